@@ -6,7 +6,9 @@ import math
 import random
 import wave
 
-RATE = 22050
+RATE = 44100
+# How loud each family of sounds is, in decibels; `louder` tells how far one of them is from that.
+LOUDNESS = {'music': -18, 'match': -19, 'effect': -21, 'mode': -18, 'voice': -20, 'GameVoice': -16, 'ui': -18}
 Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble')
 SHAPES = {
     'sine': lambda turn: math.sin(2 * math.pi * turn),
@@ -14,6 +16,8 @@ SHAPES = {
     'square': lambda turn: 0.5 if turn % 1 < 0.5 else -0.5,
     'saw': lambda turn: (turn % 1 - 0.5) * 1.2,
     'bell': lambda turn: 0.7 * math.sin(2 * math.pi * turn) + 0.3 * math.sin(8 * math.pi * turn),
+    'throat': lambda turn: (0.4 * math.sin(2 * math.pi * turn) + 0.2 * math.sin(4 * math.pi * turn) +
+                            0.3 * math.sin(6 * math.pi * turn) + 0.2 * math.sin(8 * math.pi * turn)),
 }
 
 
@@ -31,7 +35,7 @@ def tone(shape, pitch, seconds, to=None, start=0, volume=0.5, attack=0.004, fall
 
 
 def noise(pitch, seconds, **how):
-    """A hiss that is the duller the lower its pitch is."""
+    """A hiss around its pitch."""
     return tone('noise', pitch, seconds, **how)
 
 
@@ -53,21 +57,39 @@ def beats(mix, text, step):
             for place, word in enumerate(text.split()) if word == 'x' for voice in mix]
 
 
+def higher(mix, times):
+    """The same at another pitch."""
+    return [voice._replace(pitch=voice.pitch * times, to=voice.to * times) for voice in mix]
+
+
 def samples(voice):
-    count, turn, level, chance = int(voice.seconds * RATE), 0, 0, random.Random(1)
+    count, turn, level, low, chance = int(voice.seconds * RATE), 0, 0, 0, random.Random(1)
+    pitch, glide = voice.pitch, (voice.to / voice.pitch) ** (1 / max(1, count))
     for i in range(count):
-        share = i / count
-        pitch = voice.pitch * (voice.to / voice.pitch) ** share * (1 + voice.wobble * math.sin(i * 110 / RATE))
+        now = pitch * (1 + voice.wobble * math.sin(i * 110 / RATE)) if voice.wobble else pitch
+        pitch *= glide
         if voice.shape == 'noise':
-            follows = min(1, 4 * pitch / RATE)
+            follows = min(1, 4 * now / RATE)
             level += (chance.uniform(-1, 1) / math.sqrt(follows) - level) * follows
+            low += (level - low) * follows / 6
+            sound = level - low
         else:
-            turn += pitch / RATE
-            level = SHAPES[voice.shape](turn)
-        yield level * voice.volume * min(1, i / (voice.attack * RATE)) * (1 - share) ** voice.fall
+            turn += now / RATE
+            sound = SHAPES[voice.shape](turn)
+        yield sound * voice.volume * min(1, i / (voice.attack * RATE)) * (1 - i / count) ** voice.fall
 
 
-def wav(mix, loop=None):
+def loudness(sums, whole):
+    """In decibels, as from a phone, which plays little of what is low: the whole, or its loudest tenth of a second."""
+    low, blocks = 0, [0.0] * (len(sums) // 441 + 10)
+    for i, level in enumerate(sums):
+        low += (level - low) * 0.042
+        blocks[i // 441] += (level - low) ** 2
+    power = sum(blocks) / len(sums) if whole else max(sum(blocks[i:i + 10]) for i in range(len(blocks) - 9)) / 4410
+    return 10 * math.log10(power)
+
+
+def wav(mix, decibels, loop=None):
     """With `loop` it is so many seconds long, and what rings beyond sounds at its beginning."""
     length = int((loop or max(voice.start + voice.seconds for voice in mix)) * RATE) + 1
     sums, known = [0.0] * length, {}
@@ -77,8 +99,10 @@ def wav(mix, loop=None):
             known[alike] = list(samples(voice))
         for i, level in enumerate(known[alike], int(voice.start * RATE)):
             sums[i % length] += level
+    gain = 10 ** ((decibels - loudness(sums, length > RATE and loop)) / 20)
     data = io.BytesIO()
     with wave.open(data, 'wb') as file:
         file.setparams((1, 2, RATE, 0, 'NONE', ''))
-        file.writeframes(array.array('h', (int(32000 * math.tanh(level)) for level in sums)).tobytes())
+        # Room for several at once.
+        file.writeframes(array.array('h', (int(24000 * math.tanh(level * gain / 0.75)) for level in sums)).tobytes())
     return data.getvalue()

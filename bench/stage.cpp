@@ -90,10 +90,10 @@ void Garden(benchmark::State& state) {
   DrawQuality::shadowDistance = 18;
   Walkers walkers([](int i) {
     Node* hero = Assets::Template(fmt::format("Bundles/Models/Character/{}", 100 + i % 4))->Copy();
-    Assets::Template(fmt::format("Bundles/Models/Weapon/{}", 311 + i % 4))->Copy(hero->Find("Weapon_R"));
+    Assets::Template(fmt::format("Bundles/Models/Weapon/{}", 311 + i % 4))->Copy(hero->Find("Weapon_R").get());
     hero->Get<Animator>()->Set("run", 1);
     for (auto* bone : {"Weapon_R", "Head"}) {
-      auto* sparks = (new Node("Sparks", hero->Find(bone)))->Add<ParticleSystem>();
+      auto* sparks = (new Node("Sparks", hero->Find(bone).get()))->Add<ParticleSystem>();
       sparks->rate = 20, sparks->angle = 180, sparks->sizes = {1, 0};
     }
     return hero;

@@ -19,10 +19,17 @@ SERVICE(AccountService)
 
 // ---- how others see a player
 
+// No sample player is ever away for long.
+static int64_t LastSeen(const Player& player) {
+  constexpr int64_t kHour = 3'600'000;
+  int32_t n = player.Id - LocalServer::kFirstSampleId;
+  return LocalServer::IsSample(player.Id) ? LocalServer::Now() - n * 5 * kHour : player.LastConnectTime;
+}
+
 Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   auto brief = TopManager::ConvertPlayer(player);
   brief->Status = StatusOf(player.Id);
-  int64_t seen = brief->Status->Online ? LocalServer::Now() : player.LastConnectTime;
+  int64_t seen = brief->Status->Online ? LocalServer::Now() : LastSeen(player);
   brief->LastConnectTime = TimeManager::ToServerLocalDateTime(seen).ticks;
   return brief;
 }
@@ -174,6 +181,13 @@ static void OpenEverything(PlayerResult& result) {
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 
+void AccountService::TellRecords(const Player& player) {
+  auto records = New<PlayerGameRecordDataMsg>();
+  for (auto& [game, record] : player.DataGameRecord) records->PlayerGameData.push_back(record);
+  records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
+  server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+}
+
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& data = *result.line.data;
@@ -184,15 +198,12 @@ void AccountService::RecordMatch(PlayerResult& result) {
   }
   Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
-  player.RecordGameData(result.match.info->ClassId, counts);
+  if (!result.match.order.IsFriendly()) player.RecordGameData(result.match.info->ClassId, counts);  // for the boards
   int32_t hero = result.line.player->CharacterClassId;
   player.RecordCharacterData(hero, counts);
   if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
-  auto records = New<PlayerGameRecordDataMsg>();
-  records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};
-  records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
-  server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+  TellRecords(player);
   if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
   constexpr int32_t kGood = 55, kExcellent = 85;
@@ -271,10 +282,26 @@ SERVICE(LinkService)
 ANSWER(PLAYER_BIND, &LinkService::Link)
 ANSWER(PLAYER_QUERY_BIND_DATA, &LinkService::Query)
 
+// The number of an identity card tells the day of birth.
+static int32_t AgeOf(std::string_view card) {
+  constexpr size_t kLength = 18, kBirth = 6;
+  auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  Require(card.size() == kLength && std::ranges::all_of(card.substr(0, kLength - 1), isDigit),
+          ErrCode::PLAYER_ID_VERIFY_FAILED);
+  auto number = [&](size_t from, size_t length) { return ToNumber<int32_t>(card.substr(from, length)).value(); };
+  int32_t year = number(kBirth, 4), month = number(kBirth + 4, 2), day = number(kBirth + 6, 2);
+  bool isDay = year >= 1900 && month >= 1 && month <= 12 && day >= 1 && DateTime::Of(year, month, day).Day() == day;
+  auto now = DateTime::Now();
+  int32_t age = now.Year() - year - (std::pair(now.Month(), now.Day()) < std::pair(month, day));
+  Require(isDay && age >= 0, ErrCode::PLAYER_ID_VERIFY_FAILED);
+  return age;
+}
+
+// The publisher's service would answer for the token, and tell the age. Here the token is the card's number itself.
 static int32_t VerifyIdentity(LocalServer& server, Player& player, const StringArrayRequest& req) {
-  constexpr size_t kAge = 5;
-  Require(req.List.size() > kAge);
-  int32_t age = ToNumber<int32_t>(req.List[kAge]).value_or(0);
+  constexpr size_t kToken = 3;
+  Require(req.List.size() > kToken);
+  int32_t age = AgeOf(req.List[kToken]);
   using enum ChildProtectLevel;
   if (player.CPLevel == Uncertified)
     GiveQuietly(server, player, *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD), DCSourceOperate::Official);

@@ -19,6 +19,7 @@ class AccountService : public Service {
   static MatchOrder LessonFor(int32_t playerId);
 
   void RecordMatch(PlayerResult& result);  // before he is paid, as that depends on the day's count
+  void TellRecords(const Player& player);
 
   struct Kept {
     Set<int32_t> Untaught;

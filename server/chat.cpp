@@ -4,6 +4,7 @@
 
 #include "core/text_manager.h"
 #include "guilds/records.h"
+#include "progression/season_manager.h"
 #include "server/social.h"
 #include "server/teams.h"
 
@@ -20,8 +21,18 @@ constexpr int32_t kMostPrivateLines = 200;       // between two
 class ChatService : public Service {
  public:
   void Started() override {
-    Say("chat_system_name", Channels::GMChannel, "chat_new_season");
     for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kGreetings[n]);
+  }
+
+  // A season is news for a week.
+  void Step() override {
+    constexpr int64_t kNews = 7 * 86'400'000LL;
+    auto& season = SeasonManager::CalcSeason(DateTime::Now(), 0);
+    if (std::exchange(mySeason, season.Id) == season.Id) return;
+    int64_t began = season.StartTime.Milliseconds();
+    if (LocalServer::Now() - began > kNews) return;
+    Say("chat_system_name", Channels::GMChannel, "chat_new_season");
+    LogOf(Channels::GMChannel).back()->Time = began;
   }
 
   auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
@@ -191,6 +202,7 @@ class ChatService : public Service {
 
   Map<uint32_t, ChatLines> myLogs;
   Map<int32_t, Map<uint32_t, int64_t>> myNextTimes;  // by player
+  int32_t mySeason = -1;
   size_t myAnswers = 0;
 };
 

@@ -65,8 +65,7 @@ class CollectionService : public Service {
     player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
     ClearExpired(player);
     for (int32_t id : Set<int32_t>(player.DecorationsInUse)) player.RemoveDecorationsInUseIfInvalid(id);
-    for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId))
-      if (!player.ExistCollection(look)) player.SelectCharacterSkin(hero, hero);
+    ItemState::TakeOffWhatHasGone(player);
   }
 
   void Step() override {
@@ -94,12 +93,14 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, Carrying<IntMsg>(info.Id));
   }
 
-  // A trial card is used up, and a weapon that wears a kit learns from being picked up and from each knock-out.
+  // A trial card is used up, but for the carnival's, which lasts as long as that. A weapon that wears a kit learns from
+  // being picked up and from each knock-out.
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
-    int32_t card = result.line.player->ExperienceCardId;
-    if (card > 0 && player.RemoveCollection(card, 1, Source::UseHeroExperienceCard))
-      server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card));
+    auto card = CollectionManager::GetCollectionInfo(result.line.player->ExperienceCardId);
+    if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
+        player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
+      server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card->Id));
     if (!result.match.info->InGameRecord) return;
     auto gains = New<IntDictMsg>();
     for (auto& [weapon, kits] : player.GetWeaponKitDict())
@@ -132,7 +133,7 @@ static void Equip(Player& player, const IntRequest& req) {
   auto& info = RowOf(req.Val);
   Require(Player::CanCollectionEquip(info), ErrCode::PLAYER_COLLECTION_CANNOT_EQUIP);
   Require(ItemState::IsOwned(player, info), ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  player.EquipCollection(info);
+  ItemState::Wear(player, info);
 }
 ANSWER(PLAYER_COLLECTION_EQUIP, Equip)
 

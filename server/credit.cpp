@@ -1,5 +1,5 @@
-// The credit score. Leaving a match costs some, and so do the reports of several players; who falls too low loses a
-// star, can't play for a while, and then begins anew. Each match that is played to its end gives a little back.
+// The credit score. Leaving a match costs some, and so do the reports of several players; who falls too low
+// can't play for a while, and then begins anew. Each match that is played to its end gives a little back.
 
 #include <map>
 
@@ -121,7 +121,6 @@ class CreditService : public Service {
     Pay(player, PlayerItemType::CreditScore, cost, source);
     server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, source);
     if (player.CreditScore() >= kLowest) return;
-    TakeStar(*server, player);
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
     server->Get<TeamService>().Remove(player.Id);
     server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, Carrying<LongMsg>(player.CreditScoreUnbanTime));

@@ -10,19 +10,25 @@ using Source = DCSourceOperate;
 
 // ---- the snowball battle: one for all players, in which the sample players throw, too
 
+using Scores = Map<int32_t, int32_t>;  // by player
+struct SnowBattle {
+  SBAreas areas;
+  Map<int32_t, Ref<SBPlayer>> players;
+  Map<Text, Scores> thrown;        // by the area's name
+  Map<int32_t, int64_t> paidDays;  // by player; -1 once he has the final reward
+  DESCRIBE(SnowBattle, areas, players, thrown, paidDays)
+};
+
 class SnowBallService : public Service {
-  using Scores = Map<int32_t, int32_t>;  // by player
   using Rules = Celebration_SnowBall;
   // Three balls fill an area, and it is held in a moment, so that one player alone gets somewhere.
   static constexpr int32_t kBallScore = 100, kFullScore = 300, kHoldMs = 8000, kRivalsEveryMs = 15'000;
 
  public:
-  struct Kept {
-    SBAreas areas;
-    Map<int32_t, Ref<SBPlayer>> players;
-    Map<Text, Scores> thrown;        // by the area's name
-    Map<int32_t, int64_t> paidDays;  // by player; -1 once he has the final reward
-    DESCRIBE(Kept, areas, players, thrown, paidDays)
+  struct Kept : SnowBattle {
+    int32_t event = 0;  // whose battle it is
+    Map<int32_t, SnowBattle> others;
+    DESCRIBE_DERIVED(Kept, SnowBattle, event, others)
   } kept;
 
   int32_t Join(Player& player, const IntArrayRequest& req) {
@@ -70,30 +76,39 @@ class SnowBallService : public Service {
     return rep;
   }
 
-  // What his faction's areas yield comes by mail once a day, and the final rewards after the end.
   void Entered(Player& player, bool) override {
-    auto* paid = kept.paidDays.Find(player.Id);
-    if (!paid || *paid == -1) return;
     for (auto& [id, cel] : CelebrationManager::GetAll())
-      if (cel->Type == CelebrationType::SnowBall) Open(id);
-    if (!myEvent || (!IsOver() && *paid == DateTime::Now().Days())) return;
+      if (cel->Type == CelebrationType::SnowBall) Open(id), Pay(player);
+  }
+
+ private:
+  // What his faction's areas yield comes by mail once a day, and the final rewards after the end.
+  void Pay(Player& player) {
+    auto* paid = kept.paidDays.Find(player.Id);
+    if (!paid || *paid == -1 || (!IsOver() && *paid == DateTime::Now().Days())) return;
     auto& cfg = myEvent->Config<SnowBallConfig>();
     auto& thrower = *kept.players.at(player.Id);
     *paid = IsOver() ? -1 : DateTime::Now().Days(), thrower.TodayScore = 0;
     Reward due = IsOver() ? Empty : Rules::DailyOutput(Held(thrower.Faction));
-    if (IsOver()) AddFixed(due, cfg.GetFinalRewardId(RankOf(player.Id)));
+    int32_t rank = RankOf(player.Id);
+    bool isLast = rank < 0 && !cfg.FinalRewards.empty();  // he has joined, and thrown nothing
+    if (IsOver()) AddFixed(due, isLast ? cfg.FinalRewards.back()[2] : cfg.GetFinalRewardId(rank));
     if (IsOver() && thrower.Faction == Leader()) AddFixed(due, cfg.WinFactionRewardId);
     if (due.empty()) return;
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball",
                                     IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
   }
 
- private:
   void Open(int32_t celId) {
     auto cel = CelebrationManager::GetInfo(celId);
     Require(cel && cel->Type == CelebrationType::SnowBall, ErrCode::CELEBRATION_NOT_EXIST);
     Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;
-    if (std::exchange(myEvent, cel)) return;
+    if (std::exchange(myEvent, cel) == cel) return;
+    if (int32_t before = std::exchange(kept.event, celId); before != 0 && before != celId) {
+      SnowBattle& battle = kept;
+      kept.others[before] = std::exchange(battle, kept.others.Get(celId));
+      kept.others.erase(celId);
+    }
     Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
     for (auto& was : std::exchange(kept.areas, Rules::AllAreas(myMap)))
       if (auto area = Rules::GetArea(myMap, was->x, was->y))

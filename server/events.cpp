@@ -126,7 +126,8 @@ class EventService : public Service {
   struct Kept {
     int32_t tickets = 42'000, ticketMultiple = 1;  // of the carnival, from all players
     Map<int32_t, int64_t> shareDays;               // by player: when he last shared the picture of a day
-    DESCRIBE(Kept, tickets, ticketMultiple, shareDays)
+    int32_t carnival = 0;                          // whose tickets these are
+    DESCRIBE(Kept, tickets, ticketMultiple, shareDays, carnival)
   } kept;
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &EventService::AfterMatch); }
@@ -169,12 +170,18 @@ class EventService : public Service {
     player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
   }
 
+  // Each return has its own gifts and tasks.
+  static void BeginReturn(Player& player) {
+    player.IsLastLongReturning = true, player.LastLongReturnTime = DateTime::Now().ticks;
+    for (auto& cel : Running(Kind::ReturnSignIn)) player.RemoveNewTmpInfo(cel->Config<SignInOldRewardConfig>().Key);
+    for (auto& task : TaskManager::TasksOf(player, TaskType::Return)) player.RemoveTask(task);
+  }
+
   void Coming(Player& player) override {
     constexpr int64_t kLongAbsence = 14 * 86'400'000LL;
-    if (int64_t away = LocalServer::Now() - player.LastConnectTime; player.LastConnectTime > 0 && away > kLongAbsence) {
-      player.IsLastLongReturning = true, player.LastLongReturnTime = DateTime::Now().ticks;
-      myAbsences[player.Id] = away;
-    }
+    if (int64_t away = LocalServer::Now() - player.LastConnectTime; player.LastConnectTime > 0 && away > kLongAbsence)
+      BeginReturn(player), myAbsences[player.Id] = away;
+    player.OnCollectionActive.Add(this, &EventService::ItemCame);
     FindFriendsAway(player);
     OpenSignIns(player);
     HandOutTasks(player);
@@ -192,16 +199,39 @@ class EventService : public Service {
     server->PushTo(player.Id, MsgType::PLAYER_LAST_LONG_RETURN, msg);
   }
 
+  void Step() override {
+    for (int32_t id : std::exchange(myCollectors, {})) {  // after the reply that has brought the items
+      auto& player = server->GetPlayer(id);
+      CountTasks(player), server->Get<TaskService>().Tell(player);
+    }
+    int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).Days();
+    if (std::exchange(myDay, today) == today) return;
+    for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
+      if (!server->IsOnline(id)) continue;
+      ForgetOldShares(*player), OpenSignIns(*player);
+      for (auto kind : {Kind::SignIn, Kind::EverydayReward})  // which lights their red points
+        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);
+    }
+  }
+
+  int32_t& Tickets() {
+    if (auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), Kind::Carnival))
+      if (int32_t before = std::exchange(kept.carnival, cel->ID); before != 0 && before != cel->ID)
+        kept.tickets = Kept().tickets;
+    return kept.tickets;
+  }
+
   // The tasks that no match counts: coming, and owning the items that they name.
   static void CountTasks(Player& player) {
     for (auto& task : player.Tasks) {
       auto info = task->Info();
       if (!info || task->TaskState != TaskState::Working) continue;
       if (info->ContentType == "Login") task->CompletedTimes = 1;
+      if (info->ContentType == "HeroCount")
+        task->CompletedTimes = player.FindCollectionsByType(CollectionType::Character).Count();
       if (info->ContentType != "CollectItem") continue;
-      auto items = JsonUtils::FromJson<Map<Text, List<int32_t>>>(info->EventParams).Get("Items");
-      task->CompletedTimes =
-          static_cast<int32_t>(std::ranges::count_if(items, [&](int32_t id) { return player.ExistCollection(id); }));
+      task->CompletedTimes = static_cast<int32_t>(
+          std::ranges::count_if(ItemsOf(*info), [&](int32_t id) { return player.ExistCollection(id); }));
     }
   }
 
@@ -212,6 +242,21 @@ class EventService : public Service {
   }
 
  private:
+  static List<int32_t> ItemsOf(const TaskInfo& info) {
+    return JsonUtils::FromJson<Map<Text, List<int32_t>>>(info.EventParams).Get("Items");
+  }
+
+  static bool Wants(const TaskInfo& info, const CollectionInfo& item) {
+    return info.ContentType == "HeroCount" ? item.CollectionType == CollectionType::Character
+                                           : info.ContentType == "CollectItem" && ItemsOf(info).contains(item.Id);
+  }
+
+  void ItemCame(Player& player, int32_t, const CollectionInfo& item, int32_t) {
+    for (auto& task : player.Tasks)
+      if (task->Info() && task->TaskState == TaskState::Working && Wants(*task->Info(), item))
+        myCollectors.Add(player.Id);
+  }
+
   // Each invitation brings one more friend back.
   void Invite(Player& player) {
     auto recall = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
@@ -265,7 +310,7 @@ class EventService : public Service {
   }
 
   void AfterMatch(PlayerResult& result) {
-    if (!result.match.info->InGameRecord || result.line.left) return;
+    if (!result.match.Counts() || result.line.left) return;
     CountHero(result.player, result.line.player->CharacterClassId);
     if (PlayedWithAFriend(result)) CountTeamMatch(result);
   }
@@ -300,6 +345,8 @@ class EventService : public Service {
   }
 
   Map<int32_t, int64_t> myAbsences;  // of who is yet to be welcomed back
+  Set<int32_t> myCollectors;         // who have got something that a task of theirs wants
+  int64_t myDay = 0;
 };
 SERVICE(EventService)
 
@@ -359,12 +406,15 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
   auto& tasks = cel.Config<ShareRewardConfig>().Rewards;
   auto state = EventState<PlayerShareRewardInfo>(player, cel);
   int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()), value = req.ValArray[2];
-  if (state->DayIndex != today) (state = New<PlayerShareRewardInfo>())->DayIndex = today;
+  Text timesKey = CelebrationUtils::ToCelKey(cel.ID) + "Times";
+  auto times = player.GetNewTmpInfo<Map<int32_t, int32_t>>(timesKey);  // by task
+  if (state->DayIndex != today) (state = New<PlayerShareRewardInfo>())->DayIndex = today, times = Empty;
   Rewards given = Empty;
   if (req.ValArray[0] == OperPlayerGetShareRewardCele::Report) {
     for (int32_t i = 0; i < tasks.Count(); ++i)
-      if (tasks[i].type == static_cast<ShareType>(value) && !state->Finishes.contains(i)) state->Finishes.push_back(i);
-    server.Get<EventService>().CountShare(player, static_cast<ShareType>(value));
+      if (tasks[i].type == static_cast<ShareType>(value) && ++times[i] == std::max(tasks[i].count, 1))
+        state->Finishes.push_back(i);
+    player.SetNewTmpInfo(timesKey, times);
   } else {
     RequireClaimable(Celebration_ShareReward::CalcProgresses(DateTime::Now(), cel, player), value);
     state->Gots.push_back(value);
@@ -374,6 +424,12 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
   return Rewarded(given);
 }
 ANSWER(PLAYER_GET_SHARE_REWARD_CELE, Share)
+
+// Each share is told once, whatever events are on.
+static void CountShare(EventService& events, Player& player, const PlayerDCOperateShareRequest& req) {
+  events.CountShare(player, req.ShareType);
+}
+ANSWER(PLAYER_DC_OPERATE_SHARE, CountShare)
 
 static auto ClaimRecall(Player& player, const IntRequest& req) {
   auto& cel = RunningEvent(Kind::ReturnCallback);
@@ -461,7 +517,7 @@ static auto ClaimFund(Player& player, const IntArrayRequest& req) {
 }
 ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
 
-static auto BuyAtSale(TaskService& tasks, Player& player, const IntArrayRequest& req) {
+static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
   auto& products = RunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
   Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0,
           ErrCode::PLAYER_PARAM_ID_ERROR);
@@ -470,7 +526,6 @@ static auto BuyAtSale(TaskService& tasks, Player& player, const IntArrayRequest&
   rep->ItemType = item.PreferBuyItemType(), rep->Cost = item.GetPrice(rep->ItemType);
   Pay(player, rep->ItemType, rep->Cost, Source::BuyCelebration);
   rep->CollectionList = Give(player, {{item.Id, 1}}, Source::BuyCelebration);
-  EventService::CountTasks(player), tasks.Tell(player);
   return rep;
 }
 ANSWER(PLAYER_BUY_CELEBRATION, BuyAtSale)
@@ -566,7 +621,7 @@ ANSWER(PLAYER_CELEBRATION_OP, Operate)
 
 // ---- festivals
 
-static int32_t CountTickets(EventService& events) { return events.kept.tickets; }
+static int32_t CountTickets(EventService& events) { return events.Tickets(); }
 ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 
 static int32_t AddTicket(EventService& events, Player& player) {
@@ -575,13 +630,13 @@ static int32_t AddTicket(EventService& events, Player& player) {
           ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
   Take(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
-  return events.kept.tickets = std::min(events.kept.tickets + kCrowd * events.kept.ticketMultiple, 1'000'000'000);
+  return events.Tickets() = std::min(events.Tickets() + kCrowd * events.kept.ticketMultiple, 1'000'000'000);
 }
 ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
 
 static auto ClaimCarnival(EventService& events, Player& player, const IntRequest& req) {
   auto& cel = RunningEvent(Kind::Carnival);
-  RequireClaimable(Celebration_Carnival::CalcProgresses(cel, player, events.kept.tickets), req.Val);
+  RequireClaimable(Celebration_Carnival::CalcProgresses(cel, player, events.Tickets()), req.Val);
   auto claimed = CelebrationUtils::GetCelebrationPlayerData<List<int32_t>>(player, cel.ID);
   claimed.push_back(req.Val);
   CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);

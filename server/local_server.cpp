@@ -70,7 +70,6 @@ Player& LocalServer::GetPlayer(int32_t id) {
 Ref<Player> LocalServer::Found(int32_t id) {
   auto player = IsSample(id) ? SamplePlayer(id) : id == kStaffId ? StaffPlayer() : FirstPlayer(takesNewcomers);
   player->Id = id;
-  player->DataEndCount = matchesAtFirst;
   player->OfServer = true;
   player->Init();
   myPlayers[id] = player;

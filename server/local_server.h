@@ -39,7 +39,6 @@ class LocalServer : public ServerFront {
 
   // A new account has no name and has seen nothing; else it starts as Ann, who has played for a while.
   bool takesNewcomers = false;
-  int32_t matchesAtFirst = 0;  // that a new account counts as having played; some buttons come only with them
 
  private:
   void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;

@@ -38,7 +38,6 @@ int main(int count, char** words) try {
 
   LocalServer server(port, folder);
   server.takesNewcomers = !veteran;
-  server.matchesAtFirst = veteran ? 10 : 0;
   server.notesRequests = false;
   if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),

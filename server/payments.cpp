@@ -30,11 +30,15 @@ static bool OfferNormalGift(Player& player) {
   return std::exchange(state.CurrentId, offered) != offered;
 }
 
-void PaymentService::Found(Player& player) {
-  if (player.Name.empty()) return;
-  OfferNormalGift(player);
+// Those of new heroes begin once for each player, when he has a name.
+static bool OfferHeroGifts(PaymentService& payments, Player& player) {
+  if (player.Name.empty()) return false;
+  auto& active = player.PromotionGiftNewHero->Actives;
+  size_t before = active.size();
   for (auto& [id, gift] : Gifts::NewHeroProGifts)
-    player.PromotionGiftNewHero->Actives[id] = LocalServer::Now() + gift.Minutes * kMinute;
+    if (payments.kept.HeroGifts[player.Id].Add(id) && !active.contains(id))
+      active[id] = LocalServer::Now() + gift.Minutes * kMinute;
+  return active.size() != before;
 }
 
 // Each rule draws one at its hour, but for its black days.
@@ -60,6 +64,9 @@ static auto GetDailyGifts(PaymentService& payments, LocalServer& server, Player&
   if (OfferNormalGift(player))
     Tell<PlayerPromotionGiftNormalMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NORMAL,
                                        player.PromotionGiftNormal);
+  if (OfferHeroGifts(payments, player))
+    Tell<PlayerPromotionGiftNewHeroMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NEWHERO,
+                                        player.PromotionGiftNewHero);
   server.Get<ShopService>().TryUnlockBlackMarket(player);
   auto rep = New<DailyPromotionGiftListResponse>();
   rep->ActiveIds = payments.DailyGifts(player);
@@ -136,7 +143,7 @@ void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
   TellCards(*server, player);
 }
 
-static auto ReceiveMonthlyRewards(LocalServer& server, Player& player) {
+static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& player) {
   Map<PlayerItemType, int32_t> due = Empty;
   for (auto& [id, card] : player.MonthlyRewardInfos) {
     if (int32_t days = MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, LocalServer::Now()))
@@ -145,7 +152,7 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Player& player) {
   }
   if (int32_t gold = TakeMonthlyEventGift(server, player)) due[PlayerItemType::Money] += gold;
   player.AwardPlayerItem(due, Source::Buy);
-  TellCards(server, player);
+  call.Then([&] { TellCards(server, player); });  // the cat's bowl opens with the reply
   auto rep = New<MonthlyRewardReceiveResponse>();
   rep->AwardMsg = ShopService::Telling(due, Source::Buy);
   return rep;

@@ -6,6 +6,7 @@
 #include "progression/player_rank_manager.h"
 #include "progression/rankings.h"
 #include "progression/season_manager.h"
+#include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
 #include "server/social.h"
@@ -67,7 +68,7 @@ void ProgressionService::Found(Player& player) {
 
 void ProgressionService::AfterMatch(PlayerResult& result) {
   constexpr int32_t kForPlaying = 5, kForWinning = 10;
-  if (!result.match.info->InGameRecord || result.line.left) return;
+  if (!result.match.Counts() || result.line.left) return;
   Reward exp{{static_cast<int32_t>(PlayerItemType::BattleExp), result.line.win ? kForWinning : kForPlaying}};
   for (auto& row : Give(result.player, exp, Source::GameEnd)) result.msg.RewardList.push_back(row);
 }
@@ -97,7 +98,8 @@ void ProgressionService::Step() {
   for (auto& [id, player] : server->Players()) {
     if (int32_t season = RunningSeason(*player); LocalServer::IsSample(id) && season != player->Season)
       Begin(*player, season);
-    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week) player->ClearWeekGameScore();
+    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week)
+      player->ClearWeekGameScore(), server->Get<AccountService>().TellRecords(*player);
   }
 }
 

@@ -13,6 +13,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Level = level;
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
+  player->DataEndCount = level > 1 ? 10 : 0;  // some buttons come only with the matches that one has played
   int32_t stars = PlayerRankManager::GetRankStartScore(rank) + (rank > 1);
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
@@ -50,6 +51,5 @@ Ref<Player> SamplePlayer(int32_t id) {
   player->Icon = "PlayerIcon/pi" + std::to_string((n + 1) % 6);
   player->CharacterClassId = 100 + n % 4;
   player->LikedCount = 5 + n * 37 % 200;
-  player->LastConnectTime = LocalServer::Now() - n * 5 * 3'600'000;
   return player;
 }

@@ -31,4 +31,3 @@ static void HeroShared(LocalServer& server, Player& player, const StringArrayReq
   Thank(server, player, GiftType::ShareHeroGift);
 }
 ANSWER(PLAYER_GET_SHARE_REWARD, HeroShared)
-ANSWER(PLAYER_DC_OPERATE_SHARE, Accept)

@@ -5,6 +5,7 @@
 #include "core/schedule.h"
 #include "model/formula.h"
 #include "server/events.h"
+#include "server/game/game_service.h"
 #include "server/rewards.h"
 #include "shop/chest_manager.h"
 #include "shop/coupon_manager.h"
@@ -66,9 +67,15 @@ void ShopService::TryUnlockBlackMarket(const Player& player) {
 }
 
 void ShopService::Step() {
-  for (auto& [id, due] : myUnlocks)
-    if (LocalServer::Now() >= due && !std::exchange(server->GetPlayer(id).UnlockBlackMarket, true))
+  for (auto [id, due] : Map(myUnlocks)) {
+    if (LocalServer::Now() < due) continue;
+    myUnlocks.erase(id);
+    // Who isn't in the lobby by now is told when he comes there again.
+    auto& games = server->Get<GameService>();
+    if (server->IsOnline(id) && !games.MatchOf(id) && !games.WatchedBy(id) &&
+        !std::exchange(server->GetPlayer(id).UnlockBlackMarket, true))
       server->PushTo(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
+  }
   for (auto& [id, due] : kept.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
     auto msg = New<PlayerRewardChestMsg>();
@@ -82,28 +89,36 @@ void ShopService::Step() {
 const ActivityUtil::Activities& ShopService::Activities() {
   static const auto activities = [] {
     ActivityUtil::Activities all;
-    auto add = [&](ActivityType type, const Text& banner, const Text& data) {
+    auto add = [&](ActivityType type, const Text& banner, const Text& data) -> ActivityData& {
       auto& activity = *all.emplace_back(New<ActivityData>());
       activity.Id = all.Count(), activity.ActivityTypeCode = static_cast<int32_t>(type);
       activity.StartTime = DateTime::Of(2020, 1, 1), activity.EndTime = DateTime::Of(2100, 1, 1);
       activity.BannerName = banner, activity.WindowName = "", activity.Data = data;
       activity.Init();
+      return activity;
     };
     add(ActivityType::Discount, "",
         R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
-    for (auto& sale : CelebrationManager::FindActiveCelebrations(DateTime::Now(), CelebrationType::ZHSDiscount))
-      add(ActivityType::Discount, "",
-          Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->Config<ZHSDiscountConfig>().CharacterId));
+    for (auto& [id, event] : CelebrationManager::GetAll())
+      if (auto sale = event->FindConfig<ZHSDiscountConfig>()) {
+        auto& cheaper = add(ActivityType::Discount, "", Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId));
+        cheaper.StartTime = event->StartTime, cheaper.EndTime = event->EndTime;
+      }
     add(ActivityType::Banner, "PayBanner", "");
     add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
+    add(ActivityType::CollectionPackage, "", "[1]").WindowName = "StarterPackagePanel";
     return all;
   }();
   return activities;
 }
 
-static auto GetActivities() {
+// Windows open at each login, so only those who have just begun to play get them.
+static auto GetActivities(Player& player) {
+  constexpr int32_t kAdvanced = 10;
   auto rep = New<ActivityGetResponse>();
-  rep->Activities = ShopService::Activities();
+  for (auto& activity : ShopService::Activities())
+    if (activity->WindowName.empty() || (player.DataEndCount > 0 && player.Level < kAdvanced))
+      rep->Activities.push_back(activity);
   return rep;
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
@@ -241,7 +256,7 @@ ANSWER(PLAYER_BUY_KEY_POOL, BuyKeyPool)
 
 // ---- daily products
 
-// The empty slots that are open to him. One stays empty when its rule gives nothing that has a price.
+// The empty slots that are open to him. One stays empty when its rule gives nothing that he can use and pay.
 static void Stock(Player& player, const Text& type) {
   constexpr int kTries = 20;
   auto& slots = player.DailyProduct[type];
@@ -251,7 +266,9 @@ static void Stock(Player& player, const Text& type) {
       for (auto& [id, count] : Draw(player, rule->RewardRule)) {
         bool twice = std::ranges::any_of(slots, [id = id](auto& other) { return other.second[0] == id; });
         auto& item = *CollectionManager::GetCollectionInfo(id);
-        if (!twice && !item.Price.empty() && item.HasPrice(rule->CurrencyOf(id))) slots[slot] = {id, count};
+        if (!twice && DailyProductManager::IsOnSaleTo(player, item) && !item.Price.empty() &&
+            item.HasPrice(rule->CurrencyOf(id)))
+          slots[slot] = {id, count};
       }
   }
 }
@@ -303,7 +320,7 @@ static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDa
   auto& item = *CollectionManager::GetCollectionInfo(id);
   Require(player.Level >= rule.LimitLevel && !player.DailyProductSellState.Get(type).contains(req.Slot),
           ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
-  Require(ItemState::CanReceive(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
+  Require(DailyProductManager::IsOnSaleTo(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Currency == rule.CurrencyOf(id));
   shop.TellCost(player, req.Currency,
                 ShopService::Charge(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct),

@@ -301,6 +301,7 @@ auto UpdateVersion(LocalServer& server) {
     it.Id = kNoticeId, it.NoticeType = NoticeType::Immediately, it.Content = "notice_updated";
     it.RetryTimes = 2, it.Duration = 15;
   });
+  server.Push(MsgType::NOTICE_REMOVE, Filled<NoticeRemoveMsg>([](auto& msg) { msg.NoticeID = kNoticeId; }));
   server.Push(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
   return Carrying<IntArrayResponse>(List<int32_t>{1});
 }

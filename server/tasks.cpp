@@ -58,23 +58,28 @@ bool TaskService::AddDueDailies(Player& player) {
   return added;
 }
 
-void TaskService::StartSeason(Player& player) {
-  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) player.RemoveTask(task);
+// What he holds or has done already stays as it is, so that he also gets those that the table has had added.
+void TaskService::HandOut(Player& player) {
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly))
     if (info->Season == player.Season || info->Season < 0) Add(player, *info);
+  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
+}
+
+void TaskService::StartSeason(Player& player) {
+  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) player.RemoveTask(task);
+  HandOut(player);
 }
 
 void TaskService::Found(Player& player) {
   player.LastDailyBattleTaskRefreshTime = DateTime::FromMilliseconds(LocalServer::Now()).AddDays(-1);
   AddDueDailies(player);
-  StartSeason(player);
-  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
+  HandOut(player);
   if (player.Name.empty()) return;
   auto daily = TaskManager::TasksOf(player, TaskType::BattleDaily);  // who has played has got somewhere
   if (!daily.empty()) Count(*daily[0], daily[0]->Info()->CompleteTimes());
 }
 
-void TaskService::Coming(Player& player) { AddDueDailies(player); }
+void TaskService::Coming(Player& player) { HandOut(player), AddDueDailies(player); }
 
 // ---- counting
 
@@ -101,8 +106,7 @@ static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game,
 
 void TaskService::AfterMatch(PlayerResult& result) {
   auto& [player, match, line, msg] = result;
-  myAnnounced.erase(player.Id);
-  if (!match.info->InGameRecord || line.left) return;
+  if (!match.Counts() || line.left) return;
   for (auto& task : player.Tasks)
     if (auto info = task->Info())
       if (int32_t times = DoneFor(*info, player, match.info->ClassId, line, true)) Count(*task, times);
@@ -112,13 +116,14 @@ void TaskService::AfterMatch(PlayerResult& result) {
 // Tells him in his match of the tasks that it has completed.
 void TaskService::Announce(const Player& player) {
   auto* match = server->Get<GameService>().MatchOf(player.Id);
-  auto* seat = match && match->info.InGameRecord ? match->SeatOf(player.Id) : nullptr;
+  auto* seat = match && match->info.InGameRecord && !match->order.IsFriendly() ? match->SeatOf(player.Id) : nullptr;
   if (!seat || seat->settled || match->phase != sim::Match::Phase::Playing) return;
+  auto& announced = myAnnounced[player.Id];
+  if (std::exchange(announced.match, match->game->Id) != match->game->Id) announced.tasks.clear();
   for (auto& task : player.Tasks) {
     if (!task->Info() || task->TaskState != TaskState::Working) continue;
     int32_t times = DoneFor(*task->Info(), player, match->info.ClassId, {seat->player, seat->data}, false);
-    if (times > 0 && task->CompletedTimes + times >= task->Info()->CompleteTimes() &&
-        myAnnounced[player.Id].Add(task->TaskId))
+    if (times > 0 && task->CompletedTimes + times >= task->Info()->CompleteTimes() && announced.tasks.Add(task->TaskId))
       match->TellOne(seat, MsgType::GAME_BATTLE_TASK_COMPLETE, Carrying<GameIntMsg>(task->TaskClassId));
   }
 }
@@ -148,7 +153,7 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
   Require(task->TaskState != TaskState::Expired, ErrCode::PLAYER_TASK_EXPIRED);
   Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
   task->TaskState = TaskState::Received;
-  if (task->Info()->TaskType == TaskType::BattleDaily) player.RemoveTask(task), tasks.Coming(player);
+  if (task->Info()->TaskType == TaskType::BattleDaily) player.RemoveTask(task), tasks.AddDueDailies(player);
   call.Then([&] { tasks.Tell(player); });
   return Rewarded(Give(player, task->Info()->Reward, DCSourceOperate::CompleteTask));
 }

@@ -17,6 +17,7 @@ class TaskService : public Service {
   Ref<TaskData> Assign(Player& player, int32_t taskClassId);
   void Advance(Player& player, const Text& contentType, int32_t times = 1);
   void Tell(const Player& player);  // after he has changed Player::Tasks himself
+  bool AddDueDailies(Player& player);
   void StartSeason(Player& player);
   void Replace(Player& player, const IntRequest& req);
 
@@ -29,9 +30,13 @@ class TaskService : public Service {
   void AfterMatch(PlayerResult& result);
   void Add(Player& player, const TaskInfo& info);
   bool AddDaily(Player& player);
-  bool AddDueDailies(Player& player);
+  void HandOut(Player& player);
   void Announce(const Player& player);
 
   int64_t myLastRound = 0;
-  Map<int32_t, Set<int32_t>> myAnnounced;  // by player: the tasks of which his present match has told him
+  struct Announced {
+    int32_t match = 0;
+    Set<int32_t> tasks;
+  };
+  Map<int32_t, Announced> myAnnounced;  // by player: of which tasks his last match has told him
 };

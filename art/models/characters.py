@@ -55,11 +55,18 @@ hero(2000, '#FF7A45', RED, [ball(WOOD, (0, 0.2, 0), (0.46, 0.44, 0.56))] +
      both(lambda side: ball(WOOD, (0.3 * side, 0.1, 0), (0.42, 0.3, 0.42), (0, 0, -35 * side))), brow=14,
      more=[block(RED, (0, 0.4, -0.48), (1.2, 0.8, 0.08), (14, 0, 0)), hoop(RED, (0, 0.69, 0), (1.02, 1.6, 0.93))])
 hero(2010, TEAL, WHITE, cap(WHITE, RED) + both(lambda side: hoop(GOLD, (0.15 * side, 0.14, 0.33), (0.26, 0.4, 0.26), (60, 0, 0))),
-     wide=0.46, brow=14, smile=0.2)
-hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.62, brow=18,
-     more=[hoop(WHITE, (0, 0.2, 0), (1.14, 0.8, 1.08))])
-hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06))],
-     wide=0.45, brow=22, smile=0.2)
+     wide=0.46, brow=14, smile=0.2,  # with jets on his back, and a scarf
+     more=both(lambda side: [pill(STEEL, (0.21 * side, 0.52, -0.5), (0.3, 0.76, 0.3)), cone(ORANGE, (0.21 * side, 0.06, -0.5), (0.24, 0.3, 0.24), (180, 0, 0))]) +
+     [hoop(RED, (0, 0.18, 0), (0.84, 0.8, 0.8)), block(RED, (0.5, 0.24, -0.3), (0.2, 0.12, 0.6), (0, 50, 12))])
+hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.66, brow=18,
+     more=[hoop(WHITE, (0, 0.16, 0), (1.16, 0.9, 1.08)), block(GOLD, (0, 0.04, 0.55), (0.36, 0.26, 0.06))] +
+     both(lambda side: pill(WHITE, (0.28 * side, 0.06, 0.53), (0.07, 0.22, 0.07))))
+hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06)),
+                            ball(WHITE, (0.5, 0.36, -0.1), (0.62, 0.2, 0.16), (0, 0, 40))],
+     wide=0.45, brow=22, smile=0.2,  # with an eye-patch, a belt and the tails of a coat
+     more=[spot(INK, (0.17, 0.69, 0.41), (0.3, 0.33, 0.1), (-12, 18, 0)), hoop(INK, (0, 0.72, 0), (0.9, 0.16, 0.82), (0, 0, -12)),
+           hoop(INK, (0, 0.13, 0), (0.8, 0.7, 0.74)), block(GOLD, (0, 0.13, 0.36), (0.18, 0.15, 0.06))] +
+     both(lambda side: block(NIGHT, (0.24 * side, 0.2, -0.42), (0.4, 0.6, 0.08), (16, -10 * side, 6 * side))))
 
 
 def crab(class_id, color, scale, hat=[]):
@@ -84,7 +91,13 @@ character(902, [ball('#F2D27A', (0, 0.6, 0), (0.85, 1, 0.8)), hoop(RED, (0, 0.42
 model('Character/903', thing(
     'Model', block(TEAL, (0, 0.26, 0), (0.5, 0.16, 1.2)), rod(STEEL, (0, 0.66, 0.55), (0.08, 0.8, 0.08), (-10, 0, 0)),
     pill(RED, (0, 1.05, 0.48), (0.1, 0.7, 0.1), (0, 0, 90)), ball(GOLD, (0, 0.85, 0.6), 0.2),
-    both(lambda end: rod(NIGHT, (0, 0.19, 0.58 * end), (0.38, 0.16, 0.38), (0, 0, 90))), node('Seat', at=(0, 0.35, -0.1))))
+    both(lambda end: rod(NIGHT, (0, 0.19, 0.58 * end), (0.38, 0.16, 0.38), (0, 0, 90))), node('Seat', at=(0, 0.35, -0.1)),
+    ball(RED, (0.95, 0.3, -0.1), (0.8, 0.3, 1.1)), rod(STEEL, (0.5, 0.24, -0.1), (0.06, 0.5, 0.06), (0, 0, 90)),
+    rod(NIGHT, (1.38, 0.17, -0.1), (0.34, 0.14, 0.34), (0, 0, 90)), node('Sidecar', at=(0.95, 0.36, -0.1))))
+model('Character/906', thing(
+    'Model', ball(PINK, (0, 0.5, 0), (1.5, 0.8, 2.2)), ball(WHITE, (0, 0.85, -0.2), (1, 0.6, 1.1)), rod(GOLD, (0, 1.7, -0.2), (0.07, 1.2, 0.07)),
+    cone(RED, (0, 2.3, -0.2), (1.6, 0.5, 1.6)), both(lambda side: spot(GOLD, (0.4 * side, 0.55, 0.98), 0.22)),
+    [rod(NIGHT, (0.62 * x, 0.22, 0.6 * z), (0.44, 0.2, 0.44), (0, 0, 90)) for x in (-1, 1) for z in (-1, 1)], node('Seat', at=(0, 0.6, -0.2))))
 SAND = '#D9A45C'  # wet, so that it stands out from the beach
 model('Character/904', thing(
     'Model', block(SAND, (0, 0.45, 0), (1.7, 0.9, 1.7)), rod(SAND, (0, 1.2, 0), (0.9, 1, 0.9)), cone(RED, (0, 2, 0), (1.1, 0.7, 1.1)),

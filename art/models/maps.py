@@ -18,6 +18,7 @@ def solid(width, depth=None, high=1.5):
     return {'NavObstacle': {'center': [0, high / 2, 0], 'size': [width, high, depth or width], 'round': not depth}}
 
 
+SHADELESS = {'ModelRenderer': {'castShadows': False}}  # for what there is much of
 for name, (parts, room) in {
     'Tree': ([rod(BARK, (0, 0.6, 0), (0.45, 1.2, 0.45)), ball(LEAF, (0, 1.9, 0), (2.1, 1.8, 2.1)), ball(GREEN, (0.35, 2.6, -0.2), 1.3)], solid(0.8)),
     'Pine': ([rod(BARK, (0, 0.3, 0), (0.4, 0.6, 0.4)), cone('#2F9468', (0, 1.4, 0), (2, 1.8, 2)), cone('#3FAE78', (0, 2.4, 0), 1.4)], solid(1.2)),
@@ -41,16 +42,15 @@ for name, (parts, room) in {
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
     'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)),
                  ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
-    'Bush': ([ball(LEAF, (0, 0.36, 0), (1.4, 1.1, 1.2)), ball(GREEN, (0.5, 0.3, -0.25), (0.9, 0.8, 0.8))], {}),
-    'Tuft': ([cone(LEAF, (x, 0.12, z), (0.13, 0.34, 0.13), (0, 0, lean), False) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], {}),
-    'Pebbles': ([spot(STONE, (x, 0.04, z), (size, 0.16, size * 0.8)) for x, z, size in ((0, 0, 0.36), (0.3, 0.1, 0.22), (0.1, -0.25, 0.16))], {}),
+    'Bush': ([ball(LEAF, (0, 0.36, 0), (1.4, 1.1, 1.2)), ball(GREEN, (0.5, 0.3, -0.25), (0.9, 0.8, 0.8))], SHADELESS),
+    'Tuft': ([spot(LEAF, (x, 0.12, z), (0.1, 0.42, 0.08), (0, 0, lean)) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], SHADELESS),
+    'Pebbles': ([spot(STONE, (x, 0.04, z), (size, 0.16, size * 0.8)) for x, z, size in ((0, 0, 0.36), (0.3, 0.1, 0.22), (0.1, -0.25, 0.16))], SHADELESS),
     'Bench': ([block(WOOD, (0, 0.42, 0), (2, 0.14, 0.6)), block(WOOD, (0, 0.8, 0.28), (2, 0.4, 0.12), (-12, 0, 0)),
-               *both(lambda side: block(NIGHT, (0.7 * side, 0.2, 0), (0.14, 0.4, 0.5)))], {}),
-    'Sack': ([ball('#D8BC8A', (0, 0.24, 0), (0.62, 0.56, 0.54)), cone('#D8BC8A', (0, 0.54, 0), (0.3, 0.24, 0.3), (180, 0, 0))], {}),
-    'Box': ([block('#E8B878', (0, 0.25, 0), 0.52), box(BARK, (0, 0.25, 0), (0.54, 0.54, 0.1), outline=False)], {}),
-    'Pot': ([rod('#E58B5E', (0, 0.16, 0), (0.4, 0.32, 0.4)), ball(LEAF, (0, 0.42, 0), 0.46), spot(PINK, (0.05, 0.62, -0.08), 0.15)], {}),
-    'Stone': ([block(STONE, (0, 0.2, 0), (0.7, 0.55, 0.6), (10, 30, 8)), spot('#93D0A8', (0.05, 0.44, 0), (0.34, 0.08, 0.3))], {}),
-    'Starfish': ([node('Arm', spot(ORANGE, (0, 0.04, 0.13), (0.13, 0.1, 0.34)), turn=(0, 72 * i, 0)) for i in range(5)], {}),
+               *both(lambda side: block(NIGHT, (0.7 * side, 0.2, 0), (0.14, 0.4, 0.5)))], SHADELESS),
+    'Sack': ([ball('#D8BC8A', (0, 0.24, 0), (0.62, 0.56, 0.54)), ball('#C9AA74', (0, 0.54, 0), (0.26, 0.2, 0.26))], SHADELESS),
+    'Box': ([block('#E8B878', (0, 0.25, 0), 0.52), box(BARK, (0, 0.25, 0), (0.54, 0.54, 0.1), outline=False)], SHADELESS),
+    'Stone': ([block(STONE, (0, 0.2, 0), (0.7, 0.55, 0.6), (10, 30, 8)), spot('#93D0A8', (0.05, 0.44, 0), (0.34, 0.08, 0.3))], SHADELESS),
+    'Starfish': ([node('Arm', spot(ORANGE, (0, 0.04, 0.13), (0.13, 0.1, 0.34)), turn=(0, 72 * i, 0)) for i in range(5)], SHADELESS),
     'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
     'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.24, 0), 1.9, 4.6, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
 }.items():
@@ -79,7 +79,7 @@ def ground(width, depth, color, around, patches=(), size=7):
     for _ in range(patches and round(9 * width * depth / size ** 2) or 0):
         x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
         if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
-            spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180)))
+            spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
     beyond = both(lambda side: [patch(around, (0, 0, (depth + far) / 2 * side), width + 2 * far, far),
                                 patch(around, ((width + far) / 2 * side, 0, 0), far, depth)])
     return thing('Ground', patch(color, ZERO, width, depth), spots, beyond, NavGround={'size': [width, 0, depth]})
@@ -93,14 +93,30 @@ def curve(points, pieces=5):
     return [*bends, points[-1]]
 
 
+def strips(color, width, level, line):
+    """Along a line. A path has its edges as strips beside it, for what is painted twice costs twice."""
+    return [tile(color, (x + to_x) / 2, (z + to_z) / 2, width, math.dist((x, z), (to_x, to_z)) + 0.1 * width,
+                 math.degrees(math.atan2(to_x - x, to_z - z)), level) for (x, z), (to_x, to_z) in zip(line, line[1:])]
+
+
+def beside_line(line, out):
+    """The same line, moved to its right."""
+    ends = [(line[max(i - 1, 0)], line[min(i + 1, len(line) - 1)]) for i in range(len(line))]
+    return [(x + out * (to_z - z_) / math.dist((x_, z_), (to_x, to_z)), z - out * (to_x - x_) / math.dist((x_, z_), (to_x, to_z)))
+            for (x, z), ((x_, z_), (to_x, to_z)) in zip(line, ends)]
+
+
 def path(color, edge, width, *points):
     """Trodden from point to point."""
-    made, line = [], curve(points)
-    for shade, wide, level in ((edge, width + 0.5, 3), (color, width, 4)):
-        made += [disc(shade, *point, wide, level) for point in line]
-        for (x, z), (to_x, to_z) in zip(line, line[1:]):
-            made.append(tile(shade, (x + to_x) / 2, (z + to_z) / 2, wide, math.hypot(to_x - x, to_z - z), math.degrees(math.atan2(to_x - x, to_z - z)), level))
-    return made
+    line = curve(points)
+    return strips(color, width, 4, line) + both(lambda side: strips(edge, 0.3, 3, beside_line(line, side * (width / 2 + 0.1))))
+
+
+def clearing(color, edge, x, z, size, turn=0):
+    """A trodden place."""
+    c, s = math.cos(math.radians(turn)), math.sin(math.radians(turn))
+    line = [(x + size * 1.01 * (a * c - b * s), z - size * 1.01 * (a * s + b * c)) for a, b in [*WAVY, WAVY[0]][::2]]
+    return [lying(color, x, z, size, turn=turn, level=4), *strips(edge, 0.36, 3, line)]
 
 
 def paint(*patches):
@@ -135,7 +151,7 @@ def undergrowth(x, z, width, depth):
         return abs(x) > width / 2 + 1.3 or abs(z) > depth / 2 + 1.3
     places = [(x + whim.uniform(-2.4, 2.4), z + whim.uniform(-2, 2)) for _ in range(3)]
     return [use('Kit/' + name, at=(x, 0, z), turn=(0, whim.uniform(0, 360), 0), scale=whim.uniform(0.8, 1.4))
-            for name, (x, z) in zip(('Bush', 'Flowers', 'Tuft'), places) if outside(x, z)]
+            for name, (x, z) in zip(('Bush', 'Flowers', 'Tuft'), places) if outside(x, z) and whim.random() < 0.6]
 
 
 def grown(name, *places, around=1.4):
@@ -200,12 +216,14 @@ EARTH, SAND_EDGE = '#B98A5A', '#DFC07E'
 chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CREAM, WOOD), wood('Tree', 48, 28), strewn(26, 46, 26),
       paint(path(SAND, SAND_EDGE, 2.2, (-18, 0), (-11, 1.2), (0, 0), (11, -1.2), (18, 0)), path(SAND, SAND_EDGE, 1.5, (0, 3), (1.4, 8), (0.6, 14)),
             path(SAND, SAND_EDGE, 1.5, (0, -3), (-1.4, -8), (-0.6, -14)),
-            [lying(color, x, 0, size, turn=x, level=level) for x in (-18, 0, 18) for color, size, level in ((SAND_EDGE, 9.6, 3), (SAND, 9, 4))],
-            disc('#E9CB86', 0, 0, 6.8, 5, 'Ring'), [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
+            [made for x in (-18, 0, 18) for made in clearing(SAND, SAND_EDGE, x, 0, 9, x)],
+            strips('#E9CB86', 0.7, 5, [(3.1 * math.sin(i * math.pi / 12), 3.1 * math.cos(i * math.pi / 12)) for i in range(25)]),
+            [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
       put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
-      grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack', 'Pot'), 1.6, *mirrored((0, 8), (15, 0))),
-      beside(('Pot',), 4.6, (-9, 6), (9, -6)), grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
-      seen('Windmill', -9, 18.6, 0.9), put('Hut', (9, 18.8, 1.1), (13.6, 20, 0.9)), put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
+      grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack',), 1.6, *mirrored((0, 8), (15, 0))),
+      grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
+      seen('Windmill', -9, 18.6, 0.9), [{**hut, **SHADELESS} for hut in put('Hut', (8.4, 20, 1.1), (13.6, 21, 0.9))],
+      put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
       put('Fountain', (27.5, 3, 0.6)),
       put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
       thing('Fields', lying('#7FCB5E', -30, 8, 14, 10), lying('#C9D96A', 6, 26, 22, 8), lying('#7FCB5E', -12, 19, 12, 6, level=2)))
@@ -214,13 +232,13 @@ chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6), w
       paint(both(lambda side: [tile(BRICK, 0, 15 * side, 22.6, 0.5, level=3), tile(BRICK, 11 * side, 0, 0.5, 30.4, level=3)]),
             [tile('#D3BC96', 0, z, 21.6, 0.07, level=2) for z in range(-12, 13, 3)],
             [tile('#D3BC96', x + 1.8 * (z % 2), 3 * z + 1.5, 0.07, 3, level=2) for z in range(-5, 5) for x in (-9.9, -6.3, -2.7, 0.9, 4.5, 8.1)],
-            disc('#F3E6CE', 0, 0, 8.4, 3), disc(BRICK, 0, 0, 7.6, 4, 'Ring'), star('#E9A07C', 0, 0, 3.6, 5), star(GOLD, 0, 0, 1.6, 6),
+            disc(BRICK, 0, 0, 7.6, 4, 'Ring'), star('#E9A07C', 0, 0, 3.6, 5), star(GOLD, 0, 0, 1.6, 6),
             [made for x, z in mirrored((7.5, 11)) for made in [disc('#F3E6CE', x, z, 3.4, 3), *star('#8FC7C0', x, z, 1.7, 4)]]),
       put('Planter', *mirrored((5, 3.5))), put('Lamp', *mirrored((11, 7))), put('Barrel', *mirrored((10.5, 4))),
-      grown('Tuft', *mirrored((10.6, 14.4)), around=0.5), beside(('Pot',), 1.4, *mirrored((5, 3.5))), beside(('Sack', 'Box'), 1, *mirrored((10.5, 4))),
+      grown('Tuft', *mirrored((10.6, 14.4)), around=0.5), beside(('Sack',), 1.4, (-5, 3.5), (5, -3.5)), beside(('Sack', 'Box'), 1, *mirrored((10.5, 4))),
       grown('Flowers', *mirrored((11, 10.6)), around=0.4),
       seen('Manor', 0, 20.8), put('Planter', (-4, 18), (4, 18)), put('Bench', (-8, 17.6), (8, 17.6), turn=180),
-      put('Fountain', (-17, -1, 0.8), (17, 1, 0.8)),
+     
       both(lambda side: put('Bench', (14 * side, 5), (14 * side, -6), turn=90 * side)), put('Bush', *mirrored((13.6, 1.6), (13.8, 9), (10, 17.6))))
 
 
@@ -242,14 +260,14 @@ chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD
       paint(tile('#C98A52', -14, 2.5, 3, 13.6, level=2), tile(WOOD, -14, 2.5, 2.4, 13, level=3),
             [tile('#C98A52', -14, 2.5 + z, 2.4, 0.08, level=4) for z in range(-5, 6, 2)],
             [tile(WHITE, -14, z, 0.8, turn=45, level=5) for z in (-1, 2, 5)],
-            disc('#F7E9C8', 0, 2, 11.4, 2), disc(BRICK, 0, 2, 11, 3, 'Ring'), star('#F2B84B', 0, 2, 3.4, 4), star(RED, 0, 2, 1.5, 5),
+            disc(BRICK, 0, 2, 11, 3, 'Ring'), star('#F2B84B', 0, 2, 3.4, 4), star(RED, 0, 2, 1.5, 5),
             tile(LAWN[0], 0, 13, 6, 6, level=2), lying(LAWN[1], 0.6, 13.4, 4, 3, level=3), lying('#C9A66B', -15, -11, 4.6, level=2),
             [tile((GOLD, PINK, SKY, WHITE)[i % 4], whim.uniform(-19, 19), whim.uniform(-15, 15), 0.22, 0.16, whim.uniform(0, 90), 6) for i in range(70)]),
       fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
       [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))],
-      put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), beside(('Pot', 'Sack'), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
+      put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), beside(('Sack',), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
       seen('Wheel', 26.5, 3, 0.9, 90), seen('BigTop', -9, 21, 0.8),
-      put('Tent', (2, 19.4), (7.6, 19.8), (-24.6, 12, 1.2), (-24.6, 3, 1.2), (24.6, 12, 1.2), (24.6, -8, 1.2)),
+      put('Tent', (3, 19.4), (9, 19.4), (-24.4, 11.5), (-24.4, 0), (24.4, 11.5), (24.4, -5.7)),
       [thing('Bunting', bunting(9), at=(x, 0, 16.9)) for x in (-15, -5, 5, 15)],
       both(lambda side: [thing('Bunting', bunting(10), at=(21 * side, 0, z), turn=(0, 90, 0)) for z in (-10, 0, 10)]),
       put('Bush', (-6, 18.6), (6.5, 18.4), (17, 18.8), (-17, 19), (22.8, 2), (-22.9, 7.6), (-22.8, -7)))
@@ -268,7 +286,7 @@ def quay(width, depth):
 
 def waves(width, depth, out, step=5):
     """They come and go around all that water."""
-    crests = [lying(color, x + whim.uniform(-1.5, 1.5), z + whim.uniform(-1, 1.5), whim.uniform(1.6, 3.4), 0.34, 0, 2, 'Disc')
+    crests = [lying(color, x + whim.uniform(-1.5, 1.5), z + whim.uniform(-1, 1.5), whim.uniform(1.6, 3.4), 0.4, 0, 2)
               for far, color in ((out, '#8FD6FF'), (out + 4, '#7CCBFA')) for x, z in rim(width, depth, step, far)]
     return thing('Waves', node('Crests', crests), Animator={'table': {'states': {'roll': {'tracks': {'Crests:position': [[0, [-0.4, 0, 0]],
         [1.7, [0.4, 0, -0.2]], [3.4, [-0.4, 0, 0]]]}, 'smooth': True, 'loop': True}}}})
@@ -337,7 +355,7 @@ def towel(x, z, turn, color):
 chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7),
       paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 3.8, 0, 1), ('#E3C583', 3.7, -0.5, 2), (SAND, 3.6, -1.5, 3)) for x,
              z in rim(40, 30, 2.5, out)],
-            [lying('#E7CB88', whim.uniform(-16, 16), whim.uniform(-12, 12), whim.uniform(1.4, 2.8), 0.16, whim.uniform(-15, 15), 4, 'Disc') for _ in range(40)],
+            [lying('#E7CB88', whim.uniform(-16, 16), whim.uniform(-12, 12), whim.uniform(1.4, 2.8), 0.16, whim.uniform(-15, 15), 4) for _ in range(40)],
             [lying(color, x, z, size * grow, size * grow * 0.7, 50 * x, level) for x, z, size in ((14.6, 4, 3.2), (-13, -9.6, 3.6), (2, 10.6, 2.6)) for color,
              grow, level in (('#E3C583', 1.3, 4), ('#8FDCF5', 1, 5), ('#B9EEFF', 0.55, 6))],
             towel(-17.2, -7.4, 20, RED), towel(14.4, -12.2, -35, TEAL), towel(11.6, -13, -20, PURPLE)),
@@ -364,10 +382,12 @@ def scattered(name, count, room):
 
 
 chart('Island', ground(72, 72, '#7FCB66', WATER, ('#76C05C', '#8DD673', '#9BD96A'), 11), in_view(strewn(50, 70, 70)),
-      paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 8.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5)],
-            path(SAND, SAND_EDGE, 2.4, (-25, -25), (-13, -15), (-7, -4), (0, 0), (9, 5), (14, 16), (27, 26)),
-            path(SAND, SAND_EDGE, 2, (0, 0), (-6, 9), (-16, 15), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (5, -9), (16, -13), (29, -27))),
-      paint(lying(SAND_EDGE, 0, 0, 11.4, level=3), lying(SAND, 0, 0, 10.6, level=4), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
+      [in_view(put(name, *[(whim.uniform(-34, 34), whim.uniform(-34, 34)) for _ in range(count)])) for name,
+       count in (('Tuft', 130), ('Flowers', 40), ('Pebbles', 40))],
+      paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 7.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5, 2 - level)],
+            path(SAND, SAND_EDGE, 2.4, (-25, -25), (-12.9, -5.1), (-4.2, -0.4), (0, 0), (2.8, 2.6), (7.4, 7), (27, 26)),
+            path(SAND, SAND_EDGE, 2, (0, 0), (-12.6, 9.9), (-21, 16.7), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (6.4, -18.7), (16.4, -22.9), (29, -27))),
+      paint(clearing(SAND, SAND_EDGE, 0, 0, 10.6), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
             tile(WOOD, -30, -30, 10, level=5),
             [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 6, 8),
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),

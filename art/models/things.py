@@ -49,6 +49,9 @@ for name, parts in {
     'Accessory/9001': [hoop(BARK, (0, 0.3, 0), (0.7, 0.6, 0.7))] + [pill(GOLD, (x, 0.32, -0.32), (0.1, 0.26, 0.1)) for x in (-0.14, 0, 0.14)],
     'Accessory/9002': both(lambda side: [block(PINK, (0.18 * side, 0.26, 0), (0.22, 0.24, 0.44))] +
                            [rod(GOLD, (0.18 * side, 0.08, z), (0.15, 0.2, 0.15), ACROSS) for z in (-0.13, 0.13)]),
+    # What is seen of some of it on who wears it.
+    'Effect/Skate': [block(PINK, (0, 0.01, 0), (0.34, 0.24, 0.48))] + [rod(GOLD, (0, -0.06, z), (0.15, 0.2, 0.15), ACROSS) for z in (-0.13, 0.13)],
+    'Effect/Gem': [part({'turn': [[0, -0.6], [0.5, 0.1], [0.3, 0.4], [0, 0.4]], 'sides': 6}, TEAL, (0, 0.45, 0.75), 0.45)],
     'Other/710': [ball(RED, (0, 1.8, 0), (3, 2.6, 6)), hoop(WHITE, (0, 1.8, 0), (3.2, 2, 2.8), ALONG), block(WOOD, ZERO, (1.4, 0.9, 2.4)),
                   block(GOLD, (0, 1.8, -3), (3, 0.16, 1.1)), block(GOLD, (0, 1.8, -3), (0.16, 2.6, 1.1))],
     'Other/720': both(lambda side: block(CREAM, (1.1 * side, 1.2, 0), (0.45, 2.4, 0.45))) +
@@ -80,6 +83,8 @@ model('Other/700', node('Model', at=(0, 0.8, 0), scale=2, MeshRenderer={
 
 # One of each further kind.
 for name, parts in {
+    'Weapon/327': [block(RED, (0, 0.42, 0), (1, 0.8, 0.8)), box(WHITE, (0, 0.42, 0), (1.03, 0.22, 0.83), outline=False),
+                   box(WHITE, (0, 0.42, 0), (0.22, 0.83, 0.83), outline=False), rod(STEEL, (0, 0.88, 0), (0.12, 0.4, 0.12), ACROSS)],
     'Weapon/340': [ball(ORANGE, (0, 0, 0.35), (0.6, 0.6, 0.55)), rod(BARK, (0, 0, 0.7), (0.4, 0.16, 0.4), ALONG)],
     'Weapon/341': [rod(WOOD, (0, 0.3, 0), (1, 1.1, 1))] + [hoop(IRON, (0, y, 0), (1.08, 0.4, 1.08)) for y in (0, 0.6)],
     'Weapon/342': [block(BARK, (0, 0, 0.1), (0.14, 0.26, 0.6)), rod(IRON, (0, 0.08, 0.7), (0.1, 0.9, 0.1), ALONG),
@@ -92,6 +97,13 @@ for name, parts in {
                    pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), blade_trail(1.15)],
     'Weapon/346': [rod(WOOD, (0, 0, 0.3), (0.08, 0.9, 0.08), ALONG), hoop(GOLD, (0, 0, 1.05), (0.7, 0.3, 0.7)),
                    dome(WHITE, (0, 0, 1.05), 0.6, (180, 0, 0)), node('CatchSlot', at=(0, 0, 1.05))],
+    'Weapon/347': [node('FlyPart', ball(GOLD, (0, 0, 0.5), (0.34, 0.32, 0.5)), [box(NIGHT, (0, 0, 0.4 + 0.16 * i), (0.35, 0.33, 0.06), outline=False) for i in (0, 1)],
+                                     both(lambda side: ball(WHITE, (0.2 * side, 0.2, 0.45), (0.3, 0.06, 0.2), (0, 0, 25 * side))),
+                                     both(lambda side: spot(INK, (0.08 * side, 0.06, 0.72), 0.07))),
+                   rod(WHITE, (0, 0, 0.05), (0.1, 0.5, 0.1), ALONG), box(RED, (0, 0.02, 0.26), (0.3, 0.08, 0.08)), box(RED, (0, 0.02, 0.26), (0.08, 0.08, 0.3))],
+    'Weapon/348': [rod(RED, (0, 0, 0.35), (0.24, 0.6, 0.24), ALONG), *[rod(GOLD, (0, 0, z), (0.26, 0.06, 0.26), ALONG) for z in (0.12, 0.58)],
+                   cone(GOLD, (0, 0, 0.75), (0.24, 0.2, 0.24), ALONG), rod(BARK, (0, 0, -0.05), (0.05, 0.3, 0.05), ALONG)],
+    'Item/575': [cone(TEAL, (0, 0.28, 0), (0.55, 0.5, 0.55)), rod(WHITE, (0, 0.5, 0), (0.16, 0.16, 0.16)), ball(WOOD, (0, 0.62, 0), 0.18), ball(PINK, (0.14, 0.2, 0.18), 0.14)],
     'Item/570': [block(GOLD, (0, 0.3, 0), 0.45), box(RED, (0, 0.3, 0), (0.47, 0.47, 0.1), outline=False)],
     'Item/571': [rod(IRON, (0, 0.06, 0), (0.7, 0.12, 0.7)), dome(RED, (0, 0.12, 0), 0.3)],
     'Item/572': [ball(PURPLE, (0, 0.25, 0), 0.45), rod(WOOD, (0, 0.52, 0), 0.16)],
@@ -117,8 +129,22 @@ for name, parts in {
     'Region/1045': [ball(STEEL, (x, 0.7, z), 2.2) for x, z in ((-0.8, 0), (0.7, 0.6), (0.6, -0.7))],
     'Portal/1100': [hoop(PURPLE, (0, 1, 0), (2, 1, 2), ALONG), patch(SKY, (0, 1, 0), 1.7, mesh='Disc', turn=(-90, 0, 0))],
     'Operate/1200': [block(IRON, (0, 0.2, 0), (0.6, 0.4, 0.6)), rod(STEEL, (0, 0.65, 0), (0.08, 0.6, 0.08)), ball(RED, (0, 1, 0), 0.26)],
+    'Operate/1201': [block(SKY, (0, 0.34, 0), (1.3, 0.12, 1.3)), *[hoop(STEEL, (0, y, 0), (0.7, 0.4, 0.7)) for y in (0.08, 0.2)], patch(WHITE, (0, 0.41, 0), 0.8, mesh='Ring')],
+    'Operate/1202': [rod(WOOD, (0, 1.2, 0), (0.2, 2.4, 0.2)), ball(GOLD, (0, 2.4, 0), 0.3), rod(BARK, (0, 1.9, 0.5), (0.06, 1.3, 0.06), (50, 0, 0)), hoop(RED, (0, 1.4, 1), (0.4, 0.5, 0.4), ALONG)],
+    'Operate/1203': [rod(STEEL, (0, 0.35, 0), (0.14, 0.7, 0.14)), block(PURPLE, (0, 0.8, 0), (0.8, 0.2, 0.5), (-20, 0, 0)),
+                     *[ball(color, (x, 0.93, 0), 0.14) for color, x in ((RED, -0.22), (GOLD, 0), (GREEN, 0.22))], rod(IRON, (0.34, 1.1, 0), (0.04, 0.5, 0.04))],
 }.items():
     model(name, thing('Model', parts))
+
+# Its string is drawn while the parameter "draw" is set.
+drawn, shaken = {'back': ('String:position', 0, lambda back: (0, 0, -back))}, {'turn': ('String:rotation', 0, lambda turn: (0, 0, turn))}
+model('Weapon/349', thing(
+    'Model', node('String', both(lambda side: rod(WHITE, (0, 0.2 * side, 0.14), (0.03, 0.42, 0.03), (12 * side, 0, 0)))),
+    both(lambda side: pill(WOOD, (0, 0.26 * side, 0.3), (0.09, 0.5, 0.09), (-35 * side, 0, 0))), rod(RED, (0, 0, 0.38), (0.12, 0.2, 0.12)),
+    Animator={'table': {'states': {
+        'idle': state(drawn, {0: {'back': 0}}, next=[{'to': 'draw', 'when': 'draw'}]),
+        'draw': state(drawn, {0: {'back': 0}, 0.25: {'back': 0.2}}, next=[{'to': 'idle', 'when': '!draw'}]),
+        'damage': state(shaken, {0: {'turn': 0}, 0.04: {'turn': 14}, 0.1: {'turn': -14}, 0.16: {'turn': 0}}, next=[{'to': 'idle'}])}}}))
 
 
 def flat(color, x, z, width, depth=None, level=0, mesh='Plane', turn=0):

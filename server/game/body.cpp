@@ -14,10 +14,19 @@ const SkillInfo& SkillOf(int32_t classId) {
 
 static Json LoadActions() {
   // What would have no effect here, nor on the clients.
-  static constexpr std::string_view unused[] = {
-      "Range",          "MoveIntervalMin",      "MoveIntervalMax",     "HideWeaponActionId", "HitWallSkillId",
-      "EndWhileHit",    "EndActionId",          "AttractedActionTime", "AttractedActionId",  "FilterStatusList",
-      "AdditionAction", "FirstHitTriggerIndex", "SkillAttackValue",    "SkillAttackPercent"};
+  static constexpr std::string_view unused[] = {"Range",
+                                                "MoveIntervalMin",
+                                                "MoveIntervalMax",
+                                                "HideWeaponActionId",
+                                                "HitWallSkillId",
+                                                "EndWhileHit",
+                                                "EndActionId",
+                                                "AttractedActionTime",
+                                                "AttractedActionId",
+                                                "AdditionAction",
+                                                "FirstHitTriggerIndex",
+                                                "SkillAttackValue",
+                                                "SkillAttackPercent"};
   constexpr auto kFile = "AssetBundles/Config/Game/actions.json";
   auto table = Json::Parse(ResouceUtils::LoadText(kFile), kFile);
   for (auto& [id, entry] : table.AsObject())
@@ -135,7 +144,7 @@ Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
   if (auto timed = record.As<TimedActionEntity>()) timed->Time = seconds;
   myHandler->Add(record);
   myActions.push_back(std::make_shared<Action>(Action{record, seconds < 0 ? -1 : match.Now() + Ms(seconds)}));
-  match.Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) { msg.EntityId = Id(), msg.Action = record; });
+  match.TellAction(Id(), record);
   return *myActions.back();
 }
 
@@ -159,8 +168,9 @@ void Body::End(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
-  match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END,
-                           [&](auto& msg) { msg.EntityId = Id(), msg.EndInfo = info, msg.Isbreak = broken; });
+  if (!action->told)
+    match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END,
+                             [&](auto& msg) { msg.EntityId = Id(), msg.EndInfo = info, msg.Isbreak = broken; });
   Drop(*action, broken);
 }
 
@@ -169,8 +179,17 @@ void Body::End(MyActionType type, Ref<ActionEndInfo> info) {
 }
 
 void Body::EndAll(std::initializer_list<MyActionType> but) {
-  for (auto& action : std::vector(myActions))
-    if (std::ranges::find(but, action->Type()) == but.end()) End(action->Cookie());
+  auto all = myActions;
+  std::erase_if(all, [&](auto& action) { return std::ranges::find(but, action->Type()) != but.end(); });
+  if (all.empty()) return;
+  match.Tell<ActionEndListMsg>(MsgType::GAME_ACTION_END_LIST, [&](auto& msg) {
+    msg.EntityId = Id();
+    for (auto& action : all) {
+      action->told = true;
+      msg.EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = action->Cookie(); }));
+    }
+  });
+  for (auto& action : all) Drop(*action, true);
 }
 
 void Body::Forget(MyActionType type) {

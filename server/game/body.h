@@ -14,8 +14,8 @@ struct Action {
   int32_t until = -1;                       // it ends by itself then
   std::function<bool(float seconds)> step;  // with each step; true ends it
   std::function<void(bool broken)> ended;
-  int32_t tickTime = 0;  // when it hurts next; one that renews it goes on from there
-  bool over = false;
+  int32_t tickTime = 0;             // when it hurts next; one that renews it goes on from there
+  bool over = false, told = false;  // the clients know already that it ends
 
   MyActionType Type() const { return record->ActionType; }
   int32_t Cookie() const { return record->Cookie; }

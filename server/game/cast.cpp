@@ -37,6 +37,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   auto hit = blow;
   auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
   for (auto* body : struck) {
+    if (!step.FriendHit && !body->IsFoeOf(blow.source)) continue;
     if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
     body->Take(hit);
   }
@@ -89,7 +90,8 @@ void Cast::Begin() {
 }
 
 void Cast::Ended(bool broken) {
-  myCaster.self.RemoveActionProp(myAction);
+  myCaster.End(Type::WeaponCharge);
+  for (int32_t layer : {myAction, -myAction}) myCaster.self.RemoveActionProp(layer);
   myAction = 0;
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
@@ -192,13 +194,24 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     case HitMultiTargetPos:
       return Rain(As<HitInfoMultiTargetPos>(step), blow);
     case HitWeaponPart:
+    case HitWeaponPartPull2:
       return SendPart(As<HitInfoWeaponPart>(step), blow);
+    case HitWeaponPartStay:
+      return Nurse(As<HitInfoWeaponPartStay>(step), blow);
+    case HitCharacterPart:
+      return SendLimb(As<HitInfoCharacterPart>(step), blow);
+    case SkillTriggerType::StInfoShootArrow:
+      return ShootArrow(As<::StInfoShootArrow>(step), blow);
+    case Huoqiu:
+      return HurlFireball(As<StInfoHuoqiu>(step));
     case WeaponChargeSkill:
       return Charge(As<StInfoWeaponChargeSkill>(step));
     case SkillTriggerType::StInfoChargeShoot:
       return Kick(As<::StInfoChargeShoot>(step));
     case SummonRide:
       return Summon(As<StInfoSummonRide>(step));
+    case SummonControl:
+      return Summon(As<StInfoSummonControl>(step));
     case Dash:
       Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed);
       return Hit(As<HitInfoPhy>(step), blow);
@@ -208,15 +221,38 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     }
     case SourceMoveToTarget: {
       auto& move = As<StInfoSourceMoveToTarget>(step);
+      if (move.Speed > 0) return Chase(move), nullptr;
       Vector3 way = Flat(self.TargetPos - myCaster.Pos());
       return Rush(way, way.Length() / move.Time, move.TrackName), nullptr;
     }
+    case TrackMoveToTarget: {  // through the air, so far from where it was set off
+      auto leap = NewAction(As<StInfoTrackMoveToTarget>(step).TrackActionId).As<TrackMoveActionEntity>();
+      leap->StartPos = myCaster.Pos(), leap->TargetPos = match.ground.Nearest(self.TargetPos + leap->TargetPos);
+      leap->Rot = FaceTo(leap->StartPos, leap->TargetPos);
+      myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
+      return nullptr;
+    }
+    case TransferStart: {
+      auto slide = NewAction(As<StInfoTransferStart>(step).TransferSkillAction).As<SkillTransferActionEntity>();
+      slide->BeginPos = myCaster.Pos(), slide->Pos = self.TargetPos;
+      slide->Rot = FaceTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
+      myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
+      return nullptr;
+    }
+    case SourceRotate: {
+      auto& turn = As<StInfoSourceRotate>(step);
+      auto round = Filled<RotateActionEntity>([&](auto& it) {
+        it.TurnSpeed = turn.TurnSpeed, it.Angle = turn.Angle, it.SourceRot = Rot();
+        it.RotateDirection = turn.RotateDirection, it.AffectSpeedProps = turn.AffectSpeedProps;
+      });
+      return myCaster.Do(round, static_cast<float>(turn.Angle) / static_cast<float>(turn.TurnSpeed)), nullptr;
+    }
+    case SourceRestrictTurn:
+      return myCaster.Status(New<BlockTurnActionEntity>(), step.Duration), nullptr;
     case SourceAction:
       return myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos()), nullptr;
-    case SourceWeaponAction: {
-      auto status = NewAction(As<StInfoSourceAction>(step).ActionId);
-      return myWeapon->Do(status, status.To<TimedActionEntity>().Time), nullptr;
-    }
+    case SourceWeaponAction:
+      return myWeapon->Suffer(As<StInfoSourceAction>(step).ActionId), nullptr;
     case CreateEntity:
       return Create(As<StInfoCreateEntity>(step)), nullptr;
     case ShootBubble:
@@ -252,12 +288,27 @@ Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
 Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
     if (myBroken) return true;
-    auto struck = Strike(blow, myCaster.Pos(), Rot());
-    if (struck.empty()) return time >= step.Duration;
+    auto* loose = match.peace ? nullptr : LooseWeapon(step);
+    auto struck = loose ? std::vector<Body*>() : Strike(blow, myCaster.Pos(), Rot());
+    if (!loose && struck.empty()) return time >= step.Duration;
     myCaster.End(myAction, false);
-    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon.get());
+    auto* other = loose || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
+    bool holds = other && myCaster.Catch(*other, myWeapon.get()) == 0;
+    if (other && !holds && myWeapon) loose = other->weapon;
+    if (loose) myWeapon->Catch(*loose);
     return true;
   };
+}
+
+// A net takes weapons that lie about or fly by, and one from the hand of whom it can't hold.
+Arm* Cast::LooseWeapon(const HitInfoPhy& step) const {
+  auto* net = myWeapon ? dynamic_cast<const WeaponCatchInfo*>(&myWeapon->info) : nullptr;
+  if (net && std::ssize(myWeapon->caught) < net->MaxCatchOtherCount)
+    for (auto* arm : match.All<Arm>())
+      if ((arm->Lies() || arm->Doing(Type::WeaponFly)) && !arm->info.CanNotCatch &&
+          Touches(*step.PhyInfo, myCaster.Pos(), Rot(), arm->Pos(), arm->info.PhyInfo.To<PhyCircleInfo>().Radius))
+        return arm;
+  return nullptr;
 }
 
 Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
@@ -312,17 +363,160 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
     it.StartPos = from, it.Rot = Rot(), it.Speed = step.Speed, it.FlyEffectId = step.FlyEffectId;
     it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
   });
+  auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
+  bool meetsWall = out->MaxLength < way.Length() - 0.3f;
   return [=, this, &step, cookie = myWeapon->Do(out).Cookie()](float time) {
     if (!myWeapon->Running(cookie)) return true;
     auto pose = PoseAt(*out, time / self.Speed);
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return false;
     if (!myWeapon->Running(cookie)) return true;
+    if (struck.empty() && pulls && meetsWall) return PullCaster(*pulls, pose.pos), true;
     myWeapon->Do<WeaponPartBackActionEntity>([&](auto& it) { it.StartPos = pose.pos, it.Speed = step.BackSpeed; },
                                              Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
-    if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && step.CatchedActionId > 0)
-      Reel(*foe, step.CatchedActionId, step.BackSpeed);
+    auto* caught = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
+    int32_t hold = caught && caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0 ? step.EnermyCatchedActionId
+                                                                                         : step.CatchedActionId;
+    if (caught && hold > 0) Reel(*caught, hold, step.BackSpeed);
     return true;
+  };
+}
+
+// The part sticks there, and its owner comes to it.
+void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
+  constexpr float kShort = 0.6f;
+  myWeapon->Do<WeaponPartFixedActionEntity>([&](auto& it) { it.FixedPos = hook, it.FixedRot = Rot(); });
+  auto pull = Filled<OwnerMoveByWeaponPartActionEntity>([&](auto& it) {
+    it.StartPos = myCaster.Pos(), it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kShort);
+    it.MoveSpeed = step.PullSpeed, it.Rot = Rot(), it.Dir = Ahead(Rot()), it.TriggerId = step.MoveTriggerId;
+  });
+  auto& action = myCaster.Do(pull);
+  myCaster.Follow(action, [pull](float seconds) { return PoseAt(*pull, seconds); });
+  action.ended = [&weapon = *myWeapon](bool) { weapon.End(Type::WeaponPartFixed); };
+}
+
+// The weapon's part flies to the friend who needs it most, and cures him for a while. Who is alone has it himself.
+Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
+  if (myWeapon->owner != &myCaster) return nullptr;
+  auto* patient = &myCaster;
+  for (auto* other : match.fighters)
+    if (other->Radius() > 0 && !other->IsFoeOf(myCaster) && other->self.HpPercent() < patient->self.HpPercent() &&
+        Distance(other->Pos(), myCaster.Pos()) < step.StayMaxLength)
+      patient = other;
+  float way = Distance(myCaster.Pos(), patient->Pos()), flight = way / step.Speed;
+  myWeapon->Do<WeaponPartFlyTraceActionEntity>([&](auto& it) {
+    it.StartPos = myCaster.Pos() + Rot() * step.StartPos, it.Rot = Rot(), it.Speed = step.Speed;
+    it.MaxLength = way, it.TraceId = patient->Id(), it.FlyEffectId = step.FlyEffectId;
+  });
+  return [=, this, &step, &patient = *patient, blow = blow, next = -1.f,
+          ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
+    constexpr float kPause = 0.5f;
+    if (time < flight && !myBroken) return false;
+    if (next < 0) {
+      next = time;
+      myWeapon->Do<WeaponPartStayActionEntity>(
+          [&](auto& it) { it.CureCharacterId = patient.Id(), it.CureEffectId = step.StayEffectId; });
+      if (&patient != &myCaster && !myCaster.Doing(Type::SyncStatus)) {
+        if (auto* tie = patient.Suffer(step.LinkedActionId, myCaster, myCaster.Pos()))
+          ties = {{&patient, tie->Cookie()}};
+        auto watch = Filled<RestrictTurnActionEntity>([&](auto& it) {
+          it.TargetId = patient.Id(), it.SourceRot = myCaster.Rot(), it.Dir = Towards(myCaster.Pos(), patient.Pos());
+        });
+        if (step.RestrictSourceTurn) ties.emplace_back(&myCaster, myCaster.Do(watch).Cookie());
+      }
+    }
+    if (time >= next) patient.Take(blow), next += kPause;
+    bool there = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
+    if (there && time < step.Duration && myWeapon->owner == &myCaster && !myBroken) return false;
+    for (auto& [who, cookie] : ties) who->End(cookie, false);
+    if (myWeapon->owner == &myCaster)
+      myWeapon->Do<WeaponPartBackActionEntity>(
+          [&](auto& it) { it.StartPos = patient.Pos(), it.Speed = step.BackSpeed; },
+          Distance(patient.Pos(), myCaster.Pos()) / step.BackSpeed);
+    return true;
+  };
+}
+
+// A part of his own flies out, and is back at once when it is done.
+Cast::Run Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
+  auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
+  Vector3 from = myCaster.Pos();
+  flight->StartPos = from, flight->Rot = Rot();
+  flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
+  return [=, this, struck = std::vector<Body*>(), cookie = myCaster.Do(flight).Cookie()](float time) mutable {
+    auto pose = PoseAt(*flight, time);
+    if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
+    if (!myBroken && !pose.over) return false;
+    return myCaster.End(cookie, false), true;
+  };
+}
+
+// It sticks in the first one whom it hits, wherever he goes then.
+Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
+  Vector3 from = myCaster.Pos();
+  auto& arrow = match.Add<BodyOf<ArrowEntity, ArrowInfo>>(step.Bullet, from + Rot() * step.Offset, Rot());
+  auto flight = Filled<ItemTrackActionEntity>([&](auto& it) {
+    it.StartPos = arrow.Pos(), it.StartRot = Rot(), it.StartScale = 1, it.TrackName = step.FlyTrack;
+    it.TrackTime = static_cast<float>(step.MaxDist) / step.Speed, it.SampleType = TrackSampleType::Stretch;
+  });
+  arrow.Do(flight);
+  match.After(arrow.info.LifeTime, [&match = match, &arrow] { match.Remove(arrow); });
+  float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
+  return [=, this, &step, &arrow](float time) {
+    auto pose = PoseAt(*flight, time);
+    arrow.Place(pose.pos);
+    auto struck = Strike(blow, pose.pos, Rot());
+    if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0])) {
+      arrow.Do<ItemHookActionEntity>([&](auto& it) {
+        it.HookObj = foe->Id(), it.HookBone = {"Body", "Head"}, it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
+        it.HitPos = pose.pos;
+      });
+      foe->Do<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, arrow.info.LifeTime - time);
+      if (step.HookAction > 0) foe->Suffer(step.HookAction, myCaster, from, myWeapon.get());
+      return true;
+    }
+    if (!struck.empty()) return match.Remove(arrow), true;
+    bool stops = pose.over || Distance(from, pose.pos) >= reach;
+    if (stops) arrow.End(Type::ItemMove, arrow.Here());
+    return stops;
+  };
+}
+
+// It grows over his head until he throws it, and bursts where it comes down.
+Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
+  auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
+  ball.Do<FireballChargeActionEntity>([&](auto& it) {
+    it.Owner = myCaster.Id(), it.StartScale = step.MinScale, it.Offset = step.Offset;
+    it.MaxScale = step.MaxScale / step.MinScale, it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
+  });
+  return [this, &step, &ball, flies = false](float time) mutable {
+    if (myBroken && !flies) return match.Remove(ball), true;
+    if (time >= step.Duration && !std::exchange(flies, true))
+      ball.Do<ItemMoveActionEntity>([&](auto& it) {
+        it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale), it.StartRot = Rot();
+        it.StartScale = step.MaxScale, it.TargetPos = self.TargetPos;
+        it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
+      });
+    if (time < step.Duration + step.FlyTime) return false;
+    myCaster.SetOff(step.FlySkillId, self.TargetPos);
+    return match.Remove(ball), true;
+  };
+}
+
+// He runs at the nearest foe, wherever that one turns.
+void Cast::Chase(const StInfoSourceMoveToTarget& step) {
+  auto* foe = myCaster.NearestFoe(info.MaxRange + 1);
+  if (!foe) return;
+  auto chase = Filled<MoveToTargetActionEntity>(
+      [&](auto& it) { it.TargetId = foe->Id(), it.MoveSpeed = step.Speed, it.StartPos = myCaster.Pos(); });
+  auto& action = myCaster.Do(chase);
+  myRush = action.Cookie();
+  action.step = [chase, foe, &caster = myCaster, most = step.Duration](float seconds) {
+    auto pose = PoseAt(*chase, seconds, foe->Pos());
+    caster.Slip(pose.pos - caster.Pos()), caster.Face(pose.rot);
+    bool there = Distance(caster.Pos(), foe->Pos()) < caster.info.BodyRange + foe->info.BodyRange;
+    if (there || seconds >= most) caster.End(chase->Cookie, false, caster.Here());
+    return false;
   };
 }
 
@@ -333,7 +527,14 @@ void Cast::Reel(Fighter& foe, int32_t actionId, float speed) {
   auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
   if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
   hold->CatchWeaponId = myWeapon->Id();
-  foe.Do(hold).step = [&foe, &caster = myCaster, &weapon = *myWeapon, hold, speed, here = -1.f](float seconds) mutable {
+  auto hurts = hold.As<CatchedWithDamageByWeaponPartActionEntity>();
+  foe.Do(hold).step = [=, &foe, &caster = myCaster, &weapon = *myWeapon, here = -1.f,
+                       next = 0.f](float seconds) mutable {
+    if (hurts && seconds >= next) {
+      next += hurts->DamageInterval;
+      foe.Take({caster, SkillOf(hurts->SkillId), 0, caster.Pos()});
+      if (!foe.Alive()) return true;
+    }
     float way = Distance(foe.Pos(), caster.Pos()) - kNear;
     foe.Slip(Towards(foe.Pos(), caster.Pos()) * std::clamp(way, 0.f, speed * kStep));
     if (here < 0 && (way <= speed * kStep || weapon.IsWhole())) here = seconds;
@@ -360,6 +561,13 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
   float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStep;
+  auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
+    it.PropCookie = -myAction, it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
+    it.PropKeys = {PropType::WeaponScale}, it.PropValues = {4000};
+  });
+  myCaster.Do(grows).step = [&caster = myCaster, grows](float seconds) {
+    return caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time)), false;
+  };
   return Hold(most > 0 ? std::min(most, whole) : whole, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
@@ -380,11 +588,26 @@ Cast::Run Cast::Kick(const StInfoChargeShoot& step) {
 // The skill lasts as long as the ride.
 Cast::Run Cast::Summon(const StInfoSummonRide& step) {
   auto& mount = match.Add<Fighter>(step.SummonCharacterId, Pose{myCaster.Pos(), Rot()}, myCaster.Faction());
-  myCaster.Ride(mount, step.Duration);
+  myCaster.Ride(mount, 0, step.Duration);
   return [this, &mount](float) {
     if (myCaster.mount == &mount) return false;
     match.Remove(mount);
     return myBroken = true;
+  };
+}
+
+// He stands still and steers another meanwhile, for as long as the step lasts.
+Cast::Run Cast::Summon(const StInfoSummonControl& step) {
+  auto& puppet =
+      match.Add<Fighter>(step.SummonCharacterId,
+                         Pose{match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset), Rot()}, myCaster.Faction());
+  self.AssistantId = puppet.Id();
+  match.Tell<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT,
+                                    [&](auto& msg) { msg.SkillId = Id(), msg.AssistantId = self.AssistantId; });
+  myCaster.Control(puppet, step.Duration);
+  return [this, &puppet](float) {
+    if (myCaster.puppet == &puppet) return false;
+    return match.Remove(puppet), true;
   };
 }
 
@@ -417,17 +640,38 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
       foe.Take({caster, SkillOf(bubble.info.BrokenSkillId), 0, caster.Pos()});
     };
   };
-  bubble.Do(flight).step = [&bubble, &caster = myCaster, flight, trap](float seconds) {
+  auto traps = [&bubble, &caster = myCaster, trap] {
     auto& match = bubble.match;
-    auto pose = PoseAt(*flight, seconds);
-    bubble.Place(pose.pos);
     for (auto* foe : match.fighters)
       if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() &&
-          !foe->Doing(Type::Invincible) && Touches(*bubble.info.PhyInfo, pose.pos, pose.rot, foe->Pos(), foe->Radius()))
+          !foe->Doing(Type::Invincible) &&
+          Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->Radius()))
         return trap(*foe), true;
-    if (pose.over) match.Remove(bubble);
-    return pose.over;
+    return false;
   };
+  auto rest = [&bubble, traps] {
+    constexpr float kRest = 0.5f;
+    bubble.Do(New<BubbleNormalActionEntity>()).step = [&bubble, traps](float seconds) {
+      if (traps()) return true;
+      if (seconds >= kRest) bubble.match.Remove(bubble);
+      return seconds >= kRest;
+    };
+  };
+  auto fly = [&bubble, flight, traps, rest] {
+    bubble.Do(flight).step = [&bubble, flight, traps, rest](float seconds) {
+      auto pose = PoseAt(*flight, seconds);
+      bubble.Place(pose.pos);
+      if (traps()) return true;
+      if (pose.over) bubble.match.After(0, rest);
+      return pose.over;
+    };
+  };
+  if (step.ScaleTime <= 0) return fly();
+  bubble.Do<BubbleScaleActionEntity>([&](auto& it) {
+    it.SourceId = myCaster.Id(), it.Offset = step.Offset, it.StartScale = 1, it.Time = step.ScaleTime;
+    it.FromScale = step.FromScale, it.ToScale = step.ToScale;
+  });
+  match.After(step.ScaleTime, fly);
 }
 
 void Cast::Rush(Vector3 way, float speed, const Text& track) {

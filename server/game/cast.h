@@ -28,15 +28,23 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
 
   Run Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
   Run Grab(const HitInfoPhy& step, const Blow& blow);
+  Arm* LooseWeapon(const HitInfoPhy& step) const;
   Run Shoot(const HitInfoTrack& step, const Blow& blow);
   Run Lob(const HitInfoTargetPos& step, const Blow& blow);
   Run Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
   Run SendPart(const HitInfoWeaponPart& step, const Blow& blow);
+  Run Nurse(const HitInfoWeaponPartStay& step, const Blow& blow);
+  Run SendLimb(const HitInfoCharacterPart& step, const Blow& blow);
+  Run ShootArrow(const StInfoShootArrow& step, const Blow& blow);
+  Run HurlFireball(const StInfoHuoqiu& step);
   Run Hold(float most, std::function<void(float held, const Aim&)> then);
   Run Kick(const StInfoChargeShoot& step);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
-  void Reel(Fighter& foe, int32_t actionId, float speed);
+  Run Summon(const StInfoSummonControl& step);
+  void Reel(Fighter& caught, int32_t actionId, float speed);
+  void PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook);
+  void Chase(const StInfoSourceMoveToTarget& step);
   void Create(const StInfoCreateEntity& step);
   void SendBubble(const StInfoShootBubble& step);
   void Rush(Vector3 way, float speed, const Text& track = {});

@@ -68,14 +68,17 @@ COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   constexpr float kReach = 3;
-  Require(req.ValArray.size() == 2 && req.ValArray[1] <= 0, ErrCode::SEAT_NOT_EXIST);
+  Require(req.ValArray.size() == 2);
   auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(req.ValArray[0]));
   Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
-  return fighter.Ride(*mount, -1);
+  return fighter.Ride(*mount, req.ValArray[1], -1);
 }
 COMMAND(GAME_RIDE, Ride)
 
-static void Dismount(Fighter& fighter) { fighter.End(Type::Ride, fighter.Here()); }
+static void Dismount(Fighter& fighter) {
+  Require(!fighter.mount || fighter.mount->info.RideInfo.CanDrop, ErrCode::CAN_NOT_OPERATE);
+  fighter.End(Type::Ride, fighter.Here());
+}
 COMMAND(GAME_RIDE_END, Dismount)
 
 static auto Mounts(Seat& seat) {
@@ -122,7 +125,7 @@ static void EndAiming(Fighter& fighter) { fighter.End(MyActionType::Aim); }
 COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 
 static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
-  return fighter.info.GetSkill(slot) > 0 && SkillOf(fighter.info.GetSkill(slot)).IsSkillDown;
+  return fighter.SkillIn(slot) > 0 && SkillOf(fighter.SkillIn(slot)).IsSkillDown;
 }
 
 static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
@@ -133,7 +136,7 @@ COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
   for (auto* cast : fighter.match.All<Cast>())
-    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.info.GetSkill(req.SkillIndex))
+    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex))
       return fighter.match.Tell<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); }), 0;
   if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
@@ -198,7 +201,15 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
 
 static void UseFromBag(Fighter& fighter, const IntRequest& req) {
   auto& item = InBag(fighter, req.Val);
+  constexpr float kUseTime = 0.3f;
+  constexpr int32_t kEffect = 1328;
   Require(item.entity->Info()->EntityType != EntityType::ItemBagPassive, ErrCode::ITEM_CANNOT_TOUCH);
+  fighter.Do<UseItemActionEntity>(
+      [&](auto& it) {
+        it.ActionType = Type::TouchItem, it.Time = kUseTime, it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
+        it.EffectId = kEffect;
+      },
+      kUseTime);
   item.Use(fighter);
 }
 COMMAND(GAME_BAG_CLICK, UseFromBag)
@@ -312,23 +323,38 @@ static void Spray(Fighter& fighter, const SprayRequest& req) {
 }
 COMMAND(GAME_SPRAY, Spray)
 
+// One without an aim stands at his feet.
+static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target) {
+  Vector3 way = Flat(Checked(target) - fighter.Pos());
+  float reach = aimSkill > 0 ? SkillOf(aimSkill).MaxAimDist : 0;
+  return fighter.match.ground.Nearest(fighter.Pos() + way.Normalized() * std::min(way.Length(), reach));
+}
+
+static void TellToy(const Fighter& fighter, int32_t toyId, const Body& body) {
+  fighter.match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
+    msg.PlayerId = fighter.PlayerId(), msg.ToyId = toyId, msg.EntityId = body.Id();
+  });
+}
+
 static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
   auto& match = fighter.match;
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
-  Require(toy != nullptr, ErrCode::GAME_TOY_LIMIT_GAME);
+  auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
+  Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);
   Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  auto& uses = match.game->GameToyRecorder->UseGameToyDict[fighter.PlayerId()];
+  auto& recorder = *match.game->GameToyRecorder;
+  if (weapon) {
+    Obey(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
+    auto& arm = match.Add<Arm>(req.ToyId, fighter.Pos(), fighter.Rot());
+    arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));
+    recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
+    return TellToy(fighter, req.ToyId, arm);
+  }
+  auto& uses = recorder.UseGameToyDict[fighter.PlayerId()];
   Require(!uses.contains(req.ToyId) || match.Since(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
-  Vector3 way = Flat(Checked(req.TargetPos) - fighter.Pos());
-  float reach = toy->SkillId > 0 ? SkillOf(toy->SkillId).MaxAimDist : 0;  // one without an aim stands at his feet
-  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), reach);
   uses[req.ToyId] = match.Now();
-
-  auto& body = match.Add<Toy>(req.ToyId, match.ground.Nearest(place), fighter);
-  match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
-    msg.PlayerId = fighter.PlayerId(), msg.ToyId = req.ToyId, msg.EntityId = body.Id();
-  });
+  TellToy(fighter, req.ToyId, match.Add<Toy>(req.ToyId, ToyPlace(fighter, toy->SkillId, req.TargetPos), fighter));
 }
 COMMAND(GAME_TOY, PlaceToy)
 

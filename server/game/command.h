@@ -29,7 +29,7 @@ struct Command {
       Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
       Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
       seat.fighter->Operated();
-      return *seat.fighter;
+      return seat.fighter->puppet ? *seat.fighter->puppet : *seat.fighter;
     } else if constexpr (std::is_base_of_v<Mode, T>) {
       auto* mode = dynamic_cast<T*>(match.mode.get());
       Require(mode && !seat.watches && match.phase == Match::Phase::Playing, ErrCode::GAME_WRONG);

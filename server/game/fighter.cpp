@@ -181,13 +181,19 @@ static Vector3 Approach(Vector3 velocity, Vector3 wanted, int32_t rate) {
 }
 
 int32_t Fighter::Walk(const MoveRequest& move) {
-  if (mount) return mount->Walk(move);
+  if (mount) return Drives() ? mount->Walk(move) : ErrCode::ACTION_DISCARD;
   Vector3 dir = Limited(move.Dir, 1).Normalized();
   if (!Can(Type::Move)) return ErrCode::ACTION_DISCARD;
   if (dir == Vector3())  // he lets himself slide
     return Stop(*Filled<StopRequest>([&](auto& stop) { stop.Pos = move.StartPos, stop.NVec = move.NDir * move.NSpd; }));
   TrustOrCorrect(move.StartPos);
   Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
+  if (self.GetProp(PropType::Acceleration) <= 0) {  // it has its whole speed at once
+    Do<MoveActionEntity>([&](auto& it) {
+      it.UserMove = true, it.StartPos = Pos(), it.Dir = dir, it.Speed = self.GetSpeed();
+    }).step = [this, dir](float) { return Slip(dir * (Speed() * kStep)), Look(dir), false; };
+    return 0;
+  }
   auto& walk = Do<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos(), it.Dir = dir, it.Speed = self.GetSpeed();
@@ -205,7 +211,7 @@ int32_t Fighter::Walk(const MoveRequest& move) {
 }
 
 int32_t Fighter::Stop(const StopRequest& stop) {
-  if (mount) return mount->Stop(stop);
+  if (mount) return Drives() ? mount->Stop(stop) : ErrCode::CHARACTER_NOT_MOVING;
   bool walks = Doing(Type::Move), free = Can(Type::Move);
   if (!walks && !free) return ErrCode::CHARACTER_NOT_MOVING;
   TrustOrCorrect(stop.Pos);
@@ -238,7 +244,7 @@ int32_t Fighter::Turn(Vector3 dir) {
 }
 
 bool Fighter::GoTo(Vector3 place, float pace) {
-  if (mount) return mount->GoTo(place, pace);
+  if (mount) return Drives() && mount->GoTo(place, pace);
   if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
   auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
   if (auto* walking = Doing(Type::NavMove)) {
@@ -263,23 +269,89 @@ void Fighter::Halt() {
   mover.End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.Pos = mover.Pos(), end.Rot = mover.Rot(); }));
 }
 
-int32_t Fighter::Ride(Fighter& other, float seconds) {
-  if (!other.info.RideInfo.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
-  if (other.Doing(Type::BeenRide)) return ErrCode::SEAT_BUSY;
+bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
+
+// The driver sits on the first seat. Who asks for any gets one behind him as long as there is one.
+int32_t Fighter::Ride(Fighter& other, int32_t place, float seconds) {
+  auto& kind = other.info.RideInfo;
+  if (!kind.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
+  if (place < -1 || place >= kind.SeatCount) return ErrCode::SEAT_NOT_EXIST;
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
+  auto* ridden = other.Doing(Type::BeenRide);
+  auto seats = ridden ? ridden->record.As<BeenRideActionEntity>() : Filled<BeenRideActionEntity>([&](auto& it) {
+    it.RiderIds.resize(static_cast<size_t>(kind.SeatCount)), it.RideActionCookies.resize(it.RiderIds.size());
+    it.ScaleByRider = kind.ScaleByRider;
+  });
+  auto isTaken = [&](int32_t seat) { return seats->RiderIds[static_cast<size_t>(seat)] > 0; };
+  if (place < 0)
+    for (place = kind.SeatCount - 1; place > 0 && isTaken(place);) --place;
+  if (isTaken(place)) return ErrCode::SEAT_BUSY;
+
   Halt();
-  auto seats = Filled<BeenRideActionEntity>([](auto& it) { it.RiderIds = {0}, it.RideActionCookies = {0}; });
-  int32_t ridden = other.Do(seats).Cookie();
+  if (!ridden)
+    other.Do(seats).ended = [&other, seats](bool) {
+      for (int32_t id : List(seats->RiderIds))
+        if (auto* rider = other.match.Find(id)) rider->End(Type::Ride, rider->Here());
+    };
   auto& ride = Do<RideActionEntity>(
-      [&](auto& it) { it.BeenRideCharacterId = other.Id(), it.BeenRideActionCookie = ridden; }, seconds);
-  seats->AddRider(0, Id(), ride.Cookie());
+      [&](auto& it) { it.BeenRideCharacterId = other.Id(), it.BeenRideActionCookie = seats->Cookie, it.Seat = place; },
+      seconds);
+  seats->AddRider(place, Id(), ride.Cookie());
   mount = &other;
   ride.step = [this](float) { return Place(mount->Pos()), Face(mount->Rot()), false; };
-  ride.ended = [this, ridden](bool) {
-    Halt();
-    std::exchange(mount, nullptr)->End(ridden);
+  ride.ended = [this, seats, place](bool) {
+    if (place == 0) mount->Halt();
+    auto& left = *std::exchange(mount, nullptr);
+    seats->RemoveRider(place, Id());
+    if (std::ranges::none_of(seats->RiderIds, [](int32_t id) { return id > 0; })) left.End(seats->Cookie, false);
   };
   return 0;
+}
+
+void Fighter::Control(Fighter& other, float seconds) {
+  Halt();
+  auto obeys = Filled<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
+  int32_t obeying = other.Do(obeys).Cookie();
+  auto& how = other.info.ControlInfo;
+  auto shows = [this](Fighter& who, int32_t status) {
+    auto* action = status > 0 ? who.Suffer(status, *this, Pos()) : nullptr;
+    return action ? action->Cookie() : 0;
+  };
+  obeys->BeenControlStatusCookie = shows(other, how.BeenControlStatusId);
+  int32_t steering = shows(*this, how.ControllerStatusId);
+  auto& control = Do<ControlActionEntity>(
+      [&](auto& it) {
+        it.BeenControlCharacterId = other.Id(), it.BeenControlActionCookie = obeying,
+        it.ControllerStatusCookie = steering;
+      },
+      seconds);
+  obeys->ControlActionCookie = control.Cookie();
+  puppet = &other;
+  control.ended = [this, obeying, steering, status = obeys->BeenControlStatusCookie](bool) {
+    End(steering, false);
+    puppet->End(status, false);
+    puppet->Halt();
+    std::exchange(puppet, nullptr)->End(obeying, false);
+  };
+}
+
+void Fighter::Attach(Fighter& carrier, float seconds) {
+  constexpr float kAside = 1.8f;
+  constexpr int32_t kInside = 1226, kTaken = 1228;
+  Halt();
+  auto carries = Filled<AttachedActionEntity>([&](auto& it) { it.SourceInfo.Id = Id(), it.EffectID = kTaken; });
+  int32_t carrying = carrier.Do(carries, -1).Cookie();
+  auto& inside = Do<AttachActionEntity>(
+      [&](auto& it) { it.TargetId = carrier.Id(), it.AttachedActionCookie = carrying, it.EffectID = kInside; }, -1);
+  carries->AttachActionCookie = inside.Cookie();
+  inside.step = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
+    Place(carrier.Pos());
+    if (time < seconds) return false;
+    Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kAside, 0, 0}));
+    End(cookie, false, Here());
+    return false;
+  };
+  inside.ended = [&carrier, carrying](bool) { carrier.End(carrying, false); };
 }
 
 // ---- its buttons
@@ -379,7 +451,7 @@ int32_t Fighter::AimedShot(const Aim& aim) {
 }
 
 int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
-  int32_t id = info.GetSkill(slot);
+  int32_t id = SkillIn(slot);
   if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
   if (int32_t refusal = CanCast(SkillOf(id))) return refusal;
   Perform(SkillOf(id), aim);
@@ -390,6 +462,12 @@ int32_t Fighter::Throw(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
   if (myCaught) return ThrowCaught(aim.rot), 0;
   if (!weapon) return PickUp();
+  if (!weapon->caught.empty()) {
+    auto& other = *weapon->caught.back();
+    other.lastOwner = this;
+    other.End(Type::Catched, other.Here());
+    return other.Throw(aim), 0;
+  }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
   End(Type::Hide);
   float reach = Formula::THROW_DIST(weapon->Props(), weapon->info.ThrowInfo.Dist);
@@ -403,7 +481,7 @@ int32_t Fighter::PickUp() {
   Arm* nearest = nullptr;
   float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArm;
   for (auto* arm : match.All<Arm>())
-    if (float gap = Distance(Pos(), arm->Pos()); arm->Lies() && gap < within) nearest = arm, within = gap;
+    if (float gap = Distance(Pos(), arm->Pos()); arm->IsFor(*this) && gap < within) nearest = arm, within = gap;
   if (nearest && info.CanPickWeapon) {
     Once(New<PickActionEntity>());
     return nearest->GiveTo(*this, true), 0;
@@ -436,7 +514,7 @@ int32_t Fighter::Switch() {
 }
 
 int32_t Fighter::PickSpare(Arm& arm) {
-  if (!arm.Lies() || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
+  if (!arm.IsFor(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
   if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
   arm.Stow(*this);
   return 0;
@@ -501,110 +579,6 @@ bool Fighter::CanBeMoved() const {
   return true;
 }
 
-Action& Fighter::Status(const Ref<StatusActionEntity>& status, float seconds) {
-  auto& action = Do(status, seconds);
-  int32_t cookie = action.Cookie();
-  self.AddActionProp(cookie, Formula::GetStatusProp(status->Props(), status->SourceProp));
-  if (auto shield = status.As<ProtectActionEntity>()) self.SetActionShield(cookie, shield->CurValue);
-  action.ended = [this, cookie](bool) {
-    self.RemoveActionProp(cookie);
-    self.RemoveActionShield(cookie);
-  };
-  return action;
-}
-
-void Fighter::Status(MyActionType type, float seconds) {
-  Status(Filled<StatusActionEntity>([&](auto& it) { it.ActionType = type, it.UseGlobalEffect = true; }), seconds);
-}
-
-Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from, const Arm* with) {
-  auto record = NewAction(actionId);
-  if (auto push = record.As<KnockBackActionEntity>()) {
-    if (!CanBeMoved()) return nullptr;
-    push->Pos = Pos();
-    push->Dir = Distance(from, Pos()) > 0.01f ? Towards(from, Pos()) : Ahead(source.Rot());
-    auto& action = Do(push);
-    Follow(action, [push](float seconds) { return PoseAt(*push, seconds); });
-    return &action;
-  }
-  if (record->ActionType == Type::Stun && Doing(Type::SuperArmor)) return nullptr;
-  if (record.As<CoveredActionEntity>() && !weapon) return nullptr;
-  int32_t tickTime = 0;
-  for (auto& running : List(self.ActionHandler->Actions)) {
-    auto* before = running->ActionId == actionId ? Running(running->Cookie) : nullptr;
-    if (!before) continue;
-    tickTime = before->tickTime;
-    // It begins anew, unless the new one ends it by the table: then its effects go on.
-    if (StateMutexManager::GetBehaviour(before->Type(), record->ActionType) == ActionBehaviour::Paral)
-      End(before->Cookie());
-  }
-  if (auto cover = record.As<CoveredActionEntity>()) return &weapon->Cover(cover);
-  if (auto level = record.As<AdditionPropLevelActionEntity>()) {
-    auto& action = Do(level, level->Time);
-    self.SetActionProp(action.Cookie(), *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType));
-    action.ended = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
-    return &action;
-  }
-  if (auto hiding = record.As<HideWeaponActionEntity>()) {
-    auto& action = Do(hiding, hiding->Time);
-    self.RemoveWeaponProp();
-    action.ended = [this](bool) {
-      if (weapon) self.SetWeaponProp(weapon->self.PropDict);
-    };
-    return &action;
-  }
-  return &Undergo(record.As<StatusActionEntity>(), source, with, tickTime);
-}
-
-Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime) {
-  status->SourceInfo.Id = source.Id();
-  status->SourceProp = PropsOf(source, with);
-  if (auto shield = status.As<ProtectActionEntity>()) shield->CurValue = shield->ProtectValue;
-  auto& action = Status(status, Formula::GetTime(status->SourceProp, status->ActionType, status->Time, 1));
-  if (auto tick = status.As<TickDamageActionEntity>()) {
-    action.tickTime = tickTime > 0 ? tickTime : match.Now() + Ms(tick->IntervalTime);
-    action.step = [this, tick, &source, &next = action.tickTime](float) {
-      if (match.Now() < next) return false;
-      next += Ms(tick->IntervalTime);
-      Take({source, SkillOf(tick->SkillId), tick->HitTriggerIndex, Pos()});
-      return false;
-    };
-  }
-  if (auto pull = status.As<AttractedActionEntity>())
-    action.step = [this, pull, &source](float) {
-      Vector3 center = source.Pos() + source.Rot() * pull->CenterOffset;
-      float gap = Distance(Pos(), center);
-      Slip(Towards(Pos(), center) * std::min(gap, PullSpeed(*pull, gap, 1) * kStep));
-      if (gap < pull->CenterRadius) End(pull->Cookie, false, Here());
-      return false;
-    };
-  if (auto last = status.As<EndActionOnStatusActionEntity>(); last && last->ActionOnEnd > 0)
-    action.ended = [this, last, &source, undo = action.ended](bool broken) {
-      undo(broken);
-      if (broken && !last->DoActionWhileBreak) return;
-      match.After(0, [this, last, &source] {
-        if (Alive()) Suffer(last->ActionOnEnd, source, source.Pos());
-      });
-    };
-  return action;
-}
-
-// Some kinds of damage wear a shield less than others, or go through it.
-int32_t Fighter::Absorb(int32_t damage, const Blow& blow) {
-  auto* action = Doing(Type::Shield);
-  auto shield = action ? action->record.As<ProtectActionEntity>() : nullptr;
-  auto type = blow.Hit().DamageType;
-  if (!shield || shield->ExcludeDamageType.contains(type)) return damage;
-  int32_t wear = Formula::SHIELD_DAMAGE(damage, blow.Props(), type);
-  int32_t taken = std::min(wear, shield->CurValue);
-  self.SetActionShield(shield->Cookie, shield->CurValue -= taken);
-  match.Tell<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
-    msg.SourceId = Id(), msg.ActionCookie = shield->Cookie, msg.DamageValue = taken;
-  });
-  if (shield->CurValue == 0) End(shield->Cookie);
-  return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
-}
-
 void Fighter::Take(const Blow& blow) {
   auto& hit = blow.Hit();
   auto& source = blow.source;
@@ -612,6 +586,7 @@ void Fighter::Take(const Blow& blow) {
   int32_t value = blow.Value(self.PropDict);
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Doing(Type::Invincible) || Doing(Type::Roll)) return;
+    if (Doing(Type::Covered)) return weapon->Take(blow);
     if (hit.CanBlockByShield && weapon &&
         weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
       return;
@@ -656,6 +631,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
 
 void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kRemembered = 8;
+  if (Feigns(blow)) return;
   auto attackers = std::exchange(myAttackers, {});
   std::erase_if(attackers, [&](auto& it) { return match.Since(it.time) >= kRemembered || it.fighter->gone; });
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
@@ -664,7 +640,10 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   const PropMap before = self.PropDict;
   Do<DieActionEntity>([&](auto& it) {
     it.SourceInfo.Id = killer ? killer->Id() : by ? by->Id() : 0;
-    it.UseDefTrigger = it.UseDefAnimation = true;
+    it.UseDefTrigger = !blow || blow->Hit().UseGlobalDieEffect;
+    it.UseDefAnimation = !blow || blow->Hit().UseGlobalDieAnimation;
+    it.TriggerID = blow ? blow->Hit().DieEffectID : 0;
+    it.IsExplosiveDie = blow && blow->Hit().ExplosiveDiePercent > 0 && match.Chance(blow->Hit().ExplosiveDiePercent);
     it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
     it.SkillClassId = blow ? blow->skill.ClassId : 0;
     it.PropDictBeforeDie = before;

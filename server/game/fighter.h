@@ -43,6 +43,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Arm *weapon = nullptr, *spare = nullptr;
   std::vector<Pickup*> carried;  // what it wears or has in its bag
   Fighter* mount = nullptr;
+  Fighter* puppet = nullptr;  // that obeys his player in his place
 
   int32_t Faction() const { return self.Faction; }
   int32_t PlayerId() const { return self.PlayerID; }
@@ -78,7 +79,21 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
       return pose.over;
     };
   }
-  int32_t Ride(Fighter& mount, float seconds);
+  void Control(Fighter& other, float seconds);
+  void Attach(Fighter& carrier, float seconds);                // hides in it, and is carried along
+  int32_t Ride(Fighter& mount, int32_t place, float seconds);  // on any free seat if that is below 0
+  // Runs an action that takes him through the air, and puts him down where he is then.
+  template <class Path>
+  void Fling(const Ref<ActionEntity>& record, float seconds, Path pathAt) {
+    Halt();
+    Do(record).step = [=, this](float time) {
+      Place(Flat(pathAt(time).pos));
+      if (time < seconds) return false;
+      Place(match.ground.Nearest(Pos()));
+      End(record->Cookie, false, Here());
+      return false;
+    };
+  }
   List<int32_t> nearMounts = Empty;  // that its player has been told of
   bool showsAim = false;             // to the other sides
 
@@ -90,7 +105,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t UseSkill(int32_t slot, const Aim& aim);
   int32_t Throw(const Aim& aim);  // with empty hands it picks up a weapon, or else somebody
   int32_t Switch();
-  int32_t PickSpare(Arm& arm);  // to its back
+  int32_t SkillIn(int32_t slot) const;  // -1 where there is none
+  int32_t PickSpare(Arm& arm);          // to its back
   int32_t CanCast(const SkillInfo& skill) const;
   const SkillInfo& AttackSkill() const;
   Cast& Perform(const SkillInfo& skill, const Aim& aim, Arm* with = nullptr);  // whether it can or not
@@ -119,7 +135,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void Removing() override;
 
  private:
-  Fighter& Mover() { return mount ? *mount : *this; }
+  bool Drives() const;  // the mount, on which he may be a passenger
+  Fighter& Mover() { return Drives() ? *mount : *this; }
   float Speed() const;
   void Look(Vector3 dir);
   Aim Assist(Aim aim, float reach, const Arm* with) const;
@@ -128,6 +145,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void TellMounts();
   void Record(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
+  bool IsProofAgainst(MyActionType type) const;
+  Action& WearOff(const Ref<AdditionPropActionEntity>& fading);
+  Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
+  bool Feigns(const Blow* blow);
   bool HoldsAimedWeapon() const;
   Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime);
   int32_t Absorb(int32_t damage, const Blow& blow);

@@ -40,6 +40,11 @@ struct MatchOrder {
   bool isHidden = false;       // from spectators
   Ref<TeamData> userData;      // for who hears of the result
   std::optional<uint32_t> seed;
+
+  // Among themselves: it earns nothing, and no task, pass or board counts it.
+  bool IsFriendly() const {
+    return listType == GameListType::Private || listType == GameListType::Solo || listType == GameListType::Guild;
+  }
 };
 
 struct MatchResult {
@@ -61,6 +66,8 @@ struct MatchResult {
   std::vector<Line> lines;
   Text replayName;  // of its file in the storage, once it is over
   int64_t replaySize = 0;
+
+  bool Counts() const;  // neither training nor friendly
 };
 
 // One real player's share of a result, before it is pushed to him.

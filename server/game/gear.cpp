@@ -28,6 +28,11 @@ Arm::Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(ma
   }
   if (auto charged = entity.As<WeaponChargeEntity>()) charged->Enegy = charged->ChargeInfo()->MaxEnegy;
   if (auto shield = entity.As<WeaponShieldEntity>()) shield->ShieldQuality = shield->ShieldInfo()->ShieldQuality;
+  if (entity.As<WeaponBreakableEntity>()) match.targets.push_back(this);
+}
+
+bool Arm::Lies() const {
+  return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
 }
 
 float Arm::Size() const {
@@ -41,7 +46,11 @@ bool Arm::IsSpent() const {
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
 }
 
-bool Arm::IsWhole() const { return !Doing(Type::WeaponPartFly) && !Doing(Type::WeaponPartBack); }
+bool Arm::IsWhole() const {
+  for (auto type : {Type::WeaponPartFly, Type::WeaponPartFixed, Type::WeaponPartStay, Type::WeaponPartBack})
+    if (Doing(type)) return false;
+  return true;
+}
 
 bool Arm::IsReady() const {
   if (!IsWhole() || match.Since(self.RelativeLastSkillTime) < self.Cd) return false;
@@ -68,7 +77,7 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
     else
       held->Drop(match.Around(fighter.Pos(), 1));
   }
-  End(Type::WeaponFly);
+  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) End(type);
   owner = lastOwner = &fighter, fighter.weapon = this;
   int32_t holding =
       fighter.Do<ArmWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(), it.IsPick = picked; }).Cookie();
@@ -118,16 +127,21 @@ void Arm::Lay(Vector3 at) {
 }
 
 void Arm::Drop(Vector3 at) {
-  constexpr float kHopTime = 0.35f;
   auto* hand = owner;
   Lay(at);
   Release();
-  if (hand) Do<WeaponDropActionEntity>([&](auto& it) { it.SourceId = hand->Id(); }, kHopTime);
+  if (hand) Hop(*hand, at);
+}
+
+void Arm::Hop(const Fighter& from, Vector3 to) {
+  constexpr float kHopTime = 0.35f;
+  Lay(to);
+  Do<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
 }
 
 void Arm::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
-  auto& thrower = *owner;
+  auto& thrower = *lastOwner;
   thrower.Face(aim.rot);
   thrower.Do<ThrowWeaponActionEntity>(
       [&](auto& it) { it.Pos = thrower.Pos(), it.Rot = aim.rot, it.ThrowAnimation = info.ThrowInfo.ThrowAnimation; },
@@ -196,8 +210,11 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     else if (returns && thrower.Alive())
       Fly(thrower, FaceTo(Pos(), thrower.Pos()), 2 * length, true);
     else if (home && thrower.Alive() && !thrower.weapon &&
-             (thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon)))
+             (thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon))) {
+      constexpr float kCatchTime = 0.25f;
+      thrower.Do(New<CatchWeaponActionEntity>(), kCatchTime);
       GiveTo(thrower, false);
+    }
     return true;
   };
 }
@@ -228,9 +245,72 @@ Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, 
   return next;
 }
 
-void Arm::Break(Fighter& thrower) {
-  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) thrower.SetOff(skill, Flat(Pos()));
-  match.Remove(*this);
+void Arm::Break(Fighter& by) {
+  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOff(skill, Flat(Pos()));
+  SpillContent(*this);
+  info.IsSceneWeapon ? Restock() : match.Remove(*this);
+}
+
+// What belongs to the map stands there again after a while.
+void Arm::Restock() {
+  constexpr float kAway = 25, kFlight = 3;
+  constexpr int32_t kPlane = 1326;
+  Do(New<DisableActionEntity>());
+  match.After(kAway, [this] {
+    Once(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = kPlane; }));
+    match.After(kFlight, [this] {
+      self.Quality = info.Quality;
+      Once(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
+      End(Type::Disable);
+    });
+  });
+}
+
+float Arm::Radius() const { return Lies() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
+
+void Arm::Take(const Blow& blow) {
+  if (gone || match.peace) return;
+  int32_t damage =
+      std::min(blow.Value(entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict), self.Quality);
+  TellHit(blow, damage);
+  if ((self.Quality -= damage) <= 0) Break(blow.source);
+}
+
+void Arm::Suffer(int32_t actionId) {
+  auto status = NewAction(actionId).As<StatusActionEntity>();
+  if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
+  auto& action = Do(status, status->Time);
+  if (auto fuse = status.As<WeaponTimeBoomActionEntity>())
+    action.ended = [this, fuse](bool broken) {
+      if (broken) return;
+      match.After(0, [this, fuse] {
+        lastOwner->SetOff(fuse->BoomSkillId, Flat(Pos()));
+        match.Remove(*this);
+      });
+    };
+}
+
+bool Arm::IsFor(const Fighter& fighter) const {
+  auto* mark = Doing(Type::WeaponBelongFaction);
+  return Lies() && info.CanPick &&
+         (!mark || mark->record.To<WeaponBelongFactionActionEntity>().BelongFaction == fighter.Faction());
+}
+
+// It is carried along until the net's owner throws it, or the net itself leaves his hand.
+void Arm::Catch(Arm& other) {
+  auto& held = Do<WeaponCatchActionEntity>(
+      [&](auto& it) { it.ActionType = Type::WeaponCatchOther, it.CatchedEntityId = other.Id(); });
+  int32_t holding = held.Cookie();
+  held.ended = [&other](bool) { other.End(Type::Catched, other.Here()); };
+  auto& inside =
+      other.Do<CatchedByWeaponActionEntity>([&](auto& it) { it.CatchWeaponId = Id(), it.CatchCookie = holding; });
+  inside.step = [this, &other](float) { return other.Place(Pos()), false; };
+  inside.ended = [this, &other, holding](bool) {
+    other.myFreeTime = match.Now();
+    std::erase(caught, &other);
+    End(holding);
+  };
+  caught.push_back(&other);
 }
 
 Action& Arm::Cover(const Ref<CoveredActionEntity>& hiding) {
@@ -338,7 +418,7 @@ void Arm::Step() {
 }
 
 float Arm::Appeal(const Fighter& robot) const {
-  if (!Lies() || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
+  if (!IsFor(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;
   return !robot.spare && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId() ? 7 : 0;
 }
@@ -369,6 +449,7 @@ Fighter* Pickup::LaidBy() const {
 
 bool Pickup::GiveTo(Fighter& fighter) {
   if (!IsFor(fighter)) return false;
+  End(Type::Drifting);
   if (auto item = entity.As<ItemEntity>())
     item->ItemInfo()->InBag ? Pack(fighter) : Use(fighter);
   else
@@ -419,7 +500,12 @@ void Pickup::Wear(Fighter& fighter) {
   fighter.self.AddAccessoryProp(Id(), accessory.AccessoryInfo()->PropDict);
   auto& worn =
       Do<AccessoryWearedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(), it.WearCookie = wearing; });
-  Hold(fighter, worn, [this, &fighter, &accessory, wearing] {
+  List<int32_t> gifts = Empty;
+  if (auto* list = dynamic_cast<const AccessoryActionListInfo*>(accessory.AccessoryInfo().get()))
+    for (int32_t action : list->ActionIds)
+      if (auto* gift = fighter.Suffer(action, fighter, fighter.Pos())) gifts.push_back(gift->Cookie());
+  Hold(fighter, worn, [this, &fighter, &accessory, wearing, gifts] {
+    for (int32_t gift : gifts) fighter.End(gift);
     accessory.OwnerId = 0;
     fighter.End(wearing);
     fighter.self.RemoveAccessoryProp(Id());

@@ -17,7 +17,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   Fighter* lastOwner = nullptr;
   std::function<void(const Aim*)> release;  // while it is charged: lets go, or gives up without an aim
 
-  bool Lies() const { return !owner && !gone && !Doing(MyActionType::WeaponFly); }
+  bool Lies() const;
   bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
@@ -31,7 +31,13 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   void Stow(Fighter& fighter);
   void Release();
   void Drop(Vector3 at);
+  void Hop(const Fighter& from, Vector3 to);
   void Throw(const Aim& aim, float lob = 0);  // flat, or in a high arc of that length
+
+  void Suffer(int32_t actionId);
+  bool IsFor(const Fighter& fighter) const;  // to pick up
+  void Catch(Arm& other);                    // into the net that this is
+  std::vector<Arm*> caught;                  // the last one is thrown first
 
   Action& Cover(const Ref<CoveredActionEntity>& hiding);  // its owner
   void Shoulder();                                        // its owner stands and aims it
@@ -43,6 +49,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   void Discharge();
   bool Blocks(Vector3 from, int32_t damage);
 
+  float Radius() const override;  // of one that can be broken, where it lies
+  void Take(const Blow& blow) override;
   void Step() override;
   void Refresh() override;
   float Appeal(const Fighter& robot) const override;
@@ -52,7 +60,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);
-  void Break(Fighter& thrower);
+  void Break(Fighter& by);
+  void Restock();
   int32_t Wear() const;  // what a throw costs it
   std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void Lay(Vector3 at);

@@ -482,11 +482,21 @@ Body& Match::Adopt(std::unique_ptr<Body> body) {
   return *myBodies.emplace_back(std::move(body));
 }
 
-void Match::AtOnce(const std::function<void()>& spawn) {
-  myComing = New<EntityListAppearMsg>();
-  Guard(spawn);  // what has come is told
-  if (auto all = std::exchange(myComing, nullptr); !all->EntityList.empty())
-    Tell(MsgType::GAME_ENTITY_LIST_APPEAR, all);
+void Match::AtOnce(const std::function<void()>& act) {
+  myComing = New<EntityListAppearMsg>(), myActing = New<ActionListMsg>();
+  Guard(act);  // what has come or begun is told
+  auto come = std::exchange(myComing, nullptr);
+  auto begun = std::exchange(myActing, nullptr);
+  if (!come->EntityList.empty()) Tell(MsgType::GAME_ENTITY_LIST_APPEAR, come);
+  if (!begun->ActionList.empty()) Tell(MsgType::GAME_ACTION_LIST, begun);
+}
+
+void Match::TellAction(int32_t entityId, const Ref<ActionEntity>& action) {
+  if (!myActing)
+    return Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) { msg.EntityId = entityId, msg.Action = action; });
+  // Whoever comes brings his actions along.
+  if (std::ranges::any_of(myComing->EntityList, [&](auto& one) { return one->Id == entityId; })) return;
+  myActing->EntityIdList.push_back(entityId), myActing->ActionList.push_back(action);
 }
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
@@ -504,11 +514,23 @@ Fighter& Match::Enter(Seat& seat, int32_t classId, const Pose& at) {
   return fighter;
 }
 
-void Match::Remove(Body& body, bool immediately) {
-  if (std::exchange(body.gone, true)) return;
+void Match::Remove(const std::vector<Body*>& bodies) {
+  auto gone = New<EntityListDisappearMsg>();
+  for (auto* body : bodies)
+    if (TakeOut(*body)) gone->IdList.push_back(body->Id());
+  if (!gone->IdList.empty()) Tell(MsgType::GAME_ENTITY_LIST_DISAPPEAR, gone);
+}
+
+bool Match::TakeOut(Body& body) {
+  if (std::exchange(body.gone, true)) return false;
   body.Removing();
   std::erase(targets, &body);
   game->RemoveEntity(body.Id());
+  return true;
+}
+
+void Match::Remove(Body& body, bool immediately) {
+  if (!TakeOut(body)) return;
   auto* fighter = dynamic_cast<Fighter*>(&body);
   Tell<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
     msg.EntityId = body.Id();

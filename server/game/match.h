@@ -127,8 +127,11 @@ class Match {
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
   Fighter& Enter(Seat& seat, int32_t classId, const Pose& at);                         // in place of his last one
   Fighter& Enter(Seat& seat);                                                          // his first hero at his start
-  void AtOnce(const std::function<void()>& spawn);    // they are told in one push, and must not act before it
+  // All that comes and all actions that begin meanwhile are told in one push each. None of them may end before it.
+  void AtOnce(const std::function<void()>& act);
+  void TellAction(int32_t entityId, const Ref<ActionEntity>& action);
   void Remove(Body& body, bool immediately = false);  // without its way out
+  void Remove(const std::vector<Body*>& bodies);
   Body* Find(int32_t entityId) const;
   template <class T>
   std::vector<T*> All() const {
@@ -178,6 +181,7 @@ class Match {
   void Put(Seat& seat, int32_t id, int32_t card, int32_t slot);
   void EndChoice(Seat& seat);
   Body& Adopt(std::unique_ptr<Body> body);
+  bool TakeOut(Body& body);  // false when it has gone before
   List<Ref<GamePlayerInfo>> Players() const;
   List<Ref<GameEntity>> Entities() const;
   MatchResult Result(int32_t winFaction);
@@ -191,6 +195,7 @@ class Match {
   Seats mySpectators;
   std::vector<std::unique_ptr<Body>> myBodies, myGone;
   Ref<EntityListAppearMsg> myComing;
+  Ref<ActionListMsg> myActing;
   std::unique_ptr<Replay> myReplay;
 };
 

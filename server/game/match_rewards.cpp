@@ -10,6 +10,8 @@
 #include "server/rewards.h"
 #include "server/shop.h"
 
+bool MatchResult::Counts() const { return info->InGameRecord && !order.IsFriendly(); }
+
 namespace {
 
 class MatchRewards : public Service {
@@ -51,8 +53,7 @@ class MatchRewards : public Service {
     server->Get<AccountService>().RecordMatch(result);
     auto& [player, match, line, msg] = result;
     auto type = match.order.listType;
-    bool friendly = type == GameListType::Private || type == GameListType::Solo || type == GameListType::Guild;
-    if (friendly || !match.info->InGameRecord) return;
+    if (!match.Counts()) return;
 
     Reward items = Empty;
     auto add = [&](PlayerItemType item, int32_t amount) { items[static_cast<int32_t>(item)] = amount; };

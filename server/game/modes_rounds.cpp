@@ -59,7 +59,9 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   }
 
   void Freeze(float seconds) {
-    for (auto& seat : match.seats) seat.fighter->Status(Type::Halt, seconds);
+    match.AtOnce([&] {
+      for (auto& seat : match.seats) seat.fighter->Status(Type::Halt, seconds);
+    });
   }
   // Whether a second has gone by since the last time.
   bool Tick() { return match.Since(myTickTime) >= 1 && (myTickTime = match.Now()); }
@@ -76,8 +78,10 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       reset->PosList.push_back(fighter.Pos());
       reset->RotList.push_back(fighter.Rot());
     }
+    std::vector<Body*> used;
     for (auto* arm : match.All<Arm>())
-      if (!arm->owner ? arm->lastOwner != nullptr : info.DestroyWeaponHasOwner) match.Remove(*arm);
+      if (!arm->owner ? arm->lastOwner != nullptr : info.DestroyWeaponHasOwner) used.push_back(arm);
+    match.Remove(used);
     match.Tell(MsgType::GAME_RESET_MATCH, reset);
     for (auto* arm : match.All<Arm>()) arm->Refill();
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);

@@ -72,6 +72,12 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);
   }
+  void Begin() override {
+    constexpr float kPeace = 60;
+    constexpr int32_t kRing = 1041;
+    LastOne::Begin();
+    match.After(kPeace, [this] { match.Spawn(kRing, {}); });
+  }
   void Step() override { CountOut(); }
   void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
 
@@ -91,6 +97,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kPatience = 60, kRoom = 6, kSightASecond = 0.12f;
     float time = match.Since(game.RelativeStartTime);
+    if (robot.seat && IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
     if (!robot.seat || time > kPatience) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
                   .within = kRoom,
@@ -223,6 +230,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     std::erase_if(myMarks, [&](auto& mark) {
       return !isFree(mark.first) && (match.Tell(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
     });
+    auto moved = New<MiniMapListMoveMsg>();
     for (auto* arm : match.All<Arm>()) {
       if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
       auto mark = std::ranges::find(myMarks, arm, &Mark::first);
@@ -233,10 +241,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         });
       } else if (Distance(mark->second, arm->Pos()) > kFar) {
         mark->second = arm->Pos();
-        match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
-                                   [&](auto& msg) { msg.Id = arm->Id(), msg.Pos = arm->Pos(); });
+        moved->Id.push_back(arm->Id()), moved->Pos.push_back(arm->Pos());
       }
     }
+    if (moved->Id.size() == 1)
+      match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
+                                 [&](auto& msg) { msg.Id = moved->Id[0], msg.Pos = moved->Pos[0]; });
+    else if (!moved->Id.empty())
+      match.Tell(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
   }
 
   // Each circle lies within the one before.
@@ -298,10 +310,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Rejoined(Seat& seat) override {
     Chiji::Rejoined(seat);
-    constexpr float kLead = 2;  // for his screen, which must stand to hear of it
-    match.After(kLead, [this, &seat] {
-      if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
-    });
+    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
   }
 
   int32_t Select(Fighter& fighter, const IntRequest& req) {

@@ -245,10 +245,10 @@ Body* Robot::Loot() const {
 }
 
 void Robot::Fetch(Body& thing) {
-  float gap = Distance(me.Pos(), thing.Pos()) - thing.Radius();
-  float reach = thing.Radius() > 0 ? me.AttackSkill().MaxRange * 0.7f : 0;  // it breaks
-  if (me.mount && gap < std::max(2.f, reach)) me.End(Type::Ride, me.Here());
   auto* arm = dynamic_cast<Arm*>(&thing);
+  float gap = Distance(me.Pos(), thing.Pos()) - (arm ? 0 : thing.Radius());
+  float reach = !arm && thing.Radius() > 0 ? me.AttackSkill().MaxRange * 0.7f : 0;  // it breaks
+  if (me.mount && gap < std::max(2.f, reach)) me.End(Type::Ride, me.Here());
   if (arm && gap < me.info.PickRange + 0.4f) return void(me.weapon ? me.PickSpare(*arm) : me.Throw({me.Rot()}));
   if (gap > reach || !match.ground.IsClear(me.Pos(), thing.Pos())) return void(Go(thing.Pos()));
   me.Halt();
@@ -291,7 +291,7 @@ bool Robot::Go(Vector3 place) {
     for (auto* other : match.fighters)
       if (other->info.RideInfo.CanRide && other->Faction() == Fighter::kMonsters && !other->Doing(Type::BeenRide) &&
           Distance(me.Pos(), other->Pos()) < kDetour && !me.NearestFoe(kTooNear))
-        return Distance(me.Pos(), other->Pos()) > kReach ? me.GoTo(other->Pos()) : me.Ride(*other, -1) == 0;
+        return Distance(me.Pos(), other->Pos()) > kReach ? me.GoTo(other->Pos()) : me.Ride(*other, 0, -1) == 0;
   return me.GoTo(place, mySettings.MoveFactor);
 }
 

@@ -4,6 +4,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/item_actions.h"
+#include "model/limit.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
 #include "model/status_actions.h"
@@ -15,30 +16,61 @@ namespace {
 
 using Type = MyActionType;
 
-class WeaponPad : public BodyOf<WeaponSpawnEntity, WeaponSpawnInfo> {
+template <class Entity, class Info>
+class WeaponStand : public BodyOf<Entity, Info> {
  public:
-  using BodyOf::BodyOf;
+  using BodyOf<Entity, Info>::BodyOf;
 
   void Step() override {
+    auto& match = this->match;
+    auto& next = this->self.RelativeSpawnTime;
     if (myWeapon && !myWeapon->Doing(Type::WeaponSpawn)) {
       myWeapon = nullptr;
-      self.RelativeSpawnTime = match.Now() + Ms(info.Interval);
-      match.Tell<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
-                                        [&](auto& msg) { msg.SpawnEntityId = Id(); });
+      next = match.Now() + Ms(this->info.Interval);
+      match.template Tell<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
+                                                 [&](auto& msg) { msg.SpawnEntityId = this->Id(); });
     }
-    if (!myWeapon && !match.peace && match.Now() >= self.RelativeSpawnTime)
-      Offer(info.SpawnInOrder ? info.WeaponIds[myOffers++ % info.WeaponIds.size()]
-                              : match.Draw(info.WeaponIds, info.Weights));
+    if (myWeapon || match.peace || match.Now() < next) return;
+    myWeapon = &match.Spawn(Next(), this->Pos());
+    myWeapon->Do(New<WeaponSpawnActionEntity>());
+    Offered(*myWeapon);
+    match.Tell(MsgType::GAME_ENTITY_SPAWN, this->Id());
+  }
+
+ protected:
+  virtual int32_t Next() = 0;
+  virtual void Offered(Body&) {}
+
+ private:
+  Body* myWeapon = nullptr;
+};
+
+class WeaponPad : public WeaponStand<WeaponSpawnEntity, WeaponSpawnInfo> {
+ public:
+  using WeaponStand::WeaponStand;
+  int32_t Next() override {
+    return info.SpawnInOrder ? info.WeaponIds[myOffers++ % info.WeaponIds.size()]
+                             : match.Draw(info.WeaponIds, info.Weights);
   }
 
  private:
-  void Offer(int32_t classId) {
-    myWeapon = &match.Spawn(classId, Pos());
-    myWeapon->Do(New<WeaponSpawnActionEntity>());
-    match.Tell(MsgType::GAME_ENTITY_SPAWN, Id());
-  }
-  Body* myWeapon = nullptr;
   size_t myOffers = 0;
+};
+
+// Its weapons are one side's, until somebody of it has taken them up.
+class Armoury : public WeaponStand<WeaponSpawnCatalogEntity, WeaponSpawnCatalogInfo> {
+ public:
+  Armoury(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : WeaponStand(match, classId, pos, rot) {
+    [[maybe_unused]] static const bool loaded = (EntityWeightManager::Init(), true);
+  }
+  int32_t Next() override {
+    return EntityWeightManager::Select(match.Draw(info.Catalogs, info.Weights), info.WeightPostfix,
+                                       EntityLimitManager::MaxLimitLevel);
+  }
+  void Offered(Body& weapon) override {
+    if (info.Faction >= 0)
+      weapon.Do<WeaponBelongFactionActionEntity>([&](auto& it) { it.BelongFaction = info.Faction; });
+  }
 };
 
 // It does something, with each step, to those who stand in it.
@@ -53,9 +85,11 @@ class Area : public Body {
     for (auto* fighter : std::vector(match.fighters))
       if (Holds(*fighter)) myEffect(*this, *fighter);
   }
+  bool Covers(Vector3 place) const {
+    return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
+  }
   bool Holds(const Fighter& fighter) const {
-    return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), fighter.Pos()); }) &&
-           fighter.Radius() > 0 && fighter.CanBeMoved();
+    return Covers(fighter.Pos()) && fighter.Radius() > 0 && fighter.CanBeMoved();
   }
 
  private:
@@ -75,8 +109,15 @@ Area::Effect Hides(int32_t Record::* id) {
 
 Area::Effect Transfers(const PortalInfo& portal) {
   return [&portal](Area&, Fighter& fighter) {
+    constexpr float kDizzy = 0.2f;
+    constexpr int32_t kArrives = 1237;
     fighter.Place(portal.TargetPos);
     fighter.Do<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
+    Vector3 ahead = Towards(portal.TargetPos, {});  // he comes out towards the middle of the map
+    fighter.Face(Facing(ahead));
+    fighter.Status(Filled<DirectionStatusActionEntity>(
+                       [&](auto& it) { it.Pos = portal.TargetPos, it.Dir = -ahead, it.EffectID = kArrives; }),
+                   kDizzy);
   };
 }
 
@@ -86,19 +127,47 @@ std::optional<Vector3> ExitFrom(const Area& area, Vector3 place) {
   return inside ? std::optional(portal->TargetPos) : std::nullopt;
 }
 
-Area::Effect Carries(const DriftingRegionInfo& stream) {
-  return [&stream](Area& area, Fighter& fighter) {
-    if (!fighter.Can(Type::Move)) return;
-    auto drift = Filled<DriftingActionEntity>([&](auto& it) {
-      it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Dir = stream.Dir, it.Speed = stream.CharacterSpeed;
-    });
-    auto& drifting = fighter.Do(drift);
-    drifting.step = [&, drift](float seconds) {
-      return fighter.Place(PoseAt(*drift, seconds).pos), !area.Holds(fighter);
+// It carries people over the ground, and whatever lies in it.
+class Stream : public Area {
+ public:
+  Stream(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const DriftingRegionInfo& info)
+      : Area(match, classId, pos, rot, info.PhyList, CarriesPeople(info)), myInfo(info) {}
+
+  void Step() override {
+    Area::Step();
+    for (auto* arm : match.All<Arm>())
+      if (arm->Lies()) Carry(*arm);
+    for (auto* thing : match.All<Pickup>())
+      if (!thing->owner) Carry(*thing);
+  }
+
+ private:
+  static Effect CarriesPeople(const DriftingRegionInfo& stream) {
+    return [&stream](Area& area, Fighter& fighter) {
+      if (!fighter.Can(Type::Move)) return;
+      auto& drifting = fighter.Do<NavDriftingActionEntity>([&](auto& it) {
+        it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Dir = stream.Dir, it.Speed = stream.CharacterSpeed;
+        it.NavMask = ~0u;
+      });
+      drifting.step = [&](float) {
+        return fighter.Slip(stream.Dir * (stream.CharacterSpeed * kStep)), !area.Holds(fighter);
+      };
+      drifting.ended = [&fighter](bool) { fighter.TellPlace(); };
     };
-    drifting.ended = [&fighter](bool) { fighter.TellPlace(); };
-  };
-}
+  }
+  void Carry(Body& thing) {
+    if (thing.Doing(Type::Drifting) || !Covers(thing.Pos())) return;
+    auto drift = Filled<DriftingActionEntity>([&](auto& it) {
+      it.StartPos = thing.Pos(), it.StartRot = thing.Rot(), it.Dir = myInfo.Dir, it.Speed = myInfo.Speed;
+    });
+    thing.Do(drift).step = [this, &thing, drift](float seconds) {
+      thing.Place(PoseAt(*drift, seconds).pos);
+      if (!Covers(thing.Pos())) thing.End(drift->Cookie, false, thing.Here());
+      return false;
+    };
+  }
+  const DriftingRegionInfo& myInfo;
+};
 
 // He climbs out where he fell in, the worse for it.
 void Swallows(Area& pit, Fighter& fighter) {
@@ -126,8 +195,59 @@ Area::Effect SetsOff(const OperateSkillInfo& lever) {
 }
 
 void TakesWeapon(Area& bin, Fighter& fighter) {
-  if (fighter.weapon) bin.match.Remove(*fighter.weapon);
+  constexpr float kPutTime = 0.3f;
+  if (!fighter.weapon) return;
+  bin.match.Remove(*fighter.weapon);
+  fighter.Do<PutdownWeaponActionEntity>([&](auto& it) { it.Pos = bin.Pos(), it.Rot = fighter.Rot(); }, kPutTime);
 }
+
+// It takes blows, and is as good as new when it has had enough.
+class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
+ public:
+  Target(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+    self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
+    match.targets.push_back(this);
+  }
+  float Radius() const override { return info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+
+  void Take(const Blow& blow) override {
+    constexpr int32_t kRises = 1251;
+    int32_t damage = std::min(blow.Value(info.PropDict), self.Hp);
+    TellHit(blow, damage);
+    if ((self.Hp -= damage) > 0) return;
+    self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
+    Once(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1, it.EffectId = kRises; }));
+  }
+};
+
+// A car that goes round and round. Who steps up to it goes along for a while.
+class Carousel : public Fighter {
+ public:
+  Carousel(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
+      : Fighter(match, classId, Pose{pos, rot}, kMonsters) {}
+
+  void Step() override {
+    constexpr float kReach = 1.3f, kRide = 5, kPause = 3;
+    if (!Doing(Type::SkillMove)) {
+      auto round = Filled<AnimationGlobalMoveActionEntity>(
+          [](auto& it) { it.AnimationTrackName = "carousel", it.Speed = 1, it.Loop = true; });
+      Do(round).step = [this, round](float seconds) {
+        auto pose = PoseAt(*round, seconds);
+        return Place(pose.pos), Face(pose.rot), false;
+      };
+    }
+    Fighter::Step();
+    for (auto* fighter : std::vector(match.fighters)) {
+      if (!fighter->seat || !fighter->Can(Type::Attach) || fighter->Radius() <= 0) continue;
+      if (match.Now() < myGuests[fighter->Id()] || Distance(Pos(), fighter->Pos()) > kReach) continue;
+      myGuests[fighter->Id()] = match.Now() + Ms(kRide + kPause);
+      fighter->Attach(*this, kRide);
+    }
+  }
+
+ private:
+  Map<int32_t, int32_t> myGuests;  // until when each must wait
+};
 
 // Some close a way while they stand, some burst.
 class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
@@ -151,10 +271,7 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     match.Remove(*this);
     if (auto block = entity.As<FixtureBlockEntity>()) match.ground.Close(block->NavMask, false);
     if (auto keg = entity.As<FixtureSkillEntity>()) blow.source.SetOff(keg->FixtureSkillInfo()->SkillId, Pos());
-    auto& drops = match.info.DropInfo;
-    if (int at = drops.EntityIdList.IndexOf(ClassId()); drops.DropInfoList.Has(at))
-      for (auto& drop : drops.DropInfoList[static_cast<size_t>(at)].EntityDropList)
-        if (match.Chance(drop.Percent)) Spill(match, Pos(), {{drop.EntityId, 1}});
+    SpillContent(*this);
     if (entity->Info()->EntityType == EntityType::Fixture) SpillLeavings(match, Pos());
   }
 };
@@ -298,6 +415,23 @@ class Smoke : public Area {
   }
 };
 
+// It shrinks, and who is left outside is hurt each second.
+class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
+ public:
+  Ring(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+    self.Scale = 1, self.RelativeStartTime = match.Now();
+  }
+  void Step() override {
+    self.Scale = std::clamp(1 - match.Since(self.RelativeStartTime) * info.ScaleReduceSpeed, info.MinScale, 1.f);
+    if (match.Now() % 1000 >= Ms(kStep)) return;
+    auto& skill = SkillOf(info.OutSideSkill);
+    for (auto* fighter : std::vector(match.fighters))
+      if (fighter->seat && Distance(fighter->Pos(), Pos()) > Width())
+        fighter->Hurt(skill.AttackValue, {.body = this, .effectId = Hazard::kGas});
+  }
+  float Width() const { return info.PhyInfo.To<PhyCircleInfo>().Radius * self.Scale; }
+};
+
 template <class Info>
 const Info* KindOf(int32_t classId) {
   return dynamic_cast<const Info*>(&*GameEntityManager::GetEntityInfo(classId));
@@ -338,9 +472,22 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
     }
 }
 
+void SpillContent(const Body& broken) {
+  auto& drops = broken.match.info.DropInfo;
+  if (int at = drops.EntityIdList.IndexOf(broken.ClassId()); drops.DropInfoList.Has(at))
+    for (auto& drop : drops.DropInfoList[static_cast<size_t>(at)].EntityDropList)
+      if (broken.match.Chance(drop.Percent)) Spill(broken.match, broken.Pos(), {{drop.EntityId, 1}});
+}
+
 void SpillLeavings(Match& match, Vector3 from) {
   constexpr float kLies = 20;
   Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kLies);
+}
+
+bool IsLeftOut(const Fighter& fighter) {
+  constexpr float kMargin = 2;
+  auto rings = fighter.match.All<Ring>();
+  return !rings.empty() && Distance(fighter.Pos(), rings[0]->Pos()) > rings[0]->Width() - kMargin;
 }
 
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
@@ -350,15 +497,22 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
 }
 
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
-  if (KindOf<CharacterInfo>(classId)) return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
+  if (auto* character = KindOf<CharacterInfo>(classId)) {
+    if (character->IsVehicle && !character->RideInfo.CanRide) return match.Add<Carousel>(classId, pos, rot);
+    return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
+  }
   if (KindOf<WeaponInfo>(classId)) return match.Add<Arm>(classId, pos, rot);
   if (KindOf<ItemInfo>(classId) || KindOf<AccessoryInfo>(classId)) return match.Add<Pickup>(classId, pos, rot);
   if (KindOf<WeaponSpawnInfo>(classId)) return match.Add<WeaponPad>(classId, pos, rot);
+  if (KindOf<WeaponSpawnCatalogInfo>(classId)) return match.Add<Armoury>(classId, pos, rot);
   if (KindOf<StoreInfo>(classId)) return match.Add<Shop>(classId, pos, rot);
   if (KindOf<FixtureInfo>(classId)) return match.Add<Crate>(classId, pos, rot);
   if (KindOf<PatrolSkillInfo>(classId)) return match.Add<Patrol>(classId, pos, rot);
   if (KindOf<SweepRobotInfo>(classId)) return match.Add<Sweeper>(classId, pos, rot);
+  if (KindOf<ActionBattleInfo>(classId)) return match.Add<Target>(classId, pos, rot);
   if (KindOf<BallInfo>(classId)) return match.Add<Boulder>(classId, pos, rot);
+  if (KindOf<ReduceRegionInfo>(classId)) return match.Add<Ring>(classId, pos, rot);
+  if (auto* stream = KindOf<DriftingRegionInfo>(classId)) return match.Add<Stream>(classId, pos, rot, *stream);
   if (auto* smoke = KindOf<SmokeRegionInfo>(classId)) return match.Add<Smoke>(classId, pos, rot, *smoke);
 
   auto area = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Body& {
@@ -367,7 +521,6 @@ Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (auto* bush = KindOf<GrassInfo>(classId)) return area(bush->PhyList, Hides(&GrassHideActionEntity::GrassId));
   if (auto* roof = KindOf<RoofRegionInfo>(classId)) return area({roof->PhyInfo}, Hides(&HideRoofActionEntity::RoofId));
   if (auto* portal = KindOf<PortalInfo>(classId)) return area({portal->PhyInfo}, Transfers(*portal));
-  if (auto* stream = KindOf<DriftingRegionInfo>(classId)) return area(stream->PhyList, Carries(*stream));
   if (auto* pit = KindOf<FallRegionInfo>(classId)) return area(pit->PhyList, Swallows);
   if (auto* lever = KindOf<OperateSkillInfo>(classId)) return area({lever->PhyInfo}, SetsOff(*lever));
   if (auto* bin = KindOf<GarbageInfo>(classId)) return area({bin->PhyInfo}, TakesWeapon);

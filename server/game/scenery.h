@@ -16,8 +16,11 @@ void StartSpawning(Match& match);  // by the game's SpawnList
 // Where what flies into a portal at this place comes out again; none where there isn't one.
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place);
 
+bool IsLeftOut(const Fighter& fighter);  // by a ring that shrinks, or nearly so
+
 // Lets items or weapons hop out of something, by their class ids and counts. They lie there for so long, or for good.
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float lies = 0);
+void SpillContent(const Body& broken);           // as the game says of its kind
 void SpillLeavings(Match& match, Vector3 from);  // of a monster or a crate: a little experience and health, for a while
 
 // A player has put it there for a while, for the fun of it.

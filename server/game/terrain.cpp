@@ -27,26 +27,51 @@ GridTerrainType Terrain::TypeAt(Vector3 pos) const {
 }
 
 void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
-  auto changed = New<GameGridTerrainUpdatedMsg>();
+  Map<int32_t, int32_t> changed = Empty;
   for (auto& [cell, classId] : myCells)
     if (Distance(myGrid.Grid2Vector(cell), center) <= radius)
-      if (int32_t next = InfoOf(cell)->GetChangedClassId(type)) Change(cell, changed->UpdatedDict[cell] = next);
-  if (!changed->UpdatedDict.empty()) myMatch.Tell(MsgType::GAME_GRID_TERRAIN_UPDATED, changed);
+      if (int32_t next = InfoOf(cell)->GetChangedClassId(type)) changed[cell] = next;
+  Change(changed);
 }
 
-void Terrain::Change(int32_t cell, int32_t classId) {
-  myCells[cell] = classId;
-  auto& info = *InfoOf(cell);
-  if (info.Duration > 0)
-    myMatch.After(info.Duration, [=, this, next = info.LifeEndTerrainClassId] {
-      if (myCells[cell] != classId) return;
-      Change(cell, next);
-      myMatch.Tell<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED,
-                                                  [&](auto& msg) { msg.Grid = cell, msg.ClassId = next; });
+void Terrain::Change(const Map<int32_t, int32_t>& cells) {
+  if (cells.size() == 1)
+    myMatch.Tell<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
+      msg.Grid = cells.begin()->first, msg.ClassId = cells.begin()->second;
     });
-  if (dynamic_cast<const GridTerrainFireInfo*>(&info))
-    myMatch.After(kSpreadTime,
-                  [=, this] { Hit(GridTerrainType::Fire, myGrid.Grid2Vector(cell), myInfo.GridSize * 1.1f); });
+  else if (!cells.empty())
+    myMatch.Tell<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
+                                            [&](auto& msg) { msg.UpdatedDict = cells; });
+  Map<int32_t, List<int32_t>> kinds = Empty;
+  for (auto& [cell, classId] : cells) {
+    myCells[cell] = classId;
+    kinds[classId].push_back(cell);
+    if (dynamic_cast<const GridTerrainFireInfo*>(InfoOf(cell).get()))
+      myMatch.After(kSpreadTime, [=, this, cell = cell] {
+        Hit(GridTerrainType::Fire, myGrid.Grid2Vector(cell), myInfo.GridSize * 1.1f);
+      });
+  }
+  for (auto& [classId, alike] : kinds)
+    if (float lasts = GridTerrainManager::GetGridTerrainInfo(classId)->Duration; lasts > 0)
+      myMatch.After(lasts, [this, alike = alike, classId = classId] { PassOn(alike, classId); });
+}
+
+// Those that are still as they were become what follows, or bare ground.
+void Terrain::PassOn(const List<int32_t>& cells, int32_t from) {
+  List<int32_t> left = Empty;
+  std::ranges::copy_if(cells, std::back_inserter(left), [&](int32_t cell) { return myCells.Get(cell) == from; });
+  if (int32_t next = GridTerrainManager::GetGridTerrainInfo(from)->LifeEndTerrainClassId) {
+    Map<int32_t, int32_t> changed = Empty;
+    for (int32_t cell : left) changed[cell] = next;
+    return Change(changed);
+  }
+  for (int32_t cell : left) myCells.erase(cell);
+  if (left.size() == 1)
+    myMatch.Tell<GameGridTerrainClearGridMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_GRID,
+                                              [&](auto& msg) { msg.Grid = left[0]; });
+  else if (!left.empty())
+    myMatch.Tell<GameGridTerrainClearListMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
+                                              [&](auto& msg) { msg.ClearList = left; });
 }
 
 void Terrain::Step() {

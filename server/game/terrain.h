@@ -19,7 +19,8 @@ class Terrain {
 
  private:
   Ptr<const GridTerrainInfo> InfoOf(int32_t cell) const;  // none for bare ground
-  void Change(int32_t cell, int32_t classId);
+  void Change(const Map<int32_t, int32_t>& cells);        // to those class ids
+  void PassOn(const List<int32_t>& cells, int32_t from);
   void Affect(Fighter& fighter);
 
   Match& myMatch;

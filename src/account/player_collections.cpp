@@ -1,7 +1,7 @@
 // What the player owns besides items: the entries, rewards, locks and what is worn of them.
 
 #include "account/player.h"
-#include "collection/collection_manager.h"
+#include "collection/item_state.h"
 #include "core/value_in.h"
 #include "sprays/spray_manager.h"
 
@@ -120,9 +120,7 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
     ofType[info.Id].Remove(data->Index);
     if (ofType[info.Id].empty()) ofType.erase(info.Id);
     RemoveDecorationsInUseIfInvalid(info.Id);
-    if (auto* look = SelectedCharacterSkinId.Find(info.CharacterId);
-        look && *look == info.Id && !ExistCollection(info.Id))
-      EquipCollection(*CollectionManager::GetCollectionInfo(info.CharacterId));
+    if (CanCollectionEquip(info)) ItemState::TakeOffWhatHasGone(*this);
   }
   if (Inited) OnCollectionRemove(*this, data->Index, info, count);
   return true;

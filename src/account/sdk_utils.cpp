@@ -1,5 +1,6 @@
 #include "account/sdk_utils.h"
 
+#include "account/child_protection.h"
 #include "account/cookie.h"
 #include "account/ios_iap_manager.h"
 #include "account/login_requests.h"
@@ -133,11 +134,25 @@ void SDKUtils::Bind(const Text& data) {
 
 // ---- the publisher's service
 
+// What its account says of who its owner is.
+static void VerifyIdentity(const Text& data) {
+  auto info = SDKUtils::AuthInfo(data);
+  if (!info) return;
+  auto answered = [](const Ref<ResponseData>&, int32_t errCode) {
+    if (errCode != 0) return ShowError(errCode);
+    WindowManager::Instance()->Close(WindowName::ID_VERIFY_PANEL);
+    Prompts::Tell("id_verified");
+  };
+  OperPlayerIDVerify::DoOperation(info->UserId, info->Game, info->ChannalNo, info->Token, info->Adult, info->Age,
+                                  answered);
+}
+
 void OrvellSDKManager::Created() {
   auto& sdk = OrvellSdk::Instance();
   OrvellSdkCallBack::Init();
   sdk.RedeemEvent.Add(this, &OrvellSDKManager::RedeemHandler);
   sdk.LogoutEvent.Add(this, [](const Text&) { MeManager::Instance()->Logout(); });
+  sdk.BindIdcardEvent.Add(this, VerifyIdentity);
   sdk.Init();
   iOSIAPManager::Instance();  // which sends the receipts that an earlier run has left
 }

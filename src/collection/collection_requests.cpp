@@ -41,7 +41,7 @@ void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType
 
 void OperPlayerCollectionEquip::DoOperation(int32_t id, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_EQUIP, id, Silent, [=] {
-    Me().EquipCollection(*CollectionManager::GetCollectionInfo(id));
+    ItemState::Wear(Me(), *CollectionManager::GetCollectionInfo(id));
     callback();
   });
 }

@@ -12,7 +12,7 @@ bool ItemState::IsOwned(const Player& player, const CollectionInfo& info) {
 }
 
 bool ItemState::CanReceive(const Player& player, const CollectionInfo& info) {
-  return info.CanRepeat || !player.ExistCollection(info.Id, info.CollectionType);
+  return info.CanRepeat || !IsOwned(player, info);
 }
 
 bool ItemState::IsNew(const Player& player, int32_t id, CollectionType type) {
@@ -22,6 +22,25 @@ bool ItemState::IsNew(const Player& player, int32_t id, CollectionType type) {
 
 bool ItemState::CanBuyNow(const CollectionInfo& info) {
   return CollectionLimitManager::CanBuy(info, TimeManager::GetDateTime());
+}
+
+void ItemState::Wear(Player& player, const CollectionInfo& info) {
+  bool isLook =
+      info.CollectionType == CollectionType::Character || info.CollectionType == CollectionType::CharacterSkin;
+  if (isLook && player.ExistCollection(info.CharacterId)) player.CharacterClassId = info.CharacterId;
+  player.EquipCollection(info);
+}
+
+void ItemState::TakeOffWhatHasGone(Player& player) {
+  for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId))
+    if (look != hero && !player.ExistCollection(look))
+      player.EquipCollection(*CollectionManager::GetCollectionInfo(hero));
+  for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction}) {
+    auto& poses = player.FindCollectionsByType(type);
+    auto worn = [&](auto& pose) { return player.IsCollectionEquip(pose.first, type); };
+    if (!poses.empty() && std::ranges::none_of(poses, worn))
+      player.EquipCollection(*CollectionManager::GetCollectionInfo(poses.begin()->first));
+  }
 }
 
 int32_t ItemState::Price(int32_t id, PlayerItemType currency) { return UiHooks::FindPrice(id, currency).current; }

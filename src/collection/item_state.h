@@ -10,5 +10,9 @@ struct ItemState {
   static bool CanReceive(const Player& player, const CollectionInfo& info);  // he lacks it, or may have several
   static bool IsNew(const Player& player, int32_t id, CollectionType type);  // its first entry has the mark
   static bool CanBuyNow(const CollectionInfo& info);
+  // Puts it on, as which he is then seen: a look makes its hero the one in the lobby.
+  static void Wear(Player& player, const CollectionInfo& info);
+  // What he no longer has makes room for the plain look, or for another pose of its kind.
+  static void TakeOffWhatHasGone(Player& player);
   static int32_t Price(int32_t id, PlayerItemType currency);  // what is charged now; -1 when it has none
 };

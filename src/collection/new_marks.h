@@ -52,9 +52,9 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
   bool NeedUpdate = false, Updating = false;
 };
 
-// A flag that shows while any marked entry is one of its own.
 inline CollectionNewMarkManager& NewMarks() { return *CollectionNewMarkManager::Instance(); }
 
+// A flag that shows while any marked entry is one of its own.
 class CollectionNewMark : public RedPoint, public ICollectionNewMark {
  public:
   void BeforeNewCollectionUpdate() override { myFound = false; }

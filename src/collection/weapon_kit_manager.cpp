@@ -113,7 +113,6 @@ void WeaponKitManager::Init() {
   for (auto& [id, kit] : sKits) {
     CollectionManager::Attach(id, kit);
     sKitsByWeapon[kit.FitWeapon].push_back(&kit);
-    kit.Init();
   }
   MatchHooks::FindWeaponKit = [](int32_t id) { return Ptr<const WeaponKit>(GetInfo(id).get()); };
 }
@@ -134,7 +133,7 @@ Text WeaponKitManager::GetFitWeapons(int32_t kitId) {
   return kit ? LanguageManager::GetText(GameEntityManager::GetEntityInfo(kit->FitWeapon)->Name) : "";
 }
 
-Text WeaponKitInfo::GenerateDesc() const {
+Text WeaponKitInfo::GetDesc() const {
   if (!Desc.empty()) return LanguageManager::GetText(Desc);
   Text lines = Empty;
   for (auto& shown : ViewProps) {

@@ -26,17 +26,14 @@ struct WeaponKitInfo : CollectionPartInfo, WeaponKit {
   OPTIONAL_COLUMNS(Props, EffectTrigger, Desc, ViewPropStr, ViewPropReplaceId, ViewProps)
   COLUMN_NAMES(ClassId = id, FitWeapon = weapon, Props = prop, EffectTrigger = effect)
 
-  Text FinalDesc;
   Text PropDesc;  // the cells of its properties and parameters as they are written
 
-  void Init() { FinalDesc = GenerateDesc(); }
-  Text GetDesc() const override { return FinalDesc; }
+  Text GetDesc() const override;
   CollectionQuality Quality() const { return CollectionInfo ? CollectionInfo->Quality : CollectionQuality::None; }
   Ptr<const ViewPropMap> GetReplaceViewProps() const;
   Map<ViewPropType, float> CalcAdditionViewProps(const ViewPropMap& baseProps) const;
 
  private:
-  Text GenerateDesc() const;
   float CalcViewPropValue(const ViewPropMap& baseProps, PropType propType, ViewPropType viewType, float factor) const;
 };
 

@@ -11,9 +11,10 @@ CONFIG_STEP(TimeManager)
 
 static std::mutex sMutex;
 
+// Servers that run beside the player leave the table empty: their zone is the device's own.
 void TimeManager::Init() {
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/local_time_offset.csv");
-  ServerLocalTimeOffset = rows[0].At<int64_t>("local_time_offset");
+  ServerLocalTimeOffset = rows.empty() ? DateTime::Now().LocalOffset() : rows[0].At<int64_t>("local_time_offset");
 }
 
 int64_t TimeManager::GetTime() {

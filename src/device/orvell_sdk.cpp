@@ -12,6 +12,7 @@
 #include "startup/client_config_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
+#include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(OrvellSdkCallBack)
 
@@ -64,7 +65,10 @@ void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
 
 void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).Write()); }
 
-void OrvellSdkDefault::AccountCenter() { LogUtils::Info("AccountCenter"), Prompts::Toast("not_on_this_device"); }
+void OrvellSdkDefault::AccountCenter() {
+  LogUtils::Info("AccountCenter");
+  WindowManager::Instance()->Popup("AccountCenterPanel");
+}
 void OrvellSdkDefault::Helper(const Text&, const Text&, const Text&) { Prompts::Toast("not_on_this_device"); }
 
 Text OrvellSdkDefault::GetProperties(PropEnum prop) {

@@ -33,7 +33,7 @@ class CelebrationSignInController : public Base {
   COMPONENT(CelebrationSignInController, CelebrationControllerBase)
 };
 
-void CelebrationSignInController::Started() { Follow(MyEventManager::OnCelebrationSignInChanged); }
+void CelebrationSignInController::Started() { Follow(MyEventManager::OnCelebrationSignInChanged), FollowState(); }
 
 bool CelebrationSignInController::ShouldShowPanel(DateTime now) {
   return Base::ShouldShowPanel(now) && Days(now).IsOpen();

@@ -183,8 +183,11 @@ void CelebrationTotalController::OnCelebrationTotalPanelClose() {
 
 void CelebrationTotalController::CheckPopupCelebrationPanel() {
   LogUtils::Debug("CheckPopupCelebrationPanel...");
-  auto first = std::ranges::find_if(
-      myControllers, [](auto& one) { return Holds(*one, &CelebrationControllerBase::ShouldPopupPanel); });
+  // One that the player has seen, and that has nothing to claim, doesn't come up at each login.
+  auto first = std::ranges::find_if(myControllers, [](auto& one) {
+    return Holds(*one, &CelebrationControllerBase::ShouldPopupPanel) &&
+           (one->myNewFlag || Holds(*one, &CelebrationControllerBase::IsRed));
+  });
   int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = MeManager::MainPlayer()->Exp();
   LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", id, exp);
   bool event = id >= 1 && exp >= 1;

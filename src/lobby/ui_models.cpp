@@ -261,7 +261,7 @@ Node& ModelView::Slot() {
 
 Weak<UIModel> ModelView::Show(int32_t classId, const Text& postfix) {
   Clear();
-  myModel = UIModelManager::Instance()->InstantiateModel(classId, postfix);
+  if (auto models = UIModelManager::Instance()) myModel = models->InstantiateModel(classId, postfix);  // in the lobby
   if (!myModel) return nullptr;
   Slot().SetLocalRotation(Quaternion::Euler({0, 180, 0}));
   myModel->Attach(Slot());

@@ -31,7 +31,7 @@
 // Before the start, the prepare area is open and the ground beside it closed; then the other way round.
 static constexpr uint32_t kGround = 1 << 0, kClosed = 1 << 3, kPrepare = 1 << 4;
 
-Game::Game() { myLink->game = this; }
+Game::Game() { myLink->game = this, GameToyRecorder->Init(myLink); }
 Game::~Game() { myLink->game = nullptr; }
 
 Ptr<const GameInfo> Game::Info() const { return GameManager::GetGameInfo(_ClassID); }
@@ -41,6 +41,7 @@ void Game::OnAfterDeserialize() {
   if (!info) throw AccessError("a match of the unknown class " + std::to_string(_ClassID));
   if (!FactionScoreRecorder) throw AccessError("a match without scores");
   FactionScoreRecorder->Info = &info->FactionScoreInfo;
+  if (GameToyRecorder) GameToyRecorder->Init(myLink);
   if (!info->EnableGridTerrain) return;
   if (!GridTerrain) throw AccessError("a match without its grid terrain");
   GridTerrain->Info = GameManager::GetGameGridTerrainInfo(_ClassID);
@@ -78,8 +79,6 @@ int32_t Game::GetRelativeTime() const {
 void Game::Apply() {
   // Applied again after a reconnect, it keeps what its entities have closed.
   if (!std::exchange(Applyed, true)) SetNavMask(kClosed | (Started ? kPrepare : kGround));
-  if (GameToyRecorder) GameToyRecorder->Init(myLink);
-
   for (auto& [id, entity] : myEntityDict) entity->SetGame(myLink);
   if (auto* scene = Scene()) {
     // What objects still play of earlier entities ends first, or it would end its partners' new actions.

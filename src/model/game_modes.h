@@ -144,6 +144,7 @@ struct GameChijiRelive : GameChiji {
   Ptr<const GameInfoChijiRelive> InfoChijiRelive() const { return InfoOf<GameInfoChijiRelive>(*this); }
   Event<> OnModeUpdate;
   Event<const List<int32_t>&> OnSelectItem;  // the class ids that the player may choose from
+  List<int32_t> Offered;                     // the same, for a screen that comes later
 };
 
 // ---- monster defence

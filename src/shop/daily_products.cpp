@@ -1,6 +1,6 @@
 #include "shop/daily_products.h"
 
-#include "collection/collection_manager.h"
+#include "collection/item_state.h"
 #include "progression/records.h"
 #include "shop/shop_requests.h"
 
@@ -75,6 +75,11 @@ bool DailyProductManager::IsAlwaysSell(const Text& dailyProductType) {
   return !rules.empty() && rules.begin()->second.AlwaysSell;
 }
 
+bool DailyProductManager::IsOnSaleTo(const Player& player, const CollectionInfo& product) {
+  bool isGoldKit = product.CollectionType == CollectionType::WeaponKit && product.Quality == CollectionQuality::Gold;
+  return ItemState::CanReceive(player, product) && !(isGoldKit && ItemState::IsOwned(player, product));
+}
+
 int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Text& dailyProductType, int32_t slot,
                                                   DateTime time, int32_t& id, int32_t& count) {
   id = count = 0;
@@ -91,6 +96,8 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
 
 // ---- requests and pushes
 
+static void LogRefusal(int32_t errCode) { LogUtils::Warn("daily products: {}", LanguageManager::GetErrText(errCode)); }
+
 static Player& TakeOver(const PlayerDailyProductResponse& rep) {
   auto& player = *MeManager::MainPlayer();
   player.DailyProduct = rep.DailyProduct;
@@ -100,12 +107,12 @@ static Player& TakeOver(const PlayerDailyProductResponse& rep) {
 }
 
 void OperPlayerGetDailyProduct::DoOperation(Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DAILY_PRODUCT, {}, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DAILY_PRODUCT, {}, LogRefusal,
                           [=](const PlayerDailyProductResponse& rep) { TakeOver(rep), callback(); });
 }
 
 void OperPlayerRefreshDailyProduct::DoOperation(const Text& dailyProductType, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFRESH_DAILY_PRODUCT, dailyProductType, ShowBuyError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFRESH_DAILY_PRODUCT, dailyProductType, LogRefusal,
                           [=](const PlayerDailyProductResponse& rep) {
                             auto& player = TakeOver(rep);
                             player.DailyProductLastManualRefreshTime = rep.LastManualRefreshTime;

@@ -5,6 +5,7 @@
 #include "core/table.h"
 #include "shop/records.h"
 
+struct CollectionInfo;
 struct Player;
 struct PlayerRewardResponse;
 
@@ -38,12 +39,15 @@ struct DailyProductManager {
   static int32_t GetSlotRule(const Text& dailyProductType, int32_t id);
   static bool IsAlwaysSell(const Text& dailyProductType);
 
+  // He can use it: he lacks it, or may have several. One golden kit is enough.
+  static bool IsOnSaleTo(const Player& player, const CollectionInfo& product);
+
   // An error code, or 0.
   static int32_t GetProductIdAndCount(const Player& player, const Text& dailyProductType, int32_t slot, DateTime time,
                                       int32_t& id, int32_t& count);
 };
 
-// A refusal is shown.
+// Of these two a refusal is only logged.
 struct OperPlayerGetDailyProduct {
   static void DoOperation(Callback<void()> callback);
 };

@@ -104,8 +104,7 @@ void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType s
     return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}",
                            NameOf(shareType), data);
   for (auto& event : CelebrationManager::FindActiveCelebrations(Celebration_Common::Now(), CelebrationType::Share))
-    OperPlayerGetShareRewardCele::ShareSuccess(event->ID, shareType, param,
-                                               [] { MyEventManager::OnCelebrationShareChanged(); });
+    OperPlayerGetShareRewardCele::ShareSuccess(event->ID, shareType, param);
 }
 
 // ---- requests

@@ -5,7 +5,7 @@
 #include "engine/node.h"
 
 class MyCharacter;
-class Player;
+struct Player;
 class Texture;
 
 class SprayManager : public Component {

@@ -3,10 +3,12 @@
 #include "core/language_manager.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
+#include "engine/template.h"
 #include "engine/ui/graphic.h"
 #include "engine/world.h"
 
 REGISTER_COMPONENT(LocalText)
+REGISTER_COMPONENT(LocalPicture)
 
 Text& LocalText::Shown() const {
   auto ofWorld = node->Get<TextMesh>();
@@ -17,7 +19,11 @@ void LocalText::Created() { Shown() = myWritten = LanguageManager::GetText(key);
 void LocalText::SetKey(const Text& value) { key = value, Created(); }
 
 void LocalText::RewriteAll() {
-  for (auto* root : World::Roots())
+  for (auto* root : World::Roots()) {
     for (auto* one : root->GetAll<LocalText>(true))
       if (one->Shown() == one->myWritten) one->Created();
+    for (auto* one : root->GetAll<LocalPicture>(true)) one->Created();
+  }
 }
+
+void LocalPicture::Created() { node->Get<Picture>()->sprite = Assets::find<Sprite>(LanguageManager::GetText(key)); }

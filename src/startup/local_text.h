@@ -17,3 +17,11 @@ class LocalText : public Component {
   Text& Shown() const;
   Text myWritten;
 };
+
+// The same for a picture that differs between languages: its key's text is the sprite's name.
+class LocalPicture : public Component {
+ public:
+  Text key;
+  void Created() override;
+  COMPONENT(LocalPicture, Component, key)
+};

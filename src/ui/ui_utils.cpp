@@ -4,6 +4,7 @@
 
 #include "engine/camera.h"
 #include "engine/layers.h"
+#include "engine/ui/clicks.h"
 #include "engine/ui/widgets.h"
 #include "protocol/enums.h"
 #include "startup/resource_manager.h"
@@ -67,6 +68,8 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 // ---- lists
 
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
+  for (auto* child : parent.Children())
+    if (child != &shape && Clicks::Keeps(*child)) break;  // it has become the last one
   if (empty || shape.Parent() != &parent) return;
   if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
   shape.SetActive(false);
@@ -75,7 +78,11 @@ UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), m
 
 Node& UIUtils::Rows::Next() {
   auto& children = myParent.Children();
-  auto* child = myNext < children.size() ? children[myNext] : Instantiate(myShape, myParent);
+  auto* child = myNext < children.size() ? children[myNext] : nullptr;
+  if (!child || Clicks::Keeps(*child)) {
+    child = Instantiate(myShape, myParent);
+    child->SetSiblingIndex(static_cast<int>(myNext));
+  }
   ++myNext;
   child->SetActive(true);
   return *child;
@@ -84,6 +91,7 @@ Node& UIUtils::Rows::Next() {
 void UIUtils::Rows::End(bool destroy) {
   auto children = myParent.Children();
   for (size_t i = myNext; i < children.size(); ++i) {
+    if (Clicks::Keeps(*children[i])) continue;
     if (destroy)
       children[i]->Destroy();
     else

@@ -12,6 +12,7 @@
 #include "net/my_tav_network.h"
 #include "server/child_protection.h"
 #include "server/front/web_server.h"
+#include "server/images.h"
 #include "server/service.h"
 #include "shop/records.h"
 #include "sprays/image_cache.h"
@@ -78,12 +79,42 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   ASSERT_TRUE(Sees("IDVerifyPanel"));
   Wait(0.5), Snap("id_verify");
   CloseWindow();
-  int32_t diamonds = Me().Diamond();
-  OperPlayerIDVerify::DoOperation("user", "game", "channel", "token", "1", "30");
-  EXPECT_TRUE(Until([] { return Me().CPLevel == ChildProtectLevel::Adult; }, 5));
-  EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 50; }, 5)) << "as the window has promised";
   Click("ExitBtn");
   EXPECT_TRUE(Enters("Login"));
+}
+
+TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
+  using enum ChildProtectLevel;
+  ASSERT_TRUE(EntersLobby());
+  MeManager::Instance()->Logout();
+  ASSERT_TRUE(Enters("Login"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  Me().CPLevel = MeOnServer().CPLevel = Uncertified;
+  int32_t diamonds = Me().Diamond();
+  Click("ProfileBtn");
+  // Today is the 26th of December 2026.
+  for (auto [card, level] : {std::pair("110101200813010012", Uncertified),
+                             {"1101012008122600", Uncertified},
+                             {"110101202612270012", Uncertified},
+                             {"110101200812270012", Senior},
+                             {"11010120081226001X", Adult},
+                             {"110101201012270012", Young},
+                             {"110101201812270012", Child}}) {
+    Click("OrvellUserCenterBtn");
+    Fill("AccountCenterPanel/InputField", card);
+    Wait(0.3), Snap("account_center");
+    Click("AccountCenterPanel/ConfirmBtn");
+    ASSERT_TRUE(Sees("MessageDialog")) << card;
+    auto* told = level == Uncertified ? "PLAYER_ID_VERIFY_FAILED" : "id_verified";
+    EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetText(told)) << card;
+    EXPECT_EQ(IsOpen("AccountCenterPanel"), level == Uncertified) << "he may correct it";
+    EXPECT_EQ(Me().CPLevel, level) << card;
+    EXPECT_EQ(MeOnServer().CPLevel, level) << card;
+    CloseWindow();
+    if (level == Uncertified) CloseWindow();
+  }
+  EXPECT_EQ(Me().Diamond(), diamonds + 50) << "once";
 }
 
 TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
@@ -158,6 +189,10 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   auto builtIn = reused->Get<RawImage>()->texture;
   ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
   EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
+
+  DecideOn(server, *MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
+  EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi5"; }, 1)) << "nobody wears what the staff has rejected";
+  EXPECT_EQ(MeOnServer().Icon, Me().Icon);
 }
 
 TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {

@@ -70,6 +70,9 @@ TEST_F(PlayerCollections, WhatIsWorn) {
   EXPECT_TRUE(me->IsCollectionEquip(100, CollectionType::Character));
   me->EquipCollection(*CollectionManager::GetCollectionInfo(6001));
   EXPECT_TRUE(me->IsCollectionEquip(6001, CollectionType::WinAction));
+  Get(1, 6001), Get(2, 6002);
+  me->RemoveCollectionByIndex(1, 1, DCSourceOperate::Expire);
+  EXPECT_TRUE(me->IsCollectionEquip(6002, CollectionType::WinAction)) << "the one that is left";
 }
 
 TEST_F(PlayerCollections, KitsAreWornByTheRules) {

@@ -18,7 +18,7 @@
 #include "support/collection_table.h"
 #include "support/core.h"
 
-// Characters 100 and 101, skin 2000, win action 6001, emotions 3001 to 3003, kits 4000 to 4003, books 5000.
+// Characters 100 and 101, skin 2000, win actions 6001 and 6002, emotions 3001 to 3003, kits 4000 to 4003, books 5000.
 inline const std::string kPlayerTables[][2] = {
     {"collection_config.csv", CollectionTable({{1, "PlayerItem"},
                                                {5, "PlayerItem"},
@@ -26,6 +26,7 @@ inline const std::string kPlayerTables[][2] = {
                                                {101, "Character", "White", false, 101},
                                                {2000, "CharacterSkin", "Blue", false, 100},
                                                {6001, "WinAction"},
+                                               {6002, "WinAction"},
                                                {3001, "Emotion"},
                                                {3002, "Emotion"},
                                                {3003, "Emotion"},

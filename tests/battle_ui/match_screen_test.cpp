@@ -13,11 +13,7 @@ namespace {
 struct MatchScreen : ClientMatchTest {
   static bool IsDead() { return Hero() && Hero()->myActionAgent->IsCurrentDie(); }
 
-  // He has played enough to have all buttons.
-  void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    Me().DataEndCount = MeOnServer().DataEndCount = 9;
-  }
+  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
   void StandsAmongIdleRobots(int32_t gameClassId = 1) {
     ASSERT_TRUE(EntersScene({.gameClassId = gameClassId, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");

@@ -89,7 +89,7 @@ TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
 
   Click("CloseBtn"), Wait(2);
   Snap("medals");
-  EXPECT_EQ(Seen("Medals")->GetAll<Picture>().size(), 3u);
+  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(Seen(medal)) << medal;
 }
 
 INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));

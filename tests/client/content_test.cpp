@@ -9,6 +9,7 @@
 #include "collection/collection_manager.h"
 #include "core/config_steps.h"
 #include "engine/template.h"
+#include "lobby/ui_models.h"
 #include "model/match_hooks.h"
 #include "startup/local_text.h"
 #include "support/client.h"
@@ -25,6 +26,14 @@ TEST(Content, EveryTableLoads) {
   // Putting on a character's plain look takes its skin off.
   for (auto& character : CollectionManager::GetCollectionsByType(CollectionType::Character))
     EXPECT_EQ(character->CharacterId, character->Id);
+
+  // A pose that is a hero's own is his in every costume.
+  for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction})
+    for (auto& pose : CollectionManager::GetCollectionsByType(type))
+      for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) {
+        auto& own = CompleteActionManager::GetInfo(pose->Id)->myIndividualTrigger;
+        EXPECT_EQ(own.Get(skin->Id), own.Get(skin->CharacterId)) << pose->Id << " " << skin->Id;
+      }
 }
 
 struct WholeClient : ClientTest {};

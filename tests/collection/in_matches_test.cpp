@@ -1,5 +1,6 @@
 // What of the collection shows in the world of a match.
 
+#include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "collection/collection_requests.h"
 #include "collection/screens/character_detail.h"
@@ -10,11 +11,30 @@
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
+#include "server/rewards.h"
 #include "support/client_match.h"
 
 namespace {
 
 struct CollectionInMatch : ClientMatchTest {};
+
+TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
+  ASSERT_TRUE(EntersLobby());
+  for (auto [card, hero, left] : {std::tuple(6000, 101, 0), {6500, 102, 1}}) {
+    GiveQuietly(server, MeOnServer(), {{card, 1}}, DCSourceOperate::Debug);
+    ASSERT_TRUE(EntersScene({.gameClassId = 8, .listType = GameListType::Joy}));
+    auto& seat = *OnServer().SeatOf(Me().Id);
+    EXPECT_EQ(OnServer().Choose(seat, card, 0), 0);
+    OnServer().Confirm(seat);
+    ASSERT_TRUE(Plays());
+    EXPECT_EQ(HeroOnServer().ClassId(), hero);
+    OnServer().Finish(0);
+    Wait(0.5);
+    for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(card), left) << card;
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Enters("NewLobby"));
+  }
+}
 
 TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {
   ASSERT_TRUE(EntersLobby());

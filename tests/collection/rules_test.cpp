@@ -20,6 +20,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_entities.h"
+#include "settings/setting_manager.h"
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 
@@ -49,7 +50,10 @@ TEST_F(CollectionRules, TheNumbersOfTheTables) {
                                            {4007, 4000, 1}, {4000, 4000, 0}, {77, 4006, -1}};
   for (auto [x, y, order] : orders) EXPECT_EQ(WeaponKitManager::Compare(x, y), order) << x << " " << y;
   EXPECT_EQ(WeaponKitManager::BreakKits({{4000, 2}, {4006, 1}}), (List{4006, 4000, 4000}));
-  EXPECT_EQ(WeaponKitManager::GetInfo(4000)->GetDesc(), LanguageManager::GetEnumName(Attack) + "+5%");
+  for (auto* language : {"en_US", "zh_CN"}) {
+    SettingManager::SetLanguage(language);
+    EXPECT_EQ(WeaponKitManager::GetInfo(4000)->GetDesc(), LanguageManager::GetEnumName(Attack) + "+5%") << language;
+  }
   EXPECT_EQ(std::get<int32_t>(WeaponKitManager::GetInfo(4002)->Params.at(WeaponKitParamType::ThrowCount)), 2);
   EXPECT_FALSE(WeaponKitComposeManager::FindFormula(List<int32_t>()));
 

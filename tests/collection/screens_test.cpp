@@ -13,6 +13,8 @@
 #include "engine/input.h"
 #include "engine/ui/scroll_view.h"
 #include "lobby/lobby_ui_root.h"
+#include "lobby/ui_models.h"
+#include "social/records.h"
 #include "ui/lists/scroll_grid.h"
 
 namespace {
@@ -70,6 +72,93 @@ TEST_F(Collecting, ASkinIsBoughtAndWorn) {
   EXPECT_EQ(Me().Diamond(), 1500 - 384);
   EXPECT_FALSE(Me().ExistCollection(6400));
   EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("collection_equiped"));
+  ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, ABoughtHeroIsChosenAndStandsInTheLobby) {
+  auto inLobby = [] { return World::Find("Hero")->GetBelow<UIModel>()->myClassId; };
+  EXPECT_EQ(inLobby(), 100);
+  Click("HeroesBtn");
+  OpenHero(103);
+  Click("Actions/UnlockBtn");
+  Click("BuyConfirmPanel/Money");
+  TakeRewards();
+  EXPECT_EQ(Me().Money(), 20'000 - 9000);
+  EXPECT_FALSE(Seen("StateText"));  // he isn't the one yet
+  Click("EquipSkinBtn");
+  ASSERT_TRUE(Sees("StateText"));
+  EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("collection_equiped"));
+  Look("hero_chosen");
+  EXPECT_EQ(inLobby(), 103);
+  EXPECT_EQ(MeOnServer().CharacterClassId, 103);
+}
+
+TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
+  constexpr int32_t kLook = 2000;
+  auto inLobby = [] { return World::Find("Hero")->GetBelow<UIModel>()->myClassId; };
+  auto opens = [&] {
+    Click("HeroesBtn");
+    OpenHero(100);
+    Click(*Seen("SkinScroll/Grid")->Children()[1]);
+  };
+  Click("BagBtn");
+  ClickInBag(6600);
+  Click("UseBtn");
+  TakeRewards();
+  CloseWindow();
+  opens();
+  Click("EquipSkinBtn");
+  ASSERT_TRUE(Sees("StateText"));
+  EXPECT_EQ(inLobby(), kLook);
+  CloseWindowsAbove();
+
+  auto left = Me().GetCollectionData(IndexOf(kLook))
+                  ->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)
+                  ->ExpireTime;
+  EXPECT_EQ((left.ticks - DateTime::Now().ticks + 5'000'000'000) / 864'000'000'000, 7) << "days";
+  clock.Set(left.AddMilliseconds(-1000));
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  CloseWindowsAbove();
+  EXPECT_TRUE(Until([&] { return inLobby() == 100; }, 5));
+  EXPECT_FALSE(Me().ExistCollection(kLook));
+  opens();
+  Click("SkinUnlockBtn");
+  Click("BuyConfirmPanel/Diamond");
+  TakeRewards();
+  Click("EquipSkinBtn");
+  ASSERT_TRUE(Sees("StateText"));
+  EXPECT_EQ(inLobby(), kLook);
+  EXPECT_FALSE(Me().GetCollectionData(IndexOf(kLook))->CanExpire());
+  ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, AFriendsGiftComesByMailAndEndsInTheLobby) {
+  constexpr int32_t kFountain = 5601;
+  Visitor ben(*this, "ben");
+  auto& his = server.GetPlayer(ben.id);
+  Give(his, {{kFountain, 1}}, DCSourceOperate::Debug);
+  auto gift = New<PlayerGiveRequest>();
+  gift->PlayerId = Me().Id, gift->Collections = {{his.FindCollectionsById(kFountain)[0], 1}};
+  EXPECT_EQ(ben.Ask(ReqType::PLAYER_GIVE, gift).errCode, 0);
+  EXPECT_FALSE(his.ExistCollection(kFountain));
+
+  Click("MailBtn");
+  Look("gift_mail");
+  Click("WithItems/GetBtn");
+  TakeRewards();
+  CloseWindowsAbove();
+  Click("BagBtn");
+  EXPECT_TRUE(Sees("DecorationsTab/RedObj"));
+  EXPECT_FALSE(Seen("KitsTab/RedObj"));
+  Look("bag_new");
+  Click("DecorationsTab");
+  ClickInBag(kFountain);
+  Click("DecBtn");
+  ASSERT_TRUE(Sees("CancelDecBtn"));
+  CloseWindow();
+  EXPECT_FALSE(MeOnServer().DecorationsInUse.empty());
+  Look("gift_in_lobby");
   ExpectSameAfterNewLogin();
 }
 
@@ -239,6 +328,19 @@ TEST_F(Collecting, ThePoolIsEmptiedAndUpgraded) {
   ExpectSameAfterNewLogin();
 }
 
+TEST_F(Collecting, AWindowsListIsDrawnMoreOftenWhileItMoves) {
+  Click("BagBtn");
+  Wait(3);
+  EXPECT_EQ(App::targetFrameRate, 30);
+  Vector2 at = PlaceOf(*Seen("PlayerBagPanel/List"));
+  Input::Press(at);
+  for (int moved = 0; moved <= 150; moved += 30) Input::Move(at + Vector2{0, static_cast<float>(moved)}), Step();
+  Input::Release();
+  EXPECT_EQ(App::targetFrameRate, 60);
+  Wait(6);  // it glides on
+  EXPECT_EQ(App::targetFrameRate, 30);
+}
+
 TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("BagBtn");
   Look("bag");
@@ -247,6 +349,9 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Look("bag_used");
   ASSERT_TRUE(Until([] { return !Seen("AffectPropItemRewardPanel"); }, 5));
   EXPECT_EQ(Me().Money(), 20'500);
+  Click("SellBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(Until([] { return Me().Money() == 20'700 && !Me().ExistCollection(5300); }, 2));
 
   Click("ChestsTab");
   ClickInBag(5400);
@@ -278,7 +383,7 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("ConfirmDialog/ConfirmBtn");
   Wait(0.2);
   EXPECT_FALSE(Me().ExistCollection(4004));
-  EXPECT_EQ(Me().Money(), 20'650);
+  EXPECT_EQ(Me().Money(), 20'850);
   ExpectSameAfterNewLogin();
 }
 

@@ -35,6 +35,18 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
   EXPECT_FALSE(Seen("Card/RewardParent"));
 }
 
+TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
+  ASSERT_TRUE(EntersLobby());
+  std::ranges::fill(const_cast<RollDiceConfig&>(Row(607).Config<RollDiceConfig>()).Rewards, 34001);
+  OpenPage(607);
+  int32_t money = Me().Money();
+  Click("RollDice/Btn"), Wait(0.5);
+  EXPECT_EQ(Me().Money(), money + 300);
+  EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), std::to_string(money));
+  EXPECT_TRUE(TakesRewards());
+  EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), std::to_string(money + 300));
+}
+
 TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
   ASSERT_TRUE(EntersLobby());
   const_cast<SpysiesConfig&>(Row(608).Config<SpysiesConfig>()).Rewards.resize(7);
@@ -95,6 +107,16 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   server.DropConnections();
   ASSERT_TRUE(Until([&] { return lastMail() != daily; }, 20));
   EXPECT_GE(lastMail()->ItemDict.Get(5001), 2);
+}
+
+TEST_F(EventGames, WhoHasThrownNothingGetsTheLastOfTheFinalRewards) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_EQ(Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{654}), 0);
+  Row(654).EndTime = DateTime::Now();
+  server.DropConnections();
+  auto& mails = server.Get<MailService>().kept.Boxes.at(Me().Id);
+  ASSERT_TRUE(Until([&] { return mails.back().mail->Content == "mail_snowball_final"; }, 20));
+  EXPECT_EQ(mails.back().mail->ItemDict.Get(1), 1000);
 }
 
 TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {

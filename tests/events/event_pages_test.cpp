@@ -1,6 +1,8 @@
 // The panel of events and its pages, by clicks from the lobby.
 
+#include "analytics/records.h"
 #include "collection/item_state.h"
+#include "device/device_manager.h"
 #include "events_fixture.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/notices.h"
@@ -10,6 +12,7 @@
 #include "server/game/match.h"
 #include "server/payments.h"
 #include "shop/shop_requests.h"
+#include "social/records.h"
 
 namespace {
 
@@ -36,12 +39,14 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
       {913, "Weibo", "Cel_654"},
       {915, "Invite/Share", "MessageDialog"},
       {644, "Link/Btn", "PanelSlot/Link"},
+      {645, "GotoButton", "QRCode/Page"},
       {610, "Tasks/ShareBtn", "CharacterDetailPanel"},
       {612, "InfoBtn", "Name0"},
       {633, "FirstCharge/Btn", "ShopPanel/Diamonds"},
       {638, "GotoBtn", "CharacterDetailPanel"},
       {639, "DailyOffers/Button", "ShopPanel"},
       {640, "Gacha/OpenBtn", "NiuDanPage"},
+      {642, "MonthlyCardBtn", "CatEffect"},
       {662, "WinterFair/MoreBtn", "CheerPage"},
       {663, "ShopPicks/Button", "ShopPanel"},
       {666, "LookBtn", "CharacterDetailPanel"},
@@ -210,6 +215,9 @@ TEST_F(Events, AMatchWithAFriendCounts) {
   EXPECT_TRUE(Sees("Name1"));
   EXPECT_EQ(TextOf("HeroTrial/Progress"), "1/3");
   Wait(0.3), Snap("hero_trial");
+  auto gift = New<PlayerGiveRequest>();  // a rose is for a friend
+  gift->PlayerId = LocalServer::kFirstSampleId, gift->Collections = {{MeOnServer().FindCollectionsById(34004)[0], 1}};
+  EXPECT_EQ(Answer(ReqType::PLAYER_GIVE, gift), 0);
 }
 
 // Over a new year, and once round the week.
@@ -277,10 +285,53 @@ TEST_F(Events, TheLobbysButtonFollowsTheWindowsByItself) {
   EXPECT_EQ(refreshes, 2);
 }
 
-TEST_F(Events, TheFirstEventPopsUpAfterTheLogin) {
+TEST_F(Events, AnEventPopsUpAfterTheLoginWhileItIsNewOrHasAGift) {
   CelebrationTotalController::PopsUpAfterLogin = true;
   ASSERT_TRUE(EntersLobby());
   EXPECT_TRUE(Sees("PanelSlot/SignIn"));
+  for (bool waits : {true, false}) {
+    Restart();
+    ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
+    for (auto& [id, cel] : CelebrationManager::GetAll())
+      if (id != 604) cel->EndTime = cel->StartTime;
+    server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
+    ASSERT_TRUE(EntersLobby());
+    EXPECT_EQ(Until([] { return Seen("PanelSlot/Everyday"); }, 5), waits);
+    if (waits) {
+      Click("Everyday/Btn");
+      EXPECT_TRUE(TakesRewards());
+    }
+  }
+}
+
+TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
+  ASSERT_TRUE(EntersLobby());
+  auto share = [&] {
+    MyEventManager::OnShareSuccess(Text(ShareChannel::QZONE), ShareType::Celebration, "971");  // as the device answers
+    Wait(0.3);
+  };
+  const_cast<ShareRewardConfig&>(Row(624).Config<ShareRewardConfig>()).Rewards[3].count = 2;
+  share(), OpenPage(624);
+  EXPECT_FALSE(Seen("Share/GetRewardBtn"));
+  share(), OpenPage(607), OpenPage(624);
+  EXPECT_TRUE(Seen("Share/GetRewardBtn"));
+
+  ComesBackAfter(kDay), CloseWindowsAbove();
+  Row(624).EndTime = Row(624).StartTime;
+  share(), OpenPage(971), Click("Postcards/Btn");
+  EXPECT_TRUE(TakesRewards());
+}
+
+TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {
+  for (int times = 0; times < 2; ++times) {
+    ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
+    CloseWindowsAbove();
+    for (auto [id, button] : {std::pair(630, "Item/SignIn"), {631, "GetRewardBtn"}}) {
+      OpenPage(id), Click(button);
+      EXPECT_TRUE(TakesRewards());
+    }
+    Restart();
+  }
 }
 
 TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
@@ -347,7 +398,7 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
   EXPECT_TRUE(Until([] { return IsRed(627); }, 31));
-  carnival.TicketEndTime = DateTime::Now();
+  carnival.TicketEndTime = DateTime::Now(), carnival.CarnivalStartTime = DateTime::Now().AddDays(1);
   EXPECT_TRUE(Sees("WillActiveText"));
   carnival.CarnivalStartTime = DateTime::Now();
   EXPECT_TRUE(Sees("ActiveText"));

@@ -44,7 +44,9 @@ struct GameServerTest : ClientMatchTest {
         return std::tuple(it.Hp(), it.Level, it.Money(), std::max(0, it.Weapon), it.AccessoryList.size());
       };
       EXPECT_EQ(facts(Shown(*fighter)), facts(fighter->self));
-      EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, 100);
+      // A great skill holds it up until it is over. Either side may see that a frame earlier, and count one more fall.
+      constexpr int32_t kAFall = 1600;
+      if (!fighter->self.StopAnger()) EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, kAFall);
       if (!fighter->Alive() || !fighter->CanBeMoved()) continue;
       EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter->Id())->node->Position(), fighter->Pos()), 2.5f);
     }

@@ -225,7 +225,8 @@ TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 40));
   auto last = MeManager::MainGame();
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; };
+  for (int frame = 0; frame < 100 && !isBack(); ++frame) clock.Advance(400), Step();  // the scene comes slowly
   ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
   EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));
@@ -238,6 +239,20 @@ TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
   Wait(61);
   Mine().Finish(0);
   EXPECT_EQ(MeOnServer().CreditScore(), credit - 3);
+}
+
+TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  auto& match = server.Get<GameService>().Start(Against(other, 8, GameListType::Ranking));
+  while (!match.game->Started) match.Step();
+  match.Settle({match.SeatOf(Me().Id)});
+  server.Get<GameService>().Leave(Me().Id);
+  for (int32_t steps = 100 * sim::kStepsASecond; steps > 0; --steps) match.Step();
+  ASSERT_EQ(match.phase, sim::Match::Phase::Playing);
+  int32_t credit = MeOnServer().CreditScore();
+  match.Finish(1);
+  EXPECT_EQ(MeOnServer().CreditScore(), credit);
 }
 
 TEST_F(Outcome, OneLikesEachOtherOnceAndAllSeeIt) {

@@ -34,13 +34,18 @@ struct HarborGround : GameServerTest {
 };
 
 TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
-  constexpr Vector3 kPuddle{11, 0, 0}, kSlick{5, 0, 2}, kMeadow{3, 0, 6};
+  constexpr Vector3 kPuddle{12, 0, 0}, kPool{11, 0, 0}, kSlick{5, 0, 2}, kMeadow{3, 0, 6};
   auto speed = [&] { return Shown(MyFighter()).GetSpeed(); };
   auto dry = speed();
   StandAt(kPuddle);
   EXPECT_EQ(At(kPuddle), Water);
   EXPECT_LT(speed(), dry);
   Snap("terrain_water");
+  StandAt(kPool);
+  EXPECT_EQ(At(kPool), WaterDeep);
+  EXPECT_TRUE(Shown(MyFighter()).ActionHandler->IsCurrentActionType(MyActionType::InDeepWater));
+  Wait(0.3), Snap("terrain_pool");
+  StandAt(kPuddle);
   Cast(10004);
   Wait(1.5);
   EXPECT_EQ(At(kPuddle), Ice);
@@ -58,6 +63,9 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   EXPECT_FALSE(MyFighter().Hidden());
   EXPECT_LT(Shown(MyFighter()).Hp(), Shown(MyFighter()).GetProp(PropType::MaxHp));
   Snap("terrain_fire");
+  EXPECT_TRUE(Until([&] { return TheGame().GridTerrain->GetTerrainType(kSlick) == None; }, 7))
+      << "the oil has burnt up";
+  EXPECT_EQ(Mine().terrain->TypeAt(kSlick), None);
   Wait(4.2);
   EXPECT_EQ(At(kMeadow), GrassAsh);
   Snap("terrain_ash");

@@ -135,6 +135,8 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
 }
 
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
+  for (int32_t id = 101; LocalServer::IsSample(id); ++id)
+    server.GetPlayer(id).RefuseObserve = true;  // in a cup no more
   SignUp("Cup100"), Begin(), EnterGame(), Wait(2), Win();
   Watch(false);
   Watch(true);

@@ -223,6 +223,20 @@ TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   }
 }
 
+TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  struct Case {
+    int32_t level;
+    bool teams, institute;
+  };
+  for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
+    Me().SetLevel(level), Step();
+    EXPECT_EQ(bool(Seen("TeamHallBtn")), teams) << level;
+    EXPECT_EQ(bool(Seen("InstituteBtn")), institute) << level;
+    EXPECT_TRUE(Seen("ShopBtn")) << level;
+  }
+}
+
 TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
   server.answers[ReqType::PLAYER_GET_ACTIVITY] = [](auto&) {
     auto rep = New<ActivityGetResponse>();
@@ -246,6 +260,24 @@ TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
     if (steps % 10 == 9 && !WindowManager::Instance()->myWindowList.empty()) CloseWindow();
   }
   EXPECT_EQ(opened, (std::vector{true, false, false}));
+}
+
+TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
+  ASSERT_TRUE(EntersLobby());
+  auto isOffered = [&] {
+    MeManager::Instance()->Logout();
+    EXPECT_TRUE(Enters("Login") && EntersLobby());
+    bool seen = Until([] { return IsOpen("StarterPackagePanel"); }, 5);
+    Wait(0.5), Snap("starter_package");
+    return seen;
+  };
+  EXPECT_FALSE(isOffered());
+  MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
+  EXPECT_FALSE(isOffered()) << "he has all of it";
+  Take(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
+  EXPECT_TRUE(isOffered());
+  Click("StarterPackagePanel/BuyBtn");
+  EXPECT_TRUE(Sees("BuyPackageConfirmPanel"));
 }
 
 TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {
@@ -402,8 +434,13 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   Click("SexBtn"), Click("SexBox/Male");
   EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male; }, 5));
   EXPECT_FALSE(Seen("SexBox"));
-  Snap("profile");
-  Click("ProfilePage/Head"), Click("pi3");
+  Click("SexBtn");
+  EXPECT_TRUE(Seen("SexBox/Female") && !Seen("SexBox/Male"));
+  Wait(0.3), Snap("profile");
+  Click("SexBox/CloseBtn");
+  Click("ProfilePage/Head"), Click("SelectIconPanel/Female");
+  EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Female; }, 5));
+  Click("pi3");
   EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));
   Wait(0.3), Snap("icons");
   CloseWindow();
@@ -448,6 +485,9 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   int32_t diamonds = Me().Diamond();
   Tap("CatBtn");
   EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 30; }, 5));
+  CloseWindowsAbove();
+  Tap("CeleBtn");  // its crown
+  EXPECT_TRUE(Sees("MessageDialog"));
 }
 
 }  // namespace

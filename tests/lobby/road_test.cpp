@@ -47,7 +47,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
     Snap("after_" + windows.back()->node->name);
     CloseWindow();
   }
-  for (auto* window : {"LevelUpPanel", "OpenSwitchPanel", "OpenRollPanel"})
+  for (auto* window : {"LevelUpPanel", "OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
     EXPECT_TRUE(shown.contains(window)) << window;
   using enum FunctionType;
   for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})

@@ -288,7 +288,7 @@ TEST_F(Entities, TheSampleClassesAreWhole) {
   }
   for (int32_t id : GameEntityManager::WeaponIdList) {
     auto weapon = GameEntityManager::CreateGameEntity(id).As<WeaponEntity>();
-    if (weapon.As<WeaponBallEntity>()) continue;                                             // it hurts nobody
+    if (weapon.As<WeaponBallEntity>() || weapon->WeaponInfo()->IsSceneWeapon) continue;      // they hurt nobody
     int32_t own = weapon->GetSkillId() ? weapon->GetSkillId() : weapon->GetBrokenSkillId();  // a pot is only thrown
     for (int32_t skill : {own, weapon->GetThrowSkillId()}) EXPECT_TRUE(GameEntityManager::GetEntityInfo(skill)) << id;
   }

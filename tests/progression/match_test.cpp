@@ -63,4 +63,25 @@ TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
   }
 }
 
+TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
+  ASSERT_TRUE(EntersLobby());
+  auto done = [&] {
+    int32_t times = MeOnServer().BattleExp();
+    for (auto& task : MeOnServer().Tasks) times += task->CompletedTimes;
+    for (auto& [game, data] : MeOnServer().DataGameRecord) times += data->PlayCount;
+    return times;
+  };
+  for (auto [list, counts] : {std::pair(GameListType::Private, false), {GameListType::Joy, true}}) {
+    int32_t before = done();
+    auto order = DuelIn(1);
+    order.listType = list;
+    ASSERT_TRUE(EntersMatch(order));
+    Mine().Finish(0);
+    Wait(0.5);
+    EXPECT_EQ(done() > before, counts) << NameOf(list);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Enters("NewLobby"));
+  }
+}
+
 }  // namespace

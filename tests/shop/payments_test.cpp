@@ -29,6 +29,19 @@ TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Paying, SomeDiamondsAreForTheStaffOnly) {
+  auto isOffered = [&] {
+    Opens("Diamond");
+    auto labels = Seen("ShopPanel")->GetAll<Label>();
+    return std::ranges::count(labels, LanguageManager::GetText("100钻石"), &Label::text) == 1;
+  };
+  EXPECT_FALSE(isOffered());
+  MeOnServer().IsGM = true;
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_TRUE(isOffered());
+}
+
 TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
   Opens("Activity");
   auto banner = [](const std::string& gift) { return Seen("BannerSlot/PG_" + gift); };

@@ -60,6 +60,31 @@ TEST(Discounts, OneThatIsMalformedCostsNoOther) {
   EXPECT_EQ(logged.Errors().size(), 1u);
 }
 
+TEST_F(ShopRules, TheDailyShopSellsOnlyWhatHeCanUse) {
+  auto isOnSale = [](int32_t id) {
+    return DailyProductManager::IsOnSaleTo(Me(), *CollectionManager::GetCollectionInfo(id));
+  };
+  Gets({{4006, 1}, {2020, 1}, {1300, 1}});
+  for (auto [id, onSale] :
+       {std::pair{4000, true}, {4006, false}, {4009, true}, {5100, true}, {2020, false}, {2030, true}})
+    EXPECT_EQ(isOnSale(id), onSale) << id;
+
+  MeOnServer().Level = 18;
+  for (int day = 0; day < 20; ++day) {
+    MeOnServer().DailyProductRefreshTime = 0;
+    OperPlayerGetDailyProduct::DoOperation({});
+    Wait(0.1);
+    EXPECT_EQ(Me().DailyProduct.at("Daily").size(), 8u);
+    for (auto* type : {"Daily", "BlackMarket"})
+      for (auto& [slot, product] : Me().DailyProduct.at(type)) EXPECT_TRUE(isOnSale(product[0])) << type << product[0];
+  }
+
+  auto over = New<CollectionParamExpireTime>();
+  over->ExpireTime = DateTime::Now().AddMilliseconds(-1);
+  Me().GetCollectionData(IndexOf(2020))->AddParam(over);
+  EXPECT_TRUE(isOnSale(2020));
+}
+
 TEST_F(ShopRules, PricesAreSinglePrecisionProductsRoundedUp) {
   auto& item = const_cast<CollectionInfo&>(*CollectionManager::GetCollectionInfo(2020));
   for (auto [full, factor, price] : {std::tuple{100, "0.8", 80}, {10, "0.33", 4}, {1, "0.75", 1}}) {

@@ -70,6 +70,48 @@ TEST_F(Shopping, WhoLacksGoldIsLedToIt) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
+  for (auto* player : {&Me(), &MeOnServer()})
+    player->ItemDict[PlayerItemType::Money] = player->ItemDict[PlayerItemType::Diamond] = 50'000;
+  Opens("DailyRecommendation");
+  Click("TabGroup/Item");
+  Wait(0.3);
+  auto purse = [] { return Me().Money() + Me().Diamond(); };
+  constexpr size_t kGoods = 8;
+  for (size_t i = 0; i < kGoods; ++i) {
+    auto& cells = Seen("DailyPage/Grid")->Children();
+    ASSERT_EQ(cells.size(), kGoods);
+    auto labels = cells[i]->GetAll<Label>();
+    Click(*cells[i]);
+    ASSERT_TRUE(Sees("BuyConfirmPanel/BtnGrid"));
+    auto& button = *Seen("BuyConfirmPanel/BtnGrid")->Children()[0];
+    Text price = button.GetBelow<Label>()->text;
+    EXPECT_EQ(std::ranges::count(labels, price, &Label::text), 1) << i << " " << price;
+    int32_t before = purse();
+    Click(button);
+    Click("CollectionRewardDialog/ConfirmBtn");
+    EXPECT_EQ(ToText(before - purse()), price) << i;
+    Wait(0.3);
+  }
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, TheBlackMarketHasACostumeForVouchers) {
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::CostumeVoucher] = 12;
+  Opens("DailyRecommendation");
+  Click("TabGroup/BlackMarket");
+  Wait(0.3);
+  int32_t costume = Me().DailyProduct.at("BlackMarket").at(4)[0];
+  EXPECT_EQ(CollectionManager::GetCollectionInfo(costume)->CollectionType, CollectionType::CharacterSkin);
+  Click(*Seen("DailyPage/Grid")->Children()[4]);
+  Click("BtnGrid/CostumeVoucher");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  ASSERT_TRUE(Sees("Grid/SelloutPrefab"));
+  EXPECT_TRUE(Me().ExistCollection(costume));
+  EXPECT_EQ(Me().GetPlayerItem(PlayerItemType::CostumeVoucher), 2);
+  ExpectSameAsOnServer();
+}
+
 TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
   Opens("DailyRecommendation");
   Click("DailyPage/Grid/Prefab");
@@ -199,9 +241,15 @@ TEST_F(Shopping, AMedalChestComesEachDay) {
   ExpectSameAsOnServer();
 }
 
-TEST_F(Shopping, TheBlackMarketOpensAtItsLevel) {
-  MeOnServer().UnlockBlackMarket = false;
+TEST_F(Shopping, TheBlackMarketOpensAtItsLevelAndToWhomIsThereToSeeIt) {
+  auto& me = MeOnServer();
+  me.UnlockBlackMarket = false;
   Restart();
+  ASSERT_TRUE(EntersLobby());
+  App::Close();
+  for (int step = 0; step < 200; ++step) clock.Advance(kFrameMs), LetMessagesArrive(), server.Update();
+  EXPECT_FALSE(me.UnlockBlackMarket);
+  Start();
   ASSERT_TRUE(EntersLobby());
   Click("UnlockBlackMarketPanel/GoBtn");
   Look("black_market");

@@ -110,7 +110,7 @@ TEST_F(Chat, TheSystemsLinesOpenLinksAndShare) {
   Click("ChatLine"), Click("GMTab");
   for (auto* line : {"[2:file:///etc/passwd]file", "[3:x, to friends]tell", "for others#9999", "a#b#c"})
     Say(ChatChannelManager::GMChannel, line);
-  EXPECT_EQ(ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel).size(), 4u);  // with the server's
+  EXPECT_EQ(ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel).size(), 3u);
   EXPECT_FALSE(Seen("SendArea"));
   ExpectError("can't be shown: file:");
   ClickLine("file");

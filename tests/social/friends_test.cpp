@@ -53,7 +53,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/LikeBtn");
   ASSERT_TRUE(Until([] { return TextOf("PlayerInfoPanel/LikedCount") == "35"; }, 5));
   Click("PlayerInfoPanel/LikeBtn");
-  EXPECT_TRUE(IsTold("PLAYER_LIKE_ONCE_A_DAY"));
+  EXPECT_TRUE(Reads("SystemMsgPanel", LanguageManager::GetText("PLAYER_LIKE_ONCE_A_DAY")));
   Me().LikedPlayers[bob.id] -= 365 * int64_t{86'400'000};
   EXPECT_FALSE(Me().HasLikedToday(bob.id));
 
@@ -383,8 +383,9 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(Enters("NewLobby"));
   ASSERT_TRUE(Until([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
-  // One for the match that he has left, and one for his credit.
-  EXPECT_TRUE(Until([&] { return Me().Score() == stars - 2 && MeOnServer().Score() == stars - 2; }, 1));
+  Wait(1);
+  EXPECT_EQ(Me().Score(), stars - 1) << "for the match that he has left";
+  EXPECT_EQ(MeOnServer().Score(), stars - 1);
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   EXPECT_TRUE(Reads("Windows", LanguageManager::GetText("ban_low_credit")));
   WindowManager::Instance()->CloseAll();

@@ -198,6 +198,23 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   EXPECT_EQ(match.SpectatorCount(), 1);
 }
 
+TEST_F(Watching, ALikeAfterTheEndShowsNobodyWhatIsHidden) {
+  ASSERT_TRUE(EntersLobby());
+  server.GetPlayer(101).RefuseObserve = true;
+  auto& match = games.Start({.gameClassId = 1, .seats = {{101}}});
+  SecondClient staff(*this, "staff");
+  server.GetPlayer(staff.id).IsGM = true;
+  auto watch = New<PlayerObserveGameRequest>();
+  watch->GameId = match.game->Id;
+  staff.Ask(ReqType::PLAYER_OBSERVE_GAME, watch);
+  ASSERT_EQ(staff.Connect(), 0);
+  while (!match.game->Started) match.Step();
+  match.Finish(0);
+  EXPECT_EQ(staff.Ask(ReqType::LIVE_GAME_LIKE, List<int32_t>{101, 1}).errCode, 0);
+  for (int32_t list : {OperPlayerVideoGetList::Recommend, OperPlayerVideoGetList::Best})
+    EXPECT_TRUE(staff.Ask(ReqType::VIDEO_GET_LIST, list).data.To<LVGameInfoListResponse>().GameList.empty()) << list;
+}
+
 // Modes with state beyond their entities: a grid of cells, a plane and a ring, heroes in turn.
 struct WatchingModes : Watching, testing::WithParamInterface<int32_t> {};
 TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {

@@ -27,8 +27,8 @@ TEST(Content, EveryFileCanBeRead) {
     ++tables;
     List<CsvRow> rows;
     EXPECT_NO_THROW(rows = CsvUtils::Parse(Files::Read(path), path)) << path;
-    EXPECT_FALSE(rows.empty()) << path;
-    if (entry.path().parent_path().filename() == "text.csv") continue;  // texts may begin with a bracket
+    EXPECT_TRUE(!rows.empty() || path.ends_with("local_time_offset.csv")) << path;  // the device has a time of its own
+    if (entry.path().parent_path().filename() == "text.csv") continue;              // texts may begin with a bracket
     for (auto& row : rows) {
       for (auto column : row.Columns()) {
         auto cell = row.AsWritten(column);

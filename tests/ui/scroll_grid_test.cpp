@@ -1,8 +1,10 @@
 #include "ui/lists/scroll_grid.h"
 
+#include "engine/ui/clicks.h"
 #include "lists.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/lists/free_size_scroll_rect.h"
+#include "ui/ui_utils.h"
 
 namespace {
 
@@ -59,6 +61,18 @@ struct Grid : ListTest {
 
 constexpr auto kRows =
     R"({"constraint": "FixedColumnCount", "constraintCount": 1, "cellSize": [300, 92], "spacing": [0, 8]})";
+
+TEST_F(Grid, StretchedCellsShareTheWidth) {
+  Open({1000, 300}, R"({"stretch": true, "cellSize": [290, 100], "spacing": [20, 0]})");
+  grid->Init(*shape, 4);
+  EXPECT_FLOAT_EQ(grid->cellSize.x, 320);  // three in a line
+  EXPECT_EQ(grid->node->rect->Height(), 200);
+  for (auto [width, cell] : {std::pair{1220.f, 290.f}, {1000.f, 320.f}, {250.f, 250.f}}) {
+    grid->node->rect->SetWidth(width);
+    World::Frame(0.02);
+    EXPECT_FLOAT_EQ(grid->cellSize.x, cell) << width;
+  }
+}
 
 TEST_F(Grid, OnlyCellsInTheViewHaveItems) {
   Open({300, 380}, kRows);
@@ -243,6 +257,66 @@ TEST_F(ListTest, ChildListsGrowFromTheirFirstChild) {
   EXPECT_EQ(rows->Instantiate(), second);
   EXPECT_FALSE(list->Children()[2]->IsActive());
   EXPECT_EQ(list->Children().size(), 4u);
+}
+
+// ---- a finger on them
+
+// Between press and release somebody is gone from the list, and then it is only filled again.
+TEST_F(ListTest, ATapReachesTheRowThatWasPressed) {
+  using Names = List<Text>;
+  constexpr auto kRow = R"({"name": "Row", "rect": {"size": [200, 40]}, "Label": {}, "Button": {}})";
+  auto name = [](Node& row) -> Text& { return row.Get<Label>()->text; };
+  std::string tapped;
+  Clicks::OnAny.Add(canvas, [&](Node& row) { tapped += name(row) + " "; });
+
+  auto* rows = Make(fmt::format(R"({{"rect": {{}}, "VerticalGroup": {{}}, "children": [{}]}})", kRow));
+  auto* shape = rows->Children()[0];
+  auto* few = Make(fmt::format(
+      R"({{"rect": {{}}, "VerticalGroup": {{}}, "ChildListUI": {{"myObjList": ["Row"]}}, "children": [{}]}})", kRow));
+  auto* many = Make(R"({"rect": {"size": [200, 200]}, "Graphic": {}, "ScrollView": {"vertical": true}, "children": [
+    {"name": "Content", "rect": {"anchor": "TopLeft", "size": [200, 200]},
+     "ScrollGrid": {"constraint": "FixedColumnCount", "constraintCount": 1, "cellSize": [200, 40]}}]})");
+  auto grid = many->GetBelow<ScrollGrid>();
+  auto* cell = Make(kRow);
+  cell->SetActive(false);
+  Names shown;
+  grid->OnFillItem.Add(canvas, [&](int index, Node& row) { name(row) = shown[index]; });
+
+  std::pair<Node*, std::function<void(const Names&)>> lists[] = {
+      {rows,
+       [&](auto& names) {
+         UIUtils::InitListItems(names, *rows, *shape, false, [&](Node& row, int, auto& it) { name(row) = it; });
+       }},
+      {few,
+       [&](auto& names) {
+         few->Get<ChildListUI>()->Clear();
+         for (auto& it : names) name(*few->Get<ChildListUI>()->Instantiate()) = it;
+       }},
+      {grid->node, [&](auto& names) { shown = names, grid->Init(*cell, names.Count()); }}};
+  auto seen = [&](Node& list) {
+    std::string all;
+    for (auto* row : list.Children())
+      if (row->IsActiveSelf()) all += name(*row) + " ";
+    return all;
+  };
+  for (auto& [list, fill] : lists) {
+    for (auto* other : {rows, few, many}) other->SetActive(list->IsBelow(*other));
+    for (const Names& then : {Names{"Ann", "Cid"}, Names{"Ann", "Bob", "Cid"}, Names{"Cid", "Dan", "Eve", "Ann"}}) {
+      fill(Names{"Ann", "Bob", "Cid"});
+      World::Frame(0.02);
+      auto bob = std::ranges::find_if(list->Children(), [&](Node* row) { return name(*row) == "Bob"; });
+      Input::Press(Middle(**bob));
+      fill(then);
+      fill(then);
+      World::Frame(0.02);
+      Input::Release();
+      World::Frame(0.02);
+      EXPECT_EQ(std::exchange(tapped, {}), "Bob ");
+      std::string all;
+      for (auto& it : then) all += it + " ";
+      EXPECT_EQ(seen(*list), all);
+    }
+  }
 }
 
 }  // namespace

@@ -23,15 +23,15 @@ static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
 
 template <class T>
 static void ShowRewards(size_t count, std::string_view window = T::DescribedName) {
-  Assets::Template("Bundles/Prefabs/UI/Collection/Items")->Copy();
-  Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
-  auto rewards = SomeRewards(count);
-  WindowManager::Open<T>(window)->Init(rewards);
+  EnterLobbyOnline();
+  WindowManager::Open<T>(window)->Init(SomeRewards(count));
 }
 
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
-PICTURE(MuchCollectionRewardDialog) { ShowRewards<MuchCollectionRewardDialog>(30); }
+PICTURE(MuchCollectionRewardDialog) {
+  EnterLobbyOnline(), WindowManager::Open<MuchCollectionRewardDialog>()->Init(SomeRewards(30));
+}
 PICTURE(AwardDialog) {
   EnterLobbyOnline(), AwardDialog::Popup(LanguageManager::GetText("last_long_return_award", 30, 4), 5400, 2, {});
 }

@@ -65,6 +65,7 @@ static void Connects(LocalServer&) {
 
 static const bool sSamples = [] {
   Add("LobbyOnline", {});
+  Add("LobbyNewcomer", {}, [](LocalServer&) { Me().SetLevel(1); });
   Add("LobbyMore", {"MoreBtn"});
   Add("HeroRing", {}, [](auto&) { Tap("HeroBtn"), Pass(1); });
   Add("GameEntryPanel2", {"PlayBtn"});

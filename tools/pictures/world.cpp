@@ -14,6 +14,7 @@ static void Look(Vector3 from, float pitch, float fieldOfView) {
   eye->SetLocalRotation(Quaternion::Euler({pitch, 0, 0}));
   auto* camera = eye->Add<Camera>();
   camera->fieldOfView = fieldOfView;
+  camera->near = 3;
   camera->background = Color::Hex(0x8FD0F5);
   auto* sun = new Node("Sun");
   sun->SetLocalRotation(Quaternion::Euler({50, 35, 0}));

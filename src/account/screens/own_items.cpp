@@ -114,6 +114,13 @@ void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) 
   DoChangeValue(value, sourceOper);
 }
 
+void MePlayerItemUI::TempTakeBack(int32_t gain) {
+  StopRoutines();
+  Parts::Show(myChangeText, false);
+  Show(MeManager::MainPlayer()->GetPlayerItem(myType) - gain);
+  myTmp = DCSourceOperate::GameEnd;  // which has no way of its own to be shown
+}
+
 void MePlayerItemUI::TempChangeEnd() {
   if (myTmp) MainPlayer_OnPlayerItemUpdate(*MeManager::MainPlayer(), myType, *myTmp, 0);
 }

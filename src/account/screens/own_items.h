@@ -20,6 +20,8 @@ class MePlayerItemUI : public PlayerUIBase {
   static Weak<MePlayerItemUI> GetInstance(PlayerItemType type);  // the one shown last; may be none
   // Shows what would be left after a cost, until the real amount changes or the preview ends.
   void TempChangeValue(int32_t value, DCSourceOperate sourceOper);
+  // Takes back a gain that it has just shown, until the preview ends: the player is yet to see what brings it.
+  void TempTakeBack(int32_t gain);
   void TempChangeEnd();
   void Test();
   MESSAGES(Test)

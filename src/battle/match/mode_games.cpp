@@ -93,7 +93,9 @@ Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
   co_await Seconds(4.444);
   if (opening) opening->Destroy();
-  if (myBgm2) myBgm2->Copy();
+  // To choose a hero has its music, too, and ends with that of the match.
+  bool chooses = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
+  if (myBgm2 && !chooses) myBgm2->Copy();
 }
 
 void MyGameBall::InitImpl() {
@@ -142,6 +144,7 @@ void MyGameBall::RemoveBall(int32_t entityId) {
 
 void MyGameBall::OnWindowClosed(Node& window) {
   if (window.name != WindowName::CHANGE_CHARACTER_PANEL) return;
+  myHasChosen = true;
   WindowManager::Instance()->OnWindowClosed.Remove(this, &MyGameBall::OnWindowClosed);
   auto* camera = FollowCameraController::Instance()->node;
   if (!myMatch->Started) TriggerManager::ExecuteTrigger(myEnterFootballTrigger, camera, camera);
@@ -168,7 +171,9 @@ void MyGameBall::OnStartMatch(int32_t) {
 void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
   bool ownGoal = scorer && scorer->GetFaction() != winner;
-  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node);
+  auto param = New<TriggerParams>();
+  param->Set("source_faction", winner);
+  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node, {}, param);
   if (ownGoal) return;
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.Has(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];

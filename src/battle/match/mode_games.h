@@ -68,6 +68,7 @@ class MyGameBall : public MyGame {
   List<Weak<Node>> myHideWhenEnterGame;
   List<Weak<Node>> myMonsterGroup;  // the spectators, by quarter of the field
   Weak<Weapon> myBall;
+  bool myHasChosen = false;  // his hero, before the match
 };
 
 class MyGameC4 : public MyGame {

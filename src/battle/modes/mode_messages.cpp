@@ -132,7 +132,8 @@ static void MsgChijiDeathMode(Game& game) {
 GAME_PUSH(GAME_CHIJI_RELIVE_KILL_MODE, MsgChijiDeathMode)
 
 static void MsgChijiReliveSelectItem(Game& game, const GameIntListMsg& msg) {
-  Of<GameChijiRelive>(game).OnSelectItem(msg.ValList);
+  auto& royale = Of<GameChijiRelive>(game);
+  royale.OnSelectItem(royale.Offered = msg.ValList);
 }
 GAME_PUSH(GAME_CHIJI_RELIVE_SELECT_ITEM, MsgChijiReliveSelectItem)
 

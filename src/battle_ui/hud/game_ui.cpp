@@ -41,6 +41,17 @@ int RelationIndex(const MyCharacter& character) {
   return character.GetFaction() == MeManager::Faction() ? 1 : 2;
 }
 
+// What would else stay beside the word that tells the result.
+class GoneAtEnd : public GameUIBase {
+  void Init() override {
+    auto& game = *MeManager::MainGame();
+    if (game.End) return node->SetActive(false);
+    game.OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
+  }
+  COMPONENT(GoneAtEnd, GameUIBase)
+};
+REGISTER_COMPONENT(GoneAtEnd)
+
 // ---- the screen of a mode
 
 void GameUI::Created() { SetInstance(); }

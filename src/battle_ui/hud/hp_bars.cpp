@@ -183,6 +183,9 @@ void EntityHpBar::Init(IBattleObject& obj) {
   myAttachUI->SetAttachObject(myObj->node);
   myFollowing.Clear();
   myFollowing.Add(obj.OnHpUpdated, this, &EntityHpBar::UpdateSlider);
+  myFollowing.Add(myObj->OnVisibleUpdated, this, [this] {
+    if (!myObj->Visible()) myAttachUI->node->SetActive(false);
+  });
   UpdateSlider();
   myAttachUI->node->SetActive(false);
 }

@@ -30,8 +30,9 @@ static Text Outcome() {
   if (type == GameType::MonsterDefence)
     return LanguageManager::GetText(Result::Win ? "end_castle_held" : "end_castle_fell");
   if (type == GameType::Boss) return LanguageManager::GetText(Result::Win ? "boss_won" : "boss_lost");
-  if (survival && !Result::Win)  // in a free fight nobody is out
-    return LanguageManager::GetText(type == GameType::FreeFight ? "individual_rank" : "end_out", Result::Rank + 1);
+  bool goesOn = Result::PlayerEndBatchDict.Count() < Result::EndCharacterList.Count();  // without him
+  if (survival && !Result::Win)
+    return LanguageManager::GetText(goesOn ? "end_out" : "individual_rank", Result::Rank + 1);
   if (Result::WinFaction < 0) return LanguageManager::GetText("msg_draw");
   return LanguageManager::GetText(Result::Win ? "hud_victory" : "hud_defeat");
 }

@@ -205,7 +205,7 @@ void CharacterDetailPanel::RefreshButton() {
   if (!ownItem && !ItemState::CanBuyNow(info)) return tell(NotForSaleText(info.Id));
   if (!hero && !Me().ExistCollection(info.CharacterId))
     return tell(LanguageManager::GetText("CharacterDetailPanel.needCharacter"));
-  if (ownItem && Me().IsCollectionEquip(info.Id, info.CollectionType))
+  if (ownItem && Me().IsCollectionEquip(info.Id, info.CollectionType) && Me().CharacterClassId == info.CharacterId)
     return tell(LanguageManager::GetText("collection_equiped"));
   if (ownItem) return Parts::Show(myEquipSkinBtn, true);
   auto& buy = hero ? myUnlockBtn : mySkinUnlockBtn;

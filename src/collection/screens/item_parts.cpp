@@ -56,6 +56,8 @@ bool RewardModel::Init(const CollectionInfo& info) {
 void RewardModel::Play() {
   auto& model = node->Get<ModelView>()->Model();
   if (!model) return;
+  if (myInfo->CollectionType == CollectionType::Character || myInfo->CollectionType == CollectionType::CharacterSkin)
+    model->GetAnimator()->CrossFade("complete", 0);  // a new one cheers
   if (IsPose(*myInfo)) myActionTrigger = CompleteActionManager::PlayCompleteAction(*model->node, myInfo->Id);
   if (myInfo->CollectionType == CollectionType::ExtraAnimation)
     model->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), 0);

@@ -49,6 +49,9 @@ void CollectionRewardItemUI::Init(const ChestRewardData& data) {
   else
     myCollectionUI = CollectionItemManager::Instance()->Instantiate(info, *mySlot, data.Amount, true).get();
   SetClickShowDesc();
+  bool stands = myModel && myModel->Init(info);
+  mySlot->SetActive(!stands);
+  if (stands) myModel->Play();
   if (myNameText) myNameText->text = LanguageManager::GetText(info.Name);
   if (myAgiotageObj) myAgiotageObj->SetActive(data.Agiotage > 0);
   if (myAgiotageObj && data.Agiotage > 0) {

@@ -12,6 +12,7 @@ class GridGroup;
 class Label;
 class Picture;
 class QualityColor;
+class RewardModel;
 class ScrollGrid;
 class ToggleGroupDispatcher;
 class UGUITweener;
@@ -25,10 +26,11 @@ class CollectionRewardItemUI : public Component {
   void SetClickShowDesc();
   void LetClicksThrough();  // to what it lies on
   COMPONENT(CollectionRewardItemUI, Component, mySlot, myAgiotageObj, myPlayerItemImage, myMoneyText, myNameText,
-            myExpireObj, myExpireText)
+            myExpireObj, myExpireText, myModel)
 
  private:
   Weak<Node> mySlot, myAgiotageObj, myExpireObj;
+  Weak<RewardModel> myModel;  // in place of the slot for what it can show
   Weak<Picture> myPlayerItemImage;
   Weak<Label> myMoneyText, myNameText, myExpireText;
   Weak<CollectionItemUI> myCollectionUI;

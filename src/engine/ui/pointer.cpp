@@ -6,11 +6,13 @@
 #include "engine/node.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/clicks.h"
+#include "engine/ui/layout_groups.h"
 #include "engine/ui/selectable.h"
 
 namespace {
 
 std::map<int, PointerEvent> sPointers;  // the pressed ones, by finger and button
+std::vector<Weak<Node>> sKeptRows;
 Weak<Node> sSelected;
 
 int KeyOf(int finger, PointerEvent::Button button) { return finger * 3 + button; }
@@ -49,7 +51,31 @@ void Hover(PointerEvent& event, Node* now) {
   for (auto& node : entered) Tell(node, &IHoverHandler::OnPointerEnter, event);
 }
 
+void DropKeptRows() {
+  std::erase_if(sKeptRows, [](auto& row) {
+    if (row && Clicks::IsPressed(*row)) return false;
+    if (row) row->Destroy();
+    return true;
+  });
+}
+
 }  // namespace
+
+bool Clicks::IsPressed(const Node& row) {
+  return std::ranges::any_of(sPointers, [&](auto& pointer) {
+    auto& event = pointer.second;
+    return !event.dragging && event.pressed && event.pressed->IsBelow(row);
+  });
+}
+
+bool Clicks::Keeps(Node& row) {
+  if (std::ranges::any_of(sKeptRows, [&](auto& kept) { return kept == &row; })) return true;
+  if (sPointers.empty() || !row.IsActive() || !IsPressed(row)) return false;
+  sKeptRows.emplace_back(&row);
+  row.GetOrAdd<LayoutElement>()->ignore = true;
+  row.SetAsLastSibling();
+  return true;
+}
 
 Node* Pointers::Under(Vector2 pixel) { return Canvas::Under(pixel); }
 Node* Pointers::Selected() { return sSelected.get(); }
@@ -98,6 +124,7 @@ void Pointers::Move(int finger, Vector2 to) {
     if (begins) Tell(event.dragged, &IDragHandler::OnBeginDrag, event);
     if (leaves) Tell(pressed, &IPressHandler::OnPointerUp, event);
     if (event.dragging) Tell(event.dragged, &IDragHandler::OnDrag, event);
+    if (leaves) DropKeptRows();
   }
 }
 
@@ -120,6 +147,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool cancelled) 
   }
   if (event.dragging) Tell(event.dragged, &IDragHandler::OnEndDrag, event);
   Hover(event, nullptr);
+  DropKeptRows();
 }
 
 void Pointers::Scroll(Vector2 at, Vector2 by) {

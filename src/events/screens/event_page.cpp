@@ -1,5 +1,6 @@
 #include "events/screens/event_page.h"
 
+#include "account/screens/own_items.h"
 #include "core/resouce_utils.h"
 #include "lobby/lobby_ui_root.h"
 #include "shop/screens/shop_panel.h"
@@ -35,9 +36,21 @@ OnRewards CelebrationPanelBase::Claimed() {
   };
 }
 
+static void EachCounter(const EventRewards& rewards, auto step) {
+  for (auto& row : rewards)
+    if (auto counter = MePlayerItemUI::GetInstance(static_cast<PlayerItemType>(row->Id))) step(*counter, row->Amount);
+}
+
 void CelebrationDrawPanel::Reveal(const EventRewards& rewards, Routine animation) {
   waitCollectionList = rewards;
-  IsActive() ? Run(myReveal, PlayThenShow(std::move(animation))) : TryPopupReward();
+  if (!IsActive()) return TryPopupReward();
+  EachCounter(rewards, [](auto& counter, int32_t gain) { counter.TempTakeBack(gain); });
+  Run(myReveal, PlayThenShow(std::move(animation)));
+}
+
+EventRewards CelebrationDrawPanel::TakeWaiting() {
+  EachCounter(waitCollectionList, [](auto& counter, int32_t) { counter.TempChangeEnd(); });
+  return std::exchange(waitCollectionList, {});
 }
 
 Routine CelebrationDrawPanel::PlayThenShow(Routine animation) {
@@ -48,7 +61,7 @@ Routine CelebrationDrawPanel::PlayThenShow(Routine animation) {
 }
 
 void CelebrationDrawPanel::TryPopupReward() {
-  auto rewards = std::exchange(waitCollectionList, {});
+  auto rewards = TakeWaiting();
   auto windows = WindowManager::Instance();
   if (MeManager::MainPlayer() && windows && windows->IsActive()) LobbyUIRoot::PopupRewardInQueue(rewards);
 }
@@ -56,7 +69,7 @@ void CelebrationDrawPanel::TryPopupReward() {
 // Pages are hidden while the windows are being put in order, which is no time to open one.
 void CelebrationDrawPanel::Disabled() {
   if (auto root = LobbyUIRoot::Instance(); root && root->IsActive() && !waitCollectionList.empty())
-    root->After(0, [rewards = std::exchange(waitCollectionList, {})] { LobbyUIRoot::PopupRewardInQueue(rewards); });
+    root->After(0, [rewards = TakeWaiting()] { LobbyUIRoot::PopupRewardInQueue(rewards); });
 }
 
 void CelebrationItem::SetPanel(CelebrationPanelBase& panel, int32_t index) {
@@ -73,7 +86,7 @@ void CelebrationItem::BindClaim(const Weak<Button>& button) {
 void CelebrationRulePanel::InitText(const Text& content) {
   Text translated;
   ForEachLine(content, [&](std::string_view line) { translated.append(Words(line)).append("\n"); });
-  Init(translated);
+  Init(translated, true);
 }
 
 List<Weak<Node>> CelebrationRulePanel::InitPrizes(const List<Prize>& prizes) {
@@ -120,7 +133,7 @@ CollectionItemUI& event_page::ShowBareItem(Node& slot, int32_t id, int32_t count
   return view;
 }
 
-void event_page::ShowItems(Node& parent, const Reward& items) {
+void event_page::ShowItems(Node& parent, const Reward& items, CollectionItemUI& (*show)(Node&, int32_t, int32_t)) {
   parent.DestroyChildren();
   float side = std::min(parent.rect->Height(), parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1)));
   float step = std::min(side * 1.1f, parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1)));
@@ -128,7 +141,7 @@ void event_page::ShowItems(Node& parent, const Reward& items) {
   for (auto& [id, count] : items) {
     auto* slot = new Node("Slot", &parent);
     NodeRect::Of(*slot).Set({.position = {std::exchange(x, x + step), 0}, .size = {side, side}});
-    ShowItem(*slot, id, count);
+    show(*slot, id, count);
   }
 }
 

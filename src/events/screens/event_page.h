@@ -48,8 +48,8 @@ class CelebrationPanelBase : public Component {
   Weak<Label> myCelTime;
 };
 
-// A page that plays something before it shows what was won. The player has it already; hiding the page shows it at
-// once.
+// A page that plays something before it shows what was won. The player has it already, but his counters wait for the
+// end; hiding the page shows it at once.
 class CelebrationDrawPanel : public CelebrationPanelBase {
  public:
   void Disabled() override;
@@ -61,6 +61,7 @@ class CelebrationDrawPanel : public CelebrationPanelBase {
   EventRewards waitCollectionList;
 
  private:
+  EventRewards TakeWaiting();
   Routine PlayThenShow(Routine animation);
   RoutineSlot myReveal;
 };
@@ -122,7 +123,8 @@ const Reward& RewardOf(int32_t rewardId);  // empty for an unknown one
 std::pair<int32_t, int32_t> OnlyItem(int32_t rewardId, std::string_view kind);
 CollectionItemUI& ShowItem(Node& slot, int32_t id, int32_t count);
 CollectionItemUI& ShowBareItem(Node& slot, int32_t id, int32_t count);  // without frame and count
-void ShowItems(Node& parent, const Reward& items);                      // side by side
+void ShowItems(Node& parent, const Reward& items,                       // side by side
+               CollectionItemUI& (*show)(Node& slot, int32_t id, int32_t count) = ShowItem);
 void ShowCells(Node& grid, const Reward& items);  // in copies of its first child, with "Icon" and "Amount"
 
 // Where a bar stands whose marks, at `places` between 0 and 1, stand for `thresholds`. Without places they lie evenly.

@@ -6,6 +6,7 @@
 #include "events/screens/event_page.h"
 #include "lobby/notices.h"
 #include "ui/controls/toggles.h"
+#include "ui/lists/scroll_companions.h"
 
 using namespace event_page;
 
@@ -27,6 +28,8 @@ void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, con
   IsNotice = false, myCelId = celId, myNoticeId = 0;
   node->name = Format("Event{0}", celId);
   Fill(title, redTriggers, std::move(onClick));
+  if (auto cel = CelebrationManager::GetInfo(celId); cel && myIcon)
+    myIcon->sprite = ResourceManager::LoadSprite(myIcons.Get(cel->Prefab, "lobby/events"));
   if (!myAnimator) return;
   myAnimator->SetEnabled(true);
   if (celId == kFeaturedId) return;
@@ -195,6 +198,7 @@ void CelebrationTotalPanel::ShowCelPage(int32_t celId) {
     if (!shape || !shape->Root()->Get<CelebrationPanelBase>()) return LogUtils::Error("{}...load failed!", name);
     page = myCelPanels[celId] = shape->Copy(myPanelSlot.get())->Get<CelebrationPanelBase>();
     page->SetCelId(celId);
+    ScrollRectFrameAdjuster::AddBelow(*page->node);
   }
   page->node->SetActive(true);
   page->Refresh();

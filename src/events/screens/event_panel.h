@@ -9,6 +9,7 @@ class Animator;
 class Button;
 class CelebrationPanelBase;
 class Label;
+class Picture;
 class ScrollView;
 class ToggleGroupDispatcher;
 
@@ -25,7 +26,7 @@ class CelebrationTotalPanelPageBtn : public Component {
   void ClickByScript();
   void Created() override;
   COMPONENT(CelebrationTotalPanelPageBtn, Component, myTitles, myMRedMsg, myActiveObj, myDeactiveObj, myBtn, myNewFlag,
-            myAnimator)
+            myAnimator, myIcon, myIcons)
 
  private:
   void Fill(const Text& title, const List<RedPointTrigger>& redTriggers, Action onClick);
@@ -35,6 +36,8 @@ class CelebrationTotalPanelPageBtn : public Component {
   Weak<Button> myBtn;
   Weak<Node> myNewFlag;
   Weak<Animator> myAnimator;
+  Weak<Picture> myIcon;
+  Map<Text, Text> myIcons;  // sprites by the template of the event's page
   Action OnClick;
   bool myChosen = false, myNewFlagShouldActive = false;
 };

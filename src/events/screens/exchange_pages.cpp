@@ -18,6 +18,8 @@ static std::pair<int32_t, int32_t> CostOf(int32_t celId) {
   return last;
 }
 
+static Text PriceBehind(int32_t need) { return Format("/{0}", need); }  // the amount that the player owns
+
 static Text TimesDone(int32_t celId) { return OutOf(Me().GetExchangeCount(celId), ExchangeOf(celId).MaxTimes); }
 
 static CollectionItemUI& ShowTarget(Node& slot, int32_t celId) {
@@ -40,12 +42,12 @@ class CelebrationExchangePanel : public CelebrationPanelBase {
 
  private:
   struct Item {
-    Weak<Label> myCount;
-    Weak<Node> myGo;  // grey while the player has none, or hidden if it can't be
-    DESCRIBE(Item, myCount, myGo)
+    Weak<Label> myCount, myNeed;  // what he owns, and behind it the price
+    Weak<Node> myGo;              // grey while the player has none, or hidden if it can't be
+    DESCRIBE(Item, myCount, myNeed, myGo)
   };
   void RefreshImpl() override;
-  static bool InitItem(Item& item, int32_t id);
+  static void InitItem(Item& item, int32_t id, int32_t need);
   Weak<Button> myGetRewardButton;
   List<Item> myItems;  // by the ids of the items
   Weak<Label> myGetCount;
@@ -59,26 +61,27 @@ void CelebrationExchangePanel::Created() {
 }
 
 void CelebrationExchangePanel::RefreshImpl() {
+  auto& price = Config<ItemExchangeInfo>().SourceItems;
   List<int32_t> allItemIds;
-  for (auto& [id, need] : Config<ItemExchangeInfo>().SourceItems) allItemIds.push_back(id);
+  for (auto& [id, need] : price) allItemIds.push_back(id);
   std::ranges::sort(allItemIds);
   if (myItems.size() != allItemIds.size())
     LogUtils::Error("CelebrationExchangePanel myItems.Count({}) != config.SourceItems.Count({})", myItems.size(),
                     allItemIds.size());
-  bool hasAll = true;
   for (size_t i = 0; i < std::min(myItems.size(), allItemIds.size()); ++i)
-    hasAll &= InitItem(myItems[i], allItemIds[i]);
+    InitItem(myItems[i], allItemIds[i], price.at(allItemIds[i]));
   myGetCount->text = TimesDone(myCelebrationId);
-  SetUsable(*myGetRewardButton, hasAll && Celebration_Exchange::HasTimesLeft(*myInfo, Me()));
+  SetUsable(*myGetRewardButton,
+            Celebration_Exchange::HasItems(*myInfo, Me()) && Celebration_Exchange::HasTimesLeft(*myInfo, Me()));
   if (myRewardSlot) ShowTarget(*myRewardSlot, myCelebrationId);
 }
 
-bool CelebrationExchangePanel::InitItem(Item& item, int32_t id) {
+void CelebrationExchangePanel::InitItem(Item& item, int32_t id, int32_t need) {
   int32_t owned = Me().GetCollectionAmount(id);
   item.myCount->text = ToText(owned);
+  Parts::Write(item.myNeed, PriceBehind(need));
   auto gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
   gray ? gray->SetGray(owned == 0) : Parts::Show(item.myGo, owned > 0);
-  return owned > 0;
 }
 
 // ---- a list of exchanges
@@ -206,11 +209,11 @@ class CelGuoQingItem : public Component {
   bool myEnable = false;  // the player has enough of it
   void Init(int32_t id, int32_t count);
   void UpdateUI();
-  COMPONENT(CelGuoQingItem, Component, myImage, myCountText, myEnableColor, myDisableColor)
+  COMPONENT(CelGuoQingItem, Component, myImage, myCountText, myNeedText, myEnableColor, myDisableColor)
 
  private:
   Weak<Picture> myImage;
-  Weak<Label> myCountText;
+  Weak<Label> myCountText, myNeedText;
   Color myEnableColor, myDisableColor;
   Ptr<const CollectionInfo> myInfo;
   int32_t myCount = 0;
@@ -221,6 +224,7 @@ void CelGuoQingItem::Init(int32_t id, int32_t count) {
   myInfo = CollectionManager::GetCollectionInfo(id);
   myImage->sprite = ResourceManager::LoadSprite(myInfo->GetIcon());
   myCount = count;
+  Parts::Write(myNeedText, PriceBehind(count));
 }
 
 void CelGuoQingItem::UpdateUI() {

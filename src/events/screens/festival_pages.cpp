@@ -272,9 +272,15 @@ void ChristmasButton::Created() {
 void ChristmasButton::Enabled() {
   Refresh();
   MyEventManager::OnDecorationChanged.Add(this, &ChristmasButton::Refresh);
+  MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
+    if (cel == Christmas()) Refresh();  // another bar may have claimed
+  });
 }
 
-void ChristmasButton::Disabled() { MyEventManager::OnDecorationChanged.RemoveAll(this); }
+void ChristmasButton::Disabled() {
+  MyEventManager::OnDecorationChanged.RemoveAll(this);
+  MyEventManager::OnPlayerCelebrationInfoUpdate.RemoveAll(this);
+}
 
 Ref<CelebrationInfo> ChristmasButton::Christmas() {
   return Celebration_Christmas::GetActiveCel(Celebration_Common::Now(), CelebrationType::Christmas);

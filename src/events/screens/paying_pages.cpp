@@ -150,7 +150,7 @@ void CelebrationChargeRewardPanel2::BuildStep(int32_t index, const ChargeRewardI
   LabelOf(&ChildAt(myChargeAmountParent, index)).text = ToText(step.ChargeAmount);
   auto& cell = ChildAt(myRewards, index);
   cell.SetActive(step.RewardId > 0);
-  for (auto& [id, count] : RewardOf(step.RewardId)) ShowBareItem(*cell.Child("col"), id, count);
+  ShowItems(*cell.Child("col"), RewardOf(step.RewardId), ShowBareItem);
   BindClaim(*cell.Child("btn"), index);
 }
 
@@ -158,8 +158,12 @@ void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
   bool allDrawn = false;
   myLuckyIndex = Rules::NextReward2Index(info, Ladder(), allDrawn);
   auto& prizes = Ladder().Rewards[myLuckyIndex].RewardIds;
+  auto show = [](Node& slot, int32_t id, int32_t count) -> CollectionItemUI& {
+    auto& view = ShowItem(slot, id, count);
+    return view.HideBg(), view;
+  };
   for (int32_t place = 0; place < prizes.Count(); ++place) {
-    for (auto& [id, count] : RewardOf(prizes[place])) ShowItem(ChildAt(myLuckyDrawItems, place), id, count).HideBg();
+    ShowItems(ChildAt(myLuckyDrawItems, place), RewardOf(prizes[place]), show);
     ChildAt(myLuckyDrawMasks, place).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(place));
   }
   SetUsable(*myLuckyDrawBtn, !allDrawn && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));

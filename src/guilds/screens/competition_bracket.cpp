@@ -104,7 +104,7 @@ class CompetitionTeamUI : public Component {
 
 void CompetitionTeamUI::Created() {
   myExitBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::StartVote(); });
-  auto extend = [this](bool on) { node->rect->SetSize(on ? myExtendSize : myFoldSize), myMembers->Switch(on); };
+  auto extend = [this](bool on) { node->rect->SetSizeOffset(on ? myExtendSize : myFoldSize), myMembers->Switch(on); };
   mySwitchToggle->OnValueChanged.Add(this, extend);
   extend(mySwitchToggle->IsOn());
 }

@@ -193,7 +193,7 @@ void CompetitionPrepareTeamUI::Refresh() {
   auto team = CompetitionTeam();
   if (!team) return;
   bool extended = mySwitchToggle->IsOn();
-  node->rect->SetSize(extended ? myExtendSize : myFoldSize);
+  node->rect->SetSizeOffset(extended ? myExtendSize : myFoldSize);
   myChatBtn->myChannel = ChatChannelManager::GetTeamChannel(team->Id);
   UIUtils::FillList(*myItem, team->Members(),
                     [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });

@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_results.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/player_requests.h"
 #include "battle/triggers/trigger_manager.h"
@@ -44,6 +45,8 @@ static Text Stage(const PlayerCompetitonResult& result, std::string_view divisio
 
 void CompetitionResultPanel::Init(const PlayerCompetitonResult& result, const List<Ref<ChestRewardData>>& rewardList) {
   Parts::Write(myResultText, Describe(result));
+  if (auto hero = myHero ? myHero->Show(Me().CharacterClassId, "complete") : nullptr)
+    CompleteActionManager::PlayCompleteAction(*hero, IsWon() ? Me().WinActionId : Me().LoseActionId);
   myRewards.insert(myRewards.end(), rewardList.begin(), rewardList.end());
   node->Get<PopupWindow>()->OnCloseEvent.Add(this, &CompetitionResultPanel::ShowRewards);
 }
@@ -74,6 +77,7 @@ class CompetitionLosePanel : public CompetitionResultPanel {
   Text Describe(const PlayerCompetitonResult& result) const override {
     return Place(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel);
   }
+  bool IsWon() const override { return false; }
 };
 
 class CompetitionResultTopPanel : public CompetitionResultPanel {

@@ -5,6 +5,7 @@
 class Button;
 class CompetitionCharacterItem;
 class CompetitionVoteItem;
+class ModelView;
 class PopupWindow;
 
 // How a game of the tournament has ended. The rewards follow when it is closed.
@@ -12,11 +13,13 @@ class CompetitionResultPanel : public Component {
  public:
   void Init(const PlayerCompetitonResult& result, const List<Ref<ChestRewardData>>& rewardList);
   virtual Text Describe(const PlayerCompetitonResult&) const { return ""; }
-  COMPONENT(CompetitionResultPanel, Component, myResultText)
+  virtual bool IsWon() const { return true; }
+  COMPONENT(CompetitionResultPanel, Component, myResultText, myHero)
 
  private:
   void ShowRewards(PopupWindow& closed);
   Weak<Label> myResultText;
+  Weak<ModelView> myHero;  // the player's own
   List<Ref<ChestRewardData>> myRewards;
 };
 

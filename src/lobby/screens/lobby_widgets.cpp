@@ -2,6 +2,7 @@
 
 #include "lobby/screens/lobby_widgets.h"
 
+#include "account/me.h"
 #include "account/screens/player_detail_panel.h"
 #include "battle/objects/my_character.h"
 #include "collection/screens/weapon_cards.h"
@@ -16,6 +17,7 @@
 #include "model/game_entity_manager.h"
 #include "model/records.h"
 #include "model/weapon_info.h"
+#include "progression/function_limits.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"
@@ -35,6 +37,15 @@ class LobbyGameCompleteUIManager : public LobbyUIBase {
 class LobbySettingBtn : public WindowBtn {
   COMPONENT(LobbySettingBtn, WindowBtn)
   void Click() override;
+};
+
+// A button that a new player doesn't see before its function is open to him.
+class FunctionOpenUI : public PlayerUIBase {
+  COMPONENT(FunctionOpenUI, PlayerUIBase, myFunction)
+
+  void HandlePlayerUpdate() override;
+  void Refresh() { node->SetActive(!FunctionLimitManager::IsLimit(&Me(), myFunction)); }
+  FunctionType myFunction{};
 };
 
 // Slides in and out.
@@ -105,6 +116,7 @@ class EntityUnlockPanel : public Component {
 REGISTER_COMPONENT(LobbyGameCompletePopupWindow)
 REGISTER_COMPONENT(LobbyGameCompleteUIManager)
 REGISTER_COMPONENT(LobbySettingBtn)
+REGISTER_COMPONENT(FunctionOpenUI)
 REGISTER_COMPONENT(InOutUI)
 REGISTER_COMPONENT(FoldButton)
 REGISTER_COMPONENT(FoldModelButton)
@@ -118,6 +130,12 @@ void LobbyGameCompleteUIManager::OnRootUIReady() {
   GameCompleteManager::ClearData();
   if (int place = data ? myGameTypes.IndexOf(data->GameType) : -1; place >= 0)
     WindowManager::Open<LobbyGameCompletePopupWindow>(myPanels[place])->Init(data);
+}
+
+void FunctionOpenUI::HandlePlayerUpdate() {
+  Refresh();
+  auto changed = [this](auto&&...) { Refresh(); };
+  Me().OnLevelUpdate.Add(this, changed), Me().OnRankUpdate.Add(this, changed), Me().OnGameDataUpdate.Add(this, changed);
 }
 
 void LobbySettingBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::SETTING); }

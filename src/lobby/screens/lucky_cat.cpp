@@ -16,10 +16,9 @@ class LuckyCatModel : public PlayerUIBase {
  public:
   void UpdateState(int32_t state);
   void OnCeleBtnClick();
-  MESSAGES(OnCeleBtnClick)
   void Created() override;
   void Enabled() override { inited = false; }
-  COMPONENT(LuckyCatModel, PlayerUIBase, myBtn, catBowlAnim, catLittleFish, catFood, catBowl, catLuckyEff,
+  COMPONENT(LuckyCatModel, PlayerUIBase, myBtn, myCeleBtn, catBowlAnim, catLittleFish, catFood, catBowl, catLuckyEff,
             catCanOpenEff, catOpenEff, myBookEff, myBattleTaskTypes)
 
  private:
@@ -28,7 +27,7 @@ class LuckyCatModel : public PlayerUIBase {
   void RefreshBook();
   void OnClick();
   void Collected(const Map<PlayerItemType, int32_t>& rewards);
-  Weak<LobbyModelButton> myBtn;
+  Weak<LobbyModelButton> myBtn, myCeleBtn;  // the cat, and what it wears during an event
   Weak<Animator> catBowlAnim;
   Weak<Node> catLittleFish, catFood, catBowl, catLuckyEff, catCanOpenEff, catOpenEff;
   List<Weak<Node>> myBookEff;
@@ -87,6 +86,7 @@ void LuckyCat::UpdateState() {
 
 void LuckyCatModel::Created() {
   myBtn->OnClick.Add(this, &LuckyCatModel::OnClick);
+  if (myCeleBtn) myCeleBtn->OnClick.Add(this, &LuckyCatModel::OnCeleBtnClick);
   MyEventManager::OnTaskUpdate.Add(this, &LuckyCatModel::RefreshBook);
   MyEventManager::OnBattleRewardRecived.Add(this, &LuckyCatModel::RefreshBook);
 }

@@ -131,6 +131,7 @@ void RankChangePanel::PlayEffects() {
   UpdateStarBg(PreRank);
   ShowStars(Ranks::CalcRemainScore(PreRank, PreScore), after);
   Parts::Show(myProtectObj, PreRank == CurRank && PreScore == CurScore);
+  Parts::Show(myHalo, CurRank > PreRank || (CurRank == PreRank && CurScore >= PreScore));
   Run(AllowClose());
   if (CurRank != PreRank) Run(ChangeEmblem());
   if (CurRank > PreRank)

@@ -47,7 +47,7 @@ class RankChangePanel : public Component {
             myRankDownStarAppearDelay, myBadge, RankUp, EffectSlot, Title, myUpSound, myDownSound, myScoreUpSound,
             myScoreDownSound, myStarsRoot, myStars, myStarBgs, myBigStar, myBigStarCount, myStarAppearEffectPrefab,
             myStarDisappearEffectPrefab, myRankUpStarDisappearEffectPrefab, myRankDownStarAppearEffectPrefab,
-            myCloseBtn, myCloseText, myProtectObj)
+            myCloseBtn, myCloseText, myProtectObj, myHalo)
 
  private:
   void PlayEffects();
@@ -73,6 +73,7 @@ class RankChangePanel : public Component {
   Weak<RankSetter> myBadge;
   List<Weak<Node>> RankUp, myStars, myStarBgs;  // the first by grade; its last serves the higher ones
   Weak<Node> EffectSlot, myStarsRoot, myBigStar, myCloseText, myProtectObj, myEffect;
+  Weak<Node> myHalo;  // the light behind the badge, unless something is lost
   Weak<Node> myStarAppearEffectPrefab, myStarDisappearEffectPrefab, myRankUpStarDisappearEffectPrefab,
       myRankDownStarAppearEffectPrefab;
   Weak<Label> Title, myBigStarCount;

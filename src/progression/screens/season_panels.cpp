@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "collection/screens/item_parts.h"
+#include "collection/screens/item_views.h"
 #include "collection/screens/reward_dialogs.h"
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
@@ -59,7 +60,9 @@ class SeasonAwardPillar : public Component {
     myGradeText->text = LanguageManager::GetText(Format("grade_{0}", grade));
     ItemParts::Icon(myEmblem, Format("rank/grade_{0}", grade));
     myGotObj->SetActive(grade == BestGrade());
-    ItemParts::ShowFirst(*mySlot, AwardOf(grade));
+    mySlot->DestroyChildren();
+    auto& [id, count] = *AwardOf(grade)->begin();
+    CollectionItemManager::Instance()->InstantiateModel(id, *mySlot, count, false);
   }
   COMPONENT(SeasonAwardPillar, Component, mySlot, myGradeText, myEmblem, myGotObj)
 

@@ -1,6 +1,7 @@
 #include "shop/screens/daily_page.h"
 
 #include "account/me.h"
+#include "collection/item_state.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "lobby/lobby_ui_root.h"
@@ -105,7 +106,7 @@ REGISTER_COMPONENT(DisplayProductUnit)
 
 void DisplayProductUnit::Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count) {
   ProductUnit::Init(id, currency, recommend, count);
-  bool owned = Me().ExistCollection(id);
+  bool owned = ItemState::IsOwned(Me(), ItemParts::Row(id));
   if (owned) Parts::Show(List{myPriceGo, myDiscountInfo.myPriceGo1, myDiscountInfo.myPriceGo2}, false);
   myHaveObj->SetActive(owned);
   node->Get<Button>()->interactable = !owned;
@@ -216,8 +217,7 @@ void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
   if (id == 0) return;
   auto& info = ItemParts::Row(id);
   bool isSold = rule.SellLimit && Me().DailyProductSellState.Get(type).contains(rule.SlotId);
-  bool isGoldKit = info.CollectionType == CollectionType::WeaponKit && info.Quality == CollectionQuality::Gold;
-  if (isSold || ((!info.CanRepeat || isGoldKit) && Me().ExistCollection(id)))
+  if (isSold || !DailyProductManager::IsOnSaleTo(Me(), info))
     return ItemParts::Effect(isSold ? mySelloutPrefab : myExistPrefab, myGrid)->Get<DailyProductSelloutUI>()->Init(id);
   auto& cell = *ItemParts::Effect(myPrefab, myGrid);
   cell.Get<ProductUnit>()->Init(id, rule.CurrencyOf(id), false, count);

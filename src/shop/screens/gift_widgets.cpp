@@ -92,6 +92,13 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   for (auto& [id, end] : player->PromotionGiftOnce->Actives)
     if (auto gift = Gifts::GetOnceProGift(id); gift && end > now)
       entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+  for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
+    auto gift = Gifts::GetDailyProGift(id);
+    if (!gift || player->Level < gift->LevelMin || player->Level > gift->LevelMax) continue;
+    int64_t start = since.Milliseconds(), end = start + gift->Minutes * int64_t{60'000};
+    if (now < end && player->PromotionGiftDaily->Buys.Get(id) < start)
+      entries.push_back({{Timed, end}, handlers.daily(*gift, end)});
+  }
   if (auto gift = Gifts::GetNormalProGift(player->PromotionGiftNormal->CurrentId); gift && gift->Id >= 1)
     entries.push_back({{Normal, 0}, handlers.normal(*gift)});
   for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
@@ -143,8 +150,9 @@ void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
     return button;
   };
   HideAll(*myPromotionGiftBtnParent);
-  LoopActivePromotionGifts({newHero, [&](auto& gift, int64_t end) { return add("once", gift, end); }, {}, {}},
-                           myBtnFirstSiblingIndex);
+  auto once = [&](auto& gift, int64_t end) { return add("once", gift, end); };
+  auto daily = [&](auto& gift, int64_t end) { return add("daily", gift, end); };
+  LoopActivePromotionGifts({newHero, once, daily, {}, {}}, myBtnFirstSiblingIndex);
 }
 
 Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerName, DateTime expireTime) {

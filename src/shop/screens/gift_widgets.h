@@ -12,11 +12,12 @@ class PromotionGiftClientManager : public SceneInstance<PromotionGiftClientManag
  public:
   static constexpr auto BTN_PREFIX = "PG_";
 
-  // Each gives the node that it has made for the gift, or none. Times are the servers'. Daily gifts aren't shown.
+  // Each gives the node that it has made for the gift, or none. Times are the servers'.
   struct Handlers {
     Callback<Node*(const NewHeroPromotionGiftInfo&, int64_t expireTime, int32_t minExpireTimeId, int32_t activeCount)>
         newHero;
     Callback<Node*(const OncePromotionGiftInfo&, int64_t expireTime)> once;
+    Callback<Node*(const DailyPromotionGiftInfo&, int64_t expireTime)> daily;
     Callback<Node*(const NormalPromotionGiftInfo&)> normal;
     Callback<Node*(const LimitTimePromotionGiftInfo&, int32_t canBuyCount)> limit;
   };
@@ -34,7 +35,7 @@ class PromotionGiftClientManager : public SceneInstance<PromotionGiftClientManag
 
  private:
   int32_t myBtnFirstSiblingIndex = 0;
-  Map<int32_t, DateTime> myActiveIds;  // of the daily gifts
+  Map<int32_t, DateTime> myActiveIds;  // since when each daily gift is on offer
   Map<Text, Weak<Node>> myPromotionGiftBtns;
   Weak<Node> myPromotionGiftBtnParent;
 };

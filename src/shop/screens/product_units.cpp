@@ -20,6 +20,15 @@ REGISTER_COMPONENT(ProductChestBtn)
 
 // ---- items
 
+// A price stands on its currency's colour: gold on orange, diamonds on blue.
+static void ShowCurrency(const Weak<Node>& price, PlayerItemType currency) {
+  auto box = price ? price->Get<Picture>() : nullptr;
+  if (box && box->box != BoxStyle::Slot)
+    box->box = currency == PlayerItemType::Money     ? BoxStyle::Button
+               : currency == PlayerItemType::Diamond ? BoxStyle::ButtonBlue
+                                                     : BoxStyle::ButtonQuiet;
+}
+
 void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count) {
   auto& info = ItemParts::Row(id);
   InitItem(info, count);
@@ -27,6 +36,7 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
   int64_t price = int64_t{std::max(0, ActivityManager::Instance()->GetPrice(id, currency))} * count;
   auto show = [&](auto& group, bool shown, auto& label, auto& icon, int64_t amount) {
     Parts::Show(group, shown);
+    ShowCurrency(group, currency);
     Parts::Write(label, ToText(amount));
     Parts::Tint(label, amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
     ItemParts::Icon(icon, currency);

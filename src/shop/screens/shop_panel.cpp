@@ -66,7 +66,7 @@ bool ShopRecommendPanel::IsAnyActivityActive() {
 bool ShopRecommendPanel::IsAnyPromotionGiftActive() {
   bool any = false;
   auto note = [&](auto&&...) -> Node* { return any = true, nullptr; };
-  PromotionGiftClientManager::LoopActivePromotionGifts({note, note, note, note}, 0);
+  PromotionGiftClientManager::LoopActivePromotionGifts({note, note, note, note, note}, 0);
   return any;
 }
 
@@ -119,6 +119,7 @@ void ShopRecommendPanel::AddPromotionGifts() {
     return banner;
   };
   auto once = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("once", info, expireTime, {}); };
+  auto daily = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("daily", info, expireTime, {}); };
   auto normal = [this](auto& info) {
     return AddPromotionGiftBanner("normal", info, {}, LanguageManager::GetText(info.Name));
   };
@@ -127,7 +128,7 @@ void ShopRecommendPanel::AddPromotionGifts() {
     if (banner) banner->Get<PromotionGiftBannerBase>()->SetBuyCount(canBuyCount, info.MaxCount);
     return banner;
   };
-  PromotionGiftClientManager::LoopActivePromotionGifts({newHero, once, normal, limit}, 0);
+  PromotionGiftClientManager::LoopActivePromotionGifts({newHero, once, daily, normal, limit}, 0);
 }
 
 Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info,
@@ -280,6 +281,16 @@ class ShopBtn : public WindowBtn {
   void Click() override { ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY); }
 };
 REGISTER_COMPONENT(ShopBtn)
+
+// To the card that feeds the lobby's cat.
+class MonthlyCardBtn : public WindowBtn {
+  COMPONENT(MonthlyCardBtn, WindowBtn)
+  void Click() override {
+    ShopRecommendPanel::ShowMeTheCat = true;
+    ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY);
+  }
+};
+REGISTER_COMPONENT(MonthlyCardBtn)
 
 class BuyDiamondBtn : public WindowBtn {
   COMPONENT(BuyDiamondBtn, WindowBtn)

@@ -143,7 +143,8 @@ void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
 }
 
 void PlayerInfoPanel::OnLikeBtnClick() {
-  if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id)) return ShowError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id))
+    return (void)Prompts::Refused(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
   OperPlayerLike::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] { SetLiked(true); }});
 }
 

@@ -20,7 +20,7 @@ void RulePanel::Created() {
   myTextPrefab->SetActive(false);
 }
 
-void RulePanel::Init(const Text& content) {
+void RulePanel::Init(const Text& content, bool goesOn) {
   Clear();
   std::string body;
   auto flush = [&] {
@@ -34,6 +34,7 @@ void RulePanel::Init(const Text& content) {
     else if (!line.empty())
       body.append(line).append("\n");
   }
+  if (goesOn && !body.empty()) body.pop_back();
   flush();
 }
 

@@ -6,7 +6,7 @@
 class RulePanel : public Component {
  public:
   static Ptr<RulePanel> Popup(const Text& content);
-  void Init(const Text& content);
+  void Init(const Text& content, bool goesOn = false);  // then nothing parts the last line from what follows
   void Clear();
   void AddTitle(std::string_view s);
   void AddText(std::string_view s);

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(IphoneXEditor)
 REGISTER_COMPONENT(ScreenSideUI)
 REGISTER_COMPONENT(ConstantWorldScale)
 
-void IphoneXBounds::Started() {
+void IphoneXBounds::Created() {
   if (!panel) panel = node;
   if (Screen::Aspect() > 1.8f) ApplySafeArea();
 }

@@ -9,7 +9,7 @@
 class IphoneXBounds : public Component {
  public:
   static constexpr float STANDARD_WIDTH = 2436, STANDARD_HEIGHT = 1125;
-  void Started() override;
+  void Created() override;  // at once, as others measure it when they are made
   COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, panel)
 
  private:

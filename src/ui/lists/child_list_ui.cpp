@@ -1,6 +1,7 @@
 #include "ui/lists/child_list_ui.h"
 
 #include "engine/register.h"
+#include "engine/ui/clicks.h"
 #include "ui/layout/free_size.h"
 
 REGISTER_COMPONENT(ChildListUI)
@@ -20,7 +21,15 @@ Node* ChildListUI::Instantiate() {
 }
 
 void ChildListUI::Clear() {
-  for (auto& item : myObjList)
-    if (item) item->SetActive(false);
+  for (auto& item : myObjList) {
+    if (!item) continue;
+    if (Clicks::IsPressed(*item)) {
+      Node* copy = item->Copy(item->Parent());
+      copy->SetSiblingIndex(item->SiblingIndex());
+      Clicks::Keeps(*item);
+      item = copy;
+    }
+    item->SetActive(false);
+  }
   myIndex = 0;
 }

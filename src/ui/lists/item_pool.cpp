@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/ui/clicks.h"
+
 Node& IdleItems::Take(const Node& shape, Node& parent, bool tell) {
   Node* item = nullptr;
   for (; !item && !myItems.empty(); myItems.pop_front()) item = myItems.front().get();  // some may be gone
@@ -18,7 +20,8 @@ Node& IdleItems::Take(const Node& shape, Node& parent, bool tell) {
 }
 
 void IdleItems::Put(Node& item, bool tell) {
-  if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; })) return;
+  if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; }) || Clicks::Keeps(item))
+    return;
   if (tell) item.Send("OnItemCache");
   item.SetActive(false);
   myItems.emplace_back(&item);

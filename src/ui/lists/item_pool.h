@@ -18,7 +18,7 @@ class IdleItems {
  public:
   // The one that has waited longest, or a new copy of `shape` below `parent`. It is active.
   Node& Take(const Node& shape, Node& parent, bool tell);
-  void Put(Node& item, bool tell);  // one that is idle already stays where it is
+  void Put(Node& item, bool tell);  // one that is idle already stays where it is, and so does a pressed one
   void Clear(bool destroy);
 
  private:

@@ -16,6 +16,11 @@ REGISTER_COMPONENT(AutoCenterItemScroll)
 
 // ---- frames a second
 
+void ScrollRectFrameAdjuster::AddBelow(Node& window) {
+  for (auto* view : window.GetAll<ScrollView>(true))
+    if (!view->node->Get<ScrollRectFrameAdjuster>()) view->node->Add<ScrollRectFrameAdjuster>()->myRect = view;
+}
+
 void ScrollRectFrameAdjuster::Disabled() { Release(); }
 
 void ScrollRectFrameAdjuster::Started() {
@@ -44,7 +49,10 @@ void ScrollRectFrameAdjuster::Release() {
 
 // ---- signs
 
-void ScrollSideSign::Created() { myRect->OnValueChanged.Add(this, &ScrollSideSign::HandleOnScroll); }
+void ScrollSideSign::Created() {
+  if (!myRect) myRect = node->GetAbove<ScrollView>();
+  myRect->OnValueChanged.Add(this, &ScrollSideSign::HandleOnScroll);
+}
 void ScrollSideSign::Started() { HandleOnScroll(myRect->NormalizedPosition()); }
 
 void ScrollSideSign::HandleOnScroll(Vector2 pos) {

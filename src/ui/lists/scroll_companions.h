@@ -6,6 +6,7 @@
 // Asks for more frames a second while the view moves, and up to a second longer.
 class ScrollRectFrameAdjuster : public Component {
  public:
+  static void AddBelow(Node& window);  // to each scroll view that has none yet
   void Started() override;
   void Disabled() override;
   COMPONENT(ScrollRectFrameAdjuster, Component, myRect)
@@ -22,7 +23,7 @@ class ScrollRectFrameAdjuster : public Component {
 
 ENUM(SSSide, Start, End)
 
-// Shows a sign at one end of the view while there is more to be seen beyond it.
+// Shows a sign at one end of the view, or of the one above it, while there is more to be seen beyond it.
 class ScrollSideSign : public Component {
  public:
   void Created() override;

@@ -36,7 +36,17 @@ void ContentSizeFitGrid::SetPreferredSize(int axis) {
     node->rect->SetSize(axis, std::max(0.f, Ask(axis).preferred));
 }
 
+void ContentSizeFitGrid::StretchCells() {
+  if (!stretch) return;
+  if (myLeastWidth <= 0) myLeastWidth = cellSize.x;
+  cellSize.x = myLeastWidth;
+  int columns = constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(0);
+  float width = node->rect->Width() - static_cast<float>(padding.Across(0)) + spacing.x;
+  cellSize.x = width / static_cast<float>(columns) - spacing.x;
+}
+
 void ContentSizeFitGrid::Arrange(int axis) {
+  StretchCells();
   SetPreferredSize(axis);
   GridGroup::Arrange(axis);
 }
@@ -46,7 +56,7 @@ void ContentSizeFitGrid::Arrange(int axis) {
 void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, false); }
 
 void ScrollGrid::Arrange(int axis) {
-  if (stretch) cellSize.x = node->rect->Width() - static_cast<float>(padding.Across(0));
+  StretchCells();
   SetPreferredSize(axis);
   if (axis == 0) return;
   myCellsPosition = CellPlaces(myCount);

@@ -18,15 +18,20 @@ class ScrollView;
 // A grid that sizes its own rectangle in the direction in which it grows.
 class ContentSizeFitGrid : public GridGroup {
  public:
+  bool stretch = false;  // its columns, or as many as fit, share the whole width; `cellSize` is the least
   void Measure(int axis) override;
   void Arrange(int axis) override;
   void SetPreferredWidth();
   void SetPrefferedHeight();
-  COMPONENT(ContentSizeFitGrid, GridGroup)
+  COMPONENT(ContentSizeFitGrid, GridGroup, stretch)
 
  protected:
   virtual int CellCount() const { return static_cast<int>(Items().size()); }
   void SetPreferredSize(int axis);
+  void StretchCells();
+
+ private:
+  float myLeastWidth = 0;  // of a cell, as it is authored
 };
 
 class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
@@ -46,7 +51,7 @@ class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
 
   void Arrange(int axis) override;
   void ChildrenChanged() override {}
-  COMPONENT(ScrollGrid, ContentSizeFitGrid, stretch, myVisiblePadding)
+  COMPONENT(ScrollGrid, ContentSizeFitGrid, myVisiblePadding)
 
  protected:
   int CellCount() const override { return myCount; }
@@ -59,7 +64,6 @@ class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
   void UpdateVisibleItems(Vector2 scrollPos, bool clear);
   std::vector<int> CellsWithin(Vector2 min, Vector2 max) const;
 
-  bool stretch = false;      // one column, as wide as the grid
   Padding myVisiblePadding;  // around the view: cells in it have items, too
   Weak<ScrollView> myScrollRect;
   std::optional<ScrollItemPool> myItemPool;

@@ -3,6 +3,7 @@
 #include "core/format.h"
 #include "core/json.h"
 #include "protocol/text_utils.h"
+#include "startup/ab_util.h"
 #include "startup/resource_manager.h"
 
 REGISTER_COMPONENT(PictureText)
@@ -122,8 +123,9 @@ bool MixedText::AddNamed(std::string_view content) {
       return false;
     }
   }
-  auto sprite = ResourceManager::LoadSpriteFromAtlas(myAtlasData, Text(name));
-  if (!sprite) return false;
+  Text path = myAtlasData + "/" + name;
+  if (!ResourceManager::GetSpriteNamesFromAtlas(myAtlasData).contains(ABUtil::LowerPath(path))) return false;
+  auto sprite = ResourceManager::LoadSprite(path);
   AddPicture(sprite, size < 0 ? sprite->rect.height : size > 0 ? size : Style({}).size, Proportion(sprite));
   return true;
 }

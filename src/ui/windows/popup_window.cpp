@@ -1,6 +1,7 @@
 #include "ui/windows/popup_window.h"
 
 #include "engine/register.h"
+#include "ui/lists/scroll_companions.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"
 #include "ui/windows/window_manager.h"
@@ -13,6 +14,7 @@ void PopupWindow::Created() { myUniqueID = UiUniqueID::QueryUniqueID(); }
 
 void PopupWindow::Started() {
   if (auto animator = node->Get<Animator>()) animator->Step(0);  // its first picture is right
+  ScrollRectFrameAdjuster::AddBelow(*node);
 }
 
 void PopupWindow::Enabled() {

@@ -5,11 +5,17 @@
 #include "battle/actions/ride_manager.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/objects/character_agents.h"
+#include "battle/objects/items.h"
+#include "battle/triggers/base_trigger.h"
+#include "battle/triggers/trigger_manager.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "core/enum_names.h"
+#include "engine/renderer.h"
 #include "model/game_entity_manager.h"
+#include "model/item_requests.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
+#include "server/rewards.h"
 #include "support/client_match.h"
 
 namespace {
@@ -157,6 +163,93 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 3);
 }
 
+TEST_F(Served, WhatSomebodyWearsIsSeenOnHim) {
+  ASSERT_TRUE(EntersMatch());
+  Wait(1);
+  auto& foe = FoeBeside();
+  foe.Face(Quaternion::Euler(0, 180, 0));
+  for (int32_t worn : {1009, 1010, 1020, 9001, 9002, 9010}) {
+    foe.Receive(worn);
+    auto isSeen = [&] {
+      auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
+      auto* thing = ObjectOf<Accessory>(foe.carried.back()->Id());
+      return thing && std::ranges::any_of(running, [&](TriggerInfo* effect) {
+               return effect->myPrefab == thing->myWearEffect && effect->mySource == ObjectOf(foe.Id())->node &&
+                      effect->node->GetBelow<Renderer>();
+             });
+    };
+    EXPECT_TRUE(Until(isSeen, 1)) << worn;
+    Wait(0.3), Snap(fmt::format("worn_{}", worn));
+    foe.DropAll();
+  }
+}
+
+TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
+  constexpr int32_t kRoyale = 8;
+  ASSERT_TRUE(EntersMatch(kRoyale));
+  ASSERT_TRUE(Until([&] { return Own().Can(Ride); }));
+  for (auto* fighter : Server().fighters) fighter->Automate(false);
+  auto all = Server().fighters;
+  auto& mount = **std::ranges::find_if(all, [](auto* one) { return one->info.RideInfo.CanRide; });
+  auto other = std::ranges::find_if(all, [&](auto* one) { return one->seat && one != &Own(); });
+  auto &driver = **other,
+       &third = **std::ranges::find_if(other + 1, all.end(), [&](auto* one) { return one->seat && one != &Own(); });
+  Own().Place(mount.Pos() + Vector3{0, 0, 1});
+  Own().TellPlace();
+  ASSERT_TRUE(Until([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
+  Click("SitBtn");
+  ASSERT_TRUE(Until([&] { return Does(Own().Id(), Ride); }, 1));
+  EXPECT_EQ(MeManager::MainMoveCharacter(), Hero()) << "a passenger steers nobody else";
+  EXPECT_EQ(driver.Ride(mount, -1, -1), 0) << "only the driver's seat is free";
+  EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
+  Vector3 start = Hero()->node->Position();
+  driver.GoTo(mount.Pos() + Vector3{0, 0, -4});
+  Watch(0.5), Snap("sidecar"), Watch(0.5);
+  EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 1.5f);
+  driver.End(Ride, driver.Here());
+  Watch(0.3);
+  EXPECT_TRUE(Does(mount.Id(), BeenRide) && Does(Own().Id(), Ride));
+  OperRideEnd::DoOperation();
+  Watch(0.5);
+  EXPECT_FALSE(Does(mount.Id(), BeenRide) || Does(Own().Id(), Ride));
+}
+
+// A barrel of one's own: one at a time, and none where sides fight on even terms.
+struct ServedBarrel : Served, testing::WithParamInterface<std::pair<int32_t, int>> {};
+TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
+  constexpr int32_t kBarrel = 341;
+  auto [game, allowed] = GetParam();
+  ASSERT_TRUE(EntersMatch(game));
+  Give(MeOnServer(), {{kBarrel, 1}}, DCSourceOperate::Debug);
+  StopRobots(), Wait(1);
+  for (int i = 0; i < 2; ++i) OperGameToy::DoOperation(kBarrel, Own().Pos() + Vector3{0, 0, 2}), Wait(0.7);
+  Snap(fmt::format("toy_{}", game));
+  auto arms = Server().All<sim::Arm>();
+  EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::Arm::ClassId), allowed);
+}
+INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{1, 1}, std::pair{3, 0}));
+
+// A plane brings the next one.
+TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
+  ASSERT_TRUE(EntersMatch());
+  Wait(1);
+  auto& foe = FoeBeside();
+  foe.Place({-10, 0, -8}), foe.TellPlace();
+  auto arms = Server().All<sim::Arm>();
+  auto& box = **std::ranges::find(arms, 327, &sim::Arm::ClassId);
+  auto things = [&] { return Server().All<sim::Pickup>().size(); };
+  size_t before = things();
+  Own().Place(box.Pos() + Vector3{0, 0, -1}), Own().Face(Quaternion::Identity()), Own().TellPlace();
+  Own().Receive(311);
+  for (int i = 0; i < 8 && box.Lies(); ++i) Watch(0.5), Tap(KeyCode::K), Snap("supply");
+  Watch(0.5), Snap("planks");
+  EXPECT_FALSE(box.Lies());
+  EXPECT_GT(things(), before);
+  EXPECT_FALSE(ObjectOf<MyGameObject>(box.Id())->Visible());
+  Watch(26), Snap("plane");
+  EXPECT_TRUE(Until([&] { return box.Lies() && ObjectOf<MyGameObject>(box.Id())->Visible(); }, 4));
+}
+
 struct Training : Served {
   void SetUp() override { ASSERT_TRUE(EntersMatch(5)); }
 
@@ -164,7 +257,8 @@ struct Training : Served {
   sim::Fighter& Stands(Vector3 at, int32_t weapon, float gap) {
     for (auto* other : std::vector(Server().fighters))
       if (other != &Own()) Server().Remove(*other);
-    if (Own().weapon) Server().Remove(*Own().weapon);
+    for (auto* held : {Own().weapon, Own().spare})
+      if (held) Server().Remove(*held);
     Own().EndAll();
     Own().Place(at), Own().Face(Quaternion::Identity()), Own().TellPlace();
     Own().Gain([](auto& buff) { buff.Hp = 9999, buff.HpToExp = false; });
@@ -196,7 +290,10 @@ TEST_F(Training, EachPlaceDoesItsThing) {
                 {"keg", {-6, 0, 1}, 1, Poison},
                 {"trap", {-3, 0, -10}, 0, Freeze},
                 {"magnet", {3, 0, -10}, 0, Attracted},
-                {"gift", {0, 0, 13}, 0, ChangeBody}};
+                {"gift", {0, 0, 13}, 0, ChangeBody},
+                {"springboard", {-17, 0, 5.5f}, 0, TrackMove, Vector3{-17, 0, 12}},
+                {"rope", {-5, 0, 12.5f}, 0, SkillTransfer, Vector3{4, 0, 13}},
+                {"remote control", {5, 0, 6.5f}, 0, Control}};
   Wait(1);
   for (auto& place : places) {
     SCOPED_TRACE(place.name);
@@ -228,7 +325,8 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
   } weapons[] = {{340, 4, 1, SmokeHide, 4.8f},    {341, 4, 1, Covered, 4},
                  {342, 2.5f, 2, WeaponAim, 3.3f}, {343, 1.5f, 1, WeaponSyringeFull, 1.5f},
                  {344, 6, 1, Catched, 1.2f},      {345, 1.5f, 3, Knockback, 3.7f},
-                 {346, 1.5f, 2, KnockFly, 6.3f}};
+                 {346, 1.5f, 2, KnockFly, 6.3f},  {347, 4, 1, WeaponPartStay, 4},
+                 {349, 5, 1, ArrowHook, 5}};
   for (auto& with : weapons) {
     SCOPED_TRACE(with.weapon);
     auto& dummy = Stands({-1.5f, 0, -4}, with.weapon, with.gap);
@@ -237,6 +335,53 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
     EXPECT_TRUE(seen.contains(with.shows));
     EXPECT_NEAR(sim::Distance(dummy.Pos(), Own().Pos()), with.endGap, 0.3f);
   }
+}
+
+TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
+  auto& dummy = Stands({-1.5f, 0, -4}, 348, 3);
+  Strikes(1), Watch(1);
+  Snap("fuse");
+  Tap(KeyCode::J), Watch(1);
+  float before = dummy.self.HpPercent();
+  EXPECT_GT(before, 0.8f);
+  Watch(2);
+  EXPECT_LT(dummy.self.HpPercent(), before - 0.2f);
+  EXPECT_FALSE(Own().weapon);
+}
+
+TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {
+  Stands({-1.5f, 0, -4}, 346, 6);
+  auto& hammer = dynamic_cast<sim::Arm&>(Server().Spawn(311, {-1.5f, 0, -2.8f}));
+  Strikes(1), Watch(0.5);
+  EXPECT_TRUE(seen.contains(WeaponCatchOther) && hammer.Doing(Catched));
+  Snap("net");
+  Tap(KeyCode::J), Watch(1);
+  EXPECT_TRUE(seen.contains(WeaponFly) && hammer.Lies() && Own().weapon);
+  EXPECT_GT(sim::Distance(hammer.Pos(), Own().Pos()), 3);
+}
+
+// What a potion, a boss or a weapon may do to somebody.
+TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
+  for (int32_t status : {183, 186, 187, 188, 189, 190, 193, 195, 196, 200, 203, 204, 205, 207}) {
+    SCOPED_TRACE(status);
+    auto& dummy = Stands({0, 0, -2}, 311, 3);
+    Own().Suffer(status, dummy, dummy.Pos());
+    Watch(0.7), Snap(fmt::format("status_{}", status));
+    if (status == 186 || status == 190) Watch(10);  // they change with each frame until then
+    ExpectSameProps(Own()), Watch(2);
+  }
+  Stands({0, 0, -2}, 311, 3);
+  Watch(0.3), ExpectSameProps(Own());
+}
+
+TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
+  Own().Place({14, 0, 11.6f}), Own().TellPlace();
+  ASSERT_TRUE(Until([&] { return Own().Doing(Attach) != nullptr; }, 15));
+  Vector3 from = Own().Pos();
+  Watch(1.5), Snap("carousel");
+  EXPECT_GT(sim::Distance(from, Own().Pos()), 1);
+  Watch(5);
+  EXPECT_FALSE(Own().Doing(Attach));
 }
 
 TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {

@@ -23,7 +23,6 @@ constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // of a spee
 struct Steering : ClientMatchTest {
   void SetUp() override {
     ASSERT_TRUE(EntersLobby());
-    Me().DataEndCount = 5;  // a beginner lacks some buttons
     ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
     StopRobots();
     Wait(0.5);

@@ -1,5 +1,6 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
+#include "engine/audio.h"
 #include "game_server/fixture.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
@@ -160,9 +161,13 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
 
 TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(EntersLobby() && EntersScene(OrderOf(11)));
+  std::set<Text> heard;
+  Latest listener;
+  Audio::OnPlay.Add(listener.Next(), [&](const AudioClip& clip) { heard.insert(clip.name); });
   Click("ChangeCharacterPanel/Hero"), Wait(0.3);
   Click("ConfirmBtn"), Wait(2.2);
   EXPECT_LT(Camera().roll, 30);
+  EXPECT_TRUE(heard.contains("kick_off"));
   Snap("ball_entrance");
   ASSERT_TRUE(Until([&] { return Ball(); }, 10));
   StopRobots();
@@ -191,6 +196,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(Until([] { return Seen("Goal/Ribbon"); }, 1));
   Wait(0.4), Snap("ball_goal");
   EXPECT_TRUE(Seen("Confetti"));
+  EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);
   ASSERT_TRUE(Until([] { return Seen("Curtain"); }, 5));
   Wait(0.9), Snap("ball_curtain");
@@ -204,6 +210,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   Steer({0, 0, -1});
   ASSERT_TRUE(Until([] { return Seen("OwnGoal/Ribbon"); }, 2));
   Steer({}), Wait(0.8), Snap("ball_own_goal");
+  EXPECT_TRUE(heard.contains("groan"));
   EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
 }

@@ -207,7 +207,7 @@ TEST_F(ObjectKinds, TracksAreFollowedByTheServersTime) {
 
   auto zone =
       Add<ReduceRegionObject, ReduceRegionEntity>(1041, {}, [&](auto& e) { e.RelativeStartTime = ago(10'000); });
-  EXPECT_NEAR(zone->node->LocalScale().x, 0.9f, 0.001f);
+  EXPECT_NEAR(zone->node->LocalScale().x, 0.94f, 0.001f);
 }
 
 TEST_F(ObjectKinds, WhatLacksItsTrackStaysWhereItIs) {

@@ -30,7 +30,9 @@ struct Fight : ClientMatchTest {
       fighter->Automate(false);
       if (fighter->IsFoeOf(*me)) foe = fighter;
     }
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { noticed.insert(clip.name); });
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit"
+      noticed.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    });
     Wait(5);
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
@@ -109,13 +111,13 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
       "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
-      "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply", "myParent": "JoystickPanel"},
+      "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Exit", "myParent": "JoystickPanel"},
       "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
       "SpeekTrigger": {"myContent": "confirm"},
       "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
-    for (auto* name : {"Tip", "Supply", "Speech", "Mark"}) EXPECT_EQ(Seen(name) != nullptr, lasts) << name;
+    for (auto* name : {"Tip", "Exit", "Speech", "Mark"}) EXPECT_EQ(Seen(name) != nullptr, lasts) << name;
     EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Tip", &Node::name), lasts ? 2 : 0);
     EXPECT_EQ(Seen("Pad") == nullptr, lasts);
     EXPECT_EQ(Seen(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
@@ -157,21 +159,21 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
-    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
+    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
-  auto from = PlaceOf(*Ptr(Seen("Supply")));
+  auto from = PlaceOf(*Ptr(Seen("Mark")));
   Wait(0.3);
-  EXPECT_GT((PlaceOf(*Ptr(Seen("Supply"))) - from).Length(), 5);
+  EXPECT_GT((PlaceOf(*Ptr(Seen("Mark"))) - from).Length(), 5);
   run.End(), Step();
-  EXPECT_FALSE(Seen("Supply"));
+  EXPECT_FALSE(Seen("Mark"));
 
-  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End(), Wait(0.2);
-  EXPECT_TRUE(Seen("Supply"));
+  EXPECT_TRUE(Seen("Mark"));
   TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End(), Step();
-  EXPECT_FALSE(Seen("Supply"));
+  EXPECT_FALSE(Seen("Mark"));
 }
 
 }  // namespace

@@ -292,6 +292,7 @@ void ChijiReliveUI::DoInit() {
   auto& game = MatchOf<GameChijiRelive>();
   game.OnModeUpdate.Add(this, &ChijiReliveUI::ModeUpdateHandler);
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
+  if (!game.Offered.empty()) SelectItemHandler(game.Offered);  // told while the scene was loading
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
 }

@@ -1,0 +1,38 @@
+// In place of the publisher's user centre: it asks for the number of the player's identity card.
+
+#include "core/json.h"
+#include "device/orvell_sdk.h"
+#include "engine/register.h"
+#include "net/my_event_manager.h"
+#include "ui/dialogs/confirm_panel.h"
+#include "ui/effects/tween_kinds.h"
+#include "ui/windows/window_manager.h"
+
+class AccountCenterPanel : public ConfirmPanel {
+ public:
+  void Enabled() override;
+  void ConfirmBtnClickHandler() override;
+  COMPONENT(AccountCenterPanel, ConfirmPanel, myInputField, myBlinkTween)
+
+ private:
+  Weak<InputField> myInputField;
+  Weak<UGUITweenController> myBlinkTween;
+};
+REGISTER_COMPONENT(AccountCenterPanel)
+
+void AccountCenterPanel::Enabled() {
+  myInputField->SetText("");
+  After(0, [this] { myInputField->Activate(); });
+  MyEventManager::OnIDVerifySuccess.Add(this, [this] { WindowManager::Instance()->Close(*node); });
+}
+
+// Who checks it is the server; the token is what it would have to ask the publisher about.
+void AccountCenterPanel::ConfirmBtnClickHandler() {
+  if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
+  auto& sdk = OrvellSdk::Instance();
+  sdk.Login([&, card = myInputField->GetText()](const Text& data) {
+    Json result = Json::Parse(data);
+    result["token"] = card;
+    sdk.BindIdcardEvent(result.Write());
+  });
+}
