@@ -52,12 +52,12 @@ struct RobotMates : GameServerTest {
       if (seat.Faction() == MyFighter().Faction() && seat.fighter != &MyFighter()) mates.push_back(seat.fighter);
     return mates;
   }
-  // Once they may move, with their foes out of the way.
+  // Once they may move. Their foes stay at home.
   bool Begins(int32_t game) {
     if (!EntersMatch(game) || !Until([&] { return MyFighter().Can(MyActionType::Move) && !Mine().peace; }, 10))
       return false;
     for (auto* other : Mine().fighters)
-      if (other->IsFoeOf(MyFighter())) other->robot->script = [] {}, other->Place({0, 0, 0});
+      if (other->IsFoeOf(MyFighter())) other->robot->script = [] {};
     return true;
   }
   bool MatesCome(Vector3 place, float within) {
