@@ -230,9 +230,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     match.After(kPatience, [this] {
       if (myScripted) return;
       CallFoes();
-      myScripted = false;
-      for (auto* fighter : match.fighters)
-        if (!fighter->seat) fighter->Automate(true);
+      myScripted = false;  // the coach looks on, or the beating would be his
     });
   }
   int32_t Leader() const override { return 0; }
@@ -249,6 +247,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     for (auto& npc : info.EnemyList) {
       auto& foe = Bring(npc);
       foe.Automate(true);
+      foe.robot->Obey({.AiType = CharacterAiType::Guide, .StrategyInfoList = npc.AiStrategyList});
       myBrought.push_back(&foe);
     }
   }

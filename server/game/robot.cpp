@@ -14,7 +14,7 @@ using enum AiStrategyType;
 constexpr float kAnywhere = 1000;
 constexpr float kTooNear = 6;  // for who rides: with a foe there it gets off
 
-Robot::Robot(Fighter& fighter) : me(fighter), match(fighter.match), myRoamPlace(fighter.Pos()) {
+Robot::Robot(Fighter& fighter) : me(fighter), match(fighter.match), myHome(fighter.Pos()), myRoamPlace(fighter.Pos()) {
   constexpr int32_t kMonster = 10, kBest = 28;
   int32_t rank = (me.seat ? me.seat->strength : kMonster) + match.info.AiRankAdjust;
   myWit = std::clamp(static_cast<float>(rank) / kBest, 0.f, 1.f);
@@ -63,6 +63,7 @@ Fighter* Robot::Foe(const std::optional<Errand>& errand) const {
   for (auto* other : match.fighters) {
     bool known = other == attacker || other == prey;
     if (!other->IsFoeOf(me) || !me.Sees(*other, known ? 2 * kSight : sight)) continue;
+    if (float leash = mySettings.EnemyMaxFollowRange; leash > 0 && Distance(other->Pos(), myHome) > leash) continue;
     if (!known && match.mode->IsHomeOfFoes(me.Faction(), other->Pos())) continue;
     float cost = Distance(me.Pos(), other->Pos()) + kWorth * other->self.HpPercent() - (known ? kGrudge : 0);
     if (other->Doing(Type::Invincible)) cost += kGrudge;
@@ -108,7 +109,9 @@ void Robot::Strike(Fighter& foe) {
   if (match.Now() < myNextStrike || myReleaseTime > 0 || me.mount || foe.Doing(Type::Invincible)) return;
   float gap = Distance(me.Pos(), foe.Pos()) - foe.Radius();
   if (gap > 2 && !match.ground.IsClear(me.Pos(), foe.Pos())) return;
-  if (Act(foe, gap)) myNextStrike = match.Now() + Ms(match.Random(0.3f, 1.2f - 0.6f * myWit) * mySettings.DelayFactor);
+  if (!Act(foe, gap)) return;
+  float haste = std::max(0.1f, mySettings.AttackFactor);
+  myNextStrike = match.Now() + Ms(match.Random(0.3f, 1.2f - 0.6f * myWit) * mySettings.DelayFactor / haste);
 }
 
 bool Robot::Act(Fighter& foe, float gap) {
@@ -162,11 +165,11 @@ bool Robot::PrefersSpare(float gap) const {
 
 bool Robot::UseFromBag() {
   constexpr float kPause = 5;
-  if (match.Now() < myNextDrink) return false;
+  if (match.Now() < myNextPotion) return false;
   for (auto* thing : me.carried) {
     auto item = thing->entity.As<ItemEntity>();
     if (!item || thing->entity.As<ItemBagPassiveEntity>()) continue;
-    myNextDrink = match.Now() + Ms(kPause);
+    myNextPotion = match.Now() + Ms(kPause);
     return thing->Use(me), true;
   }
   return false;

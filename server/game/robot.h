@@ -57,12 +57,13 @@ class Robot {
   Match& match;
   AIInfo mySettings;
   float myWit;  // from 0 to 1
-  int32_t myNextThought = 0, myNextStrike = 0, myNextDrink = 0, myNextStep = 0;
+  int32_t myNextThought = 0, myNextStrike = 0, myNextPotion = 0, myNextStep = 0;
   int32_t myReleaseTime = 0;        // of the attack button
   std::optional<Vector3> myTarget;  // at which it is then aimed, if not at a foe
   int32_t myRunUntil = -1'000'000;  // and then it is brave for a while
   int32_t myThreat = 0;             // the last cast that it was warned of
   bool myMinds = false;             // that warning
+  const Vector3 myHome;
   Vector3 myRoamPlace;
   float mySide = 1;  // to which it circles
 };

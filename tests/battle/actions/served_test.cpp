@@ -374,6 +374,25 @@ TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
   Watch(0.3), ExpectSameProps(Own());
 }
 
+TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
+  struct {
+    int32_t skill;
+    MyActionType shows;
+    double until;
+  } tricks[] = {{10903, CharacterPartFly, 0.9}, {10904, ItemMove, 1.4}, {10905, SkillMove, 1}, {10901, SkillMove, 1.3}};
+  for (auto& trick : tricks) {
+    SCOPED_TRACE(trick.skill);
+    Server().Remove(Stands({0, 0, -2}, 0, 8));
+    auto& crab = dynamic_cast<sim::Fighter&>(Server().Spawn(900, {0, 0, 2.8f}, Quaternion::Euler(0, 180, 0)));
+    crab.Automate(false);
+    Watch(0.3);
+    crab.Perform(sim::SkillOf(trick.skill), {Quaternion::Euler(0, 180, 0), true, Own().Pos()});
+    Watch(trick.until), Snap(fmt::format("crab_{}", trick.skill)), Watch(1.5);
+    EXPECT_TRUE(seen.contains(trick.shows));
+    EXPECT_LT(Own().self.HpPercent(), 1);
+  }
+}
+
 TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
   Own().Place({14, 0, 11.6f}), Own().TellPlace();
   ASSERT_TRUE(Until([&] { return Own().Doing(Attach) != nullptr; }, 15));
