@@ -8,7 +8,7 @@ import wave
 
 RATE = 44100
 # How loud each family of sounds is, in decibels; `louder` tells how far one of them is from that.
-LOUDNESS = {'music': -18, 'match': -17, 'effect': -19, 'mode': -16, 'voice': -19, 'GameVoice': -15, 'ui': -14}
+LOUDNESS = {'music': -18, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14}
 Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble')
 SHAPES = {
     'sine': lambda turn: math.sin(2 * math.pi * turn),

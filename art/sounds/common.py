@@ -60,7 +60,7 @@ sound('music/match',
             'A5 . A5 G5 . E5 C5 E5  G5 - E5 . C5 D5 E5 .  F5 E5 D5 C5 D5 . A4 C5  B4 - G#4 . B4 . E5 .', step, volume=0.17, fall=1) +
       notes('saw', accompany([AM, AM, F, G, AM, C, F, E], '0.030.13'), step, volume=0.2) +
       beats(KICK, 'x . . x x . . . ' * 8, step) + beats(SNARE, '. . x . ' * 16, step) + beats(HAT, 'x ' * 64, step),
-      loop=64 * step, louder=-7)
+      loop=64 * step, louder=-6)
 
 # ---- how it went: the best player, then one's own side
 step = 0.18

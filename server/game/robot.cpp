@@ -88,9 +88,9 @@ void Robot::LetGo(Fighter* foe) {
 bool Robot::Dodge() {
   if (!me.seat) return false;
   for (auto* cast : match.All<Cast>()) {
-    float radius = cast->Threat(me) + me.info.BodyRange + 0.3f;
+    float threat = cast->Threat(me), radius = threat + me.info.BodyRange + 0.3f;
     Vector3 center = cast->self.TargetPos;
-    if (cast->Threat(me) <= 0 || Distance(me.Pos(), center) > radius) continue;
+    if (threat <= 0 || Distance(me.Pos(), center) > radius) continue;
     if (std::exchange(myThreat, cast->Id()) != cast->Id()) myMinds = match.Chance(0.3f + 0.6f * myWit);
     Vector3 out = Distance(me.Pos(), center) > 0.1f ? Towards(center, me.Pos()) : Ahead(me.Rot());
     if (myMinds && me.GoTo(center + out * (radius + 0.5f))) return true;

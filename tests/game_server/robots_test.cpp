@@ -26,6 +26,7 @@ TEST_P(Robots, AreAliveAndUseWhatAPlayerHas) {
     WatchedMatch watched(games.Start(order));
     watched.Play();
     EXPECT_LT(watched.longestStand, 8) << seed;
+    EXPECT_LT(watched.longestInAMate, 5) << seed;
     EXPECT_LT(watched.sums["time"], watched.match.info.GameOvertime) << seed;
     for (auto& [what, sum] : watched.sums) sums[what] += sum / kMatches;
   }
@@ -51,12 +52,12 @@ struct RobotMates : GameServerTest {
       if (seat.Faction() == MyFighter().Faction() && seat.fighter != &MyFighter()) mates.push_back(seat.fighter);
     return mates;
   }
-  // Once they may move, with their foes out of the way.
+  // Once they may move. Their foes stay at home.
   bool Begins(int32_t game) {
     if (!EntersMatch(game) || !Until([&] { return MyFighter().Can(MyActionType::Move) && !Mine().peace; }, 10))
       return false;
     for (auto* other : Mine().fighters)
-      if (other->IsFoeOf(MyFighter())) other->robot->script = [] {}, other->Place({0, 0, 0});
+      if (other->IsFoeOf(MyFighter())) other->robot->script = [] {};
     return true;
   }
   bool MatesCome(Vector3 place, float within) {

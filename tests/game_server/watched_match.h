@@ -15,8 +15,8 @@ class WatchedMatch {
   explicit WatchedMatch(sim::Match& match) : match(match) {}
 
   sim::Match& match;
-  std::map<std::string, double> sums;  // of all heroes; times in seconds
-  double longestStand = 0;
+  std::map<std::string, double> sums;           // of all heroes; times in seconds
+  double longestStand = 0, longestInAMate = 0;  // in one and the same spot
 
   void Play() {
     for (; match.phase != sim::Match::Phase::Over; Look()) match.Step();
@@ -32,7 +32,7 @@ class WatchedMatch {
     sim::Fighter* mount = nullptr;
     std::vector<sim::Pickup*> carried;
     bool alive = false;
-    double stands = 0;
+    double stands = 0, stuck = 0;
   };
 
   void Look() {
@@ -70,6 +70,9 @@ class WatchedMatch {
       longestStand = std::max(longestStand, now.stands);
       sums["life"] += sim::kStep;
       sums["standing"] += stands ? sim::kStep : 0;
+      auto* mate = hero.Nearest(0, AutoAimType::Friend);
+      now.stuck = mate && sim::Distance(mate->Pos(), now.pos) < 0.3f ? last.stuck + sim::kStep : 0;
+      longestInAMate = std::max(longestInAMate, now.stuck);
       sums["armed"] += hero.weapon ? sim::kStep : 0;
       sums["with a second weapon"] += hero.spare ? sim::kStep : 0;
       sums["switches"] += hero.weapon && hero.weapon == last.spare;

@@ -62,7 +62,8 @@ struct Served : ClientMatchTest {
     }
     for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions)
       check(NameOf(record->ActionType), record->Cookie, agent.HasCookiePlaying(record->Cookie));
-    check("place", 0, !object.Visible() || object.node->Parent() || sim::Distance(place, body.Pos()) < 0.8f);
+    // On skates he glides on where a robot has brought his hero to a halt.
+    check("place", 0, !object.Visible() || object.node->Parent() || sim::Distance(place, body.Pos()) < 1);
     if (auto* fighter = dynamic_cast<sim::Fighter*>(&body)) {
       auto& entity = object.myEntity.To<CharacterEntity>();
       fighter->Refresh();
