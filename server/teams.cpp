@@ -186,6 +186,7 @@ void TeamService::Remove(int32_t playerId, TeamPlayerLeaveReason reason) {
 
 void TeamService::TakeOut(Team& team, int32_t playerId) {
   team.RemoveMember(playerId);
+  askedForSeat.erase(playerId);
   if (myAway.contains(playerId)) myDropped.Add(playerId);
 }
 
@@ -537,6 +538,7 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
   auto row = team->GetRow(req.Faction);
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount && team->Sit(player.Id, req.Faction, req.Index),
           ErrCode::TEAM_SIT_FAILED);
+  teams.askedForSeat.erase(player.Id);
   auto msg = About<TeamPlayerSitMsg>(player.Id);
   msg->Faction = req.Faction, msg->Index = req.Index;
   teams.Tell(*team, MsgType::TEAM_SIT, msg);
