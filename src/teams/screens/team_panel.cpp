@@ -393,9 +393,13 @@ void TeamPanel::UpdateAddRobotBtn() {
   auto& rows = myTeam->RowList;
   bool byRows = LedByRows(*myTeam), may = myTeam->IsPrivate() && (byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
   if (may && byRows) may = !MySeat(*myTeam).row->RowComplete;
-  for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i)
+  for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i) {
     Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
                                           (i == 0 || !byRows));  // the own side comes first
+    // Below its side, or below the only one.
+    auto& place = *myAddRobotBtnList[i]->node->rect;
+    place.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, place.Position().y});
+  }
 }
 
 void TeamPanel::UpdateBG() {
