@@ -8,7 +8,7 @@ import wave
 
 RATE = 44100
 # How loud each family of sounds is, in decibels; `louder` tells how far one of them is from that.
-LOUDNESS = {'music': -18, 'match': -19, 'effect': -21, 'mode': -18, 'voice': -20, 'GameVoice': -16, 'ui': -18}
+LOUDNESS = {'music': -18, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14}
 Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble')
 SHAPES = {
     'sine': lambda turn: math.sin(2 * math.pi * turn),
@@ -63,7 +63,8 @@ def higher(mix, times):
 
 
 def samples(voice):
-    count, turn, level, low, chance = int(voice.seconds * RATE), 0, 0, 0, random.Random(1)
+    chance = random.Random(repr(voice))  # what sounds at once isn't in step
+    count, turn, level, low = int(voice.seconds * RATE), chance.random(), 0, 0
     pitch, glide = voice.pitch, (voice.to / voice.pitch) ** (1 / max(1, count))
     for i in range(count):
         now = pitch * (1 + voice.wobble * math.sin(i * 110 / RATE)) if voice.wobble else pitch
@@ -96,7 +97,7 @@ def wav(mix, decibels, loop=None):
     for voice in mix:
         alike = voice._replace(start=0)
         if alike not in known:
-            known[alike] = list(samples(voice))
+            known[alike] = list(samples(alike))
         for i, level in enumerate(known[alike], int(voice.start * RATE)):
             sums[i % length] += level
     gain = 10 ** ((decibels - loudness(sums, length > RATE and loop)) / 20)
@@ -104,5 +105,5 @@ def wav(mix, decibels, loop=None):
     with wave.open(data, 'wb') as file:
         file.setparams((1, 2, RATE, 0, 'NONE', ''))
         # Room for several at once.
-        file.writeframes(array.array('h', (int(24000 * math.tanh(level * gain / 0.75)) for level in sums)).tobytes())
+        file.writeframes(array.array('h', (int(20000 * math.tanh(level * gain / 0.6)) for level in sums)).tobytes())
     return data.getvalue()

@@ -104,9 +104,12 @@ class GuildService : public Service {
 
   auto Allow(Call& call, Player& player, const IntRequest& req) {
     auto guild = Led(player);
+    RequireRoom(*guild);  // else he goes on waiting
     Require(guild->Applicants.erase(req.Val));
-    server->GetPlayer(req.Val).GuildId == 0 ? Admit(guild, req.Val)
-                                            : void(call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD));
+    if (server->GetPlayer(req.Val).GuildId == 0)
+      Admit(guild, req.Val);
+    else
+      Tell(guild), call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     return Holding<SeriResponse>(guild);
   }
 
@@ -145,8 +148,10 @@ class GuildService : public Service {
   }
 
   auto AnswerInvitation(Player& player, const IntBoolRequest& req) {
-    Require(player.RemoveGuildInvite(req.Val) && player.GuildId == 0, ErrCode::GUILD_NOT_EXIST);
+    bool isInvited = player.RemoveGuildInvite(req.Val);
     TellInvitations(player);  // it is gone, also when he can't get in any more
+    Require(isInvited, ErrCode::GUILD_NOT_EXIST);
+    Require(!req.ValB || player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     if (req.ValB) Admit(Find(req.Val), player.Id);
     return Holding<SeriResponse>(Find(req.Val));
   }
@@ -208,9 +213,13 @@ class GuildService : public Service {
     server->GetPlayer(playerId).GuildId = guild.Id;
   }
 
+  static void RequireRoom(const Guild& guild) {
+    Require(guild.MemberCount > 0, ErrCode::GUILD_NOT_EXIST);
+    Require(guild.MemberCount < Guild::kMaxMembers, ErrCode::GUILD_MEMBER_COUNT_MAX);
+  }
+
   void Admit(const Ref<Guild>& guild, int32_t playerId) {
-    Require(guild->MemberCount > 0, ErrCode::GUILD_NOT_EXIST);
-    Require(guild->MemberCount < Guild::kMaxMembers, ErrCode::GUILD_MEMBER_COUNT_MAX);
+    RequireRoom(*guild);
     Seat(*guild, playerId, Role::Member);
     Tell(guild);
   }
@@ -274,7 +283,9 @@ class ChallengeService : public Service {
     bool open = myOpen.contains(req.Val) && myOpen.at(req.Val).target == player.Id;
     Require(open || !req.ValB, ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
     Require(!req.ValB || server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
-    Require(!req.ValB || !server->Get<TeamService>().IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    auto& teams = server->Get<TeamService>();
+    Require(!req.ValB || !teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    Require(!req.ValB || !teams.IsKeptByCup(req.Val), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     if (open) rep->Team = Settle(req.Val, req.ValB);
     return rep;
   }

@@ -180,8 +180,14 @@ void TeamService::Remove(int32_t playerId, TeamPlayerLeaveReason reason) {
   // The client of who is put out of a cup's team signs him up again, which he is in the team that he joins.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
   Tell(*team, MsgType::TEAM_MEMBER_REMOVE, msg, staysInCup ? playerId : 0);
-  team->RemoveMember(playerId);
+  TakeOut(*team, playerId);
   if (ends || team->TeamLeaderId == 0 || (wasPerson && !HasPerson(*team))) Dismiss(team, "team_dismissed");
+}
+
+void TeamService::TakeOut(Team& team, int32_t playerId) {
+  team.RemoveMember(playerId);
+  askedForSeat.erase(playerId);
+  if (myAway.contains(playerId)) myDropped.Add(playerId);
 }
 
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediately) {
@@ -503,7 +509,7 @@ static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest
   Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
   RequireRule(*team, player, team->FindSeat(req.TargetPlayerId).row);
   teams.Tell(*team, MsgType::TEAM_MEMBER_KICK, About<TeamKickMsg>(req.TargetPlayerId));
-  team->RemoveMember(req.TargetPlayerId);
+  teams.TakeOut(*team, req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_KICK, Kick)
 
@@ -532,6 +538,7 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
   auto row = team->GetRow(req.Faction);
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount && team->Sit(player.Id, req.Faction, req.Index),
           ErrCode::TEAM_SIT_FAILED);
+  teams.askedForSeat.erase(player.Id);
   auto msg = About<TeamPlayerSitMsg>(player.Id);
   msg->Faction = req.Faction, msg->Index = req.Index;
   teams.Tell(*team, MsgType::TEAM_SIT, msg);

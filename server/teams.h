@@ -17,6 +17,7 @@ class TeamService : public Service {
   void Open(const Ref<Team>& team, Player& leader, int32_t faction = -1);  // he gets TEAM_CREATE
   void Add(const Ref<Team>& team, Player& player, int32_t faction = -1);
   void Remove(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLeave);
+  void TakeOut(Team& team, int32_t playerId);  // once all have been told; who is away hears of it later
   void Dismiss(const Ref<Team>& team, const Text& key = {}, bool immediately = true);
   void StartMatch(const Ref<Team>& team);
   void Tell(const Team& team, int32_t msgType, const Ref<GSerializable>& msg, int32_t but = 0);

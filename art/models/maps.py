@@ -72,6 +72,9 @@ def mirrored(*places):
     return sorted({(x * sx, z * sz) for x, z in places for sx in (-1, 1) for sz in (-1, 1)})
 
 
+LATE = {'ModelRenderer': {'materials': ['Bundles/Materials/Ground']}}
+
+
 def ground(width, depth, color, around, patches=(), size=7):
     """Of one colour, with wavy patches of others here and there, and plain land or water around it."""
     far = 40
@@ -80,9 +83,10 @@ def ground(width, depth, color, around, patches=(), size=7):
         x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
         if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
             spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
-    beyond = both(lambda side: [patch(around, (0, 0, (depth + far) / 2 * side), width + 2 * far, far),
-                                patch(around, ((width + far) / 2 * side, 0, 0), far, depth)])
-    return thing('Ground', patch(color, ZERO, width, depth), spots, beyond, NavGround={'size': [width, 0, depth]})
+    # It reaches under the land on its far side: of what is alike the nearest is drawn first, by its middle.
+    return thing('Ground', patch(color, (0, 0, far / 2), width, depth + far), spots, both(lambda side: [
+        patch(around, (0, 0.0005, (depth + far) / 2 * side), width + 2 * far, far), patch(around, ((width + far) / 2 * side, 0, 0), far, depth)]),
+        NavGround={'size': [width, 0, depth]}, **LATE)
 
 
 def curve(points, pieces=5):
@@ -120,7 +124,7 @@ def clearing(color, edge, x, z, size, turn=0):
 
 
 def paint(*patches):
-    return thing('Paint', *patches)
+    return thing('Paint', *patches, **LATE)
 
 
 def rim(width, depth, step, out=0):
@@ -151,7 +155,7 @@ def undergrowth(x, z, width, depth):
         return abs(x) > width / 2 + 1.3 or abs(z) > depth / 2 + 1.3
     places = [(x + whim.uniform(-2.4, 2.4), z + whim.uniform(-2, 2)) for _ in range(3)]
     return [use('Kit/' + name, at=(x, 0, z), turn=(0, whim.uniform(0, 360), 0), scale=whim.uniform(0.8, 1.4))
-            for name, (x, z) in zip(('Bush', 'Flowers', 'Tuft'), places) if outside(x, z) and whim.random() < 0.6]
+            for name, (x, z) in zip(('Bush', 'Flowers', 'Tuft'), places) if outside(x, z) and whim.random() < 0.4]
 
 
 def grown(name, *places, around=1.4):
@@ -239,7 +243,7 @@ chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6), w
       grown('Flowers', *mirrored((11, 10.6)), around=0.4),
       seen('Manor', 0, 20.8), put('Planter', (-4, 18), (4, 18)), put('Bench', (-8, 17.6), (8, 17.6), turn=180),
      
-      both(lambda side: put('Bench', (14 * side, 5), (14 * side, -6), turn=90 * side)), put('Bush', *mirrored((13.6, 1.6), (13.8, 9), (10, 17.6))))
+      both(lambda side: put('Bench', (14 * side, 4 * side), turn=90 * side)), put('Bush', *mirrored((13.8, 9), (10, 17.6))))
 
 
 def fence(*sides):

@@ -27,8 +27,9 @@ several('match/shot', 3, tone('square', 1000, 0.12, to=300) + noise(5000, 0.04, 
 sound('match/bubble', tone('sine', 500, 0.11, to=1700, wobble=0.1), louder=-3)
 sound('match/throw', tone('triangle', 400, 0.22, to=1000, volume=0.3) + noise(1200, 0.2, to=4000, volume=0.3, attack=0.05), louder=-2)
 sound('match/pick_up', notes('triangle', 'G5 C6', 0.06, hold=1.6))
+sound('match/gulp', notes('throat', 'A3 D3', 0.08), louder=-4)
 sound('match/arm', notes('triangle', 'C5 G5', 0.05, hold=1.4), louder=-5)
-sound('match/explosion', noise(1500, 0.7, to=200, volume=0.9) + noise(2600, 0.25, to=900, volume=0.6) + tone('sine', 90, 0.5, to=35, volume=0.8), louder=4)
+sound('match/explosion', noise(1500, 0.7, to=200, volume=0.9) + noise(2600, 0.25, to=900, volume=0.6) + tone('sine', 90, 0.5, to=35, volume=0.8), louder=2)
 sound('match/shield', tone('bell', 620, 0.35) + tone('bell', 935, 0.25, volume=0.3), louder=-1)
 sound('match/heal', notes('sine', 'E5 G5 B5 E6', 0.06, hold=3), louder=-1)
 sound('match/die', tone('triangle', 900, 0.6, to=200, wobble=0.06, fall=0.8), louder=2)
@@ -59,7 +60,7 @@ sound('music/match',
             'A5 . A5 G5 . E5 C5 E5  G5 - E5 . C5 D5 E5 .  F5 E5 D5 C5 D5 . A4 C5  B4 - G#4 . B4 . E5 .', step, volume=0.17, fall=1) +
       notes('saw', accompany([AM, AM, F, G, AM, C, F, E], '0.030.13'), step, volume=0.2) +
       beats(KICK, 'x . . x x . . . ' * 8, step) + beats(SNARE, '. . x . ' * 16, step) + beats(HAT, 'x ' * 64, step),
-      loop=64 * step, louder=-3)
+      loop=64 * step, louder=-6)
 
 # ---- how it went: the best player, then one's own side
 step = 0.18

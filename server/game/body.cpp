@@ -14,19 +14,10 @@ const SkillInfo& SkillOf(int32_t classId) {
 
 static Json LoadActions() {
   // What would have no effect here, nor on the clients.
-  static constexpr std::string_view unused[] = {"Range",
-                                                "MoveIntervalMin",
-                                                "MoveIntervalMax",
-                                                "HideWeaponActionId",
-                                                "HitWallSkillId",
-                                                "EndWhileHit",
-                                                "EndActionId",
-                                                "AttractedActionTime",
-                                                "AttractedActionId",
-                                                "AdditionAction",
-                                                "FirstHitTriggerIndex",
-                                                "SkillAttackValue",
-                                                "SkillAttackPercent"};
+  static constexpr std::string_view unused[] = {
+      "AdditionAction",      "HideWeaponActionId", "EndActionId",    "SkillAttackPercent", "FirstHitTriggerIndex",
+      "AttractedActionTime", "AttractedActionId",  "HitWallSkillId", "MoveIntervalMax",    "EndWhileHit",
+      "SkillAttackValue",    "MoveIntervalMin",    "Range"};
   constexpr auto kFile = "AssetBundles/Config/Game/actions.json";
   auto table = Json::Parse(ResouceUtils::LoadText(kFile), kFile);
   for (auto& [id, entry] : table.AsObject())

@@ -294,7 +294,7 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
     myCaster.End(myAction, false);
     auto* other = loose || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     bool holds = other && myCaster.Catch(*other, myWeapon.get()) == 0;
-    if (other && !holds && myWeapon) loose = other->weapon;
+    if (other && !holds && myWeapon && !other->Evades()) loose = other->weapon;
     if (loose) myWeapon->Catch(*loose);
     return true;
   };
@@ -466,7 +466,7 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
     auto pose = PoseAt(*flight, time);
     arrow.Place(pose.pos);
     auto struck = Strike(blow, pose.pos, Rot());
-    if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0])) {
+    if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && !foe->Evades()) {
       arrow.Do<ItemHookActionEntity>([&](auto& it) {
         it.HookObj = foe->Id(), it.HookBone = {"Body", "Head"}, it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
         it.HitPos = pose.pos;
@@ -489,14 +489,17 @@ Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.Owner = myCaster.Id(), it.StartScale = step.MinScale, it.Offset = step.Offset;
     it.MaxScale = step.MaxScale / step.MinScale, it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
   });
-  return [this, &step, &ball, flies = false](float time) mutable {
-    if (myBroken && !flies) return match.Remove(ball), true;
-    if (time >= step.Duration && !std::exchange(flies, true))
-      ball.Do<ItemMoveActionEntity>([&](auto& it) {
+  return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
+    if (myBroken && !flight) return match.Remove(ball), true;
+    if (time >= step.Duration && !flight) {
+      flight = Filled<ItemMoveActionEntity>([&](auto& it) {
         it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale), it.StartRot = Rot();
         it.StartScale = step.MaxScale, it.TargetPos = self.TargetPos;
         it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
+      ball.Do(flight);
+    }
+    ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return false;
     myCaster.SetOff(step.FlySkillId, self.TargetPos);
     return match.Remove(ball), true;
@@ -523,7 +526,7 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
 // He comes back with the weapon's part, up to the caster's feet, where it soon lets go of him.
 void Cast::Reel(Fighter& foe, int32_t actionId, float speed) {
   constexpr float kNear = 1.2f;
-  if (match.peace || !foe.Alive() || !foe.info.CanBePicked || !foe.CanBeMoved() || foe.Doing(Type::Invincible)) return;
+  if (match.peace || !foe.Alive() || !foe.info.CanBePicked || !foe.CanBeMoved() || foe.Evades()) return;
   auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
   if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
   hold->CatchWeaponId = myWeapon->Id();
@@ -643,8 +646,7 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   auto traps = [&bubble, &caster = myCaster, trap] {
     auto& match = bubble.match;
     for (auto* foe : match.fighters)
-      if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() &&
-          !foe->Doing(Type::Invincible) &&
+      if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() && !foe->Evades() &&
           Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->Radius()))
         return trap(*foe), true;
     return false;

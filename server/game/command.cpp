@@ -200,6 +200,7 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
 }
 
 static void UseFromBag(Fighter& fighter, const IntRequest& req) {
+  Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;
   constexpr int32_t kEffect = 1328;

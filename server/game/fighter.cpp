@@ -53,6 +53,8 @@ bool Fighter::Hidden() const {
                              [&](Type type) { return Doing(type); });
 }
 
+bool Fighter::Evades() const { return Doing(Type::Invincible) || Doing(Type::Roll); }
+
 static float Gap(const Fighter& one, const Fighter& other) {
   return Distance(one.Pos(), other.Pos()) - other.info.BodyRange;
 }
@@ -521,10 +523,10 @@ int32_t Fighter::PickSpare(Arm& arm) {
 }
 
 int32_t Fighter::Catch(Fighter& other, Arm* net) {
-  if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Doing(Type::Invincible) ||
-      other.Doing(Type::Roll) || myCaught)
+  if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
-  float holdTime = Formula::GetTime(self.PropDict, net ? Type::WeaponCatchCharacter : Type::CatchCharacter, 1.6f, 1);
+  float holdTime =
+      Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter, 1.6f, 1);
   Body& holder = net ? static_cast<Body&>(*net) : *this;
   auto& hold =
       net ? net->Do<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, holdTime + 1)
@@ -585,7 +587,7 @@ void Fighter::Take(const Blow& blow) {
   if (!Alive()) return;
   int32_t value = blow.Value(self.PropDict);
   if (hit.HitType == HitType::Damage) {
-    if (match.peace || Doing(Type::Invincible) || Doing(Type::Roll)) return;
+    if (match.peace || Evades()) return;
     if (Doing(Type::Covered)) return weapon->Take(blow);
     if (hit.CanBlockByShield && weapon &&
         weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))

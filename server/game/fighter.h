@@ -49,6 +49,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t PlayerId() const { return self.PlayerID; }
   bool Alive() const { return !gone && self.Hp() > 0; }
   bool Hidden() const;
+  bool Evades() const;  // whatever strikes or grabs
   float Radius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
   bool Sees(const Fighter& other, float within) const;     // it may hide

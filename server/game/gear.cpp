@@ -279,7 +279,7 @@ void Arm::Take(const Blow& blow) {
 void Arm::Suffer(int32_t actionId) {
   auto status = NewAction(actionId).As<StatusActionEntity>();
   if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
-  auto& action = Do(status, status->Time);
+  auto& action = Do(status, Formula::GetTime(Props(), status->ActionType, status->Time, 1));
   if (auto fuse = status.As<WeaponTimeBoomActionEntity>())
     action.ended = [this, fuse](bool broken) {
       if (broken) return;

@@ -300,7 +300,7 @@ class Rover : public BodyOf<Entity, Info> {
     auto& skill = SkillOf(skillId);
     auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
     for (auto* fighter : std::vector(match.fighters)) {
-      if (fighter->Radius() <= 0 || fighter->Doing(Type::Invincible)) continue;
+      if (fighter->Radius() <= 0 || fighter->Evades()) continue;
       if (match.Now() < mySpared[fighter->Id()] ||
           !Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->Radius()))
         continue;

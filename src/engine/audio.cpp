@@ -116,7 +116,7 @@ void Sound(Voice& voice) {
   float side = place.x / std::max({place.Length(), voice.source->minDistance, 0.01f});
   side *= std::clamp(voice.source->spatialBlend, 0.f, 1.f) / 2;
   alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
-  alSourcef(voice.channel, AL_GAIN, GainOf(voice));
+  alSourcef(voice.channel, AL_GAIN, GainOf(voice) / (1 + std::abs(side)));  // no louder on one side than on both
   alSourcef(voice.channel, AL_PITCH, voice.Pitch());
   alSourcei(voice.channel, AL_LOOPING, voice.source->loop);
   if (begins) alSourcePlay(voice.channel);

@@ -2,6 +2,7 @@
 
 #include "model/character_entity.h"
 #include "model/game.h"
+#include "model/game_complete.h"
 #include "model/game_entity.h"
 #include "model/game_player.h"
 #include "model/match_hooks.h"
@@ -244,6 +245,8 @@ static void MsgGameDataRemove(Game& game, const GameDataRemoveMsg& msg) {
 GAME_PUSH(GAME_DATA_REMOVE, MsgGameDataRemove)
 
 static void MsgFactionScoreUpdate(Game& game, const FactionScoreUpdateMsg& msg) {
+  // The result takes another link, and may have overtaken the last point.
+  if (game.End && game.IsMainGame()) GameCompleteManager::FactionScore[msg.Faction] = msg.Score;
   if (auto scores = game.GetPart<FactionScore>()) scores->UpdateFactionScore(msg.Faction, msg.Score);
 }
 GAME_PUSH(GAME_FACTION_SCORE_UPDATE, MsgFactionScoreUpdate)

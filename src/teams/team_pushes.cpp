@@ -65,8 +65,15 @@ static void MsgTeamTransfer(const TeamTransferMsg& msg) {
 }
 PLAYER_PUSH(TEAM_TRANSFER, MsgTeamTransfer)
 
+static bool IsComplete(const Team& team) {
+  return std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; });
+}
+
 static void MsgTeamCreate(const TeamCreateMsg& msg) {
   MeManager::Instance()->Team = msg.Team;
+  // After a lost link it comes anew; the other side may have called the start off meanwhile.
+  if (auto windows = WindowManager::Instance(); windows && !IsComplete(*msg.Team))
+    windows->Close(WindowName::TEAM_COMPLETE_BLOCK);
   Fire(&TeamManager::OnTeamCreate);
   if (msg.Team->GameType == GameListType::Guild)
     MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
@@ -98,7 +105,7 @@ static void MsgTeamRowComplete(const IntListMsg& msg) {
   row->RowComplete = msg.ValList[1] != 0;
   Fire(&TeamManager::OnRowComplete, row->Faction, row->RowComplete);
   auto windows = WindowManager::Instance();
-  if (std::ranges::all_of(team->RowList, [](auto& one) { return one->RowComplete; })) {
+  if (IsComplete(*team)) {
     windows->Popup(WindowName::TEAM_COMPLETE_BLOCK);
   } else if (windows->IsWindowPopup(WindowName::TEAM_COMPLETE_BLOCK)) {
     windows->Close(WindowName::TEAM_COMPLETE_BLOCK);

@@ -345,6 +345,7 @@ TEST_F(MatchScreen, HeLeavesByTheDoor) {
   Click("SettingPanel/ExitBtn");
   Wait(0.3), Snap("leave");
   EXPECT_NE(TextOf("ConfirmDialog/Content").find("5"), std::string::npos) << "the credit that it costs";
+  EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("exit_costs_star")), std::string::npos);
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }

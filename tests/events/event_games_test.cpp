@@ -109,10 +109,16 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   EXPECT_GE(lastMail()->ItemDict.Get(5001), 2);
 }
 
-TEST_F(EventGames, WhoHasThrownNothingGetsTheLastOfTheFinalRewards) {
+// Who has thrown nothing gets the last of the final rewards.
+TEST_F(EventGames, ASnowballBattleIsPaidAlsoWhenTheNextOneHasBegun) {
+  constexpr int32_t kNext = 655, kJoin = ReqType::PLAYER_SNOW_BALL_SELECT_FACTION;
   ASSERT_TRUE(EntersLobby());
-  ASSERT_EQ(Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{654}), 0);
+  ASSERT_EQ(Answer(kJoin, Ints{654}), 0);
+  auto& events = const_cast<Map<int32_t, Ref<CelebrationInfo>>&>(CelebrationManager::GetAll());
+  (events[kNext] = New<CelebrationInfo>(Row(654)))->ID = kNext;
   Row(654).EndTime = DateTime::Now();
+  EXPECT_EQ(Answer(kJoin, Ints{kNext}), 0);
+  EXPECT_EQ(Answer(kJoin, Ints{kNext}), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
   server.DropConnections();
   auto& mails = server.Get<MailService>().kept.Boxes.at(Me().Id);
   ASSERT_TRUE(Until([&] { return mails.back().mail->Content == "mail_snowball_final"; }, 20));

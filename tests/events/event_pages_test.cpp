@@ -380,6 +380,7 @@ TEST_F(Events, WhoBeganWithoutANameHasFriendsToCallBack) {
   server.Get<AccountService>().kept.ToldLevels[Me().Id] = 5;
   Restart();
   ASSERT_TRUE(EntersLobby());
+  CloseWindowsAbove();
   OpenPage(632);
   EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 2, 7));
 }

@@ -232,6 +232,19 @@ TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));
 }
 
+TEST_F(Outcome, TheResultCountsAPointThatItHasOvertaken) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  StopRobots();
+  server.gameDelayMs = 300;
+  Mine().SetScore(0, 3);
+  Mine().Finish(0);
+  ASSERT_TRUE(Sees("GameEndPanel/Score"));
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), "0 : 0");
+  Wait(0.5);
+  EXPECT_EQ(TextOf("GameEndPanel/Score"), "3 : 0");
+  EXPECT_EQ(GameCompleteManager::FactionScore.Get(0), 3);
+}
+
 TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
   ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
   StopRobots();

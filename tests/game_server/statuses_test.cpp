@@ -6,6 +6,7 @@
 #include "battle/triggers/trigger_manager.h"
 #include "engine/audio.h"
 #include "game_server/duel.h"
+#include "model/action_path.h"
 #include "model/item_entities.h"
 #include "server/game/cast.h"
 #include "support/second_client.h"
@@ -96,19 +97,25 @@ TEST_F(Statuses, WhoIsRootedWhileHeWalksCanStop) {
   ExpectInPlace(*me);
 }
 
-TEST_F(Statuses, WhoIsStunnedDoesNotDance) {
+TEST_F(Statuses, WhoIsStunnedNeitherDancesNorUsesHisBag) {
+  constexpr int32_t kPotion = 572;
   Line(101, 4);
-  auto dance = [&] {
+  int32_t cell = me->self.AddToBag(*Mine().Spawn(kPotion, {}).entity, 0);
+  auto ask = [&](int32_t reqType, const auto& req) {
     int32_t refusal = -1;
-    auto req = New<ExtraAnimationRequest>();
-    req->AnimationId = 1200;
-    GameNetUtils::GameRPC(ReqType::GAME_EXTRA_ANIMATION, req, [&](int32_t code) { refusal = code; });
+    GameNetUtils::GameRPC(reqType, req, [&](int32_t code) { refusal = code; });
     Wait(0.2);
     return refusal;
   };
-  EXPECT_EQ(dance(), 0);
+  auto dance = New<ExtraAnimationRequest>();
+  dance->AnimationId = 1200;
+  EXPECT_EQ(ask(ReqType::GAME_EXTRA_ANIMATION, dance), 0);
   me->Suffer(111, *foe, foe->Pos());
-  EXPECT_EQ(dance(), ErrCode::ACTION_DISCARD);
+  EXPECT_EQ(ask(ReqType::GAME_EXTRA_ANIMATION, dance), ErrCode::ACTION_DISCARD);
+  EXPECT_EQ(ask(ReqType::GAME_BAG_CLICK, cell), ErrCode::ACTION_DISCARD);
+  EXPECT_TRUE(me->Doing(Stun));
+  Wait(1.2);
+  EXPECT_EQ(ask(ReqType::GAME_BAG_CLICK, cell), 0);
 }
 
 TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
@@ -118,6 +125,18 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
   Wait(1);
   foe->Place(me->Pos());
   EXPECT_EQ(me->Catch(*foe), 0);
+
+  constexpr int32_t kHook = 344, kNet = 346;
+  for (int32_t weapon : {kHook, kNet}) {
+    SCOPED_TRACE(weapon);
+    Line(100, weapon == kNet ? 2.5f : 4, weapon);
+    foe->Receive(311), foe->FillAnger();
+    foe->UseSkill(1, {FaceTo(foe->Pos(), me->Pos()), true});
+    me->PressAttack(aim), me->ReleaseAttack(aim, false);
+    Watch(0.35);
+    EXPECT_FALSE(onFoe.contains(Catched));
+    EXPECT_TRUE(foe->weapon);
+  }
 }
 
 TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {

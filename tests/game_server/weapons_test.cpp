@@ -211,6 +211,11 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   EXPECT_EQ(answers, (std::vector<int32_t>{0, ErrCode::SKILL_CD}));
   EXPECT_EQ(Lost(*foe), 520);
   EXPECT_EQ(Lost(between), 0);
+
+  Arm(342, 14);
+  me->Gain([](auto& gain) { gain.Props = {{PropType::GunDistanceScale, 3000}}; });
+  me->weapon->Shoulder(), me->AimedShot({aim.rot, true, foe->Pos()}), Wait(1);
+  EXPECT_EQ(Lost(*foe), 520) << "as far as his marker goes";
 }
 
 }  // namespace

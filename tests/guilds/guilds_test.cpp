@@ -249,6 +249,23 @@ TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
   EXPECT_FALSE(IsOpen("GuildInvitePanel"));
 }
 
+TEST_F(GuildLife, AFullGuildKeepsWhoAppliesAndAnyAnswerEndsAnInvitation) {
+  Visitor bob(*this, "bob"), cat(*this, "cat");
+  int32_t id = Founds(bob, GuildJoinLimitType::Invite);
+  auto& guild = *GuildOf(server, server.GetPlayer(bob.id));
+  bob.Ask(ReqType::PLAYER_GUILD_INVITE, cat.id);
+  cat.Ask(ReqType::PLAYER_ENTER_GUILD, id);
+  guild.MemberCount = Guild::kMaxMembers;
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, cat.id).errCode, ErrCode::GUILD_MEMBER_COUNT_MAX);
+  guild.MemberCount = 1;
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, cat.id).errCode, 0);
+
+  auto refusal = New<IntBoolRequest>();
+  refusal->Val = id;
+  EXPECT_EQ(cat.Ask(ReqType::PLAYER_GUILD_INVITE_RESPONSE, refusal).errCode, 0);
+  EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_GUILD_INVITE_UPDATE).To<IntListMsg>().ValList.empty());
+}
+
 TEST_F(GuildLife, AWindowForWaitingEndsWithTheTimeForAnAnswer) {
   auto shape =
       ReadTemplate(Json::Parse(R"({"name": "Waiting", "PopupWindow": {}, "SoloChallengWaitPanel": {}})"), "wait");

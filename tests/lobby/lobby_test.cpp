@@ -490,4 +490,20 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   EXPECT_TRUE(Sees("MessageDialog"));
 }
 
+TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  for (auto* player : {&Me(), &MeOnServer()}) {
+    auto& card = *(player->MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
+    card.ProductId = 1000, card.FirstRewardNum = 1;
+    card.LastReceiveTime = TimeManager::GetTime(), card.ExpireTime = card.LastReceiveTime + 3'600'000;
+  }
+  Wait(5.1);
+  EXPECT_TRUE(Seen("Bowl/CanOpen"));
+  Tap("CatBtn");
+  EXPECT_TRUE(Until([] { return Seen("Bowl/Open"); }, 2));
+  Wait(1);
+  EXPECT_TRUE(Seen("Bowl/Open"));
+  EXPECT_TRUE(Until([] { return Seen("Bowl/Lucky") && !Seen("Bowl/Open"); }, 6));
+}
+
 }  // namespace

@@ -343,7 +343,8 @@ TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
   auto lost = Records(0);
   Click("SpectateBtn");
   ASSERT_TRUE(Sees("RecommendTagsParent"));
-  EXPECT_EQ(TextOf("RecommendTagsParent/Caption"), LanguageManager::GetText("RecommendLiveTag.ManyWins"));
+  auto tags = Seen("RecommendTagsParent")->GetAll<Label>();  // some wear the newest costume, too
+  EXPECT_EQ(std::ranges::count(tags, LanguageManager::GetText("RecommendLiveTag.ManyWins"), &Label::text), 1);
   Snap("hall");
   Click("Tabs/Friend");
   ASSERT_TRUE(Sees("FriendPage/Players/Second"));

@@ -164,6 +164,10 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   auto completes = [&](bool value) { other.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, value), Wait(0.3); };
   completes(true);
   EXPECT_TRUE(IsOpen("TeamCompleteBlock"));
+  team->GetRow(0)->RowComplete = false;  // while his link is down
+  teams.Entered(MeOnServer(), true), Wait(0.3);
+  EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
+  completes(true);
   completes(false), Wait(6);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
   EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
@@ -274,6 +278,23 @@ TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   ASSERT_TRUE(Until([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
   EXPECT_EQ(again.LastPush(MsgType::TEAM_MEMBER_REMOVE).To<TeamPlayerLeaveMsg>().Reason,
             TeamPlayerLeaveReason::OperTeamLogin);
+}
+
+TEST_F(Teams, WhoIsPutOutWhileHisLinkIsDownHearsOfIt) {
+  ASSERT_TRUE(EntersLobby());
+  Click("PrivateBtn"), Click("Game1");
+  int32_t otherId = 0;
+  {
+    Visitor other(*this, "other");
+    otherId = other.id;
+    other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  }
+  Wait(0.5);
+  OperPlayerTeamKick::DoOperation(otherId);
+  ExpectSameSeats();
+  EXPECT_EQ(Mine().Members().size(), 1u);
+  Visitor again(*this, "other");
+  EXPECT_TRUE(Until([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
 }
 
 TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {

@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
+#include "social/accusation_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -66,13 +67,18 @@ void GamePrepareUI::Fadeout() {
   node->Destroy(myFadeoutTime);
 }
 
-// Before the start he only gives up his place, but in a cup the others may lose by that.
+// With what leaving costs a player of the match. Before its start he only gives up his place.
 static Text ExitQuestion() {
   Text question = LanguageManager::GetText("exit_confirm");
   auto& game = MeManager::MainGame();
   if (!game || MeManager::Instance()->IsObserve) return question;
-  question += "\n" + LanguageManager::GetText("exit_no_return");
-  if (game->IsCompetition()) question += "\n" + LanguageManager::GetText("exit_costs_cup");
+  auto add = [&](const auto&... text) { question += "\n" + LanguageManager::GetText(text...); };
+  add("exit_no_return");
+  auto rule = AccusationManager::RuleFor(MeManager::MainPlayer()->Level, game->GameListType, game->Info()->ClassId,
+                                         CreditScoreRuleType::ForceExitGame);
+  if (game->Started && rule) add("exit_costs_credit", rule->BaseCost);
+  if (game->Started && game->GameListType == GameListType::Ranking) add("exit_costs_star");
+  if (game->IsCompetition()) add("exit_costs_cup");
   return question;
 }
 

@@ -48,10 +48,13 @@ static Text ScoreOfSides() {
 }
 
 void GameEndPanel::Enabled() {
-  if (!MeManager::MainGame() || !MeManager::MainGame()->End) return;
+  auto& game = MeManager::MainGame();
+  if (!game || !game->End) return;
   myText->text = Outcome();
   myText->color = Result::Win || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
-  Parts::Write(myScore, ScoreOfSides());
+  auto showScore = [this](auto...) { Parts::Write(myScore, ScoreOfSides()); };
+  game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // the last one may still be under way
+  showScore();
 }
 
 void ResultSummary::Started() {

@@ -63,8 +63,9 @@ void DropKeptRows() {
 
 bool Clicks::IsPressed(const Node& row) {
   return std::ranges::any_of(sPointers, [&](auto& pointer) {
-    auto& event = pointer.second;
-    return !event.dragging && event.pressed && event.pressed->IsBelow(row);
+    const PointerEvent& event = pointer.second;
+    // A toggle must outlive the tap, as it shows what was chosen.
+    return !event.dragging && event.pressed && event.pressed->IsBelow(row) && !event.pressed->Get<Toggle>();
   });
 }
 

@@ -62,7 +62,8 @@ struct Served : ClientMatchTest {
     }
     for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions)
       check(NameOf(record->ActionType), record->Cookie, agent.HasCookiePlaying(record->Cookie));
-    check("place", 0, !object.Visible() || object.node->Parent() || sim::Distance(place, body.Pos()) < 0.8f);
+    // On skates he glides on where a robot has brought his hero to a halt.
+    check("place", 0, !object.Visible() || object.node->Parent() || sim::Distance(place, body.Pos()) < 1);
     if (auto* fighter = dynamic_cast<sim::Fighter*>(&body)) {
       auto& entity = object.myEntity.To<CharacterEntity>();
       fighter->Refresh();
@@ -372,6 +373,25 @@ TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
   }
   Stands({0, 0, -2}, 311, 3);
   Watch(0.3), ExpectSameProps(Own());
+}
+
+TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
+  struct {
+    int32_t skill;
+    MyActionType shows;
+    double until;
+  } tricks[] = {{10903, CharacterPartFly, 0.9}, {10904, ItemMove, 1.4}, {10905, SkillMove, 1}, {10901, SkillMove, 1.3}};
+  for (auto& trick : tricks) {
+    SCOPED_TRACE(trick.skill);
+    Server().Remove(Stands({0, 0, -2}, 0, 8));
+    auto& crab = dynamic_cast<sim::Fighter&>(Server().Spawn(900, {0, 0, 2.8f}, Quaternion::Euler(0, 180, 0)));
+    crab.Automate(false);
+    Watch(0.3);
+    crab.Perform(sim::SkillOf(trick.skill), {Quaternion::Euler(0, 180, 0), true, Own().Pos()});
+    Watch(trick.until), Snap(fmt::format("crab_{}", trick.skill)), Watch(1.5);
+    EXPECT_TRUE(seen.contains(trick.shows));
+    EXPECT_LT(Own().self.HpPercent(), 1);
+  }
 }
 
 TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {

@@ -320,6 +320,7 @@ TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
   for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) Click(button), Wait(0.5);
   ASSERT_TRUE(MyFighter().weapon);
   Wait(2), Snap("training_weapon");
+  ASSERT_TRUE(RunsTo({7, 0, 1}));  // past the traps
   EXPECT_TRUE(Until([&] { return SteerTo({9, 0, 13}), result.has_value(); }, 10));
   Steer({});
   EXPECT_TRUE(Enters("NewLobby"));

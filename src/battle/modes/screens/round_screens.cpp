@@ -132,6 +132,7 @@ REGISTER_COMPONENT(GameTeamArenaPosionUI)
 void GameTeamArenaPosionUI::Init() {
   auto& game = MatchOf<GameTeamArena>();
   game.StartMatchEvent.Add(this, &GameTeamArenaPosionUI::Game_StartMatchEvent);
+  game.MatchEndEvent.Add(this, [this](int32_t) { myCounting.Stop(), myContent->SetActive(false); });
   if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
 }
 
