@@ -1,6 +1,7 @@
 #include "server/account.h"
 
 #include "account/player_level_manager.h"
+#include "collection/item_state.h"
 #include "core/text_manager.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
@@ -199,8 +200,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
   Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(result.match.info->ClassId, counts);  // for the boards
-  int32_t hero = result.line.player->CharacterClassId;
-  player.RecordCharacterData(hero, counts);
+  int32_t look = result.line.player->CharacterClassId, hero = ItemState::HeroOf(look);
+  player.RecordCharacterData(look, counts);
   if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
   TellRecords(player);

@@ -3,6 +3,7 @@
 #include "server/events.h"
 
 #include "analytics/records.h"
+#include "collection/item_state.h"
 #include "events/event_requests.h"
 #include "events/year_monster.h"
 #include "progression/task_manager.h"
@@ -311,7 +312,7 @@ class EventService : public Service {
 
   void AfterMatch(PlayerResult& result) {
     if (!result.match.Counts() || result.line.left) return;
-    CountHero(result.player, result.line.player->CharacterClassId);
+    CountHero(result.player, ItemState::HeroOf(result.line.player->CharacterClassId));
     if (PlayedWithAFriend(result)) CountTeamMatch(result);
   }
 

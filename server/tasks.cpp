@@ -1,5 +1,6 @@
 #include "server/tasks.h"
 
+#include "collection/item_state.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "server/game/match.h"
@@ -96,7 +97,7 @@ static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game,
                        bool over) {
   auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
   auto opens = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
-  if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, line.player->CharacterClassId) ||
+  if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, ItemState::HeroOf(line.player->CharacterClassId)) ||
       (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < opens))
     return 0;
   Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};

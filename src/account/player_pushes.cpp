@@ -1,6 +1,7 @@
 // How the player server keeps the record up to date.
 
 #include "account/player.h"
+#include "collection/item_state.h"
 #include "events/records.h"
 #include "model/game_player.h"
 #include "net/push.h"
@@ -23,9 +24,10 @@ static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecord
   for (auto& record : msg.PlayerGameData)
     if (record && record->GameClassId >= 1) player.DataGameRecord[record->GameClassId] = record;
   // As on the server, he is seen with the hero whom he has just played.
-  for (auto& [hero, record] : msg.PlayerCharacterData) {
-    auto before = player.DataCharacterRecord.Get(hero);
+  for (auto& [look, record] : msg.PlayerCharacterData) {
+    auto before = player.DataCharacterRecord.Get(look);
     bool played = record && record->PlayCount > (before ? before->PlayCount : 0);
+    int32_t hero = ItemState::HeroOf(look);
     if (played && player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;
   }
   player.DataCharacterRecord = msg.PlayerCharacterData;

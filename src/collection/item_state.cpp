@@ -4,6 +4,11 @@
 #include "collection/time_limit_manager.h"
 #include "ui/ui_hooks.h"
 
+int32_t ItemState::HeroOf(int32_t look) {
+  auto row = look >= 1 ? CollectionManager::GetCollectionInfo(look) : nullptr;
+  return row ? row->CharacterId : 0;
+}
+
 bool ItemState::IsOwned(const Player& player, const CollectionInfo& info) {
   return std::ranges::any_of(player.FindCollectionsById(info.Id, info.CollectionType), [&](int32_t index) {
     auto entry = player.GetCollectionData(index);

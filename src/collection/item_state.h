@@ -6,6 +6,7 @@
 struct Player;
 
 struct ItemState {
+  static int32_t HeroOf(int32_t look);  // who wears it, a costume or his own; 0 for none
   static bool IsOwned(const Player& player, const CollectionInfo& info);     // by any entry that hasn't expired
   static bool CanReceive(const Player& player, const CollectionInfo& info);  // he lacks it, or may have several
   static bool IsNew(const Player& player, int32_t id, CollectionType type);  // its first entry has the mark

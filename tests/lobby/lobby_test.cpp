@@ -275,6 +275,9 @@ TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
   MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
   EXPECT_FALSE(isOffered()) << "he has all of it";
   Take(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
+  MeOnServer().DataEndCount = 0;
+  EXPECT_FALSE(isOffered()) << "he hasn't played yet";
+  MeOnServer().DataEndCount = 2;
   EXPECT_TRUE(isOffered());
   Click("StarterPackagePanel/BuyBtn");
   EXPECT_TRUE(Sees("BuyPackageConfirmPanel"));

@@ -115,7 +115,7 @@ TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
 TEST_F(WayToAMatch, TheLobbyShowsTheHeroWhomHePlayedLast) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_NO_FATAL_FAILURE(StartsMatch());
-  OnServer().SeatOf(Me().Id)->player->CharacterClassId = 101;
+  OnServer().SeatOf(Me().Id)->player->CharacterClassId = 2010;  // in a costume
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
   EXPECT_EQ(Me().CharacterClassId, 101);
   EXPECT_EQ(MeOnServer().CharacterClassId, 101);

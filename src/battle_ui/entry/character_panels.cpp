@@ -3,8 +3,8 @@
 #include "battle/control/command_requests.h"
 #include "battle_ui/entry/choice_lists.h"
 #include "battle_ui/hud_utils.h"
-#include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
+#include "collection/item_state.h"
 #include "collection/screens/character_unit.h"
 #include "lobby/ui_models.h"
 #include "model/game_modes.h"
@@ -19,12 +19,6 @@
 REGISTER_COMPONENT(CharacterChoicePanel)
 REGISTER_COMPONENT(ChangeCharacterPanel)
 REGISTER_COMPONENT(SelectMultiCharacterPanel)
-
-// Whose look it is; 0 for none.
-static int32_t HeroOf(int32_t skinId) {
-  auto row = skinId >= 1 ? CollectionManager::GetCollectionInfo(skinId) : nullptr;
-  return row ? row->CharacterId : 0;
-}
 
 static int32_t WornSkin(const CharacterUnit& card) {
   return MeManager::MainPlayer()->GetSelectedSkin(card.CharacterInfo->ClassId);
@@ -87,7 +81,7 @@ void CharacterChoicePanel::HandleOnSkinToggle(bool on) {
 }
 
 void CharacterChoicePanel::Equip(int32_t skinId) {
-  if (MeManager::MainPlayer()->GetSelectedSkin(HeroOf(skinId)) != skinId)
+  if (MeManager::MainPlayer()->GetSelectedSkin(ItemState::HeroOf(skinId)) != skinId)
     OperPlayerCollectionEquip::DoOperation(skinId);
 }
 
@@ -131,7 +125,7 @@ void ChangeCharacterPanel::Disabled() {
 
 void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
   mySelectedCharacterId = id, myExperienceCardId = experienceCardId;
-  mySkinToggle->interactable = HeroOf(id) > 0 && experienceCardId < 1;
+  mySkinToggle->interactable = ItemState::HeroOf(id) > 0 && experienceCardId < 1;
   myEmptyIcon->SetVisible(id < 1);
   if (id > 0)
     myModelPanel->Show(id);
@@ -141,7 +135,7 @@ void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
 }
 
 void ChangeCharacterPanel::ShowChosenCard() {
-  ChooseCard(myCharacterGrid->GetCharacterUnit(HeroOf(mySelectedCharacterId), myExperienceCardId));
+  ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(mySelectedCharacterId), myExperienceCardId));
 }
 
 void ChangeCharacterPanel::RefreshEnterButton() {
@@ -243,7 +237,7 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
   if (skin < 1) mySkinToggle->SetOn(false);
   if (mySkinToggle->IsOn()) mySkinList->Init(skin);
   myShowingSlot = true;
-  ChooseCard(myCharacterGrid->GetCharacterUnit(HeroOf(skin), 0));
+  ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(skin), 0));
   myShowingSlot = false;
   RefreshCards();
 }
@@ -252,7 +246,7 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
 void SelectMultiCharacterPanel::RefreshCards() {
   Set<int32_t> taken;
   for (int32_t skin : SelectCharacterIds())
-    if (skin != CurrentSkin()) taken.Add(HeroOf(skin));
+    if (skin != CurrentSkin()) taken.Add(ItemState::HeroOf(skin));
   for (auto& card : myCharacterGrid->CharacterList()) {
     int32_t hero = card->CollectionInfo->Id;
     bool usable = card->myIsExperience() || MeManager::MainPlayer()->ExistCollection(hero);

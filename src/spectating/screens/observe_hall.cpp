@@ -7,6 +7,7 @@
 #include "spectating/records.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/lists/scroll_companions.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 #include "ui/widgets/small_loaders.h"
@@ -47,6 +48,7 @@ void ObserveHallPanel::ShowPage(Node* toggle) {
 void ObserveHallPanel_Base::Created() {
   auto& body = *UIUtils::Instantiate(*myCommon, *node, true);
   body.SetSiblingIndex(0);  // below what the tab adds
+  ScrollRectFrameAdjuster::AddBelow(body);
   auto& parts = *body.Get<ScriptData>();
   myItemPrefab = parts.Get("prefab"), myEmptyObject = parts.Get("empty");
   myScrollGrid = Ptr(parts.Get("scrollgrid"))->Get<ScrollGrid>();
