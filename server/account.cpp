@@ -161,6 +161,7 @@ static void ForgetFuture(Player& player, ShopService& shop) {
   limit(player.DailyProductRefreshTime, kDay);
   if (auto* next = shop.kept.NextChest.Find(player.Id)) limit(*next, kDay);
   player.LastDailyBattleTaskRefreshTime = std::min(player.LastDailyBattleTaskRefreshTime, DateTime::Now());
+  player.LastLongReturnTime = std::min(player.LastLongReturnTime, DateTime::Now().ticks);
 }
 
 void AccountService::Coming(Player& player) {

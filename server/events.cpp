@@ -139,7 +139,7 @@ class EventService : public Service {
     if (!player.Name.empty() && !LocalServer::IsSample(player.Id)) GiveFixed(player, kStock, Source::Init);
   }
 
-  // The daily gifts begin anew once all are claimed, and no sign-in waits for a day that only a wrong clock has told.
+  // The daily gifts begin anew once all are claimed, and none waits for a day that only a wrong clock has told.
   static void OpenSignIns(Player& player) {
     constexpr int32_t kDaily = 601;
     for (auto& cel : Running(Kind::SignIn)) {
@@ -152,11 +152,25 @@ class EventService : public Service {
       if (isDone) state->Count = 0;
       CelebrationUtils::SetCelebrationPlayerData(player, cel->ID, state);
     }
+    auto isAhead = [](const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
+      int32_t yesterday = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
+      return state && state->Last > yesterday + 1 && (state->Last = yesterday, true);
+    };
     for (auto& cel : Running(Kind::SignInOld)) {
       auto& key = cel->Config<SignInOldRewardConfig>().Key;
-      auto state = player.GetTmpInfo<PlayerSignInOldRewardInfo>(key);
-      int32_t yesterday = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now());
-      if (state && state->Last > yesterday + 1) state->Last = yesterday, player.SetTmpInfo(key, state);
+      if (auto state = player.GetTmpInfo<PlayerSignInOldRewardInfo>(key); isAhead(*cel, state))
+        player.SetTmpInfo(key, state);
+    }
+    for (auto& cel : Running(Kind::ReturnSignIn)) {
+      auto& key = cel->Config<SignInOldRewardConfig>().Key;
+      if (auto state = player.GetNewTmpInfo<PlayerSignInOldRewardInfo>(key); isAhead(*cel, state))
+        player.SetNewTmpInfo(key, state);
+    }
+    for (auto& cel : Running(Kind::EverydayReward)) {
+      auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
+      if (state->LastTimeLocal <= LocalNow().AddDays(1).Milliseconds()) continue;  // he may have changed his zone
+      state->LastTimeLocal = 0;
+      CelebrationUtils::SetCelebrationPlayerData(player, cel->ID, state);
     }
   }
 

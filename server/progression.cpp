@@ -19,6 +19,7 @@ class ProgressionService : public Service {
   void Remember(const Player& player, int32_t season, int32_t rank, int32_t score);
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::AfterMatch); }
   void Found(Player& player) override;
+  void Coming(Player& player) override { LeaveLaterSeason(player); }
   void Step() override;
   void Begin(Player& player, int32_t season);  // without its rewards and tasks
 
@@ -28,13 +29,16 @@ class ProgressionService : public Service {
   } kept;
 
  private:
+  static void LeaveLaterSeason(Player& player);
   void AfterMatch(PlayerResult& result);
   int64_t myLastRound = 0;
 };
 SERVICE(ProgressionService)
 
 void ProgressionService::Remember(const Player& player, int32_t season, int32_t rank, int32_t score) {
-  auto& entry = *kept.History[player.Id].emplace_back(New<PlayerRankHistoryInfo>());
+  auto& history = kept.History[player.Id];
+  while (!history.empty() && history.back()->Season >= season) history.pop_back();  // told by a clock that was ahead
+  auto& entry = *history.emplace_back(New<PlayerRankHistoryInfo>());
   entry.Season = season, entry.Rank = rank, entry.Score = score;
 }
 
@@ -79,6 +83,11 @@ static int32_t RunningSeason(const Player& player) {
   return SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
 }
 
+// He has come there while the clock was ahead, and would stay until that season has begun and ended.
+void ProgressionService::LeaveLaterSeason(Player& player) {
+  player.Season = std::min(player.Season, SeasonManager::CalcSeason(DateTime::Now(), 0).Id);
+}
+
 void ProgressionService::Begin(Player& player, int32_t season) {
   Remember(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
   if (int32_t rank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank; rank != player.Rank)
@@ -96,6 +105,7 @@ void ProgressionService::Step() {
   if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
   myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
+    if (LocalServer::IsSample(id)) LeaveLaterSeason(*player);
     if (int32_t season = RunningSeason(*player); LocalServer::IsSample(id) && season != player->Season)
       Begin(*player, season);
     if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week)

@@ -285,6 +285,12 @@ Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
   };
 }
 
+// Only a net catches weapons, and only so many.
+static bool CanNet(const Arm* net, const Arm& weapon) {
+  auto* info = net ? dynamic_cast<const WeaponCatchInfo*>(&net->info) : nullptr;
+  return info && std::ssize(net->caught) < info->MaxCatchOtherCount && !weapon.info.CanNotCatch;
+}
+
 Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
     if (myBroken) return true;
@@ -294,7 +300,8 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
     myCaster.End(myAction, false);
     auto* other = loose || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     bool holds = other && myCaster.Catch(*other, myWeapon.get()) == 0;
-    if (other && !holds && myWeapon && !other->Evades()) loose = other->weapon;
+    if (other && !holds && !other->Evades() && other->weapon && CanNet(myWeapon.get(), *other->weapon))
+      loose = other->weapon;
     if (loose) myWeapon->Catch(*loose);
     return true;
   };
@@ -302,12 +309,10 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
 
 // A net takes weapons that lie about or fly by, and one from the hand of whom it can't hold.
 Arm* Cast::LooseWeapon(const HitInfoPhy& step) const {
-  auto* net = myWeapon ? dynamic_cast<const WeaponCatchInfo*>(&myWeapon->info) : nullptr;
-  if (net && std::ssize(myWeapon->caught) < net->MaxCatchOtherCount)
-    for (auto* arm : match.All<Arm>())
-      if ((arm->Lies() || arm->Doing(Type::WeaponFly)) && !arm->info.CanNotCatch &&
-          Touches(*step.PhyInfo, myCaster.Pos(), Rot(), arm->Pos(), arm->info.PhyInfo.To<PhyCircleInfo>().Radius))
-        return arm;
+  for (auto* arm : match.All<Arm>())
+    if ((arm->Lies() || arm->Doing(Type::WeaponFly)) && CanNet(myWeapon.get(), *arm) &&
+        Touches(*step.PhyInfo, myCaster.Pos(), Rot(), arm->Pos(), arm->info.PhyInfo.To<PhyCircleInfo>().Radius))
+      return arm;
   return nullptr;
 }
 

@@ -260,8 +260,12 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
     auto state = New<PlayerSignInRewardInfo>();
     state->Count = count, state->Last = TimeManager::CalcDaysUtc(Row(601).StartTime, DateTime::Now()) + daysAhead;
     CelebrationUtils::SetCelebrationPlayerData(MeOnServer(), 601, state);
+    auto gift = New<PlayerEverydayRewardInfo>();
+    gift->LastTimeLocal = Celebration_Common::ToLocal(DateTime::Now().AddDays(daysAhead)).Milliseconds();
+    CelebrationUtils::SetCelebrationPlayerData(MeOnServer(), 604, gift);
     Restart();
     ASSERT_TRUE(EntersLobby());
+    EXPECT_EQ(IsRed(604), daysAhead > 0);
     OpenPage(601), Click("Item/SignIn");
     EXPECT_TRUE(TakesRewards());
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(601))->Count, next);

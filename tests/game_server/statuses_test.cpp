@@ -139,6 +139,18 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
   }
 }
 
+TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
+  constexpr int32_t kHammer = 311, kBall = 332, kNet = 346;
+  for (int32_t held : {kHammer, kBall}) {
+    SCOPED_TRACE(held);
+    Line(100, 2.5f, kNet);
+    foe->Receive(held), foe->Status(SuperArmor, 5);
+    me->PressAttack(aim), me->ReleaseAttack(aim, false);
+    Watch(0.35);
+    EXPECT_EQ(bool(foe->weapon), held == kBall);
+  }
+}
+
 TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {
   for (bool hit : {true, false}) {
     Line(102, 4);

@@ -241,8 +241,12 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   for (int64_t* time : {&me.DailyProductRefreshTime, &me.EssencesPoolUpdateTime, &me.KeyPoolUpdateTime, &nextChest})
     *time = LocalServer::Now() + kYear;
   me.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(365);
+  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
+  int32_t season = std::exchange(me.Season, 4);
+  ben.Season = 4;
   Restart();
   ASSERT_TRUE(EntersLobby());
+  EXPECT_EQ(std::tuple(Me().Season, me.Season, ben.Season), std::tuple(season, season, season));
   EXPECT_LE(me.LastDailyBattleTaskRefreshTime, DateTime::Now());
   for (int64_t time : {me.EssencesPoolUpdateTime, me.KeyPoolUpdateTime}) EXPECT_LE(time, LocalServer::Now());
   for (int64_t time : {me.DailyProductRefreshTime, nextChest}) EXPECT_LE(time, LocalServer::Now() + kDay);
