@@ -80,15 +80,10 @@ void SkillIndicate::SetGlobalScale(float scale) {
 
 void RaycastIndicate::SetTimeScale(float timeScale) { myTimeScale = timeScale; }
 
-void RaycastIndicate::Started() {
-  myMaxLength *= node->Scale().x;
-  myStartTime = FrameTime::now;
-}
-
 void RaycastIndicate::EachFrame() {
   myLastTime += FrameTime::delta;
   bool turned = std::exchange(myLastRot, node->Rotation()) != node->Rotation();
-  if (turned) Trace();
+  Trace();
 
   float span = myMaxLength - myMinLength, duration = myDuration * myTimeScale;
   float grown = duration > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - myStartTime) / duration) : 1;
@@ -108,8 +103,8 @@ void RaycastIndicate::Trace() {
   auto& game = MeManager::MainGame();
   if (!mesh || !game) return;
   auto from = node->Position();
-  auto hit = mesh->Raycast(from, from + node->Forward() * myMaxLength, ~game->NavMask() | kOpenToShots);
-  if (hit.blocked) myRaycastLimitLength = hit.distance;
+  auto hit = mesh->Raycast(from, from + node->Forward() * (myMaxLength * Size()), ~game->NavMask() | kOpenToShots);
+  if (hit.blocked) myRaycastLimitLength = hit.distance / Size();
 }
 
 void RaycastIndicate::Fade(bool turned) {

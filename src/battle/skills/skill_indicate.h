@@ -28,11 +28,13 @@ class SkillIndicate : public Component {
   bool CancelOrDisable() const { return myState == SkillIndicateState::CancelOrDisable; }
   COMPONENT(SkillIndicate, Component, myRoot, myIndicate)
 
+ protected:
+  Weak<Node> myRoot;  // is scaled and moved
+
  private:
   void HandleCancel(bool cancel);
   void ShowState(SkillIndicateState state);
 
-  Weak<Node> myRoot;            // is scaled and moved
   List<Weak<Node>> myIndicate;  // a look for each state; the last one serves the rest
   Ptr<const SkillIndicateInfo> myIndicateInfo;
   SkillIndicateState myState = SkillIndicateState::Normal;
@@ -45,13 +47,14 @@ class SkillIndicate : public Component {
 class RaycastIndicate : public SkillIndicate, public ITimeScaleObject {
  public:
   void SetTimeScale(float timeScale) override;
-  float Length() const { return myLength; }
-  void Started() override;
+  float Length() const { return myLength * Size(); }
+  void Started() override { myStartTime = FrameTime::now; }
   void EachFrame() override;
   COMPONENT(RaycastIndicate, SkillIndicate, myMaxLength, myMinLength, myDuration, myAnimation, mySampleObj,
             myStaticFadeout, myStaticFadeoutCurve, myStaticFadeoutStartTime, myRenderers, myShaderColorName)
 
  private:
+  float Size() const { return (myRoot ? *myRoot : *node).Scale().x; }  // a weapon may grow while it charges
   void Trace();
   void Fade(bool turned);
 

@@ -284,7 +284,7 @@ TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
   EXPECT_GT(ring(), 2.5f);
   Wait(0.7);
   EXPECT_NEAR(beam(), 4.9f, 0.2f) << "up to the hedge";
-  EXPECT_NEAR(ring(), 1.6f, 0.01f);
+  EXPECT_NEAR(ring(), 1.6f * 1.4f, 0.01f) << "the charged weapon is larger";
   EXPECT_FALSE(Marks()->IsRefused());
   Snap("aim_charged");
   DragTo(attack + Vector2(Way(1, 0).x > 0 ? 80 : -80, 0));
