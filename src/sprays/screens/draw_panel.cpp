@@ -42,7 +42,8 @@ void DrawPen::Change2Eraser(bool value) { Parts::Show(myPenImage, !value), Parts
 void DrawPen::OnDrag(PointerEvent& event) {
   Vector3 pos = myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::Scale()));
   auto within = [](float at, int size) {
-    return std::clamp(at, static_cast<float>(-size / 2), static_cast<float>(size / 2));
+    float half = static_cast<float>(size) / 2;
+    return std::clamp(at, -half, half);
   };
   myPen->SetPosition(myPad->Pad2WorldPos({within(pos.x, myPad->PadWidth()), within(pos.y, myPad->PadHeight()), 0}));
 }
