@@ -137,7 +137,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
  private:
   bool Drives() const;  // the mount, on which he may be a passenger
-  Fighter& Mover() { return Drives() ? *mount : *this; }
+  Fighter& Mover() { return mount && Drives() ? *mount : *this; }
   float Speed() const;
   void Look(Vector3 dir);
   Aim Assist(Aim aim, float reach, const Arm* with) const;

@@ -179,7 +179,7 @@ void CompetitionGroupPanel::DrawMatchMap() {
   auto& levels = myReply->Group->NodeLists;
   float leaves = 0;
   for (auto& level : levels)
-    for (auto& slot : level) leaves += slot && slot->Children.empty();
+    for (auto& slot : level) leaves += slot && slot->Children.empty() ? 1.f : 0.f;
   myScrollRect->Content()->rect->SetSize(Vector2{static_cast<float>(levels.size()), leaves} * myNodeSize +
                                          myPadding * 2);
   float leafY = (leaves - 1) * myNodeSize.y / 2;
