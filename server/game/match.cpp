@@ -377,6 +377,7 @@ int32_t Match::Choose(Seat& seat, int32_t id, int32_t slot) {
     if (owned->CollectionType == CollectionType::HeroExperienceCard ||
         owned->CollectionType == CollectionType::CarnivalHeroCard)
       card = std::exchange(id, owned->CharacterId);
+    if (card > 0 && !game->LendsHeroes()) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
     auto hero = GameEntityManager::GetInfo<CharacterInfo>(id);
     if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
   }

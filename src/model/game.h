@@ -53,6 +53,7 @@ struct Game : MySerializable {
   bool IsBossGame() const { return GameListType == ::GameListType::Boss; }
   bool IsCompetition() const { return GameListType == ::GameListType::Competition; }
   bool IsPrivate() const;
+  bool LendsHeroes() const { return !IsPrivate() && !RankingGame() && !IsCompetition(); }  // by cards
   // Only the session's match reaches the client's scene, players and result; any other runs unseen.
   bool IsMainGame() const;
   MatchScene* Scene() const;  // that shows it, or none

@@ -71,7 +71,7 @@ TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
   constexpr int32_t kCard = 6000;
   ASSERT_TRUE(EntersLobby());
   Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
-  ASSERT_TRUE(EntersScene({.gameClassId = 8}));
+  ASSERT_TRUE(EntersScene({.gameClassId = 8, .listType = GameListType::Joy}));
   auto& seat = *Mine().SeatOf(Me().Id);
   auto shown = [&] {
     Wait(0.2);
@@ -95,6 +95,14 @@ TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
   EXPECT_EQ(Hero()->Info().ClassId, 100);
   Mine().Finish(0);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kCard), 1);
+}
+
+TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
+  constexpr int32_t kCard = 6000;
+  ASSERT_TRUE(EntersLobby());
+  Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
+  ASSERT_TRUE(EntersScene({.gameClassId = 1, .listType = GameListType::Ranking}));
+  EXPECT_EQ(Mine().Choose(*Mine().SeatOf(Me().Id), kCard, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED);
 }
 
 TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {

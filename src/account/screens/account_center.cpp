@@ -10,6 +10,7 @@
 
 class AccountCenterPanel : public ConfirmPanel {
  public:
+  void Created() override;
   void Enabled() override;
   void ConfirmBtnClickHandler() override;
   COMPONENT(AccountCenterPanel, ConfirmPanel, myInputField, myBlinkTween)
@@ -20,19 +21,22 @@ class AccountCenterPanel : public ConfirmPanel {
 };
 REGISTER_COMPONENT(AccountCenterPanel)
 
+void AccountCenterPanel::Created() {
+  ConfirmPanel::Created();
+  MyEventManager::OnIDVerifySuccess.Add(this, [this] { WindowManager::Instance()->Close(*node); });
+}
+
 void AccountCenterPanel::Enabled() {
   myInputField->SetText("");
   After(0, [this] { myInputField->Activate(); });
-  MyEventManager::OnIDVerifySuccess.Add(this, [this] { WindowManager::Instance()->Close(*node); });
 }
 
 // Who checks it is the server; the token is what it would have to ask the publisher about.
 void AccountCenterPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
-  auto& sdk = OrvellSdk::Instance();
-  sdk.Login([&, card = myInputField->GetText()](const Text& data) {
+  OrvellSdk::Instance().Login([card = myInputField->GetText()](const Text& data) {
     Json result = Json::Parse(data);
     result["token"] = card;
-    sdk.BindIdcardEvent(result.Write());
+    OrvellSdk::Instance().BindIdcardEvent(result.Write());
   });
 }

@@ -39,7 +39,7 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
   auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
   if (boss && MeManager::Faction() == 1) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};
 
-  bool cards = myIncludeExperienceCard && game && !game->IsPrivate() && !game->RankingGame() && !game->IsCompetition();
+  bool cards = myIncludeExperienceCard && game && game->LendsHeroes();
   List<St> entries;
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) {
     auto card = CollectionManager::FindCollectionByCharacterId(CollectionType::HeroExperienceCard, hero->CharacterId);

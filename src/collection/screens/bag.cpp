@@ -197,7 +197,8 @@ void PlayerBagDetailItem::InitExpireTime() {
 
 void PlayerBagDetailItem::SellBtnClickHandler() {
   if (CanSell())
-    Prompts::Ask({this, [this, index = EntryIndex()] { Sell(index); }}, "msg_sell_kit", collectionInfo->SellPrice);
+    Prompts::Ask({this, [this, index = EntryIndex()] { myRequest.Run([=, this] { Sell(index); }, mySellBtn); }},
+                 "msg_sell_kit", collectionInfo->SellPrice);
 }
 
 void PlayerBagDetailItem::Sell(int32_t index) {

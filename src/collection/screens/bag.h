@@ -3,6 +3,7 @@
 
 #include "collection/owned_entries.h"
 #include "core/callback.h"
+#include "shop/shop_requests.h"
 #include "ui/lists/item_pool.h"
 
 class Button;
@@ -78,6 +79,7 @@ class PlayerBagDetailItem : public Component {
   List<Weak<Node>> myExpireObjs;
   Weak<Button> mySellBtn;
   Weak<CollectionItemUI> myItemUI;
+  OneAtATime myRequest;
 };
 
 class PlayerBagPanel : public Component {

@@ -3,6 +3,7 @@
 #include "core/random_utils.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
+#include "shop/shop_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/small_loaders.h"
 
@@ -62,6 +63,7 @@ class CelebrationFanPaiPanel : public CelebrationPanelBase {
   Weak<Node> myParent, myFinalRewardParent;
   Weak<Label> myCount;
   List<Ref<Texture>> myBgs;  // the back of each card
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(CelebrationFanPaiPanel)
 
@@ -79,7 +81,10 @@ void CelebrationFanPaiPanel::RefreshImpl() {
 
 void CelebrationFanPaiPanel::OnRefreshClick() {
   auto& cfg = Config<FanPaiConfig>();
-  auto shuffle = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
+  auto shuffle = [this] {
+    auto ask = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
+    myRequest.Run(ask, myRefreshBtn);
+  };
   if (auto info = State<PlayerFanPaiInfo>(); info && info->Dict.size() >= cfg.RuleIds.size()) return shuffle();
   Prompts::Ask({this, shuffle}, "fanpai_buy_confirm", cfg.RefreshMoney);
 }

@@ -494,6 +494,7 @@ class CelebrationProductUnit : public Component {
   Weak<Node> myOwnGo;
   int32_t celebrationId = 0;
   Ptr<const CollectionInfo> collectionInfo;
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(CelebrationProductUnit)
 
@@ -522,8 +523,9 @@ void CelebrationProductUnit::Buy() {
     return Prompts::Ask(OpenTopUp, "Diamond_not_enough");
   OnRewards bought{this,
                    [this](const EventRewards& items) { LobbyUIRoot::PopupRewardInQueue(items), RefreshAmount(); }};
-  Prompts::Ask({this, [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); }},
-               "buy_celebration_confim", Price(), mySubjectText->text);
+  auto buy = [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); };
+  Prompts::Ask({this, [=, this] { myRequest.Run(buy, myBuyBtn); }}, "buy_celebration_confim", Price(),
+               mySubjectText->text);
 }
 
 class CelebrationShop : public Component {

@@ -74,8 +74,8 @@ void BattleTaskItem::OnGetBtnClick() {
 void BattleTaskItem::OnRefreshBtnClick() {
   int32_t replaced = TaskManager::ReplacedToday(Me());
   if (replaced >= TaskManager::kReplacementsADay) return MessageDialog::Popup(ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
-  Prompts::Ask([id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); }, "battle_task_replace_confirm",
-               replaced);
+  auto replace = [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); };
+  Prompts::Ask({this, [=, this] { myRequest.Run(replace, myRefreshBtn); }}, "battle_task_replace_confirm", replaced);
 }
 
 class BattleTaskPanel : public Component {
