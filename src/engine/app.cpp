@@ -66,6 +66,7 @@ void Handle(const SDL_Event& event) {
     case SDL_QUIT:
       return App::Quit();
     case SDL_WINDOWEVENT:
+      Screen::Renew();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         bool focus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
         if (!focus) Input::Reset(), KeyValueStore::Flush();

@@ -1,5 +1,6 @@
 #include "engine/draw/atlas.h"
 #include "engine/draw/painter.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/text_layout.h"
 #include "engine/draw_fixture.h"
 
@@ -209,6 +210,30 @@ TEST_F(Painting, TargetsKeepTheirTransparency) {
   Bitmap image = Result();
   ExpectColor(image, 5, 5, Pixel(255, 127, 127));
   ExpectColor(image, 15, 5, kWhite);
+}
+
+TEST_F(Painting, APictureLikeTheLastOneIsNotDrawnAgain) {
+  painter.End();
+  auto icon = New<Texture>(Bitmap(2, 2, kGreen));
+  auto drawsAgain = [&](Color color, Pixel seen) {
+    Screen::Clear({0, 0, 0, 1});
+    painter.Begin(kAll);
+    painter.Box({0, 0, 10, 10}, {color});
+    painter.Picture({20, 0, 10, 10}, icon, {0, 0, 1, 1});
+    painter.End();
+    Screen::Present();
+    bool drawn = DrawQuality::drawCalls > 0;
+    ExpectColor(Screen::Read(), 25, 5, seen);  // what has been kept is there all the same
+    return drawn;
+  };
+  EXPECT_TRUE(drawsAgain(Color(kRed), kGreen));
+  EXPECT_FALSE(drawsAgain(Color(kRed), kGreen));
+  EXPECT_TRUE(drawsAgain(Color(kWhite), kGreen));
+  icon->Update(Bitmap(2, 2, kBlue));
+  EXPECT_TRUE(drawsAgain(Color(kWhite), kBlue));
+  Screen::Renew();
+  EXPECT_TRUE(drawsAgain(Color(kWhite), kBlue));
+  EXPECT_FALSE(drawsAgain(Color(kWhite), kBlue));
 }
 
 TEST(NoGraphics, EverythingKeepsItsSizeAndDrawsNothing) {

@@ -11,6 +11,14 @@ Vector2 Gpu::SizeOf(const Texture* target) {
 }
 
 void Gpu::Aim(Texture* target, const Rect& part) {
+  if (target)
+    changed = true;
+  else
+    Screen::DrawWaiting();
+  Point(target, part);
+}
+
+void Gpu::Point(Texture* target, const Rect& part) {
   if (!target) target = ourPicture.get();
   if (target != ourTarget) {
     Resolve();

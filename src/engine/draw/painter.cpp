@@ -1,86 +1,9 @@
 #include "engine/draw/painter.h"
 
-#include <cstddef>
 #include <numbers>
 
 #include "engine/draw/gpu.h"
-#include "engine/draw/quality.h"
 #include "engine/draw/text_layout.h"
-
-namespace {
-constexpr size_t kMostVertices = 65000;
-
-// What the shapes of a batch need. Without a graphics card each of them costs for every pixel, so that a large shape
-// shares its batch with none that needs more.
-enum Needs : uint8_t { kTexture = 1, kShape = 2, kEffect = 4, kBlend = 8, kLarge = 16 };
-constexpr float kLargePixels = 128 * 128;
-
-constexpr const char* kVertexCode = R"(
-uniform mat4 camera;
-in vec3 aPosition;
-in vec2 aUv, aLocal;
-in vec4 aShape, aColor, aEffect;
-in uvec4 aFlags;
-out vec2 uv, local;
-out vec4 color;
-flat out vec4 shape, effect;
-flat out uvec4 flags;
-void main() {
-  gl_Position = camera * vec4(aPosition, 1.0);
-  uv = aUv; local = aLocal; shape = aShape; color = aColor; effect = aEffect; flags = aFlags;
-})";
-
-// Everything is multiplied by its opacity, so that covering and adding light are one blend mode.
-constexpr const char* kFragmentCode = R"(
-uniform sampler2D map;
-in vec2 uv, local;
-in vec4 color;
-flat in vec4 shape, effect;
-flat in uvec4 flags;
-out vec4 result;
-void main() {
-  vec4 c = vec4(color.rgb * color.a, color.a);
-#if NEEDS & 1
-  vec4 texel = texture(map, uv);
-  if (flags.x != 0u) c *= texel;
-#endif
-#if NEEDS & 2
-  float pixel = max(length(dFdx(local)), 1e-6);
-  if (flags.y != 0u) {
-    vec2 corner = abs(local) - shape.xy + shape.z;
-    float outside = length(max(corner, 0.0)) + min(max(corner.x, corner.y), 0.0) - shape.z;
-    float edge = shape.w;
-    if (edge > 0.0) c *= 1.0 - smoothstep(-edge, edge, outside);
-    else c *= clamp(0.5 - outside / pixel, 0.0, 1.0);
-    if (edge < 0.0) c *= clamp(0.5 + (outside - edge) / pixel, 0.0, 1.0);
-  }
-#endif
-#if NEEDS & 4
-  c.rgb = mix(c.rgb, vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), effect.a) + effect.rgb * c.a;
-  if (flags.z != 0u) c.a = 0.0;
-#endif
-  result = c;
-})";
-
-void UseProgram(uint8_t needs, const Matrix4& camera) {
-  static struct {
-    uint32_t name;
-    int camera;
-  } programs[kBlend];
-  auto& program = programs[needs % kBlend];
-  if (!program.name) {
-    program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs % kBlend, kFragmentCode),
-                                {"aPosition", "aUv", "aLocal", "aShape", "aColor", "aEffect", "aFlags"});
-    program.camera = glGetUniformLocation(program.name, "camera");
-  }
-  glUseProgram(program.name);
-  glUniformMatrix4fv(program.camera, 1, false, camera.m.data());
-}
-
-struct Pipe {
-  uint32_t array, buffers[2];
-};
-}  // namespace
 
 BoxLook BoxLook::Frame(Color color, float width, float radius) {
   BoxLook look(color, radius);
@@ -96,16 +19,16 @@ BoxLook BoxLook::Shadow(Color color, float blur, float radius) {
 void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
   Vector2 size = Gpu::SizeOf(target.get());
   Start(Matrix4::Orthographic(area, -10000, 10000), target, {0, 0, size.x, size.y}, false);
-  myPixels = {size.x / area.width, size.y / area.height};
+  mySheet.pixels = {size.x / area.width, size.y / area.height};
 }
 
 void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld) {
   Reset({});
   myClips.clear();
-  myProjection = projection;
-  myTarget = target;
-  myPart = part;
-  myInWorld = inWorld;
+  mySheet.projection = projection;
+  mySheet.target = target;
+  mySheet.part = part;
+  mySheet.inWorld = inWorld;
   myDrawCalls = 0;
 }
 
@@ -127,63 +50,16 @@ void Painter::Use(const Material& material) {
 void Painter::End() {
   Flush();
   myTexture = nullptr;
-  myTarget = nullptr;
+  mySheet.target = nullptr;
 }
 
 void Painter::Flush() {
-  if (myIndices.empty()) return;
-  static const Pipe pipe = [] {
-    Pipe made{};
-    glGenVertexArrays(1, &made.array);
-    glGenBuffers(2, made.buffers);
-    glBindVertexArray(made.array);
-    glBindBuffer(GL_ARRAY_BUFFER, made.buffers[0]);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, made.buffers[1]);
-    auto floats = [](uint32_t place, int count, size_t offset) {
-      glVertexAttribPointer(place, count, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offset));
-    };
-    auto bytes = [](uint32_t place, size_t offset) {
-      glVertexAttribPointer(place, 4, GL_UNSIGNED_BYTE, true, sizeof(Vertex), reinterpret_cast<void*>(offset));
-    };
-    floats(0, 3, offsetof(Vertex, position));
-    floats(1, 2, offsetof(Vertex, uv));
-    floats(2, 2, offsetof(Vertex, local));
-    floats(3, 4, offsetof(Vertex, half));
-    bytes(4, offsetof(Vertex, color));
-    bytes(5, offsetof(Vertex, effect));
-    glVertexAttribIPointer(6, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, textured)));
-    for (uint32_t i = 0; i < 7; ++i) glEnableVertexAttribArray(i);
-    return made;
-  }();
-  Gpu::Aim(myTarget.get(), myPart);  // others may have drawn elsewhere since Begin
-  glBindVertexArray(pipe.array);
-  glBindBuffer(GL_ARRAY_BUFFER, pipe.buffers[0]);
-  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(myVertices.size() * sizeof(Vertex)), myVertices.data(), GL_STREAM_DRAW);
-  glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(myIndices.size() * 2), myIndices.data(), GL_STREAM_DRAW);
-  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-  glDisable(GL_CULL_FACE);
-  (myInWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
-  glDepthMask(false);
-  for (size_t i = 0; i < myBatches.size(); ++i) {
-    auto& [texture, needs, first] = myBatches[i];
-    size_t end = i + 1 < myBatches.size() ? myBatches[i + 1].first : myIndices.size();
-    UseProgram(needs, myProjection);
-    if (texture) Gpu::Bind(0, texture.get());
-    // A large picture of about its own size needs none of its smaller copies, and is read much faster without them.
-    const Vertex* corner = &myVertices[myIndices[first]];
-    bool whole = Screen::IsSoftware() && texture && needs & kLarge && end - first == 6 &&
-                 (corner[2].uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height())) <
-                     2 * Vector3::Distance(corner[2].position, corner->position) * myPixels.x;
-    if (whole) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
-    glDrawElements(GL_TRIANGLES, GLsizei(end - first), GL_UNSIGNED_SHORT, reinterpret_cast<void*>(first * 2));
-    if (whole) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
-    ++myDrawCalls, ++DrawQuality::drawCalls;
-  }
-  glBindVertexArray(0);
-  myBatches.clear();
-  myVertices.clear();
-  myIndices.clear();
+  if (mySheet.indices.empty()) return;
+  myDrawCalls += int(mySheet.batches.size());
+  if (!mySheet.inWorld && !mySheet.target) return Gpu::Show(mySheet);
+  Gpu::Aim(mySheet.target.get(), mySheet.part);  // others may have drawn elsewhere since Begin
+  mySheet.Draw();
+  mySheet.Clear();
 }
 
 Rect Painter::Outer(const Rect& rect) const {
@@ -207,7 +83,7 @@ bool Painter::IsClipped(const Rect& rect) const {
 }
 
 // What all corners of the next shape share.
-Painter::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
+Sheet::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
   Vertex pen{};
   pen.textured = bool(texture);
   if (texture) myTexture = texture;
@@ -274,32 +150,8 @@ void Painter::Emit(const Vertex* corners, size_t count) {
     }
     if (count < 3) return;
   }
-  if (myVertices.size() + count > kMostVertices) Flush();
-
-  const Vertex& pen = corners[0];
-  bool effect = pen.additive || !(pen.effect == Pixel(0, 0, 0, 0));
-  bool opaque = !pen.shaped && !effect && (!pen.textured || myTexture->IsOpaque()) &&
-                std::all_of(corners, corners + count, [](auto& corner) { return corner.color.a == 255; });
-  auto needs = uint8_t(pen.textured * kTexture | pen.shaped * kShape | effect * kEffect | !opaque * kBlend);
-  Vector3 area = Vector3::Cross(corners[1].position - pen.position, corners[2].position - pen.position);
-  if (!myInWorld && std::abs(area.z) * myPixels.x * myPixels.y > kLargePixels) needs |= kLarge;
-  auto fits = [&](const Batch& batch) {
-    if (pen.textured && batch.texture && !(batch.texture == myTexture)) return false;
-    auto suffers = [both = (batch.needs | needs) % kLarge](uint8_t own) {
-      return own & kLarge && own % kLarge != both;
-    };
-    return !suffers(batch.needs) && !suffers(needs);
-  };
-  if (myBatches.empty() || !fits(myBatches.back())) myBatches.push_back({{}, 0, myIndices.size()});
-  myBatches.back().needs |= needs;
-  if (pen.textured && !myBatches.back().texture) myBatches.back().texture = myTexture;
-
-  size_t first = myVertices.size();
-  myVertices.insert(myVertices.end(), corners, corners + count);
-  size_t at = myIndices.size();
-  myIndices.resize(at + (count - 2) * 3);
-  for (size_t i = 2; i < count; ++i)
-    for (size_t corner : {size_t(0), i - 1, i}) myIndices[at++] = uint16_t(first + corner);
+  if (!mySheet.HasPlace(count)) Flush();
+  mySheet.Add({corners, count}, myTexture);
 }
 
 void Painter::Box(const Rect& rect, const BoxLook& look) {
@@ -310,7 +162,7 @@ void Painter::Box(const Rect& rect, const BoxLook& look) {
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
   pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;
-  Quad(rect.Grown(look.blur > 0 ? look.blur / 2 : 1 / std::max(myPixels.x, 0.01f)), {}, pen, bottom);
+  Quad(rect.Grown(look.blur > 0 ? look.blur / 2 : 1 / std::max(mySheet.pixels.x, 0.01f)), {}, pen, bottom);
 }
 
 void Painter::Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color, float radius) {
@@ -415,7 +267,7 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
   Vertex pen = Pen({}, color);
   pen.shaped = true;  // smooth along its sides
   pen.half = {1e6f, width / 2};
-  float reach = width / 2 + 1 / std::max(myPixels.x, 0.01f);
+  float reach = width / 2 + 1 / std::max(mySheet.pixels.x, 0.01f);
   size_t count = points.size(), pieces = closed ? count : count - 1;
   auto across = [&](size_t piece) {  // to the left of a piece
     Vector2 along = points[(piece + 1) % count] - points[piece % count];
@@ -465,9 +317,10 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
   auto draw = [&](const std::vector<TextLayout::Quad>& quads, Vector2 moved, Color color, bool ownColors) {
     Vector3 origin = before.Affine({topLeft.x + moved.x, topLeft.y + moved.y, 0});
     bool straight = before.At(1, 0) == 0 && before.At(0, 1) == 0;
-    if (!myInWorld && straight && std::abs(before.At(0, 0) * myPixels.x / text.myStyle.scale - 1) < 0.01f) {
-      origin.x = std::round(origin.x * myPixels.x) / myPixels.x;  // on whole pixels, as the glyphs were drawn
-      origin.y = std::round(origin.y * myPixels.y) / myPixels.y;
+    if (!mySheet.inWorld && straight && std::abs(before.At(0, 0) * mySheet.pixels.x / text.myStyle.scale - 1) < 0.01f) {
+      origin.x =
+          std::round(origin.x * mySheet.pixels.x) / mySheet.pixels.x;  // on whole pixels, as the glyphs were drawn
+      origin.y = std::round(origin.y * mySheet.pixels.y) / mySheet.pixels.y;
     }
     place.m[12] = origin.x, place.m[13] = origin.y, place.m[14] = origin.z;
     Vertex pen{};

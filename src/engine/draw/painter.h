@@ -1,12 +1,12 @@
 #pragma once
 // Draws flat things in the order in which they are called: pictures, boxes, shapes and texts, for the
-// UI and, through Stage, in the world. Everything lands in one stream, so that they cost
+// UI and, through Stage, in the world. Everything lands on one sheet, so that they cost
 // one draw call for each change of texture.
 
 #include <span>
 #include <vector>
 
-#include "engine/draw/texture.h"
+#include "engine/draw/sheet.h"
 
 class Material;
 class TextLayout;
@@ -86,20 +86,7 @@ class Painter {
 
  private:
   friend class Stage;
-  struct Vertex {
-    Vector3 position;
-    Vector2 uv;
-    Vector2 local, half;  // within a box with round corners around the origin
-    float radius, edge;   // edge: half the blur above 0, the frame's width below
-    Pixel color, effect;  // effect: what is added, and grey
-    uint8_t textured, shaped, additive, unused;
-  };
-  // Shapes that follow each other and can be drawn at once, by a program that does no more than they need.
-  struct Batch {
-    Ref<Texture> texture;
-    uint8_t needs;
-    size_t first;  // of the indices
-  };
+  using Vertex = Sheet::Vertex;
   void Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld);
   void Reset(const Matrix4& to);
   void Flush();
@@ -108,16 +95,9 @@ class Painter {
   void Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottom);
   void Emit(const Vertex* corners, size_t count);  // convex, up to four
 
-  std::vector<Vertex> myVertices;
-  std::vector<uint16_t> myIndices;
-  std::vector<Batch> myBatches;
+  Sheet mySheet;
   Ref<Texture> myTexture;  // of the last pen
   std::vector<Rect> myClips;
-  Matrix4 myProjection;
-  Ref<Texture> myTarget;
-  Rect myPart;                              // of the target, in pixels
-  Vector2 myPixels{1, 1};                   // a unit of the area
   Vector3 myRight{1, 0, 0}, myUp{0, 1, 0};  // of the camera
-  bool myInWorld = false;
   int myDrawCalls = 0;
 };

@@ -4,9 +4,13 @@
 #include <EGL/eglext.h>
 #include <SDL.h>
 
+#include <algorithm>
+#include <optional>
+
 #include "core/log.h"
 #include "engine/draw/gpu.h"
 #include "engine/draw/quality.h"
+#include "engine/draw/sheet.h"
 
 bool Screen::ourOpen = false;
 int Screen::ourWidth = 1280, Screen::ourHeight = 720;
@@ -16,6 +20,25 @@ namespace {
 // The context lives as long as the process, so that pictures may outlive the screen.
 bool ourContext = false, ourSoftware = false;
 int ourSamples = 0, ourPictureSamples = 0;
+
+// The user interface's sheets. They keep their memory from frame to frame.
+struct Sheets {
+  std::vector<Sheet> all;
+  size_t count = 0;
+  void Add(Sheet& sheet) {
+    if (count == all.size()) all.emplace_back();
+    Sheet& place = all[count++];
+    std::swap(place, sheet);
+    sheet.projection = place.projection, sheet.part = place.part, sheet.pixels = place.pixels;
+    sheet.Clear();
+  }
+  bool operator==(const Sheets& other) const {
+    return count == other.count && std::equal(all.begin(), all.begin() + ptrdiff_t(count), other.all.begin());
+  }
+};
+Sheets &ourWaiting = *new Sheets, &ourShown = *new Sheets;  // never destroyed, as the context isn't
+std::optional<Color> ourBlank;                              // what the screen still has to be cleared to
+bool ourMixed = false;                                      // others have drawn in this frame, too
 
 void Start() {
   ourContext = true;
@@ -88,6 +111,8 @@ bool Screen::OpenInMemory(int width, int height) {
 
 void Screen::Close() {
   if (ourWindow) SDL_HideWindow(ourWindow);
+  ourWaiting = ourShown = {};
+  ourBlank = {};
   Gpu::ourPicture = nullptr;
   ourOpen = false;
 }
@@ -107,30 +132,53 @@ void Screen::SetSamples(int samples) { ourSamples = samples; }
 void Screen::Clear(Color color) {
   if (!ourOpen) return;
   DrawQuality::drawCalls = 0;
+  ourWaiting.count = 0;
+  ourBlank = {};
   // A window with smooth edges is drawn in memory first, so that they can be switched at any time.
   auto& picture = Gpu::ourPicture;
   if (picture && (ourPictureSamples != ourSamples || picture->Width() != ourWidth || picture->Height() != ourHeight))
-    picture = nullptr;
+    picture = nullptr, Renew();
   if (!picture && (!ourWindow || ourSamples > 0))
     picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
-  Gpu::Aim(nullptr);
-  glClearColor(color.r * color.a, color.g * color.a, color.b * color.a, color.a);
-  glDepthMask(GL_TRUE);
-  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  ourBlank = color;
+  ourMixed = false;
+}
+
+void Screen::Renew() { Gpu::changed = true; }
+
+void Gpu::Show(Sheet& sheet) { ourWaiting.Add(sheet); }
+
+void Screen::DrawWaiting() {
+  ourMixed = true;
+  if (!ourBlank && ourWaiting.count == 0) return;
+  Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
+  if (ourBlank) {
+    glClearColor(ourBlank->r * ourBlank->a, ourBlank->g * ourBlank->a, ourBlank->b * ourBlank->a, ourBlank->a);
+    glDepthMask(GL_TRUE);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  }
+  ourBlank = {};
+  for (size_t i = 0; i < ourWaiting.count; ++i) ourWaiting.all[i].Draw();
+  std::swap(ourWaiting, ourShown);
+  ourWaiting.count = 0;
 }
 
 void Screen::Present() {
-  if (!ourOpen || !ourWindow) return;
-  if (Gpu::ourPicture) Gpu::ShowPicture();
-  SDL_GL_SwapWindow(ourWindow);
-  SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
+  if (!ourOpen) return;
+  if (Gpu::changed || ourMixed || !(ourWaiting == ourShown)) {
+    Gpu::changed = ourMixed;  // what others draw isn't known, so it can't be compared with the next frame
+    DrawWaiting();
+    if (ourWindow && Gpu::ourPicture) Gpu::ShowPicture();
+    if (ourWindow) SDL_GL_SwapWindow(ourWindow);
+  }
+  if (ourWindow) SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
 }
 
 Bitmap Screen::Read() {
+  if (ourOpen) DrawWaiting();
   if (Gpu::ourPicture) return Gpu::ourPicture->Read();
   Bitmap image(ourWidth, ourHeight);
   if (!ourOpen) return image;
-  Gpu::Aim(nullptr);
   glReadPixels(0, 0, ourWidth, ourHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   return image;
 }

@@ -105,6 +105,7 @@ void Texture::Update(const Bitmap& image, int x, int y) {
   bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
   myOpaque = Multiply(inside) && (whole || myOpaque);
+  Gpu::changed = true;
   glBindTexture(GL_TEXTURE_2D, myName);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE, inside.Data());
   if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
@@ -112,6 +113,7 @@ void Texture::Update(const Bitmap& image, int x, int y) {
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
   if (!myName) return;
+  Gpu::changed = true;
   glBindTexture(GL_TEXTURE_2D, myName);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RED, GL_UNSIGNED_BYTE, rows);

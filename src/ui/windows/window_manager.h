@@ -6,8 +6,7 @@
 //   WindowManager::Queue<AwardPanel>(OrderedPopupPriority::High, [=](AwardPanel& panel) { panel.Init(award); });
 //   WindowManager::Instance()->Close(*node);
 //
-// Closed windows are hidden and shown again later. A window without a template of its own gets a plain one,
-// made from what the component of its name declares.
+// Closed windows are hidden and shown again later.
 
 #include <functional>
 

@@ -1,0 +1,51 @@
+// What a frame of each screen costs, in processor time of all threads. With PICTURES=folder it is drawn and saved
+// there.
+
+#include "battle/match/lobby_manager.h"
+#include "engine/draw/screen.h"
+#include "server/game/fighter.h"
+#include "session.h"
+
+namespace {
+
+struct Guest : Session {
+  double FrameMs() {
+    constexpr int frames = 90;
+    Wait(2);
+    Screen::paused = false;
+    double before = Used(CLOCK_PROCESS_CPUTIME_ID);
+    for (int i = 0; i < frames; ++i) Step(), Screen::Present();
+    if (Screen::HasGraphics()) Screen::Read();  // what has been asked for is done then
+    double passed = Used(CLOCK_PROCESS_CPUTIME_ID) - before;
+    Screen::paused = true;
+    return passed * 1000 / frames;
+  }
+};
+
+void EachScreen(benchmark::State& state) {
+  Guest guest;
+  auto measure = [&](const std::string& name) {
+    state.counters[name + "_ms"] = guest.FrameMs();
+    guest.Snap(name);
+  };
+  for (auto _ : state) {
+    if (!guest.Sees("OldLoginBtn")) return state.SkipWithError("no title screen");
+    measure("title");
+    if (!guest.EntersLobby()) return state.SkipWithError("no lobby");
+    guest.Wait(2), guest.CloseWindowsAbove();
+    measure("lobby");
+    for (auto* page :
+         {"Shop", "Heroes", "Weapons", "Bag", "Events", "BattlePass", "Tasks", "Friends", "Guild", "Rank"}) {
+      guest.Click(page + std::string("Btn"));
+      measure(page);
+      guest.CloseWindowsAbove();
+    }
+    if (!guest.EntersMatch()) return state.SkipWithError("no match");
+    guest.HeroOnServer().Automate(true);
+    guest.Wait(20);
+    measure("match");
+  }
+}
+BENCHMARK(EachScreen)->Iterations(1)->Unit(benchmark::kSecond);
+
+}  // namespace
