@@ -616,9 +616,10 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
     TellData(*dead.seat);
     Tell<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) { msg.Val1 = data.PlayerId, msg.Val2 = data.LastKillerId; });
   }
-  if (killer) credit(attackers.back());
+  if (attackers.empty()) return;
+  credit(attackers.back());
   for (auto& attacker : attackers)
-    if (attacker.fighter->seat != killer->seat) credit(attacker);  // not a hero of his that fell before
+    if (attacker.fighter->seat != attackers.back().fighter->seat) credit(attacker);  // not a hero of his that fell before
 }
 
 // ---- the end

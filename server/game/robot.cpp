@@ -61,8 +61,9 @@ Fighter* Robot::Foe(const std::optional<Errand>& errand) const {
   if (mySettings.EnemyVisualRange > 0) sight = std::min(sight, mySettings.EnemyVisualRange);
   Fighter* best = nullptr;
   for (auto* other : match.fighters) {
+    if (!other->IsFoeOf(me)) continue;
     bool known = other == attacker || other == prey;
-    if (!other->IsFoeOf(me) || !me.Sees(*other, known ? 2 * kSight : sight)) continue;
+    if (!me.Sees(*other, known ? 2 * kSight : sight)) continue;
     if (float leash = mySettings.EnemyMaxFollowRange; leash > 0 && Distance(other->Pos(), myHome) > leash) continue;
     if (!known && match.mode->IsHomeOfFoes(me.Faction(), other->Pos())) continue;
     float cost = Distance(me.Pos(), other->Pos()) + kWorth * other->self.HpPercent() - (known ? kGrudge : 0);
