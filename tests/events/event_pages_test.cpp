@@ -179,6 +179,28 @@ TEST_F(Events, WhatIsOfferedIsBought) {
   EXPECT_TRUE(Until([] { return !Seen("GrowthFund/BuyBtn"); }, 2));
 }
 
+TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
+  ASSERT_TRUE(EntersLobby());
+  const std::tuple<int32_t, std::function<void()>, const char*> requests[] = {
+      {ReqType::PLAYER_REPLACE_BATTLE_TASK, [&] { Click("TasksBtn"); }, "Tasks/RefreshBtn"},
+      {ReqType::PLAYER_SELL_KIT, [&] { Click("BagBtn"), Click("KitsTab"); }, "SellBtn"},
+      {ReqType::PLAYER_BUY_CELEBRATION, [&] { OpenPage(641); }, "Market/BuyBtn"},
+      {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(609); }, "RefreshBtn"}};
+  for (auto& [reqType, open, name] : requests) {
+    SCOPED_TRACE(name);
+    open();
+    server.Misbehave(reqType, ServerFront::Late);
+    Click(name), Click("ConfirmDialog/ConfirmBtn");
+    Weak<Button> button = Seen(name)->Get<Button>();
+    Click(name);
+    EXPECT_FALSE(Seen("ConfirmDialog"));
+    server.SendLate(), Wait(0.3);
+    EXPECT_TRUE(button->interactable);
+    EXPECT_EQ(std::ranges::count(server.received, reqType), 1);
+    CloseWindowsAbove();
+  }
+}
+
 TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
   constexpr int32_t kChest = 34030, kDumpling = 34003, kLantern = 34009;
   ASSERT_TRUE(EntersLobby());
