@@ -53,7 +53,7 @@ class CelebrationSignInOldController : public CelebrationSignInController {
   COMPONENT(CelebrationSignInOldController, CelebrationSignInController)
 };
 
-void CelebrationSignInOldController::Started() { Follow(MyEventManager::OnCelebrationSignInOldChanged); }
+void CelebrationSignInOldController::Started() { Follow(MyEventManager::OnCelebrationSignInOldChanged), FollowState(); }
 
 EventProgress CelebrationSignInOldController::Days(DateTime now) {
   return Celebration_SignInOldReward::CalcProgresses(now, *myInfo, Me());

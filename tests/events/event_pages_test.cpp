@@ -294,20 +294,25 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
   }
 }
 
-TEST_F(Events, TheLobbysButtonFollowsTheWindowsByItself) {
+TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {
   ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
   server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
   DateTime start = DateTime::Now().AddMilliseconds(20'000);
   for (auto& [id, cel] : CelebrationManager::GetAll()) cel->EndTimeShow = cel->StartTimeShow;
   Row(607).StartTime = Row(607).StartTimeShow = start, Row(607).EndTimeShow = start.AddMilliseconds(3000);
+  Row(610).StartTime = start, Row(610).EndTime = Row(607).EndTimeShow;
+  auto hasTask = [] {
+    return std::ranges::count(Me().Tasks, 34001, [](auto& task) { return task->TaskClassId; }) == 1;
+  };
   ASSERT_TRUE(EntersLobby());
-  EXPECT_FALSE(Seen("EventsBtn") || IsRed(607));
+  EXPECT_FALSE(Seen("EventsBtn") || IsRed(607) || hasTask());
   int refreshes = 0;
   CelebrationTotalController::Instance()->OnCelNewFlagRefresh.Add(this, [&] { ++refreshes; });
   LobbyUIRoot::Instance()->OnRootUIReady();  // once more starts no second timer
   ASSERT_TRUE(Sees("EventsBtn"));
-  EXPECT_TRUE(IsRed(607));
+  EXPECT_TRUE(IsRed(607) && hasTask());
   EXPECT_TRUE(Until([] { return !Seen("EventsBtn"); }, 5));
+  EXPECT_FALSE(hasTask());
   EXPECT_EQ(refreshes, 2);
 }
 
