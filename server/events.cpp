@@ -229,8 +229,8 @@ class EventService : public Service {
     for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
       if (!server->IsOnline(id)) continue;
       ForgetOldShares(*player), OpenSignIns(*player);
-      for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward})
-        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);  // which lights their red points
+      for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
+        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);  // which sets their red points
     }
   }
 

@@ -82,7 +82,7 @@ class CelebrationShareController : public Base {
   COMPONENT(CelebrationShareController, CelebrationControllerBase)
 };
 
-void CelebrationShareController::Started() { Follow(MyEventManager::OnCelebrationShareChanged); }
+void CelebrationShareController::Started() { Follow(MyEventManager::OnCelebrationShareChanged), FollowState(); }
 bool CelebrationShareController::ShouldPopupPanel(DateTime now) { return Today(now).IsOpen(); }
 bool CelebrationShareController::IsRed(DateTime now) { return Today(now).CanClaim(); }
 

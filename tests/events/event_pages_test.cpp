@@ -353,6 +353,16 @@ TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
   EXPECT_TRUE(TakesRewards());
 }
 
+TEST_F(Events, AShareIsRewardedOnItsDayOnly) {
+  ASSERT_TRUE(EntersLobby());
+  auto state = New<PlayerShareRewardInfo>();
+  state->DayIndex = TimeManager::CalcDaysUtc(Row(624).StartTime, DateTime::Now()), state->Finishes = {3};
+  KeepEventState(server, MeOnServer(), Row(624), state);
+  EXPECT_TRUE(Until([] { return IsRed(624); }, 1));
+  clock.Advance(kDay);
+  EXPECT_TRUE(Until([] { return !IsRed(624); }, 2));
+}
+
 TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {
   for (int times = 0; times < 2; ++times) {
     ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
