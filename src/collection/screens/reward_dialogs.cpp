@@ -203,5 +203,5 @@ void SelectableItemPanel::DoSelect(int32_t id) {
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
     done();
   };
-  OperPlayerUseSelectableItem::DoOperation(myIndex, id, chosen);
+  myRequest.Run([&] { OperPlayerUseSelectableItem::DoOperation(myIndex, id, chosen); }, myConfirmBtn);
 }
