@@ -387,6 +387,32 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   ExpectSameAfterNewLogin();
 }
 
+TEST_F(Collecting, WhatALostReplyHasDoneIsSeenOnceTheLinkIsBack) {
+  auto loses = [&](int32_t reqType, std::string_view button) {
+    server.Misbehave(reqType, ServerFront::Missing);
+    Click(button), Wait(0.5);
+    server.Misbehave(reqType, ServerFront::None);
+    server.DropPlayerConnections();
+    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+    Wait(0.5);
+  };
+  Click("BagBtn");
+  ClickInBag(5301);
+  loses(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
+  for (auto* cell : Seen("PlayerBagPanel")->GetAll<PlayerBagItem>()) EXPECT_NE(cell->Id(), 5301);
+  CloseWindowsAbove();
+  Click("RankBtn");
+  loses(ReqType::PLAYER_GET_RANK_AWARD, "RankAwardBtn");
+  EXPECT_FALSE(Seen("HasAwardObj"));
+  CloseWindowsAbove();
+  CharacterDetailPanel::Open(100);
+  Click("SkillTab");
+  loses(ReqType::PLAYER_HERO_SKILL_UPGRADE, "LevelUpButton");
+  EXPECT_EQ(TextOf("CostCountText"), "3/2");
+  ExpectSameAsOnServer();
+}
+
 TEST_F(Collecting, ASingleKitAsARewardLeadsToItsWeapon) {
   auto rewards = Give(MeOnServer(), {{4009, 1}}, DCSourceOperate::Debug);
   Me().Award(rewards, DCSourceOperate::Debug);

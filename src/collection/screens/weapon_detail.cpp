@@ -34,6 +34,9 @@ void WeaponDetailPanel::Created() {
   myFreeKitGrid->OnFillItem.Add(this, &WeaponDetailPanel::MyFreeKitGrid_OnFillItem);
   myShowAllToggle->OnValueChanged.Add(this, [this](bool) { InitFreeKits(); });
   myWearedKitItems.resize(Formula::MAX_KIT_SLOT);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Init(myClassId, myIdList);
+  });
 }
 
 // ---- the weapon
