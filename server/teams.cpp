@@ -8,6 +8,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "progression/function_limits.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/text_utils.h"
 #include "server/account.h"
@@ -93,6 +94,33 @@ void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
 static void RequireListed(int32_t gameClassId, GameListType type) {
   auto list = GameListManager::GetGameListConfig(type);
   Require(list && list->GameList.contains(gameClassId), ErrCode::GAME_NOT_IN_GAME_LIST);
+}
+
+static Ptr<const GameEntryInfo2> EntryOf(int32_t gameClassId) {
+  for (auto* ids : {&GameEntryManager2::RankingEntryIds, &GameEntryManager2::JoyEntryIds})
+    for (int32_t id : *ids)
+      if (auto entry = GameEntryManager2::GetGameEntfyInfo(id); entry->GameClassId == gameClassId) return entry;
+  return nullptr;
+}
+
+// What the lobby offers by entries is open on their days only, and ranked in its turn.
+static void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId = -1) {
+  RequireListed(gameClassId, type);
+  Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+  if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return;
+  if (auto timed = GameEntryManager::GetGameEntfyInfo(entryId))
+    return Require(timed->GameListType == type && GameEntryManager::GetCurrentGameId(entryId) == gameClassId,
+                   ErrCode::GAME_ENTRY_UPDATED);
+  auto entry = EntryOf(gameClassId);
+  Require(bool(entry), ErrCode::GAME_ENTRY_NOT_EXIST);
+  Require(GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime()), ErrCode::GAME_ENTRY_NOT_OPEN);
+  Require(type != GameListType::Ranking || GameEntryManager2::GetCurrentGameListType(entry->Id) == type,
+          ErrCode::GAME_ENTRY_UPDATED);
+}
+
+// The servers found the teams of cups and challenges themselves.
+static bool IsFoundedByPlayers(GameListType type) {
+  return type != GameListType::Solo && type != GameListType::Guild && type != GameListType::Competition;
 }
 
 Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
@@ -453,6 +481,8 @@ static int32_t Barrier(LocalServer& server, const Team& team, const Player& play
 
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
   Require(!teams.IsKeptByCup(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
+  Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   if (req.GameType == GameListType::Boss) RequireTicket(player, req.CostId);
   auto team = teams.Make(req.GameClassId, req.GameType);
   team->EntryId = req.EntryId, team->CostId = req.CostId, team->CostCount = req.CostId > 0;
@@ -522,7 +552,10 @@ ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
   auto team = LedTeam(teams, player);
-  auto next = teams.Make(req.GameClassId, req.IsPrivate ? GameListType::Private : GameListType::Joy);
+  auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
+  Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  RequireOffered(player, req.GameClassId, type);
+  auto next = teams.Make(req.GameClassId, type);
   Require(next->GetMaxPlayerCount(false) >= team->Members().Count(), ErrCode::TEAM_FULL);
   next->Id = team->Id, next->TeamLeaderId = team->TeamLeaderId;
   for (auto& member : team->Members()) next->AddMember(member, -1);
@@ -618,7 +651,7 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
                        const PlayerStartGameRequest& req) {
   constexpr int32_t kTryOut = 24;  // of a hero; it stands in no list
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
-  if (req.GameClassId != kTryOut) RequireListed(req.GameClassId, req.GameType);
+  if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   bool learns = accounts.NeedsLesson(player.Id);
   MatchOrder order{

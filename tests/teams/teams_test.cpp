@@ -325,6 +325,31 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   EXPECT_EQ(Mine().Members().size(), 2u);
 }
 
+TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
+  ASSERT_TRUE(EntersLobby());
+  auto& teams = server.Get<TeamService>();
+  Visitor leader(*this, "leader");
+  leader.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  TeamManager::Instance()->HandleQRCode(ToText(teams.TeamOf(leader.id)->Id));
+  ASSERT_TRUE(Sees("ReadyBtn"));
+  auto moveTo = [&](int32_t gameClassId) {
+    return leader
+        .Ask(ReqType::PLAYER_TEAM_TRANSFER,
+             Make<PlayerTeamTransferRequest>([&](auto& req) { req.GameClassId = gameClassId; }))
+        .errCode;
+  };
+  EXPECT_EQ(moveTo(3), 0);
+  EXPECT_TRUE(Until([] { return Mine().GameClassId == 3; }, 5));
+  EXPECT_EQ(Mine().TeamLeaderId, leader.id);
+  ExpectSameSeats();
+
+  clock.Advance(2 * 86'400'000);  // to a Monday
+  EXPECT_EQ(moveTo(2), ErrCode::GAME_ENTRY_NOT_OPEN) << "it opens on Fridays";
+  auto match = teams.Make(14, GameListType::Guild);
+  teams.Add(match, server.GetPlayer(leader.id));
+  EXPECT_EQ(moveTo(3), ErrCode::GAME_LIST_TYPE_NOT_EXIST) << "it would no longer be the guilds' match";
+}
+
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   ASSERT_TRUE(EntersLobby());
   auto& teams = server.Get<TeamService>();
