@@ -123,13 +123,17 @@ static bool IsFoundedByPlayers(GameListType type) {
   return type != GameListType::Solo && type != GameListType::Guild && type != GameListType::Competition;
 }
 
+static void Describe(TeamPlayerInfo& member, const Player& player) {
+  member.Name = player.Name, member.Icon = player.Icon, member.Gender = player.Gender;
+  member.CharacterClassId = player.CharacterClassId;
+  member.Level = player.Level, member.Rank = player.Rank, member.Score = player.Score();
+  member.Season = player.Season, member.Title = player.Title, member.GuildId = player.GuildId;
+}
+
 Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
   auto member = New<TeamPlayerInfo>();
   member->PlayerId = player.Id;
-  member->Name = player.Name, member->Icon = player.Icon, member->Gender = player.Gender;
-  member->CharacterClassId = player.CharacterClassId;
-  member->Level = player.Level, member->Rank = player.Rank, member->Score = player.Score();
-  member->Season = player.Season, member->Title = player.Title, member->GuildId = player.GuildId;
+  Describe(*member, player);
   member->Ready = LocalServer::IsSample(player.Id);
   return member;
 }
@@ -352,6 +356,8 @@ void TeamService::Step() {
   }
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
+    for (auto& member : team->Members())
+      if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ComeBack(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) &&
@@ -517,6 +523,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
                    const PlayerTeamInviteRequest& req) {
   auto team = OwnTeam(teams, player);
   auto& guest = server.GetPlayer(req.TargetPlayerId);
+  player.AddRecentlyPlayer(guest.Id);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsKeptByCup(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
@@ -526,10 +533,14 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
     faction = team->FindSeat(player.Id).row->Faction;
     Require(guest.GuildId == player.GuildId, ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
   }
+  if (auto cup = team->UserData.As<TeamCompetitionData>())
+    Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
+            ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
   if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id, msg->GameClassId = team->GameClassId, msg->GameType = team->GameType, msg->Faction = faction;
   msg->PlayerInfo = team->FindPlayerInfo(player.Id);
+  guest.AddRecentlyPlayer(player.Id);
   server.PushTo(guest.Id, MsgType::PLAYER_BE_INVITE_GAME, msg);
 }
 ANSWER(PLAYER_TEAM_INVITE, Invite)

@@ -70,6 +70,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   other.Ask(ReqType::PLAYER_TEAM_INVITE,
             Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
   ASSERT_TRUE(Sees("InvitePanel"));
+  EXPECT_EQ(MeOnServer().RecentlyPlayerList, List{other.id});
+  EXPECT_EQ(server.GetPlayer(other.id).RecentlyPlayerList, List{Me().Id});
   Wait(0.5), Snap("invitation");
   Click("AcceptBtn");
   Click("ReadyBtn");
