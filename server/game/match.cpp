@@ -619,7 +619,8 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   if (attackers.empty()) return;
   credit(attackers.back());
   for (auto& attacker : attackers)
-    if (attacker.fighter->seat != attackers.back().fighter->seat) credit(attacker);  // not a hero of his that fell before
+    if (attacker.fighter->seat != attackers.back().fighter->seat)
+      credit(attacker);  // not a hero of his that fell before
 }
 
 // ---- the end
