@@ -72,8 +72,8 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   ASSERT_TRUE(Sees("GuildIconSelectPanel"));
   auto& icon = *Seen("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);
   Click(*icon.node);
-  Type("GuildModifierUI/Notice", "Welcome"), Click("InviteToggle"), Click("SaveBtn");
-  ASSERT_TRUE(Reads("GuildPanel/Notice", "Welcome"));
+  Type("GuildModifierUI/Notice", "Welcome,\nall!"), Click("InviteToggle"), Click("SaveBtn");
+  ASSERT_TRUE(Reads("GuildPanel/Notice", "Welcome, all!"));
   EXPECT_TRUE(MeManager::MainGuild()->Icon == icon.IconName &&
               MeManager::MainGuild()->JoinLimitType == GuildJoinLimitType::Invite);
 
