@@ -30,6 +30,7 @@ class MyGameTeamMine : public MyGame {
 
   void InitImpl() override;
   void Game_OnMineCompleteUpdate(int32_t faction);
+  void ShowComplete(const Character& character);  // if his side is the one
   Weak<Node> myCompleteEffectTrigger;
   List<Weak<FixtureFactionObject>> myFixtures;
   int32_t myPreCompleteFaction = -1;
