@@ -94,7 +94,9 @@ void MyGameBall::Started() {
   Run(PlayBGM());
 }
 
-void MyGameBall::Destroyed() { DrawQuality::shadowDistance = 15; }
+void MyGameBall::Destroyed() {
+  if (myUsualShadows > 0) DrawQuality::shadowDistance = myUsualShadows;
+}
 
 Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
@@ -124,7 +126,7 @@ void MyGameBall::InitImpl() {
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = 400;
-  DrawQuality::shadowDistance = 18;
+  myUsualShadows = std::exchange(DrawQuality::shadowDistance, 18.f);
 }
 
 bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {

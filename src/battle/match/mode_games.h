@@ -70,6 +70,7 @@ class MyGameBall : public MyGame {
   List<Weak<Node>> myMonsterGroup;  // the spectators, by quarter of the field
   Weak<Weapon> myBall;
   bool myHasChosen = false;  // his hero, before the match
+  float myUsualShadows = 0;  // until it is over
 };
 
 class MyGameC4 : public MyGame {
