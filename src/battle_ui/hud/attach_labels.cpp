@@ -74,6 +74,7 @@ void AttachNameUIC4::Init(MyCharacter& character) {
   myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
   myFollowing.Add(character.OnDie, this, [this] { myIcon->SetEnabled(false); });
   myFollowing.Add(character.OnRelive, this, [this] { myIcon->SetEnabled(true); });
+  myIcon->SetEnabled(!character.myActionAgent->IsCurrentDie());
   myFollowing.Add(MeManager::MainGame().To<GameTeamC4>().OnExchangeRole, this, &AttachNameUIC4::ExchangeRoleHandler);
 }
 

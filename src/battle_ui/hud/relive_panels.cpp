@@ -1,15 +1,21 @@
 #include "battle_ui/hud/relive_panels.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud_utils.h"
 #include "engine/seconds_passed.h"
+#include "model/character_actions.h"
 #include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
+
+MyGameObject* KillerIn(const BaseAction& death) {
+  return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
+}
 
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   auto me = MeManager::MainCharacter();
@@ -30,6 +36,15 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
     if (now) WindowManager::Instance()->Close(*node);
   });
+}
+
+void MeRelivePanel::Resume() {
+  auto me = MeManager::MainCharacter();
+  auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
+  if (!death) return;
+  float gone = TimeManager::CalcTimeElapsed(death->myEntity->StartTime());
+  WindowManager::Open<MeRelivePanel>()->Init(KillerIn(*death),
+                                             std::max(1.f, MeManager::MainGame()->Info()->ReliveDelay - gone));
 }
 
 void MeRelivePanel::Disabled() { myFollowing.Clear(); }

@@ -1,5 +1,6 @@
 // Parts of the screens of the modes that are played in bouts: the players of both sides, clocks, the ball's mini-map.
 
+#include "battle/actions/action_agent.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
@@ -88,6 +89,7 @@ class C4PlayerItemUI : public ArenaPlayerItemUI {
   COMPONENT(C4PlayerItemUI, ArenaPlayerItemUI, myCountdown)
 
   void Character_OnDie();
+  void CountToRelive(std::optional<int64_t> since);
   void Character_OnRelive();
   Weak<CountdownUI> myCountdown;
 };
@@ -96,13 +98,16 @@ REGISTER_COMPONENT(C4PlayerItemUI)
 void C4PlayerItemUI::Init(MyCharacter& character) {
   ArenaPlayerItemUI::Init(character);
   if (!MatchOf<GameTeamC4>().InfoTeamC4()->CanRelive) return;
-  IsDead(*character.myCharacterEntity()) ? Character_OnDie() : Character_OnRelive();
+  auto death = character.myActionAgent->GetActionByType(MyActionType::Die);
+  death ? CountToRelive(death->myEntity->StartTime()) : Character_OnRelive();
   myFollowing.Add(character.OnDie, this, &C4PlayerItemUI::Character_OnDie);
   myFollowing.Add(character.OnRelive, this, &C4PlayerItemUI::Character_OnRelive);
 }
 
-void C4PlayerItemUI::Character_OnDie() {
-  CountFrom(*myCountdown, MatchOf<GameTeamC4>().GetReliveTime(*Character()->myCharacterEntity()));
+void C4PlayerItemUI::Character_OnDie() { CountToRelive({}); }
+
+void C4PlayerItemUI::CountToRelive(std::optional<int64_t> since) {
+  CountFrom(*myCountdown, MatchOf<GameTeamC4>().GetReliveTime(*Character()->myCharacterEntity()), since);
 }
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }

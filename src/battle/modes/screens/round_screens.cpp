@@ -175,7 +175,7 @@ void GameTeamArenaUI::Init() {
     me->OnDie.Add(this, &GameTeamArenaUI::CharacterDieHandler);
     me->OnRelive.Add(this, &GameTeamArenaUI::CharacterReliveHandler);
     if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
-      CharacterDieHandler(me.get(), GameObjectManager::Find(death->myEntity.To<DieActionEntity>().SourceInfo.Id).get());
+      CharacterDieHandler(me.get(), KillerIn(*death));
   }
   if (myPosionUI) myPosionUI->Init();
 }
@@ -211,6 +211,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ExplodeC4Handler(int32_t playerId);
   void ExchangeRoleHandler();
   void DieHandler(MyCharacter* character, MyGameObject* killer);
+  void CountToRelive(const CharacterEntity& character, std::optional<int64_t> since = {});
   void ReliveHandler(MyCharacter* character);
   void ActionStartHandler(Node*, BaseAction& action);
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
@@ -243,7 +244,12 @@ void GameTeamC4UI::Init() {
     me->myActionAgent->OnActionEnd.Add(this, &GameTeamC4UI::ActionEndHandler);
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
+    if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
+      CountToRelive(*me->myCharacterEntity(), death->myEntity->StartTime());
   }
+  for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
+    if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
+      Parts::Show(myPlaceText, true);
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);
@@ -311,10 +317,11 @@ void GameTeamC4UI::ExchangeRoleHandler() {
   myHasNewTask = true;
 }
 
-void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
+void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) { CountToRelive(*character->myCharacterEntity()); }
+
+void GameTeamC4UI::CountToRelive(const CharacterEntity& character, std::optional<int64_t> since) {
   auto& game = GameC4();
-  if (game.InfoTeamC4()->CanRelive && game.IsStarted)
-    CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
+  if (game.InfoTeamC4()->CanRelive && game.IsStarted) CountFrom(*myDieCountdown, game.GetReliveTime(character), since);
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
