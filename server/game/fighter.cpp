@@ -517,6 +517,7 @@ int32_t Fighter::Switch() {
 
 int32_t Fighter::PickSpare(Arm& arm) {
   if (!arm.IsFor(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
+  if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
   arm.Stow(*this);
   return 0;
