@@ -42,6 +42,8 @@ float Arm::Size() const {
   return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
 }
 
+float Arm::ThrowDist() const { return Formula::THROW_DIST(Props(), info.ThrowInfo.Dist) * Size(); }
+
 bool Arm::IsSpent() const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
@@ -149,7 +151,7 @@ void Arm::Throw(const Aim& aim, float lob) {
       kThrowTime);
   Place(thrower.Pos());
   if (lob > 0) return Lob(thrower, aim.rot, lob);
-  Fly(thrower, aim.rot, Formula::THROW_DIST(Props(), info.ThrowInfo.Dist), false);
+  Fly(thrower, aim.rot, ThrowDist(), false);
 }
 
 void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
@@ -176,7 +178,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
   bool pierces = back || Formula::PENETRATE(Props(), how.Penetrate);
   bool returns = !back && (how.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
-  float braking = back || returns ? 0 : how.BrakingDist;
+  float braking = back || returns ? 0 : how.BrakingDist * Size();
   float way = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id(), it.TargetId = back ? thrower.Id() : 0;

@@ -22,7 +22,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
-  float Size() const;  // in its owner's hand
+  float Size() const;       // in its owner's hand
+  float ThrowDist() const;  // before it brakes; the larger it is, the farther
   // What it acts with.
   PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
   int32_t NextSkill() const;  // quick strikes go through those of a combo
