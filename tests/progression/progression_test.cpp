@@ -247,6 +247,8 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   for (int64_t* time : {&me.DailyProductRefreshTime, &me.EssencesPoolUpdateTime, &me.KeyPoolUpdateTime, &nextChest})
     *time = LocalServer::Now() + kYear;
   me.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(365);
+  auto& gifts = me.PromotionGiftNewHero->Actives;
+  gifts[1] = LocalServer::Now() + kYear;
   auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
   int32_t season = std::exchange(me.Season, 4);
   ben.Season = 4;
@@ -256,6 +258,7 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   EXPECT_LE(me.LastDailyBattleTaskRefreshTime, DateTime::Now());
   for (int64_t time : {me.EssencesPoolUpdateTime, me.KeyPoolUpdateTime}) EXPECT_LE(time, LocalServer::Now());
   for (int64_t time : {me.DailyProductRefreshTime, nextChest}) EXPECT_LE(time, LocalServer::Now() + kDay);
+  EXPECT_TRUE(Until([&] { return gifts.at(1) <= LocalServer::Now() + 2 * kDay; }, 2));
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
