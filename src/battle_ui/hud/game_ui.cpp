@@ -2,6 +2,7 @@
 
 #include "battle/control/joystick.h"
 #include "battle/match/my_game.h"
+#include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/entry/game_prepare_ui.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -9,6 +10,7 @@
 #include "battle_ui/hud/skill_panel.h"
 #include "battle_ui/results/game_complete_ui.h"
 #include "engine/camera.h"
+#include "model/character_actions.h"
 #include "model/game_complete.h"
 #include "presentation/follow_camera.h"
 #include "startup/my_scene_manager.h"
@@ -60,7 +62,13 @@ void GameUI::Init() {
   auto& game = *MeManager::MainGame();
   if (game.End) return HandleOnGameComplete(GameCompleteManager::WinFaction);
   game.OnGameComplete.Add(this, &GameUI::HandleOnGameComplete);
-  if (game.Info()->ReliveWhileDie) game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
+  if (!game.Info()->ReliveWhileDie) return;
+  game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
+  auto me = MeManager::MainCharacter();
+  auto death = me ? me->myCharacterEntity()->ActionHandler->GetActionByType(MyActionType::Die) : nullptr;
+  if (death)
+    MeManager_MainGame_OnCharacterDie(me.get(),
+                                      GameObjectManager::Find(death.To<DieActionEntity>().SourceInfo.Id).get());
 }
 
 void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer) {

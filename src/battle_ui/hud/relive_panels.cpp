@@ -11,6 +11,11 @@
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
 
+float LeftUntilRelive(const CharacterEntity& dead, float reliveTime) {
+  auto death = dead.ActionHandler->GetActionByType(MyActionType::Die);
+  return death ? std::ceil(reliveTime - TimeManager::CalcTimeElapsed(death->StartTime())) : reliveTime;
+}
+
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   auto me = MeManager::MainCharacter();
   auto entity = killer && killer != me.get() ? killer->myEntity : nullptr;
@@ -23,7 +28,7 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else {
     myText->text = Format(LanguageManager::GetText(killMyselfInfo));
   }
-  Run(myCountdown, CountDown(reliveTime));
+  Run(myCountdown, CountDown(me ? LeftUntilRelive(*me->myCharacterEntity(), reliveTime) : reliveTime));
   myFollowing.Clear();
   if (me) myFollowing.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
   // He may come back as another character.

@@ -6,6 +6,10 @@
 
 class Label;
 class SceneObject;
+struct CharacterEntity;
+
+// What is left of that time since his death, in whole seconds.
+float LeftUntilRelive(const CharacterEntity& dead, float reliveTime);
 
 // The window that tells who killed him and counts the seconds; it closes when he is back.
 class MeRelivePanel : public Component {

@@ -241,6 +241,7 @@ void GameTeamC4UI::Init() {
     Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
     me->myActionAgent->OnActionStart.Add(this, &GameTeamC4UI::ActionStartHandler);
     me->myActionAgent->OnActionEnd.Add(this, &GameTeamC4UI::ActionEndHandler);
+    if (IsDead(*me->myCharacterEntity())) DieHandler(me.get(), nullptr);
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
@@ -313,8 +314,9 @@ void GameTeamC4UI::ExchangeRoleHandler() {
 
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
+  auto& entity = *character->myCharacterEntity();
   if (game.InfoTeamC4()->CanRelive && game.IsStarted)
-    CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
+    CountFrom(*myDieCountdown, LeftUntilRelive(entity, game.GetReliveTime(entity)));
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
