@@ -108,7 +108,6 @@ static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNa
     Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
             ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
   player.Name = req.Name;
-  if (auto team = server.Get<TeamService>().TeamOf(player.Id)) team->FindPlayerInfo(player.Id)->Name = req.Name;
   server.Get<RelationService>().TellAgain(player.Id);
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)
@@ -124,7 +123,10 @@ static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) {
 }
 ANSWER(PLAYER_CHANGE_ICON, ChangeIcon)
 
-static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) { player.Gender = req.Gender; }
+static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) {
+  Require(req.Gender == GenderType::Female || req.Gender == GenderType::Male);
+  player.Gender = req.Gender;
+}
 ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
 
 static void ChangeTitle(Player& player, const IntRequest& req) {

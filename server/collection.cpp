@@ -137,7 +137,10 @@ static void Equip(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_COLLECTION_EQUIP, Equip)
 
-static void Lock(Player& player, const IntRequest& req) { player.LockCollection(EntryAt(player, req.Val)->Index); }
+static void Lock(Player& player, const IntRequest& req) {
+  Require(bool(WeaponKitManager::KitAt(player, req.Val)), ErrCode::PLAYER_KIT_NOT_EXIST);
+  player.LockCollection(req.Val);
+}
 ANSWER(PLAYER_LOCK_COLLECTION, Lock)
 
 static void Unlock(Player& player, const IntRequest& req) { player.UnlockCollection(req.Val); }

@@ -219,13 +219,18 @@ class EventService : public Service {
       auto& player = server->GetPlayer(id);
       CountTasks(player), server->Get<TaskService>().Tell(player);
     }
+    if (auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now()); running != myRunning) {
+      myRunning = running;
+      for (auto& [id, player] : server->Players())
+        if (server->IsOnline(id) && HandOutTasks(*player)) server->Get<TaskService>().Tell(*player);
+    }
     int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).Days();
     if (std::exchange(myDay, today) == today) return;
     for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
       if (!server->IsOnline(id)) continue;
       ForgetOldShares(*player), OpenSignIns(*player);
-      for (auto kind : {Kind::SignIn, Kind::EverydayReward})  // which lights their red points
-        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);
+      for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
+        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);  // which sets their red points
     }
   }
 
@@ -299,19 +304,27 @@ class EventService : public Service {
     }
   }
 
-  static void HandOutTasks(Player& player) {
-    List<int32_t> due;
-    for (auto& cel : CelebrationManager::FindActiveCelebrations(DateTime::Now())) {
-      if (auto cfg = cel->FindConfig<TaskRewardConfig>();
-          cfg && (cel->Type != Kind::ReturnTask || player.IsInReturnActivity()))
-        due.insert(due.end(), cfg->TaskIds.begin(), cfg->TaskIds.end());
+  // Whether his list has changed. The tasks of an event go with its end.
+  static bool HandOutTasks(Player& player) {
+    List<int32_t> due, over;
+    for (auto& [id, cel] : CelebrationManager::GetAll()) {
+      bool isOn = CelebrationManager::IsActive(*cel, DateTime::Now()) &&
+                  (cel->Type != Kind::ReturnTask || player.IsInReturnActivity());
+      auto& tasks = isOn ? due : over;
+      if (auto cfg = cel->FindConfig<TaskRewardConfig>())
+        tasks.insert(tasks.end(), cfg->TaskIds.begin(), cfg->TaskIds.end());
       if (auto duel = cel->FindConfig<YearMonsterConfig>())
-        for (int32_t card : duel->Me.CardPool) due.push_back(YearMonsterManager::GetCardCfg(card)->TaskClassId);
+        for (int32_t card : duel->Me.CardPool) tasks.push_back(YearMonsterManager::GetCardCfg(card)->TaskClassId);
     }
+    bool hasChanged = false;
+    for (auto& task : List(player.Tasks))
+      if (over.contains(task->TaskClassId) && !due.contains(task->TaskClassId))
+        player.RemoveTask(task), player.TaskExtraInfo.erase(task->TaskClassId), hasChanged = true;
     for (int32_t id : due)
       if (id > 0 && std::ranges::none_of(player.Tasks, [&](auto& task) { return task->TaskClassId == id; }))
-        player.AddTask(TaskManager::NewTaskData(id), false);
+        player.AddTask(TaskManager::NewTaskData(id), false), hasChanged = true;
     CountTasks(player);
+    return hasChanged;
   }
 
   void PushRecallList(Player& player) {
@@ -362,6 +375,7 @@ class EventService : public Service {
   Map<int32_t, int64_t> myAbsences;  // of who is yet to be welcomed back
   Set<int32_t> myCollectors;         // who have got something that a task of theirs wants
   int64_t myDay = 0;
+  Celebrations myRunning;
 };
 SERVICE(EventService)
 

@@ -1,5 +1,6 @@
 // Guilds and challenges. Sample players accept whatever they are asked.
 
+#include "core/text_manager.h"
 #include "guilds/guild_requests.h"
 #include "server/account.h"
 #include "server/bans.h"
@@ -60,7 +61,7 @@ class GuildService : public Service {
 
   auto Create(Player& player, const GuildCreateRequest& req) {
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
-    CheckName(req.GuildName);
+    CheckName(req.GuildName), CheckNotice(req.GuildNotice);
     Pay(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
     auto guild = Make(req.GuildName, player);
     Set(*guild, req);
@@ -71,7 +72,10 @@ class GuildService : public Service {
     return Holding<SeriResponse>(guild);
   }
 
-  void Modify(Player& player, const GuildModiferRequest& req) { Set(*Led(player), req), Tell(Led(player)); }
+  void Modify(Player& player, const GuildModiferRequest& req) {
+    CheckNotice(req.GuildNotice);
+    Set(*Led(player), req), Tell(Led(player));
+  }
 
   void Rename(Player& player, const StringRequest& req) {
     auto guild = Led(player);
@@ -113,7 +117,11 @@ class GuildService : public Service {
     return Holding<SeriResponse>(guild);
   }
 
-  void Decline(Player& player, const IntRequest& req) { Led(player)->Applicants.erase(req.Val), Tell(Led(player)); }
+  void Decline(Player& player, const IntRequest& req) {
+    auto guild = Led(player);
+    if (guild->Applicants.erase(req.Val)) Write(req.Val, "mail_declined", *guild);
+    Tell(guild);
+  }
 
   void Transfer(Player& player, const IntRequest& req) {
     auto guild = Ruled(player, req.Val);
@@ -133,7 +141,7 @@ class GuildService : public Service {
   void Kick(Player& player, const IntRequest& req) {
     auto guild = Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val);
     Remove(guild, req.Val);
-    server->Get<MailService>().Send(req.Val, MailSender::System, "mail_kicked", "mail_kicked_text\n— " + guild->Name);
+    Write(req.Val, "mail_kicked", *guild);
   }
 
   void Invite(Player& player, const IntRequest& req) {
@@ -184,6 +192,10 @@ class GuildService : public Service {
     if (int32_t errCode = Guild::CheckName(name)) Refuse(errCode);
     for (auto& [id, guild] : kept.Guilds)
       Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
+  }
+
+  static void CheckNotice(const Text& notice) {
+    Require(IllegalWordManager::IsValidName(notice), ErrCode::GUILD_NOTIC_ILLEGAL);
   }
 
   static void Set(Guild& guild, const auto& req) {
@@ -242,6 +254,10 @@ class GuildService : public Service {
 
   void Tell(const Ref<Guild>& guild) {
     for (int32_t id : guild->MemberIds()) server->PushTo(id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+  }
+
+  void Write(int32_t playerId, const std::string& key, const Guild& guild) {
+    server->Get<MailService>().Send(playerId, MailSender::System, key, key + "_text\n— " + guild.Name);
   }
 
   void TellInvitations(const Player& player) {

@@ -30,15 +30,18 @@ static bool OfferNormalGift(Player& player) {
   return std::exchange(state.CurrentId, offered) != offered;
 }
 
-// Those of new heroes begin once for each player, when he has a name.
+// Those of new heroes begin once for each player, when he has a name. One that began while the clock was ahead begins
+// anew.
 static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   if (player.Name.empty()) return false;
   auto& active = player.PromotionGiftNewHero->Actives;
-  size_t before = active.size();
-  for (auto& [id, gift] : Gifts::NewHeroProGifts)
-    if (payments.kept.HeroGifts[player.Id].Add(id) && !active.contains(id))
-      active[id] = LocalServer::Now() + gift.Minutes * kMinute;
-  return active.size() != before;
+  bool hasChanged = false;
+  for (auto& [id, gift] : Gifts::NewHeroProGifts) {
+    int64_t end = LocalServer::Now() + gift.Minutes * kMinute;
+    bool isNew = payments.kept.HeroGifts[player.Id].Add(id) && !active.contains(id);
+    if (isNew || active.Get(id) > end) active[id] = end, hasChanged = true;
+  }
+  return hasChanged;
 }
 
 // Each rule draws one at its hour, but for its black days.

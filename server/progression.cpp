@@ -6,6 +6,7 @@
 #include "progression/player_rank_manager.h"
 #include "progression/rankings.h"
 #include "progression/season_manager.h"
+#include "progression/task_manager.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
@@ -116,6 +117,10 @@ void ProgressionService::Step() {
 // What he has earned in his season and not yet claimed comes by mail, but for the first rewards of those ranks that
 // the new season leaves him: he can still claim them.
 static void MailUnclaimed(MailService& mails, Player& player) {
+  constexpr auto kExp = PlayerItemType::BattleExp;
+  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly))  // which end with the season
+    if (int32_t exp = task->CanGetReward() ? task->Info()->Reward.Get(static_cast<int32_t>(kExp)) : 0; exp > 0)
+      player.AwardPlayerItem(kExp, exp, Source::CompleteTask);
   int32_t newRank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank;
   Reward unclaimed = Empty;
   auto add = [&](const Reward& reward) {

@@ -12,6 +12,7 @@
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "server/social.h"
+#include "server/teams.h"
 #include "shop/chest_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
@@ -343,12 +344,18 @@ static auto SearchLives(SpectatingService& service, Player& player, const IntArr
 }
 ANSWER(LIVE_SEARCH, SearchLives)
 
-static auto EnterLive(SpectatingService& service, MailService& mails, Player& viewer, const IntRequest& req) {
-  using enum GameListType;
+// What is played in a private room is for those who are in it.
+static bool MayWatch(const TeamService& teams, const Player& viewer, const Match& match) {
+  if (viewer.IsGM || match.order.listType == GameListType::Competition) return true;
+  if (match.order.listType != GameListType::Private) return IsOpen(match);
+  auto room = teams.TeamOf(viewer.Id);
+  return room && std::ranges::any_of(match.order.seats, [&](auto& seat) { return seat.teamId == room->Id; });
+}
+
+static auto EnterLive(SpectatingService& service, TeamService& teams, MailService& mails, Player& viewer,
+                      const IntRequest& req) {
   auto* match = service.Games().Find(req.Val);
-  Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == Private ||
-                    match->order.listType == Competition),
-          ErrCode::GAME_NOT_EXISTS);
+  Require(match && MayWatch(teams, viewer, *match), ErrCode::GAME_NOT_EXISTS);
   auto rep = Welcome<EnterLiveResponse>(*service.LiveOf(*match), viewer);
   rep->StartGameMsg = service.Games().Watch(viewer.Id, req.Val);
   rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();

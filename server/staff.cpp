@@ -14,6 +14,7 @@
 #include "server/images.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
+#include "server/social.h"
 #include "server/tasks.h"
 #include "server/teams.h"
 #include "sprays/records.h"
@@ -277,7 +278,11 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   auto* match = games.Find(req.GameId);
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
   match->Tell(MsgType::GAME_DESTROY);
-  for (auto& seat : match->seats) seat.settled = true;
+  for (auto& seat : match->seats) {
+    seat.settled = true;
+    if (seat.real)
+      games.server->Get<MailService>().Send(seat.Id(), MailSender::System, "mail_match_ended", "mail_match_ended_text");
+  }
   for (auto& [id, player] : games.server->Players())
     if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
   match->Finish(-1);

@@ -8,6 +8,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "progression/function_limits.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/text_utils.h"
 #include "server/account.h"
@@ -95,13 +96,44 @@ static void RequireListed(int32_t gameClassId, GameListType type) {
   Require(list && list->GameList.contains(gameClassId), ErrCode::GAME_NOT_IN_GAME_LIST);
 }
 
+static Ptr<const GameEntryInfo2> EntryOf(int32_t gameClassId) {
+  for (auto* ids : {&GameEntryManager2::RankingEntryIds, &GameEntryManager2::JoyEntryIds})
+    for (int32_t id : *ids)
+      if (auto entry = GameEntryManager2::GetGameEntfyInfo(id); entry->GameClassId == gameClassId) return entry;
+  return nullptr;
+}
+
+// What the lobby offers by entries is open on their days only, and ranked in its turn.
+static void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId = -1) {
+  RequireListed(gameClassId, type);
+  Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+  if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return;
+  if (auto timed = GameEntryManager::GetGameEntfyInfo(entryId))
+    return Require(timed->GameListType == type && GameEntryManager::GetCurrentGameId(entryId) == gameClassId,
+                   ErrCode::GAME_ENTRY_UPDATED);
+  auto entry = EntryOf(gameClassId);
+  Require(bool(entry), ErrCode::GAME_ENTRY_NOT_EXIST);
+  Require(GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime()), ErrCode::GAME_ENTRY_NOT_OPEN);
+  Require(type != GameListType::Ranking || GameEntryManager2::GetCurrentGameListType(entry->Id) == type,
+          ErrCode::GAME_ENTRY_UPDATED);
+}
+
+// The servers found the teams of cups and challenges themselves.
+static bool IsFoundedByPlayers(GameListType type) {
+  return type != GameListType::Solo && type != GameListType::Guild && type != GameListType::Competition;
+}
+
+static void Describe(TeamPlayerInfo& member, const Player& player) {
+  member.Name = player.Name, member.Icon = player.Icon, member.Gender = player.Gender;
+  member.CharacterClassId = player.CharacterClassId;
+  member.Level = player.Level, member.Rank = player.Rank, member.Score = player.Score();
+  member.Season = player.Season, member.Title = player.Title, member.GuildId = player.GuildId;
+}
+
 Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
   auto member = New<TeamPlayerInfo>();
   member->PlayerId = player.Id;
-  member->Name = player.Name, member->Icon = player.Icon, member->Gender = player.Gender;
-  member->CharacterClassId = player.CharacterClassId;
-  member->Level = player.Level, member->Rank = player.Rank, member->Score = player.Score();
-  member->Season = player.Season, member->Title = player.Title, member->GuildId = player.GuildId;
+  Describe(*member, player);
   member->Ready = LocalServer::IsSample(player.Id);
   return member;
 }
@@ -324,6 +356,8 @@ void TeamService::Step() {
   }
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
+    for (auto& member : team->Members())
+      if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
     if (std::ranges::none_of(team->Members(), plays)) ComeBack(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) &&
@@ -453,6 +487,8 @@ static int32_t Barrier(LocalServer& server, const Team& team, const Player& play
 
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
   Require(!teams.IsKeptByCup(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
+  Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   if (req.GameType == GameListType::Boss) RequireTicket(player, req.CostId);
   auto team = teams.Make(req.GameClassId, req.GameType);
   team->EntryId = req.EntryId, team->CostId = req.CostId, team->CostCount = req.CostId > 0;
@@ -487,6 +523,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
                    const PlayerTeamInviteRequest& req) {
   auto team = OwnTeam(teams, player);
   auto& guest = server.GetPlayer(req.TargetPlayerId);
+  player.AddRecentlyPlayer(guest.Id);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsKeptByCup(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
@@ -496,10 +533,14 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
     faction = team->FindSeat(player.Id).row->Faction;
     Require(guest.GuildId == player.GuildId, ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
   }
+  if (auto cup = team->UserData.As<TeamCompetitionData>())
+    Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
+            ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
   if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id, msg->GameClassId = team->GameClassId, msg->GameType = team->GameType, msg->Faction = faction;
   msg->PlayerInfo = team->FindPlayerInfo(player.Id);
+  guest.AddRecentlyPlayer(player.Id);
   server.PushTo(guest.Id, MsgType::PLAYER_BE_INVITE_GAME, msg);
 }
 ANSWER(PLAYER_TEAM_INVITE, Invite)
@@ -522,7 +563,10 @@ ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
   auto team = LedTeam(teams, player);
-  auto next = teams.Make(req.GameClassId, req.IsPrivate ? GameListType::Private : GameListType::Joy);
+  auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
+  Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  RequireOffered(player, req.GameClassId, type);
+  auto next = teams.Make(req.GameClassId, type);
   Require(next->GetMaxPlayerCount(false) >= team->Members().Count(), ErrCode::TEAM_FULL);
   next->Id = team->Id, next->TeamLeaderId = team->TeamLeaderId;
   for (auto& member : team->Members()) next->AddMember(member, -1);
@@ -618,7 +662,7 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
                        const PlayerStartGameRequest& req) {
   constexpr int32_t kTryOut = 24;  // of a hero; it stands in no list
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
-  if (req.GameClassId != kTryOut) RequireListed(req.GameClassId, req.GameType);
+  if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   bool learns = accounts.NeedsLesson(player.Id);
   MatchOrder order{

@@ -217,7 +217,8 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return Hit(As<HitInfoPhy>(step), blow);
     case SourceMove: {
       auto& move = As<StInfoSourceMove>(step);
-      return Rush(Rot() * move.Dir * (move.Speed * move.Duration), move.Speed), nullptr;
+      float speed = move.Speed * self.Scale;  // so that he gets as far as his mark, which grows with him
+      return Rush(Rot() * move.Dir * (speed * move.Duration), speed), nullptr;
     }
     case SourceMoveToTarget: {
       auto& move = As<StInfoSourceMoveToTarget>(step);
@@ -363,7 +364,8 @@ Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
 Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
-  Vector3 way = (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType);
+  Vector3 way =
+      (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
   auto out = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
     it.StartPos = from, it.Rot = Rot(), it.Speed = step.Speed, it.FlyEffectId = step.FlyEffectId;
     it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
@@ -630,11 +632,12 @@ void Cast::Create(const StInfoCreateEntity& step) {
 
 // It traps the first foe that it meets, and hurts him when it bursts.
 void Cast::SendBubble(const StInfoShootBubble& step) {
-  Vector3 from = myCaster.Pos();
-  auto& bubble = match.Add<BodyOf<BubbleEntity, BubbleInfo>>(step.EntityClassId, from + Rot() * step.Offset, Rot());
+  Vector3 from = myCaster.Pos(), start = from + Rot() * step.Offset * self.Scale;
+  auto& bubble = match.Add<BodyOf<BubbleEntity, BubbleInfo>>(step.EntityClassId, start, Rot());
+  bubble.self.Scale = self.Scale;  // for who comes later; the others see it grow
   auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
-    it.StartPos = bubble.Pos(), it.Rot = Rot(), it.Speed = step.Speed, it.Duration = step.FlyTime;
-    it.Dist = Distance(it.StartPos, match.ground.Reach(from, it.StartPos + Ahead(Rot()) * (step.Speed * step.FlyTime)));
+    it.StartPos = start, it.Rot = Rot(), it.Speed = step.Speed * self.Scale, it.Duration = step.FlyTime;
+    it.Dist = Distance(start, match.ground.Reach(from, start + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   auto trap = [&bubble, &caster = myCaster](Fighter& foe) {
     auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = bubble.Id(); });
@@ -652,7 +655,8 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
     auto& match = bubble.match;
     for (auto* foe : match.fighters)
       if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() && !foe->Evades() &&
-          Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->Radius()))
+          Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->Radius(),
+                  Vector3{1, 1, 1} * bubble.self.Scale))
         return trap(*foe), true;
     return false;
   };
@@ -675,7 +679,7 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   };
   if (step.ScaleTime <= 0) return fly();
   bubble.Do<BubbleScaleActionEntity>([&](auto& it) {
-    it.SourceId = myCaster.Id(), it.Offset = step.Offset, it.StartScale = 1, it.Time = step.ScaleTime;
+    it.SourceId = myCaster.Id(), it.Offset = step.Offset, it.StartScale = self.Scale, it.Time = step.ScaleTime;
     it.FromScale = step.FromScale, it.ToScale = step.ToScale;
   });
   match.After(step.ScaleTime, fly);
@@ -691,6 +695,11 @@ void Cast::Rush(Vector3 way, float speed, const Text& track) {
   auto& action = myCaster.Do(move);
   myCaster.Follow(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
   myRush = action.Cookie();
+  // The end comes before the clients have shown the last of it, so it tells the place.
+  action.step = [follow = action.step, &caster = myCaster, cookie = myRush](float seconds) {
+    if (follow(seconds)) caster.End(cookie, false, caster.Here());
+    return false;
+  };
 }
 
 }  // namespace sim

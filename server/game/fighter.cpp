@@ -517,6 +517,7 @@ int32_t Fighter::Switch() {
 
 int32_t Fighter::PickSpare(Arm& arm) {
   if (!arm.IsFor(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
+  if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
   arm.Stow(*this);
   return 0;
@@ -595,9 +596,9 @@ void Fighter::Take(const Blow& blow) {
     value = std::min(Absorb(value, blow), self.Hp());
     TellHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
-    if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), false);
+    if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), true);
     if (IsFoeOf(source) && blow.skill.AddAttackAnger)
-      source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), false);
+      source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
     auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
     if (known == myAttackers.end()) known = myAttackers.insert(known, {&source, 0, 0});
     known->time = match.Now(), known->damage += value;
@@ -627,7 +628,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
       msg.TargetId = msg.SourceId = Id(), msg.DamageValue = damage, msg.EffectId = by.effectId;
     });
   self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
-  self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), false);
+  self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), true);
   if (!Alive()) Die(nullptr, by.body);
 }
 
@@ -650,8 +651,8 @@ void Fighter::Die(const Blow* blow, const Body* by) {
     it.SkillClassId = blow ? blow->skill.ClassId : 0;
     it.PropDictBeforeDie = before;
   });
-  if (killer && IsFoeOf(*killer)) killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), false);
-  if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), false);
+  if (killer && IsFoeOf(*killer)) killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), true);
+  if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), true);
   DropAll();
   EndAll({Type::Die});
   if (blow && blow->weapon && blow->source.seat && seat)
@@ -666,7 +667,7 @@ void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   match.Tell(MsgType::GAME_PASSIVE_BUFF, buff);
   self.AddPassivePropDict(buff->Props);
   self.AddHp(buff->Hp, buff->ChangeHpType, buff->HpToExp);
-  self.AddAnger(buff->Anger, false);
+  self.AddAnger(buff->Anger, true);
   self.SetMoney(self.Money() + buff->Money);
   if (buff->Exp != 0) self.SetExp(self.Exp + buff->Exp);
   self.AddLevel(buff->Level);

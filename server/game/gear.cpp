@@ -317,7 +317,8 @@ Action& Arm::Cover(const Ref<CoveredActionEntity>& hiding) {
   auto& fighter = *owner;
   hiding->WeaponId = Id();
   auto& covered = fighter.Do(hiding);
-  fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, fighter.info.CoveredSpeed}});
+  int32_t pace = fighter.info.CoveredSpeed + Formula::GetWeaponKitProp(&self, PropType::CoverAdditionMoveSpeed);
+  fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, pace}});
   covered.ended = [this, &fighter, hiding](bool) {
     fighter.self.RemoveActionProp(hiding->Cookie), End(Type::WeaponCover);
   };

@@ -73,7 +73,7 @@ Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from, const A
   if (auto gain = record.As<PassiveBuffActionEntity>()) {
     End(Do(gain).Cookie(), false);
     self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
-    self.AddAnger(gain->Anger, false);
+    self.AddAnger(gain->Anger, true);
     if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);
     self.AddLevel(gain->Level);
     return nullptr;

@@ -53,7 +53,7 @@ class CelebrationSignInOldController : public CelebrationSignInController {
   COMPONENT(CelebrationSignInOldController, CelebrationSignInController)
 };
 
-void CelebrationSignInOldController::Started() { Follow(MyEventManager::OnCelebrationSignInOldChanged); }
+void CelebrationSignInOldController::Started() { Follow(MyEventManager::OnCelebrationSignInOldChanged), FollowState(); }
 
 EventProgress CelebrationSignInOldController::Days(DateTime now) {
   return Celebration_SignInOldReward::CalcProgresses(now, *myInfo, Me());
@@ -82,7 +82,7 @@ class CelebrationShareController : public Base {
   COMPONENT(CelebrationShareController, CelebrationControllerBase)
 };
 
-void CelebrationShareController::Started() { Follow(MyEventManager::OnCelebrationShareChanged); }
+void CelebrationShareController::Started() { Follow(MyEventManager::OnCelebrationShareChanged), FollowState(); }
 bool CelebrationShareController::ShouldPopupPanel(DateTime now) { return Today(now).IsOpen(); }
 bool CelebrationShareController::IsRed(DateTime now) { return Today(now).CanClaim(); }
 

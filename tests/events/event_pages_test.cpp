@@ -179,6 +179,28 @@ TEST_F(Events, WhatIsOfferedIsBought) {
   EXPECT_TRUE(Until([] { return !Seen("GrowthFund/BuyBtn"); }, 2));
 }
 
+TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
+  ASSERT_TRUE(EntersLobby());
+  const std::tuple<int32_t, std::function<void()>, const char*> requests[] = {
+      {ReqType::PLAYER_REPLACE_BATTLE_TASK, [&] { Click("TasksBtn"); }, "Tasks/RefreshBtn"},
+      {ReqType::PLAYER_SELL_KIT, [&] { Click("BagBtn"), Click("KitsTab"); }, "SellBtn"},
+      {ReqType::PLAYER_BUY_CELEBRATION, [&] { OpenPage(641); }, "Market/BuyBtn"},
+      {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(609); }, "RefreshBtn"}};
+  for (auto& [reqType, open, name] : requests) {
+    SCOPED_TRACE(name);
+    open();
+    server.Misbehave(reqType, ServerFront::Late);
+    Click(name), Click("ConfirmDialog/ConfirmBtn");
+    Weak<Button> button = Seen(name)->Get<Button>();
+    Click(name);
+    EXPECT_FALSE(Seen("ConfirmDialog"));
+    server.SendLate(), Wait(0.3);
+    EXPECT_TRUE(button->interactable);
+    EXPECT_EQ(std::ranges::count(server.received, reqType), 1);
+    CloseWindowsAbove();
+  }
+}
+
 TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
   constexpr int32_t kChest = 34030, kDumpling = 34003, kLantern = 34009;
   ASSERT_TRUE(EntersLobby());
@@ -272,20 +294,25 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
   }
 }
 
-TEST_F(Events, TheLobbysButtonFollowsTheWindowsByItself) {
+TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {
   ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
   server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
   DateTime start = DateTime::Now().AddMilliseconds(20'000);
   for (auto& [id, cel] : CelebrationManager::GetAll()) cel->EndTimeShow = cel->StartTimeShow;
   Row(607).StartTime = Row(607).StartTimeShow = start, Row(607).EndTimeShow = start.AddMilliseconds(3000);
+  Row(610).StartTime = start, Row(610).EndTime = Row(607).EndTimeShow;
+  auto hasTask = [] {
+    return std::ranges::count(Me().Tasks, 34001, [](auto& task) { return task->TaskClassId; }) == 1;
+  };
   ASSERT_TRUE(EntersLobby());
-  EXPECT_FALSE(Seen("EventsBtn") || IsRed(607));
+  EXPECT_FALSE(Seen("EventsBtn") || IsRed(607) || hasTask());
   int refreshes = 0;
   CelebrationTotalController::Instance()->OnCelNewFlagRefresh.Add(this, [&] { ++refreshes; });
   LobbyUIRoot::Instance()->OnRootUIReady();  // once more starts no second timer
   ASSERT_TRUE(Sees("EventsBtn"));
-  EXPECT_TRUE(IsRed(607));
+  EXPECT_TRUE(IsRed(607) && hasTask());
   EXPECT_TRUE(Until([] { return !Seen("EventsBtn"); }, 5));
+  EXPECT_FALSE(hasTask());
   EXPECT_EQ(refreshes, 2);
 }
 
@@ -324,6 +351,16 @@ TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
   Row(624).EndTime = Row(624).StartTime;
   share(), OpenPage(971), Click("Postcards/Btn");
   EXPECT_TRUE(TakesRewards());
+}
+
+TEST_F(Events, AShareIsRewardedOnItsDayOnly) {
+  ASSERT_TRUE(EntersLobby());
+  auto state = New<PlayerShareRewardInfo>();
+  state->DayIndex = TimeManager::CalcDaysUtc(Row(624).StartTime, DateTime::Now()), state->Finishes = {3};
+  KeepEventState(server, MeOnServer(), Row(624), state);
+  EXPECT_TRUE(Until([] { return IsRed(624); }, 1));
+  clock.Advance(kDay);
+  EXPECT_TRUE(Until([] { return !IsRed(624); }, 2));
 }
 
 TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {

@@ -10,7 +10,7 @@
 namespace {
 
 struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
-  static constexpr int32_t kSignIn = 601, kLesson = 9;
+  static constexpr int32_t kSignIn = 601, kOlderSignIn = 603, kLesson = 9;
 
   // It is that time, and he is in the lobby.
   void Comes(DateTime then) {
@@ -29,11 +29,12 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
   }
   void SignsIn(int32_t day) {
     CloseWindowsAbove();
-    EXPECT_TRUE(IsRed(kSignIn));
-    OpenPage(kSignIn), Click("Item/SignIn");
-    EXPECT_TRUE(TakesRewards());
+    for (int32_t id : {kOlderSignIn, kSignIn}) {
+      EXPECT_TRUE(IsRed(id)) << id;
+      OpenPage(id), Click("Item/SignIn");
+      EXPECT_TRUE(TakesRewards() && !IsRed(id)) << id;
+    }
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(kSignIn))->Count, day);
-    EXPECT_FALSE(IsRed(kSignIn));
     EXPECT_EQ(Answer(ReqType::PLAYER_SIGNIN, Ints{kSignIn}), ErrCode::PLAYER_TASK_HAS_RECEIVED);
     ExpectSameBelongings();
     CloseWindowsAbove();

@@ -6,6 +6,7 @@
 #include "server/game/gear.h"
 #include "server/images.h"
 #include "server/object_store.h"
+#include "server/social.h"
 #include "social/screens/player_card.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/records.h"
@@ -365,6 +366,7 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   ASSERT_TRUE(Enters("NewLobby"));
   EXPECT_FALSE(games.MatchOf(other.id));
   EXPECT_FALSE(other.LastPush(MsgType::PLAYER_GAME_COMPLETE));
+  EXPECT_EQ(server.Get<MailService>().kept.Boxes.at(other.id).back().mail->Title, "mail_match_ended");
 
   CloseWindowsAbove();
   Click("GM"), Types("Ids/GameId", std::to_string(gameId));

@@ -121,6 +121,21 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   EXPECT_TRUE(Reads("ChatLine", ">come<")) << "the lobby's line shows the words without the command";
 }
 
+TEST_F(GuildLife, TellsWhomItDeclinesAndMindsItsNotice) {
+  Visitor bob(*this, "bob"), cara(*this, "cara");
+  int32_t id = Founds(bob, GuildJoinLimitType::Invite);
+  for (int times : {1, 2}) {
+    ASSERT_EQ(cara.Ask(ReqType::PLAYER_ENTER_GUILD, id).errCode, 0);
+    ASSERT_EQ(bob.Ask(ReqType::PLAYER_REFUSE_ENTER_GUILD, cara.id).errCode, 0);
+    auto declines = [](auto& letter) { return letter.mail->Title == "mail_declined"; };
+    EXPECT_EQ(std::ranges::count_if(server.Get<MailService>().kept.Boxes.at(cara.id), declines), times);
+  }
+
+  auto request = New<GuildModiferRequest>();
+  request->GuildNotice = "Buy from GoldSeller";
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_ILLEGAL);
+}
+
 TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   Found();
   Visitor bob(*this, "bob");

@@ -8,6 +8,7 @@
 #include "social/chat.h"
 #include "social/fixture.h"
 #include "support/second_client.h"
+#include "teams/team_requests.h"
 
 namespace {
 
@@ -201,9 +202,12 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   SignUp("Cup200");
   OperPlayerCompetitionSignUpCancel::DoOperation(200, 0);
   Click("SignUpBtn");
-  Click("TeamUI/InviteBtn"), Click("FriendsBar/InviteBtn"), CloseWindow();
+  Click("TeamUI/InviteBtn"), Click("FriendsBar/InviteBtn");
+  EXPECT_TRUE(IsTold("TEAM_INVITE_TARGET_RANK_NOT_ENOUGH"));
+  CloseWindow();
+  OperPlayerTeamInvite::DoOperation(LocalServer::kFirstSampleId + 2);
   auto& teams = server.Get<TeamService>();
-  ASSERT_TRUE(Reads("TeamUI", "Ben"));
+  ASSERT_TRUE(Reads("TeamUI", "Dario"));
   teams.Add(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
   WindowManager::Instance()->CloseAll();
   clock.Advance(60'000);

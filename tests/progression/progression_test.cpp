@@ -117,6 +117,11 @@ TEST_F(Progressing, TheLastSeasonGoesOnWithoutAnEnd) {
   EXPECT_TRUE(Sees("RankAwardBtn"));
   Click("HistoryBtn");
   EXPECT_TRUE(Sees("RankingHistoryPanel"));
+  CloseWindowsAbove();
+  Click("BattlePassBtn");
+  EXPECT_TRUE(Sees("ScrollGrid/GetBtn"));
+  Click("BuyPassBtn");
+  Look("pass_last_season");
 }
 
 TEST_F(Progressing, AwardsSumWhatIsNamedTwiceAndSkipWhatIsUnknown) {
@@ -198,6 +203,7 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   Click("BattlePassBtn");
   WindowManager::Instance()->Popup("BuyBattlePassPanel");
   ASSERT_TRUE(Sees("BuyPassLevelBtn"));
+  TaskManager::TasksOf(MeOnServer(), TaskType::BattleWeekly)[0]->TaskState = TaskState::Completed;
   clock.Set(DateTime::Of(2027, 1, 1));
   int32_t diamonds = MeOnServer().Diamond();
   Click("BuyPassLevelBtn");
@@ -210,8 +216,8 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   while (!Seen("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) CloseWindow(), Wait(0.5);
   ASSERT_TRUE(Sees("NewSeasonPanel"));
   auto& mail = *server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail;
-  EXPECT_EQ(mail.Title, "mail_season");  // four levels of the pass and the first reward of his rank
-  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 28}}));
+  EXPECT_EQ(mail.Title, "mail_season");  // five levels of the pass, the last by his task, and his rank's first reward
+  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 10 + 28}}));
   EXPECT_EQ(mail.ExpireTime, 0);
 }
 
@@ -241,6 +247,8 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   for (int64_t* time : {&me.DailyProductRefreshTime, &me.EssencesPoolUpdateTime, &me.KeyPoolUpdateTime, &nextChest})
     *time = LocalServer::Now() + kYear;
   me.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(365);
+  auto& gifts = me.PromotionGiftNewHero->Actives;
+  gifts[1] = LocalServer::Now() + kYear;
   auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
   int32_t season = std::exchange(me.Season, 4);
   ben.Season = 4;
@@ -250,6 +258,7 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   EXPECT_LE(me.LastDailyBattleTaskRefreshTime, DateTime::Now());
   for (int64_t time : {me.EssencesPoolUpdateTime, me.KeyPoolUpdateTime}) EXPECT_LE(time, LocalServer::Now());
   for (int64_t time : {me.DailyProductRefreshTime, nextChest}) EXPECT_LE(time, LocalServer::Now() + kDay);
+  EXPECT_TRUE(Until([&] { return gifts.at(1) <= LocalServer::Now() + 2 * kDay; }, 2));
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {

@@ -120,6 +120,17 @@ TEST_F(ShopMishaps, WithoutACouponLeftTheFullPriceStands) {
   EXPECT_EQ(before - Me().Diamond(), 480);
 }
 
+TEST_F(ShopMishaps, WhoseCouponIsOverSeesTheFullPriceBeforeHePaysIt) {
+  int32_t before = Me().Diamond();
+  BuyConfirmPanel::Sell(2020);
+  Me().RemoveCollection(6400, 1, {});
+  for (int32_t paid : {0, 480}) {
+    Click("BuyConfirmPanel/Diamond"), Wait(0.2);
+    EXPECT_EQ(before - Me().Diamond(), paid);
+    if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "480");
+  }
+}
+
 TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {
   const_cast<CollectionInfo&>(ItemParts::Row(kVoucher)).Price.clear();
   BuyChestVoucherConfirmPanel::Popup(kVoucher, 10, {});

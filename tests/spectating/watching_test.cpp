@@ -240,6 +240,17 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
 
+TEST_F(Watching, ATrainingsToolsAreForWhoTrains) {
+  ASSERT_TRUE(EntersLobby());
+  auto& match = games.Start({.gameClassId = 5, .seats = {{101}}});
+  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
+  OperPlayerEnterLiveGame::DoOperation(match.game->Id);
+  ASSERT_TRUE(Sees("GameObserveUI"));
+  Wait(1), Snap("live_training");
+  EXPECT_TRUE(Seen("GameTrainingNoviceUI"));
+  EXPECT_FALSE(Seen("GameTrainingNoviceUI/WeaponBtn"));
+}
+
 TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
   ASSERT_TRUE(EntersLobby());
   int32_t voucher = GetsVouchers(1);
@@ -282,6 +293,8 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   auto& match = *games.MatchOf(host.id);
   ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing && Seen("LeftScrollGrid/Selected"); }));
   Wait(4), Snap("audience");
+  EXPECT_EQ(Visitor(*this, "stranger").Ask(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode,
+            ErrCode::GAME_NOT_EXISTS);
 
   auto& first = *match.SeatOf(MeManager::MainObservePlayerId());
   auto& mate =

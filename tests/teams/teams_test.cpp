@@ -70,6 +70,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   other.Ask(ReqType::PLAYER_TEAM_INVITE,
             Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
   ASSERT_TRUE(Sees("InvitePanel"));
+  EXPECT_EQ(MeOnServer().RecentlyPlayerList, List{other.id});
+  EXPECT_EQ(server.GetPlayer(other.id).RecentlyPlayerList, List{Me().Id});
   Wait(0.5), Snap("invitation");
   Click("AcceptBtn");
   Click("ReadyBtn");
@@ -323,6 +325,31 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   clock.Advance(30'000), Wait(3);
   ExpectSameSeats();
   EXPECT_EQ(Mine().Members().size(), 2u);
+}
+
+TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
+  ASSERT_TRUE(EntersLobby());
+  auto& teams = server.Get<TeamService>();
+  Visitor leader(*this, "leader");
+  leader.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  TeamManager::Instance()->HandleQRCode(ToText(teams.TeamOf(leader.id)->Id));
+  ASSERT_TRUE(Sees("ReadyBtn"));
+  auto moveTo = [&](int32_t gameClassId) {
+    return leader
+        .Ask(ReqType::PLAYER_TEAM_TRANSFER,
+             Make<PlayerTeamTransferRequest>([&](auto& req) { req.GameClassId = gameClassId; }))
+        .errCode;
+  };
+  EXPECT_EQ(moveTo(3), 0);
+  EXPECT_TRUE(Until([] { return Mine().GameClassId == 3; }, 5));
+  EXPECT_EQ(Mine().TeamLeaderId, leader.id);
+  ExpectSameSeats();
+
+  clock.Advance(2 * 86'400'000);  // to a Monday
+  EXPECT_EQ(moveTo(2), ErrCode::GAME_ENTRY_NOT_OPEN) << "it opens on Fridays";
+  auto match = teams.Make(14, GameListType::Guild);
+  teams.Add(match, server.GetPlayer(leader.id));
+  EXPECT_EQ(moveTo(3), ErrCode::GAME_LIST_TYPE_NOT_EXIST) << "it would no longer be the guilds' match";
 }
 
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {

@@ -68,6 +68,9 @@ void PlayerBagPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &PlayerBagPanel::OnToggleChanged);
   myScrollGrid->OnGetItem = {this, &PlayerBagPanel::OnGetItem};
   myScrollGrid->OnCacheItem.Add(this, &PlayerBagPanel::OnCacheItem);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) RefrashList();
+  });
 }
 
 void PlayerBagPanel::Enabled() { RefrashList(); }

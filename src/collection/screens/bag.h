@@ -72,6 +72,7 @@ class PlayerBagDetailItem : public Component {
   Ptr<const CollectionInfo> collectionInfo;
   OwnedEntry myInfo;
   Weak<PlayerBagPanel> myPanel;
+  OneAtATime myRequest;
 
  private:
   Weak<Node> mySlot, mySellMoneyObj;
@@ -79,7 +80,6 @@ class PlayerBagDetailItem : public Component {
   List<Weak<Node>> myExpireObjs;
   Weak<Button> mySellBtn;
   Weak<CollectionItemUI> myItemUI;
-  OneAtATime myRequest;
 };
 
 class PlayerBagPanel : public Component {

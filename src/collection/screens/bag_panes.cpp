@@ -52,6 +52,7 @@ class UsableBagDetailItem : public PlayerBagDetailItem {
 
  private:
   virtual void UseBtnClickHandler();
+  void Use();
   Weak<Button> myUseBtn;
 };
 
@@ -167,6 +168,10 @@ void UsableBagDetailItem::Created() {
 }
 
 void UsableBagDetailItem::UseBtnClickHandler() {
+  myRequest.Run([this] { Use(); }, myUseBtn);
+}
+
+void UsableBagDetailItem::Use() {
   if (collectionInfo->CollectionType == CollectionType::AffectPropItem)
     return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), [id = myInfo.Id(), refresh = Refresh()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));

@@ -111,6 +111,10 @@ void CharacterDetailPanel::Enabled() {
 
 void CharacterDetailPanel::HandlePlayerUpdate() {
   Me().OnCollectionActive.Add(this, &CharacterDetailPanel::MainPlayer_OnCollectionActive);
+  if (!IsActive() || myLevelUpPanel->myClassId == 0) return;
+  UpdateStatus();
+  myLevelUpPanel->Init(myLevelUpPanel->myClassId);
+  mySkillLevelUpPanel->Init(myLevelUpPanel->myClassId);
 }
 
 void CharacterDetailPanel::OnClose() {

@@ -230,7 +230,8 @@ void CharacterSkillLevelUpPanel::ShowSkill() {
 void CharacterSkillLevelUpPanel::Upgrade() {
   int32_t skillId = myIcon->SkillId;
   if (!HeroSkillLevelManager::CanUpgrade(Me(), skillId)) return Prompts::Toast("CharacterSkillLevelUpPanel.cost");
-  OperPlayerHeroSkillUpgrade::DoOperation(skillId, {this, [=, this](int32_t code) { HandleReply(skillId, code); }});
+  auto answered = [=, this](int32_t errCode) { HandleReply(skillId, errCode); };
+  myRequest.Run([&] { OperPlayerHeroSkillUpgrade::DoOperation(skillId, {this, answered}); });
 }
 
 void CharacterSkillLevelUpPanel::HandleReply(int32_t skillId, int32_t errCode) {

@@ -2,6 +2,7 @@
 // How a hero grows: his level, the levels of his skills, and the dots that tell of a skill that can be raised.
 
 #include "lobby/red_points.h"
+#include "shop/shop_requests.h"
 
 class Animator;
 class Button;
@@ -110,4 +111,5 @@ class CharacterSkillLevelUpPanel : public Component {
   Weak<UISound> myLvUpSound;
   List<LvUpEffect> myLvUpEffects;  // by the icon's place
   Weak<CharacterSkillIconLevel> myIcon;
+  OneAtATime myRequest;
 };

@@ -123,7 +123,7 @@ void DrawingBaseUI::HandleCompleteClick() {
     });
   };
   int32_t cost = CompleteCost();
-  if (cost < 1) return complete();
+  if (cost < 1) return myRequest.Run(complete, myCompleteBtn);
   if (cost > Me().Diamond())
     Prompts::Ask([] { ShopPanel::SwitchToPanel("Diamond"); }, "Diamond_not_enough");
   else

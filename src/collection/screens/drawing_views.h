@@ -4,6 +4,7 @@
 #include "collection/drawing_manager.h"
 #include "core/event.h"
 #include "engine/node.h"
+#include "shop/shop_requests.h"
 
 class Button;
 class GrayUI;
@@ -54,6 +55,7 @@ class DrawingBaseUI : public Component {
   Weak<GrayUI> myMakeGray;
   Weak<Node> myFastCompleteObj, myCompleteObj, myCostEnableObj, myCostDisableObj;
   List<Weak<Label>> myCompleteCostText;
+  OneAtATime myRequest;
 };
 
 class DrawingItem : public DrawingBaseUI {

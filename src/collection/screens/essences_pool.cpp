@@ -7,6 +7,7 @@
 #include "lobby/red_points.h"
 #include "presentation/ui_sound.h"
 #include "progression/function_limits.h"
+#include "shop/shop_requests.h"
 #include "ui/dialogs/delay_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -26,6 +27,7 @@ class EssencesPoolUI : public PlayerUIBase {
   List<Weak<Node>> myEffectList;  // from empty to full
   Weak<Node> myClickEffect;
   Weak<Label> myContentText;
+  OneAtATime myRequest;
 };
 
 // The card of its speed or of its size.
@@ -94,7 +96,8 @@ void EssencesPoolUI::UpdateContent() {
 void EssencesPoolUI::Pick() {
   if (Me().EssencesPool() <= 1) return;
   Parts::Show(myClickEffect, false), Parts::Show(myClickEffect, true);
-  OperPlayerPickEssences::DoOperation({this, [this](int32_t errCode) { Prompts::Refused(errCode), UpdateContent(); }});
+  auto answered = [this](int32_t errCode) { Prompts::Refused(errCode), UpdateContent(); };
+  myRequest.Run([&] { OperPlayerPickEssences::DoOperation({this, answered}); });
 }
 
 // ---- upgrades

@@ -156,6 +156,9 @@ void KitComposePanel::Created() {
         ->OnClick.Add(this, [this](WeaponKitItem& cell) { cell.node->SetActive(false), Insert(cell.myData, false); });
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive() && !myMerge.IsRunning()) Enabled(), myLuckyUI->Refresh();
+  });
 }
 
 void KitComposePanel::Enabled() {

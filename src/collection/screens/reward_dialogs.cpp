@@ -151,7 +151,12 @@ void AffectPropItemRewardPanel::OnFinish() { WindowManager::Instance()->Close(*n
 
 // ---- a choice
 
-void SelectableItemPanel::Created() { myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick); }
+void SelectableItemPanel::Created() {
+  myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has chosen may have been lost
+    if (IsActive() && !Me().GetCollectionData(myIndex)) WindowManager::Instance()->Close(*node);
+  });
+}
 
 void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
   myIndex = index, myCallback = std::move(callback), myCanSelect = false;
@@ -203,5 +208,5 @@ void SelectableItemPanel::DoSelect(int32_t id) {
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
     done();
   };
-  OperPlayerUseSelectableItem::DoOperation(myIndex, id, chosen);
+  myRequest.Run([&] { OperPlayerUseSelectableItem::DoOperation(myIndex, id, chosen); }, myConfirmBtn);
 }

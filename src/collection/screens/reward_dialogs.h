@@ -4,6 +4,7 @@
 #include "collection/collection_manager.h"
 #include "core/callback.h"
 #include "engine/component.h"
+#include "shop/shop_requests.h"
 #include "ui/lists/item_pool.h"
 
 class Button;
@@ -126,6 +127,7 @@ class SelectableItemPanel : public Component {
   int32_t myIndex = 0;
   List<int32_t> myIdList;
   Callback<void()> myCallback;
+  OneAtATime myRequest;
   bool myCanSelect = false;
 };
 

@@ -34,6 +34,9 @@ void WeaponDetailPanel::Created() {
   myFreeKitGrid->OnFillItem.Add(this, &WeaponDetailPanel::MyFreeKitGrid_OnFillItem);
   myShowAllToggle->OnValueChanged.Add(this, [this](bool) { InitFreeKits(); });
   myWearedKitItems.resize(Formula::MAX_KIT_SLOT);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) Init(myClassId, myIdList);
+  });
 }
 
 // ---- the weapon
@@ -213,7 +216,7 @@ void WeaponDetailPanel::HandleWearClicked() {
   auto answered = [=, this](int32_t errCode) {
     if (!Prompts::Refused(errCode)) DoWear(weapon, slot, index);
   };
-  OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered});
+  myRequest.Run([&] { OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered}); });
 }
 
 void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
@@ -227,8 +230,9 @@ void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
 
 void WeaponDetailPanel::HandleTakeOffClicked() {
   int32_t index = SelectedWorn(), weapon = myClassId, slot = myCurWearedSlot;
-  if (index > 0)
-    OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, [=, this] { DoTakeOff(weapon, slot, index); }});
+  if (index < 1) return;
+  auto takenOff = [=, this] { DoTakeOff(weapon, slot, index); };
+  myRequest.Run([&] { OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, takenOff}); });
 }
 
 void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {

@@ -2,6 +2,7 @@
 // The window of one weapon, in which the player puts its kits on and takes them off.
 
 #include "collection/owned_entries.h"
+#include "shop/shop_requests.h"
 
 class Animator;
 class Button;
@@ -77,5 +78,6 @@ class WeaponDetailPanel : public Component {
   List<Weak<WeaponKitItem>> myWearedKitItems;  // by slot
   Map<int32_t, RoutineSlot> myHideBgCoroDict;
   RoutineSlot myWeaponRoutine;
+  OneAtATime myRequest;
   bool myInit = false;
 };

@@ -406,7 +406,7 @@ void RobotLight::SetScreen(Prefab prefab, bool anim) { Replace(myScreenObj, pref
 void RobotLight::SetTopLight(bool anim) { SetScreen(myScreenTopLight, anim); }
 void RobotLight::SetButtonLB(Prefab prefab, bool anim) { Replace(myButtonLbObj, prefab, *myBoneLB, anim); }
 void RobotLight::SetButtonRB(Prefab prefab, bool anim) { Replace(myButtonRbObj, prefab, *myBoneRB, anim); }
-void RobotLight::LightOk(bool on) { SetButtonRB(on ? myConsoleRbPrefab : nullptr, on); }
+void RobotLight::LightOk(bool on) { SetButtonRB(on ? myConsoleRbPrefab : myConsoleRbOffPrefab, on); }
 void RobotLight::SetEmojiEffect(Prefab prefab) { Replace(myLightEmoji, prefab, *myBoneHead, true); }
 
 void RobotLight::SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim) {

@@ -140,7 +140,7 @@ class RobotLight : public SceneInstance<RobotLight, PlayerUIBase> {
 
   void Created() override;
   COMPONENT(RobotLight, PlayerUIBase, myBoneScreen, myBoneLB, myBoneRB, myBoneHead, myButtonLB, myButtonRB,
-            myScreenTopLight, myConsoleLbPrefab, myConsoleRbPrefab, myStartEffect, myBtnStart)
+            myScreenTopLight, myConsoleLbPrefab, myConsoleRbPrefab, myConsoleRbOffPrefab, myStartEffect, myBtnStart)
 
  private:
   void Init() override;
@@ -148,7 +148,7 @@ class RobotLight : public SceneInstance<RobotLight, PlayerUIBase> {
   static void Replace(Weak<Node>& shown, Prefab prefab, Node& bone, bool anim);
   Weak<Node> myBoneScreen, myBoneLB, myBoneRB, myBoneHead;
   Weak<LobbyModelButton> myButtonLB, myButtonRB;
-  Weak<Node> myScreenTopLight, myConsoleLbPrefab, myConsoleRbPrefab, myStartEffect;
+  Weak<Node> myScreenTopLight, myConsoleLbPrefab, myConsoleRbPrefab, myConsoleRbOffPrefab, myStartEffect;
   Weak<ModelButton> myBtnStart;
   Weak<Node> myScreenObj, myButtonLbObj, myButtonRbObj, myLightEmoji;
   std::unordered_map<const Node*, Weak<Node>> myScreenEffectDict;

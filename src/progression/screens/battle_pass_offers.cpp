@@ -64,6 +64,9 @@ REGISTER_COMPONENT(BuyBattlePassPanel)
 void BuyBattlePassPanel::Created() {
   myBuyPassBtn->OnClick.Add(this, [this] { Offer(false); });
   myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(true); });
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has bought it may have been lost
+    if (IsActive() && Me().HasBattlePass) WindowManager::Instance()->Close(*node);
+  });
 }
 
 void BuyBattlePassPanel::OnOpen() {
@@ -124,6 +127,9 @@ void BuyBattleLevelPanel::Created() {
   myBuyLevelLeftBtn->OnClick.Add(this, [this] { myBuyLevelSlider->SetValue(static_cast<float>(Levels() - 1)); });
   myBuyLeveRightBtn->OnClick.Add(this, [this] { myBuyLevelSlider->SetValue(static_cast<float>(Levels() + 1)); });
   myBuyLeveBtn->OnClick.Add(this, &BuyBattleLevelPanel::OnBuyBtnClick);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive()) OnOpen();
+  });
 }
 
 void BuyBattleLevelPanel::OnOpen() {

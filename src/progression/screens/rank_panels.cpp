@@ -298,6 +298,7 @@ REGISTER_COMPONENT(SeasonMark)
 void RankingPanel::Created() {
   Parts::Bind(myRankAwardBtn, this, &RankingPanel::HandleOnRankAwardClick);
   Parts::Bind(mySeasonAwardBtn, this, &RankingPanel::HandleOnSeasonAwardClick);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &RankingPanel::Enabled);
 }
 
 void RankingPanel::Enabled() {

@@ -252,6 +252,8 @@ void BuyConfirmPanel::HandleCouponClicked() {
 
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
+  if (myCouponIndex >= 1 && !CouponAt(myCouponIndex))  // over by now: he sees the full price before he pays it
+    return myCouponIndex = BestCoupon(), UpdateCouponUI(), false;
   int32_t couponIndex = UsesCoupon(currency) ? myCouponIndex : 0;
   if (Me().GetPlayerItem(currency) < PriceIn(currency)) return Prompts::Close(*this), ShowShortage(currency), false;
   myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });

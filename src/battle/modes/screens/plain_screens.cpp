@@ -97,10 +97,11 @@ class GameTrainingNoviceUI : public GameUI {
   void Init() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   Ptr<const GameInfoTrainingNovice> GameInfo() const { return InfoOf<GameInfoTrainingNovice>(*MeManager::MainGame()); }
-  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog)
+  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog, myOwnTools)
 
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   Weak<GameNoviceMonsterDialog> myMonsterDialog;
+  Weak<Node> myOwnTools;  // not for who watches
   Ptr<const SkillInfo> mySkillInfo;
   Weak<MyCharacter> myCharacter;
   Subscriptions myFollowing;
@@ -109,6 +110,7 @@ REGISTER_COMPONENT(GameTrainingNoviceUI)
 
 void GameTrainingNoviceUI::Init() {
   GameUI::Init();
+  Parts::Show(myOwnTools, !MeManager::Instance()->IsObserve);
   MatchOf<GameTrainingNovice>().OnShowExitTip.Add(this, [this](int32_t killCount) {
     if (myMonsterDialog) myMonsterDialog->Init(killCount);
   });

@@ -1,0 +1,75 @@
+// What a player does with his keys in a match, and what it brings him home, in numbers.
+
+#include "battle/match/lobby_manager.h"
+#include "collection/collection_requests.h"
+#include "game_server/duel.h"
+
+namespace {
+
+constexpr int32_t kMika = 101, kMax = 100, kHammer = 311, kSharpEdge = 4001, kHealth = 504;
+
+struct Figures : Duel {
+  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+};
+
+TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
+  auto order = DuelIn(1);
+  order.listType = GameListType::Ranking;
+  for (int32_t damage : {600, 660}) {
+    if (damage == 660) OperPlayerWearWeaponKit::DoOperation(0, kHammer, Me().FindCollectionsById(kSharpEdge)[0]);
+    for (auto* player : {&Me(), &MeOnServer()}) {
+      player->ItemDict[PlayerItemType::Medal] = 0;
+      player->ItemDict[PlayerItemType::Exp] = damage == 600 ? 1960 : 2000;  // level 13 begins at 2040
+    }
+    Wait(0.2);
+    ASSERT_TRUE(EntersMatch(order));
+    Line(kMika, 1.5f, kHammer);
+    Tap(KeyCode::K), Wait(0.5);
+    EXPECT_EQ(Lost(*foe), damage);
+    Line(kMika, 1.5f, kHammer);
+    foe->Hurt(foe->self.Hp() - 1);
+    Tap(KeyCode::K);
+    ASSERT_TRUE(Until([&] { return !foe->Alive(); }, 3));
+
+    auto before = Me().ItemDict;
+    Mine().EndIn(0.1f), Wait(1);
+    auto gained = [&](PlayerItemType item) { return Me().ItemDict.Get(item) - before.Get(item); };
+    EXPECT_EQ(gained(PlayerItemType::Score), 1);
+    EXPECT_EQ(gained(PlayerItemType::Exp), 40);
+    // 120 points earn 18, the win 2 and good credit 2, and the pool adds three times that.
+    EXPECT_EQ(gained(PlayerItemType::Key), 88);
+    EXPECT_EQ(gained(PlayerItemType::Medal), 4);
+    EXPECT_EQ(gained(PlayerItemType::Money), damage == 600 ? 0 : 650);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Enters("NewLobby"));
+    if (damage == 660) EXPECT_TRUE(Sees("LevelUpPanel"));
+  }
+}
+
+TEST_F(Figures, OfAThrowACureAndARoll) {
+  ASSERT_TRUE(EntersMatch(DuelIn(1)));
+  auto here = [] { return Hero()->node->Position(); };
+  Line(kMika, 20, kHammer);
+  auto& hammer = *me->weapon;
+  Tap(KeyCode::J), Wait(2);
+  EXPECT_NEAR(sim::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), here()), 8.5f, 0.05f);
+
+  me->Hurt(500), Wait(0.1);
+  Mine().Spawn(kHealth, me->Pos() + Vector3{0, 0, 1});
+  ASSERT_TRUE(RunsTo(me->Pos() + Vector3{0, 0, 1}));
+  Wait(1);
+  EXPECT_EQ(Lost(*me), 400);
+
+  Line(kMax, 20);
+  auto rolls = [&] {
+    Vector3 from = here();
+    Tap(KeyCode::U), Wait(0.6);
+    return sim::Distance(here(), from);
+  };
+  EXPECT_NEAR(rolls(), 3.5f, 0.05f);
+  Wait(1.6);  // he can't again within 2.5 s from its end
+  EXPECT_NEAR(rolls(), 0, 0.01f);
+  EXPECT_NEAR(rolls(), 3.5f, 0.05f);
+}
+
+}  // namespace

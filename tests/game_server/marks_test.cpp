@@ -1,0 +1,92 @@
+// Who stands in what a button marks on the ground is hit, and nobody else, however large the hero has grown.
+
+#include <fmt/format.h>
+
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_indicate.h"
+#include "engine/renderer.h"
+#include "game_server/duel.h"
+
+namespace {
+
+struct Marks : Duel {
+  static constexpr float kGrown[] = {1, 1.15f, 1.6f};
+  static constexpr int kFinger = 2;
+
+  void Grows(float size) {
+    me->Gain([&](auto& gain) {
+      gain.Props = {{PropType::Scale, static_cast<int32_t>(size * 10000) - me->self.GetProp(PropType::Scale)}};
+    });
+  }
+  void Aims(std::string_view button) {
+    auto at = PlaceOf(*Seen(button));
+    Input::Press(at, kFinger), Wait(0.1);
+    Input::Move(at + Vector2(150, 0), kFinger), Wait(0.2);
+  }
+  // As it is drawn: from its middle to its end, and to its side.
+  struct Mark {
+    Vector3 middle, ahead, aside;
+    float end = 0, side = 0;
+  };
+  static Mark Drawn() {
+    auto unit = IndicateManager::Instance()->Shown();
+    if (!unit) return {};
+    auto& node = *unit->myMain->node;
+    Mark mark{node.Position(), node.Forward(), node.Right()};
+    for (auto* drawn : node.GetAll<MeshRenderer>()) {
+      auto part = drawn->node->Get<ModelPart>();
+      auto place = drawn->Place();
+      if (part) place = place * Matrix4::Place(part->offset, Quaternion::Euler(part->turn), part->size);
+      auto bounds = (part ? part->mesh : drawn->mesh)->GetBounds().Transformed(place);
+      for (Vector3 corner : {bounds.Min(), bounds.Max()}) {
+        Vector3 way = corner - mark.middle;
+        mark.end = std::max(mark.end, Vector3::Dot(way, mark.ahead));
+        mark.side = std::max(mark.side, Vector3::Dot(way, mark.aside));
+      }
+    }
+    return mark;
+  }
+  static bool IsHit(const sim::Fighter& fighter) {
+    return fighter.self.HpPercent() < 1 || fighter.Doing(MyActionType::CoveredByBubble);
+  }
+};
+
+TEST_F(Marks, WhatIsMarkedIsHit) {
+  constexpr float kWithin = 0.1f, kWellOutside = 0.5f;
+  struct {
+    int32_t hero;
+    std::string_view button;
+    int32_t weapon = 0;
+  } skills[] = {{100, "BtnB"},
+                {100, "CharacterSkillBtn"},
+                {101, "CharacterSkillBtn"},
+                {102, "CharacterSkillBtn"},
+                {103, "CharacterSkillBtn"},
+                {103, "NormalSkillBtn"},
+                {100, "BtnB", 311},
+                {100, "BtnB", 344},
+                {100, "BtnB", 346},
+                {100, "BtnB", 349}};
+  for (auto& [hero, button, weapon] : skills)
+    for (float size : kGrown)
+      for (bool within : {true, false}) {
+        SCOPED_TRACE(fmt::format("{} {} {} at {}, {}", hero, button, weapon, size, within ? "within" : "outside"));
+        Line(hero, 20, weapon);
+        auto& other = static_cast<sim::Fighter&>(Mine().Spawn(902, {}));
+        Grows(size);
+        Aims(button);
+        auto mark = Drawn();
+        ASSERT_GT(mark.end, 0);
+        auto put = [](sim::Fighter& fighter, Vector3 at) { fighter.Place({at.x, 0, at.z}), fighter.TellPlace(); };
+        float beyond = foe->Radius() + kWellOutside;
+        put(*foe, mark.middle + mark.ahead * (mark.end + (within ? -kWithin : beyond)));
+        put(other, mark.middle + mark.ahead * (mark.end / 2) + mark.aside * (mark.side + beyond));
+        Input::Release(kFinger);
+        bool hit = Until([&] { return IsHit(*foe) || IsHit(other); }, 1.8);
+        EXPECT_EQ(hit, within);
+        EXPECT_FALSE(IsHit(other)) << "beside it";
+        Mine().Remove(other);
+      }
+}
+
+}  // namespace
