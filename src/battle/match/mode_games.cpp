@@ -367,12 +367,18 @@ bool MyGameSoloInTurn::ShouldCharacterUnload(int32_t classId) const {
   return MyGame::ShouldCharacterUnload(classId);
 }
 
-void MyGameGuildInTurn::InitImpl() {
-  auto& me = *MeManager::Instance();
-  std::ranges::stable_sort(me.GamePlayerList, {}, [](const Ref<GamePlayerInfo>& player) {
+// The order in which they step in.
+static void SortPlayers() {
+  std::ranges::stable_sort(MeManager::Instance()->GamePlayerList, {}, [](const Ref<GamePlayerInfo>& player) {
     auto member = player.As<TeamPlayerInfo>();
     return std::pair(player->Faction, member ? member->Index : 0);
   });
+}
+
+void MyGameGuildInTurn::InitImpl() {
+  auto& me = *MeManager::Instance();
+  SortPlayers();
+  me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>&) { SortPlayers(); });
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());

@@ -17,6 +17,11 @@ MyGameObject* KillerIn(const BaseAction& death) {
   return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
 }
 
+float LeftUntilRelive(const CharacterEntity& dead, float reliveTime) {
+  auto death = dead.ActionHandler->GetActionByType(MyActionType::Die);
+  return death ? std::max(1.f, std::ceil(reliveTime - TimeManager::CalcTimeElapsed(death->StartTime()))) : reliveTime;
+}
+
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   auto me = MeManager::MainCharacter();
   auto entity = killer && killer != me.get() ? killer->myEntity : nullptr;
@@ -29,7 +34,7 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else {
     myText->text = Format(LanguageManager::GetText(killMyselfInfo));
   }
-  Run(myCountdown, CountDown(reliveTime));
+  Run(myCountdown, CountDown(me ? LeftUntilRelive(*me->myCharacterEntity(), reliveTime) : reliveTime));
   myFollowing.Clear();
   if (me) myFollowing.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
   // He may come back as another character.
@@ -41,10 +46,7 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
 void MeRelivePanel::Resume() {
   auto me = MeManager::MainCharacter();
   auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
-  if (!death) return;
-  float gone = TimeManager::CalcTimeElapsed(death->myEntity->StartTime());
-  WindowManager::Open<MeRelivePanel>()->Init(KillerIn(*death),
-                                             std::max(1.f, MeManager::MainGame()->Info()->ReliveDelay - gone));
+  if (death) WindowManager::Open<MeRelivePanel>()->Init(KillerIn(*death), MeManager::MainGame()->Info()->ReliveDelay);
 }
 
 void MeRelivePanel::Disabled() { myFollowing.Clear(); }

@@ -8,6 +8,10 @@ class BaseAction;
 class Label;
 class MyGameObject;
 class SceneObject;
+struct CharacterEntity;
+
+// What is left of that time since his death, in whole seconds.
+float LeftUntilRelive(const CharacterEntity& dead, float reliveTime);
 
 MyGameObject* KillerIn(const BaseAction& death);  // may be none
 

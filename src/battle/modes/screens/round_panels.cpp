@@ -4,6 +4,7 @@
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
+#include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "battle_ui/mini_map/mini_map_points.h"
@@ -89,7 +90,6 @@ class C4PlayerItemUI : public ArenaPlayerItemUI {
   COMPONENT(C4PlayerItemUI, ArenaPlayerItemUI, myCountdown)
 
   void Character_OnDie();
-  void CountToRelive(std::optional<int64_t> since);
   void Character_OnRelive();
   Weak<CountdownUI> myCountdown;
 };
@@ -98,16 +98,14 @@ REGISTER_COMPONENT(C4PlayerItemUI)
 void C4PlayerItemUI::Init(MyCharacter& character) {
   ArenaPlayerItemUI::Init(character);
   if (!MatchOf<GameTeamC4>().InfoTeamC4()->CanRelive) return;
-  auto death = character.myActionAgent->GetActionByType(MyActionType::Die);
-  death ? CountToRelive(death->myEntity->StartTime()) : Character_OnRelive();
+  IsDead(*character.myCharacterEntity()) ? Character_OnDie() : Character_OnRelive();
   myFollowing.Add(character.OnDie, this, &C4PlayerItemUI::Character_OnDie);
   myFollowing.Add(character.OnRelive, this, &C4PlayerItemUI::Character_OnRelive);
 }
 
-void C4PlayerItemUI::Character_OnDie() { CountToRelive({}); }
-
-void C4PlayerItemUI::CountToRelive(std::optional<int64_t> since) {
-  CountFrom(*myCountdown, MatchOf<GameTeamC4>().GetReliveTime(*Character()->myCharacterEntity()), since);
+void C4PlayerItemUI::Character_OnDie() {
+  auto& entity = *Character()->myCharacterEntity();
+  CountFrom(*myCountdown, LeftUntilRelive(entity, MatchOf<GameTeamC4>().GetReliveTime(entity)));
 }
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
@@ -220,10 +218,11 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
+  auto stand = [this](int32_t) { myRunning = false, myCountdownUI->StopRoutines(); };  // until the next kick-off
   if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
+  if (!game.IsStarted) stand({});
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
-  auto stand = [this](int32_t) { myRunning = false, myCountdownUI->StopRoutines(); };  // until the next kick-off
   game.MatchEndEvent.Add(this, stand);
   game.OnGameComplete.Add(this, stand);
 }

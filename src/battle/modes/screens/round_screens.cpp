@@ -211,7 +211,6 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ExplodeC4Handler(int32_t playerId);
   void ExchangeRoleHandler();
   void DieHandler(MyCharacter* character, MyGameObject* killer);
-  void CountToRelive(const CharacterEntity& character, std::optional<int64_t> since = {});
   void ReliveHandler(MyCharacter* character);
   void ActionStartHandler(Node*, BaseAction& action);
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
@@ -242,10 +241,9 @@ void GameTeamC4UI::Init() {
     Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
     me->myActionAgent->OnActionStart.Add(this, &GameTeamC4UI::ActionStartHandler);
     me->myActionAgent->OnActionEnd.Add(this, &GameTeamC4UI::ActionEndHandler);
+    if (IsDead(*me->myCharacterEntity())) DieHandler(me.get(), nullptr);
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
-    if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
-      CountToRelive(*me->myCharacterEntity(), death->myEntity->StartTime());
   }
   for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
     if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
@@ -317,11 +315,11 @@ void GameTeamC4UI::ExchangeRoleHandler() {
   myHasNewTask = true;
 }
 
-void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) { CountToRelive(*character->myCharacterEntity()); }
-
-void GameTeamC4UI::CountToRelive(const CharacterEntity& character, std::optional<int64_t> since) {
+void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
-  if (game.InfoTeamC4()->CanRelive && game.IsStarted) CountFrom(*myDieCountdown, game.GetReliveTime(character), since);
+  auto& entity = *character->myCharacterEntity();
+  if (game.InfoTeamC4()->CanRelive && game.IsStarted)
+    CountFrom(*myDieCountdown, LeftUntilRelive(entity, game.GetReliveTime(entity)));
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
