@@ -215,9 +215,7 @@ static void UseFromBag(Fighter& fighter, const IntRequest& req) {
 }
 COMMAND(GAME_BAG_CLICK, UseFromBag)
 
-static void DropFromBag(Fighter& fighter, const IntRequest& req) {
-  InBag(fighter, req.Val).Drop(fighter.match.ground.Nearest(fighter.Pos() + Ahead(fighter.Rot()) * -2));
-}
+static void DropFromBag(Fighter& fighter, const IntRequest& req) { InBag(fighter, req.Val).Drop(BehindHim(fighter)); }
 COMMAND(GAME_BAG_DROP, DropFromBag)
 
 static int32_t Buy(Fighter& fighter, const BuyItemRequest& req) {

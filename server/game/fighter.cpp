@@ -472,8 +472,7 @@ int32_t Fighter::Throw(const Aim& aim) {
   }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
   End(Type::Hide);
-  float reach = Formula::THROW_DIST(weapon->Props(), weapon->info.ThrowInfo.Dist);
-  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, reach, weapon) : aim);
+  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
   return 0;
 }
 

@@ -1,5 +1,6 @@
 #include "server/game/gear.h"
 
+#include "model/accessory_mutex.h"
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
@@ -40,6 +41,8 @@ float Arm::Size() const {
   float size = Formula::WEAPON_SCALE(props, info.WeaponType);
   return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
 }
+
+float Arm::ThrowDist() const { return Formula::THROW_DIST(Props(), info.ThrowInfo.Dist) * Size(); }
 
 bool Arm::IsSpent() const {
   auto gun = entity.As<WeaponWithBulletEntity>();
@@ -148,7 +151,7 @@ void Arm::Throw(const Aim& aim, float lob) {
       kThrowTime);
   Place(thrower.Pos());
   if (lob > 0) return Lob(thrower, aim.rot, lob);
-  Fly(thrower, aim.rot, Formula::THROW_DIST(Props(), info.ThrowInfo.Dist), false);
+  Fly(thrower, aim.rot, ThrowDist(), false);
 }
 
 void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
@@ -175,7 +178,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
   bool pierces = back || Formula::PENETRATE(Props(), how.Penetrate);
   bool returns = !back && (how.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
-  float braking = back || returns ? 0 : how.BrakingDist;
+  float braking = back || returns ? 0 : how.BrakingDist * Size();
   float way = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id(), it.TargetId = back ? thrower.Id() : 0;
@@ -193,7 +196,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     Place(pose.pos), Face(rot);
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) return Transfer(flight, *exit), false;
     bool hit = false;
-    if (int32_t skill = self.GetThrowSkillId(); skill > 0) {
+    if (int32_t skill = back ? self.ThrowReturnSkill() : self.GetThrowSkillId(); skill > 0) {
       float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
       hit = !Strike({thrower, SkillOf(skill), 0, flight->StartPos, 0, this, size}, pose.pos, rot, &struck).empty();
     }
@@ -257,8 +260,10 @@ void Arm::Restock() {
   constexpr int32_t kPlane = 1326;
   Do(New<DisableActionEntity>());
   match.After(kAway, [this] {
+    if (gone) return;
     Once(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = kPlane; }));
     match.After(kFlight, [this] {
+      if (gone) return;
       self.Quality = info.Quality;
       Once(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
       End(Type::Disable);
@@ -426,6 +431,10 @@ float Arm::Appeal(const Fighter& robot) const {
 
 // ---- items and accessories
 
+Vector3 BehindHim(const Fighter& fighter) {
+  return fighter.match.ground.Nearest(fighter.Pos() - Ahead(fighter.Rot()) * 2);
+}
+
 Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
     : Body(match, classId, pos, rot), myFreeTime(match.Now()) {
   if (auto item = entity.As<ItemEntity>()) item->Amount = item->ItemInfo()->Amount;
@@ -493,7 +502,13 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
   match.mode->Carries(fighter, *this);
 }
 
+bool Pickup::Displaces(const Pickup& worn) const {
+  return AccessoryMutexManager::GetBehaviour(worn.ClassId(), ClassId()) == AccessoryMutexBehaviour::Immediate;
+}
+
 void Pickup::Wear(Fighter& fighter) {
+  for (auto* worn : std::vector(fighter.carried))
+    if (Displaces(*worn)) worn->Drop(BehindHim(fighter));
   auto& accessory = entity.To<AccessoryEntity>();
   int32_t wearing = fighter.Do<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
   accessory.OwnerId = fighter.Id();
@@ -543,6 +558,7 @@ void Pickup::Step() {
 
 float Pickup::Appeal(const Fighter& robot) const {
   if (!IsFor(robot) || entity.As<ItemSkillEntity>()) return 0;
+  if (std::ranges::any_of(robot.carried, [&](auto* worn) { return Displaces(*worn); })) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
   return entity.As<ItemEntity>() ? 6 : 16;

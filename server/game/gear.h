@@ -22,7 +22,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
-  float Size() const;  // in its owner's hand
+  float Size() const;       // in its owner's hand
+  float ThrowDist() const;  // before it brakes; the larger it is, the farther
   // What it acts with.
   PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
   int32_t NextSkill() const;  // quick strikes go through those of a combo
@@ -73,6 +74,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool myIsEmpty = false;  // with a magazine to follow
 };
 
+Vector3 BehindHim(const Fighter& fighter);  // out of his reach, for what he has put down
+
 // An item, which is used up or put into the bag, or an accessory, which is worn.
 class Pickup : public Body {
  public:
@@ -91,6 +94,7 @@ class Pickup : public Body {
  private:
   bool IsFor(const Fighter& fighter) const;
   Fighter* LaidBy() const;
+  bool Displaces(const Pickup& worn) const;  // of accessories that don't go together
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);

@@ -296,7 +296,10 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
     TellOne(&seat, MsgType::GAME_ENTITY_ADD,
             Filled<EntityListAppearMsg>([&](auto& msg) { msg.EntityList = {first, from}; }));
   }
-  if (terrain) TellOne(&seat, MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, terrain->Cells());
+  if (terrain) {
+    TellOne(&seat, MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, terrain->Cells());
+    TellOne(&seat, MsgType::GAME_GRID_TERRAIN_CLEAR_LIST, terrain->BareCells());
+  }
   TellOne(&seat, MsgType::GAME_START_COMPLETE, Carrying<GameIntMsg>(seat.watches ? 0 : seat.Id()));
   if (phase == Phase::Playing) mode->Rejoined(seat);
   if (seat.watches) return;

@@ -31,6 +31,7 @@ class Mode {
 
   // ---- for robots
 
+  virtual AIInfo SettingsOf(const Fighter&) const { return {}; }  // when one takes him over
   virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }
   virtual void Called(Fighter&, VoiceMsgType) {}            // by a player of their side
   bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // where they come back, and should have room to breathe

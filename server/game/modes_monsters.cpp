@@ -247,9 +247,16 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     for (auto& npc : info.EnemyList) {
       auto& foe = Bring(npc);
       foe.Automate(true);
-      foe.robot->Obey({.AiType = CharacterAiType::Guide, .StrategyInfoList = npc.AiStrategyList});
       myBrought.push_back(&foe);
     }
+  }
+
+  AIInfo SettingsOf(const Fighter& who) const override {
+    auto* npc = myNpcs.Get(who.Id());
+    return {.AiType = CharacterAiType::Guide,
+            .StrategyInfoList = npc        ? npc->AiStrategyList
+                                : who.seat ? info.MeAiStrategyList
+                                           : Empty};
   }
 
   void Drive(const DriveAiRequest& req) {
@@ -358,6 +365,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   Fighter& Bring(const GuideNpcInfo& npc) {
     auto& fighter = match.Add<Fighter>(npc.CharacterClassId, StartAt(npc.Faction, npc.PosIndex), npc.Faction);
+    myNpcs[fighter.Id()] = &npc;
     if (npc.DefaultWeaponClassId > 0) fighter.Receive(npc.DefaultWeaponClassId);
     for (int32_t action : npc.ActionList) fighter.Suffer(action, fighter, fighter.Pos());
     return fighter;
@@ -365,6 +373,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   bool myScripted = false, myFoesCame = false;
   GuideGameProgressType myProgress{};
+  Map<int32_t, const GuideNpcInfo*> myNpcs;  // by entity id
   std::vector<Fighter*> myCoaches;
   std::vector<Body*> myBrought;  // for the script
 };

@@ -50,16 +50,19 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   using ModeOf::ModeOf;
 
   void Enter() override {
-    Map<int32_t, int32_t> entered;  // by faction
-    for (auto& seat : match.seats)
-      if (entered[seat.Faction()]++ < info.PlayerCountInFight) match.Enter(seat);
+    for (int32_t faction : {0, 1})
+      for (int32_t i = 0; i < info.PlayerCountInFight; ++i) EnterNext(faction);
   }
 
  private:
-  Fighter* Replace(Seat& fallen) override {
+  Fighter* Replace(Seat& fallen) override { return EnterNext(fallen.Faction()); }
+
+  // By their places, as the clients show the queue.
+  Fighter* EnterNext(int32_t faction) {
+    Seat* next = nullptr;
     for (auto& seat : match.seats)
-      if (!seat.fighter && seat.Faction() == fallen.Faction()) return &match.Enter(seat);
-    return nullptr;
+      if (seat.Faction() == faction && !seat.fighter && (!next || seat.index < next->index)) next = &seat;
+    return next ? &match.Enter(*next) : nullptr;
   }
 };
 MODE(GuildInTurn)

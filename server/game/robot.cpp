@@ -14,7 +14,12 @@ using enum AiStrategyType;
 constexpr float kAnywhere = 1000;
 constexpr float kTooNear = 6;  // for who rides: with a foe there it gets off
 
-Robot::Robot(Fighter& fighter) : me(fighter), match(fighter.match), myHome(fighter.Pos()), myRoamPlace(fighter.Pos()) {
+Robot::Robot(Fighter& fighter)
+    : me(fighter),
+      match(fighter.match),
+      mySettings(match.mode->SettingsOf(fighter)),
+      myHome(fighter.Pos()),
+      myRoamPlace(fighter.Pos()) {
   constexpr int32_t kMonster = 10, kBest = 28;
   int32_t rank = (me.seat ? me.seat->strength : kMonster) + match.info.AiRankAdjust;
   myWit = std::clamp(static_cast<float>(rank) / kBest, 0.f, 1.f);
@@ -28,12 +33,15 @@ void Robot::Step() {
 
 bool Robot::Does(std::initializer_list<AiStrategyType> strategies) const {
   auto& own = mySettings.StrategyInfoList;
-  return own.empty() || std::ranges::any_of(strategies, [&](auto type) {
-           return std::ranges::count(own, type, &AIStrategyInfo::StrategyType) > 0;
+  return own.empty() || std::ranges::any_of(own, [&](auto& it) {
+           return it.WeightFactor > myMood && std::ranges::count(strategies, it.StrategyType) > 0;
          });
 }
 
 void Robot::Think() {
+  constexpr float kMoodTime = 2;
+  if (!mySettings.StrategyInfoList.empty() && match.Now() >= myNextMood)
+    myMood = match.Random(0, 1), myNextMood = match.Now() + Ms(kMoodTime);
   for (auto type : {Type::PlaceC4, Type::DisposeC4, Type::RidePlane})
     if (me.Doing(type)) return;
   auto errand = match.phase == Match::Phase::Playing ? match.mode->ErrandOf(me) : std::nullopt;
@@ -118,7 +126,7 @@ void Robot::Strike(Fighter& foe) {
 bool Robot::Act(Fighter& foe, float gap) {
   if (me.Doing(Type::CatchCharacter)) return me.Throw({me.Rot()}), true;
   if (me.Doing(Type::Aim)) return me.AimedShot(AimAt(foe)) == 0;
-  if (PrefersSpare(gap) && me.Switch() == 0) return true;
+  if (PrefersSpare(gap) && match.Chance(mySettings.SwitchFactor) && me.Switch() == 0) return true;
   if (gap < 7 && UseFromBag()) return true;
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot)
     if (me.info.GetSkill(slot) > 0 && Suits(SkillOf(me.info.GetSkill(slot)), gap) && me.UseSkill(slot, AimAt(foe)) == 0)

@@ -4,8 +4,10 @@
 // what it lacks, close in on a foe, or look around. All modes share this; each only says where it wants a robot, how
 // much that matters, and whom it should fight.
 //
-// The stronger its side is to be, the sooner it strikes, the truer it aims and the earlier it saves itself. A monster
-// may have settings of its own, whose factors stretch its pauses, its chances, its pace and how true it aims.
+// The stronger its side is to be, the sooner it strikes, the truer it aims and the earlier it saves itself. Monsters
+// and who plays a part in the lesson may have settings of their own. Their factors stretch its pauses, its chances, its
+// pace and how true it aims; if they list strategies, it does nothing else, and each only for its weight's share of the
+// time.
 
 #include "model/ai_info.h"
 #include "server/game/fighter.h"
@@ -56,8 +58,9 @@ class Robot {
   Fighter& me;
   Match& match;
   AIInfo mySettings;
-  float myWit;  // from 0 to 1
-  int32_t myNextThought = 0, myNextStrike = 0, myNextPotion = 0, myNextStep = 0;
+  float myWit;       // from 0 to 1
+  float myMood = 0;  // the strategies that weigh more are followed now
+  int32_t myNextThought = 0, myNextStrike = 0, myNextPotion = 0, myNextStep = 0, myNextMood = 0;
   int32_t myReleaseTime = 0;        // of the attack button
   std::optional<Vector3> myTarget;  // at which it is then aimed, if not at a foe
   int32_t myRunUntil = -1'000'000;  // and then it is brave for a while

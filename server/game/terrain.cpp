@@ -17,6 +17,13 @@ Ref<GameMessageData> Terrain::Cells() const {
   return Filled<GridTerrainEntityListAppearMsg>([&](auto& msg) { msg.EntityList = myCells; });
 }
 
+Ref<GameMessageData> Terrain::BareCells() const {
+  return Filled<GameGridTerrainClearListMsg>([&](auto& msg) {
+    std::ranges::copy_if(myInfo.GridTerrainConfigGrids, std::back_inserter(msg.ClearList),
+                         [&](int32_t cell) { return !myCells.contains(cell); });
+  });
+}
+
 Ptr<const GridTerrainInfo> Terrain::InfoOf(int32_t cell) const {
   return GridTerrainManager::GetGridTerrainInfo(myCells.Get(cell));
 }

@@ -11,7 +11,9 @@ class Terrain {
  public:
   explicit Terrain(Match& match);
 
-  Ref<GameMessageData> Cells() const;  // for who comes in
+  // For who comes in, whose client has the map's own cells already: all that there are, and those that are bare now.
+  Ref<GameMessageData> Cells() const;
+  Ref<GameMessageData> BareCells() const;
   GridTerrainType TypeAt(Vector3 pos) const;
   // Changes the cells within the radius whose class has a rule for what comes.
   void Hit(GridTerrainType type, Vector3 center, float radius);

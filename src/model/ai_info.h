@@ -1,5 +1,6 @@
 #pragma once
-// How the game server's AI plays, as the configuration tells it.
+// How the game server's AI plays, as the configuration tells it. The local server's robots (server/game/robot.h) have
+// one way of thinking for all modes, so they go without AiPreType, and without DistError and FootballSmart.
 
 #include "model/match_types.h"
 

@@ -180,7 +180,7 @@ Vector3 MapCameraController::GetFollowPos() {
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
   if (low == high) return place;
   place.x += Inwards(place.x, low.x, high.x, myView.x, myMostShift.x);
-  place.z += Inwards(place.z, low.z, high.z, myView.y, myMostShift.y);
+  place.z += std::min(myMostRise, Inwards(place.z, low.z, high.z, myView.y, myMostShift.y));
   return place;
 }
 

@@ -244,11 +244,6 @@ void OutlineObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&
 
 // ---- flashes in turn
 
-void FlashObjectManager::Started() {
-  SetInstance();
-  Run(Rotate());
-}
-
 int32_t FlashObjectManager::CreateNode(const List<Weak<Renderer>>& renderers) {
   myNodes.Add(++myHandleST, {renderers});
   myHandles.push_back(myHandleST);

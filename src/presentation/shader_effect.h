@@ -210,7 +210,8 @@ class FlashObjectManager : public SceneInstance<FlashObjectManager> {
   int32_t CreateNode(const List<Weak<Renderer>>& renderers);  // its handle, from 1 on
   void DestroyNode(int32_t handle);
 
-  void Started() override;
+  void Created() override { SetInstance(); }  // who comes back into a match finds things lying there at once
+  void Started() override { Run(Rotate()); }
   COMPONENT(FlashObjectManager, Component, myInterTime, myAnimatorController)
 
  private:

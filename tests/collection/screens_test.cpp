@@ -388,33 +388,24 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
 }
 
 TEST_F(Collecting, ASecondPressBeforeTheReplyAsksNothing) {
-  auto pressesTwice = [&](int32_t reqType, std::string_view name) {
-    ASSERT_TRUE(Sees(name));
-    server.Misbehave(reqType, ServerFront::Late);
-    Seen(name)->Get<Button>()->Click(), Seen(name)->Get<Button>()->Click();
-    Wait(0.3);
-    EXPECT_EQ(std::ranges::count(server.received, reqType), 1) << name;
-    server.Misbehave(reqType, ServerFront::None);
-    server.SendLate(), Wait(0.5);
-  };
   Gets({{5301, 1}, {5400, 1}});  // two of each
   Click("BagBtn");
   ClickInBag(5301);
-  pressesTwice(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
+  ExpectAskedOnce(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
   Wait(3), Click("ChestsTab");
   ClickInBag(5400);
   Click("Panes/OpenBtn");
   Seen("Options/ToggleGroup")->Children()[2]->Get<Toggle>()->SetOn(true);
-  pressesTwice(ReqType::PLAYER_USE_SELECTABLE_ITEM, "SelectableItemPanel/ConfirmBtn");
+  ExpectAskedOnce(ReqType::PLAYER_USE_SELECTABLE_ITEM, "SelectableItemPanel/ConfirmBtn");
   CloseWindowsAbove();
   OpenHammer();
   ClickKit("FreeKitGrid", 4001);
-  pressesTwice(ReqType::PLAYER_WEAR_WEAPON_KIT, "WearBtn");
+  ExpectAskedOnce(ReqType::PLAYER_WEAR_WEAPON_KIT, "WearBtn");
   ClickKit("WearedKitSlots", 4001);
-  pressesTwice(ReqType::PLAYER_TAKEOFF_WEAPON_KIT, "TakeOffBtn");
+  ExpectAskedOnce(ReqType::PLAYER_TAKEOFF_WEAPON_KIT, "TakeOffBtn");
   CharacterDetailPanel::Open(100);
   Click("SkillTab");
-  pressesTwice(ReqType::PLAYER_HERO_SKILL_UPGRADE, "LevelUpButton");
+  ExpectAskedOnce(ReqType::PLAYER_HERO_SKILL_UPGRADE, "LevelUpButton");
   ExpectSameAsOnServer();
 }
 

@@ -187,7 +187,7 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
   }
   EXPECT_GE(marks, 6);
   auto& flight = GameEntityManager::GetInfo<WeaponInfo>(kMallet)->ThrowInfo;
-  EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist));
+  EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist + reachOf(flight.SkillId)));
 }
 
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {

@@ -64,9 +64,13 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
                 {103, "CharacterSkillBtn"},
                 {103, "NormalSkillBtn"},
                 {100, "BtnB", 311},
+                {100, "BtnB", 313},
+                {100, "BtnB", 315},
                 {100, "BtnB", 344},
+                {100, "BtnB", 345},
                 {100, "BtnB", 346},
-                {100, "BtnB", 349}};
+                {100, "BtnB", 349},
+                {101, "BtnA", 311}};
   for (auto& [hero, button, weapon] : skills)
     for (float size : kGrown)
       for (bool within : {true, false}) {

@@ -86,6 +86,15 @@ TEST_F(Statuses, AShieldTakesWhatItHolds) {
   EXPECT_EQ(Lost(*foe), 290);
 }
 
+TEST_F(Statuses, WhoIsTiedToAnotherGivesHimHisAnger) {
+  Line(101, 4);
+  for (auto* hero : {&me->self, &Shown(*me)}) hero->SetAnger(0);
+  Suffers(199);
+  foe->Gain([](auto& gain) { gain.Anger = 500; }), Wait(0.1);
+  EXPECT_EQ(me->self.Anger, 500);
+  EXPECT_EQ(Shown(*me).Anger, 500);
+}
+
 TEST_F(Statuses, WhoIsRootedWhileHeWalksCanStop) {
   Line(101, 4);
   Steer({0, 0, 1}), Wait(0.3);

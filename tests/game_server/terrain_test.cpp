@@ -69,6 +69,9 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   Wait(4.2);
   EXPECT_EQ(At(kMeadow), GrassAsh);
   Snap("terrain_ash");
+  Restart(), Click("EnterBtn");
+  ASSERT_TRUE(Until([] { return bool(Hero()); }));
+  EXPECT_EQ(TheGame().GridTerrain->GetTerrainType(kSlick), None) << "also for who comes back";
   ExpectTheClientToHaveIt(Mine());
 }
 

@@ -173,6 +173,20 @@ TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   EXPECT_EQ(hammer.self.WeaponSkinId, kCandyHammer) << "for who comes later";
 }
 
+TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
+  constexpr int32_t kSurpriseBox = 570;
+  for (bool changesFirst : {true, false}) {
+    Arm(kHammer, 20);
+    auto& hammer = *me->weapon;
+    if (!changesFirst) hammer.Drop(me->Pos());
+    me->Receive(kSurpriseBox), Watch(0.5);
+    if (!changesFirst) hammer.GiveTo(*me, true), Watch(0.5);
+    me->Throw(aim), Watch(2);
+    EXPECT_GT(sim::Distance(hammer.Pos(), me->Pos()), 8);
+    EXPECT_LT(Vector3::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), hammer.Pos()), 0.1f);
+  }
+}
+
 TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
   Arm(341, 6);
   auto press = [&] { me->PressAttack(aim), me->ReleaseAttack(aim, false), Wait(1.5); };

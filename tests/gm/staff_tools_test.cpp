@@ -248,6 +248,7 @@ TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
   EXPECT_FALSE(MeManager::MainGame() || server.Get<GameService>().MatchOf(Me().Id));
   Wait(2), Snap("kicked_out");
   EXPECT_EQ(Me().CreditScore(), 100) << "he hasn't run away";
+  EXPECT_TRUE(server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail->Content.ends_with("rude"));
 }
 
 TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {

@@ -72,8 +72,8 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   ASSERT_TRUE(Sees("GuildIconSelectPanel"));
   auto& icon = *Seen("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);
   Click(*icon.node);
-  Type("GuildModifierUI/Notice", "Welcome"), Click("InviteToggle"), Click("SaveBtn");
-  ASSERT_TRUE(Reads("GuildPanel/Notice", "Welcome"));
+  Type("GuildModifierUI/Notice", "Welcome,\nall!"), Click("InviteToggle"), Click("SaveBtn");
+  ASSERT_TRUE(Reads("GuildPanel/Notice", "Welcome, all!"));
   EXPECT_TRUE(MeManager::MainGuild()->Icon == icon.IconName &&
               MeManager::MainGuild()->JoinLimitType == GuildJoinLimitType::Invite);
 
@@ -95,7 +95,7 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers"));  // from the first again
   Click("GuildInitPanel/SearchBtn");
   Type("SearchGuildPanel/Input", "Riv"), Click("SearchGuildPanel/SearchBtn");
-  Click("SearchGuildPanel/ItemPrefab"), Click("JoinBtn");
+  Click("SearchGuildPanel/ItemPrefab"), ExpectAskedOnce(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
   EXPECT_TRUE(IsTold("guild_applied"));
   bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
   ASSERT_EQ(Me().GuildId, id);

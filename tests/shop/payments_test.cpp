@@ -20,7 +20,7 @@ struct Paying : ShopTest {
 TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
   int32_t before = Me().Diamond();
   Opens("Diamond");
-  Click("Diamonds/BuyBtn");
+  ExpectAskedOnce(ReqType::PLAYER_CREATE_PAY_ORDER, "Diamonds/BuyBtn");
   Click("MessageDialog/CloseBtn");
   EXPECT_EQ(Me().Diamond(), before);
   Pays(1);

@@ -239,7 +239,7 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   Click("Buttons/DeleteBtn");
   EXPECT_TRUE(IsTold("MailListPanel.DeleteSuccess"));
   ASSERT_EQ(Me().MailDict.size(), 1u);  // whose items he hasn't taken
-  Click("Buttons/GetBtn");
+  ExpectAskedOnce(ReqType::PLAYER_OPERATE_MAIL_LIST, "Buttons/GetBtn");
   EXPECT_TRUE(Until([&] { return Me().Money() == money + 500 && !MailUtils::HasPending(Me()); }, 5));
 
   auto& mails = server.Get<MailService>();

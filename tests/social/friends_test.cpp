@@ -50,7 +50,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Follow(bob);
   EXPECT_TRUE(Until([&] { return FriendsManager::Instance()->IsBothFollow(bob.id); }, 5));
 
-  Click("PlayerInfoPanel/LikeBtn");
+  ExpectAskedOnce(ReqType::PLAYER_LIKE, "PlayerInfoPanel/LikeBtn");
   ASSERT_TRUE(Until([] { return TextOf("PlayerInfoPanel/LikedCount") == "35"; }, 5));
   Click("PlayerInfoPanel/LikeBtn");
   EXPECT_TRUE(Reads("SystemMsgPanel", LanguageManager::GetText("PLAYER_LIKE_ONCE_A_DAY")));

@@ -201,6 +201,17 @@ void ClientTest::Click(Node& node) {
   Touch([alive = Weak<Node>(&node)] { return alive && alive->IsActive() ? alive.get() : nullptr; }, node.name + "");
 }
 
+void ClientTest::ExpectAskedOnce(int32_t reqType, std::string_view button) {
+  ASSERT_TRUE(Sees(button));
+  auto asked = std::ranges::count(server.received, reqType);
+  server.Misbehave(reqType, ServerFront::Late);
+  Seen(button)->Get<Button>()->Click(), Seen(button)->Get<Button>()->Click();
+  Wait(0.3);
+  EXPECT_EQ(std::ranges::count(server.received, reqType), asked + 1) << button;
+  server.Misbehave(reqType, ServerFront::None);
+  server.SendLate(), Wait(0.5);
+}
+
 void ClientTest::Tap(std::string_view name) {
   ASSERT_TRUE(Until([&] { return World::Find(name) && World::Find(name)->IsActive(); }, 20)) << name << " is not there";
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(name)->Position());

@@ -59,10 +59,11 @@ struct ClientTest : testing::Test {
   // Touches its middle as soon as it is there and nothing covers it; what comes of that has begun afterwards.
   void Click(std::string_view name);
   void Click(Node& node);
-  void Tap(std::string_view name);           // a thing of the world
-  static Vector2 PlaceOf(const Node& node);  // its middle, in pixels
-  static bool IsReached(const Node& node);   // by a touch there
-  void PressBack();                          // the device's key
+  void ExpectAskedOnce(int32_t reqType, std::string_view button);  // though it is pressed again before the reply
+  void Tap(std::string_view name);                                 // a thing of the world
+  static Vector2 PlaceOf(const Node& node);                        // its middle, in pixels
+  static bool IsReached(const Node& node);                         // by a touch there
+  void PressBack();                                                // the device's key
   void Snap(std::string_view name);
   static bool IsOpen(std::string_view window);
   static void CloseWindow();                       // the topmost

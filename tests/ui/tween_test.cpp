@@ -174,7 +174,7 @@ TEST_F(Tweens, PanelsFoldAtAClick) {
 
 TEST_F(Tweens, FieldsBlinkForAWhile) {
   auto* node = Make(
-      R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "duration": 0.2, "style": "PingPong", "autoPlay": false},
+      R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "duration": 0.18, "style": "PingPong", "autoPlay": false},
     "UGUITweenController": {"myTweener": ".", "myPlayTime": 1}})");
   auto blink = node->Get<UGUITweenController>();
   blink->BeginPlay();

@@ -102,10 +102,15 @@ void WeaponHeldAction::Hold(int32_t characterId) {
   myCharacter = ObjectOf<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
+  myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
+    if (OwnNode()->Parent()) PutOnBone();
+  });
 }
+// Not on that of a body that is off now: the weapon would be off with it, and miss its next action.
 void WeaponHeldAction::PutOnBone() {
+  auto* own = myCharacter->node;
   Node* bone = myCharacter->myAttachAgent->getBone(myWeapon->myPickBone).get();
-  OwnNode()->SetParent(bone ? bone : myCharacter->node);
+  OwnNode()->SetParent(bone && (bone->IsActive() || !own->IsActive()) ? bone : own);
   OwnNode()->SetLocalPosition(myWeapon->myPickPosition);
   OwnNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
 }

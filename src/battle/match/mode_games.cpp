@@ -62,7 +62,10 @@ void MyGameTeamArena::EachFrame() {
 void MyGameTeamMine::InitImpl() {
   for (auto* root : World::Roots())
     for (auto* fixture : root->GetAll<FixtureFactionObject>()) myFixtures.push_back(fixture);
-  myMatch.To<GameTeamMine>().OnMineCompleteUpdate.Add(this, &MyGameTeamMine::Game_OnMineCompleteUpdate);
+  auto& game = myMatch.To<GameTeamMine>();
+  game.OnMineCompleteUpdate.Add(this, &MyGameTeamMine::Game_OnMineCompleteUpdate);
+  OnCharacterAppear.Add(this, &MyGameTeamMine::ShowComplete);
+  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // who comes back may find it so
 }
 
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
@@ -73,9 +76,13 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
   if (faction < 0) return;
   for (auto& fixture : myFixtures)
     if (fixture && fixture->Faction == faction) fixture->PlayFactionEffect();
-  for (auto& character : myCharacters)
-    if (auto object = character->View<MyGameObject>(); object && character->Faction == faction)
-      myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
+  for (auto& character : myCharacters) ShowComplete(character);
+}
+
+void MyGameTeamMine::ShowComplete(const Character& character) {
+  if (auto object = character->View<MyGameObject>();
+      object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
+    myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
 }
 
 // ---- ball
@@ -87,7 +94,9 @@ void MyGameBall::Started() {
   Run(PlayBGM());
 }
 
-void MyGameBall::Destroyed() { DrawQuality::shadowDistance = 15; }
+void MyGameBall::Destroyed() {
+  if (myUsualShadows > 0) DrawQuality::shadowDistance = myUsualShadows;
+}
 
 Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
@@ -117,7 +126,7 @@ void MyGameBall::InitImpl() {
   else if (!MeManager::MainCharacter())
     WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
   if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = 400;
-  DrawQuality::shadowDistance = 18;
+  myUsualShadows = std::exchange(DrawQuality::shadowDistance, 18.f);
 }
 
 bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
@@ -282,6 +291,14 @@ void MyGameChijiRelive::InitImpl() {
     WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
   });
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
+  if (!myMatch->Started) return;
+  // For who comes back. At first there are no places.
+  RankPlayers();
+  auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
+  if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
+  OnInit.Add(this, [this] {
+    if (myMatch.To<GameChijiRelive>().Mode != ChijiReliveMode::Death) MeRelivePanel::Resume();
+  });
 }
 
 void MyGameChijiRelive::RankPlayers() {
@@ -350,12 +367,18 @@ bool MyGameSoloInTurn::ShouldCharacterUnload(int32_t classId) const {
   return MyGame::ShouldCharacterUnload(classId);
 }
 
-void MyGameGuildInTurn::InitImpl() {
-  auto& me = *MeManager::Instance();
-  std::ranges::stable_sort(me.GamePlayerList, {}, [](const Ref<GamePlayerInfo>& player) {
+// The order in which they step in.
+static void SortPlayers() {
+  std::ranges::stable_sort(MeManager::Instance()->GamePlayerList, {}, [](const Ref<GamePlayerInfo>& player) {
     auto member = player.As<TeamPlayerInfo>();
     return std::pair(player->Faction, member ? member->Index : 0);
   });
+}
+
+void MyGameGuildInTurn::InitImpl() {
+  auto& me = *MeManager::Instance();
+  SortPlayers();
+  me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>&) { SortPlayers(); });
   if (!me.IsObserve && !myWaitUI.empty())
     if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
       screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());

@@ -30,6 +30,7 @@ class MyGameTeamMine : public MyGame {
 
   void InitImpl() override;
   void Game_OnMineCompleteUpdate(int32_t faction);
+  void ShowComplete(const Character& character);  // if his side is the one
   Weak<Node> myCompleteEffectTrigger;
   List<Weak<FixtureFactionObject>> myFixtures;
   int32_t myPreCompleteFaction = -1;
@@ -69,6 +70,7 @@ class MyGameBall : public MyGame {
   List<Weak<Node>> myMonsterGroup;  // the spectators, by quarter of the field
   Weak<Weapon> myBall;
   bool myHasChosen = false;  // his hero, before the match
+  float myUsualShadows = 0;  // until it is over
 };
 
 class MyGameC4 : public MyGame {

@@ -72,6 +72,7 @@ void AttachNameUIC4::Init(MyCharacter& character) {
   ExchangeRoleHandler();
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
   myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
+  myIcon->SetEnabled(!character.myActionAgent->IsCurrentDie());
   myFollowing.Add(character.OnDie, this, [this] { myIcon->SetEnabled(false); });
   myFollowing.Add(character.OnRelive, this, [this] { myIcon->SetEnabled(true); });
   myFollowing.Add(MeManager::MainGame().To<GameTeamC4>().OnExchangeRole, this, &AttachNameUIC4::ExchangeRoleHandler);

@@ -83,13 +83,16 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   });
   myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetReason(action, false); });
   myFollowing.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
-  myFollowing.Add(character.OnDie, this, [this] {
-    myAttach->myAttachAABB = true;
-    myAttach->myAttachRenderer = myCharacter->myRenderers.empty() ? nullptr : myCharacter->myRenderers.front();
-  });
+  myFollowing.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
+  if (actions.IsCurrentDie()) FollowBody();
   for (auto& action : actions.Actions()) SetReason(*action, true);
   if (auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id)) myRoofHide = first->myRoofHide;
   UpdateVisible();
+}
+
+void AttachToCharacterUI::FollowBody() {
+  myAttach->myAttachAABB = true;
+  myAttach->myAttachRenderer = myCharacter->myRenderers.empty() ? nullptr : myCharacter->myRenderers.front();
 }
 
 void AttachToCharacterUI::SetReason(BaseAction& action, bool running) {

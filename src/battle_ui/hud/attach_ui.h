@@ -67,6 +67,7 @@ class AttachToCharacterUI : public Component {
   Weak<MyCharacter> myCharacter;
 
  private:
+  void FollowBody();  // where it has fallen
   void SetReason(BaseAction& action, bool running);
   Routine ShowTitle(float delayTime);
   bool myCovered = false, myAppear = false, myDisable = false, myHide = false, myAimSkill = false;

@@ -60,7 +60,9 @@ void GameUI::Init() {
   auto& game = *MeManager::MainGame();
   if (game.End) return HandleOnGameComplete(GameCompleteManager::WinFaction);
   game.OnGameComplete.Add(this, &GameUI::HandleOnGameComplete);
-  if (game.Info()->ReliveWhileDie) game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
+  if (!game.Info()->ReliveWhileDie) return;
+  game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
+  MeRelivePanel::Resume();
 }
 
 void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer) {

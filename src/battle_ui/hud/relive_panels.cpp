@@ -1,15 +1,26 @@
 #include "battle_ui/hud/relive_panels.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud_utils.h"
 #include "engine/seconds_passed.h"
+#include "model/character_actions.h"
 #include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
+
+MyGameObject* KillerIn(const BaseAction& death) {
+  return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
+}
+
+float LeftUntilRelive(const CharacterEntity& dead, float reliveTime) {
+  auto death = dead.ActionHandler->GetActionByType(MyActionType::Die);
+  return death ? std::max(1.f, std::ceil(reliveTime - TimeManager::CalcTimeElapsed(death->StartTime()))) : reliveTime;
+}
 
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   auto me = MeManager::MainCharacter();
@@ -23,13 +34,19 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else {
     myText->text = Format(LanguageManager::GetText(killMyselfInfo));
   }
-  Run(myCountdown, CountDown(reliveTime));
+  Run(myCountdown, CountDown(me ? LeftUntilRelive(*me->myCharacterEntity(), reliveTime) : reliveTime));
   myFollowing.Clear();
   if (me) myFollowing.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
   // He may come back as another character.
   myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
     if (now) WindowManager::Instance()->Close(*node);
   });
+}
+
+void MeRelivePanel::Resume() {
+  auto me = MeManager::MainCharacter();
+  auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
+  if (death) WindowManager::Open<MeRelivePanel>()->Init(KillerIn(*death), MeManager::MainGame()->Info()->ReliveDelay);
 }
 
 void MeRelivePanel::Disabled() { myFollowing.Clear(); }

@@ -4,13 +4,22 @@
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
 
+class BaseAction;
 class Label;
+class MyGameObject;
 class SceneObject;
+struct CharacterEntity;
+
+// What is left of that time since his death, in whole seconds.
+float LeftUntilRelive(const CharacterEntity& dead, float reliveTime);
+
+MyGameObject* KillerIn(const BaseAction& death);  // may be none
 
 // The window that tells who killed him and counts the seconds; it closes when he is back.
 class MeRelivePanel : public Component {
  public:
   void Init(SceneObject* killer, float reliveTime);
+  static void Resume();  // for who comes back into his match dead
   void Disabled() override;
   COMPONENT(MeRelivePanel, Component, myText, myInfo, myTimeText, killMyselfInfo)
 

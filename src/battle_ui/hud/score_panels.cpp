@@ -56,7 +56,7 @@ void ObliqueScoreSlider::SetMax() { Init(myMax); }
 void ScoreEffectUI::Init(int32_t maxScore) {
   if (mySlider) mySlider->Init(maxScore);
   if (!myHightScoreObj) myHightScoreObj = &Spawn(*myHightScoreEffect, *node);
-  StopHighScoreEffect();
+  Parts::Show(myHightScoreObj, myIsHigh);
 }
 
 void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
@@ -69,8 +69,8 @@ void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
     myHightScoreObj->SetActive(score >= scores->Info->WarningScores.back());
 }
 
-void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, true); }
-void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, false); }
+void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = true); }
+void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHigh = false); }
 
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;

@@ -68,6 +68,7 @@ class ScoreEffectUI : public Component {
   Weak<Node> myHightScoreEffect, myScoreChangeEffect, myHightScoreObj;
   Weak<Label> myText;
   Weak<ScoreSetter> mySlider;
+  bool myIsHigh = false;  // perhaps already before Init
   int32_t myLastScore = -1;
 };
 

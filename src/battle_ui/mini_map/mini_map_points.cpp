@@ -125,10 +125,13 @@ void MiniMapWeaponPoint::LateFrame() { myImage->node->SetRotation(Quaternion::Id
 void MiniMapC4Point::Init(Accessory& c4) {
   myObject = &c4;
   myFollowing.Clear();
-  if (auto* bomb = dynamic_cast<AccessoryC4*>(&c4))
-    myFollowing.Add(bomb->OnStateChanged, this, [this, bomb] {
-      myBlink->SetActive(bomb->Entity()->State == C4State::Drop || bomb->Entity()->State == C4State::Start);
-    });
+  auto* bomb = dynamic_cast<AccessoryC4*>(&c4);
+  if (!bomb) return;
+  auto show = [this, bomb] {
+    myBlink->SetActive(bomb->Entity()->State == C4State::Drop || bomb->Entity()->State == C4State::Start);
+  };
+  myFollowing.Add(bomb->OnStateChanged, this, show);
+  show();
 }
 
 bool MiniMapC4Point::CanShow() const {

@@ -233,7 +233,8 @@ void CharacterDetailPanel::MainPlayer_OnCollectionActive(Player&, int32_t, const
 
 void CharacterDetailPanel::Try() {
   constexpr int32_t kTryOutGame = 24;
-  OperStartGame::DoOperation(kTryOutGame, GameListType::Private, -1, myCharacterId, 0);
+  myRequest.Run([&] { OperStartGame::DoOperation(kTryOutGame, GameListType::Private, -1, myCharacterId, 0); },
+                myTryBtn);
 }
 
 // ---- its background

@@ -106,7 +106,8 @@ class GameListCompetitionPanel : public Component {
 void CompetitionPreparePanel::Created() {
   FollowTeam(this, &CompetitionPreparePanel::Refresh);
   mySignUpBtn->OnClick.Add(this, [this] {
-    OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, {this, &CompetitionPreparePanel::Refresh});
+    Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
+    myRequest.Run([&] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, done); }, mySignUpBtn);
   });
   myCancelSignUpBtn->OnClick.Add(this, [] { OperPlayerTeamLeave::DoOperation(); });
   myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });

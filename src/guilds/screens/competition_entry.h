@@ -1,6 +1,7 @@
 #pragma once
 
 #include "guilds/competition.h"
+#include "shop/shop_requests.h"
 
 class Button;
 
@@ -34,4 +35,5 @@ class CompetitionPreparePanel : public CompetitionWatcher {
   Weak<Node> myTeamUI, myNoticeObj;
   Weak<Label> myNoticeText, mySignUpCount;
   Weak<Button> mySignUpBtn, myCancelSignUpBtn, myRuleBtn;
+  OneAtATime myRequest;
 };

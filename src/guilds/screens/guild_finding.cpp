@@ -74,7 +74,8 @@ void GuildModifierUI::Init(const Guild& guild) {
 Ref<Guild> GuildModifierUI::Values() const {
   using enum GuildJoinLimitType;
   auto guild = New<Guild>();
-  guild->Name = myGuildNameInput->GetText(), guild->Icon = myGuildIcon->IconName, guild->Notice = myNotice->GetText();
+  guild->Name = myGuildNameInput->GetText(), guild->Icon = myGuildIcon->IconName;
+  guild->Notice = PlayerText::Tame(myNotice->GetText(), PlayerText::kNotice);  // in which lines can't be broken
   guild->JoinLimitType = myCloseToggle->IsOn() ? Closed : myInviteToggle->IsOn() ? Invite : Open;
   guild->AllowChallenge = myAllowChallengeToggle->IsOn(), guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
   return guild;

@@ -164,8 +164,8 @@ void GuildPanel::Created() {
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myJoinBtn->OnClick.Add(this, [this] {
     // Where one has to apply, the reply has no guild.
-    OperPlayerEnterGuild::DoOperation(
-        myGuild->Id, {this, [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); }});
+    auto done = [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); };
+    myRequest.Run([&] { OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, done}); }, myJoinBtn);
   });
   myExitBtn->OnClick.Add(this, [this] {
     Prompts::Ask([done = Prompts::Closing(*this)] { OperPlayerExitGuild::DoOperation(done); },

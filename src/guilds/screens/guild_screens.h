@@ -4,6 +4,7 @@
 #include "core/event.h"
 #include "engine/ui/selectable.h"
 #include "guilds/guild_requests.h"
+#include "shop/shop_requests.h"
 
 class ChatList;
 class ChatSenderUI;
@@ -98,6 +99,7 @@ class GuildPanel : public Component {
   Weak<PopMenu> myPopMenu;
   Ref<Guild> myGuild;
   Latest myTab;
+  OneAtATime myRequest;
 };
 
 class GuildModifierUI;

@@ -173,7 +173,10 @@ Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerN
 // ---- a banner
 
 void PromotionGiftBannerBase::Created() { Parts::Bind(myBuyButton, this, &PromotionGiftBannerBase::OnBuyButton); }
-void PromotionGiftBannerBase::OnBuyButton() { PayUtils::PayOrvell(myProductId); }
+void PromotionGiftBannerBase::OnBuyButton() {
+  myRequest.Run([&] { PayUtils::PayOrvell(myProductId); }, myBuyButton);
+}
+
 void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::Write(myTitle, text); }
 
 void PromotionGiftBannerBase::SetReward(int32_t rewardId) {

@@ -3,6 +3,7 @@
 
 #include "engine/world.h"
 #include "shop/promotion_gifts.h"
+#include "shop/shop_requests.h"
 
 class Button;
 class Label;
@@ -64,6 +65,7 @@ class PromotionGiftBannerBase : public Component {
   Weak<Button> myBuyButton;
   int32_t myProductId = 0;
   RoutineSlot myCountdown;
+  OneAtATime myRequest;
 };
 
 class PromotionGiftBannerNewHero : public PromotionGiftBannerBase {

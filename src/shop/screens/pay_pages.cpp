@@ -29,10 +29,13 @@ class OfferUnit : public Component {
   Weak<Picture> myIcon;
   Weak<Button> myBuyBtn;
   int32_t myId = 0;
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(OfferUnit)
 
-void OfferUnit::BuyBtnClickHandler() { PayUtils::PayOrvell(myId); }
+void OfferUnit::BuyBtnClickHandler() {
+  myRequest.Run([&] { PayUtils::PayOrvell(myId); }, myBuyBtn);
+}
 
 class OfferPanel : public Component {
   COMPONENT(OfferPanel, Component, myGrid, myPrefab)
@@ -123,7 +126,6 @@ class MoneyProductUnit : public OfferUnit {
 
  private:
   Weak<Label> mySubjectText, myAmountText, myMoneyText;
-  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(MoneyProductUnit)
 
@@ -162,6 +164,7 @@ class DailyPromotionUnit : public PlayerUIBase {
   Weak<Label> myBuyTime;
   Weak<GrayUI> myGrayUI;
   Weak<Node> mySellOffObj;
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(DailyPromotionUnit)
 
@@ -182,7 +185,8 @@ void DailyPromotionUnit::UpdateState() {
 }
 
 void DailyPromotionUnit::Buy() {
-  CanBuy() ? PayUtils::PayOrvell(myProductId) : MessageDialog::Popup(ErrCode::CAN_ONLY_BUY_ONCE_A_DAY);
+  if (!CanBuy()) return MessageDialog::Popup(ErrCode::CAN_ONLY_BUY_ONCE_A_DAY);
+  myRequest.Run([&] { PayUtils::PayOrvell(myProductId); }, myBuyBtn);
 }
 
 class MonthlyProductUnit : public PlayerUIBase {
@@ -205,6 +209,7 @@ class MonthlyProductUnit : public PlayerUIBase {
   Weak<Label> myRemainingTime, myDiamondText;
   Text myDiamondTextKey, myReviewDiamondTextKey;
   Weak<Node> image;
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(MonthlyProductUnit)
 
@@ -216,7 +221,9 @@ void MonthlyProductUnit::Started() {
   PlayerUIBase::Started();
 }
 
-void MonthlyProductUnit::BuyBtnClickHandler() { PayUtils::PayOrvell(myProductId); }
+void MonthlyProductUnit::BuyBtnClickHandler() {
+  myRequest.Run([&] { PayUtils::PayOrvell(myProductId); }, myBuyBtn);
+}
 
 void MonthlyProductUnit::HandlePlayerUpdate() {
   Me().OnMonthlyRewardInfoUpdate.Add(this, &MonthlyProductUnit::UpdateState);

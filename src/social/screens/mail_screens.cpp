@@ -2,6 +2,7 @@
 #include "core/resouce_utils.h"
 #include "engine/web.h"
 #include "lobby/red_points.h"
+#include "shop/shop_requests.h"
 #include "social/mail.h"
 #include "social/player_text.h"
 #include "social/screens/player_row.h"
@@ -55,13 +56,14 @@ class MailDetailPanel : public Component {
   Weak<ItemUnit> myItemPrefab;
   Weak<Button> myGetBtn, myDeleteBtn;
   Ref<Mail> myMail;
+  OneAtATime myRequest;
 };
 
 void MailDetailPanel::Created() {
-  Parts::Bind(myGetBtn, this, [this] { Operate(*myMail, MailState::Reward); });
+  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   Parts::Bind(myDeleteBtn, this, [this] {
-    OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, {this, [this] { Prompts::Close(*this); }},
-                                       ShowError);
+    Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::Close(*this); }};
+    myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
@@ -103,12 +105,13 @@ class MailUnit : public Component {
   Weak<Node> myEllipsis, myReadTip, myRedPoint, myReward, myGotLabel;
   Weak<Button> myGetBtn, myReadBtn;
   Ref<Mail> myMail;
+  OneAtATime myRequest;
 };
 
 void MailUnit::Created() {
   node->Get<Button>()->OnClick.Add(this, &MailUnit::HandleOnRead);
   Parts::Bind(myReadBtn, this, &MailUnit::HandleOnRead);
-  Parts::Bind(myGetBtn, this, [this] { Operate(*myMail, MailState::Reward); });
+  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState) {
     if (myMail && myMail->Id == mailId) Refresh();
   });
@@ -167,6 +170,7 @@ class MailListPanel : public Component {
   Weak<Button> myReadBtn, myGetBtn, myDeleteBtn;
   Weak<Node> myEmptyObj;
   List<Ref<Mail>> mailList;
+  OneAtATime myRequest;
 };
 
 void MailListPanel::Created() {
@@ -201,7 +205,7 @@ void MailListPanel::OperateAll(MailState state) {
     MailUtils::Book(rep);
     MyEventManager::OnMailUpdate();
   };
-  OperPlayerOperateMailList::DoOperation(state, apply, ShowError);
+  myRequest.Run([&] { OperPlayerOperateMailList::DoOperation(state, apply, ShowError); });
 }
 
 // The frame of the window, with the ways to the community.

@@ -145,7 +145,8 @@ void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
 void PlayerInfoPanel::OnLikeBtnClick() {
   if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id))
     return (void)Prompts::Refused(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
-  OperPlayerLike::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] { SetLiked(true); }});
+  Callback<void()> done{myShown.Present(), [this] { SetLiked(true); }};
+  myRequest.Run([&] { OperPlayerLike::DoOperation(myPlayerInfo->Id, done); });
 }
 
 void PlayerInfoPanel::OnUnLikeBtnClick() {

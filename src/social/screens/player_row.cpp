@@ -85,9 +85,9 @@ void PlayerRow::ShowRank(int32_t rank, int32_t score, int32_t season) {
   if (myRankStar) myRankStar->Init(rank, score, season);
 }
 
-void PlayerRow::Follow(Callback<void()> then) const {
+void PlayerRow::Follow(Callback<void()> then) {
   if (MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
-    return OperPlayerFollowAdd::DoOperation(myPlayerInfo->Id, std::move(then));
+    return myRequest.Run([&] { OperPlayerFollowAdd::DoOperation(myPlayerInfo->Id, std::move(then)); });
   MessageDialog::Popup(LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
 }
 

@@ -3,6 +3,7 @@
 #include "account/records.h"
 #include "core/callback.h"
 #include "engine/node.h"
+#include "shop/shop_requests.h"
 
 class InviteBtn;
 class Picture;
@@ -44,11 +45,12 @@ class PlayerRow : public Component {
             myOtherNameColor)
 
  protected:
-  void Follow(Callback<void()> then) const;  // unless the player follows too many
+  void Follow(Callback<void()> then);  // unless the player follows too many
 
   Weak<PlayerIcon> myIcon;
   Weak<Label> myName, myLevel, myFansCount, myFollowersCount;
   Latest myShown;
+  OneAtATime myRequest;
 
  private:
   Weak<Picture> myGender;

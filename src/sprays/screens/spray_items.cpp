@@ -172,6 +172,6 @@ void LikeSprayBtn::Init(const Ref<ImageInfo>& info) {
 void LikeSprayBtn::Refresh() { myLikeText->text = ToText(myImageInfo->Like); }
 
 void LikeSprayBtn::Click() {
-  OperPlayerSprayLike::DoOperation(myImageInfo->PlayerId, myImageInfo->FileName,
-                                   [liked = myImageInfo] { ++liked->Like, liked->OnLikeUpdate(); });
+  auto done = [liked = myImageInfo] { ++liked->Like, liked->OnLikeUpdate(); };
+  myRequest.Run([&] { OperPlayerSprayLike::DoOperation(myImageInfo->PlayerId, myImageInfo->FileName, done); });
 }

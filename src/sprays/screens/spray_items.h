@@ -4,6 +4,7 @@
 #include "core/callback.h"
 #include "engine/draw/bitmap.h"
 #include "engine/ui/selectable.h"
+#include "shop/shop_requests.h"
 
 class RemoteIcon;
 struct ImageInfo;
@@ -75,6 +76,7 @@ class LikeSprayBtn : public Component {
   Weak<Button> myButton;
   Weak<Label> myLikeText;
   Ref<ImageInfo> myImageInfo;
+  OneAtATime myRequest;
 };
 
 class RemoteImageItem : public Component {

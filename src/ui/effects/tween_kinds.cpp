@@ -71,7 +71,7 @@ bool UGUITweenActive::Blend(bool from, bool to, float factor) { return factor >=
 
 void UGUITweenController::BeginPlay() {
   myTweener->SetEnabled(true);
-  myTweener->ResetToBeginning();
+  myTweener->ResetToStart();
   myTweener->PlayForward();
   if (myPlayTime <= 0) return;
   StopRoutines();
@@ -80,7 +80,7 @@ void UGUITweenController::BeginPlay() {
 
 void UGUITweenController::EndPlay() {
   myTweener->SetEnabled(false);
-  myTweener->ResetToBeginning();
+  myTweener->ResetToStart();  // also when it is on its way back
 }
 
 void UGUITweenController::Disabled() {

@@ -172,6 +172,25 @@ TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
   EXPECT_TRUE(Until([] { return World::SceneName() == "NewLobby"; }, 40)) << World::SceneName();
 }
 
+TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
+  for (auto [mode, told] : {std::pair(1, "MeRelivePanel"), std::pair(4, "DieCountdown")}) {
+    SCOPED_TRACE(mode);
+    ASSERT_TRUE(EntersMatch({.gameClassId = mode, .seed = 1}));
+    StopRobots();
+    Wait(8);  // also a first bout has begun
+    auto before = MyGame::Instance();
+    server.DropGameConnections();
+    ASSERT_TRUE(Until([&] {
+      if (auto& hero = HeroOnServer(); hero.Alive()) hero.Hurt(hero.self.Hp());
+      return MyGame::Instance() && MyGame::Instance() != before;
+    }));
+    Wait(0.5);
+    EXPECT_TRUE(Seen(told));
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Enters("NewLobby"));
+  }
+}
+
 TEST_F(CutOff, AMatchThatEndsBeforeItsStartLetsHimGo) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_TRUE(Reaches(Waiting));

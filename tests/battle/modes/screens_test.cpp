@@ -1,5 +1,6 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
+#include "core/to_number.h"
 #include "engine/audio.h"
 #include "game_server/fixture.h"
 #include "model/game_complete.h"
@@ -159,6 +160,28 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   EXPECT_TRUE(Until([] { return Camera().offset.x < 0; }, 1));
 }
 
+// A bomb's attacker, and who fights a boss.
+struct LostWhileDead : ModeScreens, testing::WithParamInterface<std::pair<int32_t, std::string>> {};
+
+TEST_P(LostWhileDead, SeesHowLongItIsUntilHeIsBack) {
+  auto& [gameClassId, window] = GetParam();
+  ASSERT_TRUE(Starts(gameClassId) && Plays());
+  StopRobots();
+  Kills(MyFighter());
+  auto left = [&] { return ToNumber<int>(TextOf(window + "/TimeText")).value_or(0); };
+  int before = left();
+  EXPECT_GE(before, 7);
+  Wait(2), Restart(), Click("EnterBtn");
+  ASSERT_TRUE(Sees(window));
+  EXPECT_LE(left(), before - 2);
+  Snap("dead_again_" + std::to_string(gameClassId));
+  ASSERT_TRUE(Until([&] { return MyFighter().Alive(); }, 12));
+  Wait(0.3);
+  EXPECT_FALSE(Seen(window));
+}
+INSTANTIATE_TEST_SUITE_P(, LostWhileDead, testing::Values(std::pair(4, "DieCountdown"), std::pair(12, "MeRelivePanel")),
+                         [](auto& info) { return info.param.second; });
+
 TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(EntersLobby() && EntersScene(OrderOf(11)));
   std::set<Text> heard;
@@ -215,6 +238,23 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
 }
 
+TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {
+  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(Until([&] { return Ball(); }, 2));
+  StopRobots();
+  ASSERT_TRUE(Plays());
+  Ball()->GiveTo(MyFighter(), false);
+  Puts(MyFighter(), {0, 0, 17}), Wait(0.2);
+  Steer({0, 0, 1});
+  ASSERT_TRUE(Until([&] { return Mine().Score(0) == 1; }, 2));
+  Restart(), Click("EnterBtn");
+  ASSERT_TRUE(Sees("Clock/CountdownUI"));
+  ASSERT_FALSE(MeManager::MainGame().To<GameTeamBall>().IsStarted);
+  auto clock = TextOf("Clock/CountdownUI");
+  Wait(1.1);
+  EXPECT_EQ(TextOf("Clock/CountdownUI"), clock);
+}
+
 TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
   ASSERT_TRUE(Starts(11));
   ASSERT_TRUE(Until([&] { return Ball(); }, 2));
@@ -225,7 +265,7 @@ TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
   EXPECT_FALSE(Seen("WarnCountdownUI"));
   ASSERT_TRUE(Until([] { return Seen("WarnCountdownUI"); }, 2));
   EXPECT_EQ(TextOf("WarnCountdownUI/Text"), "0:09");
-  Snap("ball_warning");
+  Wait(0.3), Snap("ball_warning");
   ASSERT_TRUE(Until([] { return TextOf("Clock/CountdownUI") == "0:43"; }, 12));
   EXPECT_FALSE(Seen("WarnCountdownUI"));
   Snap("ball_overtime");
@@ -283,8 +323,10 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(EntersLobby());
   auto order = OrderOf(14);
   for (int32_t id : {101, 102, Me().Id}) order.seats.push_back({id, 0});
-  ASSERT_TRUE(Starts(order));
-  StopRobots();
+  ASSERT_TRUE(EntersScene(order));
+  Mine().seats.reverse();  // as if others had taken the places of who has left
+  ASSERT_TRUE(Until([] { return TheGame().Started; }));
+  Wait(0.3), StopRobots();
   EXPECT_EQ(TextOf("WaitObj/NumText"), "2");
   Wait(3);
   Snap("relay_waiting");

@@ -88,7 +88,8 @@ void HeadItem::ShowDead(bool dead) { myHeadImage->material = dead ? myGrayMat : 
 void SurvivalUI::FollowMe() {
   auto me = MeManager::MainCharacter();
   if (!me) return;
-  if (me->myActionAgent->IsCurrentDie()) CharacterDieHandler(me.get(), nullptr);
+  if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
+    CharacterDieHandler(me.get(), KillerIn(*death));
   me->OnDie.Add(this, &SurvivalUI::CharacterDieHandler);
   me->OnRelive.Add(this, &SurvivalUI::CharacterReliveHandler);
 }

@@ -1,8 +1,10 @@
 // Parts of the screens of the modes that are played in bouts: the players of both sides, clocks, the ball's mini-map.
 
+#include "battle/actions/action_agent.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
+#include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "battle_ui/mini_map/mini_map_points.h"
@@ -102,7 +104,8 @@ void C4PlayerItemUI::Init(MyCharacter& character) {
 }
 
 void C4PlayerItemUI::Character_OnDie() {
-  CountFrom(*myCountdown, MatchOf<GameTeamC4>().GetReliveTime(*Character()->myCharacterEntity()));
+  auto& entity = *Character()->myCharacterEntity();
+  CountFrom(*myCountdown, LeftUntilRelive(entity, MatchOf<GameTeamC4>().GetReliveTime(entity)));
 }
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
@@ -215,10 +218,11 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
+  auto stand = [this](int32_t) { myRunning = false, myCountdownUI->StopRoutines(); };  // until the next kick-off
   if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
+  if (!game.IsStarted) stand({});
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
-  auto stand = [this](int32_t) { myRunning = false, myCountdownUI->StopRoutines(); };  // until the next kick-off
   game.MatchEndEvent.Add(this, stand);
   game.OnGameComplete.Add(this, stand);
 }

@@ -175,7 +175,7 @@ void GameTeamArenaUI::Init() {
     me->OnDie.Add(this, &GameTeamArenaUI::CharacterDieHandler);
     me->OnRelive.Add(this, &GameTeamArenaUI::CharacterReliveHandler);
     if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
-      CharacterDieHandler(me.get(), GameObjectManager::Find(death->myEntity.To<DieActionEntity>().SourceInfo.Id).get());
+      CharacterDieHandler(me.get(), KillerIn(*death));
   }
   if (myPosionUI) myPosionUI->Init();
 }
@@ -241,9 +241,13 @@ void GameTeamC4UI::Init() {
     Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
     me->myActionAgent->OnActionStart.Add(this, &GameTeamC4UI::ActionStartHandler);
     me->myActionAgent->OnActionEnd.Add(this, &GameTeamC4UI::ActionEndHandler);
+    if (IsDead(*me->myCharacterEntity())) DieHandler(me.get(), nullptr);
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
+  for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
+    if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
+      Parts::Show(myPlaceText, true);
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);
@@ -313,8 +317,9 @@ void GameTeamC4UI::ExchangeRoleHandler() {
 
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
+  auto& entity = *character->myCharacterEntity();
   if (game.InfoTeamC4()->CanRelive && game.IsStarted)
-    CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
+    CountFrom(*myDieCountdown, LeftUntilRelive(entity, game.GetReliveTime(entity)));
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
