@@ -431,6 +431,14 @@ float Arm::Appeal(const Fighter& robot) const {
 
 // ---- items and accessories
 
+static bool Displaces(int32_t accessoryId, const Pickup* worn) {
+  return AccessoryMutexManager::GetBehaviour(worn->ClassId(), accessoryId) == AccessoryMutexBehaviour::Immediate;
+}
+
+bool CostsAnother(const Fighter& fighter, int32_t accessoryId) {
+  return std::ranges::any_of(fighter.carried, [&](auto* worn) { return Displaces(accessoryId, worn); });
+}
+
 Vector3 BehindHim(const Fighter& fighter) {
   return fighter.match.ground.Nearest(fighter.Pos() - Ahead(fighter.Rot()) * 2);
 }
@@ -502,13 +510,9 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
   match.mode->Carries(fighter, *this);
 }
 
-bool Pickup::Displaces(const Pickup& worn) const {
-  return AccessoryMutexManager::GetBehaviour(worn.ClassId(), ClassId()) == AccessoryMutexBehaviour::Immediate;
-}
-
 void Pickup::Wear(Fighter& fighter) {
   for (auto* worn : std::vector(fighter.carried))
-    if (Displaces(*worn)) worn->Drop(BehindHim(fighter));
+    if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
   auto& accessory = entity.To<AccessoryEntity>();
   int32_t wearing = fighter.Do<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
   accessory.OwnerId = fighter.Id();
@@ -557,8 +561,7 @@ void Pickup::Step() {
 }
 
 float Pickup::Appeal(const Fighter& robot) const {
-  if (!IsFor(robot) || entity.As<ItemSkillEntity>()) return 0;
-  if (std::ranges::any_of(robot.carried, [&](auto* worn) { return Displaces(*worn); })) return 0;
+  if (!IsFor(robot) || entity.As<ItemSkillEntity>() || CostsAnother(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
   return entity.As<ItemEntity>() ? 6 : 16;

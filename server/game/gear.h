@@ -74,7 +74,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool myIsEmpty = false;  // with a magazine to follow
 };
 
-Vector3 BehindHim(const Fighter& fighter);  // out of his reach, for what he has put down
+bool CostsAnother(const Fighter& fighter, int32_t accessoryId);  // of those that he wears
+Vector3 BehindHim(const Fighter& fighter);                       // out of his reach, for what he has put down
 
 // An item, which is used up or put into the bag, or an accessory, which is worn.
 class Pickup : public Body {
@@ -94,7 +95,6 @@ class Pickup : public Body {
  private:
   bool IsFor(const Fighter& fighter) const;
   Fighter* LaidBy() const;
-  bool Displaces(const Pickup& worn) const;  // of accessories that don't go together
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);

@@ -623,7 +623,7 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
 int32_t Shop::NeedOf(const Fighter& robot) const {
   auto need = [&](int32_t goods) {
     if (KindOf<WeaponInfo>(goods)) return robot.weapon ? 0 : 4;
-    if (KindOf<AccessoryInfo>(goods)) return 2;
+    if (KindOf<AccessoryInfo>(goods)) return CostsAnother(robot, goods) ? 0 : 2;
     auto* item = KindOf<ItemPassiveBuffInfo>(goods);
     if (item && item->Hp > 0) return robot.self.HpPercent() < 0.7f ? 3 : 0;
     return item && item->Anger > 0 && robot.self.Anger < robot.self.GetProp(PropType::MaxAnger) / 3 ? 1 : 0;

@@ -142,6 +142,18 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
   }
 }
 
+TEST_F(Weapons, ABeltHoldsMoreBulletsUntilSkatesTakeItsPlace) {
+  constexpr int32_t kBelt = 9001, kSkates = 9002;
+  Arm(kBubbleGun, 12);
+  me->Receive(kBelt);
+  Shot();
+  EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 9723);  // one of 36
+  me->Receive(kSkates), Watch(1.5);
+  auto& worn = Shown(*me).AccessoryList;
+  ASSERT_EQ(worn.size(), 1u);
+  EXPECT_EQ(TheGame().GetEntity(worn[0])->_ClassID, kSkates);
+}
+
 TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   Arm(kBubbleGun, 12);
   me->self.AddPassivePropDict({{PropType::CdScale, -1000}});
