@@ -165,6 +165,8 @@ void SpawnStand::DoStart() {
 }
 
 void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
+  auto& game = MeManager::MainGame();
+  if (game && game->Started && TimeManager::CalTimeRemain(spawnTime) <= 0) Spawn();  // who comes back has missed it
   if (interval <= 0) return;
   mySpeed = 1 / interval;
   if (!myUVAnimation) return;

@@ -11,6 +11,12 @@
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "net/local_event_manager.h"
 
+// The effects of who comes back into a match begin before the session knows which object is his.
+static bool IsPlayers(const Weak<MyCharacter>& character, const Weak<MyCharacter>& known) {
+  if (!character || known) return character && character == known;
+  return character->myEntity && character->myEntity == MeManager::MainCharacterEntity();
+}
+
 // ---- hiding
 
 struct HideSkillBtnTrigger : BaseTrigger {
@@ -28,8 +34,7 @@ struct HideSkillBtnTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSkillBtnTrigger)
 
 void HideSkillBtnTrigger::OnTriggerStart() {
-  if (mySourceCharacter() && mySourceCharacter() == MeManager::MainControlCharacter())
-    run.panel = SkillPanel::Instance();
+  if (IsPlayers(mySourceCharacter(), MeManager::MainControlCharacter())) run.panel = SkillPanel::Instance();
   ChangeCounts(1);
 }
 
@@ -55,8 +60,7 @@ struct HideJoystickTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideJoystickTrigger)
 
 void HideJoystickTrigger::OnTriggerStart() {
-  if (mySourceCharacter() && mySourceCharacter() == MeManager::MainCharacter())
-    run.joystick = JoystickVibible::Instance();
+  if (IsPlayers(mySourceCharacter(), MeManager::MainCharacter())) run.joystick = JoystickVibible::Instance();
   if (run.joystick) run.joystick->Hide();
 }
 
@@ -117,7 +121,7 @@ struct ShowUITrigger : BaseTrigger {
 REGISTER_COMPONENT(ShowUITrigger)
 
 void ShowUITrigger::OnTriggerStart() {
-  if (!Needs(myUIPrefab && mySourceCharacter() && mySourceCharacter() == MeManager::MainCharacter())) return;
+  if (!Needs(myUIPrefab && IsPlayers(mySourceCharacter(), MeManager::MainCharacter()))) return;
   size_t slash = myParent.find('/');
   auto parent = World::Find(myParent.substr(0, slash));
   if (parent && slash != Text::npos) parent = parent->Child(myParent.substr(slash + 1));

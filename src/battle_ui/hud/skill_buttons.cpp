@@ -103,6 +103,7 @@ void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
 void CharacterDefSkillBtn::Init() {
   MeManager::Instance()->OnControlCharacterUpdated.Add(
       this, [this](auto&, auto& now) { OnControlCharacterUpdated(now.get()); });
+  OnControlCharacterUpdated(MeManager::MainControlCharacter().get());  // he may steer another one already
 }
 
 void CharacterDefSkillBtn::MeUpdate(MyCharacter*, MyCharacter* postChar) {

@@ -191,6 +191,19 @@ TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
   }
 }
 
+TEST_F(CutOff, WhoComesBackInsideOfAnotherStillHasNoButtons) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+  StopRobots();
+  HeroOnServer().Attach(*OnServer().fighters[1], 60);
+  ASSERT_TRUE(Until([] { return !Seen("BtnB"); }, 3));
+  auto before = MyGame::Instance();
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return MyGame::Instance() && MyGame::Instance() != before && Hero(); }));
+  Wait(0.5);
+  EXPECT_TRUE(Seen("SkillPanel"));
+  EXPECT_FALSE(Seen("BtnB"));
+}
+
 TEST_F(CutOff, AMatchThatEndsBeforeItsStartLetsHimGo) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_TRUE(Reaches(Waiting));
