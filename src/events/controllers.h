@@ -4,7 +4,7 @@
 //
 //   void CelebrationRollDiceController::Started() { FollowItems(); }  // what can change its red point
 //   bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }
-//   bool CelebrationRollDiceController::IsRed(DateTime now) { return IsRunning(now) && Owns(kDie); }
+//   bool CelebrationRollDiceController::IsRed(DateTime now) { return … Owns(Config<RollDiceConfig>().DiceId); }
 
 #include "engine/world.h"
 #include "events/celebration_manager.h"

@@ -29,7 +29,6 @@ class UIModel : public Component {
   void UpdateLight();
   void PlayAction();  // what a tap makes it do
   virtual Weak<Animator> GetAnimator() const { return myAnimator; }
-  bool ForceUseGlobalLight() const { return myForceUseGlobalLight; }
   void SetForceUseGlobalLight(bool value);  // else its own lights take the place of the scene's
 
   void Created() override;

@@ -18,7 +18,6 @@ struct IAddistionScale {
 // Stretches an effect to the reach of its skill.
 class EffectRangeAdjuster : public Component {
  public:
-  Vector3 GetCurRange() const { return myCurRange; }
   void SetCurRange(Vector3 range);
   Vector3 GetDefRange() const { return myDefRange; }
   void Created() override;

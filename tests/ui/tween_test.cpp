@@ -230,6 +230,10 @@ TEST_F(Tweens, CountersCount) {
   countdown->StartCountdown(0);
   Seconds(3);
   EXPECT_EQ(text, "00:00");
+  text = "soon";
+  countdown->StartCountdown(-1);  // its time is over already
+  Seconds(1);
+  EXPECT_EQ(text, "soon");
   countdown->StartCountdown(69);  // late frames, and a long one, cost it nothing
   for (int i = 0; i < 1010; ++i) World::Frame(0.041);
   EXPECT_EQ(text, "00:28");

@@ -1,8 +1,8 @@
 #pragma once
 // The windows in which the player agrees to a price:
 //
-//   BuyConfirmPanel::Show(id, 1, [=](PlayerItemType currency, int32_t couponIndex) { …ask, then
-//   BuyConfirmPanel::Close() }); BuyConfirmPanel::Sell(id);  // all of that for one item at its own prices
+//   BuyConfirmPanel::Sell(id);          // one item at its own prices
+//   BuyConfirmPanel::Show(id, 1, buy);  // tells `buy` the currency and the coupon; who then calls Close
 
 #include "engine/component.h"
 #include "shop/shop_requests.h"

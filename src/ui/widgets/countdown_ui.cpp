@@ -15,7 +15,7 @@ void CountdownUI::Init(int32_t time) { myText->text = ConvertTimeString(time); }
 void CountdownUI::StartCountdown(int32_t time) {
   myTime = time;
   StopRoutines();
-  Run(Count());
+  if (time >= 0) Run(Count());
 }
 
 Routine CountdownUI::Count() {
