@@ -3,7 +3,7 @@
 // does: Update hands over what has arrived, on the thread that calls it.
 //
 //   NetListener listener([](auto& client, const NetCore::NetMessage& msg) {
-//     if (msg.msgType() == ReqType::LOGIN) client.Reply(msg, New<IntResponse>());
+//     if (msg.msgType() == ReqType::AAA_LOGIN) client.Reply(msg, New<IntResponse>());
 //   });
 //   listener.Listen(0);    // then listener.Port()
 //   listener.Update();

@@ -3,7 +3,7 @@
 // with one line behind it that tells which message it is for:
 //
 //   static void MsgPlayerMailDelete(Player& player, const LongMsg& msg) {
-//     player.FindMail(msg.Val)->State = MailState::Invalid;
+//     player.ChangeMailState(msg.Val, MailState::Invalid);
 //     MyEventManager::OnMailUpdate();
 //   }
 //   PLAYER_PUSH(PLAYER_MAIL_DELETE, MsgPlayerMailDelete)

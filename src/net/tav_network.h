@@ -3,9 +3,9 @@
 //
 //   TavNetwork network;
 //   network.Init(config);
-//   network.RegisterUsrMessage(MsgType::PLAYER_MONEY, [](const NetCore::NetMessage& msg) { ... });
+//   network.RegisterUsrMessage(MsgType::PLAYER_COST, [](const NetCore::NetMessage& msg) { ... });
 //   network.Connect(ip, port, [](auto&, int) { ... });   // called once connected; failures reach the listeners
-//   network.RPC(handle, ReqType::LOGIN, request, [](const Ref<GSerializable>& reply, int errcode) { ... });
+//   network.RPC(handle, ReqType::AAA_LOGIN, request, [](const Ref<GSerializable>& reply, int errcode) { ... });
 //   network.Update();                                    // each frame: all of the above is called from here
 //
 // Main thread only.

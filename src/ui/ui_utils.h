@@ -1,5 +1,5 @@
 #pragma once
-// What screens do with nodes. Lists first: a list shows one child a item, copies of a hidden one:
+// What screens do with nodes. Lists first: a list shows one child an item, copies of a hidden one:
 //
 //   UIUtils::FillList(*myMailItem, mails, [](MailItem& row, const Ref<Mail>& mail) { row.Init(mail); });
 

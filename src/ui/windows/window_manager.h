@@ -6,7 +6,8 @@
 //   WindowManager::Queue<AwardPanel>(OrderedPopupPriority::High, [=](AwardPanel& panel) { panel.Init(award); });
 //   WindowManager::Instance()->Close(*node);
 //
-// Closed windows are hidden and shown again later.
+// Closed windows are hidden and shown again later. A window is made from its template when it is first opened, or by
+// Preload.
 
 #include <functional>
 
