@@ -149,4 +149,15 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
   }
 }
 
+TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
+  for (float weight : {0.f, 1.f}) {
+    Line(100, 9);
+    for (auto* one : {me, foe}) one->Place(one->Pos() + Vector3{14, 0, 0}), one->TellPlace();
+    foe->Automate(false), foe->Automate(true);
+    foe->robot->Obey({.StrategyInfoList = {{AiStrategyType::Attack, weight}}});
+    Wait(3);
+    EXPECT_EQ(sim::Distance(me->Pos(), foe->Pos()) < 5, weight > 0) << weight;
+  }
+}
+
 }  // namespace
