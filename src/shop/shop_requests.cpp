@@ -40,20 +40,6 @@ void ShowBuyError(int32_t errCode) {
     ShowError(errCode);
 }
 
-// Each request is announced when it leaves and when it has its outcome, whatever that is.
-void OneAtATime::Run(const std::function<void()>& request, Weak<Button> button) {
-  if (IsBusy()) return;
-  Object whileAsking;
-  MyEventManager::OnRpc.Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
-  MyEventManager::OnRpcResponse.Add(this, [this](int32_t reqType) {
-    if (reqType != myReqType) return;
-    myReqType = 0;
-    if (myButton) myButton->interactable = true;
-  });
-  request();
-  if (IsBusy() && (myButton = std::move(button))) myButton->interactable = false;
-}
-
 // ---- chests and bundles
 
 void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback) {

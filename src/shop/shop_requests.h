@@ -12,17 +12,6 @@ void ShowShortage(int32_t collectionId, Callback<void()> leave = {});
 void ShowShortage(PlayerItemType currency, Callback<void()> leave = {});
 void ShowBuyError(int32_t errCode);  // as a shortage where it is one
 
-// Keeps a second press from asking again while the first request is on its way.
-class OneAtATime : public Object {
- public:
-  bool IsBusy() const { return myReqType != 0; }
-  void Run(const std::function<void()>& request, Weak<Button> button = {});  // unless it is busy, as the button then is
-
- private:
-  int32_t myReqType = 0;
-  Weak<Button> myButton;
-};
-
 struct OperPlayerOpenChest {  // a count of 0 is one chest, too
   using Answer = Callback<void(const Ref<PlayerOpenChestResponse>& response, int32_t errCode)>;
   static void DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback = {});

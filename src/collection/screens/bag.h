@@ -3,7 +3,7 @@
 
 #include "collection/owned_entries.h"
 #include "core/callback.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/lists/item_pool.h"
 
 class Button;

@@ -6,7 +6,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 #include "engine/node.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/player_ui_base.h"
 
 class Animator;

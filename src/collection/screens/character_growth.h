@@ -2,7 +2,7 @@
 // How a hero grows: his level, the levels of his skills, and the dots that tell of a skill that can be raised.
 
 #include "lobby/red_points.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Animator;
 class Button;

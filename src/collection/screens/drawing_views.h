@@ -4,7 +4,7 @@
 #include "collection/drawing_manager.h"
 #include "core/event.h"
 #include "engine/node.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Button;
 class GrayUI;

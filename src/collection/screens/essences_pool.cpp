@@ -7,7 +7,7 @@
 #include "lobby/red_points.h"
 #include "presentation/ui_sound.h"
 #include "progression/function_limits.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/dialogs/delay_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"

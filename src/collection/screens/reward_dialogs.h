@@ -4,7 +4,7 @@
 #include "collection/collection_manager.h"
 #include "core/callback.h"
 #include "engine/component.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/lists/item_pool.h"
 
 class Button;

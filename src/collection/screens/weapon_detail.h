@@ -2,7 +2,7 @@
 // The window of one weapon, in which the player puts its kits on and takes them off.
 
 #include "collection/owned_entries.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Animator;
 class Button;

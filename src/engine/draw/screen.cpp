@@ -5,6 +5,8 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <optional>
 
 #include "core/log.h"
@@ -37,8 +39,34 @@ struct Sheets {
   }
 };
 Sheets &ourWaiting = *new Sheets, &ourShown = *new Sheets;  // never destroyed, as the context isn't
-std::optional<Color> ourBlank;                              // what the screen still has to be cleared to
-bool ourMixed = false;                                      // others have drawn in this frame, too
+
+// The pixels in which they differ; none when they can't be told, as shapes have come or gone.
+std::optional<Rect> Difference(const Sheets& one, const Sheets& other, Vector2 size) {
+  if (one.count != other.count) return {};
+  Vector2 least = size, most{0, 0};
+  for (size_t i = 0; i < one.count; ++i) {
+    const Sheet &a = one.all[i], &b = other.all[i];
+    if (a.projection != b.projection || a.batches != b.batches || a.indices != b.indices ||
+        a.vertices.size() != b.vertices.size())
+      return {};
+    for (size_t k = 0; k + 2 < a.indices.size(); k += 3) {
+      auto differs = [&](size_t at) {
+        return std::memcmp(&a.vertices[a.indices[at]], &b.vertices[b.indices[at]], sizeof(Sheet::Vertex)) != 0;
+      };
+      if (!differs(k) && !differs(k + 1) && !differs(k + 2)) continue;
+      for (auto* sheet : {&a, &b})
+        for (size_t at = k; at < k + 3; ++at) {
+          Vector3 place = sheet->projection.Affine(sheet->vertices[sheet->indices[at]].position);
+          Vector2 pixel{(place.x + 1) / 2 * size.x, (place.y + 1) / 2 * size.y};
+          least = {std::min(least.x, pixel.x), std::min(least.y, pixel.y)};
+          most = {std::max(most.x, pixel.x), std::max(most.y, pixel.y)};
+        }
+    }
+  }
+  return Rect::Between(least, most).Grown(1);
+}
+std::optional<Color> ourBlank;  // what the screen still has to be cleared to
+bool ourMixed = false;          // others have drawn in this frame, too
 
 void Start() {
   ourContext = true;
@@ -166,8 +194,19 @@ void Screen::DrawWaiting() {
 void Screen::Present() {
   if (!ourOpen) return;
   if (Gpu::changed || ourMixed || !(ourWaiting == ourShown)) {
+    // Where the last picture is kept, only what has changed is drawn anew.
+    std::optional<Rect> news;
+    if (!Gpu::changed && !ourMixed && Gpu::ourPicture)
+      news = Difference(ourWaiting, ourShown, {float(ourWidth), float(ourHeight)});
     Gpu::changed = ourMixed;  // what others draw isn't known, so it can't be compared with the next frame
+    Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
+    if (news) {
+      glEnable(GL_SCISSOR_TEST);
+      glScissor(int(std::floor(news->x)), int(std::floor(news->y)), int(std::ceil(news->width)) + 1,
+                int(std::ceil(news->height)) + 1);
+    }
     DrawWaiting();
+    glDisable(GL_SCISSOR_TEST);
     if (ourWindow && Gpu::ourPicture) Gpu::ShowPicture();
     if (ourWindow) SDL_GL_SwapWindow(ourWindow);
   }

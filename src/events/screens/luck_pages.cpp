@@ -3,7 +3,7 @@
 #include "core/random_utils.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/small_loaders.h"
 

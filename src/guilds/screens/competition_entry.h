@@ -1,7 +1,7 @@
 #pragma once
 
 #include "guilds/competition.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Button;
 

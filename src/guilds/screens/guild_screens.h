@@ -4,7 +4,7 @@
 #include "core/event.h"
 #include "engine/ui/selectable.h"
 #include "guilds/guild_requests.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class ChatList;
 class ChatSenderUI;

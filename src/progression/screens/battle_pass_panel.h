@@ -1,7 +1,7 @@
 #pragma once
 // The track of the battle pass, and the pieces that show its rewards.
 
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/player_ui_base.h"
 
 class AttractEffect;

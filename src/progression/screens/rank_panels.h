@@ -3,7 +3,7 @@
 
 #include "engine/node.h"
 #include "progression/rankings.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Button;
 class GridGroup;

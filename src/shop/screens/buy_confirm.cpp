@@ -14,6 +14,7 @@
 #include "shop/coupon_manager.h"
 #include "shop/screens/product_units.h"
 #include "shop/shop_manager.h"
+#include "shop/shop_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
 

@@ -5,7 +5,7 @@
 //   BuyConfirmPanel::Show(id, 1, buy);  // tells `buy` the currency and the coupon; who then calls Close
 
 #include "engine/component.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Button;
 class CollectionItemUI;

@@ -4,6 +4,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/chest_panels.h"
+#include "shop/shop_requests.h"
 
 REGISTER_COMPONENT(ChestRewardDialog)
 

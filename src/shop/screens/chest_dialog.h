@@ -6,7 +6,7 @@
 // The dialog itself shows a chest that the player has just been given.
 
 #include "engine/component.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Button;
 class CollectionItemUI;

@@ -9,6 +9,7 @@
 #include "shop/daily_products.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/product_units.h"
+#include "shop/shop_requests.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"

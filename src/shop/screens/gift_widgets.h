@@ -3,7 +3,7 @@
 
 #include "engine/world.h"
 #include "shop/promotion_gifts.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class Button;
 class Label;

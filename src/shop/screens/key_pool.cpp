@@ -8,6 +8,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/attract_effect.h"

@@ -9,6 +9,7 @@
 #include "progression/award_manager.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/chest_dialog.h"
+#include "shop/shop_requests.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/show_effects.h"

@@ -3,7 +3,7 @@
 
 #include "battle/triggers/effect_handle.h"
 #include "engine/world.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/player_ui_base.h"
 
 class Animator;

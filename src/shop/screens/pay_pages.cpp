@@ -12,6 +12,7 @@
 #include "shop/screens/product_units.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"
+#include "shop/shop_requests.h"
 #include "startup/channel_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"

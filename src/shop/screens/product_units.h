@@ -2,7 +2,7 @@
 // The cells in which the shop shows an offer, and the buttons that buy it.
 
 #include "collection/collection_manager.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 #include "ui/player_ui_base.h"
 
 class Button;

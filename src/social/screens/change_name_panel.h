@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 struct CollectionInfo;
 

@@ -3,7 +3,7 @@
 #include "account/records.h"
 #include "core/callback.h"
 #include "engine/node.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class InviteBtn;
 class Picture;

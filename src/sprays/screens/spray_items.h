@@ -4,7 +4,7 @@
 #include "core/callback.h"
 #include "engine/draw/bitmap.h"
 #include "engine/ui/selectable.h"
-#include "shop/shop_requests.h"
+#include "ui/controls/one_at_a_time.h"
 
 class RemoteIcon;
 struct ImageInfo;
