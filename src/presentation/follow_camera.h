@@ -78,9 +78,9 @@ class MapCameraController : public FollowCameraController {
 
  private:
   Vector2 myView{11, 7};  // half of what it shows of the ground, in x and z
-  Vector2 myMostShift{5, 3};
+  Vector2 myMostShift{4, 3};
   float myMostRise = 1;  // at the lower edge, where he would come to lie beneath the stick and the buttons
-  float myLead = 1.5f;  // how far ahead it looks
+  float myLead = 1.5f;   // how far ahead it looks
   Vector3 myLean, myPreviousPos;
 };
 
