@@ -167,7 +167,7 @@ TEST_F(Tutorial, TheFirstMatchAfterItPointsAtTheSettings) {
   ASSERT_TRUE(EntersLobby());
   Me().DataEndCount = 2;
   ASSERT_TRUE(EntersMatch());
-  EXPECT_TRUE(Seen("SettingBtn/Pointer"));
+  EXPECT_TRUE(Until([] { return Seen("SettingBtn/Pointer"); }, 15));  // once the match has begun
   Snap("guide_battle");
   EXPECT_TRUE(Until([] { return !World::FindComponent<UIGuide>(true); }, 15));
 }
