@@ -67,6 +67,7 @@ std::optional<Rect> Difference(const Sheets& one, const Sheets& other, Vector2 s
 }
 std::optional<Color> ourBlank;  // what the screen still has to be cleared to
 bool ourMixed = false;          // others have drawn in this frame, too
+bool ourQuiet = false;          // nobody else had in the last one
 
 void Start() {
   ourContext = true;
@@ -162,12 +163,14 @@ void Screen::Clear(Color color) {
   DrawQuality::drawCalls = 0;
   ourWaiting.count = 0;
   ourBlank = {};
-  // A window with smooth edges is drawn in memory first, so that they can be switched at any time.
+  // A window with smooth edges is drawn in memory first, so that they can be switched at any time. So is a quiet page
+  // where the processor draws, as it can then draw only what has changed.
   auto& picture = Gpu::ourPicture;
-  if (picture && (ourPictureSamples != ourSamples || picture->Width() != ourWidth || picture->Height() != ourHeight))
+  bool inMemory = !ourWindow || ourSamples > 0 || (ourSoftware && ourQuiet);
+  if (picture &&
+      (!inMemory || ourPictureSamples != ourSamples || picture->Width() != ourWidth || picture->Height() != ourHeight))
     picture = nullptr, Renew();
-  if (!picture && (!ourWindow || ourSamples > 0))
-    picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
+  if (!picture && inMemory) picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
   ourBlank = color;
   ourMixed = false;
 }
@@ -193,6 +196,7 @@ void Screen::DrawWaiting() {
 
 void Screen::Present() {
   if (!ourOpen) return;
+  ourQuiet = !ourMixed;
   if (Gpu::changed || ourMixed || !(ourWaiting == ourShown)) {
     // Where the last picture is kept, only what has changed is drawn anew.
     std::optional<Rect> news;
