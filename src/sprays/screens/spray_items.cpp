@@ -66,7 +66,8 @@ class ModifySprayPricePanel : public Component {
 REGISTER_COMPONENT(ModifySprayPricePanel)
 
 void ModifySprayPricePanel::Created() {
-  mySlider->SetRange(1, Const::SPRAY_MAX_PRICE / kStep);
+  constexpr int32_t kMostSteps = Const::SPRAY_MAX_PRICE / kStep;
+  mySlider->SetRange(1, kMostSteps);
   mySlider->OnValueChanged.Add(this, [this](float) { myPriceText->text = ToText(Price()); });
   mySaleToggle->OnValueChanged.Add(this, &ModifySprayPricePanel::SetOnSale);
   myAddBtn->OnClick.Add(this, [this] { mySlider->SetValue(mySlider->Value() + 1); });
@@ -77,10 +78,10 @@ void ModifySprayPricePanel::Created() {
 void ModifySprayPricePanel::Init(const Text& spray) {
   mySprayName = spray;
   auto& image = *Me().GetImageInfo(spray);
-  int32_t price = image.ForSale ? image.Price : kStep;
+  int32_t price = image.ForSale ? image.Price : kStep, steps = price / kStep;
   mySaleToggle->SetOn(image.ForSale);
   SetOnSale(image.ForSale);
-  mySlider->SetValue(static_cast<float>(price / kStep));
+  mySlider->SetValue(static_cast<float>(steps));
   myPriceText->text = ToText(price);
 }
 
