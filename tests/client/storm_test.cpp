@@ -276,6 +276,50 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   ExpectHimToPlayAgain();
 }
 
+// What a stranger's program could send. Whatever is refused has changed nothing, and nobody ever owes anything.
+TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
+  if (GetParam() == "Login") GTEST_SKIP() << "nobody is there to ask";
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NO_FATAL_FAILURE(GoThere());
+  Player& his = MeOnServer();
+  ServerFront::Link link;
+  auto ping = server.answers.at(ReqType::PLAYER_PING);
+  server.answers[ReqType::PLAYER_PING] = [&](auto& call) { return link = call.peer, ping(call); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
+  ASSERT_TRUE(Until([&] { return link != nullptr; }));
+  auto refuses = [&](int32_t code, const Ref<GSerializable>& record) -> Text {
+    NetCore::NetMessage msg{.msgTagType = NetCore::Tag(code, 2, NetCore::TAG_SIGN::REQUEST),
+                            .data = record,
+                            .handle = ServerFront::kFirstPlayer + his.Id};
+    ServerFront::Call call{link, msg, his.Id};
+    try {
+      server.answers.at(code)(call);
+    } catch (const std::exception& error) {
+      return error.what();
+    }
+    for (auto& step : call.after) Guard(step);
+    return call.errCode ? "refused" : "";
+  };
+  for (auto& [code, answer] : Map(server.answers)) {
+    if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
+    SCOPED_TRACE(ReqType::ToString(code));
+    static constexpr std::string_view kLacks = "empty reference to ";  // tells which record the answer reads
+    Text first = refuses(code, nullptr);
+    size_t at = first.find(kLacks);
+    auto* kind =
+        at == Text::npos ? nullptr : ClassInfo::Find(first.substr(at + kLacks.size()), ClassOf<GSerializable>());
+    if (!kind) kind = &ClassOf<IntArrayRequest>();
+    for (int i = 0; i < 20; ++i) {
+      auto record = Travelled(AnyRecord(*kind, 0), *kind);
+      auto before = SerializeUtils::SerializeSafe(&his);
+      if (!refuses(code, record).empty()) EXPECT_EQ(SerializeUtils::SerializeSafe(&his), before);
+      for (auto& [item, count] : his.ItemDict)
+        EXPECT_GE(count, 0) << static_cast<int>(item) << " after " << RecordToJson(record.get()).Write();
+    }
+    Step();
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });
 
 }  // namespace
