@@ -381,6 +381,7 @@ void Arm::Reload() {
 
 bool Arm::Refill() {
   auto gun = entity.As<WeaponWithBulletEntity>();
+  myIsEmpty = false;  // perhaps its last shot isn't over yet
   if (gun) SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
   return bool(gun);
 }
