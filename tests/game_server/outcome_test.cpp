@@ -67,6 +67,18 @@ TEST_F(Outcome, GoalsCountForThePoints) {
   EXPECT_TRUE(std::ranges::find(result->lines, mate.player, &MatchResult::Line::player)->mvp);
 }
 
+TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(12)));
+  StopRobots();
+  auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsters, &sim::Fighter::Faction);
+  auto& second = Mine().seats[1];
+  boss.Take({*second.fighter, second.fighter->AttackSkill(), 0, second.fighter->Pos()});
+  for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
+  Wait(2);
+  ASSERT_TRUE(result);
+  for (auto& line : result->lines) EXPECT_EQ(line.mvp, line.player == second.player);
+}
+
 TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
   constexpr int32_t kCard = 6000;
   ASSERT_TRUE(EntersLobby());
