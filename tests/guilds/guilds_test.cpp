@@ -208,6 +208,18 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   EXPECT_TRUE(server.Get<GameService>().MatchOf(Me().Id)->order.isHidden);
 }
 
+TEST_F(GuildLife, ChallengesThatCrossNeedOneAnswer) {
+  Visitor bob(*this, "bob");
+  PlayerInfoPanel::Open(bob.id);
+  Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/Btn");
+  ASSERT_TRUE(Sees("InChallenge"));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 0);
+  Click("SoloChallengAcceptPanel/AcceptBtn");
+  EXPECT_TRUE(Enters("Yard"));
+  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT));
+  EXPECT_FALSE(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
+}
+
 TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   Visitor bob(*this, "bob"), cat(*this, "cat");
   auto isSolo = List<int32_t>{13, Me().Id, 1};
