@@ -276,6 +276,44 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   ExpectHimToPlayAgain();
 }
 
+// Two strangers ask for all that the server answers, with numbers that are often theirs or the player's. Each time they
+// hear of it, nothing falls below zero, and the player loses nothing.
+using Strangers = Storm;
+TEST_P(Strangers, AskForEverything) {
+  ASSERT_TRUE(EntersLobby());
+  std::vector<std::unique_ptr<Visitor>> strangers;
+  for (auto name : {"Ann", "Bob"}) strangers.push_back(std::make_unique<Visitor>(*this, name));
+  static const std::regex leadsOut("^(AAA|PM|LQ|GAMA)_");
+  std::vector<std::pair<int32_t, const ClassInfo*>> requests;
+  for (auto& [code, answer] : server.answers) {
+    if (std::regex_search(std::string(ReqType::ToString(code)), leadsOut)) continue;
+    NetCore::NetMessage nothing{};
+    ServerFront::Call call{nullptr, nothing, strangers[0]->id};
+    auto& record = requests.emplace_back(code, nullptr).second;
+    try {
+      answer(call);
+    } catch (const std::exception& error) {  // it names the record that it misses
+      std::string_view text = error.what();
+      record = ClassInfo::Find(text.substr(text.rfind(' ') + 1), ClassOf<RequestData>());
+    }
+  }
+  auto items = MeOnServer().ItemDict;
+  for (int i = 0; i < 3000; ++i) {
+    auto [code, kind] = OneOf(requests);
+    auto record = kind ? Travelled(AnyRecord(*kind, 0), *kind).As<RequestData>() : nullptr;
+    SCOPED_TRACE(Format("{0} {1}", ReqType::ToString(code), RecordToJson(record.get()).Write()));
+    ASSERT_NE(strangers[Below(2)]->Ask(code, record).errCode, -1);
+    for (auto& stranger : strangers) {
+      auto& player = server.GetPlayer(stranger->id);
+      for (auto& [type, count] : player.ItemDict) ASSERT_GE(count, 0) << NameOf(type);
+      for (auto& [index, entry] : player.CollectionDict) ASSERT_GT(entry->Count, 0) << entry->Id;
+    }
+    ASSERT_EQ(MeOnServer().ItemDict, items);
+  }
+  ExpectHimToPlayAgain();
+}
+INSTANTIATE_TEST_SUITE_P(, Strangers, testing::Values("NewLobby"));
+
 INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });
 
 }  // namespace
