@@ -353,6 +353,7 @@ class ChallengeService : public Service {
 
   void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
     auto& teams = server->Get<TeamService>();
+    Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
     Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
     Require(!teams.IsKeptByCup(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);

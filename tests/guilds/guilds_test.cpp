@@ -231,6 +231,7 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
   EXPECT_FALSE(Seen("SoloChallengAcceptPanel"));
   EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5)) << "his bar goes";
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_GAME);
 
   bob.Ask(ReqType::PLAYER_EXIT_GAME);
   bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
