@@ -126,7 +126,8 @@ ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
 int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                             int32_t couponIndex, Source source) {
   Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
-  int32_t price = ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now()) * count;
+  int64_t full = int64_t{ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now())} * count;
+  auto price = static_cast<int32_t>(std::min<int64_t>(full, INT32_MAX));
   if (couponIndex >= 1) {
     auto entry = player.GetCollectionData(couponIndex);
     auto coupon = entry && !entry->IsExpired() ? CouponManager::GetInfo(entry->Id) : nullptr;
