@@ -586,8 +586,12 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   auto credit = [&](const Attacker& attacker) {
     auto& fighter = *attacker.fighter;
     bool kills = &fighter == killer;
-    if (!fighter.seat || !fighter.IsFoeOf(dead)) return;
+    if (!fighter.seat) return;
     auto& data = *fighter.seat->data;
+    if (!fighter.IsFoeOf(dead)) {
+      if (kills && dead.seat && dead.seat != fighter.seat) ++data.KillFriendCount, TellData(*fighter.seat);
+      return;
+    }
     ++(kills ? data.KillCount : data.HelpCount);
     if (dead.seat) {
       TellOne(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {

@@ -56,6 +56,20 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
   EXPECT_EQ(effects, 5);
 }
 
+TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
+  constexpr int32_t kKeg = 1911;
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(1)));
+  StopRobots();
+  auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; })->fighter;
+  auto& keg = Mine().Spawn(kKeg, mate.Pos());
+  mate.Hurt(mate.self.Hp() - 1);
+  keg.Take({MyFighter(), MyFighter().AttackSkill(), 0, MyFighter().Pos(), 0, nullptr, 1, {1, 1, 1}, 0});
+  ASSERT_TRUE(Until([&] { return !mate.Alive(); }, 3));
+  Wait(0.2);
+  auto shown = TheGame().PlayerDataHandler->GetGameData(Me().Id);
+  EXPECT_EQ(std::pair(shown->KillFriendCount, shown->KillCount), std::pair(1, 0));
+}
+
 TEST_F(Outcome, GoalsCountForThePoints) {
   ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(11)));
   auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; });
