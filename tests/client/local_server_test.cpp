@@ -134,7 +134,7 @@ TEST_F(Server, AKilledWriterLeavesWholeFiles) {
     kill(writer, SIGKILL);
     waitpid(writer, nullptr, 0);
     int read = 0;
-    KeptFiles(folder).Read("counter", [&](std::string_view bytes) { read = std::atoi(bytes.data()); });
+    KeptFiles(folder).Read("counter", [&](std::string_view bytes) { read = std::stoi(std::string(bytes)); });
     ASSERT_GE(read, last);
     last = read;
   }

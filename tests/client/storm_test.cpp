@@ -2,8 +2,8 @@
 // crashes nor hangs, and afterwards the player finds back to the lobby by what he sees, and plays. TEST_SEED gives
 // other storms.
 
+#include <map>
 #include <random>
-#include <regex>
 
 #include "core/codec.h"
 #include "core/random_utils.h"
@@ -276,22 +276,24 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   ExpectHimToPlayAgain();
 }
 
-// What a stranger's program could send. Whatever is refused has changed nothing, and nobody ever owes anything.
+// What a stranger's program could send, or his own. Whatever is refused has changed nothing, nobody ever owes anything,
+// and who doesn't ask pays nothing.
 TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
   if (GetParam() == "Login") return;  // nobody is there to ask
   ASSERT_TRUE(EntersLobby());
   ASSERT_NO_FATAL_FAILURE(GoThere());
-  Player& his = MeOnServer();
-  ServerFront::Link link;
+  std::map<int32_t, ServerFront::Link> links;
   auto ping = server.answers.at(ReqType::PLAYER_PING);
-  server.answers[ReqType::PLAYER_PING] = [&](auto& call) { return link = call.peer, ping(call); };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
-  ASSERT_TRUE(Until([&] { return link != nullptr; }));
-  auto refuses = [&](int32_t code, const Ref<GSerializable>& record) -> Text {
+  server.answers[ReqType::PLAYER_PING] = [&](auto& call) { return links[call.playerId] = call.peer, ping(call); };
+  Visitor stranger(*this, "Ann");
+  stranger.Ask(ReqType::PLAYER_PING), GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
+  ASSERT_TRUE(Until([&] { return links.size() == 2; }));
+  Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
+  auto refuses = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) -> Text {
     NetCore::NetMessage msg{.msgTagType = NetCore::Tag(code, 2, NetCore::TAG_SIGN::REQUEST),
                             .data = record,
-                            .handle = ServerFront::kFirstPlayer + his.Id};
-    ServerFront::Call call{link, msg, his.Id};
+                            .handle = ServerFront::kFirstPlayer + asking.Id};
+    ServerFront::Call call{links[asking.Id], msg, asking.Id};
     try {
       server.answers.at(code)(call);
     } catch (const std::exception& error) {
@@ -304,17 +306,21 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
     if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
     SCOPED_TRACE(ReqType::ToString(code));
     static constexpr std::string_view kLacks = "empty reference to ";  // tells which record the answer reads
-    Text first = refuses(code, nullptr);
+    Text first = refuses(*players[0], code, nullptr);
     size_t at = first.find(kLacks);
     auto* kind =
         at == Text::npos ? nullptr : ClassInfo::Find(first.substr(at + kLacks.size()), ClassOf<GSerializable>());
     if (!kind) kind = &ClassOf<IntArrayRequest>();
     for (int i = 0; i < 20; ++i) {
       auto record = Travelled(AnyRecord(*kind, 0), *kind);
-      auto before = SerializeUtils::SerializeSafe(&his);
-      if (!refuses(code, record).empty()) EXPECT_EQ(SerializeUtils::SerializeSafe(&his), before);
-      for (auto& [item, count] : his.ItemDict)
-        EXPECT_GE(count, 0) << static_cast<int>(item) << " after " << RecordToJson(record.get()).Write();
+      SCOPED_TRACE(RecordToJson(record.get()).Write());
+      Player &asking = *players[i % 2], &other = *players[1 - i % 2];
+      auto before = SerializeUtils::SerializeSafe(&asking);
+      auto itemsOfOther = other.ItemDict;
+      if (!refuses(asking, code, record).empty()) EXPECT_EQ(SerializeUtils::SerializeSafe(&asking), before);
+      for (auto& [item, count] : asking.ItemDict) EXPECT_GE(count, 0) << NameOf(item);
+      for (auto& [index, entry] : asking.CollectionDict) EXPECT_GT(entry->Count, 0) << entry->Id;
+      for (auto& [item, count] : itemsOfOther) EXPECT_GE(other.ItemDict.Get(item), count) << NameOf(item);
     }
     Step();
   }
