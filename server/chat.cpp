@@ -71,6 +71,7 @@ class ChatService : public Service {
     auto& other = server->GetPlayer(req.Sender);
     Require(!relations.Blocks(other.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
     Require(!other.BlockFansChat || relations.Follows(other.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_CHAT);
+    Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
     if (LocalServer::IsSample(other.Id))
       server->Get<DelayService>().Soon(
@@ -151,7 +152,7 @@ class ChatService : public Service {
       case ChatChannelType::Team:
         return team && team->Id == source;
       case ChatChannelType::Guild:
-        return player.GuildId == source;
+        return source > 0 && player.GuildId == source;
       case ChatChannelType::CompetitionTeam:
         return CompetitionTeamMembers(*server, source).contains(player.Id);
       default:

@@ -339,14 +339,21 @@ class ChallengeService : public Service {
   void EndOf(sim::Match& match) {
     for (auto& seat : match.seats)
       if (auto* open = myOpen.Find(seat.Id())) {
-        server->PushTo(seat.Id(),
-                       open->side > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT);
+        TellAnswer(seat.Id(), *open, true);
         Cancel(server->GetPlayer(seat.Id()));
       }
   }
 
+  void TellAnswer(int32_t challenger, const Challenge& challenge, bool accepted) {
+    server->PushTo(challenger,
+                   challenge.side == 0
+                       ? (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE)
+                       : (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE));
+  }
+
   void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
     auto& teams = server->Get<TeamService>();
+    Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
     Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
     Require(!teams.IsKeptByCup(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
@@ -363,14 +370,14 @@ class ChallengeService : public Service {
 
   Ref<Team> Settle(int32_t challenger, bool accepted) {
     constexpr int32_t kTimeToGather = 90'000;
-    auto [target, gameClassId, side, isLive, end] = myOpen.at(challenger);
+    auto challenge = myOpen.at(challenger);
+    auto [target, gameClassId, side, isLive, end] = challenge;
     auto& teams = server->Get<TeamService>();
     myOpen.erase(challenger);
-    server->PushTo(challenger,
-                   side > 0
-                       ? (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE)
-                       : (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
+    TellAnswer(challenger, challenge, accepted);
     if (!accepted) return nullptr;
+    if (auto crossed = myOpen.Get(target); crossed.target == challenger)  // they have challenged each other
+      TellAnswer(target, crossed, true), myOpen.erase(target);
     if (side == 0) {
       server->Get<GameService>().Start({.gameClassId = gameClassId,
                                         .seats = {{challenger, 0}, {target, 1}},

@@ -274,7 +274,8 @@ ANSWER(PLAYER_FETCH_SPRAY, FetchSpray)
 
 static auto BuySpray(LocalServer& server, SprayService& sprays, Player& player, const IntStringRequest& req) {
   auto image = sprays.Original(req.Str);
-  Require(image->ForSale && !player.HasBuySpray(req.Str), ErrCode::PLAYER_BUY_SPRAY_CLOSE);
+  Require(image->ForSale && image->PlayerId != player.Id && !player.HasBuySpray(req.Str),
+          ErrCode::PLAYER_BUY_SPRAY_CLOSE);
   Require(image->Price == req.Int, ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
   RequireRoom(player);
   sprays.Charge(player, PlayerItemType::Diamond, image->Price, Source::BuySpray);
@@ -292,6 +293,7 @@ static void LikeSpray(LocalServer& server, SprayService& sprays, Player& player,
   Require(req.List.size() == 2);
   auto& author = server.GetPlayer(ToNumber<int32_t>(req.List[0]).value_or(0));
   auto& image = Passed(author, req.List[1]);
+  Require(image.PlayerId == author.Id, ErrCode::PLAYER_SPRAY_NOT_PASS);  // else likes would go to a buyer's copy
   auto& fans = sprays.kept.Fans[image.FileName];
   Require(!fans.contains(player.Id), ErrCode::PLAYER_SPRAY_LIKE_TIME_ERROR);
   fans.push_back(player.Id);

@@ -254,7 +254,7 @@ static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
 }
 
 static void Like(LocalServer& server, Player& player, const IntRequest& req) {
-  Require(req.Val != player.Id && player.LikePlayer(req.Val), ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  Require(server.GetPlayer(req.Val).Id != player.Id && player.LikePlayer(req.Val), ErrCode::PLAYER_LIKE_ONCE_A_DAY);
   AddLikes(server, req.Val, 1);
 }
 ANSWER(PLAYER_LIKE, Like)

@@ -26,6 +26,8 @@ static bool IsOpen(const Match& match) {
          std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
 }
 
+static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
+
 // Why one should see it, if there is a reason.
 static RecommendLiveTag TagOf(const Match& match) {
   constexpr int32_t kStreak = 3;
@@ -140,10 +142,15 @@ class SpectatingService : public Service {
     return found;
   }
 
-  LVGameInfo& Video(int64_t rowId) const {
-    auto found = Where([&](auto& video) { return video.RowId == rowId; });
+  LVGameInfo& Video(int64_t rowId, const Player& viewer) const {
+    auto found = Where([&](auto& video) { return video.RowId == rowId && MaySee(viewer, video); });
     Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
     return *found[0];
+  }
+
+  // What was hidden or played in a private room is for those who played in it.
+  static bool MaySee(const Player& viewer, const LVGameInfo& video) {
+    return viewer.IsGM || IsPublic(video.LiveType) || video.IsPlayerInGame(viewer.Id);
   }
 
   void KeepEcho(const LVGameInfo& video) {
@@ -275,8 +282,6 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
   rep.ObserveCountList.push_back(match.SpectatorCount());
   rep.FriendList.push_back(playerId ? playerId : live->MainPlayerId);
 }
-
-static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
 
 // Three sample players of each of two sample guilds.
 static std::vector<MatchOrder::Seat> TwoGuilds(LocalServer& server) {
@@ -455,8 +460,8 @@ static auto GetOwnVideos(SpectatingService& service, Player& player) {
 }
 ANSWER(VIDEO_GET_SELF, GetOwnVideos)
 
-static auto GetVideo(SpectatingService& service, const LongRequest& req) {
-  return Listing(service.Where([&](auto& video) { return video.RowId == req.Val; }));
+static auto GetVideo(SpectatingService& service, const Player& viewer, const LongRequest& req) {
+  return Listing(service.Where([&](auto& video) { return video.RowId == req.Val && service.MaySee(viewer, video); }));
 }
 ANSWER(VIDEO_GET_COMPETITION_VIDEO_BY_ROWID, GetVideo)
 
@@ -476,14 +481,14 @@ static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) 
 ANSWER(VIDEO_SEARCH, SearchVideos)
 
 static auto EnterVideo(SpectatingService& service, Player& viewer, const LongRequest& req) {
-  auto rep = Welcome<EnterVideoResponse>(service.Video(req.Val), viewer);
+  auto rep = Welcome<EnterVideoResponse>(service.Video(req.Val, viewer), viewer);
   rep->RowId = req.Val;
   return rep;
 }
 ANSWER(PLAYER_ENTER_VIDEO, EnterVideo)
 
 static auto LikeVideo(SpectatingService& service, Player& viewer, const VideoLikeRequest& req) {
-  auto& video = service.Video(req.RowId);
+  auto& video = service.Video(req.RowId, viewer);
   Like(video, viewer, req.ToPlayerId, req.IsLike);
   service.KeepEcho(video);
   return Filled<IntDictResponseData>([&](auto& rep) { rep.Dict = LikeCounts(video); });
@@ -491,20 +496,20 @@ static auto LikeVideo(SpectatingService& service, Player& viewer, const VideoLik
 ANSWER(VIDEO_LIKE, LikeVideo)
 
 static void AwardVideo(SpectatingService& service, MailService& mails, Player& viewer, const VideoAwardRequest& req) {
-  Award(mails, service.Video(req.RowId), viewer, req.ToPlayerId, req.Dict);
+  Award(mails, service.Video(req.RowId, viewer), viewer, req.ToPlayerId, req.Dict);
 }
 ANSWER(VIDEO_AWARD, AwardVideo)
 
 static void CommentVideo(SpectatingService& service, Player& viewer, const VideoBulletMsgRequest& req) {
-  Comment(service.Video(req.RowId), viewer, req.Msg, req.Time);
-  service.KeepEcho(service.Video(req.RowId));
+  Comment(service.Video(req.RowId, viewer), viewer, req.Msg, req.Time);
+  service.KeepEcho(service.Video(req.RowId, viewer));
 }
 ANSWER(VIDEO_BULLET_MSG, CommentVideo)
 
-static auto GetComments(SpectatingService& service, const VideoGetBulletsRequest& req) {
+static auto GetComments(SpectatingService& service, const Player& viewer, const VideoGetBulletsRequest& req) {
   return Filled<VideoGetBulletsResponse>([&](auto& rep) {
     rep.RowId = req.RowId;
-    for (auto& bullet : service.Video(req.RowId).BulletMsgs)
+    for (auto& bullet : service.Video(req.RowId, viewer).BulletMsgs)
       if (req.start <= bullet->Time && bullet->Time <= req.end) rep.List.push_back(bullet);
   });
 }

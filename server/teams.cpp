@@ -536,6 +536,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   if (auto cup = team->UserData.As<TeamCompetitionData>())
     Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
             ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
+  Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
   if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id, msg->GameClassId = team->GameClassId, msg->GameType = team->GameType, msg->Faction = faction;
@@ -651,7 +652,8 @@ ANSWER(PLAYER_TEAM_ROW_COMPLETE, CompleteRow)
 
 static void StartTeam(TeamService& teams, Player& player) {
   auto team = LedTeam(teams, player);
-  Require(team->GameType != GameListType::Competition, ErrCode::TEAM_NOT_ALL_READY);  // its cup begins by itself
+  // A cup begins by itself, and so does a match once both sides have said that they are complete.
+  Require(team->GameType != GameListType::Competition && !LedByRows(*team), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->GetPlayerCount(false, false) > 0, ErrCode::TEAM_NO_PLAYER);
   teams.StartMatch(team);

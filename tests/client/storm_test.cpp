@@ -2,8 +2,8 @@
 // crashes nor hangs, and afterwards the player finds back to the lobby by what he sees, and plays. TEST_SEED gives
 // other storms.
 
+#include <map>
 #include <random>
-#include <regex>
 
 #include "core/codec.h"
 #include "core/random_utils.h"
@@ -274,6 +274,56 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   // What he was told in lies, a new link puts right.
   CutLinks();
   ExpectHimToPlayAgain();
+}
+
+// What a stranger's program could send, or his own. Whatever is refused has changed nothing, nobody ever owes anything,
+// and who doesn't ask pays nothing.
+TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
+  if (GetParam() == "Login") GTEST_SKIP() << "nobody is there to ask";
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NO_FATAL_FAILURE(GoThere());
+  std::map<int32_t, ServerFront::Link> links;
+  auto ping = server.answers.at(ReqType::PLAYER_PING);
+  server.answers[ReqType::PLAYER_PING] = [&](auto& call) { return links[call.playerId] = call.peer, ping(call); };
+  Visitor stranger(*this, "Ann");
+  stranger.Ask(ReqType::PLAYER_PING), GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
+  ASSERT_TRUE(Until([&] { return links.size() == 2; }));
+  Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
+  auto refuses = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) -> Text {
+    NetCore::NetMessage msg{.msgTagType = NetCore::Tag(code, 2, NetCore::TAG_SIGN::REQUEST),
+                            .data = record,
+                            .handle = ServerFront::kFirstPlayer + asking.Id};
+    ServerFront::Call call{links[asking.Id], msg, asking.Id};
+    try {
+      server.answers.at(code)(call);
+    } catch (const std::exception& error) {
+      return error.what();
+    }
+    for (auto& step : call.after) Guard(step);
+    return call.errCode ? "refused" : "";
+  };
+  for (auto& [code, answer] : Map(server.answers)) {
+    if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
+    SCOPED_TRACE(ReqType::ToString(code));
+    static constexpr std::string_view kLacks = "empty reference to ";  // tells which record the answer reads
+    Text first = refuses(*players[0], code, nullptr);
+    size_t at = first.find(kLacks);
+    auto* kind =
+        at == Text::npos ? nullptr : ClassInfo::Find(first.substr(at + kLacks.size()), ClassOf<GSerializable>());
+    if (!kind) kind = &ClassOf<IntArrayRequest>();
+    for (int i = 0; i < 20; ++i) {
+      auto record = Travelled(AnyRecord(*kind, 0), *kind);
+      SCOPED_TRACE(RecordToJson(record.get()).Write());
+      Player &asking = *players[i % 2], &other = *players[1 - i % 2];
+      auto before = SerializeUtils::SerializeSafe(&asking);
+      auto itemsOfOther = other.ItemDict;
+      if (!refuses(asking, code, record).empty()) EXPECT_EQ(SerializeUtils::SerializeSafe(&asking), before);
+      for (auto& [item, count] : asking.ItemDict) EXPECT_GE(count, 0) << NameOf(item);
+      for (auto& [index, entry] : asking.CollectionDict) EXPECT_GT(entry->Count, 0) << entry->Id;
+      for (auto& [item, count] : itemsOfOther) EXPECT_GE(other.ItemDict.Get(item), count) << NameOf(item);
+    }
+    Step();
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });

@@ -208,6 +208,18 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   EXPECT_TRUE(server.Get<GameService>().MatchOf(Me().Id)->order.isHidden);
 }
 
+TEST_F(GuildLife, ChallengesThatCrossNeedOneAnswer) {
+  Visitor bob(*this, "bob");
+  PlayerInfoPanel::Open(bob.id);
+  Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/Btn");
+  ASSERT_TRUE(Sees("InChallenge"));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 0);
+  Click("SoloChallengAcceptPanel/AcceptBtn");
+  EXPECT_TRUE(Enters("Yard"));
+  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT));
+  EXPECT_FALSE(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
+}
+
 TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   Visitor bob(*this, "bob"), cat(*this, "cat");
   auto isSolo = List<int32_t>{13, Me().Id, 1};
@@ -219,6 +231,7 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
   EXPECT_FALSE(Seen("SoloChallengAcceptPanel"));
   EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5)) << "his bar goes";
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_GAME);
 
   bob.Ask(ReqType::PLAYER_EXIT_GAME);
   bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);

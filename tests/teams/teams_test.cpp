@@ -108,6 +108,25 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   EXPECT_FALSE(Seen("YesBtn")) << "he has left";
 }
 
+TEST_F(Teams, WhoAcceptsTooLateStaysInHisTeam) {
+  ASSERT_TRUE(EntersLobby());
+  Click("PlayBtn"), Click("Slot/Game1");
+  ASSERT_TRUE(Sees("StartBtn"));
+  int32_t own = Mine().Id;
+  Visitor other(*this, "other");
+  auto invites = [&](int32_t id) {
+    auto req = Make<PlayerTeamInviteRequest>([&](auto& it) { it.TargetPlayerId = id; });
+    return other.Ask(ReqType::PLAYER_TEAM_INVITE, req).errCode;
+  };
+  other.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  EXPECT_EQ(invites(Me().Id), 0);
+  for (int32_t n : {0, 1}) EXPECT_EQ(invites(LocalServer::kFirstSampleId + n), 0);
+  EXPECT_EQ(invites(LocalServer::kFirstSampleId + 2), ErrCode::TEAM_FULL);
+  Click("InvitePanel/AcceptBtn");
+  ASSERT_TRUE(Sees("MessageDialog"));
+  EXPECT_TRUE(Mine().Id == own && IsOpen("TeamPanel"));
+}
+
 TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {
   ASSERT_TRUE(EntersLobby());
   for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)

@@ -215,10 +215,17 @@ PLAYER_PUSH(PLAYER_SOLO_CHALLENGE_REFUSE, MsgPlayerSoloChallengeRefuse)
 static void MsgPlayerGuildChallengeRefuse(Player&) { End(PlayerStatus::InGuildChallenge, "对方拒绝了你的战队挑战"); }
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_REFUSE, MsgPlayerGuildChallengeRefuse)
 
-static void MsgPlayerSoloChallengeAccept(Player&) { End(PlayerStatus::InChallenge); }
+// His match is near: whoever has challenged him meanwhile is refused.
+static void Accepted(PlayerStatus status) {
+  End(status);
+  if (auto windows = WindowManager::Instance())
+    for (auto window : {W::SOLO_CHALLENGE_ACCEPT_PANEL, W::GUILD_CHALLENGE_ACCEPT_PANEL}) windows->Close(window);
+}
+
+static void MsgPlayerSoloChallengeAccept(Player&) { Accepted(PlayerStatus::InChallenge); }
 PLAYER_PUSH(PLAYER_SOLO_CHALLENGE_ACCEPT, MsgPlayerSoloChallengeAccept)
 
-static void MsgPlayerGuildChallengeAccept(Player&) { End(PlayerStatus::InGuildChallenge); }
+static void MsgPlayerGuildChallengeAccept(Player&) { Accepted(PlayerStatus::InGuildChallenge); }
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_ACCEPT, MsgPlayerGuildChallengeAccept)
 
 REGISTER_COMPONENT(ChallengePanel)

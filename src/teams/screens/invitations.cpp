@@ -72,6 +72,7 @@ REGISTER_COMPONENT(TeamGamePanel)
 
 void AnnounceToGuild(const Team& team) {
   auto& player = *MeManager::MainPlayer();
+  if (player.GuildId == 0) return;  // he may have been put out of it meanwhile
   auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id"
               : team.RankingGame()                 ? "publish_ranking_room_id"
               : team.IsPrivate()                   ? "publish_private_room_id"
@@ -105,7 +106,8 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
-  WindowManager::Instance()->CloseAll();
+  // Who already is in a team goes on seeing it, should the other one refuse him.
+  MeManager::MainTeam() ? WindowManager::Instance()->Close(*node) : WindowManager::Instance()->CloseAll();
   OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
 }
 
