@@ -10,9 +10,13 @@
 #include "core/random_utils.h"
 #include "engine/draw/screen.h"
 #include "game_server/fixture.h"
+#include "guilds/records.h"
+#include "model/team.h"
 #include "net/net_clock.h"
 #include "protocol/mp_serializer.h"
 #include "server/game/fighter.h"
+#include "server/social.h"
+#include "server/teams.h"
 
 namespace {
 
@@ -161,9 +165,23 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
       };
   }
 
+  // The record that the answer to such a request reads: without one, it names what it misses.
+  const ClassInfo* ReadBy(int32_t code, int32_t asking) {
+    NetCore::NetMessage nothing{};
+    ServerFront::Call call{nullptr, nothing, asking};
+    try {
+      server.answers.at(code)(call);
+    } catch (const std::exception& error) {
+      std::string_view text = error.what();
+      return ClassInfo::Find(text.substr(text.rfind(' ') + 1), ClassOf<GSerializable>());
+    }
+    return nullptr;
+  }
+
   // Numbers that mean something where he is, so that a handler goes on past its first look-up, and those at the edges.
   int64_t AnyNumber() {
     static constexpr int64_t kOdd[] = {-1, 0, 1, 2, 3, 7, 100, 101, 300, 5400, 10000, 1'000'000, INT32_MAX, INT32_MIN};
+    if (!myNumbers.empty() && Below(20)) return OneOf(myNumbers);
     if (Below(2) || !MeManager::MainPlayer()) return OneOf(kOdd);
     auto* match = HisMatch();
     return match && Below(4) ? OneOf(match->All<sim::Body>())->Id() : Me().Id;
@@ -236,6 +254,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
                                            "../../x", "\xff\xfe\n", "很长很长很长很长很长很长很长很长很长很长很长很长"};
   std::mt19937 myChance{static_cast<uint32_t>(RandomUtils::Below(INT32_MAX))};
   bool myRages = true;
+  std::vector<int64_t> myNumbers;  // which he draws from, if there are any
 };
 
 TEST_P(Storm, OfTouchesWhileTheServerFalters) {
@@ -306,11 +325,7 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
   for (auto& [code, answer] : Map(server.answers)) {
     if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
     SCOPED_TRACE(ReqType::ToString(code));
-    static constexpr std::string_view kLacks = "empty reference to ";  // tells which record the answer reads
-    Text first = refuses(*players[0], code, nullptr);
-    size_t at = first.find(kLacks);
-    auto* kind =
-        at == Text::npos ? nullptr : ClassInfo::Find(first.substr(at + kLacks.size()), ClassOf<GSerializable>());
+    auto* kind = ReadBy(code, stranger.id);
     if (!kind) kind = &ClassOf<IntArrayRequest>();
     for (int i = 0; i < 20; ++i) {
       auto record = Travelled(AnyRecord(*kind, 0), *kind);
@@ -326,6 +341,66 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
     Step();
   }
 }
+
+// ---- two strangers, who ask for what they like with numbers that are often theirs or the player's
+
+class Strangers : public Storm {
+ protected:
+  void Come(std::string_view wanted) {
+    ASSERT_TRUE(EntersLobby());
+    for (auto name : {"Ann", "Bob"}) myStrangers.push_back(std::make_unique<Visitor>(*this, name));
+    std::regex isWanted{std::string(wanted)}, leadsOut("^(AAA|PM|LQ|GAMA)_");
+    for (auto& [code, answer] : server.answers) {
+      std::string name(ReqType::ToString(code));
+      if (!std::regex_search(name, isWanted) || std::regex_search(name, leadsOut)) continue;
+      myRequests.emplace_back(code, ReadBy(code, myStrangers[0]->id));
+    }
+  }
+  void Ask() {
+    auto [code, kind] = OneOf(myRequests);
+    auto record = kind ? Travelled(AnyRecord(*kind, 0), *kind).As<RequestData>() : nullptr;
+    SCOPED_TRACE(Format("{0} {1}", ReqType::ToString(code), RecordToJson(record.get()).Write()));
+    ASSERT_NE(myStrangers[Below(2)]->Ask(code, record).errCode, -1);
+  }
+  std::vector<std::unique_ptr<Visitor>> myStrangers;
+
+ private:
+  std::vector<std::pair<int32_t, const ClassInfo*>> myRequests;
+};
+
+// He presses what he sees, and they invite, challenge and follow him, and put him out again. Nobody meets an error, and
+// whenever they rest, both sides know the same of him.
+TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
+  ASSERT_NO_FATAL_FAILURE(Come("TEAM|GUILD|CHALLENGE|FOLLOW|SHIELD|LIKE|CHAT"));
+  static const std::regex leadsAway("Log[oO]ut|Share|Shop|TopUp|Language|Guide");
+  size_t errors = logged.Errors().size();
+  for (int i = 1; i <= 600; ++i) {
+    if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
+    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
+    auto team = server.Get<TeamService>().TeamOf(Me().Id);
+    myNumbers = {0, 1, 1, 2, 2, 3, 13, team ? team->Id : 1, MeOnServer().GuildId, 1001};
+    ASSERT_NO_FATAL_FAILURE(Ask());
+    if (auto buttons = ReachedButtons(); !buttons.empty() && Below(3))
+      if (auto* button = OneOf(buttons); !std::regex_search(std::string(button->name), leadsAway)) Press(*button, 0);
+    if (Below(10) == 0) PressBack();
+    if (i % 30 != 0) continue;
+    Wait(2);
+    if (World::SceneName() != "NewLobby") continue;
+    auto facts = [](const Player& player, const Ref<Team>& team, const Ref<Guild>& guild) {
+      std::set<std::string> members;
+      if (team)
+        for (auto& one : team->Members()) members.insert(RecordToJson(one.get()).Write());
+      return std::tuple(members, RecordToJson(guild.get()).Write(), player.FollowersCount, player.FansCount,
+                        player.BothFollowCount, player.LikedCount, player.ItemDict);
+    };
+    ASSERT_EQ(facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
+              facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
+  }
+  for (auto all = logged.Errors(); errors < all.size(); ++errors)
+    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];  // which is what they have asked
+}
+
+INSTANTIATE_TEST_SUITE_P(, Strangers, testing::Values("NewLobby"));
 
 INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });
 
