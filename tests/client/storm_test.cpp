@@ -4,6 +4,7 @@
 
 #include <map>
 #include <random>
+#include <regex>
 
 #include "core/codec.h"
 #include "core/random_utils.h"
