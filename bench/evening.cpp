@@ -60,7 +60,7 @@ void TwentyMatches(benchmark::State& state) {
   for (auto _ : state)
     for (int match = 1; match <= 20; ++match) {
       if (!evening.PlaysAMatch()) return state.SkipWithError("he doesn't get through a match");
-      if (match == 2 || match == 20) state.counters[fmt::format("heap_MB_{:02}", match)] = evening.HeapMB();
+      if (match % 6 == 2) state.counters[fmt::format("heap_MB_{:02}", match)] = evening.HeapMB();
     }
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);

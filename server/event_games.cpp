@@ -42,6 +42,7 @@ class SnowBallService : public Service {
     Open(req.ValArray[0]);
     if (!IsOver() && LocalServer::Now() >= myRivalsDue)
       myRivalsDue = LocalServer::Now() + kRivalsEveryMs, RivalThrows();
+    Pay(player);  // the day or the battle may have ended since he came
     auto rep = New<SnowBallInfoResponse>();
     rep->SNOW_BALL_OCCUPY_SCORE = kFullScore, rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
     rep->IsEnd = IsOver(), rep->EndTime = myEvent->EndTime.Milliseconds(), rep->WinFaction = Leader();

@@ -114,14 +114,13 @@ void ProgressionService::Step() {
   }
 }
 
-// What he has earned in his season and not yet claimed comes by mail, but for the first rewards of those ranks that
-// the new season leaves him: he can still claim them.
+// What he has earned in his season and not yet claimed comes by mail, but for the first rewards of ranks: those wait
+// for him until he claims them, in whatever season he is there again.
 static void MailUnclaimed(MailService& mails, Player& player) {
   constexpr auto kExp = PlayerItemType::BattleExp;
   for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly))  // which end with the season
     if (int32_t exp = task->CanGetReward() ? task->Info()->Reward.Get(static_cast<int32_t>(kExp)) : 0; exp > 0)
       player.AwardPlayerItem(kExp, exp, Source::CompleteTask);
-  int32_t newRank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank;
   Reward unclaimed = Empty;
   auto add = [&](const Reward& reward) {
     for (auto& [id, count] : reward) unclaimed[id] += count;
@@ -129,9 +128,7 @@ static void MailUnclaimed(MailService& mails, Player& player) {
   for (auto& slot : BattleRewardManager::AllCanGetRewards(player)) add(slot->Reward);
   for (int32_t rank = 1; rank <= std::min(player.GetSeasonMaxRank(), PlayerRankManager::MaxRank); ++rank) {
     auto next = RankReward::Next(player, rank);
-    if (!next.reward || (next.first ? rank <= newRank : player.SeasonRankRewardSet.contains(rank))) continue;
-    add(*next.reward);
-    player.MarkRankRewart(rank);
+    if (next.reward && !next.first && !player.SeasonRankRewardSet.contains(rank)) add(*next.reward);
   }
   if (!unclaimed.empty()) mails.Send(player.Id, MailSender::System, "mail_season", "mail_season_text", unclaimed);
 }

@@ -92,7 +92,7 @@ void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperat
                                                     : currency == PlayerItemType::Diamond
                                                         ? ErrCode::PLAYER_DIAMOND_NOT_ENOUGH
                                                         : ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
-  if (amount > 0) player.PlayerItemMinus(currency, amount, source);
+  Require(amount == 0 || player.PlayerItemMinus(currency, amount, source));
   if (currency == PlayerItemType::Medal) AwardManager::BookMedals(player, -amount, source);
 }
 

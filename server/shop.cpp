@@ -126,7 +126,8 @@ ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
 int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                             int32_t couponIndex, Source source) {
   Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
-  int32_t price = ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now()) * count;
+  int64_t full = int64_t{ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now())} * count;
+  auto price = static_cast<int32_t>(std::min<int64_t>(full, INT32_MAX));
   if (couponIndex >= 1) {
     auto entry = player.GetCollectionData(couponIndex);
     auto coupon = entry && !entry->IsExpired() ? CouponManager::GetInfo(entry->Id) : nullptr;
@@ -165,8 +166,8 @@ static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest,
   return rewards;
 }
 
-// One that he owns is opened before one is paid for. Without a number it is one, but the lobby's key
-// chest opens as often as he can pay.
+// Without a number it is one that he owns, or one of the lobby's, whose key chest opens as often as he can pay. The
+// shop names a number, and he pays for it.
 static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest& req) {
   constexpr int32_t kMostAtOnce = 10;
   auto chest = ChestManager::GetChestInfo(req.ValArray[0]);
@@ -175,7 +176,7 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
   auto item = CollectionManager::GetCollectionInfo(chest->Id);
   bool isItem = item && item->CollectionType == CollectionType::Chest;
   auto rep = New<PlayerOpenChestResponse>();
-  if (req.ValArray.size() == 1 && isItem && (player.ExistCollection(chest->Id) || !chest->OpenByCost)) {
+  if (req.ValArray.size() == 1 && isItem) {
     Take(player, rep->CostChest = chest->Id, 1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);

@@ -74,6 +74,7 @@ int32_t Logins::NewId() {
 }
 
 int32_t Logins::Enter(const Json& credentials) {
+  Require(!credentials.IsNull(), ErrCode::AAA_NAME_REQUIRED);  // else all who show nothing would share an account
   if (TextOf(credentials, "PhoneNo") == ServerFront::kStaffPhone) {
     Require(IsStaffs(TextOf(credentials, "Password")), ErrCode::AAA_PASSWORD_ERROR);
     return ServerFront::kStaffId;

@@ -30,8 +30,11 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
     float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
     if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.range * blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
-    if (step.MaxHitCount > 0 && std::ssize(struck) >= step.MaxHitCount) break;
     struck.push_back(body);
+  }
+  if (step.MaxHitCount > 0 && std::ssize(struck) > step.MaxHitCount) {  // the nearest
+    std::ranges::stable_sort(struck, {}, [&](auto* body) { return Distance(origin, body->Pos()); });
+    struck.resize(static_cast<size_t>(step.MaxHitCount));
   }
   if (spared) spared->insert(spared->end(), struck.begin(), struck.end());
   auto hit = blow;

@@ -596,6 +596,7 @@ void Fighter::Take(const Blow& blow) {
     TellHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
     if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), true);
+    if (IsFoeOf(source) && source.seat) source.seat->damage += value;
     if (IsFoeOf(source) && blow.skill.AddAttackAnger)
       source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
     auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);

@@ -363,12 +363,15 @@ void Arm::Fire(int32_t bullets) {
   myIsEmpty = true;
 }
 
-// The clients are told only now: the shot's own cool-down would take the place of the reload that they show.
+// The clients are told only when they have seen the shot end, perhaps by what cuts it short: its own cool-down would
+// take the place of the reload that they show.
 void Arm::Reload() {
   if (IsSpent()) End(Type::WeaponAim);
   if (!std::exchange(myIsEmpty, false)) return;
   auto& gun = entity.To<WeaponWithBulletEntity>();
-  SetBullets(gun.Clip, 0);
+  match.After(0, [this, &gun] {
+    if (!gone) SetBullets(gun.Clip, gun.Bullet);
+  });
   Cool(gun.ReloadCd);
   match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
@@ -378,6 +381,7 @@ void Arm::Reload() {
 
 bool Arm::Refill() {
   auto gun = entity.As<WeaponWithBulletEntity>();
+  myIsEmpty = false;  // perhaps its last shot isn't over yet
   if (gun) SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
   return bool(gun);
 }
@@ -406,6 +410,10 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   shield->ShieldQuality = left > 0 ? left : shield->CalcMaxQuality(Props());
   shield->RelativeLastDamageTime = match.Now();
   float pause = left > 0 ? kind.BeenAttackCD : kind.BrokenCD;
+  for (auto type : {Type::SkillEnd, Type::MovableSkillEnd})  // a swing's end would shorten the pause on the clients
+    if (auto* swing = owner->Doing(type);
+        swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
+      owner->End(swing->Cookie(), false);
   Cool(pause);
   match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD,
                              [&](auto& msg) { msg.WeaponId = Id(), msg.Quality = left, msg.CD = pause; });
@@ -556,8 +564,13 @@ void Pickup::Step() {
   if (match.Since(myFreeTime) < kFallTime) return;
   auto item = entity.As<ItemEntity>();
   auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
+  auto gap = [this](auto* fighter) { return Distance(Pos(), fighter->Pos()); };
+  std::vector<Fighter*> near;
   for (auto* fighter : match.fighters)
-    if (Distance(Pos(), fighter->Pos()) < kReach && fighter->Can(touch) && GiveTo(*fighter)) return;
+    if (gap(fighter) < kReach && fighter->Can(touch)) near.push_back(fighter);
+  std::ranges::sort(near, {}, gap);
+  for (auto* fighter : near)
+    if (GiveTo(*fighter)) return;
 }
 
 float Pickup::Appeal(const Fighter& robot) const {

@@ -77,8 +77,10 @@ void Match::Step() {
   while (!myTimers.empty() && myTimers.begin()->first <= Now() && phase != Phase::Over)
     run(myTimers.extract(myTimers.begin()).mapped());
   if (phase == Phase::Choosing) Wait();
-  for (size_t i = 0; i < myBodies.size() && phase != Phase::Over; ++i)
-    if (!myBodies[i]->gone) Guard([&body = *myBodies[i]] { body.Step(); });
+  // Who comes later in a step has seen the others move, so each comes first and last in turn.
+  bool turned = mySteps % 2 == 1;
+  for (size_t i = 0, count = myBodies.size(); i < myBodies.size() && phase != Phase::Over; ++i)
+    if (auto& body = *myBodies[turned && i < count ? count - 1 - i : i]; !body.gone) Guard([&] { body.Step(); });
   if (phase == Phase::Playing && terrain) run([this] { terrain->Step(); });
   if (phase == Phase::Playing) run([this] { mode->Step(); });
   if (phase == Phase::Playing)
@@ -584,8 +586,12 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   auto credit = [&](const Attacker& attacker) {
     auto& fighter = *attacker.fighter;
     bool kills = &fighter == killer;
-    if (!fighter.seat || !fighter.IsFoeOf(dead)) return;
+    if (!fighter.seat) return;
     auto& data = *fighter.seat->data;
+    if (!fighter.IsFoeOf(dead)) {
+      if (kills && dead.seat && dead.seat != fighter.seat) ++data.KillFriendCount, TellData(*fighter.seat);
+      return;
+    }
     ++(kills ? data.KillCount : data.HelpCount);
     if (dead.seat) {
       TellOne(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
@@ -652,7 +658,10 @@ MatchResult Match::Result(int32_t winFaction) {
                             win ? 1 : std::max(winFaction < 0 ? 1 : 2, mode->RankOf(seat.Faction())), seat.idleTime,
                             seat.awayTime});
   }
-  auto merit = [](auto& line) { return std::pair(line.win, line.data->GameScore); };
+  auto merit = [this](auto& line) {  // a lost fight against a boss leaves nobody a score
+    auto& seat = *std::ranges::find(seats, line.player, &Seat::player);
+    return std::tuple(line.win, line.data->GameScore, seat.damage);
+  };
   if (phase == Phase::Over) std::ranges::max_element(result.lines, {}, merit)->mvp = true;
   return result;
 }

@@ -58,6 +58,7 @@ struct Seat {
   int32_t card = 0;      // that has lent him that hero
   int32_t observed = 0;  // the character that he follows in place of his own
   int32_t combo = 0, lastKillTime = 0;
+  int64_t damage = 0;                // that he has done to foes
   float idleTime = 0, awayTime = 0;  // the longest that he did nothing, and all that he had no link
 
   int32_t Id() const { return player->PlayerId; }

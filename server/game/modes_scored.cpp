@@ -75,10 +75,11 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
   }
 
   void Crown(const Fighter* but) {
-    Fighter* star = nullptr;
+    Fighter* star = nullptr;  // of several, who has won the most
+    auto won = [this](auto* one) { return one ? game.StarRecorder->GetGameData(one->self)->TotalStarCount : -1; };
     for (auto& seat : match.seats)
       if (seat.fighter != but && seat.fighter->Alive() && StarsOf(*seat.fighter) >= info.CompleteStar)
-        star = seat.fighter;
+        if (won(seat.fighter) > won(star)) star = seat.fighter;
     if (std::exchange(myStar, star) == star) return;
     myCrownTime = match.Now();
     game.UpdateStarComplete(star ? star->Id() : 0);

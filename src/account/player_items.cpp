@@ -83,7 +83,7 @@ bool Player::AwardPlayerItem(PlayerItemType type, int32_t amount, DCSourceOperat
 template <class F>
 static bool BookEach(const Map<PlayerItemType, int32_t>& amounts, F&& book) {
   bool any = false;
-  for (auto& [type, amount] : amounts) Guard([&] { any |= book(type, amount); });
+  for (auto& entry : amounts) Guard([&] { any |= book(entry.first, entry.second); });
   return any;
 }
 bool Player::AwardPlayerItem(const Map<PlayerItemType, int32_t>& amounts, DCSourceOperate source) {

@@ -32,7 +32,7 @@ class Reader {
 
   std::unique_ptr<Node> Read(const Json& json) {
     std::unique_ptr<Node> root(Build(json, nullptr));
-    for (auto& [component, members] : myPending) Step(*members, [&] { Fill(*component, *members); });
+    for (auto& part : myPending) Step(*part.members, [&] { Fill(*part.component, *part.members); });
     return root;
   }
 

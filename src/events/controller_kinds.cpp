@@ -100,6 +100,9 @@ class CelebrationNoviceTaskController : public Base {
   bool IsRed(DateTime) override;
   COMPONENT(CelebrationNoviceTaskController, CelebrationControllerBase)
 
+ protected:
+  virtual bool ShowsWithoutTasks() const { return false; }
+
  private:
   bool AnyTask(const std::function<bool(const TaskData&)>& fits) const;
 };
@@ -107,7 +110,8 @@ class CelebrationNoviceTaskController : public Base {
 void CelebrationNoviceTaskController::Started() { Follow(MyEventManager::OnTaskUpdate); }
 
 bool CelebrationNoviceTaskController::ShouldShowPanel(DateTime now) {
-  return Base::ShouldShowPanel(now) && AnyTask([](const TaskData& task) {
+  if (!Base::ShouldShowPanel(now)) return false;
+  return ShowsWithoutTasks() || AnyTask([](const TaskData& task) {
            return task.TaskState == TaskState::Working || task.TaskState == TaskState::Completed;
          });
 }
@@ -122,15 +126,12 @@ bool CelebrationNoviceTaskController::AnyTask(const std::function<bool(const Tas
 
 class CelebrationTaskController : public CelebrationNoviceTaskController {
  public:
-  bool ShouldShowPanel(DateTime now) override;
   bool IsRed(DateTime now) override;
   COMPONENT(CelebrationTaskController, CelebrationNoviceTaskController)
-};
 
-bool CelebrationTaskController::ShouldShowPanel(DateTime now) {
-  return Config<TaskRewardConfig>().AlwaysShow ? Base::ShouldShowPanel(now)
-                                               : CelebrationNoviceTaskController::ShouldShowPanel(now);
-}
+ protected:
+  bool ShowsWithoutTasks() const override { return Config<TaskRewardConfig>().AlwaysShow; }
+};
 
 bool CelebrationTaskController::IsRed(DateTime now) {
   return IsRunning(now) && CelebrationNoviceTaskController::IsRed(now);

@@ -12,15 +12,17 @@ static Map<int32_t, Map<int32_t, AccessoryMutexBehaviour>> sTable;
 void AccessoryMutexManager::Init() {
   auto rows = CsvUtils::OpenCSV<int32_t>("AssetBundles/Config/accessory_mutex.csv", "from");
   sTable.clear();
-  for (auto& [from, row] : rows)
+  for (auto& line : rows) {
+    auto& row = line.second;
     CsvUtils::Guarded(row, [&] {
       for (auto column : row.Columns()) {
         if (column == "from") continue;
         int32_t to = 0;
         KeyFromJson(std::string(column), 0, *TypeOf<int32_t>, &to);
-        sTable[from][to] = row.At<AccessoryMutexBehaviour>(column);
+        sTable[line.first][to] = row.At<AccessoryMutexBehaviour>(column);
       }
     });
+  }
 }
 
 AccessoryMutexBehaviour AccessoryMutexManager::GetBehaviour(int32_t curId, int32_t targetId) {

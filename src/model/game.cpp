@@ -85,12 +85,12 @@ void Game::Apply() {
     for (int32_t id : scene->IDList())
       if (auto* object = scene->GetObject(id); object && object->myEntity && object->myEntity != GetEntity(id))
         Guard([&] { object->PlayActions(New<ActionHandler>()); });
-    for (auto& [id, entity] : myEntityDict) Guard([&] { BindObject(entity, *scene); });
+    for (auto& entry : myEntityDict) Guard([&] { BindObject(entry.second, *scene); });
     for (int32_t id : scene->IDList())
       if (!HasEntity(id)) Guard([&] { scene->DestroyGameObject(id, true); });
   }
   if (GridTerrain && IsMainGame()) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
-  for (auto& [id, entity] : Map(myEntityDict)) Guard([&] { entity->Apply(); });
+  for (auto& entry : Map(myEntityDict)) Guard([&] { entry.second->Apply(); });
   if (End) EndCharacters();  // the result came before the scene
 
   for (auto& message : std::exchange(myDelayMessageList, {})) Guard(message);
@@ -186,11 +186,12 @@ void Game::KeepResult(const PlayerGameCompleteMsg& result) const {
 
 void Game::EndCharacters() {
   for (auto& [id, entity] : Map(myEntityDict)) {
-    if (!entity.As<CharacterEntity>() || !entity->GameObject) continue;
+    auto object = entity.As<CharacterEntity>() ? entity->GameObject : nullptr;
+    if (!object) continue;
     auto end = New<StatusActionEntity>();
     end->Time = -1;  // for good
     end->ActionType = MyActionType::GameEnd;
-    Guard([&] { entity->GameObject->DoAction(end); });
+    Guard([&] { object->DoAction(end); });
   }
 }
 

@@ -65,10 +65,10 @@ int64_t FramedConnection::OnData(Bytes window) {
     try {
       msg.data = MPSerializer::Deserialize(payload);
     } catch (const std::exception& error) {
-      // Its length is known, so the next frame can be read; who waits for this one hears of it.
+      // Its length is known, so the next frame can be read; who waits for this one, or for its answer, hears of it.
       LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());
-      msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
-      heard = msg.isReply();
+      if (msg.isReply()) msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
+      heard = !msg.isNormal();
     }
     if (heard) Deliver(std::move(msg));
     --Travelling;

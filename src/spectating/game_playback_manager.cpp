@@ -125,7 +125,7 @@ void GamePlaybackManager::EachFrame() {
   if (!myStarted) return;
   CurrentPlaybackTime = TimeManager::GetTime() - myGame->StartTime();
   bool whole = Reads([&] { CollectDue(); });
-  for (auto& [type, msg] : currentMsgs) Guard([&] { FirePlaybackMsg(type, msg); });
+  for (auto& entry : currentMsgs) Guard([&] { FirePlaybackMsg(entry.first, entry.second); });
   currentMsgs.clear();
   if (!whole) {
     Discard();

@@ -16,7 +16,7 @@ void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaN
     myBundleMetas.Add(name, {path, name, package.hash});
     if (name[0] == '@') {
       Ref<AssetPackage> opened;
-      if (!Guard([&] { opened = AssetPackage::Open(path, package.hash); }))
+      if (!Guard([&path, &opened, &hash = package.hash] { opened = AssetPackage::Open(path, hash); }))
         throw AccessError("loadfromfile错误: " + path);
       for (auto asset : opened->Names())
         myResourceMetas.Add(ABUtil::LowerPath(asset.substr(kAssetRoot.size())), {name, Text(asset)});

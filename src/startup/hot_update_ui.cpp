@@ -54,7 +54,8 @@ void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, F
   auto* notice = ChannelManager::Server().showUpdateConfirm ? HotFixNotice() : nullptr;
   if (!notice) return Download(feedBack);
   UpdateNotice question = *notice;
-  question.content += "\n\n" + LanguageManager::GetText("Launch.confirm", SizeText(downloadSize));
+  question.content = LanguageManager::TextOrItself(notice->content) + "\n\n" +
+                     LanguageManager::GetText("Launch.confirm", SizeText(downloadSize));
   myHotfixNoticeDialog->node->SetActive(true);
   myHotfixNoticeDialog->Init(question);
   myHotfixNoticeDialog->OnConfirm.Add(this, [this, feedBack] { Download(feedBack); });

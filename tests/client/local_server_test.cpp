@@ -134,7 +134,7 @@ TEST_F(Server, AKilledWriterLeavesWholeFiles) {
     kill(writer, SIGKILL);
     waitpid(writer, nullptr, 0);
     int read = 0;
-    KeptFiles(folder).Read("counter", [&](std::string_view bytes) { read = std::atoi(bytes.data()); });
+    KeptFiles(folder).Read("counter", [&](std::string_view bytes) { read = std::stoi(std::string(bytes)); });
     ASSERT_GE(read, last);
     last = read;
   }
@@ -170,6 +170,7 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
     EXPECT_EQ(eve.Ask(ReqType::GAMA_CONNECT, List<int32_t>{id, guess}).errCode, ErrCode::GAME_COOKIE_ERROR);
   EXPECT_TRUE(server.IsOnline(id));
   EXPECT_EQ(byId("staff"), 0);
+  EXPECT_EQ(eve.Ask(ReqType::AAA_LOGIN, New<AAALoginRequest>()).errCode, ErrCode::AAA_NAME_REQUIRED);
 }
 
 TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {

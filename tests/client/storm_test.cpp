@@ -2,6 +2,7 @@
 // crashes nor hangs, and afterwards the player finds back to the lobby by what he sees, and plays. TEST_SEED gives
 // other storms.
 
+#include <map>
 #include <random>
 #include <regex>
 
@@ -164,9 +165,23 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
       };
   }
 
+  // The record that the answer to such a request reads: without one, it names what it misses.
+  const ClassInfo* ReadBy(int32_t code, int32_t asking) {
+    NetCore::NetMessage nothing{};
+    ServerFront::Call call{nullptr, nothing, asking};
+    try {
+      server.answers.at(code)(call);
+    } catch (const std::exception& error) {
+      std::string_view text = error.what();
+      return ClassInfo::Find(text.substr(text.rfind(' ') + 1), ClassOf<GSerializable>());
+    }
+    return nullptr;
+  }
+
   // Numbers that mean something where he is, so that a handler goes on past its first look-up, and those at the edges.
   int64_t AnyNumber() {
     static constexpr int64_t kOdd[] = {-1, 0, 1, 2, 3, 7, 100, 101, 300, 5400, 10000, 1'000'000, INT32_MAX, INT32_MIN};
+    if (!myNumbers.empty() && Below(20)) return OneOf(myNumbers);
     if (!myNumbers.empty() && Below(20)) return OneOf(myNumbers);
     if (Below(2) || !MeManager::MainPlayer()) return OneOf(kOdd);
     auto* match = HisMatch();
@@ -282,6 +297,52 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   ExpectHimToPlayAgain();
 }
 
+// What a stranger's program could send, or his own. Whatever is refused has changed nothing, nobody ever owes anything,
+// and who doesn't ask pays nothing.
+TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
+  if (GetParam() == "Login") return;  // nobody is there to ask
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NO_FATAL_FAILURE(GoThere());
+  std::map<int32_t, ServerFront::Link> links;
+  auto ping = server.answers.at(ReqType::PLAYER_PING);
+  server.answers[ReqType::PLAYER_PING] = [&](auto& call) { return links[call.playerId] = call.peer, ping(call); };
+  Visitor stranger(*this, "Ann");
+  stranger.Ask(ReqType::PLAYER_PING), GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
+  ASSERT_TRUE(Until([&] { return links.size() == 2; }));
+  Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
+  auto refuses = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) -> Text {
+    NetCore::NetMessage msg{.msgTagType = NetCore::Tag(code, 2, NetCore::TAG_SIGN::REQUEST),
+                            .data = record,
+                            .handle = ServerFront::kFirstPlayer + asking.Id};
+    ServerFront::Call call{links[asking.Id], msg, asking.Id};
+    try {
+      server.answers.at(code)(call);
+    } catch (const std::exception& error) {
+      return error.what();
+    }
+    for (auto& step : call.after) Guard(step);
+    return call.errCode ? "refused" : "";
+  };
+  for (auto& [code, answer] : Map(server.answers)) {
+    if (code == ReqType::PLAYER_LOGOUT || code == ReqType::PM_CONNECT || code == ReqType::PM_RECONNECT) continue;
+    SCOPED_TRACE(ReqType::ToString(code));
+    auto* kind = ReadBy(code, stranger.id);
+    if (!kind) kind = &ClassOf<IntArrayRequest>();
+    for (int i = 0; i < 20; ++i) {
+      auto record = Travelled(AnyRecord(*kind, 0), *kind);
+      SCOPED_TRACE(RecordToJson(record.get()).Write());
+      Player &asking = *players[i % 2], &other = *players[1 - i % 2];
+      auto before = SerializeUtils::SerializeSafe(&asking);
+      auto itemsOfOther = other.ItemDict;
+      if (!refuses(asking, code, record).empty()) EXPECT_EQ(SerializeUtils::SerializeSafe(&asking), before);
+      for (auto& [item, count] : asking.ItemDict) EXPECT_GE(count, 0) << NameOf(item);
+      for (auto& [index, entry] : asking.CollectionDict) EXPECT_GT(entry->Count, 0) << entry->Id;
+      for (auto& [item, count] : itemsOfOther) EXPECT_GE(other.ItemDict.Get(item), count) << NameOf(item);
+    }
+    Step();
+  }
+}
+
 // ---- two strangers, who ask for what they like with numbers that are often theirs or the player's
 
 class Strangers : public Storm {
@@ -293,15 +354,7 @@ class Strangers : public Storm {
     for (auto& [code, answer] : server.answers) {
       std::string name(ReqType::ToString(code));
       if (!std::regex_search(name, isWanted) || std::regex_search(name, leadsOut)) continue;
-      NetCore::NetMessage nothing{};
-      ServerFront::Call call{nullptr, nothing, myStrangers[0]->id};
-      auto& record = myRequests.emplace_back(code, nullptr).second;
-      try {
-        answer(call);
-      } catch (const std::exception& error) {  // it names the record that it misses
-        std::string_view text = error.what();
-        record = ClassInfo::Find(text.substr(text.rfind(' ') + 1), ClassOf<RequestData>());
-      }
+      myRequests.emplace_back(code, ReadBy(code, myStrangers[0]->id));
     }
   }
   void Ask() {
@@ -315,22 +368,6 @@ class Strangers : public Storm {
  private:
   std::vector<std::pair<int32_t, const ClassInfo*>> myRequests;
 };
-
-// Each time they hear of it, nothing falls below zero, and the player loses nothing.
-TEST_P(Strangers, AskForEverything) {
-  ASSERT_NO_FATAL_FAILURE(Come(""));
-  auto items = MeOnServer().ItemDict;
-  for (int i = 0; i < 3000; ++i) {
-    ASSERT_NO_FATAL_FAILURE(Ask());
-    for (auto& stranger : myStrangers) {
-      auto& player = server.GetPlayer(stranger->id);
-      for (auto& [type, count] : player.ItemDict) ASSERT_GE(count, 0) << NameOf(type);
-      for (auto& [index, entry] : player.CollectionDict) ASSERT_GT(entry->Count, 0) << entry->Id;
-    }
-    ASSERT_EQ(MeOnServer().ItemDict, items);
-  }
-  ExpectHimToPlayAgain();
-}
 
 // He presses what he sees, and they invite, challenge and follow him, and put him out again. Nobody meets an error, and
 // whenever they rest, both sides know the same of him.
@@ -365,6 +402,58 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, Strangers, testing::Values("NewLobby"));
+
+// He presses what he sees, while two others invite, challenge and follow him, and put him out again. Nobody meets an
+// error, and whenever they rest, both sides know the same of him.
+using Company = Storm;
+TEST_P(Company, KnowsTheSameOnBothSides) {
+  ASSERT_TRUE(EntersLobby());
+  std::vector<std::unique_ptr<Visitor>> others;
+  for (auto name : {"Ann", "Bob"}) others.push_back(std::make_unique<Visitor>(*this, name));
+  static const std::regex isSocial("TEAM|GUILD|CHALLENGE|FOLLOW|SHIELD|LIKE|CHAT"),
+      leadsAway("Log[oO]ut|Share|Shop|TopUp|Language|Guide");
+  std::vector<std::pair<int32_t, const ClassInfo*>> requests;
+  for (auto& [code, answer] : server.answers) {
+    if (!std::regex_search(std::string(ReqType::ToString(code)), isSocial)) continue;
+    NetCore::NetMessage nothing{};
+    ServerFront::Call call{nullptr, nothing, others[0]->id};
+    auto& record = requests.emplace_back(code, nullptr).second;
+    try {
+      answer(call);
+    } catch (const std::exception& error) {  // it names the record that it misses
+      std::string_view text = error.what();
+      record = ClassInfo::Find(text.substr(text.rfind(' ') + 1), ClassOf<RequestData>());
+    }
+  }
+  size_t errors = logged.Errors().size();
+  for (int i = 1; i <= 600; ++i) {
+    if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
+    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
+    auto team = server.Get<TeamService>().TeamOf(Me().Id);
+    myNumbers = {0, 1, 1, 2, 2, 3, 13, team ? team->Id : 1, MeOnServer().GuildId, 1001};
+    auto [code, kind] = OneOf(requests);
+    others[Below(2)]->Ask(code, kind ? Travelled(AnyRecord(*kind, 0), *kind).As<RequestData>() : nullptr);
+    if (auto buttons = ReachedButtons(); !buttons.empty() && Below(3))
+      if (auto* button = OneOf(buttons); !std::regex_search(std::string(button->name), leadsAway)) Press(*button, 0);
+    if (Below(10) == 0) PressBack();
+    if (i % 30 != 0) continue;
+    Wait(2);
+    if (World::SceneName() != "NewLobby") continue;
+    auto facts = [](const Player& player, const Ref<Team>& team, const Ref<Guild>& guild) {
+      std::set<std::string> members;
+      if (team)
+        for (auto& one : team->Members()) members.insert(RecordToJson(one.get()).Write());
+      return std::tuple(members, RecordToJson(guild.get()).Write(), player.FollowersCount, player.FansCount,
+                        player.BothFollowCount, player.LikedCount, player.ItemDict);
+    };
+    ASSERT_EQ(facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
+              facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
+  }
+  for (auto all = logged.Errors(); errors < all.size(); ++errors)
+    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];  // which is what they have asked
+}
+
+INSTANTIATE_TEST_SUITE_P(, Company, testing::Values("NewLobby"));
 
 INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });
 

@@ -95,7 +95,7 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   Click("ToggleGroup/Area"), Click("C2");
   for (int times = 0; times < 2; ++times) Click("RuleBtn"), Wait(0.5), Snap("snow_rules"), CloseWindow();
 
-  // What the areas yield comes the next day, and after the end the rewards of his rank.
+  // What the areas yield comes the next day, and at the end the rewards of his rank.
   auto lastMail = [&] { return server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail; };
   ComesBackAfter(kDay);
   auto daily = lastMail();
@@ -104,7 +104,6 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   Row(654).EndTime = DateTime::Now();
   EXPECT_TRUE(Until([] { return !Seen("ThrowBtn")->Get<Button>()->interactable; }, 6));
   Snap("snow_over");
-  server.DropConnections();
   ASSERT_TRUE(Until([&] { return lastMail() != daily; }, 20));
   EXPECT_GE(lastMail()->ItemDict.Get(5001), 2);
 }

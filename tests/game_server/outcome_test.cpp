@@ -56,6 +56,20 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
   EXPECT_EQ(effects, 5);
 }
 
+TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
+  constexpr int32_t kKeg = 1911;
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(1)));
+  StopRobots();
+  auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; })->fighter;
+  auto& keg = Mine().Spawn(kKeg, mate.Pos());
+  mate.Hurt(mate.self.Hp() - 1);
+  keg.Take({MyFighter(), MyFighter().AttackSkill(), 0, MyFighter().Pos(), 0, nullptr, 1, {1, 1, 1}, 0});
+  ASSERT_TRUE(Until([&] { return !mate.Alive(); }, 3));
+  Wait(0.2);
+  auto shown = TheGame().PlayerDataHandler->GetGameData(Me().Id);
+  EXPECT_EQ(std::pair(shown->KillFriendCount, shown->KillCount), std::pair(1, 0));
+}
+
 TEST_F(Outcome, GoalsCountForThePoints) {
   ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(11)));
   auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; });
@@ -65,6 +79,18 @@ TEST_F(Outcome, GoalsCountForThePoints) {
   Mine().Finish(0);
   for (auto& line : result->lines) EXPECT_EQ(line.data->GameScore, line.player == mate.player ? 120 : 60);
   EXPECT_TRUE(std::ranges::find(result->lines, mate.player, &MatchResult::Line::player)->mvp);
+}
+
+TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(12)));
+  StopRobots();
+  auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsters, &sim::Fighter::Faction);
+  auto& second = Mine().seats[1];
+  boss.Take({*second.fighter, second.fighter->AttackSkill(), 0, second.fighter->Pos()});
+  for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
+  Wait(2);
+  ASSERT_TRUE(result);
+  for (auto& line : result->lines) EXPECT_EQ(line.mvp, line.player == second.player);
 }
 
 TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {

@@ -169,6 +169,12 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   EXPECT_NEAR(waited, 1.44 - 0.15, 0.1);
   Watch(0.1);
   EXPECT_TRUE(me->weapon->IsReady() && !Seen().IsInCd());
+
+  gun.Bullet = 500;
+  me->PressAttack(aim), Watch(0.1), me->ReleaseAttack(aim, false);
+  ASSERT_TRUE(Until([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
+  me->Status(MyActionType::Halt, 0.1f), Watch(0.2);  // cuts it short
+  EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
 }
 
 TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {

@@ -75,6 +75,15 @@ TEST_F(Frames, AnUnreadableBodyCostsOnlyItsOwnFrame) {
   EXPECT_EQ(client.heard[0].msgTagType, reply);
   EXPECT_EQ(client.heard[0].session, NetCore::ErrCode::ERR_INVALID_DATA);
   EXPECT_EQ(client.heard[1].data.To<StringMsg>().Val, "text");
+
+  // Whoever sent such a request is waiting for its answer.
+  int32_t request = NetCore::Tag(2001, 0, NetCore::TAG_SIGN::REQUEST);
+  client.SendFrame(7, request, 0x800003, Said("text").get());
+  fromClient->sent.back() = 0, fromClient->sent[19] = 0xDD;
+  server.OnData(fromClient->sent);
+  ASSERT_EQ(server.heard.size(), 1u);
+  EXPECT_EQ(server.heard[0].session, 0x800003);
+  EXPECT_FALSE(server.heard[0].data);
 }
 
 TEST_F(Frames, AWrongMagicOrAnImpossibleLengthBreaksTheConnection) {

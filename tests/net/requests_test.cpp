@@ -45,7 +45,7 @@ TEST_F(Requests, WhatComesOfAReply) {
     call.errCode = errCode;
     return rep;
   };
-  auto& route = GameNetUtils::PlayerRPC;
+  static auto& route = GameNetUtils::PlayerRPC;
   auto value = [this](const IntResponse& rep) { heard += fmt::format("value {} ", rep.Val); };
   auto maybe = [this](const Ref<StringResponse>& rep, int32_t code) {
     heard += fmt::format("{} {} ", bool(rep), code);

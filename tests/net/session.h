@@ -21,6 +21,10 @@ struct Player : MySerializable {
   Text Name;
   RECORD(Player, MySerializable, Id, Name)
 };
+struct AAALoginRequest : RequestData {
+  Text AuthInfo = "Ann";
+  RECORD(AAALoginRequest, RequestData, AuthInfo)
+};
 struct Game : MySerializable {
   bool Applyed = true, CanReconnect = true;
   std::vector<std::function<void()>> delayed;
@@ -36,9 +40,9 @@ struct Session : testing::Test {
   void SetUp() override {
     RegisterProtocolRecords();
     RegisterNetRecords();
-    RegisterRecords<Player, Game>();
-    NetHooks::Login = [](auto& type, auto&, auto callback) {
-      GameNetUtils::AAARPC(ReqType::AAA_LOGIN, type, callback);
+    RegisterRecords<Player, AAALoginRequest, Game>();
+    NetHooks::Login = [](auto&, auto&, auto callback) {
+      GameNetUtils::AAARPC(ReqType::AAA_LOGIN, New<AAALoginRequest>(), callback);
     };
     NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->CanReconnect; };
     NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {

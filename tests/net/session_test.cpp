@@ -145,7 +145,7 @@ TEST_F(Roads, KickOutAndReplacement) {
   heard.clear();
   TavNetwork elsewhere;
   elsewhere.Connect("127.0.0.1", server.Port(), [&](auto&, int32_t) {
-    elsewhere.RPC(Const::AAA_HANDLE, ReqType::AAA_LOGIN, Payload(Text("phone")).data, {});
+    elsewhere.RPC(Const::AAA_HANDLE, ReqType::AAA_LOGIN, New<AAALoginRequest>(), {});
   });
   ASSERT_TRUE(Until([&] { return elsewhere.Update(), !heard.empty(); }));
   EXPECT_EQ(heard, "replaced cookies cleared ");

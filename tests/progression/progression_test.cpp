@@ -216,9 +216,11 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   while (!Seen("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) CloseWindow(), Wait(0.5);
   ASSERT_TRUE(Sees("NewSeasonPanel"));
   auto& mail = *server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail;
-  EXPECT_EQ(mail.Title, "mail_season");  // five levels of the pass, the last by his task, and his rank's first reward
-  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 10 + 28}}));
+  EXPECT_EQ(mail.Title, "mail_season");  // five levels of the pass, the last by his task
+  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 10}}));
   EXPECT_EQ(mail.ExpireTime, 0);
+  // The first reward of his rank waits for him there, on his screen as well.
+  for (auto* me : {&Me(), &MeOnServer()}) EXPECT_TRUE(RankReward::Next(*me, 9).first);
 }
 
 TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {

@@ -7,6 +7,7 @@
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/chest_panels.h"
+#include "shop/shop_requests.h"
 #include "shop_fixture.h"
 
 namespace {
@@ -129,6 +130,34 @@ TEST_F(ShopMishaps, WhoseCouponIsOverSeesTheFullPriceBeforeHePaysIt) {
     EXPECT_EQ(before - Me().Diamond(), paid);
     if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "480");
   }
+}
+
+TEST_F(ShopMishaps, ANewPriceIsSeenBeforeItIsPaid) {
+  int32_t before = Me().Diamond();
+  BuyConfirmPanel::Sell(103);
+  const_cast<CollectionInfo&>(ItemParts::Row(103)).Price[PlayerItemType::Diamond] = 600;
+  for (int32_t paid : {0, 600}) {
+    Click("BuyConfirmPanel/Diamond"), Wait(0.2);
+    EXPECT_EQ(before - Me().Diamond(), paid);
+    if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "600");
+  }
+}
+
+TEST_F(ShopMishaps, AChestThatOpenedUnheardIsNotPaidForWithKeys) {
+  constexpr int32_t kIronChest = 5001;
+  Gets({{kIronChest, 1}});
+  int32_t keys = Me().Key();
+  WindowManager::Open<ChestRewardDialog>()->Init(kIronChest);
+  Wait(0.1);
+  server.Misbehave(ReqType::PLAYER_OPEN_CHEST, ServerFront::CutOff);
+  Click("ChestRewardDialog/OpenBtn");
+  ASSERT_TRUE(Until([] { return !Me().ExistCollection(kIronChest); }));
+  EXPECT_TRUE(Until([&] { return !Seen("ChestRewardDialog"); }));
+  server.Misbehave(ReqType::PLAYER_OPEN_CHEST, ServerFront::None);
+  int32_t refusal = 0;
+  OperPlayerOpenChest::DoOperation(kIronChest, 0, {}, [&](auto&, int32_t errCode) { refusal = errCode; });
+  EXPECT_TRUE(Until([&] { return refusal == ErrCode::PLAYER_COLLECTION_NOT_ENOUGH; }));
+  EXPECT_GE(Me().Key(), keys);
 }
 
 TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {

@@ -93,7 +93,7 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   chosen.assetBundleUrlAndroid = server.Address() + "/AssetBundles";
   chosen.showUpdateConfirm = true;
   chosen.hotfixNotices = {
-      {3, {true, "new items", "three"}}, {5, {true, "not yet", "five"}}, {2, {true, "older", "two"}}};
+      {3, {true, "new items", "Launch.retry"}}, {5, {true, "not yet", "five"}}, {2, {true, "older", "two"}}};
   Files::Write(folder / "server/list.json", JsonUtils::ToJson(servers));
   config.serverListUrls = {"", server.Address() + "/missing.json", server.Address() + "/list.json"};
   Start();
@@ -104,7 +104,7 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   }();
   ASSERT_TRUE(Until([&] { return question.IsActive(); }));
   EXPECT_EQ(question.Find("Title")->Get<Label>()->text, "new items");
-  EXPECT_EQ(question.Find("Text")->Get<Label>()->text.substr(0, 7), "three\n\n");
+  EXPECT_EQ(question.Find("Text")->Get<Label>()->text.find(LanguageManager::GetText("Launch.retry") + "\n\n"), 0u);
   question.Find("ConfirmBtn")->Get<Button>()->Click();
   ASSERT_TRUE(EntersLogin());
   App::Frame(0.05);

@@ -106,8 +106,8 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   me.GameManagerHandle = msg.ManagerHandle;
   me.GameCookie = msg.Cookie;
   me.GameNodeId = msg.NodeId;
-  if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
   WatchLinks();
+  if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;  // its button begins the link
   ConnectManager::Instance()->LinkGame(false);
   if (!me.IsObserve) Block();
 }

@@ -52,7 +52,9 @@ static std::vector<Cell> Square(Cell middle, int32_t reach) {
 }
 
 bool AutoSpawnGroup::OutOfRange(Cell c) const { return c.x < 0 || c.x >= myWidth || c.y < 0 || c.y >= myHeight; }
-size_t AutoSpawnGroup::IndexOf(Cell cell) const { return static_cast<size_t>(cell.x * myHeight + cell.y); }
+size_t AutoSpawnGroup::IndexOf(Cell cell) const {
+  return static_cast<size_t>(cell.x) * static_cast<size_t>(myHeight) + static_cast<size_t>(cell.y);
+}
 
 Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
   int32_t x = cell.x - myWidth / 2, z = cell.y - myHeight / 2;

@@ -26,7 +26,7 @@ class ByNode {
       mySweepAt = myEntries.size() * 2 + 16;
     }
     myEntries.erase(&*node);  // of a dead one that lay at the same address
-    auto& entry = myEntries[&*node];
+    auto& entry = myEntries.try_emplace(&*node).first->second;
     entry.node = node;
     return entry.value;
   }

@@ -4,6 +4,7 @@
 #include <png.h>
 
 #include <algorithm>
+#include <cmath>
 #include <csetjmp>
 #include <cstdlib>
 #include <fstream>
@@ -15,11 +16,10 @@
 namespace {
 constexpr int kLargest = 16384, kMostPixels = 1 << 26;
 
-uint8_t Channel(float value) { return uint8_t(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); }
+uint8_t Channel(float value) { return uint8_t(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
 
 Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
   png_image png{.version = PNG_IMAGE_VERSION};
-  std::string failure;
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
     png.format = PNG_FORMAT_RGBA;
     if (std::max(png.width, png.height) > longestSide) {

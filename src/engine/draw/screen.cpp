@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <optional>
 
 #include "core/log.h"
@@ -50,9 +49,7 @@ std::optional<Rect> Difference(const Sheets& one, const Sheets& other, Vector2 s
         a.vertices.size() != b.vertices.size())
       return {};
     for (size_t k = 0; k + 2 < a.indices.size(); k += 3) {
-      auto differs = [&](size_t at) {
-        return std::memcmp(&a.vertices[a.indices[at]], &b.vertices[b.indices[at]], sizeof(Sheet::Vertex)) != 0;
-      };
+      auto differs = [&](size_t at) { return a.vertices[a.indices[at]] != b.vertices[b.indices[at]]; };
       if (!differs(k) && !differs(k + 1) && !differs(k + 2)) continue;
       for (auto* sheet : {&a, &b})
         for (size_t at = k; at < k + 3; ++at) {

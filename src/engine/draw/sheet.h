@@ -15,6 +15,7 @@ struct Sheet {
     float radius, edge;   // edge: half the blur above 0, the frame's width below
     Pixel color, effect;  // effect: what is added, and grey
     uint8_t textured, shaped, additive, unused;
+    bool operator==(const Vertex&) const = default;
   };
   // Shapes that follow each other and can be drawn at once, by a program that does no more than they need.
   struct Batch {

@@ -181,7 +181,7 @@ void BuyConfirmPanel::Created() { Parts::Bind(myCouponBtn, this, &BuyConfirmPane
 
 void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
   myConfirmCallback = std::move(confirmCallback);
-  myColInfo = &ItemParts::Row(id);
+  myColInfo = &ItemParts::Row(id), myCount = count;
   mySlot->DestroyChildren();
   CollectionItemManager::Instance()->Instantiate(*myColInfo, *mySlot, count, true);
   Parts::Write(myName, ItemParts::Name(id));
@@ -190,8 +190,8 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   myBtnGrid->DestroyChildren();
   auto& offered = currency.empty() ? kUsualCurrencies : currency;
   for (size_t i = 0; i < offered.size(); ++i)
-    if (int32_t unit = ActivityManager::Instance()->GetPrice(id, offered[i]); unit >= 1) {
-      myPriceDict[offered[i]] = Truncate<int32_t>(int64_t{unit} * count);
+    if (int32_t price = FullPrice(offered[i]); price >= 1) {
+      myPriceDict[offered[i]] = price;
       AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
     }
   myCouponIndex = BestCoupon();
@@ -224,6 +224,10 @@ int32_t BuyConfirmPanel::BestCoupon() const {
   return best;
 }
 
+int32_t BuyConfirmPanel::FullPrice(PlayerItemType currency) const {
+  return Truncate<int32_t>(int64_t{ActivityManager::Instance()->GetPrice(myColInfo->Id, currency)} * myCount);
+}
+
 bool BuyConfirmPanel::UsesCoupon(PlayerItemType currency) const {
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   return coupon && coupon->PlayerItemType == currency;
@@ -253,7 +257,10 @@ void BuyConfirmPanel::HandleCouponClicked() {
 
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
-  if (myCouponIndex >= 1 && !CouponAt(myCouponIndex))  // over by now: he sees the full price before he pays it
+  bool isOld = myCouponIndex >= 1 && !CouponAt(myCouponIndex);
+  for (auto& [type, price] : myPriceDict)
+    if (int32_t now = FullPrice(type); price != now) price = now, isOld = true;
+  if (isOld)  // a coupon or a sale is over by now: he sees the full price before he pays it
     return myCouponIndex = BestCoupon(), UpdateCouponUI(), false;
   int32_t couponIndex = UsesCoupon(currency) ? myCouponIndex : 0;
   if (Me().GetPlayerItem(currency) < PriceIn(currency)) return Prompts::Close(*this), ShowShortage(currency), false;

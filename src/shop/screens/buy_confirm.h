@@ -38,6 +38,7 @@ class BuyConfirmPanel : public Component {
  private:
   void AddButton(const Node& shape, PlayerItemType currency);
   int32_t BestCoupon() const;
+  int32_t FullPrice(PlayerItemType currency) const;
   bool UsesCoupon(PlayerItemType currency) const;
   int32_t PriceIn(PlayerItemType currency) const;  // with the coupon
 
@@ -52,6 +53,7 @@ class BuyConfirmPanel : public Component {
   Confirm myConfirmCallback;
   Ptr<const CollectionInfo> myColInfo;
   Prices myPriceDict;
+  int32_t myCount = 0;
   int32_t myCouponIndex = -1;  // -1: none fits; 0: he wants none
   OneAtATime myRequest;
 };

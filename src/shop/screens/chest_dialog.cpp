@@ -1,5 +1,6 @@
 #include "shop/screens/chest_dialog.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "lobby/lobby_ui_root.h"
 #include "shop/chest_manager.h"
@@ -49,7 +50,12 @@ void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> op
   OperPlayerOpenChest::DoOperation(chestId, count, show, [](auto&, int32_t errCode) { ShowError(errCode); });
 }
 
-void ChestRewardDialog::Created() { myOpenBtn->OnClick.Add(this, &ChestRewardDialog::HandleOpen); }
+void ChestRewardDialog::Created() {
+  myOpenBtn->OnClick.Add(this, &ChestRewardDialog::HandleOpen);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that it is open may have been lost
+    if (IsActive() && !Me().ExistCollection(myChest)) WindowManager::Instance()->Close(*node);
+  });
+}
 
 void ChestRewardDialog::Init(int32_t chest) {
   myChestUI->Init(myChest = chest, 1, true);
