@@ -31,7 +31,7 @@ class ChatService : public Service {
     if (std::exchange(mySeason, season.Id) == season.Id) return;
     int64_t began = season.StartTime.Milliseconds();
     if (LocalServer::Now() - began > kNews) return;
-    Say("chat_system_name", Channels::GMChannel, "chat_new_season");
+    SayOf("chat_system_name", "PlayerIcon/pi5", Channels::GMChannel, "chat_new_season");
     LogOf(Channels::GMChannel).back()->Time = began;
   }
 
@@ -106,10 +106,11 @@ class ChatService : public Service {
     return rep;
   }
 
-  void Say(const Text& name, uint32_t channel, const Text& key) {
-    Player system;
-    system.Name = name, system.Icon = "PlayerIcon/pi5";
-    Say(system, channel, key);
+  // It looks like his own line, but nobody has said it.
+  void SayOf(const Text& name, const Text& icon, uint32_t channel, const Text& key) {
+    Player nobody;
+    nobody.Name = name, nobody.Icon = icon;
+    Say(nobody, channel, key);
   }
 
   void Read(Player& player, const IntRequest& req) {
@@ -209,8 +210,8 @@ class ChatService : public Service {
 
 }  // namespace
 
-void Note(LocalServer& server, uint32_t channel, const Text& who, const Text& key) {
-  server.Get<ChatService>().Say(who, channel, key);
+void Note(LocalServer& server, uint32_t channel, const Player& who, const Text& key) {
+  server.Get<ChatService>().SayOf(who.Name, who.Icon, channel, key);
 }
 
 SERVICE(ChatService)

@@ -2,6 +2,7 @@
 
 #include "core/text_manager.h"
 #include "guilds/guild_requests.h"
+#include "protocol/text_utils.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/game/match.h"
@@ -61,7 +62,7 @@ class GuildService : public Service {
 
   auto Create(Player& player, const GuildCreateRequest& req) {
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
-    CheckName(req.GuildName), CheckNotice(req.GuildNotice);
+    CheckName(req.GuildName), CheckLook(req);
     Pay(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
     auto guild = Make(req.GuildName, player);
     Set(*guild, req);
@@ -73,7 +74,7 @@ class GuildService : public Service {
   }
 
   void Modify(Player& player, const GuildModiferRequest& req) {
-    CheckNotice(req.GuildNotice);
+    CheckLook(req);
     Set(*Led(player), req), Tell(Led(player));
   }
 
@@ -194,8 +195,12 @@ class GuildService : public Service {
       Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
   }
 
-  static void CheckNotice(const Text& notice) {
-    Require(IllegalWordManager::IsValidName(notice), ErrCode::GUILD_NOTIC_ILLEGAL);
+  static void CheckLook(const auto& req) {
+    constexpr int kLongestNotice = 45;
+    constexpr size_t kLongestIcon = 50;
+    Require(TextUtils::Length(req.GuildNotice) <= kLongestNotice, ErrCode::GUILD_NOTIC_TOO_LONG);
+    Require(IllegalWordManager::IsValidName(req.GuildNotice), ErrCode::GUILD_NOTIC_ILLEGAL);
+    Require(req.GuildIcon.size() <= kLongestIcon);
   }
 
   static void Set(Guild& guild, const auto& req) {

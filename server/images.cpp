@@ -203,7 +203,8 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
                                      const PlayerUploadImageRequest& req) {
   if (auto own = player.GetImageInfo(req.FileName); own && own->PlayerId == player.Id)
     return Showing(own);  // he asks again after a lost link
-  Require(!req.FileName.empty());
+  constexpr size_t kLongestName = 100;
+  Require(!req.FileName.empty() && req.FileName.size() <= kLongestName);
   for (auto& [id, other] : server.Players()) Require(!other->GetImageInfo(req.FileName));
   Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);

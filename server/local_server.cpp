@@ -70,6 +70,8 @@ Player& LocalServer::GetPlayer(int32_t id) {
 Ref<Player> LocalServer::Found(int32_t id) {
   auto player = IsSample(id) ? SamplePlayer(id) : id == kStaffId ? StaffPlayer() : FirstPlayer(takesNewcomers);
   player->Id = id;
+  bool taken = std::ranges::any_of(myPlayers, [&](auto& other) { return other.second->Name == player->Name; });
+  if (taken && !player->Name.empty()) player->Name += std::to_string(id);
   player->OfServer = true;
   player->Init();
   myPlayers[id] = player;

@@ -78,7 +78,7 @@ Ref<Msg> Holding(const Ref<MySerializable>& record) {
 bool IsFoundBy(const Text& key, int32_t id, const Text& name);
 
 // A line of the chat that the server writes about somebody; `key` is its text.
-void Note(LocalServer& server, uint32_t channel, const Text& who, const Text& key);
+void Note(LocalServer& server, uint32_t channel, const Player& who, const Text& key);
 
 // Of other services, for the chat and the cards.
 Ref<Guild> GuildOf(LocalServer& server, const Player& player);

@@ -22,7 +22,7 @@ SERVICE(TeamService)
 
 namespace {
 
-constexpr int32_t kFirstRobotId = 2'000'000;
+constexpr int32_t kFirstRobotId = 2'000'000;  // plus that of the sample player whose part it plays
 
 bool IsPerson(const TeamPlayerInfo& member) { return !member.IsRobot && !LocalServer::IsSample(member.PlayerId); }
 
@@ -183,12 +183,16 @@ void TeamService::Add(const Ref<Team>& team, Player& player, int32_t faction) {
   Seat(team, MemberOf(player), row->Faction);
 }
 
+// It shows whom one will meet in the match.
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
-  auto robot = New<TeamPlayerInfo>();
-  robot->PlayerId = kFirstRobotId + ++myLastRobot;
-  robot->Name = Format("Bot {0}", team->Members().Count());
-  robot->Icon = Format("PlayerIcon/pi{0}", myLastRobot % 6);
+  auto isFree = [&](int32_t id) { return !team->FindPlayerInfo(id) && !team->FindPlayerInfo(kFirstRobotId + id); };
+  int32_t tries = 0, id = 0;
+  do id = LocalServer::kFirstSampleId + ++myLastRobot % LocalServer::kSampleCount;
+  while (!isFree(id) && ++tries < LocalServer::kSampleCount);
+  Require(isFree(id), ErrCode::TEAM_ROW_FULL);
+  auto robot = MemberOf(server->GetPlayer(id));
+  robot->PlayerId = kFirstRobotId + id;
   robot->IsRobot = robot->Ready = true;
   Seat(team, robot, faction);
 }
@@ -264,7 +268,9 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   for (auto& row : team->RowList)
     for (auto& [index, member] : row->PlayerDict) {
       if (row->IsAudience()) continue;
-      order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
+      int32_t part = member->PlayerId - kFirstRobotId;  // unless he has come himself
+      int32_t id = member->IsRobot && !team->FindPlayerInfo(part) ? part : member->PlayerId;
+      order.seats.push_back({id, eachAlone ? -1 : row->Faction, team->Id});
       if (IsPerson(*member)) persons.push_back(member->PlayerId);
     }
   order.fillWithRobots = team->GameType != GameListType::Private;

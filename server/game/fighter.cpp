@@ -159,10 +159,11 @@ void Fighter::Look(Vector3 dir) {
 bool Fighter::Trust(Vector3 claimed) {
   if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
   Vector3 place = match.ground.Nearest(claimed);
-  float gap = Distance(Pos(), place);
-  if (gap > mySlack || Distance(place, claimed) > 0.5f || (gap > 1 && !match.ground.IsClear(Pos(), place)))
-    return false;
-  mySlack -= gap;
+  float way = Distance(Pos(), place);
+  // They may have gone round an obstacle on different sides.
+  if (way > 1 && way <= mySlack && !match.ground.IsClear(Pos(), place)) way = match.ground.Way(Pos(), place);
+  if (way > mySlack || Distance(place, claimed) > 0.5f) return false;
+  mySlack -= way;
   Place(place);
   return true;
 }

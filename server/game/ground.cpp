@@ -53,4 +53,11 @@ List<Vector3> Ground::Path(Vector3 from, Vector3 to) const {
   return {corners.begin(), corners.end()};
 }
 
+float Ground::Way(Vector3 from, Vector3 to) const {
+  auto path = Path(from, to);
+  float length = path.empty() || Distance(path.back(), to) > 0.4f ? std::numeric_limits<float>::infinity() : 0;
+  for (size_t i = 1; i < path.size(); ++i) length += Distance(path[i - 1], path[i]);
+  return length;
+}
+
 }  // namespace sim

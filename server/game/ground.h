@@ -30,6 +30,7 @@ class Ground {
   Vector3 Reach(Vector3 from, Vector3 to) const;   // stops at it
   bool IsClear(Vector3 from, Vector3 to) const { return Distance(Reach(from, to), to) < 0.4f; }
   List<Vector3> Path(Vector3 from, Vector3 to) const;
+  float Way(Vector3 from, Vector3 to) const;  // its length; endless if it doesn't lead there
 
  private:
   const GameInfo& myInfo;

@@ -186,8 +186,6 @@ TEST_F(WayIn, AfterALongOutageOneTapIsEnough) {
   Snap("login_again");
   NetHooks::ServerPort = [port] { return port; };
   Click("EnterBtn");
-  ASSERT_TRUE(Until([] { return MeManager::MainPlayer() != nullptr; }));
-  Click("EnterBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }
 

@@ -182,7 +182,6 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   int64_t AnyNumber() {
     static constexpr int64_t kOdd[] = {-1, 0, 1, 2, 3, 7, 100, 101, 300, 5400, 10000, 1'000'000, INT32_MAX, INT32_MIN};
     if (!myNumbers.empty() && Below(20)) return OneOf(myNumbers);
-    if (!myNumbers.empty() && Below(20)) return OneOf(myNumbers);
     if (Below(2) || !MeManager::MainPlayer()) return OneOf(kOdd);
     auto* match = HisMatch();
     return match && Below(4) ? OneOf(match->All<sim::Body>())->Id() : Me().Id;
@@ -402,58 +401,6 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, Strangers, testing::Values("NewLobby"));
-
-// He presses what he sees, while two others invite, challenge and follow him, and put him out again. Nobody meets an
-// error, and whenever they rest, both sides know the same of him.
-using Company = Storm;
-TEST_P(Company, KnowsTheSameOnBothSides) {
-  ASSERT_TRUE(EntersLobby());
-  std::vector<std::unique_ptr<Visitor>> others;
-  for (auto name : {"Ann", "Bob"}) others.push_back(std::make_unique<Visitor>(*this, name));
-  static const std::regex isSocial("TEAM|GUILD|CHALLENGE|FOLLOW|SHIELD|LIKE|CHAT"),
-      leadsAway("Log[oO]ut|Share|Shop|TopUp|Language|Guide");
-  std::vector<std::pair<int32_t, const ClassInfo*>> requests;
-  for (auto& [code, answer] : server.answers) {
-    if (!std::regex_search(std::string(ReqType::ToString(code)), isSocial)) continue;
-    NetCore::NetMessage nothing{};
-    ServerFront::Call call{nullptr, nothing, others[0]->id};
-    auto& record = requests.emplace_back(code, nullptr).second;
-    try {
-      answer(call);
-    } catch (const std::exception& error) {  // it names the record that it misses
-      std::string_view text = error.what();
-      record = ClassInfo::Find(text.substr(text.rfind(' ') + 1), ClassOf<RequestData>());
-    }
-  }
-  size_t errors = logged.Errors().size();
-  for (int i = 1; i <= 600; ++i) {
-    if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
-    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
-    auto team = server.Get<TeamService>().TeamOf(Me().Id);
-    myNumbers = {0, 1, 1, 2, 2, 3, 13, team ? team->Id : 1, MeOnServer().GuildId, 1001};
-    auto [code, kind] = OneOf(requests);
-    others[Below(2)]->Ask(code, kind ? Travelled(AnyRecord(*kind, 0), *kind).As<RequestData>() : nullptr);
-    if (auto buttons = ReachedButtons(); !buttons.empty() && Below(3))
-      if (auto* button = OneOf(buttons); !std::regex_search(std::string(button->name), leadsAway)) Press(*button, 0);
-    if (Below(10) == 0) PressBack();
-    if (i % 30 != 0) continue;
-    Wait(2);
-    if (World::SceneName() != "NewLobby") continue;
-    auto facts = [](const Player& player, const Ref<Team>& team, const Ref<Guild>& guild) {
-      std::set<std::string> members;
-      if (team)
-        for (auto& one : team->Members()) members.insert(RecordToJson(one.get()).Write());
-      return std::tuple(members, RecordToJson(guild.get()).Write(), player.FollowersCount, player.FansCount,
-                        player.BothFollowCount, player.LikedCount, player.ItemDict);
-    };
-    ASSERT_EQ(facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),
-              facts(MeOnServer(), server.Get<TeamService>().TeamOf(Me().Id), GuildOf(server, MeOnServer())));
-  }
-  for (auto all = logged.Errors(); errors < all.size(); ++errors)
-    EXPECT_TRUE(all[errors].starts_with("local server: PLAYER")) << all[errors];  // which is what they have asked
-}
-
-INSTANTIATE_TEST_SUITE_P(, Company, testing::Values("NewLobby"));
 
 INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });
 

@@ -134,6 +134,8 @@ TEST_F(GuildLife, TellsWhomItDeclinesAndMindsItsNotice) {
   auto request = New<GuildModiferRequest>();
   request->GuildNotice = "Buy from GoldSeller";
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_ILLEGAL);
+  request->GuildNotice = std::string(46, 'x');
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_TOO_LONG);
 }
 
 TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {

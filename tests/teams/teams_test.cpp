@@ -334,6 +334,9 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     ASSERT_TRUE(Enters("Garden"));
   }
   ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  for (auto& member : Mine().Members())
+    if (auto isHe = [&](auto& player) { return player->Name == member->Name; }; member->IsRobot)
+      EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isHe)) << "who was announced is who comes";
   clock.Advance(40'000), Wait(3);
   EXPECT_TRUE(teams.TeamOf(otherId)) << "the match goes on";
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);

@@ -342,14 +342,15 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
 }
 
 void LoginPanel::DoLoginSuccess() {
-  if (!myAutoLogin) return EnterBtnClickHandler();
+  if (!myAutoLogin || myEnters) return EnterBtnClickHandler();
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);
   HideLoginBtn();
 }
 
 void LoginPanel::EnterBtnClickHandler() {
-  if (!MeManager::MainPlayer()) return TryAutoLogin();
+  myEnters = !MeManager::MainPlayer();
+  if (myEnters) return TryAutoLogin();
   if (myLoginBgm) myLoginBgm->SetActive(true);
   if (MeManager::Instance()->GameServerIp.empty())
     MySceneManager::Instance()->EnterLobbyScene();

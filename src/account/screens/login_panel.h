@@ -75,6 +75,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   Weak<Node> myLoginBgm;        // switched on when the player enters
   float myMinLoginTime = 0.7f;  // seconds that the login dialog stays at least
   bool myAutoLogin = false;     // the present login began by itself; the player enters with a button
+  bool myEnters = false;        // which he has pressed before it, as there was no server
   double myLoginTime = 0;       // when the login dialog was shown
   Weak<AgreementPanel> agreementPanel;
   PrelinkOperation myLink;

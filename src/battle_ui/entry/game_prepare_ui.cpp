@@ -20,6 +20,7 @@ void GamePrepareUI::Init() {
   auto& game = *MeManager::MainGame();
   auto& me = *MeManager::Instance();
   if (IsChallenge(game) || game.IsCompetition()) Parts::Show(myExitBtn, false);
+  if (me.IsObserve && myExitBtn) myExitBtn->Destroy();  // the spectators' own screen has one
   myFollowing.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
   myFollowing.Add(game.OnWaitCountdownEnd, this, &GamePrepareUI::MainGame_OnWaitCountdownEnd);
   myFollowing.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);

@@ -169,7 +169,7 @@ void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   myCurrentUI->Root = this;
 }
 
-Ref<Texture> LobbyRobotScreenUIRoot::GetRenderTexture() { return myCamera->target = Texture::Target(512, 512); }
+Ref<Texture> LobbyRobotScreenUIRoot::GetRenderTexture() { return myCamera->target = Texture::Target(512, 512, 0); }
 
 void LobbyRobotScreenUIRoot::ReleaseRenderTexture() {
   if (myCamera) myCamera->target = nullptr;

@@ -199,7 +199,9 @@ void ChatList::Grow(int added, int count) {
 }
 
 void ChatList::LateFrame() {
-  if (myStale.IsDue()) myScrollRect->Init(myCount);
+  if (!myStale.IsDue()) return;
+  myScrollRect->Init(myCount);
+  Parts::Show(myEmptyObj, myCount == 0);
 }
 
 void ChatMonitorPanel::Refresh() { ShowChannel(myChannel, myAdditionMsg); }

@@ -31,10 +31,11 @@ class ChatList : public Component {
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
-  COMPONENT(ChatList, Component, myScrollRect)
+  COMPONENT(ChatList, Component, myScrollRect, myEmptyObj)
 
  private:
   Weak<FreeSizeScrollRect> myScrollRect;
+  Weak<Node> myEmptyObj;
   Source mySource;
   int myCount = 0;
   Staleness myStale;
