@@ -583,9 +583,8 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   constexpr int32_t kExp = 120, kExpALevel = 30, kBigLevel = 4;
   constexpr float kComboTime = 8;
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
-  auto credit = [&](const Attacker& attacker) {
+  auto credit = [&](const Attacker& attacker, bool kills) {
     auto& fighter = *attacker.fighter;
-    bool kills = &fighter == killer;
     if (!fighter.seat) return;
     auto& data = *fighter.seat->data;
     if (!fighter.IsFoeOf(dead)) {
@@ -626,10 +625,10 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
     Tell<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) { msg.Val1 = data.PlayerId, msg.Val2 = data.LastKillerId; });
   }
   if (attackers.empty()) return;
-  credit(attackers.back());
+  credit(attackers.back(), true);
   for (auto& attacker : attackers)
     if (attacker.fighter->seat != attackers.back().fighter->seat)
-      credit(attacker);  // not a hero of his that fell before
+      credit(attacker, false);  // not a hero of his that fell before
 }
 
 // ---- the end

@@ -80,6 +80,8 @@ bool Kcp::Input(Bytes datagram, uint32_t now) {
       case AskWindow:
         myTell = true;
         break;
+      default:
+        break;
     }
   }
   // What was sent before the newest one that arrived, but hasn't arrived, may be lost.

@@ -87,6 +87,8 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
       return OnLost(msg, ErrorListener);
     case MsgType::HEART_BEAT:
       return;
+    default:
+      break;
   }
   if (!msg.isNormal()) return;
   auto* listener = myUsrMsgListener.Find(msg.msgType());

@@ -58,7 +58,7 @@ void AddMadePacks() {
                                    [&](auto& pack) { pack.Unique = unique; });
     for (auto& [weapon, own] : WeaponKitManager::KitsByWeapon())
       AddPack<RewardPackWeaponKitByWeapon>(kits + std::to_string(weapon), Type::WeaponKit, quality,
-                                           [&](auto& pack) { pack.WeaponId = weapon; });
+                                           [id = weapon](auto& pack) { pack.WeaponId = id; });
   }
   for (auto type : RewardRuleManager::CouponTypes)
     for (int32_t discount : RewardRuleManager::CouponDiscounts)

@@ -566,7 +566,8 @@ TEST_F(DamagedReplays, EndWithTheirMessageAndAreDeleted) {
 
 // A changed byte may leave records that can be read, and then it is the match's business to log what is wrong in them.
 TEST_F(DamagedReplays, WithChangedBytesCanBeLeftAndHarmNoLaterMatch) {
-  int rounds = std::getenv("REPLAY_ROUNDS") ? std::atoi(std::getenv("REPLAY_ROUNDS")) : 12;
+  const char* wanted = std::getenv("REPLAY_ROUNDS");
+  int rounds = wanted ? std::atoi(wanted) : 12;
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
     std::mt19937 chance(round);

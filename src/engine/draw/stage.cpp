@@ -34,6 +34,7 @@ void Stage::Begin(const CameraView& camera, const Lighting& light) {
   myEye = myView.Inverse().Position();
   myScreenHeight = 2 / camera.Projection().At(1, 1);
   if (myLight.shadowStrength <= 0) myLight.shadowSize = 0;
+  if (Screen::IsSoftware()) myLight.shadowSize /= 2;  // a quarter of the work, and hardly to be seen
   if (myLight.shadowSize > 0) AimSun();
   for (auto* items : {&mySolid, &myFronts, &myClear, &myCasters}) items->clear();
   myPaints.clear();

@@ -226,7 +226,8 @@ static ShopPanel* ShopOnTop() {
 }
 
 void ShopPanel::SwitchToPanel(Text panelName) {
-  auto& shop = ShopOnTop() ? *ShopOnTop() : *WindowManager::Open<ShopPanel>();
+  auto* open = ShopOnTop();
+  auto& shop = open ? *open : *WindowManager::Open<ShopPanel>();
   bool hasBanners = shop.UpdateActivityTabButtonVisible();
   if (!shop.UpdateNiuDanTabButtonVisible() && panelName == NIUDAN) panelName = ACTIVITY;
   if (!hasBanners && panelName == ACTIVITY) panelName = DAILY_RECOMMENDATION;

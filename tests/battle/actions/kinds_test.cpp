@@ -185,7 +185,7 @@ TEST_F(ActionKinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
   }
   EXPECT_EQ(told, "killed back killed back ");
   for (auto [hp, after] : {std::pair{500, 1000}, {1500, 1500}}) {
-    Do<ReliveActionEntity>(kEnemy, 2, [=](auto& relive) { relive.Hp = hp; });
+    Do<ReliveActionEntity>(kEnemy, 2, [life = hp](auto& relive) { relive.Hp = life; });
     EXPECT_EQ(victim.Hp(), after);
   }
 }

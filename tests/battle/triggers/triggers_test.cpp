@@ -52,7 +52,7 @@ TEST_F(Effects, AHandleNeverEndsTheNextUserOfItsInstance) {
   held = second;
   {
     EffectHandle heir = std::move(held);
-    held.End();
+    held.End();  // NOLINT(bugprone-use-after-move,clang-analyzer-cplusplus.Move): it ends nothing any more
     EXPECT_TRUE(second);
   }
   EXPECT_FALSE(second);
