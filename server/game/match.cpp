@@ -601,6 +601,7 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
               }));
       if (kills) {
         auto& seat = *fighter.seat;
+        if (data.LastKillerId == dead.PlayerId()) data.LastKillerId = 0;  // one revenge for one death
         seat.combo = Since(std::exchange(seat.lastKillTime, Now())) < kComboTime ? seat.combo + 1 : 1;
         bool first = std::ranges::none_of(seats, [](auto& other) { return other.data->LastKillId > 0; });
         data.LastKillId = dead.PlayerId(), ++data.OnceKillCount;

@@ -56,6 +56,20 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
   EXPECT_EQ(effects, 5);
 }
 
+TEST_F(Outcome, ADeathIsAvengedOnce) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  StopRobots();
+  auto &me = MyFighter(), &foe = *Mine().seats[1].fighter;
+  Object listener;
+  std::vector<bool> revenges;
+  BattleMsgManager::Instance()->OnShowBattleEffect.Add(
+      &listener, [&](bool revenge, bool, int32_t) { revenges.push_back(revenge); });
+  Mine().CountKill(me, {{&foe, Mine().Now(), 1}});
+  for (int i = 0; i < 2; ++i) Mine().CountKill(foe, {{&me, Mine().Now(), 1}});
+  Wait(0.2);
+  EXPECT_EQ(revenges, (std::vector{true, false}));
+}
+
 TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
   constexpr int32_t kKeg = 1911;
   ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(1)));
