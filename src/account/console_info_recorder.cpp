@@ -3,7 +3,12 @@
 #include "account/player.h"
 #include "engine/app.h"
 #include "engine/register.h"
+#include "model/game_complete.h"
+#include "net/me_manager.h"
 #include "net/net_hooks.h"
+#include "progression/award_manager.h"
+#include "progression/function_limits.h"
+#include "startup/my_scene_manager.h"
 
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 
@@ -15,7 +20,18 @@ static const bool sStarts = App::OnStart(-10, [] {
 });
 
 void ConsoleInfoRecorder::HandlePlayerUpdate(Player& player) {
+  if (std::exchange(myPlayerId, player.Id) != player.Id) ForgetLastPlayer();
   player.OnKeyPoolUpdate.Add(this, &ConsoleInfoRecorder::MainPlayer_OnKeyPoolUpdate);
+}
+
+// What he hasn't seen yet, as he was thrown out after a match, is nobody else's.
+void ConsoleInfoRecorder::ForgetLastPlayer() {
+  myPlayerLevelUpdated = myKeyPoolUpdated = false;
+  AwardManager::Instance()->ClearAll();
+  FunctionOpenManager::NewLobbyFunctionList.clear(), FunctionOpenManager::NewGameFunctionList.clear();
+  GameCompleteManager::ClearData();
+  MeManager::LastWinFootball = false;
+  if (auto scenes = MySceneManager::Instance()) scenes->myHasLostMatch = false;
 }
 
 void ConsoleInfoRecorder::NotifyLevelUp(int32_t preLevel, const List<Ref<ChestRewardData>>& rewardList) {

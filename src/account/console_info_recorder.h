@@ -24,5 +24,7 @@ class ConsoleInfoRecorder : public MonoSingleton<ConsoleInfoRecorder> {
   COMPONENT(ConsoleInfoRecorder, Component)
 
  private:
+  void ForgetLastPlayer();
   void MainPlayer_OnKeyPoolUpdate(Player& player, float preVal, float val);
+  int32_t myPlayerId = 0;
 };

@@ -121,6 +121,10 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
     if (ofType[info.Id].empty()) ofType.erase(info.Id);
     RemoveDecorationsInUseIfInvalid(info.Id);
     if (CanCollectionEquip(info)) ItemState::TakeOffWhatHasGone(*this);
+    if (info.CollectionType == CollectionType::Title && !ofType.contains(info.Id)) {
+      TitleTime.erase(info.Id);
+      if (Title == info.Id) Title = 0;
+    }
   }
   if (Inited) OnCollectionRemove(*this, data->Index, info, count);
   return true;

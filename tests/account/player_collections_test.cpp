@@ -33,6 +33,16 @@ TEST_F(PlayerCollections, AwardBooksWhatItCan) {
   EXPECT_EQ(me->GetCollectionAmount(5), 100);
 }
 
+TEST_F(PlayerCollections, ATitleIsWornAsLongAsItIsOwned) {
+  Get(1, 16031), Get(2, 16031);
+  me->Title = 16031, me->SetTitleTime(16031);
+  for (int32_t title : {16031, 0}) {
+    me->RemoveCollection(16031, 1, DCSourceOperate::Expire);
+    EXPECT_EQ(me->Title, title);
+    EXPECT_EQ(me->TitleTime.contains(16031), title != 0);
+  }
+}
+
 TEST_F(PlayerCollections, EntriesStackAndGo) {
   Get(1, 5000, 3);
   Get(1, 5000, 2);

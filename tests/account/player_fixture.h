@@ -37,6 +37,7 @@ inline const std::string kPlayerTables[][2] = {
                                                {5000, "SkillBook", "White", true},
                                                {7000, "Drawing"},
                                                {7001, "Drawing"},
+                                               {16031, "Title"},
                                                {25004, "ChangeNameCard", "White", true}})},
     {"weapon_kits.csv",
      "int,bool,int\nid,unique,weapon\n4000,false,311\n4001,true,311\n4002,true,311\n4003,false,312\n"},

@@ -223,6 +223,21 @@ TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   }
 }
 
+// He was thrown out before the lobby could show it.
+TEST_F(Lobby, WhatWaitsToBeShownIsForNoOtherPlayer) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  int32_t before = Me().Id;
+  for (bool same : {false, true}) {
+    MeManager::Instance()->Logout();
+    ASSERT_TRUE(Enters("Login"));
+    ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, RewardsOf({5}));
+    Click("OrvellLoginBtn");
+    ASSERT_TRUE(Enters("NewLobby") && IsUsable());
+    EXPECT_EQ(std::exchange(before, Me().Id) == Me().Id, same);
+    EXPECT_EQ(IsOpen("LevelUpPanel"), same);
+  }
+}
+
 TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   struct Case {

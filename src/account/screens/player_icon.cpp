@@ -52,6 +52,7 @@ void PlayerIcon::Created() {
 }
 
 void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterIcon, const Text& overrideName) {
+  if (myImage && playerId != myPlayerId) myImage->ClearIconTexture();  // else he has the last one's until his comes
   myPlayerId = playerId, myIcon = icon, myOverrideName = overrideName;
   Parts::Show(myImage, !icon.empty());
   if (myImage && !icon.empty()) myImage->Init(icon);

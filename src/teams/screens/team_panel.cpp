@@ -54,6 +54,8 @@ void PlaceOver(Node& node, const TeamCharacterItem& seat, Vector3 offset) {
 // ---- seats
 
 void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo) {
+  bool isSame = myPlayerInfo && playerInfo && myPlayerInfo->PlayerId == playerInfo->PlayerId;
+  if (!isSame) myPlayerImage->ClearIconTexture();
   myFaction = faction, myIndex = index, myPlayerInfo = playerInfo;
   SetTitle();
   bool taken = bool(playerInfo), isMe = taken && playerInfo->PlayerId == MyId();
