@@ -84,7 +84,8 @@ void Cast::Begin() {
   action.step = [this, record = action.record](float seconds) {
     if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return false;
     bool movable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
-    record->ActionType = movable ? Type::MovableSkillEnd : Type::SkillEnd;
+    bool paral = info.ActionType == Type::PreParalMovableSkill;
+    record->ActionType = movable ? Type::MovableSkillEnd : paral ? Type::ParalSkill : Type::SkillEnd;
     return false;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
@@ -99,7 +100,8 @@ void Cast::Ended(bool broken) {
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
   if (myWeapon) {
-    myWeapon->Cool(info.Cd);
+    // A strike that is broken off while it winds up costs no cool-down.
+    if (!broken || match.Since(self.RelativeStartTime) > info.IntonateLength) myWeapon->Cool(info.Cd);
     myWeapon->Reload();
   } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();

@@ -1,7 +1,9 @@
 #include "server/game/command.h"
 
 #include "model/game_entity_manager.h"
+#include "model/item_entities.h"
 #include "model/object_actions.h"
+#include "model/weapon_entities.h"
 #include "server/game/cast.h"
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
@@ -204,7 +206,9 @@ static void UseFromBag(Fighter& fighter, const IntRequest& req) {
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;
   constexpr int32_t kEffect = 1328;
-  Require(item.entity->Info()->EntityType != EntityType::ItemBagPassive, ErrCode::ITEM_CANNOT_TOUCH);
+  bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
+  bool passive = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
+  Require(!passive && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
   fighter.Do<UseItemActionEntity>(
       [&](auto& it) {
         it.ActionType = Type::TouchItem, it.Time = kUseTime, it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());

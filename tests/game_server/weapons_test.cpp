@@ -177,6 +177,36 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
 }
 
+TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
+  for (float windUp : {0.3f, 0.05f}) {
+    Arm(kHammer, 12);
+    auto& strike = const_cast<SkillInfo&>(me->AttackSkill());
+    strike.IntonateLength = windUp, strike.Cd = 3;
+    me->PressAttack(aim);
+    ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
+    Watch(0.15), me->Status(Halt, 0.1f), Watch(0.3);
+    EXPECT_EQ(me->weapon->IsReady(), windUp > 0.15f);
+    EXPECT_EQ(Seen().IsInCd(), windUp < 0.15f);
+  }
+}
+
+TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {
+  constexpr int32_t kBullets = 561;
+  Line(101, 12);
+  int32_t cell = me->self.AddToBag(*Mine().Spawn(kBullets, {}).entity, 0);
+  auto use = [&] {
+    int32_t refusal = -1;
+    GameNetUtils::GameRPC(ReqType::GAME_BAG_CLICK, cell, [&](int32_t code) { refusal = code; });
+    Wait(0.5);
+    return refusal;
+  };
+  EXPECT_EQ(use(), ErrCode::ITEM_CANNOT_TOUCH);
+  me->Receive(kBubbleGun);
+  me->weapon->entity.To<WeaponGunEntity>().Bullet = 500;
+  EXPECT_EQ(use(), 0);
+  EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 10000);
+}
+
 TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
   constexpr int32_t kCandyHammer = 6700;
   Mine().seats[0].player->WeaponSkins[kHammer] = kCandyHammer;
