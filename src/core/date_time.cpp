@@ -89,6 +89,8 @@ std::string DateTime::ToString(std::string_view format) const {
       case 's':
         value = Second();
         break;
+      default:
+        break;
     }
     if (value < 0)
       out.append(format.substr(i, run));
