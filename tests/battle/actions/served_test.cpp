@@ -195,6 +195,7 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   auto other = std::ranges::find_if(all, [&](auto* one) { return one->seat && one != &Own(); });
   auto &driver = **other,
        &third = **std::ranges::find_if(other + 1, all.end(), [&](auto* one) { return one->seat && one != &Own(); });
+  ASSERT_TRUE(Until([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
   Own().Place(mount.Pos() + Vector3{0, 0, 1});
   Own().TellPlace();
   ASSERT_TRUE(Until([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
