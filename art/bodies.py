@@ -8,6 +8,11 @@ ZERO = (0, 0, 0)
 ALONG = (90, 0, 0)  # turns what stands upright to point ahead
 
 
+def mixed(color, other, share):
+    """Of two colours."""
+    return '#' + ''.join(f'{round(int(color[i:i + 2], 16) * (1 - share) + int(other[i:i + 2], 16) * share):02X}' for i in (1, 3, 5))
+
+
 def three(value):
     return [round(number, 3) for number in (value if isinstance(value, (tuple, list)) else (value,) * 3)]
 

@@ -21,22 +21,26 @@ def eyes(y, z, apart, brow):
         x = apart * side
         return [spot(INK, (x, 0, -0.012), (0.29, 0.34, 0.13), (-12, 18 * side, 0)),
                 spot(WHITE, (x, 0.003, 0.008), (0.245, 0.295, 0.13), (-12, 18 * side, 0)),
-                spot(INK, (x - 0.005 * side, 0, 0.058), (0.13, 0.16, 0.06)),
-                node('Brow' + ('R' if side > 0 else 'L'), spot(INK, ZERO, (0.22, 0.05, 0.08), (0, 20 * side, brow * side)), at=(x, 0.205, -0.055))]
+                spot(INK, (x - 0.012 * side, -0.005, 0.056), (0.155, 0.185, 0.06)), spot(WHITE, (x + 0.02, 0.045, 0.082), (0.06, 0.065, 0.03)),
+                node('Brow' + ('R' if side > 0 else 'L'), spot(INK, ZERO, (0.25, 0.075, 0.1), (0, 20 * side, brow * side)), at=(x, 0.215, -0.05))]
     return node('Eyes', both(eye), at=(0, y, z))
 
 
 def mouth(y, z, width):
-    return node('Mouth', dome('#5A1630', (0, 0.06, 0.01), (width, 0.27, 0.1), (190, 0, 0), False),
-                spot('#FF7C8C', (0, -0.025, 0.014), (width * 0.5, 0.06, 0.07)), at=(0, y, z))
+    return node('Mouth', dome(INK, (0, 0.085, 0), (width + 0.06, 0.39, 0.1), (190, 0, 0), False),
+                dome('#7A1E3A', (0, 0.065, 0.015), (width, 0.32, 0.1), (190, 0, 0), False),
+                spot('#FF7C8C', (0, -0.04, 0.022), (width * 0.5, 0.08, 0.07)), at=(0, y, z))
 
 
-def hero(class_id, color, shoes, hat, wide=0.5, brow=0, smile=0.26, more=[]):
+def hero(class_id, color, shoes, hat, wide=0.5, brow=0, smile=0.34, more=[]):
     front = wide * 0.92
+    light, blush = mixed(color, WHITE, 0.32), mixed(color, '#F0405A', 0.5)
     character(class_id,
-              [ball(color, (0, 0.55, 0), (wide * 2, 1.12, front * 2)), eyes(0.68, front - 0.06, 0.17, brow),
-               mouth(0.38, front - 0.035, smile), node('Hat', hat, at=(0, 0.96, -0.04), turn=(-12, 0, 0))] + more,
-              lambda side: ball(color, ZERO, 0.27), lambda side: ball(shoes, ZERO, (0.3, 0.19, 0.42)), wide)
+              [ball(color, (0, 0.55, 0), (wide * 2, 1.12, front * 2)), eyes(0.68, front - 0.06, 0.175, brow),
+               *both(lambda side: spot(blush, (0.66 * wide * side, 0.44, 0.7 * front), (0.17, 0.11, 0.06), (8, 42 * side, 0))),
+               spot(light, (0.66 * wide, 0.74, 0.59 * front), (0.08, 0.4, 0.1), (-22, 46, -10)),
+               mouth(0.37, front - 0.04, smile), node('Hat', hat, at=(0, 0.96, -0.04), turn=(-12, 0, 0))] + more,
+              lambda side: ball(light, ZERO, 0.27), lambda side: ball(shoes, ZERO, (0.3, 0.19, 0.42)), wide)
 
 
 def cap(color, band):
@@ -44,18 +48,19 @@ def cap(color, band):
 
 
 MOUSTACHE = both(lambda side: spot('#4A2A20', (0.12 * side, 0.48, 0.52), (0.28, 0.11, 0.12), (0, 12 * side, -14 * side)))
-hero(100, ORANGE, '#B5532A', [rod(CREAM, (0, 0.12, 0), (0.6, 0.28, 0.6)), ball(WHITE, (0, 0.42, 0), 0.5)] +
-     both(lambda side: ball(WHITE, (0.24 * side, 0.34, 0), 0.42)), brow=-10)
-hero(101, SKY, BLUE, cap(RED, WHITE) + [ball(WHITE, (0, 0.34, 0), 0.17)], wide=0.46, smile=0.2)
-hero(102, PURPLE, '#5E3AB0', cap(ORANGE, ORANGE)[:1] + [ball(GOLD, (0, 0.02, 0.3), (0.66, 0.08, 0.55))], wide=0.58, brow=8, more=MOUSTACHE)
+hero(100, ORANGE, '#B5532A', [rod(CREAM, (0, 0.12, 0), (0.62, 0.28, 0.62)), rod('#FFB866', (0, 0.03, 0), (0.64, 0.06, 0.64), outline=False),
+                              ball(WHITE, (0, 0.42, 0), (0.5, 0.5, 0.62))] +
+     both(lambda side: ball(WHITE, (0.24 * side, 0.34, 0), (0.42, 0.42, 0.6))), brow=-10)
+hero(101, SKY, BLUE, cap(RED, WHITE) + [ball(WHITE, (0, 0.34, 0), 0.17)], wide=0.46, smile=0.32)
+hero(102, PURPLE, '#5E3AB0', cap(ORANGE, ORANGE)[:1] + [ball('#FFB04A', (0, 0.02, 0.32), (0.74, 0.1, 0.6))], wide=0.58, brow=8, more=MOUSTACHE)
 hero(103, PINK, '#B02560', [rod(NIGHT, (0, 0.04, 0), (0.86, 0.06, 0.86)), rod(NIGHT, (0, 0.28, 0), (0.52, 0.46, 0.52)),
                             rod(GOLD, (0, 0.13, 0), (0.54, 0.1, 0.54), outline=False)] +
-     both(lambda side: ball(WHITE, (0.11 * side, 0.66, 0), (0.13, 0.42, 0.08), (0, 0, -10 * side))), wide=0.45, brow=22, smile=0.14)
+     both(lambda side: ball(WHITE, (0.11 * side, 0.66, 0), (0.13, 0.42, 0.08), (0, 0, -10 * side))), wide=0.45, brow=22, smile=0.3)
 hero(2000, '#FF7A45', RED, [ball(WOOD, (0, 0.2, 0), (0.46, 0.44, 0.56))] +
      both(lambda side: ball(WOOD, (0.3 * side, 0.1, 0), (0.42, 0.3, 0.42), (0, 0, -35 * side))), brow=14,
      more=[block(RED, (0, 0.4, -0.48), (1.2, 0.8, 0.08), (14, 0, 0)), hoop(RED, (0, 0.69, 0), (1.02, 1.6, 0.93))])
 hero(2010, TEAL, WHITE, cap(WHITE, RED) + both(lambda side: hoop(GOLD, (0.15 * side, 0.14, 0.33), (0.26, 0.4, 0.26), (60, 0, 0))),
-     wide=0.46, brow=14, smile=0.2,  # with jets on his back, and a scarf
+     wide=0.46, brow=14, smile=0.28,  # with jets on his back, and a scarf
      more=both(lambda side: [pill(STEEL, (0.21 * side, 0.52, -0.5), (0.3, 0.76, 0.3)), cone(ORANGE, (0.21 * side, 0.06, -0.5), (0.24, 0.3, 0.24), (180, 0, 0))]) +
      [hoop(RED, (0, 0.18, 0), (0.84, 0.8, 0.8)), block(RED, (0.5, 0.24, -0.3), (0.2, 0.12, 0.6), (0, 50, 12))])
 hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.66, brow=18,
@@ -63,7 +68,7 @@ hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(
      both(lambda side: pill(WHITE, (0.28 * side, 0.06, 0.53), (0.07, 0.22, 0.07))))
 hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06)),
                             ball(WHITE, (0.5, 0.36, -0.1), (0.62, 0.2, 0.16), (0, 0, 40))],
-     wide=0.45, brow=22, smile=0.2,  # with an eye-patch, a belt and the tails of a coat
+     wide=0.45, brow=22, smile=0.28,  # with an eye-patch, a belt and the tails of a coat
      more=[spot(INK, (0.17, 0.69, 0.41), (0.3, 0.33, 0.1), (-12, 18, 0)), hoop(INK, (0, 0.72, 0), (0.9, 0.16, 0.82), (0, 0, -12)),
            hoop(INK, (0, 0.13, 0), (0.8, 0.7, 0.74)), block(GOLD, (0, 0.13, 0.36), (0.18, 0.15, 0.06))] +
      both(lambda side: block(NIGHT, (0.24 * side, 0.2, -0.42), (0.4, 0.6, 0.08), (16, -10 * side, 6 * side))))

@@ -3,7 +3,7 @@
 
 def landmark(name, *parts):
     """Without a shadow, which would cost its share wherever one is near."""
-    model('Landmark/' + name, node(name, *parts, ModelRenderer={'castShadows': False}))
+    model('Landmark/' + name, node(name, *parts, ModelRenderer={'castShadows': False, 'materials': ['Bundles/Materials/Far']}))
 
 
 landmark(

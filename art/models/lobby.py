@@ -7,10 +7,10 @@ def robot_arm(name, side):
 
 
 model('Lobby/Robot', thing('Robot', node(
-    'Body', block(SKY, (0, 1.9, 0), (3.2, 3.1, 1.2)), box(CREAM, (0, 2.4, -0.5), (2.72, 1.82, 0.215)),
+    'Body', block(SKY, (0, 1.9, 0.06), (3.2, 3.1, 1.08)), box(CREAM, (0, 2.4, -0.5), (2.72, 1.82, 0.215)),
     box(INK, (0, 2.4, -0.5), (2.5, 1.6, 0.235), outline=False), box(BLUE, (0, 0.95, -0.5), (2.6, 0.9, 0.22)),
     both(lambda side: block(BLUE, (0.85 * side, 0.2, -0.1), (0.9, 0.45, 1.2))),
-    node('Head', block(CREAM, (0, 0.48, 0), (1.7, 0.95, 0.96)), box(INK, (0, 0.5, -0.4), (1.3, 0.55, 0.19), outline=False),
+    node('Head', block(CREAM, (0, 0.48, 0.02), (1.7, 0.95, 0.92)), box(INK, (0, 0.5, -0.4), (1.3, 0.55, 0.19), outline=False),
          both(lambda side: rod(ORANGE, (0.9 * side, 0.48, 0), (0.45, 0.22, 0.45), (0, 0, 90))),
          rod(STEEL, (0, 1.08, 0), (0.07, 0.3, 0.07)), ball(RED, (0, 1.3, 0), 0.26), at=(0, 3.45, 0)),
     robot_arm('ArmL', -1), robot_arm('ArmR', 1))))

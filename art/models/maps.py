@@ -2,7 +2,7 @@
 import math
 import random
 
-WATER, LAWN = '#4FB6F0', ('#93D662', '#86CC58', '#A2DE70')
+WATER, LAWN = '#4FB6F0', ('#88D454', '#7AC94C', '#9ADD66')
 chance = random.Random(7)  # places what is in the way on the Island: what draws from it before that has to stay as it is
 whim = random.Random(5)    # for all that is only looked at
 KIT = {}
@@ -25,9 +25,11 @@ for name, (parts, room) in {
     'Palm': ([rod(WOOD, (0.15, 1.4, 0), (0.35, 2.8, 0.35), (0, 0, -6))] +
              [node('Leaf', ball(LEAF, (0, -0.15, 0.8), (0.7, 0.2, 1.8), (22, 0, 0)), at=(0.3, 2.9, 0), turn=(0, 72 * i, 0)) for i in range(5)], solid(0.6)),
     'Rock': ([block(STONE, (0, 0.45, 0), (1.7, 1.2, 1.5), (8, 25, 6)), block(STONE, (0.7, 0.2, -0.5), 0.7, (0, 60, 12))], solid(1.9)),
-    'Crate': ([block(WOOD, (0, 0.7, 0), (1.6, 1.4, 1.6)), box(BARK, (0, 0.7, 0), (1.63, 1.43, 0.25), outline=False)], solid(1.6, 1.6)),
+    'Crate': ([block(WOOD, (0, 0.7, 0), (1.6, 1.4, 1.6)), *[block('#B8814C', (x, 0.7, 0), (0.05, 1.41, 1.61), outline=False) for x in (-0.4, 0, 0.4)],
+               *both(lambda side: block(BARK, (0, 0.7, 0.5 * side), (1.62, 1.42, 0.2), outline=False))], solid(1.6, 1.6)),
     'Barrel': ([rod(RED, (0, 0.55, 0), (1, 1.1, 1)), hoop(CREAM, (0, 0.55, 0), (1.1, 0.6, 1.1))], solid(1)),
-    'Hedge': ([block(LEAF, (0, 0.55, 0), (5, 1.1, 1.5))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
+    'Hedge': ([block(LEAF, (0, 0.55, 0), (5, 1.1, 1.5))] + [spot('#5CBF5C', (x, 1.06, z), (size, 0.12, size * 0.6)) for x, z, size in (
+        (-1.9, -0.25, 0.8), (-1, 0.3, 0.7), (0.2, 0.2, 0.9), (1.2, -0.3, 0.8), (2, 0.3, 0.6))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
         (PINK, -1.6, 0.2), (WHITE, -0.4, -0.3), (GOLD, 0.7, 0.3), (PINK, 1.7, -0.2))], solid(5, 1.5)),
     'Planter': ([block(CREAM, (0, 0.35, 0), (2.4, 0.7, 1.4)), ball(LEAF, (0, 0.75, 0), (2, 0.9, 1.1)), spot(PINK, (0.4, 1.15, 0), 0.28)], solid(2.4, 1.4)),
     'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part(ROOF, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
@@ -36,7 +38,7 @@ for name, (parts, room) in {
     'Tent': ([block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), cone(BARK, (0, 0.7, -1.4), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)] +
              [part(ROOF, color, (0, 2.2 + 0.04 * i - 1.8 * size, 0), (4.5 * size, 1.8 * size, 4.5 * size), (0, 45, 0))
               for i, (color, size) in enumerate(((RED, 1), (WHITE, 0.66), (RED, 0.36)))], solid(3.2, 3.2, 3)),
-    'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'),
+    'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'), patch('#8AD2F8', (0, 0.53, 0), 2.8, mesh='Ring'), patch('#8AD2F8', (0, 1.52, 0), 1, mesh='Ring'),
                   rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))],
                   solid(4)),
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
@@ -72,21 +74,74 @@ def mirrored(*places):
     return sorted({(x * sx, z * sz) for x, z in places for sx in (-1, 1) for sz in (-1, 1)})
 
 
+def spread(count, size, room):
+    """Places in a square that lie well apart, also from those of the next one."""
+    places = []
+    while len(places) < count:
+        x, z = whim.uniform(-size, size) / 2, whim.uniform(-size, size) / 2
+        if all(math.hypot((x - a + size / 2) % size - size / 2, (z - b + size / 2) % size - size / 2) > room for a, b in places):
+            places.append((x, z))
+    return places
+
+
+def moved(outline, x, z, size=1):
+    return [three((x + a * size, z + b * size)) for a, b in outline]
+
+
+def ripple(long, wide):
+    """A thin wave that ends in points."""
+    bends = [(long * (t / 6 - 0.5), 0.12 * math.sin(t * 1.05)) for t in range(7)]
+    return bends + [(x, z + wide * math.sin(math.pi * t / 6)) for t, (x, z) in list(enumerate(bends))[5:0:-1]]
+
+
+PATTERNS = ['Bundles/Meshes/' + name for name in ('Blades', 'Daisies', 'Ripples')]
+SQUARE = 12  # the side of what is repeated
+BLADES = [[(0, 0), (0.08, 0), (-0.2, 0.22)], [(0, 0), (0.1, 0), (0.05, 0.36)], [(0.02, 0), (0.1, 0), (0.3, 0.2)]]
+mesh('Blades', {'flat': [moved(blade, x, z, size) for x, z in spread(12, SQUARE, 2) for size in [whim.uniform(0.8, 1.3)] for blade in BLADES]})
+DAISY = [(0.13 * math.cos(a), 0.13 * math.sin(a)) for a in (math.tau * i / 6 for i in range(6))]
+mesh('Daisies', {'flat': [moved(DAISY, x + a, z + b, size) for x, z in spread(4, SQUARE, 3) for a, b, size in ((0, 0, 1.2), (0.35, 0.2, 0.9), (0.1, -0.35, 0.8))]})
+mesh('Ripples', {'flat': [moved(ripple(whim.uniform(0.8, 2), 0.09), x, z) for x, z in spread(14, SQUARE, 2)]})
+
+
+def repeated(kind, width, depth, light, dark):
+    """One drawn pattern in two colours over the whole ground."""
+    return [part('Bundles/Meshes/' + kind, color, (x + out, 0.0015, z + out), 1, outline=False) for color, out in ((light, 0), (dark, 6))
+            for x in range(-round(width / 2 - SQUARE / 2), round(width / 2), SQUARE) for z in range(-round(depth / 2 - SQUARE / 2), round(depth / 2), SQUARE)]
+
+
+FAR = {'ModelRenderer': {'castShadows': False, 'materials': ['Bundles/Materials/Far']}}
+BASE = {'ModelRenderer': {'materials': ['Bundles/Materials/Base']}}
+
+
+def behind(pieces):
+    """As scenery that nobody touches."""
+    return [{**piece, **FAR} for piece in pieces]
+
+
 LATE = {'ModelRenderer': {'materials': ['Bundles/Materials/Ground']}}
 
 
-def ground(width, depth, color, around, patches=(), size=7):
+def ground(width, depth, color, around, patches=(), size=7, kind='Lawn'):
     """Of one colour, with wavy patches of others here and there, and plain land or water around it."""
     far = 40
     spots, room = [], 0.85 * size
+    if kind == 'Lawn':
+        patches = ()  # it has its stripes
     for _ in range(patches and round(9 * width * depth / size ** 2) or 0):
         x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
         if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
             spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
+    rows = {'Lawn': 'Blades', 'Sand': 'Ripples'}.get(kind)
+    if rows:
+        spots += repeated(rows, width, depth, mixed(color, WHITE, 0.25), mixed(color, mixed(color, INK, 0.3), 0.6))
+        if kind == 'Lawn':
+            spots += repeated('Daisies', width, depth, '#FFFFFF', '#FFE27A')
     # It reaches under the land on its far side: of what is alike the nearest is drawn first, by its middle.
-    return thing('Ground', patch(color, (0, 0, far / 2), width, depth + far), spots, both(lambda side: [
+    stripes = round(width / 3) if kind == 'Lawn' else 1
+    return node('Ground', thing('Patches', spots, **LATE), [patch(mixed(color, ('#FFFFFF', '#2B8A3A')[i % 2], 0.07 * (stripes > 1)), ((i + 0.5) * width / stripes - width / 2, 0, far / 2),
+                                  width / stripes, depth + far) for i in range(stripes)], both(lambda side: [
         patch(around, (0, 0.0005, (depth + far) / 2 * side), width + 2 * far, far), patch(around, ((width + far) / 2 * side, 0, 0), far, depth)]),
-        NavGround={'size': [width, 0, depth]}, **LATE)
+        NavGround={'size': [width, 0, depth]}, **BASE)
 
 
 def curve(points, pieces=5):
@@ -143,7 +198,7 @@ def wall(width, depth, color, posts, high=0.7, at=ZERO):
 
 def wood(name, width, depth, step=5, under=True, gap=0):
     """Around the fence, with undergrowth, but for a gap in the middle of its far side."""
-    trees = [use('Kit/' + name, at=(x + chance.uniform(-1, 1), 0, z + chance.uniform(-0.5, 0.5)), scale=chance.uniform(0.9, 1.3))
+    trees = [use('Kit/' + name, **FAR, at=(x + chance.uniform(-1, 1), 0, z + chance.uniform(-0.5, 0.5)), scale=chance.uniform(0.9, 1.3))
              for x, z in rim(width, depth, step, 4)]
     trees = [tree for tree in trees if tree['position'][2] < depth / 2 or abs(tree['position'][0]) > gap]
     return trees + [piece for tree in trees * under for piece in undergrowth(tree['position'][0], tree['position'][2], width, depth)]
@@ -189,7 +244,9 @@ def from_above(piece):
     """As shapes of a picture whose y is -z."""
     x, _, z = piece.get('position', ZERO)
     drawn = ''.join(map(from_above, (KIT.get(piece['name'], piece) if 'use' in piece else piece).get('children', [])))
-    if (body := piece.get('ModelPart')) and body['mesh'] == BLOB:
+    if (body := piece.get('ModelPart')) and body['mesh'] in PATTERNS:
+        return ''
+    if body and body['mesh'] == BLOB:
         width, depth, _ = body['size']
         points = ' '.join(f'{a * width:.2f},{b * depth:.2f}' for a, b in WAVY)
         return f'<polygon transform="translate({x} {-z}) rotate({piece["rotation"][1]})" points="{points}" fill="{body["color"]}"/>'
@@ -232,8 +289,10 @@ chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CR
       put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
       thing('Fields', lying('#7FCB5E', -30, 8, 14, 10), lying('#C9D96A', 6, 26, 22, 8), lying('#7FCB5E', -12, 19, 12, 6, level=2)))
 
-chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6), wall(24, 32, BRICK, CREAM, 0.9), wood('Pine', 24, 32, 4, gap=9),
+chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6, 'Slabs'), wall(24, 32, BRICK, CREAM, 0.9), wood('Pine', 24, 32, 4, gap=9),
       paint(both(lambda side: [tile(BRICK, 0, 15 * side, 22.6, 0.5, level=3), tile(BRICK, 11 * side, 0, 0.5, 30.4, level=3)]),
+            [tile(whim.choice(('#F1E2C8', '#DDC7A2', '#E9D0B0')), x + 1.8 * (z % 2) + 1.8, 3 * z + 1.5, 3.6, 3, level=1) for z in range(-4, 4)
+             for x in (-9.9, -6.3, -2.7, 0.9, 4.5) if whim.random() < 0.4],
             [tile('#D3BC96', 0, z, 21.6, 0.07, level=2) for z in range(-12, 13, 3)],
             [tile('#D3BC96', x + 1.8 * (z % 2), 3 * z + 1.5, 0.07, 3, level=2) for z in range(-5, 5) for x in (-9.9, -6.3, -2.7, 0.9, 4.5, 8.1)],
             disc(BRICK, 0, 0, 7.6, 4, 'Ring'), star('#E9A07C', 0, 0, 3.6, 5), star(GOLD, 0, 0, 1.6, 6),
@@ -259,7 +318,7 @@ def bunting(length, high=2.1, flags=1.1):
 
 
 # The training ground: a bowling lane, a hut's posts, and a pen whose gate has to be broken.
-chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD9C', '#DCCB86'), 7), wall(40, 32, TEAL, CREAM, 0.9),
+chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD9C', '#DCCB86'), 7, 'Sand'), wall(40, 32, TEAL, CREAM, 0.9),
       put('Tree', *rim(40, 32, 6, 4)),
       paint(tile('#C98A52', -14, 2.5, 3, 13.6, level=2), tile(WOOD, -14, 2.5, 2.4, 13, level=3),
             [tile('#C98A52', -14, 2.5 + z, 2.4, 0.08, level=4) for z in range(-5, 6, 2)],
@@ -296,8 +355,9 @@ def waves(width, depth, out, step=5):
         [1.7, [0.4, 0, -0.2]], [3.4, [-0.4, 0, 0]]]}, 'smooth': True, 'loop': True}}}})
 
 
-chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8), wall(48, 32, WOOD, NIGHT, 0.5), *quay(48, 32),
-      paint([tile('#AEB7D0', x, 0, 0.09, 28, level=2) for x in range(-20, 21, 4)], [tile('#AEB7D0', 0, z, 44, 0.09, level=2) for z in range(-12, 13, 4)],
+chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8, 'Slabs'), wall(48, 32, WOOD, NIGHT, 0.5), *quay(48, 32),
+      paint([tile(whim.choice(('#D9DFED', '#B9C3DB', '#D2D9EA')), x + 2, z + 2, 4, level=1) for x in range(-20, 20, 4) for z in range(-12, 12, 4) if whim.random() < 0.35],
+            [tile('#AEB7D0', x, 0, 0.09, 28, level=2) for x in range(-20, 21, 4)], [tile('#AEB7D0', 0, z, 44, 0.09, level=2) for z in range(-12, 13, 4)],
             [tile(color, 0, z, 44, wide, level=level) for z in (-9.4, -8.2, 8.2, 9.4) for color, wide, level in (('#8B93B2', 0.34, 3), (IRON, 0.12, 4))],
             disc(GOLD, 0, 0, 9.6, 3), disc(NIGHT, 0, 0, 9, 4), disc(WOOD, 0, 0, 8.4, 5),
             [tile(BARK, 0, z, 2 * (4.2 ** 2 - z * z) ** 0.5, 0.07, level=6) for z in (-3, -2, -1, 0, 1, 2, 3)],
@@ -356,7 +416,7 @@ def towel(x, z, turn, color):
                 turn=(0, turn, 0))
 
 
-chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7),
+chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7, 'Sand'),
       paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 3.8, 0, 1), ('#E3C583', 3.7, -0.5, 2), (SAND, 3.6, -1.5, 3)) for x,
              z in rim(40, 30, 2.5, out)],
             [lying('#E7CB88', whim.uniform(-16, 16), whim.uniform(-12, 12), whim.uniform(1.4, 2.8), 0.16, whim.uniform(-15, 15), 4) for _ in range(40)],
@@ -398,10 +458,24 @@ chart('Island', ground(72, 72, '#7FCB66', WATER, ('#76C05C', '#8DD673', '#9BD96A
       scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6),
       seen('Lighthouse', 30, 44, 1.3), seen('Wreck', -20, 44, 1.3), seen('Ship', 45, -12, 1.2, 80), seen('PalmIsle', -44, 14, 1.4), put('Palm', (-44, 14, 1.5)))
 
+def cloud(x, y, z, size):
+    return node('Cloud', [spot(WHITE, place, grown) for place, grown in (((0, 0, 0), (4.6, 2.2, 1.6)), ((-1.9, -0.35, 0.1), (3, 1.6, 1.4)),
+                                                                        ((2, -0.4, 0.1), (3.4, 1.5, 1.4)), ((0.7, 0.6, 0.2), (2.6, 2, 1.4)))], at=(x, y, z), scale=size)
+
+
 model('Lobby/Plaza', node(
-    'Plaza', paint(patch(LAWN[0], (0, -0.02, 0), 80), patch('#D97B5F', (0, -0.01, 0), 14.8, mesh='Disc'), patch('#F3E2C4', ZERO, 14, mesh='Disc'),
-                   patch('#E8D2AC', (0, 0.005, 0), 10, mesh='Ring')),
-    put('Hedge', (-6, 7.5), (0, 8.6), (6, 7.5)), put('Lamp', (-5.2, 4), (5.2, 4), scale=1.4), put('Hut', (-13, 17), (14, 19), scale=1.5),
-    put('Tree', (-10, 6), (10.5, 7), (-7, 12), (8, 13), (-15, 9), (15, 10), scale=1.6), put('Pine', (-2.5, 15), (3, 17), (-20, 16), (21, 15), scale=1.8),
+    'Plaza', node('Sky', at=(0, 14, 74), scale=(170, 72, 1), MeshRenderer={'mesh': 'Quad', 'castShadows': False, 'materials': ['Bundles/Materials/Sky']}),
+    thing('Distance', [spot(color, (x, -1, z), (width, high, 8)) for color, x, z, width, high in (
+        ('#8FD3B0', -2, 52, 46, 15), ('#8FD3B0', -34, 50, 44, 12), ('#8FD3B0', 34, 50, 50, 13), ('#7CCB7E', -20, 38, 40, 7.5), ('#7CCB7E', 22, 38, 42, 8))],
+          cloud(-15, 15.5, 44, 1.5), cloud(14, 17.5, 46, 1.7), cloud(-30, 12, 46, 1.3), cloud(31, 13, 46, 1.4), cloud(5, 12.6, 48, 0.8),
+          ModelRenderer={'castShadows': False, 'materials': ['Bundles/Materials/Distance']}),
+    seen('Windmill', 16.5, 28, 1.5), thing('Paving', patch('#E8D2AC', (0, 0.005, 0), 10, mesh='Ring'), [
+        tile('#E8D2AC', 5.9 * math.sin(a), 5.9 * math.cos(a), 0.09, 2, math.degrees(a), 3) for a in (math.tau * i / 20 for i in range(20))],
+          ModelRenderer={'materials': ['Bundles/Materials/Top']}),
+    paint(patch('#F3E2C4', ZERO, 14, mesh='Disc'),
+          [{**piece, 'position': [piece['position'][0], -0.015, piece['position'][2]]} for piece in repeated('Blades', 36, 24, '#B5EA82', '#79C455')]),
+    thing('Lawn', patch(LAWN[0], (0, -0.02, 0), 80), patch('#D97B5F', (0, -0.01, 0), 14.8, mesh='Disc'), **BASE),
+    behind(put('Hedge', (-6, 7.5), (0, 8.6), (6, 7.5))), behind(put('Lamp', (-5.2, 4), (5.2, 4), scale=1.4)), behind(put('Hut', (-13, 17), (14, 19), scale=1.5)),
+    behind(put('Tree', (-10, 6), (10.5, 7), (-7, 12), (8, 13), (-15, 9), (15, 10), scale=1.6)), behind(put('Pine', (-2.5, 15), (3, 17), (-20, 16), (21, 15), scale=1.8)),
     put('Flowers', (-8, 1), (8.2, 0), (-9, 3.5), (9, 3), (-8.5, -2), (8.6, -2.5)),
     thing('Bunting', [cone((RED, GOLD, SKY, PINK, GREEN)[i % 5], (i * 0.65, 3.1 + 0.012 * i * i, 4), (0.45, 0.5, 0.05), (0, 0, 180)) for i in range(-7, 8)])))

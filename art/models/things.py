@@ -176,3 +176,10 @@ model('Region/1040', thing(
                                           [5, [-0.3, 0, 0]]]},
             node('Eyes', both(lambda side: [flat('#FFF0A0', 0.27 * side, 0, 0.36, 0.46, 4, 'Disc'), flat(INK, 0.25 * side, -0.05, 0.15, 0.24, 5, 'Disc')])),
             at=(0, 0, -0.5))))
+
+# One cell of high grass: pointed leaves that lean out of one foot.
+mesh('Leaf', {'turn': [[0, 0], [0.2, 0.04], [0.34, 0.26], [0.3, 0.52], [0, 1]], 'sides': 7})
+model('Terrain/HighGrass', node('Leaves', [
+    part('Bundles/Meshes/Leaf', color, (0.5 * x, 0, 0.5 * z), (wide, high, wide * 0.7), (22 * z, 40 * x, -26 * x), False)
+    for color, x, z, wide, high in (('#3FA24B', -0.62, 0.5, 0.8, 1), ('#3FA24B', 0.66, 0.44, 0.8, 1.05), ('#5CBF52', -0.7, -0.4, 0.78, 0.9),
+                                    ('#5CBF52', 0.6, -0.52, 0.8, 0.85), ('#86D95F', 0, 0, 0.95, 1.3))]))

@@ -34,8 +34,9 @@ static Lighting LightFor(uint32_t layers) {
   for (auto* sun : sLights) {
     if (!(MaskOf(sun->layers) & layers)) continue;
     Color strength{sun->intensity, sun->intensity, sun->intensity, 1};
-    return {sun->node->Forward(), sun->color * strength, sun->ambient, sun->shadows ? sun->shadowSize : 0,
-            sun->shadowStrength};
+    return {sun->node->Forward(), sun->color * strength,
+            sun->ambient,         sun->shadows ? sun->shadowSize : 0,
+            sun->shadowStrength,  sun->haze};
   }
   return {};
 }

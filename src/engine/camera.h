@@ -34,14 +34,15 @@ class Light : public Component {
  public:
   Color color{0.75f, 0.73f, 0.68f, 1};
   float intensity = 1;
-  Color ambient{0.45f, 0.48f, 0.55f, 1};  // reaches everything
+  Color ambient{0.47f, 0.46f, 0.55f, 1};  // reaches everything
   bool shadows = true;
   int32_t shadowSize = 0;  // how fine they are, in pixels; 0: it casts none
   float shadowStrength = 1;
+  float haze = 0;     // how much of the camera's background lies over what is far away
   List<Text> layers;  // names of those that it is for; absent, it is for all
 
   static Weak<Light> Main();
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(Light, Component, color, intensity, ambient, shadows, shadowSize, shadowStrength, layers)
+  COMPONENT(Light, Component, color, intensity, ambient, shadows, shadowSize, shadowStrength, haze, layers)
 };

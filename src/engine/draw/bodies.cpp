@@ -192,6 +192,20 @@ Ref<Mesh> Extruded(std::vector<Vector2> points) {
   return Finished(mesh);
 }
 
+// Several outlines that lie on the ground.
+Ref<Mesh> Flat(const Json& outlines) {
+  auto mesh = New<Mesh>();
+  for (auto& outline : outlines.AsArray()) {
+    std::vector<Vector2> points;
+    for (auto& point : outline.AsArray()) Codec<Vector2>::FromJson(point, points.emplace_back());
+    auto first = static_cast<uint32_t>(mesh->vertices.size());
+    for (auto at : points) mesh->vertices.push_back({{at.x, 0, at.y}, {0, 1, 0}, at});
+    auto triangles = Triangles(points);
+    for (size_t i = triangles.size(); i-- > 0;) mesh->indices.push_back(first + triangles[i]);
+  }
+  return Finished(mesh);
+}
+
 Ref<Mesh> Make(std::string_view name) {
   if (name == "Box") return Faces(kFaces, 0.5f);
   if (name == "Plane") return Faces({kFaces, 1}, 0);
@@ -235,6 +249,7 @@ Ref<Mesh> Mesh::Plane() { return Find("Plane"); }
 Ref<Mesh> Mesh::Quad() { return Find("Quad"); }
 
 Ref<Mesh> Mesh::Read(const Json& json) {
+  if (auto* flat = json.Find("flat")) return Flat(*flat);
   auto* turn = json.Find("turn");
   auto& outline = turn ? *turn : json.at("extrude");
   std::vector<Vector2> points;

@@ -47,7 +47,7 @@ Map<std::string, Ref<Shader>>& Shaders() {
   toon->name = "Toon";
   toon->twoTone = toon->outlined = toon->ofModels = true;
   toon->defaults.SetFloat("_Gloss", 0);
-  toon->defaults.SetFloat("_Outline", 0.035f);
+  toon->defaults.SetFloat("_Outline", 0.05f);
   toon->defaults.SetColor("_OutLineColor", Color::Hex(0x2B2140));
   shaders["Toon"] = toon;
   return shaders;

@@ -8,7 +8,8 @@ namespace {
 
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera, toShadow;
-uniform vec3 eye;
+uniform vec3 eye, lightDirection;
+uniform vec4 haze;
 uniform float screenHeight;  // in units, at a distance of 1
 in vec3 aPosition, aNormal, aCorner;
 in vec2 aUv;
@@ -16,6 +17,7 @@ in vec4 aColor, aRow0, aRow1, aRow2, aTint;
 out vec3 normal, world, local, inShadow;
 out vec2 uv;
 out vec4 tint;
+out vec2 look;  // how much it faces the light, and the haze before it
 invariant gl_Position;
 void main() {
   mat3 m = transpose(mat3(aRow0.xyz, aRow1.xyz, aRow2.xyz));
@@ -30,20 +32,25 @@ void main() {
 #ifdef OUTLINE
   width = min(width, 0.008 * screenHeight * (camera * vec4(world, 1.0)).w);
   world += (normal + mat3(normalize(m[0]), normalize(m[1]), normalize(m[2])) * aCorner) * width;
+  world += normalize(world - eye) * min(abs(world.y) * 0.2, 0.06);  // no lines where bodies grow out of each other
 #endif
 #ifdef SHADOWS
   inShadow = (toShadow * vec4(world + normal * 0.06, 1.0)).xyz - vec3(0.0, 0.0, 0.0005);
 #endif
   gl_Position = camera * vec4(world, 1.0);
+  look = vec2(dot(normal, -lightDirection) - 0.25 * (1.0 - normal.y) * clamp(1.0 - abs(world.y), 0.0, 1.0),
+              (gl_Position.w - 15.0) * 0.032 * haze.a);
 })";
 
 constexpr const char* kFragmentCode = R"(
-uniform vec3 eye, lightDirection, lightColor, ambientColor;
+uniform vec3 eye, lightDirection, lightColor, ambientColor, shadeColor, sunColor;
 uniform highp sampler2DShadow shadowMap;
+uniform vec4 haze;
 uniform float shadowStrength, saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
 in vec4 tint;
+in vec2 look;
 out vec4 result;
 void main() {
   vec4 color = tint;
@@ -53,25 +60,32 @@ void main() {
   color.rgb = _OutLineColor.rgb;
   glow = vec3(0.0);
 #elif defined(LIT)
-  vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
-  float toLight = dot(facing, -lightDirection), shade = 0.0;
+  float shade = 0.0;
 #ifdef SHADOWS
   if (all(lessThan(abs(inShadow - 0.5), vec3(0.5)))) shade = shadowStrength * (1.0 - texture(shadowMap, inShadow));
 #endif
 #ifdef TWO_TONE
-  float sun = clamp(toLight * 20.0 - 2.0, 0.0, 1.0) * (1.0 - shade);
-  color.rgb *= mix(min(ambientColor * 1.55, 1.0), min(ambientColor + lightColor, 1.0), sun);
+  // Shade and light keep the hue: they square the colour, or what it lacks to white.
+  float sun = clamp(look.x * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shade), tone = 0.35 * look.x + 0.2 * sun - 0.37;
+  color.rgb *= ((1.0 + tone) - tone * color.rgb) * (shadeColor + sunColor * sun);
 #ifdef HIGHLIGHTS
-  glow += sun * _Gloss * clamp((dot(facing, normalize(normalize(eye - world) - lightDirection)) - 0.975) * 250.0, 0.0, 1.0);
+  vec3 toEye = normalize(eye - world);
+  glow += sun * _Gloss * clamp((dot(normalize(normal), normalize(toEye - lightDirection)) - 0.975) * 250.0, 0.0, 1.0);
 #endif
 #else
-  toLight = toLight * 0.5 + 0.5;  // soft: light reaches round the sides, and those that face away need no shadow
+  vec3 upright = normalize(gl_FrontFacing ? normal : -normal);
+  float toLight = dot(upright, -lightDirection) * 0.5 + 0.5;  // soft: light reaches round the sides, and those that face away need no shadow
   shade *= smoothstep(0.5, 0.65, toLight);
-  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * toLight * toLight * (1.0 - shade);
+  color.rgb *= ambientColor * (0.8 + 0.2 * upright.y) + lightColor * toLight * toLight * (1.0 - shade);
 #endif
 #endif
   color.rgb += glow;
+#if defined(TWO_TONE) || defined(OUTLINE)
+  color.rgb += (haze.rgb - color.rgb) * clamp(look.y, 0.0, haze.a);
+#endif
+#ifdef SATURATED
   color.rgb = max(mix(vec3(dot(color.rgb, vec3(0.3, 0.59, 0.11))), color.rgb, saturation), 0.0);
+#endif
 #if defined(DEPTH)
   result = vec4(0.0);
 #elif BLEND == 0
@@ -96,6 +110,7 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
       {variant & kOutline, "OUTLINE"},
       {variant & kDepth, "DEPTH"},
       {variant & kShadows, "SHADOWS"},
+      {variant & kSaturated, "SATURATED"},
       {variant & kHighlights && shader.defaults.Find("_Gloss"), "HIGHLIGHTS"}};
   for (auto [on, option] : options)
     if (on) head += fmt::format("#define {}\n", option);
@@ -121,13 +136,15 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   camera = find("camera"), eye = find("eye"), screenHeight = find("screenHeight");
   lightDirection = find("lightDirection"), lightColor = find("lightColor"), ambientColor = find("ambientColor");
   shadowMap = find("shadowMap"), shadowStrength = find("shadowStrength"), toShadow = find("toShadow");
-  saturation = find("saturation");
+  saturation = find("saturation"), haze = find("haze");
+  shadeColor = find("shadeColor"), sunColor = find("sunColor");
 }
 
 ShaderProgram::~ShaderProgram() { glDeleteProgram(name); }
 
 const ShaderProgram& ShaderProgram::Use(Shader& shader, uint32_t variant) {
   shader.myPrograms.resize(kCount);
+  if (DrawQuality::saturation != 1) variant |= kSaturated;
   auto& program = shader.myPrograms[variant];
   auto build = [&] { program = std::make_shared<ShaderProgram>(shader, variant); };
   if (!program && !Guard(build)) {

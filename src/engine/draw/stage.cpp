@@ -192,7 +192,8 @@ void Stage::SetValues(const Item& item, uint32_t pass, const Matrix4& camera) {
   for (auto& value : shader.defaults.All())
     if (value.kind == ShaderValues::Kind::Texture && valueOf(value)->texture) variant |= ShaderProgram::kTextures;
   if (pass == kColor && shader.lit) {
-    if (myLight.shadowSize > 0) variant |= ShaderProgram::kShadows;
+    if (myLight.shadowSize > 0 && (!shader.twoTone || shader.defaults.Find("_Shaded")))
+      variant |= ShaderProgram::kShadows;
     auto* gloss = shader.defaults.Find("_Gloss");
     if (Detail() == 2 && gloss && valueOf(*gloss)->vector.r > 0) variant |= ShaderProgram::kHighlights;
   }
@@ -209,6 +210,13 @@ void Stage::SetValues(const Item& item, uint32_t pass, const Matrix4& camera) {
   glUniform1i(program.shadowMap, kShadowUnit);
   glUniform1f(program.shadowStrength, myLight.shadowStrength);
   glUniformMatrix4fv(program.toShadow, 1, false, toShadow.m.data());
+  Color far = Color::Lerp(myCamera.background, {}, 0.4f).WithAlpha(myLight.haze);
+  glUniform4fv(program.haze, 1, &far.r);
+  auto least = [](float a) { return std::min(a, 1.f); };
+  Color dim{least(myLight.ambient.r * 1.8f), least(myLight.ambient.g * 1.8f), least(myLight.ambient.b * 1.8f), 1};
+  glUniform3f(program.shadeColor, dim.r, dim.g, dim.b);
+  glUniform3f(program.sunColor, least(myLight.ambient.r + myLight.color.r) - dim.r,
+              least(myLight.ambient.g + myLight.color.g) - dim.g, least(myLight.ambient.b + myLight.color.b) - dim.b);
   int unit = 0;
   for (auto& [given, location] : program.uniforms) {
     auto* value = valueOf(given);

@@ -12,9 +12,9 @@
 struct Lighting {
   Vector3 direction{-0.4f, -0.8f, 0.45f};  // the way it shines
   Color color{0.75f, 0.73f, 0.68f, 1};
-  Color ambient{0.45f, 0.48f, 0.55f, 1};
+  Color ambient{0.47f, 0.46f, 0.55f, 1};
   int shadowSize = 0;  // of the picture that shadows are taken from, in pixels; 0: none are cast
-  float shadowStrength = 1;
+  float shadowStrength = 1, haze = 0;
 };
 
 // What may differ among those that are drawn at once.
