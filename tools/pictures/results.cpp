@@ -1,0 +1,51 @@
+// The screens after a match: both sides with their heroes, then the rewards.
+
+#include "account/me.h"
+#include "battle_ui/results/match_data.h"
+#include "model/character_info.h"
+#include "model/game_complete.h"
+#include "model/game_entity_manager.h"
+#include "model/game_manager.h"
+#include "model/records.h"
+#include "pictures.h"
+#include "server/local_server.h"
+#include "startup/my_scene_manager.h"
+
+static void Show(GameCompleteType type, bool won, int32_t players = 6) {
+  using Result = GameCompleteManager;
+  EnterLobbyOnline();
+  Result::Clear();
+  Result::CompleteType = type;
+  Result::CompleteGameInfo = GameManager::GetGameInfo(1);
+  Result::Win = won;
+  Result::WinFaction = won ? 0 : 1;
+  Result::Rank = won ? 0 : 3;
+  Result::EndCharacterList = Empty;
+  constexpr const char* kNames[] = {"Ann", "Ben", "Iris", "小虎", "Momo", "Jonas", "糖糖", "Hugo", "阿飞", "Finn"};
+  for (int32_t i = 0; i < players; ++i) {
+    auto& one = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
+    one.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
+    one.Name = kNames[i];
+    one.Faction = type == GameCompleteType::Boss ? 0 : i % 2;
+    one.WinActionId = 1400;
+    one.LoseActionId = 1410;
+    one.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(100 + i % 4);
+    Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102};
+  }
+  Result::MeCharacter = Result::EndCharacterList.front();
+  for (auto item : {PlayerItemType::Money, PlayerItemType::Key}) {
+    auto& reward = *Result::RewardList.emplace_back(New<ChestRewardData>());
+    reward.Id = static_cast<int32_t>(item);
+    reward.Amount = 70;
+  }
+  MySceneManager::Instance()->EnterGameCompleteScene();
+  Pass(4);
+}
+
+PICTURE(ResultWon) { Show({}, true); }
+PICTURE(ResultLost) { Show({}, false); }
+PICTURE(ResultOfTen) { Show({}, true, 10); }
+PICTURE(ResultRewards) { Show({}, true), Click("CloseBtn"), Pass(2); }
+PICTURE(ResultSolo) { Show(GameCompleteType::Solo, true); }
+PICTURE(ResultRoyale) { Show(GameCompleteType::Chiji, true); }
+PICTURE(ResultBoss) { Show(GameCompleteType::Boss, true, 3); }
