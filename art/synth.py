@@ -2,13 +2,15 @@
 import array
 import collections
 import io
+import itertools
 import math
 import random
 import wave
 
 RATE = 44100
 # How loud each family of sounds is, in decibels; `louder` tells how far one of them is from that.
-LOUDNESS = {'music': -18, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14}
+LOUDNESS = {'music': -20, 'match': -15.5, 'effect': -17.5, 'mode': -15, 'voice': -17.5, 'GameVoice': -15, 'ui': -14}
+HALF_RATE = ('music', 'voice', 'GameVoice')  # has little above 11 kHz, and takes half the room
 Voice = collections.namedtuple('Voice', 'shape pitch to seconds start volume attack fall wobble')
 SHAPES = {
     'sine': lambda turn: math.sin(2 * math.pi * turn),
@@ -16,17 +18,23 @@ SHAPES = {
     'square': lambda turn: 0.5 if turn % 1 < 0.5 else -0.5,
     'saw': lambda turn: (turn % 1 - 0.5) * 1.2,
     'bell': lambda turn: 0.7 * math.sin(2 * math.pi * turn) + 0.3 * math.sin(8 * math.pi * turn),
-    'throat': lambda turn: (0.4 * math.sin(2 * math.pi * turn) + 0.2 * math.sin(4 * math.pi * turn) +
-                            0.3 * math.sin(6 * math.pi * turn) + 0.2 * math.sin(8 * math.pi * turn)),
 }
+# Instruments: a sine that is bent by another one, so many times as high, or by itself (1). The louder, the brighter.
+BENT = {'bass': (3, 1.5), 'pluck': (1, 1.1), 'brass': (1, 1.2), 'strings': (1, 0.8), 'flute': (1, 0.35), 'reed': (2, 1.2),
+        'wood': (4, 0.7)}
+# A shape of these letters, as "ia", is sung: where the mouth rings, in hertz.
+VOWELS = {'a': (820, 1250, 2700), 'e': (480, 1950, 2650), 'i': (350, 2300, 3100), 'o': (520, 950, 2500), 'u': (400, 900, 2300)}
+CHORDS = {'': (0, 4, 7), 'm': (0, 3, 7), '7': (0, 4, 7, 10), 'm7': (0, 3, 7, 10)}
+
+
+def half_tones(note):
+    """From C0."""
+    return 'C D EF G A B'.index(note[0]) + note.count('#') - note[1:].count('b') + 12 * int(note[-1])
 
 
 def hertz(note):
     """Of "C5", "F#4" or "Bb3"; a number stands for itself."""
-    if not isinstance(note, str):
-        return note
-    half = 'C D EF G A B'.index(note[0]) + note.count('#') - note[1:].count('b')
-    return 440 * 2 ** ((half - 9) / 12 + int(note[-1]) - 4)
+    return 440 * 2 ** ((half_tones(note) - 57) / 12) if isinstance(note, str) else note
 
 
 def tone(shape, pitch, seconds, to=None, start=0, volume=0.5, attack=0.004, fall=2, wobble=0):
@@ -47,13 +55,14 @@ def notes(shape, text, step, start=0, hold=1, **how):
             steps = 1
             while words[place + steps:place + steps + 1] == ['-']:
                 steps += 1
-            mix += tone(shape, word, step * steps * hold, start=start + place * step, **how)
+            for note in word.split('+'):
+                mix += tone(shape, note, step * steps * hold, start=start + place * step, **how)
     return mix
 
 
-def beats(mix, text, step):
+def beats(mix, text, step, start=0):
     """ "x . x x": the sound at each cross."""
-    return [voice._replace(start=voice.start + place * step)
+    return [voice._replace(start=voice.start + start + place * step)
             for place, word in enumerate(text.split()) if word == 'x' for voice in mix]
 
 
@@ -62,48 +71,149 @@ def higher(mix, times):
     return [voice._replace(pitch=voice.pitch * times, to=voice.to * times) for voice in mix]
 
 
-def samples(voice):
+def echo(mix, seconds, volume):
+    """The sound, and the same again later and softer."""
+    return mix + [voice._replace(start=voice.start + seconds, volume=voice.volume * volume) for voice in mix if volume]
+
+
+def swing(mix, step, late):
+    """Every other step comes later, by that part of a step."""
+    return [voice._replace(start=voice.start + late * step * (int(voice.start / step + 0.01) % 2)) for voice in mix]
+
+
+def of_chord(word, chord, above):
+    """What "3" (its third), "8" (its root, an octave up) or "x" (all of it, close together) is in "Am", above a note."""
+    root = chord[:2] if chord[1:2] in ('#', 'b') else chord[:1]
+    kind, lowest = CHORDS[chord[len(root):]], half_tones(above)
+    place = lowest + (half_tones(root + '0') - lowest) % 12
+    if word == 'x':
+        places = [lowest + (place + half - lowest) % 12 for half in kind]
+    else:
+        octave, degree = divmod(int(word) - 1, 7)
+        places = [place + 12 * octave + kind[degree // 2]]
+    return '+'.join('C C# D D# E F F# G G# A A# B'.split()[place % 12] + str(place // 12) for place in places)
+
+
+def song(parts, order, band, step):
+    """Its parts in that order; `sounds/music.py` tells how they are written."""
+    mix, start = [], 0
+    for name in order.split():
+        rows = dict(parts[name])
+        bars = [bar.split() for bar in rows.pop('chords').split('|')]
+        chords = [bar[len(bar) * eighth // 8] for bar in bars for eighth in range(8)]
+        for player, row in rows.items():
+            words, how = row.replace('|', ' ').split(), band[player]
+            if len(chords) % len(words):
+                raise ValueError(f'{name}, {player}: {len(words)} eighths do not fit into {len(bars)} bars')
+            words *= len(chords) // len(words)
+            if isinstance(how, list):
+                mix += beats(how, ' '.join(words), step, start)
+                continue
+            how = dict(how)
+            above, again = how.pop('above', 'C4'), how.pop('echo', 0)
+            words = [of_chord(word, chord, above) if word == 'x' or word.isdigit() else word for word, chord in zip(words, chords)]
+            mix += echo(notes(text=' '.join(words), step=step, start=start, **how), 1.5 * step, again)
+        start += len(chords) * step
+    return mix
+
+
+def hiss(pitches, chance, rate):
+    level = low = 0
+    for pitch in pitches:
+        follows = min(1, 4 * pitch / rate)
+        level += (chance.uniform(-1, 1) / math.sqrt(follows) - level) * follows
+        low += (level - low) * follows / 6
+        yield level - low
+
+
+def bend(turn, depth, times):
+    other = math.sin(2 * math.pi * times * turn)
+    if times == 1:
+        other = math.sin(2 * math.pi * turn + depth * other)
+    return math.sin(2 * math.pi * turn + depth * other)
+
+
+def sing(vowels, pitches, chance, rate):
+    """A hoarse voice that begins with a breath, through a mouth that moves from one vowel to the next."""
+    size = (pitches[0] / 330) ** 0.35  # whoever has a high voice is small
+    turn, last, rings, sung = 0, 0, [(0, 0)] * 3, []
+    for i, pitch in enumerate(pitches):
+        if i % 50 == 0:
+            place = i / len(pitches) * (len(vowels) - 1)
+            shapes = zip(VOWELS[vowels[int(place)]], VOWELS[vowels[math.ceil(place)]])
+            mouth = []
+            for here, there in shapes:
+                ring = (here + (there - here) * (place % 1)) * size
+                keeps = math.exp(-math.pi * (50 + ring * 0.07) / rate)
+                mouth.append((2 * keeps * math.cos(2 * math.pi * ring / rate), -keeps * keeps))
+        begins = math.exp(-i / rate / 0.02)
+        turn += pitch * (1 - 0.2 * begins + 0.02 * chance.uniform(-1, 1)) / rate
+        level = (turn % 1 - 0.5) * (1 - begins) + chance.uniform(-1, 1) * (0.08 + 0.5 * begins)
+        for n, (once, twice) in enumerate(mouth):
+            level = (1 - once - twice) * level + once * rings[n][0] + twice * rings[n][1]
+            rings[n] = level, rings[n][0]
+        sung.append(level - 0.9 * last)  # lips let out more of what is high
+        last = level
+    loudest = max(map(abs, sung))
+    return [level / loudest for level in sung]
+
+
+def samples(voice, rate):
     chance = random.Random(repr(voice))  # what sounds at once isn't in step
-    count, turn, level, low = int(voice.seconds * RATE), chance.random(), 0, 0
-    pitch, glide = voice.pitch, (voice.to / voice.pitch) ** (1 / max(1, count))
-    for i in range(count):
-        now = pitch * (1 + voice.wobble * math.sin(i * 110 / RATE)) if voice.wobble else pitch
-        pitch *= glide
-        if voice.shape == 'noise':
-            follows = min(1, 4 * now / RATE)
-            level += (chance.uniform(-1, 1) / math.sqrt(follows) - level) * follows
-            low += (level - low) * follows / 6
-            sound = level - low
+    count = int(voice.seconds * rate)
+    glide = (voice.to / voice.pitch) ** (1 / max(1, count))
+    sway = 0.006 if voice.shape in BENT else 0  # of long notes
+    pitches = [voice.pitch * glide ** i * (1 + voice.wobble * math.sin(i * 110 / rate) +
+                                           sway * min(1, i * 2 / rate) ** 2 * math.sin(i * 35 / rate)) for i in range(count)]
+    swell = [min(1, i / (voice.attack * rate), (count - i) / (0.005 * rate)) * (1 - i / count) ** voice.fall for i in range(count)]
+    if voice.shape == 'noise':
+        levels = hiss(pitches, chance, rate)
+    elif set(voice.shape) <= set(VOWELS):
+        levels = sing(voice.shape, pitches, chance, rate)
+    else:
+        turns = itertools.accumulate((pitch / rate for pitch in pitches), initial=chance.random())
+        if voice.shape in BENT:
+            times, depth = BENT[voice.shape]
+            levels = (bend(turn, depth * loud, times) for turn, loud in zip(turns, swell))
         else:
-            turn += now / RATE
-            sound = SHAPES[voice.shape](turn)
-        yield sound * voice.volume * min(1, i / (voice.attack * RATE)) * (1 - i / count) ** voice.fall
+            levels = map(SHAPES[voice.shape], turns)
+    return [level * loud for level, loud in zip(levels, swell)]
 
 
-def loudness(sums, whole):
-    """In decibels, as from a phone, which plays little of what is low: the whole, or its loudest tenth of a second."""
-    low, blocks = 0, [0.0] * (len(sums) // 441 + 10)
+def loudness(sums, rate, whole):
+    """In decibels, as from a phone, which plays little below 450 Hz: the whole, or its loudest tenth of a second."""
+    low = band = 0
+    follows, block = 2 * math.sin(math.pi * 450 / rate), rate // 100
+    blocks = [0.0] * (len(sums) // block + 10)
     for i, level in enumerate(sums):
-        low += (level - low) * 0.042
-        blocks[i // 441] += (level - low) ** 2
-    power = sum(blocks) / len(sums) if whole else max(sum(blocks[i:i + 10]) for i in range(len(blocks) - 9)) / 4410
+        low += follows * band
+        high = level - low - 1.41 * band
+        band += follows * high
+        blocks[i // block] += high * high
+    power = sum(blocks) / len(sums) if whole else max(sum(blocks[i:i + 10]) for i in range(len(blocks) - 9)) / block / 10
     return 10 * math.log10(power)
 
 
-def wav(mix, decibels, loop=None):
+def wav(mix, family, louder=0, loop=None):
     """With `loop` it is so many seconds long, and what rings beyond sounds at its beginning."""
-    length = int((loop or max(voice.start + voice.seconds for voice in mix)) * RATE) + 1
-    sums, known = [0.0] * length, {}
+    rate = RATE // 2 if family in HALF_RATE else RATE
+    whole = int(max(voice.start + voice.seconds for voice in mix) * rate) + 2
+    length = round(loop * rate) if loop else whole
+    sums, known = [0.0] * max(whole, length), {}
     for voice in mix:
-        alike = voice._replace(start=0)
+        alike = voice._replace(start=0, volume=1)
         if alike not in known:
-            known[alike] = list(samples(alike))
-        for i, level in enumerate(known[alike], int(voice.start * RATE)):
-            sums[i % length] += level
-    gain = 10 ** ((decibels - loudness(sums, length > RATE and loop)) / 20)
+            known[alike] = samples(alike, rate)
+        start, levels = int(voice.start * rate), known[alike]
+        sums[start:start + len(levels)] = [
+            level + voice.volume * more for level, more in zip(sums[start:start + len(levels)], levels)]
+    while len(sums) > length:
+        last = sums.pop()
+        sums[len(sums) - length] += last
+    gain = 10 ** ((LOUDNESS[family] + louder - loudness(sums, rate, length > rate and loop)) / 20)
     data = io.BytesIO()
     with wave.open(data, 'wb') as file:
-        file.setparams((1, 2, RATE, 0, 'NONE', ''))
+        file.setparams((1, 2, rate, 0, 'NONE', ''))
         # Room for several at once.
         file.writeframes(array.array('h', (int(20000 * math.tanh(level * gain / 0.6)) for level in sums)).tobytes())
     return data.getvalue()

@@ -5,16 +5,17 @@ LADDER = 'C5 E5 G5 C6 E6 G6 C7'.split()
 for count in range(1, 5):
     sound(f'match/kill_{count}', notes('triangle', ' '.join(LADDER[:count] + ['-']), 0.08, hold=1.6), louder=count - 2)
 for count in range(3, 8):
-    sound(f'match/streak_{count}', notes('square', 'G4 C5 ' + ' '.join(LADDER[count - 3:count] + ['-'] * 3), 0.08, hold=1.6, fall=1))
+    sound(f'match/streak_{count}', notes('brass', 'G4 C5 ' + ' '.join(LADDER[count - 3:count] + ['-'] * 3), 0.08, hold=1.6, fall=1))
 
-# What a call wants is heard at once; its last note tells it from the others of its kind.
+# What a call wants is heard at once, by its syllable and its tune; its last note tells it from the others of its kind.
 for tune, calls in {
-        'E5 C5 E5 C5': 'saveme1 saveme2 cureme coverme',  # help
-        'C5 E5 G5 -': 'assemble assemblea assembleb followme keepup findacar getoncar letmedrive',  # come here
-        'G4 G4 C5 .': 'attack dontbeafraid pickupbomb installbomb crossriver football_run football_run2',  # forward
-        'A5 . A5 .': 'danger hide run poisoncoming caregrass noticetime bomb_drop bomb_place_ct bomb_place_t',
-        'C5 - G4 -': 'iammt disposebomb bomb_dispose football_defence football_defence2',  # hold
-        'G4 B4 D5 .': 'letmecure giveyousth goodjob football_givemeball'}.items():
+        'ea E5 C5 E5 C5': 'saveme1 saveme2 cureme coverme',  # help
+        'ei C5 E5 G5 -': 'assemble assemblea assembleb followme keepup findacar getoncar letmedrive',  # come here
+        'ua G4 G4 C5 .': 'attack dontbeafraid pickupbomb installbomb crossriver football_run football_run2',  # forward
+        'ai A5 . A5 .': 'danger hide run poisoncoming caregrass noticetime bomb_drop bomb_place_ct bomb_place_t',
+        'ou C5 - G4 -': 'iammt disposebomb bomb_dispose football_defence football_defence2',  # hold
+        'ia G4 B4 D5 .': 'letmecure giveyousth goodjob football_givemeball'}.items():
+    syllable, tune = tune.split(' ', 1)
     for call, last in zip(calls.split(), 'C5 D5 E5 F5 G5 A5 B5 C6 G4'.split()):
         for gender, pitch in (('Female', 1), ('Male', 0.6)):
-            sound(f'GameVoice/{gender}/voice_{call}', higher(notes('throat', f'{tune} {last}', 0.09, wobble=0.02, fall=1), pitch))
+            sound(f'GameVoice/{gender}/voice_{call}', higher(notes(syllable, f'{tune} {last}', 0.09, fall=0.8), pitch))
