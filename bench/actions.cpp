@@ -41,12 +41,18 @@ void RunningActions(benchmark::State& state) {
   std::vector<ActionAgent*> agents;
   for (int32_t id = 1; id <= kHeroes; ++id) {
     for (int32_t cookie : {1, 2, 3})
-      BareMatch::Do<StatusActionEntity>(id, cookie,
-                                        [](auto& a) { a.ActionType = MyActionType::Status, a.Time = 1e6f; });
-    BareMatch::Do<ChargeProtectActionEntity>(id, 4,
-                                             [](auto& a) { a.Time = a.ChargeTime = 1e6f, a.MaxProtectValue = 9; });
-    BareMatch::Do<FallActionEntity>(id, 5,
-                                    [](auto& a) { a.StartRot = Quaternion::Identity(), a.RotSpeed = {9, 0, 9}; });
+      BareMatch::Do<StatusActionEntity>(id, cookie, [](auto& a) {
+        a.ActionType = MyActionType::Status;
+        a.Time = 1e6f;
+      });
+    BareMatch::Do<ChargeProtectActionEntity>(id, 4, [](auto& a) {
+      a.Time = a.ChargeTime = 1e6f;
+      a.MaxProtectValue = 9;
+    });
+    BareMatch::Do<FallActionEntity>(id, 5, [](auto& a) {
+      a.StartRot = Quaternion::Identity();
+      a.RotSpeed = {9, 0, 9};
+    });
     agents.push_back(AgentOf(ObjectOf(id)));
     state.counters["actions"] += agents.back()->Actions().Count();
   }
@@ -61,7 +67,11 @@ BENCHMARK(RunningActions)->Unit(benchmark::kMicrosecond);
 void HitPush(benchmark::State& state) {
   EnterMatch();
   auto hit = BareMatch::Make<HitMsg>([](auto& msg) {
-    msg.SkillClassId = 31100, msg.SourceId = 1, msg.TargetId = 2, msg.DamageValue = 1, msg.Dir = {0, 0, 1};
+    msg.SkillClassId = 31100;
+    msg.SourceId = 1;
+    msg.TargetId = 2;
+    msg.DamageValue = 1;
+    msg.Dir = {0, 0, 1};
   });
   auto& target = BareMatch::Match().GetEntity(2).To<CharacterEntity>();
   for (auto _ : state) {

@@ -17,7 +17,10 @@ void FrameOfTheChatRoom(benchmark::State& state) {
   auto frame = [&] {
     for (++frames; said < frames * state.range(0) / 30; ++said) {
       auto line = New<ChatMessageInfo>();
-      line->PlayerId = 101, line->Name = "Ben", line->Icon = "PlayerIcon/pi1", line->Rank = 5;
+      line->PlayerId = 101;
+      line->Name = "Ben";
+      line->Icon = "PlayerIcon/pi1";
+      line->Rank = 5;
       line->Content = Format("Line number {0}, of the usual length", said);
       chat.TryAddMessage(chat.WorldChannel(), {line});
     }

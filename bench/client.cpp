@@ -117,29 +117,42 @@ namespace {
 // A player of some months.
 Ref<MySerializable> APlayer() {
   auto player = New<Player>();
-  player->Id = 1234567, player->Name = "Morning glory", player->Channel = "official", player->Media = "store";
+  player->Id = 1234567;
+  player->Name = "Morning glory";
+  player->Channel = "official";
+  player->Media = "store";
   for (int i = 0; i < 14; ++i) player->ItemDict[static_cast<PlayerItemType>(i + 1)] = i * 1000;
   for (int i = 0; i < 200; ++i) {
     auto item = New<PlayerCollectionData>();
-    item->Index = i + 1, item->Id = 10000 + i * 7, item->Count = i % 5 + 1;
+    item->Index = i + 1;
+    item->Id = 10000 + i * 7;
+    item->Count = i % 5 + 1;
     player->CollectionDict[item->Index] = item;
     player->TypedCollectionDict[static_cast<CollectionType>(i % 11)][item->Id].push_back(item->Index);
   }
   for (int i = 0; i < 40; ++i) {
-    player->HeroExpDict[100 + i] = i * 300, player->WeaponExpDict[500 + i] = i * 20,
-                              player->WeaponExpLevelDict[500 + i] = 3;
-    player->SkillLevelDict[9000 + i] = 2, player->WeaponKitBook.Add(700 + i), player->TitleTime[i] = 63800000000000 + i;
+    player->HeroExpDict[100 + i] = i * 300;
+    player->WeaponExpDict[500 + i] = i * 20;
+    player->WeaponExpLevelDict[500 + i] = 3;
+    player->SkillLevelDict[9000 + i] = 2;
+    player->WeaponKitBook.Add(700 + i);
+    player->TitleTime[i] = 63800000000000 + i;
     player->WeaponKits[500 + i] = {1, 2, 3};
   }
   for (int i = 0; i < 15; ++i) {
     auto game = New<PlayerGameData>();
-    game->GameClassId = i, game->PlayCount = i * 50, game->WinCount = i * 20, game->LastTime = 63800000000000;
+    game->GameClassId = i;
+    game->PlayCount = i * 50;
+    game->WinCount = i * 20;
+    game->LastTime = 63800000000000;
     player->DataGameRecord[i] = game;
     auto character = New<PlayerCharacterData>();
-    character->CharacterClassId = 100 + i, character->KillCount = 1000;
+    character->CharacterClassId = 100 + i;
+    character->KillCount = 1000;
     player->DataCharacterRecord[100 + i] = character;
     auto task = New<TaskData>();
-    task->TaskId = i, task->TaskClassId = 3000 + i;
+    task->TaskId = i;
+    task->TaskClassId = 3000 + i;
     player->Tasks.push_back(task);
     player->TmpInfo["Cel" + std::to_string(i)] = R"({"Last":3,"Count":3})";
     player->RecentlyPlayerList.push_back(2000000 + i * 31);
@@ -154,28 +167,42 @@ Ref<MySerializable> AMatchStart() {
     GameManager::Init();
   }
   auto game = New<Game>();
-  game->_ClassID = 1, game->Id = 998877, game->InitTime = 63800000000000, game->Fingerprint = "a8f3c0d1";
+  game->_ClassID = 1;
+  game->Id = 998877;
+  game->InitTime = 63800000000000;
+  game->Fingerprint = "a8f3c0d1";
   for (int i = 0; i < 10; ++i) {
     auto data = New<GamePlayerData>();
-    data->PlayerId = 1000000 + i, data->Faction = i % 2, data->KillCount = i;
+    data->PlayerId = 1000000 + i;
+    data->Faction = i % 2;
+    data->KillCount = i;
     for (int weapon = 0; weapon < 3; ++weapon) {
       auto counts = New<PlayerWeaponData>();
-      counts->WeaponClassId = 500 + weapon, counts->PickCount = weapon;
+      counts->WeaponClassId = 500 + weapon;
+      counts->PickCount = weapon;
       data->WeaponData[counts->WeaponClassId] = counts;
     }
     game->PlayerDataHandler->GamePlayerDataDict[data->PlayerId] = data;
     game->WeaponLimitList.push_back(500 + i);
   }
   auto message = New<GameStartMsg>();
-  message->Handle = 77, message->TargetGame = game, message->Time = 63800000000500;
+  message->Handle = 77;
+  message->TargetGame = game;
+  message->Time = 63800000000500;
   return message;
 }
 
 // What a match sends all the time.
 Ref<MySerializable> AHit() {
   auto hit = New<HitMsg>();
-  hit->SkillId = 40211, hit->SkillClassId = 3100, hit->SourceId = 17, hit->TargetId = 21, hit->HitIndex = 2;
-  hit->Pos = {12.25f, 0.5f, -3.75f}, hit->Dir = {0.6f, 0, 0.8f}, hit->DamageValue = 350;
+  hit->SkillId = 40211;
+  hit->SkillClassId = 3100;
+  hit->SourceId = 17;
+  hit->TargetId = 21;
+  hit->HitIndex = 2;
+  hit->Pos = {12.25f, 0.5f, -3.75f};
+  hit->Dir = {0.6f, 0, 0.8f};
+  hit->DamageValue = 350;
   return hit;
 }
 

@@ -45,11 +45,14 @@ struct Evening : Session {
     Watch(10);
     LobbyManager::ExitToLobby();
     if (!Enters("NewLobby")) return false;
-    Watch(2), CloseWindowsAbove();
+    Watch(2);
+    CloseWindowsAbove();
     for (auto* button : {"ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
                          "FriendsBtn", "GuildBtn", "RankBtn", "MailBtn", "SettingsBtn"}) {
-      Input::Press(PlaceOf(*Seen(button))), Input::Release();
-      Watch(1), CloseWindowsAbove();
+      Input::Press(PlaceOf(*Seen(button)));
+      Input::Release();
+      Watch(1);
+      CloseWindowsAbove();
     }
     return true;
   }

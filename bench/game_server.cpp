@@ -13,7 +13,8 @@ struct Fight : Session {
     match->SeatOf(Me().Id)->fighter->Automate(true);
     for (int frame = 0; frame < 360; ++frame) Frame();  // until all have landed
     for (int32_t weapon = 0; auto& seat : match->seats) {
-      seat.fighter->Place(match->Around({}, 4)), seat.fighter->TellPlace();
+      seat.fighter->Place(match->Around({}, 4));
+      seat.fighter->TellPlace();
       seat.fighter->Receive(311 + weapon++ % 4);
     }
     for (int frame = 0; frame < 90; ++frame) Frame();
@@ -25,9 +26,13 @@ struct Fight : Session {
       if (seat.fighter->self.HpPercent() < 0.7f) seat.fighter->Gain([](auto& gain) { gain.Hp = 1500; });
     clock.Advance(kFrameMs);
     LetMessagesArrive();
-    ofServer = -Used(), server.Update(), ofServer += Used();
+    ofServer = -Used();
+    server.Update();
+    ofServer += Used();
     LetMessagesArrive();
-    ofClient = -Used(), App::Frame(kFrameMs / 1000.0), ofClient += Used();
+    ofClient = -Used();
+    App::Frame(kFrameMs / 1000.0);
+    ofClient += Used();
   }
 
   sim::Match* match = nullptr;
@@ -38,7 +43,10 @@ void Measure(benchmark::State& state, double Fight::* time) {
   Fight fight;
   if (!fight.Begin()) return state.SkipWithError("no match");
   std::vector<double> times;
-  for (auto _ : state) fight.Frame(), state.SetIterationTime(times.emplace_back(fight.*time));
+  for (auto _ : state) {
+    fight.Frame();
+    state.SetIterationTime(times.emplace_back(fight.*time));
+  }
   std::ranges::sort(times);
   state.counters["median_ms"] = times[times.size() / 2] * 1000;
   state.counters["worst_of_100_ms"] = times[times.size() * 99 / 100] * 1000;

@@ -21,8 +21,11 @@ void HudOfTenWithTwentyNumbers(benchmark::State& state) {
   auto& match = *session.server.Get<GameService>().MatchOf(session.Me().Id);
   Vector3 here = Session::Hero()->node->Position();
   while (match.fighters.size() < 10) match.Spawn(100, here);
-  for (auto* fighter : match.fighters)
-    fighter->Automate(false), fighter->Place(match.Around(here, 3)), fighter->TellPlace();
+  for (auto* fighter : match.fighters) {
+    fighter->Automate(false);
+    fighter->Place(match.Around(here, 3));
+    fighter->TellPlace();
+  }
   session.Wait(5);
   auto& screen = *GameUIRoot::Instance()->node;
   auto frames = [] {

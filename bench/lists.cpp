@@ -40,8 +40,10 @@ void Scroll(benchmark::State& state) {
   auto* grid = content->Add<ScrollGrid>();
   content->rect->Attach(Anchor::FillTop, 100);
   view->SetContent(content);
-  grid->cellSize = {480, 22}, grid->spacing = {0, 2};
-  grid->constraint = GridConstraint::FixedColumnCount, grid->constraintCount = 1;
+  grid->cellSize = {480, 22};
+  grid->spacing = {0, 2};
+  grid->constraint = GridConstraint::FixedColumnCount;
+  grid->constraintCount = 1;
   grid->OnFillItem.Add(grid, [](int index, Node& row) { Fill(row, index); });
   grid->Init(*MakeRow(canvas), static_cast<int>(state.range(0)));
   World::Frame(0.03);

@@ -69,7 +69,9 @@ struct Start {
     }
     EntityListAppearMsg appear;
     for (int32_t id = 1; id <= 500; ++id) appear.EntityList.push_back(MakeEntity(id));
-    match = Written(start), players = Written(list), entities = Written(appear);
+    match = Written(start);
+    players = Written(list);
+    entities = Written(appear);
   }
 };
 

@@ -81,7 +81,11 @@ BENCHMARK(Conflict);
 void FlightPose(benchmark::State& state) {
   WeaponFlyActionEntity fly;
   fly.Rot = fly.StartRot = Quaternion::Identity();
-  fly.Speed = 10, fly.Dist = 5, fly.BrakingDist = 3, fly.BrakingSpeedRate = 0.5f, fly.RotSpeed = {0, 720, 0};
+  fly.Speed = 10;
+  fly.Dist = 5;
+  fly.BrakingDist = 3;
+  fly.BrakingSpeedRate = 0.5f;
+  fly.RotSpeed = {0, 720, 0};
   float time = 0;
   for (auto _ : state) benchmark::DoNotOptimize(PoseAt(fly, time = time < 1 ? time + 0.01f : 0, 1));
 }

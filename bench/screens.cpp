@@ -14,7 +14,10 @@ struct Guest : Session {
     Wait(2);
     Screen::paused = false;
     double before = Used(CLOCK_PROCESS_CPUTIME_ID);
-    for (int i = 0; i < frames; ++i) Step(), Screen::Present();
+    for (int i = 0; i < frames; ++i) {
+      Step();
+      Screen::Present();
+    }
     if (Screen::HasGraphics()) Screen::Read();  // what has been asked for is done then
     double passed = Used(CLOCK_PROCESS_CPUTIME_ID) - before;
     Screen::paused = true;
@@ -32,7 +35,8 @@ void EachScreen(benchmark::State& state) {
     if (!guest.Sees("OldLoginBtn")) return state.SkipWithError("no title screen");
     measure("title");
     if (!guest.EntersLobby()) return state.SkipWithError("no lobby");
-    guest.Wait(2), guest.CloseWindowsAbove();
+    guest.Wait(2);
+    guest.CloseWindowsAbove();
     measure("lobby");
     for (auto* page :
          {"Shop", "Heroes", "Weapons", "Bag", "Events", "BattlePass", "Tasks", "Friends", "Guild", "Rank"}) {

@@ -37,7 +37,11 @@ void Open() {
 }
 
 void Frames(benchmark::State& state, const std::string& name, const std::function<void()>& move = [] {}) {
-  auto frame = [&] { move(), App::Frame(kFrame), glFinish(); };
+  auto frame = [&] {
+    move();
+    App::Frame(kFrame);
+    glFinish();
+  };
   for (int i = 0; i < 30; ++i) frame();
   for (auto _ : state) {
     auto start = std::clock();
@@ -94,7 +98,9 @@ void Garden(benchmark::State& state) {
     hero->Get<Animator>()->Set("run", 1);
     for (auto* bone : {"Weapon_R", "Head"}) {
       auto* sparks = (new Node("Sparks", hero->Find(bone).get()))->Add<ParticleSystem>();
-      sparks->rate = 20, sparks->angle = 180, sparks->sizes = {1, 0};
+      sparks->rate = 20;
+      sparks->angle = 180;
+      sparks->sizes = {1, 0};
     }
     return hero;
   });

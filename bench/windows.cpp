@@ -9,7 +9,8 @@ namespace {
 void OpenCachedWindow(benchmark::State& state) {
   Session session;
   if (!session.EntersLobby()) return state.SkipWithError("no lobby");
-  session.Wait(2), session.CloseWindowsAbove();
+  session.Wait(2);
+  session.CloseWindowsAbove();
   for (auto _ : state) {
     auto dialog = ConfirmDialog::Popup("Leave?", {});
     if (!dialog || !dialog->node->IsActive()) return state.SkipWithError("the window isn't open");

@@ -55,7 +55,8 @@ static void DateNewTitles(LocalServer& server, Player& player) {
   for (auto& [title, copies] : player.FindCollectionsByType(CollectionType::Title)) {
     if (player.TitleTime.contains(title)) continue;
     auto msg = New<PlayerTitleTimeMsg>();
-    msg->titleId = title, msg->time = player.TitleTime[title] = LocalServer::Now();
+    msg->titleId = title;
+    msg->time = player.TitleTime[title] = LocalServer::Now();
     server.PushTo(player.Id, MsgType::PLAYER_TITLE_TIME, msg);
   }
 }
@@ -68,7 +69,8 @@ void AccountService::Step() {
     DateNewTitles(*server, player);
     if (player.Level <= told) continue;
     auto msg = New<PlayerLevelUpMsg>();
-    msg->PreLevel = told, msg->Level = player.Level;
+    msg->PreLevel = told;
+    msg->Level = player.Level;
     Reward awards = Empty;
     while (told < msg->Level)
       for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(++told)) awards[item] += amount;
@@ -158,7 +160,8 @@ static void ForgetFuture(Player& player, ShopService& shop) {
   auto limit = [&](int64_t& time, int64_t ahead) {
     if (time > now + ahead) time = now;
   };
-  limit(player.EssencesPoolUpdateTime, 0), limit(player.KeyPoolUpdateTime, 0);
+  limit(player.EssencesPoolUpdateTime, 0);
+  limit(player.KeyPoolUpdateTime, 0);
   for (auto& [id, start] : player.DrawingTimeDict) limit(start, 0);
   limit(player.DailyProductRefreshTime, kDay);
   if (auto* next = shop.kept.NextChest.Find(player.Id)) limit(*next, kDay);
@@ -188,7 +191,8 @@ static void OpenEverything(PlayerResult& result) {
 void AccountService::TellRecords(const Player& player) {
   auto records = New<PlayerGameRecordDataMsg>();
   for (auto& [game, record] : player.DataGameRecord) records->PlayerGameData.push_back(record);
-  records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
+  records->PlayerCharacterData = player.DataCharacterRecord;
+  records->PlayerWeaponData = player.DataWeaponRecord;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
 }
 
@@ -208,7 +212,10 @@ void AccountService::RecordMatch(PlayerResult& result) {
   if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
   TellRecords(player);
-  if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
+  if (isFirst) {
+    kept.Untaught.erase(player.Id);
+    OpenEverything(result);
+  }
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
   constexpr int32_t kGood = 55, kExcellent = 85;
   auto rate = data.GameScore >= kExcellent                 ? GameStyleRate::Excellent
@@ -217,7 +224,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
   player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
-  played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;
+  played->Val1 = ++player.DataEndCount;
+  played->Val2 = ++player.DailyDataEndCount;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);
 }
 
@@ -244,11 +252,15 @@ class LinkService : public Service {
     bool publisher = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
     auto credentials = call.Get("BindData");
     if (auto holder = Holder(player, credentials)) {
-      if (!publisher) return call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS), Carrying<IntResponse>(holder->Id);
+      if (!publisher) {
+        call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS);
+        return Carrying<IntResponse>(holder->Id);
+      }
       bool linked = kept.Linked.contains(holder->Id);
-      if (linked || holder->Level >= kAdvanced)
-        return call.Fail(linked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT),
-               Telling({holder->Name, ToText(holder->Level)});
+      if (linked || holder->Level >= kAdvanced) {
+        call.Fail(linked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT);
+        return Telling({holder->Name, ToText(holder->Level)});
+      }
     }
     server->logins.Bind(player.Id, credentials);
     if (publisher) kept.Linked.Add(player.Id);

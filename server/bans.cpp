@@ -27,7 +27,8 @@ void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errC
       if (!Lasts(ban)) return login ? Ref<GSerializable>(login) : answer(call);
       auto rep = New<StringArrayResponse>();
       rep->List = {ToText(ban.Until), ban.Reason};
-      return call.Fail(errCode), rep;
+      call.Fail(errCode);
+      return rep;
     };
 }
 

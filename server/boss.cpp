@@ -66,8 +66,11 @@ class BossService : public Service {
     auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
     if (!outcome) return;
     auto record = New<BossChallengeData>();
-    record->GameClassId = match.order.gameClassId, record->BossId = outcome->BossId;
-    record->StartTime = match.startTime, record->EndTime = match.endTime, record->ChallengerWin = outcome->Win;
+    record->GameClassId = match.order.gameClassId;
+    record->BossId = outcome->BossId;
+    record->StartTime = match.startTime;
+    record->EndTime = match.endTime;
+    record->ChallengerWin = outcome->Win;
     for (auto& member : match.lines) record->TeamMembers.push_back(member.player->PlayerId);
     player.AddOrUpdateBossChallengeData(record);
     auto added = New<PlayerBossChallengeDataAddMsg>();
@@ -85,7 +88,8 @@ class BossService : public Service {
     constexpr float kKeptSeconds = 1800;
     auto& roll = kept.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    roll.end = In(kKeptSeconds), roll.waitsUntil = In(Config().NoPersonWaitTime);
+    roll.end = In(kKeptSeconds);
+    roll.waitsUntil = In(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;
@@ -115,15 +119,18 @@ class BossService : public Service {
   void Invite(Roll& roll, int32_t playerId, float seconds) {
     auto& result = roll.results[playerId];
     if (!result) result = New<RollRewardResult>();
-    result->PlayerId = playerId, result->ShouldReroll = result->Roll > 0;
-    result->RollStartTime = LocalServer::Now(), result->RollEndTime = In(seconds);
+    result->PlayerId = playerId;
+    result->ShouldReroll = result->Roll > 0;
+    result->RollStartTime = LocalServer::Now();
+    result->RollEndTime = In(seconds);
     roll.due[playerId] = In(LocalServer::IsSample(playerId) ? seconds * RandomUtils::Range(0.1f, 0.4f) : seconds);
     roll.contenders.Add(playerId);
   }
 
   void ThrowFor(Roll& roll, int32_t playerId) {
     auto& result = *roll.results.at(playerId);
-    result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1), result.ShouldReroll = false;
+    result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1);
+    result.ShouldReroll = false;
     roll.due.erase(playerId);
     Tell(roll);
   }
@@ -148,7 +155,8 @@ class BossService : public Service {
   static Ref<PlayerRollRewardResultMsg> StateOf(const Roll& roll) {
     auto msg = New<PlayerRollRewardResultMsg>();
     for (auto& [id, result] : roll.results) msg->Results.push_back(result);
-    msg->WinPlayer = roll.winner, msg->RewardList = roll.rewards;
+    msg->WinPlayer = roll.winner;
+    msg->RewardList = roll.rewards;
     return msg;
   }
   void Tell(const Roll& roll) {

@@ -109,7 +109,8 @@ class ChatService : public Service {
   // It looks like his own line, but nobody has said it.
   void SayOf(const Text& name, const Text& icon, uint32_t channel, const Text& key) {
     Player nobody;
-    nobody.Name = name, nobody.Icon = icon;
+    nobody.Name = name;
+    nobody.Icon = icon;
     Say(nobody, channel, key);
   }
 
@@ -177,14 +178,20 @@ class ChatService : public Service {
 
   void Say(const Player& player, uint32_t channel, const Text& content) {
     auto line = New<ChatMessageInfo>();
-    line->PlayerId = player.Id, line->Name = player.Name, line->Icon = player.Icon, line->Gender = player.Gender;
-    line->Rank = player.Id != 0 ? player.Rank : 0, line->ChannelId = channel, line->Content = content,
+    line->PlayerId = player.Id;
+    line->Name = player.Name;
+    line->Icon = player.Icon;
+    line->Gender = player.Gender;
+    line->Rank = player.Id != 0 ? player.Rank : 0;
+    line->ChannelId = channel;
+    line->Content = content;
     line->Time = LocalServer::Now();
     auto& log = LogOf(channel);
     log.push_back(line);
     if (log.Count() > Channels::GetChannelById(channel)->LogSize) log.RemoveAt(0);
     auto msg = New<ChatAddMessageMsg>();
-    msg->ChannelID = channel, msg->MessageList = {line};
+    msg->ChannelID = channel;
+    msg->MessageList = {line};
     for (auto& [id, hearer] : server->Players())
       if (server->IsOnline(id) && Hears(*hearer, channel) && !server->Get<RelationService>().Blocks(id, player.Id))
         server->PushTo(id, MsgType::CHAT_MESSAGE_ADD, msg);
@@ -197,7 +204,11 @@ class ChatService : public Service {
     auto lastId = kept.Lines.empty() ? 0 : kept.Lines.back()->Id;
     auto msg = New<PlayerChatPrivateRecieveMsg>();
     auto& line = *(msg->Info = kept.Lines.emplace_back(New<PlayerChatPrivateChatInfo>()));
-    line.Id = lastId + 1, line.From = from, line.Sender = to, line.Content = content, line.Time = LocalServer::Now();
+    line.Id = lastId + 1;
+    line.From = from;
+    line.Sender = to;
+    line.Content = content;
+    line.Time = LocalServer::Now();
     server->PushTo(to, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, msg);
     return msg->Info;
   }

@@ -48,8 +48,12 @@ class CollectionService : public Service {
     if (LocalServer::IsSample(player.Id)) {
       give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
       constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};  // from which level on
-      for (auto [title, level] : kTitles)
-        if (player.Level >= level) give({{title, 1}}), player.Title = title;
+      for (auto [title, level] : kTitles) {
+        if (player.Level >= level) {
+          give({{title, 1}});
+          player.Title = title;
+        }
+      }
       return;
     }
     if (player.Name.empty()) return;
@@ -218,7 +222,9 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
   until->ExpireTime = until->ExpireTime.AddDays(effect.AddDay);
   row->OnlyParamChange = !owned.empty();
   row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
-  row->Id = effect.ToId, row->Amount = 1, row->ExprieDayDelta = effect.AddDay;
+  row->Id = effect.ToId;
+  row->Amount = 1;
+  row->ExprieDayDelta = effect.AddDay;
   row->ParamDict[CollectionParamType::ExpireTime] = until;
   player.RemoveCollectionByIndex(req.ValArray[0], 1, Source::SelectableItemUseCost);
   player.Award({row}, Source::UseUsableItem);

@@ -40,17 +40,25 @@ class SnowBallService : public Service {
 
   Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
     Open(req.ValArray[0]);
-    if (!IsOver() && LocalServer::Now() >= myRivalsDue)
-      myRivalsDue = LocalServer::Now() + kRivalsEveryMs, RivalThrows();
+    if (!IsOver() && LocalServer::Now() >= myRivalsDue) {
+      myRivalsDue = LocalServer::Now() + kRivalsEveryMs;
+      RivalThrows();
+    }
     Pay(player);  // the day or the battle may have ended since he came
     auto rep = New<SnowBallInfoResponse>();
-    rep->SNOW_BALL_OCCUPY_SCORE = kFullScore, rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
-    rep->IsEnd = IsOver(), rep->EndTime = myEvent->EndTime.Milliseconds(), rep->WinFaction = Leader();
+    rep->SNOW_BALL_OCCUPY_SCORE = kFullScore;
+    rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
+    rep->IsEnd = IsOver();
+    rep->EndTime = myEvent->EndTime.Milliseconds();
+    rep->WinFaction = Leader();
     rep->Player->Faction = -1;
-    rep->Player = kept.players.Get(player.Id, rep->Player), rep->MyRank = RankOf(player.Id);
+    rep->Player = kept.players.Get(player.Id, rep->Player);
+    rep->MyRank = RankOf(player.Id);
     for (auto& area : kept.areas) {
       auto& sent = *rep->Areas.emplace_back(New<SBAreaShort>());
-      sent.Faction = static_cast<int8_t>(area->Faction), sent.Score = area->Score, sent.OccTime = area->OccTime;
+      sent.Faction = static_cast<int8_t>(area->Faction);
+      sent.Score = area->Score;
+      sent.OccTime = area->OccTime;
     }
     return rep;
   }
@@ -78,8 +86,12 @@ class SnowBallService : public Service {
   }
 
   void Entered(Player& player, bool) override {
-    for (auto& [id, cel] : CelebrationManager::GetAll())
-      if (cel->Type == CelebrationType::SnowBall) Open(id), Pay(player);
+    for (auto& [id, cel] : CelebrationManager::GetAll()) {
+      if (cel->Type == CelebrationType::SnowBall) {
+        Open(id);
+        Pay(player);
+      }
+    }
   }
 
  private:
@@ -89,7 +101,8 @@ class SnowBallService : public Service {
     if (!paid || *paid == -1 || (!IsOver() && *paid == DateTime::Now().Days())) return;
     auto& cfg = myEvent->Config<SnowBallConfig>();
     auto& thrower = *kept.players.at(player.Id);
-    *paid = IsOver() ? -1 : DateTime::Now().Days(), thrower.TodayScore = 0;
+    *paid = IsOver() ? -1 : DateTime::Now().Days();
+    thrower.TodayScore = 0;
     Reward due = IsOver() ? Empty : Rules::DailyOutput(Held(thrower.Faction));
     int32_t rank = RankOf(player.Id);
     bool isLast = rank < 0 && !cfg.FinalRewards.empty();  // he has joined, and thrown nothing
@@ -111,9 +124,13 @@ class SnowBallService : public Service {
       kept.others.erase(celId);
     }
     Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
-    for (auto& was : std::exchange(kept.areas, Rules::AllAreas(myMap)))
-      if (auto area = Rules::GetArea(myMap, was->x, was->y))
-        area->Faction = was->Faction, area->Score = was->Score, area->OccTime = was->OccTime;
+    for (auto& was : std::exchange(kept.areas, Rules::AllAreas(myMap))) {
+      if (auto area = Rules::GetArea(myMap, was->x, was->y)) {
+        area->Faction = was->Faction;
+        area->Score = was->Score;
+        area->OccTime = was->OccTime;
+      }
+    }
     if (!kept.players.empty()) return;
     for (int32_t i = 0; i < LocalServer::kSampleCount; ++i) Enter(LocalServer::kFirstSampleId + i);
     for (auto& [id, player] : kept.players) {  // each faction has begun beside its home
@@ -125,7 +142,8 @@ class SnowBallService : public Service {
 
   SBPlayer& Enter(int32_t playerId) {
     auto& player = *(kept.players[playerId] = New<SBPlayer>());
-    player.PlayerId = playerId, player.Faction = kept.players.Count() % myHomes.Count();
+    player.PlayerId = playerId;
+    player.Faction = kept.players.Count() % myHomes.Count();
     return player;
   }
 
@@ -135,7 +153,8 @@ class SnowBallService : public Service {
     area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
     if (area.Score == 0) area.Faction = -1;
     area.OccTime = area.Score < kFullScore ? 0 : area.OccTime > 0 ? area.OccTime : LocalServer::Now();
-    thrower.Score += kBallScore, thrower.TodayScore += kBallScore;
+    thrower.Score += kBallScore;
+    thrower.TodayScore += kBallScore;
     kept.thrown[SnowBallConfig::GetName(area.x, area.y)][thrower.PlayerId] += kBallScore;
   }
 
@@ -158,12 +177,14 @@ class SnowBallService : public Service {
 
   Ref<SnowBallAreaInfoResponse> Describe(const Ref<SBArea>& area, int32_t playerId, bool withTop) const {
     auto rep = New<SnowBallAreaInfoResponse>();
-    rep->Area = area, rep->HasTopData = withTop;
+    rep->Area = area;
+    rep->HasTopData = withTop;
     if (!withTop) return rep;
     auto scores = kept.thrown.Get(SnowBallConfig::GetName(area->x, area->y));
     rep->TopPlayerIds = Ranked(scores);
     for (int32_t id : rep->TopPlayerIds) rep->TopScores.push_back(scores.at(id));
-    rep->MyRank = rep->TopPlayerIds.IndexOf(playerId), rep->MyScore = scores.Get(playerId);
+    rep->MyRank = rep->TopPlayerIds.IndexOf(playerId);
+    rep->MyScore = scores.Get(playerId);
     return rep;
   }
 
@@ -211,7 +232,8 @@ struct Duel {
     WeightRandomSelector monsters;
     for (auto& monster : cfg.Monsters) monsters.Add(monster.Rate);
     game->InitTime = LocalServer::Now();
-    game->Me = Enter(cfg.Me), game->Monster = Enter(cfg.Monsters[monsters.SelectIndexByWeight()]);
+    game->Me = Enter(cfg.Me);
+    game->Monster = Enter(cfg.Monsters[monsters.SelectIndexByWeight()]);
   }
 
   YearMonsterCard& CardAt(int32_t slot) {
@@ -229,11 +251,15 @@ struct Duel {
       auto& prize = *RewardConfigManager::GetReward(cfg.GetCharCfg(game->Monster->Id)->RewardId);
       told->CollectionList = GiveQuietly(server, player, prize, Source::Cele_YearMonster);
     } else if (game->Me->EmptyCardCount() >= cfg.Me.ActionCount) {
-      told->Add(YMStep::ClearAllCards, {0}), told->Add(YMStep::RoundEnd, {0}), told->Add(YMStep::RoundStart, {1});
+      told->Add(YMStep::ClearAllCards, {0});
+      told->Add(YMStep::RoundEnd, {0});
+      told->Add(YMStep::RoundStart, {1});
       Play(true, *game->Monster->Cards[0]);
       if (game->Me->Dead) return;
-      Deal(*game->Me), Deal(*game->Monster);
-      told->Add(YMStep::RoundEnd, {1}), told->Add(YMStep::RoundStart, {0});
+      Deal(*game->Me);
+      Deal(*game->Monster);
+      told->Add(YMStep::RoundEnd, {1});
+      told->Add(YMStep::RoundStart, {0});
     }
   }
 
@@ -249,7 +275,8 @@ struct Duel {
  private:
   Ref<YearMonsterCharacter> Enter(const YearMonsterCharConfig& settings) {
     auto side = New<YearMonsterCharacter>();
-    side->Id = settings.Id, side->Hp = settings.Hp;
+    side->Id = settings.Id;
+    side->Hp = settings.Hp;
     Deal(*side);
     return side;
   }
@@ -301,7 +328,9 @@ static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest
   else if (game.Me && (!game.Monster->Dead ||
                        Celebration_YearMonster::IsSameDay(DateTime::Now(), TimeManager::ToDateTime(game.InitTime))))
     return false;
-  return duel.Begin(), duel.Keep(), true;
+  duel.Begin();
+  duel.Keep();
+  return true;
 }
 ANSWER(PLAYER_YEAR_MONTER_INIT, BeginDuel)
 
@@ -309,7 +338,9 @@ static auto PlayCard(LocalServer& server, Player& player, const IntArrayRequest&
   Duel duel(server, player, req.ValArray[0]);
   auto& card = duel.CardAt(req.ValArray[1]);
   Require(Celebration_YearMonster::CanPlay(player, card), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_AVAILABLE);
-  return duel.Turn(card), duel.Keep(), duel.told;
+  duel.Turn(card);
+  duel.Keep();
+  return duel.told;
 }
 ANSWER(PLAYER_YEAR_MONTER_PLAY, PlayCard)
 

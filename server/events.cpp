@@ -29,7 +29,8 @@ const CelebrationInfo& RunningEvent(Kind type) {
 
 void PushEventState(LocalServer& server, const Player& player, const CelebrationInfo& cel) {
   auto msg = New<PlayerCelebrationInfoMsg>();
-  msg->CelId = cel.ID, msg->InfoStr = player.GetNewTmpInfo(CelebrationUtils::ToCelKey(cel.ID));
+  msg->CelId = cel.ID;
+  msg->InfoStr = player.GetNewTmpInfo(CelebrationUtils::ToCelKey(cel.ID));
   server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
 }
 
@@ -69,7 +70,9 @@ static int32_t WithinDayMax(Player& player, const CelebrationInfo& cel, int32_t 
   auto& entry = today != got.end() ? **today : *got.emplace_back(New<ChestAdditionRewardPlayerInfo>());
   if (TimeManager::CalcDaysUtc(TimeManager::ToDateTime(entry.Time), DateTime::Now()) != 0) entry.Count = 0;
   count = std::min(count, cel.Config<ChestAdditionRewardRuleInfo>().DayMax.Get(id, INT32_MAX) - entry.Count);
-  entry.CollectionId = id, entry.Time = LocalServer::Now(), entry.Count += count;
+  entry.CollectionId = id;
+  entry.Time = LocalServer::Now();
+  entry.Count += count;
   return count;
 }
 
@@ -187,15 +190,18 @@ class EventService : public Service {
 
   // Each return has its own gifts and tasks.
   static void BeginReturn(Player& player) {
-    player.IsLastLongReturning = true, player.LastLongReturnTime = DateTime::Now().ticks;
+    player.IsLastLongReturning = true;
+    player.LastLongReturnTime = DateTime::Now().ticks;
     for (auto& cel : Running(Kind::ReturnSignIn)) player.RemoveNewTmpInfo(cel->Config<SignInOldRewardConfig>().Key);
     for (auto& task : TaskManager::TasksOf(player, TaskType::Return)) player.RemoveTask(task);
   }
 
   void Coming(Player& player) override {
     constexpr int64_t kLongAbsence = 14 * 86'400'000LL;
-    if (int64_t away = LocalServer::Now() - player.LastConnectTime; player.LastConnectTime > 0 && away > kLongAbsence)
-      BeginReturn(player), myAbsences[player.Id] = away;
+    if (int64_t away = LocalServer::Now() - player.LastConnectTime; player.LastConnectTime > 0 && away > kLongAbsence) {
+      BeginReturn(player);
+      myAbsences[player.Id] = away;
+    }
     player.OnCollectionActive.Add(this, &EventService::ItemCame);
     FindFriendsAway(player);
     OpenSignIns(player);
@@ -217,7 +223,8 @@ class EventService : public Service {
   void Step() override {
     for (int32_t id : std::exchange(myCollectors, {})) {  // after the reply that has brought the items
       auto& player = server->GetPlayer(id);
-      CountTasks(player), server->Get<TaskService>().Tell(player);
+      CountTasks(player);
+      server->Get<TaskService>().Tell(player);
     }
     if (auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now()); running != myRunning) {
       myRunning = running;
@@ -228,7 +235,8 @@ class EventService : public Service {
     if (std::exchange(myDay, today) == today) return;
     for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
       if (!server->IsOnline(id)) continue;
-      ForgetOldShares(*player), OpenSignIns(*player);
+      ForgetOldShares(*player);
+      OpenSignIns(*player);
       for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
         for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);  // which sets their red points
     }
@@ -258,7 +266,10 @@ class EventService : public Service {
   void CountShare(Player& player, ShareType type) {
     if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
     if (type == ShareType::LongImage) Invite(player);
-    if (type == ShareType::Celebration) kept.shareDays[player.Id] = LocalNow().Days(), MarkShared(player, true);
+    if (type == ShareType::Celebration) {
+      kept.shareDays[player.Id] = LocalNow().Days();
+      MarkShared(player, true);
+    }
   }
 
  private:
@@ -317,12 +328,19 @@ class EventService : public Service {
         for (int32_t card : duel->Me.CardPool) tasks.push_back(YearMonsterManager::GetCardCfg(card)->TaskClassId);
     }
     bool hasChanged = false;
-    for (auto& task : List(player.Tasks))
-      if (over.contains(task->TaskClassId) && !due.contains(task->TaskClassId))
-        player.RemoveTask(task), player.TaskExtraInfo.erase(task->TaskClassId), hasChanged = true;
-    for (int32_t id : due)
-      if (id > 0 && std::ranges::none_of(player.Tasks, [&](auto& task) { return task->TaskClassId == id; }))
-        player.AddTask(TaskManager::NewTaskData(id), false), hasChanged = true;
+    for (auto& task : List(player.Tasks)) {
+      if (over.contains(task->TaskClassId) && !due.contains(task->TaskClassId)) {
+        player.RemoveTask(task);
+        player.TaskExtraInfo.erase(task->TaskClassId);
+        hasChanged = true;
+      }
+    }
+    for (int32_t id : due) {
+      if (id > 0 && std::ranges::none_of(player.Tasks, [&](auto& task) { return task->TaskClassId == id; })) {
+        player.AddTask(TaskManager::NewTaskData(id), false);
+        hasChanged = true;
+      }
+    }
     CountTasks(player);
     return hasChanged;
   }
@@ -406,12 +424,17 @@ static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOld
   Require(!req.New || player.IsInReturnActivity(), ErrCode::CELEBRATION_OUT_OF_TIME);
   auto rep = New<PlayerSignInOldResponse>();
   auto days = (req.New ? Rules::CalcProgresses_New : Rules::CalcProgresses)(DateTime::Now(), cel, player);
-  rep->SignInKey = cfg.Key, rep->SignInInfo = SignedIn<PlayerSignInOldRewardInfo>(cel, days);
+  rep->SignInKey = cfg.Key;
+  rep->SignInInfo = SignedIn<PlayerSignInOldRewardInfo>(cel, days);
   rep->CollectionList = GiveFixed(player, cfg.RewardIds[rep->SignInInfo->Count - 1], Source::Cele_SignIn);
-  if (req.New) return player.SetNewTmpInfo(cfg.Key, rep->SignInInfo), rep;
+  if (req.New) {
+    player.SetNewTmpInfo(cfg.Key, rep->SignInInfo);
+    return rep;
+  }
   player.SetTmpInfo(cfg.Key, rep->SignInInfo);
   auto msg = New<PlayerTmpInfoMsg>();
-  msg->Type = cel.Type, msg->TmpInfo = player.TmpInfo;
+  msg->Type = cel.Type;
+  msg->TmpInfo = player.TmpInfo;
   server.PushTo(player.Id, MsgType::PLAYER_TMPINFO, msg);
   return rep;
 }
@@ -437,7 +460,10 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
   int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()), value = req.ValArray[2];
   Text timesKey = CelebrationUtils::ToCelKey(cel.ID) + "Times";
   auto times = player.GetNewTmpInfo<Map<int32_t, int32_t>>(timesKey);  // by task
-  if (state->DayIndex != today) (state = New<PlayerShareRewardInfo>())->DayIndex = today, times = Empty;
+  if (state->DayIndex != today) {
+    (state = New<PlayerShareRewardInfo>())->DayIndex = today;
+    times = Empty;
+  }
   Rewards given = Empty;
   if (req.ValArray[0] == OperPlayerGetShareRewardCele::Report) {
     for (int32_t i = 0; i < tasks.Count(); ++i)
@@ -552,7 +578,8 @@ static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
           ErrCode::PLAYER_PARAM_ID_ERROR);
   auto& item = *CollectionManager::GetCollectionInfo(req.ValArray[1]);
   auto rep = New<PlayerBuyCelebrationResponse>();
-  rep->ItemType = item.PreferBuyItemType(), rep->Cost = item.GetPrice(rep->ItemType);
+  rep->ItemType = item.PreferBuyItemType();
+  rep->Cost = item.GetPrice(rep->ItemType);
   Pay(player, rep->ItemType, rep->Cost, Source::BuyCelebration);
   rep->CollectionList = Give(player, {{item.Id, 1}}, Source::BuyCelebration);
   return rep;
@@ -576,7 +603,8 @@ static auto Exchange(Player& player, const IntRequest& req) {
   for (auto& [id, count] : cfg.SourceItems)
     if (!cfg.DontRemoveItem) Spend(player, id, count, Source::CelebrationExchangeCost, rep->CostDict);
   rep->Reward = Give(player, {{cfg.TargetId, cfg.TargetAmount}}, Source::CelebrationExchange)[0];
-  rep->CelebrationId = cel.ID, rep->ExchangeCount = player.GetExchangeCount(cel.ID) + 1;
+  rep->CelebrationId = cel.ID;
+  rep->ExchangeCount = player.GetExchangeCount(cel.ID) + 1;
   player.SetExchangeCount(cel.ID, rep->ExchangeCount);
   return rep;
 }
@@ -604,7 +632,10 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
   card.RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
   auto rep = New<PlayerRewardResponse2>();
   rep->CollectionList1 = GiveFixed(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
-  for (auto& row : rep->CollectionList1) card.Items.push_back(row->Id), card.Items.push_back(row->Amount);
+  for (auto& row : rep->CollectionList1) {
+    card.Items.push_back(row->Id);
+    card.Items.push_back(row->Amount);
+  }
   if (state->Dict.size() == cfg.RuleIds.size())
     rep->CollectionList2 = GiveFixed(player, cfg.FinalRewardId, Source::Cele_FanPai);
   KeepEventState(server, player, cel, state);
@@ -679,7 +710,8 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
 
 static int32_t GetMultiple(EventService& events, Player& player) {
-  return Require(player.IsGM), events.kept.ticketMultiple;
+  Require(player.IsGM);
+  return events.kept.ticketMultiple;
 }
 ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetMultiple)
 

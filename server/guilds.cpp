@@ -23,7 +23,8 @@ class GuildService : public Service {
     constexpr int32_t kSize = 4, kFirstId = LocalServer::kFirstSampleId + 4;
     for (int32_t n = kept.Guilds.Count(); n < std::ssize(kNames); ++n) {
       auto guild = Make(kNames[n], server->GetPlayer(kFirstId + n * kSize + 1));
-      guild->Icon = Format("TeamIcon/{0}", n + 2), guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);
+      guild->Icon = Format("TeamIcon/{0}", n + 2);
+      guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);
       guild->Notice = kNotices[n];
       for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
     }
@@ -62,20 +63,24 @@ class GuildService : public Service {
 
   auto Create(Player& player, const GuildCreateRequest& req) {
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
-    CheckName(req.GuildName), CheckLook(req);
+    CheckName(req.GuildName);
+    CheckLook(req);
     Pay(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
     auto guild = Make(req.GuildName, player);
     Set(*guild, req);
     server->Get<DelayService>().Soon([this, guild] {
-      if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0)
-        guild->Applicants.Add(eager), Tell(guild);
+      if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0) {
+        guild->Applicants.Add(eager);
+        Tell(guild);
+      }
     });
     return Holding<SeriResponse>(guild);
   }
 
   void Modify(Player& player, const GuildModiferRequest& req) {
     CheckLook(req);
-    Set(*Led(player), req), Tell(Led(player));
+    Set(*Led(player), req);
+    Tell(Led(player));
   }
 
   void Rename(Player& player, const StringRequest& req) {
@@ -92,7 +97,10 @@ class GuildService : public Service {
     auto guild = Find(req.Val);
     Require(guild->JoinLimitType != GuildJoinLimitType::Closed && guild->MemberCount > 0, ErrCode::GUILD_CLOSED);
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
-    if (guild->JoinLimitType == GuildJoinLimitType::Open) return Admit(guild, player.Id), Holding<SeriResponse>(guild);
+    if (guild->JoinLimitType == GuildJoinLimitType::Open) {
+      Admit(guild, player.Id);
+      return Holding<SeriResponse>(guild);
+    }
     Require(!guild->Applicants.contains(player.Id), ErrCode::PLAYER_IN_GUILD_APPLICANT);
     Require(guild->Applicants.Count() < kMostApplicants, ErrCode::GUILD_APPLICANT_COUNT_MAX);
     guild->Applicants.Add(player.Id);
@@ -111,10 +119,12 @@ class GuildService : public Service {
     auto guild = Led(player);
     RequireRoom(*guild);  // else he goes on waiting
     Require(guild->Applicants.erase(req.Val));
-    if (server->GetPlayer(req.Val).GuildId == 0)
+    if (server->GetPlayer(req.Val).GuildId == 0) {
       Admit(guild, req.Val);
-    else
-      Tell(guild), call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+    } else {
+      Tell(guild);
+      call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+    }
     return Holding<SeriResponse>(guild);
   }
 
@@ -126,7 +136,8 @@ class GuildService : public Service {
 
   void Transfer(Player& player, const IntRequest& req) {
     auto guild = Ruled(player, req.Val);
-    guild->Members[player.Id] = Role::Member, guild->Members[req.Val] = Role::Captain;
+    guild->Members[player.Id] = Role::Member;
+    guild->Members[req.Val] = Role::Captain;
     Tell(guild);
   }
 
@@ -204,9 +215,11 @@ class GuildService : public Service {
   }
 
   static void Set(Guild& guild, const auto& req) {
-    guild.Icon = req.GuildIcon, guild.Notice = req.GuildNotice;
+    guild.Icon = req.GuildIcon;
+    guild.Notice = req.GuildNotice;
     guild.JoinLimitType = static_cast<GuildJoinLimitType>(std::clamp(req.JoinLimitType, 0, 2));
-    guild.AllowChallenge = req.AllowChallenge, guild.AllowMemberInvite = req.AllowMemberInvite;
+    guild.AllowChallenge = req.AllowChallenge;
+    guild.AllowMemberInvite = req.AllowMemberInvite;
   }
 
   Ref<GuildListResponse> Listed(std::function<bool(const Guild&)> wanted) {
@@ -218,14 +231,17 @@ class GuildService : public Service {
 
   Ref<Guild> Make(const Text& name, const Player& founder) {
     auto guild = New<Guild>();
-    guild->Id = 1001 + kept.Guilds.Count(), guild->Name = name, guild->CreatePlayerId = founder.Id,
+    guild->Id = 1001 + kept.Guilds.Count();
+    guild->Name = name;
+    guild->CreatePlayerId = founder.Id;
     guild->CreateTime = DateTime::Now();
     Seat(*guild, founder.Id, Role::Captain);
     return kept.Guilds[guild->Id] = guild;
   }
 
   void Seat(Guild& guild, int32_t playerId, GuildMemberType role) {
-    guild.Members[playerId] = role, guild.MemberCount = guild.Members.Count();
+    guild.Members[playerId] = role;
+    guild.MemberCount = guild.Members.Count();
     guild.Applicants.erase(playerId);
     server->GetPlayer(playerId).GuildId = guild.Id;
   }
@@ -251,7 +267,8 @@ class GuildService : public Service {
   }
 
   void Remove(const Ref<Guild>& guild, int32_t playerId) {
-    guild->Members.erase(playerId), guild->MemberCount = guild->Members.Count();
+    guild->Members.erase(playerId);
+    guild->MemberCount = guild->Members.Count();
     server->GetPlayer(playerId).GuildId = 0;
     server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, Holding(nullptr));
     Tell(guild);
@@ -281,7 +298,8 @@ class ChallengeService : public Service {
     Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
     server->Get<TeamService>().Make(req.ValArray[0], GameListType::Solo);  // refuses an unknown game
     auto msg = New<PlayerChallengeMsg>();
-    msg->PlayerInfo = server->Get<AccountService>().Brief(player), msg->GameClassId = req.ValArray[0],
+    msg->PlayerInfo = server->Get<AccountService>().Brief(player);
+    msg->GameClassId = req.ValArray[0];
     msg->IsLive = req.ValArray[2];
     Send(player, {target.Id, msg->GameClassId, 0, msg->IsLive}, MsgType::PLAYER_BE_CHALLENGED, msg);
   }
@@ -293,7 +311,9 @@ class ChallengeService : public Service {
                 !server->GetPlayer(target->CaptainId()).RefuseChallenge,
             ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
     auto msg = New<PlayerGuildChallengeMsg>();
-    msg->Guild = guilds.Led(player), msg->PlayerId = player.Id, msg->IsLive = req.ValArray[2];
+    msg->Guild = guilds.Led(player);
+    msg->PlayerId = player.Id;
+    msg->IsLive = req.ValArray[2];
     msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostASide);
     Send(player, {target->CaptainId(), kGuildGame, msg->PlayerCount, msg->IsLive}, MsgType::PLAYER_BE_GUILD_CHALLENGED,
          msg);
@@ -381,19 +401,23 @@ class ChallengeService : public Service {
     myOpen.erase(challenger);
     TellAnswer(challenger, challenge, accepted);
     if (!accepted) return nullptr;
-    if (auto crossed = myOpen.Get(target); crossed.target == challenger)  // they have challenged each other
-      TellAnswer(target, crossed, true), myOpen.erase(target);
+    if (auto crossed = myOpen.Get(target); crossed.target == challenger) {  // they have challenged each other
+      TellAnswer(target, crossed, true);
+      myOpen.erase(target);
+    }
     if (side == 0) {
       server->Get<GameService>().Start({.gameClassId = gameClassId,
                                         .seats = {{challenger, 0}, {target, 1}},
                                         .listType = GameListType::Solo,
                                         .fillWithRobots = false,
                                         .isHidden = !isLive});
-      teams.Remove(challenger), teams.Remove(target);
+      teams.Remove(challenger);
+      teams.Remove(target);
       return nullptr;
     }
     auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
-    team->AutoStartTime = kTimeToGather, team->IsPublicLive = isLive;
+    team->AutoStartTime = kTimeToGather;
+    team->IsPublicLive = isLive;
     for (auto& row : team->RowList) row->PlayerCount = side;
     teams.Open(team, server->GetPlayer(challenger), 0);
     teams.Add(team, server->GetPlayer(target), 1);

@@ -48,7 +48,8 @@ static std::string SamplePicture(size_t number) {
 
 Ref<ImageInfo> AddUpload(Player& player, const Text& name, ImageType type, ImageState state) {
   auto image = player.AddImage(name, type, state, 0, 0);
-  image->Time = LocalServer::Now(), image->ScoreFactor = 1;
+  image->Time = LocalServer::Now();
+  image->ScoreFactor = 1;
   return image;
 }
 
@@ -81,8 +82,10 @@ class SprayService : public Service {
     if (artist < 0 || artist >= kArtists) return;
     constexpr int64_t kAge = 3 * 86'400'000;  // what a player draws comes before them
     auto& image = *AddUpload(player, SampleName(artist), ImageType::Spray, ImageState::Pass);
-    image.Time -= kAge, image.Like = 7 * (kArtists - artist);
-    image.ForSale = artist % 4 != 3, image.Price = Const::SPRAY_MIN_PRICE * (1 + artist * 3 % 10);
+    image.Time -= kAge;
+    image.Like = 7 * (kArtists - artist);
+    image.ForSale = artist % 4 != 3;
+    image.Price = Const::SPRAY_MIN_PRICE * (1 + artist * 3 % 10);
   }
 
   void Coming(Player& player) override {
@@ -109,7 +112,8 @@ class SprayService : public Service {
     if (image.State == verdict) return;
     const bool isFirst = image.State == ImageState::Wait;
     auto msg = New<PlayerSprayStateMsg>();
-    msg->FileName = image.FileName, msg->State = verdict;
+    msg->FileName = image.FileName;
+    msg->State = verdict;
     for (auto& [id, player] : server->Players()) {
       auto held = player->GetImageInfo(image.FileName);
       if (!held || held->PlayerId != image.PlayerId) continue;
@@ -135,7 +139,8 @@ class SprayService : public Service {
 
   void Book(Player& player, int32_t push, PlayerItemType type, int32_t amount, Source source) const {
     auto msg = New<PlayerAwardItemMsg>();
-    msg->AwardDict = {{type, amount}}, msg->SourceOperate = source;
+    msg->AwardDict = {{type, amount}};
+    msg->SourceOperate = source;
     server->PushTo(player.Id, push, msg);
   }
   void Charge(Player& player, PlayerItemType type, int32_t amount, Source source) const {
@@ -187,7 +192,10 @@ List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player) {
     auto author = spray->PlayerId == player.Id ? nullptr : server.FindPlayer(spray->PlayerId);
     if (!author) continue;
     auto original = author->GetImageInfo(spray->FileName);
-    if (!original) original = New<ImageInfo>(*spray), original->ForSale = false;
+    if (!original) {
+      original = New<ImageInfo>(*spray);
+      original->ForSale = false;
+    }
     spray = original;
   }
   return sprays;
@@ -209,8 +217,10 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   bool spray = req.ImageType == ImageType::Spray;
-  if (int64_t barred = player.NextUploadSprayTime - LocalServer::Now(); spray && barred > 0)
-    return call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY, Carrying<LongResponse>(barred);
+  if (int64_t barred = player.NextUploadSprayTime - LocalServer::Now(); spray && barred > 0) {
+    call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY;
+    return Carrying<LongResponse>(barred);
+  }
   if (spray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT, Source::SprayDeposit);
   auto image = AddUpload(player, req.FileName, req.ImageType, ImageState::Wait);
   if (spray) image->Deposit = Const::SPRAY_DEPOSIT;

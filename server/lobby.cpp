@@ -11,19 +11,26 @@ constexpr int32_t kQuestionnaireId = 1, kQuestionnaireLevel = 6;
 
 Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Text& content) {
   auto notice = New<Notice>();
-  notice->Id = id, notice->NoticeType = type, notice->Title = title, notice->Content = content;
+  notice->Id = id;
+  notice->NoticeType = type;
+  notice->Title = title;
+  notice->Content = content;
   notice->Duration = 600;
-  notice->StartTime = LocalServer::Now() - kADay, notice->EndTime = LocalServer::Now() + kADay;
+  notice->StartTime = LocalServer::Now() - kADay;
+  notice->EndTime = LocalServer::Now() + kADay;
   return notice;
 }
 
 void Ask(Questionnaire& sheet, QuestionType type, const Text& title, const List<Text>& options, int32_t limit = 0) {
   auto& question = *sheet.Questions.emplace_back(New<Question>());
-  question.QuestionId = sheet.Questions.Count(), question.QuestionType = type, question.Title = title;
+  question.QuestionId = sheet.Questions.Count();
+  question.QuestionType = type;
+  question.Title = title;
   question.OptionLimitCount = limit;
   for (auto& content : options) {
     auto& option = *question.Options.emplace_back(New<Option>());
-    option.OptionId = question.Options.Count(), option.Content = content;
+    option.OptionId = question.Options.Count();
+    option.Content = content;
   }
   if (type == QuestionType::MultiSelectWithInput) question.Options.back()->OptionType = OptionType::Input;
 }
@@ -31,7 +38,8 @@ void Ask(Questionnaire& sheet, QuestionType type, const Text& title, const List<
 Ref<Questionnaire> MakeQuestionnaire() {
   auto sheet = New<Questionnaire>();
   sheet->QuestionnaireId = kQuestionnaireId;
-  sheet->ConditionType = QuestionnaireConditionType::LevelEqual, sheet->ConditionValue = kQuestionnaireLevel;
+  sheet->ConditionType = QuestionnaireConditionType::LevelEqual;
+  sheet->ConditionValue = kQuestionnaireLevel;
   sheet->Award = {{PlayerItemType::Diamond, 30}};
   sheet->AwardTip = "survey_award";
   Ask(*sheet, QuestionType::SingleSelect, "survey_like", {"survey_a_lot", "survey_fine", "survey_not_much"});
@@ -75,7 +83,9 @@ static void TakeAnswers(LocalServer& server, Call& call, Player& player, const P
   bool first = player.AnswerQuestionnaire(req.QuestionnaireId);  // else he asks again after a lost link
   if (!first || req.Answers.empty()) return;
   auto msg = New<PlayerAwardItemMsg>();
-  msg->AwardDict = MakeQuestionnaire()->Award, msg->Notify = true, msg->SourceOperate = DCSourceOperate::Questionnaire;
+  msg->AwardDict = MakeQuestionnaire()->Award;
+  msg->Notify = true;
+  msg->SourceOperate = DCSourceOperate::Questionnaire;
   player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
   call.Then([&server, id = player.Id, msg] { server.PushTo(id, MsgType::PLAYER_AWARD_ITEM, msg); });
 }

@@ -30,7 +30,8 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
       if (!takesNewcomers && rep->ThirdpartyType == LoginType::FAST) return rep;
       auto& account = *(rep->AccountData = New<AccountData>());
       account.PlayerId = rep->PlayerId;
-      account.ThirdpartyId = rep->ThirdpartyId, account.ThirdpartyType = rep->ThirdpartyType;
+      account.ThirdpartyId = rep->ThirdpartyId;
+      account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
   if (myFiles) Open();
@@ -59,7 +60,10 @@ void LocalServer::Open() {
   EachService([](Service& service) { service.Started(); });
 }
 
-const Map<int32_t, Ref<Player>>& LocalServer::Players() { return Open(), myPlayers; }
+const Map<int32_t, Ref<Player>>& LocalServer::Players() {
+  Open();
+  return myPlayers;
+}
 
 Player& LocalServer::GetPlayer(int32_t id) {
   auto player = FindPlayer(id);

@@ -45,7 +45,10 @@ int main(int count, char** words) try {
   constexpr int64_t kSaveEvery = 10'000;
   for (int64_t saved = LocalServer::Now(); !sEnded; std::this_thread::sleep_for(std::chrono::milliseconds(2))) {
     server.Update();
-    if (LocalServer::Now() - saved > kSaveEvery) server.Save(), saved = LocalServer::Now();
+    if (LocalServer::Now() - saved > kSaveEvery) {
+      server.Save();
+      saved = LocalServer::Now();
+    }
   }
 } catch (const std::exception& error) {
   LogUtils::Error(error);

@@ -75,7 +75,8 @@ class ObjectStore {
     if (request.path.substr(signature + kSigned.size()) != expected) return {403, "a wrong signature"};
     if (request.method == "PUT") {
       if (myFiles) myFiles->Write(FileOf(path), request.body);
-      return myObjects[path] = request.body, WebServer::Answer{};
+      myObjects[path] = request.body;
+      return WebServer::Answer{};
     }
     Text bytes = Read(path);
     if (bytes.IsAbsent()) return {404, "no such object"};

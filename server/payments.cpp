@@ -39,7 +39,10 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   for (auto& [id, gift] : Gifts::NewHeroProGifts) {
     int64_t end = LocalServer::Now() + gift.Minutes * kMinute;
     bool isNew = payments.kept.HeroGifts[player.Id].Add(id) && !active.contains(id);
-    if (isNew || active.Get(id) > end) active[id] = end, hasChanged = true;
+    if (isNew || active.Get(id) > end) {
+      active[id] = end;
+      hasChanged = true;
+    }
   }
   return hasChanged;
 }
@@ -107,7 +110,8 @@ void PaymentService::CountGift(Player& player, const ProductInfo& product) {
   int64_t now = LocalServer::Now();
   auto& once = player.PromotionGiftOnce->Actives;
   if (product.RewardType == PromotionGiftNormal) {
-    player.PromotionGiftNormal->LastBuyId = id, OfferNormalGift(player);
+    player.PromotionGiftNormal->LastBuyId = id;
+    OfferNormalGift(player);
     for (auto& [next, gift] : Gifts::OnceProGifts)
       if (gift.NormalGiftId == id) once[next] = now + gift.Minutes * kMinute;
   }
@@ -120,7 +124,11 @@ void PaymentService::CountGift(Player& player, const ProductInfo& product) {
 #define TELL(code, Kind)                                                                       \
   Tell<PlayerPromotionGift##Kind##Msg>(*server, player, MsgType::PLAYER_PROMOTION_GIFT_##code, \
                                        player.PromotionGift##Kind)
-  TELL(NORMAL, Normal), TELL(ONCE, Once), TELL(DAILY, Daily), TELL(NEWHERO, NewHero), TELL(LIMIT_TIME, LimitTime);
+  TELL(NORMAL, Normal);
+  TELL(ONCE, Once);
+  TELL(DAILY, Daily);
+  TELL(NEWHERO, NewHero);
+  TELL(LIMIT_TIME, LimitTime);
 #undef TELL
 }
 
@@ -139,7 +147,8 @@ void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
   if (!card || card->ExpireTime < now) {
     int32_t waiting = card ? MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) : 0;
     card = New<MonthlyRewardInfo>();
-    card->ProductId = product.ProductId, card->ExpireTime = card->LastReceiveTime = now;
+    card->ProductId = product.ProductId;
+    card->ExpireTime = card->LastReceiveTime = now;
     card->FirstRewardNum = waiting + 1;
   }
   card->ExpireTime += product.RewardDays * kDay;
@@ -151,7 +160,8 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& playe
   for (auto& [id, card] : player.MonthlyRewardInfos) {
     if (int32_t days = MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, LocalServer::Now()))
       for (auto& [type, amount] : ShopManager::GetProduct(id)->DailyReward) due[type] += amount * days;
-    card->FirstRewardNum = 0, card->LastReceiveTime = LocalServer::Now();
+    card->FirstRewardNum = 0;
+    card->LastReceiveTime = LocalServer::Now();
   }
   if (int32_t gold = TakeMonthlyEventGift(server, player)) due[PlayerItemType::Money] += gold;
   player.AwardPlayerItem(due, Source::Buy);
@@ -174,7 +184,8 @@ ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
 static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const Rewards& rewards) {
   auto msg = New<PlayerGiftMsg>();
-  msg->GiftId = giftId, msg->CollectionList = rewards;
+  msg->GiftId = giftId;
+  msg->CollectionList = rewards;
   server.PushTo(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg);
 }
 
@@ -204,7 +215,10 @@ void PaymentService::Coming(Player& player) {
   if (std::exchange(kept.AdDays[player.Id], today) == today) return;
   auto offer = [&](AdPlacement placement, AdRewardItemType type, int32_t amount) {
     auto& item = *(player.AdRewardDict[placement] = New<AdRewardItem>());
-    item.Type = type, item.Amount = amount, item.LimitTimes = 3, item.Enable = true;
+    item.Type = type;
+    item.Amount = amount;
+    item.LimitTimes = 3;
+    item.Enable = true;
   };
   offer(AdPlacement::KeyPool, AdRewardItemType::KeyPool, 30);
   offer(AdPlacement::LobbyFlyer, AdRewardItemType::Money, 100);

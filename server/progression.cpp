@@ -40,7 +40,9 @@ void ProgressionService::Remember(const Player& player, int32_t season, int32_t 
   auto& history = kept.History[player.Id];
   while (!history.empty() && history.back()->Season >= season) history.pop_back();  // told by a clock that was ahead
   auto& entry = *history.emplace_back(New<PlayerRankHistoryInfo>());
-  entry.Season = season, entry.Rank = rank, entry.Score = score;
+  entry.Season = season;
+  entry.Rank = rank;
+  entry.Score = score;
 }
 
 // From Monday to Sunday, as the server's calendar shows them.
@@ -53,7 +55,10 @@ void ProgressionService::Found(Player& player) {
   player.Week = RunningWeek();
   if (player.Name.empty()) return;
   player.ItemDict[PlayerItemType::BattleExp] = 430;
-  for (int32_t rank = 1; rank < player.Rank; ++rank) player.MarkRankRewart(rank), player.MarkSeasonRankReward(rank);
+  for (int32_t rank = 1; rank < player.Rank; ++rank) {
+    player.MarkRankRewart(rank);
+    player.MarkSeasonRankReward(rank);
+  }
   for (int32_t season = 0; season < player.Season; ++season) {
     int32_t rank = std::clamp(player.Rank + 2 - 4 * (player.Season - season - 1), 1, PlayerRankManager::MaxRank);
     Remember(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
@@ -61,12 +66,19 @@ void ProgressionService::Found(Player& player) {
   if (player.Id < LocalServer::kFirstSampleId) return;
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
-    if (!data) data = New<PlayerGameData>(), data->GameClassId = game;
+    if (!data) {
+      data = New<PlayerGameData>();
+      data->GameClassId = game;
+    }
     data->GameScore = 200 + (player.Id * 131 + game * 577) % 1800;
-    data->PlayCount = data->GameScore / 12, data->WinCount = data->PlayCount * (3 + player.Id % 4) / 9;
+    data->PlayCount = data->GameScore / 12;
+    data->WinCount = data->PlayCount * (3 + player.Id % 4) / 9;
     data->ConWinCount = (player.Id * 2 + game) % 5;
-    data->MVPCount = data->WinCount / 3, data->KillCount = data->GameScore / 3, data->DieCount = data->PlayCount * 3;
-    data->RankCount[0] = data->MVPCount, data->RankCount[1] = data->WinCount - data->MVPCount;
+    data->MVPCount = data->WinCount / 3;
+    data->KillCount = data->GameScore / 3;
+    data->DieCount = data->PlayCount * 3;
+    data->RankCount[0] = data->MVPCount;
+    data->RankCount[1] = data->WinCount - data->MVPCount;
     data->WeekGameScore = data->GameScore * (1 + (player.Id + game) % 5) / 12;
   }
 }
@@ -95,7 +107,8 @@ void ProgressionService::Begin(Player& player, int32_t season) {
     player.PlayerItemMinus(PlayerItemType::Score, player.Score() - PlayerRankManager::GetRankStartScore(rank),
                            Source::SeasonStart);
   player.Season = season;
-  player.SeasonMaxRank = player.Rank, player.SeasonMaxScore = player.Score();
+  player.SeasonMaxRank = player.Rank;
+  player.SeasonMaxScore = player.Score();
   player.ClearSeasonRankReward();
   player.ClearSeasonBattle();
 }
@@ -109,8 +122,10 @@ void ProgressionService::Step() {
     if (LocalServer::IsSample(id)) LeaveLaterSeason(*player);
     if (int32_t season = RunningSeason(*player); LocalServer::IsSample(id) && season != player->Season)
       Begin(*player, season);
-    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week)
-      player->ClearWeekGameScore(), server->Get<AccountService>().TellRecords(*player);
+    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week) {
+      player->ClearWeekGameScore();
+      server->Get<AccountService>().TellRecords(*player);
+    }
   }
 }
 
@@ -141,7 +156,9 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
   auto rep = New<PlayerSeasonUpdateResponse>();
   rep->RewardList = GiveFixed(player, Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank()), Source::SeasonStart);
   progression.Begin(player, season);
-  rep->SeasonId = season, rep->Rank = player.Rank, rep->Score = player.Score();
+  rep->SeasonId = season;
+  rep->Rank = player.Rank;
+  rep->Score = player.Score();
   tasks.StartSeason(player);
   call.Then([&] { tasks.Tell(player); });
   return rep;
@@ -152,7 +169,8 @@ static auto ClaimRank(Player& player, const IntRequest& req) {
   auto offer = RankReward::Next(player, req.Val);
   Require(req.Val >= 1 && req.Val <= player.GetSeasonMaxRank() && offer.reward &&
           (offer.first || !player.SeasonRankRewardSet.contains(req.Val)));
-  player.MarkRankRewart(req.Val), player.MarkSeasonRankReward(req.Val);
+  player.MarkRankRewart(req.Val);
+  player.MarkSeasonRankReward(req.Val);
   auto rep = New<PlayerOpenChestResponse>();
   rep->RewardList = Give(player, *offer.reward, Source::RankAward);
   return rep;

@@ -123,10 +123,13 @@ static Ptr<const RewardPack> AnyPack(const Player& player, const RewardRule& rul
                                      std::optional<CollectionQuality> quality = {}) {
   List<Ptr<const RewardPack>> packs;
   List<int32_t> weights;
-  for (auto& [name, weight] : rule.Weights)
+  for (auto& [name, weight] : rule.Weights) {
     if (auto pack = RewardRuleManager::GetRewardPack(name);
-        pack && weight > 0 && IsOpen(player, rule, *pack) && quality.value_or(pack->PackQuality) == pack->PackQuality)
-      packs.push_back(pack), weights.push_back(weight);
+        pack && weight > 0 && IsOpen(player, rule, *pack) && quality.value_or(pack->PackQuality) == pack->PackQuality) {
+      packs.push_back(pack);
+      weights.push_back(weight);
+    }
+  }
   return packs.empty() ? nullptr : packs[WeightRandomSelector(weights).SelectIndexByWeight()];
 }
 
@@ -142,7 +145,10 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
         times.Get(name) < rule.MinTimesCount && ++since[name] >= latest && IsOpen(player, rule, *due))
       pack = due;
   if (rule.QualityMinTimes.contains(pack->PackQuality)) since[Text(NameOf(pack->PackQuality))] = 0;
-  if (rule.MinTimes.contains(pack->Name)) since[pack->Name] = 0, ++times[pack->Name];
+  if (rule.MinTimes.contains(pack->Name)) {
+    since[pack->Name] = 0;
+    ++times[pack->Name];
+  }
   return pack;
 }
 

@@ -57,14 +57,18 @@ struct ServiceKind {
         static_cast<S&>(s).kept = std::move(kept);
       };
     }
-    return All().push_back(kind), true;
+    All().push_back(kind);
+    return true;
   }
 };
 
 struct Handlers {
   using Run = Ref<GSerializable> (*)(LocalServer&, Call&);
   static Map<int32_t, Run>& All();
-  static bool Add(int32_t code, Run run) { return All().Add(code, run), true; }
+  static bool Add(int32_t code, Run run) {
+    All().Add(code, run);
+    return true;
+  }
 
   template <class P>
   static decltype(auto) Argument(LocalServer& server, Call& call) {
@@ -83,14 +87,16 @@ struct Handlers {
   template <class R, class... A>
   static Ref<GSerializable> Reply(auto handler, LocalServer& server, Call& call) {
     auto run = [&] { return std::invoke(handler, Argument<A>(server, call)...); };
-    if constexpr (std::is_void_v<R>)
-      return run(), New<ResponseData>();
-    else if constexpr (std::is_same_v<R, int32_t>)
+    if constexpr (std::is_void_v<R>) {
+      run();
+      return New<ResponseData>();
+    } else if constexpr (std::is_same_v<R, int32_t>) {
       return Carrying<IntResponse>(run());
-    else if constexpr (std::is_same_v<R, bool>)
+    } else if constexpr (std::is_same_v<R, bool>) {
       return Carrying<BoolResponse>(run());
-    else
+    } else {
       return run();
+    }
   }
   template <class R, class... A>
   static Ref<GSerializable> Handle(R (*handler)(A...), LocalServer& server, Call& call) {

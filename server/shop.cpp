@@ -23,7 +23,9 @@ static void Append(Rewards& rewards, const Rewards& more) { rewards.insert(rewar
 
 Ref<PlayerAwardItemMsg> ShopService::Telling(const Items& items, Source source, bool notify) {
   auto msg = New<PlayerAwardItemMsg>();
-  msg->AwardDict = items, msg->SourceOperate = source, msg->Notify = notify;
+  msg->AwardDict = items;
+  msg->SourceOperate = source;
+  msg->Notify = notify;
   return msg;
 }
 
@@ -39,7 +41,8 @@ void ShopService::Grant(Player& player, const Items& items, Source source) {
 // ---- what he starts with, and what each day brings
 
 void ShopService::Found(Player& player) {
-  player.KeyPoolUpdateValue = 180, player.KeyPoolUpdateTime = LocalServer::Now();
+  player.KeyPoolUpdateValue = 180;
+  player.KeyPoolUpdateTime = LocalServer::Now();
   if (player.Name.empty()) return;
   player.ItemDict[PlayerItemType::Key] = 130;
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
@@ -91,9 +94,13 @@ const ActivityUtil::Activities& ShopService::Activities() {
     ActivityUtil::Activities all;
     auto add = [&](ActivityType type, const Text& banner, const Text& data) -> ActivityData& {
       auto& activity = *all.emplace_back(New<ActivityData>());
-      activity.Id = all.Count(), activity.ActivityTypeCode = static_cast<int32_t>(type);
-      activity.StartTime = DateTime::Of(2020, 1, 1), activity.EndTime = DateTime::Of(2100, 1, 1);
-      activity.BannerName = banner, activity.WindowName = "", activity.Data = data;
+      activity.Id = all.Count();
+      activity.ActivityTypeCode = static_cast<int32_t>(type);
+      activity.StartTime = DateTime::Of(2020, 1, 1);
+      activity.EndTime = DateTime::Of(2100, 1, 1);
+      activity.BannerName = banner;
+      activity.WindowName = "";
+      activity.Data = data;
       activity.Init();
       return activity;
     };
@@ -102,7 +109,8 @@ const ActivityUtil::Activities& ShopService::Activities() {
     for (auto& [id, event] : CelebrationManager::GetAll())
       if (auto sale = event->FindConfig<ZHSDiscountConfig>()) {
         auto& cheaper = add(ActivityType::Discount, "", Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId));
-        cheaper.StartTime = event->StartTime, cheaper.EndTime = event->EndTime;
+        cheaper.StartTime = event->StartTime;
+        cheaper.EndTime = event->EndTime;
       }
     add(ActivityType::Banner, "PayBanner", "");
     add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
@@ -156,7 +164,8 @@ static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest,
   }
   auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
     auto msg = New<PlayerRewardTimesUpdateMsg>();
-    msg->RuleId = rule, msg->TimeDict = counts;
+    msg->RuleId = rule;
+    msg->TimeDict = counts;
     server.PushTo(player.Id, code, msg);
   };
   for (int32_t rule : chest.RewardRules) {
@@ -206,9 +215,12 @@ static auto BuyPackage(Player& player, const IntRequest& req) {
   Require(bool(package));
   Reward lacking;
   int32_t price = 0;
-  for (auto& [id, count] : package->Collections)
-    if (ItemState::CanReceive(player, *CollectionManager::GetCollectionInfo(id)))
-      lacking[id] = count, price += package->Price.Get(id);
+  for (auto& [id, count] : package->Collections) {
+    if (ItemState::CanReceive(player, *CollectionManager::GetCollectionInfo(id))) {
+      lacking[id] = count;
+      price += package->Price.Get(id);
+    }
+  }
   Require(!lacking.empty(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Pay(player, package->PriceType, price, Source::Buy);
   return Rewarded(Give(player, lacking, Source::Buy));
@@ -232,8 +244,10 @@ ANSWER(PLAYER_BUY_MONEY, BuyMoney)
 
 static void TellKeyPool(LocalServer& server, const Player& player) {
   auto msg = New<PlayerKeyPoolUpdateMsg>();
-  msg->KeyPoolUpdateValue = player.KeyPoolUpdateValue, msg->KeyPoolUpdateTime = player.KeyPoolUpdateTime;
-  msg->KeyPoolBuyTimes = player.KeyPoolBuyTimes, msg->KeyPoolLastBuyTime = player.KeyPoolLastBuyTime;
+  msg->KeyPoolUpdateValue = player.KeyPoolUpdateValue;
+  msg->KeyPoolUpdateTime = player.KeyPoolUpdateTime;
+  msg->KeyPoolBuyTimes = player.KeyPoolBuyTimes;
+  msg->KeyPoolLastBuyTime = player.KeyPoolLastBuyTime;
   server.PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
 }
 
@@ -275,7 +289,8 @@ static void Stock(Player& player, const Text& type) {
 }
 
 static void Restock(Player& player, const Text& type) {
-  player.DailyProduct[type] = Empty, player.DailyProductSellState[type] = Empty;
+  player.DailyProduct[type] = Empty;
+  player.DailyProductSellState[type] = Empty;
   Stock(player, type);
 }
 
@@ -294,9 +309,10 @@ static auto GetDailyProducts(Player& player) {
         (TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() + 1) * kDay - TimeManager::ServerLocalTimeOffset;
   }
   auto rep = New<PlayerDailyProductResponse>();
-  rep->DailyProduct = player.DailyProduct, rep->DailyProductRefreshTime = player.DailyProductRefreshTime;
+  rep->DailyProduct = player.DailyProduct;
+  rep->DailyProductRefreshTime = player.DailyProductRefreshTime;
   rep->DailyProductSellState = player.DailyProductSellState;
-  rep->LastManualRefreshTime = player.DailyProductLastManualRefreshTime,
+  rep->LastManualRefreshTime = player.DailyProductLastManualRefreshTime;
   rep->ManualRefreshCount = player.DailyProductManualRefreshCount;
   return rep;
 }

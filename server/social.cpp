@@ -28,7 +28,9 @@ void DelayService::Step() {
 
 static Ref<FriendItem> Item(const Player& player, int64_t since) {
   auto item = New<FriendItem>();
-  item->PlayerId = player.Id, item->FollowTime = since, item->Score = player.Score();
+  item->PlayerId = player.Id;
+  item->FollowTime = since;
+  item->Score = player.Score();
   return item;
 }
 
@@ -83,11 +85,14 @@ void RelationService::Step() {
     if (wasOnline == status->Online && was == status->GetStatus()) continue;
     for (auto& fan : ListOf(id, Fans)) {
       auto online = New<IntBoolMsg>();
-      online->Int = id, online->Bool = status->Online;
+      online->Int = id;
+      online->Bool = status->Online;
       if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
       for (auto doing : {was, status->GetStatus()}) {
         auto msg = New<PlayerStateUpdateMsg>();
-        msg->PlayerId = id, msg->Status = doing, msg->Value = status->GetStatus(doing),
+        msg->PlayerId = id;
+        msg->Status = doing;
+        msg->Value = status->GetStatus(doing);
         msg->GameClassId = status->GameClassId;
         if (doing != PlayerStatus::None) server->PushTo(fan->PlayerId, MsgType::PLAYER_STATUS_UPDATE, msg);
       }
@@ -130,7 +135,8 @@ ANSWER(PLAYER_GET_FANS, GetFans)
 static auto GetRelation(RelationService& relations, Player& player, const IntRequest& req) {
   auto rep = New<PlayerGetRelationResponse>();
   rep->IsShield = relations.Blocks(player.Id, req.Val);
-  rep->IsFollow = relations.Follows(player.Id, req.Val), rep->IsFans = relations.Follows(req.Val, player.Id);
+  rep->IsFollow = relations.Follows(player.Id, req.Val);
+  rep->IsFans = relations.Follows(req.Val, player.Id);
   return rep;
 }
 ANSWER(PLAYER_GET_RELATION, GetRelation)
@@ -224,7 +230,8 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
   auto rep = New<PlayerGetLocationNearResponse>();
   auto add = [&](int32_t id, float distance) {
     auto& near = *rep->NearList.emplace_back(New<PlayerNear>());
-    near.PlayerId = id, near.Distance = distance;
+    near.PlayerId = id;
+    near.Distance = distance;
   };
   for (int32_t n = 1; n <= 10; ++n) add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(n * 7 % 11 * 190 + 35));
   for (auto& [id, place] : relations.places)
@@ -239,9 +246,12 @@ static auto GetDetail(LocalServer& server, const IntRequest& req) {
   auto& player = server.GetPlayer(req.Val);
   auto rep = New<PlayerDetailGetResponse>();
   auto& info = *rep->Info;
-  info.Id = player.Id, info.GameDatas = player.DataGameRecord, info.Title = player.Title;
+  info.Id = player.Id;
+  info.GameDatas = player.DataGameRecord;
+  info.Title = player.Title;
   for (auto& [title, indexes] : player.FindCollectionsByType(CollectionType::Title)) info.Titles.push_back(title);
-  info.Sprays = SpraysOf(server, player), info.Guild = GuildOf(server, player);
+  info.Sprays = SpraysOf(server, player);
+  info.Guild = GuildOf(server, player);
   return rep;
 }
 ANSWER(PLAYER_GET_DETAIL, GetDetail)
@@ -331,7 +341,8 @@ ANSWER(PLAYER_GIVE, GiveItems)
 
 static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mail, bool refresh) {
   auto msg = New<PlayerReceiveMailMsg>();
-  msg->Mail = mail, msg->Refresh = refresh;
+  msg->Mail = mail;
+  msg->Refresh = refresh;
   server.PushTo(playerId, MsgType::PLAYER_RECEIVE_MAIL, msg);
 }
 
@@ -340,8 +351,12 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
   constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // of one without items
   auto mail = New<Mail>();
   mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;
-  mail->Id = ++kept.LastId, mail->Sender = sender, mail->SendTime = LocalServer::Now();
-  mail->Title = title, mail->Content = content, mail->ItemDict = items;
+  mail->Id = ++kept.LastId;
+  mail->Sender = sender;
+  mail->SendTime = LocalServer::Now();
+  mail->Title = title;
+  mail->Content = content;
+  mail->ItemDict = items;
   kept.Boxes[playerId].push_back({mail});
   if (myReaders.contains(playerId)) PushMail(*server, playerId, mail, true);
 }

@@ -69,8 +69,10 @@ class SpectatingService : public Service {
 
   void Started() override {
     KeepOnly(0);
-    for (auto& video : kept.Recorded)
-      video->BulletMsgs = kept.Echoes[video->GameId].Comments, video->Likes = kept.Echoes[video->GameId].Likes;
+    for (auto& video : kept.Recorded) {
+      video->BulletMsgs = kept.Echoes[video->GameId].Comments;
+      video->Likes = kept.Echoes[video->GameId].Likes;
+    }
     Games().OnFinished.Add(this, &SpectatingService::Record);
     Games().OnPlayerLeft.Add(this, [this](int32_t playerId) { myViewers.erase(playerId); });
   }
@@ -98,8 +100,13 @@ class SpectatingService : public Service {
 
   std::vector<Match*> Running() {
     auto matches = Games().Matches();
-    for (auto& [id, live] : Map(myLives))
-      if (!Games().Find(id)) myLives.erase(id), myRecommended.erase(id), myCounts.erase(id);
+    for (auto& [id, live] : Map(myLives)) {
+      if (!Games().Find(id)) {
+        myLives.erase(id);
+        myRecommended.erase(id);
+        myCounts.erase(id);
+      }
+    }
     std::erase_if(matches, [](auto* match) { return match->phase == Match::Phase::Over; });
     return matches;
   }
@@ -115,7 +122,10 @@ class SpectatingService : public Service {
     return *match;
   }
 
-  void Admit(int32_t playerId, int32_t gameId) { myViewers[playerId] = gameId, myCounts[gameId] = 0; }
+  void Admit(int32_t playerId, int32_t gameId) {
+    myViewers[playerId] = gameId;
+    myCounts[gameId] = 0;
+  }
 
   void Tell(Match& match, int32_t type, const Ref<GSerializable>& msg) {
     for (auto& [playerId, gameId] : myViewers)
@@ -154,7 +164,8 @@ class SpectatingService : public Service {
   }
 
   void KeepEcho(const LVGameInfo& video) {
-    kept.Echoes[video.GameId].Comments = video.BulletMsgs, kept.Echoes[video.GameId].Likes = video.Likes;
+    kept.Echoes[video.GameId].Comments = video.BulletMsgs;
+    kept.Echoes[video.GameId].Likes = video.Likes;
   }
 
   // Whether its file outlasts the server follows from who wants it.
@@ -195,7 +206,10 @@ class SpectatingService : public Service {
     size_t count = 0;
     kept.Recorded = Where([&](auto& video) {
       bool stays = IsSaved(video) || ++count <= unsaved;
-      if (!stays) kept.Echoes.erase(video.GameId), server->Store().Remove(video.FileName);
+      if (!stays) {
+        kept.Echoes.erase(video.GameId);
+        server->Store().Remove(video.FileName);
+      }
       return stays;
     });
   }
@@ -206,9 +220,11 @@ class SpectatingService : public Service {
     Tell(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, Carrying<GameIntMsg>(0));
     auto video = LiveOf(match);
     if (!IsOpen(match) && video->LiveType != LiveType::Competition) video->LiveType = LiveType::None;  // in no list
-    video->RowId = ++kept.LastRowId, video->Version = VersionManager::GameRecordVersion;
+    video->RowId = ++kept.LastRowId;
+    video->Version = VersionManager::GameRecordVersion;
     video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
-    video->FileName = result.replayName, video->FileSize = result.replaySize;
+    video->FileName = result.replayName;
+    video->FileSize = result.replaySize;
     kept.Recorded.insert(kept.Recorded.begin(), video);
     if (IsSaved(*video)) SettleFile(*video);
     KeepEcho(*video);
@@ -243,7 +259,9 @@ static Map<int32_t, int32_t> LikeCounts(const LVGameInfo& match) {
 template <class Reply>
 static Ref<Reply> Welcome(const LVGameInfo& match, const Player& viewer) {
   return Filled<Reply>([&](auto& rep) {
-    rep.BulletEnabled = true, rep.GameLikedCount = match.LikedCount, rep.PlayerLikedCount = LikeCounts(match);
+    rep.BulletEnabled = true;
+    rep.GameLikedCount = match.LikedCount;
+    rep.PlayerLikedCount = LikeCounts(match);
     for (auto& [id, fans] : match.Likes)
       if (fans.contains(viewer.Id)) rep.Likes.push_back(id);
   });
@@ -255,8 +273,12 @@ static void Like(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bo
 }
 
 static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
-  auto bullet = Filled<BulletMsgInfo>(
-      [&](auto& it) { it.PlayerId = viewer.Id, it.PlayerName = viewer.Name, it.Message = text, it.Time = time; });
+  auto bullet = Filled<BulletMsgInfo>([&](auto& it) {
+    it.PlayerId = viewer.Id;
+    it.PlayerName = viewer.Name;
+    it.Message = text;
+    it.Time = time;
+  });
   Obey(match.OnBulletMsg(bullet));
   return bullet->Message;
 }
@@ -363,7 +385,8 @@ static auto EnterLive(SpectatingService& service, TeamService& teams, MailServic
   Require(match && MayWatch(teams, viewer, *match), ErrCode::GAME_NOT_EXISTS);
   auto rep = Welcome<EnterLiveResponse>(*service.LiveOf(*match), viewer);
   rep->StartGameMsg = service.Games().Watch(viewer.Id, req.Val);
-  rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();
+  rep->GameId = req.Val;
+  rep->ObserveCount = match->SpectatorCount();
   service.Admit(viewer.Id, req.Val);
   if (!service.kept.Welcomed.contains(viewer.Id) && !ChestManager::myVouchers.empty())
     mails.Send(viewer.Id, MailSender::System, "mail_watch", "mail_watch_text", {{ChestManager::myVouchers[0]->Id, 3}});
@@ -396,9 +419,12 @@ static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayR
   Like(*live, viewer, req.ValArray[0], req.ValArray[1]);
   if (live->RowId != 0) service.KeepEcho(*live);  // he still stays after its end
   service.Tell(match, MsgType::LIVE_GAME_LIKE, Filled<LiveGameLikeMsg>([&](auto& msg) {
-                 msg.FromPlayerId = viewer.Id, msg.FromPlayerName = viewer.Name;
-                 msg.ToPlayerId = req.ValArray[0], msg.IsLike = req.ValArray[1];
-                 msg.GameLikedCount = live->LikedCount, msg.PlayerLikedCount = LikeCounts(*live);
+                 msg.FromPlayerId = viewer.Id;
+                 msg.FromPlayerName = viewer.Name;
+                 msg.ToPlayerId = req.ValArray[0];
+                 msg.IsLike = req.ValArray[1];
+                 msg.GameLikedCount = live->LikedCount;
+                 msg.PlayerLikedCount = LikeCounts(*live);
                }));
   service.TellCounter(match, service.kLikes, live->LikedCount);
   return New<GameResponseData>();
@@ -410,8 +436,10 @@ static auto CommentLive(SpectatingService& service, Player& viewer, const String
   Require(match.phase != Match::Phase::Over, ErrCode::LIVE_OR_VIDEO_BULLET_DISABLE);
   Text text = Comment(*service.LiveOf(match), viewer, req.Val,
                       match.game->Started ? match.Now() - match.game->RelativeStartTime : 0);
-  service.Tell(match, MsgType::LIVE_GAME_BULLET_MSG,
-               Filled<LiveGameBulletMsg>([&](auto& msg) { msg.PlayerId = viewer.Id, msg.Msg = text; }));
+  service.Tell(match, MsgType::LIVE_GAME_BULLET_MSG, Filled<LiveGameBulletMsg>([&](auto& msg) {
+                 msg.PlayerId = viewer.Id;
+                 msg.Msg = text;
+               }));
   return New<GameResponseData>();
 }
 ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)
@@ -420,7 +448,9 @@ static auto AwardLive(SpectatingService& service, MailService& mails, Player& vi
   auto& match = service.WatchedBy(viewer);
   Award(mails, *service.LiveOf(match), viewer, req.ToPlayerId, req.Dict);
   service.Tell(match, MsgType::LIVE_GAME_AWARD, Filled<LiveGameAwardMsg>([&](auto& msg) {
-                 msg.FromPlayerId = viewer.Id, msg.ToPlayerId = req.ToPlayerId, msg.Dict = req.Dict;
+                 msg.FromPlayerId = viewer.Id;
+                 msg.ToPlayerId = req.ToPlayerId;
+                 msg.Dict = req.Dict;
                }));
   return New<GameResponseData>();
 }
@@ -445,8 +475,11 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
     return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
       for (auto& video : rep.GameList = ofType(LiveType::Competition))
         if (int32_t level = service.kept.Echoes[video->GameId].NodeLevel; level >= 0)
-          rep.CompInfos[video->RowId] = Filled<CompVideoInfo>(
-              [&](auto& it) { it.NodeLevel = level, it.GameId = video->GameId, it.RowId = video->RowId; });
+          rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
+            it.NodeLevel = level;
+            it.GameId = video->GameId;
+            it.RowId = video->RowId;
+          });
     });
   if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
   auto best = service.Where([](auto& video) { return video.LikedCount > 0 && IsPublic(video.LiveType); });

@@ -103,11 +103,18 @@ void StaffService::Started() {
       image->Time = LocalServer::Now();  // the staff is shown those of a week
   }
 
-  for (auto& [id, ban] : kept.AccountBans)
-    if (auto player = server->FindPlayer(id)) player->UnbanTime = ban.Until, player->BanReason = ban.Reason;
-  for (auto& [id, block] : kept.ChatBlocks)
-    if (auto player = server->FindPlayer(id))
-      player->BlockChatTime = block.Until, player->BlockChatReason = block.Reason;
+  for (auto& [id, ban] : kept.AccountBans) {
+    if (auto player = server->FindPlayer(id)) {
+      player->UnbanTime = ban.Until;
+      player->BanReason = ban.Reason;
+    }
+  }
+  for (auto& [id, block] : kept.ChatBlocks) {
+    if (auto player = server->FindPlayer(id)) {
+      player->BlockChatTime = block.Until;
+      player->BlockChatReason = block.Reason;
+    }
+  }
   using R = ReqType;
   Bar(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
       ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
@@ -203,7 +210,9 @@ void TakeOut(LocalServer& server, int32_t playerId) {
 void BanAccount(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = Sentence(server, req);
   staff.kept.AccountBans[player.Id] = ban;
-  player.IsBan = ban.Until > 0, player.UnbanTime = ban.Until, player.BanReason = ban.Reason;
+  player.IsBan = ban.Until > 0;
+  player.UnbanTime = ban.Until;
+  player.BanReason = ban.Reason;
   if (!player.IsBan) return;
   server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
   TakeOut(server, player.Id);
@@ -243,7 +252,9 @@ STAFF_ANSWER(PLAYER_DEBUG_ACTIVE_COLLECTION, GiveCollections)
 
 void GiveItems(LocalServer& server, Player& player, const GMAddPropRequest& req) {
   auto msg = New<PlayerAwardItemMsg>();
-  msg->AwardDict = req.AwardDict, msg->Notify = req.NotifyClient, msg->SourceOperate = req.SourceOperate;
+  msg->AwardDict = req.AwardDict;
+  msg->Notify = req.NotifyClient;
+  msg->SourceOperate = req.SourceOperate;
   player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
   server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, msg);
 }
@@ -257,18 +268,25 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
   for (auto* match : games.Matches()) {
     if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->Since(0) < 1800)) continue;
     bool started = match->phase == Match::Phase::Playing;
-    ++rep->GameCount, rep->GameStartCount += started;
+    ++rep->GameCount;
+    rep->GameStartCount += started;
     for (auto& seat : match->seats) {
       rep->GameStartPlayerCount += started;
       if (rep->PlayerCount++ / kPage != req.Page) continue;
       auto& row = *rep->PlayerList.emplace_back(New<LobbyInGamePlayerInfo>());
-      row.PlayerId = seat.Id(), row.Name = seat.player->Name, row.Level = seat.player->Level,
+      row.PlayerId = seat.Id();
+      row.Name = seat.player->Name;
+      row.Level = seat.player->Level;
       row.Rank = seat.player->Rank;
-      row.GameId = match->game->Id, row.GameClassId = match->info.ClassId, row.GameType = match->order.listType;
-      row.TimeElapsed = match->Since(0), row.PlayerCount = std::ssize(match->seats);
+      row.GameId = match->game->Id;
+      row.GameClassId = match->info.ClassId;
+      row.GameType = match->order.listType;
+      row.TimeElapsed = match->Since(0);
+      row.PlayerCount = std::ssize(match->seats);
     }
   }
-  rep->CurrentPage = req.Page, rep->TotalPage = std::max(1, (rep->PlayerCount + kPage - 1) / kPage);
+  rep->CurrentPage = req.Page;
+  rep->TotalPage = std::max(1, (rep->PlayerCount + kPage - 1) / kPage);
   return rep;
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
@@ -293,8 +311,11 @@ STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)
 auto ListNodes(LocalServer& server, GameService& games) {
   auto rep = New<LobbyGaMaInfoResponse>();
   auto& node = *rep->InfoList.emplace_back(New<LobbyGameManagerInfo>());
-  node.Ip = "127.0.0.1", node.Port = server.GamePort(), node.Handle = ServerFront::kGameManager;
-  node.NodeId = node.Weight = 1, node.Count = std::ssize(games.Matches());
+  node.Ip = "127.0.0.1";
+  node.Port = server.GamePort();
+  node.Handle = ServerFront::kGameManager;
+  node.NodeId = node.Weight = 1;
+  node.Count = std::ssize(games.Matches());
   return rep;
 }
 STAFF_ANSWER(GM_QUERY_LOBBY_GAMA_INFO, ListNodes)
@@ -304,8 +325,11 @@ auto UpdateVersion(LocalServer& server) {
   constexpr int32_t kNoticeId = 100;
   server.Push(MsgType::PLAYER_SERVER_VERSION_UPDATE, Carrying<StringMsg>(VersionManager::Version));
   auto notice = Filled<Notice>([](auto& it) {
-    it.Id = kNoticeId, it.NoticeType = NoticeType::Immediately, it.Content = "notice_updated";
-    it.RetryTimes = 2, it.Duration = 15;
+    it.Id = kNoticeId;
+    it.NoticeType = NoticeType::Immediately;
+    it.Content = "notice_updated";
+    it.RetryTimes = 2;
+    it.Duration = 15;
   });
   server.Push(MsgType::NOTICE_REMOVE, Filled<NoticeRemoveMsg>([](auto& msg) { msg.NoticeID = kNoticeId; }));
   server.Push(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
@@ -389,9 +413,12 @@ void StaffService::Step() {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
       auto places = New<PosDictMsg>();
       for (auto* fighter : shows ? match->fighters : std::vector<Fighter*>()) {
-        places->PosDict[fighter->Id()] = fighter->Pos(), places->RotDict[fighter->Id()] = fighter->Rot();
+        places->PosDict[fighter->Id()] = fighter->Pos();
+        places->RotDict[fighter->Id()] = fighter->Rot();
         match->TellOne(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
-          tag.CharacterId = fighter->Id(), tag.Tag = "hp", tag.Msg = std::to_string(fighter->self.Hp());
+          tag.CharacterId = fighter->Id();
+          tag.Tag = "hp";
+          tag.Msg = std::to_string(fighter->self.Hp());
         }));
       }
       match->TellOne(&seat, MsgType::GAME_DEBUG_POS_DICT, places);

@@ -21,7 +21,8 @@ static void Count(TaskData& task, int32_t times) {
 
 void TaskService::Tell(const Player& player) {
   auto msg = New<PlayerTaskUpdateMsg>();
-  msg->UpdateAll = true, msg->TaskList = player.Tasks;
+  msg->UpdateAll = true;
+  msg->TaskList = player.Tasks;
   msg->LastDailyRefreshTime = player.LastDailyBattleTaskRefreshTime;
   server->PushTo(player.Id, MsgType::PLAYER_TASK_UPDATE, msg);
 }
@@ -54,7 +55,8 @@ bool TaskService::AddDueDailies(Player& player) {
   while (since.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostHeld &&
          AddDaily(player)) {
     since = std::max(since, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
-    since = since.AddMilliseconds(kPeriod), added = true;
+    since = since.AddMilliseconds(kPeriod);
+    added = true;
   }
   return added;
 }
@@ -80,7 +82,10 @@ void TaskService::Found(Player& player) {
   if (!daily.empty()) Count(*daily[0], daily[0]->Info()->CompleteTimes());
 }
 
-void TaskService::Coming(Player& player) { HandOut(player), AddDueDailies(player); }
+void TaskService::Coming(Player& player) {
+  HandOut(player);
+  AddDueDailies(player);
+}
 
 // ---- counting
 
@@ -154,7 +159,10 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
   Require(task->TaskState != TaskState::Expired, ErrCode::PLAYER_TASK_EXPIRED);
   Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
   task->TaskState = TaskState::Received;
-  if (task->Info()->TaskType == TaskType::BattleDaily) player.RemoveTask(task), tasks.AddDueDailies(player);
+  if (task->Info()->TaskType == TaskType::BattleDaily) {
+    player.RemoveTask(task);
+    tasks.AddDueDailies(player);
+  }
   call.Then([&] { tasks.Tell(player); });
   return Rewarded(Give(player, task->Info()->Reward, DCSourceOperate::CompleteTask));
 }

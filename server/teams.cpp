@@ -124,10 +124,16 @@ static bool IsFoundedByPlayers(GameListType type) {
 }
 
 static void Describe(TeamPlayerInfo& member, const Player& player) {
-  member.Name = player.Name, member.Icon = player.Icon, member.Gender = player.Gender;
+  member.Name = player.Name;
+  member.Icon = player.Icon;
+  member.Gender = player.Gender;
   member.CharacterClassId = player.CharacterClassId;
-  member.Level = player.Level, member.Rank = player.Rank, member.Score = player.Score();
-  member.Season = player.Season, member.Title = player.Title, member.GuildId = player.GuildId;
+  member.Level = player.Level;
+  member.Rank = player.Rank;
+  member.Score = player.Score();
+  member.Season = player.Season;
+  member.Title = player.Title;
+  member.GuildId = player.GuildId;
 }
 
 Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
@@ -156,7 +162,8 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   RequireListed(gameClassId, type);
   auto team = New<Team>();
   team->Id = ++myLastId;
-  team->GameClassId = gameClassId, team->GameType = type;
+  team->GameClassId = gameClassId;
+  team->GameType = type;
   team->CreateTime = LocalServer::Now();
   auto& sides = game->FactionPlayerCount;
   // Where each plays for himself, all wait in one row.
@@ -200,7 +207,9 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
 void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member, int32_t faction) {
   auto seat = team->AddMember(member, faction);
   auto msg = New<TeamPlayerJoinMsg>();
-  msg->PlayerInfo = member, msg->Faction = seat.row->Faction, msg->Index = seat.index;
+  msg->PlayerInfo = member;
+  msg->Faction = seat.row->Faction;
+  msg->Index = seat.index;
   Tell(*team, MsgType::TEAM_MEMBER_ADD, msg, member->PlayerId);
 }
 
@@ -228,7 +237,8 @@ void TeamService::TakeOut(Team& team, int32_t playerId) {
 
 void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediately) {
   auto msg = New<TeamDismissMsg>();
-  msg->MsgKey = key, msg->Immediately = immediately;
+  msg->MsgKey = key;
+  msg->Immediately = immediately;
   Tell(*team, MsgType::TEAM_DISMISS, msg);
   for (auto& member : team->Members())
     if (!key.empty() && myAway.contains(member->PlayerId)) myDropped.Add(member->PlayerId);
@@ -248,7 +258,8 @@ void TeamService::Begun(sim::Match& match) {
   if (match.order.payerId == 0) return;
   auto& leader = server->GetPlayer(match.order.payerId);
   auto cost = New<PlayerCostCollectionMsg>();
-  cost->CollectionDict[match.order.costId] = 1, cost->SourceOperate = DCSourceOperate::StartGame;
+  cost->CollectionDict[match.order.costId] = 1;
+  cost->SourceOperate = DCSourceOperate::StartGame;
   Take(leader, match.order.costId, 1, cost->SourceOperate);
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
@@ -378,8 +389,13 @@ void TeamService::Publish(const Ref<Team>& team, const Player& leader, const Tea
   int32_t faction = LedByRows(*team) ? team->FindSeat(leader.Id).row->Faction : -1;
   std::erase_if(myPublished, [&](auto& info) { return info->Team == team && info->Faction == faction; });
   auto& info = *myPublished.emplace_back(New<TeamPublishInfo>());
-  info.Team = team, info.Name = req.Name, info.Type = req.Type, info.GuildId = leader.GuildId;
-  info.MinGrade = req.MinGrade, info.MaxGrade = req.MaxGrade, info.Faction = faction;
+  info.Team = team;
+  info.Name = req.Name;
+  info.Type = req.Type;
+  info.GuildId = leader.GuildId;
+  info.MinGrade = req.MinGrade;
+  info.MaxGrade = req.MaxGrade;
+  info.Faction = faction;
 }
 
 void TeamService::Unpublish(const Team& team) {
@@ -411,7 +427,9 @@ void TeamService::FillHall() {
     myTeams[team->Id] = team;
     Seat(team, MemberOf(leader), -1);
     TeamPlayerPublishRequest req;
-    req.Name = kNames[n], req.MinGrade = 1, req.MaxGrade = PlayerRankManager::MaxGrade;
+    req.Name = kNames[n];
+    req.MinGrade = 1;
+    req.MaxGrade = PlayerRankManager::MaxGrade;
     Publish(team, leader, req);
   }
 }
@@ -456,12 +474,21 @@ static auto GetPublished(TeamService& teams, Player& player, const IntArrayReque
     auto side = team.GetRow(info->Faction);
     auto& leader = *team.FindPlayerInfo(side ? side->RowLeaderId : team.TeamLeaderId);
     auto& row = *rep->List.emplace_back(New<TeamPublishInfoClient>());
-    row.TeamId = id, row.Name = info->Name, row.Faction = info->Faction;
-    row.PlayerCount = team.GetPlayerCount(false, true), row.MaxPlayerCount = team.GetMaxPlayerCount(false);
-    row.AudienceCount = team.GetAudienceCount(), row.MaxAudienceCount = team.GetMaxAudienceCount();
-    row.LeaderId = leader.PlayerId, row.LeaderName = leader.Name, row.LeaderRank = leader.Rank;
-    row.LeaderIcon = leader.Icon, row.LeaderGender = leader.Gender;
-    row.GameListType = team.GameType, row.GameClassId = team.GameClassId, row.IsPrivateLive = team.IsPrivateLive;
+    row.TeamId = id;
+    row.Name = info->Name;
+    row.Faction = info->Faction;
+    row.PlayerCount = team.GetPlayerCount(false, true);
+    row.MaxPlayerCount = team.GetMaxPlayerCount(false);
+    row.AudienceCount = team.GetAudienceCount();
+    row.MaxAudienceCount = team.GetMaxAudienceCount();
+    row.LeaderId = leader.PlayerId;
+    row.LeaderName = leader.Name;
+    row.LeaderRank = leader.Rank;
+    row.LeaderIcon = leader.Icon;
+    row.LeaderGender = leader.Gender;
+    row.GameListType = team.GameType;
+    row.GameClassId = team.GameClassId;
+    row.IsPrivateLive = team.IsPrivateLive;
   }
   return rep;
 }
@@ -484,10 +511,13 @@ static int32_t Barrier(LocalServer& server, const Team& team, const Player& play
                ? 0
                : ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR;
   if (team.GameType != GameListType::Guild) return 0;
-  for (auto& row : team.RowList)
+  for (auto& row : team.RowList) {
     if (auto leader = server.FindPlayer(row->RowLeaderId);
-        leader && leader->GuildId > 0 && leader->GuildId == player.GuildId)
-      return faction = row->Faction, 0;
+        leader && leader->GuildId > 0 && leader->GuildId == player.GuildId) {
+      faction = row->Faction;
+      return 0;
+    }
+  }
   return ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER;
 }
 
@@ -497,7 +527,9 @@ static void Create(TeamService& teams, Player& player, const PlayerTeamCreateReq
   RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   if (req.GameType == GameListType::Boss) RequireTicket(player, req.CostId);
   auto team = teams.Make(req.GameClassId, req.GameType);
-  team->EntryId = req.EntryId, team->CostId = req.CostId, team->CostCount = req.CostId > 0;
+  team->EntryId = req.EntryId;
+  team->CostId = req.CostId;
+  team->CostCount = req.CostId > 0;
   teams.Open(team, player, req.Faction);
 }
 ANSWER(PLAYER_TEAM_CREATE, Create)
@@ -545,7 +577,10 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
   if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
-  msg->TeamId = team->Id, msg->GameClassId = team->GameClassId, msg->GameType = team->GameType, msg->Faction = faction;
+  msg->TeamId = team->Id;
+  msg->GameClassId = team->GameClassId;
+  msg->GameType = team->GameType;
+  msg->Faction = faction;
   msg->PlayerInfo = team->FindPlayerInfo(player.Id);
   guest.AddRecentlyPlayer(player.Id);
   server.PushTo(guest.Id, MsgType::PLAYER_BE_INVITE_GAME, msg);
@@ -575,7 +610,8 @@ static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransfe
   RequireOffered(player, req.GameClassId, type);
   auto next = teams.Make(req.GameClassId, type);
   Require(next->GetMaxPlayerCount(false) >= team->Members().Count(), ErrCode::TEAM_FULL);
-  next->Id = team->Id, next->TeamLeaderId = team->TeamLeaderId;
+  next->Id = team->Id;
+  next->TeamLeaderId = team->TeamLeaderId;
   for (auto& member : team->Members()) next->AddMember(member, -1);
   *team = *next;
   teams.Tell(*team, MsgType::TEAM_TRANSFER, With<TeamTransferMsg>(team));
@@ -591,7 +627,8 @@ static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& 
           ErrCode::TEAM_SIT_FAILED);
   teams.askedForSeat.erase(player.Id);
   auto msg = About<TeamPlayerSitMsg>(player.Id);
-  msg->Faction = req.Faction, msg->Index = req.Index;
+  msg->Faction = req.Faction;
+  msg->Index = req.Index;
   teams.Tell(*team, MsgType::TEAM_SIT, msg);
 }
 ANSWER(PLAYER_TEAM_SIT, Sit)

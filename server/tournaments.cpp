@@ -92,7 +92,10 @@ class TournamentService : public Service {
     if (auto* msgType = myMissed.Find(player.Id); msgType && again)
       server->PushTo(player.Id, *msgType, New<MessageData>());
     myMissed.erase(player.Id);
-    if (auto result = kept.Results.Get(player.Id)) kept.Results.erase(player.Id), TellResult(player, result);
+    if (auto result = kept.Results.Get(player.Id)) {
+      kept.Results.erase(player.Id);
+      TellResult(player, result);
+    }
   }
 
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
@@ -105,12 +108,14 @@ class TournamentService : public Service {
       return New<ResponseData>();
     }
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
-    if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult)
-      return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING),
-             Carrying<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
+    if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult) {
+      call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
+      return Carrying<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
+    }
     auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
-    data->CompetitionId = cup.info->Id, team->UserData = data;
+    data->CompetitionId = cup.info->Id;
+    team->UserData = data;
     teams.Open(team, player);
     if (CountSignedUp(cup) == 1) cup.due = std::max(cup.due, LocalServer::Now() + kTimeToGather);
     return New<ResponseData>();
@@ -136,7 +141,10 @@ class TournamentService : public Service {
     return Index(cup, cup.TeamOf(player.Id), words[3] != 0);
   }
 
-  auto QueryTop(const IntRequest& req) { return Find(req.Val), kept.Tops.at(req.Val); }
+  auto QueryTop(const IntRequest& req) {
+    Find(req.Val);
+    return kept.Tops.at(req.Val);
+  }
 
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
@@ -211,10 +219,13 @@ class TournamentService : public Service {
   Ref<CompetitionPlayerStatusResponse> StatusOf(const Player& player) {
     auto rep = New<CompetitionPlayerStatusResponse>();
     if ((rep->CompetitionId = SignedUpFor(player.Id)) != 0) rep->Status = PlayerCompetitionStatus::SignUp;
-    for (auto& [id, cup] : myCups)
-      if (cup.TeamOf(player.Id) != 0)
-        rep->Status = PlayerCompetitionStatus::Started, rep->CompetitionId = id,
+    for (auto& [id, cup] : myCups) {
+      if (cup.TeamOf(player.Id) != 0) {
+        rep->Status = PlayerCompetitionStatus::Started;
+        rep->CompetitionId = id;
         rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
+      }
+    }
     return rep;
   }
 
@@ -223,7 +234,8 @@ class TournamentService : public Service {
     rep->Status = cup.round > 0  ? CompetitionStatus::Started
                   : cup.isClosed ? CompetitionStatus::Close
                                  : CompetitionStatus::SignUp;
-    rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000, rep->GameClassId = cup.info->GetGameId(0);
+    rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;
+    rep->GameClassId = cup.info->GetGameId(0);
     rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);
     return rep;
   }
@@ -236,7 +248,8 @@ class TournamentService : public Service {
       List<Ref<CompGroupBriefInfo>> groups;
       for (int32_t index = 0; index < 1 << level; ++index) {
         auto& group = *groups.emplace_back(New<CompGroupBriefInfo>());
-        group.Level = level, group.Index = index;
+        group.Level = level;
+        group.Index = index;
         if (level + 1 < cup.Levels()) group.Children = {0, 1};
         bool waits = Depth(cup.round) >= level + cup.Height(level);
         states.push_back(cup.slots[(1 << level) + index].teamId != 0 ? CompGroupStatus::End
@@ -248,7 +261,10 @@ class TournamentService : public Service {
     if (teamId == 0) return rep;
     int32_t slot = cup.SlotOf(teamId);
     if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, (slot >> (Depth(slot) - 1)) - 2};
-    if (cup.Levels() == 1 || Depth(slot) <= 1) rep->BelongGroups.push_back(0), rep->BelongGroups.push_back(0);
+    if (cup.Levels() == 1 || Depth(slot) <= 1) {
+      rep->BelongGroups.push_back(0);
+      rep->BelongGroups.push_back(0);
+    }
     return rep;
   }
 
@@ -256,7 +272,8 @@ class TournamentService : public Service {
     Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
     auto rep = New<CompetitionGroupResponse>();
     auto& group = *(rep->Group = New<CompGroupInfo>());
-    group.Level = level, group.Index = index;
+    group.Level = level;
+    group.Index = index;
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
@@ -264,11 +281,15 @@ class TournamentService : public Service {
         auto& slot = cup.slots[place];
         auto& parent = depth == 0 ? slot : cup.slots[place / 2];  // the last slot is its group's goal
         auto& node = *nodes.emplace_back(New<CompNodeInfo>());
-        node.Level = depth, node.Index = i, node.ParentIndex = i / 2;
-        node.teamId = slot.teamId, node.Score = depth == 0 ? ScoreOfWinner(cup, place) : slot.score;
+        node.Level = depth;
+        node.Index = i;
+        node.ParentIndex = i / 2;
+        node.teamId = slot.teamId;
+        node.Score = depth == 0 ? ScoreOfWinner(cup, place) : slot.score;
         node.Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
         if (int64_t rowId = RowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
-        node.ChildGameId = slot.gameId, node.ChildGameStarted = slot.gameId != 0;
+        node.ChildGameId = slot.gameId;
+        node.ChildGameStarted = slot.gameId != 0;
         node.Status = parent.teamId != 0                ? CompGameStatus::End
                       : depth > 0 && parent.gameId != 0 ? CompGameStatus::Game
                                                         : CompGameStatus::Wait;
@@ -331,8 +352,10 @@ class TournamentService : public Service {
   }
 
   void Begin(Tournament& cup, const List<Ref<Team>>& entered) {
-    cup.slots = {}, cup.teams.clear();
-    cup.round = kTeams / 2, cup.due = LocalServer::Now() + kTimeBetweenGames;
+    cup.slots = {};
+    cup.teams.clear();
+    cup.round = kTeams / 2;
+    cup.due = LocalServer::Now() + kTimeBetweenGames;
     List<int32_t> samples;  // that no real team has invited
     for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id)
       if (SignedUpFor(id) != cup.info->Id) samples.push_back(id);
@@ -403,8 +426,10 @@ class TournamentService : public Service {
 
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
     auto &won = cup.slots[2 * slot + winner], &lost = cup.slots[2 * slot + 1 - winner];
-    won.score = score, lost.score = loserScore;
-    cup.slots[slot].teamId = won.teamId, cup.slots[slot].score = score;
+    won.score = score;
+    lost.score = loserScore;
+    cup.slots[slot].teamId = won.teamId;
+    cup.slots[slot].score = score;
     Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
     Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
   }
@@ -424,12 +449,15 @@ class TournamentService : public Service {
     auto told = New<PlayerCompetitonResult>();
     auto& result = *told;
     int32_t slot = cup.SlotOf(teamId), depth = Depth(slot);
-    result.CompetitionId = cup.info->Id, result.GroupLevelCount = cup.Levels(), result.ChangeReason = reason;
+    result.CompetitionId = cup.info->Id;
+    result.GroupLevelCount = cup.Levels();
+    result.ChangeReason = reason;
     // Who comes to the final has won his group; who loses there was in the final.
     result.GroupLevel = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
     result.NodeLevel = depth - result.GroupLevel;
     result.GroupIndex = result.GroupLevel == 0 ? 0 : (slot >> (depth - 1)) - 2;
-    result.Players = team.players, result.PlayerCharacterIds = Heroes(team.players);
+    result.Players = team.players;
+    result.PlayerCharacterIds = Heroes(team.players);
     team.isOut = result.IsEnd = !result.IsWin() || slot == 1;
     for (int32_t id : team.players)
       server->IsOnline(id) || LocalServer::IsSample(id) ? TellResult(server->GetPlayer(id), told)
@@ -447,8 +475,11 @@ class TournamentService : public Service {
   Rewards Honour(Player& player, const PlayerCompetitonResult& result) {
     auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
-    last->CompId = info.Id, last->GameClassId = info.GetGameId(0), last->Players = result.Players;
-    last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount;
+    last->CompId = info.Id;
+    last->GameClassId = info.GetGameId(0);
+    last->Players = result.Players;
+    last->GroupLevel = result.GroupLevel;
+    last->GroupLevelCount = result.GroupLevelCount;
     last->NodeLevel = result.NodeLevel;
     auto msg = New<PlayerCompetitionDataUpdateMsg>();
     auto& data = *(msg->CompetitionData = player.CompetitionData);
@@ -467,13 +498,16 @@ class TournamentService : public Service {
   }
 
   void End(Tournament& cup) {
-    cup.isClosed = true, cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
+    cup.isClosed = true;
+    cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto& top = *(kept.Tops[cup.info->Id] = New<CompGroupResult>());
-    top.CompId = cup.info->Id, top.GameClassId = cup.info->GetGameId(0);
+    top.CompId = cup.info->Id;
+    top.GameClassId = cup.info->GetGameId(0);
     top.NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
       auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
-      team.TeamId = cup.slots[slot].teamId, team.Players = cup.teams.at(team.TeamId).players,
+      team.TeamId = cup.slots[slot].teamId;
+      team.Players = cup.teams.at(team.TeamId).players;
       team.Chars = Heroes(team.Players);
     }
   }

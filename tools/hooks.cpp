@@ -88,13 +88,16 @@ class File {
     while (myAt < text.size()) {
       char c = text[myAt];
       if (c == '\n') {
-        ++myAt, ++myLine, lineStart = true;
+        ++myAt;
+        ++myLine;
+        lineStart = true;
       } else if (std::isspace(static_cast<unsigned char>(c)) || c == '\\') {
         ++myAt;
       } else if (text.compare(myAt, 2, "//") == 0) {
         SkipTo("\n");
       } else if (text.compare(myAt, 2, "/*") == 0) {
-        SkipTo("*/"), myAt += 2;
+        SkipTo("*/");
+        myAt += 2;
       } else if (c == '#' && lineStart) {
         Directive(open);
       } else {
@@ -170,7 +173,8 @@ class File {
       for (int depth = 1; depth > 0 && myAt < text.size();) {
         SkipTo("\n#");
         if (myAt == text.size()) break;
-        ++myAt, ++myLine;
+        ++myAt;
+        ++myLine;
         size_t word = text.find_first_not_of("# ", myAt);
         if (text.compare(word, 2, "if") == 0) ++depth;
         if (text.compare(word, 5, "endif") == 0) --depth;
@@ -580,7 +584,8 @@ class Source {
     });
     for (auto at = first; at != last; ++at)
       if (alike || PlainTypes(ReadParameters(*at->second.file, at->second.open)) == PlainTypes(method.parameters)) {
-        method.isStatic = at->second.isStatic, method.isVirtual = at->second.isVirtual;
+        method.isStatic = at->second.isStatic;
+        method.isVirtual = at->second.isVirtual;
         return;
       }
     myFile.Fail(method.line, "no declaration of " + method.name + " has these types");

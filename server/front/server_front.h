@@ -50,7 +50,10 @@ class ServerFront {
     const NetCore::NetMessage& msg;
     int32_t playerId = 0;  // who sent it: once he is let in, or his link is bound to him
     int32_t errCode = 0;   // what the reply is to tell
-    Ref<GSerializable> Fail(int32_t code) { return errCode = code, nullptr; }
+    Ref<GSerializable> Fail(int32_t code) {
+      errCode = code;
+      return nullptr;
+    }
     void Then(std::function<void()> step) { after.push_back(std::move(step)); }  // once the reply is out
     Json Get(std::string_view member) const;  // of the sent record; none where it has none
     std::vector<std::function<void()>> after;

@@ -89,8 +89,11 @@ Body::Body(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : match(m
 }
 
 void Body::TellPlace() {
-  match.Tell<FixPosRotMsg>(MsgType::GAME_FIX_POS_ROT,
-                           [&](auto& msg) { msg.EntityId = Id(), msg.Pos = Pos(), msg.Rot = Rot(); });
+  match.Tell<FixPosRotMsg>(MsgType::GAME_FIX_POS_ROT, [&](auto& msg) {
+    msg.EntityId = Id();
+    msg.Pos = Pos();
+    msg.Rot = Rot();
+  });
 }
 
 void Body::TellHit(const Blow& blow, int32_t value) {
@@ -160,8 +163,11 @@ void Body::End(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
   if (!action->told)
-    match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END,
-                             [&](auto& msg) { msg.EntityId = Id(), msg.EndInfo = info, msg.Isbreak = broken; });
+    match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
+      msg.EntityId = Id();
+      msg.EndInfo = info;
+      msg.Isbreak = broken;
+    });
   Drop(*action, broken);
 }
 
@@ -197,7 +203,10 @@ void Body::Drop(Action& action, bool broken) {
 }
 
 Ref<ActionEndInfo> Body::Here() const {
-  return Filled<PosActionEndInfo>([&](auto& end) { end.Pos = Pos(), end.Rot = Rot(); });
+  return Filled<PosActionEndInfo>([&](auto& end) {
+    end.Pos = Pos();
+    end.Rot = Rot();
+  });
 }
 
 void Body::Step() {

@@ -75,7 +75,10 @@ void Cast::Begin() {
   auto& action = myCaster.Do<SkillActionEntity>(
       [&](auto& it) {
         it.ActionType = info.ActionType;
-        it.SkillId = Id(), it.SkillClassId = ClassId(), it.Pos = Pos(), it.Rot = Rot();
+        it.SkillId = Id();
+        it.SkillClassId = ClassId();
+        it.Pos = Pos();
+        it.Rot = Rot();
       },
       info.ActionLength / self.Speed);
   myAction = action.Cookie();
@@ -115,7 +118,10 @@ void Cast::Steer(Vector3 target) {
   float scale = myCaster.self.GetFloatProp(PropType::Scale) * myCaster.self.GetFloatProp(PropType::AimDistScale);
   float distance = std::clamp(Distance(center, target), info.SkillAimMinDist * scale, info.SkillAimMaxDist * scale);
   self.TargetPos = center + Towards(center, target) * distance;
-  match.Tell<AimMsg>(MsgType::GAME_SKILL_AIM, [&](auto& msg) { msg.SkillId = Id(), msg.TargetPos = self.TargetPos; });
+  match.Tell<AimMsg>(MsgType::GAME_SKILL_AIM, [&](auto& msg) {
+    msg.SkillId = Id();
+    msg.TargetPos = self.TargetPos;
+  });
 }
 
 void Cast::Step() {
@@ -166,9 +172,15 @@ float Cast::Threat(const Fighter& fighter) const {
 // With an effect of the step's own, which ends with it.
 Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
   match.Tell<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
-    msg.SkillId = Id(), msg.TriggerIndex = index, msg.ClientTriggerId = step.ClientTriggerId;
-    msg.HasPos = step.ClientNeedSkillPos, msg.SkillPos = myCaster.Pos(), msg.SkillRot = Rot();
-    msg.CustomPos = step.ClientUseTriggerPos, msg.TriggerPos = self.TargetPos, msg.TriggerRot = Rot();
+    msg.SkillId = Id();
+    msg.TriggerIndex = index;
+    msg.ClientTriggerId = step.ClientTriggerId;
+    msg.HasPos = step.ClientNeedSkillPos;
+    msg.SkillPos = myCaster.Pos();
+    msg.SkillRot = Rot();
+    msg.CustomPos = step.ClientUseTriggerPos;
+    msg.TriggerPos = self.TargetPos;
+    msg.TriggerRot = Rot();
   });
   if (!run) return run;
   return [this, run, index](float time) {
@@ -223,24 +235,31 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     case SourceMove: {
       auto& move = As<StInfoSourceMove>(step);
       float speed = move.Speed * self.Scale;  // so that he gets as far as his mark, which grows with him
-      return Rush(Rot() * move.Dir * (speed * move.Duration), speed), nullptr;
+      Rush(Rot() * move.Dir * (speed * move.Duration), speed);
+      return nullptr;
     }
     case SourceMoveToTarget: {
       auto& move = As<StInfoSourceMoveToTarget>(step);
-      if (move.Speed > 0) return Chase(move), nullptr;
+      if (move.Speed > 0) {
+        Chase(move);
+        return nullptr;
+      }
       Vector3 way = Flat(self.TargetPos - myCaster.Pos());
-      return Rush(way, way.Length() / move.Time, move.TrackName), nullptr;
+      Rush(way, way.Length() / move.Time, move.TrackName);
+      return nullptr;
     }
     case TrackMoveToTarget: {  // through the air, so far from where it was set off
       auto leap = NewAction(As<StInfoTrackMoveToTarget>(step).TrackActionId).As<TrackMoveActionEntity>();
-      leap->StartPos = myCaster.Pos(), leap->TargetPos = match.ground.Nearest(self.TargetPos + leap->TargetPos);
+      leap->StartPos = myCaster.Pos();
+      leap->TargetPos = match.ground.Nearest(self.TargetPos + leap->TargetPos);
       leap->Rot = FaceTo(leap->StartPos, leap->TargetPos);
       myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
       return nullptr;
     }
     case TransferStart: {
       auto slide = NewAction(As<StInfoTransferStart>(step).TransferSkillAction).As<SkillTransferActionEntity>();
-      slide->BeginPos = myCaster.Pos(), slide->Pos = self.TargetPos;
+      slide->BeginPos = myCaster.Pos();
+      slide->Pos = self.TargetPos;
       slide->Rot = FaceTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
       myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
       return nullptr;
@@ -248,21 +267,30 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     case SourceRotate: {
       auto& turn = As<StInfoSourceRotate>(step);
       auto round = Filled<RotateActionEntity>([&](auto& it) {
-        it.TurnSpeed = turn.TurnSpeed, it.Angle = turn.Angle, it.SourceRot = Rot();
-        it.RotateDirection = turn.RotateDirection, it.AffectSpeedProps = turn.AffectSpeedProps;
+        it.TurnSpeed = turn.TurnSpeed;
+        it.Angle = turn.Angle;
+        it.SourceRot = Rot();
+        it.RotateDirection = turn.RotateDirection;
+        it.AffectSpeedProps = turn.AffectSpeedProps;
       });
-      return myCaster.Do(round, static_cast<float>(turn.Angle) / static_cast<float>(turn.TurnSpeed)), nullptr;
+      myCaster.Do(round, static_cast<float>(turn.Angle) / static_cast<float>(turn.TurnSpeed));
+      return nullptr;
     }
     case SourceRestrictTurn:
-      return myCaster.Status(New<BlockTurnActionEntity>(), step.Duration), nullptr;
+      myCaster.Status(New<BlockTurnActionEntity>(), step.Duration);
+      return nullptr;
     case SourceAction:
-      return myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos()), nullptr;
+      myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos());
+      return nullptr;
     case SourceWeaponAction:
-      return myWeapon->Suffer(As<StInfoSourceAction>(step).ActionId), nullptr;
+      myWeapon->Suffer(As<StInfoSourceAction>(step).ActionId);
+      return nullptr;
     case CreateEntity:
-      return Create(As<StInfoCreateEntity>(step)), nullptr;
+      Create(As<StInfoCreateEntity>(step));
+      return nullptr;
     case ShootBubble:
-      return SendBubble(As<StInfoShootBubble>(step)), nullptr;
+      SendBubble(As<StInfoShootBubble>(step));
+      return nullptr;
     case HitGridTerrain:
     case HitGridTerrainTargetPos: {
       auto& hit = As<HitGridTerrainInfo>(step);
@@ -283,7 +311,10 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
 Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
   return [=, this, &step, struck = std::vector<Body*>(), blow = blow, next = interval](float time) mutable {
     if (myBroken) return true;
-    if (interval > 0 && time >= next) struck.clear(), next += interval;
+    if (interval > 0 && time >= next) {
+      struck.clear();
+      next += interval;
+    }
     blow.from = myCaster.Pos();
     if (info.FollowSourceScale) blow.size = SizeOf(myCaster, info, myWeapon.get());
     Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
@@ -335,7 +366,8 @@ Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
       length = way + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - way)));
       blow.from = from = *exit - dir * way;
       match.Tell<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
-        msg.SkillId = Id(), msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
+        msg.SkillId = Id();
+        msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
       });
     }
     bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
@@ -350,7 +382,8 @@ Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   return [=, this, blow = blow](float time) mutable {
     if (time < flight) return false;
     blow.from = self.TargetPos;
-    return Strike(blow, blow.from, Rot()), true;
+    Strike(blow, blow.from, Rot());
+    return true;
   };
 }
 
@@ -360,8 +393,10 @@ Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
     auto begins = [&](size_t round) { return step.Interval * static_cast<float>(round); };
     bool more = !myBroken && std::ssize(places) < step.MaxHitRound;
     if (more && time >= begins(places.size())) places.push_back(self.TargetPos);
-    if (landed < places.size() && time >= begins(landed) + step.OnceHitTime)
-      blow.from = places[landed++], Strike(blow, blow.from, Rot());
+    if (landed < places.size() && time >= begins(landed) + step.OnceHitTime) {
+      blow.from = places[landed++];
+      Strike(blow, blow.from, Rot());
+    }
     return !more && landed == places.size();
   };
 }
@@ -372,7 +407,10 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   Vector3 way =
       (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
   auto out = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
-    it.StartPos = from, it.Rot = Rot(), it.Speed = step.Speed, it.FlyEffectId = step.FlyEffectId;
+    it.StartPos = from;
+    it.Rot = Rot();
+    it.Speed = step.Speed;
+    it.FlyEffectId = step.FlyEffectId;
     it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
   });
   auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
@@ -383,9 +421,16 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return false;
     if (!myWeapon->Running(cookie)) return true;
-    if (struck.empty() && pulls && meetsWall) return PullCaster(*pulls, pose.pos), true;
-    myWeapon->Do<WeaponPartBackActionEntity>([&](auto& it) { it.StartPos = pose.pos, it.Speed = step.BackSpeed; },
-                                             Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
+    if (struck.empty() && pulls && meetsWall) {
+      PullCaster(*pulls, pose.pos);
+      return true;
+    }
+    myWeapon->Do<WeaponPartBackActionEntity>(
+        [&](auto& it) {
+          it.StartPos = pose.pos;
+          it.Speed = step.BackSpeed;
+        },
+        Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
     auto* caught = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     int32_t hold = caught && caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0 ? step.EnermyCatchedActionId
                                                                                          : step.CatchedActionId;
@@ -397,10 +442,17 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
 // The part sticks there, and its owner comes to it.
 void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
   constexpr float kShort = 0.6f;
-  myWeapon->Do<WeaponPartFixedActionEntity>([&](auto& it) { it.FixedPos = hook, it.FixedRot = Rot(); });
+  myWeapon->Do<WeaponPartFixedActionEntity>([&](auto& it) {
+    it.FixedPos = hook;
+    it.FixedRot = Rot();
+  });
   auto pull = Filled<OwnerMoveByWeaponPartActionEntity>([&](auto& it) {
-    it.StartPos = myCaster.Pos(), it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kShort);
-    it.MoveSpeed = step.PullSpeed, it.Rot = Rot(), it.Dir = Ahead(Rot()), it.TriggerId = step.MoveTriggerId;
+    it.StartPos = myCaster.Pos();
+    it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kShort);
+    it.MoveSpeed = step.PullSpeed;
+    it.Rot = Rot();
+    it.Dir = Ahead(Rot());
+    it.TriggerId = step.MoveTriggerId;
   });
   auto& action = myCaster.Do(pull);
   myCaster.Follow(action, [pull](float seconds) { return PoseAt(*pull, seconds); });
@@ -417,8 +469,12 @@ Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
       patient = other;
   float way = Distance(myCaster.Pos(), patient->Pos()), flight = way / step.Speed;
   myWeapon->Do<WeaponPartFlyTraceActionEntity>([&](auto& it) {
-    it.StartPos = myCaster.Pos() + Rot() * step.StartPos, it.Rot = Rot(), it.Speed = step.Speed;
-    it.MaxLength = way, it.TraceId = patient->Id(), it.FlyEffectId = step.FlyEffectId;
+    it.StartPos = myCaster.Pos() + Rot() * step.StartPos;
+    it.Rot = Rot();
+    it.Speed = step.Speed;
+    it.MaxLength = way;
+    it.TraceId = patient->Id();
+    it.FlyEffectId = step.FlyEffectId;
   });
   return [=, this, &step, &patient = *patient, blow = blow, next = -1.f,
           ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
@@ -426,24 +482,34 @@ Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
     if (time < flight && !myBroken) return false;
     if (next < 0) {
       next = time;
-      myWeapon->Do<WeaponPartStayActionEntity>(
-          [&](auto& it) { it.CureCharacterId = patient.Id(), it.CureEffectId = step.StayEffectId; });
+      myWeapon->Do<WeaponPartStayActionEntity>([&](auto& it) {
+        it.CureCharacterId = patient.Id();
+        it.CureEffectId = step.StayEffectId;
+      });
       if (&patient != &myCaster && !myCaster.Doing(Type::SyncStatus)) {
         if (auto* tie = patient.Suffer(step.LinkedActionId, myCaster, myCaster.Pos()))
           ties = {{&patient, tie->Cookie()}};
         auto watch = Filled<RestrictTurnActionEntity>([&](auto& it) {
-          it.TargetId = patient.Id(), it.SourceRot = myCaster.Rot(), it.Dir = Towards(myCaster.Pos(), patient.Pos());
+          it.TargetId = patient.Id();
+          it.SourceRot = myCaster.Rot();
+          it.Dir = Towards(myCaster.Pos(), patient.Pos());
         });
         if (step.RestrictSourceTurn) ties.emplace_back(&myCaster, myCaster.Do(watch).Cookie());
       }
     }
-    if (time >= next) patient.Take(blow), next += kPause;
+    if (time >= next) {
+      patient.Take(blow);
+      next += kPause;
+    }
     bool there = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
     if (there && time < step.Duration && myWeapon->owner == &myCaster && !myBroken) return false;
     for (auto& [who, cookie] : ties) who->End(cookie, false);
     if (myWeapon->owner == &myCaster)
       myWeapon->Do<WeaponPartBackActionEntity>(
-          [&](auto& it) { it.StartPos = patient.Pos(), it.Speed = step.BackSpeed; },
+          [&](auto& it) {
+            it.StartPos = patient.Pos();
+            it.Speed = step.BackSpeed;
+          },
           Distance(patient.Pos(), myCaster.Pos()) / step.BackSpeed);
     return true;
   };
@@ -453,13 +519,15 @@ Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
 Cast::Run Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
   auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
   Vector3 from = myCaster.Pos();
-  flight->StartPos = from, flight->Rot = Rot();
+  flight->StartPos = from;
+  flight->Rot = Rot();
   flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
   return [=, this, struck = std::vector<Body*>(), cookie = myCaster.Do(flight).Cookie()](float time) mutable {
     auto pose = PoseAt(*flight, time);
     if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
     if (!myBroken && !pose.over) return false;
-    return myCaster.End(cookie, false), true;
+    myCaster.End(cookie, false);
+    return true;
   };
 }
 
@@ -468,8 +536,12 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
   Vector3 from = myCaster.Pos();
   auto& arrow = match.Add<BodyOf<ArrowEntity, ArrowInfo>>(step.Bullet, from + Rot() * step.Offset, Rot());
   auto flight = Filled<ItemTrackActionEntity>([&](auto& it) {
-    it.StartPos = arrow.Pos(), it.StartRot = Rot(), it.StartScale = 1, it.TrackName = step.FlyTrack;
-    it.TrackTime = static_cast<float>(step.MaxDist) / step.Speed, it.SampleType = TrackSampleType::Stretch;
+    it.StartPos = arrow.Pos();
+    it.StartRot = Rot();
+    it.StartScale = 1;
+    it.TrackName = step.FlyTrack;
+    it.TrackTime = static_cast<float>(step.MaxDist) / step.Speed;
+    it.SampleType = TrackSampleType::Stretch;
   });
   arrow.Do(flight);
   match.After(arrow.info.LifeTime, [&match = match, &arrow] { match.Remove(arrow); });
@@ -480,14 +552,19 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
     auto struck = Strike(blow, pose.pos, Rot());
     if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && !foe->Evades()) {
       arrow.Do<ItemHookActionEntity>([&](auto& it) {
-        it.HookObj = foe->Id(), it.HookBone = {"Body", "Head"}, it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
+        it.HookObj = foe->Id();
+        it.HookBone = {"Body", "Head"};
+        it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
         it.HitPos = pose.pos;
       });
       foe->Do<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, arrow.info.LifeTime - time);
       if (step.HookAction > 0) foe->Suffer(step.HookAction, myCaster, from, myWeapon.get());
       return true;
     }
-    if (!struck.empty()) return match.Remove(arrow), true;
+    if (!struck.empty()) {
+      match.Remove(arrow);
+      return true;
+    }
     bool stops = pose.over || Distance(from, pose.pos) >= reach;
     if (stops) arrow.End(Type::ItemMove, arrow.Here());
     return stops;
@@ -498,15 +575,23 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
 Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
   auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
   ball.Do<FireballChargeActionEntity>([&](auto& it) {
-    it.Owner = myCaster.Id(), it.StartScale = step.MinScale, it.Offset = step.Offset;
-    it.MaxScale = step.MaxScale / step.MinScale, it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
+    it.Owner = myCaster.Id();
+    it.StartScale = step.MinScale;
+    it.Offset = step.Offset;
+    it.MaxScale = step.MaxScale / step.MinScale;
+    it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
   });
   return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
-    if (myBroken && !flight) return match.Remove(ball), true;
+    if (myBroken && !flight) {
+      match.Remove(ball);
+      return true;
+    }
     if (time >= step.Duration && !flight) {
       flight = Filled<ItemMoveActionEntity>([&](auto& it) {
-        it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale), it.StartRot = Rot();
-        it.StartScale = step.MaxScale, it.TargetPos = self.TargetPos;
+        it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale);
+        it.StartRot = Rot();
+        it.StartScale = step.MaxScale;
+        it.TargetPos = self.TargetPos;
         it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
       ball.Do(flight);
@@ -514,7 +599,8 @@ Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
     ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return false;
     myCaster.SetOff(step.FlySkillId, self.TargetPos);
-    return match.Remove(ball), true;
+    match.Remove(ball);
+    return true;
   };
 }
 
@@ -522,13 +608,17 @@ Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
 void Cast::Chase(const StInfoSourceMoveToTarget& step) {
   auto* foe = myCaster.NearestFoe(info.MaxRange + 1);
   if (!foe) return;
-  auto chase = Filled<MoveToTargetActionEntity>(
-      [&](auto& it) { it.TargetId = foe->Id(), it.MoveSpeed = step.Speed, it.StartPos = myCaster.Pos(); });
+  auto chase = Filled<MoveToTargetActionEntity>([&](auto& it) {
+    it.TargetId = foe->Id();
+    it.MoveSpeed = step.Speed;
+    it.StartPos = myCaster.Pos();
+  });
   auto& action = myCaster.Do(chase);
   myRush = action.Cookie();
   action.step = [chase, foe, &caster = myCaster, most = step.Duration](float seconds) {
     auto pose = PoseAt(*chase, seconds, foe->Pos());
-    caster.Slip(pose.pos - caster.Pos()), caster.Face(pose.rot);
+    caster.Slip(pose.pos - caster.Pos());
+    caster.Face(pose.rot);
     bool there = Distance(caster.Pos(), foe->Pos()) < caster.info.BodyRange + foe->info.BodyRange;
     if (there || seconds >= most) caster.End(chase->Cookie, false, caster.Here());
     return false;
@@ -567,7 +657,10 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
     if (aim) then(match.Since(self.RelativeStartTime), *aim);
   };
   return [this, most](float time) {
-    if (myAction == 0) return myWeapon->release = nullptr, true;
+    if (myAction == 0) {
+      myWeapon->release = nullptr;
+      return true;
+    }
     if (time >= most) myCaster.ReleaseAttack({myCaster.Rot()}, false);
     return myAction == 0;
   };
@@ -577,11 +670,14 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
   float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStep;
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
-    it.PropCookie = -myAction, it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
-    it.PropKeys = {PropType::WeaponScale}, it.PropValues = {4000};
+    it.PropCookie = -myAction;
+    it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
+    it.PropKeys = {PropType::WeaponScale};
+    it.PropValues = {4000};
   });
   myCaster.Do(grows).step = [&caster = myCaster, grows](float seconds) {
-    return caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time)), false;
+    caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time));
+    return false;
   };
   return Hold(most > 0 ? std::min(most, whole) : whole, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
@@ -617,12 +713,15 @@ Cast::Run Cast::Summon(const StInfoSummonControl& step) {
       match.Add<Fighter>(step.SummonCharacterId,
                          Pose{match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset), Rot()}, myCaster.Faction());
   self.AssistantId = puppet.Id();
-  match.Tell<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT,
-                                    [&](auto& msg) { msg.SkillId = Id(), msg.AssistantId = self.AssistantId; });
+  match.Tell<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT, [&](auto& msg) {
+    msg.SkillId = Id();
+    msg.AssistantId = self.AssistantId;
+  });
   myCaster.Control(puppet, step.Duration);
   return [this, &puppet](float) {
     if (myCaster.puppet == &puppet) return false;
-    return match.Remove(puppet), true;
+    match.Remove(puppet);
+    return true;
   };
 }
 
@@ -641,12 +740,18 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   auto& bubble = match.Add<BodyOf<BubbleEntity, BubbleInfo>>(step.EntityClassId, start, Rot());
   bubble.self.Scale = self.Scale;  // for who comes later; the others see it grow
   auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
-    it.StartPos = start, it.Rot = Rot(), it.Speed = step.Speed * self.Scale, it.Duration = step.FlyTime;
+    it.StartPos = start;
+    it.Rot = Rot();
+    it.Speed = step.Speed * self.Scale;
+    it.Duration = step.FlyTime;
     it.Dist = Distance(start, match.ground.Reach(from, start + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
   auto trap = [&bubble, &caster = myCaster](Fighter& foe) {
     auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = bubble.Id(); });
-    bubble.Do<BubbleCoverActionEntity>([&](auto& it) { it.CharacterId = foe.Id(), it.BubbleId = bubble.Id(); });
+    bubble.Do<BubbleCoverActionEntity>([&](auto& it) {
+      it.CharacterId = foe.Id();
+      it.BubbleId = bubble.Id();
+    });
     foe.Place(bubble.match.ground.Nearest(bubble.Pos()));
     float seconds = Formula::GetTime(caster.self.PropDict, status->ActionType, bubble.info.LifeTime, 1);
     foe.Do(status, seconds).ended = [&](bool broken) {
@@ -658,11 +763,14 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   };
   auto traps = [&bubble, &caster = myCaster, trap] {
     auto& match = bubble.match;
-    for (auto* foe : match.fighters)
+    for (auto* foe : match.fighters) {
       if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() && !foe->Evades() &&
           Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->Radius(),
-                  Vector3{1, 1, 1} * bubble.self.Scale))
-        return trap(*foe), true;
+                  Vector3{1, 1, 1} * bubble.self.Scale)) {
+        trap(*foe);
+        return true;
+      }
+    }
     return false;
   };
   auto rest = [&bubble, traps] {
@@ -684,8 +792,12 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   };
   if (step.ScaleTime <= 0) return fly();
   bubble.Do<BubbleScaleActionEntity>([&](auto& it) {
-    it.SourceId = myCaster.Id(), it.Offset = step.Offset, it.StartScale = self.Scale, it.Time = step.ScaleTime;
-    it.FromScale = step.FromScale, it.ToScale = step.ToScale;
+    it.SourceId = myCaster.Id();
+    it.Offset = step.Offset;
+    it.StartScale = self.Scale;
+    it.Time = step.ScaleTime;
+    it.FromScale = step.FromScale;
+    it.ToScale = step.ToScale;
   });
   match.After(step.ScaleTime, fly);
 }
@@ -693,7 +805,9 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
 void Cast::Rush(Vector3 way, float speed, const Text& track) {
   Vector3 from = myCaster.Pos();
   auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
-    it.StartPos = from, it.Speed = speed * self.Speed, it.TrackName = track;
+    it.StartPos = from;
+    it.Speed = speed * self.Speed;
+    it.TrackName = track;
     it.NavMove = track.empty();
     it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
   });

@@ -137,9 +137,12 @@ static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
-  for (auto* cast : fighter.match.All<Cast>())
-    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex))
-      return fighter.match.Tell<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); }), 0;
+  for (auto* cast : fighter.match.All<Cast>()) {
+    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex)) {
+      fighter.match.Tell<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
+      return 0;
+    }
+  }
   if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
@@ -166,7 +169,10 @@ static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
 COMMAND(GAME_END_SKILL, EndSkill)
 
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
-  if (fighter.Doing(Type::Aim)) return EndAiming(fighter), 0;  // its key is that of the way out then
+  if (fighter.Doing(Type::Aim)) {  // its key is that of the way out then
+    EndAiming(fighter);
+    return 0;
+  }
   return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.Throw(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
@@ -211,7 +217,9 @@ static void UseFromBag(Fighter& fighter, const IntRequest& req) {
   Require(!passive && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
   fighter.Do<UseItemActionEntity>(
       [&](auto& it) {
-        it.ActionType = Type::TouchItem, it.Time = kUseTime, it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
+        it.ActionType = Type::TouchItem;
+        it.Time = kUseTime;
+        it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
         it.EffectId = kEffect;
       },
       kUseTime);
@@ -269,7 +277,10 @@ COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 static auto Fall(Fighter& fighter) {
   constexpr float kLongest = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
-  auto fall = Filled<FallActionEntity>([&](auto& it) { it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(); });
+  auto fall = Filled<FallActionEntity>([&](auto& it) {
+    it.StartPos = fighter.Pos();
+    it.StartRot = fighter.Rot();
+  });
   BehindHisBack(*fighter.seat, [&] { fighter.Do(fall, kLongest).ended = [&fighter](bool) { fighter.TellPlace(); }; });
   return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
 }
@@ -296,7 +307,10 @@ static Fighter& Speaker(Seat& seat) {
 
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
   RequireOwned(match, seat.Id(), req.EmotionId);
-  auto msg = Filled<EmotionMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.EmotionId = req.EmotionId; });
+  auto msg = Filled<EmotionMsg>([&](auto& it) {
+    it.CharacterId = Speaker(seat).Id();
+    it.EmotionId = req.EmotionId;
+  });
   BehindHisBack(seat, [&] { match.Tell(MsgType::GAME_EMOTION, msg); });
 }
 COMMAND(GAME_EMOTION, Emote)
@@ -305,13 +319,17 @@ static void Gesture(Fighter& fighter, const ExtraAnimationRequest& req) {
   Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
   RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId);
   fighter.match.Tell<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
-    msg.CharacterId = fighter.Id(), msg.AnimationId = req.AnimationId;
+    msg.CharacterId = fighter.Id();
+    msg.AnimationId = req.AnimationId;
   });
 }
 COMMAND(GAME_EXTRA_ANIMATION, Gesture)
 
 static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
-  auto msg = Filled<GameVoiceMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.MsgType = req.MsgType; });
+  auto msg = Filled<GameVoiceMsg>([&](auto& it) {
+    it.CharacterId = Speaker(seat).Id();
+    it.MsgType = req.MsgType;
+  });
   for (auto& other : match.seats)
     if (other.Faction() == seat.Faction()) match.TellOne(&other, MsgType::GAME_VOICE_MSG, msg);
   if (match.phase == Match::Phase::Playing) match.mode->Called(Speaker(seat), VoiceMsgType(req.MsgType));
@@ -321,8 +339,10 @@ COMMAND(GAME_VOICE_MSG, Shout)
 static void Spray(Fighter& fighter, const SprayRequest& req) {
   auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
-  fighter.match.Tell<SprayMsg>(MsgType::GAME_SPRAY,
-                               [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.SprayName = req.SprayName; });
+  fighter.match.Tell<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
+    msg.CharacterId = fighter.Id();
+    msg.SprayName = req.SprayName;
+  });
 }
 COMMAND(GAME_SPRAY, Spray)
 
@@ -335,7 +355,9 @@ static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target
 
 static void TellToy(const Fighter& fighter, int32_t toyId, const Body& body) {
   fighter.match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
-    msg.PlayerId = fighter.PlayerId(), msg.ToyId = toyId, msg.EntityId = body.Id();
+    msg.PlayerId = fighter.PlayerId();
+    msg.ToyId = toyId;
+    msg.EntityId = body.Id();
   });
 }
 
@@ -365,8 +387,11 @@ COMMAND(GAME_TOY, PlaceToy)
 static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
   auto& match = fighter.match;
   auto mark = Filled<SkillIndicateMsg>([&](auto& msg) {
-    msg.CharacterId = fighter.Id(), msg.SkillId = req.SkillId, msg.IndicateId = req.IndicateId;
-    msg.TargetPos = Checked(req.TargetPos), msg.TargetRot = Checked(req.TargetRot);
+    msg.CharacterId = fighter.Id();
+    msg.SkillId = req.SkillId;
+    msg.IndicateId = req.IndicateId;
+    msg.TargetPos = Checked(req.TargetPos);
+    msg.TargetRot = Checked(req.TargetRot);
   });
   bool shown = std::exchange(fighter.showsAim, !fighter.Hidden());
   if (fighter.showsAim) return match.Tell(MsgType::GAME_SKILL_INDICATE, mark);
@@ -399,7 +424,10 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
   else
     Refuse(ErrCode::CHARACTER_NOT_EXIST);
   match.Tell<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE,  // also to those who watch him
-                            [&](auto& msg) { msg.Val1 = seat.Id(), msg.Val2 = seat.observed; });
+                            [&](auto& msg) {
+                              msg.Val1 = seat.Id();
+                              msg.Val2 = seat.observed;
+                            });
   return Carrying<IntGameResponse>(seat.observed);
 }
 COMMAND(GAME_OBSERVE_PLAYER, Observe)

@@ -25,9 +25,15 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
   self.Name = info.Name;  // the key of a text
   if (seat) {
     auto& player = *seat->player;
-    self.Name = player.Name, self.Icon = player.Icon, self.Gender = player.Gender;
-    self.PlayerID = player.PlayerId, self.IsPlayer = true, self.IsRobot = player.IsRobot, self.IsGM = player.IsGM;
-    self.WinActionId = player.WinActionId, self.LoseActionId = player.LoseActionId;
+    self.Name = player.Name;
+    self.Icon = player.Icon;
+    self.Gender = player.Gender;
+    self.PlayerID = player.PlayerId;
+    self.IsPlayer = true;
+    self.IsRobot = player.IsRobot;
+    self.IsGM = player.IsGM;
+    self.WinActionId = player.WinActionId;
+    self.LoseActionId = player.LoseActionId;
     self.MVPActionId = player.MVPActionId;
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
@@ -69,7 +75,10 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
     if (other == this || (whom != AutoAimType::Any && IsFoeOf(*other) != (whom == AutoAimType::Enemy))) continue;
-    if (Sees(*other, within)) nearest = other, within = Gap(*this, *other);
+    if (Sees(*other, within)) {
+      nearest = other;
+      within = Gap(*this, *other);
+    }
   }
   return nearest;
 }
@@ -87,17 +96,24 @@ void Fighter::Automate(bool on) {
   Halt();
   if (!seat || !seat->real) return;
   self.IsAI = on;
-  match.Tell<CharacterAIStateUpdateMsg>(MsgType::GAME_CHARACTER_AI_STATE_UPDATE,
-                                        [&](auto& msg) { msg.CharacterId = Id(), msg.IsAI = on; });
+  match.Tell<CharacterAIStateUpdateMsg>(MsgType::GAME_CHARACTER_AI_STATE_UPDATE, [&](auto& msg) {
+    msg.CharacterId = Id();
+    msg.IsAI = on;
+  });
 }
 
 void Fighter::Record(RecordPlayerBehaviour behaviour) {
-  match.TellOne(seat, MsgType::GAME_BEHAVIOUR_RECORD,
-                Filled<BehaviourRecordMsg>([&](auto& msg) { msg.PlayerId = PlayerId(), msg.Behaviour = behaviour; }));
+  match.TellOne(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
+                  msg.PlayerId = PlayerId();
+                  msg.Behaviour = behaviour;
+                }));
 }
 
 void Fighter::Say(const Text& signs) {
-  match.Tell<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) { msg.CharacterId = Id(), msg.Msg = signs; });
+  match.Tell<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) {
+    msg.CharacterId = Id();
+    msg.Msg = signs;
+  });
 }
 
 void Fighter::Operated() {
@@ -112,8 +128,10 @@ void Fighter::Step() {
   myEnergy = std::min(static_cast<float>(self.GetProp(PropType::MaxEnegy)),
                       myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStep);
   Body::Step();
-  if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free)
-    Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart), myOperateTime = match.Now();
+  if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free) {
+    Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
+    myOperateTime = match.Now();
+  }
   if (Alive() && seat && seat->real && !seat->link && !Doing(Type::Offline)) Status(Type::Offline, -1);
   // Clients count the anger along, but show the great skill's button only when they are told.
   if (bool full = self.Anger >= self.GetProp(PropType::MaxAnger);
@@ -170,7 +188,10 @@ bool Fighter::Trust(Vector3 claimed) {
 
 void Fighter::TrustOrCorrect(Vector3 claimed) {
   if (Trust(claimed)) return;
-  match.Tell<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) { msg.EntityId = Id(), msg.Pos = Pos(); });
+  match.Tell<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
+    msg.EntityId = Id();
+    msg.Pos = Pos();
+  });
 }
 
 static Vector3 Limited(Vector3 v, float most) {
@@ -188,20 +209,35 @@ int32_t Fighter::Walk(const MoveRequest& move) {
   Vector3 dir = Limited(move.Dir, 1).Normalized();
   if (!Can(Type::Move)) return ErrCode::ACTION_DISCARD;
   if (dir == Vector3())  // he lets himself slide
-    return Stop(*Filled<StopRequest>([&](auto& stop) { stop.Pos = move.StartPos, stop.NVec = move.NDir * move.NSpd; }));
+    return Stop(*Filled<StopRequest>([&](auto& stop) {
+      stop.Pos = move.StartPos;
+      stop.NVec = move.NDir * move.NSpd;
+    }));
   TrustOrCorrect(move.StartPos);
   Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
   if (self.GetProp(PropType::Acceleration) <= 0) {  // it has its whole speed at once
     Do<MoveActionEntity>([&](auto& it) {
-      it.UserMove = true, it.StartPos = Pos(), it.Dir = dir, it.Speed = self.GetSpeed();
-    }).step = [this, dir](float) { return Slip(dir * (Speed() * kStep)), Look(dir), false; };
+      it.UserMove = true;
+      it.StartPos = Pos();
+      it.Dir = dir;
+      it.Speed = self.GetSpeed();
+    }).step = [this, dir](float) {
+      Slip(dir * (Speed() * kStep));
+      Look(dir);
+      return false;
+    };
     return 0;
   }
   auto& walk = Do<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;
-    it.StartPos = Pos(), it.Dir = dir, it.Speed = self.GetSpeed();
-    it.Acc = self.GetProp(PropType::Acceleration), it.StartSpd = Vector3::Dot(along, dir);
-    it.Dec = self.GetProp(PropType::Deceleration), it.NSpd = aside.Length(), it.NDir = aside.Normalized();
+    it.StartPos = Pos();
+    it.Dir = dir;
+    it.Speed = self.GetSpeed();
+    it.Acc = self.GetProp(PropType::Acceleration);
+    it.StartSpd = Vector3::Dot(along, dir);
+    it.Dec = self.GetProp(PropType::Deceleration);
+    it.NSpd = aside.Length();
+    it.NDir = aside.Normalized();
   });
   walk.step = [this, dir, along, aside](float) mutable {
     along = Approach(along, dir * Speed(), self.GetProp(PropType::Acceleration));
@@ -219,13 +255,19 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (!walks && !free) return ErrCode::CHARACTER_NOT_MOVING;
   TrustOrCorrect(stop.Pos);
   Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
-  End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.UserStop = true, end.Pos = Pos(), end.Rot = Rot(); }));
+  End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
+        end.UserStop = true;
+        end.Pos = Pos();
+        end.Rot = Rot();
+      }));
   End(Type::Slide);
   if (!free) return 0;
   auto& slide = Do<SlideActionEntity>([&](auto& it) {
     it.UserMove = true;
-    it.StartPos = Pos(), it.Dec = self.GetProp(PropType::Deceleration);
-    it.NSpd = velocity.Length(), it.NDir = velocity.Normalized();
+    it.StartPos = Pos();
+    it.Dec = self.GetProp(PropType::Deceleration);
+    it.NSpd = velocity.Length();
+    it.NDir = velocity.Normalized();
   });
   slide.step = [this, velocity](float) mutable {
     Vector3 before = std::exchange(velocity, Approach(velocity, {}, self.GetProp(PropType::Deceleration)));
@@ -240,8 +282,11 @@ int32_t Fighter::Turn(Vector3 dir) {
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
   myAim = {Facing(dir), true};
   if (mount || !Can(Type::Turn) || (Doing(Type::MovableSkill) && !myHolds)) return ErrCode::ACTION_DISCARD;
-  Do<TurnActionEntity>(
-      [&](auto& it) { it.Dir = dir, it.SourceRot = Rot(), it.TurnSpeed = self.GetProp(PropType::TurnSpeed); });
+  Do<TurnActionEntity>([&](auto& it) {
+    it.Dir = dir;
+    it.SourceRot = Rot();
+    it.TurnSpeed = self.GetProp(PropType::TurnSpeed);
+  });
   Face(myAim.rot);
   return 0;
 }
@@ -255,8 +300,14 @@ bool Fighter::GoTo(Vector3 place, float pace) {
     if (way.Speed == speed && Distance(way.Path.back(), place) < 0.5f) return true;
   }
   auto path = match.ground.Path(Pos(), place);
-  if (path.size() < 2 || Distance(path.back(), Pos()) < 0.1f) return Halt(), false;
-  auto way = Filled<NavMoveActionEntity>([&](auto& it) { it.Path = std::move(path), it.Speed = speed; });
+  if (path.size() < 2 || Distance(path.back(), Pos()) < 0.1f) {
+    Halt();
+    return false;
+  }
+  auto way = Filled<NavMoveActionEntity>([&](auto& it) {
+    it.Path = std::move(path);
+    it.Speed = speed;
+  });
   Do(way).step = [this, way](float seconds) {
     auto leg = LegAt(*way, seconds);
     Look(leg.pos - Pos());
@@ -269,7 +320,10 @@ bool Fighter::GoTo(Vector3 place, float pace) {
 void Fighter::Halt() {
   auto& mover = Mover();
   mover.End(Type::NavMove);
-  mover.End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.Pos = mover.Pos(), end.Rot = mover.Rot(); }));
+  mover.End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
+              end.Pos = mover.Pos();
+              end.Rot = mover.Rot();
+            }));
 }
 
 bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
@@ -282,7 +336,8 @@ int32_t Fighter::Ride(Fighter& other, int32_t place, float seconds) {
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
   auto* ridden = other.Doing(Type::BeenRide);
   auto seats = ridden ? ridden->record.As<BeenRideActionEntity>() : Filled<BeenRideActionEntity>([&](auto& it) {
-    it.RiderIds.resize(static_cast<size_t>(kind.SeatCount)), it.RideActionCookies.resize(it.RiderIds.size());
+    it.RiderIds.resize(static_cast<size_t>(kind.SeatCount));
+    it.RideActionCookies.resize(it.RiderIds.size());
     it.ScaleByRider = kind.ScaleByRider;
   });
   auto isTaken = [&](int32_t seat) { return seats->RiderIds[static_cast<size_t>(seat)] > 0; };
@@ -297,11 +352,19 @@ int32_t Fighter::Ride(Fighter& other, int32_t place, float seconds) {
         if (auto* rider = other.match.Find(id)) rider->End(Type::Ride, rider->Here());
     };
   auto& ride = Do<RideActionEntity>(
-      [&](auto& it) { it.BeenRideCharacterId = other.Id(), it.BeenRideActionCookie = seats->Cookie, it.Seat = place; },
+      [&](auto& it) {
+        it.BeenRideCharacterId = other.Id();
+        it.BeenRideActionCookie = seats->Cookie;
+        it.Seat = place;
+      },
       seconds);
   seats->AddRider(place, Id(), ride.Cookie());
   mount = &other;
-  ride.step = [this](float) { return Place(mount->Pos()), Face(mount->Rot()), false; };
+  ride.step = [this](float) {
+    Place(mount->Pos());
+    Face(mount->Rot());
+    return false;
+  };
   ride.ended = [this, seats, place](bool) {
     if (place == 0) mount->Halt();
     auto& left = *std::exchange(mount, nullptr);
@@ -324,7 +387,8 @@ void Fighter::Control(Fighter& other, float seconds) {
   int32_t steering = shows(*this, how.ControllerStatusId);
   auto& control = Do<ControlActionEntity>(
       [&](auto& it) {
-        it.BeenControlCharacterId = other.Id(), it.BeenControlActionCookie = obeying,
+        it.BeenControlCharacterId = other.Id();
+        it.BeenControlActionCookie = obeying;
         it.ControllerStatusCookie = steering;
       },
       seconds);
@@ -342,10 +406,18 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kAside = 1.8f;
   constexpr int32_t kInside = 1226, kTaken = 1228;
   Halt();
-  auto carries = Filled<AttachedActionEntity>([&](auto& it) { it.SourceInfo.Id = Id(), it.EffectID = kTaken; });
+  auto carries = Filled<AttachedActionEntity>([&](auto& it) {
+    it.SourceInfo.Id = Id();
+    it.EffectID = kTaken;
+  });
   int32_t carrying = carrier.Do(carries, -1).Cookie();
   auto& inside = Do<AttachActionEntity>(
-      [&](auto& it) { it.TargetId = carrier.Id(), it.AttachedActionCookie = carrying, it.EffectID = kInside; }, -1);
+      [&](auto& it) {
+        it.TargetId = carrier.Id();
+        it.AttachedActionCookie = carrying;
+        it.EffectID = kInside;
+      },
+      -1);
   carries->AttachActionCookie = inside.Cookie();
   inside.step = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
     Place(carrier.Pos());
@@ -404,8 +476,14 @@ Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
 void Fighter::SetOff(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, SkillOf(skillId), at, nullptr); }
 
 int32_t Fighter::Attack(const Aim& aim) {
-  if (myCaught || (weapon && weapon->IsSpent())) return myHolds = false, Throw(aim);
-  if (weapon && weapon->Doing(Type::WeaponCover)) return weapon->End(Type::WeaponCover), 0;  // he comes out
+  if (myCaught || (weapon && weapon->IsSpent())) {
+    myHolds = false;
+    return Throw(aim);
+  }
+  if (weapon && weapon->Doing(Type::WeaponCover)) {  // he comes out
+    weapon->End(Type::WeaponCover);
+    return 0;
+  }
   auto& skill = AttackSkill();
   if (int32_t refusal = CanCast(skill)) return refusal;
   if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
@@ -430,7 +508,8 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (HoldsAimedWeapon()) {
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
-    return weapon->Shoulder(), 0;
+    weapon->Shoulder();
+    return 0;
   }
   myAim = aim;
   End(Type::Turn);
@@ -463,13 +542,17 @@ int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
 
 int32_t Fighter::Throw(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
-  if (myCaught) return ThrowCaught(aim.rot), 0;
+  if (myCaught) {
+    ThrowCaught(aim.rot);
+    return 0;
+  }
   if (!weapon) return PickUp();
   if (!weapon->caught.empty()) {
     auto& other = *weapon->caught.back();
     other.lastOwner = this;
     other.End(Type::Catched, other.Here());
-    return other.Throw(aim), 0;
+    other.Throw(aim);
+    return 0;
   }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
   End(Type::Hide);
@@ -482,11 +565,16 @@ int32_t Fighter::PickUp() {
   constexpr int32_t kCatchEnergy = 3000;
   Arm* nearest = nullptr;
   float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArm;
-  for (auto* arm : match.All<Arm>())
-    if (float gap = Distance(Pos(), arm->Pos()); arm->IsFor(*this) && gap < within) nearest = arm, within = gap;
+  for (auto* arm : match.All<Arm>()) {
+    if (float gap = Distance(Pos(), arm->Pos()); arm->IsFor(*this) && gap < within) {
+      nearest = arm;
+      within = gap;
+    }
+  }
   if (nearest && info.CanPickWeapon) {
     Once(New<PickActionEntity>());
-    return nearest->GiveTo(*this, true), 0;
+    nearest->GiveTo(*this, true);
+    return 0;
   }
 
   auto* other = info.CanPickCharacter && !match.peace
@@ -497,8 +585,10 @@ int32_t Fighter::PickUp() {
   if (myCatchTime > 0 && match.Since(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
   if (int32_t refusal = Catch(*other)) return refusal;
   myEnergy -= kCatchEnergy;
-  match.Tell<CostEnergyMsg>(MsgType::GAME_COST_ENERGY,
-                            [&](auto& msg) { msg.CharacterId = Id(), msg.CostEnergy = kCatchEnergy; });
+  match.Tell<CostEnergyMsg>(MsgType::GAME_COST_ENERGY, [&](auto& msg) {
+    msg.CharacterId = Id();
+    msg.CostEnergy = kCatchEnergy;
+  });
   return 0;
 }
 
@@ -538,15 +628,23 @@ int32_t Fighter::Catch(Fighter& other, Arm* net) {
     return false;
   };
   hold.ended = [this, &other](bool) {
-    myCaught = nullptr, myCatchTime = match.Now();
+    myCaught = nullptr;
+    myCatchTime = match.Now();
     other.End(Type::Catched, other.Here());
   };
   myCaught = &other;
-  auto& held =
-      net ? other.Do<CatchedByWeaponActionEntity>(
-                [&](auto& it) { it.CatchWeaponId = net->Id(), it.CatchCookie = holding; })
-          : other.Do<CatchedActionEntity>([&](auto& it) { it.CatchCharacterId = Id(), it.CatchCookie = holding; });
-  held.step = [this, &other](float) { return other.Place(Pos()), false; };
+  auto& held = net ? other.Do<CatchedByWeaponActionEntity>([&](auto& it) {
+    it.CatchWeaponId = net->Id();
+    it.CatchCookie = holding;
+  })
+                   : other.Do<CatchedActionEntity>([&](auto& it) {
+                       it.CatchCharacterId = Id();
+                       it.CatchCookie = holding;
+                     });
+  held.step = [this, &other](float) {
+    other.Place(Pos());
+    return false;
+  };
   held.ended = [&holder, holding](bool) { holder.End(holding); };
   match.mode->Struck(other);
   return 0;
@@ -561,7 +659,10 @@ void Fighter::ThrowCaught(Quaternion rot) {
   other.End(Type::Catched, other.Here());
   float length = Formula::THROW_DIST(self.PropDict, info.ThrowCharacterLength);
   auto flight = Filled<LinearFlyActionEntity>([&](auto& it) {
-    it.Pos = Pos(), it.Rot = rot, it.Speed = info.ThrowCharacterSpeed, it.TrackAnim = "leap";
+    it.Pos = Pos();
+    it.Rot = rot;
+    it.Speed = info.ThrowCharacterSpeed;
+    it.TrackAnim = "leap";
     it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));
   });
   other.Place(Pos());
@@ -602,7 +703,8 @@ void Fighter::Take(const Blow& blow) {
       source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
     auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
     if (known == myAttackers.end()) known = myAttackers.insert(known, {&source, 0, 0});
-    known->time = match.Now(), known->damage += value;
+    known->time = match.Now();
+    known->damage += value;
     std::rotate(known, known + 1, myAttackers.end());
     if (!Alive()) return Die(&blow);
     match.mode->Struck(*this);
@@ -620,13 +722,18 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
   damage = std::min(damage, self.Hp());
   if (by.skill)
     match.Tell<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
-      msg.SkillClassId = by.skill->ClassId, msg.SourceId = by.body->Id(), msg.TargetId = Id();
-      msg.Pos = Pos() + Vector3{0, 0.9f, 0}, msg.Dir = Towards(by.body->Pos(), Pos());
+      msg.SkillClassId = by.skill->ClassId;
+      msg.SourceId = by.body->Id();
+      msg.TargetId = Id();
+      msg.Pos = Pos() + Vector3{0, 0.9f, 0};
+      msg.Dir = Towards(by.body->Pos(), Pos());
       msg.DamageValue = damage;
     });
   else
     match.Tell<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
-      msg.TargetId = msg.SourceId = Id(), msg.DamageValue = damage, msg.EffectId = by.effectId;
+      msg.TargetId = msg.SourceId = Id();
+      msg.DamageValue = damage;
+      msg.EffectId = by.effectId;
     });
   self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
   self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), true);
@@ -640,7 +747,8 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   std::erase_if(attackers, [&](auto& it) { return match.Since(it.time) >= kRemembered || it.fighter->gone; });
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
-  myHolds = false, myWishUntil = 0;
+  myHolds = false;
+  myWishUntil = 0;
   const PropMap before = self.PropDict;
   Do<DieActionEntity>([&](auto& it) {
     it.SourceInfo.Id = killer ? killer->Id() : by ? by->Id() : 0;
@@ -676,7 +784,10 @@ void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
 
 void Fighter::SetMoney(int32_t money) {
   self.SetMoney(money);
-  match.Tell<SetMoneyMsg>(MsgType::GAME_SET_MONEY, [&](auto& msg) { msg.EntityId = Id(), msg.Money = money; });
+  match.Tell<SetMoneyMsg>(MsgType::GAME_SET_MONEY, [&](auto& msg) {
+    msg.EntityId = Id();
+    msg.Money = money;
+  });
 }
 
 void Fighter::FillAnger() {
@@ -701,10 +812,14 @@ void Fighter::DropAll() {
 void Fighter::Relive(const Pose& at) {
   if (gone || Alive()) return;
   Forget(Type::Die);
-  Place(at.pos), Face(at.rot);
+  Place(at.pos);
+  Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
-  match.Tell<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE,
-                                 [&](auto& msg) { msg.CharacterId = Id(), msg.Pos = Pos(), msg.Rot = Rot(); });
+  match.Tell<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE, [&](auto& msg) {
+    msg.CharacterId = Id();
+    msg.Pos = Pos();
+    msg.Rot = Rot();
+  });
   if (match.info.ReliveInvisible > 0) Status(Type::Invincible, match.info.ReliveInvisible);
   if (match.info.ReliveMoney > 0) SetMoney(self.Money() + match.info.ReliveMoney);
   if (match.info.ReliveWeapon > 0) Receive(match.info.ReliveWeapon);
@@ -714,10 +829,12 @@ void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   Forget(Type::Die);
   EndAll({Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
-  Place(at.pos), Face(at.rot);
+  Place(at.pos);
+  Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
-  myHolds = false, myWishUntil = 0;
+  myHolds = false;
+  myWishUntil = 0;
   myAttackers.clear();
 }
 

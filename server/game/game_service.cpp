@@ -28,8 +28,10 @@ Ref<LobbyStartGameMsg> GameService::Admit(int32_t playerId, int32_t gameId) {
   int32_t cookie = DrawTicket();
   myTickets[playerId] = {gameId, cookie};
   return sim::Filled<LobbyStartGameMsg>([&](auto& msg) {
-    msg.Ip = "127.0.0.1", msg.Port = server->GamePort();
-    msg.ManagerHandle = ServerFront::kGameManager, msg.Cookie = cookie;
+    msg.Ip = "127.0.0.1";
+    msg.Port = server->GamePort();
+    msg.ManagerHandle = ServerFront::kGameManager;
+    msg.Cookie = cookie;
   });
 }
 
@@ -99,7 +101,10 @@ void GameService::Leave(int32_t playerId) {
   OnPlayerLeft(playerId);
 }
 
-static auto Exit(GameService& games, Player& player) { return games.Leave(player.Id), New<PlayerExitGameResponse>(); }
+static auto Exit(GameService& games, Player& player) {
+  games.Leave(player.Id);
+  return New<PlayerExitGameResponse>();
+}
 ANSWER(PLAYER_EXIT_GAME, Exit)
 ANSWER(PLAYER_EXIT_OBSERVE_GAME, Exit)
 
@@ -131,7 +136,8 @@ void GameService::TellOutcome(Match& match, const sim::Seat& seat, const Ref<Gam
   bool lacksOwn = seat.settled ? myHeldResults.contains(seat.Id()) : seat.real && !server->IsHeard(seat.Id());
   if (!lacksOwn || !seat.link) return match.TellOne(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
   auto& held = myHeldResults[seat.Id()];
-  held.outcome = outcome, held.due = LocalServer::Now() + kPatience;
+  held.outcome = outcome;
+  held.due = LocalServer::Now() + kPatience;
 }
 
 void GameService::Deliver(int32_t playerId, bool own) {

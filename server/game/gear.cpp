@@ -81,9 +81,14 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
       held->Drop(match.Around(fighter.Pos(), 1));
   }
   for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) End(type);
-  owner = lastOwner = &fighter, fighter.weapon = this;
-  int32_t holding =
-      fighter.Do<ArmWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(), it.IsPick = picked; }).Cookie();
+  owner = lastOwner = &fighter;
+  fighter.weapon = this;
+  int32_t holding = fighter
+                        .Do<ArmWeaponActionEntity>([&](auto& it) {
+                          it.WeaponId = Id();
+                          it.IsPick = picked;
+                        })
+                        .Cookie();
   self.UnloadKits();
   Formula::CALC_WEAPON_PROP(self);
   if (fighter.seat) {
@@ -93,12 +98,16 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
   }
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
-  auto& armed =
-      Do<WeaponArmedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(), it.ArmWeaponActionCookie = holding; });
+  auto& armed = Do<WeaponArmedActionEntity>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.ArmWeaponActionCookie = holding;
+  });
   armed.ended = [this, &fighter, holding](bool) {
     if (release) std::exchange(release, nullptr)(nullptr);
     EndAll();
-    owner = nullptr, fighter.weapon = nullptr, fighter.self.Weapon = -1;
+    owner = nullptr;
+    fighter.weapon = nullptr;
+    fighter.self.Weapon = -1;
     myFreeTime = match.Now();
     fighter.End(holding);
     fighter.self.RemoveWeaponProp();
@@ -109,11 +118,15 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
 void Arm::Stow(Fighter& fighter) {
   Release();
   if (fighter.spare) fighter.spare->Drop(match.Around(fighter.Pos(), 1));
-  owner = lastOwner = &fighter, fighter.spare = this, fighter.self.SpareWeapon = Id();
+  owner = lastOwner = &fighter;
+  fighter.spare = this;
+  fighter.self.SpareWeapon = Id();
   int32_t carrying = fighter.Do<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
   auto& spared = Do<WeaponSparedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); });
   spared.ended = [this, &fighter, carrying](bool) {
-    owner = nullptr, fighter.spare = nullptr, fighter.self.SpareWeapon = -1;
+    owner = nullptr;
+    fighter.spare = nullptr;
+    fighter.self.SpareWeapon = -1;
     myFreeTime = match.Now();
     fighter.End(carrying);
   };
@@ -147,7 +160,11 @@ void Arm::Throw(const Aim& aim, float lob) {
   auto& thrower = *lastOwner;
   thrower.Face(aim.rot);
   thrower.Do<ThrowWeaponActionEntity>(
-      [&](auto& it) { it.Pos = thrower.Pos(), it.Rot = aim.rot, it.ThrowAnimation = info.ThrowInfo.ThrowAnimation; },
+      [&](auto& it) {
+        it.Pos = thrower.Pos();
+        it.Rot = aim.rot;
+        it.ThrowAnimation = info.ThrowInfo.ThrowAnimation;
+      },
       kThrowTime);
   Place(thrower.Pos());
   if (lob > 0) return Lob(thrower, aim.rot, lob);
@@ -158,15 +175,24 @@ void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
   constexpr float kSpeed = 13;
   Vector3 from = kicker.Pos();
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
-    it.SourceEntityId = kicker.Id(), it.TrackName = "football2", it.TrackLength = Const::STANDARD_TRACK_LENGTH;
-    it.StartPos = from + info.GroundOffset, it.Rot = rot, it.StartRot = Quaternion::Identity();
+    it.SourceEntityId = kicker.Id();
+    it.TrackName = "football2";
+    it.TrackLength = Const::STANDARD_TRACK_LENGTH;
+    it.StartPos = from + info.GroundOffset;
+    it.Rot = rot;
+    it.StartRot = Quaternion::Identity();
     it.Dist = std::max(1.f, Distance(from, match.ground.Reach(from, from + Ahead(rot) * length)));
-    it.Speed = kSpeed, it.Duration = it.Dist / kSpeed, it.RotSpeed = info.ThrowInfo.RotSpeed;
+    it.Speed = kSpeed;
+    it.Duration = it.Dist / kSpeed;
+    it.RotSpeed = info.ThrowInfo.RotSpeed;
   });
   Do(flight).step = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds, 0);
     Place(pose.pos);
-    if (pose.over) Lay(pose.pos), End(flight->Cookie, false, Here());
+    if (pose.over) {
+      Lay(pose.pos);
+      End(flight->Cookie, false, Here());
+    }
     return pose.over;
   };
 }
@@ -181,20 +207,33 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
   float braking = back || returns ? 0 : how.BrakingDist * Size();
   float way = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
-    it.SourceEntityId = thrower.Id(), it.TargetId = back ? thrower.Id() : 0;
-    it.StartPos = from + Vector3{0, how.Offset.y, 0}, it.Rot = rot, it.StartRot = Quaternion::Euler(how.Rotation);
-    it.Speed = Formula::THROW_SPEED(Props(), how.Speed), it.RotSpeed = how.RotSpeed;
-    it.BrakingDist = std::min(braking, way / 2), it.BrakingSpeedRate = how.BrakingSpeedRate;
-    it.Dist = way - it.BrakingDist, it.Duration = way / it.Speed;
+    it.SourceEntityId = thrower.Id();
+    it.TargetId = back ? thrower.Id() : 0;
+    it.StartPos = from + Vector3{0, how.Offset.y, 0};
+    it.Rot = rot;
+    it.StartRot = Quaternion::Euler(how.Rotation);
+    it.Speed = Formula::THROW_SPEED(Props(), how.Speed);
+    it.RotSpeed = how.RotSpeed;
+    it.BrakingDist = std::min(braking, way / 2);
+    it.BrakingSpeedRate = how.BrakingSpeedRate;
+    it.Dist = way - it.BrakingDist;
+    it.Duration = way / it.Speed;
     it.Cost = back ? 0 : Wear();
   });
   auto& fly = Do(flight);
-  fly.ended = [this, flight](bool) { self.Quality -= flight->Cost, myFreeTime = match.Now(); };
+  fly.ended = [this, flight](bool) {
+    self.Quality -= flight->Cost;
+    myFreeTime = match.Now();
+  };
   fly.step = [=, this, &how, &thrower, struck = std::move(hits)](float seconds) mutable {
     if (back) flight->Rot = FaceTo(from, thrower.Pos());
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
-    Place(pose.pos), Face(rot);
-    if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) return Transfer(flight, *exit), false;
+    Place(pose.pos);
+    Face(rot);
+    if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
+      Transfer(flight, *exit);
+      return false;
+    }
     bool hit = false;
     if (int32_t skill = back ? self.ThrowReturnSkill() : self.GetThrowSkillId(); skill > 0) {
       float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
@@ -206,8 +245,10 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     Lay(pose.pos);
     End(flight->Cookie, false, Here());
     bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
-    if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr)
-      return Fly(thrower, FaceTo(Pos(), next->Pos()), length, false, struck), true;
+    if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr) {
+      Fly(thrower, FaceTo(Pos(), next->Pos()), length, false, struck);
+      return true;
+    }
     if (!IsBall() && (self.Quality <= 0 || IsSpent()))
       Break(thrower);
     else if (returns && thrower.Alive())
@@ -231,7 +272,10 @@ void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
   flight->RelativeStartTime = match.Now();
   Place(exit);
-  Once(Filled<TransferActionEntity>([&](auto& it) { it.Pos = exit, it.ActionList = {flight}; }));
+  Once(Filled<TransferActionEntity>([&](auto& it) {
+    it.Pos = exit;
+    it.ActionList = {flight};
+  }));
 }
 
 // A kit can spread it over several throws.
@@ -242,9 +286,14 @@ int32_t Arm::Wear() const {
 
 Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
   Fighter* next = nullptr;
-  for (auto* foe : match.fighters)
-    if (foe->Radius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end())
-      if (float gap = Distance(Pos(), foe->Pos()); gap < within) next = foe, within = gap;
+  for (auto* foe : match.fighters) {
+    if (foe->Radius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end()) {
+      if (float gap = Distance(Pos(), foe->Pos()); gap < within) {
+        next = foe;
+        within = gap;
+      }
+    }
+  }
   return next;
 }
 
@@ -303,13 +352,20 @@ bool Arm::IsFor(const Fighter& fighter) const {
 
 // It is carried along until the net's owner throws it, or the net itself leaves his hand.
 void Arm::Catch(Arm& other) {
-  auto& held = Do<WeaponCatchActionEntity>(
-      [&](auto& it) { it.ActionType = Type::WeaponCatchOther, it.CatchedEntityId = other.Id(); });
+  auto& held = Do<WeaponCatchActionEntity>([&](auto& it) {
+    it.ActionType = Type::WeaponCatchOther;
+    it.CatchedEntityId = other.Id();
+  });
   int32_t holding = held.Cookie();
   held.ended = [&other](bool) { other.End(Type::Catched, other.Here()); };
-  auto& inside =
-      other.Do<CatchedByWeaponActionEntity>([&](auto& it) { it.CatchWeaponId = Id(), it.CatchCookie = holding; });
-  inside.step = [this, &other](float) { return other.Place(Pos()), false; };
+  auto& inside = other.Do<CatchedByWeaponActionEntity>([&](auto& it) {
+    it.CatchWeaponId = Id();
+    it.CatchCookie = holding;
+  });
+  inside.step = [this, &other](float) {
+    other.Place(Pos());
+    return false;
+  };
   inside.ended = [this, &other, holding](bool) {
     other.myFreeTime = match.Now();
     std::erase(caught, &other);
@@ -325,7 +381,8 @@ Action& Arm::Cover(const Ref<CoveredActionEntity>& hiding) {
   int32_t pace = fighter.info.CoveredSpeed + Formula::GetWeaponKitProp(&self, PropType::CoverAdditionMoveSpeed);
   fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, pace}});
   covered.ended = [this, &fighter, hiding](bool) {
-    fighter.self.RemoveActionProp(hiding->Cookie), End(Type::WeaponCover);
+    fighter.self.RemoveActionProp(hiding->Cookie);
+    End(Type::WeaponCover);
   };
   Do<WeaponCoverActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).ended = [&fighter](bool) {
     fighter.End(Type::Covered);
@@ -350,9 +407,13 @@ void Arm::Cool(float seconds) {
 
 void Arm::SetBullets(int32_t clip, int32_t bullet) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
-  gun.Clip = clip, gun.Bullet = bullet;
-  match.Tell<WeaponBulletMsg>(MsgType::GAME_SET_BULLET,
-                              [&](auto& msg) { msg.WeaponId = Id(), msg.Clip = clip, msg.Bullet = bullet; });
+  gun.Clip = clip;
+  gun.Bullet = bullet;
+  match.Tell<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [&](auto& msg) {
+    msg.WeaponId = Id();
+    msg.Clip = clip;
+    msg.Bullet = bullet;
+  });
 }
 
 void Arm::Fire(int32_t bullets) {
@@ -395,8 +456,10 @@ void Arm::Discharge() {
   auto& charged = entity.To<WeaponChargeEntity>();
   charged.Enegy = std::max(0, Energy() - charged.ChargeInfo()->SkillEnegy);
   charged.RelativeEnegyUpdateTime = match.Now();
-  match.Tell<WeaponEnegyMsg>(MsgType::GAME_WEAPON_ENEGY,
-                             [&](auto& msg) { msg.WeaponId = Id(), msg.Enegy = charged.Enegy; });
+  match.Tell<WeaponEnegyMsg>(MsgType::GAME_WEAPON_ENEGY, [&](auto& msg) {
+    msg.WeaponId = Id();
+    msg.Enegy = charged.Enegy;
+  });
 }
 
 // A shield takes what comes from ahead while its owner's hands are free, until it breaks for a while.
@@ -415,8 +478,11 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
         swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
       owner->End(swing->Cookie(), false);
   Cool(pause);
-  match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD,
-                             [&](auto& msg) { msg.WeaponId = Id(), msg.Quality = left, msg.CD = pause; });
+  match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD, [&](auto& msg) {
+    msg.WeaponId = Id();
+    msg.Quality = left;
+    msg.CD = pause;
+  });
   return true;
 }
 
@@ -484,14 +550,22 @@ bool Pickup::GiveTo(Fighter& fighter) {
 }
 
 void Pickup::Use(Fighter& fighter) {
-  match.Tell<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM,
-                           [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.ItemId = Id(); });
+  match.Tell<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [&](auto& msg) {
+    msg.CharacterId = fighter.Id();
+    msg.ItemId = Id();
+  });
   if (auto buff = entity.As<ItemPassiveBuffEntity>())
     fighter.Gain([&kind = *buff->ItemPassiveBuffInfo()](auto& gain) {
-      gain.Hp = kind.Hp, gain.ChangeHpType = ChangeHpType::HPItem, gain.Exp = kind.Exp, gain.Money = kind.Money,
+      gain.Hp = kind.Hp;
+      gain.ChangeHpType = ChangeHpType::HPItem;
+      gain.Exp = kind.Exp;
+      gain.Money = kind.Money;
       gain.Level = kind.Level;
-      gain.Anger = kind.Anger, gain.HpToExp = kind.HpToExp, gain.Props = kind.PropDict;
-      gain.UseGlobalEffect = kind.UseGlobalEffect, gain.EffectTrigger = kind.EffectTrigger;
+      gain.Anger = kind.Anger;
+      gain.HpToExp = kind.HpToExp;
+      gain.Props = kind.PropDict;
+      gain.UseGlobalEffect = kind.UseGlobalEffect;
+      gain.EffectTrigger = kind.EffectTrigger;
     });
   else if (auto gift = entity.As<ItemActionEntity>())
     for (int32_t action : gift->ItemActionInfo()->ActionList) fighter.Suffer(action, fighter, Pos());
@@ -510,7 +584,8 @@ void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) 
   owner = &fighter;
   fighter.carried.push_back(this);
   action.ended = [this, &fighter, undo](bool) {
-    owner = nullptr, myFreeTime = match.Now();
+    owner = nullptr;
+    myFreeTime = match.Now();
     std::erase(fighter.carried, this);
     undo();
     match.mode->Carries(fighter, *this);
@@ -526,8 +601,10 @@ void Pickup::Wear(Fighter& fighter) {
   accessory.OwnerId = fighter.Id();
   fighter.self.AccessoryList.push_back(Id());
   fighter.self.AddAccessoryProp(Id(), accessory.AccessoryInfo()->PropDict);
-  auto& worn =
-      Do<AccessoryWearedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(), it.WearCookie = wearing; });
+  auto& worn = Do<AccessoryWearedActionEntity>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.WearCookie = wearing;
+  });
   List<int32_t> gifts = Empty;
   if (auto* list = dynamic_cast<const AccessoryActionListInfo*>(accessory.AccessoryInfo().get()))
     for (int32_t action : list->ActionIds)
@@ -543,7 +620,10 @@ void Pickup::Wear(Fighter& fighter) {
 
 void Pickup::Pack(Fighter& fighter) {
   int32_t cell = fighter.self.AddToBag(*entity, fighter.self.FindBagIndex(*entity));
-  auto& packed = Do<InBagActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(), it.BagIndex = cell; });
+  auto& packed = Do<InBagActionEntity>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.BagIndex = cell;
+  });
   if (auto charm = entity.As<ItemBagPassiveEntity>())
     fighter.self.AddPassiveProp(Id(), charm->ItemPassiveBuffInfo()->PropDict);
   Hold(fighter, packed, [this, &fighter, cell] {

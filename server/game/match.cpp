@@ -184,7 +184,8 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id) {
     if (SeatOf(id) || std::ranges::count(order.seats, id, &MatchOrder::Seat::playerId) > 0) continue;
     int32_t gap = wanted ? service.server->GetPlayer(id).Rank - *wanted : 0;
-    free.push_back(id), weights.push_back(1 + 1000 / (1 + gap * gap));
+    free.push_back(id);
+    weights.push_back(1 + 1000 / (1 + gap * gap));
   }
   if (!free.empty()) AddSeat(Draw(free, weights), faction, teamId, false);
   return !free.empty();
@@ -198,31 +199,52 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
   int32_t index = 0;
   while (isTaken(index)) ++index;
   auto& seat = seats.emplace_back();
-  seat.real = real, seat.index = index;
+  seat.real = real;
+  seat.index = index;
   seat.player = Filled<TeamPlayerInfo>([&](auto& it) { it.Index = index; });
   seat.chooseUntil = Now() + Ms(kLoadTime + Const::CHANGE_CHARACTER_TIMEOUT);
   seat.lineUp.resize(static_cast<size_t>(mode->HeroCount()));
 
   auto& it = *seat.player;
   auto& player = service.server->GetPlayer(playerId);
-  it.PlayerId = playerId, it.Faction = faction, it.TeamId = teamId, it.IsRobot = !real, it.GameConn = real ? -1 : 0;
-  it.Name = player.Name, it.Icon = player.Icon, it.Gender = player.Gender, it.Title = player.Title;
-  it.Level = player.Level, it.Rank = player.Rank, it.Score = player.Score(), it.Season = player.Season;
-  it.WinActionId = player.WinActionId, it.LoseActionId = player.LoseActionId, it.MVPActionId = player.MVPActionId;
+  it.PlayerId = playerId;
+  it.Faction = faction;
+  it.TeamId = teamId;
+  it.IsRobot = !real;
+  it.GameConn = real ? -1 : 0;
+  it.Name = player.Name;
+  it.Icon = player.Icon;
+  it.Gender = player.Gender;
+  it.Title = player.Title;
+  it.Level = player.Level;
+  it.Rank = player.Rank;
+  it.Score = player.Score();
+  it.Season = player.Season;
+  it.WinActionId = player.WinActionId;
+  it.LoseActionId = player.LoseActionId;
+  it.MVPActionId = player.MVPActionId;
   if (real && info.HasStyle)
     it.Style =
         player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, order.listType == GameListType::Ranking);
-  it.GuildId = player.GuildId, it.CreditScore = player.CreditScore(), it.IsGM = player.IsGM;
-  it.AutoAim = player.AutoAim, it.RefuseObserve = player.RefuseObserve;
+  it.GuildId = player.GuildId;
+  it.CreditScore = player.CreditScore();
+  it.IsGM = player.IsGM;
+  it.AutoAim = player.AutoAim;
+  it.RefuseObserve = player.RefuseObserve;
   if (auto played = player.DataGameRecord.Get(info.ClassId)) it.GameConWinCount[info.ClassId] = played->ConWinCount;
-  it.HeroExpDict = player.HeroExpDict, it.SkillLevelDict = player.SkillLevelDict;
-  it.WeaponKits = player.GetWeaponKitDict(), it.WeaponSkins = player.WeaponSkins;
+  it.HeroExpDict = player.HeroExpDict;
+  it.SkillLevelDict = player.SkillLevelDict;
+  it.WeaponKits = player.GetWeaponKitDict();
+  it.WeaponSkins = player.WeaponSkins;
   for (auto& [id, copies] : player.FindCollectionsByType(CollectionType::Character))
     it.ActiveCharacterIds.push_back(id);
   for (auto& [id, copies] : player.FindCollectionsByType(CollectionType::CharacterSkin))
     it.ActiveCharacterSkinIds.push_back(id);
 
-  seat.data = Filled<GamePlayerData>([&](auto& data) { data.PlayerId = playerId, data.Faction = faction; });
+  seat.data = Filled<GamePlayerData>([&](auto& data) {
+    data.PlayerId = playerId;
+    data.Faction = faction;
+  });
   game->PlayerDataHandler->AddGameData(seat.data);
 
   Train(seat);
@@ -278,16 +300,23 @@ List<Ref<GamePlayerInfo>> Match::Players() const {
 
 List<Ref<GameEntity>> Match::Entities() const {
   List<Ref<GameEntity>> entities = Empty;
-  for (auto* body : All<Body>()) body->Refresh(), entities.push_back(body->entity);
+  for (auto* body : All<Body>()) {
+    body->Refresh();
+    entities.push_back(body->entity);
+  }
   return entities;
 }
 
 void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   constexpr int kEntitiesAPush = 40;
-  seat.link = link, seat.lost = false;
+  seat.link = link;
+  seat.lost = false;
   TellOne(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
-    msg.Handle = ServerFront::kGameManager + 1, msg.TargetGame = game, msg.Time = LocalServer::Now();
-    msg.IsObserve = seat.watches, msg.Faction = seat.Faction();
+    msg.Handle = ServerFront::kGameManager + 1;
+    msg.TargetGame = game;
+    msg.Time = LocalServer::Now();
+    msg.IsObserve = seat.watches;
+    msg.Faction = seat.Faction();
   }));
   TellOne(&seat, MsgType::GAME_PLAYER_ADD, Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = Players(); }));
   for (auto& other : seats)
@@ -307,13 +336,17 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   if (seat.watches) return;
 
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = 1});
-  if (seat.fighter) seat.fighter->End(MyActionType::Offline), seat.fighter->Automate(false);
+  if (seat.fighter) {
+    seat.fighter->End(MyActionType::Offline);
+    seat.fighter->Automate(false);
+  }
   for (auto* shop : All<Shop>()) shop->Greet(seat);
 }
 
 // A robot plays for him meanwhile. A count-down is called off, so that he can be back for the start.
 void Match::Disconnect(Seat& seat) {
-  seat.link = nullptr, seat.lost = true;
+  seat.link = nullptr;
+  seat.lost = true;
   if (seat.watches || phase == Phase::Over) return;
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = -1});
   if (seat.fighter) {
@@ -321,7 +354,8 @@ void Match::Disconnect(Seat& seat) {
     Tell(MsgType::GAME_SKILL_INDICATE_END, seat.fighter->Id());  // he can't end what he was aiming
   }
   if (phase != Phase::CountDown) return;
-  phase = Phase::Choosing, seat.chooseUntil = Now() + Ms(kReturnTime);
+  phase = Phase::Choosing;
+  seat.chooseUntil = Now() + Ms(kReturnTime);
   game->RelativeWaitCountTime = 0;
   Tell(MsgType::GAME_WAIT_COUNT_DOWN_END);
 }
@@ -386,7 +420,8 @@ int32_t Match::Choose(Seat& seat, int32_t id, int32_t slot) {
     auto hero = GameEntityManager::GetInfo<CharacterInfo>(id);
     if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
   }
-  return Put(seat, id, card, slot), 0;
+  Put(seat, id, card, slot);
+  return 0;
 }
 
 void Match::Put(Seat& seat, int32_t id, int32_t card, int32_t slot) {
@@ -425,7 +460,8 @@ void Match::EndChoice(Seat& seat) {
   }
   int32_t first = seat.lineUp[0];
   if (seat.player->CharacterClassId != first) Put(seat, first, 0, 0);
-  seat.player->SelectingCharacter = false, seat.player->SelectedCharacter = true;
+  seat.player->SelectingCharacter = false;
+  seat.player->SelectedCharacter = true;
   Tell(MsgType::GAME_CHANGE_CHARACTER_END, seat.Id());
 
   if (seat.fighter && seat.fighter->ClassId() != first && (!game->Started || !info.ChangeCharactorOnlyOnce))
@@ -460,10 +496,14 @@ void Match::Begin() {
   ground.OpenCampOnly(false);
   mode->Enter();
   game->RelativeStartTime = Now();
-  myReplay = std::make_unique<Replay>(*Filled<GameRecordHead>(
-      [&](auto& head) { head.Game = game, head.PlayerList = Players(), head.EntityList = Entities(); }));
+  myReplay = std::make_unique<Replay>(*Filled<GameRecordHead>([&](auto& head) {
+    head.Game = game;
+    head.PlayerList = Players();
+    head.EntityList = Entities();
+  }));
   game->Started = true;
-  phase = Phase::Playing, peace = false;
+  phase = Phase::Playing;
+  peace = false;
   if (myEndTime == 0) EndIn(info.GameOvertime);
   Tell(MsgType::GAME_WAIT_END, Now());
   for (auto* fighter : fighters)
@@ -489,7 +529,8 @@ Body& Match::Adopt(std::unique_ptr<Body> body) {
 }
 
 void Match::AtOnce(const std::function<void()>& act) {
-  myComing = New<EntityListAppearMsg>(), myActing = New<ActionListMsg>();
+  myComing = New<EntityListAppearMsg>();
+  myActing = New<ActionListMsg>();
   Guard(act);  // what has come or begun is told
   auto come = std::exchange(myComing, nullptr);
   auto begun = std::exchange(myActing, nullptr);
@@ -499,10 +540,14 @@ void Match::AtOnce(const std::function<void()>& act) {
 
 void Match::TellAction(int32_t entityId, const Ref<ActionEntity>& action) {
   if (!myActing)
-    return Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) { msg.EntityId = entityId, msg.Action = action; });
+    return Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) {
+      msg.EntityId = entityId;
+      msg.Action = action;
+    });
   // Whoever comes brings his actions along.
   if (std::ranges::any_of(myComing->EntityList, [&](auto& one) { return one->Id == entityId; })) return;
-  myActing->EntityIdList.push_back(entityId), myActing->ActionList.push_back(action);
+  myActing->EntityIdList.push_back(entityId);
+  myActing->ActionList.push_back(action);
 }
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
@@ -512,7 +557,8 @@ Fighter& Match::Enter(Seat& seat) { return Enter(seat, seat.player->CharacterCla
 Fighter& Match::Enter(Seat& seat, int32_t classId, const Pose& at) {
   auto& fighter = Add<Fighter>(classId, at, seat.Faction(), &seat);
   auto* last = std::exchange(seat.fighter, &fighter);
-  seat.player->CharacterClassId = classId, seat.player->CharacterId = fighter.Id();
+  seat.player->CharacterClassId = classId;
+  seat.player->CharacterId = fighter.Id();
   seat.card = seat.player->ExperienceCardId;
   TellOne(&seat, MsgType::GAME_ME_CHARACTER_CREATE, Carrying<GameIntMsg>(fighter.Id()));
   fighter.Automate(!seat.link || (last && last->robot));
@@ -571,8 +617,10 @@ void Match::TellOne(const Seat* seat, int32_t type, const Ref<GSerializable>& ms
 
 void Match::SetScore(int32_t faction, int32_t score) {
   game->FactionScoreRecorder->UpdateFactionScore(faction, score);
-  Tell<FactionScoreUpdateMsg>(MsgType::GAME_FACTION_SCORE_UPDATE,
-                              [&](auto& msg) { msg.Faction = faction, msg.Score = score; });
+  Tell<FactionScoreUpdateMsg>(MsgType::GAME_FACTION_SCORE_UPDATE, [&](auto& msg) {
+    msg.Faction = faction;
+    msg.Score = score;
+  });
 }
 
 void Match::TellData(const Seat& seat) {
@@ -588,15 +636,20 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
     if (!fighter.seat) return;
     auto& data = *fighter.seat->data;
     if (!fighter.IsFoeOf(dead)) {
-      if (kills && dead.seat && dead.seat != fighter.seat) ++data.KillFriendCount, TellData(*fighter.seat);
+      if (kills && dead.seat && dead.seat != fighter.seat) {
+        ++data.KillFriendCount;
+        TellData(*fighter.seat);
+      }
       return;
     }
     ++(kills ? data.KillCount : data.HelpCount);
     if (dead.seat) {
       TellOne(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
-                msg.PlayerId = dead.PlayerId(), msg.IsKiller = kills;
+                msg.PlayerId = dead.PlayerId();
+                msg.IsKiller = kills;
                 msg.Hp = static_cast<float>(attacker.damage) / static_cast<float>(dead.self.GetProp(PropType::MaxHp));
-                msg.Revenge = kills && data.LastKillerId == dead.PlayerId(), msg.KillBig = dead.self.Level >= kBigLevel;
+                msg.Revenge = kills && data.LastKillerId == dead.PlayerId();
+                msg.KillBig = dead.self.Level >= kBigLevel;
                 msg.KillCount = data.KillCount;
               }));
       if (kills) {
@@ -604,9 +657,12 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
         if (data.LastKillerId == dead.PlayerId()) data.LastKillerId = 0;  // one revenge for one death
         seat.combo = Since(std::exchange(seat.lastKillTime, Now())) < kComboTime ? seat.combo + 1 : 1;
         bool first = std::ranges::none_of(seats, [](auto& other) { return other.data->LastKillId > 0; });
-        data.LastKillId = dead.PlayerId(), ++data.OnceKillCount;
+        data.LastKillId = dead.PlayerId();
+        ++data.OnceKillCount;
         Tell<KillDataMsg>(MsgType::GAME_KILL_DATA, [&](auto& msg) {
-          msg.KillerId = seat.Id(), msg.DeadId = dead.PlayerId(), msg.NoDieKillCount = data.OnceKillCount;
+          msg.KillerId = seat.Id();
+          msg.DeadId = dead.PlayerId();
+          msg.NoDieKillCount = data.OnceKillCount;
           msg.ComboKillCount = seat.combo > 1 || first ? seat.combo : 0;
         });
         if (!seat.real && data.OnceKillCount > 1) fighter.Say("^_^");
@@ -621,9 +677,14 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   };
   if (dead.seat) {
     auto& data = *dead.seat->data;
-    ++data.DieCount, data.OnceKillCount = 0, data.LastKillerId = killer ? killer->PlayerId() : 0;
+    ++data.DieCount;
+    data.OnceKillCount = 0;
+    data.LastKillerId = killer ? killer->PlayerId() : 0;
     TellData(*dead.seat);
-    Tell<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) { msg.Val1 = data.PlayerId, msg.Val2 = data.LastKillerId; });
+    Tell<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) {
+      msg.Val1 = data.PlayerId;
+      msg.Val2 = data.LastKillerId;
+    });
   }
   if (attackers.empty()) return;
   credit(attackers.back(), true);
@@ -636,13 +697,15 @@ void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
 
 MatchResult Match::Result(int32_t winFaction) {
   MatchResult result{game->Id, order, &info, winFaction, game->FactionScoreRecorder->FactionScoreDict};
-  result.startTime = game->StartTime(), result.endTime = game->ToAbsoluteTime(Now());
+  result.startTime = game->StartTime();
+  result.endTime = game->ToAbsoluteTime(Now());
   result.fingerprint = game->Fingerprint;
   auto count = static_cast<int32_t>(seats.size());
   int32_t sum = 0, most = 1;
   for (auto& seat : seats) {
     int32_t points = seat.data->KillCount + seat.data->Goal;
-    sum += points, most = std::max(most, points);
+    sum += points;
+    most = std::max(most, points);
   }
   if (phase != Phase::Over) {  // measured by a whole match: all others will still fall, and a third of them to the best
     for (auto& seat : seats) sum += seat.fighter && seat.fighter->Alive();
@@ -692,14 +755,17 @@ void Match::Settle(Seat& seat, const MatchResult& result) {
   if (!seat.real || seat.left || std::exchange(seat.settled, true)) return;
   auto& line = *std::ranges::find(result.lines, seat.player, &MatchResult::Line::player);
   auto msg = Filled<PlayerGameCompleteMsg>([&](auto& it) {
-    it.WinFaction = result.winFaction, it.Win = line.win, it.Mvp = Mvp(result);
+    it.WinFaction = result.winFaction;
+    it.Win = line.win;
+    it.Mvp = Mvp(result);
     it.Rank = line.rank - 1;  // clients count from 0
     it.GameScore = static_cast<int16_t>(seat.data->GameScore);
     for (auto& other : seats) {
       it.CharacterGameDataList.push_back(other.data);
       if (other.batch > 0) it.PlayerEndBatchDict[other.Id()] = other.batch;
     }
-    it.OtherData = mode->OtherData(result), it.Fingerprint = result.fingerprint;
+    it.OtherData = mode->OtherData(result);
+    it.Fingerprint = result.fingerprint;
   });
   PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
   Guard([&] { service.OnPlayerResult(share); });
@@ -723,7 +789,10 @@ void Match::Finish(int32_t winFaction) {
   }
 
   auto result = Result(winFaction);
-  auto outcome = Filled<GameCompleteMsg>([&](auto& msg) { msg.WinFaction = winFaction, msg.Mvp = Mvp(result); });
+  auto outcome = Filled<GameCompleteMsg>([&](auto& msg) {
+    msg.WinFaction = winFaction;
+    msg.Mvp = Mvp(result);
+  });
   myReplay->Note(MsgType::GAME_GAME_COMPLETE, Now() - game->RelativeStartTime, *outcome);
   auto file = myReplay->File(result.endTime - result.startTime);
   result.replayName = fmt::format("replay_{}.bin", game->Fingerprint.c_str());

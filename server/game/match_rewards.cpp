@@ -43,7 +43,9 @@ class MatchRewards : public Service {
     int32_t count[2]{}, sum[2]{}, most[2]{};
     for (auto& line : match.lines) {
       bool own = line.player->Faction == faction;
-      ++count[own], sum[own] += line.player->Rank, most[own] = std::max(most[own], line.player->Rank);
+      ++count[own];
+      sum[own] += line.player->Rank;
+      most[own] = std::max(most[own], line.player->Rank);
     }
     if (count[0] == 0) return {};
     return {sum[0] / count[0] - sum[1] / count[1], most[0] - most[1]};

@@ -33,10 +33,12 @@ void Mode::Enter() {
 
 void Mode::Died(Fighter& dead, Fighter*) {
   constexpr float kLiesFor = 2;
-  if (!dead.seat)
-    SpillLeavings(match, dead.Pos()), match.After(kLiesFor, [&] { match.Remove(dead); });
-  else if (match.info.ReliveWhileDie)
+  if (!dead.seat) {
+    SpillLeavings(match, dead.Pos());
+    match.After(kLiesFor, [&] { match.Remove(dead); });
+  } else if (match.info.ReliveWhileDie) {
     ReliveIn(dead, match.info.ReliveDelay);
+  }
 }
 
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
@@ -88,7 +90,11 @@ Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level, const AII
 }
 
 void Mode::Raise(Fighter& monster, int32_t level) {
-  if (level > 0) monster.Gain([&](auto& gain) { gain.Level = level, gain.UseGlobalEffect = false; });
+  if (level > 0)
+    monster.Gain([&](auto& gain) {
+      gain.Level = level;
+      gain.UseGlobalEffect = false;
+    });
 }
 
 }  // namespace sim

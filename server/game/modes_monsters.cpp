@@ -64,7 +64,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     if (next < info.BatchInfos.size()) {
       if (cleared || !info.BatchInfos[next].AfterDie) Announce(next);
     } else if (cleared) {
-      myOver = true, Win();
+      myOver = true;
+      Win();
     }
   }
 
@@ -72,7 +73,10 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     return IsBoss(dead) ? info.MonsterKillRecoderInfo.BossMoney : info.MonsterKillRecoderInfo.NormalMoney;
   }
   void Died(Fighter& dead, Fighter* killer) override {
-    if (&dead == myBase) return myOver = true, Lose();
+    if (&dead == myBase) {
+      myOver = true;
+      return Lose();
+    }
     Mode::Died(dead, killer);
     auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
     if (!data) return;
@@ -138,15 +142,21 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     match.After(0, [this] { Spawn(Spawner(), Level()); });
   }
   void Died(Fighter& dead, Fighter* killer) override {
-    if (&dead == myBoss) return match.peace = true, Win();
+    if (&dead == myBoss) {
+      match.peace = true;
+      return Win();
+    }
     Mode::Died(dead, killer);
     if (Survivors(0) == 0) Lose();
   }
 
   Ref<MySerializable> OtherData(const MatchResult& result) const override {
     return Filled<GameBossChallengeCompleteData>([&](auto& data) {
-      data.GameType = GameType::Boss, data.GameId = game.Id, data.BossId = Row().Id;
-      data.Win = result.winFaction == 0, data.Time = static_cast<float>(result.endTime - result.startTime) / 1000;
+      data.GameType = GameType::Boss;
+      data.GameId = game.Id;
+      data.BossId = Row().Id;
+      data.Win = result.winFaction == 0;
+      data.Time = static_cast<float>(result.endTime - result.startTime) / 1000;
     });
   }
 
@@ -191,14 +201,18 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
   void Died(Fighter& dead, Fighter* killer) override {
     if (dead.seat) return Mode::Died(dead, killer);
     match.After(info.ReliveDelay, [this, &dead] { dead.Relive(myHomes.at(dead.Id())); });
-    if (killer && killer->seat) Award(*killer, 1), AddScore(0, 1);
+    if (killer && killer->seat) {
+      Award(*killer, 1);
+      AddScore(0, 1);
+    }
     if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
   }
 
   int32_t ChangeWeapon(Fighter& fighter, const IntRequest& req) {
     if (!info.DependWeaponList.contains(req.Val)) return ErrCode::WEAPON_NOT_EXIST;
     if (fighter.weapon) match.Remove(*fighter.weapon);
-    return fighter.Receive(req.Val), 0;
+    fighter.Receive(req.Val);
+    return 0;
   }
 
  private:
@@ -351,7 +365,10 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   // A client that comes back begins its script anew. The coach is needed to its end: nobody goes for him.
   void ClearYard() {
     for (auto* thing : std::exchange(myBrought, {})) match.Remove(*thing);
-    for (auto* coach : myCoaches) std::erase(match.fighters, coach), std::erase(match.targets, coach);
+    for (auto* coach : myCoaches) {
+      std::erase(match.fighters, coach);
+      std::erase(match.targets, coach);
+    }
     myFoesCame = false;
   }
 

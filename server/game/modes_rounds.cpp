@@ -165,7 +165,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     };
     return 0;
   }
-  void Release(Fighter& fighter) { fighter.End(Type::PlaceC4), fighter.End(Type::DisposeC4); }
+  void Release(Fighter& fighter) {
+    fighter.End(Type::PlaceC4);
+    fighter.End(Type::DisposeC4);
+  }
 
   void Called(Fighter& caller, VoiceMsgType what) override {
     if (what == VoiceMsgType::AssembleA) myMeetings[caller.Faction()] = 0;
@@ -227,7 +230,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void Tell(int32_t type, C4State state, const Fighter* by) {
     Bomb().State = state;
     match.Tell<C4Msg>(type, [&](auto& msg) {
-      msg.EntityId = myBomb->Id(), msg.State = state, msg.PlayerId = by->PlayerId(), msg.RelativeTime = match.Now();
+      msg.EntityId = myBomb->Id();
+      msg.State = state;
+      msg.PlayerId = by->PlayerId();
+      msg.RelativeTime = match.Now();
     });
   }
 
@@ -265,7 +271,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     mySite = static_cast<size_t>(match.Below(static_cast<int32_t>(Sites().size())));
     myMeetings.clear();
     Freeze(freeze);
-    for (auto* shop : match.All<Shop>()) shop->Step(), shop->Open(true);  // who stands in it is told so first
+    for (auto* shop : match.All<Shop>()) {  // who stands in it is told so first
+      shop->Step();
+      shop->Open(true);
+    }
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
       if (Attacks(seat.Faction())) attackers.push_back(seat.fighter);
@@ -339,7 +348,10 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   }
 
   void Called(Fighter& caller, VoiceMsgType what) override {
-    if (what == VoiceMsgType::Football_GiveMeball) myCaller = &caller, myCallTime = match.Now();
+    if (what == VoiceMsgType::Football_GiveMeball) {
+      myCaller = &caller;
+      myCallTime = match.Now();
+    }
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
@@ -409,7 +421,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // that it defends
 
   void TellClock(int32_t type, float seconds) {
-    game.RelativeMatchStartTime = match.Now(), game.TotalTime = seconds;
+    game.RelativeMatchStartTime = match.Now();
+    game.TotalTime = seconds;
     match.Tell<GameStringArrayMsg>(
         type, [&](auto& msg) { msg.List = {std::to_string(match.Now()), fmt::format("{}", seconds)}; });
   }
@@ -465,7 +478,10 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     bool own = myCarrier->Faction() != faction;
     ++(own ? myCarrier->seat->data->OlongGoal : myCarrier->seat->data->Goal);
     Award(*myCarrier, own ? 0 : 1);
-    if (myPasser && !own) ++myPasser->seat->data->Assistant, match.TellData(*myPasser->seat);
+    if (myPasser && !own) {
+      ++myPasser->seat->data->Assistant;
+      match.TellData(*myPasser->seat);
+    }
     myBall->Drop(myBall->Pos());
     myBall->End(Type::WeaponFly, myBall->Here());
     match.Tell(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});

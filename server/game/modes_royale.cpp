@@ -32,7 +32,10 @@ class LastOne : public Mode {
   }
   void Died(Fighter& dead, Fighter* killer) override {
     if (!dead.seat) return Mode::Died(dead, killer);
-    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1), AddScore(killer->Faction(), 1);
+    if (killer && killer->seat && killer->IsFoeOf(dead)) {
+      Award(*killer, 1);
+      AddScore(killer->Faction(), 1);
+    }
   }
 
  protected:
@@ -114,7 +117,8 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
   Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
     Vector3 middle = info.Center + Rot() * Vector3{match.Random(-info.MaxOffset, info.MaxOffset), 0, 0};
-    self.StartPos = middle - Ahead(Rot()) * info.Radius, self.EndPos = middle + Ahead(Rot()) * info.Radius;
+    self.StartPos = middle - Ahead(Rot()) * info.Radius;
+    self.EndPos = middle + Ahead(Rot()) * info.Radius;
     self.RelativeStartTime = match.Now();
     Place(self.StartPos);
   }
@@ -125,7 +129,10 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     fighter.EndAll();
     fighter.Place(Pos());
     self.CharacterList.push_back(fighter.Id());
-    auto& ride = fighter.Do<RidePlaneActionEntity>([&](auto& it) { it.PlaneId = Id(), it.EffectId = kAboard; });
+    auto& ride = fighter.Do<RidePlaneActionEntity>([&](auto& it) {
+      it.PlaneId = Id();
+      it.EffectId = kAboard;
+    });
     ride.step = [this, &fighter, own = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (Flown() >= (fighter.robot ? own : 1)) Jump(fighter);
@@ -138,8 +145,11 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     self.CharacterList.Remove(fighter.Id());
     fighter.End(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
-      it.AnimationTrackName = "leap", it.NavMove = false, it.Speed = 1 / kFallTime;
-      it.StartPos = fighter.Pos(), it.Pos = match.Around(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
+      it.AnimationTrackName = "leap";
+      it.NavMove = false;
+      it.Speed = 1 / kFallTime;
+      it.StartPos = fighter.Pos();
+      it.Pos = match.Around(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
     fighter.Place(fall->Pos);
     fighter.Do(fall, kFallTime + 0.1f).ended = [&fighter](bool) { fighter.TellPlace(); };
@@ -182,8 +192,11 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   }
   void Rejoined(Seat& seat) override {
     match.TellOne(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
-      for (auto& [arm, pos] : myMarks)
-        msg.Id.push_back(arm->Id()), msg.ClassId.push_back(arm->ClassId()), msg.Pos.push_back(pos);
+      for (auto& [arm, pos] : myMarks) {
+        msg.Id.push_back(arm->Id());
+        msg.ClassId.push_back(arm->ClassId());
+        msg.Pos.push_back(pos);
+      }
     }));
   }
 
@@ -205,12 +218,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
 
   int32_t Drop(Fighter& fighter) {
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
-    return myPlane->Jump(fighter), 0;
+    myPlane->Jump(fighter);
+    return 0;
   }
   // The dead may go while their side is still in. Then it counts as the next to fall.
   int32_t GiveUp(Seat& seat) {
     if (seat.fighter->Alive()) return ErrCode::GAME_WRONG;
-    return match.Settle({&seat}, SidesLeft()), 0;
+    match.Settle({&seat}, SidesLeft());
+    return 0;
   }
 
  protected:
@@ -237,16 +252,21 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
       if (mark == myMarks.end()) {
         myMarks.emplace_back(arm, arm->Pos());
         match.Tell<MiniMapAppearMsg>(MsgType::GAME_MINIMAP_APPEAR, [&](auto& msg) {
-          msg.Id = arm->Id(), msg.ClassId = arm->ClassId(), msg.Pos = arm->Pos();
+          msg.Id = arm->Id();
+          msg.ClassId = arm->ClassId();
+          msg.Pos = arm->Pos();
         });
       } else if (Distance(mark->second, arm->Pos()) > kFar) {
         mark->second = arm->Pos();
-        moved->Id.push_back(arm->Id()), moved->Pos.push_back(arm->Pos());
+        moved->Id.push_back(arm->Id());
+        moved->Pos.push_back(arm->Pos());
       }
     }
     if (moved->Id.size() == 1)
-      match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
-                                 [&](auto& msg) { msg.Id = moved->Id[0], msg.Pos = moved->Pos[0]; });
+      match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE, [&](auto& msg) {
+        msg.Id = moved->Id[0];
+        msg.Pos = moved->Pos[0];
+      });
     else if (!moved->Id.empty())
       match.Tell(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
   }
@@ -254,11 +274,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   // Each circle lies within the one before.
   void StartStep(size_t step) {
     float before = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
-    game.Step = static_cast<int32_t>(step), game.RelativeStepStartTime = match.Now();
+    game.Step = static_cast<int32_t>(step);
+    game.RelativeStepStartTime = match.Now();
     game.PreCenter = game.Center;
     game.Center = match.Around(game.PreCenter, (before - info.PosionRadius[step]) * info.NextStartPercent);
     match.Tell<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
-      msg.Step = game.Step, msg.RelativeStepTime = match.Now(), msg.Center = game.Center,
+      msg.Step = game.Step;
+      msg.RelativeStepTime = match.Now();
+      msg.Center = game.Center;
       msg.PreCenter = game.PreCenter;
     });
   }
@@ -316,7 +339,8 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   int32_t Select(Fighter& fighter, const IntRequest& req) {
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
-    return fighter.Receive(req.Val), 0;
+    fighter.Receive(req.Val);
+    return 0;
   }
 
  private:

@@ -47,7 +47,10 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     Mode::Died(dead, killer);
     if (!dead.seat) return;
     int32_t stars = StarsOf(dead);
-    if (IsKill(dead, killer)) Award(*killer, 1 + stars / 2), AddStars(*killer, 1 + stars / 2);
+    if (IsKill(dead, killer)) {
+      Award(*killer, 1 + stars / 2);
+      AddStars(*killer, 1 + stars / 2);
+    }
     AddStars(dead, -(stars + 1) / 2);
     if (myStar == &dead || !myStar) Crown(&dead);
   }
@@ -68,7 +71,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
   void AddStars(Fighter& fighter, int32_t stars) {
     auto data = game.StarRecorder->GetGameData(fighter.self);
     stars = std::min(stars, info.CompleteStar - data->StarCount);
-    data->StarCount += stars, data->TotalStarCount += std::max(0, stars);
+    data->StarCount += stars;
+    data->TotalStarCount += std::max(0, stars);
     match.Tell<CharacterStarDataUpdateMsg>(MsgType::GAME_STAR_DATA_UPDATE,
                                            [&](auto& msg) { msg.CharacterStarDataList = {data}; });
     AddScore(fighter.Faction(), stars);
@@ -101,7 +105,10 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
   void Enter() override {
     Mode::Enter();
     for (auto& seat : match.seats) {
-      auto data = Filled<GamePlayerMineData>([&](auto& it) { it.PlayerId = seat.Id(), it.Faction = seat.Faction(); });
+      auto data = Filled<GamePlayerMineData>([&](auto& it) {
+        it.PlayerId = seat.Id();
+        it.Faction = seat.Faction();
+      });
       game.MineRecorder->AddData(data);
       match.Tell<GamePlayerMineDataAddMsg>(MsgType::GAME_MINE_DATA_ADD, [&](auto& msg) { msg.MineData = data; });
     }
@@ -112,7 +119,10 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
     if (thing.entity->Info()->EntityType != EntityType::AccessoryMine) return;
     auto data = game.MineRecorder->GetGameData(fighter.self);
     data->MineCount += thing.owner ? 1 : -1;
-    if (thing.owner) ++data->TotalMineCount, Award(fighter, 1);
+    if (thing.owner) {
+      ++data->TotalMineCount;
+      Award(fighter, 1);
+    }
     match.Tell<GamePlayerMineDataUpdateMsg>(MsgType::GAME_MINE_DATA_UPDATE,
                                             [&](auto& msg) { msg.MineDataList = {data}; });
     match.SetScore(data->Faction, game.MineRecorder->GetFactionMine(data->Faction));

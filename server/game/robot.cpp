@@ -40,8 +40,10 @@ bool Robot::Does(std::initializer_list<AiStrategyType> strategies) const {
 
 void Robot::Think() {
   constexpr float kMoodTime = 2;
-  if (!mySettings.StrategyInfoList.empty() && match.Now() >= myNextMood)
-    myMood = match.Random(0, 1), myNextMood = match.Now() + Ms(kMoodTime);
+  if (!mySettings.StrategyInfoList.empty() && match.Now() >= myNextMood) {
+    myMood = match.Random(0, 1);
+    myNextMood = match.Now() + Ms(kMoodTime);
+  }
   for (auto type : {Type::PlaceC4, Type::DisposeC4, Type::RidePlane})
     if (me.Doing(type)) return;
   auto errand = match.phase == Match::Phase::Playing ? match.mode->ErrandOf(me) : std::nullopt;
@@ -76,7 +78,10 @@ Fighter* Robot::Foe(const std::optional<Errand>& errand) const {
     if (!known && match.mode->IsHomeOfFoes(me.Faction(), other->Pos())) continue;
     float cost = Distance(me.Pos(), other->Pos()) + kWorth * other->self.HpPercent() - (known ? kGrudge : 0);
     if (other->Doing(Type::Invincible)) cost += kGrudge;
-    if (cost < least) best = other, least = cost;
+    if (cost < least) {
+      best = other;
+      least = cost;
+    }
   }
   return best;
 }
@@ -124,7 +129,10 @@ void Robot::Strike(Fighter& foe) {
 }
 
 bool Robot::Act(Fighter& foe, float gap) {
-  if (me.Doing(Type::CatchCharacter)) return me.Throw({me.Rot()}), true;
+  if (me.Doing(Type::CatchCharacter)) {
+    me.Throw({me.Rot()});
+    return true;
+  }
   if (me.Doing(Type::Aim)) return me.AimedShot(AimAt(foe)) == 0;
   if (PrefersSpare(gap) && match.Chance(mySettings.SwitchFactor) && me.Switch() == 0) return true;
   if (gap < 7 && UseFromBag()) return true;
@@ -179,7 +187,8 @@ bool Robot::UseFromBag() {
     auto item = thing->entity.As<ItemEntity>();
     if (!item || thing->entity.As<ItemBagPassiveEntity>()) continue;
     myNextPotion = match.Now() + Ms(kPause);
-    return thing->Use(me), true;
+    thing->Use(me);
+    return true;
   }
   return false;
 }
@@ -214,7 +223,10 @@ bool Robot::Flee(const Fighter& foe, const Body* loot) {
     if (int32_t id = me.info.GetSkill(slot); id > 0 && Distance(me.Pos(), refuge) > 3)
       if (auto kind = SkillOf(id).AiInfo.AiType; kind == Motuoche || kind == Chongzhuang)  // which carry it along
         me.UseSkill(slot, {FaceTo(me.Pos(), refuge), true, refuge});
-  if (loot && refuge == loot->Pos()) return Fetch(*const_cast<Body*>(loot)), true;
+  if (loot && refuge == loot->Pos()) {
+    Fetch(*const_cast<Body*>(loot));
+    return true;
+  }
   return Distance(me.Pos(), refuge) > 1 ? Go(refuge) : (me.Halt(), true);
 }
 
@@ -245,11 +257,15 @@ Body* Robot::Loot() const {
   if (!me.seat || !Does({FindItem, FindWeapon, FindStore})) return nullptr;
   Body* best = nullptr;
   float most = 0;
-  for (auto* thing : match.All<Body>())
-    if (float appeal = thing->Appeal(me); appeal > most)
+  for (auto* thing : match.All<Body>()) {
+    if (float appeal = thing->Appeal(me); appeal > most) {
       if (float worth = appeal - Distance(me.Pos(), thing->Pos());
-          worth > most && !match.mode->IsHomeOfFoes(me.Faction(), thing->Pos()))
-        best = thing, most = worth;
+          worth > most && !match.mode->IsHomeOfFoes(me.Faction(), thing->Pos())) {
+        best = thing;
+        most = worth;
+      }
+    }
+  }
   return best;
 }
 

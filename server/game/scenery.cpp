@@ -115,8 +115,11 @@ Area::Effect Transfers(const PortalInfo& portal) {
     fighter.Do<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
     Vector3 ahead = Towards(portal.TargetPos, {});  // he comes out towards the middle of the map
     fighter.Face(Facing(ahead));
-    fighter.Status(Filled<DirectionStatusActionEntity>(
-                       [&](auto& it) { it.Pos = portal.TargetPos, it.Dir = -ahead, it.EffectID = kArrives; }),
+    fighter.Status(Filled<DirectionStatusActionEntity>([&](auto& it) {
+                     it.Pos = portal.TargetPos;
+                     it.Dir = -ahead;
+                     it.EffectID = kArrives;
+                   }),
                    kDizzy);
   };
 }
@@ -146,11 +149,15 @@ class Stream : public Area {
     return [&stream](Area& area, Fighter& fighter) {
       if (!fighter.Can(Type::Move)) return;
       auto& drifting = fighter.Do<NavDriftingActionEntity>([&](auto& it) {
-        it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Dir = stream.Dir, it.Speed = stream.CharacterSpeed;
+        it.StartPos = fighter.Pos();
+        it.StartRot = fighter.Rot();
+        it.Dir = stream.Dir;
+        it.Speed = stream.CharacterSpeed;
         it.NavMask = ~0u;
       });
       drifting.step = [&](float) {
-        return fighter.Slip(stream.Dir * (stream.CharacterSpeed * kStep)), !area.Holds(fighter);
+        fighter.Slip(stream.Dir * (stream.CharacterSpeed * kStep));
+        return !area.Holds(fighter);
       };
       drifting.ended = [&fighter](bool) { fighter.TellPlace(); };
     };
@@ -158,7 +165,10 @@ class Stream : public Area {
   void Carry(Body& thing) {
     if (thing.Doing(Type::Drifting) || !Covers(thing.Pos())) return;
     auto drift = Filled<DriftingActionEntity>([&](auto& it) {
-      it.StartPos = thing.Pos(), it.StartRot = thing.Rot(), it.Dir = myInfo.Dir, it.Speed = myInfo.Speed;
+      it.StartPos = thing.Pos();
+      it.StartRot = thing.Rot();
+      it.Dir = myInfo.Dir;
+      it.Speed = myInfo.Speed;
     });
     thing.Do(drift).step = [this, &thing, drift](float seconds) {
       thing.Place(PoseAt(*drift, seconds).pos);
@@ -175,8 +185,11 @@ void Swallows(Area& pit, Fighter& fighter) {
   constexpr int32_t kDamage = 300, kEffect = 1008;
   if (fighter.Doing(Type::Fall)) return;
   Vector3 inwards = Towards(fighter.Pos(), pit.Pos());
-  auto fall = Filled<FallActionEntity>(
-      [&](auto& it) { it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Speed = inwards * 2; });
+  auto fall = Filled<FallActionEntity>([&](auto& it) {
+    it.StartPos = fighter.Pos();
+    it.StartRot = fighter.Rot();
+    it.Speed = inwards * 2;
+  });
   auto& falling = fighter.Do(fall, kFallTime);
   fighter.Follow(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
   falling.ended = [&fighter, &pit, out = fighter.match.ground.Nearest(fighter.Pos() - inwards * kOut)](bool broken) {
@@ -198,7 +211,12 @@ void TakesWeapon(Area& bin, Fighter& fighter) {
   constexpr float kPutTime = 0.3f;
   if (!fighter.weapon) return;
   bin.match.Remove(*fighter.weapon);
-  fighter.Do<PutdownWeaponActionEntity>([&](auto& it) { it.Pos = bin.Pos(), it.Rot = fighter.Rot(); }, kPutTime);
+  fighter.Do<PutdownWeaponActionEntity>(
+      [&](auto& it) {
+        it.Pos = bin.Pos();
+        it.Rot = fighter.Rot();
+      },
+      kPutTime);
 }
 
 // It takes blows, and is as good as new when it has had enough.
@@ -216,7 +234,10 @@ class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
     TellHit(blow, damage);
     if ((self.Hp -= damage) > 0) return;
     self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
-    Once(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1, it.EffectId = kRises; }));
+    Once(Filled<ReliveActionEntity>([](auto& it) {
+      it.HpPercent = 1;
+      it.EffectId = kRises;
+    }));
   }
 };
 
@@ -229,11 +250,16 @@ class Carousel : public Fighter {
   void Step() override {
     constexpr float kReach = 1.3f, kRide = 5, kPause = 3;
     if (!Doing(Type::SkillMove)) {
-      auto round = Filled<AnimationGlobalMoveActionEntity>(
-          [](auto& it) { it.AnimationTrackName = "carousel", it.Speed = 1, it.Loop = true; });
+      auto round = Filled<AnimationGlobalMoveActionEntity>([](auto& it) {
+        it.AnimationTrackName = "carousel";
+        it.Speed = 1;
+        it.Loop = true;
+      });
       Do(round).step = [this, round](float seconds) {
         auto pose = PoseAt(*round, seconds);
-        return Place(pose.pos), Face(pose.rot), false;
+        Place(pose.pos);
+        Face(pose.rot);
+        return false;
       };
     }
     Fighter::Step();
@@ -319,7 +345,8 @@ class Rover : public BodyOf<Entity, Info> {
 class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
  public:
   Patrol(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
-    self.Hp = info.MaxHp, self.StartForward = true;
+    self.Hp = info.MaxHp;
+    self.StartForward = true;
   }
   float Radius() const override { return self.Die ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
@@ -335,7 +362,9 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     int32_t damage = blow.Value({});
     TellHit(blow, damage);
     if ((self.Hp -= damage) > 0) return;
-    self.Die = self.Paused = true, self.RelativeDieTime = match.Now(), self.Hp = info.MaxHp;
+    self.Die = self.Paused = true;
+    self.RelativeDieTime = match.Now();
+    self.Hp = info.MaxHp;
     match.Tell<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
                                          [&](auto& msg) { msg.EntityId = Id(); });
     match.Tell<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE, [&](auto& msg) { msg.EntityId = Id(); });
@@ -343,11 +372,16 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
 
  private:
   void Move(bool rush) {
-    self.Die = self.Paused = false, self.Rush = rush;
-    self.RelativeStartTime = match.Now(), self.StartTrackTime = myTrackTime;
+    self.Die = self.Paused = false;
+    self.Rush = rush;
+    self.RelativeStartTime = match.Now();
+    self.StartTrackTime = myTrackTime;
     match.Tell<PatrolSkillEntityMoveMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_MOVE, [&](auto& msg) {
-      msg.EntityId = Id(), msg.RelativeStartTime = match.Now(), msg.StartTrackTime = myTrackTime;
-      msg.StartForward = true, msg.Rush = rush;
+      msg.EntityId = Id();
+      msg.RelativeStartTime = match.Now();
+      msg.StartTrackTime = myTrackTime;
+      msg.StartForward = true;
+      msg.Rush = rush;
     });
   }
 };
@@ -356,7 +390,8 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
 class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
  public:
   Sweeper(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
-    self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp), self.Speed = info.Speed;
+    self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
+    self.Speed = info.Speed;
   }
   float Radius() const override { return gone ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
@@ -377,9 +412,14 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
 
  private:
   void Restart(float speed) {
-    self.RelativeStartTime = match.Now(), self.StartAnimTime = myTrackTime, self.Speed = speed;
+    self.RelativeStartTime = match.Now();
+    self.StartAnimTime = myTrackTime;
+    self.Speed = speed;
     match.Tell<SweepRobotRestartMoveMsg>(MsgType::GAME_SWEEP_ROBOT_RESTART_MOVE, [&](auto& msg) {
-      msg.Id = Id(), msg.RelativeStartTime = match.Now(), msg.StartAnimTime = myTrackTime, msg.Speed = speed;
+      msg.Id = Id();
+      msg.RelativeStartTime = match.Now();
+      msg.StartAnimTime = myTrackTime;
+      msg.Speed = speed;
     });
   }
 };
@@ -398,9 +438,12 @@ class Boulder : public Rover<BallEntity, BallInfo> {
 
   void Take(const Blow& blow) override {
     TellHit(blow, 0);
-    self.Moving = true, self.RelativeStartTime = match.Now();
-    match.Tell<BallRollMsg>(MsgType::GAME_BALL_ROLL,
-                            [&](auto& msg) { msg.Id = Id(), msg.RelativeStartTime = match.Now(); });
+    self.Moving = true;
+    self.RelativeStartTime = match.Now();
+    match.Tell<BallRollMsg>(MsgType::GAME_BALL_ROLL, [&](auto& msg) {
+      msg.Id = Id();
+      msg.RelativeStartTime = match.Now();
+    });
   }
 };
 
@@ -410,7 +453,8 @@ class Smoke : public Area {
   Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
       : Area(match, classId, pos, rot, {info.PhyInfo}, Hides(&HideSmokeActionEntity::SmokeId)) {
     auto& self = entity.To<SmokeRegionEntity>();
-    self.Scale = 1, self.DestroyTime = info.DestroyTime;
+    self.Scale = 1;
+    self.DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime, [this] { this->match.Remove(*this); });
   }
 };
@@ -419,7 +463,8 @@ class Smoke : public Area {
 class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
  public:
   Ring(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
-    self.Scale = 1, self.RelativeStartTime = match.Now();
+    self.Scale = 1;
+    self.RelativeStartTime = match.Now();
   }
   void Step() override {
     self.Scale = std::clamp(1 - match.Since(self.RelativeStartTime) * info.ScaleReduceSpeed, info.MinScale, 1.f);
@@ -465,8 +510,12 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
         thing.Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = from; }, kHopTime);
       else
         thing.Once(Filled<ItemMoveActionEntity>([&](auto& it) {
-          it.StartPos = from, it.StartRot = thing.Rot(), it.StartScale = 1, it.TrackName = "item_arc";
-          it.TargetPos = thing.Pos(), it.Speed = Distance(from, thing.Pos()) / kHopTime;
+          it.StartPos = from;
+          it.StartRot = thing.Rot();
+          it.StartScale = 1;
+          it.TrackName = "item_arc";
+          it.TargetPos = thing.Pos();
+          it.Speed = Distance(from, thing.Pos()) / kHopTime;
         }));
       if (lies > 0) match.After(lies, [&match, &thing] { match.Remove(thing); });
     }
@@ -570,10 +619,12 @@ void Shop::ChangeGoods() {
   DrawGoods();
   if (auto pad = entity.As<AutoStoreInTypeEntity>())
     return match.Tell<StoreInTypeUpdateGoodsMsg>(MsgType::GAME_STORE_IN_TYPE_UPDATE_GOODS, [&](auto& msg) {
-      msg.EntityId = Id(), msg.GoodsId = pad->GoodsClassId;
+      msg.EntityId = Id();
+      msg.GoodsId = pad->GoodsClassId;
     });
   match.Tell<StoreUpdateGoodsMsg>(MsgType::GAME_STORE_UPDATE_GOODS, [&](auto& msg) {
-    msg.EntityId = Id(), msg.GoodsIndex = entity.To<AutoStoreEntity>().GoodsIndex;
+    msg.EntityId = Id();
+    msg.GoodsIndex = entity.To<AutoStoreEntity>().GoodsIndex;
   });
 }
 
@@ -593,7 +644,10 @@ int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
   int32_t price = self.GetPrice(goodsId);
   buyer.self.SetMoney(buyer.self.Money() - price);
   match.Tell<BuyMsg>(MsgType::GAME_BUY, [&](auto& msg) {
-    msg.CharacterId = buyer.Id(), msg.EntityId = Id(), msg.GoodsId = goodsId, msg.Money = price;
+    msg.CharacterId = buyer.Id();
+    msg.EntityId = Id();
+    msg.GoodsId = goodsId;
+    msg.Money = price;
   });
   buyer.Receive(goodsId);
   myVisitors[&buyer] = true;
@@ -651,7 +705,10 @@ void Shop::Step() {
       inside ? void(myVisitors[fighter] = false) : void(myVisitors.erase(fighter));
       if (entity.As<ManualStoreEntity>())
         match.TellOne(fighter->seat, inside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
-                      Filled<StoreMenuMsg>([&](auto& msg) { msg.CharacterId = fighter->Id(), msg.StoreId = Id(); }));
+                      Filled<StoreMenuMsg>([&](auto& msg) {
+                        msg.CharacterId = fighter->Id();
+                        msg.StoreId = Id();
+                      }));
     }
     if (int32_t goods = inside && (!pad || !myVisitors[fighter]) ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
   }

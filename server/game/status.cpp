@@ -35,7 +35,11 @@ Action& Fighter::Status(const Ref<StatusActionEntity>& status, float seconds) {
 }
 
 void Fighter::Status(MyActionType type, float seconds) {
-  Status(Filled<StatusActionEntity>([&](auto& it) { it.ActionType = type, it.UseGlobalEffect = true; }), seconds);
+  Status(Filled<StatusActionEntity>([&](auto& it) {
+           it.ActionType = type;
+           it.UseGlobalEffect = true;
+         }),
+         seconds);
 }
 
 bool Fighter::IsProofAgainst(MyActionType type) const {
@@ -224,7 +228,9 @@ int32_t Fighter::Absorb(int32_t damage, const Blow& blow) {
   int32_t taken = std::min(wear, shield->CurValue);
   self.SetActionShield(shield->Cookie, shield->CurValue -= taken);
   match.Tell<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
-    msg.SourceId = Id(), msg.ActionCookie = shield->Cookie, msg.DamageValue = taken;
+    msg.SourceId = Id();
+    msg.ActionCookie = shield->Cookie;
+    msg.DamageValue = taken;
   });
   if (shield->CurValue == 0) End(shield->Cookie);
   return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
@@ -246,7 +252,8 @@ bool Fighter::Feigns(const Blow* blow) {
   int32_t health = hope->record.To<RebornActionEntity>().RebornHP;
   EndAll();
   Status(Filled<FakeDieStartActionEntity>([&](auto& it) {
-           it.UseDefTrigger = true, it.TriggerID = kStone,
+           it.UseDefTrigger = true;
+           it.TriggerID = kStone;
            it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
          }),
          kFalls)

@@ -44,7 +44,8 @@ void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
 void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   if (cells.size() == 1)
     myMatch.Tell<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
-      msg.Grid = cells.begin()->first, msg.ClassId = cells.begin()->second;
+      msg.Grid = cells.begin()->first;
+      msg.ClassId = cells.begin()->second;
     });
   else if (!cells.empty())
     myMatch.Tell<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,

@@ -28,7 +28,8 @@ void ConsoleInfoRecorder::HandlePlayerUpdate(Player& player) {
 void ConsoleInfoRecorder::ForgetLastPlayer() {
   myPlayerLevelUpdated = myKeyPoolUpdated = false;
   AwardManager::Instance()->ClearAll();
-  FunctionOpenManager::NewLobbyFunctionList.clear(), FunctionOpenManager::NewGameFunctionList.clear();
+  FunctionOpenManager::NewLobbyFunctionList.clear();
+  FunctionOpenManager::NewGameFunctionList.clear();
   GameCompleteManager::ClearData();
   MeManager::LastWinFootball = false;
   if (auto scenes = MySceneManager::Instance()) scenes->myHasLostMatch = false;

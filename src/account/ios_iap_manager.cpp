@@ -43,9 +43,14 @@ void iOSIAPManager::Pay(const Text& orderStr) {
   Ref<PayOrder> wanted;
   Guard([&] { wanted = JsonUtils::FromJson<Ref<PayOrder>>(orderStr); });
   if (order) return LogUtils::Info("Cannot pay at the same time");
-  if (!wanted) return LogUtils::Info("[iOSIAP] order is null"), Fail("请求失败");
-  if (!Store->CanMakePayment())
-    return LogUtils::Info("[iOSIAP] CanMakePayment false"), Fail("无法进行支付，请检查设备是否开启了支付功能");
+  if (!wanted) {
+    LogUtils::Info("[iOSIAP] order is null");
+    return Fail("请求失败");
+  }
+  if (!Store->CanMakePayment()) {
+    LogUtils::Info("[iOSIAP] CanMakePayment false");
+    return Fail("无法进行支付，请检查设备是否开启了支付功能");
+  }
   order = wanted;
   SetMessage("获取信息中...");
   LogUtils::Info("[iOSIAP] start requst product info");
@@ -69,7 +74,10 @@ void iOSIAPManager::OnPaySuccess(const Text& receipt) {
   LogUtils::Info("\n [iOSIAP] pay success \n");
   Text purchase(StringUtil::Trim(receipt));
   auto parts = PartsOf(purchase);
-  if (parts.size() < kPartsOfPurchase) return Fail("支付失败"), LogUtils::Error("[iOSIAP] PayFaild");
+  if (parts.size() < kPartsOfPurchase) {
+    Fail("支付失败");
+    return LogUtils::Error("[iOSIAP] PayFaild");
+  }
   SaveReceipt(purchase);
   if (CanSendReceiptToServer()) SendReceiptToServer(parts);
   Relese();
@@ -146,9 +154,11 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   const auto count = static_cast<int32_t>(rs[2].size() / msgSize + 1);
   auto chunk = [&](Ref<PlayerCheckiOSIAPRequest> req, int32_t index) {
     req->ProductId = ToNumber<int32_t>(product).value_or(0);
-    req->TransactionId = rs[0], req->OrderId = rs[3];
+    req->TransactionId = rs[0];
+    req->OrderId = rs[3];
     req->Receipt = rs[2].substr((index - 1) * msgSize, msgSize);
-    req->RequstIndex = index, req->RequstCount = count;
+    req->RequstIndex = index;
+    req->RequstCount = count;
     return req;
   };
   constexpr int32_t code = ReqType::PLAYER_CHECK_IOS_IAP;

@@ -96,17 +96,25 @@ void Player::CollectionParamChange(int32_t index, const CollectionParams& params
 
 bool Player::RemoveCollectionByIndex(int32_t index, int32_t count, DCSourceOperate) {
   auto data = GetCollectionData(index);
-  if (!data) return LogUtils::Error("RemoveCollectionByIndex index not exist:{}", index), false;
+  if (!data) {
+    LogUtils::Error("RemoveCollectionByIndex index not exist:{}", index);
+    return false;
+  }
   return RemoveCollection(data, count, *CollectionManager::GetCollectionInfo(data->Id));
 }
 
 bool Player::RemoveCollection(int32_t collectionId, int32_t count, DCSourceOperate source) {
   auto info = CollectionManager::GetCollectionInfo(collectionId);
-  if (!info) return LogUtils::Error("RemoveCollection collectionId not exist:{}", collectionId), false;
+  if (!info) {
+    LogUtils::Error("RemoveCollection collectionId not exist:{}", collectionId);
+    return false;
+  }
   if (info->CollectionType == CollectionType::PlayerItem)
     return PlayerItemMinus(static_cast<PlayerItemType>(collectionId), count, source);
-  if (count > 1 && !info->CanOverlap)
-    return LogUtils::Error("RemoveCollection for cannot overlap count:{} id:{}", count, collectionId), false;
+  if (count > 1 && !info->CanOverlap) {
+    LogUtils::Error("RemoveCollection for cannot overlap count:{} id:{}", count, collectionId);
+    return false;
+  }
   auto& indexes = FindCollectionsById(collectionId, info->CollectionType);
   return !indexes.empty() && RemoveCollection(GetCollectionData(indexes[0]), count, *info);
 }

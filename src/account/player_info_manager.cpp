@@ -8,7 +8,10 @@ PlayerInfoManager::Infos PlayerInfoManager::GetInfos(const List<int32_t>& player
 
 void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [playerIds, callback](const Infos& infos) {
-    for (auto& info : infos) InfoCache.Put(info->Id, info), StatusCache.Put(info->Id, info->Status);
+    for (auto& info : infos) {
+      InfoCache.Put(info->Id, info);
+      StatusCache.Put(info->Id, info->Status);
+    }
     callback(GetInfos(playerIds));
   };
   auto stale = InfoCache.Stale(playerIds);

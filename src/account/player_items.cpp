@@ -38,7 +38,10 @@ bool Player::PlayerItemAdd(PlayerItemType type, int64_t value, DCSourceOperate s
 bool Player::PlayerItemMinus(PlayerItemType type, int64_t value, DCSourceOperate source) {
   if (!IsAnyScore(type)) {
     if (!IsAmount("PlayerItemMinus", value)) return false;
-    if (PlayerItemGet(type) < value) return LogUtils::Error("PlayerItemMinus out of range, value: {}", value), false;
+    if (PlayerItemGet(type) < value) {
+      LogUtils::Error("PlayerItemMinus out of range, value: {}", value);
+      return false;
+    }
   }
   if (type == PlayerItemType::KeyPool)
     MinusKeyPool(value);

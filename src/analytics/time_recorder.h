@@ -19,8 +19,14 @@ class TimeRecorder : public Component {
   struct Times {
     List<int32_t> counts;
     List<float> totals;
-    explicit Times(size_t classes = 0) { counts.resize(classes), totals.resize(classes); }
-    void Add(size_t place, float seconds) { ++counts[place], totals[place] += seconds; }
+    explicit Times(size_t classes = 0) {
+      counts.resize(classes);
+      totals.resize(classes);
+    }
+    void Add(size_t place, float seconds) {
+      ++counts[place];
+      totals[place] += seconds;
+    }
   };
   void ReportPeriod();
   Routine ReportPeriods();

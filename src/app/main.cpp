@@ -32,7 +32,10 @@ static void ChooseLanguage(const std::string& wanted) {
 
 int main(int count, char** words) try {
   auto options = App::Options::Read(count, words);
-  if (options.help) return std::puts(App::Options::kUsage), 0;
+  if (options.help) {
+    std::puts(App::Options::kUsage);
+    return 0;
+  }
   ChooseLanguage(options.language);
   CredentialStore::UseDesktop();
   return App::Run(options);

@@ -50,7 +50,8 @@ struct CollectionInfo {
 
   int32_t GetPrice(PlayerItemType currency) const { return Price.Get(currency); }
   bool TryGetPrice(PlayerItemType currency, int32_t& price) const {
-    return price = GetPrice(currency), HasPrice(currency);
+    price = GetPrice(currency);
+    return HasPrice(currency);
   }
   const Text& GetIcon() const { return Icon; }
   bool HasPrice(PlayerItemType currency) const { return Price.contains(currency); }

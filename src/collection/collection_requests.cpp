@@ -21,7 +21,10 @@ static Ref<PlayerRewardResponse> OrNothing(const Ref<PlayerRewardResponse>& rep)
 void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType, int32_t count, int32_t couponIndex,
                                              OnRewards onSuc, bool popupFail, OnErrCode onFail) {
   auto req = New<PlayerCollectionActiveRequest>();
-  req->Id = id, req->PayCurrency = itemType, req->Count = count, req->CouponIndex = couponIndex;
+  req->Id = id;
+  req->PayCurrency = itemType;
+  req->Count = count;
+  req->CouponIndex = couponIndex;
   auto refused = [=](int32_t errCode) {
     if (popupFail) ShowError(errCode);
     onFail(errCode);
@@ -155,7 +158,9 @@ void OperPlayerSellKit::DoOperation(int32_t index, Callback<void()> callback) {
 
 void OperPlayerSellMultiKit::DoOperation(const Map<int32_t, int32_t>& indexCountDict, Callback<void()> callback) {
   auto req = New<PlayerCollectionMultiSellRequest>();
-  req->IdCount = indexCountDict, req->SourceOperate = Source::SellKit, req->RewardSourceOperate = Source::SellKitAward;
+  req->IdCount = indexCountDict;
+  req->SourceOperate = Source::SellKit;
+  req->RewardSourceOperate = Source::SellKitAward;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_MULTISELL, req, ShowError, [=](const IntDictResponseData& rep) {
     for (auto& [index, count] : rep.Dict) Me().RemoveCollectionByIndex(index, count, Source::SellKit);
     callback();

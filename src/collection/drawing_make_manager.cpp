@@ -18,7 +18,8 @@ float DrawingMakeManager::CalcRemainTime(int32_t drawingId) {
 
 void DrawingMakeManager::HandlePlayerUpdate() {
   StopRoutines();
-  myCoroDict.clear(), myReadyList.clear();
+  myCoroDict.clear();
+  myReadyList.clear();
   OnDrawingReadyReset();
   auto& me = *MeManager::MainPlayer();
   me.OnAddDrawingTime.Add(this, &DrawingMakeManager::MainPlayer_OnAddDrawingTime);

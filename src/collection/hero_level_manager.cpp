@@ -41,7 +41,9 @@ static Map<int32_t, List<int32_t>> sHeroSkills;
 static Map<int32_t, int32_t> sMaxSkillLevels;
 
 void HeroSkillLevelManager::Init() {
-  sSkillLevels.clear(), sHeroSkills.clear(), sMaxSkillLevels.clear();
+  sSkillLevels.clear();
+  sHeroSkills.clear();
+  sMaxSkillLevels.clear();
   ReadRows<HeroSkillLevelInfo>("AssetBundles/Config/hero_skill_level.csv", [](auto& info, const CsvRow&) {
     sSkillLevels[info.SkillId].Add(info.Level, info);
     if (auto& skills = sHeroSkills[info.CharacterId]; !skills.contains(info.SkillId)) skills.push_back(info.SkillId);

@@ -12,7 +12,8 @@ static Table<int32_t, ViewPropsInfo> sValues;
 
 void ViewPropCfgManager::Init() {
   sTypes.Load("AssetBundles/Config/view_prop_cfg.csv", "prop_type");
-  PropTypeList.clear(), AttackPropTypes.clear();
+  PropTypeList.clear();
+  AttackPropTypes.clear();
   for (auto& [type, info] : sTypes) {
     PropTypeList.push_back(type);
     if (info.IsAttack) AttackPropTypes.push_back(type);

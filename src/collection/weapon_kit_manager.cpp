@@ -269,7 +269,8 @@ Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const Player& 
 // ---- skins
 
 void WeaponSkinManager::Init() {
-  SkinWeaponDict.clear(), WeaponSkinsDIct.clear();
+  SkinWeaponDict.clear();
+  WeaponSkinsDIct.clear();
   for (int32_t id : GameEntityManager::WeaponSkinIdList)
     if (auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(id)) {
       SkinWeaponDict[id] = skin->WeaponClassId;

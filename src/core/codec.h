@@ -433,7 +433,10 @@ struct Codec<List<T>> {
 template <class T>
 struct Codec<Set<T>> {
   static constexpr auto kind = ValueKind::Set;
-  static constexpr void Describe(ValueType& type) { type.item = TypeOf<T>, type.held = &HeldKeys<T, Set<T>>::value; }
+  static constexpr void Describe(ValueType& type) {
+    type.item = TypeOf<T>;
+    type.held = &HeldKeys<T, Set<T>>::value;
+  }
   static void Write(WireWriter& out, const Set<T>& value) {
     if (value.IsAbsent()) return out.Nil();
     out.Array(value.size());
@@ -487,12 +490,17 @@ template <class K, class V>
 struct Codec<Map<K, V>> {
   static constexpr auto kind = ValueKind::Map;
   static constexpr void Describe(ValueType& type) {
-    type.key = TypeOf<K>, type.item = TypeOf<V>, type.held = &HeldKeys<K, Map<K, V>>::value;
+    type.key = TypeOf<K>;
+    type.item = TypeOf<V>;
+    type.held = &HeldKeys<K, Map<K, V>>::value;
   }
   static void Write(WireWriter& out, const Map<K, V>& value) {
     if (value.IsAbsent()) return out.Nil();
     out.Map(value.size());
-    for (auto& [key, item] : value) Codec<K>::Write(out, key), Codec<V>::Write(out, item);
+    for (auto& [key, item] : value) {
+      Codec<K>::Write(out, key);
+      Codec<V>::Write(out, item);
+    }
   }
   [[gnu::noinline]] static void Read(WireReader& in, Map<K, V>& value) {
     size_t count;
@@ -509,7 +517,10 @@ struct Codec<Map<K, V>> {
         auto& [key, record] = slots[0].entry;
         ReadRecords(in, ClassOf<typename V::element_type>(), room, sizeof(slots[0]), &key, &record);
       } else {
-        for (auto& [entry, next] : slots) Codec<K>::Read(in, entry.first), Codec<V>::Read(in, entry.second);
+        for (auto& [entry, next] : slots) {
+          Codec<K>::Read(in, entry.first);
+          Codec<V>::Read(in, entry.second);
+        }
       }
     }
     value.CheckKeys();

@@ -4,7 +4,8 @@ void SlotIndex::Make(size_t slots) {
   uint32_t size = 32;
   while (size < slots * 3) size *= 2;
   auto* table = static_cast<Table*>(Pool::Take(sizeof(Table) + size * sizeof(int32_t)));
-  table->mask = size - 1, table->used = 0;
+  table->mask = size - 1;
+  table->used = 0;
   std::fill_n(table->places, size, 0);
   myTable.store(table, std::memory_order_relaxed);
 }

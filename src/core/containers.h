@@ -34,7 +34,9 @@ class Text : public std::string {
   template <class S>  // a template, so that `= {}` makes it absent
     requires(std::is_convertible_v<const S&, std::string_view> && !std::is_same_v<S, Text>)
   Text& operator=(const S& text) {
-    return assign(std::string_view(text)), myPresent = true, *this;
+    assign(std::string_view(text));
+    myPresent = true;
+    return *this;
   }
 
   bool IsAbsent() const { return !myPresent && empty(); }
@@ -79,23 +81,40 @@ class List {
   const auto& back() const { return (*this)[size() - 1]; }
 
   // Checked: an index out of range throws.
-  auto& operator[](size_t index) { return Check(index), myItems[index]; }
-  const auto& operator[](size_t index) const { return Check(index), myItems[index]; }
+  auto& operator[](size_t index) {
+    Check(index);
+    return myItems[index];
+  }
+  const auto& operator[](size_t index) const {
+    Check(index);
+    return myItems[index];
+  }
   bool Has(int64_t index) const { return index >= 0 && index < static_cast<int64_t>(size()); }
 
-  void push_back(T item) { myItems.push_back(std::move(item)), myPresent = true; }
+  void push_back(T item) {
+    myItems.push_back(std::move(item));
+    myPresent = true;
+  }
   template <class... A>
   auto& emplace_back(A&&... args) {
-    return myPresent = true, myItems.emplace_back(std::forward<A>(args)...);
+    myPresent = true;
+    return myItems.emplace_back(std::forward<A>(args)...);
   }
-  void pop_back() { Check(0), myItems.pop_back(); }
+  void pop_back() {
+    Check(0);
+    myItems.pop_back();
+  }
   template <class... A>
   auto insert(const_iterator at, A&&... args) {
-    return myPresent = true, myItems.insert(at, std::forward<A>(args)...);
+    myPresent = true;
+    return myItems.insert(at, std::forward<A>(args)...);
   }
   auto erase(const_iterator at) { return myItems.erase(at); }
   auto erase(const_iterator first, const_iterator last) { return myItems.erase(first, last); }
-  void RemoveAt(size_t index) { Check(index), myItems.erase(myItems.begin() + static_cast<std::ptrdiff_t>(index)); }
+  void RemoveAt(size_t index) {
+    Check(index);
+    myItems.erase(myItems.begin() + static_cast<std::ptrdiff_t>(index));
+  }
   bool Remove(const T& item) {  // the first equal item
     auto at = std::find(myItems.begin(), myItems.end(), item);
     return at != myItems.end() && (myItems.erase(at), true);
@@ -105,9 +124,15 @@ class List {
     auto at = std::find(myItems.begin(), myItems.end(), item);
     return at == myItems.end() ? -1 : static_cast<int>(at - myItems.begin());
   }
-  void clear() { myItems.clear(), myPresent = true; }
+  void clear() {
+    myItems.clear();
+    myPresent = true;
+  }
   void reserve(size_t count) { myItems.reserve(count); }
-  void resize(size_t count) { myItems.resize(count), myPresent = true; }
+  void resize(size_t count) {
+    myItems.resize(count);
+    myPresent = true;
+  }
   friend bool operator==(const List& a, const List& b) { return a.myItems == b.myItems; }
 
  private:
@@ -126,7 +151,10 @@ class SlotIndex {
   SlotIndex() = default;
   SlotIndex(const SlotIndex&) {}
   SlotIndex(SlotIndex&& other) noexcept { Swap(other); }
-  SlotIndex& operator=(SlotIndex other) noexcept { return Swap(other), *this; }
+  SlotIndex& operator=(SlotIndex other) noexcept {
+    Swap(other);
+    return *this;
+  }
   ~SlotIndex() { Drop(); }
 
   bool IsMade() const { return Get() != nullptr; }
@@ -185,10 +213,15 @@ class Map {
     Walk(Vector* slots, size_t at) : mySlots(slots), myAt(at) { Skip(); }
     reference operator*() const { return (*mySlots)[myAt].entry; }
     pointer operator->() const { return &(*mySlots)[myAt].entry; }
-    Walk& operator++() { return ++myAt, Skip(), *this; }
+    Walk& operator++() {
+      ++myAt;
+      Skip();
+      return *this;
+    }
     Walk operator++(int) {
       auto old = *this;
-      return ++*this, old;
+      ++*this;
+      return old;
     }
     bool operator==(const Walk& other) const { return myAt == other.myAt; }
     size_t Index() const { return myAt; }
@@ -292,12 +325,20 @@ class Map {
     --myCount;
     return true;
   }
-  void clear() { mySlots.clear(), myIndex.Drop(), myFree = kEnd, myCount = 0, myPresent = true; }
+  void clear() {
+    mySlots.clear();
+    myIndex.Drop();
+    myFree = kEnd;
+    myCount = 0;
+    myPresent = true;
+  }
   void reserve(size_t count) { mySlots.reserve(count); }
   // To fill a new map: adds slots whose entries are yet to be set, and gives them. When all are set, CheckKeys
   // throws if a key came twice.
   std::span<Slot> Extend(size_t count) {
-    mySlots.resize(mySlots.size() + count), myCount += count, myPresent = true;
+    mySlots.resize(mySlots.size() + count);
+    myCount += count;
+    myPresent = true;
     return std::span(mySlots).last(count);
   }
   void CheckKeys() const {
@@ -348,7 +389,8 @@ class Map {
       mySlots.emplace_back();
     }
     Slot& slot = mySlots[at];
-    slot.entry.first = std::move(key), slot.next = kUsed;
+    slot.entry.first = std::move(key);
+    slot.next = kUsed;
     ++myCount;
     myPresent = true;
     if (myIndex.IsMade()) myIndex.Add(Hash(slot.entry.first), at);
@@ -381,10 +423,14 @@ class Set {
     typename Items::const_iterator at;
     const T& operator*() const { return at->first; }
     const T* operator->() const { return &at->first; }
-    const_iterator& operator++() { return ++at, *this; }
+    const_iterator& operator++() {
+      ++at;
+      return *this;
+    }
     const_iterator operator++(int) {
       auto old = *this;
-      return ++at, old;
+      ++at;
+      return old;
     }
     bool operator==(const const_iterator&) const = default;
   };
@@ -410,7 +456,8 @@ class Set {
   }
   bool Add(const T& item) {
     size_t before = size();
-    return myItems[item], size() != before;
+    myItems[item];
+    return size() != before;
   }
   template <class Q>
   bool erase(const Q& item) {

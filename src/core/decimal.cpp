@@ -9,7 +9,10 @@ Decimal Decimal::Parse(std::string_view text) {
   constexpr auto most = (static_cast<unsigned __int128>(1) << 96) - 1;
   Decimal value;
   auto rest = text;
-  if (rest.starts_with('-') || rest.starts_with('+')) value.myNegative = rest[0] == '-', rest.remove_prefix(1);
+  if (rest.starts_with('-') || rest.starts_with('+')) {
+    value.myNegative = rest[0] == '-';
+    rest.remove_prefix(1);
+  }
   bool point = false, digits = false;
   for (char c : rest) {
     if (c == '.' && !point) {
@@ -43,7 +46,10 @@ double Decimal::ToDouble() const { return std::strtod(ToString().c_str(), nullpt
 
 bool Decimal::operator==(const Decimal& other) const {
   auto plain = [](Decimal value) {
-    while (value.myScale > 0 && value.myDigits % 10 == 0) value.myDigits /= 10, --value.myScale;
+    while (value.myScale > 0 && value.myDigits % 10 == 0) {
+      value.myDigits /= 10;
+      --value.myScale;
+    }
     return value;
   };
   Decimal a = plain(*this), b = plain(other);

@@ -259,7 +259,10 @@ Json ItemsToJson(const ValueType& type, const void* items, size_t count) {
 
 void ItemsFromJson(const Json& json, const ValueType& type, void* items) {
   auto* at = static_cast<std::byte*>(items);
-  for (auto& item : json.AsArray()) type.fromJson(item, at), at += type.size;
+  for (auto& item : json.AsArray()) {
+    type.fromJson(item, at);
+    at += type.size;
+  }
 }
 
 bool SameItems(const ValueType& type, const void* a, const void* b, size_t count) {
@@ -288,7 +291,10 @@ void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, 
 void Codec<DateTime>::Write(WireWriter& out, DateTime value) {
   int64_t ticks = value.ticks - DateTime::kUnixEpoch, seconds = ticks / DateTime::kTicksPerSecond;
   int64_t rest = ticks % DateTime::kTicksPerSecond;
-  if (rest < 0) rest += DateTime::kTicksPerSecond, --seconds;
+  if (rest < 0) {
+    rest += DateTime::kTicksPerSecond;
+    --seconds;
+  }
   auto nanoseconds = static_cast<uint32_t>(rest * 100);
   if (seconds >> 34 != 0) {
     out.Typed<uint16_t>(0xc7, 0x0cff);
@@ -313,9 +319,11 @@ void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
     seconds = in.Raw<uint32_t>();
   } else if (form == 0xd7) {
     auto both = in.Raw<uint64_t>();
-    seconds = static_cast<int64_t>(both & ((uint64_t{1} << 34) - 1)), nanoseconds = static_cast<int64_t>(both >> 34);
+    seconds = static_cast<int64_t>(both & ((uint64_t{1} << 34) - 1));
+    nanoseconds = static_cast<int64_t>(both >> 34);
   } else {
-    nanoseconds = in.Raw<uint32_t>(), seconds = static_cast<int64_t>(in.Raw<uint64_t>());
+    nanoseconds = in.Raw<uint32_t>();
+    seconds = static_cast<int64_t>(in.Raw<uint64_t>());
   }
   constexpr int64_t most = 253'402'300'799,
                     least = -DateTime::kUnixEpoch / DateTime::kTicksPerSecond;  // years 1 to 9999
@@ -349,7 +357,10 @@ void Codec<Json>::Write(WireWriter& out, const Json& value) {
     for (auto& item : value.AsArray()) Write(out, item);
   } else {
     out.Map(value.AsObject().size());
-    for (auto& [name, item] : value.AsObject()) out.String(name), Write(out, item);
+    for (auto& [name, item] : value.AsObject()) {
+      out.String(name);
+      Write(out, item);
+    }
   }
 }
 
@@ -378,7 +389,8 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
     Json::Object members;
     for (; count > 0; --count) {
       auto& [name, item] = members.emplace_back();
-      name = in.String(), Read(in, item);
+      name = in.String();
+      Read(in, item);
     }
     value = std::move(members);
   } else {

@@ -63,7 +63,10 @@ std::optional<Digits> DigitsOf(double value, int precision) {
 Digits DigitsOf(int64_t value) {
   Digits number;
   number.digits = std::to_string(value);
-  if (value < 0) number.digits.erase(0, 1), number.negative = true;
+  if (value < 0) {
+    number.digits.erase(0, 1);
+    number.negative = true;
+  }
   number.point = static_cast<int>(number.digits.size());
   return number;
 }

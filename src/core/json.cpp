@@ -44,11 +44,20 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   bool Uint64(uint64_t value) { return Put(static_cast<double>(value)); }
   bool Double(double value) { return Put(value); }
   bool String(const char* value, rapidjson::SizeType size, bool) { return Put(std::string(value, size)); }
-  bool Key(const char* value, rapidjson::SizeType size, bool) { return key.assign(value, size), true; }
+  bool Key(const char* value, rapidjson::SizeType size, bool) {
+    key.assign(value, size);
+    return true;
+  }
   bool StartObject() { return Open(Json::Object()); }
   bool StartArray() { return Open(Json::Array()); }
-  bool EndObject(rapidjson::SizeType) { return open.pop_back(), true; }
-  bool EndArray(rapidjson::SizeType) { return open.pop_back(), true; }
+  bool EndObject(rapidjson::SizeType) {
+    open.pop_back();
+    return true;
+  }
+  bool EndArray(rapidjson::SizeType) {
+    open.pop_back();
+    return true;
+  }
 
   static constexpr size_t kDeepest = 500;  // values within values; whoever walks them calls itself
   const rapidjson::MemoryStream& text;

@@ -26,7 +26,8 @@ struct Store {
 
   void Read() {
     values.clear();
-    open = true, changed = false;
+    open = true;
+    changed = false;
     std::error_code ignored;
     std::ifstream in(file, std::ios::binary);
     if (!in) return;

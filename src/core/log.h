@@ -56,8 +56,10 @@ struct LogUtils {
 template <class F>
 bool Guard(F&& step) {
   try {
-    return step(), true;
+    step();
+    return true;
   } catch (const std::exception& error) {
-    return LogUtils::Error(error), false;
+    LogUtils::Error(error);
+    return false;
   }
 }

@@ -27,12 +27,15 @@ struct alignas(32) Shelf {
 
   void* Take() {
     Block* block = first;
-    first = block->next, ++room;
+    first = block->next;
+    ++room;
     return block;
   }
   void Give(void* memory) {
     auto* block = new (memory) Block;
-    block->next = first, first = block, --room;
+    block->next = first;
+    first = block;
+    --room;
   }
 };
 constinit thread_local Shelf sShelves[kLargest / kStep + 1] = {};
@@ -49,7 +52,8 @@ void HandOnAtEnd() {  // what the calling thread has left
   struct Leave {
     ~Leave() {
       for (auto& shelf : sShelves) {
-        HandOn(shelf, shelf.first), HandOn(shelf, shelf.spare);
+        HandOn(shelf, shelf.first);
+        HandOn(shelf, shelf.spare);
         shelf = {};
       }
     }
@@ -74,7 +78,8 @@ Block* NewPile(size_t size) {
 [[gnu::noinline]] void* TakeFromEmpty(Shelf& shelf) {
   HandOnAtEnd();
   size_t place = &shelf - sShelves;
-  shelf.first = std::exchange(shelf.spare, nullptr), shelf.room = 0;
+  shelf.first = std::exchange(shelf.spare, nullptr);
+  shelf.room = 0;
   if (!shelf.first) {
     std::lock_guard lock(sMutex);
     shelf.first = sPiles[place];

@@ -36,5 +36,8 @@ void Object::Expire() {
 Object::~Object() { Expire(); }
 
 WeakBase::WeakBase(const Object* object) {
-  if (object && object->mySlot != 0) mySlot = object->mySlot, myUse = Slots[mySlot].use;
+  if (object && object->mySlot != 0) {
+    mySlot = object->mySlot;
+    myUse = Slots[mySlot].use;
+  }
 }

@@ -54,7 +54,10 @@ class Ref : public AnyRef {
     requires std::is_convertible_v<U*, T*>
   Ref(const Ref<U>& other) : Ref(other.Base(), Raw()) {}
   ~Ref() { Release(); }
-  Ref& operator=(Ref other) noexcept { return Swap(other), *this; }
+  Ref& operator=(Ref other) noexcept {
+    Swap(other);
+    return *this;
+  }
 
   T* get() const { return static_cast<T*>(myObject); }
   T* operator->() const { return Checked(); }

@@ -13,7 +13,10 @@ char32_t TakeCharacter(std::string_view& text) {
     character = character << 6 | (byte(i) & 0x3f);
   }
   bool surrogate = character >> 11 == 0x1b;
-  if (!valid || character < kLeast[size] || character > 0x10ffff || surrogate) character = byte(0), size = 1;
+  if (!valid || character < kLeast[size] || character > 0x10ffff || surrogate) {
+    character = byte(0);
+    size = 1;
+  }
   text.remove_prefix(size);
   return character;
 }

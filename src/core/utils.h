@@ -42,7 +42,8 @@ struct Utils {
   // The way back, in the order of the keys.
   template <class K, class V>
   static void FillListByMapSort(const Map<K, V>& map, List<K>& keys, List<V>& values) {
-    keys.clear(), values.clear();
+    keys.clear();
+    values.clear();
     for (auto& [key, value] : map)
       if (IsPresent(value)) keys.push_back(key);
     Sort(keys);

@@ -40,7 +40,8 @@ class WireWriter {
   void Byte(uint8_t value) { *Take(1) = value; }
   void Code(uint16_t code) {  // low byte first
     uint8_t* at = Take(2);
-    at[0] = static_cast<uint8_t>(code), at[1] = static_cast<uint8_t>(code >> 8);
+    at[0] = static_cast<uint8_t>(code);
+    at[1] = static_cast<uint8_t>(code >> 8);
   }
   void Nil() { Byte(0xc0); }
   void Bool(bool value) { Byte(value ? 0xc3 : 0xc2); }
@@ -67,7 +68,8 @@ class WireWriter {
   void Map(size_t count) { Header(count, 0x80, 0xde); }
   template <class T>
   void Raw(T value) {
-    value = BigEndian(value), std::memcpy(Take(sizeof(T)), &value, sizeof(T));
+    value = BigEndian(value);
+    std::memcpy(Take(sizeof(T)), &value, sizeof(T));
   }
   template <class T>
   void Typed(uint8_t type, T value) {
@@ -104,10 +106,17 @@ class WireReader {
   size_t Position() const { return static_cast<size_t>(myAt - myStart); }
   size_t Left() const { return static_cast<size_t>(myEnd - myAt); }
 
-  uint8_t Peek() const { return Need(1), *myAt; }
-  uint8_t Byte() { return Need(1), *myAt++; }
+  uint8_t Peek() const {
+    Need(1);
+    return *myAt;
+  }
+  uint8_t Byte() {
+    Need(1);
+    return *myAt++;
+  }
   uint16_t Code() {
-    Need(2), myAt += 2;
+    Need(2);
+    myAt += 2;
     return static_cast<uint16_t>(myAt[-2] | myAt[-1] << 8);
   }
   bool SkipNil() { return Peek() == 0xc0 && (++myAt, true); }
@@ -122,7 +131,8 @@ class WireReader {
   T Int() {
     if (myAt < myEnd && *myAt <= 0x7f) return static_cast<T>(*myAt++);
     auto [next, value] = LongInt<T>(myAt, myEnd);
-    return myAt = next, value;
+    myAt = next;
+    return value;
   }
   template <class T>
   void Ints(T* items, size_t count) {        // many in a row, at several times the speed
@@ -132,7 +142,8 @@ class WireReader {
         *items = static_cast<T>(*at++);
       } else {
         auto [next, value] = LongInt<T>(at, end);
-        at = next, *items = value;
+        at = next;
+        *items = value;
       }
     }
     myAt = at;
@@ -156,10 +167,15 @@ class WireReader {
   void Skip();  // one value, with all that it holds
   template <class T>
   T Raw() {
-    Need(sizeof(T)), myAt += sizeof(T);
+    Need(sizeof(T));
+    myAt += sizeof(T);
     return Load<T>(myAt - sizeof(T));
   }
-  Bytes Take(size_t size) { return Need(size), myAt += size, Bytes(myAt - size, size); }
+  Bytes Take(size_t size) {
+    Need(size);
+    myAt += size;
+    return Bytes(myAt - size, size);
+  }
 
   [[noreturn]] static void BadCode(uint8_t code);
 
@@ -198,8 +214,10 @@ class WireReader {
   template <uint8_t Fix>
   bool Header(size_t& count) {
     uint8_t code = Peek();
-    if ((code & 0xf0) == Fix && (count = code & 15u) < Left()) [[likely]]
-      return ++myAt, true;
+    if ((code & 0xf0) == Fix && (count = code & 15u) < Left()) [[likely]] {
+      ++myAt;
+      return true;
+    }
     return code == 0xc0 ? (++myAt, false) : (WideHeader(Fix, count), true);
   }
   void WideHeader(uint8_t fix, size_t& count);

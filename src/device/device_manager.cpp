@@ -91,7 +91,8 @@ DeviceManager::Film DeviceManagerLinux::OpenCamera(const Text& name, int, int, i
     auto written = std::filesystem::last_write_time(name.c_str(), missing);
     if (missing || written == seen) return {};
     try {
-      frame = Bitmap::Decode(Files::Read(name)), seen = written;
+      frame = Bitmap::Decode(Files::Read(name));
+      seen = written;
       return Filmed{};
     } catch (const std::exception&) {  // it may be half written
       return {};

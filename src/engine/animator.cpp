@@ -20,10 +20,14 @@ namespace {
 AnimatorTable::Track ReadTrack(const std::string& name, const Json& json) {
   AnimatorTable::Track track;
   std::string member = name;
-  if (size_t colon = name.find(':'); colon != name.npos)
-    track.node = name.substr(0, colon), member = name.substr(colon + 1);
-  if (size_t point = member.find('.'); point != member.npos && member[0] >= 'A' && member[0] <= 'Z')
-    track.component = member.substr(0, point), member = member.substr(point + 1);
+  if (size_t colon = name.find(':'); colon != name.npos) {
+    track.node = name.substr(0, colon);
+    member = name.substr(colon + 1);
+  }
+  if (size_t point = member.find('.'); point != member.npos && member[0] >= 'A' && member[0] <= 'Z') {
+    track.component = member.substr(0, point);
+    member = member.substr(point + 1);
+  }
   track.member = member;
   for (auto& entry : json.AsArray()) {
     auto& pair = entry.AsArray();
@@ -37,7 +41,10 @@ AnimatorTable::Track ReadTrack(const std::string& name, const Json& json) {
     } else if (pair[1].IsString() && pair[1].AsString().starts_with('#')) {
       Color color;
       Codec<Color>::FromJson(pair[1], color);
-      key.numbers[0] = color.r, key.numbers[1] = color.g, key.numbers[2] = color.b, key.numbers[3] = color.a;
+      key.numbers[0] = color.r;
+      key.numbers[1] = color.g;
+      key.numbers[2] = color.b;
+      key.numbers[3] = color.a;
     } else {
       track.step = true;
     }
@@ -55,9 +62,11 @@ void ReadTest(const std::string& text, AnimatorTable::Change& change) {
     change.test = text[sign] == '>' ? AnimatorTable::Change::Above : AnimatorTable::Change::Below;
     change.value = std::strtof(text.c_str() + sign + 1, nullptr);
   } else if (text.starts_with('!')) {
-    change.parameter = text.substr(1), change.test = AnimatorTable::Change::IsNotSet;
+    change.parameter = text.substr(1);
+    change.test = AnimatorTable::Change::IsNotSet;
   } else {
-    change.parameter = text, change.test = AnimatorTable::Change::IsSet;
+    change.parameter = text;
+    change.test = AnimatorTable::Change::IsSet;
   }
 }
 
@@ -153,7 +162,8 @@ void Animator::Begin() {
   if (!(myTable == table)) {
     for (auto& target : myTargets)
       if (target.node && myTable->relative) {
-        target.node->SetLocalPosition(target.rest.position), target.node->SetLocalScale(target.rest.scale);
+        target.node->SetLocalPosition(target.rest.position);
+        target.node->SetLocalScale(target.rest.scale);
         target.node->SetLocalRotation(target.rest.rotation);
       }
     myTargets.assign(table ? table->targets.size() : 0, {});
@@ -220,10 +230,13 @@ void Animator::Enter(int index, Playing playing, float fade) {
   auto& layer = At(index);
   Playing left[2];
   if (layer.next) left[0] = std::exchange(layer.now, std::exchange(layer.next, {}));
-  if (fade > 0 && layer.now)
-    layer.next = playing, layer.fade = fade, layer.faded = 0;
-  else
+  if (fade > 0 && layer.now) {
+    layer.next = playing;
+    layer.fade = fade;
+    layer.faded = 0;
+  } else {
     left[1] = std::exchange(layer.now, playing);
+  }
   auto held = myTable;  // whoever hears of it may play from another one
   for (auto& one : left)
     if (one) Leave(index, one);
@@ -244,8 +257,14 @@ void Animator::Tell(int layer, const Playing& playing, bool enters) {
   (enters ? OnStateEnter : OnStateExit)(layer, info);
 }
 
-void Animator::Set(std::string_view parameter, float value) { At(0), myParameters[Text(parameter)] = value; }
-void Animator::SetTrigger(std::string_view parameter) { At(0), myTriggers.Add(Text(parameter)); }
+void Animator::Set(std::string_view parameter, float value) {
+  At(0);
+  myParameters[Text(parameter)] = value;
+}
+void Animator::SetTrigger(std::string_view parameter) {
+  At(0);
+  myTriggers.Add(Text(parameter));
+}
 float Animator::Get(std::string_view parameter) const {
   const_cast<Animator*>(this)->At(0);
   return myParameters.Get(Text(parameter), 0.f);

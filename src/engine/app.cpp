@@ -69,7 +69,10 @@ void Handle(const SDL_Event& event) {
       Screen::Renew();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         bool focus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-        if (!focus) Input::Reset(), KeyValueStore::Flush();
+        if (!focus) {
+          Input::Reset();
+          KeyValueStore::Flush();
+        }
         App::OnFocus(focus);
       }
       return;
@@ -122,11 +125,13 @@ bool Touches(std::string_view name) {
     auto corners = button->node->rect->WorldCorners();
     Vector2 middle = Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
     if (auto* top = Pointers::Under(middle); !top || !top->IsBelow(*button->node)) {
-      Input::Key(KeyCode::Escape, true), Input::Key(KeyCode::Escape, false);
+      Input::Key(KeyCode::Escape, true);
+      Input::Key(KeyCode::Escape, false);
       return false;
     }
     LogUtils::Info("touching {} in the scene {}", name, World::SceneName());
-    Input::Press(middle), Input::Release();
+    Input::Press(middle);
+    Input::Release();
     return true;
   }
   return false;

@@ -162,12 +162,16 @@ void AudioSource::Disabled() { Stop(); }
 void AudioListener::Enabled() { sListeners.push_back(this); }
 void AudioListener::Disabled() { std::erase(sListeners, this); }
 
-bool Audio::Open() { return Close(), Start(alcOpenDevice(nullptr), nullptr); }
+bool Audio::Open() {
+  Close();
+  return Start(alcOpenDevice(nullptr), nullptr);
+}
 
 bool Audio::OpenInMemory() {
   const ALCint format[] = {
       ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_SHORT_SOFT, ALC_FREQUENCY, kMixRate, 0};
-  return Close(), Start(alcLoopbackOpenDeviceSOFT(nullptr), format);
+  Close();
+  return Start(alcLoopbackOpenDeviceSOFT(nullptr), format);
 }
 
 void Audio::Close() {

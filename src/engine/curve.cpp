@@ -24,7 +24,10 @@ AnimationCurve AnimationCurve::Read(const Json& json) {
     return Read(file);
   }
   AnimationCurve curve;
-  if (!json.IsArray()) return Codec<CurveKeys>::FromJson(json, curve), curve;
+  if (!json.IsArray()) {
+    Codec<CurveKeys>::FromJson(json, curve);
+    return curve;
+  }
   for (auto& point : json.AsArray()) {
     Vector2 at;
     Codec<Vector2>::FromJson(point, at);

@@ -49,7 +49,10 @@ bool Files::Write(const std::string& path, std::string_view bytes) {
   file.close();
   std::error_code error;
   if (file) fs::rename(aside, path, error);
-  if (file && !error) return failing = false, true;
+  if (file && !error) {
+    failing = false;
+    return true;
+  }
   if (!file) error = std::error_code(errno, std::generic_category());
   if (!failing.exchange(true)) LogUtils::Error("{} can't be written: {}", path, error.message());
   fs::remove(aside, error);

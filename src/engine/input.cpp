@@ -63,7 +63,10 @@ void Input::Move(Vector2 to, int finger) {
   sPosition = to;
   if (auto found = sFingers.find(finger); found != sFingers.end() && found->second.ended < 0) {
     auto& one = found->second;
-    if (one.moved <= FrameTime::frame) one.before = one.position, one.moved = FrameTime::frame + 1;
+    if (one.moved <= FrameTime::frame) {
+      one.before = one.position;
+      one.moved = FrameTime::frame + 1;
+    }
     one.position = to;
   }
   Pointers::Move(finger, to);

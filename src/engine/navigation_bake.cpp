@@ -92,7 +92,8 @@ std::string NavMesh::Bake(const Node& root) {
   }
   Vector3 min, max;
   rcCalcBounds(&corners[0].x, int(corners.size()), &min.x, &max.x);
-  min.y = std::floor(min.y) - 1, max.y += 1;
+  min.y = std::floor(min.y) - 1;
+  max.y += 1;
   Need(cell > 0 && (max.x - min.x) * (max.z - min.z) < 2e7f * cell * cell, "it has too many cells");
   int width = 0, depth = 0;
   rcCalcGridSize(&min.x, &max.x, cell, &width, &depth);
@@ -117,16 +118,26 @@ std::string NavMesh::Bake(const Node& root) {
            rcBuildContours(&context, *field, 1.1f, int(8 / cell), *contours) &&
            rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
        "polygons");
-  for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = 1, --polygons->areas[i];
+  for (int i = 0; i < polygons->npolys; ++i) {
+    polygons->flags[i] = 1;
+    --polygons->areas[i];
+  }
 
   dtNavMeshCreateParams mesh{};
-  mesh.verts = polygons->verts, mesh.vertCount = polygons->nverts;
-  mesh.polys = polygons->polys, mesh.polyCount = polygons->npolys, mesh.nvp = polygons->nvp;
-  mesh.polyAreas = polygons->areas, mesh.polyFlags = polygons->flags;
-  rcVcopy(mesh.bmin, polygons->bmin), rcVcopy(mesh.bmax, polygons->bmax);
-  mesh.walkableHeight = settings.agentHeight, mesh.walkableRadius = settings.agentRadius;
+  mesh.verts = polygons->verts;
+  mesh.vertCount = polygons->nverts;
+  mesh.polys = polygons->polys;
+  mesh.polyCount = polygons->npolys;
+  mesh.nvp = polygons->nvp;
+  mesh.polyAreas = polygons->areas;
+  mesh.polyFlags = polygons->flags;
+  rcVcopy(mesh.bmin, polygons->bmin);
+  rcVcopy(mesh.bmax, polygons->bmax);
+  mesh.walkableHeight = settings.agentHeight;
+  mesh.walkableRadius = settings.agentRadius;
   mesh.walkableClimb = settings.stepHeight;
-  mesh.cs = cell, mesh.ch = kCellHeight;
+  mesh.cs = cell;
+  mesh.ch = kCellHeight;
   mesh.buildBvTree = true;
   uint8_t* data = nullptr;
   int size = 0;

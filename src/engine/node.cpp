@@ -280,8 +280,12 @@ Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
   auto* copy = new Node(name, Outside());
   copied.push_back(this);
   myCopy = copy;
-  copy->tag = tag, copy->layer = layer, copy->keeps = keeps;
-  copy->myPosition = myPosition, copy->myRotation = myRotation, copy->myScale = myScale;
+  copy->tag = tag;
+  copy->layer = layer;
+  copy->keeps = keeps;
+  copy->myPosition = myPosition;
+  copy->myRotation = myRotation;
+  copy->myScale = myScale;
   copy->myActiveSelf = myActiveSelf;
   if (rect) copy->rect = rect->CopyFor(*copy);
   copy->myParent = parent;

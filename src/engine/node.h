@@ -96,8 +96,14 @@ class Node : public Object {
   const Quaternion& LocalRotation() const { return myRotation; }
   const Vector3& LocalScale() const { return myScale; }
   void SetLocalPosition(Vector3 position);
-  void SetLocalRotation(Quaternion rotation) { myRotation = rotation, Moved(); }
-  void SetLocalScale(Vector3 scale) { myScale = scale, Moved(); }
+  void SetLocalRotation(Quaternion rotation) {
+    myRotation = rotation;
+    Moved();
+  }
+  void SetLocalScale(Vector3 scale) {
+    myScale = scale;
+    Moved();
+  }
   void SetLocalScale(float scale) { SetLocalScale({scale, scale, scale}); }
   Vector3 Position() const { return World().position; }
   Quaternion Rotation() const { return World().rotation; }

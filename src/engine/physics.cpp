@@ -42,7 +42,8 @@ std::optional<float> BoxCollider::Intersect(const Ray& ray) const {
       continue;
     }
     float a = (-half.*axis - from.*axis) / way.*axis, b = (half.*axis - from.*axis) / way.*axis;
-    enters = std::max(enters, std::min(a, b)), leaves = std::min(leaves, std::max(a, b));
+    enters = std::max(enters, std::min(a, b));
+    leaves = std::min(leaves, std::max(a, b));
   }
   return enters >= 0 && enters <= leaves ? std::optional(enters) : std::nullopt;
 }

@@ -56,7 +56,10 @@ class Routine {
   using Handle = std::coroutine_handle<promise_type>;
 
   Routine(Routine&& other) noexcept : myHandle(std::exchange(other.myHandle, nullptr)) {}
-  Routine& operator=(Routine&& other) noexcept { return std::swap(myHandle, other.myHandle), *this; }
+  Routine& operator=(Routine&& other) noexcept {
+    std::swap(myHandle, other.myHandle);
+    return *this;
+  }
   ~Routine() {
     if (myHandle) myHandle.destroy();
   }

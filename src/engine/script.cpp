@@ -42,22 +42,26 @@ void CallScript(lua_State* L, int arguments, int results) {
 
 void LuaTable::Set(const char* name, std::string_view text) {
   auto* L = myPlace->Push();
-  lua_pushlstring(L, text.data(), text.size()), lua_setfield(L, -2, name);
+  lua_pushlstring(L, text.data(), text.size());
+  lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, Object* object) {
   auto* L = myPlace->Push();
-  ScriptValues::PushObject(L, object), lua_setfield(L, -2, name);
+  ScriptValues::PushObject(L, object);
+  lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::Set(const char* name, const LuaTable& table) {
   auto* L = myPlace->Push();
-  table.myPlace->Push(), lua_setfield(L, -2, name);
+  table.myPlace->Push();
+  lua_setfield(L, -2, name);
   lua_pop(L, 1);
 }
 void LuaTable::SetMetaTable(const LuaTable& table) {
   auto* L = myPlace->Push();
-  table.myPlace->Push(), lua_setmetatable(L, -2);
+  table.myPlace->Push();
+  lua_setmetatable(L, -2);
   lua_pop(L, 1);
 }
 std::function<void()> LuaTable::GetFunction(const char* name) const {
@@ -86,7 +90,8 @@ int Log(lua_State* L) {
                  : Type == LogType::Warn ? [](std::string_view text) { LogUtils::Warn(text); }
                  : Type == LogType::Info ? [](std::string_view text) { LogUtils::Info(text); }
                                          : [](std::string_view text) { LogUtils::Debug(text); };
-    return write(line), 0;
+    write(line);
+    return 0;
   });
 }
 
@@ -99,7 +104,8 @@ int Search(lua_State* L) {  // the way of `require` to a module
           throw ScriptError(lua_tostring(L, -1));
         return 1;
       }
-    return lua_pushfstring(L, "no package has the script '%s'", module.c_str()), 1;
+    lua_pushfstring(L, "no package has the script '%s'", module.c_str());
+    return 1;
   });
 }
 
@@ -107,8 +113,10 @@ int Search(lua_State* L) {  // the way of `require` to a module
 int Load(lua_State* L) {
   lua_settop(L, 4);
   bool hasEnvironment = !lua_isnil(L, 4);
-  lua_pushstring(L, "t"), lua_replace(L, 3);
-  lua_pushvalue(L, lua_upvalueindex(1)), lua_insert(L, 1);
+  lua_pushstring(L, "t");
+  lua_replace(L, 3);
+  lua_pushvalue(L, lua_upvalueindex(1));
+  lua_insert(L, 1);
   if (!hasEnvironment) lua_settop(L, 4);
   lua_call(L, hasEnvironment ? 4 : 3, LUA_MULTRET);
   return lua_gettop(L);
@@ -117,7 +125,10 @@ int Load(lua_State* L) {
 void Keep(lua_State* L, const char* table, std::initializer_list<const char*> names) {
   lua_newtable(L);
   lua_getglobal(L, table);
-  for (auto* name : names) lua_getfield(L, -1, name), lua_setfield(L, -3, name);
+  for (auto* name : names) {
+    lua_getfield(L, -1, name);
+    lua_setfield(L, -3, name);
+  }
   lua_pop(L, 1);
   lua_setglobal(L, table);
 }
@@ -135,29 +146,49 @@ LuaEnv::LuaEnv() {
                         {LUA_STRLIBNAME, luaopen_string},
                         {LUA_MATHLIBNAME, luaopen_math},
                         {LUA_UTF8LIBNAME, luaopen_utf8},
-                        {LUA_DBLIBNAME, luaopen_debug}})
-    luaL_requiref(L, library.name, library.func, 1), lua_pop(L, 1);
+                        {LUA_DBLIBNAME, luaopen_debug}}) {
+    luaL_requiref(L, library.name, library.func, 1);
+    lua_pop(L, 1);
+  }
 
   // What reaches out of the environment goes, and what could break it.
   Keep(L, LUA_OSLIBNAME, {"clock", "date", "difftime", "time"});
   Keep(L, LUA_DBLIBNAME, {"traceback"});
-  lua_getglobal(L, "load"), lua_pushcclosure(L, Load, 1), lua_setglobal(L, "load");
-  for (auto* name : {"dofile", "loadfile"}) lua_pushnil(L), lua_setglobal(L, name);
+  lua_getglobal(L, "load");
+  lua_pushcclosure(L, Load, 1);
+  lua_setglobal(L, "load");
+  for (auto* name : {"dofile", "loadfile"}) {
+    lua_pushnil(L);
+    lua_setglobal(L, name);
+  }
   lua_getglobal(L, LUA_LOADLIBNAME);
   lua_newtable(L);
-  lua_pushlightuserdata(L, this), lua_pushcclosure(L, Search, 1), lua_rawseti(L, -2, 1);
+  lua_pushlightuserdata(L, this);
+  lua_pushcclosure(L, Search, 1);
+  lua_rawseti(L, -2, 1);
   lua_setfield(L, -2, "searchers");
-  for (auto* name : {"loadlib", "searchpath", "path", "cpath", "config"}) lua_pushnil(L), lua_setfield(L, -2, name);
+  for (auto* name : {"loadlib", "searchpath", "path", "cpath", "config"}) {
+    lua_pushnil(L);
+    lua_setfield(L, -2, name);
+  }
   luaL_getsubtable(L, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
-  for (auto* name : {LUA_OSLIBNAME, LUA_DBLIBNAME}) lua_getglobal(L, name), lua_setfield(L, -2, name);
+  for (auto* name : {LUA_OSLIBNAME, LUA_DBLIBNAME}) {
+    lua_getglobal(L, name);
+    lua_setfield(L, -2, name);
+  }
   lua_settop(L, 0);
 
-  lua_pushcfunction(L, Log<LogType::Info>), lua_setglobal(L, "print");
+  lua_pushcfunction(L, Log<LogType::Info>);
+  lua_setglobal(L, "print");
   lua_newtable(L);
-  lua_pushcfunction(L, Log<LogType::Debug>), lua_setfield(L, -2, "Debug");
-  lua_pushcfunction(L, Log<LogType::Info>), lua_setfield(L, -2, "Info");
-  lua_pushcfunction(L, Log<LogType::Warn>), lua_setfield(L, -2, "Warn");
-  lua_pushcfunction(L, Log<LogType::Error>), lua_setfield(L, -2, "Error");
+  lua_pushcfunction(L, Log<LogType::Debug>);
+  lua_setfield(L, -2, "Debug");
+  lua_pushcfunction(L, Log<LogType::Info>);
+  lua_setfield(L, -2, "Info");
+  lua_pushcfunction(L, Log<LogType::Warn>);
+  lua_setfield(L, -2, "Warn");
+  lua_pushcfunction(L, Log<LogType::Error>);
+  lua_setfield(L, -2, "Error");
   lua_setglobal(L, "LogUtils");
 
   ++ScriptValues::environment;
@@ -181,7 +212,10 @@ void LuaEnv::DoString(std::string_view chunk, const std::string& chunkName, cons
     lua_pop(L, 1);
     throw ScriptError(message);
   }
-  if (environment) environment.myPlace->Push(), lua_setupvalue(L, -2, 1);
+  if (environment) {
+    environment.myPlace->Push();
+    lua_setupvalue(L, -2, 1);
+  }
   ScriptFrame frame(nullptr, nullptr);
   CallScript(L, 0, 0);
 }

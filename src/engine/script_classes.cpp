@@ -371,7 +371,8 @@ int NewRecord(lua_State* L) {
     ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, Life::Copy);
     if (lua_istable(L, 2)) {
       for (lua_pushnil(L); lua_next(L, 2);) {
-        lua_pushvalue(L, -2), lua_insert(L, -2);
+        lua_pushvalue(L, -2);
+        lua_insert(L, -2);
         lua_settable(L, 3);
       }
     }
@@ -390,9 +391,9 @@ int ClassMember(lua_State* L) {
           L,
           [](lua_State* L) {
             return FromScript(L, [&] {
-              return ScriptValues::PushObject(
-                         L, static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)))->instance()),
-                     1;
+              ScriptValues::PushObject(
+                  L, static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)))->instance());
+              return 1;
             });
           },
           1);
@@ -400,11 +401,15 @@ int ClassMember(lua_State* L) {
     }
     if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
       auto& type = *entry->second.type;
-      if (auto* event = FindEvent(type, name); event && event->at) return ScriptClass::PushMember(L, type, name), 1;
+      if (auto* event = FindEvent(type, name); event && event->at) {
+        ScriptClass::PushMember(L, type, name);
+        return 1;
+      }
       auto own = entry->second.methods.find(name);
       if (auto* methods = own != entry->second.methods.end() ? &own->second : FindMethods(type, name)) {
         lua_pushlightuserdata(L, const_cast<Methods*>(methods));
-        return lua_pushcclosure(L, CallMethod<true>, 1), 1;
+        lua_pushcclosure(L, CallMethod<true>, 1);
+        return 1;
       }
     }
     lua_getglobal(L, (owner + "." + name).c_str());  // a class within this one
@@ -419,10 +424,16 @@ int FindGlobal(lua_State* L) {
   if (!ScriptClass::InfoOf(name) && !All().byName.contains(name)) return 0;
   lua_newtable(L);
   lua_newtable(L);
-  lua_pushvalue(L, 2), lua_pushcclosure(L, ClassMember, 1), lua_setfield(L, -2, "__index");
-  lua_pushvalue(L, 2), lua_pushcclosure(L, NewRecord, 1), lua_setfield(L, -2, "__call");
+  lua_pushvalue(L, 2);
+  lua_pushcclosure(L, ClassMember, 1);
+  lua_setfield(L, -2, "__index");
+  lua_pushvalue(L, 2);
+  lua_pushcclosure(L, NewRecord, 1);
+  lua_setfield(L, -2, "__call");
   lua_setmetatable(L, -2);
-  lua_pushvalue(L, 2), lua_pushvalue(L, -2), lua_rawset(L, 1);
+  lua_pushvalue(L, 2);
+  lua_pushvalue(L, -2);
+  lua_rawset(L, 1);
   return 1;
 }
 
@@ -432,10 +443,12 @@ void ScriptClass::Open(lua_State* L) {
   sThread = std::this_thread::get_id();
   Hooks::Replaces = ::Replaces;
   Hooks::Run = ::Run;
-  lua_pushcfunction(L, HotFix), lua_setglobal(L, "hotfix");
+  lua_pushcfunction(L, HotFix);
+  lua_setglobal(L, "hotfix");
   lua_pushglobaltable(L);
   lua_newtable(L);
-  lua_pushcfunction(L, FindGlobal), lua_setfield(L, -2, "__index");
+  lua_pushcfunction(L, FindGlobal);
+  lua_setfield(L, -2, "__index");
   lua_setmetatable(L, -2);
   lua_pop(L, 1);
 }
@@ -502,7 +515,10 @@ Counted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
   if (auto* event = FindEvent(type, name)) {
     NewHandle<EventHandle>(L, "event", 1).event = event;
-    if (!event->at) lua_pushvalue(L, 1), lua_setiuservalue(L, -2, 1);
+    if (!event->at) {
+      lua_pushvalue(L, 1);
+      lua_setiuservalue(L, -2, 1);
+    }
     return;
   }
   auto* methods = FindMethods(type, name);
@@ -512,7 +528,8 @@ void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::stri
     lua_pop(L, 1);
     lua_pushlightuserdata(L, const_cast<Methods*>(methods));
     lua_pushcclosure(L, CallMethod<false>, 1);
-    lua_pushvalue(L, -1), lua_rawsetp(L, -3, methods);
+    lua_pushvalue(L, -1);
+    lua_rawsetp(L, -3, methods);
   }
   lua_remove(L, -2);
 }

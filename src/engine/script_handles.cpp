@@ -7,7 +7,10 @@
 // What scripts do with the records, objects, lists, maps and functions of the client.
 namespace {
 
-int Drop(lua_State* L) { return static_cast<Handle*>(lua_touserdata(L, 1))->~Handle(), 0; }
+int Drop(lua_State* L) {
+  static_cast<Handle*>(lua_touserdata(L, 1))->~Handle();
+  return 0;
+}
 
 int ObjectIndex(lua_State* L) {
   return FromScript(L, [&] {
@@ -16,9 +19,12 @@ int ObjectIndex(lua_State* L) {
     // A destroyed object can still be asked whether it is one.
     if (object.IsGone() && (ScriptClass::PushMember(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
     auto described = object.GetMembers();
-    if (auto* member = FindMember(described.members, name))
-      return PushValue(L, *member->type, member->In(described.at), Life::Frame, {1, member}), 1;
-    return ScriptClass::PushMember(L, *object.GetWhole().type, name), 1;
+    if (auto* member = FindMember(described.members, name)) {
+      PushValue(L, *member->type, member->In(described.at), Life::Frame, {1, member});
+      return 1;
+    }
+    ScriptClass::PushMember(L, *object.GetWhole().type, name);
+    return 1;
   });
 }
 int ObjectNewIndex(lua_State* L) {
@@ -29,15 +35,15 @@ int ObjectNewIndex(lua_State* L) {
     if (!member)
       throw ScriptError(
           fmt::format("{} has no member {}", ScriptClass::NameOf(*object.GetWhole().type), ReadText(L, 2)));
-    return ReadValue(L, 3, *member->type, member->In(described.at)), 0;
+    ReadValue(L, 3, *member->type, member->In(described.at));
+    return 0;
   });
 }
 int ObjectToString(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
-    return lua_pushstring(
-               L, object.IsGone() ? "a destroyed object" : ScriptClass::NameOf(*object.GetWhole().type).c_str()),
-           1;
+    lua_pushstring(L, object.IsGone() ? "a destroyed object" : ScriptClass::NameOf(*object.GetWhole().type).c_str());
+    return 1;
   });
 }
 
@@ -46,13 +52,19 @@ int ValueIndex(lua_State* L) {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
     void* at = PlaceOf(L, 1);
     if (type.kind == ValueKind::Struct) {
-      if (auto* member = FindMember(type.members(), ReadText(L, 2)))
-        return PushValue(L, *member->type, member->In(at), Life::Frame, {1, member}), 1;
-      return ScriptClass::PushMember(L, ScriptClass::Pointee(*type.id), ReadText(L, 2)), 1;
+      if (auto* member = FindMember(type.members(), ReadText(L, 2))) {
+        PushValue(L, *member->type, member->In(at), Life::Frame, {1, member});
+        return 1;
+      }
+      ScriptClass::PushMember(L, ScriptClass::Pointee(*type.id), ReadText(L, 2));
+      return 1;
     }
     if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;
     void* item = ItemOf(L, 2, type, at);
-    if (type.kind == ValueKind::Set) return lua_pushboolean(L, item != nullptr), 1;
+    if (type.kind == ValueKind::Set) {
+      lua_pushboolean(L, item != nullptr);
+      return 1;
+    }
     if (item) PushValue(L, *type.item, item, Life::Frame, {1, nullptr, 2});
     return item ? 1 : 0;
   });
@@ -65,16 +77,23 @@ int ValueNewIndex(lua_State* L) {
     if (type.kind == ValueKind::Struct) {
       auto* member = FindMember(type.members(), ReadText(L, 2));
       if (!member) throw ScriptError(fmt::format("there is no member {}", ReadText(L, 2)));
-      return ReadValue(L, 3, *member->type, member->In(at)), 0;
+      ReadValue(L, 3, *member->type, member->In(at));
+      return 0;
     }
-    if (type.kind == ValueKind::Set)
-      return lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, at, true)) : EraseItem(L, 2, type, at), 0;
+    if (type.kind == ValueKind::Set) {
+      lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, at, true)) : EraseItem(L, 2, type, at);
+      return 0;
+    }
     if (type.kind == ValueKind::List) {
       auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.held->count(at);
-      if (lua_isnil(L, 3) && place + 1 == count) return type.held->erase(at, &place), 0;
+      if (lua_isnil(L, 3) && place + 1 == count) {
+        type.held->erase(at, &place);
+        return 0;
+      }
       if (place > count) throw ScriptError(fmt::format("item {} of a list with {}", place + 1, count));
     } else if (lua_isnil(L, 3)) {
-      return EraseItem(L, 2, type, at), 0;
+      EraseItem(L, 2, type, at);
+      return 0;
     }
     // Read first: a value that doesn't fit must leave no empty item.
     auto value = MakeValue(*type.item);
@@ -88,7 +107,8 @@ int ValueLength(lua_State* L) {
   return FromScript(L, [&] {
     auto& held = *HandleAt<ValueHandle>(L, 1)->type->held;
     if (!held.count) throw ScriptError("this has no length");
-    return lua_pushinteger(L, static_cast<lua_Integer>(held.count(PlaceOf(L, 1)))), 1;
+    lua_pushinteger(L, static_cast<lua_Integer>(held.count(PlaceOf(L, 1))));
+    return 1;
   });
 }
 
@@ -119,7 +139,8 @@ int ValueNext(lua_State* L) {
       else
         lua_pushboolean(L, true);
     }
-    lua_pushinteger(L, static_cast<lua_Integer>(place)), lua_replace(L, lua_upvalueindex(2));
+    lua_pushinteger(L, static_cast<lua_Integer>(place));
+    lua_replace(L, lua_upvalueindex(2));
     return 2;
   });
 }
@@ -169,9 +190,14 @@ int EventRaise(lua_State* L) {
 
 void Kind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> operations) {
   luaL_newmetatable(L, name);
-  for (auto& operation : operations) lua_pushcfunction(L, operation.func), lua_setfield(L, -2, operation.name);
-  lua_pushcfunction(L, Drop), lua_setfield(L, -2, "__gc");
-  lua_pushboolean(L, false), lua_setfield(L, -2, "__metatable");  // out of the scripts' reach
+  for (auto& operation : operations) {
+    lua_pushcfunction(L, operation.func);
+    lua_setfield(L, -2, operation.name);
+  }
+  lua_pushcfunction(L, Drop);
+  lua_setfield(L, -2, "__gc");
+  lua_pushboolean(L, false);
+  lua_setfield(L, -2, "__metatable");  // out of the scripts' reach
   lua_pop(L, 1);
 }
 
@@ -217,21 +243,26 @@ void ScriptValues::Open(lua_State* L) {
   Kind(L, "event", {{"__call", EventRaise}});
   luaL_getmetatable(L, "event");
   lua_newtable(L);
-  lua_pushcfunction(L, EventChange<true>), lua_setfield(L, -2, "Add");
-  lua_pushcfunction(L, EventChange<false>), lua_setfield(L, -2, "Remove");
+  lua_pushcfunction(L, EventChange<true>);
+  lua_setfield(L, -2, "Add");
+  lua_pushcfunction(L, EventChange<false>);
+  lua_setfield(L, -2, "Remove");
   lua_setfield(L, -2, "__index");
   lua_pop(L, 1);
 
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
   lua_newtable(L);
-  lua_pushstring(L, "v"), lua_setfield(L, -2, "__mode");
+  lua_pushstring(L, "v");
+  lua_setfield(L, -2, "__mode");
   lua_setmetatable(L, -2);
   lua_pop(L, 1);
 
   OpenTypes(L);
   luaL_loadstring(L, kVectors);
   lua_newtable(L);
-  for (auto* kind : {"Vector2", "Vector3", "Quaternion", "Color"})
-    luaL_newmetatable(L, kind), lua_setfield(L, -2, kind);
+  for (auto* kind : {"Vector2", "Vector3", "Quaternion", "Color"}) {
+    luaL_newmetatable(L, kind);
+    lua_setfield(L, -2, kind);
+  }
   lua_call(L, 1, 0);
 }

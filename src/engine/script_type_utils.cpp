@@ -19,15 +19,23 @@ std::string MapName(lua_State* L) { return "Map<" + TypeName(L, 1) + "," + TypeN
 
 template <std::string (*Name)(lua_State*)>
 int MakeType(lua_State* L) {
-  return FromScript(L, [&] { return lua_pushstring(L, Name(L).c_str()), 1; });
+  return FromScript(L, [&] {
+    lua_pushstring(L, Name(L).c_str());
+    return 1;
+  });
 }
 template <std::string (*Name)(lua_State*)>
 int New(lua_State* L) {
-  return FromScript(L, [&] { return ScriptValues::PushNew(L, Name(L), 0), 1; });
+  return FromScript(L, [&] {
+    ScriptValues::PushNew(L, Name(L), 0);
+    return 1;
+  });
 }
 int NewArray(lua_State* L) {
-  return FromScript(
-      L, [&] { return ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(luaL_checkinteger(L, 2))), 1; });
+  return FromScript(L, [&] {
+    ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(luaL_checkinteger(L, 2)));
+    return 1;
+  });
 }
 
 }  // namespace

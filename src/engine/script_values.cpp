@@ -65,10 +65,18 @@ void PushJson(lua_State* L, const Json& json) {
   if (json.IsNull()) return lua_pushnil(L);
   lua_newtable(L);
   lua_Integer place = 0;
-  if (json.IsArray())
-    for (auto& item : json.AsArray()) PushJson(L, item), lua_rawseti(L, -2, ++place);
-  else
-    for (auto& [name, item] : json.AsObject()) PushText(L, name), PushJson(L, item), lua_rawset(L, -3);
+  if (json.IsArray()) {
+    for (auto& item : json.AsArray()) {
+      PushJson(L, item);
+      lua_rawseti(L, -2, ++place);
+    }
+  } else {
+    for (auto& [name, item] : json.AsObject()) {
+      PushText(L, name);
+      PushJson(L, item);
+      lua_rawset(L, -3);
+    }
+  }
 }
 
 Json ReadJson(lua_State* L, int index) {
@@ -91,7 +99,11 @@ Json ReadJson(lua_State* L, int index) {
   }
   if (lua_Integer count = luaL_len(L, index); count > 0) {
     Json::Array items;
-    for (lua_Integer i = 1; i <= count; ++i) lua_geti(L, index, i), items.push_back(ReadJson(L, -1)), lua_pop(L, 1);
+    for (lua_Integer i = 1; i <= count; ++i) {
+      lua_geti(L, index, i);
+      items.push_back(ReadJson(L, -1));
+      lua_pop(L, 1);
+    }
     return items;
   }
   Json::Object members;
@@ -118,7 +130,8 @@ ScriptValues::Room ReadItems(lua_State* L, int index, const ValueType& type) {
   }
   auto& keyType = type.key ? *type.key : *type.item;
   auto key = MakeValue(keyType);
-  lua_getglobal(L, "pairs"), lua_pushvalue(L, index);
+  lua_getglobal(L, "pairs");
+  lua_pushvalue(L, index);
   lua_call(L, 1, 3);
   for (;;) {  // as `for k, v in pairs(t)`
     for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
@@ -156,7 +169,8 @@ void PushHandle(lua_State* L, Ref<Counted> record, Object* scene) {
   auto& handle = NewHandle<ObjectHandle>(L, "object");
   handle.record = std::move(record);
   handle.scene = scene;
-  lua_pushvalue(L, -1), lua_rawsetp(L, -3, address);
+  lua_pushvalue(L, -1);
+  lua_rawsetp(L, -3, address);
   lua_remove(L, -2);
 }
 
@@ -227,8 +241,12 @@ void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOr
     handle.type = &type;
     if (origin.parent != 0) {
       handle.member = origin.member;
-      lua_pushvalue(L, origin.parent), lua_setiuservalue(L, -2, 1);
-      if (origin.key != 0) lua_pushvalue(L, origin.key), lua_setiuservalue(L, -2, 2);
+      lua_pushvalue(L, origin.parent);
+      lua_setiuservalue(L, -2, 1);
+      if (origin.key != 0) {
+        lua_pushvalue(L, origin.key);
+        lua_setiuservalue(L, -2, 2);
+      }
     } else if (life == Life::Copy) {
       handle.at = type.held->copy(at);
       handle.owned = true;
@@ -325,7 +343,10 @@ void EraseItem(lua_State* L, int index, const ValueType& type, void* at) {
 
 void* PlaceOf(lua_State* L, int index) {
   auto& handle = *HandleAt<ValueHandle>(L, index);
-  if (handle.at) return CheckFrame(handle.frame), handle.at;
+  if (handle.at) {
+    CheckFrame(handle.frame);
+    return handle.at;
+  }
   lua_getiuservalue(L, index, 1);
   int parent = lua_gettop(L);
   void* place;
@@ -346,7 +367,10 @@ void* PlaceOf(lua_State* L, int index) {
 
 ObjectHandle::Whole ObjectHandle::GetWhole() const {
   if (record) return {dynamic_cast<void*>(record.get()), &typeid(*record)};
-  if (plain) return CheckFrame(frame), Whole{plain, &ScriptClass::Complete(*type)};
+  if (plain) {
+    CheckFrame(frame);
+    return Whole{plain, &ScriptClass::Complete(*type)};
+  }
   auto& target = *scene;
   return {dynamic_cast<void*>(&target), &typeid(target)};
 }
@@ -385,7 +409,10 @@ void ScriptValues::PushPlace(lua_State* L, void* at, const std::type_info& type,
 }
 
 void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t items) {
-  auto same = [&](std::string pointer) { return std::erase(pointer, ' '), pointer == typeName + "*"; };
+  auto same = [&](std::string pointer) {
+    std::erase(pointer, ' ');
+    return pointer == typeName + "*";
+  };
   for (auto& [id, type] : AllTypes()) {
     if (!type->held || !same(ScriptClass::NameOf(*type->id))) continue;
     PushValue(L, *type, nullptr, Life::Copy);
@@ -450,8 +477,10 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
       if (type.kind == HookType::Optional)
         return count > 0 ? Push(L, *items.item, items.at(at, 0), life) : lua_pushnil(L);
       lua_createtable(L, static_cast<int>(count), 0);
-      for (size_t i = 0; i < count; ++i)
-        Push(L, *items.item, items.at(at, i), life), lua_rawseti(L, -2, static_cast<lua_Integer>(i + 1));
+      for (size_t i = 0; i < count; ++i) {
+        Push(L, *items.item, items.at(at, i), life);
+        lua_rawseti(L, -2, static_cast<lua_Integer>(i + 1));
+      }
       return;
     }
     case HookType::Void:
@@ -486,9 +515,11 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
     case HookType::CString:
       return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
     case HookType::Record:
-      return object(), void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
+      object();
+      return void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
     case HookType::Scene:
-      return object(), void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
+      object();
+      return void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
     case HookType::Pointer:
     case HookType::Lasting:
       return void(*static_cast<void**>(at) = object());
@@ -507,8 +538,11 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
       type.items->clear(at);
       if (none) return;
       if (type.kind == HookType::Optional) return add(index);
-      for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i)
-        lua_geti(L, index, i), add(-1), lua_pop(L, 1);
+      for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
+        lua_geti(L, index, i);
+        add(-1);
+        lua_pop(L, 1);
+      }
       return;
     }
     case HookType::Void:

@@ -119,7 +119,9 @@ class Reader {
     for (auto& part : model->nodes) {
       auto* node = nodes.emplace_back(Node::MakeTemplate(part.name).release());
       node->SetParent(part.parent < 0 ? &root : nodes[static_cast<size_t>(part.parent)], false);
-      node->SetLocalPosition(part.position), node->SetLocalRotation(part.rotation), node->SetLocalScale(part.scale);
+      node->SetLocalPosition(part.position);
+      node->SetLocalRotation(part.rotation);
+      node->SetLocalScale(part.scale);
       if (!part.mesh) continue;
       auto* renderer = node->Add<MeshRenderer>();
       renderer->mesh = part.mesh;
@@ -210,8 +212,10 @@ Node& FindLink(const Json& json) {
     while (node->Parent()) node = node->Parent();
     path.remove_prefix(1);
   }
-  while (node && (path == ".." || path.starts_with("../")))
-    node = node->Parent(), path.remove_prefix(std::min<size_t>(3, path.size()));
+  while (node && (path == ".." || path.starts_with("../"))) {
+    node = node->Parent();
+    path.remove_prefix(std::min<size_t>(3, path.size()));
+  }
   if (node && !path.empty() && path != ".") node = node->Child(path).get();
   if (!node) json.Fail("the path of a node");
   return *node;

@@ -24,9 +24,12 @@ void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<P
 Bounds Around(const auto& points, float margin) {
   if (points.empty()) return {};
   Vector3 min = points[0], max = min, room{margin, margin, margin};
-  for (Vector3 point : points)
-    for (auto axis : {&Vector3::x, &Vector3::y, &Vector3::z})
-      min.*axis = std::min(min.*axis, point.*axis), max.*axis = std::max(max.*axis, point.*axis);
+  for (Vector3 point : points) {
+    for (auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+      min.*axis = std::min(min.*axis, point.*axis);
+      max.*axis = std::max(max.*axis, point.*axis);
+    }
+  }
   return Bounds::Between(min - room, max + room);
 }
 
@@ -64,7 +67,10 @@ void LineRenderer::Paint(Painter& painter) const {
   PaintRibbon(painter, *this, edges);
 }
 
-void TrailRenderer::Clear() { points.clear(), myBirths.clear(); }
+void TrailRenderer::Clear() {
+  points.clear();
+  myBirths.clear();
+}
 
 void TrailRenderer::Disabled() {
   LineRenderer::Disabled();
@@ -74,23 +80,32 @@ void TrailRenderer::Disabled() {
 // The first point goes with the node until it is far enough from the second one.
 void TrailRenderer::LateFrame() {
   if (points.size() != myBirths.size()) Clear();
-  while (!points.empty() && FrameTime::now - myBirths.back() > time) points.pop_back(), myBirths.pop_back();
+  while (!points.empty() && FrameTime::now - myBirths.back() > time) {
+    points.pop_back();
+    myBirths.pop_back();
+  }
   if (!emitting) return;
-  if (points.size() < 2 || Vector3::Distance(points[0], points[1]) >= minVertexDistance)
-    points.insert(points.begin(), Vector3()), myBirths.insert(myBirths.begin(), 0.0);
-  points[0] = node->Position(), myBirths[0] = FrameTime::now;
+  if (points.size() < 2 || Vector3::Distance(points[0], points[1]) >= minVertexDistance) {
+    points.insert(points.begin(), Vector3());
+    myBirths.insert(myBirths.begin(), 0.0);
+  }
+  points[0] = node->Position();
+  myBirths[0] = FrameTime::now;
 }
 
 // ---- blades
 
 void WeaponTrail::Start() {
   Stop();
-  myRunning = true, myOpacity = 1, myFadeTime = 0;
+  myRunning = true;
+  myOpacity = 1;
+  myFadeTime = 0;
 }
 
 void WeaponTrail::Stop() {
   myRunning = false;
-  myBases.clear(), myTips.clear();
+  myBases.clear();
+  myTips.clear();
 }
 
 void WeaponTrail::StopSmoothly(float seconds) {
@@ -107,8 +122,10 @@ void WeaponTrail::LateFrame() {
   if (!myRunning) return;
   if (myFadeTime > 0 && (myOpacity -= FrameTime::delta / myFadeTime) <= 0) return Stop();
   size_t kept = std::min(myTips.size() + 1, static_cast<size_t>(std::max(maxFrame, 2)));
-  myBases.insert(myBases.begin(), node->ToWorld(base)), myBases.resize(kept);
-  myTips.insert(myTips.begin(), node->ToWorld(tip)), myTips.resize(kept);
+  myBases.insert(myBases.begin(), node->ToWorld(base));
+  myBases.resize(kept);
+  myTips.insert(myTips.begin(), node->ToWorld(tip));
+  myTips.resize(kept);
 }
 
 Bounds WeaponTrail::Extent() const {

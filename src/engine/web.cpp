@@ -91,13 +91,18 @@ class WebThread {
     myRunning.emplace(easy, std::move(transfer));
   }
 
-  static size_t Append(char* bytes, size_t, size_t count, std::string* to) { return to->append(bytes, count), count; }
+  static size_t Append(char* bytes, size_t, size_t count, std::string* to) {
+    to->append(bytes, count);
+    return count;
+  }
   static size_t Take(char* to, size_t, size_t room, Transfer* transfer) {
     size_t count = transfer->bytes.copy(to, room, transfer->sent);
-    return transfer->sent += count, count;
+    transfer->sent += count;
+    return count;
   }
   static int Rewind(Transfer* transfer, curl_off_t place, int) {  // to send it once more
-    return transfer->sent = static_cast<size_t>(place), CURL_SEEKFUNC_OK;
+    transfer->sent = static_cast<size_t>(place);
+    return CURL_SEEKFUNC_OK;
   }
 
   void Finish(CURL* easy, CURLcode result) {

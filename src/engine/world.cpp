@@ -38,8 +38,13 @@ void Leave(Pass& pass, int32_t& place) {
 template <class F>
 void Walk(Pass& pass, int32_t Component::* place, F&& step) {
   size_t kept = 0;
-  for (size_t i = 0; i < pass.size(); ++i)  // closes up the gaps that earlier frames left
-    if (pass[i]) pass[kept] = pass[i], pass[kept]->*place = static_cast<int32_t>(kept), ++kept;
+  for (size_t i = 0; i < pass.size(); ++i) {  // closes up the gaps that earlier frames left
+    if (pass[i]) {
+      pass[kept] = pass[i];
+      pass[kept]->*place = static_cast<int32_t>(kept);
+      ++kept;
+    }
+  }
   pass.resize(kept);
   for (size_t i = 0; i < kept; ++i) {  // those that enter meanwhile have their turn in the next frame
     try {
@@ -275,7 +280,10 @@ Ptr<Node> World::FindWithTag(std::string_view tag) {
   return found.empty() ? nullptr : Ptr(found.front());
 }
 
-void World::LoadScene(std::string name, Builder build) { sNextScene = std::move(name), sNextBuild = std::move(build); }
+void World::LoadScene(std::string name, Builder build) {
+  sNextScene = std::move(name);
+  sNextBuild = std::move(build);
+}
 const std::string& World::SceneName() { return sScene; }
 
 void World::ShutDown() {

@@ -59,7 +59,8 @@ static std::any ReadSettings(CelebrationType type, const CsvRow& cells) {
     case SkinDiscount: case Morvesh: case FirstCharge: case AllDiscount: return {};
     case Sell: {
       SellConfig sale{cells.At<Text>("info"), Empty};
-      return sale.Init(), sale;
+      sale.Init();
+      return sale;
     }
   }
   // clang-format on

@@ -33,7 +33,10 @@ class CelebrationSignInController : public Base {
   COMPONENT(CelebrationSignInController, CelebrationControllerBase)
 };
 
-void CelebrationSignInController::Started() { Follow(MyEventManager::OnCelebrationSignInChanged), FollowState(); }
+void CelebrationSignInController::Started() {
+  Follow(MyEventManager::OnCelebrationSignInChanged);
+  FollowState();
+}
 
 bool CelebrationSignInController::ShouldShowPanel(DateTime now) {
   return Base::ShouldShowPanel(now) && Days(now).IsOpen();
@@ -53,7 +56,10 @@ class CelebrationSignInOldController : public CelebrationSignInController {
   COMPONENT(CelebrationSignInOldController, CelebrationSignInController)
 };
 
-void CelebrationSignInOldController::Started() { Follow(MyEventManager::OnCelebrationSignInOldChanged), FollowState(); }
+void CelebrationSignInOldController::Started() {
+  Follow(MyEventManager::OnCelebrationSignInOldChanged);
+  FollowState();
+}
 
 EventProgress CelebrationSignInOldController::Days(DateTime now) {
   return Celebration_SignInOldReward::CalcProgresses(now, *myInfo, Me());
@@ -82,7 +88,10 @@ class CelebrationShareController : public Base {
   COMPONENT(CelebrationShareController, CelebrationControllerBase)
 };
 
-void CelebrationShareController::Started() { Follow(MyEventManager::OnCelebrationShareChanged), FollowState(); }
+void CelebrationShareController::Started() {
+  Follow(MyEventManager::OnCelebrationShareChanged);
+  FollowState();
+}
 bool CelebrationShareController::ShouldPopupPanel(DateTime now) { return Today(now).IsOpen(); }
 bool CelebrationShareController::IsRed(DateTime now) { return Today(now).CanClaim(); }
 
@@ -287,8 +296,14 @@ class CelebrationGrowthFundController : public Base {
   void FollowLevel();
 };
 
-void CelebrationGrowthFundController::Started() { Follow(MyEventManager::OnPlayerGrowthFundUpdate), FollowLevel(); }
-void CelebrationGrowthFundController::PlayerUpdateHandler() { UpdateRed(), FollowLevel(); }
+void CelebrationGrowthFundController::Started() {
+  Follow(MyEventManager::OnPlayerGrowthFundUpdate);
+  FollowLevel();
+}
+void CelebrationGrowthFundController::PlayerUpdateHandler() {
+  UpdateRed();
+  FollowLevel();
+}
 
 bool CelebrationGrowthFundController::ShouldShowPanel(DateTime now) {
   return Base::ShouldShowPanel(now) && Steps().IsOpen();
@@ -336,7 +351,10 @@ class CelebrationExchangeController : public Base {
   bool AnyExchange(const std::function<bool(const CelebrationInfo&, const Player&)>& fits) const;
 };
 
-void CelebrationExchangeController::Started() { FollowItems(), FollowExchanges(); }
+void CelebrationExchangeController::Started() {
+  FollowItems();
+  FollowExchanges();
+}
 
 bool CelebrationExchangeController::ShouldPopupPanel(DateTime now) {
   return IsRunning(now) && AnyExchange(Rules::HasTimesLeft);
@@ -394,7 +412,10 @@ class CelebrationSpysiesController : public Base {
   COMPONENT(CelebrationSpysiesController, CelebrationControllerBase)
 };
 
-void CelebrationSpysiesController::Started() { FollowState(), FollowItems(); }
+void CelebrationSpysiesController::Started() {
+  FollowState();
+  FollowItems();
+}
 
 bool CelebrationSpysiesController::IsRed(DateTime now) {
   return IsRunning(now) && Owns(Config<SpysiesConfig>().CoinId);
@@ -408,7 +429,10 @@ class CelebrationYearMonsterController : public Base {
   COMPONENT(CelebrationYearMonsterController, CelebrationControllerBase)
 };
 
-void CelebrationYearMonsterController::Started() { FollowState(), Follow(MyEventManager::OnTaskUpdate); }
+void CelebrationYearMonsterController::Started() {
+  FollowState();
+  Follow(MyEventManager::OnTaskUpdate);
+}
 
 bool CelebrationYearMonsterController::ShouldPopupPanel(DateTime now) {
   auto info = StateOf<PlayerYearMonsterInfo>(*this);

@@ -45,7 +45,8 @@ void OperPlayerSignIn::GetReward(int32_t celId, OnRewards callback) {
 
 void OperPlayerSignInOld::GetReward(bool useNew, int32_t celId, OnRewards callback) {
   auto req = New<PlayerSignInOldRequest>();
-  req->New = useNew, req->CelId = celId;
+  req->New = useNew;
+  req->CelId = celId;
   Ask(ReqType::PLAYER_SIGNIN_OLD, req, ShowError, [=](const PlayerSignInOldResponse& rep) {
     Me().Award(rep.CollectionList, Source::Cele_SignIn);
     if (useNew) Me().SetNewTmpInfo(rep.SignInKey, rep.SignInInfo);
@@ -102,7 +103,8 @@ void OperPlayerKaiHei::GetReward(int32_t celId, int32_t index, OnRewards callbac
 
 void OperPlayerClickCelebractionLink::DoOperation(int32_t celId, const Text& link) {
   auto req = New<IntStringRequest>();
-  req->Int = celId, req->Str = link;
+  req->Int = celId;
+  req->Str = link;
   Ask(ReqType::PLAYER_CLICK_CELEBRATION_LINK, req, Silent);
 }
 
@@ -237,7 +239,11 @@ void OperPlayerChristmas::GetFenWeiReward(int32_t celId, int32_t index, OnReward
 
 void OperPlayerChristmas::GetFinalReward(int32_t celId, OnRewards callback) {
   Ask(
-      ReqType::PLAYER_CHRISTMAS_OP, Ints{Final, celId}, [=](int32_t errCode) { ShowError(errCode), callback({}); },
+      ReqType::PLAYER_CHRISTMAS_OP, Ints{Final, celId},
+      [=](int32_t errCode) {
+        ShowError(errCode);
+        callback({});
+      },
       [=](const PlayerRewardResponse& rep) {
         Me().Award(rep.CollectionList, Source::Cele_ChristmasFinal);
         callback(rep.CollectionList);
@@ -268,7 +274,10 @@ void OperSnowBallThrowBall::DoOperation(int32_t celId, int32_t x, int32_t y, int
 
 void OperPlayerSnowBallGetInfo::DoOperation(int32_t celId, int32_t x, int32_t y, OnInfo onSuc,
                                             Callback<void()> onFail) {
-  auto failed = [=](int32_t errCode) { ErrUtils::ShowRefusal(errCode), onFail(); };
+  auto failed = [=](int32_t errCode) {
+    ErrUtils::ShowRefusal(errCode);
+    onFail();
+  };
   Ask(ReqType::PLAYER_SNOW_BALL_GET_INFO, Ints{celId, x, y}, failed, onSuc);
 }
 

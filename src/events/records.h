@@ -223,7 +223,11 @@ struct YearMonsterCard : MySerializable {
 
   bool IsEmpty() const { return Id == 0; }
   void SetEmpty() { Set(0, 0, false); }
-  void Set(int32_t cfgId, int32_t taskId, bool ava) { Id = cfgId, TaskId = taskId, Ava = ava; }
+  void Set(int32_t cfgId, int32_t taskId, bool ava) {
+    Id = cfgId;
+    TaskId = taskId;
+    Ava = ava;
+  }
 };
 struct YearMonsterCharacter : MySerializable {
   int32_t Id = 0, Hp = 0, Def = 0;

@@ -37,17 +37,23 @@ bool SBArea::IsOccupiedByFaction(int32_t faction, int64_t now) const {
 
 void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const SnowBallConfig& cfg) {
   int32_t maxX = 0, maxY = 0;
-  for (auto& row : SnowBallManager::myList) maxX = std::max(maxX, row.x), maxY = std::max(maxY, row.y);
-  areas.clear(), areas.resize(maxX + 1);
+  for (auto& row : SnowBallManager::myList) {
+    maxX = std::max(maxX, row.x);
+    maxY = std::max(maxY, row.y);
+  }
+  areas.clear();
+  areas.resize(maxX + 1);
   for (auto& column : areas) column.resize(maxY + 1);
   for (auto& row : SnowBallManager::myList) {
     auto& area = *(areas[row.x][row.y] = New<SBArea>());
-    area.x = row.x, area.y = row.y;
+    area.x = row.x;
+    area.y = row.y;
   }
   homeAreas.clear();
   for (int32_t faction = 0; faction < cfg.FactionCount; ++faction) {
     auto& home = *homeAreas.emplace_back(GetArea(areas, cfg.Homes[2 * faction], cfg.Homes[2 * faction + 1]));
-    home.Faction = faction, home.IsHome = true;
+    home.Faction = faction;
+    home.IsHome = true;
   }
   for (auto& area : AllAreas(areas)) {
     for (int32_t dx : {-1, 1}) CheckAddNeighbor(areas, *area, area->x + dx, area->y);

@@ -27,7 +27,10 @@ void OperAddSpeed::Apply(CharacterEntity& hero, int32_t speed) {
 
 void OperDebugGameScore::DoOperation(int32_t meScore, int32_t ourScore, int32_t enemyScore, int32_t rank) {
   auto req = New<DebugGameScoreRequest>();
-  req->MeScore = meScore, req->OurScore = ourScore, req->EnemyScore = enemyScore, req->Rank = rank;
+  req->MeScore = meScore;
+  req->OurScore = ourScore;
+  req->EnemyScore = enemyScore;
+  req->Rank = rank;
   GameNetUtils::GameRPC(ReqType::GAME_DEBUG_CHANGE_SCORE, req);
 }
 
@@ -54,8 +57,11 @@ void OperDebugActiveCollection::DoOperation(const Map<int32_t, int32_t>& dict) {
 
 void OperDebugAward::DoOperation(const Map<PlayerItemType, int32_t>& award) {
   auto req = New<GMAddPropRequest>();
-  req->GmName = "Editor", req->Version = "1.0.0";
-  req->AwardDict = award, req->NotifyClient = true, req->SourceOperate = DCSourceOperate::Debug;
+  req->GmName = "Editor";
+  req->Version = "1.0.0";
+  req->AwardDict = award;
+  req->NotifyClient = true;
+  req->SourceOperate = DCSourceOperate::Debug;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_PROP_DEBUG, req);
 }
 

@@ -40,7 +40,9 @@ constinit const Route GMNetUtils::GMRPC{
     [] { return kHandle; },
     [](int32_t reqType, const Ref<RequestData>& req, Route::Outcome callback) {
       auto& header = req.To<GMRequestData>();
-      header.GmName = MyGMTavNetwork::GMName, header.Password = MyGMTavNetwork::GMPassword, header.Version = kVersion;
+      header.GmName = MyGMTavNetwork::GMName;
+      header.Password = MyGMTavNetwork::GMPassword;
+      header.Version = kVersion;
       header.Sign = AuthenticateUtils::CalcRequestSign(header.GmName, header.Password, reqType, kVersion);
       return callback;
     }};
@@ -68,8 +70,11 @@ void OperAuth::DoOperation(Callback<void(const Ref<BoolResponse>&, int32_t)> cal
 void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t startTime, int64_t endTime,
                                   int32_t playerId, Callback<void(const Ref<GMImageGetResponse>&, int32_t)> callback) {
   auto req = New<GMImageGetRequest>();
-  req->State = state, req->ImageType = imageType, req->PlayerId = playerId;
-  req->StartTime = startTime, req->EndTime = endTime;
+  req->State = state;
+  req->ImageType = imageType;
+  req->PlayerId = playerId;
+  req->StartTime = startTime;
+  req->EndTime = endTime;
   GMNetUtils::GMRPC(ReqType::GM_QUERY_IMAGE, req, callback);
 }
 

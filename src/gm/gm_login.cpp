@@ -46,7 +46,10 @@ void GMLoginPanel::Login() {
   myAttempt.Drop();
   link->Disconnect();
   link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
-  link->OnConnectError.Add(this, [this] { EndAttempt(), Prompts::Tell("连接失败"); });
+  link->OnConnectError.Add(this, [this] {
+    EndAttempt();
+    Prompts::Tell("连接失败");
+  });
   link->Connect(NetHooks::ServerIp(), NetHooks::ServerPort());
 }
 

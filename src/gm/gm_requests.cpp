@@ -20,7 +20,9 @@ void OperPlayerGMBanGame::DoOperation(int32_t playerId, float day, const Text& r
 void OperPlayerGMBlockChat::DoOperation(int32_t playerId, int32_t seconds, const Text& reason,
                                         Callback<void()> callback) {
   auto req = New<PlayerGMBlockChatRequest>();
-  req->PlayerId = playerId, req->BlockSeconds = seconds, req->BlockReason = reason;
+  req->PlayerId = playerId;
+  req->BlockSeconds = seconds;
+  req->BlockReason = reason;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GM_BLOCK_CHAT, req, Silent, callback);
 }
 

@@ -60,7 +60,8 @@ class CheckedImage : public ReviewedImage {
 
  protected:
   void Show(const Ref<ImageInfo>& data) {
-    Data = data, Illegal = false;
+    Data = data;
+    Illegal = false;
     myBG->color = kNeutral;
     myResolutionLabel->text = myColorCountLabel->text = "";
     FillImage(data->FileName);
@@ -98,7 +99,8 @@ class ReviewConfirmPanel : public ReviewedImage {
   // The callback tells whether the window may close.
   void Init(const Text& fileName, const Text& state, Callback<bool()> callback) {
     myBG->color = state == "通过" ? kGood : kBad;
-    nameLabel->text = fileName, stateLabel->text = LanguageManager::GetText(state);
+    nameLabel->text = fileName;
+    stateLabel->text = LanguageManager::GetText(state);
     myCallback = std::move(callback);
     FillImage(fileName);
   }
@@ -119,7 +121,8 @@ class ImageItem : public CheckedImage {
   Weak<Toggle> myToggle, mySprayWallToggle;
   Weak<InputField> myScoreText;
   void Init(const Ref<ImageInfo>& data) {
-    myToggle->SetOn(false), mySprayWallToggle->SetOn(false);
+    myToggle->SetOn(false);
+    mySprayWallToggle->SetOn(false);
     myScoreText->SetText(Format("{0}", data->ScoreFactor));
     Show(data);
   }
@@ -180,7 +183,10 @@ void ImageReviewPanel::Started() {
   myAllCheckToggle->OnValueChanged.Add(this, [this](bool on) {
     for (auto* item : ImageList()) item->myToggle->SetOn(on);
   });
-  MyEventManager::OnImageReview.Add(this, [this](const Text& fileName) { Drop(fileName), ShowPage(CurrentPage); });
+  MyEventManager::OnImageReview.Add(this, [this](const Text& fileName) {
+    Drop(fileName);
+    ShowPage(CurrentPage);
+  });
 }
 
 void ImageReviewPanel::Query(ImageType type) {
@@ -319,7 +325,10 @@ void TopSprayPanel::Started() {
 
 void TopSprayPanel::OnOpen() {
   pageLabel->text = std::to_string(CurrentPage = 0);
-  OperQueryInTopSpray::DoOperation({this, [this](const Images& images) { TopSpray = images, ShowPage(0); }});
+  OperQueryInTopSpray::DoOperation({this, [this](const Images& images) {
+                                      TopSpray = images;
+                                      ShowPage(0);
+                                    }});
 }
 
 void TopSprayPanel::ShowPage(int32_t page) {

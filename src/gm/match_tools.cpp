@@ -66,7 +66,9 @@ void GMGameListItem::Created() {
 void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   constexpr const char* GameStyleName[] = {"正常游戏", "第一局", "第二局", "第三局", "补偿局"};
   constexpr int32_t kTooLong = 1800;
-  PlayerId = info.PlayerId, GameId = info.GameId, myOnlyTimeExceed = timeExceed;
+  PlayerId = info.PlayerId;
+  GameId = info.GameId;
+  myOnlyTimeExceed = timeExceed;
   PlayerIdText->text = Format("Id:{0}", PlayerId);
   GameIdText->text = LanguageManager::GetText("游戏Id:{0}", GameId);
   PlayerLevelText->text = LanguageManager::GetText("等级:{0}", info.Level);
@@ -110,7 +112,9 @@ class GMGameListPanel : public Component {
 REGISTER_COMPONENT(GMGameListPanel)
 
 void GMGameListPanel::Init(const LobbyGameListResponse& response, bool onlyTimeExceed) {
-  myPage = response.CurrentPage, myTotalPage = response.TotalPage, myOnlyTimeExceed = onlyTimeExceed;
+  myPage = response.CurrentPage;
+  myTotalPage = response.TotalPage;
+  myOnlyTimeExceed = onlyTimeExceed;
   myPageText->text = Format("{0}/{1}", myPage + 1, myTotalPage);
   myGameCount->text = std::to_string(response.GameCount);
   myPlayerCount->text = std::to_string(response.PlayerCount);
@@ -173,7 +177,10 @@ class GMPanel : public ConfirmPanel {
   void Started() override;
   COMPONENT(GMPanel, ConfirmPanel, GameId, PlayerId, myDestroyBtn, myGameListBtn, myTimeExceedBtn, myGaMaInfoListBtn,
             myUpdateServerVersionBtn, myBlinkTweenGameId, myBlinkTweenPlayerId)
-  void Blink() { myBlinkTweenGameId->BeginPlay(), myBlinkTweenPlayerId->BeginPlay(); }
+  void Blink() {
+    myBlinkTweenGameId->BeginPlay();
+    myBlinkTweenPlayerId->BeginPlay();
+  }
   void AskToDestroy();
   static void UpdateVersion();
   Weak<InputField> GameId, PlayerId;
@@ -265,7 +272,8 @@ void GameRecordFileItem::Init(const Ref<LVGameInfo>& info) {
 void GameRecordFileItem::ShowButtons() {
   std::error_code error;
   bool stored = std::filesystem::exists(CopyOf(myInfo->FileName), error);
-  Parts::Show(myDownloadBtn, !stored), Parts::Show(myPlaybackBtn, stored);
+  Parts::Show(myDownloadBtn, !stored);
+  Parts::Show(myPlaybackBtn, stored);
 }
 
 void GameRecordFileItem::OnDownload(const Text& filePath, const std::string& data) {
@@ -331,6 +339,8 @@ void GMGameRecordFilePanel::Show(const VideoSearchResponse& rep) {
   myCountText->text = std::to_string(rep.Count);
   UIUtils::FillList(*myItemPrefab, rep.List, [](auto& row, auto& info) { row.Init(info); });
   bool paged = rep.Count > CountPerPage;
-  Parts::Show(myNextPageBtn, paged), Parts::Show(myPrePageBtn, paged), Parts::Show(myPageText, paged);
+  Parts::Show(myNextPageBtn, paged);
+  Parts::Show(myPrePageBtn, paged);
+  Parts::Show(myPageText, paged);
   myPageText->text = Format("{0}/{1}", currentPage, (rep.Count - 1) / CountPerPage + 1);
 }

@@ -21,7 +21,8 @@ void BottomDialog::Init(const List<DialogText>& lines) {
 Routine BottomDialog::Talk() {
   myNextBtn->node->SetActive(false);
   ShowIcon(myTextList[0]);
-  myUIEffect->ResetToStart(), myUIEffect->PlayForward();
+  myUIEffect->ResetToStart();
+  myUIEffect->PlayForward();
   co_await Seconds(myStartDelay);
   for (auto& line : myTextList) {
     Print(line);
@@ -38,7 +39,8 @@ Routine BottomDialog::Talk() {
 }
 
 void BottomDialog::Print(const DialogText& line) {
-  myShowTextEffect->ResetToStart(), myShowTextEffect->PlayForward();
+  myShowTextEffect->ResetToStart();
+  myShowTextEffect->PlayForward();
   ShowIcon(line);
   if (!line.myAnim.empty() && myAnimator) myAnimator->CrossFade(line.myAnim, 0.15f);
   myText->text = LanguageManager::GetText(line.myText);

@@ -30,7 +30,9 @@ void ForceClickChestPanel::Enabled() {
   }
   myTopCamera = (new Node("TopCamera", Camera::Main()->node))->Add<Camera>();
   static_cast<CameraLens&>(*myTopCamera) = *Camera::Main();
-  myTopCamera->layers = {kLayer}, myTopCamera->depth = 1000, myTopCamera->clear = ClearFlags::Depth;
+  myTopCamera->layers = {kLayer};
+  myTopCamera->depth = 1000;
+  myTopCamera->clear = ClearFlags::Depth;
 }
 
 void ForceClickChestPanel::LateFrame() {

@@ -19,7 +19,8 @@ void OperGuideRecordProgress::DoOperation(GuideGameProgressType type, Callback<v
 void OperForceSpawnWeapon::DoOperation(int32_t classID, int32_t posIndex, Answer successCallback,
                                        Answer failedCallback) {
   auto req = New<WeaponSpawnRequest>();
-  req->ClassID = classID, req->PosIndex = posIndex;
+  req->ClassID = classID;
+  req->PosIndex = posIndex;
   GameNetUtils::GameRPC(ReqType::GAME_FORCE_SPAWN_WEAPON, req, failedCallback, successCallback);
 }
 

@@ -43,10 +43,12 @@ void GuideManager::TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat) {
   ClearRepeatGuide(ge);
   for (auto& guide : sGuides) {
     if (guide.Event != ge || guide.Index != val) continue;
-    if (guide.Repeat)
-      sRepeating.push_back(guide), OnStartRepeatGuide(guide);
-    else if (!onlyRepeat)
+    if (guide.Repeat) {
+      sRepeating.push_back(guide);
+      OnStartRepeatGuide(guide);
+    } else if (!onlyRepeat) {
       OnStartGuide(guide);
+    }
   }
 }
 

@@ -24,8 +24,12 @@ void UIGuideManager::Created() {
   });
   Table::Follow(*MeManager::Instance());
   MyEventManager::OnLobbyUIInited.Add(this, [this] { RunRepeatGuides(GuideScene::Lobby); });
-  MyEventManager::OnGameUIInited.Add(
-      this, [this] { After(0, [this] { RunDelayGuides(GuideScene::Game), RunRepeatGuides(GuideScene::Game); }); });
+  MyEventManager::OnGameUIInited.Add(this, [this] {
+    After(0, [this] {
+      RunDelayGuides(GuideScene::Game);
+      RunRepeatGuides(GuideScene::Game);
+    });
+  });
 }
 
 void UIGuideManager::Destroyed() { Reset(); }

@@ -36,10 +36,14 @@ int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel
                            : groupLevel == 1 || groupLevel == 2    ? "group2"
                                                                    : "group0";
   auto* ids = RewardDict.Find(stage);
-  if (!ids) return LogUtils::Error("competition {} has no reward {}", Id, stage), 0;
+  if (!ids) {
+    LogUtils::Error("competition {} has no reward {}", Id, stage);
+    return 0;
+  }
   if (ids->size() == 1) return ids->front();
   if (ids->Has(nodeLevel)) return (*ids)[nodeLevel];
-  return LogUtils::Error("competition {} has no reward for node level {} among {}", Id, nodeLevel, ids->size()), 0;
+  LogUtils::Error("competition {} has no reward for node level {} among {}", Id, nodeLevel, ids->size());
+  return 0;
 }
 
 // ---- the state of each tournament
@@ -95,7 +99,11 @@ void CompetitionStateManager::UpdateAllState() {
   GroupBriefLists = Absent;
   CompetitionStatusDict.clear();
   Result = nullptr;
-  if (MeManager::MainPlayer()) Query::QueryPlayerStatus({this, [this] { OnPlayerUpdate(), CatchUp(); }});
+  if (MeManager::MainPlayer())
+    Query::QueryPlayerStatus({this, [this] {
+                                OnPlayerUpdate();
+                                CatchUp();
+                              }});
 }
 
 // After a lost link: what was told meanwhile is gone.
@@ -109,7 +117,8 @@ void CompetitionStateManager::CatchUp() {
 }
 
 void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId) {
-  PlayerStatus = status, CompetitionId = competitionId;
+  PlayerStatus = status;
+  CompetitionId = competitionId;
   auto& me = *MeManager::Instance();
   status == PlayerCompetitionStatus::None ? me.CancelPlayerStatus(::PlayerStatus::InCompetition)
                                           : me.SetPlayerStatus(::PlayerStatus::InCompetition, nullptr);
@@ -157,10 +166,12 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
   auto answered = [this, windows, waited](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
     if (errCode != 0) return;
     SetPlayerStatus(PlayerCompetitionStatus::Started, CompetitionId);
-    if (waited && windows)
-      windows->Close(W::COMPETITION_PREPARE_PANEL), ShowOwnGroup(*rep);
-    else if (auto present = WindowManager::Instance())
+    if (waited && windows) {
+      windows->Close(W::COMPETITION_PREPARE_PANEL);
+      ShowOwnGroup(*rep);
+    } else if (auto present = WindowManager::Instance()) {
       present->Popup(W::COMPETITION_START_DIALOG);
+    }
     if (Result && Result->Result->IsEnd) PopResult();
     Result = nullptr;
   };
@@ -219,13 +230,16 @@ void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t com
                          [=] { DoOperation(competitionId, competitionIndex, false, callback); });
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{competitionId, needConfirm}, refused, [=] {
-    Competition().SetPlayerStatus(PlayerCompetitionStatus::SignUp, competitionId), callback();
+    Competition().SetPlayerStatus(PlayerCompetitionStatus::SignUp, competitionId);
+    callback();
   });
 }
 
 void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, nullptr, ShowError,
-                          [=] { Competition().SetPlayerStatus(PlayerCompetitionStatus::None, 0), callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, nullptr, ShowError, [=] {
+    Competition().SetPlayerStatus(PlayerCompetitionStatus::None, 0);
+    callback();
+  });
 }
 
 static void GiveUp(const List<int32_t>& words, const OperPlayerCompetitionGiveup::OnVote& callback) {
@@ -256,7 +270,8 @@ void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const Competiti
 void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
                                                         Callback<void(const CompetitionStatusResponse&)> callback) {
   auto answered = [=](const CompetitionStatusResponse& rep) {
-    Competition().SetCompetitionStatus(competitionId, rep), callback(rep);
+    Competition().SetCompetitionStatus(competitionId, rep);
+    callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId),
                           ErrUtils::ShowRefusal, answered);
@@ -265,7 +280,8 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
 void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
     Callback<void(const CompetitionStatusAllResponse&)> callback) {
   auto answered = [=](const CompetitionStatusAllResponse& rep) {
-    Competition().SetAllCompetitionStatus(rep.StatusDict), callback(rep);
+    Competition().SetAllCompetitionStatus(rep.StatusDict);
+    callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatusAll), ShowError,
                           answered);

@@ -6,15 +6,20 @@ REGISTER_COMPONENT(GuildMemberInfoManager)
 
 void GuildInfoManager::GetInfo(int32_t guildId, OnGuild callback) {
   if (InfoCache.IsFresh(guildId)) return callback(InfoCache.Get(guildId));
-  OperPlayerGetGuild::DoOperation(guildId,
-                                  [=](const Ref<Guild>& guild) { InfoCache.Put(guildId, guild), callback(guild); });
+  OperPlayerGetGuild::DoOperation(guildId, [=](const Ref<Guild>& guild) {
+    InfoCache.Put(guildId, guild);
+    callback(guild);
+  });
 }
 
 void GuildMemberInfoManager::Created() { SetInstance(); }
 
 void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
   auto fetched = [this, playerIds, callback](const Infos& infos) {
-    for (auto& info : infos) MemberInfoCache.Put(info->Id, info), MemberStatusCache.Put(info->Id, info->Status);
+    for (auto& info : infos) {
+      MemberInfoCache.Put(info->Id, info);
+      MemberStatusCache.Put(info->Id, info->Status);
+    }
     callback(GetInfos(playerIds));
   };
   auto stale = MemberInfoCache.Stale(playerIds);

@@ -9,7 +9,8 @@
 
 static Ref<IntBoolRequest> IntAndBool(int32_t number, bool flag) {
   auto request = New<IntBoolRequest>();
-  request->Val = number, request->ValB = flag;
+  request->Val = number;
+  request->ValB = flag;
   return request;
 }
 
@@ -24,8 +25,11 @@ template <class Request>
 static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimitType limit, bool challenges,
                              bool invites) {
   auto request = New<Request>();
-  request->GuildIcon = icon, request->GuildNotice = notice, request->JoinLimitType = static_cast<int32_t>(limit);
-  request->AllowChallenge = challenges, request->AllowMemberInvite = invites;
+  request->GuildIcon = icon;
+  request->GuildNotice = notice;
+  request->JoinLimitType = static_cast<int32_t>(limit);
+  request->AllowChallenge = challenges;
+  request->AllowMemberInvite = invites;
   return request;
 }
 
@@ -202,6 +206,8 @@ void OperPlayerGuildChallengeCancel::DoOperation() {
 
 void OperPlayerRefuseChallenge::DoOperation(bool value, Callback<void()> callback,
                                             Callback<void(int32_t)> errorCallback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_CHALLENGE, value, errorCallback,
-                          [=] { MeManager::MainPlayer()->RefuseChallenge = value, callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_CHALLENGE, value, errorCallback, [=] {
+    MeManager::MainPlayer()->RefuseChallenge = value;
+    callback();
+  });
 }

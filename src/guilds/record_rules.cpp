@@ -36,7 +36,8 @@ List<int32_t> Guild::MemberIds() const {
 
 Ref<Guild> Guild::CloneBrief() const {
   auto brief = New<Guild>(*this);
-  brief->Members.clear(), brief->Applicants.clear();
+  brief->Members.clear();
+  brief->Applicants.clear();
   return brief;
 }
 

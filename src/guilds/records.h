@@ -191,7 +191,10 @@ struct CompNodeInfo : CompTreeNode {
 
   int32_t TeamId() const { return teamId; }
   void InitTeamId(int32_t tid) { teamId = tid; }
-  void SetResult(int32_t tid, bool dead) { teamId = tid, Dead = dead; }
+  void SetResult(int32_t tid, bool dead) {
+    teamId = tid;
+    Dead = dead;
+  }
 };
 struct CompetitionIndexResponse : ResponseData {
   int32_t TeamId = 0;

@@ -197,8 +197,12 @@ void LobbyUIRoot::PlayerPunishHandler() {
 void LobbyUIRoot::PlayerScoreChangeHandler() {
   auto& awards = *AwardManager::Instance();
   bool changed = false;
-  for (auto* items : {&awards.AwardDictOnGameComplete, &awards.AwardDict})
-    if (items->Get(PlayerItemType::Score) != 0) changed = true, items->erase(PlayerItemType::Score);
+  for (auto* items : {&awards.AwardDictOnGameComplete, &awards.AwardDict}) {
+    if (items->Get(PlayerItemType::Score) != 0) {
+      changed = true;
+      items->erase(PlayerItemType::Score);
+    }
+  }
   if (changed) ShowRankChange(OrderedPopupPriority::Low);
 }
 
@@ -256,12 +260,14 @@ bool LobbyUIRoot::CheckPopupNextReward() {
   if (next != myRewardList.end()) {
     Rewards rewards = *next;
     myRewardList.erase(next);
-    return PopupCollectionRewardDialog(rewards), true;
+    PopupCollectionRewardDialog(rewards);
+    return true;
   }
   if (myChestOpenList.empty()) return false;
   ChestOpenInfo opened = myChestOpenList.front();
   myChestOpenList.RemoveAt(0);
-  return ChestRewardDialog::DoShowChestOpenResult(opened.ChestId, opened.RewardList, opened.Count), true;
+  ChestRewardDialog::DoShowChestOpenResult(opened.ChestId, opened.RewardList, opened.Count);
+  return true;
 }
 
 void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
@@ -391,7 +397,10 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
   if (!player->AllQuestionnaires.IsAbsent()) return CheckQuestionnaire();
   // A failure opens a dialog, whose closing would ask again without end.
   HasAnswered = true;
-  OperPlayerGetAllQuestionnaire::DoOperation({this, [this] { HasAnswered = false, CheckQuestionnaire(); }});
+  OperPlayerGetAllQuestionnaire::DoOperation({this, [this] {
+                                                HasAnswered = false;
+                                                CheckQuestionnaire();
+                                              }});
 }
 
 void LobbyUIRoot::CheckQuestionnaire() {

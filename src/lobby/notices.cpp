@@ -45,7 +45,10 @@ PLAYER_PUSH(NOTICE_REMOVE, MsgNoticeRemove)
 
 void NoticeManager::Created() {
   SetInstance();
-  MyEventManager::OnPlayerConnect.Add(this, [this](bool) { Clear(), GetRemoteList(); });
+  MyEventManager::OnPlayerConnect.Add(this, [this](bool) {
+    Clear();
+    GetRemoteList();
+  });
   if (ConnectManager::Instance()->Status == ConnectStatus::Success) GetRemoteList();
 }
 
@@ -57,7 +60,9 @@ void NoticeManager::GetRemoteList() {
 
 void NoticeManager::Clear() {
   StopRoutines();
-  myNoticeQueue.clear(), myLobbyNotice.clear(), myDelayCorotine.clear();
+  myNoticeQueue.clear();
+  myLobbyNotice.clear();
+  myDelayCorotine.clear();
 }
 
 bool NoticeManager::IsDelayNoticeAvailable(const Notice& notice) {

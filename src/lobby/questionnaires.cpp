@@ -73,8 +73,14 @@ void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer
   auto req = New<PlayerAnswerQuestionnaireRequest>();
   req->QuestionnaireId = id;
   req->Answers = answers;
-  auto refused = [=](int32_t errCode) { callback(), ShowError(errCode); };
-  auto taken = [=] { callback(), MeManager::MainPlayer()->AnswerQuestionnaire(id); };
+  auto refused = [=](int32_t errCode) {
+    callback();
+    ShowError(errCode);
+  };
+  auto taken = [=] {
+    callback();
+    MeManager::MainPlayer()->AnswerQuestionnaire(id);
+  };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, req, refused, taken, true);
 }
 
@@ -106,7 +112,10 @@ void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
 
 void QuestionnairePanel::ShowNextQuestion() {
   constexpr size_t kMostInOneLine = 8;
-  for (auto& item : std::exchange(myOptions, {})) item->myToggle->SetGroup(nullptr), item->node->Destroy();
+  for (auto& item : std::exchange(myOptions, {})) {
+    item->myToggle->SetGroup(nullptr);
+    item->node->Destroy();
+  }
   myQuestion = myInfo->Questions[myIndex++];
   myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
   int32_t columns = myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneLine ? 1 : 2;

@@ -133,7 +133,8 @@ Text UIModelManager::GetPath(int32_t classID, const Text& postfix) {
     case WeaponSkin:
       return in("UIWeaponSkin");
     default:
-      return LogUtils::Error("Un supported entityType: {}", NameOf(info->EntityType)), Text();
+      LogUtils::Error("Un supported entityType: {}", NameOf(info->EntityType));
+      return Text();
   }
 }
 
@@ -195,10 +196,15 @@ Text UIModelPostfixManger::GetPostfix(int32_t id, std::string_view scene) {
 // ---- turning it
 
 void ModelViewer::Init(Node& model, Node* slot) {
-  myModel = &model, mySlot = slot, myUIModel = model.Get<UIModel>();
+  myModel = &model;
+  mySlot = slot;
+  myUIModel = model.Get<UIModel>();
   if (slot) mySlotRotation = slot->LocalRotation();
   if (myPlayWhileInit) PlayClick();
-  if (myAnimation) myAnimation->ResetToStart(), myAnimation->PlayForward();
+  if (myAnimation) {
+    myAnimation->ResetToStart();
+    myAnimation->PlayForward();
+  }
 }
 
 void ModelViewer::Show() {
@@ -270,7 +276,10 @@ Weak<UIModel> ModelView::Show(int32_t classId, const Text& postfix) {
 }
 
 void ModelView::Clear() {
-  if (myModel) myModel->node->SetActive(false), myModel->node->Destroy();
+  if (myModel) {
+    myModel->node->SetActive(false);
+    myModel->node->Destroy();
+  }
   myModel = nullptr;
 }
 

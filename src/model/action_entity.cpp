@@ -14,7 +14,10 @@ HandlerLink::Anchor::~Anchor() {
 }
 
 HandlerLink& HandlerLink::operator=(ActionHandler* handler) {
-  if (!handler) return myEnd = nullptr, *this;
+  if (!handler) {
+    myEnd = nullptr;
+    return *this;
+  }
   auto& end = handler->Anchor.myEnd;
   if (!end) end = New<Anchor::End>();
   end->handler = handler;

@@ -31,7 +31,10 @@
 // Before the start, the prepare area is open and the ground beside it closed; then the other way round.
 static constexpr uint32_t kGround = 1 << 0, kClosed = 1 << 3, kPrepare = 1 << 4;
 
-Game::Game() { myLink->game = this, GameToyRecorder->Init(myLink); }
+Game::Game() {
+  myLink->game = this;
+  GameToyRecorder->Init(myLink);
+}
 Game::~Game() { myLink->game = nullptr; }
 
 Ptr<const GameInfo> Game::Info() const { return GameManager::GetGameInfo(_ClassID); }

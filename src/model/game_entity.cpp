@@ -27,9 +27,13 @@ static bool IsInScene(const Vector3& pos, const GameInfo& info) {
 }
 
 static bool CheckPos(const Vector3& pos, Ptr<Game> game) {
-  if (!MathUtils::IsValid(pos)) return LogUtils::Error("GameEntity Pos.set, pos is nan"), false;
+  if (!MathUtils::IsValid(pos)) {
+    LogUtils::Error("GameEntity Pos.set, pos is nan");
+    return false;
+  }
   if (!game || IsInScene(pos, *game->Info())) return true;
-  return LogUtils::Error("GameEntity Pos out of scene, pos:({}, {}, {})", pos.x, pos.y, pos.z), false;
+  LogUtils::Error("GameEntity Pos out of scene, pos:({}, {}, {})", pos.x, pos.y, pos.z);
+  return false;
 }
 
 void GameEntity::SetPos(const Vector3& pos) {

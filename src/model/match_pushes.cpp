@@ -282,7 +282,10 @@ GAME_PUSH(GAME_GAME_COMPLETE, MsgGameComplete)
 
 // The player's own server reports as soon as it knows: he may have left the match, or logged out.
 static Ref<Game> GameOf(std::string_view handler) {
-  if (!MeManager::MainPlayer()) return LogUtils::Error("{} while MainPlayer is null", handler), nullptr;
+  if (!MeManager::MainPlayer()) {
+    LogUtils::Error("{} while MainPlayer is null", handler);
+    return nullptr;
+  }
   if (!MeManager::MainGame()) LogUtils::Error("{} while MainGame is null", handler);
   return MeManager::MainGame();
 }

@@ -40,9 +40,12 @@ static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, in
   req->PlayerId = playerId;
   req->GameId = gameId;
   req->Index = index;
-  req->Count1 = count(0), req->AvgTime1 = average(0);
-  req->Count2 = count(1), req->AvgTime2 = average(1);
-  req->Count3 = count(2), req->AvgTime3 = average(2);
+  req->Count1 = count(0);
+  req->AvgTime1 = average(0);
+  req->Count2 = count(1);
+  req->AvgTime2 = average(1);
+  req->Count3 = count(2);
+  req->AvgTime3 = average(2);
   return req;
 }
 

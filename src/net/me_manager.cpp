@@ -22,7 +22,8 @@ void MeManager::Created() {
 
 void MeManager::MeManager_OnPlayerUpdate() {
   NetHooks::PlayerCame(myPlayer);
-  myPlayerStatus.clear(), myPlayerStatusParams.clear();
+  myPlayerStatus.clear();
+  myPlayerStatusParams.clear();
   OnPlayerStatusUpdate();
 }
 

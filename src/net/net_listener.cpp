@@ -129,7 +129,10 @@ bool NetListener::Listen(int port, bool tcp, bool kcp) {
     myAcceptor = std::make_shared<Acceptor>(myEvents, kcpMTU);
     bound = myAcceptor->Bind(port, tcp, kcp);
   }
-  if (!bound) return myAcceptor = nullptr, false;
+  if (!bound) {
+    myAcceptor = nullptr;
+    return false;
+  }
   myPort = myAcceptor->Port();
   asio::post(myAcceptor->context, [acceptor = myAcceptor, kcp] { acceptor->Start(kcp); });
   return true;

@@ -32,7 +32,10 @@ struct Push {
 
   void Receive(const Ref<GSerializable>& data) const;
   static std::vector<Push>& All();
-  static bool Add(const Push& push) { return All().push_back(push), true; }
+  static bool Add(const Push& push) {
+    All().push_back(push);
+    return true;
+  }
   static void RegisterAll(TavNetwork& player, TavNetwork& game);
 
   template <class P>

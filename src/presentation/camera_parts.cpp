@@ -28,7 +28,8 @@ void FitScreenFOV::Enabled() { ApplyFitScreenFOV(); }
 
 void FitScreenFOV::ApplyFitScreenFOV() {
   if (myPreWidth == Screen::Width() && myPreHeight == Screen::Height()) return;
-  myPreWidth = Screen::Width(), myPreHeight = Screen::Height();
+  myPreWidth = Screen::Width();
+  myPreHeight = Screen::Height();
   float factor = std::max(myBaseRatio / Screen::Aspect(), myFitLongNarrow ? 0.f : 1.f);
   (myCamera->orthographic ? myCamera->orthographicSize : myCamera->fieldOfView) = factor * myBaseFOV;
 }
@@ -69,8 +70,11 @@ void ScreenCapture::Created() { node->Get<Camera>()->OnDrawn.Add(this, &ScreenCa
 
 void ScreenCapture::Init(int32_t scale, bool readback, bool encode, bool save) {
   if (scale < 1) return;
-  myReadback = readback, myEncode = encode, mySave = save;
-  myWidth = std::max(1, Screen::Width() / scale), myHeight = std::max(1, Screen::Height() / scale);
+  myReadback = readback;
+  myEncode = encode;
+  mySave = save;
+  myWidth = std::max(1, Screen::Width() / scale);
+  myHeight = std::max(1, Screen::Height() / scale);
   myFrameBuffer = Bitmap(myWidth, myHeight);
   cashDir = Files::DataFolder() + "/cache/RecordingCash";
   std::filesystem::create_directories(cashDir);

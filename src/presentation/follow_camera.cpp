@@ -114,7 +114,8 @@ float FollowCameraController::GlideDistance(float wanted) {
   if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
     myDistStart = myAllowSmoothMove && myCurDist != 0 && std::abs(wanted - myCurDist) > kSame;
     if (!myDistStart) return myCurDist = wanted;
-    myPreDist = myCurDist, myTargetDist = wanted;
+    myPreDist = myCurDist;
+    myTargetDist = wanted;
     myDistStartTime = FrameTime::now - FrameTime::delta;
   }
   float part = Glided(myDistStartTime, myDistMoveTime);

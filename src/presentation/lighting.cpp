@@ -32,7 +32,11 @@ void LightWeightRoot::Created() { SetInstance(); }
 
 void LightWeightRoot::Enabled() {
   LogUtils::Debug("setup drsky");
-  UpdateDRSky(), UpdateGlossyEnvColor(), UpdateLightColor(), UpdateAdaptedLum(), UpdateFinalColor();
+  UpdateDRSky();
+  UpdateGlossyEnvColor();
+  UpdateLightColor();
+  UpdateAdaptedLum();
+  UpdateFinalColor();
 }
 
 void LightWeightRoot::Started() {

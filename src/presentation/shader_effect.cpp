@@ -150,7 +150,10 @@ Ref<StateColorObject> StateColorObject::Create(const Weak<Renderer>& renderer, C
 Ref<StateColorObjectAdd> StateColorObjectAdd::CreateStateColorAdd(const Weak<Renderer>& renderer, Color stateColor) {
   return Make<StateColorObjectAdd>(renderer, [&](auto& effect) { effect.myStateColor = stateColor; });
 }
-void StateColorObject::SetParams(Color stateColor) { myStateColor = stateColor, NotifyParamsChanged(); }
+void StateColorObject::SetParams(Color stateColor) {
+  myStateColor = stateColor;
+  NotifyParamsChanged();
+}
 void StateColorObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(GetShader()), *srcMat);
@@ -158,7 +161,10 @@ void StateColorObject::Apply(Materials& retMats, size_t matID, const Ref<Materia
 }
 
 Ref<HideObject> HideObject::Create(const Weak<Renderer>& renderer) { return Make<HideObject>(renderer); }
-void HideObject::SetParams(float time) { myTime = time, NotifyParamsChanged(); }
+void HideObject::SetParams(float time) {
+  myTime = time;
+  NotifyParamsChanged();
+}
 void HideObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kHide), *srcMat);
   retMats[matID]->SetFloat("_TimeFlow", myTime);
@@ -173,12 +179,16 @@ Ref<DissolveObject> DissolveObject::Create(const Weak<Renderer>& renderer, float
                                            Color fireColor, int32_t material) {
   return Make<DissolveObject>(renderer, [&](auto& effect) {
     effect.myGroupID = 0;
-    effect.myAmount = amount, effect.myStartAmount = startAmount;
-    effect.myFireColor = fireColor, effect.myMaterial = material;
+    effect.myAmount = amount;
+    effect.myStartAmount = startAmount;
+    effect.myFireColor = fireColor;
+    effect.myMaterial = material;
   });
 }
 void DissolveObject::SetParams(float amount, float startAmount, Color fireColor) {
-  myAmount = amount, myStartAmount = startAmount, myFireColor = fireColor;
+  myAmount = amount;
+  myStartAmount = startAmount;
+  myFireColor = fireColor;
   NotifyParamsChanged();
 }
 void DissolveObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
@@ -189,7 +199,10 @@ void DissolveObject::Apply(Materials& retMats, size_t matID, const Ref<Material>
 }
 
 Ref<FadeObject> FadeObject::Create(const Weak<Renderer>& renderer) { return Make<FadeObject>(renderer); }
-void FadeObject::SetColor(Color c) { myColor = c, NotifyParamsChanged(); }
+void FadeObject::SetColor(Color c) {
+  myColor = c;
+  NotifyParamsChanged();
+}
 void FadeObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFade), *srcMat);
@@ -205,7 +218,10 @@ void FlashObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& s
 }
 
 Ref<FlatObject> FlatObject::Create(const Weak<Renderer>& renderer) { return Make<FlatObject>(renderer); }
-void FlatObject::SetDir(Vector3 dir) { myDir = dir, NotifyParamsChanged(); }
+void FlatObject::SetDir(Vector3 dir) {
+  myDir = dir;
+  NotifyParamsChanged();
+}
 void FlatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (switchShader) retMats[matID] = Dressed(GetMaterial(kFlat), *srcMat, {"_AlbedoMap"});
   auto scene = GlobalShaderSetting::Instance();
@@ -216,7 +232,10 @@ void FlatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& sr
 Ref<TransparentObject> TransparentObject::Create(const Weak<Renderer>& renderer) {
   return Make<TransparentObject>(renderer);
 }
-void TransparentObject::SetColor(Color c) { myColor = c, NotifyParamsChanged(); }
+void TransparentObject::SetColor(Color c) {
+  myColor = c;
+  NotifyParamsChanged();
+}
 void TransparentObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (switchShader) retMats[matID] = WithMainTexture(GetMaterial(kTransparent), *srcMat);
   retMats[matID]->SetColor("_Color", myColor);
@@ -224,7 +243,10 @@ void TransparentObject::Apply(Materials& retMats, size_t matID, const Ref<Materi
 
 Ref<ReplaceMatObject> ReplaceMatObject::Create(const Weak<Renderer>& renderer, const List<int32_t>& matId,
                                                const Materials& material) {
-  return Make<ReplaceMatObject>(renderer, [&](auto& effect) { effect.myMatId = matId, effect.myMaterial = material; });
+  return Make<ReplaceMatObject>(renderer, [&](auto& effect) {
+    effect.myMatId = matId;
+    effect.myMaterial = material;
+  });
 }
 void ReplaceMatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&, bool switchShader) {
   auto at = static_cast<size_t>(std::ranges::find(myMatId, static_cast<int32_t>(matID)) - myMatId.begin());
@@ -232,9 +254,16 @@ void ReplaceMatObject::Apply(Materials& retMats, size_t matID, const Ref<Materia
 }
 
 Ref<OutlineObject> OutlineObject::Create(const Weak<Renderer>& renderer, float width, Color color) {
-  return Make<OutlineObject>(renderer, [&](auto& effect) { effect.myWidth = width, effect.myColor = color; });
+  return Make<OutlineObject>(renderer, [&](auto& effect) {
+    effect.myWidth = width;
+    effect.myColor = color;
+  });
 }
-void OutlineObject::SetParams(float width, Color color) { myWidth = width, myColor = color, NotifyParamsChanged(); }
+void OutlineObject::SetParams(float width, Color color) {
+  myWidth = width;
+  myColor = color;
+  NotifyParamsChanged();
+}
 void OutlineObject::Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) {
   if (!srcMat->shader->ofModels) return;
   if (switchShader) retMats[matID] = WithModelTextures(GetMaterial(kOutline), *srcMat);

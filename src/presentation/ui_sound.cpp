@@ -97,7 +97,10 @@ void UISound::Stop() {
     player->Stop();
 }
 
-void UISound::Clone(UISound& sound) const { sound.myClip = myClip, sound.myVolume = myVolume; }
+void UISound::Clone(UISound& sound) const {
+  sound.myClip = myClip;
+  sound.myVolume = myVolume;
+}
 
 void UISoundPrefab::Created() {
   if (auto shared = myPrefab ? myPrefab->Get<UISound>() : nullptr) shared->Clone(*(mySound = node->Add<UISound>()));

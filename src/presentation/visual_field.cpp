@@ -63,8 +63,10 @@ void VisualFieldManager::UnregisterVisualSystem(int32_t visualIndex) {
 
 bool VisualFieldManager::AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id) {
   auto* system = myVisualSystemDict.Find(visualIndex);
-  if (!system)
-    return LogUtils::Error("NO visual system found with index {} while adding visual object", visualIndex), false;
+  if (!system) {
+    LogUtils::Error("NO visual system found with index {} while adding visual object", visualIndex);
+    return false;
+  }
   system->VisualObjDict[Vector2Grid(pos)].Add(id);
   return myBlock.Contains(Vector2Coordinate(pos));
 }
@@ -169,7 +171,9 @@ void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
     if (pool.empty()) Grow(*item.prefab);
     object = pool.back();
     pool.pop_back();
-    object->SetPosition(item.pos), object->SetRotation(item.qua), object->SetLocalScale(item.scale);
+    object->SetPosition(item.pos);
+    object->SetRotation(item.qua);
+    object->SetLocalScale(item.scale);
     Dress(*object, item);
     object->SetActive(true);
   }
@@ -184,6 +188,8 @@ void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
 }
 
 void PreCullSceneLm::Dress(Node& object, const SceneItem& item) {
-  if (auto renderer = object.Get<Renderer>())
-    renderer->lightmapIndex = item.lmIdx, renderer->lightmapScaleOffset = item.lmData;
+  if (auto renderer = object.Get<Renderer>()) {
+    renderer->lightmapIndex = item.lmIdx;
+    renderer->lightmapScaleOffset = item.lmData;
+  }
 }

@@ -21,7 +21,9 @@ REGISTER_COMPONENT(AwardManager)
 
 void AwardManager::RecordPre() {
   auto& player = *MeManager::MainPlayer();
-  PreRank = player.Rank, PreLevel = player.Level, PreDict = player.ItemDict;
+  PreRank = player.Rank;
+  PreLevel = player.Level;
+  PreDict = player.ItemDict;
 }
 
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
@@ -103,7 +105,8 @@ static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
   for (auto& [type, amount] : msg.AwardDict) {
     if (amount < 1) continue;
     auto& gain = gains.emplace_back(New<ChestRewardData>());
-    gain->Id = static_cast<int32_t>(type), gain->Amount = amount;
+    gain->Id = static_cast<int32_t>(type);
+    gain->Amount = amount;
   }
   if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(gains);
 }

@@ -86,7 +86,10 @@ BattleRewardManager::Slots BattleRewardManager::MarkClaimed(Player& player, int3
 // ---- requests
 
 void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()> callback) {
-  auto refused = [=](int32_t errCode) { ShowError(errCode), callback(); };
+  auto refused = [=](int32_t errCode) {
+    ShowError(errCode);
+    callback();
+  };
   auto claimed = [=](const Ref<PlayerRewardResponse>& rep) {
     auto& player = *MeManager::MainPlayer();
     BattleRewardManager::MarkClaimed(player, battleLevel);

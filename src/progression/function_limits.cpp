@@ -73,7 +73,8 @@ bool FunctionLimitManager::IsLimit(const Player* player, FunctionType functionTy
     case LimitCondition::Level:
       return player->Level < limit->Val;
   }
-  return LogUtils::Error("Unsupported LimitCondition: {}", static_cast<int>(limit->Condition)), false;
+  LogUtils::Error("Unsupported LimitCondition: {}", static_cast<int>(limit->Condition));
+  return false;
 }
 
 int32_t FunctionLimitManager::GetLimitVal(FunctionType functionType, int32_t index) {

@@ -48,7 +48,8 @@ void OperPlayerGetRankHistory::DoOperation(Callback<void(const List<Ref<PlayerRa
 
 static Ref<PlayerTopGetRequst> Board(TopType topType, int32_t gameId) {
   auto req = New<PlayerTopGetRequst>();
-  req->TopType = topType, req->GameId = gameId;
+  req->TopType = topType;
+  req->GameId = gameId;
   return req;
 }
 
@@ -95,7 +96,10 @@ void TopManager::GetMeRanking(TopType topType, int32_t gameId, Callback<void(int
   OperPlayerTopGetRanking::DoOperation(topType, gameId, [=](const IntResponse& rep) { callback(rep.Val); });
 }
 
-void TopManager::MarkAsDirty() { myTopDict.clear(), myInfoDict.clear(); }
+void TopManager::MarkAsDirty() {
+  myTopDict.clear();
+  myInfoDict.clear();
+}
 
 Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
   auto brief = New<PlayerBriefInfo>();
@@ -116,7 +120,9 @@ Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
   brief->Season = player.Season;
   for (auto& [gameClassId, data] : player.DataGameRecord) {
     auto scores = New<PlayerGameScoreData>();
-    scores->GameClassId = gameClassId, scores->GameScore = data->GameScore, scores->WeekGameScore = data->WeekGameScore;
+    scores->GameClassId = gameClassId;
+    scores->GameScore = data->GameScore;
+    scores->WeekGameScore = data->WeekGameScore;
     brief->GameScores.push_back(scores);
   }
   return brief;

@@ -73,7 +73,10 @@ template <class Selector, class K>
 Selector SelectorOf(const Map<K, int32_t>& weighted) {
   List<K> items;
   List<int32_t> weights;
-  for (auto& [item, weight] : weighted) items.push_back(item), weights.push_back(weight);
+  for (auto& [item, weight] : weighted) {
+    items.push_back(item);
+    weights.push_back(weight);
+  }
   return Selector(items, weights);
 }
 

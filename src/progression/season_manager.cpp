@@ -83,7 +83,8 @@ void OperPlayerUpdateSeason::DoOperation(Done callback) {
     if (preScore != rep->Score && preRank != rep->Rank)
       player.PlayerItemMinus(PlayerItemType::Score, int64_t{preScore} - rep->Score, DCSourceOperate::SeasonStart);
     player.Season = rep->SeasonId;
-    player.SeasonMaxScore = rep->Score, player.SeasonMaxRank = rep->Rank;
+    player.SeasonMaxScore = rep->Score;
+    player.SeasonMaxRank = rep->Rank;
     player.ClearSeasonRankReward();
     player.Award(rep->RewardList, DCSourceOperate::SeasonStart);
     player.ClearSeasonBattle();

@@ -59,7 +59,8 @@ void TaskManager::Init() {
     task.InitCompletedTimes(cells.At<Text>("complete_times"));
     task.DailyRefresh = cells.Has("daily_refresh_time");
   });
-  sTasksByType.clear(), sDailyTasks.clear();
+  sTasksByType.clear();
+  sDailyTasks.clear();
   for (auto& [id, task] : sTasks) {
     sTasksByType[task.TaskType][id] = &task;
     if (task.TaskType == TaskType::BattleDaily) sDailyTasks[task.DifficultType].push_back(id);
@@ -140,7 +141,10 @@ int32_t TaskManager::ReplacedToday(const Player& player) {
 
 void OperPlayerReceiveTaskReward::DoOperation(int32_t taskId, Callback<void(const List<Ref<ChestRewardData>>&)> onSuc,
                                               Callback<void(int32_t)> onError) {
-  auto refused = [=](int32_t errCode) { ShowError(errCode), onError(errCode); };
+  auto refused = [=](int32_t errCode) {
+    ShowError(errCode);
+    onError(errCode);
+  };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_RECEIE_TASK_REWARD, taskId, refused, [=](const PlayerRewardResponse& rep) {
     MeManager::MainPlayer()->Award(rep.CollectionList, DCSourceOperate::CompleteTask);
     onSuc(rep.CollectionList);

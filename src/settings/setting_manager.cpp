@@ -24,13 +24,16 @@ void SettingManager::SetSkillControl(int32_t value) { SetValue(SKILLCONTROL, val
 void SettingManager::SetCameraMode(int32_t value) { SetValue(CAMERA_MODE, value); }
 void SettingManager::SetCameraDist(float value) { SetValue(CAMERA_DIST, value); }
 void SettingManager::SetQualityLevel(QualityLevelEnum level) {
-  SetValueEnum(QUALITY_LEVEL, NameOf(level)), OnQualityChanged();
+  SetValueEnum(QUALITY_LEVEL, NameOf(level));
+  OnQualityChanged();
 }
 void SettingManager::SetColorLevel(ColorLevelEnum level) {
-  SetValueEnum(COLOR_LEVEL, NameOf(level)), OnColorLevelChanged();
+  SetValueEnum(COLOR_LEVEL, NameOf(level));
+  OnColorLevelChanged();
 }
 void SettingManager::SetShadowLevel(ShadowLevelEnum level) {
-  SetValueEnum(SHADOW_LEVEL, NameOf(level)), OnShadowLevelChanged();
+  SetValueEnum(SHADOW_LEVEL, NameOf(level));
+  OnShadowLevelChanged();
 }
 void SettingManager::SetFramerateLevel(FramerateLevelEnum level) { SetValueEnum(FRAMERATE_LEVEL, NameOf(level)); }
 

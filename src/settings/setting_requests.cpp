@@ -12,6 +12,7 @@ void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
 
 void OperPlayerFeedback::DoOperation(int32_t option, const Text& feedback, Callback<void(int32_t)> callback) {
   auto req = New<DCFeedbackReq>();
-  req->Option = option, req->Feedback = feedback;
+  req->Option = option;
+  req->Feedback = feedback;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_FEEDBACK, req, callback);
 }

@@ -26,7 +26,10 @@ bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& di
 
 void ActivityGetResponse::OnAfterDeserialize() {
   for (auto& activity : std::exchange(Activities, Empty))
-    Guard([&] { activity->Init(), Activities.push_back(activity); });
+    Guard([&] {
+      activity->Init();
+      Activities.push_back(activity);
+    });
 }
 
 // ---- prices

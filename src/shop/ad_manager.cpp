@@ -29,7 +29,8 @@ int32_t AdRewardItem::GetTotalTimes() const {
 void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation operation, Answer callback,
                                         Answer errCallback) {
   auto req = New<PlayerAdOperationRequest>();
-  req->Placement = placement, req->AdOperation = operation;
+  req->Placement = placement;
+  req->AdOperation = operation;
   auto accepted = [=](const Ref<PlayerAdOperationResponse>& rep) {
     if (rep) MeManager::MainPlayer()->Award(rep->RewardList, DCSourceOperate::RewardAd);
     callback(rep, 0);
@@ -117,10 +118,20 @@ void AdRewardManager::DoShowAd(AdPlacement placement) {
 void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation operation) {
   if (operation == AdUserOperation::GivenReward)
     return OperPlayerAdOperation::DoOperation(placement, operation,
-                                              {this, [this] { RewardDidCallback = true, DoAdReward(); }},
-                                              {this, [this] { RewardDidCallback = true, CurrentAdItem.reset(); }});
+                                              {this,
+                                               [this] {
+                                                 RewardDidCallback = true;
+                                                 DoAdReward();
+                                               }},
+                                              {this, [this] {
+                                                 RewardDidCallback = true;
+                                                 CurrentAdItem.reset();
+                                               }});
   OperPlayerAdOperation::DoOperation(placement, operation);
-  if (operation == AdUserOperation::CloseRewrad) AdDidClosed = true, DoAdReward();
+  if (operation == AdUserOperation::CloseRewrad) {
+    AdDidClosed = true;
+    DoAdReward();
+  }
 }
 
 void AdRewardManager::DoAdReward() {

@@ -26,12 +26,14 @@ PlayerItemType SlotRule::CurrencyOf(int32_t productId) const {
 }
 
 void DailyProductManager::Init() {
-  sRules.clear(), ProductTypeList.clear();
+  sRules.clear();
+  ProductTypeList.clear();
   ReadRows<SlotRule>("AssetBundles/Config/daily_product_rule.csv", [](SlotRule& rule, const CsvRow& cells) {
     auto type = cells.At<Text>("type");
     rule.HasTime = cells.Has("start_time");
     if (rule.HasTime) {
-      rule.StartTime = cells.At<DateTime>("start_time"), rule.EndTime = cells.At<DateTime>("end_time");
+      rule.StartTime = cells.At<DateTime>("start_time");
+      rule.EndTime = cells.At<DateTime>("end_time");
       sRules[type].timed.push_back(rule);
     } else {
       sRules[type].ordinary.Add(rule.SlotId, rule);
@@ -90,7 +92,8 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
   }
   auto drawn = player.DailyProduct.Get(dailyProductType).Get(slot);
   if (!rule || drawn.size() < 2) return ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST;
-  id = drawn[0], count = drawn[1];
+  id = drawn[0];
+  count = drawn[1];
   return 0;
 }
 
@@ -108,7 +111,10 @@ static Player& TakeOver(const PlayerDailyProductResponse& rep) {
 
 void OperPlayerGetDailyProduct::DoOperation(Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DAILY_PRODUCT, {}, LogRefusal,
-                          [=](const PlayerDailyProductResponse& rep) { TakeOver(rep), callback(); });
+                          [=](const PlayerDailyProductResponse& rep) {
+                            TakeOver(rep);
+                            callback();
+                          });
 }
 
 void OperPlayerRefreshDailyProduct::DoOperation(const Text& dailyProductType, Callback<void()> callback) {
@@ -124,7 +130,10 @@ void OperPlayerRefreshDailyProduct::DoOperation(const Text& dailyProductType, Ca
 void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_t slot, PlayerItemType currency,
                                             int32_t couponIndex, Callback<void(const PlayerRewardResponse&)> callback) {
   auto req = New<PlayerBuyDailyProductRequest>();
-  req->DailyProductType = dailyProductType, req->Slot = slot, req->Currency = currency, req->CouponIndex = couponIndex;
+  req->DailyProductType = dailyProductType;
+  req->Slot = slot;
+  req->Currency = currency;
+  req->CouponIndex = couponIndex;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_DAILY_PRODUCT, req, ShowBuyError, [=](const PlayerRewardResponse& rep) {
     auto& player = *MeManager::MainPlayer();
     if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1, DCSourceOperate::CouponUseCost);

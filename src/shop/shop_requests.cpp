@@ -22,7 +22,10 @@ using Source = DCSourceOperate;
 void ShowShortage(PlayerItemType currency, Callback<void()> leave) {
   Text name(NameOf(currency)), text = LanguageManager::GetText(name + "_not_enough");
   if (currency != PlayerItemType::Money && currency != PlayerItemType::Diamond) return MessageDialog::Popup(text);
-  ConfirmDialog::Popup(text, [=] { leave(), ShopPanel::SwitchToPanel(name); });
+  ConfirmDialog::Popup(text, [=] {
+    leave();
+    ShopPanel::SwitchToPanel(name);
+  });
 }
 
 void ShowShortage(int32_t collectionId, Callback<void()> leave) {
@@ -118,12 +121,17 @@ void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, c
                                            Callback<void(const Text&)> callback,
                                            Callback<void(int32_t)> failedCallback) {
   auto req = New<PlayerCreateOrderRequest>();
-  req->ProductId = productId, req->PayType = payType, req->ExtData = extData;
+  req->ProductId = productId;
+  req->PayType = payType;
+  req->ExtData = extData;
   req->Channel = ClientConfigManager::Channel();
   req->ServerId = ChannelManager::Server().id;
   req->DeviceId = DeviceManager::Instance().GetDeviceId();
   req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
-  auto refused = [=](int32_t errCode) { ShowOrderError(errCode), failedCallback(errCode); };
+  auto refused = [=](int32_t errCode) {
+    ShowOrderError(errCode);
+    failedCallback(errCode);
+  };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_PAY_ORDER, req, refused, [=](const StringResponse& rep) {
     LogUtils::Debug("OperCreatePayOrder:{}", rep.Val);
     callback(rep.Val);

@@ -169,7 +169,8 @@ static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t 
 
 void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& content, Callback<void()> callback) {
   auto request = New<PlayerChatMessageRequest>();
-  request->Content = PlayerText::Trim(content), request->ChannelID = channel;
+  request->Content = PlayerText::Trim(content);
+  request->ChannelID = channel;
   auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_ADD_MESSAGE, request, refused, [=] {
     if (!MeManager::MainPlayer()->IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
@@ -204,8 +205,10 @@ void OperPlayerChatSubscribeAuto::DoOperation(Callback<void()> callback) {
 }
 
 void OperPlayerChatUnsubscribe::DoOperation(uint32_t channel, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, Silent,
-                          [=] { ChatManager::Instance()->Clear(channel), callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, Silent, [=] {
+    ChatManager::Instance()->Clear(channel);
+    callback();
+  });
 }
 
 void OperPlayerChatGetWorldChannels::DoOperation(Callback<void(const Map<uint32_t, int32_t>&)> callback) {

@@ -59,7 +59,8 @@ void EmotionManager::OnEmotion(MyCharacter* character, int32_t emotionId) {
 
 void GifEmotionItem::Init(int32_t emotionId) {
   myEmotionId = emotionId;
-  index = 0, time = 0;
+  index = 0;
+  time = 0;
   mySprites.clear();
   if (IsActive()) Run(myLoad, Load());
 }

@@ -54,7 +54,9 @@ void FriendsManager::Sort(FriendState state) {
 // ---- loading
 
 void FriendsManager::ChatPrivateInitHandler() {
-  FansList.clear(), FollowerList.clear(), BothFollowList.clear();
+  FansList.clear();
+  FollowerList.clear();
+  BothFollowList.clear();
   myLoad.Next();
   GetFans([this] { FireFriendUpdate(Fans); });
   Load(Follower, [this] {
@@ -77,7 +79,8 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
 void FriendsManager::LoadStates(Callback<void()> then) {
   auto loaded = [this, then](const PlayerInfoGetStatusResponse& rep) {
     StatusList = rep.StatusDict;
-    Sort(Follower), Sort(Both);
+    Sort(Follower);
+    Sort(Both);
     then();
   };
   OperPlayerGetStatus::DoOperation(IdsOf(FollowerList), {myLoad.Present(), loaded});
@@ -133,7 +136,8 @@ void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& inf
 void FriendsManager::ListWriter(int32_t playerId) {
   if (IsFollower(playerId)) return;
   auto stranger = New<FriendItem>();
-  stranger->PlayerId = playerId, stranger->FollowTime = INT64_MAX;
+  stranger->PlayerId = playerId;
+  stranger->FollowTime = INT64_MAX;
   AddUnknown(FansList, {stranger});
   Sort(Fans);
   FireFriendUpdate(Fans);
@@ -162,7 +166,8 @@ void FriendsManager::Online(int32_t playerId, bool online) {
 
 void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId) {
   auto& status = StatusOf(playerId);
-  status.SetStatus(playerStatus, value), status.GameClassId = gameId;
+  status.SetStatus(playerStatus, value);
+  status.GameClassId = gameId;
   Changed(playerId, false);
 }
 

@@ -83,7 +83,10 @@ class IFriendPage {
   int32_t CurrentPage() const { return myCurPage; }
   void NextPage() { ++myCurPage; }
   void PrevPage() { --myCurPage; }
-  IFriendPage& SetPageCount(int32_t pageCount) { return myPageCount = std::max(pageCount, 1), *this; }
+  IFriendPage& SetPageCount(int32_t pageCount) {
+    myPageCount = std::max(pageCount, 1);
+    return *this;
+  }
 
  protected:
   virtual int32_t Total() const = 0;

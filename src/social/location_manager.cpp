@@ -21,7 +21,8 @@ void LocationManager::Destroyed() {
 
 Ref<PlayerLocation> LocationManager::GetLocation() {
   if (myLocation) return myLocation;
-  return Request(), nullptr;
+  Request();
+  return nullptr;
 }
 
 void LocationManager::Request() {
@@ -48,7 +49,8 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
 
   auto location = New<PlayerLocation>();
   if (fix.state == Fix::Running) {
-    location->Latitude = fix.latitude, location->Longtitude = fix.longitude;
+    location->Latitude = fix.latitude;
+    location->Longtitude = fix.longitude;
     location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).Milliseconds() + fix.time;
   } else {
     auto* why = fix.state == Fix::Disabled ? "Location.disabled"

@@ -32,7 +32,8 @@ void MailUtils::Book(const PlayerOperateMailResponse& rep) {
 
 static Ref<PlayerOperateMailRequest> Request(int64_t mailId, MailState state) {
   auto request = New<PlayerOperateMailRequest>();
-  request->MailId = mailId, request->MailState = state;
+  request->MailId = mailId;
+  request->MailState = state;
   return request;
 }
 

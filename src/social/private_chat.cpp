@@ -16,7 +16,9 @@ void ChatPrivateManager::Started() {
 }
 
 void ChatPrivateManager::Reset() {
-  UnreadCount.clear(), MessageDict.clear(), HasGetMessageLog.clear();
+  UnreadCount.clear();
+  MessageDict.clear();
+  HasGetMessageLog.clear();
   IsInit = false;
   auto* session = mySession.Next();
   if (!MeManager::MainPlayer()) return;
@@ -51,7 +53,11 @@ bool ChatPrivateManager::AddMessage(const Line& info) {
 }
 
 void ChatPrivateManager::SendMsg(int32_t playerId, const Text& content, Callback<void()> callback) {
-  auto sent = [this, callback](const Line& line) { AddMessage(line), OnSend(line), callback(); };
+  auto sent = [this, callback](const Line& line) {
+    AddMessage(line);
+    OnSend(line);
+    callback();
+  };
   OperPlayerChatPrivateSend::DoOperation(playerId, content, {mySession.Present(), sent});
 }
 
@@ -90,7 +96,8 @@ static void LogQueryError(int32_t errCode) { LogUtils::Error("OperPlayerChatPriv
 void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
                                             Callback<void(const ChatPrivateManager::Line&)> callback) {
   auto request = New<PlayerChatPrivateSendRequest>();
-  request->Sender = id, request->Content = content;
+  request->Sender = id;
+  request->Content = content;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ErrUtils::ShowBanWindow,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
 }

@@ -16,7 +16,8 @@ void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callbac
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_FOLLOW, request, refused, [=](const BoolResponse& mutual) {
     auto item = New<FriendItem>();
-    item->PlayerId = playerId, item->FollowTime = TimeManager::GetTime();
+    item->PlayerId = playerId;
+    item->FollowTime = TimeManager::GetTime();
     FriendsUtils::Gain(item, FriendState::Follower);
     if (mutual.Val) FriendsUtils::Gain(item, FriendState::Both);
     callback();
@@ -59,7 +60,8 @@ void OperPlayerUnShield::DoOperation(int32_t playerId, Callback<void()> callback
 void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& collectionDict,
                                  Callback<void(int32_t)> callback) {
   auto request = New<PlayerGiveRequest>();
-  request->PlayerId = playerId, request->Collections = collectionDict;
+  request->PlayerId = playerId;
+  request->Collections = collectionDict;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GIVE, request, callback, [=] {
     for (auto [index, count] : request->Collections)
       MeManager::MainPlayer()->RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
@@ -69,14 +71,18 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
 
 void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
                                           Callback<void(int32_t)> errorCallback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback,
-                          [=] { MeManager::MainPlayer()->BlockFansChat = value, callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback, [=] {
+    MeManager::MainPlayer()->BlockFansChat = value;
+    callback();
+  });
 }
 
 void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback,
                                             Callback<void(int32_t)> errorCallback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback,
-                          [=] { MeManager::MainPlayer()->BlockFansInvite = value, callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback, [=] {
+    MeManager::MainPlayer()->BlockFansInvite = value;
+    callback();
+  });
 }
 
 // ---- lists and searches
@@ -100,14 +106,19 @@ void OperPlayerGetStangerDetail::DoOperation(int32_t playerId,
 void OperPlayerGetFriends::DoOperation(int32_t playerId, int32_t index, int32_t count, FriendState friendState,
                                        Callback<void(const PlayerGetFriendsResponse&)> callback) {
   auto request = New<PlayerGetFriendsRequest>();
-  request->PlayerID = playerId, request->Index = index, request->PageCount = count, request->FriendState = friendState;
+  request->PlayerID = playerId;
+  request->Index = index;
+  request->PageCount = count;
+  request->FriendState = friendState;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, request, Silent, callback);
 }
 
 void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_t count,
                                     Callback<void(const PlayerGetFriendsResponse&)> callback) {
   auto request = New<PlayerGetFansRequest>();
-  request->PlayerID = playerId, request->FollowTime = followTime, request->PageCount = count;
+  request->PlayerID = playerId;
+  request->FollowTime = followTime;
+  request->PageCount = count;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FANS, request, Silent, callback);
 }
 
@@ -135,9 +146,12 @@ void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobo
                                              AccusationReason reason, const Text& content,
                                              Callback<void(int32_t)> callback) {
   auto request = New<PlayerAccusationRequest>();
-  request->TargetPlayerId = targetPlayerId, request->IsRobot = isRobot;
-  request->GameId = gameId, request->GameClassId = gameClassId;
-  request->Reason = reason, request->Content = content;
+  request->TargetPlayerId = targetPlayerId;
+  request->IsRobot = isRobot;
+  request->GameId = gameId;
+  request->GameClassId = gameClassId;
+  request->Reason = reason;
+  request->Content = content;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SUBMIT_ACCUSATION, request, callback);
 }
 

@@ -32,9 +32,11 @@ void GamePlaybackManager::Created() {
 
 static bool Reads(auto step) {
   try {
-    return step(), true;
+    step();
+    return true;
   } catch (const std::exception& error) {
-    return LogUtils::Error("GamePlaybackManager: {}", error.what()), false;
+    LogUtils::Error("GamePlaybackManager: {}", error.what());
+    return false;
   }
 }
 
@@ -42,7 +44,8 @@ void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std:
   Stop();
   Text file = Files::Read(filePath);
   if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));
-  myGameInfo = recordInfo, myFilePath = filePath;
+  myGameInfo = recordInfo;
+  myFilePath = filePath;
   if (Reads([&] { Load(file); })) return;
   Discard();
   Fail(LanguageManager::GetText("读取录像文件异常"));
@@ -143,7 +146,8 @@ void GamePlaybackManager::CollectDue() {
   }
   for (; myBulletIndex < myBullets.size() && myBullets[myBulletIndex]->Time < CurrentPlaybackTime; ++myBulletIndex) {
     auto msg = New<LiveGameBulletMsg>();
-    msg->PlayerId = myBullets[myBulletIndex]->PlayerId, msg->Msg = myBullets[myBulletIndex]->Message;
+    msg->PlayerId = myBullets[myBulletIndex]->PlayerId;
+    msg->Msg = myBullets[myBulletIndex]->Message;
     currentMsgs.emplace_back(MsgType::LIVE_GAME_BULLET_MSG, msg);
   }
 }
@@ -160,7 +164,8 @@ void GamePlaybackManager::Stop() {
   myStream = std::vector<uint8_t>();
   myGame = nullptr;
   IsGamePlayback = myStarted = false;
-  CurrentPlaybackTime = 0, WaitStopTime = 0;
+  CurrentPlaybackTime = 0;
+  WaitStopTime = 0;
 }
 
 void GamePlaybackManager::Abort() {

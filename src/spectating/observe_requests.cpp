@@ -19,7 +19,9 @@
 
 static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
   auto& me = *MeManager::Instance();
-  me.IsObserve = true, me.IsWatchingLive = live, me.IsWatchingVideo = !live;
+  me.IsObserve = true;
+  me.IsWatchingLive = live;
+  me.IsWatchingVideo = !live;
   me.lvGameInfo = match;
   return me;
 }
@@ -103,7 +105,9 @@ void OperLiveGameLike::DoOperation(int32_t toPlayerId, bool isLike, Callback<voi
 
 void OperLiveGameAward::DoOperation(int32_t toPlayerId, const Vouchers& dict, Callback<void()> callback) {
   auto req = New<LiveGameAwardRequest>();
-  req->ToPlayerId = toPlayerId, req->Dict = dict, req->FromPlayerId = MeManager::MainPlayer()->Id;
+  req->ToPlayerId = toPlayerId;
+  req->Dict = dict;
+  req->FromPlayerId = MeManager::MainPlayer()->Id;
   GameNetUtils::GameRPC(ReqType::LIVE_GAME_AWARD, req, ShowError, [=] {
     HandOver(dict);
     callback();
@@ -119,7 +123,8 @@ void OperLiveGameBullectMsg::DoOperation(const Text& msg, Callback<void()> callb
 
 void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback) {
   auto req = New<PlayerObserveGameRequest>();
-  req->GameId = gameId, req->PlayerId = playerId;
+  req->GameId = gameId;
+  req->PlayerId = playerId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_OBSERVE_GAME, req, failedCallback,
                           [=] { MeManager::Instance()->ObservePlayerId = playerId; });
 }
@@ -215,7 +220,9 @@ void OperPlayerEnterVideo::EnterCompetitionVideo(int64_t rowId) {
 
 void OperPlayerVideoLike::DoOperation(int64_t rowId, int32_t toPlayerId, bool isLike, Callback<void()> callback) {
   auto req = New<VideoLikeRequest>();
-  req->RowId = rowId, req->ToPlayerId = toPlayerId, req->IsLike = isLike;
+  req->RowId = rowId;
+  req->ToPlayerId = toPlayerId;
+  req->IsLike = isLike;
   GameNetUtils::PlayerRPC(ReqType::VIDEO_LIKE, req, ShowError, [=](const IntDictResponseData& rep) {
     NoteLike(toPlayerId, isLike);
     TakeLikeCounts(rep.Dict);
@@ -226,7 +233,9 @@ void OperPlayerVideoLike::DoOperation(int64_t rowId, int32_t toPlayerId, bool is
 void OperPlayerVideoAward::DoOperation(int64_t rowId, int32_t toPlayerId, const Vouchers& dict,
                                        Callback<void()> callback) {
   auto req = New<VideoAwardRequest>();
-  req->RowId = rowId, req->ToPlayerId = toPlayerId, req->Dict = dict;
+  req->RowId = rowId;
+  req->ToPlayerId = toPlayerId;
+  req->Dict = dict;
   GameNetUtils::PlayerRPC(ReqType::VIDEO_AWARD, req, ShowError, [=] {
     HandOver(dict);
     callback();
@@ -237,7 +246,9 @@ void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, i
                                            Callback<void()> callback) {
   if (time < 0) return LogUtils::Error("OperPlayerVideoBulletMsg time < 0: {}", time);
   auto req = New<VideoBulletMsgRequest>();
-  req->RowId = rowId, req->Msg = message, req->Time = time;
+  req->RowId = rowId;
+  req->Msg = message;
+  req->Time = time;
   GameNetUtils::PlayerRPC(ReqType::VIDEO_BULLET_MSG, req, ErrUtils::ShowBanWindow, [=] {
     if (auto game = MeManager::MainGame())
       game->OnBulletMsg(MeManager::MainPlayer()->Id, IllegalWordManager::FiltrateSensitiveWord(message));
@@ -248,7 +259,9 @@ void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, i
 void OperPlayerVideoGetBullets::DoOperation(int64_t rowId, int32_t start, int32_t end,
                                             Callback<void(int64_t, const List<Ref<BulletMsgInfo>>&)> callback) {
   auto req = New<VideoGetBulletsRequest>();
-  req->RowId = rowId, req->start = start, req->end = end;
+  req->RowId = rowId;
+  req->start = start;
+  req->end = end;
   GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_BULLETS, req, ShowError,
                           [=](const VideoGetBulletsResponse& rep) { callback(rep.RowId, rep.List); });
 }
@@ -274,7 +287,8 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
   auto request = New<PlayerSaveRecordRequest>();
   request->Param = PlaceOf(gameId);
   if (request->Param.empty()) return;
-  request->NeedConfirm = needConfirm, request->GameFingerprint = gameFingerprint;
+  request->NeedConfirm = needConfirm;
+  request->GameFingerprint = gameFingerprint;
   auto refused = [=](int32_t errCode) {
     if (errCode != ErrCode::PLAYER_RECORD_MAX) return ShowError(errCode);
     ConfirmDialog::Popup(LanguageManager::GetErrText(errCode),

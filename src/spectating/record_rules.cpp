@@ -7,13 +7,23 @@
 static constexpr int32_t kScoreALike = 10;
 
 void LVGameInfo::Describe(const Game& game, const List<Ref<GamePlayerInfo>>& players) {
-  GameId = game.Id, GameClassId = game._ClassID, GameListType = game.GameListType, Fingerprint = game.Fingerprint;
+  GameId = game.Id;
+  GameClassId = game._ClassID;
+  GameListType = game.GameListType;
+  Fingerprint = game.Fingerprint;
   GameStartTime = game.Started ? TimeManager::ToDateTime(game.StartTime()) : TimeManager::GetDateTime();
   for (auto& player : players) {
     auto& it = *(Players[player->PlayerId] = New<LVPlayerInfo>());
-    it.PlayerId = player->PlayerId, it.IsRobot = player->IsRobot, it.PlayerName = player->Name;
-    it.CharacterClassId = player->CharacterClassId, it.Rank = player->Rank, it.Faction = player->Faction;
-    it.Gender = player->Gender, it.Icon = player->Icon, it.GuildId = player->GuildId, it.Score = player->Score;
+    it.PlayerId = player->PlayerId;
+    it.IsRobot = player->IsRobot;
+    it.PlayerName = player->Name;
+    it.CharacterClassId = player->CharacterClassId;
+    it.Rank = player->Rank;
+    it.Faction = player->Faction;
+    it.Gender = player->Gender;
+    it.Icon = player->Icon;
+    it.GuildId = player->GuildId;
+    it.Score = player->Score;
     it.Style = player->Style;
   }
 }
@@ -45,20 +55,24 @@ int32_t LVGameInfo::OnLike(int32_t fromPlayerId, int32_t toPlayerId) {
   auto& fans = Likes[toPlayerId];
   if (fans.contains(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE;
   fans.push_back(fromPlayerId);
-  ++LikedCount, Score += kScoreALike;
+  ++LikedCount;
+  Score += kScoreALike;
   return 0;
 }
 
 int32_t LVGameInfo::OnUnlike(int32_t fromPlayerId, int32_t toPlayerId) {
   auto* fans = Likes.Find(toPlayerId);
   if (!fans || !fans->Remove(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_NO_LIKE;
-  --LikedCount, Score -= kScoreALike;
+  --LikedCount;
+  Score -= kScoreALike;
   return 0;
 }
 
 void LGGamePlayerInfo::InitFrom(const GamePlayerInfo& player) {
-  PlayerId = player.PlayerId, Score = player.Score;
+  PlayerId = player.PlayerId;
+  Score = player.Score;
   for (auto& [key, count] : player.GameConWinCount) GameConWinCount[key] = count;
   for (auto& [key, rank] : player.GameWeeklyTopRank) GameWeeklyTopRank[key] = rank;
-  Season = player.Season, RefuseObserve = player.RefuseObserve;
+  Season = player.Season;
+  RefuseObserve = player.RefuseObserve;
 }

@@ -20,12 +20,21 @@ void TextureUtils::DrawRectBorder(Bitmap& tex, int minx, int miny, int width, in
 
 void TextureUtils::DrawLine(Bitmap& tex, int x0, int y0, int x1, int y1, Color color) {
   bool steep = std::abs(y1 - y0) > std::abs(x1 - x0);
-  if (steep) std::swap(x0, y0), std::swap(x1, y1);
-  if (x0 > x1) std::swap(x0, x1), std::swap(y0, y1);
+  if (steep) {
+    std::swap(x0, y0);
+    std::swap(x1, y1);
+  }
+  if (x0 > x1) {
+    std::swap(x0, x1);
+    std::swap(y0, y1);
+  }
   int dx = x1 - x0, dy = std::abs(y1 - y0), err = dx / 2;
   for (int x = x0, y = y0; x <= x1; ++x) {
     (steep ? tex.At(y, x) : tex.At(x, y)) = color;
-    if ((err -= dy) < 0) y += y0 < y1 ? 1 : -1, err += dx;
+    if ((err -= dy) < 0) {
+      y += y0 < y1 ? 1 : -1;
+      err += dx;
+    }
   }
 }
 
@@ -89,7 +98,8 @@ DrawImage::DrawImage(Bitmap pixels)
 
 void DrawImage::StartRecord() {
   myBackupPixels = myPixels;
-  myDirtyMin = {INT32_MAX, INT32_MAX}, myDirtyMax = {-1, -1};
+  myDirtyMin = {INT32_MAX, INT32_MAX};
+  myDirtyMax = {-1, -1};
 }
 
 std::optional<DrawImage::Patch> DrawImage::EndRecord() {
@@ -112,14 +122,16 @@ void DrawImage::UpdateDirtyRect(PixelPos pos) {
 }
 
 void DrawImage::ChangedAll() {
-  myDirtyMin = {}, myDirtyMax = {myPixels.Width() - 1, myPixels.Height() - 1};
+  myDirtyMin = {};
+  myDirtyMax = {myPixels.Width() - 1, myPixels.Height() - 1};
   myTexture->Update(myPixels);
 }
 
 void DrawImage::DoPaint(Color color, PixelPos pos, PixelPos lastPos) {
   if (TextureUtils::IsEqual(GetPixel(pos), color)) return;
   TextureUtils::DrawLine(myPixels, lastPos.x, lastPos.y, pos.x, pos.y, color);
-  UpdateDirtyRect(pos), UpdateDirtyRect(lastPos);
+  UpdateDirtyRect(pos);
+  UpdateDirtyRect(lastPos);
   myTexture->Update(myPixels);
 }
 
@@ -144,10 +156,17 @@ void DrawImage::SetPixel(Color color, PixelPos pos) {
 }
 
 void DrawImage::ReplaceColor(Color source, Color target) {
-  TextureUtils::ReplaceColor(myPixels, source, target), ChangedAll();
+  TextureUtils::ReplaceColor(myPixels, source, target);
+  ChangedAll();
 }
-void DrawImage::Move(Vector2 dir) { TextureUtils::Move(myPixels, dir), ChangedAll(); }
-void DrawImage::Clear() { std::ranges::fill(All(myPixels), Pixel()), ChangedAll(); }
+void DrawImage::Move(Vector2 dir) {
+  TextureUtils::Move(myPixels, dir);
+  ChangedAll();
+}
+void DrawImage::Clear() {
+  std::ranges::fill(All(myPixels), Pixel());
+  ChangedAll();
+}
 
 // ---- its history
 
@@ -159,7 +178,10 @@ void DrawHistroy::PushUndo(PaintUndoItem undoItem) {
 
 void DrawHistroy::Undo() { PopStack(myUndoStack, myRedoStack); }
 void DrawHistroy::Redo() { PopStack(myRedoStack, myUndoStack); }
-void DrawHistroy::Clear() { myUndoStack.clear(), myRedoStack.clear(); }
+void DrawHistroy::Clear() {
+  myUndoStack.clear();
+  myRedoStack.clear();
+}
 
 void DrawHistroy::PopStack(Stack& fromStack, Stack& toStack) {
   if (fromStack.empty()) return;

@@ -69,7 +69,9 @@ void LocalImageManager::TryAddSpraySign() {
 
 void LocalImageManager::Init() {
   TryAddSpraySign();
-  BytesDict.clear(), ColorsDict.clear(), AllFiles.clear();
+  BytesDict.clear();
+  ColorsDict.clear();
+  AllFiles.clear();
   for (auto& path : FilesWith(kSpray)) {
     Text picture = CheckSign(Files::Read(path));
     if (picture.IsAbsent()) {
@@ -88,7 +90,8 @@ bool LocalImageManager::SaveImage(const Text& fileName, const Text& bytes, const
   // The picture last: it is what counts.
   if (!Files::Write(PathOf(fileName, kColor), palette) || !Files::Write(PathOf(fileName, kSpray), AddSign(bytes)))
     return false;
-  BytesDict[fileName] = bytes, ColorsDict[fileName] = colors;
+  BytesDict[fileName] = bytes;
+  ColorsDict[fileName] = colors;
   if (!AllFiles.contains(fileName)) AllFiles.push_back(fileName);
   OnUpdate();
   return true;
@@ -97,7 +100,8 @@ bool LocalImageManager::SaveImage(const Text& fileName, const Text& bytes, const
 void LocalImageManager::DeleteImage(const Text& fileName) {
   std::error_code ignored;
   for (auto ending : {kSpray, kColor}) fs::remove(PathOf(fileName, ending), ignored);
-  BytesDict.erase(fileName), ColorsDict.erase(fileName);
+  BytesDict.erase(fileName);
+  ColorsDict.erase(fileName);
   if (AllFiles.Remove(fileName)) OnUpdate();
 }
 

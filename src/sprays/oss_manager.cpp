@@ -138,7 +138,8 @@ void OperPlayerGetOSSToken::DoOperation(Callback<void(const OSSTokenResponse&)> 
 void OperPlayerUploadImage::DoOperation(const Text& fileName, ImageType imageType,
                                         Callback<void(const PlayerImageResponse&)> callback, bool retryOnce) {
   auto req = New<PlayerUploadImageRequest>();
-  req->FileName = fileName, req->ImageType = imageType;
+  req->FileName = fileName;
+  req->ImageType = imageType;
   auto refused = [](const Ref<LongResponse>& barredMs, int32_t errCode) {
     if (errCode != ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY || !barredMs) return ShowError(errCode);
     Text hours = Format("{0}", static_cast<float>(barredMs->Val / 1000) / 3600);

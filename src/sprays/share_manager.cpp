@@ -112,12 +112,17 @@ void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType s
 void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData,
                                            Callback<void()> callback) {
   auto req = New<PlayerDCOperateShareRequest>();
-  req->ShareType = operate, req->ShareChannel = shareChannel, req->Data = shareData;
+  req->ShareType = operate;
+  req->ShareChannel = shareChannel;
+  req->Data = shareData;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DC_OPERATE_SHARE, req, Silent, callback);
 }
 
 void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool retryOnce) {
-  auto taken = [=] { MeManager::MainPlayer()->SetShare(), callback(); };
+  auto taken = [=] {
+    MeManager::MainPlayer()->SetShare();
+    callback();
+  };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, Silent, taken, retryOnce);
 }
 
@@ -125,6 +130,9 @@ void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, C
                                            bool retryOnce) {
   auto req = New<StringArrayRequest>();
   req->List = {Text(NameOf(giftType)), key};
-  auto taken = [=] { MeManager::MainPlayer()->SetShare(Player::GetShareKey(giftType, key)), callback(); };
+  auto taken = [=] {
+    MeManager::MainPlayer()->SetShare(Player::GetShareKey(giftType, key));
+    callback();
+  };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_REWARD, req, Silent, taken, retryOnce);
 }

@@ -34,7 +34,8 @@ Ref<Texture> SprayManager::GetTexture(const Text& fileName) {
 void SprayManager::AddTo(Player& player, int32_t sprayId) {
   auto image = New<ImageInfo>();
   image->FileName = std::string(kBuiltIn) + std::to_string(sprayId);
-  image->ImageType = ImageType::Spray, image->State = ImageState::Pass;
+  image->ImageType = ImageType::Spray;
+  image->State = ImageState::Pass;
   if (!player.GetImageInfo(image->FileName)) player.AddImage(image);
 }
 

@@ -18,7 +18,8 @@ void OperPlayerChangeSpray::DoOperation(const Text& fileName, Callback<void()> c
 
 void OperPlayerBuySpray::DoOperation(const Text& fileName, int32_t price, Callback<void(int32_t)> callback) {
   auto req = New<IntStringRequest>();
-  req->Int = price, req->Str = fileName;
+  req->Int = price;
+  req->Str = fileName;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SPRAY, req, callback, [=](const PlayerImageResponse& rep) {
     MeManager::MainPlayer()->AddImage(rep.ImageInfo);
     MeManager::MainPlayer()->AddBuySprayHistory(rep.ImageInfo->FileName);
@@ -36,7 +37,9 @@ void OperPlayerFetchSpray::DoOperation(const Text& fileName, Callback<void(int32
 void OperPlayerModifySprayPrice::DoOperation(const Text& fileName, int32_t price, bool forSale,
                                              Callback<void(int32_t)> callback) {
   auto req = New<PlayerSprayPriceRequest>();
-  req->FileName = fileName, req->Price = price, req->ForSale = forSale;
+  req->FileName = fileName;
+  req->Price = price;
+  req->ForSale = forSale;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MODIFY_SPRAY_PRICE, req, callback, [=] {
     if (auto image = MeManager::MainPlayer()->GetImageInfo(fileName); image && (image->ForSale = forSale))
       image->Price = price;

@@ -57,7 +57,10 @@ bool ABCaching::CheckFileValid(const ABFile& file) {
 }
 
 bool ABCaching::Save(const ABMetaNodes& nodes) {
-  if (nodes.empty()) return ABUtil::SafeDelete(ABUtil::CacheCfgPath()), true;
+  if (nodes.empty()) {
+    ABUtil::SafeDelete(ABUtil::CacheCfgPath());
+    return true;
+  }
   ABCacheCfg index;
   for (auto& [name, node] : nodes) {
     ABFile file{name, node.hash};

@@ -13,7 +13,10 @@ constexpr double MAX_TIME_OUT = 6, TIMEOUT_DL_META_NODE = 30;
 
 }  // namespace
 
-void AssetBundleDownloader::IFeedBack::FeedBack(bool continueDownload) { myDone = true, myResult = continueDownload; }
+void AssetBundleDownloader::IFeedBack::FeedBack(bool continueDownload) {
+  myDone = true;
+  myResult = continueDownload;
+}
 
 Routine AssetBundleDownloader::StartDownload_Streaming() {
   ReadStreamingManifest();

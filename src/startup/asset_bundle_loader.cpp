@@ -17,7 +17,10 @@ Ref<AssetPackage> AssetBundleLoader::Open(const Text& name) {
 
 Ref<AssetPackage> AssetBundleLoader::DoLoadAssetBundle(const Text& name) {
   auto bundle = myParser->GetBundleMeta(name);
-  if (!bundle) return LogUtils::Error("loadfromfile return null: {}", name), nullptr;
+  if (!bundle) {
+    LogUtils::Error("loadfromfile return null: {}", name);
+    return nullptr;
+  }
   try {
     return myBundles[name] = AssetPackage::Open(bundle->abpath, bundle->hash);
   } catch (const std::exception& error) {

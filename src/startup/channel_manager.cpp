@@ -54,8 +54,12 @@ const ServerConfig& ChannelManager::GetDefaultServer() {
   std::string_view zone = language == "zh_CN" ? "cn" : "en";
   std::vector<const ServerConfig*> candidates;
   List<int32_t> weights;
-  for (auto& server : myServerList.list)
-    if (server.zone == zone) candidates.push_back(&server), weights.push_back(server.weight);
+  for (auto& server : myServerList.list) {
+    if (server.zone == zone) {
+      candidates.push_back(&server);
+      weights.push_back(server.weight);
+    }
+  }
   int chosen = WeightRandomSelector(weights).SelectIndexByWeight();
   return chosen < 0 ? myServerList.list[0] : *candidates[static_cast<size_t>(chosen)];
 }
@@ -65,7 +69,10 @@ const ServerList& ChannelManager::Servers() {
   return myServerList;
 }
 
-const ServerConfig& ChannelManager::Server() { return Servers(), myCurrentServer; }
+const ServerConfig& ChannelManager::Server() {
+  Servers();
+  return myCurrentServer;
+}
 
 Ptr<const ServerConfig> ChannelManager::GetServer(int32_t id) {
   for (auto& server : myServerList.list)

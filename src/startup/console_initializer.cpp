@@ -17,7 +17,10 @@
 REGISTER_COMPONENT(ConsoleInitializerLaunch)
 REGISTER_COMPONENT(ConsoleInitializer)
 
-static const bool sStarts = App::OnStart(0, [] { Scenes::Init(), Scenes::Load("Launch"); });
+static const bool sStarts = App::OnStart(0, [] {
+  Scenes::Init();
+  Scenes::Load("Launch");
+});
 
 void ConsoleInitializerLaunch::Created() {
   ClientConfigManager::Init();

@@ -22,8 +22,12 @@ const UpdateNotice* HotFixNotice() {
   LogUtils::Info("hotfixVersion:{}\tnewHotfixVersion:{}", present, next);
   const UpdateNotice* found = nullptr;
   int32_t newest = present;
-  for (auto& [version, notice] : ChannelManager::Server().hotfixNotices)
-    if (notice.show && version > newest && version <= next) found = &notice, newest = version;
+  for (auto& [version, notice] : ChannelManager::Server().hotfixNotices) {
+    if (notice.show && version > newest && version <= next) {
+      found = &notice;
+      newest = version;
+    }
+  }
   return found;
 }
 

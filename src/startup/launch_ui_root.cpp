@@ -65,7 +65,10 @@ void LaunchUIRoot::SetState(LaunchState state) {
 }
 
 void LaunchUIRoot::Show() {
-  auto show = [](auto& part) -> auto& { return part->node->SetActive(true), *part; };
+  auto show = [](auto& part) -> auto& {
+    part->node->SetActive(true);
+    return *part;
+  };
   switch (myState) {
     case LaunchState::None:
       return;

@@ -16,7 +16,10 @@ Text& LocalText::Shown() const {
 }
 
 void LocalText::Created() { Shown() = myWritten = LanguageManager::GetText(key); }
-void LocalText::SetKey(const Text& value) { key = value, Created(); }
+void LocalText::SetKey(const Text& value) {
+  key = value;
+  Created();
+}
 
 void LocalText::RewriteAll() {
   for (auto* root : World::Roots()) {

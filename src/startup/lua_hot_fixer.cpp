@@ -20,14 +20,20 @@ void LuaHotFixer::Init() {
 
 std::optional<std::string> LuaHotFixer::DecryptLoad(const std::string& name) {
   std::string bytes = ResouceUtils::LoadText("HotFixLua/" + name + ".bytes");
-  if (bytes.empty()) return LogUtils::Error("加载lua bytes文件失败:{}", name), std::nullopt;
+  if (bytes.empty()) {
+    LogUtils::Error("加载lua bytes文件失败:{}", name);
+    return std::nullopt;
+  }
   SimpleEncrypt::decode(bytes);
   return bytes;
 }
 
 std::optional<std::string> LuaHotFixer::NormalLoad(const std::string& name) {
   std::string text = ResouceUtils::LoadText("HotFixLua/" + name + ".txt");
-  if (text.empty()) return LogUtils::Error("加载lua txt文件失败:{}", name), std::nullopt;
+  if (text.empty()) {
+    LogUtils::Error("加载lua txt文件失败:{}", name);
+    return std::nullopt;
+  }
   return text;
 }
 

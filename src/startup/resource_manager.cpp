@@ -76,10 +76,12 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
   std::vector<Text> names;
   std::vector<Bitmap> images;
   for (auto& [name, picture] : pictures) {
-    if (picture)
-      names.push_back(name), images.push_back(std::move(picture->image));
-    else
+    if (picture) {
+      names.push_back(name);
+      images.push_back(std::move(picture->image));
+    } else {
       LogUtils::Error("SpriteProxy/{} has null element(s)", atlas);
+    }
   }
   List<Ref<Sprite>> sprites;
   for (auto& sprite : PackAtlas(images)) {
@@ -110,12 +112,22 @@ void FindByPath() {
 }  // namespace
 
 void ResourceManager::Init() {
-  TextureDict = {}, ObjectDict = {}, PrefabDict = {}, AudioDict = {}, FontDict = {}, SpriteDict = {}, AtlasDict = {};
+  TextureDict = {};
+  ObjectDict = {};
+  PrefabDict = {};
+  AudioDict = {};
+  FontDict = {};
+  SpriteDict = {};
+  AtlasDict = {};
   Assets::findTemplate = Template::FindForLink;
   Assets::find<Sprite> = [](std::string_view path) { return LoadSprite(Text(path)); };
   Assets::find<Texture> = [](std::string_view path) { return LoadTexture(Text(path)); };
   Assets::find<AudioClip> = [](std::string_view path) { return LoadAudio(Text(path)); };
-  FindByPath<Material>(), FindByPath<Shader>(), FindByPath<Mesh>(), FindByPath<Model>(), FindByPath<AnimatorTable>();
+  FindByPath<Material>();
+  FindByPath<Shader>();
+  FindByPath<Mesh>();
+  FindByPath<Model>();
+  FindByPath<AnimatorTable>();
   Assets::read = [](std::string_view path) {
     auto asset = Resources().Load2<TextAsset>(path);
     return asset ? std::move(asset->text) : Text();

@@ -16,10 +16,12 @@ void Scramble(std::span<char> bytes, F&& mix) {
   size_t mixed = std::min<size_t>(bytes.size() / 4, 100);
   for (size_t i = 0; i < bytes.size() / 2; ++i) {
     auto &front = reinterpret_cast<uint8_t&>(bytes[i]), &end = reinterpret_cast<uint8_t&>(bytes[bytes.size() - 1 - i]);
-    if (i < mixed)
+    if (i < mixed) {
       mix(front, end);
-    else
-      front ^= KeyF, end ^= KeyE;
+    } else {
+      front ^= KeyF;
+      end ^= KeyE;
+    }
   }
 }
 uint8_t Join(int first, int second) { return static_cast<uint8_t>((first & kFirstMask) | (second & kSecondMask)); }

@@ -86,7 +86,9 @@ Ptr<const List<int32_t>> GameGroupManager::GetGameGroup(int32_t groupId) {
 
 void GameEntryManager2::Init() {
   sEntries2.Load("AssetBundles/Config/game_entry2.csv", "id");
-  RankingEntryIds.clear(), JoyEntryIds.clear(), sExtraOpenings.clear();
+  RankingEntryIds.clear();
+  JoyEntryIds.clear();
+  sExtraOpenings.clear();
   for (auto& [id, entry] : sEntries2) (entry.AllowRanking ? RankingEntryIds : JoyEntryIds).push_back(id);
   std::ranges::sort(RankingEntryIds);
   std::ranges::sort(JoyEntryIds);
@@ -98,7 +100,10 @@ Ptr<const GameEntryInfo2> GameEntryManager2::GetGameEntfyInfo(int32_t id) { retu
 
 GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& remainTime) {
   int place = RankingEntryIds.IndexOf(entryId);
-  if (place < 0) return remainTime = -1, GameListType::Joy;
+  if (place < 0) {
+    remainTime = -1;
+    return GameListType::Joy;
+  }
   Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
   int32_t behindFirst = Wrapped(place - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;
@@ -118,9 +123,14 @@ Ptr<const List<ExtraOpenInfo>> GameEntryManager2::GetExtraOpenInfos(int32_t entr
 bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg) {
   extraOpenMsg = {};
   if (info.OpenDay.empty()) return true;
-  if (auto openings = GetExtraOpenInfos(info.Id))
-    for (auto& opening : *openings)
-      if (opening.StartDate <= dateTime && dateTime <= opening.EndDate) return extraOpenMsg = opening.Reason, true;
+  if (auto openings = GetExtraOpenInfos(info.Id)) {
+    for (auto& opening : *openings) {
+      if (opening.StartDate <= dateTime && dateTime <= opening.EndDate) {
+        extraOpenMsg = opening.Reason;
+        return true;
+      }
+    }
+  }
   return info.OpenDay.contains(dateTime.DayOfWeek());
 }
 

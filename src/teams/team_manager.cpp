@@ -15,7 +15,8 @@ void TeamManager::Created() {
          {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL, WindowName::TEAM_COMPLETE_BLOCK})
       WindowManager::Instance()->Close(window);
   };
-  OnKicked.Add(this, closeItsWindows), OnDismissed.Add(this, closeItsWindows);
+  OnKicked.Add(this, closeItsWindows);
+  OnDismissed.Add(this, closeItsWindows);
 }
 
 Node* TeamManager::PopupTeamPanel() {

@@ -152,7 +152,10 @@ void OperPlayerTeamPublish::DoOperation(TeamPublishType type, const Text& name, 
 void OperPlayerTeamGetPublishData::DoOperation(const List<int32_t>& teamIds,
                                                Callback<void(const TeamPublishInfoResponse&)> onSuc,
                                                Callback<void()> onFail) {
-  auto refused = [=](int32_t errCode) { ShowError(errCode), onFail(); };
+  auto refused = [=](int32_t errCode) {
+    ShowError(errCode);
+    onFail();
+  };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, teamIds, refused, onSuc);
 }
 
@@ -190,8 +193,10 @@ void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
     // The server has heard nothing and keeps his seat, so he stays in the match as long as there is one.
     auto& game = MeManager::MainGame();
-    if (errCode == NetCore::ErrCode::ERR_UNCONNECTED && game && !game->End)
-      return Prompts::Toast("reconnect_waiting"), callback(errCode);
+    if (errCode == NetCore::ErrCode::ERR_UNCONNECTED && game && !game->End) {
+      Prompts::Toast("reconnect_waiting");
+      return callback(errCode);
+    }
     MeManager::Instance()->ResetGame();
     ConnectManager::Instance()->UnlinkGame(true);
     callback(errCode);

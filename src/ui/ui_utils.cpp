@@ -214,7 +214,10 @@ void UIUtils::Align(Node& source, const Node& target, PosType posType, float dis
 
 Vector3 UIUtils::WorldToUIPos(Vector3 wPos) {
   auto camera = Camera::Main();
-  if (!camera) return LogUtils::Error("null main camera"), Vector3();
+  if (!camera) {
+    LogUtils::Error("null main camera");
+    return Vector3();
+  }
   Vector3 pixel = camera->View().WorldToScreen(wPos);
   return Canvas::ToWorld({pixel.x, pixel.y});
 }

@@ -36,12 +36,16 @@ struct Account : ClientTest {
 TEST_F(Account, ABoundPhoneFindsThePlayerAgain) {
   ASSERT_TRUE(EntersLobby());
   int32_t id = Me().Id;
-  Click("MoreBtn"), Click("BindBtn");
-  Wait(0.5), Snap("bind");
+  Click("MoreBtn");
+  Click("BindBtn");
+  Wait(0.5);
+  Snap("bind");
   EXPECT_FALSE(Seen("BindWxBtn") || Seen("BindQQBtn"));
   Click("BindPhoneBtn");
-  Fill("PhoneInput", "13800000001"), Fill("CodeInput", "123456");
-  Fill("PasswordInput", "secret12"), Fill("PasswordInput2", "secret12");
+  Fill("PhoneInput", "13800000001");
+  Fill("CodeInput", "123456");
+  Fill("PasswordInput", "secret12");
+  Fill("PasswordInput2", "secret12");
   Click("ConfirmBtn");
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_FALSE(IsOpen("PhoneVerifyPanel") || IsOpen("BindConfirmPanel"));
@@ -53,7 +57,8 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   ASSERT_TRUE(EntersLobby());
   Me().CPLevel = ChildProtectLevel::Young;
   App::OnFocus(false);
-  Click("PlayBtn"), Click("Slot/Game1");
+  Click("PlayBtn");
+  Click("Slot/Game1");
   ASSERT_TRUE(Sees("TeamPanel"));
   EXPECT_EQ(Count(ReqType::PLAYER_CLIENT_FOCUS), 1);
 
@@ -61,10 +66,12 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   EXPECT_FALSE(MeManager::MainTeam() || IsOpen("TeamPanel"));
   while (!WindowManager::Instance()->myWindowList.empty()) CloseWindow();
-  Wait(0.5), Snap("protect_warning");
+  Wait(0.5);
+  Snap("protect_warning");
   EXPECT_TRUE(Seen("CountDownUI"));
   ASSERT_TRUE(Sees("ChildProtectDialog"));
-  Wait(0.5), Snap("protect_dialog");
+  Wait(0.5);
+  Snap("protect_dialog");
   EXPECT_FALSE(Seen("VerifyBtn"));
   Protect(0);
   EXPECT_FALSE(IsOpen("ChildProtectDialog") || Seen("CountDownUI"));
@@ -77,7 +84,8 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   Click("VerifyBtn");
   ASSERT_TRUE(Sees("IDVerifyPanel"));
-  Wait(0.5), Snap("id_verify");
+  Wait(0.5);
+  Snap("id_verify");
   CloseWindow();
   Click("ExitBtn");
   EXPECT_TRUE(Enters("Login"));
@@ -103,7 +111,8 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
                              {"110101201812270012", Child}}) {
     Click("OrvellUserCenterBtn");
     Fill("AccountCenterPanel/InputField", card);
-    Wait(0.3), Snap("account_center");
+    Wait(0.3);
+    Snap("account_center");
     Click("AccountCenterPanel/ConfirmBtn");
     ASSERT_TRUE(Sees("MessageDialog")) << card;
     auto* told = level == Uncertified ? "PLAYER_ID_VERIFY_FAILED" : "id_verified";
@@ -125,9 +134,11 @@ TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
   Wait(2.2);
   EXPECT_NEAR(protection.TimeLeft(MeOnServer()), 90 * 60'000 - 2000, 1500);
   hasPlayed(85 * 60 - 5);
-  App::OnFocus(false), Wait(10);
+  App::OnFocus(false);
+  Wait(10);
   EXPECT_EQ(Me().GetCPErrCode(), 0) << "he was elsewhere";
-  App::OnFocus(true), Wait(10);
+  App::OnFocus(true);
+  Wait(10);
   EXPECT_EQ(Me().GetCPErrCode(), ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   EXPECT_NEAR(TimeManager::CalTimeRemain(Me().CPWarningEndTime), 5 * 60, 10);
   EXPECT_TRUE(Seen("CountDownUI") && !IsOpen("ChildProtectDialog"));
@@ -148,23 +159,32 @@ TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
   EXPECT_FALSE(IsOpen("ConnectPanel")) << "no login is under way";
   server.DropConnections();
   ASSERT_TRUE(Until([] { return IsOpen("ReconnectPanel"); }, 5));
-  Step(), Snap("reconnect");
+  Step();
+  Snap("reconnect");
   EXPECT_TRUE(Until([] { return !IsOpen("ReconnectPanel"); }, 30));
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
 }
 
 TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   auto stored = [&](auto done) {
-    return Until([&] { return usleep(2000), done(); });
+    return Until([&] {
+      usleep(2000);
+      return done();
+    });
   };  // the storage runs in real time
   ASSERT_TRUE(EntersLobby());
-  Click("ProfileBtn"), Click("ProfilePage/Head"), Click("AddBtn"), Click("ConfirmBtn");
+  Click("ProfileBtn");
+  Click("ProfilePage/Head");
+  Click("AddBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Sees("MessageDialogEx")) << "which tells where the file belongs";
-  Wait(0.5), Snap("photo_file");
+  Wait(0.5);
+  Snap("photo_file");
   CloseWindow();
   Files::Write(DeviceManager::Instance().AlbumFile(), Bitmap(300, 100, {200, 40, 90}).Png());
   Click("AddBtn");
-  Wait(0.5), Snap("photo_rules");
+  Wait(0.5);
+  Snap("photo_rules");
   Click("ConfirmBtn");
   ASSERT_TRUE(stored([] { return Me().GetImageCount(ImageType::Photo) == 1; }));
   Click("Photo");
@@ -175,14 +195,17 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   auto& shown = Seen("Photo/RemoteImage")->Get<RawImage>()->texture;
   ASSERT_TRUE(stored([&] { return shown && Me().Icon.starts_with("remote_"); }));
   EXPECT_EQ(shown->Width(), 128);
-  Wait(0.5), Snap("photo");
+  Wait(0.5);
+  Snap("photo");
   Click("AddBtn");
   EXPECT_TRUE(IsOpen("MessageDialogEx")) << "one a week";
 
   // Both wait for the photo in its full size, but one is given another head meanwhile.
   auto head = [&] {
     auto& node = *new Node("Head", Seen("SelectIconPanel"));
-    return node.Add<RawImage>(), node.Add<RemoteIcon>()->Init(Me().Icon), &node;
+    node.Add<RawImage>();
+    node.Add<RemoteIcon>()->Init(Me().Icon);
+    return &node;
   };
   auto *reused = head(), *waiting = head();
   reused->Get<RemoteIcon>()->Init("PlayerIcon/pi1");
@@ -200,7 +223,12 @@ TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {
   ASSERT_TRUE(EntersLobby());
   MeOnServer().Icon = Me().Icon = site.Address() + "/https.png";  // that word keeps it from being made a secure one
   MySceneManager::Instance()->EnterLobbyScene();
-  ASSERT_TRUE(Until([] { return usleep(2000), Me().GetImageCount(ImageType::Photo) == 1; }, 60));
+  ASSERT_TRUE(Until(
+      [] {
+        usleep(2000);
+        return Me().GetImageCount(ImageType::Photo) == 1;
+      },
+      60));
   EXPECT_TRUE(Until([&] { return Me().Icon == "PlayerIcon/pi0" && MeOnServer().Icon == Me().Icon; }, 2))
       << "until the photo is reviewed";
 }
@@ -208,7 +236,8 @@ TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {
 TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {
   ASSERT_TRUE(EntersLobby());
   ImageCache first, later;
-  first.Init(), later.Init();
+  first.Init();
+  later.Init();
   for (auto* key : {"a", "b", "c", "d", "../e"}) first.SetImage(key, Bitmap(2, 2).Png(), ImageType::Spray);
   EXPECT_TRUE(first.GetImage("a", ImageType::Spray) && later.GetImage("c", ImageType::Spray));
   EXPECT_FALSE(later.GetImage("b", ImageType::Spray));
@@ -291,7 +320,10 @@ TEST_F(Account, OtherAppsAndThePublisherAreBound) {
   ASSERT_TRUE(EntersLobby());
   DeviceManager::Replace(std::make_unique<Device>());
   for (auto [button, type] : {std::pair("BindQQBtn", "qq"), {"BindWxBtn", "weixin"}}) {
-    Click("MoreBtn"), Click("BindBtn"), Click(button), Click("MessageDialog/CloseBtn");
+    Click("MoreBtn");
+    Click("BindBtn");
+    Click(button);
+    Click("MessageDialog/CloseBtn");
     EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), type);
   }
   DeviceManager::Replace(nullptr);
@@ -300,20 +332,27 @@ TEST_F(Account, OtherAppsAndThePublisherAreBound) {
   server.takesNewcomers = true;  // who are told of their account
   ASSERT_TRUE(EntersLobby());
   int32_t id = Me().Id;
-  Click("ProfileBtn"), Click("BindOrvellBtn"), Click("ConfirmBtn");
+  Click("ProfileBtn");
+  Click("BindOrvellBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Until([&] { return Count(ReqType::PLAYER_BIND) == 3; }, 5));
   Click("ConfirmBtn");
   ASSERT_TRUE(Enters("Login"));
 
-  Click("OrvellLoginBtn"), Click("ProfileBtn");
+  Click("OrvellLoginBtn");
+  Click("ProfileBtn");
   EXPECT_EQ(Me().Id, id);
   EXPECT_TRUE(Sees("OrvellUserCenterBtn") && !Seen("BindOrvellBtn"));
-  Click("LogoutBtn"), Click("ConfirmBtn");
+  Click("LogoutBtn");
+  Click("ConfirmBtn");
   EXPECT_TRUE(Enters("Login"));
 }
 
 TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
-  auto logOut = [&] { return MeManager::Instance()->Logout(), Enters("Login"); };
+  auto logOut = [&] {
+    MeManager::Instance()->Logout();
+    return Enters("Login");
+  };
   ASSERT_TRUE(EntersLobby());
   Player& second = MeOnServer();
   second.Name = "Bea";
@@ -324,7 +363,12 @@ TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   ASSERT_TRUE(first.Id != second.Id && logOut());
   server.takesNewcomers = true;  // who are told of their account
   ASSERT_TRUE(EntersLobby());
-  auto link = [&] { Click("ProfileBtn"), Click("BindOrvellBtn"), Click("ConfirmBtn"), Wait(0.5); };
+  auto link = [&] {
+    Click("ProfileBtn");
+    Click("BindOrvellBtn");
+    Click("ConfirmBtn");
+    Wait(0.5);
+  };
   link();
   ASSERT_TRUE(IsOpen("MessageDialog"));
   EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrTextParam(5442, {"Ann", "12"}));
@@ -334,7 +378,9 @@ TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   link();
   EXPECT_NE(TextOf("ConfirmDialog/Content").find("Ann"), std::string::npos);
   EXPECT_EQ(Count(ReqType::PLAYER_BIND), 0);
-  Click("ConfirmDialog/ConfirmBtn"), Wait(0.5), PressBack();
+  Click("ConfirmDialog/ConfirmBtn");
+  Wait(0.5);
+  PressBack();
   ASSERT_TRUE(Enters("Login"));
   Click("OrvellLoginBtn");
   ASSERT_TRUE(Enters("NewLobby"));
@@ -348,12 +394,14 @@ TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   EXPECT_EQ(third.Ask(ReqType::PLAYER_QUERY_BIND_DATA, query).data.To<StringArrayResponse>().List,
             (List<Text>{"12", "Bea", "True"}));
   auto bind = New<PlayerBindThirdpartyRequest>();
-  bind->ThirdpartyType = Text(SDKUtils::APPSTORE), bind->BindData = account;
+  bind->ThirdpartyType = Text(SDKUtils::APPSTORE);
+  bind->BindData = account;
   EXPECT_EQ(third.Ask(ReqType::PLAYER_BIND, bind).errCode, ErrCode::PLAYER_ALREADY_TWICE);
 
   auto phone = New<PhoneBindData>();
   phone->PhoneNo = "13800000001";
-  bind->ThirdpartyType = "phone", bind->BindData = phone;
+  bind->ThirdpartyType = "phone";
+  bind->BindData = phone;
   EXPECT_EQ(third.Ask(ReqType::PLAYER_BIND, bind).errCode, 0);
   Visitor fourth(*this, "fourth");
   auto refusal = fourth.Ask(ReqType::PLAYER_BIND, bind);

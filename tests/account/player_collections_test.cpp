@@ -34,8 +34,10 @@ TEST_F(PlayerCollections, AwardBooksWhatItCan) {
 }
 
 TEST_F(PlayerCollections, ATitleIsWornAsLongAsItIsOwned) {
-  Get(1, 16031), Get(2, 16031);
-  me->Title = 16031, me->SetTitleTime(16031);
+  Get(1, 16031);
+  Get(2, 16031);
+  me->Title = 16031;
+  me->SetTitleTime(16031);
   for (int32_t title : {16031, 0}) {
     me->RemoveCollection(16031, 1, DCSourceOperate::Expire);
     EXPECT_EQ(me->Title, title);
@@ -80,7 +82,8 @@ TEST_F(PlayerCollections, WhatIsWorn) {
   EXPECT_TRUE(me->IsCollectionEquip(100, CollectionType::Character));
   me->EquipCollection(*CollectionManager::GetCollectionInfo(6001));
   EXPECT_TRUE(me->IsCollectionEquip(6001, CollectionType::WinAction));
-  Get(1, 6001), Get(2, 6002);
+  Get(1, 6001);
+  Get(2, 6002);
   me->RemoveCollectionByIndex(1, 1, DCSourceOperate::Expire);
   EXPECT_TRUE(me->IsCollectionEquip(6002, CollectionType::WinAction)) << "the one that is left";
 }

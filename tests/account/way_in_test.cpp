@@ -45,7 +45,8 @@ TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
 
   Click("ReleaseNotesPanel/OkBtn");
   Click("ProfileBtn");
-  Click("LogoutBtn"), Click("ConfirmBtn");
+  Click("LogoutBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Enters("Login"));
   EXPECT_TRUE(Sees("OrvellLoginBtn"));
   EXPECT_FALSE(MeManager::MainPlayer());
@@ -155,12 +156,22 @@ TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
   Step();
   TavNetwork second;
   second.Connect("127.0.0.1", server.Port(), [](auto&, int32_t) {});
-  ASSERT_TRUE(Until([&] { return second.Update(), second.Connected(); }, 2));
+  ASSERT_TRUE(Until(
+      [&] {
+        second.Update();
+        return second.Connected();
+      },
+      2));
   auto login = New<AAALoginByCookieRequest>();
   login->Cookie = server.logins.NewCookie(id);
   bool let = false;
   second.RPC(0, ReqType::AAA_LOGIN_BY_COOKIE, login, [&](auto&, int32_t errCode) { let = errCode == 0; });
-  ASSERT_TRUE(Until([&] { return second.Update(), let; }, 2));
+  ASSERT_TRUE(Until(
+      [&] {
+        second.Update();
+        return let;
+      },
+      2));
   ASSERT_TRUE(Enters("Login"));
   ASSERT_TRUE(Sees("MsgText"));
   EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_COOKIE_ERROR));
@@ -265,8 +276,11 @@ TEST_F(WayIn, ACodeLeadsToTheGameOnAnotherDevice) {
   Click("QRCodeBtn");
   ASSERT_TRUE(Sees("QRCodeDialog/QRCode"));
   EXPECT_TRUE(Seen("QRCodeDialog/QRCode")->Get<RawImage>()->texture);
-  Wait(0.3), Snap("qr_code");
-  CloseWindow(), Step(), Snap("login_buttons");
+  Wait(0.3);
+  Snap("qr_code");
+  CloseWindow();
+  Step();
+  Snap("login_buttons");
 }
 
 TEST_F(WayIn, FiveTapsShowTheLog) {

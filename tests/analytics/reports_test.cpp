@@ -11,7 +11,8 @@ struct Reports : ClientMatchTest {
   auto Overhears(int32_t code) {
     auto heard = std::make_shared<std::vector<Ref<T>>>();
     server.answers[code] = [heard, answer = server.answers.at(code)](auto& call) {
-      return heard->push_back(call.msg.data.template As<T>()), answer(call);
+      heard->push_back(call.msg.data.template As<T>());
+      return answer(call);
     };
     return heard;
   }

@@ -23,7 +23,10 @@ struct MatchScreen : ClientMatchTest {
     StopRobots();
     Wait(3);
   }
-  void Receives(int32_t classId) { HeroOnServer().Receive(classId), Wait(1); }
+  void Receives(int32_t classId) {
+    HeroOnServer().Receive(classId);
+    Wait(1);
+  }
 };
 
 TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
@@ -67,7 +70,8 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Snap("result_mvp");
   Click("ShareMVPBtn");
   ASSERT_TRUE(Sees("ShareMVPPanel"));
-  Wait(0.5), Snap("result_share");
+  Wait(0.5);
+  Snap("result_share");
   EXPECT_EQ(TextOf("Poster/NameText"), Me().Name);
   Click("ShareMVPPanel/ShareBtn");
   ASSERT_TRUE(Sees("SharePanel"));
@@ -75,7 +79,8 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Click("CloseMvpBtn");
   ASSERT_TRUE(Sees("GameTeamCompletePanel/Win"));
   Wait(1);
-  Click("EnemyCard/LikeBtn"), Wait(0.3);
+  Click("EnemyCard/LikeBtn");
+  Wait(0.3);
   EXPECT_EQ(TextOf("EnemyCard/LikeCount"), "1");
   Snap("result_team");
   Click("Stage/DataBtn");
@@ -155,7 +160,8 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
 
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
   constexpr int32_t kHammer = 311, kCandyHammer = 6700;
-  OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer), Wait(0.5);
+  OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer);
+  Wait(0.5);
   StandsAmongIdleRobots();
   Receives(kHammer);
   EXPECT_EQ(Seen("BtnB/Weapon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("weaponskin/6700"));
@@ -253,11 +259,15 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
 TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
   constexpr int32_t kToy = 5900;
   auto drag = [&](Vector2 from, Vector2 to, std::string picture) {
-    Input::Press(from), Step();
-    Input::Move((from + to) * 0.5f), Wait(0.2);
-    Input::Move(to), Wait(0.2);
+    Input::Press(from);
+    Step();
+    Input::Move((from + to) * 0.5f);
+    Wait(0.2);
+    Input::Move(to);
+    Wait(0.2);
     Snap(picture);
-    Input::Release(), Wait(0.5);
+    Input::Release();
+    Wait(0.5);
   };
   WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
   Wait(0.5);
@@ -287,7 +297,10 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   ASSERT_TRUE(EntersScene({.gameClassId = inTurns}));
   ASSERT_TRUE(Sees("SelectMultiCharacterPanel"));
   auto& cards = *Seen("CharacterGo/Content");
-  for (int card : {0, 0, 1}) Click(*cards.Children()[card]), Wait(0.3);
+  for (int card : {0, 0, 1}) {
+    Click(*cards.Children()[card]);
+    Wait(0.3);
+  }
   Snap("line_up");
   auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
   EXPECT_EQ(std::ranges::count_if(chosen, [](int32_t id) { return id > 0; }), 2);
@@ -298,7 +311,8 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   ASSERT_TRUE(Until([] { return !Seen("SelectMultiCharacterPanel"); }));
   EXPECT_FALSE(Seen("ConfirmDialog"));
 
-  Click("ChangeCharacterBtn"), Click("SelectMultiCharacterPanel/Clear");  // and takes one out just before the start
+  Click("ChangeCharacterBtn");
+  Click("SelectMultiCharacterPanel/Clear");  // and takes one out just before the start
   ASSERT_TRUE(Until([&] { return chosen[0] == 0; }, 1));
   ASSERT_TRUE(Until([] { return TheGame().Started; }, 10));
   EXPECT_TRUE(Until([] { return !Seen("SelectMultiCharacterPanel"); }, 1));
@@ -309,31 +323,43 @@ TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {
   MeOnServer().Title = CollectionManager::GetCollectionsByType(CollectionType::Title)[0]->Id;
   ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
   ASSERT_TRUE(Sees("ChangeCharacterPanel"));
-  Click(*Seen("CharacterGo/Content")->Children()[1]), Wait(0.3);
-  Click("SkinToggle"), Wait(0.3);
-  Click(*Seen("SkinGo/Content")->Children().back()), Wait(0.5);
+  Click(*Seen("CharacterGo/Content")->Children()[1]);
+  Wait(0.3);
+  Click("SkinToggle");
+  Wait(0.3);
+  Click(*Seen("SkinGo/Content")->Children().back());
+  Wait(0.5);
   Snap("skins");
   Click("ConfirmBtn");
   ASSERT_TRUE(Plays());
   EXPECT_EQ(HeroOnServer().ClassId(), kSkin);
   ASSERT_TRUE(Until([] { return Seen("TitleNode/Image"); }, 3));
-  Wait(0.8), Snap("title");
+  Wait(0.8);
+  Snap("title");
 }
 
 TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   StandsAmongIdleRobots();
   float shut = PlaceOf(*Seen("Board/TopBar")).y;
-  Click("Board/TopBar"), Wait(1.5);
-  Snap("scores"), Step();
+  Click("Board/TopBar");
+  Wait(1.5);
+  Snap("scores");
+  Step();
   EXPECT_GT(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut), 150);
   EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
-  Click("Board/TopBar"), Wait(1.5);
+  Click("Board/TopBar");
+  Wait(1.5);
   EXPECT_NEAR(PlaceOf(*Seen("Board/TopBar")).y, shut, 1);
   for (float way : {-60, 60}) {
     Vector2 bar = PlaceOf(*Seen("Board/TopBar"));
-    Input::Press(bar), Step();
-    for (float part : {0.25f, 0.5f, 0.75f, 1.f}) Input::Move(bar + Vector2{0, way * part}), Step();
-    Input::Release(), Wait(1.5);
+    Input::Press(bar);
+    Step();
+    for (float part : {0.25f, 0.5f, 0.75f, 1.f}) {
+      Input::Move(bar + Vector2{0, way * part});
+      Step();
+    }
+    Input::Release();
+    Wait(1.5);
     EXPECT_EQ(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
   }
 }
@@ -341,9 +367,11 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
 TEST_F(MatchScreen, HeLeavesByTheDoor) {
   StandsAmongIdleRobots();
   Click("SettingBtn");
-  Wait(0.3), Snap("settings_match");
+  Wait(0.3);
+  Snap("settings_match");
   Click("SettingPanel/ExitBtn");
-  Wait(0.3), Snap("leave");
+  Wait(0.3);
+  Snap("leave");
   EXPECT_NE(TextOf("ConfirmDialog/Content").find("5"), std::string::npos) << "the credit that it costs";
   EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("exit_costs_star")), std::string::npos);
   Click("ConfirmDialog/ConfirmBtn");

@@ -23,19 +23,25 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
     Result::Clear();
     Result::CompleteType = GetParam();
     Result::CompleteGameInfo = GameManager::GetGameInfo(1);
-    Result::WinFaction = rewardIds.empty(), Result::Win = !rewardIds.empty(), Result::Rank = Result::Win ? 0 : 3;
+    Result::WinFaction = rewardIds.empty();
+    Result::Win = !rewardIds.empty();
+    Result::Rank = Result::Win ? 0 : 3;
     Result::EndCharacterList = Empty;
     for (int32_t i = 0; i < 2 * perSide; ++i) {
       auto& one = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
       one.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
-      one.Name = Format("Player {0}", i), one.Faction = i % 2, one.WinActionId = 1400, one.LoseActionId = 1410;
+      one.Name = Format("Player {0}", i);
+      one.Faction = i % 2;
+      one.WinActionId = 1400;
+      one.LoseActionId = 1410;
       one.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(100 + i % 4);
       Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102, 103, 100};
     }
     Result::MeCharacter = Result::EndCharacterList.front();
     for (int32_t id : rewardIds) {
       auto& reward = *Result::RewardList.emplace_back(New<ChestRewardData>());
-      reward.Id = id, reward.Amount = 7;
+      reward.Id = id;
+      reward.Amount = 7;
     }
     MySceneManager::Instance()->EnterGameCompleteScene();
     ASSERT_TRUE(Enters("GameComplete"));
@@ -43,7 +49,10 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
     Snap(fmt::format("result_{}_{}", NameOf(GetParam()), perSide));
   }
   bool ClicksOnToTheLobby() {
-    for (int step = 0; step < 2 && Seen("CloseBtn"); ++step) Click("CloseBtn"), Wait(2);
+    for (int step = 0; step < 2 && Seen("CloseBtn"); ++step) {
+      Click("CloseBtn");
+      Wait(2);
+    }
     return Enters("NewLobby");
   }
 };
@@ -87,7 +96,8 @@ TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
   EXPECT_EQ(TextOf("WinList/Name"), "Player 0");
   table.Destroy();
 
-  Click("CloseBtn"), Wait(2);
+  Click("CloseBtn");
+  Wait(2);
   Snap("medals");
   for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(Seen(medal)) << medal;
 }

@@ -100,9 +100,11 @@ TEST_F(SpareWidgets, ListsHoldWhatHeOwns) {
 TEST_F(SpareWidgets, TheFrontButtonsReturnWithTheLastThatHidThem) {
   auto hider = R"({"name": "Hider", "HideGameFrontBtns": {}})";
   Node &first = Make(hider), &second = Make(hider);
-  first.SetActive(false), Wait(0.5);
+  first.SetActive(false);
+  Wait(0.5);
   EXPECT_FALSE(Seen("BtnB"));
-  second.Destroy(), Wait(0.5);
+  second.Destroy();
+  Wait(0.5);
   EXPECT_TRUE(Seen("BtnB"));
 }
 
@@ -126,7 +128,8 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
       {"name": "Icon", "active": false, "Animator": {"table": {"states": {
         "off": {"tracks": {"scale": [[0, 1]]}}, "on": {"tracks": {"scale": [[0, 2]]}}}}}}]})");
   auto sizes = [&] {
-    return Wait(0.4), std::pair(skills.Children()[1]->LocalScale().x, skills.Children()[2]->LocalScale().x);
+    Wait(0.4);
+    return std::pair(skills.Children()[1]->LocalScale().x, skills.Children()[2]->LocalScale().x);
   };
   EXPECT_EQ(sizes(), std::pair(2.f, 1.f));
   Hero()->OnSkillSelected(1);
@@ -148,7 +151,8 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
     "children": [
       {"name": "In", "rect": {}, "Picture": {}, "UGUITweenAlpha": {"from": 0, "to": 1, "duration": 0.2, "autoPlay": false}},
       {"name": "Out", "rect": {}, "Picture": {}, "UGUITweenAlpha": {"from": 1, "to": 0, "duration": 0.2, "autoPlay": false}}]})");
-  sign.Get<InOutObject>()->In(), sign.Get<InOutObject>()->Out();
+  sign.Get<InOutObject>()->In();
+  sign.Get<InOutObject>()->Out();
   Wait(0.4);
   EXPECT_EQ(sign.Find("In")->Get<Picture>()->color.a, 1);
   EXPECT_EQ(sign.Find("Out")->Get<Picture>()->color.a, 0);
@@ -164,7 +168,8 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
   auto roots = World::Roots();
   auto below = std::ranges::find(roots, "Pool_ReflectCamera", [](auto* root) { return root->name; });
   EXPECT_NEAR((*below)->Position().y, 0.1 - Camera::Main()->node->Position().y, 0.01);
-  mirror.Destroy(), Wait(0.1);
+  mirror.Destroy();
+  Wait(0.1);
 }
 
 }  // namespace

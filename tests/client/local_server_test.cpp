@@ -76,7 +76,8 @@ TEST_F(Server, ADamagedFileCostsNoMoreThanItsLastChange) {
     bool every = entry.path().filename() == "logins" || entry.path().filename() == "players";
     for (size_t way = 0; way < damages.size(); ++way) {
       if (!every && way != static_cast<size_t>(files) % damages.size()) continue;  // the others share the ways
-      fs::remove_all(folder), fs::copy(whole, folder);
+      fs::remove_all(folder);
+      fs::copy(whole, folder);
       auto path = (folder / entry.path().filename()).string();
       std::string bytes = Files::Read(path);
       damages[way](bytes);
@@ -129,7 +130,8 @@ TEST_F(Server, AKilledWriterLeavesWholeFiles) {
     }
     char byte;
     ASSERT_EQ(::read(begun[0], &byte, 1), 1);
-    close(begun[0]), close(begun[1]);
+    close(begun[0]);
+    close(begun[1]);
     usleep(round * 311 % 3000);
     kill(writer, SIGKILL);
     waitpid(writer, nullptr, 0);
@@ -149,20 +151,23 @@ TEST_F(Server, AStrangerOpensNoAccountByGuessing) {
   int32_t id = Me().Id;
   auto byCookie = [&](const Text& account, const Text& cookie) {
     auto req = New<AAALoginByCookieRequest>();
-    req->ThirdpartyId = account, req->Cookie = cookie;
+    req->ThirdpartyId = account;
+    req->Cookie = cookie;
     return eve.Ask(ReqType::AAA_LOGIN_BY_COOKIE, req).errCode;
   };
   EXPECT_EQ(byCookie(ToText(id), Format("cookie of {0}", id)), ErrCode::AAA_ACCOUNT_NOT_EXIST);
   EXPECT_EQ(byCookie(ToText(id), "test"), ErrCode::AAA_ACCOUNT_NOT_EXIST);
   auto byId = [&](const Text& password) {
     auto req = New<AAALoginByPlayerIdRequest>();
-    req->PlayerId = id, req->Password = password;
+    req->PlayerId = id;
+    req->Password = password;
     return eve.Ask(ReqType::AAA_LOGIN_BY_PLAYER_ID, req).errCode;
   };
   EXPECT_EQ(byId(""), ErrCode::AAA_PASSWORD_ERROR);
   for (int32_t guess = 0; guess < 5; ++guess) {
     auto req = New<PMConnectRequest>();
-    req->PlayerId = id, req->Cookie = guess;
+    req->PlayerId = id;
+    req->Cookie = guess;
     EXPECT_EQ(eve.Ask(ReqType::PM_CONNECT, req).errCode, ErrCode::PLAYER_COOKIE_ERROR);
   }
   server.Get<GameService>().Start({.gameClassId = 1, .seats = {{id}}});
@@ -178,7 +183,8 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   Visitor ann(*this, "Ann");
   auto logsIn = [&](const Text& phone, const Text& password) {
     auto info = New<PhoneAuthInfo>();
-    info->PhoneNo = phone, info->Password = EnctryptUtil::Md5(password);
+    info->PhoneNo = phone;
+    info->Password = EnctryptUtil::Md5(password);
     auto req = New<AAALoginRequest>();
     req->AuthInfo = info;
     return ann.Ask(ReqType::AAA_LOGIN, req).errCode;
@@ -191,10 +197,13 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   EXPECT_EQ(logsIn("1" + Text(ServerFront::kStaffPhone), "first"), 0) << "which is no number of the staff";
 
   auto registers = New<AAAPhoneRegisterRequest>();
-  registers->PhoneNo = "138", registers->Password = "another";
+  registers->PhoneNo = "138";
+  registers->Password = "another";
   EXPECT_EQ(ann.Ask(ReqType::AAA_PHONE_REGISTER, registers).errCode, ErrCode::AAA_ACCOUNT_EXIST);
   auto reset = New<AAAPhoneResetRequest>();
-  reset->PhoneNo = "138", reset->Password = EnctryptUtil::Md5("second"), reset->Code = "123456";
+  reset->PhoneNo = "138";
+  reset->Password = EnctryptUtil::Md5("second");
+  reset->Code = "123456";
   EXPECT_EQ(ann.Ask(ReqType::AAA_PHONE_RESET, reset).errCode, ErrCode::SMS_VERIFY_FAILED);
   reset->Code = server.logins.SendCode("138");
   EXPECT_EQ(ann.Ask(ReqType::AAA_PHONE_RESET, reset).errCode, 0);
@@ -207,7 +216,8 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   Visitor ann(*this, "Ann");
   auto& player = server.GetPlayer(ann.id);
   auto photo = New<PlayerUploadImageRequest>();
-  photo->FileName = "spray.png", photo->ImageType = ImageType::Spray;
+  photo->FileName = "spray.png";
+  photo->ImageType = ImageType::Spray;
   auto answers = New<PlayerAnswerQuestionnaireRequest>();
   answers->QuestionnaireId = 1;
   answers->Answers = {New<Answer>()};
@@ -215,7 +225,8 @@ TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
     EXPECT_EQ(ann.Ask(ReqType::PLAYER_UPLOAD_IMAGE, photo).errCode, 0);
     EXPECT_EQ(ann.Ask(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, answers).errCode, 0);
     if (time == 1) EXPECT_TRUE(player.Money() == money && player.Diamond() == diamonds);
-    money = player.Money(), diamonds = player.Diamond();
+    money = player.Money();
+    diamonds = player.Diamond();
   }
   Visitor thief(*this, "thief");
   EXPECT_NE(thief.Ask(ReqType::PLAYER_UPLOAD_IMAGE, photo).errCode, 0) << "the name is taken";

@@ -72,7 +72,8 @@ std::vector<Ref<GSerializable>> AllRecords() {
     if (!info) continue;
     EXPECT_EQ(info->name, name);
     ValueType type{};
-    type.kind = ValueKind::Record, type.info = info;
+    type.kind = ValueKind::Record;
+    type.info = info;
     records.push_back(RecordFromJson(Json::Object(), *info));
     records.push_back(RecordFromJson(Sample(type, 0), *info));
   }

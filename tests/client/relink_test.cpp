@@ -25,7 +25,8 @@ struct Relink : ClientTest {
 
 TEST_F(Relink, TellsWhatWasNotHeard) {
   ASSERT_TRUE(EntersLobby());
-  Wait(2), CloseWindowsAbove();
+  Wait(2);
+  CloseWindowsAbove();
   constexpr int32_t kMoney = 1, kFountain = 5601;
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"things and money",

@@ -66,7 +66,9 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
 
   static void Press(Node& button, int finger) {
     LogUtils::Info("storm: presses {} at {:.2f} s", button.name, FrameTime::realNow);
-    Input::Release(finger), Input::Press(PlaceOf(button), finger), Input::Release(finger);
+    Input::Release(finger);
+    Input::Press(PlaceOf(button), finger);
+    Input::Release(finger);
   }
 
   bool IsAtHome() {
@@ -84,10 +86,12 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
       bool door = MyGame::Instance() && button->name == "SettingBtn";  // out of a match that the server has forgotten
       return !door && !std::regex_search(button->name, leadsOn);
     });
-    if (size_t way = Below(6); way == 0)
+    if (size_t way = Below(6); way == 0) {
       PressBack();
-    else
-      Input::Press(way == 1 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons))), Input::Release();
+    } else {
+      Input::Press(way == 1 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons)));
+      Input::Release();
+    }
   }
 
   bool FindsHome() {
@@ -129,7 +133,8 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   }
   void GoThere() {
     if (GetParam() == "Login") {
-      ConnectManager::Instance()->EndSession(), MyEventManager::OnPlayerKickout();
+      ConnectManager::Instance()->EndSession();
+      MyEventManager::OnPlayerKickout();
       ASSERT_TRUE(Enters("Login"));
       return;
     }
@@ -146,7 +151,10 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   // A link over datagrams is only missed after a long silence, which he needn't always sit out.
   void CutLinks(bool missedAtOnce = true) {
     server.DropConnections();
-    if (missedAtOnce) NetClock::Step(20), Step();
+    if (missedAtOnce) {
+      NetClock::Step(20);
+      Step();
+    }
   }
 
   // One answer in six comes late, never, as a refusal, damaged, full of nonsense, or with the end of its link.
@@ -279,8 +287,12 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   for (auto& push : Push::All()) {
     std::vector<Ref<GSerializable>> records{nullptr, New<PMConnectRequest>()};
     if (push.record) records.push_back(Travelled(Json::Object(), *push.record));
-    for (int i = 0; i < 4 && push.record; ++i)
-      if (auto record = Travelled(AnyRecord(*push.record, 0), *push.record)) records.push_back(record), ++mutated;
+    for (int i = 0; i < 4 && push.record; ++i) {
+      if (auto record = Travelled(AnyRecord(*push.record, 0), *push.record)) {
+        records.push_back(record);
+        ++mutated;
+      }
+    }
     for (auto& record : records) {
       SCOPED_TRACE(push.name);
       if (!IsThere()) ASSERT_NO_FATAL_FAILURE(CutLinks(); GoThere());
@@ -304,9 +316,13 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
   ASSERT_NO_FATAL_FAILURE(GoThere());
   std::map<int32_t, ServerFront::Link> links;
   auto ping = server.answers.at(ReqType::PLAYER_PING);
-  server.answers[ReqType::PLAYER_PING] = [&](auto& call) { return links[call.playerId] = call.peer, ping(call); };
+  server.answers[ReqType::PLAYER_PING] = [&](auto& call) {
+    links[call.playerId] = call.peer;
+    return ping(call);
+  };
   Visitor stranger(*this, "Ann");
-  stranger.Ask(ReqType::PLAYER_PING), GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
+  stranger.Ask(ReqType::PLAYER_PING);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
   ASSERT_TRUE(Until([&] { return links.size() == 2; }));
   Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
   auto refuses = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) -> Text {

@@ -83,7 +83,10 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
       if (Top() ? within.name == "SoloChallengePanel" && node->name == "Btn" : std::ranges::count(kEntries, node->name))
         continue;
       int place = std::regex_search(node->name, closes) ? 3 : std::regex_search(node->name, leaves) ? 2 : tab;
-      if (IsReached(*button) && place < first) first = place, next = node;
+      if (IsReached(*button) && place < first) {
+        first = place;
+        next = node;
+      }
     }
     return next;
   }
@@ -100,9 +103,15 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
   }
 
   void Enter() {
-    if (entry != "LobbyUI") return Click(entry), Wait(0.7);
+    if (entry != "LobbyUI") {
+      Click(entry);
+      return Wait(0.7);
+    }
     Wait(0.7);
-    if (!Top() && !NextButton(*Seen(entry))) Click("MoreBtn"), Wait(0.7);  // its menu folds after each choice
+    if (!Top() && !NextButton(*Seen(entry))) {  // its menu folds after each choice
+      Click("MoreBtn");
+      Wait(0.7);
+    }
     if (auto* button = Top() ? nullptr : NextButton(*Seen(entry))) Press(*button);
   }
 
@@ -110,13 +119,22 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
   bool Leaves() {
     Weak<Node> window = Top();
     for (int tries = 0; tries < 12 && window == Top(); ++tries) {
-      PressBack(), Wait(0.5);
-      if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>())
-        Click("ConfirmDialog/ConfirmBtn"), Wait(0.5);
+      PressBack();
+      Wait(0.5);
+      if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>()) {
+        Click("ConfirmDialog/ConfirmBtn");
+        Wait(0.5);
+      }
       if (!window || window != Top()) return true;
-      Input::Press({Screen::Width() / 2.f, 30}), Input::Release(), Wait(1);
-      for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>())
-        if (tries > 3 && window == Top() && IsReached(*button)) Click(*button->node), Wait(0.5);
+      Input::Press({Screen::Width() / 2.f, 30});
+      Input::Release();
+      Wait(1);
+      for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>()) {
+        if (tries > 3 && window == Top() && IsReached(*button)) {
+          Click(*button->node);
+          Wait(0.5);
+        }
+      }
     }
     return window != Top();
   }

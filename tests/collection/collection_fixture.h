@@ -18,7 +18,10 @@ struct CollectionTest : ClientTest {
     Wait(0.1);
   }
 
-  void Look(std::string_view name) { Wait(0.7), Snap(name); }
+  void Look(std::string_view name) {
+    Wait(0.7);
+    Snap(name);
+  }
 
   void ExpectSameAsOnServer() {
     Wait(0.2);

@@ -54,23 +54,32 @@ TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   ASSERT_TRUE(EntersLobby());
   Wait(1);
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("HeroBtn")->Position());
-  Input::Press({pixel.x, pixel.y}), Step(), Input::Release(), Wait(0.3);
+  Input::Press({pixel.x, pixel.y});
+  Step();
+  Input::Release();
+  Wait(0.3);
   ASSERT_TRUE(Seen("ToRobotBtn"));
   auto& ring = *World::FindComponent<CharacterSelector>();
   auto tap = [&](int32_t id) {
     pixel = Camera::Main()->View().WorldToScreen(GameObjectManager::Find(id)->node->Position() + Vector3{0, 1, 0});
-    Input::Press({pixel.x, pixel.y}), Input::Release(), Wait(2);
+    Input::Press({pixel.x, pixel.y});
+    Input::Release();
+    Wait(2);
   };
   Vector3 front = GameObjectManager::Find(2)->node->Position();
-  tap(2), Snap("ring");
+  tap(2);
+  Snap("ring");
   EXPECT_EQ(ring.GetCurrentCharacterId(), 100);
-  tap(3), Snap("ring_turned");
+  tap(3);
+  Snap("ring_turned");
   EXPECT_EQ(ring.GetCurrentCharacterId(), 101);
   EXPECT_LT(Vector3::Distance(GameObjectManager::Find(1)->node->Position(), front), 0.5f);
   Click("ToRobotBtn");
   EXPECT_EQ(Camera::Main()->node->name, "Eye");
 
-  Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+  Click("PlayBtn");
+  Click("Slot/Game1");
+  Click("StartBtn");
   ASSERT_TRUE(Enters("Garden") && Plays());
 }
 

@@ -103,7 +103,8 @@ struct StartingOut : CollectionTest {
     for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::Chest))
       if (auto chest = ChestManager::GetChestInfo(info->Id);
           chest && (got.contains(chest->Id) || (chest->OpenByCost && CanPay(chest->Cost)))) {
-        Get(chest->Id), GetFixed(chest->RewardConfig);
+        Get(chest->Id);
+        GetFixed(chest->RewardConfig);
         for (int32_t rule : chest->RewardRules) Draw(rule);
       }
     for (auto& [id, drawing] : DrawingManager::All())

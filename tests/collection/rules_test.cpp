@@ -205,7 +205,10 @@ TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
   auto& shape = *Assets::Template("Bundles/Prefabs/UI/Collection/ModelPanel");
   auto& panel = *shape.Copy(Seen("BagBtn"))->Get<CollectionModelPanel>();
   auto shows = [&](int32_t id) {
-    return panel.Show(id), Until([&] { return bool(panel.myCurrentObj); }), Step(), panel.myCurrentObj;
+    panel.Show(id);
+    Until([&] { return bool(panel.myCurrentObj); });
+    Step();
+    return panel.myCurrentObj;
   };
   auto first = shows(100);
   panel.Show(101, [] { ADD_FAILURE(); });
@@ -221,7 +224,9 @@ TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
                           "test");
   auto& models = *row->Copy(Seen("BagBtn"))->Get<CollectionModels>();
   auto slotOf = [&](int at) { return models.node->GetAll<ModelView>()[at]->Slot().Children(); };
-  models.Show(102, 0), Wait(0.2), models.Show(102, 1);
+  models.Show(102, 0);
+  Wait(0.2);
+  models.Show(102, 1);
   EXPECT_TRUE(slotOf(0).empty());
   EXPECT_EQ(slotOf(1).size(), 1u);
   ExpectError("SlotIndex out of range :2");

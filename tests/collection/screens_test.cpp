@@ -139,7 +139,8 @@ TEST_F(Collecting, AFriendsGiftComesByMailAndEndsInTheLobby) {
   auto& his = server.GetPlayer(ben.id);
   Give(his, {{kFountain, 1}}, DCSourceOperate::Debug);
   auto gift = New<PlayerGiveRequest>();
-  gift->PlayerId = Me().Id, gift->Collections = {{his.FindCollectionsById(kFountain)[0], 1}};
+  gift->PlayerId = Me().Id;
+  gift->Collections = {{his.FindCollectionsById(kFountain)[0], 1}};
   EXPECT_EQ(ben.Ask(ReqType::PLAYER_GIVE, gift).errCode, 0);
   EXPECT_FALSE(his.ExistCollection(kFountain));
 
@@ -176,7 +177,10 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   EXPECT_EQ(Essences() + Me().GetHeroExp(101), 900);
 
   Click("SkillTab");
-  for (int i = 0; i < 2; ++i) Click("LevelUpButton"), Wait(0.2);
+  for (int i = 0; i < 2; ++i) {
+    Click("LevelUpButton");
+    Wait(0.2);
+  }
   Look("hero_skills");
   EXPECT_EQ(Me().GetSkillLevel(10002), 3);
   EXPECT_EQ(TextOf("CostLessCountText"), "1/3");
@@ -261,7 +265,9 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
 
 TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   OperPlayerCollectionLock::DoOperation(IndexOf(4007));
-  Click("InstituteBtn"), Click("WorkshopBtn"), Click("ComposeToggle");
+  Click("InstituteBtn");
+  Click("WorkshopBtn");
+  Click("ComposeToggle");
   auto list = Seen("KitCompose/List")->Get<ScrollView>();
   for (int32_t id : {4007, 4000, 4000}) ClickKit("KitCompose/List", id);
   Click("ComposeBtn");
@@ -271,7 +277,8 @@ TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   Click("ConfirmDialog/ConfirmBtn");
   Look("compose");
   auto& compose = *Seen("ComposeBtn")->Get<Button>();
-  compose.Click(), compose.Click();
+  compose.Click();
+  compose.Click();
   Click("FastForwardBtn");
   Look("composed");
   TakeRewards();
@@ -317,7 +324,8 @@ TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
 }
 
 TEST_F(Collecting, ThePoolIsEmptiedAndUpgraded) {
-  Click("InstituteBtn"), Click("WorkshopBtn");
+  Click("InstituteBtn");
+  Click("WorkshopBtn");
   Look("pool");
   Click("Speed/LevelUpBtn");
   ASSERT_TRUE(Until([] { return Me().EssencesPoolSpdLevel == 2; }, 5));
@@ -334,7 +342,10 @@ TEST_F(Collecting, AWindowsListIsDrawnMoreOftenWhileItMoves) {
   EXPECT_EQ(App::targetFrameRate, 30);
   Vector2 at = PlaceOf(*Seen("PlayerBagPanel/List"));
   Input::Press(at);
-  for (int moved = 0; moved <= 150; moved += 30) Input::Move(at + Vector2{0, static_cast<float>(moved)}), Step();
+  for (int moved = 0; moved <= 150; moved += 30) {
+    Input::Move(at + Vector2{0, static_cast<float>(moved)});
+    Step();
+  }
   Input::Release();
   EXPECT_EQ(App::targetFrameRate, 60);
   Wait(6);  // it glides on
@@ -392,7 +403,8 @@ TEST_F(Collecting, ASecondPressBeforeTheReplyAsksNothing) {
   Click("BagBtn");
   ClickInBag(5301);
   ExpectAskedOnce(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
-  Wait(3), Click("ChestsTab");
+  Wait(3);
+  Click("ChestsTab");
   ClickInBag(5400);
   Click("Panes/OpenBtn");
   Seen("Options/ToggleGroup")->Children()[2]->Get<Toggle>()->SetOn(true);
@@ -412,7 +424,8 @@ TEST_F(Collecting, ASecondPressBeforeTheReplyAsksNothing) {
 TEST_F(Collecting, WhatALostReplyHasDoneIsSeenOnceTheLinkIsBack) {
   auto loses = [&](int32_t reqType, std::string_view button) {
     server.Misbehave(reqType, ServerFront::Missing);
-    Click(button), Wait(0.5);
+    Click(button);
+    Wait(0.5);
     server.Misbehave(reqType, ServerFront::None);
     server.DropPlayerConnections();
     ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
@@ -449,13 +462,16 @@ TEST_F(Collecting, ASingleKitAsARewardLeadsToItsWeapon) {
 
 TEST_F(Collecting, KitsWithoutAFormulaAreComposedByLuck) {
   Me().ComposeKitLuckyValue = MeOnServer().ComposeKitLuckyValue = 15;  // the next is sure to be better
-  Click("InstituteBtn"), Click("WorkshopBtn"), Click("ComposeToggle");
+  Click("InstituteBtn");
+  Click("WorkshopBtn");
+  Click("ComposeToggle");
   Wait(0.5);
   EXPECT_EQ(TextOf("LuckyText"), "15");
   Input::Press(PlaceOf(*Seen("KitCompose/List")->GetBelow<WeaponKitItem>()->node));
   Look("compose_snapshot");
   EXPECT_TRUE(Seen("SnapshotPanel"));
-  Input::Release(), Wait(0.1);
+  Input::Release();
+  Wait(0.1);
   EXPECT_FALSE(Seen("SnapshotPanel"));
 
   for (int i = 0; i < 4; ++i) ClickKit("KitCompose/List", 4000);
@@ -497,8 +513,12 @@ TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
   auto background = Seen("bg_2010")->GetBelow<Graphic>();
   EXPECT_EQ(background->color.a, 0);
   Vector2 at = PlaceOf(*World::FindComponent<CollectionModelPanel>()->node);
-  Input::Press(at), Step();
-  for (int i = 1; i <= 9; ++i) Input::Move(at + Vector2{20.f * i, 0}), Step();
+  Input::Press(at);
+  Step();
+  for (int i = 1; i <= 9; ++i) {
+    Input::Move(at + Vector2{20.f * i, 0});
+    Step();
+  }
   Look("skin_background");
   EXPECT_GT(background->color.a, 0.3f);
   Input::Release();

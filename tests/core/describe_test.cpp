@@ -98,8 +98,11 @@ TEST(Describe, ErrorsOfATextNameThePlace) {
 TEST(Map, KeepsTheOrderOfInsertionAndReusesTheLastFreedPlace) {
   Map<int32_t, int32_t> map;
   for (int i = 0; i < 100; ++i) map[i] = i;
-  map.erase(10), map.erase(20);
-  map[200] = 1, map[300] = 2, map[400] = 3;
+  map.erase(10);
+  map.erase(20);
+  map[200] = 1;
+  map[300] = 2;
+  map[400] = 3;
   std::vector<int32_t> keys;
   for (auto& [key, value] : map) keys.push_back(key);
   EXPECT_EQ(keys[20], 200);
@@ -116,7 +119,10 @@ TEST(Map, ComesFromTheWireInAnyOrderButWithoutTwins) {
   auto read = [](int32_t count, auto key) {
     WireWriter out;
     out.Map(count);
-    for (int32_t i = 0; i < count; ++i) out.Int(key(i)), out.Int(i);
+    for (int32_t i = 0; i < count; ++i) {
+      out.Int(key(i));
+      out.Int(i);
+    }
     Map<int32_t, int32_t> map;
     WireReader in(out.Written());
     Codec<Map<int32_t, int32_t>>::Read(in, map);

@@ -52,10 +52,12 @@ TEST_F(TimeTest, DaysFollowTheServersZone) {
   EXPECT_EQ(TimeManager::ToServerLocalDateTime(night).Day(), 5);
 
   files["AssetBundles/Config/local_time_offset.csv"] = "int\nlocal_time_offset\n";  // the device's own
-  setenv("TZ", "UTC+5", 1), tzset();
+  setenv("TZ", "UTC+5", 1);
+  tzset();
   TimeManager::Init();
   EXPECT_EQ(TimeManager::ServerLocalTimeOffset, -5 * 3'600'000);
-  unsetenv("TZ"), tzset();
+  unsetenv("TZ");
+  tzset();
 }
 
 TEST_F(TimeTest, WeeksBeginOnMonday) {

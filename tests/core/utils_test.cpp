@@ -52,7 +52,10 @@ TEST(Sort, KeepsEqualItemsInOrderAndSurvivesBadComparisons) {
 TEST(SimpleRandom, GivesTheSameDrawsEverywhere) {
   SimpleRandom random(1'234'567), negative(-1'234'567);
   std::vector<int32_t> draws, others;
-  for (int i = 0; i < 3; ++i) draws.push_back(random.Next()), others.push_back(negative.Next());
+  for (int i = 0; i < 3; ++i) {
+    draws.push_back(random.Next());
+    others.push_back(negative.Next());
+  }
   // state = ((state * 1103515245 + 12345) & 0x3FFFFFFF) % 1000000, from 234567 and -234567
   EXPECT_EQ(draws, (std::vector<int32_t>{232756, 658525, 370130}));
   EXPECT_EQ(others, (std::vector<int32_t>{533758, 663263, 659884}));

@@ -14,7 +14,8 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_EVENTS), 0);
   App::Options options;
   options.headless = true;
-  options.width = 640, options.height = 360;  // half the canvas
+  options.width = 640;
+  options.height = 360;  // half the canvas
   ASSERT_TRUE(App::Open(options));
   auto* canvas = new Node("Canvas");
   canvas->Add<Canvas>();
@@ -34,16 +35,22 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   };
   auto press = [&](int x, int y) {
     for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP})
-      push(type,
-           [&](SDL_Event& event) { event.button.button = SDL_BUTTON_LEFT, event.button.x = x, event.button.y = y; });
+      push(type, [&](SDL_Event& event) {
+        event.button.button = SDL_BUTTON_LEFT;
+        event.button.x = x;
+        event.button.y = y;
+      });
   };
   press(120, 80);
   push(SDL_TEXTINPUT, [](SDL_Event& event) { std::strcpy(event.text.text, "好"); });
   App::Frame(0.03);
   EXPECT_EQ(field->GetText(), "好");
   press(520, 280);
-  push(SDL_FINGERDOWN,
-       [](SDL_Event& event) { event.tfinger.fingerId = 77, event.tfinger.x = 0.8125f, event.tfinger.y = 0.7778f; });
+  push(SDL_FINGERDOWN, [](SDL_Event& event) {
+    event.tfinger.fingerId = 77;
+    event.tfinger.x = 0.8125f;
+    event.tfinger.y = 0.7778f;
+  });
   push(SDL_KEYDOWN, [](SDL_Event& event) { event.key.keysym.sym = SDLK_w; });
   App::Frame(0.03);
   EXPECT_EQ(clicks, 1);

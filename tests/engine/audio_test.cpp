@@ -35,9 +35,11 @@ struct Sounds : testing::Test {
 
 TEST_F(Sounds, WithoutADeviceAClipLastsAsItsPitchSays) {
   auto *plain = Source(), *fast = Source(), *looping = Source(), *hidden = Source();
-  fast->pitch = 2, looping->loop = true;
+  fast->pitch = 2;
+  looping->loop = true;
   hidden->node->SetActive(false);
-  Audio::Frame(), World::Frame(0.6);
+  Audio::Frame();
+  World::Frame(0.6);
   EXPECT_TRUE(plain->IsPlaying() && !fast->IsPlaying() && !hidden->IsPlaying());
   World::Frame(0.6);
   EXPECT_TRUE(!plain->IsPlaying() && looping->IsPlaying());
@@ -46,7 +48,8 @@ TEST_F(Sounds, WithoutADeviceAClipLastsAsItsPitchSays) {
 TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
   ASSERT_TRUE(Audio::OpenInMemory());
   auto* source = Source();
-  source->clip = Tone(0.03f), source->Play();
+  source->clip = Tone(0.03f);
+  source->Play();
   World::Frame(0.033);  // the tap comes before the frame's clock moves on
   auto samples = Audio::Mix(0.03);
   EXPECT_NEAR(*std::ranges::max_element(samples), 8000, 400) << "flat sounds are as loud as their clip";
@@ -57,12 +60,15 @@ TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
 TEST_F(Sounds, TheSameClipIsNotHeardTwiceAtOnce) {
   ASSERT_TRUE(Audio::OpenInMemory());
   auto *one = Source(), *other = Source();
-  other->clip = one->clip, other->Play();
+  other->clip = one->clip;
+  other->Play();
   EXPECT_NEAR(Heard().x, 8000, 400);
   World::Frame(0.05);
   auto* later = Source();
-  later->clip = one->clip, later->Play();
-  Heard(), one->Stop();
+  later->clip = one->clip;
+  later->Play();
+  Heard();
+  one->Stop();
   EXPECT_NEAR(Heard().x, 8000, 400);
 }
 
@@ -70,7 +76,9 @@ TEST_F(Sounds, PlaceAndGroupDecideWhatIsHeard) {
   ASSERT_TRUE(Audio::OpenInMemory());
   auto* ear = (new Node("Ear"))->Add<AudioListener>();
   auto* source = Source({6, 0, 0});
-  source->minDistance = 3, source->maxDistance = 9, source->group = AudioMixerGroup::Find("hit");
+  source->minDistance = 3;
+  source->maxDistance = 9;
+  source->group = AudioMixerGroup::Find("hit");
   Vector2 flat = Heard();
   EXPECT_GT(flat.x, 3000);
   EXPECT_NEAR(flat.x, flat.y, 50);

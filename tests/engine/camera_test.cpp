@@ -109,11 +109,18 @@ TEST_F(Cameras, WhatAnOpaqueScreenCoversIsNotDrawn) {
 TEST_F(Cameras, TrailsShowTheLatestWayOnly) {
   Look("Default", 0);
   auto* trail = (new Node("Trail"))->Add<TrailRenderer>();
-  trail->startWidth = trail->endWidth = 1, trail->time = 0.1f, trail->color = kRed;
+  trail->startWidth = trail->endWidth = 1;
+  trail->time = 0.1f;
+  trail->color = kRed;
   auto* blade = trail->node->Add<WeaponTrail>();
-  blade->base = {0, 1, 0}, blade->tip = {0, 4, 0}, blade->maxFrame = 4;
+  blade->base = {0, 1, 0};
+  blade->tip = {0, 4, 0};
+  blade->maxFrame = 4;
   blade->Start();
-  for (float x = -9; x < 9; x += 2) trail->node->SetPosition({x, 0, 0}), World::Frame(0.03);
+  for (float x = -9; x < 9; x += 2) {
+    trail->node->SetPosition({x, 0, 0});
+    World::Frame(0.03);
+  }
   Bitmap image = Frame();
   ExpectColor(image, 150, 50, kRed);
   ExpectColor(image, 50, 50, kBlack);

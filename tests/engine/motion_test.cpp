@@ -29,7 +29,10 @@ REGISTER_COMPONENT(StartsLate)
 REGISTER_COMPONENT(StartsEarly)
 
 struct Motion : testing::Test {
-  ~Motion() override { World::ShutDown(), sTold.clear(); }
+  ~Motion() override {
+    World::ShutDown();
+    sTold.clear();
+  }
   static Node* Make(const char* text) { return ReadTemplate(Json::Parse(text), "test")->Copy(); }
 };
 
@@ -68,8 +71,10 @@ TEST_F(Motion, AnAnimatorOutOfSightRestsAsItsCullingSays) {
   Node* model = Make(
       R"({"MeshRenderer": {}, "Animator": {"table": {"states": {"grow": {"tracks": {"scale": [[0, 1], [1, 3]]}}}}}})");
   auto& animator = *model->Get<Animator>();
-  for (auto culling : {Animator::Culling::CullCompletely, Animator::Culling::CullUpdateTransforms})
-    animator.culling = culling, World::Frame(0.25);
+  for (auto culling : {Animator::Culling::CullCompletely, Animator::Culling::CullUpdateTransforms}) {
+    animator.culling = culling;
+    World::Frame(0.25);
+  }
   EXPECT_EQ(model->LocalScale().x, 1);
   animator.culling = Animator::Culling::AlwaysAnimate;
   World::Frame(0.25);

@@ -220,7 +220,10 @@ TEST_F(Scene, WhatARoutineHoldsGoesBeforeItsComponent) {
   auto* recorder = (new Node("a"))->Add<Recorder>();
   recorder->Run([](Recorder& recorder) -> Routine {
     Told told{recorder};
-    co_await Until([&] { return recorder.node->SetActive(false), false; });  // it ends itself while it is asked
+    co_await Until([&] {  // it ends itself while it is asked
+      recorder.node->SetActive(false);
+      return false;
+    });
   }(*recorder));
   Heard();
   World::Frame(0);

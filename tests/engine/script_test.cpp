@@ -147,7 +147,10 @@ struct Scripts : testing::Test {
   LuaEnv env;
   Panel* panel = (new Node("Panel"))->Add<Panel>();
   Panel* wide = (new Node("Wide"))->Add<WidePanel>();
-  void SetUp() override { env.Global().Set("panel", panel), env.Global().Set("wide", wide); }
+  void SetUp() override {
+    env.Global().Set("panel", panel);
+    env.Global().Set("wide", wide);
+  }
   void TearDown() override { World::ShutDown(); }
   void Run(const char* chunk) { env.DoString(chunk, "test"); }
 };

@@ -20,7 +20,9 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
     EXPECT_FALSE(TakesRewards(0.5));
     EXPECT_TRUE(TakesRewards());
     for (bool closes : {false, true}) {
-      OpenPage(id), Click(button), Wait(0.3);
+      OpenPage(id);
+      Click(button);
+      Wait(0.3);
       closes ? CloseWindow() : Click("NoticePageTab");
       EXPECT_TRUE(TakesRewards(0.2));
     }
@@ -28,9 +30,11 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
     EXPECT_EQ(IsRed(id), Me().ExistCollection(item));
   }
   OpenPage(609);
-  Click("Card/Btn"), Click("ConfirmBtn");
+  Click("Card/Btn");
+  Click("ConfirmBtn");
   EXPECT_TRUE(TakesRewards() && Seen("Card/RewardParent"));
-  Click("RefreshBtn"), Click("ConfirmBtn");
+  Click("RefreshBtn");
+  Click("ConfirmBtn");
   ExpectSameBelongings();
   EXPECT_FALSE(Seen("Card/RewardParent"));
 }
@@ -40,7 +44,8 @@ TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
   std::ranges::fill(const_cast<RollDiceConfig&>(Row(607).Config<RollDiceConfig>()).Rewards, 34001);
   OpenPage(607);
   int32_t money = Me().Money();
-  Click("RollDice/Btn"), Wait(0.5);
+  Click("RollDice/Btn");
+  Wait(0.5);
   EXPECT_EQ(Me().Money(), money + 300);
   EXPECT_EQ(TextOf("CelebrationPanel/Money/MoneyText"), std::to_string(money));
   EXPECT_TRUE(TakesRewards());
@@ -50,7 +55,8 @@ TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
 TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
   ASSERT_TRUE(EntersLobby());
   const_cast<SpysiesConfig&>(Row(608).Config<SpysiesConfig>()).Rewards.resize(7);
-  OpenPage(608), Click("LuckyDrawBtn");
+  OpenPage(608);
+  Click("LuckyDrawBtn");
   ASSERT_TRUE(TakesRewards());
   EXPECT_EQ(Seen("LuckyDrawItems/Mark")->Parent()->SiblingIndex(),
             EventState<PlayerSpysiesInfo>(MeOnServer(), Row(608))->CurrentIndex);
@@ -80,27 +86,46 @@ TEST_F(EventGames, WhatIsAskedAgainAndAgainKeepsQuietAboutALostLink) {
 TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   ASSERT_TRUE(EntersLobby());
   OpenPage(654);
-  Click("SnowBall/Btn"), Click("SelectFaction/Btn"), Wait(1), Snap("snow_faction");
+  Click("SnowBall/Btn");
+  Click("SelectFaction/Btn");
+  Wait(1);
+  Snap("snow_faction");
   Click("ClickToClose");
-  Click("B4"), Wait(0.2);
+  Click("B4");
+  Wait(0.2);
   EXPECT_FALSE(Seen("ThrowBtn")->Get<Button>()->interactable);
-  Click("C1"), Click("ThrowBtn"), Click("RightBtn"), Click("RightBtn"), Wait(0.3), Snap("snow_count");
+  Click("C1");
+  Click("ThrowBtn");
+  Click("RightBtn");
+  Click("RightBtn");
+  Wait(0.3);
+  Snap("snow_count");
   Click("Panel/ThrowBtn");
   EXPECT_TRUE(TakesRewards());
   EXPECT_EQ(TextOf("SnowBallCount"), "17");
   ExpectSameBelongings();
   Snap("snow_map");
-  Click("ToggleGroup/Top"), Wait(0.5), Snap("snow_top");
+  Click("ToggleGroup/Top");
+  Wait(0.5);
+  Snap("snow_top");
   EXPECT_EQ(TextOf("AreaTop/Item/Rank"), "1");
-  Click("ToggleGroup/Area"), Click("C2");
-  for (int times = 0; times < 2; ++times) Click("RuleBtn"), Wait(0.5), Snap("snow_rules"), CloseWindow();
+  Click("ToggleGroup/Area");
+  Click("C2");
+  for (int times = 0; times < 2; ++times) {
+    Click("RuleBtn");
+    Wait(0.5);
+    Snap("snow_rules");
+    CloseWindow();
+  }
 
   // What the areas yield comes the next day, and at the end the rewards of his rank.
   auto lastMail = [&] { return server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail; };
   ComesBackAfter(kDay);
   auto daily = lastMail();
   EXPECT_TRUE(daily->Content == "mail_snowball_daily" && !daily->ItemDict.empty());
-  OpenPage(654), Click("SnowBall/Btn"), Click("C1");
+  OpenPage(654);
+  Click("SnowBall/Btn");
+  Click("C1");
   Row(654).EndTime = DateTime::Now();
   EXPECT_TRUE(Until([] { return !Seen("ThrowBtn")->Get<Button>()->interactable; }, 6));
   Snap("snow_over");
@@ -128,10 +153,12 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   ASSERT_TRUE(EntersLobby());
   ExpectError("the server names");
   Tamper<PlayerRollDiceResponse>(ReqType::PLAYER_ROLL_DICE, [](auto& rep) { rep.RollResult = 9; });
-  OpenPage(607), Click("RollDice/Btn");
+  OpenPage(607);
+  Click("RollDice/Btn");
   EXPECT_TRUE(TakesRewards());
   Tamper<SpysiesRewardResponse>(ReqType::PLAYER_CELEBRATION_OP, [](auto& rep) { rep.DrawIndex = -8; });
-  OpenPage(608), Click("LuckyDrawBtn");
+  OpenPage(608);
+  Click("LuckyDrawBtn");
   EXPECT_TRUE(TakesRewards());
 
   Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{654});
@@ -142,7 +169,9 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   Tamper<SnowBallAreaInfoResponse>(ReqType::PLAYER_SNOW_BALL_GET_AREA_INFO,
                                    [](auto& rep) { rep.TopPlayerIds = {Me().Id, 987654}; });
   ExpectError("list.Count != rep.TopPlayerIds.Count");
-  OpenPage(654), Click("SnowBall/Btn"), Click("ToggleGroup/Top");
+  OpenPage(654);
+  Click("SnowBall/Btn");
+  Click("ToggleGroup/Top");
   EXPECT_TRUE(Sees("AreaTop/Item"));
 }
 
@@ -156,9 +185,12 @@ TEST_F(EventGames, TheWheelsGoRoundByRound) {
     EXPECT_TRUE(TakesRewards());
   }
   Snap("wheel_round");
-  Click("AddRoundBtn"), Wait(0.2);
+  Click("AddRoundBtn");
+  Wait(0.2);
   EXPECT_EQ(TextOf("LuckyDrawLeftCount"), "3");
-  Click("LuckyDrawBtn"), Wait(0.3), Click("NoticePageTab");
+  Click("LuckyDrawBtn");
+  Wait(0.3);
+  Click("NoticePageTab");
   EXPECT_TRUE(TakesRewards(0.2));
   ExpectSameBelongings();
 }
@@ -170,9 +202,12 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   ASSERT_TRUE(Sees("Card0"));
   auto points = [&] { return std::ranges::count_if(Seen("Actions")->Children(), &Node::IsActive); };
   auto play = [&](int slot) {
-    Input::Press(PlaceOf(*Seen(Format("Card{0}", slot)))), Step();
-    Input::Move(PlaceOf(*Seen("MonsterDropArea"))), Step();
-    Input::Release(), Wait(0.2);
+    Input::Press(PlaceOf(*Seen(Format("Card{0}", slot))));
+    Step();
+    Input::Move(PlaceOf(*Seen("MonsterDropArea")));
+    Step();
+    Input::Release();
+    Wait(0.2);
   };
   // Four crackers and a firework, whose task isn't done.
   auto deal = [&](int32_t myHp, int32_t itsHp) {
@@ -181,11 +216,14 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
     for (auto& card : game->Me->Cards) card->Set(kCracker, 0, false);
     game->Me->Cards[4]->Set(kFirework, (*task)->TaskId, false);
     game->Monster->Cards[0]->Set(kClaw, 0, false);
-    game->Me->Hp = myHp, game->Monster->Hp = itsHp;
+    game->Me->Hp = myHp;
+    game->Monster->Hp = itsHp;
     KeepEventState(server, MeOnServer(), Row(606), game);
-    OpenPage(607), OpenPage(606);
+    OpenPage(607);
+    OpenPage(606);
   };
-  deal(20, 80), Snap("duel");
+  deal(20, 80);
+  Snap("duel");
   EXPECT_TRUE(IsRed(606));
 
   server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
@@ -197,7 +235,10 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
 
   play(4);
   EXPECT_EQ(points(), 3);
-  play(0), Snap("duel_hit"), play(1), play(2);
+  play(0);
+  Snap("duel_hit");
+  play(1);
+  play(2);
   EXPECT_EQ(points(), 0);
   ASSERT_TRUE(Sees("RestartBtn"));
   EXPECT_TRUE(TextOf("MonsterHp").starts_with("44/"));
@@ -207,17 +248,24 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
 
   deal(60, 35);
   int64_t diamonds = Me().Diamond();
-  Click("Card4/DiamondBtn"), Click("ConfirmBtn"), Wait(0.5);
+  Click("Card4/DiamondBtn");
+  Click("ConfirmBtn");
+  Wait(0.5);
   EXPECT_EQ(Me().Diamond(), diamonds - 30);
-  play(4), Click("NoticePageTab");  // before the blow has been shown
+  play(4);
+  Click("NoticePageTab");  // before the blow has been shown
   EXPECT_TRUE(TakesRewards(0.2));
-  OpenPage(606), Snap("duel_won");
+  OpenPage(606);
+  Snap("duel_won");
   EXPECT_TRUE(Seen("MonsterDeadText"));
   EXPECT_FALSE(IsRed(606));
   ExpectSameBelongings();
-  Click("QBtn"), Wait(0.5), Snap("duel_rules");
+  Click("QBtn");
+  Wait(0.5);
+  Snap("duel_rules");
 
-  ComesBackAfter(kDay), OpenPage(606);
+  ComesBackAfter(kDay);
+  OpenPage(606);
   EXPECT_TRUE(Sees("Card0"));
 }
 

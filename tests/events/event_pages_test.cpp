@@ -52,12 +52,16 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
       {666, "LookBtn", "CharacterDetailPanel"},
       {667, "LookBtn", "CharacterListPanel"}};
   for (auto [id, button, reached] : ways) {
-    OpenPage(id), Click(button), Wait(0.4);
+    OpenPage(id);
+    Click(button);
+    Wait(0.4);
     EXPECT_TRUE(Seen(reached)) << id << ' ' << reached;
     Snap(Format("way_{0}_{1}", id, std::string(button).substr(0, 2)));
     CloseAboveThePanel();
   }
-  OpenPage(913), Click("Hub/Task"), Wait(0.3);
+  OpenPage(913);
+  Click("Hub/Task");
+  Wait(0.3);
   Click("Event610");  // which has been scrolled into sight
 
   Row(643).InfoText = "";  // its script takes an empty calendar off the list
@@ -69,21 +73,35 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
   auto signIn = [](bool useNew, int32_t id) {
     auto req = New<PlayerSignInOldRequest>();
-    req->New = useNew, req->CelId = id;
+    req->New = useNew;
+    req->CelId = id;
     return req;
   };
   auto task = [](int32_t classId) {
     return (*std::ranges::find_if(Me().Tasks, [&](auto& one) { return one->TaskClassId == classId; }))->TaskId;
   };
-  auto topUp = [&] { server.Get<PaymentService>().Paid(MeOnServer(), 1), CloseAboveThePanel(); };
-  auto teamMatch = [&] { KeepEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
-  auto share = [&] {
-    OpenPage(971), Click("Postcards/ShareBtn"), Click("ShareHeroPanel/ShareBtn"), Click("QZoneBtn");
+  auto topUp = [&] {
+    server.Get<PaymentService>().Paid(MeOnServer(), 1);
     CloseAboveThePanel();
   };
-  auto buyFund = [&] { Click("BuyBtn"), Click("ConfirmBtn"), Wait(0.5), CloseWindow(); };
+  auto teamMatch = [&] { KeepEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
+  auto share = [&] {
+    OpenPage(971);
+    Click("Postcards/ShareBtn");
+    Click("ShareHeroPanel/ShareBtn");
+    Click("QZoneBtn");
+    CloseAboveThePanel();
+  };
+  auto buyFund = [&] {
+    Click("BuyBtn");
+    Click("ConfirmBtn");
+    Wait(0.5);
+    CloseWindow();
+  };
   auto buyWord = [&] {
-    OpenPage(641), Click(*Seen("Market/Grid")->Children().back()->Child("BuyBtn")), Click("ConfirmBtn");
+    OpenPage(641);
+    Click(*Seen("Market/Grid")->Children().back()->Child("BuyBtn"));
+    Click("ConfirmBtn");
     EXPECT_TRUE(TakesRewards());
   };
   struct Kind {
@@ -126,8 +144,10 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     OpenPage(kind.id);
     if (kind.earn) {
       EXPECT_FALSE(IsRed(kind.id));
-      kind.earn(), Wait(0.3);
-      OpenPage(607), OpenPage(kind.id);
+      kind.earn();
+      Wait(0.3);
+      OpenPage(607);
+      OpenPage(kind.id);
     }
     EXPECT_TRUE(IsRed(kind.id));
     for (auto* button : kind.clicks) {
@@ -146,7 +166,8 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
 
     Weak<Node> page = Seen("PanelSlot/" + Row(kind.id).Prefab);
     Row(kind.id).EndTimeShow = Row(kind.id).StartTimeShow;
-    Click("NoticePageTab"), Click("CelPageTab");
+    Click("NoticePageTab");
+    Click("CelPageTab");
     EXPECT_FALSE(Seen(Format("Event{0}", kind.id)) || page->IsActive());
   }
 }
@@ -171,11 +192,16 @@ TEST_F(Events, WhatIsOfferedIsBought) {
   // The fund is bought once, also by who has reached none of its steps.
   Me().Level = MeOnServer().Level = 1;
   MeOnServer().ItemDict[PlayerItemType::Diamond] = 299;
-  OpenPage(636), Click("GrowthFund/BuyBtn"), Click("ConfirmBtn"), Wait(0.3), Click("ConfirmBtn");
+  OpenPage(636);
+  Click("GrowthFund/BuyBtn");
+  Click("ConfirmBtn");
+  Wait(0.3);
+  Click("ConfirmBtn");
   EXPECT_TRUE(Sees("ShopPanel/Diamonds"));
   CloseAboveThePanel();
   MeOnServer().ItemDict[PlayerItemType::Diamond] = 300;
-  Click("GrowthFund/BuyBtn"), Click("ConfirmBtn");
+  Click("GrowthFund/BuyBtn");
+  Click("ConfirmBtn");
   EXPECT_TRUE(Until([] { return !Seen("GrowthFund/BuyBtn"); }, 2));
 }
 
@@ -183,18 +209,25 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
   ASSERT_TRUE(EntersLobby());
   const std::tuple<int32_t, std::function<void()>, const char*> requests[] = {
       {ReqType::PLAYER_REPLACE_BATTLE_TASK, [&] { Click("TasksBtn"); }, "Tasks/RefreshBtn"},
-      {ReqType::PLAYER_SELL_KIT, [&] { Click("BagBtn"), Click("KitsTab"); }, "SellBtn"},
+      {ReqType::PLAYER_SELL_KIT,
+       [&] {
+         Click("BagBtn");
+         Click("KitsTab");
+       },
+       "SellBtn"},
       {ReqType::PLAYER_BUY_CELEBRATION, [&] { OpenPage(641); }, "Market/BuyBtn"},
       {ReqType::PLAYER_CELE_FANPAI, [&] { OpenPage(609); }, "RefreshBtn"}};
   for (auto& [reqType, open, name] : requests) {
     SCOPED_TRACE(name);
     open();
     server.Misbehave(reqType, ServerFront::Late);
-    Click(name), Click("ConfirmDialog/ConfirmBtn");
+    Click(name);
+    Click("ConfirmDialog/ConfirmBtn");
     Weak<Button> button = Seen(name)->Get<Button>();
     Click(name);
     EXPECT_FALSE(Seen("ConfirmDialog"));
-    server.SendLate(), Wait(0.3);
+    server.SendLate();
+    Wait(0.3);
     EXPECT_TRUE(button->interactable);
     EXPECT_EQ(std::ranges::count(server.received, reqType), 1);
     CloseWindowsAbove();
@@ -208,7 +241,10 @@ TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
     auto count = [] { return std::pair(Me().GetCollectionAmount(kDumpling), Me().GetCollectionAmount(kLantern)); };
     auto before = count();
     Me().Award(Give(MeOnServer(), {{kChest, times}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
-    for (; times > 0; --times) OperPlayerOpenChest::DoOperation(kChest, 0, {}), Wait(0.2);
+    for (; times > 0; --times) {
+      OperPlayerOpenChest::DoOperation(kChest, 0, {});
+      Wait(0.2);
+    }
     return std::pair<int32_t, int32_t>(count().first - before.first, count().second - before.second);
   };
   EXPECT_EQ(opens(3), std::pair(6, 6));
@@ -228,17 +264,22 @@ TEST_F(Events, AMatchWithAFriendCounts) {
   EXPECT_EQ(2 * GameCompleteManager::KeyReason.Get(KeyReason::Carnival), keys);
   ExpectSameBelongings();
 
-  ComesBackAfter(1000), CloseWindowsAbove();
+  ComesBackAfter(1000);
+  CloseWindowsAbove();
   OpenPage(626);
   EXPECT_EQ(TextOf("Valentine/Progress"), "（1/5）");
-  OpenPage(625), Click("GetRewardBtn");
+  OpenPage(625);
+  Click("GetRewardBtn");
   EXPECT_TRUE(TakesRewards());
-  OpenPage(612), Click("InfoBtn");
+  OpenPage(612);
+  Click("InfoBtn");
   EXPECT_TRUE(Sees("Name1"));
   EXPECT_EQ(TextOf("HeroTrial/Progress"), "1/3");
-  Wait(0.3), Snap("hero_trial");
+  Wait(0.3);
+  Snap("hero_trial");
   auto gift = New<PlayerGiveRequest>();  // a rose is for a friend
-  gift->PlayerId = LocalServer::kFirstSampleId, gift->Collections = {{MeOnServer().FindCollectionsById(34004)[0], 1}};
+  gift->PlayerId = LocalServer::kFirstSampleId;
+  gift->Collections = {{MeOnServer().FindCollectionsById(34004)[0], 1}};
   EXPECT_EQ(Answer(ReqType::PLAYER_GIVE, gift), 0);
 }
 
@@ -250,16 +291,22 @@ TEST_F(Events, EachDayBringsItsGiftsAgain) {
   for (auto [wait, day] :
        {std::pair(eve.Milliseconds() - DateTime::Now().Milliseconds(), 1), {kDay, 2}, {7 * kDay, 3}}) {
     SCOPED_TRACE(day);
-    ComesBackAfter(wait), Wait(2), CloseWindowsAbove();
+    ComesBackAfter(wait);
+    Wait(2);
+    CloseWindowsAbove();
     int64_t money = Me().Money();
     ClientTest::Tap("CatBtn");
     EXPECT_TRUE(Until([&] { return Me().Money() == money + 100; }, 2));
     CloseWindowsAbove();
-    OpenPage(971), Click("Postcards/ShareBtn"), Click("ShareHeroPanel/ShareBtn"), Click("QZoneBtn");
+    OpenPage(971);
+    Click("Postcards/ShareBtn");
+    Click("ShareHeroPanel/ShareBtn");
+    Click("QZoneBtn");
     CloseAboveThePanel();
     for (auto [id, button] : {std::pair(971, "Postcards/Btn"), {604, "Everyday/Btn"}, {601, "Item/SignIn"}}) {
       EXPECT_TRUE(IsRed(id));
-      OpenPage(id), Click(button);
+      OpenPage(id);
+      Click(button);
       EXPECT_TRUE(TakesRewards() && !IsRed(id));
     }
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(601))->Count, day);
@@ -280,7 +327,8 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
   };
   for (auto [count, daysAhead, next] : {Case{10, 0, 1}, {3, 360, 4}}) {
     auto state = New<PlayerSignInRewardInfo>();
-    state->Count = count, state->Last = TimeManager::CalcDaysUtc(Row(601).StartTime, DateTime::Now()) + daysAhead;
+    state->Count = count;
+    state->Last = TimeManager::CalcDaysUtc(Row(601).StartTime, DateTime::Now()) + daysAhead;
     CelebrationUtils::SetCelebrationPlayerData(MeOnServer(), 601, state);
     auto gift = New<PlayerEverydayRewardInfo>();
     gift->LastTimeLocal = Celebration_Common::ToLocal(DateTime::Now().AddDays(daysAhead)).Milliseconds();
@@ -288,7 +336,8 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
     Restart();
     ASSERT_TRUE(EntersLobby());
     EXPECT_EQ(IsRed(604), daysAhead > 0);
-    OpenPage(601), Click("Item/SignIn");
+    OpenPage(601);
+    Click("Item/SignIn");
     EXPECT_TRUE(TakesRewards());
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(601))->Count, next);
   }
@@ -299,8 +348,10 @@ TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {
   server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
   DateTime start = DateTime::Now().AddMilliseconds(20'000);
   for (auto& [id, cel] : CelebrationManager::GetAll()) cel->EndTimeShow = cel->StartTimeShow;
-  Row(607).StartTime = Row(607).StartTimeShow = start, Row(607).EndTimeShow = start.AddMilliseconds(3000);
-  Row(610).StartTime = start, Row(610).EndTime = Row(607).EndTimeShow;
+  Row(607).StartTime = Row(607).StartTimeShow = start;
+  Row(607).EndTimeShow = start.AddMilliseconds(3000);
+  Row(610).StartTime = start;
+  Row(610).EndTime = Row(607).EndTimeShow;
   auto hasTask = [] {
     return std::ranges::count(Me().Tasks, 34001, [](auto& task) { return task->TaskClassId; }) == 1;
   };
@@ -342,21 +393,28 @@ TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
     Wait(0.3);
   };
   const_cast<ShareRewardConfig&>(Row(624).Config<ShareRewardConfig>()).Rewards[3].count = 2;
-  share(), OpenPage(624);
+  share();
+  OpenPage(624);
   EXPECT_FALSE(Seen("Share/GetRewardBtn"));
-  share(), OpenPage(607), OpenPage(624);
+  share();
+  OpenPage(607);
+  OpenPage(624);
   EXPECT_TRUE(Seen("Share/GetRewardBtn"));
 
-  ComesBackAfter(kDay), CloseWindowsAbove();
+  ComesBackAfter(kDay);
+  CloseWindowsAbove();
   Row(624).EndTime = Row(624).StartTime;
-  share(), OpenPage(971), Click("Postcards/Btn");
+  share();
+  OpenPage(971);
+  Click("Postcards/Btn");
   EXPECT_TRUE(TakesRewards());
 }
 
 TEST_F(Events, AShareIsRewardedOnItsDayOnly) {
   ASSERT_TRUE(EntersLobby());
   auto state = New<PlayerShareRewardInfo>();
-  state->DayIndex = TimeManager::CalcDaysUtc(Row(624).StartTime, DateTime::Now()), state->Finishes = {3};
+  state->DayIndex = TimeManager::CalcDaysUtc(Row(624).StartTime, DateTime::Now());
+  state->Finishes = {3};
   KeepEventState(server, MeOnServer(), Row(624), state);
   EXPECT_TRUE(Until([] { return IsRed(624); }, 1));
   clock.Advance(kDay);
@@ -368,7 +426,8 @@ TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {
     ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
     CloseWindowsAbove();
     for (auto [id, button] : {std::pair(630, "Item/SignIn"), {631, "GetRewardBtn"}}) {
-      OpenPage(id), Click(button);
+      OpenPage(id);
+      Click(button);
       EXPECT_TRUE(TakesRewards());
     }
     Restart();
@@ -385,7 +444,11 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   ExpectError("AddControllerComponent");
   EXPECT_FALSE(CelebrationControllerFactory::AddControllerComponent(*Seen("PanelSlot"), "CelebrationShareController"));
 
-  OpenPage(918), Click("Notice2"), Wait(0.3), Snap("notice"), Click("Event918");
+  OpenPage(918);
+  Click("Notice2");
+  Wait(0.3);
+  Snap("notice");
+  Click("Event918");
   NoticeManager::Instance()->RemoveNotice(2);
   Click("Notice2");
   EXPECT_FALSE(Seen("NoticePanel"));
@@ -404,20 +467,26 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   OpenPage(850);
   EXPECT_TRUE(Seen("Riddles/Answer"));
 
-  OpenPage(632), Click("NextPageBtn"), Click("NextPageBtn");
+  OpenPage(632);
+  Click("NextPageBtn");
+  Click("NextPageBtn");
   EXPECT_EQ(TextOf("Recall/PageText"), "2/2");
-  Click("WeixinBtn"), CloseAboveThePanel();  // which brings a third friend back
+  Click("WeixinBtn");
+  CloseAboveThePanel();  // which brings a third friend back
   EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 3, 7));
   Me().ReturnCallbackPlayerDict = {};
   MyEventManager::OnPlayerReturnCallbackListUpdate();
-  Click("PrePageBtn"), Click("NextPageBtn");
+  Click("PrePageBtn");
+  Click("NextPageBtn");
   EXPECT_EQ(TextOf("Recall/PageText"), "1/1");
 }
 
 TEST_F(Events, WhoBeganWithoutANameHasFriendsToCallBack) {
   server.takesNewcomers = true;
   ASSERT_TRUE(EntersLobby());
-  MeOnServer().Name = "Newt", MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
+  MeOnServer().Name = "Newt";
+  MeOnServer().Level = 5;
+  MeOnServer().DataEndCount = 2;
   server.Get<AccountService>().kept.ToldLevels[Me().Id] = 5;
   Restart();
   ASSERT_TRUE(EntersLobby());
@@ -431,16 +500,21 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   Me().IsGM = MeOnServer().IsGM = true;
   auto& carnival = const_cast<CarnivalConfig&>(Row(627).Config<CarnivalConfig>());
   carnival.Rewards[0].TicketCount = 30'000'000;  // a hundred times this needs more than 32 bits
-  OpenPage(627), Wait(5.2);
+  OpenPage(627);
+  Wait(5.2);
   EXPECT_EQ(TextOf("PercentText"), "30000%");
   EXPECT_EQ(TextOf("CurrentTicketCountText"), "42000");
   Seen("GMObj/Input")->Get<InputField>()->SetText("4");
-  Click("SetMultpleBtn"), Click("AddTicketBtn"), Wait(0.2), Snap("carnival");
+  Click("SetMultpleBtn");
+  Click("AddTicketBtn");
+  Wait(0.2);
+  Snap("carnival");
   EXPECT_EQ(TextOf("CurrentTicketCountText"), "50000");
   EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
   EXPECT_TRUE(Until([] { return IsRed(627); }, 31));
-  carnival.TicketEndTime = DateTime::Now(), carnival.CarnivalStartTime = DateTime::Now().AddDays(1);
+  carnival.TicketEndTime = DateTime::Now();
+  carnival.CarnivalStartTime = DateTime::Now().AddDays(1);
   EXPECT_TRUE(Sees("WillActiveText"));
   carnival.CarnivalStartTime = DateTime::Now();
   EXPECT_TRUE(Sees("ActiveText"));
@@ -456,10 +530,17 @@ TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
   Click("Slot1/Button");
   EXPECT_TRUE(TakesRewards());
   EXPECT_FALSE(Seen("Slot1/Button"));
-  Click("GiftBtn"), Wait(0.4), Snap("christmas_gift"), Click("Panel/Btn");
+  Click("GiftBtn");
+  Wait(0.4);
+  Snap("christmas_gift");
+  Click("Panel/Btn");
   EXPECT_TRUE(TakesRewards());
-  Click("Christmas/MoreBtn"), Wait(0.4), Snap("christmas_popup"), Click("DetailBtn"), Wait(0.6),
-      Snap("christmas_panel");
+  Click("Christmas/MoreBtn");
+  Wait(0.4);
+  Snap("christmas_popup");
+  Click("DetailBtn");
+  Wait(0.6);
+  Snap("christmas_panel");
   EXPECT_EQ(Answer(ReqType::PLAYER_CHRISTMAS_OP, Ints{2, 0}), ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
   ExpectSameBelongings();
 }

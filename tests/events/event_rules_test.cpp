@@ -68,10 +68,12 @@ TEST_F(EventRules, SignInAndShareDaysTurnAtTheServersMidnight) {
 }
 
 TEST_F(EventRules, TheEverydayRewardTurnsAtTheDevicesMidnight) {
-  setenv("TZ", "UTC+5", 1), tzset();
+  setenv("TZ", "UTC+5", 1);
+  tzset();
   auto& cel = Load(Row(700, "EverydayReward", "{'RewardIds':[1,2,3]}"));
   auto state = New<PlayerEverydayRewardInfo>();
-  state->LastTimeLocal = March(1, 23).Milliseconds(), state->SharedTimes = {1};
+  state->LastTimeLocal = March(1, 23).Milliseconds();
+  state->SharedTimes = {1};
   using Rules = Celebration_EverydayReward;
   auto canGet = [&](DateTime now) { return Rules::CanGetReward(Celebration_Common::ToLocal(now), cel, state); };
   EXPECT_FALSE(canGet(March(2, 5, -1)));
@@ -83,7 +85,8 @@ TEST_F(EventRules, TheEverydayRewardTurnsAtTheDevicesMidnight) {
   auto& weekly = Load(Row(700, "EverydayReward", "{'RewardIds':[1,2,3],'Repeats':true}"));
   EXPECT_EQ(Rules::DayIndex(March(5, 0), weekly), 1);
   EXPECT_FALSE(Rules::CanGetReward(March(1, 0).AddDays(-3), weekly, nullptr));
-  unsetenv("TZ"), tzset();
+  unsetenv("TZ");
+  tzset();
 }
 
 TEST_F(EventRules, TheCatsDayCountsFromItsStartAndTheMonstersFromEightInTheEvening) {
@@ -103,14 +106,16 @@ TEST_F(EventRules, ARoundOfWheelsEndsWhenAllIsClaimed) {
   ChargeRewardConfig cfg{{{6, 1, {1, 2}}, {30, 0, {1, 2}}}};
   auto state = New<PlayerChargeRewardInfo>();
   bool got = true;
-  state->ChargeAmount = 10, state->RewardsGot2[0] = {1};
+  state->ChargeAmount = 10;
+  state->RewardsGot2[0] = {1};
   EXPECT_EQ(Rules::NextReward2Index(state, cfg, got), 1);
   EXPECT_FALSE(got || Rules::CanGetAnyReward2(state, cfg));
   state->RewardsGot2[1] = {0};
   EXPECT_FALSE(Rules::CanAddRound(state, cfg));
   state->RewardsGot = {0};
   EXPECT_TRUE(Rules::CanAddRound(state, cfg));
-  state->Round = 1, state->RewardsGot2 = {{0, {1, 0}}, {1, {0, 1}}};
+  state->Round = 1;
+  state->RewardsGot2 = {{0, {1, 0}}, {1, {0, 1}}};
   EXPECT_FALSE(Rules::CanAddRound(state, cfg));
 }
 
@@ -123,7 +128,8 @@ TEST_F(EventRules, ASnowballNeedsAChainOfHeldAreas) {
   EXPECT_EQ(map[0][1]->ValidNeighbors.size(), 2u);  // an odd row leans to the right
   EXPECT_EQ(refusal(1, 0, 0), 0);
   EXPECT_EQ(refusal(3, 0, 0), ErrCode::SNOW_BALL_THROW_HOME);
-  map[1][0]->Faction = 0, map[1][0]->OccTime = 1000;
+  map[1][0]->Faction = 0;
+  map[1][0]->OccTime = 1000;
   EXPECT_EQ(refusal(2, 0, 999 + Const::SNOW_BALL_OCCUPY_TIME), ErrCode::SNOW_BALL_THROW_NOT_LINK);
   EXPECT_EQ(refusal(2, 0, 1000 + Const::SNOW_BALL_OCCUPY_TIME), 0);
 }

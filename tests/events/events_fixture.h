@@ -61,7 +61,8 @@ struct EventsTest : ClientMatchTest {
     MeOnServer().LastConnectTime -= 30 * kDay;
     server.DropConnections();
     ASSERT_TRUE(Sees("ReturnGiftPanel"));
-    Wait(0.5), Snap("return_gift");
+    Wait(0.5);
+    Snap("return_gift");
     Click("ReturnGiftPanel/Btn");
     EXPECT_TRUE(TakesRewards());
   }

@@ -31,7 +31,8 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
     CloseWindowsAbove();
     for (int32_t id : {kOlderSignIn, kSignIn}) {
       EXPECT_TRUE(IsRed(id)) << id;
-      OpenPage(id), Click("Item/SignIn");
+      OpenPage(id);
+      Click("Item/SignIn");
       EXPECT_TRUE(TakesRewards() && !IsRed(id)) << id;
     }
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(kSignIn))->Count, day);
@@ -40,11 +41,16 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
     CloseWindowsAbove();
   }
   void GoesIntoTheNewSeason(int32_t season) {
-    if (GetParam()) Click("RankBtn"), CloseWindow();  // he is told when he closes a window
+    if (GetParam()) {  // he is told when he closes a window
+      Click("RankBtn");
+      CloseWindow();
+    }
     for (int left = 20; left > 0 && !Seen("NewSeasonPanel"); --left, Wait(0.5))
       if (WindowManager::Instance()->GetTopWindow()) CloseWindow();
     Snap(Format("year_season_{0}", season));
-    Click("NewSeasonPanel/ConfirmBtn"), Click("SeasonRewardDialog/ConfirmBtn"), Click("SeasonRankPanel/ConfirmBtn");
+    Click("NewSeasonPanel/ConfirmBtn");
+    Click("SeasonRewardDialog/ConfirmBtn");
+    Click("SeasonRankPanel/ConfirmBtn");
     EXPECT_EQ(std::pair(Me().Season, Me().BattleExp()), std::pair(season, 0));
     auto weekly = TaskManager::TasksOf(Me(), TaskType::BattleWeekly);
     EXPECT_EQ(std::ranges::count(weekly, 0, [](auto& task) { return task->CompletedTimes; }), 80);
@@ -59,7 +65,10 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_NO_FATAL_FAILURE(Plays(kLesson));
   EXPECT_EQ(std::pair(Me().Level, Me().DataEndCount), std::pair(5, 2));
-  if (!GetParam()) Restart(), EntersLobby();  // the coach still keeps his promise of a chest
+  if (!GetParam()) {  // the coach still keeps his promise of a chest
+    Restart();
+    EntersLobby();
+  }
   for (int left = 60; left > 0 && !Seen("ForceClickChestPanel"); --left, Wait(0.5))
     if (WindowManager::Instance()->GetTopWindow() && !Seen("BottomDialog")) CloseWindow();
   Click("ForceClickChestPanel/ChestBtn");
@@ -88,13 +97,17 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   EXPECT_EQ(scores(), std::pair(0, second.second));
   EXPECT_EQ(Me().GetGameRecordData(1)->WeekGameScore, 0);
   ASSERT_NO_FATAL_FAILURE(SignsIn(3));
-  Click("TasksBtn"), Click("WeeklyTaskToggle");
+  Click("TasksBtn");
+  Click("WeeklyTaskToggle");
   EXPECT_EQ(TextOf("WeekText"), LanguageManager::GetText("battle_pass_week", 26));
   EXPECT_TRUE(Seen("Tasks/GetBtn") || Seen("Tasks/Progress"));
   Snap("year_week");
   CloseWindowsAbove();
 
-  if (GetParam()) clock.Set(DateTime::Of(2026, 12, 31, 23, 59)), Wait(61);
+  if (GetParam()) {
+    clock.Set(DateTime::Of(2026, 12, 31, 23, 59));
+    Wait(61);
+  }
   ASSERT_NO_FATAL_FAILURE(Comes(DateTime::Of(2027, 1, 1, 10)));
   ASSERT_NO_FATAL_FAILURE(GoesIntoTheNewSeason(3));
   ASSERT_NO_FATAL_FAILURE(SignsIn(4));

@@ -23,7 +23,8 @@ struct Duel : GameServerTest {
     me->FillAnger();
     if (weapon) me->Receive(weapon);
     Wait(0.5);
-    onMe.clear(), onFoe.clear();
+    onMe.clear();
+    onFoe.clear();
   }
   void Watch(double seconds) {
     for (double time = 0; time < seconds; time += kFrameMs / 1000.0) {

@@ -38,11 +38,14 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     Line(skill.hero, skill.gap);
     ASSERT_EQ(me->UseSkill(skill.slot, {aim.rot, true, foe->Pos()}), 0);
     EXPECT_NE(me->UseSkill(skill.slot, aim), 0);
-    Watch(0.7), Snap(name), Watch(5);
+    Watch(0.7);
+    Snap(name);
+    Watch(5);
     EXPECT_TRUE(onMe.contains(skill.onMe));
     EXPECT_TRUE(!skill.onFoe || onFoe.contains(*skill.onFoe));
     EXPECT_EQ(Lost(*foe), skill.lost);
-    ExpectInPlace(*me), ExpectInPlace(*foe);
+    ExpectInPlace(*me);
+    ExpectInPlace(*foe);
   }
 }
 
@@ -59,8 +62,10 @@ TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
   auto& player = MeOnServer();
   player.SetHeroExp(kMika, HeroLevelManager::GetLevelExp(kMika, 11));
   EXPECT_EQ(strength(kMika), std::tuple(3100, 286, 825, 10000));
-  player.SetSkillLevel(kDelivery, 3), player.SetSkillLevel(kScooter, 2);
-  player.AddCompleteDrawing(kHerBlueprint), player.AddCompleteDrawing(5200);
+  player.SetSkillLevel(kDelivery, 3);
+  player.SetSkillLevel(kScooter, 2);
+  player.AddCompleteDrawing(kHerBlueprint);
+  player.AddCompleteDrawing(5200);
   EXPECT_EQ(strength(kHerSkin), std::tuple(3250, 286, 900, 9500));
   Mine().seats[0].player->ExperienceCardId = 1;
   EXPECT_EQ(std::get<0>(strength(103)), 2800 + 1160);
@@ -68,26 +73,31 @@ TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
 
 TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
   Line(100, 4, kWand);
-  foe->Place({-14, 0, -1}), foe->TellPlace();
+  foe->Place({-14, 0, -1});
+  foe->TellPlace();
   Tap(KeyCode::K);
   ASSERT_TRUE(Until([&] { return !Mine().All<sim::Cast>().empty(); }, 1));
   auto& cast = *Mine().All<sim::Cast>()[0];
   auto shown = [&] { return TheGame().GetEntity(cast.Id()).To<SkillEntity>().TargetPos; };
   Vector3 first = cast.self.TargetPos;
-  Steer({0, 0, -1}), Wait(0.6), Snap("wand");
+  Steer({0, 0, -1});
+  Wait(0.6);
+  Snap("wand");
   EXPECT_LT(shown().z, first.z - 2);
   Wait(0.7);
   EXPECT_NEAR(Vector3::Distance(shown(), first), 5, 0.05f);
   EXPECT_LT(Vector3::Distance(shown(), cast.self.TargetPos), 0.2f);
   cast.Steer({100, 0, 0});
   EXPECT_NEAR(Vector3::Distance(cast.self.TargetPos, first), 5, 0.01f) << "whatever a client asks for";
-  Steer({}), Wait(2);
+  Steer({});
+  Wait(2);
   EXPECT_GT(Lost(*foe), 0);
 
   foe->Receive(kWand);
   auto& theirs = foe->Perform(foe->AttackSkill(), {aim.rot, true}, foe->weapon);
   first = theirs.self.TargetPos;
-  Wait(1), Snap("wand_of_another");
+  Wait(1);
+  Snap("wand_of_another");
   EXPECT_GT(Vector3::Distance(theirs.self.TargetPos, first), 1);
   EXPECT_LT(Vector3::Distance(TheGame().GetEntity(theirs.Id()).To<SkillEntity>().TargetPos, theirs.self.TargetPos),
             0.3f);
@@ -96,7 +106,8 @@ TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
 TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
   auto& whirl = const_cast<SkillInfo&>(sim::SkillOf(10001));
   whirl.AimInSkill = whirl.NeedAim = whirl.IsSkillDown = true;
-  whirl.SkillAimMaxDist = 3, whirl.MaxAimDist = 9;
+  whirl.SkillAimMaxDist = 3;
+  whirl.MaxAimDist = 9;
   Line(100, 9);
   int releases = 0;
   LocalEventManager::Instance()->OnSkillAimUp.Add(this, [&](SkillScenario*, bool) { ++releases; });
@@ -105,8 +116,10 @@ TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
   Wait(0.2);
   auto& cast = *Mine().All<sim::Cast>().at(0);
   for (float side : {1.f, -1.f}) {
-    control.OnSkillDrag({0, 0, 900 * side}, 0), Step();
-    control.OnSkillDrag({0, 0, 900 * side}, 0), Wait(0.3);
+    control.OnSkillDrag({0, 0, 900 * side}, 0);
+    Step();
+    control.OnSkillDrag({0, 0, 900 * side}, 0);
+    Wait(0.3);
     EXPECT_NEAR(cast.self.TargetPos.z, me->Pos().z + 3 * side, 0.05f);
   }
   control.OnSkillUp(nullptr, 0, true, false);
@@ -124,8 +137,10 @@ TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
   };
   auto strike = [&](sim::Body& rover, int32_t skill) { rover.Take({*me, sim::SkillOf(skill), 0, me->Pos()}); };
   auto& patrol = Mine().Spawn(740, {});
-  me->Place({4, 0, 0}), me->TellPlace();
-  Watch(4), Snap("patrol");
+  me->Place({4, 0, 0});
+  me->TellPlace();
+  Watch(4);
+  Snap("patrol");
   EXPECT_EQ(Lost(*me), 200);
   EXPECT_TRUE(onMe.contains(Knockback));
   float usual = ahead(patrol, 0.5f);
@@ -156,8 +171,12 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     auto name = fmt::format("weapon_{}_{}_{}", strike.weapon, strike.gap, strike.held);
     SCOPED_TRACE(name);
     Line(100, strike.gap, strike.weapon);
-    me->PressAttack(aim), Watch(strike.held), me->ReleaseAttack(aim, false);
-    Watch(0.3), Snap(name), Watch(2);
+    me->PressAttack(aim);
+    Watch(strike.held);
+    me->ReleaseAttack(aim, false);
+    Watch(0.3);
+    Snap(name);
+    Watch(2);
     EXPECT_EQ(Lost(*foe) > 0, strike.hurts);
     ExpectInPlace(*foe);
   }
@@ -192,7 +211,10 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
 
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
   Line(100, 1.2f, kShield);
-  auto punch = [&] { foe->ReleaseAttack({FaceTo(foe->Pos(), me->Pos()), true}, false), Watch(1); };
+  auto punch = [&] {
+    foe->ReleaseAttack({FaceTo(foe->Pos(), me->Pos()), true}, false);
+    Watch(1);
+  };
   punch();
   EXPECT_EQ(Lost(*me), 0);
   me->Face(Quaternion::Euler(0, -90, 0));
@@ -211,7 +233,8 @@ TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
 TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
   Line(100, 1);
   ASSERT_EQ(me->Throw(aim), 0);
-  Watch(0.6), Snap("caught");
+  Watch(0.6);
+  Snap("caught");
   EXPECT_TRUE(onFoe.contains(Catched));
   ASSERT_EQ(me->Throw(aim), 0);
   Watch(2);

@@ -24,7 +24,8 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     Wait(0.2);
     ASSERT_TRUE(EntersMatch(order));
     Line(kMika, 1.5f, kHammer);
-    Tap(KeyCode::K), Wait(0.5);
+    Tap(KeyCode::K);
+    Wait(0.5);
     EXPECT_EQ(Lost(*foe), damage);
     Line(kMika, 1.5f, kHammer);
     foe->Hurt(foe->self.Hp() - 1);
@@ -32,7 +33,8 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     ASSERT_TRUE(Until([&] { return !foe->Alive(); }, 3));
 
     auto before = Me().ItemDict;
-    Mine().EndIn(0.1f), Wait(1);
+    Mine().EndIn(0.1f);
+    Wait(1);
     auto gained = [&](PlayerItemType item) { return Me().ItemDict.Get(item) - before.Get(item); };
     EXPECT_EQ(gained(PlayerItemType::Score), 1);
     EXPECT_EQ(gained(PlayerItemType::Exp), 40);
@@ -51,10 +53,12 @@ TEST_F(Figures, OfAThrowACureAndARoll) {
   auto here = [] { return Hero()->node->Position(); };
   Line(kMika, 20, kHammer);
   auto& hammer = *me->weapon;
-  Tap(KeyCode::J), Wait(2);
+  Tap(KeyCode::J);
+  Wait(2);
   EXPECT_NEAR(sim::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), here()), 8.5f, 0.05f);
 
-  me->Hurt(500), Wait(0.1);
+  me->Hurt(500);
+  Wait(0.1);
   Mine().Spawn(kHealth, me->Pos() + Vector3{0, 0, 1});
   ASSERT_TRUE(RunsTo(me->Pos() + Vector3{0, 0, 1}));
   Wait(1);
@@ -63,7 +67,8 @@ TEST_F(Figures, OfAThrowACureAndARoll) {
   Line(kMax, 20);
   auto rolls = [&] {
     Vector3 from = here();
-    Tap(KeyCode::U), Wait(0.6);
+    Tap(KeyCode::U);
+    Wait(0.6);
     return sim::Distance(here(), from);
   };
   EXPECT_NEAR(rolls(), 3.5f, 0.05f);

@@ -20,8 +20,10 @@ struct Marks : Duel {
   }
   void Aims(std::string_view button) {
     auto at = PlaceOf(*Seen(button));
-    Input::Press(at, kFinger), Wait(0.1);
-    Input::Move(at + Vector2(150, 0), kFinger), Wait(0.2);
+    Input::Press(at, kFinger);
+    Wait(0.1);
+    Input::Move(at + Vector2(150, 0), kFinger);
+    Wait(0.2);
   }
   // As it is drawn: from its middle to its end, and to its side.
   struct Mark {
@@ -81,7 +83,10 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
         Aims(button);
         auto mark = Drawn();
         ASSERT_GT(mark.end, 0);
-        auto put = [](sim::Fighter& fighter, Vector3 at) { fighter.Place({at.x, 0, at.z}), fighter.TellPlace(); };
+        auto put = [](sim::Fighter& fighter, Vector3 at) {
+          fighter.Place({at.x, 0, at.z});
+          fighter.TellPlace();
+        };
         float beyond = foe->Radius() + kWellOutside;
         put(*foe, mark.middle + mark.ahead * (mark.end + (within ? -kWithin : beyond)));
         put(other, mark.middle + mark.ahead * (mark.end / 2) + mark.aside * (mark.side + beyond));

@@ -66,7 +66,10 @@ struct WholeWay : EveryMode {
 
   // As a slow device would, with five frames.
   void HurriesThroughASecond() {
-    for (int frame = 0; frame < 5 && !TheGame().End; ++frame) clock.Advance(200 - kFrameMs), Step();
+    for (int frame = 0; frame < 5 && !TheGame().End; ++frame) {
+      clock.Advance(200 - kFrameMs);
+      Step();
+    }
   }
 
   void ExpectTheScreenToShow(sim::Match& match) {
@@ -115,7 +118,8 @@ struct WholeWay : EveryMode {
 
   // Gives how many of its windows he has closed.
   int LeaveTheResult(int32_t place) {
-    Wait(1), Snap(fmt::format("end_{}", GetParam()));
+    Wait(1);
+    Snap(fmt::format("end_{}", GetParam()));
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
     EXPECT_TRUE(Until([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
     int closed = 0;
@@ -126,14 +130,16 @@ struct WholeWay : EveryMode {
       if (GetParam() == 2 && closed == 0) {
         Click("AccusationBtn");
         EXPECT_TRUE(Sees("AccusationPlayerListPanel"));
-        Wait(0.5), Snap("accusation");
+        Wait(0.5);
+        Snap("accusation");
         EXPECT_EQ(CountRows("AccusationPlayerListPanel/ScrollGrid"), 5) << "the others";
         CloseWindow();
       }
       if (Seen("GameIndividualCompletePanel/DataBtn")) {
         Click("GameIndividualCompletePanel/DataBtn");
         EXPECT_TRUE(Sees("GameOwnDataPanel/KillCount"));
-        Wait(0.5), Snap("own_data");
+        Wait(0.5);
+        Snap("own_data");
         EXPECT_EQ(Seen("GameOwnDataPanel")->GetAll<CompleteDataItem>().size(), 1u);
         CloseWindow();
       }

@@ -26,7 +26,10 @@ struct Outcome : GameServerTest {
     auto shops = Mine().All<sim::Shop>();
     return **std::ranges::find(shops, classId, &sim::Shop::ClassId);
   }
-  void Puts(Vector3 at) { MyFighter().Place(at), MyFighter().TellPlace(); }
+  void Puts(Vector3 at) {
+    MyFighter().Place(at);
+    MyFighter().TellPlace();
+  }
 };
 
 TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners) {
@@ -88,7 +91,10 @@ TEST_F(Outcome, GoalsCountForThePoints) {
   ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(11)));
   auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; });
   for (auto& seat : Mine().seats) *seat.data = GamePlayerData();
-  for (auto& seat : Mine().seats) seat.data->PlayerId = seat.Id(), seat.data->Faction = seat.Faction();
+  for (auto& seat : Mine().seats) {
+    seat.data->PlayerId = seat.Id();
+    seat.data->Faction = seat.Faction();
+  }
   mate.data->Goal = 3;
   Mine().Finish(0);
   for (auto& line : result->lines) EXPECT_EQ(line.data->GameScore, line.player == mate.player ? 120 : 60);
@@ -124,7 +130,8 @@ TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
     EXPECT_EQ(Mine().Choose(seat, kCard, 0), 0);
     EXPECT_EQ(shown(), std::pair(101, kCard));
   };
-  Mine().Choose(seat, 100, 0), Mine().Confirm(seat);
+  Mine().Choose(seat, 100, 0);
+  Mine().Confirm(seat);
   triesTheCard();
   GameNetUtils::GameRPC(ReqType::GAME_CHANGE_CHARACTER_END,
                         sim::Filled<BoolRequest>([](auto& req) { req.Val = false; }), [](int32_t) {});
@@ -167,7 +174,8 @@ TEST_P(Departure, IsToldToWhoStaysAndToWhoComesBack) {
   order.seats = {{Me().Id}, {other.id}};
   ASSERT_TRUE(EntersScene(order));
   ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
-  StopRobots(), Wait(1);
+  StopRobots();
+  Wait(1);
   auto left = [&] { return TextOf("LeftPlayerText"); };
   auto before = left();
   int32_t faction = Mine().SeatOf(other.id)->Faction();
@@ -192,7 +200,8 @@ TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
   ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
   auto& seat = *Mine().SeatOf(other.id);
   auto isOffline = [&] {
-    return Wait(0.3), Shown(*seat.fighter).ActionHandler->IsCurrentActionType(MyActionType::Offline);
+    Wait(0.3);
+    return Shown(*seat.fighter).ActionHandler->IsCurrentActionType(MyActionType::Offline);
   };
   EXPECT_FALSE(isOffline());
   auto link = seat.link;
@@ -259,7 +268,12 @@ TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
   Mine().SetScore(MeManager::Faction(), 50);
   Wait(2);
-  ASSERT_TRUE(Until([&] { return MyFighter().Hurt(1'000'000), !MyFighter().Alive(); }, 30));
+  ASSERT_TRUE(Until(
+      [&] {
+        MyFighter().Hurt(1'000'000);
+        return !MyFighter().Alive();
+      },
+      30));
   GameNetUtils::GameRPC(ReqType::GAME_CHIJI_END_ADVANCE, {}, [](int32_t errCode) { EXPECT_EQ(errCode, 0); });
   Wait(0.5);
   EXPECT_EQ(GameCompleteManager::Rank, 3);  // from 0
@@ -268,13 +282,22 @@ TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
 
 TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(15)));
-  StopRobots(), Wait(2);
-  ASSERT_TRUE(Until([&] { return MyFighter().Hurt(1'000'000), !MyFighter().Alive(); }, 30));
+  StopRobots();
+  Wait(2);
+  ASSERT_TRUE(Until(
+      [&] {
+        MyFighter().Hurt(1'000'000);
+        return !MyFighter().Alive();
+      },
+      30));
   ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 40));
   auto last = MeManager::MainGame();
   server.DropGameConnections();
   auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; };
-  for (int frame = 0; frame < 100 && !isBack(); ++frame) clock.Advance(400), Step();  // the scene comes slowly
+  for (int frame = 0; frame < 100 && !isBack(); ++frame) {  // the scene comes slowly
+    clock.Advance(400);
+    Step();
+  }
   ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
   EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));
@@ -348,7 +371,9 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
   EXPECT_EQ(store.Sell(MyFighter(), kPliers), ErrCode::ACCESSORY_DISCARD);
   auto& theirs = ShopOf(1601);
   auto& attacker = *std::ranges::find(Mine().seats, 0, &sim::Seat::Faction)->fighter;
-  attacker.Place(theirs.Pos()), attacker.SetMoney(10), Wait(0.2);
+  attacker.Place(theirs.Pos());
+  attacker.SetMoney(10);
+  Wait(0.2);
   EXPECT_EQ(theirs.Sell(attacker, kPliers), ErrCode::FACTION_ERROR);
   EXPECT_EQ(attacker.self.Money(), 10);
 
@@ -369,9 +394,12 @@ TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
   auto offers = [&](size_t index) { goods.GoodsIndex = static_cast<int32_t>(index); };
   MyFighter().SetMoney(100);
   MyFighter().Receive(pad.info.EntityIdList[0]);
-  offers(0), Puts(pad.Pos()), Wait(0.3);
+  offers(0);
+  Puts(pad.Pos());
+  Wait(0.3);
   EXPECT_FALSE(MyFighter().spare) << "he holds that one";
-  offers(1), Wait(0.1);
+  offers(1);
+  Wait(0.1);
   ASSERT_TRUE(MyFighter().spare);
   Wait(0.2);
   EXPECT_EQ(goods.GoodsIndex, -1) << "whoever comes in now sees it empty";
@@ -379,7 +407,8 @@ TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
   Wait(1.2);
   ASSERT_GE(goods.GoodsIndex, 0);
   EXPECT_EQ(TheGame().GetEntity(pad.Id()).To<AutoStoreEntity>().GoodsIndex, goods.GoodsIndex);
-  Mine().Remove(*MyFighter().spare), Wait(2);
+  Mine().Remove(*MyFighter().spare);
+  Wait(2);
   EXPECT_EQ(MyFighter().self.Money(), money) << "he must step on it anew";
 }
 

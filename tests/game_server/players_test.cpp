@@ -48,7 +48,10 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
   auto number = [&] { return oneOf(0, 0, 1, -1, 311, INT32_MAX, INT32_MIN, static_cast<int32_t>(chance() % 60)); };
   auto real = [&] { return oneOf(0.f, 1.f, -1.f, 0.5f, -0.3f, 9.f, 1e30f, NAN); };
   auto vector = [&] { return oneOf(MyFighter().Pos(), Vector3{real(), real(), real()}); };
-  auto aimed = [&](auto& req) { req.Pos = vector(), req.Rot = {0, real(), 0, real()}; };
+  auto aimed = [&](auto& req) {
+    req.Pos = vector();
+    req.Rot = {0, real(), 0, real()};
+  };
   auto send = [&]<class T>(Ref<T> req, int32_t type, auto fill) {
     fill(*req);
     GameNetUtils::GameRPC(type, req, [](int32_t) {});
@@ -56,26 +59,38 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
   for (int round = 0; round < 300 && !result; ++round, Wait(0.1)) {
     MyFighter().FillAnger();
     send(New<MoveRequest>(), ReqType::GAME_MOVE, [&](auto& req) {
-      req.StartPos = vector(), req.Dir = vector(), req.NDir = vector(), req.StartSpd = real(), req.NSpd = real();
+      req.StartPos = vector();
+      req.Dir = vector();
+      req.NDir = vector();
+      req.StartSpd = real();
+      req.NSpd = real();
     });
     send(New<StopRequest>(),
          oneOf(ReqType::GAME_STOP, ReqType::GAME_MOVE, ReqType::GAME_STOP_TURN, ReqType::GAME_SWITCH_WEAPON,
                ReqType::GAME_PLANE_DROP),
-         [&](auto& req) { req.Pos = vector(), req.NVec = vector(); });
+         [&](auto& req) {
+           req.Pos = vector();
+           req.NVec = vector();
+         });
     send(New<TurnRequest>(),
          oneOf(ReqType::GAME_TURN, ReqType::GAME_RIDE_END, ReqType::GAME_BTN_ACTION_DOWN, ReqType::GAME_CLIENT_READY),
          [&](auto& req) { req.Dir = vector(); });
     send(New<AttackBtnRequest>(),
          oneOf(ReqType::GAME_BTN_ATTACK_DOWN, ReqType::GAME_BTN_ATTACK_UP, ReqType::GAME_BTN_THROW_UP), aimed);
-    send(New<SkillBtnAimRequest>(), ReqType::GAME_BTN_SKILL_AIM_UP,
-         [&](auto& req) { aimed(req), req.TargetPos = vector(), req.SkillIndex = static_cast<uint8_t>(number()); });
+    send(New<SkillBtnAimRequest>(), ReqType::GAME_BTN_SKILL_AIM_UP, [&](auto& req) {
+      aimed(req);
+      req.TargetPos = vector();
+      req.SkillIndex = static_cast<uint8_t>(number());
+    });
     send(New<IntRequest>(),
          oneOf(ReqType::GAME_BAG_CLICK, ReqType::GAME_BAG_DROP, ReqType::GAME_CHIJI_RELIVE_SELECT_ITEM),
          [&](auto& req) { req.Val = number(); });
     send(New<IntArrayRequest>(), oneOf(ReqType::GAME_RIDE, ReqType::GAME_CHANGE_CHARACTER),
          [&](auto& req) { req.ValArray = {number(), number()}; });
-    send(New<BuyItemRequest>(), ReqType::GAME_BUY_ITEM,
-         [&](auto& req) { req.StoreId = number(), req.GoodsId = number(); });
+    send(New<BuyItemRequest>(), ReqType::GAME_BUY_ITEM, [&](auto& req) {
+      req.StoreId = number();
+      req.GoodsId = number();
+    });
     send(New<ActionEndRequest>(), ReqType::GAME_END_SKILL, [&](auto& req) {
       auto& running = MyFighter().self.ActionHandler->Actions;
       req.ActionCookie = running.empty() ? 0 : oneOf(number(), running.back()->Cookie);
@@ -98,7 +113,10 @@ TEST_F(MatchPlayers, TwoClientsMeetOverEitherKindOfLink) {
   Wait(3);
   auto& rival = *Mine().SeatOf(other.id)->fighter;
   rival.Place(MyFighter().Pos() + Vector3{1, 0, 0});
-  auto punch = sim::Filled<AttackBtnRequest>([&](auto& req) { req.Pos = rival.Pos(), req.Rot = rival.Rot(); });
+  auto punch = sim::Filled<AttackBtnRequest>([&](auto& req) {
+    req.Pos = rival.Pos();
+    req.Rot = rival.Rot();
+  });
   EXPECT_EQ(other.Command(ReqType::GAME_BTN_ATTACK_UP, punch), 0);
   Wait(1);
   EXPECT_EQ(other.Heard(MsgType::GAME_HIT), 1);
@@ -111,9 +129,11 @@ TEST_F(MatchPlayers, TheCountDownIsCalledOffForWhoLosesHisLink) {
   ASSERT_TRUE(EntersScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
   ASSERT_TRUE(other.Joins());
   ASSERT_TRUE(Until([] { return TheGame().RelativeWaitCountTime > 0; }));
-  Wait(1), Snap("count_down");
+  Wait(1);
+  Snap("count_down");
   Mine().Disconnect(*Mine().SeatOf(other.id));
-  Wait(6), Snap("count_down_off");
+  Wait(6);
+  Snap("count_down_off");
   EXPECT_FALSE(TheGame().Started || TheGame().RelativeWaitCountTime > 0);
   EXPECT_TRUE(Plays());
 }
@@ -125,7 +145,8 @@ TEST_F(MatchPlayers, NobodyGetsFurtherThanHeCanRun) {
   EXPECT_LT(Vector3::Distance(start, MyFighter().Pos()), 3.1f);
 
   Hero()->SetPosition(Mine().ground.Nearest({}));
-  Steer({1, 0, 0}), Wait(0.5);
+  Steer({1, 0, 0});
+  Wait(0.5);
   EXPECT_LT(Vector3::Distance(Hero()->node->Position(), MyFighter().Pos()), 1.5f) << "he is put back";
 }
 
@@ -149,7 +170,8 @@ TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
   MeManager::Instance()->IsObserve = true;
   LobbyManager::MsgStartGame(*way);
   ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
-  Wait(10), Snap("spectator");
+  Wait(10);
+  Snap("spectator");
   EXPECT_EQ(match.SpectatorCount(), 1);
   ExpectTheClientToHaveIt(match);
 }

@@ -135,14 +135,19 @@ struct RobotInNeed : Duel {};
 TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
   for (bool weak : {true, false}) {
     Line(100, 4);
-    for (auto* one : {me, foe}) one->Place(one->Pos() + Vector3{14, 0, 0}), one->TellPlace();  // away from his start
-    foe->Automate(false), foe->Automate(true);
+    for (auto* one : {me, foe}) {  // away from his start
+      one->Place(one->Pos() + Vector3{14, 0, 0});
+      one->TellPlace();
+    }
+    foe->Automate(false);
+    foe->Automate(true);
     if (weak) foe->self.SetHp(500);
     float nearest = 100, farthest = 0;
     for (int i = 0; i < 25 && me->Alive(); ++i) {
       Wait(0.1);
       float gap = sim::Distance(me->Pos(), foe->Pos());
-      nearest = std::min(nearest, gap), farthest = std::max(farthest, gap);
+      nearest = std::min(nearest, gap);
+      farthest = std::max(farthest, gap);
     }
     EXPECT_EQ(farthest > 7, weak) << farthest;
     EXPECT_EQ(nearest < 2.5, !weak) << nearest;
@@ -152,8 +157,12 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
 TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
   for (float weight : {0.f, 1.f}) {
     Line(100, 9);
-    for (auto* one : {me, foe}) one->Place(one->Pos() + Vector3{14, 0, 0}), one->TellPlace();
-    foe->Automate(false), foe->Automate(true);
+    for (auto* one : {me, foe}) {
+      one->Place(one->Pos() + Vector3{14, 0, 0});
+      one->TellPlace();
+    }
+    foe->Automate(false);
+    foe->Automate(true);
     foe->robot->Obey({.StrategyInfoList = {{AiStrategyType::Attack, weight}}});
     Wait(3);
     EXPECT_EQ(sim::Distance(me->Pos(), foe->Pos()) < 5, weight > 0) << weight;

@@ -62,24 +62,33 @@ TEST_F(Statuses, EachHasItsNumbers) {
 
 TEST_F(Statuses, WhatIsRenewedGoesOn) {
   Line(101, 4);
-  Suffers(111), Wait(0.4);
+  Suffers(111);
+  Wait(0.4);
   auto stars = Effect("Stun");
   ASSERT_TRUE(stars);
-  Suffers(111), Wait(1);
+  Suffers(111);
+  Wait(1);
   EXPECT_TRUE(stars) << "the same ones";
   EXPECT_TRUE(foe->Doing(Stun));
   Wait(0.5);
   EXPECT_EQ(heard.count("stun"), 1u);
 
-  for (int strike = 0; strike < 5; ++strike) Suffers(123), Wait(0.75);  // as the syringe does
+  for (int strike = 0; strike < 5; ++strike) {  // as the syringe does
+    Suffers(123);
+    Wait(0.75);
+  }
   EXPECT_EQ(Lost(*foe), 330) << "one in each second, all the same";
 }
 
 TEST_F(Statuses, AShieldTakesWhatItHolds) {
   Line(101, 4);
   Suffers(131);
-  auto strike = [&] { foe->Take({*me, sim::SkillOf(10001), 0, me->Pos()}), Wait(0.3); };  // 330
-  strike(), strike();
+  auto strike = [&] {  // 330
+    foe->Take({*me, sim::SkillOf(10001), 0, me->Pos()});
+    Wait(0.3);
+  };
+  strike();
+  strike();
   EXPECT_EQ(Lost(*foe), 0);
   EXPECT_EQ(Shown(*foe).Shield(), 40);
   strike();
@@ -90,16 +99,20 @@ TEST_F(Statuses, WhoIsTiedToAnotherGivesHimHisAnger) {
   Line(101, 4);
   for (auto* hero : {&me->self, &Shown(*me)}) hero->SetAnger(0);
   Suffers(199);
-  foe->Gain([](auto& gain) { gain.Anger = 500; }), Wait(0.1);
+  foe->Gain([](auto& gain) { gain.Anger = 500; });
+  Wait(0.1);
   EXPECT_EQ(me->self.Anger, 500);
   EXPECT_EQ(Shown(*me).Anger, 500);
 }
 
 TEST_F(Statuses, WhoIsRootedWhileHeWalksCanStop) {
   Line(101, 4);
-  Steer({0, 0, 1}), Wait(0.3);
-  me->Suffer(114, *foe, foe->Pos()), Wait(0.2);
-  Steer({}), Wait(0.2);
+  Steer({0, 0, 1});
+  Wait(0.3);
+  me->Suffer(114, *foe, foe->Pos());
+  Wait(0.2);
+  Steer({});
+  Wait(0.2);
   Vector3 place = me->Pos();
   Wait(4);
   EXPECT_LT(Vector3::Distance(me->Pos(), place), 0.01f);
@@ -139,9 +152,11 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
   for (int32_t weapon : {kHook, kNet}) {
     SCOPED_TRACE(weapon);
     Line(100, weapon == kNet ? 2.5f : 4, weapon);
-    foe->Receive(311), foe->FillAnger();
+    foe->Receive(311);
+    foe->FillAnger();
     foe->UseSkill(1, {FaceTo(foe->Pos(), me->Pos()), true});
-    me->PressAttack(aim), me->ReleaseAttack(aim, false);
+    me->PressAttack(aim);
+    me->ReleaseAttack(aim, false);
     Watch(0.35);
     EXPECT_FALSE(onFoe.contains(Catched));
     EXPECT_TRUE(foe->weapon);
@@ -153,8 +168,10 @@ TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
   for (int32_t held : {kHammer, kBall}) {
     SCOPED_TRACE(held);
     Line(100, 2.5f, kNet);
-    foe->Receive(held), foe->Status(SuperArmor, 5);
-    me->PressAttack(aim), me->ReleaseAttack(aim, false);
+    foe->Receive(held);
+    foe->Status(SuperArmor, 5);
+    me->PressAttack(aim);
+    me->ReleaseAttack(aim, false);
     Watch(0.35);
     EXPECT_EQ(bool(foe->weapon), held == kBall);
   }
@@ -163,7 +180,8 @@ TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
 TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {
   for (bool hit : {true, false}) {
     Line(102, 4);
-    me->UseSkill(0, aim), Wait(0.15);
+    me->UseSkill(0, aim);
+    Wait(0.15);
     auto skill = GameObjectManager::Find<SkillScenario>(Mine().All<sim::Cast>().at(0)->Id());
     ASSERT_TRUE(skill);
     if (hit) me->Suffer(102, *foe, foe->Pos());
@@ -175,9 +193,11 @@ TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {
 TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
   Line(101, 4);
   auto& boulder = Mine().Spawn(741, {-14, 0, -3});
-  me->Place({-14, 0, 4}), me->TellPlace();
+  me->Place({-14, 0, 4});
+  me->TellPlace();
   auto roll = [&] { boulder.Take({*foe, sim::SkillOf(10000), 0, foe->Pos()}); };
-  roll(), Wait(1.2);
+  roll();
+  Wait(1.2);
   EXPECT_EQ(Lost(*me), 400);
   EXPECT_TRUE(me->Doing(Flat));
   EXPECT_TRUE(heard.contains("hit"));
@@ -186,7 +206,8 @@ TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
   heard.clear();
   roll();
   ASSERT_TRUE(Until([&] { return IsOpen("MeRelivePanel"); }, 5));
-  Wait(1), Snap("boulder");
+  Wait(1);
+  Snap("boulder");
   EXPECT_EQ(TextOf("MeRelivePanel/Text"), LanguageManager::GetText("killer_741"));
   EXPECT_FALSE(heard.contains("puff")) << "the dead stay flat";
 }
@@ -206,8 +227,10 @@ TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
 
   auto whirlHits = [&](const std::function<void()>& grow) {
     Line(100, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
-    grow(), Wait(0.1);
-    me->UseSkill(0, aim), Wait(0.4);
+    grow();
+    Wait(0.1);
+    me->UseSkill(0, aim);
+    Wait(0.4);
     return Lost(*foe) > 0;
   };
   EXPECT_FALSE(whirlHits([] {}));
@@ -244,7 +267,8 @@ TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
 TEST_F(Statuses, WhatTheirSourceHasMakesThemStronger) {
   Line(101, 4);
   Learns(PropType::BuffSpeedScale, 5000);
-  Suffers(121), Wait(0.1);
+  Suffers(121);
+  Wait(0.1);
   EXPECT_NEAR(Shown(*foe).GetSpeed(), 16800, 1);  // 60 % slower in place of 40 %
 }
 
@@ -252,7 +276,8 @@ TEST_F(Statuses, TheGroundTheGasAndAFallAreHeard) {
   Line(101, 4);
   for (auto [effect, sound] : {std::pair{1006, "bubble"}, {1007, "fire"}, {1008, "hit_heavy"}}) {
     heard.clear();
-    me->Hurt(10, {.effectId = effect}), Wait(0.3);
+    me->Hurt(10, {.effectId = effect});
+    Wait(0.3);
     EXPECT_TRUE(heard.contains(sound)) << sound;
   }
 }
@@ -262,7 +287,8 @@ TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
   auto& bin = Mine().Spawn(1043, {-18, 0, 9});
   me->Receive(341);
   me->ReleaseAttack(aim, false);
-  Mine().Step(), Mine().Step();
+  Mine().Step();
+  Mine().Step();
   me->Place(bin.Pos());
   Mine().Step();
   EXPECT_FALSE(me->weapon);
@@ -273,11 +299,15 @@ TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
 TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
   auto& flight = const_cast<HitInfoTrack&>(sim::SkillOf(31201).TriggerList[1].To<HitInfoTrack>());
   auto authored = flight;
-  flight.ClientTriggerId = 1208, flight.EndWhileHit = false, flight.TargetPos.z = 16;
+  flight.ClientTriggerId = 1208;
+  flight.EndWhileHit = false;
+  flight.TargetPos.z = 16;
   for (bool byHit : {false, true}) {
     flight.HandleEndClientTrigger = byHit;
     Line(101, 3, 312);
-    me->PressAttack(aim), Step(), me->ReleaseAttack(aim, false);
+    me->PressAttack(aim);
+    Step();
+    me->ReleaseAttack(aim, false);
     EXPECT_TRUE(Until([] { return bool(Effect("Fast")); }, 0.3));
     EXPECT_TRUE(Until([&] { return Lost(*foe) > 0; }, 0.5));
     Wait(0.3);
@@ -294,7 +324,10 @@ TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
   auto& steps = const_cast<SkillInfo&>(sim::SkillOf(10000)).TriggerList;
   auto good = steps;
   auto odd = [&](SkillTriggerType type) {
-    return sim::Filled<SkillTriggerInfo>([&](auto& step) { step.TriggerType = type, step.StartTime = 0.05f; });
+    return sim::Filled<SkillTriggerInfo>([&](auto& step) {
+      step.TriggerType = type;
+      step.StartTime = 0.05f;
+    });
   };
   steps = {nullptr, odd(SkillTriggerType::HitSelf), odd(SkillTriggerType::CostBullet), good[0]};
   for (auto* error : {"has no step HitSelf", "cast", "empty reference"}) ExpectError(error);
@@ -310,7 +343,8 @@ struct Bystanders : GameServerTest {};
 TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
   ASSERT_TRUE(EntersMatch(5));
   MyFighter().Receive(574);
-  Wait(0.5), Snap("trap_in_the_bag");
+  Wait(0.5);
+  Snap("trap_in_the_bag");
   Click("ItemSlot/Content");
   Wait(1);
   sim::Body* trap = nullptr;
@@ -319,7 +353,10 @@ TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
   ASSERT_TRUE(trap);
   EXPECT_EQ(TheGame().GetEntity(trap->Id()).To<ItemEntity>().SourceInfo.Id, MyFighter().Id());
   EXPECT_FALSE(MyFighter().Doing(Freeze));
-  Steer({0, 0, -1}), Wait(0.8), Steer({}), Snap("trap");
+  Steer({0, 0, -1});
+  Wait(0.8);
+  Steer({});
+  Snap("trap");
   auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, trap->Pos()));
   Wait(0.3);
   EXPECT_TRUE(dummy.Doing(Freeze));
@@ -338,17 +375,22 @@ TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   auto marked = [&] { return bool(BroadcastIndicateManager::Instance()->Shown(rival.Id())); };
   auto aims = [&] {
     other.Command(ReqType::GAME_SKILL_INDICATE, sim::Filled<SkillIndicateRequest>([&](auto& req) {
-                    req.SkillId = req.IndicateId = 31501, req.TargetPos = rival.Pos(), req.TargetRot = rival.Rot();
+                    req.SkillId = req.IndicateId = 31501;
+                    req.TargetPos = rival.Pos();
+                    req.TargetRot = rival.Rot();
                   }));
     Wait(0.1);
   };
   aims();
   EXPECT_TRUE(marked());
-  rival.Status(Hide, 1), aims();
+  rival.Status(Hide, 1);
+  aims();
   EXPECT_FALSE(marked());
-  Wait(1.5), aims();
+  Wait(1.5);
+  aims();
   EXPECT_TRUE(marked());
-  Mine().Disconnect(*Mine().SeatOf(other.id)), Wait(0.1);
+  Mine().Disconnect(*Mine().SeatOf(other.id));
+  Wait(0.1);
   EXPECT_FALSE(marked());
 }
 

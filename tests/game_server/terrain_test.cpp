@@ -44,7 +44,8 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   StandAt(kPool);
   EXPECT_EQ(At(kPool), WaterDeep);
   EXPECT_TRUE(Shown(MyFighter()).ActionHandler->IsCurrentActionType(MyActionType::InDeepWater));
-  Wait(0.3), Snap("terrain_pool");
+  Wait(0.3);
+  Snap("terrain_pool");
   StandAt(kPuddle);
   Cast(10004);
   Wait(1.5);
@@ -69,7 +70,8 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   Wait(4.2);
   EXPECT_EQ(At(kMeadow), GrassAsh);
   Snap("terrain_ash");
-  Restart(), Click("EnterBtn");
+  Restart();
+  Click("EnterBtn");
   ASSERT_TRUE(Until([] { return bool(Hero()); }));
   EXPECT_EQ(TheGame().GridTerrain->GetTerrainType(kSlick), None) << "also for who comes back";
   ExpectTheClientToHaveIt(Mine());
@@ -81,7 +83,8 @@ TEST_F(HarborGround, CellsHaveTheirObjectsOnlyNearTheCamera) {
     return bool(grid.GetTerrain(grid.Vector2Grid(pos))->GridTerrain);
   };
   for (float x : {-20.f, 11.f, -20.f}) {
-    StandAt({x, 0, 0}), Wait(0.5);
+    StandAt({x, 0, 0});
+    Wait(0.5);
     EXPECT_EQ(shown({11, 0, 0}), x > 0) << x;
   }
 }

@@ -80,7 +80,8 @@ class WatchedMatch {
       for (auto* thing : last.carried) sums["used from the bag"] += thing->gone && thing->entity.As<ItemEntity>();
       if (auto* foe = hero.NearestFoe(8); foe && hero.self.HpPercent() < 0.4f) {
         bool flees = sim::Distance(now.pos, foe->Pos()) > sim::Distance(last.pos, foe->Pos()) + 0.06f;
-        sums["weak"] += sim::kStep, sums["weak and running"] += flees ? sim::kStep : 0;
+        sums["weak"] += sim::kStep;
+        sums["weak and running"] += flees ? sim::kStep : 0;
       }
     }
     bool armsHimself = now.weapon != last.weapon || now.spare != last.spare;
@@ -92,7 +93,10 @@ class WatchedMatch {
 
   void LookAtTheBall(const sim::Arm& ball) {
     bool flies = ball.Doing(MyActionType::WeaponFly);
-    if (flies && !std::exchange(myFlies, flies)) ++sums["kicks"], myKicker = ball.lastOwner;
+    if (flies && !std::exchange(myFlies, flies)) {
+      ++sums["kicks"];
+      myKicker = ball.lastOwner;
+    }
     myFlies = flies;
     if (!ball.owner || !myKicker) return;
     auto* kicker = std::exchange(myKicker, nullptr);

@@ -22,7 +22,10 @@ struct Weapons : Duel {
     Line(hero, gap, weapon);
   }
   int32_t Strikes(double held = 0) {
-    me->PressAttack(aim), Watch(held), me->ReleaseAttack(aim, false), Watch(2);
+    me->PressAttack(aim);
+    Watch(held);
+    me->ReleaseAttack(aim, false);
+    Watch(2);
     return Lost(*foe);
   }
   Weapon& Seen() { return *GameObjectManager::Find<Weapon>(me->weapon->Id()); }
@@ -69,7 +72,8 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     int count = 0;
     for (; !hammer.gone && count < 10; ++count) {
       if (!me->weapon) hammer.GiveTo(*me, true);
-      me->Throw(aim), Watch(1.5);
+      me->Throw(aim);
+      Watch(1.5);
     }
     EXPECT_EQ(count, throws);
   }
@@ -79,7 +83,10 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     float furthest = 0;
     auto& lid = *me->weapon;
     me->Throw(aim);
-    for (int i = 0; i < 60; ++i) Step(), furthest = std::max(furthest, sim::Distance(lid.Pos(), from));
+    for (int i = 0; i < 60; ++i) {
+      Step();
+      furthest = std::max(furthest, sim::Distance(lid.Pos(), from));
+    }
     EXPECT_NEAR(furthest, dist, 0.3f);
   }
   for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{4005}, 960}}) {
@@ -117,7 +124,8 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
     if (auto held = skill->TriggerList[0].As<StInfoWeaponChargeSkill>()) {
       auto& full = sim::SkillOf(held->Skill.back().Skill);
       EXPECT_EQ(shown(ViewPropType::DamageCharge), full.AttackValue);
-      charge = held->Skill.back().Time, reach = full.TriggerList[0].To<HitInfoWeaponPart>().TargePos.z;
+      charge = held->Skill.back().Time;
+      reach = full.TriggerList[0].To<HitInfoWeaponPart>().TargePos.z;
       skill = &sim::SkillOf(held->Skill[0].Skill);
     } else if (auto blow = skill->TriggerList[0].As<HitInfoPhy>()) {
       auto& arc = blow->PhyInfo.To<PhyRectInfo>();
@@ -148,7 +156,8 @@ TEST_F(Weapons, ABeltHoldsMoreBulletsUntilSkatesTakeItsPlace) {
   me->Receive(kBelt);
   Shot();
   EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 9723);  // one of 36
-  me->Receive(kSkates), Watch(1.5);
+  me->Receive(kSkates);
+  Watch(1.5);
   auto& worn = Shown(*me).AccessoryList;
   ASSERT_EQ(worn.size(), 1u);
   EXPECT_EQ(TheGame().GetEntity(worn[0])->_ClassID, kSkates);
@@ -160,20 +169,28 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   Shown(*me).AddPassivePropDict({{PropType::CdScale, -1000}});
   auto& gun = me->weapon->entity.To<WeaponGunEntity>();
   gun.Bullet = 500;  // one of 24
-  me->PressAttack(aim), Watch(0.1), me->ReleaseAttack(aim, false);
+  me->PressAttack(aim);
+  Watch(0.1);
+  me->ReleaseAttack(aim, false);
   Watch(0.25);
   EXPECT_TRUE(Seen().IsInCd());
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
   double waited = 0;
-  while (gun.Bullet == 0 && waited < 3) Step(), waited += kFrameMs / 1000.0;
+  while (gun.Bullet == 0 && waited < 3) {
+    Step();
+    waited += kFrameMs / 1000.0;
+  }
   EXPECT_NEAR(waited, 1.44 - 0.15, 0.1);
   Watch(0.1);
   EXPECT_TRUE(me->weapon->IsReady() && !Seen().IsInCd());
 
   gun.Bullet = 500;
-  me->PressAttack(aim), Watch(0.1), me->ReleaseAttack(aim, false);
+  me->PressAttack(aim);
+  Watch(0.1);
+  me->ReleaseAttack(aim, false);
   ASSERT_TRUE(Until([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
-  me->Status(MyActionType::Halt, 0.1f), Watch(0.2);  // cuts it short
+  me->Status(MyActionType::Halt, 0.1f);
+  Watch(0.2);  // cuts it short
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
 }
 
@@ -181,10 +198,13 @@ TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
   for (float windUp : {0.3f, 0.05f}) {
     Arm(kHammer, 12);
     auto& strike = const_cast<SkillInfo&>(me->AttackSkill());
-    strike.IntonateLength = windUp, strike.Cd = 3;
+    strike.IntonateLength = windUp;
+    strike.Cd = 3;
     me->PressAttack(aim);
     ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
-    Watch(0.15), me->Status(Halt, 0.1f), Watch(0.3);
+    Watch(0.15);
+    me->Status(Halt, 0.1f);
+    Watch(0.3);
     EXPECT_EQ(me->weapon->IsReady(), windUp > 0.15f);
     EXPECT_EQ(Seen().IsInCd(), windUp < 0.15f);
   }
@@ -227,9 +247,14 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
     Arm(kHammer, 20);
     auto& hammer = *me->weapon;
     if (!changesFirst) hammer.Drop(me->Pos());
-    me->Receive(kSurpriseBox), Watch(0.5);
-    if (!changesFirst) hammer.GiveTo(*me, true), Watch(0.5);
-    me->Throw(aim), Watch(2);
+    me->Receive(kSurpriseBox);
+    Watch(0.5);
+    if (!changesFirst) {
+      hammer.GiveTo(*me, true);
+      Watch(0.5);
+    }
+    me->Throw(aim);
+    Watch(2);
     EXPECT_GT(sim::Distance(hammer.Pos(), me->Pos()), 8);
     EXPECT_LT(Vector3::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), hammer.Pos()), 0.1f);
   }
@@ -237,7 +262,11 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
 
 TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
   Arm(341, 6);
-  auto press = [&] { me->PressAttack(aim), me->ReleaseAttack(aim, false), Wait(1.5); };
+  auto press = [&] {
+    me->PressAttack(aim);
+    me->ReleaseAttack(aim, false);
+    Wait(1.5);
+  };
   press();
   EXPECT_TRUE(me->Doing(Covered));
   press();
@@ -251,9 +280,12 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
     SCOPED_TRACE(weapon);
     Arm(weapon, 4);
     auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // to (12, -12)
-    foe->Place({14, 0, -12}), foe->TellPlace();
+    foe->Place({14, 0, -12});
+    foe->TellPlace();
     weapon == kHammer ? void(me->Throw(aim)) : void(me->Perform(me->AttackSkill(), aim, me->weapon));
-    Watch(0.4), Snap("portal_" + std::to_string(weapon)), Watch(1.5);
+    Watch(0.4);
+    Snap("portal_" + std::to_string(weapon));
+    Watch(1.5);
     EXPECT_GT(Lost(*foe), 0);
     if (auto& arm = *Mine().All<sim::Arm>()[0]; weapon == kHammer) {
       EXPECT_GT(arm.Pos().x, 12);
@@ -269,14 +301,19 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(902, me->Pos() + Vector3{3, 0, 0}));
   std::vector<int32_t> answers;
   GameCallback answered = [&](const Ref<GameResponseData>&, int32_t err) { answers.push_back(err); };
-  for (int i = 0; i < 2; ++i) OperBtnAimAttackUp::DoOperation(me->Pos(), aim.rot, foe->Pos(), answered), Wait(0.4);
+  for (int i = 0; i < 2; ++i) {
+    OperBtnAimAttackUp::DoOperation(me->Pos(), aim.rot, foe->Pos(), answered);
+    Wait(0.4);
+  }
   EXPECT_EQ(answers, (std::vector<int32_t>{0, ErrCode::SKILL_CD}));
   EXPECT_EQ(Lost(*foe), 520);
   EXPECT_EQ(Lost(between), 0);
 
   Arm(342, 14);
   me->Gain([](auto& gain) { gain.Props = {{PropType::GunDistanceScale, 3000}}; });
-  me->weapon->Shoulder(), me->AimedShot({aim.rot, true, foe->Pos()}), Wait(1);
+  me->weapon->Shoulder();
+  me->AimedShot({aim.rot, true, foe->Pos()});
+  Wait(1);
   EXPECT_EQ(Lost(*foe), 520) << "as far as his marker goes";
 }
 

@@ -35,13 +35,15 @@ struct StaffTools : ClientMatchTest {
   }
   void OpensTools() {
     EntersAsStaff();
-    Click("GM"), Click("ToolsBtn");
+    Click("GM");
+    Click("ToolsBtn");
     LogsIn(ServerFront::kStaffPhone);
     ASSERT_TRUE(Sees("ReviewBtn"));
   }
   std::string Told() {
     std::string text = Sees("MessageDialog") ? TextOf("MessageDialog/Content") : "";
-    return CloseWindow(), text;
+    CloseWindow();
+    return text;
   }
   static std::vector<Node*> AllSeen(std::string_view window, std::string_view name) {
     std::vector<Node*> found;
@@ -55,7 +57,8 @@ struct StaffTools : ClientMatchTest {
 
 TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   EntersAsStaff();
-  Click("GM"), Click("ToolsBtn");
+  Click("GM");
+  Click("ToolsBtn");
   LogsIn("somebody");
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_EQ(TextOf("MessageDialog/Content"), "密码错误");
@@ -63,7 +66,8 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   LogsIn(ServerFront::kStaffPhone);
   ASSERT_TRUE(Sees("ReviewBtn"));
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
-  Types("Test/Input", "GMIntRequest"), Click("Test/Btn");
+  Types("Test/Input", "GMIntRequest");
+  Click("Test/Btn");
   EXPECT_EQ(TextOf("Test/Text"), "GMIntRequest");
   Snap("staff_tools");
   MyGMTavNetwork::Instance()->OnConnectError();
@@ -89,7 +93,9 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   EXPECT_EQ(sizes(), "64x64 ");
 
   auto stateOf = [&](const Text& name) { return server.GetPlayer(120).GetImageInfo(name)->State; };
-  Click("ImageReviewPanel/BlockBtn"), Step(), Confirms("GM/ReviewConfirmPanel");
+  Click("ImageReviewPanel/BlockBtn");
+  Step();
+  Confirms("GM/ReviewConfirmPanel");
   EXPECT_TRUE(Soon([&] { return sizes().empty() && stateOf("remote_photo_waiting_1.png") == ImageState::Block; }));
 
   Click("SprayQueryBtn");
@@ -97,7 +103,8 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   Snap("staff_review");
   auto grounds = AllSeen("ImageReviewPanel", "BG");
   EXPECT_GT(grounds.at(1)->Get<Picture>()->color.r, grounds[0]->Get<Picture>()->color.r) << "the second is red";
-  Click("AllCheckToggle"), Click("AllPassBtn");
+  Click("AllCheckToggle");
+  Click("AllPassBtn");
   EXPECT_TRUE(Soon([&] { return sizes().empty() && stateOf("remote_spray_waiting_2.png") == ImageState::Pass; }));
 }
 
@@ -114,7 +121,8 @@ TEST_F(StaffTools, LongListsOfImagesArePaged) {
                                      {"NextPage", "2/3", 18u},
                                      {"NextPage", "3/3", 4u},
                                      {"NextPage", "3/3", 4u}}) {
-    Click(button), Wait(0.2);
+    Click(button);
+    Wait(0.2);
     EXPECT_EQ(TextOf("PageLabel"), page);
     EXPECT_EQ(AllSeen("ImageReviewPanel", "PassBtn").size(), count);
   }
@@ -129,7 +137,8 @@ TEST_F(StaffTools, LongListsOfImagesArePaged) {
   };
   Click("SprayWallBtn");
   for (auto [button, count] : {std::pair{"QueryBtn", 18u}, {"NextBtn", 2u}, {"PrevBtn", 18u}}) {
-    Click(std::string("TopSprayPanel/") + button), Wait(0.2);
+    Click(std::string("TopSprayPanel/") + button);
+    Wait(0.2);
     EXPECT_EQ(AllSeen("TopSprayPanel", "SettingBtn").size(), count);
   }
 }
@@ -143,16 +152,20 @@ TEST_F(StaffTools, LongListsOfMatchesAndRecordsCanBeReadToTheirEnds) {
     if (i > 0) match.Finish(0);
   }
   for (int i = 0; i < 3; ++i) games.Start({.gameClassId = 1});
-  Click("GM"), Click("GameListBtn");
+  Click("GM");
+  Click("GameListBtn");
   for (auto [button, page, count] :
        {std::tuple{"PreBtn", "1/2", 20u}, {"NextBtn", "2/2", 4u}, {"NextBtn", "2/2", 4u}, {"PreBtn", "1/2", 20u}}) {
-    Click(std::string("GMGameListPanel/") + button), Wait(0.2);
+    Click(std::string("GMGameListPanel/") + button);
+    Wait(0.2);
     EXPECT_EQ(TextOf("GMGameListPanel/PageText"), page);
     EXPECT_EQ(AllSeen("GMGameListPanel", "GameIdText").size(), count);
   }
   CloseWindow();
 
-  Click("RecordsBtn"), Click("TimeSearchBtn"), Wait(0.2);
+  Click("RecordsBtn");
+  Click("TimeSearchBtn");
+  Wait(0.2);
   EXPECT_EQ(AllSeen("GM/GameRecordFilePanel", "DownloadBtn").size(), 11u);
   auto& search = server.answers[ReqType::VIDEO_SEARCH];
   int64_t askedPage = -1;
@@ -161,7 +174,8 @@ TEST_F(StaffTools, LongListsOfMatchesAndRecordsCanBeReadToTheirEnds) {
     return sim::Filled<VideoSearchResponse>([](auto& rep) { rep.Count = 101; });
   };
   for (auto [button, page] : {std::pair{"TimeSearchBtn", 0}, {"NextPageBtn", 1}, {"PrePageBtn", 0}}) {
-    Click(button), Wait(0.2);
+    Click(button);
+    Wait(0.2);
     EXPECT_EQ(askedPage, page);
   }
 }
@@ -174,10 +188,12 @@ TEST_F(StaffTools, ASprayIsPushedToTheTopOfTheWallAndAnotherDeleted) {
   Click("SprayWallBtn");
   ASSERT_TRUE(Sees("TopSprayPanel/SettingBtn"));
   Click(*AllSeen("TopSprayPanel", "SettingBtn").at(2));
-  Types("ScoreFactorLabel", "2.5"), Click("UpToggle");
+  Types("ScoreFactorLabel", "2.5");
+  Click("UpToggle");
   Snap("staff_wall");
   Confirms("GM/SprayWallConfirmPanel");
-  Click("TopSprayPanel/DeleteBtn"), Click("ConfirmDialog/ConfirmBtn");
+  Click("TopSprayPanel/DeleteBtn");
+  Click("ConfirmDialog/ConfirmBtn");
   EXPECT_EQ(Told(), "删除成功");
 
   GMTool::Images firstTwo;
@@ -199,11 +215,14 @@ TEST_F(StaffTools, ABanHitsWhomTheQuestionNamed) {
   EntersAsStaff();
   PlayerInfoPanel::Open(101);
   for (auto [days, refusal] : {std::pair{"inf", "天数必须是数字"}, {"0", "天数必须是大于0"}}) {
-    Types("BanDay", days), Click("BanBtn");
+    Types("BanDay", days);
+    Click("BanBtn");
     EXPECT_EQ(Told(), refusal);
   }
-  Types("BanDay", "1.5"), Click("Reason");
-  Wait(0.5), Snap("staff_card");
+  Types("BanDay", "1.5");
+  Click("Reason");
+  Wait(0.5);
+  Snap("staff_card");
   Click("BanBtn");
   World::FindComponent<GMUIRoot>()->SetPlayerId(102);
   Click("ConfirmDialog/ConfirmBtn");
@@ -219,7 +238,11 @@ TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   team->GameClassId = 1;
   PlayerInfoPanel::Open(other.id);
   Types("BanDay", "1");
-  auto does = [&](std::string_view button) { Click(button), Click("ConfirmDialog/ConfirmBtn"), Told(); };
+  auto does = [&](std::string_view button) {
+    Click(button);
+    Click("ConfirmDialog/ConfirmBtn");
+    Told();
+  };
   does("BanGameBtn");
   for (int32_t code : {ReqType::PLAYER_TEAM_CREATE, ReqType::PLAYER_CHALLENGE})
     EXPECT_EQ(other.Ask(code, team).errCode, ErrCode::PLAYER_BAN_GAME);
@@ -246,7 +269,8 @@ TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
   EXPECT_EQ(staff.Ask(ReqType::PLAYER_GM_BAN_GAME, ban).errCode, 0);
   ASSERT_TRUE(Enters("NewLobby"));
   EXPECT_FALSE(MeManager::MainGame() || server.Get<GameService>().MatchOf(Me().Id));
-  Wait(2), Snap("kicked_out");
+  Wait(2);
+  Snap("kicked_out");
   EXPECT_EQ(Me().CreditScore(), 100) << "he hasn't run away";
   EXPECT_TRUE(server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail->Content.ends_with("rude"));
 }
@@ -272,20 +296,27 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   auto uploads = [&](const Text& name, ImageType type) {
     server.Store().Put(name, Bitmap(16, 16, {200, 40, 90}).Png());
     auto req = New<PlayerUploadImageRequest>();
-    req->FileName = name, req->ImageType = type;
+    req->FileName = name;
+    req->ImageType = type;
     return bob.Ask(ReqType::PLAYER_UPLOAD_IMAGE, req).errCode;
   };
   auto told = [&](const Text& name) {
     auto push = bob.LastPush(MsgType::PLAYER_SPRAY_STATE_CHANGE).As<PlayerSprayStateMsg>();
     return push && push->FileName == name ? std::optional(push->State) : std::nullopt;
   };
-  auto confirms = [&](std::string_view button) { Click(button), Step(), Confirms("GM/ReviewConfirmPanel"); };
+  auto confirms = [&](std::string_view button) {
+    Click(button);
+    Step();
+    Confirms("GM/ReviewConfirmPanel");
+  };
 
   // ---- his pictures
   Click("ReviewBtn");
   const int64_t money = him.Money();
   ASSERT_EQ(uploads("remote_bobs_spray.png", ImageType::Spray), 0);
-  Click("SprayQueryBtn"), Click("AllCheckToggle"), Click("AllPassBtn");
+  Click("SprayQueryBtn");
+  Click("AllCheckToggle");
+  Click("AllPassBtn");
   ASSERT_TRUE(Until([&] { return told("remote_bobs_spray.png") == ImageState::Pass; }, 1)) << "before the usual review";
   EXPECT_EQ(him.Money(), money) << "the deposit is back";
   ASSERT_EQ(uploads("remote_bobs_photo.png", ImageType::Photo), 0);
@@ -293,7 +324,8 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   auto head = New<PlayerChangeIconRequest>();
   head->IconName = "remote_bobs_photo.png";
   ASSERT_EQ(bob.Ask(ReqType::PLAYER_CHANGE_ICON, head).errCode, 0);
-  Types("ImageReviewPanel/PlayerIdText", Format(" {0} ", bob.id)), Click("PhotoQueryBtn");
+  Types("ImageReviewPanel/PlayerIdText", Format(" {0} ", bob.id));
+  Click("PhotoQueryBtn");
   confirms("ImageReviewPanel/BlockBtn");
   ASSERT_TRUE(Until([&] { return told("remote_bobs_photo.png") == ImageState::Block; }, 2));
   EXPECT_EQ(him.Icon, "PlayerIcon/pi5");
@@ -303,9 +335,14 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   Click("FriendsBtn");
   Seen("Search/InputField")->Get<InputField>()->OnEndEdit("bob");
   Types("BanDay", "1");
-  auto does = [&](std::string_view button) { Click(button), Click("ConfirmDialog/ConfirmBtn"), Told(); };
+  auto does = [&](std::string_view button) {
+    Click(button);
+    Click("ConfirmDialog/ConfirmBtn");
+    Told();
+  };
   auto whisper = New<PlayerChatPrivateSendRequest>();
-  whisper->Sender = Me().Id, whisper->Content = "hey";
+  whisper->Sender = Me().Id;
+  whisper->Content = "hey";
   does("BlockChatBtn");
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 423);
   auto connect = New<PMConnectRequest>();
@@ -321,18 +358,23 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   SecondClient back(*this, "bob");
   auto& match = server.Get<GameService>().Start({.gameClassId = 1, .seats = {{101, 0}, {back.id, 1}}});
   ASSERT_TRUE(back.Joins() && Until([&] { return match.game->Started; }));
-  Click("GM"), Types("Ids/PlayerId", std::to_string(back.id)), Click("GMPanel/ConfirmBtn");
+  Click("GM");
+  Types("Ids/PlayerId", std::to_string(back.id));
+  Click("GMPanel/ConfirmBtn");
   ASSERT_TRUE(Sees("GameObserveUI"));
   EXPECT_EQ(MeManager::MainObservePlayerId(), back.id);
   EXPECT_EQ(MeManager::Faction(), 1);
-  Wait(1), Snap("staff_watches");
+  Wait(1);
+  Snap("staff_watches");
   EXPECT_FALSE(Seen("GameObserveUI/LikeBtn") || Seen("RewardBtn") || Seen("SelectVoucherBtn"));
   Click("GameObserveUI/ExitBtn");
   ASSERT_TRUE(Enters("NewLobby"));
   CloseWindowsAbove();
   if (IsOpen("ObserveHallPanel")) CloseWindow();
-  Click("GM"), Types("Ids/GameId", std::to_string(match.game->Id));
-  Click("GMPanel/DestroyBtn"), Click("ConfirmDialog/ConfirmBtn");
+  Click("GM");
+  Types("Ids/GameId", std::to_string(match.game->Id));
+  Click("GMPanel/DestroyBtn");
+  Click("ConfirmDialog/ConfirmBtn");
   EXPECT_EQ(Told(), "销毁成功");
   EXPECT_EQ(back.Heard(MsgType::GAME_DESTROY), 1);
 }
@@ -343,10 +385,12 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   auto& games = server.Get<GameService>();
   auto& match = games.Start({.gameClassId = 1, .seats = {{other.id}}});
   const int32_t gameId = match.game->Id;
-  Click("GM"), Click("GaMaInfoListBtn");
+  Click("GM");
+  Click("GaMaInfoListBtn");
   ASSERT_TRUE(Sees("GMGaMaInfoListPanel/IpText"));
   CloseWindow();
-  Click("UpdateServerVersionBtn"), Click("ConfirmDialog/ConfirmBtn");
+  Click("UpdateServerVersionBtn");
+  Click("ConfirmDialog/ConfirmBtn");
   EXPECT_EQ(Told(), "更新成功，节点：1,");
   EXPECT_TRUE(other.LastPush(MsgType::PLAYER_SERVER_VERSION_UPDATE) && other.LastPush(MsgType::NOTICE_ADD));
 
@@ -370,8 +414,10 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   EXPECT_EQ(server.Get<MailService>().kept.Boxes.at(other.id).back().mail->Title, "mail_match_ended");
 
   CloseWindowsAbove();
-  Click("GM"), Types("Ids/GameId", std::to_string(gameId));
-  Click("GMPanel/DestroyBtn"), Click("ConfirmDialog/ConfirmBtn");
+  Click("GM");
+  Types("Ids/GameId", std::to_string(gameId));
+  Click("GMPanel/DestroyBtn");
+  Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Told().starts_with("销毁失败"));
 }
 
@@ -381,7 +427,9 @@ TEST_F(StaffTools, AStoredMatchIsFoundFetchedAndPlayedButNoFileLandsOutside) {
   match.EndIn(8);
   const int32_t gameId = match.game->Id;
   Wait(9);
-  Click("GM"), Click("RecordsBtn"), Click("TimeSearchBtn");
+  Click("GM");
+  Click("RecordsBtn");
+  Click("TimeSearchBtn");
   ASSERT_TRUE(Sees("DownloadBtn"));
   Types("Line/InputField", std::to_string(gameId));
 
@@ -391,14 +439,19 @@ TEST_F(StaffTools, AStoredMatchIsFoundFetchedAndPlayedButNoFileLandsOutside) {
   search = [=](auto& call) {
     auto rep = honest(call);
     auto& first = rep.template To<VideoSearchResponse>().List[0];
-    first = New<LVGameInfo>(*first), first->FileName = "../outside.bin";
+    first = New<LVGameInfo>(*first);
+    first->FileName = "../outside.bin";
     return rep;
   };
-  Click("GameIdSearchBtn"), Wait(0.2), Click("DownloadBtn");
+  Click("GameIdSearchBtn");
+  Wait(0.2);
+  Click("DownloadBtn");
   EXPECT_TRUE(Soon([&] { return !logged.Errors().empty(); }));
 
   search = honest;
-  Click("GameIdSearchBtn"), Wait(0.2), Click("DownloadBtn");
+  Click("GameIdSearchBtn");
+  Wait(0.2);
+  Click("DownloadBtn");
   Snap("staff_records");
   Click("PlaybackBtn");
   EXPECT_TRUE(Soon([] { return MyGame::Instance() && GamePlaybackManager::Instance()->IsGamePlayback; }));
@@ -406,7 +459,9 @@ TEST_F(StaffTools, AStoredMatchIsFoundFetchedAndPlayedButNoFileLandsOutside) {
 
 TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   OpensTools();
-  Click("Insight/VerifyToggle"), Click("Insight/ConfirmBtn"), Wait(0.2);
+  Click("Insight/VerifyToggle");
+  Click("Insight/ConfirmBtn");
+  Wait(0.2);
   WindowManager::Instance()->CloseAll();
   const int32_t money = Me().Money(), task = TaskManager::GetTaskDictForType(TaskType::BattleDaily).begin()->first;
   MeOnServer().Tasks.clear();
@@ -419,7 +474,8 @@ TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   ASSERT_TRUE(EntersMatch());
   StopRobots();
   EXPECT_TRUE(Sees("NoticeDebugText") && Seen("DebugTags/MsgText") && World::Find("DebugMarker"));
-  Click("SettingBtn"), Click("MatchTab");
+  Click("SettingBtn");
+  Click("MatchTab");
   Types("SpeedRow/Field", "90000");
   Types("DepthRow/Field", "5.5");
   EXPECT_NEAR(Seen("DepthRow/Slider")->Get<Slider>()->Value(), 0.5, 1e-4);
@@ -437,7 +493,8 @@ TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   OperDebugGameScore::DoOperation(1, 2, 3, 0);
   OperDebugAddRobot::DoOperation();
   OperDebugRandomDestroy::DestroyMyWeapon();
-  Wait(0.5), Snap("staff_insight");
+  Wait(0.5);
+  Snap("staff_insight");
   EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(1 - MeManager::Faction()), 3);
   EXPECT_EQ(OnServer().fighters.size(), fighters + 1);
   EXPECT_FALSE(HeroOnServer().weapon);
@@ -454,13 +511,19 @@ TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
 
   for (bool right : {false, true}) {
     auto req = New<GMRequestData>();
-    req->GmName = Text(ServerFront::kStaffPhone), req->Version = GMNetUtils::kVersion;
+    req->GmName = Text(ServerFront::kStaffPhone);
+    req->Version = GMNetUtils::kVersion;
     req->Password = AuthenticateUtils::Digest("staff");
     req->Sign = AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, ReqType::GM_SPRAY_WALL_RESORT + !right,
                                                    req->Version);
     std::optional<int32_t> outcome;
     other.link.RPC(GMNetUtils::kHandle, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
-    ASSERT_TRUE(Until([&] { return other.link.Update(), outcome.has_value(); }, 2));
+    ASSERT_TRUE(Until(
+        [&] {
+          other.link.Update();
+          return outcome.has_value();
+        },
+        2));
     EXPECT_EQ(*outcome == 0, right);
   }
 }

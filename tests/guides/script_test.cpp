@@ -31,17 +31,21 @@ struct GuideScript : ClientMatchTest {
   }
   static Node& Piece(const std::string& json) {
     auto* piece = ReadTemplate(Json::Parse("{" + json + "}"), "piece")->Copy(GuideManager::Instance()->node);
-    return piece->name = "Piece", *piece;
+    piece->name = "Piece";
+    return *piece;
   }
   Node& Does(const std::string& behaviours) {
     auto& piece = Piece(R"("StartEvent": {}, )" + behaviours);
-    return Step(), Step(), piece;
+    Step();
+    Step();
+    return piece;
   }
   Node& Watches(const std::string& event) {
     auto& piece = Piece(event);
     fired = 0;
     piece.Get<GuideEventBase>()->OnFire.Add(&piece, [this] { ++fired; });
-    return Wait(0.3), piece;
+    Wait(0.3);
+    return piece;
   }
   static Weak<Node> At(const Text& path) { return GuideManager::Instance()->GetObject(path); }
   static MyCharacter& Character(const Text& path) { return *At(path)->Get<MyCharacter>(); }
@@ -54,9 +58,12 @@ struct GuideScript : ClientMatchTest {
   }
   void Drags(std::string_view button, Vector2 by) {
     Vector2 from = PlaceOf(*Seen(button));
-    Input::Press(from), Wait(0.2);
-    Input::Move(from + by), Wait(0.2);
-    Input::Release(), Wait(0.2);
+    Input::Press(from);
+    Wait(0.2);
+    Input::Move(from + by);
+    Wait(0.2);
+    Input::Release();
+    Wait(0.2);
   }
   bool Soon(const std::function<bool()>& done) { return Until(done, 6); }
 };
@@ -72,27 +79,53 @@ TEST_F(GuideScript, EachEventFiresAtItsConditionAndNotBefore) {
       {R"("MoveInNearestMonsterEvent": {"myTargetRange": 4})", [&] { BringsDummy(kStart + Vector3{0, 0, 3}); }},
       {R"("CheckCharacterHpEvent": {"mySourcePath": "Dummy", "myHp": 1900, "myLess": true})",
        [&] {
-         OnServerAt("Dummy").Hurt(99), Wait(0.2);
+         OnServerAt("Dummy").Hurt(99);
+         Wait(0.2);
          EXPECT_EQ(fired, 0);
          OnServerAt("Dummy").Hurt(1);
        }},
       {R"("MoveInOutTargetEvent": {"myTargetPath": "Dummy", "myTargetRange": 4, "myOut": true})",
        [&] { RunsTo(kStart - Vector3{4, 0, 0}); }},
       {R"("MoveOutNearestMonsterEvent": {"myTargetRange": 7})", [&] { OnServerAt("Dummy").Hurt(5000); }},
-      {R"("WaitObjEvent": {"myPath": "Foe"})", [&] { OnServer().Spawn(901, {8, 0, 10}), StopRobots(); }},
+      {R"("WaitObjEvent": {"myPath": "Foe"})",
+       [&] {
+         OnServer().Spawn(901, {8, 0, 10});
+         StopRobots();
+       }},
       {R"("MonsterDieEvent": {"myMonsterClassId": 901})", [&] { OnServerAt("Foe").Hurt(50000); }},
-      {R"("LongAttackEvent": {})", [&] { Click("BtnB"), Wait(1), Click("BtnB"); }},
+      {R"("LongAttackEvent": {})",
+       [&] {
+         Click("BtnB");
+         Wait(1);
+         Click("BtnB");
+       }},
       {R"("WaitAttackButtonClickEvent": {"ClickCount": 3})",
        [&] {
-         for (int i = 0; i < 3; ++i) Wait(0.5), Click("BtnB");
+         for (int i = 0; i < 3; ++i) {
+           Wait(0.5);
+           Click("BtnB");
+         }
        }},
-      {R"("ControlPickEvent": {})", [&] { OnServer().Spawn(311, HeroOnServer().Pos()), Wait(1), Click("BtnA"); }},
+      {R"("ControlPickEvent": {})",
+       [&] {
+         OnServer().Spawn(311, HeroOnServer().Pos());
+         Wait(1);
+         Click("BtnA");
+       }},
       {R"("WaitWeaponEvent": {"mySpareWeapon": true, "myWeaponClassId": 311})",
-       [&] { Wait(1), MeManager::Instance()->TrySwitchWeapon(); }},
-      {R"("WaitWeaponEvent": {"myWeaponClassId": 311})", [&] { Wait(1), MeManager::Instance()->TrySwitchWeapon(); }},
+       [&] {
+         Wait(1);
+         MeManager::Instance()->TrySwitchWeapon();
+       }},
+      {R"("WaitWeaponEvent": {"myWeaponClassId": 311})",
+       [&] {
+         Wait(1);
+         MeManager::Instance()->TrySwitchWeapon();
+       }},
       {R"("ControlThrowEvent": {"mySourcePath": "Hero", "myTargetPath": "Coach", "myAngleRange": 30})",
        [&] {
-         Wait(1), Drags("BtnA", {-80, 0});
+         Wait(1);
+         Drags("BtnA", {-80, 0});
          EXPECT_TRUE(fired == 0 && HeroOnServer().weapon) << "a throw that is aimed elsewhere is cancelled";
          Watches(R"("CheckWeaponEvent": {})");
          EXPECT_EQ(std::exchange(fired, 0), 1);
@@ -130,7 +163,8 @@ TEST_F(GuideScript, TimersGatesAndPathsKeepTheirRules) {
   EXPECT_EQ(manager.CheckReplacePath("Coach/Hat"), "Character102/Hat");
   EXPECT_EQ(manager.CheckReplacePath("Coach2/Hat"), "Coach2/Hat");
 
-  ExpectError("Piece excute err"), ExpectError("go is null at path: Nobody");
+  ExpectError("Piece excute err");
+  ExpectError("go is null at path: Nobody");
   Does(R"("FocusUIBehaviour": {"myEvent": ".", "myPath": "Nobody"},
           "ActiveObjBehaviour": {"myEvent": ".", "myPaths": ["Nobody", "Attack"]})");
   EXPECT_EQ(logged.Errors().size(), 2u);
@@ -141,7 +175,8 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
   BringsDummy(kStart + Vector3{-2, 0, 0});
   auto attacks = [&] {
     server.received.clear();
-    Click("BtnB"), Wait(0.8);
+    Click("BtnB");
+    Wait(0.8);
     return std::ranges::count(server.received, ReqType::GAME_BTN_ATTACK_DOWN) > 0;
   };
   auto faces = [](Vector3 dir) { return Vector3::Dot(Hero()->node->Forward(), dir) > 0.95f; };
@@ -165,7 +200,11 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
       {"CreateObjBehaviour", marks + R"(, "myWaitParent": true)", [&] { return markers() == 1; }},
       {"DestroyObjBehaviour", R"("mySourcePath": "Coach/Marker")", [&] { return markers() == 0; }},
       {"DestroyObjBehaviour", R"("mySourcePath": "Coach/Marker", "myWaitSource": true, "myLoop": true)",
-       [&] { return Does(R"("CreateObjBehaviour": {"myEvent": ".", )" + marks + "}"), Wait(0.2), markers() == 0; }},
+       [&] {
+         Does(R"("CreateObjBehaviour": {"myEvent": ".", )" + marks + "}");
+         Wait(0.2);
+         return markers() == 0;
+       }},
       {"CameraObserveBehaviour", R"("myPath": "Coach")",
        [] { return FollowCameraController::Instance()->FollowObj() == At("Coach"); }},
       {"ChangeAnimationControllerBehaviour", R"("mySourcePath": "Coach", "myExplosiveDiePercent": 1)",
@@ -185,9 +224,15 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
       {"MeTurnBehaviour", R"("myTarget": "Ahead")", [&] { return faces({1, 0, 0}); }},
       {"CharacterMoveAroundBehaviour",
        R"("mySourcePath": "Coach", "myTargetPath": "Dummy", "myNear": true, "myMaxDist": 3)",
-       [&] { return Wait(2), std::abs(coachAway() - 3) < 0.3f; }},
+       [&] {
+         Wait(2);
+         return std::abs(coachAway() - 3) < 0.3f;
+       }},
       {"CharacterMoveAroundBehaviour", R"("mySourcePath": "Coach", "myTargetPath": "Dummy", "myMaxDist": 6)",
-       [&] { return Wait(2), std::abs(coachAway() - 6) < 0.3f; }},
+       [&] {
+         Wait(2);
+         return std::abs(coachAway() - 6) < 0.3f;
+       }},
       {"SpawnEntityBehaviour", R"("mySourcePath": "Coach", "myEntityClassId": 312, "myArm": true)",
        [] { return bool(Character("Coach").myEquipAgent->myWeapon); }},
       {"RenameEnemyBehaviour", R"("myClassId": 102, "myWeaponClassId": [311, 312], "myNames": ["One", "Other"])",
@@ -202,7 +247,10 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
   for (auto& [kind, members, holds] : cases) {
     Does("\"" + kind + R"(": {"myEvent": ".", )" + members + "}" + places);
     bool held = false;
-    for (int looks = 0; looks < 4 && !held; ++looks) Wait(0.5), held = holds();
+    for (int looks = 0; looks < 4 && !held; ++looks) {
+      Wait(0.5);
+      held = holds();
+    }
     EXPECT_TRUE(held) << kind << ' ' << members;
   }
 
@@ -213,7 +261,8 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
                        "CreateObjBehaviour": {"myEvent": ".", "mySourcePath": "Coach", "myIsTrigger": true,
                        "myPrefab": "@Bundles/Prefabs/Trigger/1201", "myDestroyObjectWhenDestroy": true})");
   EXPECT_EQ(Hero()->myCharacterEntity()->GetProp(PropType::Speed), speed + 500);
-  lent.Destroy(), Step();
+  lent.Destroy();
+  Step();
   EXPECT_EQ(Hero()->myCharacterEntity()->GetProp(PropType::Speed), speed);
 
   auto& aids = Does(R"("AutoTurnBehaviour": {"myEvent": "."},
@@ -221,13 +270,17 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
       "LongAttackBehaviour": {"myEvent": ".", "mySkillId": 10011, "myEndEvent": "End"}, "children": [
       {"name": "End", "GuideEventBase": {}, "DisableAutoTurnBehaviour": {"myEvent": ".", "myBehaviour": ".."}}])");
   for (bool helped : {true, false}) {
-    Does(R"("MeTurnBehaviour": {"myEvent": "."})"), Wait(0.3);
+    Does(R"("MeTurnBehaviour": {"myEvent": "."})");
+    Wait(0.3);
     Hero()->myMoveAgent->SetRotation(Quaternion::Euler(0, 90, 0));
-    Click("BtnA"), Wait(1);
+    Click("BtnA");
+    Wait(1);
     EXPECT_EQ(faces({-1, 0, 0}), helped);
-    Input::Press(PlaceOf(*Seen("BtnB"))), Step();
+    Input::Press(PlaceOf(*Seen("BtnB")));
+    Step();
     EXPECT_EQ(bool(IndicateManager::Instance()->Shown()), helped);
-    Input::Release(), Wait(1);
+    Input::Release();
+    Wait(1);
     IndicateManager::Instance()->HideIndicate(true);
     aids.Child("End")->Get<GuideEventBase>()->Fire();
   }

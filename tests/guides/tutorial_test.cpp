@@ -35,7 +35,8 @@ struct Tutorial : ClientMatchTest {
   void Punches(const Text& whom, const std::string& until) {
     for (int blows = 0; blows < 40 && !fired.contains(until); ++blows) {
       if (auto foe = GuideManager::Instance()->GetObject(whom)) RunsTo(foe->Position() - Vector3{0, 0, 1}, 2);
-      Tap(KeyCode::K), Wait(0.3);
+      Tap(KeyCode::K);
+      Wait(0.3);
     }
   }
   void OutwaitsTheFoe() {
@@ -50,14 +51,27 @@ struct Tutorial : ClientMatchTest {
         {"Move", [] {}},
         {"Attack", [&] { RunsTo({0, 0, -8}); }},
         {"Attacked", [&] { Punches("Dummy", "Attacked"); }},
-        {"Throw", [&] { RunsTo({-3, 0, -6}), Wait(0.5), Tap(KeyCode::J); }},
+        {"Throw",
+         [&] {
+           RunsTo({-3, 0, -6});
+           Wait(0.5);
+           Tap(KeyCode::J);
+         }},
         {"Skill", [&] { Tap(KeyCode::J); }},
-        {"FoeCame", [&] { RunsTo({0, 0, -7}), Tap(KeyCode::H); }},
-        {"End", [&] { OutwaitsTheFoe(), Punches("Foe", "Won"); }}};
+        {"FoeCame",
+         [&] {
+           RunsTo({0, 0, -7});
+           Tap(KeyCode::H);
+         }},
+        {"End", [&] {
+           OutwaitsTheFoe();
+           Punches("Foe", "Won");
+         }}};
     for (auto& [step, lesson] : lessons) {
       lesson();
       ASSERT_TRUE(Reaches(step)) << step;
-      Wait(0.6), Snap("tutorial_" + step);
+      Wait(0.6);
+      Snap("tutorial_" + step);
       if (step == last) return;
     }
   }
@@ -91,7 +105,8 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
   ASSERT_TRUE(Sees("ForceClickChestPanel"));
-  Wait(0.5), Snap("guide_chest");
+  Wait(0.5);
+  Snap("guide_chest");
   Click("ForceClickChestPanel/ChestBtn");
   EXPECT_TRUE(Until([&] { return MeOnServer().Medal() == 0 && !World::FindComponent<UIGuide>(true); }, 5));
   EXPECT_FALSE(World::Find("TopCamera") || World::Find("ChestMarker"));
@@ -127,7 +142,8 @@ TEST_F(Tutorial, CanBeSkippedBeforeItBeginsAndAgainAfterAFailure) {
   ASSERT_TRUE(EntersScene({.gameClassId = 9}));
   auto& answer = server.answers[ReqType::GAME_GUIDE_END_GAME];
   auto usual = std::exchange(answer, [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); });
-  Click("SkipBtn"), Wait(0.2);
+  Click("SkipBtn");
+  Wait(0.2);
   answer = usual;
   Click("SkipBtn");
   EXPECT_FALSE(TheGame().Started);

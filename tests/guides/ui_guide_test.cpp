@@ -22,7 +22,8 @@ TEST(GuideTable, AnnouncesWhatIsDueAndOutlivesABadRow) {
   Table::OnStartRepeatGuide.Add(&listener, [&](const Guide& guide) { told.push_back(guide.Id); });
   Table::OnEndRepeatGuide.Add(&listener, [&](const Guide& guide) { told.push_back(-guide.Id); });
   auto after = [&](GuideEvent counter, int32_t value, bool onlyRepeat = false) {
-    return Table::TryDoGuide(counter, value, onlyRepeat), std::exchange(told, {});
+    Table::TryDoGuide(counter, value, onlyRepeat);
+    return std::exchange(told, {});
   };
   EXPECT_EQ(after(GuideEvent::Level, 5), (Ids{1, 3}));
   EXPECT_EQ(after(GuideEvent::Rank, 5), (Ids{4}));
@@ -41,7 +42,8 @@ struct Guides : ClientTest {
     Ids ids;
     for (auto* guide : World::FindComponents<UIGuide>())
       if (guide->IsActive()) ids.push_back(guide->myGuide.Id);
-    return std::ranges::sort(ids), ids;
+    std::ranges::sort(ids);
+    return ids;
   }
 };
 
@@ -60,7 +62,8 @@ TEST_F(Guides, TheyWaitForTheWindowsAndRunByPriority) {
   CloseWindow();
   for (auto& running : {Ids{2, 3}, Ids{1}, Ids{}}) EXPECT_TRUE(Until([&] { return Running() == running; }, 20));
   EXPECT_TRUE(World::FindComponent<UIGuide>(true));
-  Table::OnResetGuide(), Step();
+  Table::OnResetGuide();
+  Step();
   EXPECT_FALSE(World::FindComponent<UIGuide>(true));
 }
 
@@ -83,7 +86,12 @@ TEST_F(Guides, AHighlightHidesUnderWindowsAndLeavesNoListenerBehind) {
   Seen("SettingsBtn")->tag = "Here";
   auto& piece = Make(R"({"UIGuideWindowCloseEvent": {"myWindowName": "FeedbackPanel", "myFireTimes": 2},
     "UIGuideHighlightBehaviour": {"myEvent": ".", "myTag": "Here", "myEffectPrefab": "@Bundles/Prefabs/Guide/Pointer"}})");
-  auto visits = [&] { WindowManager::Instance()->Popup("FeedbackPanel"), Wait(0.2), CloseWindow(), Wait(0.5); };
+  auto visits = [&] {
+    WindowManager::Instance()->Popup("FeedbackPanel");
+    Wait(0.2);
+    CloseWindow();
+    Wait(0.5);
+  };
   for (bool points : {true, true, false}) {
     piece.Get<UIGuideBehaviour>()->Close();
     visits();
@@ -94,8 +102,12 @@ TEST_F(Guides, AHighlightHidesUnderWindowsAndLeavesNoListenerBehind) {
   auto& step = *Make(R"({"UIGuideHighlightBehaviour": {"myTag": "Here", "myCloseWhileClick": true, "myDelay": 1,
     "myEffectPrefab": "@Bundles/Prefabs/Guide/Pointer"}})")
                     .Get<UIGuideBehaviour>();
-  step.Do(), Wait(1.2), step.Close(), step.Do();
-  Click("SettingsBtn"), Wait(1.2);
+  step.Do();
+  Wait(1.2);
+  step.Close();
+  step.Do();
+  Click("SettingsBtn");
+  Wait(1.2);
   EXPECT_FALSE(Seen("Pointer"));
   CloseWindow();
   EXPECT_TRUE(Sees("SettingsBtn/Pointer"));

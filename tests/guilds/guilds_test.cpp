@@ -14,12 +14,15 @@ struct GuildLife : SocialTest {
     Click("GuildBtn");
     Click("GuildInitPanel/CreateBtn");
     Type("GuildNameInput", "Rollers");
-    Click("CreateGuildPanel/CreateBtn"), Confirm();
+    Click("CreateGuildPanel/CreateBtn");
+    Confirm();
     ASSERT_TRUE(Sees("GuildPanel"));
   }
   int32_t Founds(Visitor& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open) {
     auto request = New<GuildCreateRequest>();
-    request->GuildName = "Rivals", request->JoinLimitType = static_cast<int32_t>(limit), request->AllowChallenge = true;
+    request->GuildName = "Rivals";
+    request->JoinLimitType = static_cast<int32_t>(limit);
+    request->AllowChallenge = true;
     return captain.Ask(ReqType::PLAYER_CREATE_GUILD, request).data.To<SeriResponse>().myVal.To<Guild>().Id;
   }
   void Choose(int32_t memberId, size_t entry) {
@@ -29,7 +32,8 @@ struct GuildLife : SocialTest {
   }
   static auto Answer(bool accept) {
     auto request = New<IntBoolRequest>();
-    request->Val = Me().Id, request->ValB = accept;
+    request->Val = Me().Id;
+    request->ValB = accept;
     return request;
   }
 };
@@ -45,7 +49,8 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   Click("PassBtn");
   Click("MemberList");
   ASSERT_TRUE(Until([] { return Seen("MemberGrid")->GetAll<PlayerRow>().size() == 3; }, 5));
-  Choose(bob.id, 1), Confirm();
+  Choose(bob.id, 1);
+  Confirm();
   ASSERT_TRUE(Sees("MemberGrid/ViceCaptainIcon"));
   Choose(bob.id, 2);
   Wait(5.5);
@@ -54,7 +59,8 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   EXPECT_FALSE(Seen("EditBtn"));
 
   bob.Ask(ReqType::PLAYER_SET_VICE_CAPTAIN, Answer(true));
-  Click("EditBtn"), Click("RenameBtn");
+  Click("EditBtn");
+  Click("RenameBtn");
   ASSERT_TRUE(Sees("ChangeGuildNamePanel"));
   bob.Ask(ReqType::PLAYER_KICKOUT_GUILD, Me().Id);
   EXPECT_TRUE(Until([] { return !WindowManager::Instance()->GetTopWindow() && Me().GuildId == 0; }, 5));
@@ -63,27 +69,34 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
 TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   Found();
   PlayerInfoPanel::Open(101);
-  Click("GuildInviteBtn"), Confirm();
+  Click("GuildInviteBtn");
+  Confirm();
   EXPECT_TRUE(IsTold("guild_invite_sended"));
   ASSERT_TRUE(Until([] { return MeManager::MainGuild()->IsMember(101); }, 5));
   CloseWindow();
 
-  Click("EditBtn"), Click("ChangeIconBtn");
+  Click("EditBtn");
+  Click("ChangeIconBtn");
   ASSERT_TRUE(Sees("GuildIconSelectPanel"));
   auto& icon = *Seen("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);
   Click(*icon.node);
-  Type("GuildModifierUI/Notice", "Welcome,\nall!"), Click("InviteToggle"), Click("SaveBtn");
+  Type("GuildModifierUI/Notice", "Welcome,\nall!");
+  Click("InviteToggle");
+  Click("SaveBtn");
   ASSERT_TRUE(Reads("GuildPanel/Notice", "Welcome, all!"));
   EXPECT_TRUE(MeManager::MainGuild()->Icon == icon.IconName &&
               MeManager::MainGuild()->JoinLimitType == GuildJoinLimitType::Invite);
 
-  Click("EditBtn"), Click("RenameBtn");
+  Click("EditBtn");
+  Click("RenameBtn");
   Type("ChangeGuildNamePanel/Input", "Strollers");
   if (Me().GetCollectionAmount(25005) == 0) {
-    Click("ChangeGuildNamePanel/Btn"), Confirm();
+    Click("ChangeGuildNamePanel/Btn");
+    Confirm();
     ASSERT_TRUE(Reads("ChangeGuildNamePanel", "1/1"));
   }
-  Click("ChangeGuildNamePanel/Btn"), Confirm();
+  Click("ChangeGuildNamePanel/Btn");
+  Confirm();
   EXPECT_TRUE(Reads("CreateGuildPanel", "Strollers"));
   EXPECT_EQ(Me().GetCollectionAmount(25005), MeOnServer().GetCollectionAmount(25005));
 }
@@ -91,22 +104,28 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   Visitor bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
-  Click("GuildBtn"), Click("RefreshBtn");
+  Click("GuildBtn");
+  Click("RefreshBtn");
   EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers"));  // from the first again
   Click("GuildInitPanel/SearchBtn");
-  Type("SearchGuildPanel/Input", "Riv"), Click("SearchGuildPanel/SearchBtn");
-  Click("SearchGuildPanel/ItemPrefab"), ExpectAskedOnce(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
+  Type("SearchGuildPanel/Input", "Riv");
+  Click("SearchGuildPanel/SearchBtn");
+  Click("SearchGuildPanel/ItemPrefab");
+  ExpectAskedOnce(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
   EXPECT_TRUE(IsTold("guild_applied"));
   bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
   ASSERT_EQ(Me().GuildId, id);
   WindowManager::Instance()->Close(WindowName::SEARCH_GUILD_PANEL);
   EXPECT_TRUE(IsGone("GuildInitPanel")) << "his guild takes the place of the recommendations";
-  Click("GuildPanel/ExitBtn"), Confirm();
+  Click("GuildPanel/ExitBtn");
+  Confirm();
   ASSERT_TRUE(IsGone("GuildPanel"));
 
   bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
   EXPECT_TRUE(Sees("GuildBtn/Mark"));
-  Click("GuildBtn"), Click("InvitationsBtn"), Click("AgreeBtn");
+  Click("GuildBtn");
+  Click("InvitationsBtn");
+  Click("AgreeBtn");
   ASSERT_TRUE(Sees("GuildPanel/Hall"));
   EXPECT_FALSE(Seen("GuildInvitePanel"));
 
@@ -142,7 +161,8 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   Found();
   Visitor bob(*this, "bob");
   OperPlayerGetGuild::DoOperation(Founds(bob), GuildPanel::Open);
-  Click("GuildPanel/ChallengeBtn"), Click("GuildChallengePanel/Btn");
+  Click("GuildPanel/ChallengeBtn");
+  Click("GuildChallengePanel/Btn");
   ASSERT_TRUE(Sees("InGuildChallenge"));
   bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, Answer(false));
   EXPECT_TRUE(IsTold("对方拒绝了你的战队挑战"));
@@ -151,20 +171,25 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 3, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
   ASSERT_TRUE(Sees("TeamPanelGuild") && Sees("InGuildTeam"));
-  Wait(1), Snap("guild_team");
+  Wait(1);
+  Snap("guild_team");
   Click("TeamPanelGuild/InviteBtn");
   EXPECT_TRUE(Sees("GuildPage"));
   CloseWindow();
   FailOnce(ReqType::PLAYER_TEAM_LEAVE);
-  Click("InGuildTeam/CancelBtn"), Confirm(), Wait(0.3);
+  Click("InGuildTeam/CancelBtn");
+  Confirm();
+  Wait(0.3);
   EXPECT_TRUE(Seen("TeamPanelGuild"));
-  Click("InGuildTeam/CancelBtn"), Confirm();
+  Click("InGuildTeam/CancelBtn");
+  Confirm();
   EXPECT_TRUE(IsGone("TeamPanelGuild") && IsGone("InGuildTeam"));
 
   bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
   ASSERT_TRUE(Sees("TeamPanelGuild"));
-  Click("RowCompleteBtn"), Confirm();
+  Click("RowCompleteBtn");
+  Confirm();
   bob.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
   ASSERT_TRUE(Until([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
@@ -175,7 +200,9 @@ TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {
   Visitor bob(*this, "bob");
   Founds(bob);
   WindowManager::Instance()->CloseAll();
-  Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+  Click("PlayBtn");
+  Click("Slot/Game1");
+  Click("StartBtn");
   ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
   ASSERT_TRUE(Enters("GameComplete"));
@@ -190,16 +217,20 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   Wait(1);
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
   EXPECT_FALSE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
-  clock.Advance(15'000), Wait(0.5);
+  clock.Advance(15'000);
+  Wait(0.5);
   EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
 
   auto challenge = [&] {
-    Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/Btn");
+    Click("PlayerInfoPanel/ChallengeBtn");
+    Click("SoloChallengePanel/Btn");
     ASSERT_TRUE(Sees("InChallenge"));
   };
   PlayerInfoPanel::Open(bob.id);
   challenge();
-  Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/CancelBtn"), CloseWindow();
+  Click("PlayerInfoPanel/ChallengeBtn");
+  Click("SoloChallengePanel/CancelBtn");
+  CloseWindow();
   EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED)); }, 5));
   challenge();
   clock.Advance(20'000);
@@ -213,7 +244,8 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
 TEST_F(GuildLife, ChallengesThatCrossNeedOneAnswer) {
   Visitor bob(*this, "bob");
   PlayerInfoPanel::Open(bob.id);
-  Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/Btn");
+  Click("PlayerInfoPanel/ChallengeBtn");
+  Click("SoloChallengePanel/Btn");
   ASSERT_TRUE(Sees("InChallenge"));
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 0);
   Click("SoloChallengAcceptPanel/AcceptBtn");
@@ -248,7 +280,8 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   int32_t id = Founds(bob);
   bob.Ask(ReqType::PLAYER_REFUSE_CHALLENGE, true);
   OperPlayerGetGuild::DoOperation(id, GuildPanel::Open);
-  Click("GuildPanel/ChallengeBtn"), Click("GuildChallengePanel/Btn");
+  Click("GuildPanel/ChallengeBtn");
+  Click("GuildChallengePanel/Btn");
   EXPECT_TRUE(IsTold("PLAYER_GUILD_CHALLENGE_REFUSE"));
 }
 
@@ -256,7 +289,8 @@ TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
   Visitor bob(*this, "bob");
   Founds(bob);
   bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
-  Click("GuildBtn"), Click("InvitationsBtn");
+  Click("GuildBtn");
+  Click("InvitationsBtn");
   ASSERT_TRUE(Sees("AgreeBtn"));
   bob.Ask(ReqType::PLAYER_EXIT_GUILD);
   Click("AgreeBtn");
@@ -270,7 +304,8 @@ TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
   EXPECT_TRUE(bob.Ask(ReqType::PLAYER_GET_GUILD, kAsks).data.To<SeriResponse>().myVal.To<Guild>().Applicants.empty());
 
   bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
-  Click("GuildInvitePanel/ItemPrefab"), Click("GuildPanel/JoinBtn");
+  Click("GuildInvitePanel/ItemPrefab");
+  Click("GuildPanel/JoinBtn");
   ASSERT_TRUE(Sees("GuildPanel/Hall"));
   EXPECT_EQ(Me().GuildId, id);
   server.DropConnections();

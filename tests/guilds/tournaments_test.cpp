@@ -41,7 +41,8 @@ struct Tournaments : SocialTest {
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(Sees(window));
     EXPECT_TRUE(std::getenv("TEST_LANGUAGE") || Reads(window, text));
-    Wait(0.5), Snap(window);
+    Wait(0.5);
+    Snap(window);
     Click(window + "/OkBtn");
   }
   void EndOtherGames() {
@@ -74,11 +75,16 @@ struct Tournaments : SocialTest {
 };
 
 TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
-  SignUp("Cup200"), Click("TeamUI/InviteBtn"), Begin();
+  SignUp("Cup200");
+  Click("TeamUI/InviteBtn");
+  Begin();
   EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
   int32_t diamonds = Me().Diamond();
-  for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"})
-    EnterGame(), Win("CompetitionWinPanel", text), EndOtherGames();
+  for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"}) {
+    EnterGame();
+    Win("CompetitionWinPanel", text);
+    EndOtherGames();
+  }
   EXPECT_EQ(GroupOf(200, 1)->NodeLists[0][0]->Status, CompGameStatus::End) << "the final is yet to come";
   EnterGame();
   ASSERT_TRUE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InCompetitionGameCountDown));
@@ -105,7 +111,8 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionTop", "Ann"));
   CloseWindow();
   Click("GameRecordBtn");
-  Wait(0.5), Snap("replays");
+  Wait(0.5);
+  Snap("replays");
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
@@ -127,9 +134,13 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
   EXPECT_TRUE(bob.Joins());
   ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
   EXPECT_EQ(games.MatchOf(bob.id), games.MatchOf(Me().Id));
-  Win(), EndOtherGames();
-  EnterGame(), Win(), EndOtherGames();
-  EnterGame(), Win();
+  Win();
+  EndOtherGames();
+  EnterGame();
+  Win();
+  EndOtherGames();
+  EnterGame();
+  Win();
   auto& told = bob.LastPush(MsgType::PLAYER_COMPETITION_RESULT).To<PlayerCompetitionResultMsg>();
   EXPECT_TRUE(told.Result->IsEnd && told.Result->NodeLevel == 0);
   EXPECT_FALSE(told.RewardList.empty());
@@ -138,7 +149,11 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   for (int32_t id = 101; LocalServer::IsSample(id); ++id)
     server.GetPlayer(id).RefuseObserve = true;  // in a cup no more
-  SignUp("Cup100"), Begin(), EnterGame(), Wait(2), Win();
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  Wait(2);
+  Win();
   Watch(false);
   Watch(true);
   OperPlayerCompetitionGiveup::StartVote();  // the others still play
@@ -148,7 +163,8 @@ TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
 }
 
 TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
-  SignUp("Cup100"), Begin();
+  SignUp("Cup100");
+  Begin();
   clock.Advance(20'000);
   ASSERT_TRUE(Until([&] { return games.MatchOf(Me().Id) != nullptr; }, 5));
   LobbyManager::ExitGame();
@@ -158,7 +174,8 @@ TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
 TEST_F(Tournaments, NobodyWinsByTheRobotsThatHaveTakenHisPlace) {
   Visitor cat(*this, "cat");
   cat.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});  // she has the first place, Ann the second
-  SignUp("Cup100"), Begin();
+  SignUp("Cup100");
+  Begin();
   clock.Advance(20'000);
   ASSERT_TRUE(Until([&] { return games.MatchOf(cat.id) && games.MatchOf(cat.id) == games.MatchOf(Me().Id); }, 5));
   cat.Ask(ReqType::PLAYER_EXIT_GAME);
@@ -184,7 +201,8 @@ TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
   int32_t money = Me().Money();
   EnterGame();
   auto& match = *games.MatchOf(Me().Id);
-  server.DropConnections(), Step();
+  server.DropConnections();
+  Step();
   match.Finish(1);
   EXPECT_TRUE(Enters("NewLobby") && Sees("CompetitionLosePanel"));
   EXPECT_GE(Me().Money(), money + 200);
@@ -192,8 +210,12 @@ TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
 }
 
 TEST_F(Tournaments, WhoLeavesHisGameLosesIt) {
-  SignUp("Cup100"), Begin(), EnterGame();
-  Click("SettingBtn"), Click("SettingPanel/ExitBtn"), Confirm();
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  Click("SettingBtn");
+  Click("SettingPanel/ExitBtn");
+  Confirm();
   EXPECT_TRUE(Enters("NewLobby") && Sees("CompetitionLosePanel"));
 }
 
@@ -202,7 +224,8 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   SignUp("Cup200");
   OperPlayerCompetitionSignUpCancel::DoOperation(200, 0);
   Click("SignUpBtn");
-  Click("TeamUI/InviteBtn"), Click("FriendsBar/InviteBtn");
+  Click("TeamUI/InviteBtn");
+  Click("FriendsBar/InviteBtn");
   EXPECT_TRUE(IsTold("TEAM_INVITE_TARGET_RANK_NOT_ENOUGH"));
   CloseWindow();
   OperPlayerTeamInvite::DoOperation(LocalServer::kFirstSampleId + 2);
@@ -229,7 +252,8 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   ASSERT_TRUE(Sees("CompetitionLosePanel"));
   EXPECT_FALSE(Seen("CompetitionGroupPanel"));
   CloseWindowsAbove();
-  clock.Advance(20'000), Wait(0.3);
+  clock.Advance(20'000);
+  Wait(0.3);
   Click("TournamentBtn");
   EXPECT_TRUE(Reads("Cup200", LanguageManager::GetText("CompetitionStatus.Close")));
   Click("Cup200/Btn");
@@ -255,7 +279,10 @@ TEST_F(Tournaments, ABrokenBracketShowsWhatItHasAndARefusalEndsThePolls) {
   auto rep = New<CompetitionGroupResponse>();
   auto slot = [](List<int32_t> children) {
     auto node = New<CompNodeInfo>();
-    node->Children = children, node->ParentIndex = -7, node->teamId = 99, node->Status = CompGameStatus::End;
+    node->Children = children;
+    node->ParentIndex = -7;
+    node->teamId = 99;
+    node->Status = CompGameStatus::End;
     return node;
   };
   (rep->Group = New<CompGroupInfo>())->NodeLists = {{slot({0, 0, 1, 2, -1, 900})}, {slot({5}), nullptr, slot({})}};
@@ -291,8 +318,14 @@ TEST_F(Tournaments, ResultsAndTimesAreWorded) {
       {100, 0, 1, Win_GameEnd, false, "CompetitionWinPanel", "进入决赛"}};
   for (auto& [id, groupLevel, nodeLevel, reason, isEnd, window, text] : cases) {
     auto& result = *(Competition().Result = New<PlayerCompetitionResultMsg>())->Result;
-    result.CompetitionId = id, result.GroupLevelCount = 3, result.GroupLevel = groupLevel, result.GroupIndex = 4;
-    result.NodeLevel = nodeLevel, result.ChangeReason = reason, result.IsEnd = isEnd, result.Players = {Me().Id};
+    result.CompetitionId = id;
+    result.GroupLevelCount = 3;
+    result.GroupLevel = groupLevel;
+    result.GroupIndex = 4;
+    result.NodeLevel = nodeLevel;
+    result.ChangeReason = reason;
+    result.IsEnd = isEnd;
+    result.Players = {Me().Id};
     Competition().PopResult();
     EXPECT_TRUE(Reads(window, text)) << text;
     CloseWindow();

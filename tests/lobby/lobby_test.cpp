@@ -28,7 +28,10 @@ struct Lobby : ClientTest {
   static bool IsShown(std::string_view thing) { return World::Find(thing) && World::Find(thing)->IsActive(); }
   static LobbyUIRoot::Rewards RewardsOf(std::initializer_list<int32_t> ids) {
     LobbyUIRoot::Rewards rewards;
-    for (int32_t id : ids) rewards.emplace_back(New<ChestRewardData>())->Id = id, rewards.back()->Amount = 1;
+    for (int32_t id : ids) {
+      rewards.emplace_back(New<ChestRewardData>())->Id = id;
+      rewards.back()->Amount = 1;
+    }
     return rewards;
   }
   void HoldScreen() {
@@ -51,27 +54,32 @@ TEST_F(Lobby, TheRobotStepsThroughTheModesAndOpensTheirGames) {
   Snap("lobby");
   Tap("BtnLT");
   EXPECT_EQ(KeyValueStore::GetInt("Select_Mode"), 3);
-  Tap("BtnRT"), Tap("BtnRT");
+  Tap("BtnRT");
+  Tap("BtnRT");
   Tap("BtnRB");
   ASSERT_TRUE(IsOpen("GameListPrivatePanel"));
-  Wait(0.5), Snap("private");
+  Wait(0.5);
+  Snap("private");
   Click("BtnBack");
   Tap("BtnRT");
   Tap("BtnRB");
   EXPECT_TRUE(IsOpen("GameListActivityPanel"));
-  Wait(0.5), Snap("activity");
+  Wait(0.5);
+  Snap("activity");
 }
 
 TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
   server.takesNewcomers = true;
   ASSERT_TRUE(EntersLobby());
-  Wait(1), Snap("new_player");
+  Wait(1);
+  Snap("new_player");
   EXPECT_FALSE(LobbyUIRoot::Instance()->RootUIReady);
   EXPECT_FALSE(IsShown("WakeSparks"));
   Tap("BtnStart");
   Command("Ben");  // is taken
   EXPECT_TRUE(IsShown("WakeSparks"));
-  Wait(1), Snap("console");
+  Wait(1);
+  Snap("console");
   EXPECT_EQ(TextOf("Error"), LanguageManager::GetErrText(ErrCode::PLAYER_NAME_DUPLICATE));
   Tap("BtnLB");
   Tap("BtnRB");
@@ -90,13 +98,15 @@ TEST_P(NamedWithoutReply, GoesOnAllTheSame) {
   server.takesNewcomers = true;
   ExpectError("");  // of the broken link
   ASSERT_TRUE(EntersLobby());
-  Wait(1), Tap("BtnStart");
+  Wait(1);
+  Tap("BtnStart");
   server.Misbehave(ReqType::PLAYER_CHANGE_NAME, GetParam());
   Command("Zoe");
   ASSERT_TRUE(Until([&] { return MeOnServer().Name == "Zoe"; }, 5));
   if (GetParam() == ServerFront::Missing) {  // he tries another one
     ASSERT_TRUE(Sees("Error"));
-    Tap("BtnLB"), Tap("BtnRB");
+    Tap("BtnLB");
+    Tap("BtnRB");
   }
   ASSERT_TRUE(Sees("Pause"));
   Tap("BtnRB");
@@ -109,7 +119,9 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   Visitor other(*this, "other");
   int32_t own = Me().Id;
-  Wait(1), HoldScreen(), Command("qzwtrkl");
+  Wait(1);
+  HoldScreen();
+  Command("qzwtrkl");
   ASSERT_TRUE(Sees("HiddenDebugMenu"));
   for (auto* entry : Seen("EntryList")->Children())  // some of them lie further down
     if (entry->Get<Label>()->text == LanguageManager::GetText("接管账号")) entry->Get<Button>()->Click();
@@ -120,7 +132,11 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
   };
   ASSERT_TRUE(Sees("PlayerIdInput"));
   Set<Text> modes;
-  for (int clicks = 0; clicks < 3; ++clicks) Click("ModeSwitch"), Wait(0.5), modes.Add(TextOf("ModeSwitch"));
+  for (int clicks = 0; clicks < 3; ++clicks) {
+    Click("ModeSwitch");
+    Wait(0.5);
+    modes.Add(TextOf("ModeSwitch"));
+  }
   EXPECT_EQ(modes.size(), 3u);
   Click("AccSwitch");
   EXPECT_EQ(TextOf("AccSwitch"), "X");
@@ -151,7 +167,8 @@ TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
   EXPECT_FALSE(Seen("RobotCommand"));
   Tap("BtnRB");
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup()) << "the mode is still locked";
-  Tap("BtnLT"), Tap("BtnRB");
+  Tap("BtnLT");
+  Tap("BtnRB");
   EXPECT_TRUE(IsOpen("GameEntryPanel2"));
 }
 
@@ -175,7 +192,8 @@ TEST_P(LobbyWithoutReplies, IsUsable) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   Wait(2);
   CloseWindowsAbove();
-  Click("PlayBtn"), Click("Slot/Game1");
+  Click("PlayBtn");
+  Click("Slot/Game1");
   EXPECT_TRUE(Sees("StartBtn"));
 }
 INSTANTIATE_TEST_SUITE_P(, LobbyWithoutReplies, testing::Bool(),
@@ -191,10 +209,12 @@ TEST_F(Lobby, AStepOfTheEntryThatFailsNeitherStopsNorRepeatsTheOthers) {
   NetHooks::GuildId = [](auto&&) { return 1; };
   NetHooks::SubscribeGuild = [](int32_t, bool) { throw AccessError("out of order"); };
   ExpectError("out of order");
-  Scenes::Load("NewLobby"), Wait(1);
+  Scenes::Load("NewLobby");
+  Wait(1);
   std::tie(NetHooks::GuildId, NetHooks::SubscribeGuild) = usual;
   ASSERT_TRUE(MeManager::Instance()->GuildChannelSubscribed) << "the step has come so far";
-  MeManager::Instance()->OnPlayerUpdate(), Wait(1);
+  MeManager::Instance()->OnPlayerUpdate();
+  Wait(1);
   EXPECT_EQ(entries, 1);
   EXPECT_TRUE(LobbyUIRoot::Instance()->RootUIReady && FunctionOpenManager::NewLobbyFunctionList.empty());
 }
@@ -207,7 +227,8 @@ TEST_F(Lobby, AReturnGiftThatIsEmptyOrLeftDoesNotHoldUpTheOtherWindows) {
     server.PushTo(Me().Id, MsgType::PLAYER_LAST_LONG_RETURN, gift);
     ASSERT_TRUE(Sees("ReturnGiftPanel"));
     WindowManager::Instance()->PopupQueue(WindowName::OPEN_ROLL_PANEL, OrderedPopupPriority::Low);
-    CloseWindow(), Wait(0.5);
+    CloseWindow();
+    Wait(0.5);
     if (!rewards.empty()) CloseWindow();  // what was in the chest
     EXPECT_TRUE(Sees("OpenRollPanel"));
     CloseWindowsAbove();
@@ -217,7 +238,8 @@ TEST_F(Lobby, AReturnGiftThatIsEmptyOrLeftDoesNotHoldUpTheOtherWindows) {
 TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   for (auto& rewards : {RewardsOf({1, 5}), RewardsOf({5})}) {
-    ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, rewards), Step();
+    ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, rewards);
+    Step();
     EXPECT_EQ(Seen("LevelUpPanel/Slot")->Children().size(), rewards.size());
     CloseWindow();
   }
@@ -245,7 +267,8 @@ TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
     bool teams, institute;
   };
   for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
-    Me().SetLevel(level), Step();
+    Me().SetLevel(level);
+    Step();
     EXPECT_EQ(bool(Seen("TeamHallBtn")), teams) << level;
     EXPECT_EQ(bool(Seen("InstituteBtn")), institute) << level;
     EXPECT_TRUE(Seen("ShopBtn")) << level;
@@ -257,9 +280,12 @@ TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
     auto rep = New<ActivityGetResponse>();
     auto add = [&](ActivityType type, const char* window, int lastYear, const char* data) {
       auto& activity = *rep->Activities.emplace_back(New<ActivityData>());
-      activity.Id = rep->Activities.Count(), activity.ActivityTypeCode = static_cast<int32_t>(type);
-      activity.StartTime = DateTime::Of(2020, 1, 1), activity.EndTime = DateTime::Of(lastYear, 1, 1);
-      activity.WindowName = window, activity.Data = data;
+      activity.Id = rep->Activities.Count();
+      activity.ActivityTypeCode = static_cast<int32_t>(type);
+      activity.StartTime = DateTime::Of(2020, 1, 1);
+      activity.EndTime = DateTime::Of(lastYear, 1, 1);
+      activity.WindowName = window;
+      activity.Data = data;
     };
     add(ActivityType::Banner, "PlayerBlockListPanel", 2100, "");
     add(ActivityType::Banner, "ChangeNamePanel", 2021, "");
@@ -270,8 +296,10 @@ TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
   std::vector<bool> opened(3);
   for (int steps = 0; steps < 100; ++steps, Wait(0.1)) {
     int index = 0;
-    for (auto* window : {"PlayerBlockListPanel", "ChangeNamePanel", "SprayWallPanel"})
-      opened[index] = opened[index] | IsOpen(window), ++index;
+    for (auto* window : {"PlayerBlockListPanel", "ChangeNamePanel", "SprayWallPanel"}) {
+      opened[index] = opened[index] | IsOpen(window);
+      ++index;
+    }
     if (steps % 10 == 9 && !WindowManager::Instance()->myWindowList.empty()) CloseWindow();
   }
   EXPECT_EQ(opened, (std::vector{true, false, false}));
@@ -283,11 +311,13 @@ TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
     MeManager::Instance()->Logout();
     EXPECT_TRUE(Enters("Login") && EntersLobby());
     bool seen = Until([] { return IsOpen("StarterPackagePanel"); }, 5);
-    Wait(0.5), Snap("starter_package");
+    Wait(0.5);
+    Snap("starter_package");
     return seen;
   };
   EXPECT_FALSE(isOffered());
-  MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
+  MeOnServer().Level = 5;
+  MeOnServer().DataEndCount = 2;
   EXPECT_FALSE(isOffered()) << "he has all of it";
   Take(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
   MeOnServer().DataEndCount = 0;
@@ -306,12 +336,15 @@ TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {
   status.Status = CompetitionStatus::SignUp;
   Tap("BtnRT");
   EXPECT_TRUE(Seen("SignUpNextTip") && !Seen("SignUpStartTip"));
-  Tap("BtnLT"), Tap("BtnLT"), Snap("sign_up");
+  Tap("BtnLT");
+  Tap("BtnLT");
+  Snap("sign_up");
   EXPECT_TRUE(Seen("SignUpStartTip") && !Seen("SignUpNextTip"));
 
   status.Time = 0;
   size_t before = server.received.size();
-  Tap("BtnRT"), Wait(0.5);
+  Tap("BtnRT");
+  Wait(0.5);
   EXPECT_EQ(server.received.size(), before);
   Wait(1);
   EXPECT_GT(server.received.size(), before);
@@ -322,9 +355,15 @@ TEST_F(Lobby, TheRobotAnswersTapsSwipesAndShakes) {
   Wait(1);
   auto moves = [&](std::string_view button, std::initializer_list<float> path) {
     Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(button)->Position());
-    Input::Press({pixel.x, pixel.y}), Step();
-    for (float x : path) Input::Move({pixel.x + x, pixel.y}), Step();
-    Input::Release(), Step(), Step();
+    Input::Press({pixel.x, pixel.y});
+    Step();
+    for (float x : path) {
+      Input::Move({pixel.x + x, pixel.y});
+      Step();
+    }
+    Input::Release();
+    Step();
+    Step();
     return World::Find("Robot")->Get<Animator>()->Current().name;
   };
   EXPECT_EQ(moves("BtnHead", {-70}), "turn_left");
@@ -347,7 +386,8 @@ TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
                       "MuchCollectionRewardDialog"}) {
     EXPECT_TRUE(IsOpen(window)) << window;
     EXPECT_EQ(WindowManager::Instance()->myWindowList.size(), 1u);
-    Wait(0.5), Snap(window);
+    Wait(0.5);
+    Snap(window);
     CloseWindow();
   }
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
@@ -362,8 +402,12 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   Click("NextBtn");
   ASSERT_TRUE(IsOpen("MessageDialog")) << "nothing is chosen";
   CloseWindow();
-  Click("Option1"), Click("Option2"), Click("NextBtn");
-  Click("Option1"), Click("Option2"), Click("Option3");
+  Click("Option1");
+  Click("Option2");
+  Click("NextBtn");
+  Click("Option1");
+  Click("Option2");
+  Click("Option3");
   EXPECT_FALSE(Seen("Option3")->Get<Toggle>()->IsOn()) << "two at most";
   Snap("questionnaire");
   Click("NextBtn");
@@ -382,9 +426,13 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   };
   auto next = New<Questionnaire>();
   auto& question = *next->Questions.emplace_back(New<Question>());
-  question.QuestionId = 3, question.QuestionType = QuestionType::Input;
+  question.QuestionId = 3;
+  question.QuestionType = QuestionType::Input;
   LobbyUIRoot::Instance()->PopQuastionnairePannel(next);
-  Click("Answer"), Input::Type("Fewer hats"), Click("NextBtn"), Wait(0.2);
+  Click("Answer");
+  Input::Type("Fewer hats");
+  Click("NextBtn");
+  Wait(0.2);
   EXPECT_EQ(sent, "Fewer hats") << "the window keeps no answers";
 }
 
@@ -395,8 +443,12 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
   auto& notices = *NoticeManager::Instance();
   auto add = [&](int32_t id, NoticeType type, const char* content, int32_t duration) {
     auto notice = New<Notice>();
-    notice->Id = id, notice->NoticeType = type, notice->Content = content, notice->Duration = duration;
-    notice->RetryTimes = 2, notice->EndTime = TimeManager::GetTime() + 60'000;
+    notice->Id = id;
+    notice->NoticeType = type;
+    notice->Content = content;
+    notice->Duration = duration;
+    notice->RetryTimes = 2;
+    notice->EndTime = TimeManager::GetTime() + 60'000;
     auto msg = New<NoticeAddMsg>();
     msg->Notice = notice;
     server.Push(MsgType::NOTICE_ADD, msg);
@@ -406,14 +458,17 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
     for (auto& notice : std::exchange(notices.myNoticeQueue, {})) all += notice->Content;
     return all;
   };
-  add(1, NoticeType::Immediately, "a", 2), add(2, NoticeType::Immediately, "b#elsewhere", 2);
+  add(1, NoticeType::Immediately, "a", 2);
+  add(2, NoticeType::Immediately, "b#elsewhere", 2);
   add(3, NoticeType::Delay, "c", 0);
   Wait(1);
   EXPECT_EQ(taken(), "ac");
   auto removal = New<NoticeRemoveMsg>();
   removal->NoticeID = 3;
-  server.Push(MsgType::NOTICE_REMOVE, removal), add(3, NoticeType::Delay, "d", 0);
-  Wait(0.2), taken();  // "c" went on until the push had come
+  server.Push(MsgType::NOTICE_REMOVE, removal);
+  add(3, NoticeType::Delay, "d", 0);
+  Wait(0.2);
+  taken();  // "c" went on until the push had come
   Wait(2);
   EXPECT_EQ(taken(), "a");
   Wait(3);
@@ -438,8 +493,10 @@ TEST_F(Lobby, ATitleTellsWhenItWasGained) {
   Wait(1);
   EXPECT_NEAR(LocalServer::Now() - Me().TitleTime.Get(kVeteran), 1000, 200);
   CloseWindowsAbove();
-  Click("ProfileBtn"), Click("ToggleSlot/Reveza");
-  Wait(0.3), Snap("title_time");
+  Click("ProfileBtn");
+  Click("ToggleSlot/Reveza");
+  Wait(0.3);
+  Snap("title_time");
   EXPECT_NE(TextOf("GainTime"), LanguageManager::GetText("未知时间获得"));
 }
 
@@ -449,18 +506,22 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   MeOnServer().RecordGameData(2, {});
   MeOnServer().GetGameRecordData(2)->RankCount = {1};  // shorter than the ranges of its row
   Click("ProfileBtn");
-  Click("SexBtn"), Click("SexBox/Male");
+  Click("SexBtn");
+  Click("SexBox/Male");
   EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male; }, 5));
   EXPECT_FALSE(Seen("SexBox"));
   Click("SexBtn");
   EXPECT_TRUE(Seen("SexBox/Female") && !Seen("SexBox/Male"));
-  Wait(0.3), Snap("profile");
+  Wait(0.3);
+  Snap("profile");
   Click("SexBox/CloseBtn");
-  Click("ProfilePage/Head"), Click("SelectIconPanel/Female");
+  Click("ProfilePage/Head");
+  Click("SelectIconPanel/Female");
   EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Female; }, 5));
   Click("pi3");
   EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));
-  Wait(0.3), Snap("icons");
+  Wait(0.3);
+  Snap("icons");
   CloseWindow();
   Click("ToggleSlot/Record");
   EXPECT_TRUE(Until([] { return TextOf("KillDieRate") == "3.50"; }, 5));
@@ -476,7 +537,8 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
 TEST(MonthlyRewards, OneIsDueEachEveningWhileTheCardRuns) {
   auto at = [](int day, int hour) { return DateTime::Of(2024, 3, day, hour).Milliseconds(); };
   MonthlyRewardInfo card;
-  card.LastReceiveTime = at(1, 12), card.ExpireTime = at(4, 12);
+  card.LastReceiveTime = at(1, 12);
+  card.ExpireTime = at(4, 12);
   EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(1, 21)), 0);
   EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(1, 22)), 1);
   card.FirstRewardNum = 1;
@@ -493,12 +555,15 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   EXPECT_FALSE(IsShown("Fish") || IsShown("Food"));  // the bowl holds only an event's gift
   auto& card = *(Me().MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
-  card.ProductId = 1000, card.FirstRewardNum = 1;
-  card.LastReceiveTime = TimeManager::GetTime(), card.ExpireTime = card.LastReceiveTime + 3'600'000;
+  card.ProductId = 1000;
+  card.FirstRewardNum = 1;
+  card.LastReceiveTime = TimeManager::GetTime();
+  card.ExpireTime = card.LastReceiveTime + 3'600'000;
   Me().DecorationsInUse = {5600, 5601};
   MyEventManager::OnDecorationChanged();
   EXPECT_TRUE(IsShown("Fountain"));
-  Wait(5.1), Snap("cat");
+  Wait(5.1);
+  Snap("cat");
   EXPECT_TRUE(IsShown("Fish") && IsShown("CanOpen") && !IsShown("Food"));
   int32_t diamonds = Me().Diamond();
   Tap("CatBtn");
@@ -512,8 +577,10 @@ TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   for (auto* player : {&Me(), &MeOnServer()}) {
     auto& card = *(player->MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
-    card.ProductId = 1000, card.FirstRewardNum = 1;
-    card.LastReceiveTime = TimeManager::GetTime(), card.ExpireTime = card.LastReceiveTime + 3'600'000;
+    card.ProductId = 1000;
+    card.FirstRewardNum = 1;
+    card.LastReceiveTime = TimeManager::GetTime();
+    card.ExpireTime = card.LastReceiveTime + 3'600'000;
   }
   Wait(5.1);
   EXPECT_TRUE(Seen("Bowl/CanOpen"));

@@ -14,7 +14,10 @@ namespace {
 struct WayToAMatch : ClientMatchTest {
   void StartsMatch(std::string_view scene = "Garden") {
     Click("PlayBtn");
-    if (Me().Level > 1) Click("Slot/Game1"), Click("StartBtn");  // a newcomer has no choice yet
+    if (Me().Level > 1) {  // a newcomer has no choice yet
+      Click("Slot/Game1");
+      Click("StartBtn");
+    }
     ASSERT_TRUE(Enters(scene));
     ASSERT_TRUE(Plays());
   }
@@ -77,7 +80,8 @@ struct Newcomer : WayToAMatch {
 struct FirstMatch : Newcomer, testing::WithParamInterface<std::pair<const char*, void (*)()>> {
   static void JoinsATeam() {
     auto any = New<TeamPlayerGetPublishDataRequest>();
-    any->GameListTypes = {GameListType::Joy, GameListType::Ranking}, any->GameClassIds = {1, 2, 3, 4};
+    any->GameListTypes = {GameListType::Joy, GameListType::Ranking};
+    any->GameClassIds = {1, 2, 3, 4};
     OperPlayerTeamJoin::DoOperation(-1, -1, any, [] { OperPlayerTeamReady::DoOperation(true); });
   }
   static inline const std::pair<const char*, void (*)()> kWays[] = {
@@ -102,7 +106,10 @@ TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
   auto& seat = *match.SeatOf(Me().Id);
   App::Close();
   server.DropGameConnections();
-  for (int tries = 0; seat.link && tries < 100; ++tries) LetMessagesArrive(), server.Update();
+  for (int tries = 0; seat.link && tries < 100; ++tries) {
+    LetMessagesArrive();
+    server.Update();
+  }
   ASSERT_FALSE(seat.link);
   match.Finish(0);
   Start();

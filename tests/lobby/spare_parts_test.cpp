@@ -17,7 +17,8 @@ struct SpareParts : ClientTest {
   void SetUp() override { ASSERT_TRUE(EntersLobby()); }
   Node& Make(std::string_view json) {
     auto& made = *ReadTemplate(Json::Parse(json), "test")->Copy(Seen("LobbyUIRoot"));
-    return Step(), made;
+    Step();
+    return made;
   }
 };
 
@@ -37,7 +38,8 @@ TEST_F(SpareParts, ACounterListensOnceAndNoLongerThanItLives) {
     return Make(R"({"use": "Bundles/Prefabs/UI/Common/Currency", "MePlayerItemUI": {"myIconEffect": "ChangeText"}})");
   };
   auto& stays = counter();
-  counter().Destroy(), Step();
+  counter().Destroy();
+  Step();
   MeManager::Instance()->OnPlayerUpdate();  // as after a new login
   size_t before = stays.Find("Image")->Children().size();
   stays.GetBelow<AttractEffect>()->OnArrived();
@@ -58,7 +60,8 @@ TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
   Click("Ip");
   auto& field = *Seen("Ip/InputField")->Get<InputField>();
   EXPECT_EQ(field.GetText(), ChannelManager::Server().ip);
-  field.SetText("10.0.0.1"), field.Deactivate();
+  field.SetText("10.0.0.1");
+  field.Deactivate();
   EXPECT_EQ(TextOf("Ip"), "10.0.0.1");
 }
 
@@ -67,7 +70,8 @@ TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
     "InOutUI": {"myBtn": ".", "myInEffect": "Thing"}, "children": [{"name": "Thing", "UIEffectList": {"myTweenerList": ["."]},
     "UGUITweenScale": {"from": [1, 1, 1], "to": [2, 2, 2], "duration": 0.2, "autoPlay": false}}]})");
   for (float scale : {2, 1}) {
-    Click("Drawer"), Wait(0.4);
+    Click("Drawer");
+    Wait(0.4);
     EXPECT_EQ(slider.Child("Thing")->LocalScale().x, scale);
   }
 
@@ -78,7 +82,8 @@ TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
 
   auto& camera = Make(R"({"MainCameraUIRoot": {"myAnimator": ".", "myInitAnim": "in"},
     "Animator": {"table": {"states": {"rest": {}, "in": {"length": 1}}}}})");
-  camera.Send("PlayInit"), Step();
+  camera.Send("PlayInit");
+  Step();
   EXPECT_EQ(camera.Get<Animator>()->Current().name, "in");
 }
 
@@ -86,7 +91,9 @@ TEST_F(SpareParts, SmallViewsShowWhatTheyAreGiven) {
   auto& mate =
       Make(R"({"TeamPlayerItem": {"myPlayerImage": ".", "myNameText": "Mate"}, "RawImage": {}, "RemoteIcon": {},
     "children": [{"name": "Mate", "Label": {}}]})");
-  mate.Send("Init", LocalServer::kFirstSampleId + 1), mate.Send("Init", LocalServer::kFirstSampleId), Wait(0.3);
+  mate.Send("Init", LocalServer::kFirstSampleId + 1);
+  mate.Send("Init", LocalServer::kFirstSampleId);
+  Wait(0.3);
   EXPECT_EQ(TextOf("Mate"), "Ben");
 
   auto& drawing = *DrawingManager::GetDrawingInfo(5200);
@@ -110,7 +117,9 @@ TEST_F(SpareParts, SmallViewsShowWhatTheyAreGiven) {
   EXPECT_TRUE(cell.IsNewCollection() && cell.node->Get<Picture>()->sprite);
 
   auto& unlocked = *WindowManager::Instance()->Popup(WindowName::ENTITY_UNLOCK_PANEL);
-  unlocked.Send("Init", List{311, 312}), unlocked.Send("Init", List{311, 77777}), Step();
+  unlocked.Send("Init", List{311, 312});
+  unlocked.Send("Init", List{311, 77777});
+  Step();
   EXPECT_EQ(Seen("EntityUnlockPanel/Slot")->Children().size(), 1u);
 }
 
@@ -131,11 +140,15 @@ TEST_F(SpareParts, TheOlderWindowsNameThePlayerAndLeadIntoATeam) {
   Me().Name = MeOnServer().Name = "";
   auto& windows = *WindowManager::Instance();
   windows.Popup(WindowName::ENTER_NAME_PANEL);
-  Click("GenderSelector/Male"), Click("EnterNamePanel/InputField"), Input::Type("Otto"), Click("ConfirmBtn");
+  Click("GenderSelector/Male");
+  Click("EnterNamePanel/InputField");
+  Input::Type("Otto");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Until([] { return !Seen("EnterNamePanel"); }, 5));
   EXPECT_EQ(std::pair(MeOnServer().Name, MeOnServer().Gender), std::pair(Text("Otto"), GenderType::Male));
 
-  windows.Popup(WindowName::TEAM_GAME_PANEL), Step();
+  windows.Popup(WindowName::TEAM_GAME_PANEL);
+  Step();
   Click("JoinTeamBtn");
   EXPECT_TRUE(Seen("EnterTeamIDPanel"));
   windows.CloseAll();

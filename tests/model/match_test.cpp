@@ -66,8 +66,14 @@ TEST_F(Matches, RunsByRecordsAlone) {
   mika->ActionHandler->Add(die);
   EXPECT_TRUE(mika->ActionHandler->IsCurrentActionType(MyActionType::Die));
   EXPECT_EQ(&die->Game(), game);
-  Receive<FactionScoreUpdateMsg>(MsgType::GAME_FACTION_SCORE_UPDATE, [](auto& msg) { msg.Faction = 1, msg.Score = 1; });
-  Receive<SetExpMsg>(MsgType::GAME_SET_EXP, [](auto& msg) { msg.CharacterId = 11, msg.Exp = 130; });
+  Receive<FactionScoreUpdateMsg>(MsgType::GAME_FACTION_SCORE_UPDATE, [](auto& msg) {
+    msg.Faction = 1;
+    msg.Score = 1;
+  });
+  Receive<SetExpMsg>(MsgType::GAME_SET_EXP, [](auto& msg) {
+    msg.CharacterId = 11;
+    msg.Exp = 130;
+  });
   EXPECT_EQ(bran->Level, 1);
   EXPECT_EQ(bran->GetProp(PropType::MaxHp), 3200 + 120);
 
@@ -236,7 +242,8 @@ TEST_F(Matches, PlayersComeChooseAndLeave) {
   me->OnGamePlayerRemove.Add(this, [&](auto& player) { heard += fmt::format("removed{} ", player->PlayerId); });
   me->OnGamePlayerLeave.Add(this, [&](auto& player) { heard += fmt::format("left{} ", player->PlayerId); });
   me->OnSelectCharacterStart.Add(this, [&](auto&) { heard += "selects "; });
-  Join(1, 0), Join(2, 0);
+  Join(1, 0);
+  Join(2, 0);
   ReceiveInt(MsgType::GAME_CHANGE_CHARACTER_START, 1);
   ReceiveInt(MsgType::GAME_CHANGE_CHARACTER_START, 1);
   Receive<GameIntListMsg>(MsgType::GAME_CHANGE_CHARACTER, [](auto& msg) { msg.ValList = {1, 102, 5, 0}; });
@@ -260,10 +267,18 @@ TEST_F(Matches, WeaponsAndToysHearOfTheirPushes) {
   Appear(MsgType::GAME_ENTITY_ADD, {gun});
   game.Apply();
   scene.Log();
-  Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) { msg.WeaponId = 5, msg.Clip = 1, msg.Bullet = 2; });
+  Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) {
+    msg.WeaponId = 5;
+    msg.Clip = 1;
+    msg.Bullet = 2;
+  });
   Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) { msg.WeaponId = 6; });
   EXPECT_EQ(scene.Log(), "5:bullet1/2 ");
-  Receive<UseGameToyMsg>(MsgType::GAME_TOY, [](auto& msg) { msg.PlayerId = 1, msg.ToyId = 80, msg.EntityId = 5; });
+  Receive<UseGameToyMsg>(MsgType::GAME_TOY, [](auto& msg) {
+    msg.PlayerId = 1;
+    msg.ToyId = 80;
+    msg.EntityId = 5;
+  });
   EXPECT_EQ(game.GameToyRecorder->GameToyEntityDict.at(1).at(80), List<int32_t>{5});
   Receive<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [](auto& msg) { msg.CharacterId = 5; });
   EXPECT_EQ(logged.Errors(), std::vector<std::string>{"character not exist while MsgTouchItem, id: 5"});

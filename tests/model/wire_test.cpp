@@ -13,12 +13,17 @@ namespace {
 std::vector<uint8_t> Copy(Bytes bytes) { return {bytes.begin(), bytes.end()}; }
 
 struct ModelWire : testing::Test {
-  static void SetUpTestSuite() { RegisterProtocolRecords(), RegisterModelRecords(); }
+  static void SetUpTestSuite() {
+    RegisterProtocolRecords();
+    RegisterModelRecords();
+  }
 };
 
 TEST_F(ModelWire, OfASourceOnlyTheIdsTravel) {
   auto skill = New<SkillEntity>();
-  skill->SourceInfo.Id = 7, skill->SourceInfo.ExcutorId = 9, skill->SourceInfo.PlayerId = 1,
+  skill->SourceInfo.Id = 7;
+  skill->SourceInfo.ExcutorId = 9;
+  skill->SourceInfo.PlayerId = 1;
   skill->SourceInfo.Inited = true;
   auto copy = Clone(skill);
   EXPECT_EQ(copy->SourceInfo.Id, 7);
@@ -31,7 +36,8 @@ TEST_F(ModelWire, ABagIsAListOfItsCells) {
   auto character = New<CharacterEntity>();
   for (int32_t index : {3, 1}) {
     auto cell = New<BagCell>();
-    cell->Index = index, cell->Entities = {index * 100};
+    cell->Index = index;
+    cell->Entities = {index * 100};
     character->Bag[index] = cell;
   }
   auto body = Copy(MPSerializer::SerializeUnsafe(character.get()));
@@ -43,12 +49,16 @@ TEST_F(ModelWire, ABagIsAListOfItsCells) {
 
 TEST_F(ModelWire, AShortSkillTriggerHoldsOnlyThePlacesItHas) {
   ClientSkillTriggerMsg message;
-  message.SkillId = 5, message.TriggerIndex = 1, message.ClientTriggerId = 300;
+  message.SkillId = 5;
+  message.TriggerIndex = 1;
+  message.ClientTriggerId = 300;
   WireWriter out;
   ClientSkillTriggerMsgFormatter::Serialize(out, message);
   EXPECT_EQ(Copy(out.Written()), (std::vector<uint8_t>{5, 1, 0xcd, 1, 0x2c, 0xc2, 0xc2}));
 
-  message.CustomPos = true, message.TriggerPos = {1, 0, 0}, message.TriggerRot = Quaternion::Identity();
+  message.CustomPos = true;
+  message.TriggerPos = {1, 0, 0};
+  message.TriggerRot = Quaternion::Identity();
   out.Clear();
   ClientSkillTriggerMsgFormatter::Serialize(out, message);
   auto body = Copy(out.Written());

@@ -82,35 +82,41 @@ struct Links : Session, testing::WithParamInterface<Script> {
     double value = 0;
     words >> what;
     auto* network = player;
-    if (what == "game") network = game, words >> what;
+    if (what == "game") {
+      network = game;
+      words >> what;
+    }
     words >> value;
     int32_t number = static_cast<int32_t>(value);
-    if (what == "link")
+    if (what == "link") {
       connect->LinkAAA(number);
-    else if (what == "accept")
+    } else if (what == "accept") {
       network->client->Tell(Type::CONNECTED);
-    else if (what == "refuse")
+    } else if (what == "refuse") {
       network->client->Tell(Type::NET_ERROR);
-    else if (what == "drop")
+    } else if (what == "drop") {
       network->client->Tell(Type::DISCONNECTED);
-    else if (what == "reply")
+    } else if (what == "reply") {
       network->client->Reply(number ? nullptr : Answer(network->client->waiting.back().type), number);
-    else if (what == "login")
+    } else if (what == "login") {
       connect->Login("phone", nullptr);
-    else if (what == "queue")
+    } else if (what == "queue") {
       connect->LoginQueue({});
-    else if (what == "enter")
+    } else if (what == "enter") {
       me->SetPlayer(New<Player>());  // as the player server's push does
-    else if (what == "unlink")
+    } else if (what == "unlink") {
       connect->UnlinkPlayer(true);
-    else if (what == "match")
-      me->GameManagerHandle = 9, me->SetGame(New<Game>());
-    else if (what == "finalmatch")
-      me->SetGame(New<Game>()), me->Game()->CanReconnect = false;
-    else if (what == "play")
+    } else if (what == "match") {
+      me->GameManagerHandle = 9;
+      me->SetGame(New<Game>());
+    } else if (what == "finalmatch") {
+      me->SetGame(New<Game>());
+      me->Game()->CanReconnect = false;
+    } else if (what == "play") {
       connect->LinkGame(false);
-    else if (what != "wait")
+    } else if (what != "wait") {
       ADD_FAILURE() << step;
+    }
     World::Frame(what == "wait" ? value : 0);
   }
 };

@@ -68,7 +68,10 @@ TEST_F(Frames, AnUnreadableBodyCostsOnlyItsOwnFrame) {
   for (int32_t tag : {11000, reply, 11001}) {
     fromServer->sent.clear();
     server.SendFrame(0, tag, 0, Said("text").get());
-    if (tag != 11001) fromServer->sent.back() = 0, fromServer->sent[15] = 0xDD;  // a list longer than the frame
+    if (tag != 11001) {  // a list longer than the frame
+      fromServer->sent.back() = 0;
+      fromServer->sent[15] = 0xDD;
+    }
     EXPECT_EQ(client.OnData(fromServer->sent), static_cast<int64_t>(fromServer->sent.size()));
   }
   ASSERT_EQ(client.heard.size(), 2u);
@@ -79,7 +82,8 @@ TEST_F(Frames, AnUnreadableBodyCostsOnlyItsOwnFrame) {
   // Whoever sent such a request is waiting for its answer.
   int32_t request = NetCore::Tag(2001, 0, NetCore::TAG_SIGN::REQUEST);
   client.SendFrame(7, request, 0x800003, Said("text").get());
-  fromClient->sent.back() = 0, fromClient->sent[19] = 0xDD;
+  fromClient->sent.back() = 0;
+  fromClient->sent[19] = 0xDD;
   server.OnData(fromClient->sent);
   ASSERT_EQ(server.heard.size(), 1u);
   EXPECT_EQ(server.heard[0].session, 0x800003);

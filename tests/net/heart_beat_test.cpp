@@ -9,9 +9,15 @@ namespace {
 struct HeartBeats : testing::Test {
   int pings = 0;
   HeartBeat beat{{.heartBeatWhenIdle = 1, .heartBeatTimeOut = 12}, [this] { ++pings; }};
-  HeartBeats() { NetClock::Step(0), beat.OnReceiveMessage(); }
+  HeartBeats() {
+    NetClock::Step(0);
+    beat.OnReceiveMessage();
+  }
   ~HeartBeats() override { NetClock::Resume(); }
-  bool After(double seconds) { return NetClock::Step(seconds), beat.DriveOnce(); }
+  bool After(double seconds) {
+    NetClock::Step(seconds);
+    return beat.DriveOnce();
+  }
 };
 
 TEST_F(HeartBeats, OneIsSentAfterEachQuietSecond) {

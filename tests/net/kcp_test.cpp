@@ -16,7 +16,10 @@ struct End : Kcp::Owner {
   End(Kcp::Settings settings, uint32_t conversation = 0x01020304) : kcp(conversation, settings, *this) {}
   void OnDatagram(Bytes datagram) override { out.emplace_back(datagram.begin(), datagram.end()); }
   void OnStream(Bytes data) override { stream.insert(stream.end(), data.begin(), data.end()); }
-  std::vector<Buffer> Flush(uint32_t now) { return kcp.Flush(now), std::exchange(out, {}); }
+  std::vector<Buffer> Flush(uint32_t now) {
+    kcp.Flush(now);
+    return std::exchange(out, {});
+  }
 };
 
 Buffer Segment(uint8_t command, uint32_t number, uint32_t expected, std::string_view data = {}, uint8_t fragments = 0,

@@ -27,7 +27,8 @@ TEST_F(Session, Acceleration) {
   EXPECT_EQ(match(), "user0 start6 end, qos: 0 ");
   acc->GlobalOpen = false;
   EXPECT_EQ(match(), "");
-  acc->GlobalOpen = true, allowed = false;
+  acc->GlobalOpen = true;
+  allowed = false;
   EXPECT_EQ(match(), "");
 
   // One query runs at a time; its result goes to whoever asked last.

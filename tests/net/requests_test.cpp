@@ -104,8 +104,10 @@ TEST_F(Requests, PingReportAveragesItsBuckets) {
   EnterMatch();
   Json count, time;
   server.answers[ReqType::GAME_PING_RECORD] = [&](ServerFront::Call& call) {
-    for (auto* i : {"1", "2", "3"})
-      count[i] = call.Get(std::string("Count") + i), time[i] = call.Get(std::string("AvgTime") + i);
+    for (auto* i : {"1", "2", "3"}) {
+      count[i] = call.Get(std::string("Count") + i);
+      time[i] = call.Get(std::string("AvgTime") + i);
+    }
     return New<GameResponseData>();
   };
   auto report = [&](const List<int32_t>& counts, const List<float>& times) {

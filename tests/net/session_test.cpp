@@ -147,7 +147,10 @@ TEST_F(Roads, KickOutAndReplacement) {
   elsewhere.Connect("127.0.0.1", server.Port(), [&](auto&, int32_t) {
     elsewhere.RPC(Const::AAA_HANDLE, ReqType::AAA_LOGIN, New<AAALoginRequest>(), {});
   });
-  ASSERT_TRUE(Until([&] { return elsewhere.Update(), !heard.empty(); }));
+  ASSERT_TRUE(Until([&] {
+    elsewhere.Update();
+    return !heard.empty();
+  }));
   EXPECT_EQ(heard, "replaced cookies cleared ");
   EXPECT_EQ(connect->Status, ConnectStatus::NoneLink);
   World::Frame(60);

@@ -121,7 +121,8 @@ TEST(TavNetwork, ARequestThatIsNeverAnsweredFailsInTheEndAndTheLinkStays) {
   network.Update();
   EXPECT_EQ(network.heard, "");
   FrameTime::realNow += 2;
-  network.Update(), network.Update();
+  network.Update();
+  network.Update();
   EXPECT_EQ(network.heard, "a7 ");
   EXPECT_TRUE(network.Connected());
 }

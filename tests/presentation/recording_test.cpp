@@ -27,8 +27,10 @@ struct Recording : GameServerTest {
     for (size_t from = 0; from + kSecond <= sTape.size(); from += kSecond) {
       double power = 0;
       int cut = 0;
-      for (size_t i = from; i < from + kSecond; ++i)
-        power += std::pow(sTape[i] / 32768.0, 2), cut += std::abs(sTape[i]) > 32700;
+      for (size_t i = from; i < from + kSecond; ++i) {
+        power += std::pow(sTape[i] / 32768.0, 2);
+        cut += std::abs(sTape[i]) > 32700;
+      }
       double decibels = 10 * std::log10(power / kSecond + 1e-9);
       EXPECT_TRUE(decibels > -42 && decibels < -11 && cut < 20)
           << where << ", second " << from / kSecond << ": " << decibels << " dB, " << cut << " samples cut";
@@ -57,7 +59,10 @@ TEST_F(Recording, MusicAndSoundsGoOnFromTheTitleToTheResult) {
     Wait(1);
   }
   ExpectGoodSound("match");
-  Click("CloseMvpBtn"), Wait(4), Click("CloseBtn"), Wait(3);
+  Click("CloseMvpBtn");
+  Wait(4);
+  Click("CloseBtn");
+  Wait(3);
   ExpectGoodSound("result");
 }
 

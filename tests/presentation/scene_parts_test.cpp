@@ -29,9 +29,11 @@ TEST_F(SceneParts, BonesKeepTheirScaleWhetherAnimatedOrNot) {
   bone->SetLocalPosition({0, 4, 0});  // as an animation does
   bone->SetLocalScale(1);
   EXPECT_EQ(after(2), std::pair(3.f, 6.f));
-  size->Reset(), length->Reset();
+  size->Reset();
+  length->Reset();
   EXPECT_EQ(after(2), std::pair(1.f, 4.f));
-  size->Resume(), length->Resume();
+  size->Resume();
+  length->Resume();
   EXPECT_EQ(after(2), std::pair(3.f, 6.f));
 }
 

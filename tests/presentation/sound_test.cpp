@@ -50,12 +50,17 @@ TEST_F(Hearing, PassingMusicFadesInAndHandsBack) {
 
 TEST_F(Hearing, WidgetsSoundAtTheirMoments) {
   auto toggle = Make(R"({"use": "Widgets/Toggle", "ToggleSound": {"myClip": "ui/tick"}})")->Get<Toggle>();
-  toggle->SetOn(true), toggle->SetOn(false);
+  toggle->SetOn(true);
+  toggle->SetOn(false);
   EXPECT_EQ(Heard(), "tick ");
 
   Node* window = Make(R"({"WindowPopupSound": {"myClip": "ui/open"}, "DisableSound": {"myClip": "ui/back"}})");
-  window->Send("OnOpen"), window->SetActive(false), Wait(0.2);
-  window->SetActive(true), window->Send("OnOpen"), Wait(0.2);
+  window->Send("OnOpen");
+  window->SetActive(false);
+  Wait(0.2);
+  window->SetActive(true);
+  window->Send("OnOpen");
+  Wait(0.2);
   EXPECT_EQ(Heard(), "back open ");
 
   auto& shared = *SoundManager::Instance()->myAudioSource;
@@ -64,7 +69,10 @@ TEST_F(Hearing, WidgetsSoundAtTheirMoments) {
   EXPECT_TRUE(shared.IsPlaying());
   humming->SetActive(false);
   EXPECT_FALSE(shared.IsPlaying());
-  humming->SetActive(true), Step(), humming->Get<UISound>()->Play(), humming->SetActive(false);
+  humming->SetActive(true);
+  Step();
+  humming->Get<UISound>()->Play();
+  humming->SetActive(false);
   EXPECT_TRUE(shared.IsPlaying() && shared.clip->name == "go");
 }
 
@@ -80,14 +88,16 @@ TEST_F(Hearing, AButtonsOwnSoundsReplaceThePlainClick) {
 }
 
 TEST_F(Hearing, DialogsListsAndPicturesHaveTheirSounds) {
-  MessageDialog::Popup("Hello"), Wait(0.3);
+  MessageDialog::Popup("Hello");
+  Wait(0.3);
   EXPECT_EQ(Heard(), "open ");
   Node& parts = *Make(R"({"Canvas": {"order": 500}, "UIBgm": {"myClip": "match/win"}, "children": [
     {"name": "Bell", "rect": {"size": [99, 99]}, "Picture": {}, "UIPlaySound": {"myClip": "ui/coin"}},
     {"name": "List", "IDropDown": {}, "IDropDownSound": {"myClip": "ui/tick"}},
     {"name": "Shared", "UISound": {"myClip": "ui/go"}}, {"name": "Borrowed", "UISoundPrefab": {"myPrefab": "../Shared"}}]})");
   Click("Bell");
-  parts.Child("List")->Get<IDropDown>()->FireClick(), parts.Child("List")->Get<IDropDown>()->FireSelect();
+  parts.Child("List")->Get<IDropDown>()->FireClick();
+  parts.Child("List")->Get<IDropDown>()->FireSelect();
   parts.Child("Borrowed")->Send("Play");
   parts.Get<UIBgm>()->Play();
   EXPECT_EQ(Heard(), "coin tick tick go win ");

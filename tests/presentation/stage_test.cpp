@@ -29,7 +29,10 @@ struct Staging : ClientTest {
   static Node* Make(std::string_view text) { return ReadTemplate(Json::Parse(text), "test")->Copy(); }
   static FollowCameraController& Eye() { return *FollowCameraController::Instance(); }
   static constexpr CameraSetting kLevel{.dist = 10, .fov = 30};
-  static Vector3 After(double seconds) { return World::Frame(seconds), Eye().node->Position(); }
+  static Vector3 After(double seconds) {
+    World::Frame(seconds);
+    return Eye().node->Position();
+  }
 };
 
 // ---- cameras
@@ -141,7 +144,10 @@ TEST_F(Following, TheCameraGoesWithWhomThePlayerMovesRidesOrWatches) {
 TEST_F(Following, ShadowsFadeAsTheCameraRises) {
   auto own = AddOwnHero();
   auto sun = LightWeightRoot::Instance()->myMainLight;
-  auto rise = [&](float scale) { own->myCameraDistScale = scale, Wait(0.6); };
+  auto rise = [&](float scale) {
+    own->myCameraDistScale = scale;
+    Wait(0.6);
+  };
   rise(1.025f);
   EXPECT_NEAR(sun->shadowStrength, 0.5f, 0.01f);
   rise(1.06f);
@@ -168,7 +174,9 @@ TEST_F(Staging, AQuadIsDrawnOverItsCamerasTexture) {
 
 TEST_F(Staging, LightsAndCirclesFollowTheirSwitches) {
   auto lights = GlobalLightManager::Instance();
-  lights->Shutdown(), lights->Shutdown(), lights->ShutdownEnd();
+  lights->Shutdown();
+  lights->Shutdown();
+  lights->ShutdownEnd();
   EXPECT_FALSE(Light::Main());
   lights->ShutdownEnd();
   EXPECT_TRUE(Light::Main());
@@ -219,7 +227,8 @@ TEST_F(Staging, TheNewestEffectIsSeenAndTheOwnMaterialsComeBack) {
   auto gray = GrayObject::Create(body);
   tint->SetParams(Color::Hex(0x0000FF));
   EXPECT_FALSE(body->materials[0]->HasProperty("_StateColor") || body->materials[1] == own[1]);
-  ShaderEffect::Destroy(gray), ShaderEffect::Destroy(gray);
+  ShaderEffect::Destroy(gray);
+  ShaderEffect::Destroy(gray);
   EXPECT_EQ(body->materials[0]->GetColor("_StateColor"), Color::Hex(0x0000FF));
   EXPECT_TRUE(body->materials[1] == own[1]);
 
@@ -229,7 +238,8 @@ TEST_F(Staging, TheNewestEffectIsSeenAndTheOwnMaterialsComeBack) {
   auto shared = body->materials[0] = Material::Plain("Toon");
   second->SetParams({});
   EXPECT_FALSE(shared->HasProperty("_StateColor"));
-  ShaderEffect::Destroy(tint), ShaderEffect::Destroy(second);
+  ShaderEffect::Destroy(tint);
+  ShaderEffect::Destroy(second);
   EXPECT_TRUE(body->materials == own);
 
   tint->Recreate();
@@ -263,7 +273,8 @@ TEST_F(Staging, GroupsThatAreSeenFlashInTurn) {
   auto flashes = FlashObjectManager::Instance();
   auto shines = [](Renderer* one) { return one->materials[0]->HasProperty("_Flash"); };
   int32_t handle = flashes->CreateNode({first, sparks});
-  flashes->CreateNode({away}), flashes->CreateNode({second});
+  flashes->CreateNode({away});
+  flashes->CreateNode({second});
   Wait(1.5);
   EXPECT_TRUE(shines(first) && !shines(second) && !sparks->node->Get<Animator>());
   EXPECT_GT(first->values.Find("_Flash")->vector.r, 0);
@@ -286,7 +297,8 @@ struct Seeing : Staging {
     field = Make(R"({"VisualFieldManager": {"mySceneGroundHeight": 0}})")->Get<VisualFieldManager>().get();
   }
   void Look(float x, float height) {
-    field->myCameraStandardDist = 10, field->myCameraStandardFov = Eye().Camera()->fieldOfView;
+    field->myCameraStandardDist = 10;
+    field->myCameraStandardFov = Eye().Camera()->fieldOfView;
     Eye().node->SetPosition({x, height, 0});
     Eye().node->SetRotation(Quaternion::Euler(90, 0, 0));
     World::Frame(0.1);
@@ -304,8 +316,10 @@ TEST_F(Seeing, CellsComeAndGoWithTheCamera) {
   };
   int32_t wide = field->RegisterVisualSystem(teller("+"), teller("-"));
   int32_t plain = field->RegisterVisualSystem(teller("in"), teller("out"), {VisualFieldOption::IgnoreVisualScale});
-  for (int32_t x : {-5, 6, 9})
-    field->AddVisualObj(wide, {float(x), 0, 4}, std::abs(x)), field->AddVisualObj(plain, {float(x), 0, 4}, std::abs(x));
+  for (int32_t x : {-5, 6, 9}) {
+    field->AddVisualObj(wide, {float(x), 0, 4}, std::abs(x));
+    field->AddVisualObj(plain, {float(x), 0, 4}, std::abs(x));
+  }
   World::Frame(0.1);
   EXPECT_EQ(told, "");
   for (auto [x, height, wanted] :
@@ -320,7 +334,10 @@ TEST_F(Seeing, WhoIsCalledMayEmptyTheCell) {
   int32_t index = 0, gone = 0;
   index = field->RegisterVisualSystem(
       [&](const Set<int32_t>& ids) {
-        for (int32_t id : ids) field->RemoveVisualObj(index, {}, id), ++gone;
+        for (int32_t id : ids) {
+          field->RemoveVisualObj(index, {}, id);
+          ++gone;
+        }
       },
       {});
   for (int32_t id : {1, 2, 3}) field->AddVisualObj(index, {}, id);

@@ -18,10 +18,12 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   ASSERT_TRUE(EntersLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
   PlayerAwardMsg card;
-  card.RewardDataList = Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug), card.Notify = false;
+  card.RewardDataList = Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
+  card.Notify = false;
   MsgPlayerAward(Me(), card);
   auto task = server.Get<TaskService>().Assign(MeOnServer(), kEightKills);
-  task->TaskState = TaskState::Working, task->CompletedTimes = 7;
+  task->TaskState = TaskState::Working;
+  task->CompletedTimes = 7;
   int32_t cards = Me().GetCollectionAmount(kCard);
 
   auto order = DuelIn(1);

@@ -22,7 +22,8 @@ TEST_F(Progressing, ATaskEarnsALevelOfThePass) {
   Click("Tasks/GetBtn");
   ASSERT_TRUE(Until([&] { return Me().BattleExp() > before; }, 2));
   Gets({{static_cast<int32_t>(PlayerItemType::BattleExp), 130}});
-  Wait(0.5), Look("pass_level_up");
+  Wait(0.5);
+  Look("pass_level_up");
   Click("BattleLevelUpPanel/ConfirmBtn");
   Click("Tasks/RefreshBtn");
   Click("ConfirmDialog/ConfirmBtn");
@@ -127,7 +128,10 @@ TEST_F(Progressing, TheLastSeasonGoesOnWithoutAnEnd) {
 TEST_F(Progressing, AwardsSumWhatIsNamedTwiceAndSkipWhatIsUnknown) {
   ExpectError("999999");
   AwardManager::Rewards rewards;
-  for (int32_t id : {1, 999'999, 1}) rewards.emplace_back(New<ChestRewardData>())->Id = id, rewards.back()->Amount = 7;
+  for (int32_t id : {1, 999'999, 1}) {
+    rewards.emplace_back(New<ChestRewardData>())->Id = id;
+    rewards.back()->Amount = 7;
+  }
   int32_t before = Me().Money();
   auto& awards = *AwardManager::Instance();
   AwardManager::Items told;
@@ -157,10 +161,13 @@ TEST_F(Progressing, TasksKeepTheirPlacesAndUnknownOnesAreSkipped) {
   int32_t known = TaskManager::TasksOf(Me(), TaskType::BattleDaily)[0]->TaskClassId;
   auto push = [&](bool all, const List<int32_t>& gone, const List<int32_t>& ids) {
     auto msg = New<PlayerTaskUpdateMsg>();
-    msg->UpdateAll = all, msg->RemoveTaskList = gone, msg->LastDailyRefreshTime = DateTime::Now();
+    msg->UpdateAll = all;
+    msg->RemoveTaskList = gone;
+    msg->LastDailyRefreshTime = DateTime::Now();
     for (int32_t id : ids) {
       auto& task = *msg->TaskList.emplace_back(New<TaskData>());
-      task.TaskId = id, task.TaskClassId = id == 9 ? 999'999 : known;
+      task.TaskId = id;
+      task.TaskClassId = id == 9 ? 999'999 : known;
     }
     server.Push(MsgType::PLAYER_TASK_UPDATE, msg);
     Wait(0.2);
@@ -190,7 +197,8 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   Look("season_new");
   Click("NewSeasonPanel/ConfirmBtn");
   Click("SeasonRewardDialog/ConfirmBtn");
-  Wait(1), Snap("season_rank");
+  Wait(1);
+  Snap("season_rank");
   Click("SeasonRankPanel/ConfirmBtn");
   EXPECT_FALSE(Seen("NewSeasonParentPanel"));
   EXPECT_EQ(Me().Season, season);
@@ -213,7 +221,10 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
   EXPECT_FALSE(MeOnServer().HasBattlePass);
 
-  while (!Seen("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) CloseWindow(), Wait(0.5);
+  while (!Seen("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) {
+    CloseWindow();
+    Wait(0.5);
+  }
   ASSERT_TRUE(Sees("NewSeasonPanel"));
   auto& mail = *server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail;
   EXPECT_EQ(mail.Title, "mail_season");  // five levels of the pass, the last by his task
@@ -227,17 +238,23 @@ TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
   auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
   auto scores = [&] {
     int32_t total = 0, week = 0;
-    for (auto& [game, data] : ben.DataGameRecord) total += data->GameScore, week += data->WeekGameScore;
+    for (auto& [game, data] : ben.DataGameRecord) {
+      total += data->GameScore;
+      week += data->WeekGameScore;
+    }
     return std::pair(total, week);
   };
   auto [total, week] = scores();
   EXPECT_GT(week, 0);
-  clock.Set(DateTime::Of(2026, 12, 27, 12)), Wait(1.1);  // a Sunday
+  clock.Set(DateTime::Of(2026, 12, 27, 12));
+  Wait(1.1);  // a Sunday
   EXPECT_EQ(scores(), std::pair(total, week));
-  clock.Set(DateTime::Of(2026, 12, 28, 12)), Wait(1.1);
+  clock.Set(DateTime::Of(2026, 12, 28, 12));
+  Wait(1.1);
   EXPECT_EQ(scores(), std::pair(total, 0));
   EXPECT_EQ(ben.Season, 2);
-  clock.Set(DateTime::Of(2027, 1, 1)), Wait(1.1);
+  clock.Set(DateTime::Of(2027, 1, 1));
+  Wait(1.1);
   EXPECT_EQ(ben.Season, 3);
   EXPECT_EQ(ben.GetSeasonMaxRank(), ben.Rank);
 }

@@ -73,7 +73,8 @@ TEST(FunctionLimits, OpenAtTheirThreshold) {
   FunctionLimitManager::Init();
   Player player;
   for (auto [level, rank, roll, weapons] : {std::tuple{2, 5, true, false}, {3, 3, false, true}}) {
-    player.Level = level, player.Rank = rank;
+    player.Level = level;
+    player.Rank = rank;
     EXPECT_EQ(FunctionLimitManager::IsRollLimit(&player), roll);
     EXPECT_EQ(FunctionLimitManager::IsSwitchLimit(&player), weapons);
   }

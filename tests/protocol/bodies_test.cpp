@@ -46,12 +46,22 @@ TEST_F(Bodies, AreWrittenAndReadToTheByte) {
   auto inner = New<TestPP>();
   inner->xxx = 5;
   auto derived = New<TestParent>();
-  derived->xxx = 1, derived->sss = 2;
+  derived->xxx = 1;
+  derived->sss = 2;
   const std::pair<Ref<MySerializable>, const char*> table[] = {
       {Make<TestPP>([](auto& r) { r.xxx = 1; }), "32 00 91 01"},
       {derived, "33 00 93 01 02 00 00"},
-      {Make<TestParent>([&](auto& r) { r.xxx = 1, r.sss = 2, r.pp = inner; }), "33 00 93 01 02 32 00 91 05"},
-      {Make<TestSub>([&](auto& r) { r.iii = 3, r.pp = derived; }), "34 00 92 03 33 00 93 01 02 00 00"},
+      {Make<TestParent>([&](auto& r) {
+         r.xxx = 1;
+         r.sss = 2;
+         r.pp = inner;
+       }),
+       "33 00 93 01 02 32 00 91 05"},
+      {Make<TestSub>([&](auto& r) {
+         r.iii = 3;
+         r.pp = derived;
+       }),
+       "34 00 92 03 33 00 93 01 02 00 00"},
       {Make<RequestData>(), "b9 04 90"},
       {Make<GameRequestData>(), "bd 04 91 00"},
       {Make<IntRequest>([](auto& r) { r.Val = 200; }), "2c 23 91 cc c8"},
@@ -66,7 +76,11 @@ TEST_F(Bodies, AreWrittenAndReadToTheByte) {
       {Make<BoolRequest>([](auto& r) { r.Val = true; }), "28 23 91 c3"},
       {Make<FloatMsg>([](auto& r) { r.Val = 1; }), "45 23 91 3f 80 00 00"},
       {Make<IntBoolRequest>([](auto& r) { r.Val = 300; }), "39 23 92 cd 01 2c c2"},
-      {Make<IntStringRequest>([](auto& r) { r.Int = 7, r.Str = "ab"; }), "fc 05 92 07 a2 61 62"},
+      {Make<IntStringRequest>([](auto& r) {
+         r.Int = 7;
+         r.Str = "ab";
+       }),
+       "fc 05 92 07 a2 61 62"},
       {Make<StringRequest>([](auto& r) { r.Val = ""; }), "29 23 91 a0"},
       {Make<StringRequest>(), "29 23 91 c0"},
       {Make<IntArrayRequest>(), "33 23 91 90"},

@@ -14,9 +14,14 @@ namespace {
 struct SettingsScreen : ClientMatchTest {
   void Drags(std::string_view handle, Vector2 by) {
     Vector2 from = PlaceOf(*Seen(handle));
-    Input::Press(from), Step();
-    for (float part : {0.25f, 0.5f, 1.f}) Input::Move(from + by * part), Step();
-    Input::Release(), Step();
+    Input::Press(from);
+    Step();
+    for (float part : {0.25f, 0.5f, 1.f}) {
+      Input::Move(from + by * part);
+      Step();
+    }
+    Input::Release();
+    Step();
   }
   void Opens(std::string_view tab) {
     ASSERT_TRUE(EntersLobby());
@@ -79,7 +84,9 @@ TEST_F(SettingsScreen, APrivacyToggleMovesOnlyWhenTheServerHasAgreed) {
   EXPECT_TRUE(Until([&] { return !isOn() && Me().RefuseChallenge; }, 2));
   Snap("settings_privacy");
   Snap("settings_privacy");
-  Click("FansRow/Mask"), Click("ObserveAwardRow/Mask"), Click("ObserveRow/Mask");
+  Click("FansRow/Mask");
+  Click("ObserveAwardRow/Mask");
+  Click("ObserveRow/Mask");
   Wait(0.2);
   EXPECT_FALSE(Me().RefuseObserve) << "he is asked first";
   Click("ConfirmDialog/ConfirmBtn");
@@ -92,11 +99,15 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   auto* music = ReadTemplate(Json::Parse(R"({"AudioSource": {}, "MusicControl": {"myVolume": 0.5}})"), "music")->Copy();
   auto camera = [] { return FollowCameraController::Instance()->CurrentSetting(); };
   auto stickMoves = [&] {  // to where a finger comes down
-    CloseWindow(), Wait(0.3);
+    CloseWindow();
+    Wait(0.3);
     Vector2 rest = PlaceOf(*Seen("Pad/Background"));
-    Input::Press(rest + Vector2{30, 30}), Step();
+    Input::Press(rest + Vector2{30, 30});
+    Step();
     float moved = (PlaceOf(*Seen("Pad/Background")) - rest).x;
-    Input::Release(), Click("SettingBtn"), Click("ControlsTab");
+    Input::Release();
+    Click("SettingBtn");
+    Click("ControlsTab");
     return moved;
   };
   SettingManager::SetSkillControlCustom({{-100, 0, 0}, 1});
@@ -121,26 +132,35 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   for (auto* best : {"QualityRow/High", "ShadowRow/High", "FramerateRow/High"}) Click(best);
   for (auto& [control, effect] : cases) {
     float before = effect ? effect() : 0;
-    Click(control), Wait(0.2);
+    Click(control);
+    Wait(0.2);
     EXPECT_TRUE(!effect || effect() != before) << control;
   }
   EXPECT_NEAR(music->Get<AudioSource>()->volume, 0.25, 0.01);
 
-  Click("AutoPickToggle"), Click("AutoSwitchToggle"), CloseWindow();
+  Click("AutoPickToggle");
+  Click("AutoSwitchToggle");
+  CloseWindow();
   auto& hero = HeroOnServer();
   auto holds = [&](int32_t classId) {
     return Until([&] { return hero.weapon && hero.weapon->ClassId() == classId; }, 3);
   };
   OnServer().Spawn(311, hero.Pos());
   ASSERT_TRUE(holds(311));
-  Wait(1), MeManager::Instance()->TrySwitchWeapon(), Wait(1.5);
+  Wait(1);
+  MeManager::Instance()->TrySwitchWeapon();
+  Wait(1.5);
   EXPECT_FALSE(hero.weapon) << "what he puts away stays there";
   OnServer().Spawn(312, hero.Pos());
   ASSERT_TRUE(holds(312));
-  Wait(1), Snap("settings_in_force"), Click("SecondThrowBtn");
+  Wait(1);
+  Snap("settings_in_force");
+  Click("SecondThrowBtn");
   EXPECT_TRUE(holds(311));
 
-  Click("SettingBtn"), Click("SettingPanel/ExitBtn"), Click("ConfirmDialog/ConfirmBtn");
+  Click("SettingBtn");
+  Click("SettingPanel/ExitBtn");
+  Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }
 
@@ -150,7 +170,8 @@ TEST_F(SettingsScreen, ADuelCanBeLeftWhileNobodyFacesHim) {
   EXPECT_FALSE(Seen("LeaveBtn"));
   MeManager::Instance()->GamePlayerList.resize(1);
   for (bool shown : {false, true}) World::Find("PrivateExit")->SetActive(shown);
-  Wait(0.3), Snap("private_exit");
+  Wait(0.3);
+  Snap("private_exit");
   Click("LeaveBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }
@@ -164,7 +185,8 @@ TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {
   auto& page = *World::FindComponent<RevezaPage>();
   page.OnStartReveza();
   RevezaRet mobile;
-  mobile.jump_network = RevezaRet::kMobile, mobile.jump_export = 80;
+  mobile.jump_network = RevezaRet::kMobile;
+  mobile.jump_export = 80;
   for (bool stale : {true, false}) {
     mobile.tag = stale ? "an earlier one" : page.myLastQueryCookie;
     page.OnGetResult(mobile);
@@ -179,8 +201,10 @@ TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
     sent.push_back(call.Get("Option"));
     return call.Fail(sent.size() == 1 ? ErrCode::REQUEST_ERROR : 0);
   };
-  Click("MoreBtn"), Click("FeedbackBtn");
-  Click("OperationHard"), Click("HotPhone");
+  Click("MoreBtn");
+  Click("FeedbackBtn");
+  Click("OperationHard");
+  Click("HotPhone");
   Snap("feedback");
   for (int tries = 0; tries < 2; ++tries) {
     Click("Submit");
@@ -195,8 +219,10 @@ TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
 TEST_F(SettingsScreen, AGiftCodeGivesItsGiftOnce) {
   ASSERT_TRUE(EntersLobby());
   auto before = Me().ItemDict;
-  Click("MoreBtn"), Click("GiftCodeBtn");
-  Wait(0.3), Snap("gift_code");
+  Click("MoreBtn");
+  Click("GiftCodeBtn");
+  Wait(0.3);
+  Snap("gift_code");
   Redeems("TUMBLE");
   Wait(0.3);
   EXPECT_NE(Me().ItemDict, before);

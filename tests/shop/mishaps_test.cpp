@@ -15,7 +15,10 @@ namespace {
 constexpr int32_t kVoucher = 5100;
 
 struct ShopMishaps : ShopTest {
-  void LacksPartOfThePackage() { Me().RemoveCollection(2010, 1, {}), MeOnServer().RemoveCollection(2010, 1, {}); }
+  void LacksPartOfThePackage() {
+    Me().RemoveCollection(2010, 1, {});
+    MeOnServer().RemoveCollection(2010, 1, {});
+  }
   void Refuses(int32_t reqType, int32_t errCode) {
     server.answers[reqType] = [=](auto& call) { return call.Fail(errCode); };
   }
@@ -126,7 +129,8 @@ TEST_F(ShopMishaps, WhoseCouponIsOverSeesTheFullPriceBeforeHePaysIt) {
   BuyConfirmPanel::Sell(2020);
   Me().RemoveCollection(6400, 1, {});
   for (int32_t paid : {0, 480}) {
-    Click("BuyConfirmPanel/Diamond"), Wait(0.2);
+    Click("BuyConfirmPanel/Diamond");
+    Wait(0.2);
     EXPECT_EQ(before - Me().Diamond(), paid);
     if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "480");
   }
@@ -137,7 +141,8 @@ TEST_F(ShopMishaps, ANewPriceIsSeenBeforeItIsPaid) {
   BuyConfirmPanel::Sell(103);
   const_cast<CollectionInfo&>(ItemParts::Row(103)).Price[PlayerItemType::Diamond] = 600;
   for (int32_t paid : {0, 600}) {
-    Click("BuyConfirmPanel/Diamond"), Wait(0.2);
+    Click("BuyConfirmPanel/Diamond");
+    Wait(0.2);
     EXPECT_EQ(before - Me().Diamond(), paid);
     if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "600");
   }
@@ -168,7 +173,8 @@ TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {
 }
 
 TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
-  ExpectError("Chest/Lost"), ExpectError("999999");
+  ExpectError("Chest/Lost");
+  ExpectError("999999");
   Chest(1).Model = "Chest/Lost";
   auto odd = Gold(8);
   odd.push_back(ItemParts::Shown(999'999, 1)[0]);
@@ -185,7 +191,8 @@ TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
   Chest(1).Cost = {{static_cast<int32_t>(PlayerItemType::Key), 0}};
   server.answers[ReqType::PLAYER_OPEN_CHEST] = [](auto&) {
     auto rep = New<PlayerOpenChestResponse>();
-    rep->CostDict = {{static_cast<int32_t>(PlayerItemType::Key), 100}}, rep->RewardList = Gold(2);
+    rep->CostDict = {{static_cast<int32_t>(PlayerItemType::Key), 100}};
+    rep->RewardList = Gold(2);
     return rep;
   };
   Click("KeyChestBtn");
@@ -195,12 +202,14 @@ TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
 TEST_F(ShopMishaps, PushesCountDespiteAnUnknownGiftOrACardNamedTwice) {
   int32_t before = Me().Money();
   auto gift = New<PlayerGiftMsg>();
-  gift->GiftId = 999, gift->CollectionList = Gold(1);
+  gift->GiftId = 999;
+  gift->CollectionList = Gold(1);
   server.Push(MsgType::PLAYER_RECIEVE_GIFT, gift);
   auto cards = New<PlayerMonthlyRewardInfoMsg>();
   for (int32_t waiting : {1, 2}) {
     auto& card = *cards->MonthlyRewardInfo.emplace_back(New<MonthlyRewardInfo>());
-    card.ProductId = 20, card.FirstRewardNum = waiting;
+    card.ProductId = 20;
+    card.FirstRewardNum = waiting;
   }
   server.Push(MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
   auto offers = New<PlayerPromotionGiftOnceMsg>();

@@ -51,7 +51,8 @@ TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
   Look("gifts");
   for (int32_t product : {33, 34, 35}) Pays(product);
   EXPECT_FALSE(banner("newHero_1") || banner("once_1") || Seen("PG_limit_1/Dark"));
-  Pays(35), Pays(10);
+  Pays(35);
+  Pays(10);
   EXPECT_TRUE(Seen("PG_limit_1/Dark") && Seen("DailyDeal/SellOffObj"));
   Look("gifts_sold");
 
@@ -79,7 +80,10 @@ TEST_F(Paying, AMonthlyCardFeedsTheCat) {
 
 TEST_F(Paying, EachWayToPayMakesOneOrder) {
   SelectPayPanel::Popup(1);
-  for (auto* way : {"WxBtn", "AlipayBtn", "OrvellBtn"}) Click(way), CloseWindowsAbove(Seen("SelectPayPanel"));
+  for (auto* way : {"WxBtn", "AlipayBtn", "OrvellBtn"}) {
+    Click(way);
+    CloseWindowsAbove(Seen("SelectPayPanel"));
+  }
   EXPECT_EQ(std::ranges::count(server.received, ReqType::PLAYER_CREATE_PAY_ORDER), 2);  // she has no Orvell account
   CloseWindow();
   for (int opening = 0; opening < 2; ++opening) {
@@ -100,7 +104,8 @@ TEST_F(Paying, AnAdRewardsOnceItIsAcceptedAndClosed) {
   ads.PlacementAdDict["flyer"] = AdPlacement::LobbyFlyer;
   for (int watched = 1; watched <= 3; ++watched) {
     AdRewardManager::Instance()->DoShowAd(AdPlacement::LobbyFlyer);
-    ads.RewardAdDidOpenCallback("flyer", {}), ads.RewardAdDidGivenCallback("flyer", {});
+    ads.RewardAdDidOpenCallback("flyer", {});
+    ads.RewardAdDidGivenCallback("flyer", {});
     Wait(0.3);
     EXPECT_FALSE(Seen("WatchAdRewardDialog"));
     ads.RewardAdDidCloseCallback("flyer", {});

@@ -20,8 +20,10 @@ const DateTime kStart = DateTime::Of(2026, 3, 1), kEnd = DateTime::Of(2026, 3, 8
 
 Ref<ActivityData> Sale(ActivityType type, const Text& data) {
   auto activity = New<ActivityData>();
-  activity->ActivityTypeCode = static_cast<int32_t>(type), activity->Data = data;
-  activity->StartTime = kStart, activity->EndTime = kEnd;
+  activity->ActivityTypeCode = static_cast<int32_t>(type);
+  activity->Data = data;
+  activity->StartTime = kStart;
+  activity->EndTime = kEnd;
   return activity;
 }
 
@@ -97,7 +99,10 @@ TEST_F(ShopRules, PricesAreSinglePrecisionProductsRoundedUp) {
 
 TEST(Coupons, TakeOffWhatTheyFit) {
   CouponInfo coupon;
-  coupon.PlayerItemType = Diamond, coupon.DiscountPercent = 0.75f, coupon.MinPrice = 100, coupon.ProductIds = {7};
+  coupon.PlayerItemType = Diamond;
+  coupon.DiscountPercent = 0.75f;
+  coupon.MinPrice = 100;
+  coupon.ProductIds = {7};
   CollectionInfo fitting, other;
   fitting.Id = 7;
   EXPECT_EQ(coupon.CanUse(fitting, Diamond, 100), 0);
@@ -113,7 +118,8 @@ TEST(Odds, EachNameKeepsItsBestChance) {
   ChestManager::Rates rates;
   auto add = [&](float percent, const Map<Text, int32_t>& weights) {
     RewardRule rule;
-    rule.Percent = percent, rule.Weights = weights;
+    rule.Percent = percent;
+    rule.Weights = weights;
     ChestManager::CalcRewardRuleRate(rule, rates);
     return rates.Get("a");
   };
@@ -140,7 +146,10 @@ TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
     while (draws-- > 0) {
       auto drawn = Draw(player, rule);
       longest = std::max(longest, ++since);
-      if (!drawn.empty() && counts(*CollectionManager::GetCollectionInfo(drawn.begin()->first))) ++hits, since = 0;
+      if (!drawn.empty() && counts(*CollectionManager::GetCollectionInfo(drawn.begin()->first))) {
+        ++hits;
+        since = 0;
+      }
     }
     return std::pair(hits, longest);
   };
@@ -172,9 +181,11 @@ TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
                                            {30, "2026-01-05 12:00:00", "2026-01-30 12:00:00", 0},
                                            {30, "2026-01-05 12:00:00", "2026-02-01 00:00:00", 2}}) {
     LimitTimePromotionGiftInfo gift;
-    gift.Day = days, gift.MaxCount = 2;
+    gift.Day = days;
+    gift.MaxCount = 2;
     PromotionGiftLimitTimeData state;
-    state.OnBuySuccess(gift, at(bought)), state.OnBuySuccess(gift, at(bought));
+    state.OnBuySuccess(gift, at(bought));
+    state.OnBuySuccess(gift, at(bought));
     int32_t count = -1;
     EXPECT_EQ(state.CanBuy(gift, at(asked), count), left > 0) << asked;
     EXPECT_EQ(count, left) << asked;
@@ -188,7 +199,9 @@ TEST(MonthlyCards, GatherARewardEachEvening) {
   for (auto [collected, expires, now, due] :
        {std::array{22, 999, 22, 1}, {21, 999, 23, 1}, {23, 999, 45, 0}, {23, 999, 94, 3}, {23, 58, 120, 1}}) {
     MonthlyRewardInfo card;
-    card.LastReceiveTime = at(collected), card.ExpireTime = at(expires), card.FirstRewardNum = 10;
+    card.LastReceiveTime = at(collected);
+    card.ExpireTime = at(expires);
+    card.FirstRewardNum = 10;
     EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(now)), 10 + due) << collected << " " << now;
   }
 }

@@ -12,7 +12,8 @@ struct ShopTest : CollectionTest {
   // Taps through the opening of a chest.
   void WatchesOpening(const std::string& window, const std::string& picture) {
     ASSERT_TRUE(Sees(window));
-    Wait(1.2), Snap(picture + "_closed");
+    Wait(1.2);
+    Snap(picture + "_closed");
     for (int tap = 0; Seen(window); ++tap) {
       ASSERT_LT(tap, 12);
       Click(window + "/Btn");

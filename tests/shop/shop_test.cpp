@@ -21,7 +21,10 @@ TEST_F(Shopping, EveryPageShowsItsOffers) {
     Click("ShopPanel/Tabs/" + tab);
     Look("shop_" + tab);
   }
-  for (std::string tab : {"BlackMarket", "Item", "Toy"}) Click("TabGroup/" + tab), Look("shop_" + tab);
+  for (std::string tab : {"BlackMarket", "Item", "Toy"}) {
+    Click("TabGroup/" + tab);
+    Look("shop_" + tab);
+  }
 }
 
 TEST_F(Shopping, TheBestCouponIsChosenAndUsedUp) {
@@ -53,7 +56,8 @@ TEST_F(Shopping, WithoutTheCouponHePaysWhatTheSaleLeaves) {
 TEST_F(Shopping, TwoClicksBuyOnce) {
   BuyConfirmPanel::Sell(kVoucher);
   auto& button = *Seen("BuyConfirmPanel/Diamond")->Get<Button>();
-  button.Click(), button.Click();
+  button.Click();
+  button.Click();
   Wait(1);
   EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 4);
   ExpectSameAsOnServer();
@@ -137,7 +141,8 @@ TEST_F(Shopping, ANewLevelFillsTheDailySlotThatItOpens) {
 }
 
 TEST_F(Shopping, APackageCostsWhatHeLacks) {
-  Me().RemoveCollection(2010, 1, {}), MeOnServer().RemoveCollection(2010, 1, {});
+  Me().RemoveCollection(2010, 1, {});
+  MeOnServer().RemoveCollection(2010, 1, {});
   int32_t price = 380, before = Me().Diamond();
   BuyPackageConfirmPanel::Popup(1);
   Look("package");
@@ -228,7 +233,8 @@ TEST_F(Shopping, AChestsCameraPlaysWhatAnAnimationAsksFor) {
     {"states": {"rest": {}, "near": {"tracks": {"scale": [[0, 2]]}}, "far": {"tracks": {"scale": [[0, 3]]}}}}}})");
   auto& camera = *ReadTemplate(rig, "test")->Copy(Seen("LobbyUIRoot"));
   for (auto [message, scale] : {std::pair{"CloseUp", 2.f}, {"FarFrom", 3.f}}) {
-    camera.Send(message), Wait(0.2);
+    camera.Send(message);
+    Wait(0.2);
     EXPECT_EQ(camera.LocalScale().x, scale);
   }
 }
@@ -247,7 +253,11 @@ TEST_F(Shopping, TheBlackMarketOpensAtItsLevelAndToWhomIsThereToSeeIt) {
   Restart();
   ASSERT_TRUE(EntersLobby());
   App::Close();
-  for (int step = 0; step < 200; ++step) clock.Advance(kFrameMs), LetMessagesArrive(), server.Update();
+  for (int step = 0; step < 200; ++step) {
+    clock.Advance(kFrameMs);
+    LetMessagesArrive();
+    server.Update();
+  }
   EXPECT_FALSE(me.UnlockBlackMarket);
   Start();
   ASSERT_TRUE(EntersLobby());

@@ -26,7 +26,9 @@ struct Chat : SocialTest {
     batch->ChannelID = channel;
     while (times-- > 0) {
       auto& line = *batch->MessageList.emplace_back(New<ChatMessageInfo>());
-      line.PlayerId = 101, line.Name = line.Icon = server.GetPlayer(101).Name, line.Content = content;
+      line.PlayerId = 101;
+      line.Name = line.Icon = server.GetPlayer(101).Name;
+      line.Content = content;
       line.ChannelId = ChatChannelManager::GMChannel;  // which a line can't claim for itself
     }
     server.PushTo(Me().Id, MsgType::CHAT_MESSAGE_ADD, batch);
@@ -51,10 +53,13 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
   ASSERT_TRUE(Until([] { return ChatManager::Instance()->WorldChannel() == 2; }, 5));
   EXPECT_TRUE(ChatManager::Instance()->GetMessages(1).empty());
   EXPECT_GT(ChatManager::Instance()->CooldownLeftTime(2), 25);
-  Type("SendArea/InputField", "so soon?"), Click("SendArea/SendBtn");
+  Type("SendArea/InputField", "so soon?");
+  Click("SendArea/SendBtn");
   EXPECT_TRUE(IsTold("PLAYER_MESSAGE_COOL_DOWN"));
-  MeOnServer().BlockChatTime = LocalServer::Now() + 3'600'000, MeOnServer().BlockChatReason = "spam";
-  Type("SendArea/InputField", "me again"), Click("SendArea/SendBtn");
+  MeOnServer().BlockChatTime = LocalServer::Now() + 3'600'000;
+  MeOnServer().BlockChatReason = "spam";
+  Type("SendArea/InputField", "me again");
+  Click("SendArea/SendBtn");
   EXPECT_TRUE(Reads("Windows", "spam"));
   MeOnServer().BlockChatTime = 0;
   WindowManager::Instance()->CloseAll();
@@ -73,11 +78,18 @@ TEST_F(Chat, WhoHasScrolledBackStaysThereAndCanReachWhatHasCome) {
   auto& list = *Seen("Chat/ScrollRect")->Get<FreeSizeScrollRect>();
   auto drag = [&](float up) {
     Vector2 at = PlaceOf(*list.node) - Vector2{0, up / 2};
-    Input::Press(at), Step();
-    for (int i = 1; i <= 10; ++i) Input::Move(at + Vector2{0, up * static_cast<float>(i) / 10}), Step();
-    Wait(0.3), Input::Release(), Wait(0.5);
+    Input::Press(at);
+    Step();
+    for (int i = 1; i <= 10; ++i) {
+      Input::Move(at + Vector2{0, up * static_cast<float>(i) / 10});
+      Step();
+    }
+    Wait(0.3);
+    Input::Release();
+    Wait(0.5);
   };
-  drag(-400), drag(-400);
+  drag(-400);
+  drag(-400);
   ASSERT_FALSE(list.IsLastVisible());
   Say(1, "new", 4);
   EXPECT_EQ(list.Count(), 100);
@@ -90,7 +102,8 @@ TEST_F(Chat, OthersAnswerInTheLanguageOfWhatWasSaid) {
   Click("ChatLine");
   auto isChinese = [](const Text& line) { return line.find_first_of("\xE5\xE6") != Text::npos; };
   for (auto said : {"来玩吗？", "who plays?"}) {
-    Type("SendArea/InputField", said), Click("SendArea/SendBtn");
+    Type("SendArea/InputField", said);
+    Click("SendArea/SendBtn");
     ASSERT_TRUE(Until(
         [&] {
           auto& lines = ChatManager::Instance()->GetMessages(1);
@@ -107,7 +120,8 @@ TEST_F(Chat, TheSystemsLinesOpenLinksAndShare) {
     bool WXAppInstalled() override { return true; }
   };
   DeviceManager::Replace(std::make_unique<Phone>());
-  Click("ChatLine"), Click("GMTab");
+  Click("ChatLine");
+  Click("GMTab");
   for (auto* line : {"[2:file:///etc/passwd]file", "[3:x, to friends]tell", "for others#9999", "a#b#c"})
     Say(ChatChannelManager::GMChannel, line);
   EXPECT_EQ(ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel).size(), 3u);
@@ -130,7 +144,10 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
       EXPECT_FALSE(label->markup && label->text.find("<size=900") != Text::npos) << place << ' ' << label->node->name;
     }
   };
-  auto leave = [&](std::string_view place) { look(place), WindowManager::Instance()->CloseAll(); };
+  auto leave = [&](std::string_view place) {
+    look(place);
+    WindowManager::Instance()->CloseAll();
+  };
   Visitor bob(*this, "bob");
   for (auto& [id, player] : server.Players())
     if (id != Me().Id) player->Name = hostile.substr(0, 5000);  // a message holds 64 KB
@@ -142,36 +159,63 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   Click("ChatLine");
   EXPECT_TRUE(Reads("ChatRoomPanel", "<size=900>[2:file:///etc/passwd]??"));
   server.Get<MailService>().Send(Me().Id, MailSender::Gift, hostile, hostile);
-  Click("MailObj"), look("Mail"), Click("Mail/Plain"), leave("MailDetailPanel");
+  Click("MailObj");
+  look("Mail");
+  Click("Mail/Plain");
+  leave("MailDetailPanel");
 
   auto whisper = New<PlayerChatPrivateRecieveMsg>();
-  (whisper->Info = New<PlayerChatPrivateChatInfo>())->From = 101, whisper->Info->Content = hostile;
+  (whisper->Info = New<PlayerChatPrivateChatInfo>())->From = 101;
+  whisper->Info->Content = hostile;
   server.PushTo(Me().Id, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, whisper);
-  Click("FriendsBtn"), look("FriendsList");
-  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node), look("Talks/ContentText");
-  Click("NearBtn"), leave("NearListPanel");
+  Click("FriendsBtn");
+  look("FriendsList");
+  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  look("Talks/ContentText");
+  Click("NearBtn");
+  leave("NearListPanel");
 
-  PlayerInfoPanel::Open(106), look("PlayerInfoPanel");
-  Click("PlayerInfoPanel/GiveBtn"), look("SendGiftPanel"), CloseWindow();
-  Click("PlayerInfoPanel/ChallengeBtn"), look("SoloChallengePanel"), CloseWindow();
-  Click("PlayerInfoPanel/AccusationBtn"), Click("ChatDirty"), Click("SubmitBtn");
-  look("AccusationResultPanel"), CloseWindow();
-  Click("PlayerInfoPanel/DetailBtn"), Click("AboutTab"), leave("StrangerDetailPanel");
-  bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}), leave("SoloChallengAcceptPanel");
+  PlayerInfoPanel::Open(106);
+  look("PlayerInfoPanel");
+  Click("PlayerInfoPanel/GiveBtn");
+  look("SendGiftPanel");
+  CloseWindow();
+  Click("PlayerInfoPanel/ChallengeBtn");
+  look("SoloChallengePanel");
+  CloseWindow();
+  Click("PlayerInfoPanel/AccusationBtn");
+  Click("ChatDirty");
+  Click("SubmitBtn");
+  look("AccusationResultPanel");
+  CloseWindow();
+  Click("PlayerInfoPanel/DetailBtn");
+  Click("AboutTab");
+  leave("StrangerDetailPanel");
+  bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
+  leave("SoloChallengAcceptPanel");
 
-  Click("GuildBtn"), look("GuildInitPanel");
-  OperPlayerGetGuild::DoOperation(guild->Id, GuildPanel::Open), look("MemberGrid");
+  Click("GuildBtn");
+  look("GuildInitPanel");
+  OperPlayerGetGuild::DoOperation(guild->Id, GuildPanel::Open);
+  look("MemberGrid");
   Click("GuildPanel/JoinBtn");
   ASSERT_TRUE(Sees("Hall"));
   Wait(0.3);
-  Say(ChatChannelManager::GetGuildChannel(guild->Id), hostile), leave("Hall");
-  Click("TournamentBtn"), look("Champions"), Click("TopBtn"), leave("CompetitionTop");
+  Say(ChatChannelManager::GetGuildChannel(guild->Id), hostile);
+  leave("Hall");
+  Click("TournamentBtn");
+  look("Champions");
+  Click("TopBtn");
+  leave("CompetitionTop");
 }
 
 TEST_F(Chat, NoticesComeOneAtATimeAlsoAfterTheyWereHidden) {
   auto& panel = *Seen("SystemMsgPanel");
-  panel.SetActive(false), panel.SetActive(true);
-  BroadcastManager::SystemMsg("first"), BroadcastManager::SystemMsg("second"), BroadcastManager::GameMsg("goal");
+  panel.SetActive(false);
+  panel.SetActive(true);
+  BroadcastManager::SystemMsg("first");
+  BroadcastManager::SystemMsg("second");
+  BroadcastManager::GameMsg("goal");
   EXPECT_EQ(TextOf("GameMsgPanel/MsgText"), "goal");
   ASSERT_TRUE(Sees("SystemMsgPanel/MsgText"));
   EXPECT_EQ(TextOf("SystemMsgPanel/MsgText"), "second");
@@ -186,7 +230,8 @@ TEST_F(Chat, PiecesForOtherTemplatesWork) {
   Me().Gender = GenderType::Female;
   auto& pieces = *shape->Copy();
   pieces.SetActive(true);
-  pieces.Send("NextPage"), pieces.Send("PrevPage");
+  pieces.Send("NextPage");
+  pieces.Send("PrevPage");
   EXPECT_FALSE(Seen("Pieces/Female"));
   Seen("Pieces/Male")->Get<Button>()->Click();
   EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male && !Seen("Pieces/Box"); }, 5));
@@ -214,7 +259,9 @@ TEST_P(Mailbox, RewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
     ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   }
   for (int twice = 0; twice < 2; ++twice) OperPlayerOperateMail::DoOperation(id, MailState::Reward, MailUtils::Book);
-  Wait(0.3), server.SendLate(), Wait(0.3);
+  Wait(0.3);
+  server.SendLate();
+  Wait(0.3);
   EXPECT_EQ(Me().Money(), money + 500);
   EXPECT_EQ(MeOnServer().Money(), money + 500);
 }

@@ -34,12 +34,14 @@ struct SocialTest : ClientTest {
 
   static auto Line(uint32_t channel, const Text& content) {
     auto request = New<PlayerChatMessageRequest>();
-    request->ChannelID = channel, request->Content = content;
+    request->ChannelID = channel;
+    request->Content = content;
     return request;
   }
   static auto Whisper(const Text& content) {
     auto request = New<PlayerChatPrivateSendRequest>();
-    request->Sender = Me().Id, request->Content = content;
+    request->Sender = Me().Id;
+    request->Content = content;
     return request;
   }
   // Both ways, through the list and the sender that lie below that node.

@@ -77,7 +77,8 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("SubmitBtn");
   Click("AccusationResultPanel/OkBtn");
 
-  Click("PlayerInfoPanel/ShieldBtn"), Confirm();
+  Click("PlayerInfoPanel/ShieldBtn");
+  Confirm();
   ASSERT_TRUE(IsGone("PlayerInfoPanel"));
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BE_SHIELD);
   EXPECT_TRUE(server.Get<RelationService>().Follows(bob.id, Me().Id)) << "as his client still shows";
@@ -93,18 +94,22 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("psst"));
   Restart();
   ASSERT_TRUE(EntersLobby());
-  Click("FriendsBtn"), Click("FansObj");
+  Click("FriendsBtn");
+  Click("FansObj");
   ASSERT_TRUE(Lists("FriendsList", {bob.id, 101, 102, 103, 107}));
   Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
   ASSERT_TRUE(Reads("Talks", "psst"));
   Type("Talks/InputField", "who is it?");
-  Click("Talks/InputField"), Input::Key(KeyCode::Return, true), Input::Key(KeyCode::Return, false);
+  Click("Talks/InputField");
+  Input::Key(KeyCode::Return, true);
+  Input::Key(KeyCode::Return, false);
   ASSERT_TRUE(Reads("Talks/List", "who is it?"));
   EXPECT_TRUE(InputField::Focused() && InputField::Focused()->GetText().empty()) << "he can write on";
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE));
   EXPECT_FALSE(ChatPrivateManager::Instance()->HasUnread());
 
-  Follow(bob), Follow(bob, ReqType::PLAYER_REMOVE_FOLLOW);
+  Follow(bob);
+  Follow(bob, ReqType::PLAYER_REMOVE_FOLLOW);
   EXPECT_TRUE(Lists("FriendsList", {101, 102, 103, 107, 108}));
 }
 
@@ -123,7 +128,10 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   EXPECT_TRUE(Lists("FriendsList", {102}));
 
   server.Misbehave(ReqType::PLAYER_INFO_GET, ServerFront::Late);
-  Click("FansObj"), Wait(0.2), Click("FollowersObj"), Click("BothFollowToggle");
+  Click("FansObj");
+  Wait(0.2);
+  Click("FollowersObj");
+  Click("BothFollowToggle");
   server.SendLate();
   Wait(0.3);
   EXPECT_EQ(Listed("FriendsList"), (List{101, 103, 107, 102}));
@@ -156,14 +164,16 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
 
 TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   Visitor bob(*this, "bob");
-  Click("FriendsBtn"), Click("Setting/Mask");
+  Click("FriendsBtn");
+  Click("Setting/Mask");
   ASSERT_TRUE(Until([] { return Seen("Setting/Toggle")->Get<Toggle>()->IsOn(); }, 5));
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BLOCK_FANS_CHAT);
   auto& search = *Seen("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
   search.OnEndEdit("bEN");
-  Click("RemoveFollowBtn"), Confirm();
+  Click("RemoveFollowBtn");
+  Confirm();
   EXPECT_TRUE(Sees("GiveDisableBtn"));
   EXPECT_TRUE(Lists("FriendsList", {103, 104, 106, 107, 102}) && !FriendsManager::Instance()->IsBothFollow(101));
   EXPECT_EQ(std::pair(Me().FollowersCount, Me().BothFollowCount), std::pair(6, 3));
@@ -173,7 +183,8 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
 
   int32_t likes = server.GetPlayer(101).LikedCount;
   bool takenBack = false;
-  OperPlayerLike::DoOperation(101), OperPlayerUnLike::DoOperation(101, [&] { takenBack = true; });
+  OperPlayerLike::DoOperation(101);
+  OperPlayerUnLike::DoOperation(101, [&] { takenBack = true; });
   EXPECT_TRUE(Until([&] { return takenBack; }, 5) && server.GetPlayer(101).LikedCount == likes);
 }
 
@@ -183,7 +194,9 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
              DCSourceOperate::Debug);
   WindowManager::Instance()->Popup("ChangeNamePanel");
   for (auto [name, refusal] : {std::pair("bob", "PLAYER_NAME_DUPLICATE"), std::pair("外挂", "PLAYER_NAME_ILLEGAL")}) {
-    Type("ChangeNamePanel/Input", name), Click("ChangeNamePanel/Btn"), Confirm();
+    Type("ChangeNamePanel/Input", name);
+    Click("ChangeNamePanel/Btn");
+    Confirm();
     EXPECT_TRUE(IsTold(refusal)) << name;
   }
   CloseWindow();
@@ -205,7 +218,8 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
   Wait(10);
   EXPECT_TRUE(news("room_not_come"));
   auto join = New<PlayerTeamJoinRequest>();
-  join->TeamId = bob.LastPush(MsgType::PLAYER_BE_INVITE_GAME).To<PlayerInviteJoinTeamMsg>().TeamId, join->Faction = -1;
+  join->TeamId = bob.LastPush(MsgType::PLAYER_BE_INVITE_GAME).To<PlayerInviteJoinTeamMsg>().TeamId;
+  join->Faction = -1;
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
   EXPECT_TRUE(news("room_joined"));
   Snap("room_news");
@@ -219,7 +233,9 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
   Click("FriendsBtn");
   EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
   CloseWindow();
-  Click("SpectateBtn"), Click("Tabs/Friend"), Click("FriendPage/PlayBtn");
+  Click("SpectateBtn");
+  Click("Tabs/Friend");
+  Click("FriendPage/PlayBtn");
   EXPECT_TRUE(Sees("GameObserveUI"));
 }
 
@@ -231,7 +247,8 @@ TEST_F(Friends, ALongConversationIsThereAgainAfterALostLink) {
   for (int n = 0; n < 90; ++n) filler += "好";
   for (int n = 1; n <= kLines; ++n)
     ASSERT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper(ToText(n) + filler)).errCode, 0);
-  Click("FriendsBtn"), Click("FansObj");
+  Click("FriendsBtn");
+  Click("FansObj");
   Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
   ASSERT_TRUE(Reads("Talks/List", ToText(kLines) + filler));
   auto known = [&] { return ChatPrivateManager::Instance()->GetMessage(bob.id).Count(); };
@@ -241,7 +258,8 @@ TEST_F(Friends, ALongConversationIsThereAgainAfterALostLink) {
   ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
   ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   Wait(1);
-  Type("Talks/InputField", "still there?"), Click("Talks/SendBtn");
+  Type("Talks/InputField", "still there?");
+  Click("Talks/SendBtn");
   ASSERT_TRUE(Reads("Talks/List", "still there?"));
   EXPECT_TRUE(Reads("Talks/List", ToText(kLines) + filler));
   EXPECT_TRUE(known() > 150 && known() <= 201) << known();
@@ -286,7 +304,8 @@ TEST_F(Friends, GetSomethingFromTheBag) {
   ASSERT_TRUE(IsTold("GiveFriendNoTarget"));
   Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
   server.Misbehave(ReqType::PLAYER_GIVE, ServerFront::Late);
-  Click("FriendsGivePanel/GiveBtn"), Wait(0.2);
+  Click("FriendsGivePanel/GiveBtn");
+  Wait(0.2);
   EXPECT_FALSE(Seen("FriendsGivePanel/GiveBtn")->Get<Button>()->interactable);  // until the reply has come
   server.SendLate();
   EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
@@ -310,7 +329,8 @@ TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {
     void StopLocation() override { ++stops; }
   };
   DeviceManager::Replace(std::make_unique<Device>());
-  Click("FriendsBtn"), Click("NearBtn");
+  Click("FriendsBtn");
+  Click("NearBtn");
   EXPECT_TRUE(IsTold("Location.failed"));
   EXPECT_EQ(stops, 1);
   CloseWindow();
@@ -332,17 +352,22 @@ TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {
 }
 
 TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
-  auto rename = [&](std::string_view name) { Type("ChangeNamePanel/Input", name), Click("ChangeNamePanel/Btn"); };
+  auto rename = [&](std::string_view name) {
+    Type("ChangeNamePanel/Input", name);
+    Click("ChangeNamePanel/Btn");
+  };
   for (Player* record : {&Me(), &MeOnServer()})
     record->RemoveCollection(25004, record->GetCollectionAmount(25004), DCSourceOperate::Debug);
   WindowManager::Instance()->Popup("ChangeNamePanel");
-  rename("Anna"), Confirm();
+  rename("Anna");
+  Confirm();
   ASSERT_TRUE(Reads("ChangeNamePanel", "1/1"));
   CloseWindowsAbove(Seen("ChangeNamePanel"));
   for (auto [name, refusal] :
        {std::pair("Ann", "PLAYER_NAME_NOT_CHANGE"), std::pair("七个字的名字啊", "PLAYER_NAME_TOO_LONG")})
     EXPECT_TRUE((rename(name), IsTold(refusal))) << name;
-  rename("Anna"), Confirm();
+  rename("Anna");
+  Confirm();
   EXPECT_TRUE(IsGone("ChangeNamePanel"));
   EXPECT_TRUE(Me().Name == "Anna" && MeOnServer().Name == "Anna" && Me().GetCollectionAmount(25004) == 0);
 }
@@ -354,10 +379,14 @@ TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
   ASSERT_TRUE(Sees("GameIndividualCompletePanel"));
   Click("GameIndividualCompletePanel/AccusationBtn");
   FailOnce(ReqType::PLAYER_SUBMIT_ACCUSATION);
-  Click("AccuseBtn"), Click("Guaji"), Click("SubmitBtn");
+  Click("AccuseBtn");
+  Click("Guaji");
+  Click("SubmitBtn");
   EXPECT_TRUE(IsTold("REQUEST_ERROR"));
   EXPECT_FALSE(Seen("AccusedObj"));
-  Click("AccuseBtn"), Click("SubmitBtn"), Click("AccusationResultPanel/OkBtn");
+  Click("AccuseBtn");
+  Click("SubmitBtn");
+  Click("AccusationResultPanel/OkBtn");
   EXPECT_TRUE(Seen("AccusedObj"));
   EXPECT_EQ(std::ranges::count(server.received, ReqType::GAME_RECORD_SAVE), 2);
 }
@@ -367,7 +396,9 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   auto& match = server.Get<GameService>().Start(
       {.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}, {cat.id, 0}, {foe.id, 1}}});
   auto report = New<PlayerAccusationRequest>();
-  report->TargetPlayerId = Me().Id, report->GameId = match.game->Id, report->Reason = AccusationReason::Songrentou;
+  report->TargetPlayerId = Me().Id;
+  report->GameId = match.game->Id;
+  report->Reason = AccusationReason::Songrentou;
   ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   match.Finish(0);
   LobbyManager::ExitToLobby();

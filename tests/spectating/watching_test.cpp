@@ -163,13 +163,15 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
     EXPECT_TRUE(Until([] { return TextOf("ObserveCountText") == "3"; }, 1));
   }
   EXPECT_TRUE(Until([] { return TextOf("ObserveCountText") == "2"; }, 5)) << "his client is closed";
-  Click("UnLikeBtn"), Click("ConfirmBtn");
+  Click("UnLikeBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(
       Until([] { return Seen("GameObserveUI/LikeBtn") && MeManager::Instance()->lvGameInfo->LikedCount == 1; }));
   Click("GameObserveUI/FollowBtn");
   ASSERT_TRUE(Sees("UnFollowBtn"));
   EXPECT_TRUE(server.Get<RelationService>().Follows(Me().Id, star.id));
-  Click("UnFollowBtn"), Click("ConfirmBtn");
+  Click("UnFollowBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Sees("GameObserveUI/FollowBtn"));
 
   Click("BulletEnableBtn");
@@ -178,8 +180,10 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   Types("GameObserveUI/Input", "<b>Go!");
   Click("SendMsgBtn");
   EXPECT_TRUE(Sees("SendMsgBtnDark"));
-  Click("SelectVoucherBtn"), Click("SelectVoucherPanel/ItemPrefab");
-  Click("RewardBtn"), Click("ConfirmBtn");
+  Click("SelectVoucherBtn");
+  Click("SelectVoucherPanel/ItemPrefab");
+  Click("RewardBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Until([] { return Me().ObserveAwardQuiet; }));
   Click("RewardBtn");
   Wait(3);
@@ -226,7 +230,8 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
   Wait(20);
   OperPlayerEnterLiveGame::DoOperation(gameId);
   ASSERT_TRUE(Sees("GameObserveUI"));
-  Wait(5), Snap(Format("live_{0}", GetParam()));
+  Wait(5);
+  Snap(Format("live_{0}", GetParam()));
   match.Finish(0);
   Ending played = EndingOf(match);
   ExpectToSee(played);
@@ -235,7 +240,8 @@ TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
 
   OperPlayerEnterVideo::EnterCompetitionVideo(RowIdOf(server, gameId));
   ASSERT_TRUE(Sees("GameObserveUI"));
-  Wait(22), Snap(Format("replay_{0}", GetParam()));
+  Wait(22);
+  Snap(Format("replay_{0}", GetParam()));
   ExpectToSee(played);
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
@@ -246,7 +252,8 @@ TEST_F(Watching, ATrainingsToolsAreForWhoTrains) {
   ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
   OperPlayerEnterLiveGame::DoOperation(match.game->Id);
   ASSERT_TRUE(Sees("GameObserveUI"));
-  Wait(1), Snap("live_training");
+  Wait(1);
+  Snap("live_training");
   EXPECT_TRUE(Seen("GameTrainingNoviceUI"));
   EXPECT_FALSE(Seen("GameTrainingNoviceUI/WeaponBtn"));
 }
@@ -262,7 +269,8 @@ TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
   Click("SendMsgBtn");
   int64_t written = Playback().CurrentPlaybackTime;
   Click("GameObserveUI/LikeBtn");
-  Click("RewardBtn"), Click("ConfirmBtn");
+  Click("RewardBtn");
+  Click("ConfirmBtn");
   EXPECT_TRUE(Until([] { return Shown<BulletMsg>("Text").size() == 1 && Shown<AwardMsg>("Name").size() == 1; }, 3));
   EXPECT_EQ(MailedTo(video->MainPlayerId, voucher), 1);
   Click("GameObserveUI/ExitBtn");
@@ -292,7 +300,8 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   ASSERT_TRUE(host.Joins());
   auto& match = *games.MatchOf(host.id);
   ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing && Seen("LeftScrollGrid/Selected"); }));
-  Wait(4), Snap("audience");
+  Wait(4);
+  Snap("audience");
   EXPECT_EQ(Visitor(*this, "stranger").Ask(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode,
             ErrCode::GAME_NOT_EXISTS);
 
@@ -330,7 +339,8 @@ TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {
                                                 {100, 1, 1, 0}}) {
     clock.Advance(later);
     auto comment = New<BulletMsgInfo>();
-    comment->PlayerId = sender, comment->Message = std::string(length, 'o');
+    comment->PlayerId = sender;
+    comment->Message = std::string(length, 'o');
     EXPECT_EQ(match.OnBulletMsg(comment), errCode) << length;
   }
 
@@ -343,7 +353,8 @@ TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {
     });
   };
   for (int i = 0; i < 4; ++i) fire();
-  Wait(screen.BulletTime + 4), fire();
+  Wait(screen.BulletTime + 4);
+  fire();
   EXPECT_EQ(lanes, (List<int32_t>{2, 3, 0, 1, 2}));
   EXPECT_EQ(screen.node->GetAll<BulletMsg>(true).size(), 5u) << "their shape, and four that are used again";
 }
@@ -419,9 +430,11 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
     ASSERT_TRUE(Sees("GMPage/RowId"));
     EXPECT_NE(TextOf("GMPage/RowId").find(found), Text::npos) << TextOf("GMPage/RowId");
   }
-  Click("OpenSearchBtn"), Click("ListAllLivesByPlayerIdBtn");
+  Click("OpenSearchBtn");
+  Click("ListAllLivesByPlayerIdBtn");
   for (auto [button, page] : {std::pair("PrevBtn", "1/2"), {"NextBtn", "2/2"}, {"NextBtn", "2/2"}}) {
-    Click(button), Wait(0.2);
+    Click(button);
+    Wait(0.2);
     EXPECT_EQ(TextOf("PageNode/Page"), page);
   }
 
@@ -437,7 +450,8 @@ TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
   ASSERT_TRUE(EntersLobby());
   int asked = 0;
   server.answers[ReqType::GAME_RECORD_SAVE_SELF] = [&](Call& call) {
-    ++asked, Require(!call.msg.data.To<PlayerSaveRecordRequest>().NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
+    ++asked;
+    Require(!call.msg.data.To<PlayerSaveRecordRequest>().NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
     return New<ResponseData>();
   };
   MeManager::Instance()->GameNodeId = MeManager::Instance()->GameManagerHandle = 1;
@@ -490,7 +504,8 @@ struct DamagedReplays : Watching {
   void SetUp() override {
     ASSERT_TRUE(EntersLobby());
     video = Records(2);
-    whole = server.Store().Get(video->FileName), path = GamePlaybackManager::PathOf(*video);
+    whole = server.Store().Get(video->FileName);
+    path = GamePlaybackManager::PathOf(*video);
     Bytes unpacked = MPSerializerLz4::Unpack({reinterpret_cast<const uint8_t*>(whole.data()), whole.size()});
     stream.assign(unpacked.begin(), unpacked.end());
   }

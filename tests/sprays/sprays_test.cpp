@@ -41,7 +41,8 @@ TEST(DrawImage, AFillStopsAtADiagonalLineAndIsOneStep) {
   auto image = New<DrawImage>(Bitmap(16, 16));
   DrawHistroy history(10);
   auto step = [&](auto draw) {
-    image->StartRecord(), draw();
+    image->StartRecord();
+    draw();
     if (auto before = image->EndRecord()) history.PushUndo({image, *before});
   };
   step([&] { image->DoPaint(kRed, {15, 15}, {0, 0}); });
@@ -93,7 +94,10 @@ struct Spraying : ClientMatchTest {
     Input::Key(tool, true);
     Step();
     Input::Press(from);
-    for (float part = 0.25f; part <= 1; part += 0.25f) Input::Move(from + way * part), Step();
+    for (float part = 0.25f; part <= 1; part += 0.25f) {
+      Input::Move(from + way * part);
+      Step();
+    }
     Input::Release();
     Input::Key(tool, false);
     Step();
@@ -160,7 +164,10 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   Text fetched;
   storage.GetObjectAsync(heard->SprayName, {},
                          [&](const std::string& error, const std::string& bytes) { fetched = error + bytes; });
-  ASSERT_TRUE(Until([&] { return storage.Update(), !fetched.IsAbsent(); }));
+  ASSERT_TRUE(Until([&] {
+    storage.Update();
+    return !fetched.IsAbsent();
+  }));
   EXPECT_EQ(fetched, drawn);
 
   // He may spray only what is his.
@@ -171,7 +178,8 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   server.GetPlayer(other.id).AddImage("Spray/1300", ImageType::Spray, ImageState::Pass, 0, 0);
   EXPECT_EQ(sprays("Spray/1300"), 0);
   EXPECT_EQ(onGround(other.id), SprayManager::GetTexture(1300)->Width());
-  Wait(3), Snap("sprayed");
+  Wait(3);
+  Snap("sprayed");
 }
 
 TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {
@@ -180,7 +188,8 @@ TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {
   Click("BuyConfirmPanel/Money");
   Click("CollectionRewardDialog/ConfirmBtn");
   Click("SpraysBtn");
-  Wait(0.5), Snap("own_spray");
+  Wait(0.5);
+  Snap("own_spray");
   auto items = Seen("DrawImageListPanel")->GetAll<RemoteImageItem>();
   auto bought = std::ranges::find(items, "Spray/1300", [](auto* item) { return item->Info()->FileName; });
   ASSERT_NE(bought, items.end());
@@ -200,16 +209,23 @@ TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
   auto is = [](int x, int y) { return Drawing().At(x, y).a > 0; };
   Draws({-36, 0}, KeyCode::X);
   EXPECT_EQ(Painted(Drawing()), 4);
-  Click("MoveBtn"), Click("MoveArrow/Up"), Click("MoveArrow/Up"), Click("MoveArrow/Left"), Click("MoveBtn");
+  Click("MoveBtn");
+  Click("MoveArrow/Up");
+  Click("MoveArrow/Up");
+  Click("MoveArrow/Left");
+  Click("MoveBtn");
   EXPECT_TRUE(is(7, 10) && !is(8, 8));
   Click("UndoBtn");
   EXPECT_TRUE(is(8, 8));
   Click("RedoBtn");
-  Click("Color11"), Click("FillBtn");
+  Click("Color11");
+  Click("FillBtn");
   EXPECT_EQ(Painted(Drawing()), 256);
-  Click("ClearBtn"), Click("ConfirmBtn");
+  Click("ClearBtn");
+  Click("ConfirmBtn");
   EXPECT_EQ(Painted(Drawing()), 0);
-  Click("UndoBtn"), Click("UndoBtn");
+  Click("UndoBtn");
+  Click("UndoBtn");
   EXPECT_EQ(Painted(Drawing()), 4);
 
   Click("ScaleBtn");  // the same way of the mouse now crosses half as many pixels
@@ -218,20 +234,29 @@ TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
 
   // Another swatch ends the mixing of the first, which is then a step of its own.
   Pixel red = Drawing().At(7, 10);
-  Click("Color4"), Click("OpenSelectorBtn"), Click("HSlider"), Click("Color1"), Click("Selector/CancelBtn");
+  Click("Color4");
+  Click("OpenSelectorBtn");
+  Click("HSlider");
+  Click("Color1");
+  Click("Selector/CancelBtn");
   Pixel mixed = Drawing().At(7, 10);
   EXPECT_LT(mixed.r, 100);
   Click("UndoBtn");
   EXPECT_EQ(Drawing().At(7, 10).r, red.r);
   Click("RedoBtn");
 
-  Click("ToolBar/CancelBtn"), Click("YesBtn"), Click("MessageDialog/CloseBtn");
-  Click("LocalPrefab"), Click("EditBtn");
+  Click("ToolBar/CancelBtn");
+  Click("YesBtn");
+  Click("MessageDialog/CloseBtn");
+  Click("LocalPrefab");
+  Click("EditBtn");
   ASSERT_TRUE(Sees("DrawPanel"));
   EXPECT_EQ(Painted(Drawing()), 7);
   EXPECT_TRUE(TextureUtils::IsEqual(Seen("Color4")->Get<Picture>()->color, mixed));
   Click("ToolBar/CancelBtn");
-  Click("LocalPrefab"), Click("SprayMenuPanel/DeleteBtn"), Click("ConfirmBtn");
+  Click("LocalPrefab");
+  Click("SprayMenuPanel/DeleteBtn");
+  Click("ConfirmBtn");
   LocalImageManager::Instance()->Init();
   EXPECT_TRUE(LocalImageManager::Instance()->AllFiles.empty());
 }
@@ -241,7 +266,11 @@ TEST_F(Spraying, BlankOnesFailTheReviewAndBarTheirPainter) {
   auto money = Me().Money();
   Files::Write(data / "spray_1.spray", Bitmap(16, 16).Png());  // of an older client, without a signature
   Click("SpraysBtn");
-  auto uploads = [&] { Click("LocalPrefab"), Click("UploadBtn"), Click("ConfirmBtn"); };
+  auto uploads = [&] {
+    Click("LocalPrefab");
+    Click("UploadBtn");
+    Click("ConfirmBtn");
+  };
   for (int32_t count : {1, 2}) {
     uploads();
     ASSERT_TRUE(Until([&] { return MeOnServer().SprayBlockTimes == count; }));
@@ -278,13 +307,19 @@ TEST_F(Spraying, ForeignPicturesAreMeasuredAndStayInTheirFolder) {
 
 TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
-  Click("MoveBtn"), PressBack(), Wait(0.2);
+  Click("MoveBtn");
+  PressBack();
+  Wait(0.2);
   EXPECT_FALSE(Seen("YesBtn"));
-  Click("MoveBtn"), PressBack();
+  Click("MoveBtn");
+  PressBack();
   ASSERT_TRUE(Sees("YesBtn"));
-  PressBack(), Wait(0.5);
+  PressBack();
+  Wait(0.5);
   EXPECT_EQ(Painted(Drawing()), 6);
-  PressBack(), Click("NoBtn"), Wait(0.5);
+  PressBack();
+  Click("NoBtn");
+  Wait(0.5);
   EXPECT_FALSE(IsOpen("DrawPanel"));
 }
 
@@ -326,25 +361,35 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   ASSERT_TRUE(EntersLobby());
   Ref<PlayerAccusationRequest> report;
   server.answers[ReqType::PLAYER_SUBMIT_ACCUSATION] = [&](Call& call) {
-    return report = call.msg.data.As<PlayerAccusationRequest>(), New<ResponseData>();
+    report = call.msg.data.As<PlayerAccusationRequest>();
+    return New<ResponseData>();
   };
-  Click("SpraysBtn"), Click("WallBtn"), Click("UnitPrefab"), Click("BuyBtn");
+  Click("SpraysBtn");
+  Click("WallBtn");
+  Click("UnitPrefab");
+  Click("BuyBtn");
   ASSERT_TRUE(Sees("HasOwnObj"));
   Text name = Me().BuySprayHistory[0];
-  CloseWindow(), CloseWindow();
+  CloseWindow();
+  CloseWindow();
   ASSERT_TRUE(Sees("AuthorText"));
-  Click(*Seen("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn")), Click("ConfirmBtn");
+  Click(*Seen("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn"));
+  Click("ConfirmBtn");
   ASSERT_TRUE(Until([&] { return !Me().GetImageInfo(name); }, 1));
   auto diamonds = Me().Diamond();
-  Click("WallBtn"), Wait(1);
+  Click("WallBtn");
+  Wait(1);
   auto units = Seen("SprayWallPanel")->GetAll<RemoteImageItem>();
-  Click(*(*std::ranges::find(units, name, [](auto* unit) { return unit->Info()->FileName; }))->node), Click("GetBtn");
+  Click(*(*std::ranges::find(units, name, [](auto* unit) { return unit->Info()->FileName; }))->node);
+  Click("GetBtn");
   ASSERT_TRUE(Sees("HasOwnObj"));
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
 
-  Click("AccusationBtn"), Click("SubmitBtn");
+  Click("AccusationBtn");
+  Click("SubmitBtn");
   ExpectMessage(LanguageManager::GetText("select_accusation_type"));
-  Click("SprayRude"), Click("SubmitBtn");
+  Click("SprayRude");
+  Click("SubmitBtn");
   ExpectMessage(LanguageManager::GetText("accusation_success"));
   EXPECT_EQ(std::pair(report->Reason, report->Content), std::pair(AccusationReason::SprayRude, name));
 }
@@ -365,7 +410,9 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
 
   auto costs = [&](int32_t price) {
     author.Ask(ReqType::PLAYER_MODIFY_SPRAY_PRICE, sim::Filled<PlayerSprayPriceRequest>([&](auto& req) {
-                 req.FileName = "remote_1.png", req.Price = price, req.ForSale = price > 0;
+                 req.FileName = "remote_1.png";
+                 req.Price = price;
+                 req.ForSale = price > 0;
                }));
   };
   costs(10);
@@ -394,7 +441,9 @@ TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
       player->AddImage(name, type, ImageState::Pass, 0, 0)->Time = LocalServer::Now();
       server.Store().Put(name, Bitmap(16, 16, {255, 0, 0}).Png());
     }
-  Click("SpraysBtn"), Click("ModifyPriceBtn2"), Click("SaleToggle");
+  Click("SpraysBtn");
+  Click("ModifyPriceBtn2");
+  Click("SaleToggle");
   for (auto* button : {"Panel/MinusBtn", "Panel/AddBtn", "Panel/AddBtn"}) Click(button);
   Click("ConfirmBtn");
   ASSERT_TRUE(Until([] { return TextOf("RemotePrefab/PriceText") == "15"; }, 1));
@@ -402,18 +451,24 @@ TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
   Visitor buyer(*this, "buyer");
   auto diamonds = Me().Diamond();
   auto buys = [&](int32_t price) {
-    auto offer = sim::Filled<IntStringRequest>([&](auto& req) { req.Int = price, req.Str = "remote_own.png"; });
+    auto offer = sim::Filled<IntStringRequest>([&](auto& req) {
+      req.Int = price;
+      req.Str = "remote_own.png";
+    });
     return buyer.Ask(ReqType::PLAYER_BUY_SPRAY, offer).errCode;
   };
   EXPECT_EQ(buys(5), ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
   EXPECT_EQ(buys(15), 0);
-  Click("ModifyPriceBtn2"), Click("SaleToggle"), Click("ConfirmBtn");
+  Click("ModifyPriceBtn2");
+  Click("SaleToggle");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Until([] { return !Seen("RemotePrefab/PriceText"); }, 1));
   EXPECT_EQ(TextOf("SellCountText"), "1");
   EXPECT_EQ(Me().Diamond(), diamonds + 15);
 
   WindowManager::Instance()->Popup(WindowName::SELECT_ICON_PANEL);
-  Click("SelectIconPanel/DeleteBtn"), Click("ConfirmBtn");
+  Click("SelectIconPanel/DeleteBtn");
+  Click("ConfirmBtn");
   EXPECT_TRUE(
       Until([&] { return !MeOnServer().GetImageInfo("remote_photo.png") && !Seen("SelectIconPanel/DeleteBtn"); }, 1));
 }
@@ -469,17 +524,30 @@ TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
     int width;
   };
   for (auto& [open, preview, width] : std::vector<Kind>{
-           {[&] { Click("MoreBtn"), Click("ShareGameBtn"); }, "", 480},
+           {[&] {
+              Click("MoreBtn");
+              Click("ShareGameBtn");
+            },
+            "", 480},
            {[&] { hero(100); }, "ShareHeroPanel", 750},
            {[&] { hero(101); }, "ShareHeroPanel", 750},
            {[] { WindowManager::Open<ShareHeroPanel>()->InitSpysies(); }, "ShareHeroPanel", 750},
            {[] { WindowManager::Instance()->Popup(WindowName::SHARE_FOOTBALL_PANEL); }, "ShareFootballPanel", 395},
-           {[&] { Click("SpraysBtn"), Click("RemotePrefab/ShareBtn"); }, "ShareSprayPanel", 512},
-           {[&] { Click("SpraysBtn"), Click("LocalPrefab"), Click("SprayMenuPanel/ShareBtn"); }, "ShareSprayPanel",
-            512}}) {
+           {[&] {
+              Click("SpraysBtn");
+              Click("RemotePrefab/ShareBtn");
+            },
+            "ShareSprayPanel", 512},
+           {[&] {
+              Click("SpraysBtn");
+              Click("LocalPrefab");
+              Click("SprayMenuPanel/ShareBtn");
+            },
+            "ShareSprayPanel", 512}}) {
     SCOPED_TRACE(preview);
     open();
-    Wait(0.5), Snap(Format("poster_{0}", TimeManager::GetTime()));
+    Wait(0.5);
+    Snap(Format("poster_{0}", TimeManager::GetTime()));
     if (!preview.empty()) Click(preview + "/ShareBtn");
     Click("QQFriendBtn");
     EXPECT_EQ(Bitmap::Decode(LastShared()).Width(), width);
@@ -509,8 +577,12 @@ struct Phone : DeviceManagerLinux {
   void RequestPermission(std::string_view name, PermissionCallback then) override { then(Text(name), allows, false); }
   List<CameraInfo> Cameras() override { return {{"wide"}, {"main"}, {"front", true}}; }
   Film OpenCamera(const Text& name, int width, int height, int rate) override {
-    opened = Format("{0} {1}x{2} {3}", name, width, height, rate), ++openings;
-    return [this](Bitmap& frame) { return frame = QRCodeUtils::Encode("https://example.com", 64, 64), lies; };
+    opened = Format("{0} {1}x{2} {3}", name, width, height, rate);
+    ++openings;
+    return [this](Bitmap& frame) {
+      frame = QRCodeUtils::Encode("https://example.com", 64, 64);
+      return lies;
+    };
   }
   Orientation GetOrientation() override { return held; }
   void OpenAlbum(PickCallback then) override { then(album); }
@@ -539,12 +611,14 @@ TEST_F(Spraying, TheScannerFollowsTheDeviceAndReadsFromItsAlbum) {
   ASSERT_TRUE(EntersLobby());
   auto& phone = Phone::Take();
   phone.allows = false;
-  Click("MoreBtn"), Click("ScanBtn");
+  Click("MoreBtn");
+  Click("ScanBtn");
   Wait(0.5);
   EXPECT_EQ(phone.openings, 0);
   CloseWindow();
   phone.allows = true;
-  App::OnFocus(false), App::OnFocus(true);
+  App::OnFocus(false);
+  App::OnFocus(true);
   int part = CPULevelManager::GetCPULevel() == CPULevel::High ? 2 : 3;
   EXPECT_EQ(phone.opened, Format("main {0}x{1} 30", Screen::Width() / part, Screen::Height() / part));
 
@@ -554,7 +628,8 @@ TEST_F(Spraying, TheScannerFollowsTheDeviceAndReadsFromItsAlbum) {
                                          {Other, false, false},
                                          {Other, true, true},
                                          {LandscapeLeft, true, false}}) {
-    phone.held = held, phone.lies.verticallyMirrored = mirrored;
+    phone.held = held;
+    phone.lies.verticallyMirrored = mirrored;
     Wait(0.3);
     EXPECT_EQ((Seen("QRCodeScanPanel/Image")->Rotation() * Vector3{0, 1, 0}).y > 0, upright);
   }
@@ -578,7 +653,9 @@ TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
   auto team = teams.Make(1, GameListType::Private);
   teams.Open(team, server.GetPlayer(leader.id));
   OperPlayerTeamJoin::DoOperation(team->Id, -1, nullptr, [] { TeamManager::Instance()->PopupTeamPanel(); });
-  Click("TeamPanel/QRCodeBtn"), Click("TeamQRCodePanel/SaveBtn"), Click("QQFriendBtn");
+  Click("TeamPanel/QRCodeBtn");
+  Click("TeamQRCodePanel/SaveBtn");
+  Click("QQFriendBtn");
   Text picture = LastShared();
 
   struct OtherComputer : DeviceManagerLinux {
@@ -590,7 +667,8 @@ TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
   Start();
   ASSERT_TRUE(EntersLobby());
   ASSERT_NE(Me().Id, first);
-  Click("MoreBtn"), Click("ScanBtn");
+  Click("MoreBtn");
+  Click("ScanBtn");
   Files::Write(DeviceManager::Instance().AlbumFile(), picture);
   ASSERT_TRUE(Sees("TeamPanel"));
   EXPECT_EQ(teams.TeamOf(Me().Id), team);

@@ -122,7 +122,10 @@ TEST_F(AssetFiles, SpritesComeFromAtlasesOrImages) {
     co_await ResourceManager::LoadSpriteAsync("Item/Coin", later);
     co_await ResourceManager::LoadSpriteFromImageAsync("x/y", picture);
   }(later, picture));
-  for (int i = 0; i < 10'000 && !picture; ++i) World::Frame(0.01), usleep(200);
+  for (int i = 0; i < 10'000 && !picture; ++i) {
+    World::Frame(0.01);
+    usleep(200);
+  }
   ASSERT_TRUE(later);
   EXPECT_EQ(later->rect.width, 8);
   EXPECT_NE(later, coin);

@@ -12,7 +12,10 @@
 
 namespace {
 
-std::string Scrambled(std::string text) { return SimpleEncrypt::encode(text), text; }
+std::string Scrambled(std::string text) {
+  SimpleEncrypt::encode(text);
+  return text;
+}
 
 TEST(SimpleEncrypt, DecodeUndoesEncodeOfEveryLength) {
   for (size_t length : {0, 1, 3, 4, 5, 8, 9, 399, 400, 1000, 1001}) {
@@ -34,7 +37,8 @@ TEST(SimpleEncrypt, MixesTheOuterPairsOnly) {
     for (int i = 0; i < length / 2; ++i) {
       std::string plain(static_cast<size_t>(length), 'a'), changed = plain;
       changed[static_cast<size_t>(i)] = '\x9e';
-      plain = Scrambled(plain), changed = Scrambled(changed);
+      plain = Scrambled(plain);
+      changed = Scrambled(changed);
       auto other = static_cast<size_t>(length - 1 - i);
       EXPECT_EQ(plain[other] != changed[other], i < mixed) << length << " " << i;
     }
@@ -126,7 +130,8 @@ TEST_F(LuaScripts, ScriptsAskWhetherAnObjectIsGone) {
 }
 
 TEST_F(LuaScripts, HousekeepingIsSharedByAllBehaviours) {
-  Add(""), Add("");
+  Add("");
+  Add("");
   ScriptedBehaviour::LastGCTime = FrameTime::now;
   World::Frame(0.6);
   EXPECT_LT(ScriptedBehaviour::LastGCTime, FrameTime::now);

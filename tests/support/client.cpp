@@ -79,10 +79,12 @@ bool ClientTest::EntersLobby() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   KeyValueStore::SetInt("releasenotes_1.5", 1);  // he has read them
   if (!Until([] { return Seen("OldLoginBtn") || Seen("EnterBtn"); })) return false;
-  if (Seen("EnterBtn"))  // the saved login has gone ahead
+  if (Seen("EnterBtn")) {  // the saved login has gone ahead
     Click("EnterBtn");
-  else
-    Click("OldLoginBtn"), Click("QuickLoginBtn");
+  } else {
+    Click("OldLoginBtn");
+    Click("QuickLoginBtn");
+  }
   return Enters("NewLobby") && Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
 }
 
@@ -100,7 +102,8 @@ static bool OtherThreadsRest() {
     char line[64] = {};
     int file = openat(dirfd(threads), fmt::format("{}/stat", thread->d_name).c_str(), O_RDONLY);
     if (file < 0) continue;
-    read(file, line, sizeof(line) - 1), close(file);
+    read(file, line, sizeof(line) - 1);
+    close(file);
     if (std::strstr(line, ") R") || std::strstr(line, ") D")) return false;
   }
   return true;
@@ -177,13 +180,20 @@ bool ClientTest::IsReached(const Node& node) {
   return top && top->IsBelow(node);
 }
 
-void ClientTest::PressBack() { Input::Key(KeyCode::Escape, true), Step(), Input::Key(KeyCode::Escape, false); }
+void ClientTest::PressBack() {
+  Input::Key(KeyCode::Escape, true);
+  Step();
+  Input::Key(KeyCode::Escape, false);
+}
 
 void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name) {
   std::string hindrance;
   auto reached = [&] {
     Node* node = find();
-    if (!node) return hindrance = "is not seen", false;
+    if (!node) {
+      hindrance = "is not seen";
+      return false;
+    }
     Node* top = Pointers::Under(PlaceOf(*node));
     hindrance = top ? "is covered by " + top->name : "takes no touches, or is off the screen";
     return IsReached(*node);
@@ -205,11 +215,13 @@ void ClientTest::ExpectAskedOnce(int32_t reqType, std::string_view button) {
   ASSERT_TRUE(Sees(button));
   auto asked = std::ranges::count(server.received, reqType);
   server.Misbehave(reqType, ServerFront::Late);
-  Seen(button)->Get<Button>()->Click(), Seen(button)->Get<Button>()->Click();
+  Seen(button)->Get<Button>()->Click();
+  Seen(button)->Get<Button>()->Click();
   Wait(0.3);
   EXPECT_EQ(std::ranges::count(server.received, reqType), asked + 1) << button;
   server.Misbehave(reqType, ServerFront::None);
-  server.SendLate(), Wait(0.5);
+  server.SendLate();
+  Wait(0.5);
 }
 
 void ClientTest::Tap(std::string_view name) {
@@ -249,7 +261,10 @@ void ClientTest::Snap(std::string_view name) {
 Visitor::Visitor(ClientTest& test, const Text& login) : myTest(test) {
   link.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
   link.Connect("127.0.0.1", test.server.Port(), [](auto&, int32_t) {});
-  EXPECT_TRUE(test.Until([&] { return link.Update(), link.Connected(); }));
+  EXPECT_TRUE(test.Until([&] {
+    link.Update();
+    return link.Connected();
+  }));
   auto auth = New<StringRequest>();
   auth->Val = login;
   auto logIn = New<AAALoginRequest>();
@@ -266,7 +281,10 @@ Visitor::Visitor(ClientTest& test, const Text& login) : myTest(test) {
 Visitor::Reply Visitor::Ask(int32_t reqType, const Payload& req) {
   auto reply = std::make_shared<Reply>();
   link.RPC(myHandle, reqType, req.data, [reply](auto& data, int32_t errCode) { *reply = {data, errCode}; });
-  myTest.Until([&] { return link.Update(), reply->errCode != -1; });
+  myTest.Until([&] {
+    link.Update();
+    return reply->errCode != -1;
+  });
   return *reply;
 }
 

@@ -27,8 +27,12 @@ sim::Match& ClientMatchTest::OnServer() { return *server.Get<GameService>().Matc
 sim::Fighter& ClientMatchTest::HeroOnServer() { return *OnServer().SeatOf(Me().Id)->fighter; }
 
 void ClientMatchTest::StopRobots() {
-  for (auto* fighter : OnServer().fighters)
-    if (fighter->robot) fighter->Automate(false), fighter->Halt();
+  for (auto* fighter : OnServer().fighters) {
+    if (fighter->robot) {
+      fighter->Automate(false);
+      fighter->Halt();
+    }
+  }
 }
 
 Weak<MyCharacter> ClientMatchTest::NearestEnemy() {

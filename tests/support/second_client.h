@@ -15,7 +15,10 @@ class SecondClient : public Visitor {
     if (!myGame.Connected()) {
       myGame.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
       myGame.Connect(way.Ip, way.Port, [](auto&, int32_t) {});
-      myTest.Until([&] { return myGame.Update(), myGame.Connected(); });
+      myTest.Until([&] {
+        myGame.Update();
+        return myGame.Connected();
+      });
     }
     return Send(ServerFront::kGameManager, ReqType::GAMA_CONNECT, List<int32_t>{id, way.Cookie + wrongBy});
   }
@@ -23,7 +26,8 @@ class SecondClient : public Visitor {
   bool Joins() { return Connect() == 0 && Command(ReqType::GAME_CLIENT_READY, New<GameRequestData>()) == 0; }
 
   int64_t Heard(int32_t msgType) {  // how often, on either link
-    link.Update(), myGame.Update();
+    link.Update();
+    myGame.Update();
     return std::ranges::count_if(pushes, [&](auto& push) { return push.msgType() == msgType; });
   }
 
@@ -31,7 +35,10 @@ class SecondClient : public Visitor {
   int32_t Send(int32_t handle, int32_t reqType, const Payload& req) {
     auto answer = std::make_shared<int32_t>(-1);
     myGame.RPC(handle, reqType, req.data, [answer](auto&, int32_t errCode) { *answer = errCode; });
-    myTest.Until([&] { return myGame.Update(), *answer != -1; });
+    myTest.Until([&] {
+      myGame.Update();
+      return *answer != -1;
+    });
     return *answer;
   }
   ClientTest& myTest;

@@ -12,21 +12,26 @@ struct TeamRules : ClientTest {
   Team team;
   void SetUp() override {
     ASSERT_TRUE(EntersLobby());
-    team.GameType = GameListType::Private, team.GameClassId = 1, team.TeamLeaderId = 1;
+    team.GameType = GameListType::Private;
+    team.GameClassId = 1;
+    team.TeamLeaderId = 1;
     for (int32_t faction : {0, 1}) {
       auto& row = *team.RowList.emplace_back(New<TeamRow>());
-      row.Faction = faction, row.PlayerCount = 2;
+      row.Faction = faction;
+      row.PlayerCount = 2;
     }
   }
   Team::Seat Add(int32_t id, int32_t faction = -1, bool robot = false) {
     auto member = New<TeamPlayerInfo>();
-    member->PlayerId = id, member->IsRobot = robot;
+    member->PlayerId = id;
+    member->IsRobot = robot;
     return team.AddMember(member, faction);
   }
 };
 
 TEST_F(TeamRules, SeatsFillRowByRowAndAHumanFollowsTheLeader) {
-  Add(1), Add(2, -1, true);
+  Add(1);
+  Add(2, -1, true);
   auto third = Add(3);
   EXPECT_EQ(std::pair(third.row->Faction, third.index), std::pair(1, 0));
   Add(4, -1, true);
@@ -41,7 +46,8 @@ TEST_F(TeamRules, SeatsFillRowByRowAndAHumanFollowsTheLeader) {
 }
 
 TEST_F(TeamRules, OnlySomeListsLetPlayersChangeSides) {
-  Add(1, 0), Add(2, 1);
+  Add(1, 0);
+  Add(2, 1);
   team.GetRow(0)->RowComplete = true;
   EXPECT_FALSE(team.Sit(2, 0, 1));
   EXPECT_FALSE(team.Switch(1, 2));
@@ -75,7 +81,8 @@ TEST_F(TeamRules, EntriesTakeTurnsAlsoBeforeTheirStart) {
   auto load = std::exchange(ResouceUtils::AssetLoader,
                             [&](std::string_view path) { return tables.at(Text(path.substr(path.rfind('/') + 1))); });
   ExpectError("must be above 0");
-  GameEntryManager::Init(), GameGroupManager::Init();
+  GameEntryManager::Init();
+  GameGroupManager::Init();
   ResouceUtils::AssetLoader = load;
   EXPECT_FALSE(GameEntryManager::GetGameEntfyInfo(3));
   for (auto [entry, game, seconds] : {std::tuple(0, 10, 900), {1, 12, 300}, {2, 11, 600}}) {

@@ -53,10 +53,12 @@ TEST_F(Teams, ThreeClicksAskForAMatch) {
   };
   ASSERT_TRUE(EntersLobby());
   Click("PlayBtn");
-  Wait(0.5), Snap("entries");
+  Wait(0.5);
+  Snap("entries");
   Click("Slot/Game1");
   ASSERT_TRUE(Sees("StartBtn"));
-  Wait(0.5), Snap("team");
+  Wait(0.5);
+  Snap("team");
   Click("StartBtn");
   EXPECT_TRUE(Until([&] { return asked == List{1}; }, 5));
   Click("TeamPanel/BtnBack");
@@ -72,7 +74,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   ASSERT_TRUE(Sees("InvitePanel"));
   EXPECT_EQ(MeOnServer().RecentlyPlayerList, List{other.id});
   EXPECT_EQ(server.GetPlayer(other.id).RecentlyPlayerList, List{Me().Id});
-  Wait(0.5), Snap("invitation");
+  Wait(0.5);
+  Snap("invitation");
   Click("AcceptBtn");
   Click("ReadyBtn");
   ASSERT_TRUE(Sees("UnreadyBtn"));
@@ -80,7 +83,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   EXPECT_FALSE(Seen("StartBtn"));
 
   other.Ask(ReqType::PLAYER_TEAM_ASK_SIT, Make<PlayerTeamSitRequest>([](auto& req) { req.Index = 1; }));
-  Wait(0.5), Snap("swap");
+  Wait(0.5);
+  Snap("swap");
   Click("YesBtn");
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);
@@ -110,7 +114,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
 
 TEST_F(Teams, WhoAcceptsTooLateStaysInHisTeam) {
   ASSERT_TRUE(EntersLobby());
-  Click("PlayBtn"), Click("Slot/Game1");
+  Click("PlayBtn");
+  Click("Slot/Game1");
   ASSERT_TRUE(Sees("StartBtn"));
   int32_t own = Mine().Id;
   Visitor other(*this, "other");
@@ -131,24 +136,35 @@ TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {
   ASSERT_TRUE(EntersLobby());
   for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)
     KeyValueStore::SetText(Format("LastInvite:{0}", LocalServer::kFirstSampleId + i), "soon");
-  Click("PlayBtn"), Click("Slot/Game1"), Click("TeamPanel/InviteBtn"), Click("FriendsList/InviteBtn");
+  Click("PlayBtn");
+  Click("Slot/Game1");
+  Click("TeamPanel/InviteBtn");
+  Click("FriendsList/InviteBtn");
   EXPECT_TRUE(Until([] { return Mine().Members().size() == 2; }, 5));
 }
 
 TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
   ASSERT_TRUE(EntersLobby());
-  Click("PrivateBtn"), Click("Game1");
-  Click("AddRobotBtn1"), Click("AddRobotBtn");
-  Click("AddAudienceBtn"), Click("ConfirmBtn");
+  Click("PrivateBtn");
+  Click("Game1");
+  Click("AddRobotBtn1");
+  Click("AddRobotBtn");
+  Click("AddAudienceBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Sees("AudienceGrid"));
   Visitor other(*this, "other");
   other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) {
-              req.TeamId = Mine().Id, req.Faction = Team::AUDIENCE_FACTION;
+              req.TeamId = Mine().Id;
+              req.Faction = Team::AUDIENCE_FACTION;
             }));
   ExpectSameSeats();
   EXPECT_TRUE(Seen("AudienceGrid/NameText"));
   Snap("private_room");
-  for (int twice = 0; twice < 2; ++twice) Click("AddAudienceBtn"), Click("ConfirmBtn"), Wait(0.3);
+  for (int twice = 0; twice < 2; ++twice) {
+    Click("AddAudienceBtn");
+    Click("ConfirmBtn");
+    Wait(0.3);
+  }
   EXPECT_TRUE(Seen("AudienceGrid"));
   EXPECT_FALSE(Seen("AudienceGrid/NameText"));
   EXPECT_EQ(other.LastPush(MsgType::TEAM_MEMBER_REMOVE).To<TeamPlayerLeaveMsg>().Reason,
@@ -160,11 +176,14 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
   EXPECT_EQ(Mine().GetPlayerCount(true, true), 2);
 
   Click("PublishRoomIDBtn");
-  Wait(0.5), Snap("publish");
+  Wait(0.5);
+  Snap("publish");
   Click("PublishBtn");
   ASSERT_TRUE(Sees("MessageDialog"));
-  auto wanted = Make<TeamPlayerGetPublishDataRequest>(
-      [](auto& req) { req.GameListTypes = {GameListType::Private}, req.GameClassIds = {1}; });
+  auto wanted = Make<TeamPlayerGetPublishDataRequest>([](auto& req) {
+    req.GameListTypes = {GameListType::Private};
+    req.GameClassIds = {1};
+  });
   EXPECT_TRUE(
       other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted).data.To<IntArrayResponse>().Val.contains(Mine().Id));
 }
@@ -178,18 +197,25 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   teams.Add(team, server.GetPlayer(other.id), 0);
   ASSERT_TRUE(Sees("TeamPanelGuild"));
   EXPECT_FALSE(Seen("Complete"));
-  Click("RowCompleteBtn"), Click("ConfirmBtn");
-  Wait(0.5), Snap("guild_team");
+  Click("RowCompleteBtn");
+  Click("ConfirmBtn");
+  Wait(0.5);
+  Snap("guild_team");
   EXPECT_TRUE(Seen("Guild0/Complete") && !Seen("Guild1/Complete"));
 
-  auto completes = [&](bool value) { other.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, value), Wait(0.3); };
+  auto completes = [&](bool value) {
+    other.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, value);
+    Wait(0.3);
+  };
   completes(true);
   EXPECT_TRUE(IsOpen("TeamCompleteBlock"));
   team->GetRow(0)->RowComplete = false;  // while his link is down
-  teams.Entered(MeOnServer(), true), Wait(0.3);
+  teams.Entered(MeOnServer(), true);
+  Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
   completes(true);
-  completes(false), Wait(6);
+  completes(false);
+  Wait(6);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
   EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
   EXPECT_FALSE(Seen("AddRobotBtn") || Seen("AddRobotBtn1"));
@@ -197,15 +223,18 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   Click("RowUnCompleteBtn");
   ASSERT_TRUE(Sees("AddRobotBtn"));
   EXPECT_FALSE(Seen("AddRobotBtn1")) << "that would be a rival";
-  Click("AddRobotBtn"), Wait(0.3);
+  Click("AddRobotBtn");
+  Wait(0.3);
   ASSERT_EQ(Mine().GetRow(1)->PlayerDict.size(), 2u);
   auto kick = Make<PlayerTeamKickRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
   EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_KICK, kick).errCode, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
-  Click("RowCompleteBtn"), Click("ConfirmBtn");
+  Click("RowCompleteBtn");
+  Click("ConfirmBtn");
   completes(true);
   ASSERT_TRUE(IsOpen("TeamCompleteBlock"));
   WindowManager::Instance()->Close("TeamPanelGuild");  // as a member does who leads no row
-  other.Ask(ReqType::PLAYER_TEAM_LEAVE), Wait(0.3);
+  other.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
 
@@ -213,9 +242,11 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   ASSERT_TRUE(EntersLobby());
   Click("TeamHallBtn");
   ASSERT_TRUE(Sees("JoinBtn"));
-  Wait(0.5), Snap("hall");
+  Wait(0.5);
+  Snap("hall");
   Click("FilterBtn");
-  Wait(0.5), Snap("filter");
+  Wait(0.5);
+  Snap("filter");
   ClickSeat("Types", 1);  // none of them
   Click("OKBtn");
   ASSERT_TRUE(IsOpen("MessageDialog"));
@@ -227,7 +258,8 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   Click("JoinBtn");
   ASSERT_TRUE(Sees("TeamPanel"));
   EXPECT_EQ(Mine().GameType, GameListType::Private);
-  Click("TeamPanel/BtnBack"), Click("ConfirmBtn");
+  Click("TeamPanel/BtnBack");
+  Click("ConfirmBtn");
   Wait(0.5);
   EXPECT_TRUE(IsOpen(WindowName::TEAM_HALL_PANEL));
 
@@ -262,8 +294,10 @@ TEST_F(Teams, TheHeirOfALeaderStartsTheMatchForBoth) {
 
 TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
   ASSERT_TRUE(EntersLobby());
-  Click("PrivateBtn"), Click("Game2");
-  Click("AddAudienceBtn"), Click("ConfirmBtn");
+  Click("PrivateBtn");
+  Click("Game2");
+  Click("AddAudienceBtn");
+  Click("ConfirmBtn");
   ASSERT_TRUE(Sees("AudienceGrid"));
   auto& teams = server.Get<TeamService>();
   teams.Entered(MeOnServer(), true);  // which sends the team anew
@@ -276,7 +310,9 @@ TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
 
 TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   ASSERT_TRUE(EntersLobby());
-  Click("PrivateBtn"), Click("Game1"), Click("AddRobotBtn1");
+  Click("PrivateBtn");
+  Click("Game1");
+  Click("AddRobotBtn1");
   ASSERT_TRUE(Sees("RobotObj"));
   int32_t id = Mine().Id;
   auto& teams = server.Get<TeamService>();
@@ -290,9 +326,11 @@ TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   ExpectSameSeats();
   EXPECT_EQ(Mine().TeamLeaderId, Me().Id);
 
-  clock.Advance(15'000), Wait(3);
+  clock.Advance(15'000);
+  Wait(3);
   EXPECT_TRUE(teams.TeamOf(other.id)) << "he may still be back";
-  clock.Advance(15'000), Wait(3);
+  clock.Advance(15'000);
+  Wait(3);
   EXPECT_FALSE(teams.TeamOf(other.id));
   ExpectSameSeats();
   Visitor again(*this, "other");
@@ -303,7 +341,8 @@ TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
 
 TEST_F(Teams, WhoIsPutOutWhileHisLinkIsDownHearsOfIt) {
   ASSERT_TRUE(EntersLobby());
-  Click("PrivateBtn"), Click("Game1");
+  Click("PrivateBtn");
+  Click("Game1");
   int32_t otherId = 0;
   {
     Visitor other(*this, "other");
@@ -320,7 +359,9 @@ TEST_F(Teams, WhoIsPutOutWhileHisLinkIsDownHearsOfIt) {
 
 TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   ASSERT_TRUE(EntersLobby());
-  Click("PrivateBtn"), Click("Game1"), Click("AddRobotBtn1");
+  Click("PrivateBtn");
+  Click("Game1");
+  Click("AddRobotBtn1");
   auto& teams = server.Get<TeamService>();
   int32_t otherId = 0;
   {
@@ -337,14 +378,16 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   for (auto& member : Mine().Members())
     if (auto isHe = [&](auto& player) { return player->Name == member->Name; }; member->IsRobot)
       EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isHe)) << "who was announced is who comes";
-  clock.Advance(40'000), Wait(3);
+  clock.Advance(40'000);
+  Wait(3);
   EXPECT_TRUE(teams.TeamOf(otherId)) << "the match goes on";
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
   ASSERT_TRUE(Enters("GameComplete"));
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(Enters("NewLobby") && Sees("TeamPanel/RobotObj"));
   EXPECT_EQ(Mine().Members().size(), 3u);
-  clock.Advance(30'000), Wait(3);
+  clock.Advance(30'000);
+  Wait(3);
   ExpectSameSeats();
   EXPECT_EQ(Mine().Members().size(), 2u);
 }
@@ -389,7 +432,10 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   EXPECT_EQ(join(match), ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
   server.GetPlayer(other.id).GuildId = ownGuild;
   TeamPlayerPublishRequest publish;
-  publish.Name = "us", publish.Type = TeamPublishType::Guild, publish.MinGrade = 1, publish.MaxGrade = 8;
+  publish.Name = "us";
+  publish.Type = TeamPublishType::Guild;
+  publish.MinGrade = 1;
+  publish.MaxGrade = 8;
   for (int32_t leader : {5, 9}) teams.Publish(match, server.GetPlayer(LocalServer::kFirstSampleId + leader), publish);
   auto listed = other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, List{match->Id}).data.To<TeamPublishInfoResponse>();
   ASSERT_EQ(listed.List.size(), 1u);
@@ -403,7 +449,8 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
             ErrCode::PLAYER_IN_COMPETITION);
   EXPECT_EQ(teams.TeamOf(other.id)->GameType, GameListType::Competition);
 
-  MeOnServer().Rank = 4, server.GetPlayer(other.id).Rank = 3;
+  MeOnServer().Rank = 4;
+  server.GetPlayer(other.id).Rank = 3;
   OperPlayerCompetitionSignUp::DoOperation(200, 0, false);
   ASSERT_TRUE(Until([&] { return teams.TeamOf(Me().Id) != room; }, 5));
   EXPECT_EQ(join(teams.TeamOf(Me().Id)), ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR);
@@ -411,7 +458,8 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
 
 TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   ASSERT_TRUE(EntersLobby());
-  Click("PrivateBtn"), Click("Game1");
+  Click("PrivateBtn");
+  Click("Game1");
   Visitor other(*this, "other");
   other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
   auto take = Make<PlayerTeamSwitchRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
@@ -420,7 +468,9 @@ TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
   Click("NoBtn");
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);
-  Wait(2), ClickSeat("Grid0", 1), Click("ExchangeBtn");
+  Wait(2);
+  ClickSeat("Grid0", 1);
+  Click("ExchangeBtn");
   ASSERT_TRUE(Until([&] { return bool(other.LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
   EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
   ExpectSameSeats();
@@ -433,7 +483,8 @@ TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
   ASSERT_TRUE(Sees("JoinBtn"));
   auto& join = *Seen("JoinBtn")->Get<Button>();
   join.node->GetAbove<TeamListPanelItem>()->InitNoData(77);
-  join.OnClick(), Wait(0.2);
+  join.OnClick();
+  Wait(0.2);
   EXPECT_EQ(std::ranges::count(server.received, ReqType::PLAYER_TEAM_JOIN), 0);
 
   ExpectError("!canPublishWorld && !canPublishGuild");

@@ -169,8 +169,16 @@ TEST_F(Panels, ShowAndHideTheirParts) {
     std::function<void()> step;
     const char *popup, *fullscreen;
   } cases[] = {{[&] { windows->Popup("MessageBlock"); }, "0", "1"},
-               {[&] { windows->GetTopWindow()->myFullscreen = true, windows->Popup("MessageBlock"); }, "0", "0"},
-               {[&] { windows->GetTopWindow()->myFullscreen = false, windows->CloseLast(); }, "1", "1"}};
+               {[&] {
+                  windows->GetTopWindow()->myFullscreen = true;
+                  windows->Popup("MessageBlock");
+                },
+                "0", "0"},
+               {[&] {
+                  windows->GetTopWindow()->myFullscreen = false;
+                  windows->CloseLast();
+                },
+                "1", "1"}};
   for (auto& [step, popup, fullscreen] : cases) {
     step();
     World::Frame(0.1);

@@ -206,7 +206,10 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
         {"name": "Item", "use": "Widgets/Button", "active": false, "PopMenuItem": {"myBtn": ".", "myBtnText": "."}}]}]})");
   auto menu = node->Get<PopMenu>();
   auto content = node->Child("Menu");
-  auto tap = [] { Input::Press({5, 5}), Input::Release(); };
+  auto tap = [] {
+    Input::Press({5, 5});
+    Input::Release();
+  };
   menu->AddMenu("old", [this] { heard += "old "; });
   menu->Clear();
   for (auto* name : {"kick", "praise"}) menu->AddMenu(name, [this, name] { heard += name + std::string(" "); });
@@ -222,8 +225,12 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
   EXPECT_TRUE(content->IsActive());
   EXPECT_EQ(menu->Cookie, 7);
   std::string shown;
-  for (auto* child : content->Children())
-    if (child->IsActive()) shown += child->Get<Label>()->text + " ", child->Get<Button>()->Click();
+  for (auto* child : content->Children()) {
+    if (child->IsActive()) {
+      shown += child->Get<Label>()->text + " ";
+      child->Get<Button>()->Click();
+    }
+  }
   EXPECT_EQ(shown, "kick praise ");
   EXPECT_EQ(Heard(), "kick praise ");
   tap();

@@ -292,7 +292,10 @@ TEST_F(ListTest, ATapReachesTheRowThatWasPressed) {
          few->Get<ChildListUI>()->Clear();
          for (auto& it : names) name(*few->Get<ChildListUI>()->Instantiate()) = it;
        }},
-      {grid->node, [&](auto& names) { shown = names, grid->Init(*cell, names.Count()); }}};
+      {grid->node, [&](auto& names) {
+         shown = names;
+         grid->Init(*cell, names.Count());
+       }}};
   auto seen = [&](Node& list) {
     std::string all;
     for (auto* row : list.Children())

@@ -155,7 +155,10 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
     return id == 5 ? std::optional(CollectionLook{.name = "gold_bow", .desc = "memo", .underName = "bow"})
                    : std::nullopt;
   };
-  auto tap = [] { Input::Press({5, 5}), Input::Release(); };
+  auto tap = [] {
+    Input::Press({5, 5});
+    Input::Release();
+  };
   auto item = node->Child("Target")->Get<RewardItem>();
   auto panel = node->Find("Panel");
   item->SetReward(4, 1);

@@ -69,7 +69,8 @@ TEST_F(Tweens, EaseAndBend) {
   auto* scale = node->Add<UGUITweenScale>();
   auto* alpha = node->Add<UGUITweenAlpha>();
   for (auto* one : {static_cast<UGUITweener*>(scale), static_cast<UGUITweener*>(alpha)}) one->SetEnabled(false);
-  scale->from = {}, scale->to = {1, 1, 1};
+  scale->from = {};
+  scale->to = {1, 1, 1};
   struct Case {
     TweenMethod method;
     bool steep;
@@ -224,7 +225,10 @@ TEST_F(Tweens, CountersCount) {
   auto countdown = node->Get<CountdownUI>();
   std::string shown;
   countdown->StartCountdown(62);
-  for (int i = 0; i < 3; ++i) shown += text + " ", Seconds(1.01);
+  for (int i = 0; i < 3; ++i) {
+    shown += text + " ";
+    Seconds(1.01);
+  }
   EXPECT_EQ(shown, "01:02 01:01 01:00 ");
   EXPECT_EQ(Heard(), "(beep) ");
   countdown->StartCountdown(0);
@@ -237,7 +241,8 @@ TEST_F(Tweens, CountersCount) {
   countdown->StartCountdown(69);  // late frames, and a long one, cost it nothing
   for (int i = 0; i < 1010; ++i) World::Frame(0.041);
   EXPECT_EQ(text, "00:28");
-  World::Frame(7.5), World::Frame(0.02);
+  World::Frame(7.5);
+  World::Frame(0.02);
   EXPECT_EQ(text, "00:21");
 
   auto roll = node->Get<RollIntText>();

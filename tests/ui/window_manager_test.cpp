@@ -34,7 +34,8 @@ struct Windows : WindowTest {
                                           Shape{"F", WinMaskType::None, true}, Shape{"G", WinMaskType::None, true}}) {
       auto& shape = shapes[name] = Node::MakeTemplate("shape");
       auto* window = shape->Add<PopupWindow>();
-      window->myMaskType = mask, window->myFullscreen = fullscreen;
+      window->myMaskType = mask;
+      window->myFullscreen = fullscreen;
       shape->Add<Ear>();
       NodeRect::Of(*shape);
     }
@@ -155,7 +156,9 @@ TEST_F(Windows, HandlersMayOpenAndCloseOthers) {
   EXPECT_EQ(windows->GetTopWindow()->node->name, "W2");
   on("W1", [&] {
     windows->PopupQueue("W4", OrderedPopupPriority::High);
-    windows->Popup("W2"), windows->Close("W2"), windows->Popup("W3");
+    windows->Popup("W2");
+    windows->Close("W2");
+    windows->Popup("W3");
   });
   Heard();
   Do("-*");

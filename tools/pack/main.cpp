@@ -10,7 +10,10 @@
 #include "tools/pack/pack_content.h"
 
 int main(int count, char** arguments) try {
-  if (count != 5) return std::fputs("usage: pack CONTENT ART APP KEY\n", stderr), 2;
+  if (count != 5) {
+    std::fputs("usage: pack CONTENT ART APP KEY\n", stderr);
+    return 2;
+  }
   std::string keyFile = arguments[4];
   if (!std::filesystem::exists(keyFile)) {
     Files::Write(keyFile, Signature::NewKey());

@@ -82,14 +82,20 @@ class CellFile : public Component {
     Json::Array grids, ids, types, typeIds;
     std::map<int32_t, std::string_view> classes;
     for (auto& [grid, id] : cells) {
-      grids.emplace_back(grid), ids.emplace_back(id);
+      grids.emplace_back(grid);
+      ids.emplace_back(id);
       classes[id] = NameOf(GridTerrainManager::GetGridTerrainInfo(id)->Type);
     }
-    for (auto& [id, type] : classes) types.emplace_back(type), typeIds.emplace_back(id);
+    for (auto& [id, type] : classes) {
+      types.emplace_back(type);
+      typeIds.emplace_back(id);
+    }
     std::string path = sFolder + "/grid_terrain.json";
     auto file = Json::Parse(Files::Read(path), path);
-    file["GridTerrainTypes"] = types, file["GridTerrainTypeIds"] = typeIds;
-    file["GridTerrainConfigGrids"] = grids, file["GridTerrainConfigIds"] = ids;
+    file["GridTerrainTypes"] = types;
+    file["GridTerrainTypeIds"] = typeIds;
+    file["GridTerrainConfigGrids"] = grids;
+    file["GridTerrainConfigIds"] = ids;
     Files::Write(path, Laid(file));
   }
   bool myPaints = false;
@@ -111,8 +117,10 @@ void OpenMap() {
 }  // namespace
 
 int main(int count, char** words) {
-  if (count < 2 || !std::filesystem::is_regular_file(std::string(words[1]) + "/grid_terrain.json"))
-    return std::puts("paint_cells FOLDER [options], with the folder of a game that has a grid_terrain.json"), 1;
+  if (count < 2 || !std::filesystem::is_regular_file(std::string(words[1]) + "/grid_terrain.json")) {
+    std::puts("paint_cells FOLDER [options], with the folder of a game that has a grid_terrain.json");
+    return 1;
+  }
   sFolder = std::filesystem::path(words[1]).lexically_normal().string();
   if (sFolder.ends_with('/')) sFolder.pop_back();
   App::OnStart(1000, OpenMap);

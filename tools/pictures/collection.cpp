@@ -16,7 +16,10 @@ static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
     auto& reward = *rewards.emplace_back(New<ChestRewardData>());
     std::tie(reward.Id, reward.Amount) = items[i % std::size(items)];
     if (reward.Id == 2000) reward.ExprieDayDelta = 7;
-    if (reward.Id == 101) reward.Agiotage = 500, reward.ItemType = PlayerItemType::Money;
+    if (reward.Id == 101) {
+      reward.Agiotage = 500;
+      reward.ItemType = PlayerItemType::Money;
+    }
   }
   return rewards;
 }
@@ -30,10 +33,12 @@ static void ShowRewards(size_t count, std::string_view window = T::DescribedName
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
 PICTURE(MuchCollectionRewardDialog) {
-  EnterLobbyOnline(), WindowManager::Open<MuchCollectionRewardDialog>()->Init(SomeRewards(30));
+  EnterLobbyOnline();
+  WindowManager::Open<MuchCollectionRewardDialog>()->Init(SomeRewards(30));
 }
 PICTURE(AwardDialog) {
-  EnterLobbyOnline(), AwardDialog::Popup(LanguageManager::GetText("last_long_return_award", 30, 4), 5400, 2, {});
+  EnterLobbyOnline();
+  AwardDialog::Popup(LanguageManager::GetText("last_long_return_award", 30, 4), 5400, 2, {});
 }
 PICTURE(AwardPanel) {
   EnterLobbyOnline();
@@ -51,8 +56,10 @@ static int32_t IndexOf(int32_t item) {
 static void Collect() {
   EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
-  for (int32_t id : {5400, 4001, 2010, 1100, 1400, 4000, 4000, 4002, 4004, 5300, 5600, 5800, 6700})
-    me.ActiveCollection(++me.CollectionIndex, id, 1, {}, DCSourceOperate::Debug), me.WeaponKitBook.Add(id);
+  for (int32_t id : {5400, 4001, 2010, 1100, 1400, 4000, 4000, 4002, 4004, 5300, 5600, 5800, 6700}) {
+    me.ActiveCollection(++me.CollectionIndex, id, 1, {}, DCSourceOperate::Debug);
+    me.WeaponKitBook.Add(id);
+  }
   me.WearKit(0, 311, IndexOf(4001));
   me.ItemDict[PlayerItemType::Essences] = 160;
   me.SetEssencesPool(200);
@@ -61,24 +68,46 @@ static void Collect() {
 static const bool sPages = [] {
   for (auto* name : {"CharacterListPanel", "CollectionPanel", "PlayerBagPanel", "WeaponListPanel", "AllWeaponKitPanel",
                      "InstitutePanel", "InstituteNewPanel", "KitComposeInfoPanel"})
-    Pictures::Add(name, [name] { Collect(), WindowManager::Instance()->Popup(name); });
+    Pictures::Add(name, [name] {
+      Collect();
+      WindowManager::Instance()->Popup(name);
+    });
   return true;
 }();
 
 PICTURE(SelectCommonEmotionPanel) {
-  Collect(), WindowManager::Instance()->Popup("CollectionPanel"), Click("EditEmotionBtn");
+  Collect();
+  WindowManager::Instance()->Popup("CollectionPanel");
+  Click("EditEmotionBtn");
 }
-PICTURE(DrawingMakeDialog) { Collect(), Click("InstituteBtn"), Click("MakeBtn"); }
-PICTURE(DrawingFastCompleteDialog) { ShowDrawingMakeDialog(), Click("DetailPanel/CompleteBtn"); }
+PICTURE(DrawingMakeDialog) {
+  Collect();
+  Click("InstituteBtn");
+  Click("MakeBtn");
+}
+PICTURE(DrawingFastCompleteDialog) {
+  ShowDrawingMakeDialog();
+  Click("DetailPanel/CompleteBtn");
+}
 PICTURE(DrawingCompleteDialog) {
   EnterLobbyOnline();
   Text name = LanguageManager::GetText("5200_name_collection");
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,
                        LanguageManager::GetText("DrawingCompleteDialog.text", name));
 }
-PICTURE(CharacterDetailPanel) { Collect(), CharacterDetailPanel::Open(100); }
-PICTURE(WeaponDetailPanel) { Collect(), WeaponDetailPanel::OpenAtKit(4002); }
-PICTURE(SelectableItemPanel) { Collect(), WindowManager::Open<SelectableItemPanel>()->Init(IndexOf(5400)); }
+PICTURE(CharacterDetailPanel) {
+  Collect();
+  CharacterDetailPanel::Open(100);
+}
+PICTURE(WeaponDetailPanel) {
+  Collect();
+  WeaponDetailPanel::OpenAtKit(4002);
+}
+PICTURE(SelectableItemPanel) {
+  Collect();
+  WindowManager::Open<SelectableItemPanel>()->Init(IndexOf(5400));
+}
 PICTURE(AffectPropItemRewardPanel) {
-  Collect(), WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(5300));
+  Collect();
+  WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(5300));
 }

@@ -30,25 +30,56 @@ Text Long() {
 
 }  // namespace
 
-PICTURE(MessageDialog) { Windows(), MessageDialog::Popup(LanguageManager::GetText("msg_kick")); }
-PICTURE(MessageDialogLong) { Windows(), MessageDialog::Popup(Long()); }
-PICTURE(MessageDialogEx) { Windows(), MessageDialog::PopupEx(Long()); }
-PICTURE(ConfirmDialog) { Windows(), ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {}); }
-PICTURE(ConfirmDialogMust) { Windows(), ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, false); }
-PICTURE(DelayConfirmDialog) { Windows(), DelayConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {}, 9); }
-PICTURE(Button3Dialog) { Windows(), Button3Dialog::Popup(LanguageManager::GetText("exit_confirm"), {}, {}); }
-PICTURE(MessageBlock) { Windows(), MessageBlock::Popup(LanguageManager::GetText("LoginDialog.msg2")); }
+PICTURE(MessageDialog) {
+  Windows();
+  MessageDialog::Popup(LanguageManager::GetText("msg_kick"));
+}
+PICTURE(MessageDialogLong) {
+  Windows();
+  MessageDialog::Popup(Long());
+}
+PICTURE(MessageDialogEx) {
+  Windows();
+  MessageDialog::PopupEx(Long());
+}
+PICTURE(ConfirmDialog) {
+  Windows();
+  ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {});
+}
+PICTURE(ConfirmDialogMust) {
+  Windows();
+  ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, false);
+}
+PICTURE(DelayConfirmDialog) {
+  Windows();
+  DelayConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {}, 9);
+}
+PICTURE(Button3Dialog) {
+  Windows();
+  Button3Dialog::Popup(LanguageManager::GetText("exit_confirm"), {}, {});
+}
+PICTURE(MessageBlock) {
+  Windows();
+  MessageBlock::Popup(LanguageManager::GetText("LoginDialog.msg2"));
+}
 PICTURE(ObserveAwardConfirmDialog) {
   Text gift = LanguageManager::GetText("voucher_gold");
-  Windows(), ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", gift), {});
+  Windows();
+  ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", gift), {});
 }
 PICTURE(HotFixConfirmDialog) {
   Windows();
   WindowManager::Open<ConfirmDialog>(WindowName::HOTFIX_CONFIRM_DIALOG)
       ->Init(LanguageManager::GetErrText(ErrCode::AAA_HOT_UPDATE), {}, {});
 }
-PICTURE(WatchAdConfirmDialog) { Windows(), WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {}); }
-PICTURE(WatchAdRewardDialog) { Windows(), WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200); }
+PICTURE(WatchAdConfirmDialog) {
+  Windows();
+  WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {});
+}
+PICTURE(WatchAdRewardDialog) {
+  Windows();
+  WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200);
+}
 PICTURE(MiniDialog) {
   Assets::Template("Bundles/Prefabs/UI/Common/MiniDialog")->Copy();
   MiniDialog::Instance()->Show(LanguageManager::GetText("asked_team_sit", "Momo"), {});

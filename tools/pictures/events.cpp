@@ -12,13 +12,15 @@ static void OpenPage(int32_t celId) {
   auto& server = EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
   auto& onServer = server.GetPlayer(me.Id);
-  me.IsLastLongReturning = true, me.LastLongReturnTime = DateTime::Now().ticks;
+  me.IsLastLongReturning = true;
+  me.LastLongReturnTime = DateTime::Now().ticks;
   me.AddDecorationsInUse(5600);
   for (int32_t task : CelebrationManager::GetInfo(631)->Config<TaskRewardConfig>().TaskIds)
     server.Get<TaskService>().Assign(onServer, task);
   CountTopUp(server, onServer, 36);
   KeepEventState(server, onServer, *CelebrationManager::GetInfo(625), Map<Text, int32_t>{{"GameCount", 2}});
-  Pass(0.2), Click("EventsBtn");
+  Pass(0.2);
+  Click("EventsBtn");
   CelebrationTotalPanel::Instance()->SwitchTo(celId);
   Pass(0.5);
 }
@@ -32,23 +34,62 @@ static const bool sPages = [] {
 }();
 
 PICTURE(CelebrationTotalPanel) { OpenPage(601); }
-PICTURE(NoticePagePanel) { OpenPage(601), Click("NoticePageTab"); }
-PICTURE(CelebrationTaskXQPanel) { OpenPage(612), Click("InfoBtn"); }
-PICTURE(YearMonsterRulePanel) { OpenPage(606), Click("QBtn"); }
-PICTURE(ChristmasPanel) { OpenPage(662), Click("WinterFair/MoreBtn"); }
-PICTURE(ChristmasPanelGifts) { OpenPage(662), Click("WinterFair/MoreBtn"), Click("Panel/Gifts"); }
-PICTURE(ChristmasPopup) { OpenPage(664), Click("ChristmasNews/MoreBtn"); }
-PICTURE(ChristmasFinalGift) { OpenPage(665), Click("GiftBtn"); }
+PICTURE(NoticePagePanel) {
+  OpenPage(601);
+  Click("NoticePageTab");
+}
+PICTURE(CelebrationTaskXQPanel) {
+  OpenPage(612);
+  Click("InfoBtn");
+}
+PICTURE(YearMonsterRulePanel) {
+  OpenPage(606);
+  Click("QBtn");
+}
+PICTURE(ChristmasPanel) {
+  OpenPage(662);
+  Click("WinterFair/MoreBtn");
+}
+PICTURE(ChristmasPanelGifts) {
+  OpenPage(662);
+  Click("WinterFair/MoreBtn");
+  Click("Panel/Gifts");
+}
+PICTURE(ChristmasPopup) {
+  OpenPage(664);
+  Click("ChristmasNews/MoreBtn");
+}
+PICTURE(ChristmasFinalGift) {
+  OpenPage(665);
+  Click("GiftBtn");
+}
 PICTURE(CelebrationReturnGiftPanel) {
   EnterLobbyOnline();
   CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", 30, 4), {});
 }
 
-static void OpenSnowField() { OpenPage(654), Click("SnowBall/Btn"); }
-static void ChooseArea() { OpenSnowField(), Click("SelectFaction/Btn"), Click("ClickToClose"), Click("B2"); }
+static void OpenSnowField() {
+  OpenPage(654);
+  Click("SnowBall/Btn");
+}
+static void ChooseArea() {
+  OpenSnowField();
+  Click("SelectFaction/Btn");
+  Click("ClickToClose");
+  Click("B2");
+}
 
 PICTURE(SnowBallPanelSelectFaction) { OpenSnowField(); }
 PICTURE(SnowBallPanel) { ChooseArea(); }
-PICTURE(SnowBallPanelAreaTop) { ChooseArea(), Click("ToggleGroup/Top"); }
-PICTURE(SelectSnowBallCountPanel) { ChooseArea(), Click("ThrowBtn"); }
-PICTURE(SnowBallRulePanel) { ChooseArea(), Click("RuleBtn"); }
+PICTURE(SnowBallPanelAreaTop) {
+  ChooseArea();
+  Click("ToggleGroup/Top");
+}
+PICTURE(SelectSnowBallCountPanel) {
+  ChooseArea();
+  Click("ThrowBtn");
+}
+PICTURE(SnowBallRulePanel) {
+  ChooseArea();
+  Click("RuleBtn");
+}

@@ -17,7 +17,10 @@
 static void Add(const char* name, std::vector<const char*> clicks, std::function<void(LocalServer&)> before = {}) {
   Pictures::Add(name, [=] {
     auto& server = EnterLobbyOnline();
-    if (before) Pass(1), before(server);
+    if (before) {
+      Pass(1);
+      before(server);
+    }
     for (auto* click : clicks) Click(click);
     Pass(1);
   });
@@ -25,7 +28,10 @@ static void Add(const char* name, std::vector<const char*> clicks, std::function
 
 static void Tap(std::string_view thing) {
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(thing)->Position());
-  Input::Press({pixel.x, pixel.y}), Pass(0.05), Input::Release(), Pass(0.5);
+  Input::Press({pixel.x, pixel.y});
+  Pass(0.05);
+  Input::Release();
+  Pass(0.5);
 }
 
 static void HasPlayed(LocalServer& server) {
@@ -46,7 +52,10 @@ static void IsInvited(LocalServer& server) {
 
 static void LevelsUp(LocalServer&) {
   List<Ref<ChestRewardData>> rewards;
-  for (int32_t id : {1, 5}) rewards.emplace_back(New<ChestRewardData>())->Id = id, rewards.back()->Amount = 200;
+  for (int32_t id : {1, 5}) {
+    rewards.emplace_back(New<ChestRewardData>())->Id = id;
+    rewards.back()->Amount = 200;
+  }
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, rewards);
 }
 
@@ -67,7 +76,10 @@ static const bool sSamples = [] {
   Add("LobbyOnline", {});
   Add("LobbyNewcomer", {}, [](LocalServer&) { Me().SetLevel(1); });
   Add("LobbyMore", {"MoreBtn"});
-  Add("HeroRing", {}, [](auto&) { Tap("HeroBtn"), Pass(1); });
+  Add("HeroRing", {}, [](auto&) {
+    Tap("HeroBtn");
+    Pass(1);
+  });
   Add("GameEntryPanel2", {"PlayBtn"});
   Add("GameEntryPanel2Locked", {"PlayBtn"}, [](auto&) { Me().Level = 1; });
   Add("GameRulePanel", {"PlayBtn", "Game1/GameDescBtn"});
@@ -83,7 +95,10 @@ static const bool sSamples = [] {
   Add("TeamHallFilter", {"TeamHallBtn", "FilterBtn"});
   Add("EnterTeamIDPanel", {"TeamHallBtn", "EnterTeamBtn"});
   Add("BossListPanel", {"BossBtn"});
-  Add("BossPanel", {}, [](auto&) { Click("BossBtn"), World::Find("ListUI")->Children()[0]->Get<Button>()->Click(); });
+  Add("BossPanel", {}, [](auto&) {
+    Click("BossBtn");
+    World::Find("ListUI")->Children()[0]->Get<Button>()->Click();
+  });
   Add("Profile", {"ProfileBtn"});
   Add("ProfileRecords", {"ProfileBtn", "ToggleSlot/Record"}, HasPlayed);
   Add("ProfileTitles", {"ProfileBtn", "ToggleSlot/Reveza"});

@@ -31,18 +31,34 @@ void Press(const char* name) { World::Find("LoginUI")->Find(name)->Get<Button>()
 }  // namespace
 
 PICTURE(Login) { Enter(); }
-PICTURE(LoginOthers) { Enter(), Press("OldLoginBtn"); }
-PICTURE(LoginAgreement) { Enter(), Press("OrvellLoginBtn"); }
-PICTURE(LoginAgreementShown) { Enter(), Press("ViewAgreementBtn"); }
-PICTURE(LoginDialog) { Enter(), LoginPanel::Instance()->ShowLoginDialog("phone"); }
+PICTURE(LoginOthers) {
+  Enter();
+  Press("OldLoginBtn");
+}
+PICTURE(LoginAgreement) {
+  Enter();
+  Press("OrvellLoginBtn");
+}
+PICTURE(LoginAgreementShown) {
+  Enter();
+  Press("ViewAgreementBtn");
+}
+PICTURE(LoginDialog) {
+  Enter();
+  LoginPanel::Instance()->ShowLoginDialog("phone");
+}
 PICTURE(LoginQueuePanel) {
-  Enter(), WindowManager::Open<LoginQueuePanel>()->Init(95, 60, [] {});
+  Enter();
+  WindowManager::Open<LoginQueuePanel>()->Init(95, 60, [] {});
 }
 PICTURE(LoginUpdate) {
   Enter();
   WindowManager::Open<LaunchNoticeUI>(WindowName::UPDATE_GAME_PANEL)->Init(ChannelManager::Servers().update);
 }
-PICTURE(PhoneLoginPanel) { Enter(), WindowManager::Instance()->Popup(WindowName::PHONE_LOGIN_PANEL); }
+PICTURE(PhoneLoginPanel) {
+  Enter();
+  WindowManager::Instance()->Popup(WindowName::PHONE_LOGIN_PANEL);
+}
 PICTURE(PhoneVerifyPanel) {
   Enter();
   WindowManager::Open<PhoneVerifyPanel>()->Init(false, "phone_register", {}, "13800000000");

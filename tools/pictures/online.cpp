@@ -49,13 +49,15 @@ static Node& Await(std::string_view path) {
 
 void Click(std::string_view path) {
   auto& node = Await(path);
-  if (auto toggle = node.Get<Toggle>())
+  if (auto toggle = node.Get<Toggle>()) {
     toggle->SetOn(true);
-  else if (auto button = node.Get<Button>())
+  } else if (auto button = node.Get<Button>()) {
     button->Click();
-  else
-    Input::Press(Canvas::ToScreen((node.rect->WorldCorners()[0] + node.rect->WorldCorners()[2]) * 0.5f)), Step(),
-        Input::Release();
+  } else {
+    Input::Press(Canvas::ToScreen((node.rect->WorldCorners()[0] + node.rect->WorldCorners()[2]) * 0.5f));
+    Step();
+    Input::Release();
+  }
   Pass(0.4);
 }
 
@@ -73,7 +75,8 @@ LocalServer& EnterLobbyOnline() {
   Scenes::Load("Launch");
   Await("OldLoginBtn");
   sUsualPort = std::exchange(NetHooks::ServerPort, [] { return sServer->Port(); });
-  Click("OldLoginBtn"), Click("QuickLoginBtn");
+  Click("OldLoginBtn");
+  Click("QuickLoginBtn");
   Await("SpraysBtn");
   Pass(0.5);
   return *sServer;

@@ -9,17 +9,36 @@
 #include "server/local_server.h"
 #include "ui/windows/window_manager.h"
 
-static void Open(const char* button) { EnterLobbyOnline(), Click(button), Pass(0.5); }
+static void Open(const char* button) {
+  EnterLobbyOnline();
+  Click(button);
+  Pass(0.5);
+}
 
 PICTURE(RankingPanel) { Open("RankBtn"); }
 PICTURE(RankAwardPanel) {
-  Open("RankBtn"), Click("RankAwardBtn"), Click("CollectionRewardDialog/ConfirmBtn"), Click("RankAwardBtn");
+  Open("RankBtn");
+  Click("RankAwardBtn");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  Click("RankAwardBtn");
 }
-PICTURE(SeasonAwardPanel) { Open("RankBtn"), Click("SeasonAwardBtn"); }
-PICTURE(RankScorePanel) { Open("RankBtn"), Click("LadderBtn"); }
-PICTURE(RankingHistoryPanel) { Open("RankBtn"), Click("HistoryBtn"), Pass(0.5); }
+PICTURE(SeasonAwardPanel) {
+  Open("RankBtn");
+  Click("SeasonAwardBtn");
+}
+PICTURE(RankScorePanel) {
+  Open("RankBtn");
+  Click("LadderBtn");
+}
+PICTURE(RankingHistoryPanel) {
+  Open("RankBtn");
+  Click("HistoryBtn");
+  Pass(0.5);
+}
 PICTURE(RankChangePanel) {
-  EnterLobbyOnline(), RankChangePanel::PopupIfChanged(30, 31, 9, 10, OrderedPopupPriority::Low), Pass(3.5);
+  EnterLobbyOnline();
+  RankChangePanel::PopupIfChanged(30, 31, 9, 10, OrderedPopupPriority::Low);
+  Pass(3.5);
 }
 PICTURE(PunishPanel) {
   EnterLobbyOnline();
@@ -30,22 +49,61 @@ PICTURE(PunishPanel) {
 PICTURE(NewSeasonPanel) {
   auto& server = EnterLobbyOnline();
   server.GetPlayer(MeManager::MainPlayer()->Id).Season = --MeManager::MainPlayer()->Season;
-  Click("RankBtn"), WindowManager::Instance()->CloseLast(), Pass(1);
+  Click("RankBtn");
+  WindowManager::Instance()->CloseLast();
+  Pass(1);
 }
-PICTURE(SeasonRewardDialog) { ShowNewSeasonPanel(), Click("NewSeasonPanel/ConfirmBtn"), Pass(1); }
-PICTURE(SeasonRankPanel) { ShowSeasonRewardDialog(), Click("SeasonRewardDialog/ConfirmBtn"), Pass(1); }
+PICTURE(SeasonRewardDialog) {
+  ShowNewSeasonPanel();
+  Click("NewSeasonPanel/ConfirmBtn");
+  Pass(1);
+}
+PICTURE(SeasonRankPanel) {
+  ShowSeasonRewardDialog();
+  Click("SeasonRewardDialog/ConfirmBtn");
+  Pass(1);
+}
 
 PICTURE(BattlePassPanel) { Open("BattlePassBtn"); }
 PICTURE(BattlePassTasks) { Open("TasksBtn"); }
-PICTURE(BattlePassWeeks) { Open("TasksBtn"), Click("WeeklyTaskToggle"); }
-PICTURE(BattlePassMissed) { Open("BattlePassBtn"), Click("ScrollGrid/GetBtn"), Pass(1); }
-PICTURE(BuyBattlePassPanel) { ShowBattlePassMissed(), Click("BuyBattlePassBtn"); }
-PICTURE(BattlePassUnLockPanel) {
-  ShowBuyBattlePassPanel(), Click("BuyPassLevelBtn"), Click("ConfirmDialog/ConfirmBtn"), Pass(1);
+PICTURE(BattlePassWeeks) {
+  Open("TasksBtn");
+  Click("WeeklyTaskToggle");
 }
-PICTURE(BattleLevelUpPanel) { ShowBattlePassUnLockPanel(), Click("BattlePassUnLockPanel/ConfirmBtn"), Pass(1); }
-PICTURE(BuyBattleLevelPanel) { ShowBattleLevelUpPanel(), Click("BattleLevelUpPanel/ConfirmBtn"), Click("BuyLevelBtn"); }
+PICTURE(BattlePassMissed) {
+  Open("BattlePassBtn");
+  Click("ScrollGrid/GetBtn");
+  Pass(1);
+}
+PICTURE(BuyBattlePassPanel) {
+  ShowBattlePassMissed();
+  Click("BuyBattlePassBtn");
+}
+PICTURE(BattlePassUnLockPanel) {
+  ShowBuyBattlePassPanel();
+  Click("BuyPassLevelBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  Pass(1);
+}
+PICTURE(BattleLevelUpPanel) {
+  ShowBattlePassUnLockPanel();
+  Click("BattlePassUnLockPanel/ConfirmBtn");
+  Pass(1);
+}
+PICTURE(BuyBattleLevelPanel) {
+  ShowBattleLevelUpPanel();
+  Click("BattleLevelUpPanel/ConfirmBtn");
+  Click("BuyLevelBtn");
+}
 
 PICTURE(TopPanel) { Open("RankingBtn"); }
-PICTURE(TopPanelFriends) { Open("RankingBtn"), Click("TopPanel/FriendToggle"), Pass(0.5); }
-PICTURE(TopPanelGame) { Open("RankingBtn"), Click("Game2Tab"), Pass(0.5); }
+PICTURE(TopPanelFriends) {
+  Open("RankingBtn");
+  Click("TopPanel/FriendToggle");
+  Pass(0.5);
+}
+PICTURE(TopPanelGame) {
+  Open("RankingBtn");
+  Click("Game2Tab");
+  Pass(0.5);
+}

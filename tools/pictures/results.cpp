@@ -45,7 +45,11 @@ static void Show(GameCompleteType type, bool won, int32_t players = 6) {
 PICTURE(ResultWon) { Show({}, true); }
 PICTURE(ResultLost) { Show({}, false); }
 PICTURE(ResultOfTen) { Show({}, true, 10); }
-PICTURE(ResultRewards) { Show({}, true), Click("CloseBtn"), Pass(2); }
+PICTURE(ResultRewards) {
+  Show({}, true);
+  Click("CloseBtn");
+  Pass(2);
+}
 PICTURE(ResultSolo) { Show(GameCompleteType::Solo, true); }
 PICTURE(ResultRoyale) { Show(GameCompleteType::Chiji, true); }
 PICTURE(ResultBoss) { Show(GameCompleteType::Boss, true, 3); }

@@ -4,17 +4,41 @@
 #include "ui/windows/bottom_dialog_manager.h"
 #include "ui/windows/window_manager.h"
 
-static void OpenTab(const char* tab) { EnterLobbyOnline(), Click("SettingsBtn"), Click(tab); }
-static void Open(const char* window) { EnterLobbyOnline(), WindowManager::Instance()->Popup(window); }
+static void OpenTab(const char* tab) {
+  EnterLobbyOnline();
+  Click("SettingsBtn");
+  Click(tab);
+}
+static void Open(const char* window) {
+  EnterLobbyOnline();
+  WindowManager::Instance()->Popup(window);
+}
 
 PICTURE(SettingsGeneral) { OpenTab("GeneralTab"); }
 PICTURE(SettingsControls) { OpenTab("ControlsTab"); }
 PICTURE(SettingsPrivacy) { OpenTab("PrivacyTab"); }
-PICTURE(SettingsNetwork) { OpenTab("NetworkTab"), Click("Network/StartBtn"), Pass(1); }
-PICTURE(SettingPanel) { Open("SettingPanel"), Click("ControlsTab"); }
-PICTURE(BattleCustomPanel) { OpenTab("ControlsTab"), Click("EditBtn"); }
-PICTURE(FeedbackPanel) { Open("FeedbackPanel"), Click("HotPhone"); }
+PICTURE(SettingsNetwork) {
+  OpenTab("NetworkTab");
+  Click("Network/StartBtn");
+  Pass(1);
+}
+PICTURE(SettingPanel) {
+  Open("SettingPanel");
+  Click("ControlsTab");
+}
+PICTURE(BattleCustomPanel) {
+  OpenTab("ControlsTab");
+  Click("EditBtn");
+}
+PICTURE(FeedbackPanel) {
+  Open("FeedbackPanel");
+  Click("HotPhone");
+}
 PICTURE(EnterGiftCodePanel) { Open("EnterGiftCodePanel"); }
 
-PICTURE(BottomDialog) { EnterLobbyOnline(), BottomDialogManager::Popup(1), Pass(3.5); }
+PICTURE(BottomDialog) {
+  EnterLobbyOnline();
+  BottomDialogManager::Popup(1);
+  Pass(3.5);
+}
 PICTURE(ForceClickChestPanel) { Open("ForceClickChestPanel"); }

@@ -24,7 +24,10 @@
 
 namespace {
 
-void Popup(std::string_view window) { WindowManager::Instance()->Popup(window), Pass(0.4); }
+void Popup(std::string_view window) {
+  WindowManager::Instance()->Popup(window);
+  Pass(0.4);
+}
 auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>().Brief(server.GetPlayer(id)); }
 
 // Windows that a few clicks lead to, from where the first step has brought him.
@@ -47,15 +50,21 @@ void WithFriends() {
   OperPlayerChatSendMessage::DoOperation(1, "Anybody up for a match of Lawn Ball? <3 We need two more.");
 }
 
-void OnCard() { EnterLobbyOnline(), PlayerInfoPanel::Open(107), Pass(0.4); }
+void OnCard() {
+  EnterLobbyOnline();
+  PlayerInfoPanel::Open(107);
+  Pass(0.4);
+}
 
 void AsCaptain() {
   auto& server = EnterLobbyOnline();
   OperPlayerCreateGuild::DoOperation("Rollers", "TeamIcon/3", "每晚八点开黑", GuildJoinLimitType::Open, true, true);
   Pass(0.2);
   auto guild = GuildOf(server, Me());
-  guild->Members[101] = GuildMemberType::ViceCaptain, guild->Members[102] = GuildMemberType::Member;
-  guild->MemberCount = 3, guild->Applicants = {103, 104};
+  guild->Members[101] = GuildMemberType::ViceCaptain;
+  guild->Members[102] = GuildMemberType::Member;
+  guild->MemberCount = 3;
+  guild->Applicants = {103, 104};
   server.PushTo(Me().Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
   OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(guild->Id), "Welcome!");
   Pass(0.2);
@@ -71,15 +80,22 @@ void WithResults() {
   for (int32_t id : {CompetitionManager::kRegular, CompetitionManager::kPeak})
     for (auto* results : {&Me().CompetitionData->LastDict, &Me().CompetitionData->BestDict}) {
       auto& result = *((*results)[id] = New<PlayerCompResult>());
-      result.CompId = id, result.GameClassId = 1, result.GroupLevelCount = 2, result.Players = {Me().Id, 101, 102};
+      result.CompId = id;
+      result.GameClassId = 1;
+      result.GroupLevelCount = 2;
+      result.Players = {Me().Id, 101, 102};
       result.NodeLevel = results == &Me().CompetitionData->LastDict ? 2 : 0;
     }
   Click("TournamentBtn");
 }
 
 void SignedUp() {
-  EnterLobbyOnline(), Click("TournamentBtn"), Click("Cup200/Btn"), Click("SignUpBtn");
-  OperPlayerTeamInvite::DoOperation(101), Pass(0.2);
+  EnterLobbyOnline();
+  Click("TournamentBtn");
+  Click("Cup200/Btn");
+  Click("SignUpBtn");
+  OperPlayerTeamInvite::DoOperation(101);
+  Pass(0.2);
 }
 
 const bool sWindows =
@@ -120,23 +136,37 @@ void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {
   EnterLobbyOnline();
   auto& state = *CompetitionStateManager::Instance();
   auto& result = *(state.Result = New<PlayerCompetitionResultMsg>())->Result;
-  result.CompetitionId = CompetitionManager::kPeak, result.GroupLevelCount = 2, result.IsEnd = isEnd;
-  result.GroupLevel = groupLevel, result.NodeLevel = nodeLevel;
+  result.CompetitionId = CompetitionManager::kPeak;
+  result.GroupLevelCount = 2;
+  result.IsEnd = isEnd;
+  result.GroupLevel = groupLevel;
+  result.NodeLevel = nodeLevel;
   result.ChangeReason = wins ? CompTeamChangeReason::Win_GameEnd : CompTeamChangeReason::Lose_GameEnd;
-  result.Players = {Me().Id, 101, 102}, result.PlayerCharacterIds = {{Me().Id, 100}, {101, 101}, {102, 102}};
-  state.PopResult(), Pass(0.5);
+  result.Players = {Me().Id, 101, 102};
+  result.PlayerCharacterIds = {{Me().Id, 100}, {101, 101}, {102, 102}};
+  state.PopResult();
+  Pass(0.5);
 }
 
 }  // namespace
 
-PICTURE(NearListPanel) { EnterLobbyOnline(), Popup("NearListPanel"), Pass(1.5); }
-PICTURE(ChangeNamePanel) { EnterLobbyOnline(), Popup("ChangeNamePanel"); }
+PICTURE(NearListPanel) {
+  EnterLobbyOnline();
+  Popup("NearListPanel");
+  Pass(1.5);
+}
+PICTURE(ChangeNamePanel) {
+  EnterLobbyOnline();
+  Popup("ChangeNamePanel");
+}
 PICTURE(TeamInvitePanel) {
-  EnterLobbyOnline(), OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  EnterLobbyOnline();
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   Click("TeamPanel/InviteBtn");
 }
 PICTURE(ChatPanel) {
-  WithFriends(), PlayerInfoPanel::Open(101, [](PlayerInfoPanel& card) {
+  WithFriends();
+  PlayerInfoPanel::Open(101, [](PlayerInfoPanel& card) {
     WindowManager::Open<PrivateChatContent>(WindowName::CHAT_PANEL)->Init(card.myPlayerInfo);
     Prompts::Close(card);
   });
@@ -154,53 +184,88 @@ PICTURE(AccusationPlayerListPanel) {
   for (int32_t id = 101; id < 108; ++id) {
     auto& line = *players.emplace_back(New<CharacterCompleteInfo>());
     auto& player = server.GetPlayer(id);
-    line.PlayerId = id, line.Name = player.Name, line.Icon = player.Icon, line.Rank = player.Rank;
-    line.Season = player.Season, line.Gender = player.Gender, line.Accused = id == 102;
+    line.PlayerId = id;
+    line.Name = player.Name;
+    line.Icon = player.Icon;
+    line.Rank = player.Rank;
+    line.Season = player.Season;
+    line.Gender = player.Gender;
+    line.Accused = id == 102;
   }
   WindowManager::Open<AccusationPlayerListPanel>()->Init(players);
 }
-PICTURE(AccusationPanel) { EnterLobbyOnline(), WindowManager::Open<AccusationPanel>()->Init(101, "Ben"); }
+PICTURE(AccusationPanel) {
+  EnterLobbyOnline();
+  WindowManager::Open<AccusationPanel>()->Init(101, "Ben");
+}
 
 // ---- guilds and challenges
 
 PICTURE(SearchGuildPanel) {
-  EnterLobbyOnline(), Popup("SearchGuildPanel");
+  EnterLobbyOnline();
+  Popup("SearchGuildPanel");
   WindowManager::Instance()->GetTopWindow()->node->GetBelow<InputField>()->SetText("l");
   Click("SearchGuildPanel/SearchBtn");
 }
-PICTURE(PlayerDetailPanelGuild) { AsCaptain(), Popup("PlayerDetailPanel"), Click("ToggleSlot/Guild"); }
+PICTURE(PlayerDetailPanelGuild) {
+  AsCaptain();
+  Popup("PlayerDetailPanel");
+  Click("ToggleSlot/Guild");
+}
 PICTURE(GuildCaptainTransferPanel) {
-  AsCaptain(), Click("GuildBtn"), Click("MemberList");
+  AsCaptain();
+  Click("GuildBtn");
+  Click("MemberList");
   for (auto* row : World::FindComponents<PlayerRow>())
     if (row->myPlayerInfo->Id == 101) row->node->Get<Button>()->Click();
-  World::Find("MenuContent")->GetAll<Button>().at(2)->Click(), Pass(0.4);
+  World::Find("MenuContent")->GetAll<Button>().at(2)->Click();
+  Pass(0.4);
 }
 PICTURE(GuildChallengePanel) {
-  AsCaptain(), OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open), Click("ChallengeBtn");
+  AsCaptain();
+  OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open);
+  Click("ChallengeBtn");
 }
 PICTURE(GuildChallengAcceptPanel) {
   auto& server = EnterLobbyOnline();
   auto msg = New<PlayerGuildChallengeMsg>();
-  msg->Guild = GuildOf(server, server.GetPlayer(106)), msg->PlayerId = 106, msg->PlayerCount = 5, msg->IsLive = true;
-  server.PushTo(Me().Id, MsgType::PLAYER_BE_GUILD_CHALLENGED, msg), Pass(0.4);
+  msg->Guild = GuildOf(server, server.GetPlayer(106));
+  msg->PlayerId = 106;
+  msg->PlayerCount = 5;
+  msg->IsLive = true;
+  server.PushTo(Me().Id, MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
+  Pass(0.4);
 }
 PICTURE(SoloChallengAcceptPanel) {
   auto& server = EnterLobbyOnline();
   auto msg = New<PlayerChallengeMsg>();
-  msg->PlayerInfo = Brief(server, 102), msg->GameClassId = 13, msg->IsLive = true;
-  server.PushTo(Me().Id, MsgType::PLAYER_BE_CHALLENGED, msg), Pass(0.4);
+  msg->PlayerInfo = Brief(server, 102);
+  msg->GameClassId = 13;
+  msg->IsLive = true;
+  server.PushTo(Me().Id, MsgType::PLAYER_BE_CHALLENGED, msg);
+  Pass(0.4);
 }
 
 // ---- tournaments
 
 PICTURE(CompetitionGroupPanel) {
-  EnterLobbyOnline(), WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0), Pass(1);
+  EnterLobbyOnline();
+  WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0);
+  Pass(1);
 }
 PICTURE(CompetitionIndexPanel) {
-  EnterLobbyOnline(), WindowManager::Open<CompetitionIndexPanel>()->Init(200, 0, 0), Pass(0.4);
+  EnterLobbyOnline();
+  WindowManager::Open<CompetitionIndexPanel>()->Init(200, 0, 0);
+  Pass(0.4);
 }
-PICTURE(CompetitionStartDialog) { EnterLobbyOnline(), Popup(WindowName::COMPETITION_START_DIALOG); }
-PICTURE(CompetitionRewardPanel) { EnterLobbyOnline(), Popup(WindowName::COMPETITION_REWARD_PANEL); }
+PICTURE(CompetitionStartDialog) {
+  EnterLobbyOnline();
+  Popup(WindowName::COMPETITION_START_DIALOG);
+}
+PICTURE(CompetitionRewardPanel) {
+  EnterLobbyOnline();
+  Popup(WindowName::COMPETITION_REWARD_PANEL);
+}
 PICTURE(CompetitionWinPanel) { ShowResult(1, 1, true, false); }
 PICTURE(CompetitionLosePanel) { ShowResult(1, 2, false, true); }
 PICTURE(CompetitionResultTopPanel) { ShowResult(0, 3, false, true); }
@@ -209,6 +274,8 @@ PICTURE(CompetitionChampionPanel) { ShowResult(0, 0, true, true); }
 PICTURE(CompetitionExitVotePanel) {
   EnterLobbyOnline();
   auto vote = New<CompGiveupVoteInfo>();
-  vote->EndTime = TimeManager::GetTime() + 25'000, vote->Votes = {{101, true}, {102, true}, {103, false}};
-  WindowManager::Open<CompetitionExitVotePanel>()->Init(vote), Pass(0.4);
+  vote->EndTime = TimeManager::GetTime() + 25'000;
+  vote->Votes = {{101, true}, {102, true}, {103, false}};
+  WindowManager::Open<CompetitionExitVotePanel>()->Init(vote);
+  Pass(0.4);
 }

@@ -21,7 +21,9 @@ static void OpenHall(const char* tab) {
     while (!match.game->Started) match.Step();
     match.Finish(0);
   }
-  Click("SpectateBtn"), Click(tab), Pass(1);
+  Click("SpectateBtn");
+  Click(tab);
+  Pass(1);
 }
 
 static const bool sTabs = [] {
@@ -29,10 +31,19 @@ static const bool sTabs = [] {
     Pictures::Add(("ObserveHall" + tab).c_str(), [tab] { OpenHall(("Tabs/" + tab).c_str()); });
   return true;
 }();
-PICTURE(ObserveRecommendRulePanel) { OpenHall("Tabs/Recommend"), Click("QuestionMark"); }
-PICTURE(ObserveHallFound) { OpenHall("Tabs/GM"), Click("ListAllLivesByPlayerIdBtn"); }
+PICTURE(ObserveRecommendRulePanel) {
+  OpenHall("Tabs/Recommend");
+  Click("QuestionMark");
+}
+PICTURE(ObserveHallFound) {
+  OpenHall("Tabs/GM");
+  Click("ListAllLivesByPlayerIdBtn");
+}
 
-PICTURE(MessageDialogObserve) { EnterLobbyOnline(), MessageDialogObserve::Popup(); }
+PICTURE(MessageDialogObserve) {
+  EnterLobbyOnline();
+  MessageDialogObserve::Popup();
+}
 PICTURE(SelectVoucherPanel) {
   EnterLobbyOnline();
   int32_t id = ChestManager::myVouchers[0]->Id;
@@ -46,4 +57,7 @@ PICTURE(LiveGameWallPanel) {
   for (int32_t game : {1, 2, 3, 6}) wall.LiveList.emplace_back(New<LVGameInfo>())->GameClassId = game;
   wall.Refresh();
 }
-PICTURE(MyLiveGamePanel) { EnterLobbyOnline(), WindowManager::Open<MyLiveGamePanel>(); }
+PICTURE(MyLiveGamePanel) {
+  EnterLobbyOnline();
+  WindowManager::Open<MyLiveGamePanel>();
+}

@@ -17,39 +17,101 @@ static void OpenOwn() {
   OperPlayerBuySpray::DoOperation("remote_spray_sample_0.png", Const::SPRAY_MIN_PRICE);
   Click("SpraysBtn");
 }
-static void OpenDrawing() { OpenOwn(), Click("LocalPrefab"); }
-static void Edit() { OpenDrawing(), Click("EditBtn"); }
-static void OpenOffer() { EnterLobbyOnline(), Click("SpraysBtn"), Click("WallBtn"), Click("UnitPrefab"); }
-static void OpenFromMenu(const char* button) { EnterLobbyOnline(), Click("MoreBtn"), Click(button); }
+static void OpenDrawing() {
+  OpenOwn();
+  Click("LocalPrefab");
+}
+static void Edit() {
+  OpenDrawing();
+  Click("EditBtn");
+}
+static void OpenOffer() {
+  EnterLobbyOnline();
+  Click("SpraysBtn");
+  Click("WallBtn");
+  Click("UnitPrefab");
+}
+static void OpenFromMenu(const char* button) {
+  EnterLobbyOnline();
+  Click("MoreBtn");
+  Click(button);
+}
 
-PICTURE(DrawImageListPanel) { OpenOwn(), Pass(1); }
+PICTURE(DrawImageListPanel) {
+  OpenOwn();
+  Pass(1);
+}
 PICTURE(SprayMenuPanel) { OpenDrawing(); }
-PICTURE(UploadSprayConfirmPanel) { OpenDrawing(), Click("UploadBtn"); }
-PICTURE(ModifySprayPricePanel) { OpenOwn(), Click("ModifyPriceBtn2"), Click("SaleToggle"), Click("Panel/AddBtn"); }
-PICTURE(ImageResulutionDialog) { OpenOwn(), Click("AddBtn"); }
+PICTURE(UploadSprayConfirmPanel) {
+  OpenDrawing();
+  Click("UploadBtn");
+}
+PICTURE(ModifySprayPricePanel) {
+  OpenOwn();
+  Click("ModifyPriceBtn2");
+  Click("SaleToggle");
+  Click("Panel/AddBtn");
+}
+PICTURE(ImageResulutionDialog) {
+  OpenOwn();
+  Click("AddBtn");
+}
 PICTURE(DrawPanel) { Edit(); }
-PICTURE(DrawPanelMixing) { Edit(), Click("ScaleBtn"), Click("Color4"), Click("OpenSelectorBtn"); }
-PICTURE(DrawPanelMoving) { Edit(), Click("MoveBtn"); }
+PICTURE(DrawPanelMixing) {
+  Edit();
+  Click("ScaleBtn");
+  Click("Color4");
+  Click("OpenSelectorBtn");
+}
+PICTURE(DrawPanelMoving) {
+  Edit();
+  Click("MoveBtn");
+}
 PICTURE(RemoteSprayMenuPanel) {
   EnterLobbyOnline();
   WindowManager::Open<RemoteSprayMenuPanel>()->Init(*MeManager::MainPlayer()->GetImageInfo(Const::DEF_SPRAY[0]));
   Pass(1);
 }
 
-PICTURE(SprayWallPanel) { EnterLobbyOnline(), Click("SpraysBtn"), Click("WallBtn"), Pass(1); }
+PICTURE(SprayWallPanel) {
+  EnterLobbyOnline();
+  Click("SpraysBtn");
+  Click("WallBtn");
+  Pass(1);
+}
 PICTURE(SprayInfoPanel) { OpenOffer(); }
-PICTURE(SprayAccusationPanel) { OpenOffer(), Click("AccusationBtn"), Click("SprayRude"); }
+PICTURE(SprayAccusationPanel) {
+  OpenOffer();
+  Click("AccusationBtn");
+  Click("SprayRude");
+}
 PICTURE(SprayListPanel) {
-  OpenOffer(), Click("FriendUnit/Icon"), Click("PlayerInfoPanel/DetailBtn"), Click("DrawnTab"), Pass(1);
+  OpenOffer();
+  Click("FriendUnit/Icon");
+  Click("PlayerInfoPanel/DetailBtn");
+  Click("DrawnTab");
+  Pass(1);
 }
 
 PICTURE(SharePanel) { OpenFromMenu("ShareGameBtn"); }
-PICTURE(ShareSprayPanel) { OpenDrawing(), Click("SprayMenuPanel/ShareBtn"); }
-PICTURE(ShareHeroPanel) { EnterLobbyOnline(), WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(101); }
-PICTURE(ShareFootballPanel) { EnterLobbyOnline(), WindowManager::Instance()->Popup(WindowName::SHARE_FOOTBALL_PANEL); }
+PICTURE(ShareSprayPanel) {
+  OpenDrawing();
+  Click("SprayMenuPanel/ShareBtn");
+}
+PICTURE(ShareHeroPanel) {
+  EnterLobbyOnline();
+  WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(101);
+}
+PICTURE(ShareFootballPanel) {
+  EnterLobbyOnline();
+  WindowManager::Instance()->Popup(WindowName::SHARE_FOOTBALL_PANEL);
+}
 
 PICTURE(QRCodeScanPanel) { OpenFromMenu("ScanBtn"); }
-PICTURE(PlayerQRCodePanel) { OpenFromMenu("ScanBtn"), Click("MineBtn"); }
+PICTURE(PlayerQRCodePanel) {
+  OpenFromMenu("ScanBtn");
+  Click("MineBtn");
+}
 PICTURE(TeamQRCodePanel) {
   auto& server = EnterLobbyOnline();
   auto& teams = server.Get<TeamService>();

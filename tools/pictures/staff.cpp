@@ -13,19 +13,36 @@ static LocalServer& EnterAsStaff() {
 
 static void OpenPanel() {
   EnterAsStaff().Get<GameService>().Start({.gameClassId = 1});
-  WindowManager::Instance()->Popup(WindowName::GM_PANEL), Pass(0.2);
+  WindowManager::Instance()->Popup(WindowName::GM_PANEL);
+  Pass(0.2);
 }
 
 static void OpenTools() {
-  OpenPanel(), Click("ToolsBtn");
+  OpenPanel();
+  Click("ToolsBtn");
   World::FindActive("AccountText")->Get<InputField>()->SetText(ServerFront::kStaffPhone);
   World::FindActive("PwdText")->Get<InputField>()->SetText("staff");
   Click("LoginBtn");
 }
 
 PICTURE(GMPanel) { OpenPanel(); }
-PICTURE(GMGameListPanel) { OpenPanel(), Click("GameListBtn"); }
+PICTURE(GMGameListPanel) {
+  OpenPanel();
+  Click("GameListBtn");
+}
 PICTURE(GMMenuPanel) { OpenTools(); }
-PICTURE(ImageReviewPanel) { OpenTools(), Click("ReviewBtn"), Click("SprayQueryBtn"); }
-PICTURE(TopSprayPanel) { OpenTools(), Click("SprayWallBtn"), Pass(1); }
-PICTURE(PlayerInfoPanelStaff) { EnterAsStaff(), PlayerInfoPanel::Open(107), Pass(0.4); }
+PICTURE(ImageReviewPanel) {
+  OpenTools();
+  Click("ReviewBtn");
+  Click("SprayQueryBtn");
+}
+PICTURE(TopSprayPanel) {
+  OpenTools();
+  Click("SprayWallBtn");
+  Pass(1);
+}
+PICTURE(PlayerInfoPanelStaff) {
+  EnterAsStaff();
+  PlayerInfoPanel::Open(107);
+  Pass(0.4);
+}

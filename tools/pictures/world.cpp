@@ -59,14 +59,17 @@ PICTURE(Models) {
 
 PICTURE(Plaza) {
   Look({0, 3, -10}, 5, 40);
-  Put("Lobby/Plaza"), Put("Lobby/Robot"), Put("Character/100", {-3.5f, 0, -1}, 160),
-      Put("Character/900", {4.5f, 0, 1}, 200);
+  Put("Lobby/Plaza");
+  Put("Lobby/Robot");
+  Put("Character/100", {-3.5f, 0, -1}, 160);
+  Put("Character/900", {4.5f, 0, 1}, 200);
 }
 
 static void Chart(const char* name, float height) {
   Look({0, height, -height * 0.8f}, 53, 40);
   (new Node("Field"))->Add<VisualFieldManager>();  // a large map shows its small things by it
-  Put(std::string("Maps/") + name), Put("Character/100", {3, 0, -3}, 180);
+  Put(std::string("Maps/") + name);
+  Put("Character/100", {3, 0, -3}, 180);
 }
 PICTURE(MapGarden) { Chart("Garden", 36); }
 PICTURE(MapYard) { Chart("Yard", 36); }

@@ -81,8 +81,13 @@ void BindPhoneBtn::Click() {
 
 void BindPhoneBtn::ConfirmHandler(const Text& phone, const Text& password, const Text& code) {
   auto data = New<PhoneBindData>();
-  data->PhoneNo = phone, data->Password = EnctryptUtil::Md5(password), data->Code = code;
-  auto bound = [this] { WindowManager::Instance()->Close(PhoneVerifyPanel::DescribedName), OnBound(); };
+  data->PhoneNo = phone;
+  data->Password = EnctryptUtil::Md5(password);
+  data->Code = code;
+  auto bound = [this] {
+    WindowManager::Instance()->Close(PhoneVerifyPanel::DescribedName);
+    OnBound();
+  };
   OperPlayerBind::DoOperation(Text(LoginType::PHONE), data, {this, bound}, false);
 }
 
@@ -91,7 +96,8 @@ void BindQQBtn::Click() {
     auto parts = StringUtil::ExplodeString(answer, ":");
     if (parts.size() < 2) return nullptr;
     auto data = New<QQBindData>();
-    data->OpenId = parts[0], data->Token = parts[1];
+    data->OpenId = parts[0];
+    data->Token = parts[1];
     return data;
   });
 }

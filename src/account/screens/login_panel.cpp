@@ -61,7 +61,10 @@ void LoginPanel::Started() {
   connect.OnAnyConnectGameFailed.Add(this, &LoginPanel::Instance_OnAnyConnectGameFailed);
   MyEventManager::OnPlayerConnect.Add(this, &LoginPanel::MyEventManager_OnPlayerConnect);
   for (auto* thrownOut : {&MyEventManager::OnLoginReplace, &MyEventManager::OnPlayerKickout})
-    thrownOut->Add(this, [this] { CloseWindow(WindowName::LOGIN_DIALOG), ShowLoginBtn(); });
+    thrownOut->Add(this, [this] {
+      CloseWindow(WindowName::LOGIN_DIALOG);
+      ShowLoginBtn();
+    });
   OrvellSdk::Instance().LoginEvent.Clear();
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
 

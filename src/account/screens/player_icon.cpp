@@ -25,11 +25,15 @@ void RemoteIcon::Load() {
     auto storage = OSSManager::Instance();
     if (!storage) return;
     if (!storage->myInit) return storage->OnInit.Add(this, &RemoteIcon::Load);
-    auto loaded = [this](const Ref<Texture>& texture) { Icon().texture = texture, Icon().uv = {0, 0, 1, 1}; };
+    auto loaded = [this](const Ref<Texture>& texture) {
+      Icon().texture = texture;
+      Icon().uv = {0, 0, 1, 1};
+    };
     return storage->GetImage(myIconURL, myImageType, myWidth, myHeight, {request, loaded});
   }
   if (auto spray = SprayManager::GetTexture(myIconURL)) {
-    Icon().texture = spray, Icon().uv = {0, 0, 1, 1};
+    Icon().texture = spray;
+    Icon().uv = {0, 0, 1, 1};
     return;
   }
   // Other players name their icons: only those that there are are looked for.
@@ -53,7 +57,9 @@ void PlayerIcon::Created() {
 
 void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterIcon, const Text& overrideName) {
   if (myImage && playerId != myPlayerId) myImage->ClearIconTexture();  // else he has the last one's until his comes
-  myPlayerId = playerId, myIcon = icon, myOverrideName = overrideName;
+  myPlayerId = playerId;
+  myIcon = icon;
+  myOverrideName = overrideName;
   Parts::Show(myImage, !icon.empty());
   if (myImage && !icon.empty()) myImage->Init(icon);
   Parts::Show(myCharacterImage, !characterIcon.empty());
@@ -64,8 +70,10 @@ void PlayerIcon::Click() { OpenCard(myPlayerId, myOverrideName, myIcon); }
 
 void PlayerIcon::OpenCard(int32_t playerId, const Text& overrideName, const Text& overrideIcon) {
   if (playerId == MeManager::MainPlayer()->Id) return;
-  PlayerInfoPanel::Open(
-      playerId, [=](PlayerInfoPanel& card) { card.OverrideName(overrideName), card.OverrideIcon(overrideIcon); });
+  PlayerInfoPanel::Open(playerId, [=](PlayerInfoPanel& card) {
+    card.OverrideName(overrideName);
+    card.OverrideIcon(overrideIcon);
+  });
 }
 
 void MainPlayerIcon::Created() {

@@ -112,7 +112,10 @@ class ActiveCollectionText : public PlayerValueText {
 
 class PlayerExpSlider : public PlayerValueUI {
   COMPONENT(PlayerExpSlider, PlayerValueUI, mySlider)
-  void Follow(Player& player) override { On(player.OnPlayerItemUpdate), On(player.OnLevelUpdate); }
+  void Follow(Player& player) override {
+    On(player.OnPlayerItemUpdate);
+    On(player.OnLevelUpdate);
+  }
   void Show(Player& player) override;
   Weak<Slider> mySlider;
 };
@@ -125,14 +128,20 @@ class PlayerRank : public PlayerValueUI {
 };
 class MeRankStar : public PlayerValueUI {
   COMPONENT(MeRankStar, PlayerValueUI)
-  void Follow(Player& player) override { On(player.OnPlayerItemUpdate), On(player.OnRankUpdate); }
+  void Follow(Player& player) override {
+    On(player.OnPlayerItemUpdate);
+    On(player.OnRankUpdate);
+  }
   void Show(Player& player) override;
 };
 
 // How many of one item of the collection he has.
 class MePlayerItemChestVoucher : public PlayerValueUI {
   COMPONENT(MePlayerItemChestVoucher, PlayerValueUI, myImage, myMoneyText, myCollectionId)
-  void Follow(Player& player) override { On(player.OnCollectionActive), On(player.OnCollectionRemove); }
+  void Follow(Player& player) override {
+    On(player.OnCollectionActive);
+    On(player.OnCollectionRemove);
+  }
   void Show(Player& player) override;
   Weak<Picture> myImage;
   Weak<Label> myMoneyText;

@@ -114,7 +114,10 @@ void EnterNamePanel::ConfirmBtnClickHandler() {
   Text name = myInputField->GetText();
   if (name.empty() || !OperPlayerChangeName::AcceptsLength(name)) return myBlinkTween->BeginPlay();
   auto accepted = [this] { WindowManager::Instance()->Close(*node); };
-  auto refused = [this](int32_t errCode) { MessageDialog::Popup(errCode), myBlinkTween->BeginPlay(); };
+  auto refused = [this](int32_t errCode) {
+    MessageDialog::Popup(errCode);
+    myBlinkTween->BeginPlay();
+  };
   MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
   MeManager::MainPlayer()->ChangeGender(myGenderSelector->myGender);
 }

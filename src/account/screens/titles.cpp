@@ -58,7 +58,8 @@ REGISTER_COMPONENT(PlayerTitlePanel)
 Weak<Node> PlayerTitleImageConfig::GetPrefab(const CollectionInfo& titleInfo) const {
   if (int own = myTitleIds.IndexOf(titleInfo.Id); own >= 0) return myTitleImagePrefabs2[own];
   if (int usual = myQualities.IndexOf(titleInfo.Quality); usual >= 0) return myTitleImagePrefabs[usual];
-  return LogUtils::Error("title prefab is null"), nullptr;
+  LogUtils::Error("title prefab is null");
+  return nullptr;
 }
 
 void PlayerTitleImage::Show(const Weak<Node>& prefab) {

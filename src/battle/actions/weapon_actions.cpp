@@ -118,7 +118,8 @@ void WeaponHeldAction::PutDown() {
   OwnNode()->SetParent(nullptr);
   if (auto place = EndPlace()) {
     Place(*myWeapon, place->Pos, place->Rot);
-    myWeapon->myEntity->_Pos = place->Pos, myWeapon->myEntity->_Rot = place->Rot;  // a hop ends there
+    myWeapon->myEntity->_Pos = place->Pos;
+    myWeapon->myEntity->_Rot = place->Rot;  // a hop ends there
   } else {
     myWeapon->Drop(OwnNode()->Position(), (myCharacter ? myCharacter->node : OwnNode())->Rotation());
   }

@@ -13,21 +13,28 @@ static Ref<GameRequestData> Bare() { return New<GameRequestData>(); }
 void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t acc, float startSpd, int32_t dec,
                            float nSpd, const Vector3& nDir, ErrorCallback callback) {
   auto req = New<MoveRequest>();
-  req->StartPos = startPos, req->Dir = dir;
-  req->Acc = acc, req->StartSpd = startSpd;
-  req->Dec = dec, req->NSpd = nSpd, req->NDir = nDir;
+  req->StartPos = startPos;
+  req->Dir = dir;
+  req->Acc = acc;
+  req->StartSpd = startSpd;
+  req->Dec = dec;
+  req->NSpd = nSpd;
+  req->NDir = nDir;
   GameRPC(ReqType::GAME_MOVE, req, callback);
 }
 
 void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback) {
   auto req = New<StopRequest>();
-  req->Pos = pos, req->Dec = dec, req->NVec = nVec;
+  req->Pos = pos;
+  req->Dec = dec;
+  req->NVec = nVec;
   GameRPC(ReqType::GAME_STOP, req, Silent, callback);
 }
 
 void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, ErrorCallback callback) {
   auto req = New<TurnRequest>();
-  req->Dir = dir, req->SourceRot = sourceRot;
+  req->Dir = dir;
+  req->SourceRot = sourceRot;
   GameRPC(ReqType::GAME_TURN, req, callback);
 }
 
@@ -45,14 +52,17 @@ void OperStopTurn::DoOperation(GameCallback callback) {
 template <class T>
 static Ref<T> Posed(const Vector3& pos, const Quaternion& rot) {
   auto req = New<T>();
-  req->Pos = pos, req->Rot = rot;
+  req->Pos = pos;
+  req->Rot = rot;
   return req;
 }
 
 static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos = {},
                                        bool drag = false, bool canceled = false) {
   auto req = Posed<AttackBtnRequest>(pos, rot);
-  req->InputPos = inputPos, req->Drag = drag, req->Canceled = canceled;
+  req->InputPos = inputPos;
+  req->Drag = drag;
+  req->Canceled = canceled;
   return req;
 }
 
@@ -65,7 +75,9 @@ static Ref<AimAttackBtnRequest> AimAttackBtn(const Vector3& pos, const Quaternio
 static Ref<SkillBtnRequest> SkillBtn(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag = false,
                                      bool canceled = false) {
   auto req = Posed<SkillBtnRequest>(pos, rot);
-  req->SkillIndex = static_cast<uint8_t>(skillIndex), req->Drag = drag, req->Canceled = canceled;
+  req->SkillIndex = static_cast<uint8_t>(skillIndex);
+  req->Drag = drag;
+  req->Canceled = canceled;
   return req;
 }
 
@@ -82,8 +94,11 @@ void OperBtnAttackUp::DoOperation(const Vector3& pos, const Vector3& inputPos, c
 void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPos, bool canceled, bool isDrag,
                                      bool isLongPress, GameCallback callback) {
   auto req = New<AttackBtnAimRequest>();
-  req->Pos = pos, req->TargetPos = targetPos;
-  req->Canceled = canceled, req->IsDrag = isDrag, req->IsLongPress = isLongPress;
+  req->Pos = pos;
+  req->TargetPos = targetPos;
+  req->Canceled = canceled;
+  req->IsDrag = isDrag;
+  req->IsLongPress = isLongPress;
   GameRPC(ReqType::GAME_BTN_ATTACK_AIM_UP, req, Silent, callback);
 }
 
@@ -114,8 +129,10 @@ void OperBtnSkillUp::DoOperation(const Vector3& pos, const Quaternion& rot, int3
 void OperBtnSkillAimUp::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
                                     int32_t skillIndex, bool isDrag, bool cancel, GameCallback callback) {
   auto req = Posed<SkillBtnAimRequest>(pos, rot);
-  req->TargetPos = targetPos, req->SkillIndex = static_cast<uint8_t>(skillIndex);
-  req->IsDrag = isDrag, req->Cancel = cancel;
+  req->TargetPos = targetPos;
+  req->SkillIndex = static_cast<uint8_t>(skillIndex);
+  req->IsDrag = isDrag;
+  req->Cancel = cancel;
   GameRPC(ReqType::GAME_BTN_SKILL_AIM_UP, req, Silent, callback);
 }
 
@@ -145,15 +162,19 @@ void OperBtnActionUp::DoOperation(GameCallback callback) {
 void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos,
                                ErrorCallback callback) {
   auto req = New<AimRequest>();
-  req->SkillId = skillId, req->AimCenter = centerPos, req->TargetPos = targetPos;
+  req->SkillId = skillId;
+  req->AimCenter = centerPos;
+  req->TargetPos = targetPos;
   GameRPC(ReqType::GAME_SKILL_AIM, req, Silent, callback);
 }
 
 void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
                                     const Quaternion& targetRot, ErrorCallback callback) {
   auto req = New<SkillIndicateRequest>();
-  req->SkillId = skillId, req->IndicateId = indicateId;
-  req->TargetPos = targetPos, req->TargetRot = targetRot;
+  req->SkillId = skillId;
+  req->IndicateId = indicateId;
+  req->TargetPos = targetPos;
+  req->TargetRot = targetRot;
   GameRPC(ReqType::GAME_SKILL_INDICATE, req, Silent, callback);
 }
 
@@ -163,7 +184,8 @@ void OperSkillIndicateEnd::DoOperation(ErrorCallback callback) {
 
 void OperEndSkill::DoOperation(int32_t actionCookie, Callback<void()> callback) {
   auto req = New<ActionEndRequest>();
-  req->ActionCookie = actionCookie, req->EntityId = MeManager::MainCharacterEntity()->Id;
+  req->ActionCookie = actionCookie;
+  req->EntityId = MeManager::MainCharacterEntity()->Id;
   GameRPC(ReqType::GAME_END_SKILL, req, Silent, callback);
 }
 
@@ -188,13 +210,17 @@ void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
 void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos,
                                        const Quaternion& rot, bool drop, bool arm, GameCallback callback) {
   auto req = Posed<GuideSpawnEntityRequest>(pos, rot);
-  req->SourceId = sourceId, req->EntityClassId = entityClassId, req->Drop = drop, req->Arm = arm;
+  req->SourceId = sourceId;
+  req->EntityClassId = entityClassId;
+  req->Drop = drop;
+  req->Arm = arm;
   GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, Silent, callback);
 }
 
 void OperGuideDestroyEntity::DoOperation(int32_t entityId, bool immediate, GameCallback callback) {
   auto req = New<DestroyEntityRequest>();
-  req->EntityId = entityId, req->Immediate = immediate;
+  req->EntityId = entityId;
+  req->Immediate = immediate;
   GameRPC(ReqType::GAME_GUIDE_DESTROY_ENTITY, req, Silent, callback);
 }
 

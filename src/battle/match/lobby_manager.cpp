@@ -55,8 +55,15 @@ static bool IsLinkError(int32_t errCode) {
 
 static void AskToResume() {
   ConfirmDialog::Popup(
-      LanguageManager::GetText("msg_resume_game"), [] { sFailure = 0, LobbyManager::ResumeGame(); },
-      [] { sFailure = 0, LobbyManager::ExitGame(); });
+      LanguageManager::GetText("msg_resume_game"),
+      [] {
+        sFailure = 0;
+        LobbyManager::ResumeGame();
+      },
+      [] {
+        sFailure = 0;
+        LobbyManager::ExitGame();
+      });
 }
 
 void LobbyManager::ShowFailure(int32_t errCode) {
@@ -80,8 +87,14 @@ static void GameLinkDropped(bool) {
 static void WatchLinks() {
   auto& links = *ConnectManager::Instance();
   links.OnGameLinkDropped.Add(GameLinkDropped);
-  links.OnAnyConnectGameFailed.Add(&links, [](int32_t errCode) { Unblock(), sFailure = errCode; });
-  links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) { Unblock(), sFailure = 0; });
+  links.OnAnyConnectGameFailed.Add(&links, [](int32_t errCode) {
+    Unblock();
+    sFailure = errCode;
+  });
+  links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) {
+    Unblock();
+    sFailure = 0;
+  });
 }
 
 // A live match is watched over TCP; the next one finds its transport as if that hadn't been.
@@ -167,7 +180,10 @@ static void EnterLobby(int32_t) {
 }
 
 void LobbyManager::ExitToLobby(Callback<void()> answered) {
-  ExitGame([=](int32_t errCode) { answered(), EnterLobby(errCode); });
+  ExitGame([=](int32_t errCode) {
+    answered();
+    EnterLobby(errCode);
+  });
 }
 void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }
 

@@ -80,7 +80,8 @@ static void StartClock(GameTeamBall& game, const GameStringArrayMsg& msg, Event<
   auto start = ToNumber<int32_t>(msg.List[0]);
   auto seconds = ToNumber<float>(msg.List[1]);
   if (!start || !seconds) throw AccessError("the times of a ball game are no numbers");
-  game.RelativeMatchStartTime = *start, game.TotalTime = *seconds;
+  game.RelativeMatchStartTime = *start;
+  game.TotalTime = *seconds;
   event(game.MatchStartTime(), game.TotalTime);
 }
 
@@ -115,8 +116,10 @@ GAME_PUSH(GAME_BALL_ROLL, MsgBallRoll)
 
 static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
   auto& royale = Of<GameChiji>(game);
-  royale.Step = msg.Step, royale.RelativeStepStartTime = msg.RelativeStepTime;
-  royale.Center = msg.Center, royale.PreCenter = msg.PreCenter;
+  royale.Step = msg.Step;
+  royale.RelativeStepStartTime = msg.RelativeStepTime;
+  royale.Center = msg.Center;
+  royale.PreCenter = msg.PreCenter;
   if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get())) scene->OnStepUpdate();
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)

@@ -14,7 +14,8 @@ Ptr<const RollRewardConfig> RollRewardConfigManager::GetConfig(RollRewardType ty
 
 static void Ask(int32_t code, RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
   auto request = New<PlayerRollRewardRequest>();
-  request->RollType = type, request->Id = id;
+  request->RollType = type;
+  request->Id = id;
   GameNetUtils::PlayerRPC(code, request, callback);
 }
 
@@ -39,7 +40,8 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
     RollDict[result->PlayerId] = result;
     if (!GetPlayerInfo(result->PlayerId)) unknown.push_back(result->PlayerId);
   }
-  WinPlayer = msg.WinPlayer, RewardList = msg.RewardList;
+  WinPlayer = msg.WinPlayer;
+  RewardList = msg.RewardList;
   if (!unknown.empty())
     OperPlayerGetInfo::DoOperation(unknown, {this, [this](const OperPlayerGetInfo::Infos& infos) {
                                                for (auto& info : infos) PlayerInfoDict[info->Id] = info;
@@ -48,6 +50,10 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
   OnRollUpdated();
 }
 
-void RollRewardManager::Clear() { RollDict.clear(), WinPlayer = 0, RewardList.clear(); }
+void RollRewardManager::Clear() {
+  RollDict.clear();
+  WinPlayer = 0;
+  RewardList.clear();
+}
 
 Ref<PlayerBriefInfo> RollRewardManager::GetPlayerInfo(int32_t playerId) const { return PlayerInfoDict.Get(playerId); }

@@ -68,7 +68,8 @@ GAME_PUSH(GAME_LEAVE_STORE, MsgLeaveStore)
 
 static void MsgEnableStore(Game& game, const GameIntMsg& msg) {
   auto store = game.GetEntity(msg.Val).As<ManualStoreEntity>();
-  store->RelativeLastOpenTime = game.GetRelativeTime(), store->Enable = true;
+  store->RelativeLastOpenTime = game.GetRelativeTime();
+  store->Enable = true;
   if (!IsVisited(*store)) return;
   ShowShopBtn(true);
   if (auto menus = StoreMenuManager::Instance()) menus->Show(store);

@@ -177,7 +177,10 @@ Weak<MyGameObject> PickAgent::FindNearEntity() const {
   for (auto& object : myPickableList) {
     if (!object || object->myDestroying) continue;
     float distance = (object->node->Position() - node->Position()).LengthSquared();
-    if (!nearest || distance < least) nearest = object, least = distance;
+    if (!nearest || distance < least) {
+      nearest = object;
+      least = distance;
+    }
   }
   return nearest;
 }

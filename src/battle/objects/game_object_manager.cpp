@@ -115,11 +115,16 @@ List<Weak<MyGameObject>> GameObjectManager::ObjectList() const {
 }
 
 MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
-  if (GetObject(entity.Id)) return LogUtils::Error("an object is there already, id: {}", entity.Id), nullptr;
+  if (GetObject(entity.Id)) {
+    LogUtils::Error("an object is there already, id: {}", entity.Id);
+    return nullptr;
+  }
   auto shape = GetRawObject(entity._ClassID);
   if (!shape) return nullptr;
-  if (!shape->Get<MyGameObject>())
-    return LogUtils::Error("the template of class {} is no object", entity._ClassID), nullptr;
+  if (!shape->Get<MyGameObject>()) {
+    LogUtils::Error("the template of class {} is no object", entity._ClassID);
+    return nullptr;
+  }
   auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>().get();
   object->Link(Ref(&entity));
   myObjectDic[entity.Id] = object;

@@ -39,13 +39,20 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
                      float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
   SetMoveStartPos(startPos);
   TryFixOnNav();
-  myAcc = acc, myDec = dec;
-  myAcceleration = Formula::Int2Float(acc), myDeceleration = Formula::Int2Float(dec);
-  myMoving = true, mySliding = false;
-  myStartSpd = startSpd, myStartNSpd = nSpd, myStartNDir = nDir;
+  myAcc = acc;
+  myDec = dec;
+  myAcceleration = Formula::Int2Float(acc);
+  myDeceleration = Formula::Int2Float(dec);
+  myMoving = true;
+  mySliding = false;
+  myStartSpd = startSpd;
+  myStartNSpd = nSpd;
+  myStartNDir = nDir;
   myMoveStartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(startTime);
   myMoveAdditiveTime = -1;
-  myPreferDir = dir, myPreferSpd = speed, myMoveDist = dist;
+  myPreferDir = dir;
+  myPreferSpd = speed;
+  myMoveDist = dist;
   if (CanTurn()) Turn(dir, turnSpeed);
   SetRunAnim(myPreferDir, myTurnDir, speed);
   TryFixPos(startPos);
@@ -109,7 +116,8 @@ void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) 
   Stop(startPos, false);
   myDeceleration = Formula::Int2Float(Dec);
   mySliding = true;
-  myStartNSpd = vec.Length(), myStartNDir = vec.Normalized();
+  myStartNSpd = vec.Length();
+  myStartNDir = vec.Normalized();
   myStartSpd = myPreferSpd = 0;
   myPreferDir = myPreviousPos = {};
   TryFixPos(startPos);

@@ -39,7 +39,9 @@ void MoveProphet::Init(MyCharacter* character) {
 
 void MoveProphet::Move(const Vector3& dir, float dist, float speed) {
   myMoving = true;
-  myMoveDir = dir, myMoveDist = dist, mySpeed = speed;
+  myMoveDir = dir;
+  myMoveDist = dist;
+  mySpeed = speed;
 }
 
 void MoveProphet::Stop() { myMoving = false; }

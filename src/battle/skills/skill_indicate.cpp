@@ -176,26 +176,31 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
     case IndicateType::Circle:
       break;
     case IndicateType::Rect:
-      main = shop.myRectIndicate, scale = oblong;
+      main = shop.myRectIndicate;
+      scale = oblong;
       break;
     case IndicateType::ArrowAttack:
-      main = shop.myArrowIndicate, scale = oblong;
+      main = shop.myArrowIndicate;
+      scale = oblong;
       break;
     case IndicateType::ArrowThrow:
-      main = shop.myArrowThrowIndicate, scale = oblong;
+      main = shop.myArrowThrowIndicate;
+      scale = oblong;
       break;
     case IndicateType::CircleWithTrack:
       track = custom(myInfo.TrackName, shop.myTrackIndicatePrefab);
       break;
     case IndicateType::Custom:
-      track = custom(myInfo.TrackName, nullptr), scale = Uniform(1);
+      track = custom(myInfo.TrackName, nullptr);
+      scale = Uniform(1);
       break;
     case IndicateType::CircleWithMove:
       track = custom(myInfo.TrackName, shop.myMoveTrackIndicatePrefab);
       offset.z += std::max(0.f, reach.minRange);
       break;
     default:
-      main = shop.myDefaultIndicate, scale = Uniform(1);
+      main = shop.myDefaultIndicate;
+      scale = Uniform(1);
   }
 
   if ((myMain = Make(main, region))) {

@@ -142,7 +142,10 @@ void GameGridTerrain::UpdateTerrainShadow(MyGridTerrain* object) {
 
 Ref<GridTerrainEntity> GridTerrainEntity::Create(int32_t classId) {
   auto info = GridTerrainManager::GetGridTerrainInfo(classId);
-  if (!info) return LogUtils::Error("Unknown GridTerrainEntity ClassId: {}", classId), nullptr;
+  if (!info) {
+    LogUtils::Error("Unknown GridTerrainEntity ClassId: {}", classId);
+    return nullptr;
+  }
   Ref<GridTerrainEntity> entity;
   switch (info->Type) {
     using enum GridTerrainType;

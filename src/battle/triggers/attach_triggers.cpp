@@ -511,8 +511,11 @@ void NumberTrigger::OnTriggerStart() {
     SetNumber(number);
   } else if (myNumberList.Has(int64_t{number} - 1)) {
     Show(myNumberList[static_cast<size_t>(number - 1)]);
-    if (myObject)
-      myObject->SetLocalPosition({}), myObject->SetLocalRotation(Quaternion::Identity()), myObject->SetLocalScale(1);
+    if (myObject) {
+      myObject->SetLocalPosition({});
+      myObject->SetLocalRotation(Quaternion::Identity());
+      myObject->SetLocalScale(1);
+    }
   }
 }
 
@@ -536,11 +539,15 @@ void CountdownTrigger::OnTriggerStart() {
   int32_t number = myUseSkillTimeOffset && skill ? Truncate<int32_t>(std::nearbyint(skill->TimeOffset))
                                                  : Param<int32_t>("duration").value_or(myDuration);
   List<int32_t> list;
-  if (myUseSkillTime && skill) number = skill->CountDown, list = skill->CountDownList;
+  if (myUseSkillTime && skill) {
+    number = skill->CountDown;
+    list = skill->CountDownList;
+  }
   auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionsOf(mySource()) : nullptr;
   if (auto action = actions ? actions->GetActionBySerType(ClassOf<CountDownActionEntity>().code) : nullptr) {
     auto& record = action->myEntity.To<CountDownActionEntity>();
-    number = record.CountDown, list = record.CountDownList;
+    number = record.CountDown;
+    list = record.CountDownList;
   }
   CreateObject();
   Run(StartCountdown(number, list));

@@ -13,7 +13,8 @@ REGISTER_COMPONENT(TriggerSource)
 
 TriggerRun TriggerInfo::CurrentRun() {
   TriggerRun run;
-  run.myInfo = this, run.myUse = myUse;
+  run.myInfo = this;
+  run.myUse = myUse;
   return run;
 }
 

@@ -64,7 +64,9 @@ CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
 }
 
 void CameraSettingTrigger::OnTriggerFadeout(float time) {
-  run.atFadeout = run.now, run.fadeoutStart = FrameTime::now, run.fadeoutTime = time;
+  run.atFadeout = run.now;
+  run.fadeoutStart = FrameTime::now;
+  run.fadeoutTime = time;
 }
 
 void CameraSettingTrigger::OnTriggerEnd() {
@@ -112,8 +114,10 @@ void CameraFollowTrigger::OnTriggerStart() {
 void CameraFollowTrigger::EachFrame() {
   if (!run.holds || !Needs(bool(mySource()))) return;
   CameraSetting target = run.target;
-  if (float scale = mySource()->Scale().x; ScaleDistBySource)
-    target.offset = target.offset * scale, target.dist *= scale;
+  if (float scale = mySource()->Scale().x; ScaleDistBySource) {
+    target.offset = target.offset * scale;
+    target.dist *= scale;
+  }
   if (myRotateOffsetByYaw) target.offset = Quaternion::Euler(0, target.yaw, 0) * target.offset;
   Eye()->myTempSetting = run.now = Blend(target);
 }

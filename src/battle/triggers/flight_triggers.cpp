@@ -429,7 +429,9 @@ bool LinkBase::UpdatePosition() {
     object->SetPosition(pos);
     if (shown || object != node) object->SetRotation(Quaternion::LookRotation(way));
   };
-  put(run.startObj, start), put(run.endObj, end), put(run.linkObj, start + way.Normalized() * myStartLengthOffset);
+  put(run.startObj, start);
+  put(run.endObj, end);
+  put(run.linkObj, start + way.Normalized() * myStartLengthOffset);
   run.linkObj->SetLocalScale(shown ? Vector3{1, 1, stretch} : Vector3());
   return true;
 }

@@ -353,7 +353,12 @@ struct EffectColor : Component {
     bool Fade = false;
     ::Color StartColor, Color;
     std::vector<ECInfo> InfoList;
-    void BeginFade(float seconds) { Fade = true, StartTime = FrameTime::now, StartColor = Color, FadeTime = seconds; }
+    void BeginFade(float seconds) {
+      Fade = true;
+      StartTime = FrameTime::now;
+      StartColor = Color;
+      FadeTime = seconds;
+    }
   };
   bool myUseAdditive = false;
   Color myDefaultColor;  // from which the lowest layer fades in, and to which an added one fades out
@@ -447,8 +452,11 @@ void EffectColorTrigger::OnTriggerStart() {
   for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, false)) {
     try {
       auto* tint = renderer->node->GetOrAdd<EffectColor>();
-      if (!tint->mySco)
-        tint->myRenderer = renderer, tint->myUseAdditive = myUseAdditive, tint->myDefaultColor = myDefaultColor;
+      if (!tint->mySco) {
+        tint->myRenderer = renderer;
+        tint->myUseAdditive = myUseAdditive;
+        tint->myDefaultColor = myDefaultColor;
+      }
       tint->SetColor(myColor * Color{myFactor, myFactor, myFactor, myFactor}, myFadeInTime, myLayer, this);
       run.tints.push_back(tint);
     } catch (const std::exception& error) {

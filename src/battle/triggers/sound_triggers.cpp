@@ -83,8 +83,10 @@ void SoundTrigger::Created() {
   if (!myAudioSource) return;
   myAuthoredPriority = myAudioSource->priority;
   if (!myUseDefault3DSetting) return;
-  myAudioSource->spatialBlend = 1, myAudioSource->rolloff = AudioRolloff::Linear;
-  myAudioSource->minDistance = MIN_DIST, myAudioSource->maxDistance = MAX_DIST;
+  myAudioSource->spatialBlend = 1;
+  myAudioSource->rolloff = AudioRolloff::Linear;
+  myAudioSource->minDistance = MIN_DIST;
+  myAudioSource->maxDistance = MAX_DIST;
 }
 
 void SoundTrigger::OnTriggerStart() {

@@ -163,7 +163,10 @@ REGISTER_COMPONENT(ScaleSourceTrigger)
 void ScaleSourceTrigger::OnTriggerStart() {
   if (myMutex) HoldScene(GetClass());
   if (!OnlyTrail) mySource()->SetLocalScale(Scale);
-  for (auto* trail : mySource()->GetAll<TrailRenderer>()) trail->startWidth *= Scale, trail->endWidth *= Scale;
+  for (auto* trail : mySource()->GetAll<TrailRenderer>()) {
+    trail->startWidth *= Scale;
+    trail->endWidth *= Scale;
+  }
 }
 
 void ScaleSourceTrigger::OnTriggerEnd() {
@@ -338,10 +341,13 @@ void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
 
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
   if (!run.bone) return;
-  if (myIsLocalTransform)
-    run.bone->SetLocalPosition(run.before.pos), run.bone->SetLocalRotation(run.before.rot);
-  else
-    run.bone->SetPosition(run.before.pos), run.bone->SetRotation(run.before.rot);
+  if (myIsLocalTransform) {
+    run.bone->SetLocalPosition(run.before.pos);
+    run.bone->SetLocalRotation(run.before.rot);
+  } else {
+    run.bone->SetPosition(run.before.pos);
+    run.bone->SetRotation(run.before.rot);
+  }
   if (myFollowScale) run.bone->SetLocalScale(run.before.scale);
 }
 

@@ -146,7 +146,9 @@ TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, 
   auto* info = manager && prefab && source ? manager->TakeInstance(*prefab) : nullptr;
   if (!info) return {};
   info->myUse = ++manager->myBooks->runs;
-  info->myPrefab = prefab, info->mySource = source, info->myTarget = target;
+  info->myPrefab = prefab;
+  info->mySource = source;
+  info->myTarget = target;
   info->SourceCharacter = source->Get<MyCharacter>();
   info->TargetCharacter = TriggerKit::Get<MyCharacter>(target);
   info->myParam = std::move(param);
@@ -283,7 +285,9 @@ bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
   if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause &&
       books.lastHitDist - dist <= kNearer)
     return false;
-  books.lastHitTime = FrameTime::now, books.lastHitDist = dist, books.lastHitSound = prefab;
+  books.lastHitTime = FrameTime::now;
+  books.lastHitDist = dist;
+  books.lastHitSound = prefab;
   return true;
 }
 

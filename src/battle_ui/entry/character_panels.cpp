@@ -98,7 +98,10 @@ void CharacterChoicePanel::Change(int32_t id, int32_t slot, Callback<void(int32_
 void CharacterChoicePanel::DoChangeCharacterEnd() {
   ++myUnanswered;
   RefreshEnterButton();
-  OperChangeCharacterEnd::DoOperation(true, {this, [this] { --myUnanswered, RefreshEnterButton(); }});
+  OperChangeCharacterEnd::DoOperation(true, {this, [this] {
+                                               --myUnanswered;
+                                               RefreshEnterButton();
+                                             }});
 }
 
 // ---- one hero
@@ -124,7 +127,8 @@ void ChangeCharacterPanel::Disabled() {
 }
 
 void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
-  mySelectedCharacterId = id, myExperienceCardId = experienceCardId;
+  mySelectedCharacterId = id;
+  myExperienceCardId = experienceCardId;
   mySkinToggle->interactable = ItemState::HeroOf(id) > 0 && experienceCardId < 1;
   myEmptyIcon->SetVisible(id < 1);
   if (id > 0)
@@ -278,7 +282,11 @@ void SelectMultiCharacterPanel::HandleConfirmClicked() {
   if (filled == 0) return Prompts::Tell("select_multi_character_none");
   if (filled == SelectCharacterIds().Count()) return DoChangeCharacterEnd();
   myQuestion = ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
-                                    {this, [this] { myQuestion = nullptr, DoChangeCharacterEnd(); }},
+                                    {this,
+                                     [this] {
+                                       myQuestion = nullptr;
+                                       DoChangeCharacterEnd();
+                                     }},
                                     {this, [this] { myQuestion = nullptr; }})
                    ->node;
 }

@@ -103,7 +103,10 @@ void SkinUnit::Init(int32_t classId) {
   UIUtils::SetSpriteAsync(*myImage, row.Icon);
   if (myNameText) myNameText->text = LanguageManager::GetText(row.Name);
   UpdateStatus();
-  if (myAnim && !myFadeinAnim.empty()) myCanvas->alpha = 0, myAnim->Play(myFadeinAnim);
+  if (myAnim && !myFadeinAnim.empty()) {
+    myCanvas->alpha = 0;
+    myAnim->Play(myFadeinAnim);
+  }
   UpdateSelected(false);
   if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(row.Quality));
   if (!myNewObj) return;

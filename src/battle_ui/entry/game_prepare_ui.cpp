@@ -103,7 +103,10 @@ void PrepareCharacterIcon::Init(const Ref<GamePlayerInfo>& player) {
     myNameText->SetEnabled(MeManager::MainGame()->IsPrivate());
   }
   auto update = [this](const Ref<GamePlayerInfo>& chooser, auto...) {
-    if (chooser->PlayerId == myPlayerInfo->PlayerId) UpdateIcon(), UpdateReady();
+    if (chooser->PlayerId == myPlayerInfo->PlayerId) {
+      UpdateIcon();
+      UpdateReady();
+    }
   };
   update(player);
   auto& me = *MeManager::Instance();

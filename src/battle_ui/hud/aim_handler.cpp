@@ -113,7 +113,11 @@ void AimHandler::UpdateAimPos() {
 
 void AimHandler::UpdateRings() {
   auto place = [](const Weak<Node>& ring, Vector3 position, float radius) {
-    if (ring) ring->SetPosition(position), ring->SetLocalScale(radius), ring->SetActive(true);
+    if (ring) {
+      ring->SetPosition(position);
+      ring->SetLocalScale(radius);
+      ring->SetActive(true);
+    }
   };
   place(myEffectRangeNear, Origin() + myEffectRangeOffset, myMinRange);
   place(myEffectRangeFar, Origin(), myMaxRange);

@@ -154,5 +154,11 @@ Routine AttachToCharacterUI::ShowTitle(float delayTime) {
 
 // ---- in and out
 
-void TweenInOutObject::In() { myTweenIn->ResetToBeginning(), myTweenIn->PlayForward(); }
-void TweenInOutObject::Out() { myTweenOut->ResetToBeginning(), myTweenOut->PlayForward(); }
+void TweenInOutObject::In() {
+  myTweenIn->ResetToBeginning();
+  myTweenIn->PlayForward();
+}
+void TweenInOutObject::Out() {
+  myTweenOut->ResetToBeginning();
+  myTweenOut->PlayForward();
+}

@@ -61,7 +61,10 @@ void BagCellUI::MyBtn_OnUp() {
     OperBagDrop::DoOperation(myIndex);
 }
 
-void BagCellUI::Unselected() { StopRoutines(), HideTip(); }
+void BagCellUI::Unselected() {
+  StopRoutines();
+  HideTip();
+}
 
 void BagCellUI::ShowTip() {
   BagPanel::Instance()->ShowTip(myClassId);

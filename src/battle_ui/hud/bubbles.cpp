@@ -167,7 +167,8 @@ void AttachEmojiBubbleDialog::Init(Node& go, const Ref<Sprite>& emoji, const Tex
   Vector2 size = SizeOf(*myText, 0) + myBGOffset;
   myBG->rect->SetSize({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
   myQuickSkipBtn->OnClick.Add(this, &AttachEmojiBubbleDialog::Skip);
-  myCoro.Stop(), mySkipCoro.Stop();
+  myCoro.Stop();
+  mySkipCoro.Stop();
   if (myDelayDestroyTime >= 0) Run(myCoro, DelayDestroyUI());
   if (mySkipTime >= 0) Run(mySkipCoro, DelayActiveSkip());
 }

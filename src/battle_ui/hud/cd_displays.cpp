@@ -87,7 +87,10 @@ void BulletUIMsg::Init(Weapon* weapon) {
   myFollowing.Add(myWeapon->SkillStartEvent, this, [this] {
     if (IsActive()) Run(myPoll, Poll());
   });
-  myFollowing.Add(myWeapon->SkillEndEvent, this, [this] { UpdateBullet(), myPoll.Stop(); });
+  myFollowing.Add(myWeapon->SkillEndEvent, this, [this] {
+    UpdateBullet();
+    myPoll.Stop();
+  });
   if (myWeapon->myOwner) UpdateBullet();
 }
 

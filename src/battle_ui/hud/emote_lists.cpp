@@ -113,7 +113,10 @@ void CommonEmojiHandler::Refresh() {
       if (myEmojiDict.contains(id)) continue;
       auto* item = before.Get(id) ? before.at(id).get() : AddItem(id);
       if (!item) LogUtils::Error("CommonEmojiHandler ---------------- error emoji id: {}", id);
-      if (item) myEmojiDict[id] = item, item->node->SetAsLastSibling();
+      if (item) {
+        myEmojiDict[id] = item;
+        item->node->SetAsLastSibling();
+      }
     }
   for (auto& [id, item] : before)
     if (item && !myEmojiDict.contains(id)) item->node->Destroy();

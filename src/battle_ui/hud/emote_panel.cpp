@@ -84,7 +84,10 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   myDragSkillBtn->OnUp.Add(this, [this](PointerEvent& e) {
     auto controls = MyControlManager::Instance();
     if (!controls || IsCooling()) return;
-    if (myDragSkillBtn->IsDrag) UseToy(controls->GetAimPos()), myPanel->Close();
+    if (myDragSkillBtn->IsDrag) {
+      UseToy(controls->GetAimPos());
+      myPanel->Close();
+    }
     controls->OnBtnGameToyUp(&e, mySkillId);
     IndicateManager::Instance()->HideIndicate();
   });

@@ -141,7 +141,10 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
   if (!target || !target->HpSliderPrefab()) return;
   auto& ui = Spawn(*target->HpSliderPrefab(), *myAttachSlot);
   auto bar = ui.Get<AttachEntityHpSpriteUI>();
-  if (!bar) return LogUtils::Error("GameUIRoot --- entity hp --- null {}", obj->node->name), ui.Destroy();
+  if (!bar) {
+    LogUtils::Error("GameUIRoot --- entity hp --- null {}", obj->node->name);
+    return ui.Destroy();
+  }
   bar->Init(*target);
   Register(myAttachTopUIDict, obj->myEntity->Id, &ui);
 }
@@ -225,8 +228,10 @@ void GameUIRoot::CreateActionShieldHpUI(BaseAction& action, const Node& prefab) 
   if (!action.As<IFilterDamageAction>()) return;
   auto& ui = Spawn(prefab, *myAttachSlot);
   auto bar = ui.Get<AttachActionShieldHpSpriteUI>();
-  if (!bar)
-    return LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType())), ui.Destroy();
+  if (!bar) {
+    LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType()));
+    return ui.Destroy();
+  }
   bar->Init(action);
   Register(myAttachActionShieldUIDict, action.myCookie(), &ui);
 }
@@ -291,7 +296,10 @@ void HPDrift::SetColor(Color color) { myText->color = color; }
 void HPDrift::Play(int32_t value) {
   node->SetActive(true);
   ShowNumber(myText, value);
-  for (auto& tweener : myTweeners) tweener->ResetToStart(), tweener->PlayForward();
+  for (auto& tweener : myTweeners) {
+    tweener->ResetToStart();
+    tweener->PlayForward();
+  }
   myAnim->Play(value > 999 ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
 }
 

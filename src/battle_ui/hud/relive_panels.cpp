@@ -57,7 +57,10 @@ Routine MeRelivePanel::CountDown(float seconds) {
 }
 
 void ArenaObserveUI::Created() {
-  UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { StopRoutines(), ObserveNext(); });
+  UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) {
+    StopRoutines();
+    ObserveNext();
+  });
   MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
 

@@ -63,7 +63,10 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
     if (myCharacter == changed && mySkillIndex == slot) ShowSkill();
   });
   events->OnSkillImageUpdate.Add(this, [this](MyCharacter* changed, const Text& icon, int32_t slot) {
-    if (myCharacter == changed && mySkillIndex == slot) myTempIcon = icon, RefreshIcon();
+    if (myCharacter == changed && mySkillIndex == slot) {
+      myTempIcon = icon;
+      RefreshIcon();
+    }
   });
 }
 
@@ -259,7 +262,8 @@ void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   if (!cast) return;
   if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= 0.01f) return EndClearing();
   myClearingAnger = true;
-  myDrainStart = FrameTime::now, myDrainTime = cast->mySkillScenario->myClearAngerTime;
+  myDrainStart = FrameTime::now;
+  myDrainTime = cast->mySkillScenario->myClearAngerTime;
   if (IsActive()) Run(myDrain, Drain());
 }
 
@@ -441,7 +445,10 @@ void RideBtns::DoUpdateBtn() {
   if (auto me = MeManager::MainCharacter(); me && !meRide)
     for (auto& mount : RideManager::Instance()->UsableAmountSet) {
       float distance = mount ? (mount->node->Position() - me->node->Position()).LengthSquared() : nearest;
-      if (distance < nearest) nearest = distance, myMount = mount;
+      if (distance < nearest) {
+        nearest = distance;
+        myMount = mount;
+      }
     }
   bool drive = bool(myMount), sit = drive;
   if (auto ridden = myMount ? myMount->myActionAgent->GetAction<BeenRideAction>() : nullptr) {

@@ -120,7 +120,10 @@ void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& s
   auto& button = *myExtraSkillBtns.emplace_back(Spawn(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
   button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
-  if (auto stick = JoystickTurnMsg::Instance()) stick->RemoveBtn(button.myButton), stick->AddBtn(button.myButton);
+  if (auto stick = JoystickTurnMsg::Instance()) {
+    stick->RemoveBtn(button.myButton);
+    stick->AddBtn(button.myButton);
+  }
 }
 
 void SkillPanel::ChangeHideCount(Control control, int32_t by) {

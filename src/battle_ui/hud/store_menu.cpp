@@ -119,7 +119,8 @@ void GoodsIcon::Enabled() {
 void GoodsIcon::Disabled() { myFollowing.Clear(); }
 
 void GoodsIcon::Init(int32_t storeID, int32_t classID) {
-  myStoreID = storeID, myClassID = classID;
+  myStoreID = storeID;
+  myClassID = classID;
   myIcon->sprite = GameSprite(*GameEntityManager::GetEntityInfo(classID));
   Refresh();
 }

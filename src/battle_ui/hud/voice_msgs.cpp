@@ -49,7 +49,10 @@ void VoiceMsgUI::RefreshVoiceList() {
   for (int i = 0; i < types.Count(); ++i) {
     auto& row = *Spawn(*grid.Children().front(), grid).Get<VoiceMsgItem>();
     row.Init(types[i]);
-    row.OnItemClick = [this](VoiceMsgType type) { OperVoiceMsg::DoOperation(type), HideMsgList(); };
+    row.OnItemClick = [this](VoiceMsgType type) {
+      OperVoiceMsg::DoOperation(type);
+      HideMsgList();
+    };
     row.Line->SetActive(types.Has(i + 1));
   }
 }

@@ -105,7 +105,10 @@ Routine MiniMapMonsterPoint::Blink() {
 }
 
 void MiniMapMonsterPoint::Disabled() {
-  if (myTweener) myTweener->ResetToStart(), myTweener->SetEnabled(false);
+  if (myTweener) {
+    myTweener->ResetToStart();
+    myTweener->SetEnabled(false);
+  }
 }
 
 // ---- things

@@ -50,7 +50,9 @@ void AwardItem::Init(PlayerItemType type, int32_t amount) {
 }
 
 void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalKey) {
-  myNormalKey = normalKey, myPoolKey = poolKey, myCarnivalKey = carnivalKey;
+  myNormalKey = normalKey;
+  myPoolKey = poolKey;
+  myCarnivalKey = carnivalKey;
   ShowCount();
   bool full = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
   myTimesObj->SetActive(poolKey >= 1);
@@ -66,7 +68,8 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
 void AwardTotalMoney::EachFrame() {
   if (Value == myValue && CarnivalValue == myCarnivalValue) return;
   if (!std::exchange(mySoundPlay, true) && myMoneyTotalSound) myMoneyTotalSound->Play();
-  myValue = Value, myCarnivalValue = CarnivalValue;
+  myValue = Value;
+  myCarnivalValue = CarnivalValue;
   ShowCount();
 }
 
@@ -127,7 +130,10 @@ void AwardPanel::ShowExp(int32_t exp) {
 
 void AwardPanel::Play() {
   // Also after a window has hidden it on the way.
-  After(myPlayed ? 0 : myCloseBtnDelay, [this] { Parts::Show(myCloseBtn, true), Parts::Show(myDataBtn, true); });
+  After(myPlayed ? 0 : myCloseBtnDelay, [this] {
+    Parts::Show(myCloseBtn, true);
+    Parts::Show(myDataBtn, true);
+  });
   if (std::exchange(myPlayed, true) || !myExpSlider) return;
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });

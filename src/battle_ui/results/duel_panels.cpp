@@ -47,7 +47,10 @@ void DuelCompletePanel::Init(const Characters& characterList, const CharacterCom
 }
 
 void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Characters& opponents, bool) {
-  if (auto own = MeManager::MainGuild()) mySelfGuildName->text = own->Name, mySelfGuildIcon->Init(own->Icon);
+  if (auto own = MeManager::MainGuild()) {
+    mySelfGuildName->text = own->Name;
+    mySelfGuildIcon->Init(own->Icon);
+  }
   auto member = std::ranges::find_if(opponents, [](auto& one) { return one->GuildId > 0; });
   if (member == opponents.end()) return;
   OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) {

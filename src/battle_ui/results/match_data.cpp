@@ -32,7 +32,10 @@ void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
   myGender->sprite = myGenderList[info.Gender == GenderType::Male ? 0 : 1];
 
   auto columns = [](bool shown, std::initializer_list<std::pair<Weak<Label>, int32_t>> cells) {
-    for (auto& [label, count] : cells) Parts::Show(label, shown), ShowNumber(label, count);
+    for (auto& [label, count] : cells) {
+      Parts::Show(label, shown);
+      ShowNumber(label, count);
+    }
   };
   bool ball = info.GameType == GameType::TeamBall;
   columns(!ball, {{myKillCount, info.KillCount},
@@ -83,12 +86,14 @@ void GameCompleteDataPanel::OnOpen() {
   for (auto* headers : {&myKillObj, &myDieObj, &myAssitObj, &myKillFriendObj})
     Parts::Show(*headers, type != GameType::TeamBall);
 
-  myWinCharacters.clear(), myLoseCharacters.clear();
+  myWinCharacters.clear();
+  myLoseCharacters.clear();
   for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
   Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters);
   bool rivals = !myLoseCharacters.empty();  // monsters have neither rows nor a score
-  Parts::Show(myWinScore, rivals), Parts::Show(myLoseScore, rivals);
+  Parts::Show(myWinScore, rivals);
+  Parts::Show(myLoseScore, rivals);
   myLoseScrollGrid->MyScrollRect()->node->SetActive(rivals);
 }
 
@@ -150,11 +155,13 @@ Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
 }
 
 Routine ShareMVPBtn::Capture() {
-  Parts::Show(myHideObjs, false), Parts::Show(TopWaitPanel::Instance(), false);
+  Parts::Show(myHideObjs, false);
+  Parts::Show(TopWaitPanel::Instance(), false);
   co_await FrameDrawn();
   Rect area = CaptureArea(Screen::Width(), Screen::Height());
   auto picture = Screen::Read().Part(static_cast<int>(area.x), static_cast<int>(area.y), static_cast<int>(area.width),
                                      static_cast<int>(area.height));
-  Parts::Show(myHideObjs, true), Parts::Show(TopWaitPanel::Instance(), true);
+  Parts::Show(myHideObjs, true);
+  Parts::Show(TopWaitPanel::Instance(), true);
   WindowManager::Open<ShareMVPPanel>(myWindowName)->Init(picture);
 }

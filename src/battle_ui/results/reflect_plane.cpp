@@ -19,7 +19,10 @@ void ReflectPlane::Enabled() {
 
 void ReflectPlane::Disabled() {
   SetTexture(nullptr);
-  if (myReflectCamera) myReflectCamera->SetEnabled(false), myReflectCamera->node->Destroy();
+  if (myReflectCamera) {
+    myReflectCamera->SetEnabled(false);
+    myReflectCamera->node->Destroy();
+  }
 }
 
 void ReflectPlane::SetTexture(const Ref<Texture>& texture) {
@@ -51,8 +54,11 @@ void ReflectPlane::UpdateCameraModes(const Camera& source) {
   auto& mirror = *myReflectCamera;
   mirror.clear = myOverriteClearFlag ? myReflectCameraClearFlags : source.clear;
   mirror.background = myOverriteClearFlag ? myReflectCameraBackgroundColor : source.background;
-  mirror.near = source.near, mirror.far = source.far, mirror.fieldOfView = source.fieldOfView;
-  mirror.orthographic = source.orthographic, mirror.orthographicSize = source.orthographicSize;
+  mirror.near = source.near;
+  mirror.far = source.far;
+  mirror.fieldOfView = source.fieldOfView;
+  mirror.orthographic = source.orthographic;
+  mirror.orthographicSize = source.orthographicSize;
   mirror.depth = source.depth - 1;
   mirror.layers = myReflectMask;
 }
@@ -62,7 +68,8 @@ void ReflectPlane::LateFrame() {
   if (!source) return;
   Vector3 eye = source->node->Position();
   if (source == mySourceCamera && eye == myLastPos && !myKeepUpdate) return;
-  mySourceCamera = source, myLastPos = eye;
+  mySourceCamera = source;
+  myLastPos = eye;
   UpdateCameraModes(*source);
 
   auto& surface = myReflectPlane ? *myReflectPlane : *node;

@@ -208,8 +208,14 @@ void GameBossCompletePanel::HandleOnAccusationClick() { SetAccusationMode(true, 
 
 void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
   myAccusationShow = accusing;
-  for (auto& card : myCharacterItemList) card->ShowAccusation(accusing), card->ShowLike(!accusing);
-  if (swapButtons) Parts::Show(myAccusationBtn, !accusing), Parts::Show(myLikeBtn, accusing);
+  for (auto& card : myCharacterItemList) {
+    card->ShowAccusation(accusing);
+    card->ShowLike(!accusing);
+  }
+  if (swapButtons) {
+    Parts::Show(myAccusationBtn, !accusing);
+    Parts::Show(myLikeBtn, accusing);
+  }
 }
 
 // ---- the best player

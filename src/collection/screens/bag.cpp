@@ -37,7 +37,8 @@ void PlayerBagGroup::NotifyClickCollection() const { NewMarks().RemoveNewCollect
 void PlayerBagItem::Created() { myBtn->OnClick.Add(this, &PlayerBagItem::Click); }
 
 void PlayerBagItem::Init(int index, const OwnedEntry& info) {
-  myIndex = index, myInfo = info;
+  myIndex = index;
+  myInfo = info;
   auto row = CollectionManager::GetCollectionInfo(Id());
   Parts::Show(myItemUI, bool(row));
   if (!row) return LogUtils::Error("CollectionInfo is null,id:{}", Id());
@@ -45,15 +46,22 @@ void PlayerBagItem::Init(int index, const OwnedEntry& info) {
     myItemUI->Init(*row, info.Data->Count, true);
   else
     myItemUI = CollectionItemManager::Instance()->Instantiate(*row, *mySlot, info.Data->Count, true).get();
-  Parts::Show(mySelected, info.IsMark), Parts::Show(myRedPoint, info.IsNew);
+  Parts::Show(mySelected, info.IsMark);
+  Parts::Show(myRedPoint, info.IsNew);
   ShowLock(info.IsLock);
 }
 
 void PlayerBagItem::ShowLock(bool locked) { Parts::Show(myLock, myInfo.IsLock = locked); }
 void PlayerBagItem::Active() { myActive->SetActive(true); }
 void PlayerBagItem::DeActive() { myActive->SetActive(false); }
-void PlayerBagItem::Enable() { myDisable->SetActive(false), myBtn->interactable = true; }
-void PlayerBagItem::Disable() { myDisable->SetActive(true), myBtn->interactable = false; }
+void PlayerBagItem::Enable() {
+  myDisable->SetActive(false);
+  myBtn->interactable = true;
+}
+void PlayerBagItem::Disable() {
+  myDisable->SetActive(true);
+  myBtn->interactable = false;
+}
 
 void PlayerBagItem::Click() {
   Active();
@@ -173,7 +181,9 @@ Callback<void()> PlayerBagDetailItem::Refresh() {
 }
 
 void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
-  myPanel = &panel, myInfo = info, collectionInfo = &ItemParts::Row(info.Id());
+  myPanel = &panel;
+  myInfo = info;
+  collectionInfo = &ItemParts::Row(info.Id());
   if (myItemUI)
     myItemUI->Init(*collectionInfo, 1);
   else
@@ -182,7 +192,8 @@ void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   myDesc->text = collectionInfo->GetDesc();
   InitExpireTime();
   Parts::Write(myKitSellMoney, ToText(collectionInfo->SellPrice));
-  Parts::Show(mySellBtn, collectionInfo->CanSell), Parts::Show(mySellMoneyObj, collectionInfo->CanSell);
+  Parts::Show(mySellBtn, collectionInfo->CanSell);
+  Parts::Show(mySellMoneyObj, collectionInfo->CanSell);
 }
 
 void PlayerBagDetailItem::InitExpireTime() {
@@ -206,7 +217,8 @@ void PlayerBagDetailItem::SellBtnClickHandler() {
 
 void PlayerBagDetailItem::Sell(int32_t index) {
   auto req = New<PlayerCollectionSellRequest>();
-  req->Index = index, req->Count = 1;
+  req->Index = index;
+  req->Count = 1;
   req->SourceOperate = DCSourceOperate::AffectPropItemSell;
   req->RewardSourceOperate = DCSourceOperate::SellAffectPropItemAward;
   OperPlayerCollectionSell::DoOperation(req, Refresh());

@@ -156,7 +156,10 @@ void ChestBagDetailItem::OpenBtnClickHandler() {
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, 1);
     refresh();
   };
-  auto refused = [this](auto&, int32_t errCode) { isOpening = false, MessageDialog::Popup(errCode); };
+  auto refused = [this](auto&, int32_t errCode) {
+    isOpening = false;
+    MessageDialog::Popup(errCode);
+  };
   OperPlayerOpenChest::DoOperation(myInfo.Id(), 0, opened, {this, refused});
 }
 
@@ -212,7 +215,8 @@ void DecorationBagDetailItem::Created() {
 
 void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);
-  Parts::Show(myDecBtn, !info.IsMark), Parts::Show(myCancelDecBtn, info.IsMark);
+  Parts::Show(myDecBtn, !info.IsMark);
+  Parts::Show(myCancelDecBtn, info.IsMark);
 }
 
 bool DecorationBagDetailItem::CanSell() {
@@ -221,7 +225,10 @@ bool DecorationBagDetailItem::CanSell() {
 }
 
 void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
-  auto answered = [this, id = myInfo.Id()] { NewMarks().RemoveNewCollectionsById(id), OnRefresh(); };
+  auto answered = [this, id = myInfo.Id()] {
+    NewMarks().RemoveNewCollectionsById(id);
+    OnRefresh();
+  };
   OperPlayerDecorations::Decorate(EntryIndex(), isDec, {this, answered});
 }
 
@@ -238,7 +245,8 @@ void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info)
   PlayerBagDetailItem::Init(panel, info);
   myFitWeaponText->text = WeaponKitManager::GetFitWeapons(info.Id());
   myUniqueText->SetEnabled(WeaponKitManager::GetInfo(info.Id())->Unique);
-  Parts::Show(myLockBtn, !info.IsLock), Parts::Show(myUnLockBtn, info.IsLock);
+  Parts::Show(myLockBtn, !info.IsLock);
+  Parts::Show(myUnLockBtn, info.IsLock);
 }
 
 void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperation(index, Refresh()); }

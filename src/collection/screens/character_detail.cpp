@@ -204,7 +204,10 @@ void CharacterDetailPanel::RefreshButton() {
   bool ownItem = Me().ExistCollection(info.Id);
   Parts::Show(myOwnNotice, ownItem);
   if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;
-  auto tell = [this](const Text& state) { myStateText->text = state, Parts::Show(myStateText, true); };
+  auto tell = [this](const Text& state) {
+    myStateText->text = state;
+    Parts::Show(myStateText, true);
+  };
   bool hero = info.CollectionType == CollectionType::Character;
   if (!ownItem && !ItemState::CanBuyNow(info)) return tell(NotForSaleText(info.Id));
   if (!hero && !Me().ExistCollection(info.CharacterId))
@@ -213,8 +216,10 @@ void CharacterDetailPanel::RefreshButton() {
     return tell(LanguageManager::GetText("collection_equiped"));
   if (ownItem) return Parts::Show(myEquipSkinBtn, true);
   auto& buy = hero ? myUnlockBtn : mySkinUnlockBtn;
-  Parts::Show(buy, true), Parts::Show(myUnlockCostText, true);
-  buy->Init(info.Id), myUnlockCostText->Init(info.Id);
+  Parts::Show(buy, true);
+  Parts::Show(myUnlockCostText, true);
+  buy->Init(info.Id);
+  myUnlockCostText->Init(info.Id);
 }
 
 void CharacterDetailPanel::UpdateStatus() {
@@ -228,7 +233,10 @@ void CharacterDetailPanel::MainPlayer_OnCollectionActive(Player&, int32_t, const
     myLevelUpPanel->Init(info.Id);
     mySkillLevelUpPanel->Init(info.Id);
   }
-  if (myUnlockEffect) myUnlockEffect->SetVisible(false), myUnlockEffect->SetVisible(true);
+  if (myUnlockEffect) {
+    myUnlockEffect->SetVisible(false);
+    myUnlockEffect->SetVisible(true);
+  }
 }
 
 void CharacterDetailPanel::Try() {
@@ -256,7 +264,10 @@ void CharacterBg::SetRotate(Vector3 rotate) {
   SetBgAlpha((myAlphaByRotate ? std::min(turn, 360 - turn) / 180 : 1) * myMaxBgAlpha);
 }
 
-void CharacterBg::SetBgAlpha(float alpha) { myNormalBgRenderer->color.a = 1 - alpha, myRenderer->color.a = alpha; }
+void CharacterBg::SetBgAlpha(float alpha) {
+  myNormalBgRenderer->color.a = 1 - alpha;
+  myRenderer->color.a = alpha;
+}
 
 void CharacterBg::EndAndDestroy() {
   SetBgAlpha(0);

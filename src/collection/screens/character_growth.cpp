@@ -80,7 +80,9 @@ void CharacterLevelUpPanel::Disabled() { LevelUpEnd(); }
 
 void CharacterLevelUpPanel::Init(int32_t classId) {
   LevelUpEnd();
-  myClassId = classId, myLevel = Me().CalcHeroLevel(classId), myAddLevel = 0;
+  myClassId = classId;
+  myLevel = Me().CalcHeroLevel(classId);
+  myAddLevel = 0;
   UpdateProp(true);
   myLevelUpParent->SetActive(OwnsHero(classId));
   myExp = static_cast<float>(Me().GetHeroExp(classId));
@@ -131,11 +133,13 @@ Routine CharacterLevelUpPanel::Fill() {
   for (float speed = static_cast<float>(myNextExp - myBaseExp) / ofLevel(myLevelUpTimes);;) {
     auto goal = static_cast<float>(myNextExp);
     float step = std::min({FrameTime::delta * speed, essences - myUsedEss + kBeyond, goal - myExp + kBeyond});
-    myUsedEss += step, myExp += step;
+    myUsedEss += step;
+    myExp += step;
     if (myUsedEss >= essences) break;
     bool gained = myExp >= goal;
     if (gained) {
-      ++myAddLevel, myBaseExp = myNextExp;
+      ++myAddLevel;
+      myBaseExp = myNextExp;
       UpdateProp(false);
       if (ShownLevel() >= Const::HERO_MAX_LEVEL) break;
       myNextExp = HeroLevelManager::GetLevelExp(myClassId, ShownLevel() + 1);
@@ -192,7 +196,8 @@ void CharacterSkillLevelUpPanel::Created() {
 }
 
 void CharacterSkillLevelUpPanel::Init(int32_t classId) {
-  myClassId = classId, myIcon = nullptr;
+  myClassId = classId;
+  myIcon = nullptr;
   auto& skills = HeroSkillLevelManager::GetSkillByHero(classId);
   for (int i = 0; i < myIconList.Count(); ++i) {
     Parts::Show(myIconList[i], skills.Has(i));

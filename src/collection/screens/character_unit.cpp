@@ -22,7 +22,9 @@ int32_t CharacterUnit::myExperienceCardId() const { return ExperienceCardInfo ? 
 
 void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::CollectionInfo> collectionInfo,
                          Ptr<const ::CollectionInfo> experienceCardInfo, int32_t experienceCount) {
-  CharacterInfo = characterInfo, CollectionInfo = collectionInfo, ExperienceCardInfo = experienceCardInfo;
+  CharacterInfo = characterInfo;
+  CollectionInfo = collectionInfo;
+  ExperienceCardInfo = experienceCardInfo;
   auto card = ExperienceCardInfo ? ExperienceCardInfo->CollectionType : CollectionType::None;
   Parts::Show(myExperienceGo, card == CollectionType::HeroExperienceCard);
   Parts::Show(myExperienceCount, card == CollectionType::HeroExperienceCard);

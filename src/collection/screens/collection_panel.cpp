@@ -127,7 +127,8 @@ void CollectionPanel::Select(CollectionType type) {
   Parts::Show(std::exchange(myShowPanel, {}), false);
   myModelPanel->Hide();
   Parts::Show(myDefaultShowPanel, true);
-  Parts::Show(myBuyPanel, false), Parts::Show(myActiveEffect, false);
+  Parts::Show(myBuyPanel, false);
+  Parts::Show(myActiveEffect, false);
   myType = type;
   if (at < 0) return;
   auto& panel = myShowPanelDict[type];
@@ -146,7 +147,10 @@ void CollectionPanel::SelectItem(const CollectionItem& item) {
   if (myShowPanel) myShowPanel->Show(*item.myInfo);
 }
 
-void CollectionPanel::ShowActiveEffect() { Parts::Show(myActiveEffect, false), Parts::Show(myActiveEffect, true); }
+void CollectionPanel::ShowActiveEffect() {
+  Parts::Show(myActiveEffect, false);
+  Parts::Show(myActiveEffect, true);
+}
 
 void CollectionPanel::OnClose() { NewMarks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
 
@@ -160,7 +164,10 @@ void CollectionTypeBtn::Init(CollectionType type, Callback<void(CollectionType)>
   myBtn->OnClick.Add(this, [=] { onClick(type); });
 }
 
-void CollectionTypeBtn::DoSelect(bool b) { Parts::Show(mySelectedObjs, b), Parts::Show(myUnSelectedObjs, !b); }
+void CollectionTypeBtn::DoSelect(bool b) {
+  Parts::Show(mySelectedObjs, b);
+  Parts::Show(myUnSelectedObjs, !b);
+}
 
 void CollectionTypeBtn::OnNewCollectionUpdate(int32_t, const CollectionInfo& info) {
   showNew |= info.CollectionType == myType ||
@@ -173,7 +180,8 @@ void CollectionTypeBtn::AfterNewCollectionUpdate() { Parts::Show(myNewObj, showN
 
 void CollectionItemListPanel::Init(CollectionType type) {
   mySlot->DestroyChildren();
-  myItemList.clear(), myItem = nullptr;
+  myItemList.clear();
+  myItem = nullptr;
   auto& shape = *myItemTemplates[myTypeList.IndexOf(type)];
   auto items = CollectionManager::GetCollectionsByType(type);
   Sort(items, [](auto& a, auto& b) { return a->Id < b->Id; });
@@ -195,7 +203,8 @@ void CollectionItemListPanel::Select(CollectionItem& item) {
 }
 
 void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
-  myInfo = &info, OnClick = std::move(onClick);
+  myInfo = &info;
+  OnClick = std::move(onClick);
   myBtn->OnClick.Add(this, &CollectionItem::Click);
   for (auto& text : myNameText) text->text = LanguageManager::GetText(info.Name);
   for (auto& image : myImage) image->sprite = GetSprite();
@@ -215,11 +224,13 @@ void CollectionItem::HandlePlayerUpdate() {
 
 void CollectionItem::UpdateContent() {
   myOwned = myBtn->interactable = ItemState::IsOwned(Me(), *myInfo);
-  Parts::Show(myOwnObj, myOwned), Parts::Show(myNoOwnObj, !myOwned);
+  Parts::Show(myOwnObj, myOwned);
+  Parts::Show(myNoOwnObj, !myOwned);
   Parts::Show(myNewObj, IsNewCollection());
   Parts::Show(myEquipObj, Me().IsCollectionEquip(myInfo->Id, myInfo->CollectionType));
   bool onSale = !myOwned && ItemState::CanBuyNow(*myInfo);
-  Parts::Show(myCanBuyObj, onSale), Parts::Show(myCannotBuyObj, !myOwned && !onSale);
+  Parts::Show(myCanBuyObj, onSale);
+  Parts::Show(myCannotBuyObj, !myOwned && !onSale);
   if (!onSale) return;
   for (auto& text : myPriceText) text->text = ToText(PriceOf(*myInfo));
   for (auto& image : myPlayerItemTypeImage)
@@ -228,7 +239,8 @@ void CollectionItem::UpdateContent() {
 
 bool CollectionItem::DoSelect(bool b) {
   if (b && !myOwned) return false;
-  Parts::Show(mySelectedObjs, b), Parts::Show(myUnSelectedObjs, !b);
+  Parts::Show(mySelectedObjs, b);
+  Parts::Show(myUnSelectedObjs, !b);
   return true;
 }
 
@@ -277,9 +289,11 @@ void CollectionBuyEquipPanel::Redraw() {
   bool owned = Me().ExistCollection(myInfo->Id), onSale = !owned && CanBuy();
   bool wearable = owned && Player::CanCollectionEquip(*myInfo);
   bool worn = wearable && Me().IsCollectionEquip(myInfo->Id, myInfo->CollectionType);
-  Parts::Show(myPriceObj, onSale), Parts::Show(myBuyObj, onSale);
+  Parts::Show(myPriceObj, onSale);
+  Parts::Show(myBuyObj, onSale);
   Parts::Show(myCannotBuyObj, !owned && !onSale);
-  Parts::Show(myEquipObj, wearable && !worn), Parts::Show(myEquipedObj, worn);
+  Parts::Show(myEquipObj, wearable && !worn);
+  Parts::Show(myEquipedObj, worn);
   Parts::Show(myOwnObj, owned && !wearable);
   myOwnObj->text = LanguageManager::GetText("collection_actived") + GetExpireTimeString();
 }
@@ -295,7 +309,10 @@ Text CollectionBuyEquipPanel::GetExpireTimeString() const {
 void CollectionBuyEquipPanel::Buy() {
   auto currency = myInfo->PreferBuyItemType();
   if (Me().GetPlayerItem(currency) < PriceOf(*myInfo)) return Parts::Play(myAnimator, myMoneyNotEnoughAnim);
-  auto bought = [this] { CollectionPanel::Instance()->ShowActiveEffect(), Redraw(); };
+  auto bought = [this] {
+    CollectionPanel::Instance()->ShowActiveEffect();
+    Redraw();
+  };
   OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, 1, 0, {this, bought});
 }
 

@@ -39,7 +39,8 @@ REGISTER_COMPONENT(DrawingMakeDialog)
 static void ShowProduct(const DrawingInfo& info) {
   if (info.ProductId < 1) return;
   auto product = New<ChestRewardData>();
-  product->Id = info.ProductId, product->Amount = info.ProductCount;
+  product->Id = info.ProductId;
+  product->Amount = info.ProductCount;
   LobbyUIRoot::PopupRewardInQueue({product});
 }
 
@@ -106,14 +107,18 @@ int32_t DrawingBaseUI::CompleteCost() const {
 
 void DrawingBaseUI::OnUpdateStatus() {
   Parts::Show(myMakeBtn, AsksForCost());
-  if (myMakeBtn && myMakeGray)
-    myMakeGray->SetGray(myStatus == CostNotFit), myMakeBtn->interactable = myStatus == Normal;
+  if (myMakeBtn && myMakeGray) {
+    myMakeGray->SetGray(myStatus == CostNotFit);
+    myMakeBtn->interactable = myStatus == Normal;
+  }
   Parts::Show(myCompleteBtn, myStatus == Ready || (myStatus == Making && myFastCompleteObj));
   if (!myFastCompleteObj) return;
-  Parts::Show(myFastCompleteObj, myStatus == Making), Parts::Show(myCompleteObj, myStatus == Ready);
+  Parts::Show(myFastCompleteObj, myStatus == Making);
+  Parts::Show(myCompleteObj, myStatus == Ready);
   int32_t cost = CompleteCost();
   for (auto& text : myCompleteCostText) text->text = ToText(cost);
-  Parts::Show(myCostEnableObj, Me().Diamond() >= cost), Parts::Show(myCostDisableObj, Me().Diamond() < cost);
+  Parts::Show(myCostEnableObj, Me().Diamond() >= cost);
+  Parts::Show(myCostDisableObj, Me().Diamond() < cost);
 }
 
 void DrawingBaseUI::HandleCompleteClick() {
@@ -184,7 +189,8 @@ void DrawingDetailPanel::Init(const DrawingInfo& info) {
 void DrawingDetailPanel::OnUpdateStatus() {
   DrawingBaseUI::OnUpdateStatus();
   bool level = myLevelText && LacksLevel(), before = myPreDrawingText && LacksPreDrawing();
-  Parts::Show(myLevelText, level), Parts::Show(myPreDrawingText, before);
+  Parts::Show(myLevelText, level);
+  Parts::Show(myPreDrawingText, before);
   if (level) myLevelText->text = LanguageManager::GetText(myLevelStr, myInfo->Level);
   if (before) myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, ItemParts::Name(myInfo->PreDrawing));
   myConditionObj->SetActive(level || before);

@@ -95,8 +95,12 @@ void EssencesPoolUI::UpdateContent() {
 
 void EssencesPoolUI::Pick() {
   if (Me().EssencesPool() <= 1) return;
-  Parts::Show(myClickEffect, false), Parts::Show(myClickEffect, true);
-  auto answered = [this](int32_t errCode) { Prompts::Refused(errCode), UpdateContent(); };
+  Parts::Show(myClickEffect, false);
+  Parts::Show(myClickEffect, true);
+  auto answered = [this](int32_t errCode) {
+    Prompts::Refused(errCode);
+    UpdateContent();
+  };
   myRequest.Run([&] { OperPlayerPickEssences::DoOperation({this, answered}); });
 }
 
@@ -104,8 +108,10 @@ void EssencesPoolUI::Pick() {
 
 void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
   full |= !row;
-  myLevelText->text = ToText(level), myValueText->text = ToText(value);
-  Parts::Show(myFullObj, full), Parts::Show(myNotFullObj, !full);
+  myLevelText->text = ToText(level);
+  myValueText->text = ToText(value);
+  Parts::Show(myFullObj, full);
+  Parts::Show(myNotFullObj, !full);
   myLevelUpBtn->interactable = !full;
   if (full) return;
   Parts::Paint(myCostImage, UIUtils::GetPlayerItemSpriteName(row->CostType));
@@ -126,7 +132,8 @@ void EssencesPoolInfoPanel::Created() {
 void EssencesPoolInfoPanel::Enabled() {
   Refresh();
   Parts::Play(myAnim, myInitAnim);
-  Parts::Show(mySpd.myUpgradeEffects, false), Parts::Show(myMax.myUpgradeEffects, false);
+  Parts::Show(mySpd.myUpgradeEffects, false);
+  Parts::Show(myMax.myUpgradeEffects, false);
 }
 
 void EssencesPoolInfoPanel::Refresh() {
@@ -147,7 +154,8 @@ void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t er
   if (Prompts::Refused(errCode)) return;
   Refresh();
   Parts::Play(myAnim, side.myUpgradeAnim);
-  Parts::Show(side.myUpgradeEffects, false), Parts::Show(side.myUpgradeEffects, true);
+  Parts::Show(side.myUpgradeEffects, false);
+  Parts::Show(side.myUpgradeEffects, true);
   if (myLvUpSound) myLvUpSound->Play();
   if (myPoolUI) myPoolUI->UpdateContent();
 }

@@ -131,7 +131,10 @@ void DrawingReadyMark::Refresh() {
   Parts::Show(myObj, CanShow());
 }
 
-void DrawingReadyMarkType::Init(DrawingType type) { myType = type, Refresh(); }
+void DrawingReadyMarkType::Init(DrawingType type) {
+  myType = type;
+  Refresh();
+}
 
 bool DrawingReadyMarkType::Watches(int32_t drawingId) const {
   return DrawingManager::GetDrawingInfo(drawingId)->Type == myType;
@@ -144,7 +147,8 @@ void DrawingTypeTab::Init(DrawingType type) {
 }
 
 void DrawingTypeTab::Select(bool selected) {
-  Parts::Show(mySelectedObjs, selected), Parts::Show(myUnSelectedObjs, !selected);
+  Parts::Show(mySelectedObjs, selected);
+  Parts::Show(myUnSelectedObjs, !selected);
 }
 
 // ---- the list
@@ -178,7 +182,8 @@ bool InstitutePanel::CanShowItem(const DrawingInfo& info) const {
 void InstitutePanel::UpdateContent() {
   for (auto& [type, tab] : myTabDict) tab->Select(type == myType);
   myItemSlot->DestroyChildren();
-  myItemDict.clear(), myTitleDict.clear();
+  myItemDict.clear();
+  myTitleDict.clear();
   List<const DrawingInfo*> infos;
   for (auto& [id, info] : DrawingManager::All())
     if (CanShowItem(info)) infos.push_back(&info);
@@ -214,6 +219,8 @@ void InstitutePanel::MainPlayer_OnCompleteDrawingUpdate(Player&, int32_t id) {
   item->node->Destroy();
   myItemDict.erase(id);
   if (hero > 0 &&
-      std::ranges::none_of(myItemDict, [=](auto& other) { return other.second->myInfo->CharacterId == hero; }))
-    myTitleDict.at(hero)->Destroy(), myTitleDict.erase(hero);
+      std::ranges::none_of(myItemDict, [=](auto& other) { return other.second->myInfo->CharacterId == hero; })) {
+    myTitleDict.at(hero)->Destroy();
+    myTitleDict.erase(hero);
+  }
 }

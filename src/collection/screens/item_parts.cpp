@@ -25,12 +25,16 @@ Node* ItemParts::Effect(const Weak<Node>& shape, const Weak<Node>& slot) {
 }
 
 void ItemParts::Remove(const Weak<Node>& part) {
-  if (part) part->SetActive(false), part->Destroy();
+  if (part) {
+    part->SetActive(false);
+    part->Destroy();
+  }
 }
 
 List<Ref<ChestRewardData>> ItemParts::Shown(int32_t id, int32_t amount) {
   auto line = New<ChestRewardData>();
-  line->Id = id, line->Amount = amount;
+  line->Id = id;
+  line->Amount = amount;
   return {line};
 }
 

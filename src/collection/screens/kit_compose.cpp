@@ -112,7 +112,10 @@ REGISTER_COMPONENT(KitComposeInfoPanel)
 REGISTER_COMPONENT(KitComposePanel)
 REGISTER_COMPONENT(WeaponKitBookPanel)
 
-void KitComposeLuckyUI::Enabled() { myShow = false, Refresh(); }
+void KitComposeLuckyUI::Enabled() {
+  myShow = false;
+  Refresh();
+}
 
 void KitComposeLuckyUI::Refresh() {
   int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
@@ -153,11 +156,17 @@ void KitComposePanel::Created() {
   myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
   for (auto& slot : myMatSlots)
     myMatItems.emplace_back(UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>())
-        ->OnClick.Add(this, [this](WeaponKitItem& cell) { cell.node->SetActive(false), Insert(cell.myData, false); });
+        ->OnClick.Add(this, [this](WeaponKitItem& cell) {
+          cell.node->SetActive(false);
+          Insert(cell.myData, false);
+        });
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
-    if (IsActive() && !myMerge.IsRunning()) Enabled(), myLuckyUI->Refresh();
+    if (IsActive() && !myMerge.IsRunning()) {
+      Enabled();
+      myLuckyUI->Refresh();
+    }
   });
 }
 
@@ -168,8 +177,11 @@ void KitComposePanel::Enabled() {
   Sort(myKitInfoList, [](auto& x, auto& y) { return x.IsLock != y.IsLock ? y.IsLock : CompareForCompose(x, y) < 0; });
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
   myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
-  Parts::Show(myMatItems, false), Parts::Show(myProductItem, false), Parts::Show(myComposeEffects, false);
-  Parts::Show(myComposeBlocker, myWaits), Parts::Show(mySnapshotPanel, false);
+  Parts::Show(myMatItems, false);
+  Parts::Show(myProductItem, false);
+  Parts::Show(myComposeEffects, false);
+  Parts::Show(myComposeBlocker, myWaits);
+  Parts::Show(mySnapshotPanel, false);
 }
 
 void KitComposePanel::OnFillItem(int index, Node& item) {
@@ -195,7 +207,8 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
-  return Parts::Play(myAnim, myFullAnim), nullptr;
+  Parts::Play(myAnim, myFullAnim);
+  return nullptr;
 }
 
 void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
@@ -223,7 +236,8 @@ void KitComposePanel::AddMaterial(int32_t index) {
 
 Routine KitComposePanel::ShowSnapshot(Weak<WeaponKitItem> cell) {
   constexpr float kLongPress = 0.5f;
-  myDownItem = cell, myCancelItemClick = false;
+  myDownItem = cell;
+  myCancelItemClick = false;
   co_await Seconds(kLongPress);
   auto& snapshot = *mySnapshotPanel->node;
   snapshot.SetActive(true);
@@ -287,7 +301,8 @@ void KitComposePanel::HandleFastforwardClick() {
 }
 
 void KitComposePanel::ComposeEnd() {
-  Parts::Show(myMatItems, false), Parts::Show(myComposeBlocker, false);
+  Parts::Show(myMatItems, false);
+  Parts::Show(myComposeBlocker, false);
   auto& dialog = *WindowManager::Open<CollectionRewardDialog>();
   dialog.Init(myRewards);
   dialog.node->Get<PopupWindow>()->OnCloseEvent.Add(this, &KitComposePanel::RewardDialog_OnClose);

@@ -28,7 +28,8 @@ void KitAndSkinPoints::Started() {
 void KitAndSkinPoints::Refresh() {
   constexpr int32_t kMost = 99;
   int32_t blue = myFitKitCount < 1 && KitBluePointManager::Instance() ? BlueCount() : 0;
-  Parts::Show(myRedPoint, myFitKitCount >= 1), Parts::Show(myBluePoint, blue >= 1);
+  Parts::Show(myRedPoint, myFitKitCount >= 1);
+  Parts::Show(myBluePoint, blue >= 1);
   Parts::Write(myRedCount, RedCount() > kMost ? "..." : ToText(RedCount()));
   Parts::Write(myBlueCount, ToText(blue));
   if (myBlueCount) myBlueCount->SetEnabled(blue <= kMost);

@@ -31,9 +31,12 @@ void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const 
   Slot().SetLocalRotation(*mySlotDefRotation);
   if (auto before = std::exchange(myCurrentObj, {})) before->SetActive(false);
   auto* request = myRequest.Next();
-  for (int i = 0; i < myKept.Count(); ++i)
-    if (Kept kept = myKept[i]; kept.classId == classID && kept.postfix == postfix && kept.model)
-      return myKept.RemoveAt(i), MakeCurrent(kept);
+  for (int i = 0; i < myKept.Count(); ++i) {
+    if (Kept kept = myKept[i]; kept.classId == classID && kept.postfix == postfix && kept.model) {
+      myKept.RemoveAt(i);
+      return MakeCurrent(kept);
+    }
+  }
   auto arrived = [=, this](const Weak<UIModel>& model) {
     if (!model) return;
     model->AttachIgnoreLight(Slot());
@@ -70,14 +73,18 @@ void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()>
     for (auto& viewer : myModelViewers)
       if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&viewer->node->Get<ModelView>()->Slot());
     for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());
-    myIdList.resize(mySlots.size()), myRequests.resize(mySlots.size());
+    myIdList.resize(mySlots.size());
+    myRequests.resize(mySlots.size());
   }
   if (!mySlots.Has(slotIndex)) return LogUtils::Error("SlotIndex out of range :{}", slotIndex);
   mySlots[slotIndex]->SetLocalRotation(mySlotDefRotations[slotIndex]);
   if (auto before = myModelDict.Get(std::exchange(myIdList[slotIndex], 0))) before->node->SetActive(false);
   int32_t request = ++myRequests[slotIndex];
   if (classID < 1) return loaded();
-  if (auto kept = myModelDict.Get(classID)) return Place(*kept, classID, slotIndex), loaded();
+  if (auto kept = myModelDict.Get(classID)) {
+    Place(*kept, classID, slotIndex);
+    return loaded();
+  }
   auto arrived = [=, this](const Weak<UIModel>& model) {
     if (!model || request != myRequests[slotIndex]) return;
     auto kept = myModelDict.Get(classID);

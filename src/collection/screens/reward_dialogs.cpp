@@ -145,7 +145,10 @@ void AffectPropItemRewardPanel::Init(const AffectPropItemInfo& info) {
   Parts::Paint(myIconImagee, info.TypeIcon);
 }
 
-void AffectPropItemRewardPanel::OnOpen() { myTween->ResetToStart(), myTween->PlayForward(); }
+void AffectPropItemRewardPanel::OnOpen() {
+  myTween->ResetToStart();
+  myTween->PlayForward();
+}
 
 void AffectPropItemRewardPanel::OnFinish() { WindowManager::Instance()->Close(*node); }
 
@@ -159,10 +162,13 @@ void SelectableItemPanel::Created() {
 }
 
 void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
-  myIndex = index, myCallback = std::move(callback), myCanSelect = false;
+  myIndex = index;
+  myCallback = std::move(callback);
+  myCanSelect = false;
   myToggleGroup->SetCurrentSelect(nullptr);
   myToggleGroup->node->DestroyChildren();
-  myIdList.clear(), myToggleList.clear();
+  myIdList.clear();
+  myToggleList.clear();
   auto entry = Me().GetCollectionData(index);
   auto item = entry ? SelectableItemManager::GetInfo(entry->Id) : nullptr;
   if (!item) {
@@ -170,11 +176,14 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
     return WindowManager::Instance()->Close(*node);
   }
   Set<CollectionType> types;
-  for (auto& [id, count] : item->OptionsOf(*entry))
-    if (auto info = CollectionManager::GetCollectionInfo(id))
-      AddOption(*info, count), types.Add(info->CollectionType);
-    else
+  for (auto& [id, count] : item->OptionsOf(*entry)) {
+    if (auto info = CollectionManager::GetCollectionInfo(id)) {
+      AddOption(*info, count);
+      types.Add(info->CollectionType);
+    } else {
       LogUtils::Error("info == null, id: {}", id);
+    }
+  }
   myCannotSelectObj->SetActive(!myCanSelect);
   if (myCanSelect) return;
   Text kind = types.size() == 1 ? LanguageManager::GetEnumName(*types.begin()) : LanguageManager::GetText("道具");
@@ -185,11 +194,13 @@ void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {
   bool open = ItemState::CanReceive(Me(), info);
   myCanSelect |= open;
   auto& option = *UIUtils::Instantiate(open ? *myTogglePrefab : *myExistPrefab, *myToggleGroup->node);
-  myIdList.push_back(info.Id), myToggleList.push_back(&option);
+  myIdList.push_back(info.Id);
+  myToggleList.push_back(&option);
   auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
   auto& cell = *UIUtils::Instantiate(shape, option)->Get<CollectionRewardItemUI>();
   auto reward = New<ChestRewardData>();
-  reward->Id = info.Id, reward->Amount = count;
+  reward->Id = info.Id;
+  reward->Amount = count;
   cell.Init(*reward);
   if (info.CollectionType == CollectionType::Character)
     cell.LetClicksThrough();

@@ -50,7 +50,8 @@ void WeaponItem::Disabled() {
 
 void WeaponItem::Init(int32_t classId) {
   myClassId = classId;
-  Parts::Paint(myIcon, WeaponIconOf(classId)), Parts::Paint(myIconShadow, WeaponIconOf(classId));
+  Parts::Paint(myIcon, WeaponIconOf(classId));
+  Parts::Paint(myIconShadow, WeaponIconOf(classId));
   RefreshWeaponKitList();
   Text key = Format("{0}_name", classId);
   myName->text = LanguageManager::GetText(LanguageManager::HasText(key) ? key : WeaponOf(classId).Name);
@@ -136,11 +137,13 @@ void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointE
   Parts::Write(myKitName, !info ? Text("") : hide ? Text("???") : ItemParts::Name(info->ClassId));
   Parts::Write(myKitDes, !info || hide ? Text("") : info->GetDesc());
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
-  Parts::Show(myKitIcon, info && !hide), Parts::Show(myUniqueObj, info && info->Unique);
+  Parts::Show(myKitIcon, info && !hide);
+  Parts::Show(myUniqueObj, info && info->Unique);
   if (!info) return;
   if (!hide) Parts::Paint(myKitIcon, info->CollectionInfo->Icon);
   for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, hide);
-  Parts::Show(myLockObj, locked), Parts::Show(myFreeRedPoint, freeRedPointEnable);
+  Parts::Show(myLockObj, locked);
+  Parts::Show(myFreeRedPoint, freeRedPointEnable);
   if (myFreeRedPoint && freeRedPointEnable) myFreeRedPoint->Init(info);
 }
 
@@ -179,7 +182,10 @@ void WeaponSkinItem::Init(int32_t skinId) {
   myName->text = LanguageManager::GetText(skin ? skin->Name : WeaponOf(skinId).Name);
   myNewObj->SetActive(skin && ItemState::IsNew(Me(), skinId, skin->CollectionType));
   myQuality->Init(static_cast<int32_t>(skin ? skin->Quality : CollectionQuality::Blue));
-  myBtn->OnClick.Add(this, [this, skinId] { NewMarks().RemoveNewCollectionsById(skinId), OnItemClick(skinId); });
+  myBtn->OnClick.Add(this, [this, skinId] {
+    NewMarks().RemoveNewCollectionsById(skinId);
+    OnItemClick(skinId);
+  });
 }
 
 void WeaponSkinList::Created() {

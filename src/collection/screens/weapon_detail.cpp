@@ -29,7 +29,10 @@ void WeaponDetailPanel::Created() {
   myEmptyBtn->OnClick.Add(this, [this] { Select(-1, -1); });
   myLockBtn->OnClick.Add(this, [this] { SetLock(true); });
   myUnlockBtn->OnClick.Add(this, [this] { SetLock(false); });
-  mySkinBtn->OnClick.Add(this, [this] { Parts::Show(mySkinList, true), mySkinList->Init(myClassId); });
+  mySkinBtn->OnClick.Add(this, [this] {
+    Parts::Show(mySkinList, true);
+    mySkinList->Init(myClassId);
+  });
   mySkinList->OnItemClick.Add(this, &WeaponDetailPanel::OnSkinItemClick);
   myFreeKitGrid->OnFillItem.Add(this, &WeaponDetailPanel::MyFreeKitGrid_OnFillItem);
   myShowAllToggle->OnValueChanged.Add(this, [this](bool) { InitFreeKits(); });
@@ -53,7 +56,8 @@ Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, 
   Select(-1, -1);
   myKitInfoList.clear();
   myFreeKitGrid->Init(*myKitPrefab, 0);
-  Parts::Show(mySkinList, false), Parts::Show(myNoKitsObj, false);
+  Parts::Show(mySkinList, false);
+  Parts::Show(myNoKitsObj, false);
   co_await DoInitWeapon(classId);
 
   showAll && *showAll != myShowAllToggle->IsOn() ? myShowAllToggle->SetOn(*showAll) : InitFreeKits();
@@ -201,7 +205,8 @@ int32_t WeaponDetailPanel::SelectedFree() const {
 
 void WeaponDetailPanel::UpdateBtnActive() {
   int32_t chosen = std::max(SelectedFree(), SelectedWorn());
-  Parts::Show(myWearBtn, SelectedFree() > 0), Parts::Show(myTakeOffBtn, SelectedWorn() > 0);
+  Parts::Show(myWearBtn, SelectedFree() > 0);
+  Parts::Show(myTakeOffBtn, SelectedWorn() > 0);
   Parts::Show(myLockBtn, chosen > 0 && !Me().IsCollectionLocked(chosen));
   Parts::Show(myUnlockBtn, chosen > 0 && Me().IsCollectionLocked(chosen));
 }
@@ -225,7 +230,10 @@ void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
     myProps->UpdateProps();
   }
   Select(-1, -1);
-  if (int row = RowOfEntry(index); row >= 0) myKitInfoList.RemoveAt(row), ShowFreeKits();
+  if (int row = RowOfEntry(index); row >= 0) {
+    myKitInfoList.RemoveAt(row);
+    ShowFreeKits();
+  }
 }
 
 void WeaponDetailPanel::HandleTakeOffClicked() {

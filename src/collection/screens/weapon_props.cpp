@@ -11,10 +11,12 @@ REGISTER_COMPONENT(WeaponPropList)
 // ---- a row
 
 void WeaponPropItem::Init(ViewPropType propType, int32_t value) {
-  myPropType = propType, myValue = value;
+  myPropType = propType;
+  myValue = value;
   myNameText->text = LanguageManager::GetEnumName(propType);
   myValueText->text = TextOf(value);
-  Parts::Show(myAddText, false), Parts::Show(myMinusText, false);
+  Parts::Show(myAddText, false);
+  Parts::Show(myMinusText, false);
 }
 
 void WeaponPropItem::ChangeValue(int32_t value) {
@@ -55,7 +57,8 @@ void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
 Label& WeaponPropItem::ActiveTextField(int32_t value) {
   auto info = ViewPropCfgManager::GetInfo(myPropType);
   bool gain = info && info->Inverse ? value < 0 : value > 0;
-  Parts::Show(myAddText, gain), Parts::Show(myMinusText, !gain);
+  Parts::Show(myAddText, gain);
+  Parts::Show(myMinusText, !gain);
   return gain ? *myAddText : *myMinusText;
 }
 
@@ -67,7 +70,8 @@ void WeaponPropItem::HidePart() {
 
 Routine WeaponPropItem::FadePart() {
   if (myPartFadeoutTime > 0) co_await Seconds(myPartFadeoutTime);
-  Parts::Show(myAddText, false), Parts::Show(myMinusText, false);
+  Parts::Show(myAddText, false);
+  Parts::Show(myMinusText, false);
 }
 
 // ---- the sentence
@@ -79,12 +83,17 @@ void WeaponPropStrText::ShowIn(Label& target, const Text& str, bool playAnim) {
   if (playAnim) Parts::Play(myAnim, myChangeAnim);
 }
 
-void WeaponPropStrText::Show(const Text& str, bool playAnim) { myVisible = true, ShowIn(*myText, str, playAnim); }
+void WeaponPropStrText::Show(const Text& str, bool playAnim) {
+  myVisible = true;
+  ShowIn(*myText, str, playAnim);
+}
 void WeaponPropStrText::Hide() { Parts::Show(myText, myVisible = false); }
 void WeaponPropStrText::ShowAdd(const Text& str, bool add) { ShowIn(add ? *myAddText : *myMinusText, str, true); }
 
 void WeaponPropStrText::HideAdd() {
-  Parts::Show(myAddText, false), Parts::Show(myMinusText, false), Parts::Show(myText, myVisible);
+  Parts::Show(myAddText, false);
+  Parts::Show(myMinusText, false);
+  Parts::Show(myText, myVisible);
 }
 
 // ---- all rows
@@ -100,7 +109,8 @@ WeaponPropItem& WeaponPropList::InstantiatePropItem(ViewPropType type, int32_t v
 
 void WeaponPropList::Remove(ViewPropType type) {
   myPropItemDict.at(type)->DestroySelf();
-  myPropItemDict.erase(type), myTempPropItems.erase(type);
+  myPropItemDict.erase(type);
+  myTempPropItems.erase(type);
 }
 
 void WeaponPropList::InitProps(int32_t classId) {

@@ -32,7 +32,8 @@ void Paste(const Bitmap& picture, Bitmap& page, int x, int y) {
     const Pixel* from = &picture.At(0, std::clamp(row, 0, height - 1));
     Pixel* to = &page.At(x, y + row);
     std::copy_n(from, width, to);
-    to[-1] = from[0], to[width] = from[width - 1];
+    to[-1] = from[0];
+    to[width] = from[width - 1];
   }
 }
 

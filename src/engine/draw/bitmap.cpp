@@ -53,13 +53,18 @@ struct JpegErrors {
 bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegErrors& errors) {
   jpeg_decompress_struct jpeg;
   jpeg.err = errors.Use();
-  if (setjmp(errors.exit)) return jpeg_destroy_decompress(&jpeg), false;
+  if (setjmp(errors.exit)) {
+    jpeg_destroy_decompress(&jpeg);
+    return false;
+  }
   jpeg_create_decompress(&jpeg);
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   jpeg_read_header(&jpeg, TRUE);
   if (std::max(jpeg.image_width, jpeg.image_height) > longestSide ||
-      int64_t(jpeg.image_width) * jpeg.image_height > kMostPixels)
-    return jpeg_destroy_decompress(&jpeg), true;  // without a picture
+      int64_t(jpeg.image_width) * jpeg.image_height > kMostPixels) {
+    jpeg_destroy_decompress(&jpeg);
+    return true;  // without a picture
+  }
   image = Bitmap(int(jpeg.image_width), int(jpeg.image_height));
   jpeg.out_color_space = JCS_EXT_RGBA;
   jpeg_start_decompress(&jpeg);
@@ -68,13 +73,17 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
                                            size_t(image.Height() - 1 - int(jpeg.output_scanline)) * image.Width());
     jpeg_read_scanlines(&jpeg, &row, 1);
   }
-  return jpeg_destroy_decompress(&jpeg), true;
+  jpeg_destroy_decompress(&jpeg);
+  return true;
 }
 
 bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned long* length, JpegErrors& errors) {
   jpeg_compress_struct jpeg;
   jpeg.err = errors.Use();
-  if (setjmp(errors.exit)) return jpeg_destroy_compress(&jpeg), false;
+  if (setjmp(errors.exit)) {
+    jpeg_destroy_compress(&jpeg);
+    return false;
+  }
   jpeg_create_compress(&jpeg);
   jpeg_mem_dest(&jpeg, bytes, length);
   jpeg.image_width = JDIMENSION(image.Width());
@@ -89,7 +98,8 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
     jpeg_write_scanlines(&jpeg, &row, 1);
   }
   jpeg_finish_compress(&jpeg);
-  return jpeg_destroy_compress(&jpeg), true;
+  jpeg_destroy_compress(&jpeg);
+  return true;
 }
 }  // namespace
 

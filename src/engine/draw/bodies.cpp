@@ -10,7 +10,10 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
-Ref<Mesh> Finished(Ref<Mesh> mesh) { return mesh->Changed(), mesh; }
+Ref<Mesh> Finished(Ref<Mesh> mesh) {
+  mesh->Changed();
+  return mesh;
+}
 Vector2 Unit(Vector2 v) { return v.Length() > 0 ? v * (1 / v.Length()) : v; }
 Vector2 Around(float angle) { return {std::cos(angle), std::sin(angle)}; }
 float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
@@ -38,7 +41,8 @@ Ref<Mesh> Levels(const std::function<Ref<Mesh>(uint32_t sides)>& make) {
   Ref<Mesh> mesh;
   for (auto [sides, from] : {std::pair{6u, 0.f}, {10u, 14.f}, {16u, 45.f}, {24u, 130.f}, {40u, 260.f}}) {
     auto finer = make(sides);
-    finer->coarser = mesh, finer->coarserBelow = from;
+    finer->coarser = mesh;
+    finer->coarserBelow = from;
     mesh = finer;
   }
   return mesh;

@@ -78,8 +78,10 @@ FontFace* FontFamily::Open(Source& source) {
   unsigned length = 0;
   auto* data = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(blob, &length));
   FT_Face outlines = nullptr;
-  if (length == 0 || FT_New_Memory_Face(Library(), data, FT_Long(length), source.index, &outlines) != 0)
-    return LogUtils::Error("Can't read the font {}", source.file), nullptr;
+  if (length == 0 || FT_New_Memory_Face(Library(), data, FT_Long(length), source.index, &outlines) != 0) {
+    LogUtils::Error("Can't read the font {}", source.file);
+    return nullptr;
+  }
   hb_face_t* face = hb_face_create(blob, unsigned(source.index) & 0xffff);
   hb_font_t* shapes = hb_font_create(face);
   hb_face_destroy(face);  // each is kept by the next

@@ -32,7 +32,10 @@ Matrix4 Matrix4::Inverse() const {
       std::swap(to.At(pivot, i), to.At(column, i));
     }
     float factor = 1 / from.At(column, column);
-    for (int i = 0; i < 4; ++i) from.At(column, i) *= factor, to.At(column, i) *= factor;
+    for (int i = 0; i < 4; ++i) {
+      from.At(column, i) *= factor;
+      to.At(column, i) *= factor;
+    }
     for (int row = 0; row < 4; ++row) {
       float part = row == column ? 0 : from.At(row, column);
       for (int i = 0; i < 4; ++i) {

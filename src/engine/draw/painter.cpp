@@ -322,7 +322,9 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
           std::round(origin.x * mySheet.pixels.x) / mySheet.pixels.x;  // on whole pixels, as the glyphs were drawn
       origin.y = std::round(origin.y * mySheet.pixels.y) / mySheet.pixels.y;
     }
-    place.m[12] = origin.x, place.m[13] = origin.y, place.m[14] = origin.z;
+    place.m[12] = origin.x;
+    place.m[13] = origin.y;
+    place.m[14] = origin.z;
     Vertex pen{};
     int page = -1;
     for (const TextLayout::Quad& quad : quads) {

@@ -30,7 +30,9 @@ struct Sheets {
     if (count == all.size()) all.emplace_back();
     Sheet& place = all[count++];
     std::swap(place, sheet);
-    sheet.projection = place.projection, sheet.part = place.part, sheet.pixels = place.pixels;
+    sheet.projection = place.projection;
+    sheet.part = place.part;
+    sheet.pixels = place.pixels;
     sheet.Clear();
   }
   bool operator==(const Sheets& other) const {
@@ -125,9 +127,15 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
 }
 
 bool Screen::OpenInMemory(int width, int height) {
-  if (ourWindow) return LogUtils::Error("No picture in memory: there is a window"), false;
+  if (ourWindow) {
+    LogUtils::Error("No picture in memory: there is a window");
+    return false;
+  }
   if (!ourContext) {
-    if (!StartWithoutWindow()) return LogUtils::Error("No graphics: EGL error {}", eglGetError()), false;
+    if (!StartWithoutWindow()) {
+      LogUtils::Error("No graphics: EGL error {}", eglGetError());
+      return false;
+    }
     Start();
   }
   ourOpen = true;
@@ -164,9 +172,11 @@ void Screen::Clear(Color color) {
   // where the processor draws, as it can then draw only what has changed.
   auto& picture = Gpu::ourPicture;
   bool inMemory = !ourWindow || ourSamples > 0 || (ourSoftware && ourQuiet);
-  if (picture &&
-      (!inMemory || ourPictureSamples != ourSamples || picture->Width() != ourWidth || picture->Height() != ourHeight))
-    picture = nullptr, Renew();
+  if (picture && (!inMemory || ourPictureSamples != ourSamples || picture->Width() != ourWidth ||
+                  picture->Height() != ourHeight)) {
+    picture = nullptr;
+    Renew();
+  }
   if (!picture && inMemory) picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
   ourBlank = color;
   ourMixed = false;

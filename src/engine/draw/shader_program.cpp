@@ -133,11 +133,19 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   auto find = [&](const char* uniform) { return glGetUniformLocation(name, uniform); };
   for (auto& value : values)
     if (int location = find(value.name.c_str()); location >= 0) uniforms.push_back({value, location});
-  camera = find("camera"), eye = find("eye"), screenHeight = find("screenHeight");
-  lightDirection = find("lightDirection"), lightColor = find("lightColor"), ambientColor = find("ambientColor");
-  shadowMap = find("shadowMap"), shadowStrength = find("shadowStrength"), toShadow = find("toShadow");
-  saturation = find("saturation"), haze = find("haze");
-  shadeColor = find("shadeColor"), sunColor = find("sunColor");
+  camera = find("camera");
+  eye = find("eye");
+  screenHeight = find("screenHeight");
+  lightDirection = find("lightDirection");
+  lightColor = find("lightColor");
+  ambientColor = find("ambientColor");
+  shadowMap = find("shadowMap");
+  shadowStrength = find("shadowStrength");
+  toShadow = find("toShadow");
+  saturation = find("saturation");
+  haze = find("haze");
+  shadeColor = find("shadeColor");
+  sunColor = find("sunColor");
 }
 
 ShaderProgram::~ShaderProgram() { glDeleteProgram(name); }

@@ -181,7 +181,10 @@ PaintState Canvas::StateOf(const Node& node) {
 // ---- groups and masks
 
 void CanvasGroup::Affect(PaintState& state) const {
-  if (ignoreParents) state.tint.a = 1, state.interactable = state.touchable = true;
+  if (ignoreParents) {
+    state.tint.a = 1;
+    state.interactable = state.touchable = true;
+  }
   state.tint.a *= alpha;
   state.interactable &= interactable;
   state.touchable &= touchable;

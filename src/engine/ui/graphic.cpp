@@ -23,7 +23,10 @@ TextStyle Label::Style(Vector2 box) const {
   style.outline = outlineWidth >= 0 ? outlineWidth : theme.outline;
   style.lineSpacing = lineSpacing;
   style.box = box;
-  if (fitMin > 0) style.fitMin = fitMin, style.fitMax = style.size;
+  if (fitMin > 0) {
+    style.fitMin = fitMin;
+    style.fitMax = style.size;
+  }
   style.anchor = alignment;
   style.excess = excess;
   style.bold = bold || theme.bold;
@@ -118,7 +121,10 @@ bool Picture::IsHit(Vector2 local) const {
   int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
   static Ref<Texture> sTexture;  // the last one asked for
   static Bitmap sImage;
-  if (!(sTexture == sprite->texture)) sTexture = sprite->texture, sImage = sTexture->Read();
+  if (!(sTexture == sprite->texture)) {
+    sTexture = sprite->texture;
+    sImage = sTexture->Read();
+  }
   if (x < 0 || y < 0 || x >= sImage.Width() || y >= sImage.Height()) return true;
   return static_cast<float>(sImage.At(x, y).a) / 255 >= hitAlpha;
 }

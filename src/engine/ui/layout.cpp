@@ -72,7 +72,10 @@ void Layout::Flush() {
       return depth;
     };
     std::vector<std::pair<int, Node*>> roots;
-    for (auto& node : marked) node->rect->myMarked = false, roots.emplace_back(depth(node.get()), node.get());
+    for (auto& node : marked) {
+      node->rect->myMarked = false;
+      roots.emplace_back(depth(node.get()), node.get());
+    }
     std::stable_sort(roots.begin(), roots.end(), [](auto& a, auto& b) { return a.first < b.first; });
     ++sRound;
     for (auto& [level, node] : roots)

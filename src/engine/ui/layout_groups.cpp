@@ -139,10 +139,12 @@ void GridGroup::Measure(int axis) {
   auto fixed = static_cast<float>(std::max(1, constraintCount));
   float least, wanted;  // cells on this axis
   if (constraint == GridConstraint::Flexible) {
-    if (axis == 0)
-      least = 1, wanted = std::ceil(std::sqrt(count));
-    else
+    if (axis == 0) {
+      least = 1;
+      wanted = std::ceil(std::sqrt(count));
+    } else {
       least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
+    }
   } else {
     bool across = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
     least = wanted = across ? fixed : std::ceil(count / fixed - 0.001f);
@@ -167,10 +169,13 @@ GridCells GridGroup::CellPlaces(int count) const {
                                                            : lines(fixed);
   bool byRows = startAxis == GridAxis::Horizontal;
   int length = byRows ? columns : rows;  // of a line
-  if (byRows)
-    columns = std::clamp(columns, 1, count), rows = std::clamp(rows, 1, lines(length));
-  else
-    rows = std::clamp(rows, 1, count), columns = std::clamp(columns, 1, lines(length));
+  if (byRows) {
+    columns = std::clamp(columns, 1, count);
+    rows = std::clamp(rows, 1, lines(length));
+  } else {
+    rows = std::clamp(rows, 1, count);
+    columns = std::clamp(columns, 1, lines(length));
+  }
   Vector2 step = cellSize + spacing;
   Vector2 needed = Vector2{static_cast<float>(columns), static_cast<float>(rows)} * step - spacing;
   int corner = static_cast<int>(startCorner);

@@ -93,7 +93,8 @@ void Pointers::EachFrame() { Tell(sSelected, &ISelectHandler::OnUpdateSelected);
 void Pointers::Press(int finger, PointerEvent::Button button, Vector2 at) {
   Layout::Flush();
   PointerEvent event;
-  event.finger = finger, event.button = button;
+  event.finger = finger;
+  event.button = button;
   event.position = event.pressPosition = at;
   Node* under = Under(at);
   Hover(event, under);

@@ -66,7 +66,8 @@ void NodeRect::Read(const Json& json) {
     else
       for (size_t i = 0; i < margins.size() && i < fill->AsArray().size(); ++i)
         margins[i] = static_cast<float>(fill->AsArray()[i].AsNumber());
-    data.anchorMin = {0, 0}, data.anchorMax = {1, 1};
+    data.anchorMin = {0, 0};
+    data.anchorMax = {1, 1};
     data.size = {-margins[0] - margins[2], -margins[1] - margins[3]};
     data.position = Vector2{margins[0], margins[1]} + data.pivot * data.size;
   }
@@ -74,7 +75,9 @@ void NodeRect::Read(const Json& json) {
     Anchor anchor{};
     Codec<Anchor>::FromJson(*name, anchor);
     auto& place = kPlaces[static_cast<size_t>(anchor)];
-    data.anchorMin = place.min, data.anchorMax = place.max, data.pivot = place.pivot;
+    data.anchorMin = place.min;
+    data.anchorMax = place.max;
+    data.pivot = place.pivot;
     data.position = {};
     if (place.min.x != place.max.x) data.size.x = 0;
     if (place.min.y != place.max.y) data.size.y = 0;
@@ -109,7 +112,8 @@ void NodeRect::SetPivot(Vector2 pivot) {
 
 void NodeRect::SetAnchors(Vector2 min, Vector2 max) {
   Data data = myData;
-  data.anchorMin = min, data.anchorMax = max;
+  data.anchorMin = min;
+  data.anchorMax = max;
   Set(data);
 }
 

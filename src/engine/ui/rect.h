@@ -47,7 +47,10 @@ class NodeRect : public Counted {
   Rect Area() const {
     return {-myData.pivot.x * mySize.x, -myData.pivot.y * mySize.y, mySize.x, mySize.y};
   }  // in its node's own space
-  void SetSize(Vector2 size) { SetSize(0, size.x), SetSize(1, size.y); }  // whatever the anchors are
+  void SetSize(Vector2 size) {  // whatever the anchors are
+    SetSize(0, size.x);
+    SetSize(1, size.y);
+  }
   void SetWidth(float width) { SetSize(0, width); }
   void SetHeight(float height) { SetSize(1, height); }
   void SetSize(int axis, float size);

@@ -21,7 +21,10 @@ float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smo
   float change = from - to, step = (velocity + omega * change) * seconds;
   velocity = (velocity - omega * step) * decay;
   float reached = to + (change + step) * decay;
-  if ((to > from) == (reached > to)) velocity = 0, reached = to;  // never past the goal
+  if ((to > from) == (reached > to)) {  // never past the goal
+    velocity = 0;
+    reached = to;
+  }
   return reached;
 }
 
@@ -54,7 +57,8 @@ void ScrollView::UpdateBounds() {
 
 void ScrollView::UpdatePrevData() {
   myPrevPosition = myContent ? myContent->rect->Position() : Vector2{};
-  myPrevContentBounds = myContentBounds, myPrevViewBounds = myViewBounds;
+  myPrevContentBounds = myContentBounds;
+  myPrevViewBounds = myViewBounds;
 }
 
 Vector2 ScrollView::Overshoot(Vector2 moved) const {
@@ -98,7 +102,8 @@ Vector2 ScrollView::NormalizedPosition() {
 }
 
 void ScrollView::SetNormalizedPosition(Vector2 position) {
-  SetNormalizedPosition(0, position.x), SetNormalizedPosition(1, position.y);
+  SetNormalizedPosition(0, position.x);
+  SetNormalizedPosition(1, position.y);
 }
 
 void ScrollView::SetNormalizedPosition(int axis, float position) {

@@ -47,7 +47,10 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   void UpdateBounds();    // both rectangles in the viewport's own space
   void UpdatePrevData();  // the present place becomes the one that velocity is measured from
   // The content was moved by that without being scrolled: a drag goes on from there, at its speed.
-  void Rebase(Vector2 by) { myPrevPosition += by, myContentStart += by; }
+  void Rebase(Vector2 by) {
+    myPrevPosition += by;
+    myContentStart += by;
+  }
   const Rect& ContentBounds() const { return myContentBounds; }
   const Rect& ViewBounds() const { return myViewBounds; }
   Vector2 Overshoot(Vector2 moved = {}) const;  // what brings the content back into its range

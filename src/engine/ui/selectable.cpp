@@ -28,10 +28,12 @@ void Selectable::Disabled() { myPressed = false; }
 
 void Selectable::Affect(PaintState& state) const {
   constexpr Color kPressed{0.8f, 0.8f, 0.84f, 1}, kOff{0.72f, 0.72f, 0.76f, 1};
-  if (!interactable)
-    state.grey = 0.85f, state.tint = state.tint * kOff;
-  else if (myPressed)
+  if (!interactable) {
+    state.grey = 0.85f;
+    state.tint = state.tint * kOff;
+  } else if (myPressed) {
     state.tint = state.tint * kPressed;
+  }
 }
 
 // ---- buttons
@@ -57,9 +59,14 @@ void Toggle::SetOn(bool on) {
   if (on == isOn || (!on && myGroup && !myGroup->allowSwitchOff && myGroup->Active() == this)) return;
   isOn = on;
   Show();
-  if (on && myGroup)
-    for (auto* other : myGroup->Toggles())
-      if (other != this && std::exchange(other->isOn, false)) other->Show(), other->OnValueChanged(false);
+  if (on && myGroup) {
+    for (auto* other : myGroup->Toggles()) {
+      if (other != this && std::exchange(other->isOn, false)) {
+        other->Show();
+        other->OnValueChanged(false);
+      }
+    }
+  }
   OnValueChanged(on);
 }
 
@@ -116,7 +123,8 @@ void Slider::SetValue(float wanted) {
 }
 
 void Slider::SetRange(float from, float to) {
-  min = from, max = to;
+  min = from;
+  max = to;
   SetValue(value);
   Show();
 }
@@ -227,7 +235,10 @@ void DropDown::Open() {
     auto toggle = item->Get<Toggle>();
     if (auto label = item->GetBelow<Label>(true)) label->text = options[static_cast<size_t>(i)];
     toggle->SetOn(i == value);
-    toggle->OnValueChanged.Add(this, [this, i](bool) { SetValue(i), Close(); });
+    toggle->OnValueChanged.Add(this, [this, i](bool) {
+      SetValue(i);
+      Close();
+    });
   }
   float rowHeight = row->node->rect->Height();
   Node* rows = row->node->Parent();
@@ -266,7 +277,10 @@ namespace {
 
 size_t Units(std::string_view text) {  // of UTF-16
   size_t units = 0;
-  for (char c : text) units += (c & 0xC0) != 0x80, units += (c & 0xF8) == 0xF0;
+  for (char c : text) {
+    units += (c & 0xC0) != 0x80;
+    units += (c & 0xF8) == 0xF0;
+  }
   return units;
 }
 

@@ -129,7 +129,9 @@ CollectionItemUI& event_page::ShowItem(Node& slot, int32_t id, int32_t count) {
 
 CollectionItemUI& event_page::ShowBareItem(Node& slot, int32_t id, int32_t count) {
   auto& view = ShowItem(slot, id, count);
-  view.HideBgAndBorder(), view.HideCount(), view.HideMask();
+  view.HideBgAndBorder();
+  view.HideCount();
+  view.HideMask();
   return view;
 }
 
@@ -162,6 +164,7 @@ float event_page::PlaceOnBar(int32_t count, const List<int32_t>& thresholds, con
     if (count < thresholds[i] && from < thresholds[i])
       return std::lerp(fromPlace, place, static_cast<float>(count - from) / static_cast<float>(thresholds[i] - from));
     if (i + 1 == thresholds.Count()) return 0;
-    from = thresholds[i], fromPlace = place;
+    from = thresholds[i];
+    fromPlace = place;
   }
 }

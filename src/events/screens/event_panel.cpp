@@ -25,7 +25,9 @@ void CelebrationTotalPanelPageBtn::Created() {
 void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, const List<RedPointTrigger>& redTriggers,
                                            Action onClick) {
   constexpr int32_t kFeaturedId = 654;  // the one whose heart beats
-  IsNotice = false, myCelId = celId, myNoticeId = 0;
+  IsNotice = false;
+  myCelId = celId;
+  myNoticeId = 0;
   node->name = Format("Event{0}", celId);
   Fill(title, redTriggers, std::move(onClick));
   if (auto cel = CelebrationManager::GetInfo(celId); cel && myIcon)
@@ -39,7 +41,9 @@ void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, con
 }
 
 void CelebrationTotalPanelPageBtn::InitNotice(int32_t noticeId, const Text& title, Action onClick) {
-  IsNotice = true, myCelId = 0, myNoticeId = noticeId;
+  IsNotice = true;
+  myCelId = 0;
+  myNoticeId = noticeId;
   node->name = Format("Notice{0}", noticeId);
   Fill(title, Empty, std::move(onClick));
 }
@@ -118,8 +122,10 @@ void CelebrationTotalPanel::Init(bool showNotice) {
 
 void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Controllers& events) {
   PageBtn::Action select{this, &CelebrationTotalPanel::OnPageBtnClick};
-  myNoticePageBtnPool.CacheAllGetItems(), myNoticePageBtns.clear();
-  myCelPageBtnPool.CacheAllGetItems(), myCelPageBtns.clear();
+  myNoticePageBtnPool.CacheAllGetItems();
+  myNoticePageBtns.clear();
+  myCelPageBtnPool.CacheAllGetItems();
+  myCelPageBtns.clear();
   myNoticePanel->node->SetActive(false);
   if (myIsNotice)
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
@@ -154,7 +160,10 @@ void CelebrationTotalPanel::SwitchTo(int32_t celId) {
   auto cel = CelebrationManager::GetInfo(celId);
   if (!cel) return;
   if (cel->IsNotice != myIsNotice) Init(cel->IsNotice);
-  if (auto button = myCelPageBtns.Get(celId)) button->ClickByScript(), ScrollTo(*button);
+  if (auto button = myCelPageBtns.Get(celId)) {
+    button->ClickByScript();
+    ScrollTo(*button);
+  }
 }
 
 // No further than until the button is in sight.
@@ -174,10 +183,12 @@ void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {
     if (id != button.myCelId) page->node->SetActive(false);
   myNoticePanel->node->SetActive(false);
   button.ShowNewFlag(false);
-  if (myIsNotice)
-    myLastSelectNoticeId = button.myNoticeId, myLastSelectNoticeCelId = button.myCelId;
-  else
+  if (myIsNotice) {
+    myLastSelectNoticeId = button.myNoticeId;
+    myLastSelectNoticeCelId = button.myCelId;
+  } else {
     myLastSelectCelId = button.myCelId;
+  }
   Guard([&] { button.IsNotice ? ShowNoticePage(button.myNoticeId) : ShowCelPage(button.myCelId); });
 }
 

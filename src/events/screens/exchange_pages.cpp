@@ -114,7 +114,8 @@ void CelebrationExchangeListPanelItem::Created() {
 }
 
 void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t celId) {
-  myPanel = &panel, myCelId = celId;
+  myPanel = &panel;
+  myCelId = celId;
   auto& cel = *CelebrationManager::GetInfo(celId);
   auto& cfg = ExchangeOf(celId);
   if (cfg.SourceItems.size() != 1)

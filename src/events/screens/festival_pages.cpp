@@ -37,7 +37,8 @@ REGISTER_COMPONENT(CarnivalRewardItem)
 void CarnivalRewardItem::Created() { myRewardGetBtn->OnClick.Add(this, &CarnivalRewardItem::OnClick); }
 
 void CarnivalRewardItem::Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket) {
-  myIndex = index, myCfg = cfg;
+  myIndex = index;
+  myCfg = cfg;
   myTicketCountText->text = ToText(cfg.TicketCount / 10'000);
   myPercentText->text = Format("{0}%", totalTicket > 0 ? int64_t{cfg.TicketCount} * 100 / totalTicket : 100);
   myReward->SetReward(cfg.CollectionId, cfg.Amount);
@@ -225,8 +226,12 @@ void ChristmasPanel::Created() {
 }
 
 void ChristmasPanel::Disabled() {  // so that the tabs come in again
-  for (auto* tab : myToggleGroup->node->Children())
-    if (auto tween = tab->Get<UGUITweener>()) tween->ResetToStart(), tween->SetEnabled(true);
+  for (auto* tab : myToggleGroup->node->Children()) {
+    if (auto tween = tab->Get<UGUITweener>()) {
+      tween->ResetToStart();
+      tween->SetEnabled(true);
+    }
+  }
 }
 
 class ChristmasPopup : public Component {

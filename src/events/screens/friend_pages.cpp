@@ -107,8 +107,14 @@ REGISTER_COMPONENT(CelebrationReturnCallbackPanel)
 
 void CelebrationReturnCallbackPanel::Created() {
   MyEventManager::OnPlayerReturnCallbackListUpdate.Add(this, &CelebrationReturnCallbackPanel::Refresh);
-  myPrePageBtn->OnClick.Add(this, [this] { --myPageIndex, RefreshPlayerList(); });
-  myNextPageBtn->OnClick.Add(this, [this] { ++myPageIndex, RefreshPlayerList(); });
+  myPrePageBtn->OnClick.Add(this, [this] {
+    --myPageIndex;
+    RefreshPlayerList();
+  });
+  myNextPageBtn->OnClick.Add(this, [this] {
+    ++myPageIndex;
+    RefreshPlayerList();
+  });
   BindShare(*myWeixinBtn, ShareChannel::WX_SESSSION);
   BindShare(*myPengyouquanBtn, ShareChannel::WX_TIMELINE);
   BindShare(*myQQBtn, ShareChannel::QQFRIEND);

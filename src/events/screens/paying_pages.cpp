@@ -95,7 +95,10 @@ void CelebrationChargeRewardPanel::BuildStep(int32_t index, const ChargeRewardIt
   for (int32_t k = 0; k < 3; ++k) {
     Ptr slot = box.Child(ToText(k));
     slot->SetActive(item != reward.end());
-    if (item != reward.end()) ShowItem(*slot, item->first, item->second), ++item;
+    if (item != reward.end()) {
+      ShowItem(*slot, item->first, item->second);
+      ++item;
+    }
     box.Child(Format("bg_{0}", k + 1))->SetActive(k + 1 == reward.Count());
   }
 }
@@ -160,7 +163,8 @@ void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
   auto& prizes = Ladder().Rewards[myLuckyIndex].RewardIds;
   auto show = [](Node& slot, int32_t id, int32_t count) -> CollectionItemUI& {
     auto& view = ShowItem(slot, id, count);
-    return view.HideBg(), view;
+    view.HideBg();
+    return view;
   };
   for (int32_t place = 0; place < prizes.Count(); ++place) {
     ShowItems(ChildAt(myLuckyDrawItems, place), RewardOf(prizes[place]), show);
@@ -222,7 +226,10 @@ class GrowthFundRewardItem : public RewardItem {
 };
 REGISTER_COMPONENT(GrowthFundRewardItem)
 
-void GrowthFundRewardItem::Init(const Ref<CelebrationInfo>& cel, int32_t index) { myCel = cel, myIndex = index; }
+void GrowthFundRewardItem::Init(const Ref<CelebrationInfo>& cel, int32_t index) {
+  myCel = cel;
+  myIndex = index;
+}
 
 void GrowthFundRewardItem::SetStatus(int32_t status) {
   myCanReward = status == RewardStatus::Claimable;
@@ -275,7 +282,8 @@ void CelebrationGrowthFundPanel::Build() {
   myCurrencyIcon->sprite = ResourceManager::LoadSprite(currency->GetIcon());
   myCurrencyText->text = ToText(Fund().Amount);
   mySlider->SetRange(0, static_cast<float>(Fund().RewardIds.Count() - 1));
-  myRewardLevelsUI->Clear(), myRewardsUI->Clear();
+  myRewardLevelsUI->Clear();
+  myRewardsUI->Clear();
   for (int32_t i = 0; i < Fund().RewardIds.Count(); ++i) {
     LabelOf(myRewardLevelsUI->Instantiate()).text = ToText(Fund().Levels[i]);
     auto& item = *myRewardItems.emplace_back(myRewardsUI->Instantiate()->Get<GrowthFundRewardItem>());
@@ -521,8 +529,10 @@ int32_t CelebrationProductUnit::Price() const { return collectionInfo->GetPrice(
 void CelebrationProductUnit::Buy() {
   if (Me().GetPlayerItem(collectionInfo->PreferBuyItemType()) < Price())
     return Prompts::Ask(OpenTopUp, "Diamond_not_enough");
-  OnRewards bought{this,
-                   [this](const EventRewards& items) { LobbyUIRoot::PopupRewardInQueue(items), RefreshAmount(); }};
+  OnRewards bought{this, [this](const EventRewards& items) {
+                     LobbyUIRoot::PopupRewardInQueue(items);
+                     RefreshAmount();
+                   }};
   auto buy = [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); };
   Prompts::Ask({this, [=, this] { myRequest.Run(buy, myBuyBtn); }}, "buy_celebration_confim", Price(),
                mySubjectText->text);

@@ -142,7 +142,8 @@ void SnowBallPanel::Created() {
     if (item->myArea->IsHome) item->node->SetAsLastSibling();
     myItems.push_back(item);
   }
-  mySR->_minZoom = myMinZoom, mySR->_maxZoom = myMaxZoom;
+  mySR->_minZoom = myMinZoom;
+  mySR->_maxZoom = myMaxZoom;
   myBgBtn->OnClick.Add(this, &SnowBallPanel::BgBtnClick);
   mySRClick->myCallback = {this, &SnowBallPanel::BgBtnClick};
   myToggleGroup->myToggleChangedEvent.Add(this, &SnowBallPanel::ToggleChangedHandler);
@@ -150,7 +151,8 @@ void SnowBallPanel::Created() {
 }
 
 void SnowBallPanel::Enabled() {
-  firstRefresh = true, requestAllPending = false;
+  firstRefresh = true;
+  requestAllPending = false;
   MyEventManager::OnSnowBallThrowBallResult.Add(this, &SnowBallPanel::HandleOnThrowBallResult);
   RequestAll();
   Run(Poll());
@@ -175,14 +177,19 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
   requestAllPending = false;
   Const::SNOW_BALL_OCCUPY_SCORE = rep.SNOW_BALL_OCCUPY_SCORE;
   Const::SNOW_BALL_OCCUPY_TIME = rep.SNOW_BALL_OCCUPY_TIME;
-  IsEnd = rep.IsEnd, WinFaction = rep.WinFaction, EndTime = rep.EndTime, MyRank = rep.MyRank;
+  IsEnd = rep.IsEnd;
+  WinFaction = rep.WinFaction;
+  EndTime = rep.EndTime;
+  MyRank = rep.MyRank;
   myPlayer = *rep.Player;
   myPlayer.Faction = KnownFaction(myPlayer.Faction);
   auto areas = Celebration_SnowBall::AllAreas(myAreas);
   for (int32_t i = 0; i < areas.Count() && CelebrationUtils::Fits(i, rep.Areas.size(), "no more areas than"); ++i) {
     auto& sent = *rep.Areas[i];
     if (areas[i]->IsHome) continue;
-    areas[i]->Faction = KnownFaction(sent.Faction), areas[i]->Score = sent.Score, areas[i]->OccTime = sent.OccTime;
+    areas[i]->Faction = KnownFaction(sent.Faction);
+    areas[i]->Score = sent.Score;
+    areas[i]->OccTime = sent.OccTime;
   }
   Refresh();
 }
@@ -235,8 +242,11 @@ void SnowBallPanel::RequestArea(bool requireTop) {
 void SnowBallPanel::OnReceive1AreaInfo(const SnowBallAreaInfoResponse& rep) {
   auto area = Celebration_SnowBall::GetArea(myAreas, rep.Area->x, rep.Area->y);
   if (!area) return LogUtils::Error("the server names the area {} {}, which the map lacks", rep.Area->x, rep.Area->y);
-  if (!area->IsHome)
-    area->Faction = KnownFaction(rep.Area->Faction), area->Score = rep.Area->Score, area->OccTime = rep.Area->OccTime;
+  if (!area->IsHome) {
+    area->Faction = KnownFaction(rep.Area->Faction);
+    area->Score = rep.Area->Score;
+    area->OccTime = rep.Area->OccTime;
+  }
   for (auto& item : myItems)
     if (item->myArea == area) item->Refresh();
   if (area != mySelected) return;

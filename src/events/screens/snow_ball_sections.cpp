@@ -37,7 +37,9 @@ class SelectSnowBallCountPanel : public Component {
 REGISTER_COMPONENT(SelectSnowBallCountPanel)
 
 void SelectSnowBallCountPanel::Init(int32_t celId, const Ref<SBArea>& area, int32_t colId) {
-  myCelId = celId, myArea = area, myColId = colId;
+  myCelId = celId;
+  myArea = area;
+  myColId = colId;
   Refresh();
 }
 
@@ -48,7 +50,10 @@ void SelectSnowBallCountPanel::Created() {
   myLeftBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() - 1)); });
   myRightBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() + 1)); });
   myThrowBtn->OnClick.Add(this, &SelectSnowBallCountPanel::Throw);
-  myShopBtn->OnClick.Add(this, [this] { refeshOnEnable = true, OpenShop("DailyRecommendation"); });
+  myShopBtn->OnClick.Add(this, [this] {
+    refeshOnEnable = true;
+    OpenShop("DailyRecommendation");
+  });
 }
 
 void SelectSnowBallCountPanel::Enabled() {
@@ -144,7 +149,9 @@ void SnowBallPanelAreaTop::Init(const Ref<SBArea>& area) {
 void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
   if (!rep.HasTopData || !rep.Area->SameXY(*myArea)) return;
   auto show = [this, rep](const PlayerInfoManager::Infos& briefs) {
-    myPlayerIds = rep.TopPlayerIds, myScores = rep.TopScores, myBriefs = briefs;
+    myPlayerIds = rep.TopPlayerIds;
+    myScores = rep.TopScores;
+    myBriefs = briefs;
     if (briefs.size() != myPlayerIds.size())
       LogUtils::Error("list.Count != rep.TopPlayerIds.Count, {}, {}", briefs.size(), myPlayerIds.size());
     myScrollGrid->Init(*myItemPrefab, myPlayerIds.Count());

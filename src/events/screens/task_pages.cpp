@@ -57,7 +57,9 @@ void CelebrationTaskItem::Init(const Ref<TaskData>& task) {
   auto wrappedId = ToNumber<int32_t>(task->AdditionParams.Get(TaskManager::WrapTaskClassIdKey));
   if (auto wrapped = wrappedId ? TaskManager::GetTaskInfo(*wrappedId) : nullptr) {
     TaskInfo info = wrapped->Clone();
-    info.TaskType = Info().TaskType, info.ContentType = Info().ContentType, info.Reward = Info().Reward;
+    info.TaskType = Info().TaskType;
+    info.ContentType = Info().ContentType;
+    info.Reward = Info().Reward;
     task->SetInfo(info);
   }
   RefreshBasic();

@@ -140,7 +140,9 @@ void CelebrationYearMonsterPanelCard::Disabled() { draging = false; }
 
 void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c,
                                            int32_t index) {
-  myPanel = &panel, myChar = c, myIndex = index;
+  myPanel = &panel;
+  myChar = c;
+  myIndex = index;
   auto cfg = c->Cards.Has(index) ? YearMonsterManager::GetCardCfg(c->Cards[index]->Id) : nullptr;
   node->SetActive(bool(cfg));
   if (!cfg) return;
@@ -284,10 +286,12 @@ void CelebrationYearMonsterPanel::SetHp(bool isMonster, int32_t hp, int32_t def)
   (isMonster ? myMonsterHp : myHp)->text = OutOf(hp, full);
   (isMonster ? myMonsterDef : myDef)->text = ToText(def);
   if (isMonster) {
-    myMonsterSlider->SetValue(life), myMonsterSliderDefence->SetValue(guarded);
+    myMonsterSlider->SetValue(life);
+    myMonsterSliderDefence->SetValue(guarded);
     Parts::Show(List<Weak<Node>>{myMonsterDef->node, myMonsterDefGo, myMonsterSliderDefence->node}, def > 0);
   } else {
-    myHpImage->fillAmount = std::min(life, 1.f), myHpImageDefence->fillAmount = std::min(guarded, 1.f);
+    myHpImage->fillAmount = std::min(life, 1.f);
+    myHpImageDefence->fillAmount = std::min(guarded, 1.f);
     Parts::Show(List<Weak<Node>>{myDef->node, myDefGo, myHpImageDefence->node, myDefEffect}, def > 0);
   }
 }
@@ -307,7 +311,10 @@ void CelebrationYearMonsterPanel::SetRoundIcons(float mine, float monsters) {
 
 void CelebrationYearMonsterPanel::CardPlaySuccess(const Reply& rep) {
   myPlayPending = false;
-  if (!IsActive()) return waitCollectionList = rep->CollectionList, TryPopupReward();
+  if (!IsActive()) {
+    waitCollectionList = rep->CollectionList;
+    return TryPopupReward();
+  }
   waitingReps.push_back(rep);
   if (!myPlaying) Run(PlayReplies());
 }
@@ -368,8 +375,12 @@ Routine CelebrationYearMonsterPanel::PlayAttackAnim(Text trigger) {
 }
 
 void CelebrationYearMonsterPanel::PlayEffect(bool isMonster, const Text& name) {
-  for (auto& effect : isMonster ? myMonsterEffects : myEffects)
-    if (effect->name == name) effect->SetActive(false), effect->SetActive(true);
+  for (auto& effect : isMonster ? myMonsterEffects : myEffects) {
+    if (effect->name == name) {
+      effect->SetActive(false);
+      effect->SetActive(true);
+    }
+  }
 }
 
 void CelebrationYearMonsterPanel::HideAllEffects() {

@@ -210,7 +210,8 @@ class WaitWeaponEvent : public PollingEvent {
     auto& hands = *hero->myEquipAgent;
     Weak<Weapon> weapon = !mySpareWeapon ? hands.myWeapon : hands.myWeapon ? nullptr : hands.mySpareWeapon;
     if (!weapon || (myWeaponClassId > 0 && weapon->myClassId() != myWeaponClassId)) return false;
-    return Fire(), true;
+    Fire();
+    return true;
   }
 
  private:

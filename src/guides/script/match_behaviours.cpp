@@ -142,11 +142,17 @@ class DriveAiBehaviour : public GuideBehaviourBase {
             myTarget, myShouldRotate, myFixedRot, mySpeedScale, myFreedom)
   void DoBehaviourImpl() override {
     auto order = New<DriveAiRequest>();
-    order->Type = myType, order->CharacterId = EntityIdOf(ObjectAt(mySourcePath));
-    order->FollowEntityId = EntityIdOf(ObjectAt(myFollowPath)), order->LookFollower = myLookFollower;
-    order->Offset = myOffset, order->TargetPos = PositionOf(myTarget), order->TargetRot = RotationOf(myTarget);
-    order->ShouldRotate = myShouldRotate, order->FixedRot = myFixedRot;
-    order->SpeedScale = mySpeedScale, order->Freedom = myFreedom;
+    order->Type = myType;
+    order->CharacterId = EntityIdOf(ObjectAt(mySourcePath));
+    order->FollowEntityId = EntityIdOf(ObjectAt(myFollowPath));
+    order->LookFollower = myLookFollower;
+    order->Offset = myOffset;
+    order->TargetPos = PositionOf(myTarget);
+    order->TargetRot = RotationOf(myTarget);
+    order->ShouldRotate = myShouldRotate;
+    order->FixedRot = myFixedRot;
+    order->SpeedScale = mySpeedScale;
+    order->Freedom = myFreedom;
     OperGuideDriveAi::DoOperation(order);
   }
   Text mySourcePath, myFollowPath;
@@ -168,9 +174,13 @@ class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
     way.y = 0;
     float missing = myNear ? way.Length() - myMaxDist : myMaxDist - way.Length();
     auto order = New<DriveAiRequest>();
-    order->Type = AiStrategyType::GuideMove, order->CharacterId = EntityIdOf(source), order->FollowEntityId = -1;
+    order->Type = AiStrategyType::GuideMove;
+    order->CharacterId = EntityIdOf(source);
+    order->FollowEntityId = -1;
     order->TargetPos = source->Position() + way.Normalized() * std::max(myMoveMinDist, missing);
-    order->TargetRot = Quaternion::LookRotation(way), order->ShouldRotate = true, order->SpeedScale = mySpeedScale;
+    order->TargetRot = Quaternion::LookRotation(way);
+    order->ShouldRotate = true;
+    order->SpeedScale = mySpeedScale;
     OperGuideDriveAi::DoOperation(order);
   }
   Text mySourcePath, myTargetPath;

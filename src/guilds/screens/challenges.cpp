@@ -28,7 +28,8 @@ void ChallengePanel::Created() {
 // One challenge at a time.
 void ChallengePanel::Enabled() {
   bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
-  Parts::Show(myBtn, !waits), Parts::Show(myCancelBtn, waits);
+  Parts::Show(myBtn, !waits);
+  Parts::Show(myCancelBtn, waits);
 }
 
 void ChallengePanel::CancelChallenge() {
@@ -37,7 +38,8 @@ void ChallengePanel::CancelChallenge() {
 }
 
 void ChallengePanel::SetTarget(int32_t id, const Text& name) {
-  myTargetId = id, myTargetName->text = PlayerText::Name(name);
+  myTargetId = id;
+  myTargetName->text = PlayerText::Name(name);
 }
 
 int32_t ChallengePanel::Chosen(int32_t fallback) const {
@@ -104,7 +106,9 @@ void ChallengeAcceptPanel::Created() {
 
 void ChallengeAcceptPanel::Ask(int32_t challengerId, const Text& what, bool isLive) {
   if (challengerId != myPlayerId) Respond(false);
-  myPlayerId = challengerId, myResponse = false, myTime = TimeManager::GetTime();
+  myPlayerId = challengerId;
+  myResponse = false;
+  myTime = TimeManager::GetTime();
   myGameText->text = what;
   myLiveObj->SetActive(isLive);
 }
@@ -144,7 +148,10 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
   auto answered = [this](const Ref<ResponseData>& rep, int32_t errCode) {
-    if (errCode != 0) Prompts::Close(*this), ErrUtils::ShowBanWindow(errCode, rep);
+    if (errCode != 0) {
+      Prompts::Close(*this);
+      ErrUtils::ShowBanWindow(errCode, rep);
+    }
   };
   OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, answered});
 }

@@ -104,7 +104,10 @@ class CompetitionTeamUI : public Component {
 
 void CompetitionTeamUI::Created() {
   myExitBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::StartVote(); });
-  auto extend = [this](bool on) { node->rect->SetSizeOffset(on ? myExtendSize : myFoldSize), myMembers->Switch(on); };
+  auto extend = [this](bool on) {
+    node->rect->SetSizeOffset(on ? myExtendSize : myFoldSize);
+    myMembers->Switch(on);
+  };
   mySwitchToggle->OnValueChanged.Add(this, extend);
   extend(mySwitchToggle->IsOn());
 }
@@ -126,7 +129,10 @@ void CompetitionGroupPanel::Created() {
 int32_t CompetitionGroupPanel::EffectiveId() const { return myCompId != 0 ? myCompId : Competition().CompetitionId; }
 
 void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t level, int32_t index) {
-  myCompId = compId, mySubCompId = subCompId, myLevel = level, myIndex = index;
+  myCompId = compId;
+  mySubCompId = subCompId;
+  myLevel = level;
+  myIndex = index;
   Parts::Show(myIndexBtn, EffectiveId() == CompetitionManager::kPeak);
   Query(true);
 }
@@ -136,7 +142,8 @@ void CompetitionGroupPanel::EachFrame() {
 }
 
 void CompetitionGroupPanel::Query(bool first) {
-  myUpdateTime = 0, myPolls = false;
+  myUpdateTime = 0;
+  myPolls = false;
   auto answered = [this, first](const Ref<CompetitionGroupResponse>& rep, int32_t errCode) {
     if (errCode != 0) return first ? MessageDialog::Popup(errCode, Prompts::Closing(*this)) : ShowAndLeave(errCode);
     myPolls = true;
@@ -153,7 +160,10 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
   List<int32_t> players = Empty;
   for (auto& [id, team] : rep->TeamDict)
     for (auto& player : team->Players) players.push_back(player->PlayerId);
-  PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] { ShowOwnTeam(), DrawMatchMap(); }});
+  PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] {
+                                          ShowOwnTeam();
+                                          DrawMatchMap();
+                                        }});
 }
 
 void CompetitionGroupPanel::ShowOwnTeam() {
@@ -175,7 +185,9 @@ Text CompetitionGroupPanel::Title() const {
 }
 
 void CompetitionGroupPanel::DrawMatchMap() {
-  myGroupItemPool.CacheAllGetItems(), myPolyLinePool.CacheAllGetItems(), myVideoBtnPool.CacheAllGetItems();
+  myGroupItemPool.CacheAllGetItems();
+  myPolyLinePool.CacheAllGetItems();
+  myVideoBtnPool.CacheAllGetItems();
   auto& levels = myReply->Group->NodeLists;
   float leaves = 0;
   for (auto& level : levels)
@@ -212,7 +224,8 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
   if (recorded || (status == CompGameStatus::Game && slot.ChildGameStarted)) {
     auto& button = *myVideoBtnPool.GetItem();
-    button.isVideo = recorded, button.gameId = slot.ChildGameId;
+    button.isVideo = recorded;
+    button.gameId = slot.ChildGameId;
     button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
     button.node->rect->SetPosition({place.x - myNodeSize.x / 2, place.y});
   }
@@ -283,7 +296,8 @@ void CompetitionIndexPanel::Created() {
 void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t index) {
   Parts::Show(myGameBtn, Competition().PlayerStatus == PlayerCompetitionStatus::Started);
   myCompId = competitionId != 0 ? competitionId : Competition().CompetitionId;
-  myLevel = level, myIndex = index;
+  myLevel = level;
+  myIndex = index;
   // The tree that is kept may be another tournament's.
   bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(

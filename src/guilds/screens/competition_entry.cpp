@@ -35,8 +35,12 @@ template <class T>
 static void FollowTeam(T* owner, void (T::*refresh)()) {
   auto& teams = *TeamManager::Instance();
   auto changed = [=](auto&&...) { owner->IsActive() ? (owner->*refresh)() : void(); };
-  teams.OnTeamCreate.Add(owner, changed), teams.OnTransfer.Add(owner, changed), teams.OnDismissed.Add(owner, changed);
-  teams.OnTeamJoin.Add(owner, changed), teams.OnTeamLeave.Add(owner, changed), teams.OnKicked.Add(owner, changed);
+  teams.OnTeamCreate.Add(owner, changed);
+  teams.OnTransfer.Add(owner, changed);
+  teams.OnDismissed.Add(owner, changed);
+  teams.OnTeamJoin.Add(owner, changed);
+  teams.OnTeamLeave.Add(owner, changed);
+  teams.OnKicked.Add(owner, changed);
 }
 
 void CompetitionWatcher::Enabled() {
@@ -123,8 +127,10 @@ void CompetitionPreparePanel::Init(int32_t competitionId) {
 void CompetitionPreparePanel::Refresh() {
   Competition().RefreshCompetitionStatus(myCompetitionId, true);
   bool signedUp = bool(CompetitionTeam());
-  Parts::Show(myTeamUI, signedUp), Parts::Show(myCancelSignUpBtn, signedUp);
-  Parts::Show(myNoticeObj, !signedUp), Parts::Show(mySignUpBtn, !signedUp);
+  Parts::Show(myTeamUI, signedUp);
+  Parts::Show(myCancelSignUpBtn, signedUp);
+  Parts::Show(myNoticeObj, !signedUp);
+  Parts::Show(mySignUpBtn, !signedUp);
 }
 
 void CompetitionPreparePanel::Show(CompetitionStatusData status) {
@@ -147,7 +153,9 @@ class CompetitionPrepareTeamItem : public PlayerRow {
 
 void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& playerInfo, bool extended) {
   auto brief = New<PlayerBriefInfo>();
-  brief->Id = playerInfo.PlayerId, brief->Name = playerInfo.Name, brief->Icon = playerInfo.Icon;
+  brief->Id = playerInfo.PlayerId;
+  brief->Name = playerInfo.Name;
+  brief->Icon = playerInfo.Icon;
   brief->Status->Online = true;
   Show(brief, brief->Id == team.TeamLeaderId, extended);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == MeManager::MainPlayer()->Id && !IsMe());
@@ -188,7 +196,10 @@ void CompetitionPrepareTeamUI::Created() {
   });
 }
 
-void CompetitionPrepareTeamUI::Enabled() { OperPlayerCompetitionQuery::QueryPlayerStatus(), Refresh(); }
+void CompetitionPrepareTeamUI::Enabled() {
+  OperPlayerCompetitionQuery::QueryPlayerStatus();
+  Refresh();
+}
 
 void CompetitionPrepareTeamUI::Refresh() {
   auto team = CompetitionTeam();
@@ -284,7 +295,10 @@ class CompetitionStartDialog : public Component {
 
 void CompetitionStartDialog::Created() {
   myLateBtn->OnClick.Add(this, Prompts::Closing(*this));
-  myGoBtn->OnClick.Add(this, [this] { Prompts::Close(*this), CompetitionStateManager::OpenOwnGroup(true, ShowError); });
+  myGoBtn->OnClick.Add(this, [this] {
+    Prompts::Close(*this);
+    CompetitionStateManager::OpenOwnGroup(true, ShowError);
+  });
 }
 
 REGISTER_COMPONENT(CompetitionWatcher)

@@ -121,7 +121,10 @@ void CompetitionResultUI::Created() {
     ObserveHallPanel::sLastPanelName = "Competition";
     ObserveHallPanel::OpenLastPanel();
   });
-  Parts::Bind(myTopBtn, this, [] { TopPanel::ShowCompetitionTop = true, WindowManager::Open<TopPanel>(); });
+  Parts::Bind(myTopBtn, this, [] {
+    TopPanel::ShowCompetitionTop = true;
+    WindowManager::Open<TopPanel>();
+  });
 }
 
 void CompetitionResultUI::Enabled() {
@@ -130,7 +133,8 @@ void CompetitionResultUI::Enabled() {
 
 void CompetitionResultUI::ShowTop(const Ref<CompGroupResult>& top) {
   auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
-  myEmptyObj->SetActive(!champions), myContent->SetActive(bool(champions));
+  myEmptyObj->SetActive(!champions);
+  myContent->SetActive(bool(champions));
   if (!champions) return;
   Init(champions->Players, champions->Chars);
   myGameType->text = GameName(top->GameClassId);
@@ -165,7 +169,8 @@ void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::Close(*this);
   myInfo = info;
   bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
-  Parts::Show(myAgreeBtn, !voted), Parts::Show(myRefuseBtn, !voted);
+  Parts::Show(myAgreeBtn, !voted);
+  Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
     myName->text =
         voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::Name(voters[0]->Name));
@@ -217,7 +222,8 @@ class CompetitionHistroyPanel : public Component {
 void CompetitionHistroyPanel::Enabled() {
   auto& data = *MeManager::MainPlayer()->CompetitionData;
   auto last = data.LastDict.Get(myCompetitionId), best = data.BestDict.Get(myCompetitionId);
-  myLastHistroy->Init(last), myBestHistroy->Init(best);
+  myLastHistroy->Init(last);
+  myBestHistroy->Init(best);
   myEmptyObj->SetActive(!last && !best);
 }
 
@@ -239,7 +245,8 @@ class CompetitionTopUnit : public Component {
 
 void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myMembers->Show(players);
-  myChampionObj->SetActive(level == 0), myRunnerUpObj->SetActive(level == 1);
+  myChampionObj->SetActive(level == 0);
+  myRunnerUpObj->SetActive(level == 1);
   myOtherTopName->text = level > 1 ? Place("", level) : "";
   auto color = [&](const List<Color>& byLevel, Color own) {
     return players.contains(MeManager::MainPlayer()->Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];

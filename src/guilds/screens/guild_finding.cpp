@@ -22,7 +22,10 @@ void GuildIconSelectPanel::Created() {
   UIUtils::FillList(*myItemPrefab, ResourceManager::GetSpriteNamesFromAtlas(GuildIconItem::kAtlas),
                     [this](GuildIconItem& item, auto& name) {
                       item.Init(name);
-                      item.OnSelect = [this](const Text& icon) { OnSelectIcon(icon), Prompts::Close(*this); };
+                      item.OnSelect = [this](const Text& icon) {
+                        OnSelectIcon(icon);
+                        Prompts::Close(*this);
+                      };
                     });
 }
 
@@ -58,8 +61,10 @@ void GuildModifierUI::Created() {
 
 void GuildModifierUI::Init(const Guild& guild) {
   using enum GuildJoinLimitType;
-  myGuildNameInput->SetText(guild.Name), Parts::Show(myGuildNameInput, guild.Name.empty());
-  myGuildName->text = PlayerText::Name(guild.Name), Parts::Show(myGuildName, !guild.Name.empty());
+  myGuildNameInput->SetText(guild.Name);
+  Parts::Show(myGuildNameInput, guild.Name.empty());
+  myGuildName->text = PlayerText::Name(guild.Name);
+  Parts::Show(myGuildName, !guild.Name.empty());
   myGuildIcon->Init(guild.Icon);
   myNotice->SetText(PlayerText::Tame(guild.Notice, PlayerText::kNotice));
   CountNotice(myNotice->GetText());
@@ -74,10 +79,12 @@ void GuildModifierUI::Init(const Guild& guild) {
 Ref<Guild> GuildModifierUI::Values() const {
   using enum GuildJoinLimitType;
   auto guild = New<Guild>();
-  guild->Name = myGuildNameInput->GetText(), guild->Icon = myGuildIcon->IconName;
+  guild->Name = myGuildNameInput->GetText();
+  guild->Icon = myGuildIcon->IconName;
   guild->Notice = PlayerText::Tame(myNotice->GetText(), PlayerText::kNotice);  // in which lines can't be broken
   guild->JoinLimitType = myCloseToggle->IsOn() ? Closed : myInviteToggle->IsOn() ? Invite : Open;
-  guild->AllowChallenge = myAllowChallengeToggle->IsOn(), guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
+  guild->AllowChallenge = myAllowChallengeToggle->IsOn();
+  guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
   return guild;
 }
 
@@ -93,12 +100,14 @@ void CreateGuildPanel::Created() {
 
 void CreateGuildPanel::OnOpen() {
   myGuildModifierUI->Init(Guild());
-  Parts::Show(myCreateBtn, true), Parts::Show(mySaveBtn, false);
+  Parts::Show(myCreateBtn, true);
+  Parts::Show(mySaveBtn, false);
 }
 
 void CreateGuildPanel::Modifier() {
   myGuildModifierUI->Init(*MeManager::MainGuild());
-  Parts::Show(myCreateBtn, false), Parts::Show(mySaveBtn, true);
+  Parts::Show(myCreateBtn, false);
+  Parts::Show(mySaveBtn, true);
 }
 
 void CreateGuildPanel::Create() {
@@ -190,7 +199,10 @@ class GuildInvitePanel : public Component {
   COMPONENT(GuildInvitePanel, Component, myItemPrefab, myEmptyObj)
 
  private:
-  void Show(const Guilds& guilds) { myItemPrefab->FillCopies(guilds), myEmptyObj->SetActive(guilds.empty()); }
+  void Show(const Guilds& guilds) {
+    myItemPrefab->FillCopies(guilds);
+    myEmptyObj->SetActive(guilds.empty());
+  }
   Weak<GuildInfoItem> myItemPrefab;
   Weak<Node> myEmptyObj;
 };
@@ -198,7 +210,10 @@ class GuildInvitePanel : public Component {
 void GuildInvitePanel::Created() {
   MyEventManager::OnGuildInviteUpdate.Add(this, [this] { IsActive() ? Enabled() : void(); });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
-    if (guild && IsActive()) Prompts::Close(*this), GuildPanel::Enter(guild);
+    if (guild && IsActive()) {
+      Prompts::Close(*this);
+      GuildPanel::Enter(guild);
+    }
   });
 }
 

@@ -199,8 +199,11 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   myGuildInfo->Init(guild);
   Parts::Show(myJoinBtn, !member && !own && alive && guild->JoinLimitType != GuildJoinLimitType::Closed);
   Parts::Show(myChallengeBtn, !member && own && own->IsLeader(me) && alive);
-  Parts::Show(myExitBtn, member), Parts::Show(mySearchBtn, member), Parts::Show(myLobby, member);
-  Parts::Show(myEditBtn, leader), Parts::Show(myApplicantList, leader);
+  Parts::Show(myExitBtn, member);
+  Parts::Show(mySearchBtn, member);
+  Parts::Show(myLobby, member);
+  Parts::Show(myEditBtn, leader);
+  Parts::Show(myApplicantList, leader);
 
   Node* current = myToggleGroup->CurrentSelect();
   Node* tab = !member ? myMemberList.get() : init || !current || !current->IsActiveSelf() ? myLobby.get() : current;
@@ -272,7 +275,8 @@ void GuildInviteRedPoint::HandlePlayerUpdate() {
   auto refresh = [this](auto&&...) {
     Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer(), MeManager::MainGuild().get()));
   };
-  MyEventManager::OnGuildInviteUpdate.Add(this, refresh), MyEventManager::OnGuildUpdate.Add(this, refresh);
+  MyEventManager::OnGuildInviteUpdate.Add(this, refresh);
+  MyEventManager::OnGuildUpdate.Add(this, refresh);
   refresh();
 }
 

@@ -306,9 +306,13 @@ void RobotHead::Started() {
 }
 
 bool RobotHead::Taps::Reaches(int32_t needed, float seconds) {
-  if (count == 0 || FrameTime::now - first >= seconds) count = 0, first = FrameTime::now;
+  if (count == 0 || FrameTime::now - first >= seconds) {
+    count = 0;
+    first = FrameTime::now;
+  }
   if (++count < needed) return false;
-  return count = 0, true;
+  count = 0;
+  return true;
 }
 
 void RobotHead::HandleOnClick() {
@@ -424,8 +428,14 @@ void RobotLight::SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefa
 
 void RobotLight::EnableButtonLB(bool enable) { myButtonLB->SetEnableButton(enable); }
 void RobotLight::EnableButtonRB(bool enable) { myButtonRB->SetEnableButton(enable); }
-void RobotLight::EnableButton() { EnableButtonLB(true), EnableButtonRB(true); }
-void RobotLight::DisableButton() { EnableButtonLB(false), EnableButtonRB(false); }
+void RobotLight::EnableButton() {
+  EnableButtonLB(true);
+  EnableButtonRB(true);
+}
+void RobotLight::DisableButton() {
+  EnableButtonLB(false);
+  EnableButtonRB(false);
+}
 
 void RobotLight::PlayLightAnimation(std::string_view anim) {
   if (myScreenObj) myScreenObj->Get<RobotLightObject>()->PlayAnimation(anim);

@@ -199,14 +199,18 @@ bool RobotTalkText::Type() {
   auto length = static_cast<float>(myTalkLength);
   if (myTalkIndex < length) {
     myTime += FrameTime::delta;
-    return myTalkIndex = myTime * myTalkSpeed, true;
+    myTalkIndex = myTime * myTalkSpeed;
+    return true;
   }
   if (myRepeatCount <= 0 && !std::exchange(myTalkEnd, true)) TalkEnd();
   if (myRepeatLastIndex < 1) return true;
   if (myTalkLastIndex == 0) {
     myTime = 0;
-    if (++myRepeat > myRepeatCount && myRepeatCount >= 1 && !std::exchange(myTalkEnd, true))
-      return myTalkStart = false, TalkEnd(), false;
+    if (++myRepeat > myRepeatCount && myRepeatCount >= 1 && !std::exchange(myTalkEnd, true)) {
+      myTalkStart = false;
+      TalkEnd();
+      return false;
+    }
     myTalkIndex = length;
   }
   myTime += FrameTime::delta;
@@ -322,7 +326,10 @@ void RobotInputNameText::Refused(int32_t errCode) {
 }
 
 void RobotInputNameText::Named() {
-  if (!myEntered) Enter(), OnTalkEnd(true);
+  if (!myEntered) {
+    Enter();
+    OnTalkEnd(true);
+  }
 }
 
 void RobotCommandInputText::OnBtnClick(RobotKey key) {
@@ -341,7 +348,10 @@ void RobotCommandInputText::HandleCommand(const Text& typed) {
   Text line = typed;
   for (char& letter : line) letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
   if (line == ExitCommand || line == ExitCommand_zh_CN) return Console->ExitConsole();
-  if (line == DebugCommand || line == DebugCommand_zh_CN) return HiddenDebugMenu::Show(), Console->ExitConsole();
+  if (line == DebugCommand || line == DebugCommand_zh_CN) {
+    HiddenDebugMenu::Show();
+    return Console->ExitConsole();
+  }
   if (line.starts_with(DebugParam)) {
     RobotConsoleManager::Instance()->FireConsoleEvent(line.substr(DebugParam.size()));
     return Console->Output();
@@ -448,6 +458,9 @@ void RobotConsoleCommandButton::Created() {
       if (++myButtonDownCount == myButtons.Count())
         After(myStartDelay, [] { LobbyRobotScreenUIRoot::Instance()->StartCommand(); });
     });
-    button->OnTouchUp.Add(this, [this] { --myButtonDownCount, StopRoutines(); });
+    button->OnTouchUp.Add(this, [this] {
+      --myButtonDownCount;
+      StopRoutines();
+    });
   }
 }

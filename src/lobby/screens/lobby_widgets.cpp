@@ -135,7 +135,9 @@ void LobbyGameCompleteUIManager::OnRootUIReady() {
 void FunctionOpenUI::HandlePlayerUpdate() {
   Refresh();
   auto changed = [this](auto&&...) { Refresh(); };
-  Me().OnLevelUpdate.Add(this, changed), Me().OnRankUpdate.Add(this, changed), Me().OnGameDataUpdate.Add(this, changed);
+  Me().OnLevelUpdate.Add(this, changed);
+  Me().OnRankUpdate.Add(this, changed);
+  Me().OnGameDataUpdate.Add(this, changed);
 }
 
 void LobbySettingBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::SETTING); }
@@ -145,10 +147,13 @@ void InOutUI::Created() { Parts::Bind(myBtn, this, &InOutUI::Switch); }
 void InOutUI::Switch() {
   auto forward = myIn ? myOutEffect : myInEffect, backward = myIn ? myInEffect : myOutEffect;
   if (backward) backward->Stop();
-  if (forward)
-    forward->Stop(), forward->ResetToStart(), forward->PlayForward();
-  else if (backward)
+  if (forward) {
+    forward->Stop();
+    forward->ResetToStart();
+    forward->PlayForward();
+  } else if (backward) {
     backward->PlayReverse();
+  }
   myIn = !myIn;
 }
 
@@ -168,11 +173,17 @@ void FoldButton::Enabled() {
 void FoldButton::Click() {
   myShowTime = FrameTime::now;
   myOpen = !myOpen;
-  if (myRedPoint) myRedPoint->myCanShow = !myOpen, myRedPoint->ValueChanged();
+  if (myRedPoint) {
+    myRedPoint->myCanShow = !myOpen;
+    myRedPoint->ValueChanged();
+  }
   for (auto& object : myShowObjs) object->SetActive(myOpen);
   for (auto& object : myHideObjs) object->SetActive(!myOpen);
   if (myEffectAnim) myEffectAnim->Play(myOpen ? "open" : "close");
-  if (myTweener) myOpen ? myTweener->ResetToStart() : myTweener->ResetToEnd(), myTweener->Play(myOpen);
+  if (myTweener) {
+    myOpen ? myTweener->ResetToStart() : myTweener->ResetToEnd();
+    myTweener->Play(myOpen);
+  }
   if (myInOut) myInOut->Switch();
 }
 

@@ -102,7 +102,8 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
 
 void LuckyCatModel::UpdateState(int32_t state) {
   if ((inited && state == catState) || std::exchange(myOpening, false)) return;
-  inited = true, catState = state;
+  inited = true;
+  catState = state;
   bool canOpen = state & CatState::HaveDiamond;
   catLittleFish->SetActive(state & CatState::HaveLittleFish);
   catFood->SetActive(state & CatState::HaveCatFood);

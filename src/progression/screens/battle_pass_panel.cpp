@@ -69,7 +69,8 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
 
 bool BattleRewardItem::UpdateState() {
   bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
-  Parts::Show(myBaseLock, !reached), Parts::Show(myAdditionLock, !reached || !Me().HasBattlePass);
+  Parts::Show(myBaseLock, !reached);
+  Parts::Show(myAdditionLock, !reached || !Me().HasBattlePass);
   for (auto& slot : BattleRewardManager::GetRewardsByLevel(myBattleLevel, Me().Season)) {
     Parts::Show(slot->IsAddition ? myAdditionGetFlag : myBaseGetFlag,
                 !slot->Reward.empty() && Me().BattleRewardSet.contains(slot->Id));
@@ -134,8 +135,10 @@ void BattlePassPanel::Created() {
 }
 
 void BattlePassPanel::OnArrived() {
-  myArrivedEffect->SetActive(false), myArrivedEffect->SetActive(true);
-  myScale->ResetToBeginning(), myScale->PlayForward();
+  myArrivedEffect->SetActive(false);
+  myArrivedEffect->SetActive(true);
+  myScale->ResetToBeginning();
+  myScale->PlayForward();
 }
 
 void BattlePassPanel::Connect(BattleRewardItem& row) {
@@ -144,11 +147,15 @@ void BattlePassPanel::Connect(BattleRewardItem& row) {
 }
 
 void BattlePassPanel::Enabled() {
-  if (myReady) RefreshScrollGrid(), UpdateState();
+  if (myReady) {
+    RefreshScrollGrid();
+    UpdateState();
+  }
 }
 
 void BattlePassPanel::HandlePlayerUpdate() {
-  myReady = true, myBattleLevel = Me().BattleLevel();
+  myReady = true;
+  myBattleLevel = Me().BattleLevel();
   ShowExp(Me().BattleExp());
   Me().OnPlayerItemUpdate.Add(this, &BattlePassPanel::OnPlayerItemUpdate);
   if (IsActive()) Enabled();
@@ -167,7 +174,8 @@ void BattlePassPanel::UpdateState() {
   if (myBattleExp != Me().BattleExp()) Run(myAnimation, AddBattleExp());
   Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < SeasonManager::Mine().MaxLevel);
   Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > 2);
-  Parts::Show(myAdditionRewardLock, !hasPass), Parts::Show(myBuyPassBtn, !hasPass);
+  Parts::Show(myAdditionRewardLock, !hasPass);
+  Parts::Show(myBuyPassBtn, !hasPass);
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateState();
   myNextRewardItem->UpdateState();
 }
@@ -236,7 +244,8 @@ void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
   auto [id, count] = ItemParts::At(BattleRewardItem::EntriesOf(level), index);
   if (id < 1 || count < 1) return;
   bool changed = level != mySelectLevel || index != mySelectIndex;
-  mySelectLevel = level, mySelectIndex = index;
+  mySelectLevel = level;
+  mySelectIndex = index;
   for (auto& [at, item] : myScrollGrid->GetVisibleItems())
     item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
   myNextRewardItem->UpdateSelectReward(level, index);

@@ -62,7 +62,8 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
                                                : expired ? "battle_task_expired"
                                                          : "battle_task_working");
   myBgImage->color = received ? myReceivedColor : expired ? myExpiredColor : myNormalColor;
-  Parts::Show(myGetBtn, task->CanGetReward()), Parts::Show(myTaskState, !task->CanGetReward());
+  Parts::Show(myGetBtn, task->CanGetReward());
+  Parts::Show(myTaskState, !task->CanGetReward());
   Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);
 }
 
@@ -105,7 +106,10 @@ REGISTER_COMPONENT(BattleTaskPanel)
 
 void BattleTaskPanel::Created() {
   myDailyTaskToggle->OnValueChanged.Add(this, [this](bool daily) {
-    if (daily) return Week = 0, Refresh();
+    if (daily) {
+      Week = 0;
+      return Refresh();
+    }
     ShowWeek(TimeSpan{Now().ticks - StartOfWeek(1).ticks}.Days() / 7 + 1);
   });
   myNextWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week + 1); });
@@ -133,7 +137,8 @@ void BattleTaskPanel::Refresh() {
     row.OnGetBattleExp = {myBattlePanel.get(), &BattlePassPanel::OnGetBattleTaskExp};
     row.Init(task);
   });
-  myDailyTipItem->SetActive(Week == 0), myWeekObj->SetActive(Week != 0);
+  myDailyTipItem->SetActive(Week == 0);
+  myWeekObj->SetActive(Week != 0);
   myWeekText->text = LanguageManager::GetText("battle_pass_week", Week);
   myNextRedPoint->SetActive(AnyClaimable(TaskType::BattleWeekly, [&](auto& info) { return info.Week > Week; }));
   myPreRedPoint->SetActive(AnyClaimable(TaskType::BattleWeekly, [&](auto& info) { return info.Week < Week; }));
@@ -155,14 +160,16 @@ void BattleTaskPanel::RefreshDailyTipItem() {
   auto since = Me().LastDailyBattleTaskRefreshTime;
   int64_t waiting = std::clamp<int64_t>((Now().Milliseconds() - since.Milliseconds()) / kPeriod, 0, kMost);
   myDailyNewTaskObj->SetActive(waiting > 0);
-  myDailyNextRefreshObj->SetActive(waiting < kMost), myDailyFullObj->SetActive(waiting == kMost);
+  myDailyNextRefreshObj->SetActive(waiting < kMost);
+  myDailyFullObj->SetActive(waiting == kMost);
   myDailyNewTaskCount->text = ToText(waiting);
   if (waiting < kMost) myDailyNextRefreshTime->text = TimeUntil(since.AddMilliseconds((waiting + 1) * kPeriod));
 }
 
 class BattleTaskRedPoint : public RedPoint {
   void HandlePlayerUpdate() override {
-    MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh), Refresh();
+    MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh);
+    Refresh();
   }
   void Refresh() {
     Show(std::ranges::any_of(myBattleTaskTypes,

@@ -115,7 +115,11 @@ void RankChangePanel::Enabled() {
 }
 
 void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, int32_t curScore) {
-  PreRank = preRank, CurRank = curRank, PreScore = preScore, CurScore = curScore, myInited = true;
+  PreRank = preRank;
+  CurRank = curRank;
+  PreScore = preScore;
+  CurScore = curScore;
+  myInited = true;
   Title->text = LanguageManager::GetText(curRank < preRank     ? "rank_down"
                                          : curRank > preRank   ? "rank_up"
                                          : curScore < preScore ? "score_down"
@@ -134,14 +138,19 @@ void RankChangePanel::PlayEffects() {
   Parts::Show(myHalo, CurRank > PreRank || (CurRank == PreRank && CurScore >= PreScore));
   Run(AllowClose());
   if (CurRank != PreRank) Run(ChangeEmblem());
-  if (CurRank > PreRank)
-    Run(DropSurplusStars(after)), Run(Sound(myUpSound, myUpSoundDelay));
-  else if (CurRank < PreRank)
-    Run(FillStars(after)), Run(Sound(myDownSound, myDownSoundDelay));
-  else if (CurScore > PreScore)
-    Run(GainStar(after)), Run(Sound(myScoreUpSound, myScoreUpSoundDelay));
-  else if (CurScore < PreScore)
-    Run(LoseStar(after)), Run(Sound(myScoreDownSound, myScoreDownSoundDelay));
+  if (CurRank > PreRank) {
+    Run(DropSurplusStars(after));
+    Run(Sound(myUpSound, myUpSoundDelay));
+  } else if (CurRank < PreRank) {
+    Run(FillStars(after));
+    Run(Sound(myDownSound, myDownSoundDelay));
+  } else if (CurScore > PreScore) {
+    Run(GainStar(after));
+    Run(Sound(myScoreUpSound, myScoreUpSoundDelay));
+  } else if (CurScore < PreScore) {
+    Run(LoseStar(after));
+    Run(Sound(myScoreDownSound, myScoreDownSoundDelay));
+  }
 }
 
 void RankChangePanel::UpdateStarBg(int32_t rank) {
@@ -220,9 +229,11 @@ Routine RankChangePanel::Sound(Weak<WidgetSound> sound, float delay) {
 }
 
 Routine RankChangePanel::AllowClose() {
-  myCloseBtn->SetEnabled(false), myCloseText->SetActive(false);
+  myCloseBtn->SetEnabled(false);
+  myCloseText->SetActive(false);
   co_await Seconds(myShowCloseBtnDelay);
-  myCloseBtn->SetEnabled(true), myCloseText->SetActive(true);
+  myCloseBtn->SetEnabled(true);
+  myCloseText->SetActive(true);
 }
 
 void RankChangePanel::HandleOnClose() {
@@ -240,7 +251,8 @@ void RankAwardPillar::Init(int32_t rank) {
 
 void RankAwardPillar::UpdateUI() {
   bool reached = myRank <= Me().SeasonMaxRank, first = RankAwardPanel::IsFirrstRankReward(myRank);
-  Parts::Show(myActiveObj, reached), Parts::Show(myNotActiveObj, !reached);
+  Parts::Show(myActiveObj, reached);
+  Parts::Show(myNotActiveObj, !reached);
   Parts::Show(myGotObj, reached && Me().SeasonRankRewardSet.contains(myRank));
   Parts::Show(myFirstObj, first);
   ItemParts::ShowFirst(*mySlot, RankReward::Of(myRank, first).reward);
@@ -326,7 +338,8 @@ void RankingPanel::UpdateRankAward() {
   if (!canGet && !allGet) offer = RankReward::Next(Me(), Me().SeasonMaxRank + 1);
   Parts::Show(myFirstAwardObj, canGet && offer.first);
   Parts::Show(myRankAwardParent, !allGet);
-  Parts::Show(myHasAwardObj, canGet), Parts::Show(myNoAwardObj, !canGet && !allGet);
+  Parts::Show(myHasAwardObj, canGet);
+  Parts::Show(myNoAwardObj, !canGet && !allGet);
   myRankAwardRankText->text =
       allGet ? LanguageManager::GetText("所有奖励已领取")
              : LanguageManager::GetText(canGet ? "可领取{0}段位奖励" : "达到{0}段位可领取奖励", RankName(offer.rank));

@@ -18,7 +18,9 @@ REGISTER_COMPONENT(SeasonAwardPanel)
 // ---- a new season
 
 void NewSeasonParentPanel::Init(const List<Ref<ChestRewardData>>& rewardList, int32_t preRank, int32_t preScore) {
-  myRewardList = rewardList, myPreRank = preRank, myPreScore = preScore;
+  myRewardList = rewardList;
+  myPreRank = preRank;
+  myPreScore = preScore;
   WindowManager::Instance()->OnWindowClosed.Add(this, &NewSeasonParentPanel::OnWindowClosed);
   WindowManager::Instance()->Popup(WindowName::NEW_SEASON_PANEL);
 }
@@ -39,8 +41,10 @@ void NewSeasonParentPanel::OnWindowClosed(Node& window) {
 }
 
 void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
-  myPreRankSetter->SetRank(preRank, Me().Season), myPreRankStar->Init(preRank, preScore);
-  myRankSetter->SetRank(Me().Rank, Me().Season), myRankStar->Init(Me().Rank, Me().Score());
+  myPreRankSetter->SetRank(preRank, Me().Season);
+  myPreRankStar->Init(preRank, preScore);
+  myRankSetter->SetRank(Me().Rank, Me().Season);
+  myRankStar->Init(Me().Rank, Me().Score());
   int grade = PlayerRankManager::CalcGradeByRank(Me().Rank);
   After(myPlayGradeEffectDelay, [=, this] {
     if (auto* effect = ItemParts::Effect(ItemParts::UpTo(myGradeEffect, grade - 1), myEffectSlot)) effect->Destroy(2);

@@ -74,7 +74,9 @@ void TopField::Created() {
 }
 
 void TopField::ResetAll() {
-  Parts::Show(myTopUnits, false), Parts::Show(mySelfUnit, false), Parts::Show(myScrollTitle, false);
+  Parts::Show(myTopUnits, false);
+  Parts::Show(mySelfUnit, false);
+  Parts::Show(myScrollTitle, false);
   myScrollGrid->Clear();
   myScrollRect->ResetHeight();
 }
@@ -111,7 +113,10 @@ void RankingGameImage::Init(int32_t classId) {
 class ScoreTopField : public TopField {
  public:
   TopType GetTopType() const override;
-  void ResetAll() override { TopField::ResetAll(), myGameImage->Init(currentGameId); }
+  void ResetAll() override {
+    TopField::ResetAll();
+    myGameImage->Init(currentGameId);
+  }
   void Created() override;
   COMPONENT(ScoreTopField, TopField, myWeekToggle, myGameImage)
 

@@ -51,8 +51,10 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
   };
   auto toSlider = [=, this] { mySlider->SetValue((myCurrent - left) / (right - left)); };
   auto toField = [=, this, &field] { field.SetText(Format(whole ? "{0:F0}" : "{0:F3}", myCurrent)); };
-  myCurrent = value, myBound = true;
-  once(toSlider), once(toField);
+  myCurrent = value;
+  myBound = true;
+  once(toSlider);
+  once(toField);
   mySlider->OnValueChanged.Add(this, [=, this](float ratio) {
     once([&] {
       myCurrent = std::lerp(left, right, ratio);
@@ -63,7 +65,10 @@ void NumberControl::Bind(InputField& field, float value, float left, float right
   field.OnValueChanged.Add(this, [=, this](const Text& text) {
     auto typed = ToNumber<float>(text);
     if (!typed || !(std::abs(*typed) < 1e9f) || (whole && *typed != std::trunc(*typed))) return;
-    once([&] { myCurrent = *typed, toSlider(); });
+    once([&] {
+      myCurrent = *typed;
+      toSlider();
+    });
   });
 }
 

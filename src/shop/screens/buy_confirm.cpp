@@ -117,7 +117,9 @@ void SelectCouponPanel::Created() {
 
 void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex,
                              BuyConfirmPanel& panel, Callback<void(int32_t)> callback) {
-  myParentPanel = &panel, myPriceDict = prices, myCallback = std::move(callback);
+  myParentPanel = &panel;
+  myPriceDict = prices;
+  myCallback = std::move(callback);
   for (auto& item : std::exchange(myItemList, {})) ItemParts::Remove(item->node);
   CouponItem* chosen = nullptr;
   for (int32_t index : FittingCoupons(productInfo, prices)) {
@@ -181,7 +183,8 @@ void BuyConfirmPanel::Created() { Parts::Bind(myCouponBtn, this, &BuyConfirmPane
 
 void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
   myConfirmCallback = std::move(confirmCallback);
-  myColInfo = &ItemParts::Row(id), myCount = count;
+  myColInfo = &ItemParts::Row(id);
+  myCount = count;
   mySlot->DestroyChildren();
   CollectionItemManager::Instance()->Instantiate(*myColInfo, *mySlot, count, true);
   Parts::Write(myName, ItemParts::Name(id));
@@ -217,10 +220,14 @@ void BuyConfirmPanel::AddButton(const Node& shape, PlayerItemType currency) {
 int32_t BuyConfirmPanel::BestCoupon() const {
   int32_t best = -1;
   float least = 1;
-  for (auto& [currency, price] : myPriceDict)
-    for (int32_t index : FittingCoupons(*myColInfo, {{currency, price}}))
-      if (float left = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price); left < least)
-        best = index, least = left;
+  for (auto& [currency, price] : myPriceDict) {
+    for (int32_t index : FittingCoupons(*myColInfo, {{currency, price}})) {
+      if (float left = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price); left < least) {
+        best = index;
+        least = left;
+      }
+    }
+  }
   return best;
 }
 
@@ -251,19 +258,33 @@ void BuyConfirmPanel::UpdateCouponUI() {
 }
 
 void BuyConfirmPanel::HandleCouponClicked() {
-  auto chosen = [this](int32_t index) { myCouponIndex = index, UpdateCouponUI(); };
+  auto chosen = [this](int32_t index) {
+    myCouponIndex = index;
+    UpdateCouponUI();
+  };
   WindowManager::Open<SelectCouponPanel>()->Init(*myColInfo, myPriceDict, myCouponIndex, *this, {this, chosen});
 }
 
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
   bool isOld = myCouponIndex >= 1 && !CouponAt(myCouponIndex);
-  for (auto& [type, price] : myPriceDict)
-    if (int32_t now = FullPrice(type); price != now) price = now, isOld = true;
-  if (isOld)  // a coupon or a sale is over by now: he sees the full price before he pays it
-    return myCouponIndex = BestCoupon(), UpdateCouponUI(), false;
+  for (auto& [type, price] : myPriceDict) {
+    if (int32_t now = FullPrice(type); price != now) {
+      price = now;
+      isOld = true;
+    }
+  }
+  if (isOld) {  // a coupon or a sale is over by now: he sees the full price before he pays it
+    myCouponIndex = BestCoupon();
+    UpdateCouponUI();
+    return false;
+  }
   int32_t couponIndex = UsesCoupon(currency) ? myCouponIndex : 0;
-  if (Me().GetPlayerItem(currency) < PriceIn(currency)) return Prompts::Close(*this), ShowShortage(currency), false;
+  if (Me().GetPlayerItem(currency) < PriceIn(currency)) {
+    Prompts::Close(*this);
+    ShowShortage(currency);
+    return false;
+  }
   myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
   return true;
 }
@@ -300,7 +321,9 @@ void BuyChestVoucherConfirmPanel::Created() { myConfirmBtn->OnClick.Add(this, &B
 
 void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, SuccessCallback successCallback) {
   int32_t owned = Me().GetCollectionAmount(voucherId);
-  myVoucherId = voucherId, myBuyCount = needCount - owned, mySuccessCallback = std::move(successCallback);
+  myVoucherId = voucherId;
+  myBuyCount = needCount - owned;
+  mySuccessCallback = std::move(successCallback);
   myUseCurrency = CurrencyFor(voucherId).value();
   auto keyOf = [&](int line) {
     Text own = Format("buy_chest_voucher_confirm_text_{0}_{1}", voucherId, line);
@@ -337,7 +360,10 @@ void BuyPackageConfirmPanel::Init(int32_t packageId) {
   for (auto& [id, count] : myPackage->Collections) {
     bool have = !ItemState::CanReceive(Me(), ItemParts::Row(id));
     AddCollectionItem(ItemParts::Row(id), have);
-    if (!have) myPrice += myPackage->Price.Get(id), hasAll = false;
+    if (!have) {
+      myPrice += myPackage->Price.Get(id);
+      hasAll = false;
+    }
   }
   myAllHaveObj->SetActive(hasAll);
   Parts::Show(myBuyBtn, !hasAll);

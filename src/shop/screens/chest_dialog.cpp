@@ -45,7 +45,8 @@ Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
 
 void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> opened) {
   auto show = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
-    ShowChestOpenResult(chestId, rep->RewardList, 1), opened();
+    ShowChestOpenResult(chestId, rep->RewardList, 1);
+    opened();
   };
   OperPlayerOpenChest::DoOperation(chestId, count, show, [](auto&, int32_t errCode) { ShowError(errCode); });
 }

@@ -24,7 +24,8 @@ static CollectionQuality QualityOf(const ChestRewardData& reward) {
 static int PlaceIn(const List<CollectionQuality>& qualities, const ChestRewardData& reward) {
   for (auto quality : {QualityOf(reward), CollectionQuality::White})
     if (qualities.contains(quality)) return qualities.IndexOf(quality);
-  return LogUtils::Error("chest reward item effect not exist {}", NameOf(QualityOf(reward))), -1;
+  LogUtils::Error("chest reward item effect not exist {}", NameOf(QualityOf(reward)));
+  return -1;
 }
 
 static void Play(const Weak<UISound>& sound) {
@@ -183,11 +184,17 @@ void ChestMultiRewardItemBase::Init(const ChestRewardData& reward) {
 void ChestMultiRewardItemBase::Open() {
   myFrameAnimator->speed = myOpenAnimSpeed;
   myFrameAnimator->Play("open", 0, myOpenAnimStartTime);
-  After(myOpenEffectDelay, [this] { ItemParts::Remove(myIdleEffect), Effect(myOpenQualityEffect, myOpenEffectSlot); });
+  After(myOpenEffectDelay, [this] {
+    ItemParts::Remove(myIdleEffect);
+    Effect(myOpenQualityEffect, myOpenEffectSlot);
+  });
 }
 
 void ChestMultiRewardItemBase::Show() {
-  if (myEffectTween) myEffectTween->ResetToStart(), myEffectTween->PlayForward();
+  if (myEffectTween) {
+    myEffectTween->ResetToStart();
+    myEffectTween->PlayForward();
+  }
   for (auto& corner : myCornerEffectSlot)
     if (auto* effect = Effect(myCornerEffect, corner))
       effect->SetLocalPosition(effect->LocalPosition() + ItemParts::At(myCornerEffectOffset, myPlace));
@@ -200,7 +207,10 @@ class ChestMultiRewardItem : public RewardCard {
 
   void Init(const ChestRewardData& reward) override;
   void Open() { myItemBase->Open(); }
-  void Show() override { myItemBase->Show(), RewardCard::Show(); }
+  void Show() override {
+    myItemBase->Show();
+    RewardCard::Show();
+  }
   COMPONENT(ChestMultiRewardItem, RewardCard, myItemBasePrefab, myContent)
 
  private:
@@ -223,7 +233,10 @@ REGISTER_COMPONENT(ChestOpeningPanel)
 Node* RewardCardsPanel::MakeCard(const ChestRewardData& reward, Node& slot) {
   auto type = ItemParts::Row(reward.Id).CollectionType;
   auto* card = ItemParts::Effect(ItemParts::At(myItemPrefabs, myTypeList, type, myDefItemPrefab), &slot);
-  if (!card) return LogUtils::Error("{} myTypeList missing type: {}", GetClass().name, NameOf(type)), nullptr;
+  if (!card) {
+    LogUtils::Error("{} myTypeList missing type: {}", GetClass().name, NameOf(type));
+    return nullptr;
+  }
   card->Get<RewardCard>()->Init(reward);
   myObjs.push_back(card);
   return card;
@@ -335,11 +348,14 @@ REGISTER_COMPONENT(ChestMultiRewardPanel)
 Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   int bound = 0;
-  for (auto& reward : rewardList)
-    if (ItemParts::Row(reward->Id).CollectionType == CollectionType::PlayerItem)
-      shuffled.push_back(reward), bound = shuffled.Count();
-    else
+  for (auto& reward : rewardList) {
+    if (ItemParts::Row(reward->Id).CollectionType == CollectionType::PlayerItem) {
+      shuffled.push_back(reward);
+      bound = shuffled.Count();
+    } else {
       InsertFrom(bound, shuffled, reward);
+    }
+  }
   return shuffled;
 }
 
@@ -449,7 +465,9 @@ void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) 
   if (!made) return;
   auto& card = *made->Get<ChestMultiRewardItem>();
   auto& frame = *card.myItemBase;
-  frame.myOpenAnimStartTime = 0.2f, frame.myOpenAnimSpeed = 1.5f, frame.myOpenEffectDelay = frame.myLoopEffectDelay = 0;
+  frame.myOpenAnimStartTime = 0.2f;
+  frame.myOpenAnimSpeed = 1.5f;
+  frame.myOpenEffectDelay = frame.myLoopEffectDelay = 0;
   card.Open();
   card.Show();
   Play(myItemSound);

@@ -41,7 +41,9 @@ class BuyDailyProductBtn : public Component {
 REGISTER_COMPONENT(BuyDailyProductBtn)
 
 void BuyDailyProductBtn::Init(const Text& dailyProductType, int32_t slot, PlayerItemType currency) {
-  myDailyProductType = dailyProductType, mySlot = slot, myCurrency = currency;
+  myDailyProductType = dailyProductType;
+  mySlot = slot;
+  myCurrency = currency;
 }
 
 void BuyDailyProductBtn::Click() {

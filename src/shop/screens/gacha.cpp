@@ -139,9 +139,12 @@ void BuyNiuDanPanel::Created() { mySnapCenterSR->OnCenter = {this, &BuyNiuDanPan
 void BuyNiuDanPanel::Enabled() {
   auto events = CelebrationTotalController::Instance()->FindAllNiuDanCeles();
   mySlot->Get<GridGroup>()->cellSize = node->rect->Size();
-  for (auto& page : List(mySubPanelList))
-    if (std::ranges::none_of(events, [&](auto& event) { return event->ID == page->myCelId; }))
-      mySubPanelList.Remove(page), ItemParts::Remove(page->node);
+  for (auto& page : List(mySubPanelList)) {
+    if (std::ranges::none_of(events, [&](auto& event) { return event->ID == page->myCelId; })) {
+      mySubPanelList.Remove(page);
+      ItemParts::Remove(page->node);
+    }
+  }
   for (auto& event : events) {
     auto& name = ConfigOf(event->ID).ShopSubPanel;
     if (IndexOf(event->ID) < 0) {
@@ -176,8 +179,10 @@ int BuyNiuDanPanel::IndexOf(int32_t celId) const {
 }
 
 void BuyNiuDanPanel::CenterOnSub(int32_t celId) {
-  if (int index = IndexOf(celId); index >= 0)
-    mySnapCenterSR->CenterOn(index, false), OnCenter(*mySubPanelList[index]->node);
+  if (int index = IndexOf(celId); index >= 0) {
+    mySnapCenterSR->CenterOn(index, false);
+    OnCenter(*mySubPanelList[index]->node);
+  }
 }
 
 void BuyNiuDanPanel::OnCenter(Node& page) {

@@ -135,7 +135,10 @@ void PromotionGiftClientManager::Started() {
 }
 
 void PromotionGiftClientManager::RequestDailyData() {
-  auto arrived = [this](auto& activeIds) { myActiveIds = activeIds, MyEventManager::OnPromotionGiftUpdate(); };
+  auto arrived = [this](auto& activeIds) {
+    myActiveIds = activeIds;
+    MyEventManager::OnPromotionGiftUpdate();
+  };
   OperPlayerGetPromotionGiftDailyList::DoOperation({this, arrived});
 }
 
@@ -159,8 +162,10 @@ Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerN
   auto button = myPromotionGiftBtnParent->Child(goName);
   if (!button) {
     auto shape = myPromotionGiftBtns.Get(bannerName);
-    if (!shape)
-      return LogUtils::Error("myPromotionGiftBtns.ContainsKey(bannerName), bannerName={}", bannerName), nullptr;
+    if (!shape) {
+      LogUtils::Error("myPromotionGiftBtns.ContainsKey(bannerName), bannerName={}", bannerName);
+      return nullptr;
+    }
     button = UIUtils::Instantiate(*shape, *myPromotionGiftBtnParent);
     button->name = goName;
   }

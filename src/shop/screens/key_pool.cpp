@@ -111,7 +111,10 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
   void HandleOnTestClick();
   MESSAGES(HandleOnTestClick)
 
-  void Enabled() override { UpdateProgress(), PlayAnim(); }
+  void Enabled() override {
+    UpdateProgress();
+    PlayAnim();
+  }
   void Disabled() override { StopPlay(); }
   COMPONENT(KeyPoolItemProgressUI, PlayerUIBase, myText, mySlider, mySlider2, myAttractEffect, myAtractTarget, myFactor,
             myTestAmount)
@@ -129,7 +132,11 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
 REGISTER_COMPONENT(KeyPoolItemProgressUI)
 
 void KeyPoolItemProgressUI::HandlePlayerUpdate() {
-  Me().OnKeyPoolUpdate.Add(this, [this](auto&&...) { StopPlay(), PlayAnim(), UpdateProgress(); });
+  Me().OnKeyPoolUpdate.Add(this, [this](auto&&...) {
+    StopPlay();
+    PlayAnim();
+    UpdateProgress();
+  });
   UpdateProgress();
 }
 
@@ -150,7 +157,8 @@ void KeyPoolItemProgressUI::StopPlay() {
 
 void KeyPoolItemProgressUI::HandleOnTestClick() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
-  recorder.myKeyPoolUpdated = true, recorder.myKeyPoolAdd = static_cast<float>(myTestAmount);
+  recorder.myKeyPoolUpdated = true;
+  recorder.myKeyPoolAdd = static_cast<float>(myTestAmount);
   PlayAnim();
 }
 
@@ -194,7 +202,10 @@ REGISTER_COMPONENT(PanelKeyPoolItem)
 
 class KeyPoolInfoBtn : public SceneInstance<KeyPoolInfoBtn, LobbyUIBase> {
  public:
-  void Created() override { SetInstance(), myButton->OnClick.Add(OpenWindow); }
+  void Created() override {
+    SetInstance();
+    myButton->OnClick.Add(OpenWindow);
+  }
   COMPONENT(KeyPoolInfoBtn, LobbyUIBase, myButton, myAnimator, myShowAnim)
 
  private:
@@ -237,7 +248,8 @@ Routine KeyPoolSlider::Follow() {
 }
 
 void KeyPoolSlider::SetValue(float val, float val2) {
-  Value = val, Value2 = val2;
+  Value = val;
+  Value2 = val2;
   if (!myRenderer || !myRenderer2) return;
   auto fill = [this](Renderer& gauge, float share, Color color) {
     gauge.OwnMaterial()->SetTextureOffset("_MainTex",

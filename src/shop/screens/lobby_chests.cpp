@@ -102,7 +102,10 @@ void ChestBtn::Click() {
 // Warns when no more keys can be gained.
 class ChestBtnKey : public ChestBtn {
  public:
-  void Created() override { ChestBtn::Created(), progressOriColor = progressBgImage->color; }
+  void Created() override {
+    ChestBtn::Created();
+    progressOriColor = progressBgImage->color;
+  }
   COMPONENT(ChestBtnKey, ChestBtn, myKeyFullMemo, progressBgImage, progressColorFull)
 
  private:
@@ -166,7 +169,10 @@ void ChestCostProgressUI::UpdateStatus() {
 
 void ChestCostProgressUI::ItemChanged() {
   myPlay.Stop();
-  if (myAttractEffect) myAttractEffect->OnArrived.RemoveAll(this), myAttractEffect->Stop();
+  if (myAttractEffect) {
+    myAttractEffect->OnArrived.RemoveAll(this);
+    myAttractEffect->Stop();
+  }
   UpdateStatus();
 }
 
@@ -272,7 +278,10 @@ void PlayerChestModel::Created() {
   SetInstance();
   myOpenBtn->OnClick.Add(this, &PlayerChestModel::HandleOnOpenClick);
   for (auto& button : {myDisableBtn, myProgressBtn})
-    button->OnClick.Add(this, [this] { PlayAnimation(myClickAnim), myMemoObj->Show(); });
+    button->OnClick.Add(this, [this] {
+      PlayAnimation(myClickAnim);
+      myMemoObj->Show();
+    });
 }
 
 void PlayerChestModel::Started() {

@@ -41,7 +41,10 @@ class PlayerChestModel : public SceneInstance<PlayerChestModel, ChestWidget> {
 
  private:
   void UpdateStatus() override;
-  void ItemChanged() override { StopPlay(), UpdateStatus(); }
+  void ItemChanged() override {
+    StopPlay();
+    UpdateStatus();
+  }
   void HandleOnOpenClick();
   void HandleOnChestRewrad() { UpdateStatus(); }
   Routine DoPlay(int32_t preMedal, int32_t medal);

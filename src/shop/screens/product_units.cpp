@@ -61,9 +61,12 @@ void PriceText::Created() {
 }
 
 void PriceText::Init(int32_t id) {
-  for (auto currency : {PlayerItemType::Money, PlayerItemType::Diamond})
-    if (int32_t price = ActivityManager::Instance()->GetPrice(id, currency); price >= 1)
-      return ItemParts::Icon(Icon, currency), Parts::Write(ContentText, ToText(price));
+  for (auto currency : {PlayerItemType::Money, PlayerItemType::Diamond}) {
+    if (int32_t price = ActivityManager::Instance()->GetPrice(id, currency); price >= 1) {
+      ItemParts::Icon(Icon, currency);
+      return Parts::Write(ContentText, ToText(price));
+    }
+  }
 }
 
 void ProductQuality::Init(int32_t id) { Init(ItemParts::Row(id)); }
@@ -73,7 +76,10 @@ void ProductQuality::Init(CollectionQuality q) {
   auto paint = [&](const Weak<Graphic>& part, const List<Color>& colors) {
     if (colors.Has(at)) Parts::Tint(part, colors[at]);
   };
-  paint(myFrame, myColorBG), paint(myBG, myColorBottom), paint(myShadow, myColorShadow), paint(myPrice, myColorPrice);
+  paint(myFrame, myColorBG);
+  paint(myBG, myColorBottom);
+  paint(myShadow, myColorShadow);
+  paint(myPrice, myColorPrice);
   for (auto& label : myText) paint(label, myColorText);
   for (auto& label : myOutline) label->outline = myColorOutline[at];
   for (int i = 0; i < myEffects.Count(); ++i) Parts::Show(myEffects[i], i == at);
@@ -190,7 +196,8 @@ void ProductChestUnit::ChestInfoBtnClickHandler() {
 void ProductChestBtn::Created() { myBtn->OnClick.Add(this, &ProductChestBtn::HandleOnButtonClick); }
 
 void ProductChestBtn::Init(const ChestInfo& info, int32_t count) {
-  myInfo = &info, myCount = count;
+  myInfo = &info;
+  myCount = count;
   myOpenCountText->text = LanguageManager::GetText(myOpenCountTextKey, count);
   if (info.Cost.empty()) return;
   myCostText->text = LanguageManager::GetText(myCostTextKey, count * info.Cost.begin()->second);

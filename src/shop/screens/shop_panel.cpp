@@ -65,7 +65,10 @@ bool ShopRecommendPanel::IsAnyActivityActive() {
 
 bool ShopRecommendPanel::IsAnyPromotionGiftActive() {
   bool any = false;
-  auto note = [&](auto&&...) -> Node* { return any = true, nullptr; };
+  auto note = [&](auto&&...) -> Node* {
+    any = true;
+    return nullptr;
+  };
   PromotionGiftClientManager::LoopActivePromotionGifts({note, note, note, note, note}, 0);
   return any;
 }
@@ -248,7 +251,10 @@ bool ShopPanel::UpdateNiuDanTabButtonVisible() {
 
 bool ShopPanel::ShowTab(std::string_view name, bool shown) {
   auto& tab = *myToggleGroup->node->Child(name);
-  if (tab.IsActiveSelf() != shown) tab.SetActive(shown), myToggleGroup->SetCurrentSelect(nullptr);
+  if (tab.IsActiveSelf() != shown) {
+    tab.SetActive(shown);
+    myToggleGroup->SetCurrentSelect(nullptr);
+  }
   return shown;
 }
 

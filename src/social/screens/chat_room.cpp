@@ -62,13 +62,22 @@ void ChatChannelList::Created() {
   ChatManager::Instance()->OnWorldChannelUpdate.Add(this, [this](uint32_t, uint32_t) { Refresh(); });
   myButton->OnClick.Add(this, [this] {
     if (myList->IsActiveSelf()) return myList->SetActive(false);
-    OperPlayerChatGetWorldChannels::DoOperation(
-        {this, [this](auto& counts) { myChannelList = counts, myList->SetActive(true), Refresh(); }});
+    OperPlayerChatGetWorldChannels::DoOperation({this, [this](auto& counts) {
+                                                   myChannelList = counts;
+                                                   myList->SetActive(true);
+                                                   Refresh();
+                                                 }});
   });
 }
 
-void ChatChannelList::Show() { node->SetActive(true), Refresh(); }
-void ChatChannelList::Hide() { myList->SetActive(false), node->SetActive(false); }
+void ChatChannelList::Show() {
+  node->SetActive(true);
+  Refresh();
+}
+void ChatChannelList::Hide() {
+  myList->SetActive(false);
+  node->SetActive(false);
+}
 
 void ChatChannelList::Refresh() {
   myCurChannel->text = LineName(ChatManager::Instance()->WorldChannel());
@@ -171,18 +180,20 @@ void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
 void PrivateChatContent::ShowLog() {
   auto& chat = *ChatPrivateManager::Instance();
   chat.ReadMsg(myPlayerInfo->Id);
-  myList->Show(
-      chat.GetMessage(myPlayerInfo->Id).Count(), [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
-        auto& log = chat.GetMessage(partner->Id);
-        if (!log.Has(index)) return nullptr;
-        auto& me = *MeManager::MainPlayer();
-        auto line = New<ChatMessageInfo>();
-        line->PlayerId = log[index]->From, line->Content = log[index]->Content;
-        bool own = line->PlayerId == me.Id;
-        line->Name = PlayerText::Name(own ? me.Name : partner->Name), line->Icon = own ? me.Icon : partner->Icon;
-        line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
-        return line;
-      });
+  myList->Show(chat.GetMessage(myPlayerInfo->Id).Count(),
+               [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
+                 auto& log = chat.GetMessage(partner->Id);
+                 if (!log.Has(index)) return nullptr;
+                 auto& me = *MeManager::MainPlayer();
+                 auto line = New<ChatMessageInfo>();
+                 line->PlayerId = log[index]->From;
+                 line->Content = log[index]->Content;
+                 bool own = line->PlayerId == me.Id;
+                 line->Name = PlayerText::Name(own ? me.Name : partner->Name);
+                 line->Icon = own ? me.Icon : partner->Icon;
+                 line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
+                 return line;
+               });
 }
 
 void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {

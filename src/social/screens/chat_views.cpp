@@ -99,7 +99,8 @@ void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
   if (mySexIcon) mySexIcon->sprite = PlayerRow::GenderSprite(info.Gender == GenderType::Male);
   myNameText->text = myAddColon ? Text(info.Name + "：") : info.Name;
   myNameText->color = IsOwn(info) ? mySelfColor : myOthersColor;
-  myContentText->text = info.Content, myContentText->color = myDefaultCommandColor;
+  myContentText->text = info.Content;
+  myContentText->color = myDefaultCommandColor;
   Parts::Show(myRank, info.Rank != 0);
   if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, MeManager::MainPlayer()->Season);
   if (myIcon) myIcon->Fill(info.PlayerId, info.Icon);
@@ -125,7 +126,8 @@ void ChatMessageUnitWrap::EnableClickExt(ChatMessageUnit& unit, const ChatMessag
 void ChatUnitExt::Init(const ChatCommand& command) {
   myCommand = command;
   auto& unit = *node->Get<ChatMessageUnit>();
-  unit.myContentText->text = Content(), unit.myContentText->color = myColor;
+  unit.myContentText->text = Content();
+  unit.myContentText->color = myColor;
   unit.myBubble->OnClick.Add(this, &ChatUnitExt::ChatMessageClickHandler);
 }
 
@@ -155,21 +157,24 @@ void ChatUnitShare::ChatMessageClickHandler() {
 
 bool Staleness::IsDue() {
   if ((myRest -= FrameTime::delta) > 0 || !myIsStale) return false;
-  myIsStale = false, myRest = 0.1f;
+  myIsStale = false;
+  myRest = 0.1f;
   return true;
 }
 
 void ChatList::Show(int count, Source source) {
   myChannel.Drop();
   mySource = std::move(source);
-  myCount = count, myStale.SetAtOnce();
+  myCount = count;
+  myStale.SetAtOnce();
   myScrollRect->Clear();
   myScrollRect->OnFillData = [this](Node& row, int index) {
     auto line = mySource(index);
     if (!line) return;
     if (auto wrap = row.Get<ChatMessageUnitWrap>()) return wrap->Fill(*line);
     auto& unit = *row.Get<ChatMessageUnit>();
-    unit.Fill(*line), unit.Resize();
+    unit.Fill(*line);
+    unit.Resize();
   };
 }
 
@@ -185,7 +190,10 @@ void ChatList::ShowChannel(uint32_t channel, const ChatLines& heading) {
     if (changed == channel) Grow(added.Count(), count());
   });
   chat.OnMessageClear.Add(myChannel.Present(), [=, this](uint32_t cleared) {
-    if (cleared == channel) myCount = count(), myStale.SetAtOnce();
+    if (cleared == channel) {
+      myCount = count();
+      myStale.SetAtOnce();
+    }
   });
 }
 
@@ -205,8 +213,14 @@ void ChatList::LateFrame() {
 }
 
 void ChatMonitorPanel::Refresh() { ShowChannel(myChannel, myAdditionMsg); }
-void ChatMonitorPanel::ClearAdditionMsg() { myAdditionMsg.clear(), Refresh(); }
-void ChatMonitorPanel::AddAdditionMsg(const Ref<ChatMessageInfo>& line) { myAdditionMsg.push_back(line), Refresh(); }
+void ChatMonitorPanel::ClearAdditionMsg() {
+  myAdditionMsg.clear();
+  Refresh();
+}
+void ChatMonitorPanel::AddAdditionMsg(const Ref<ChatMessageInfo>& line) {
+  myAdditionMsg.push_back(line);
+  Refresh();
+}
 
 // The one channel of a type, as that of the system.
 class ChatMonitorByTypePanel : public PlayerUIBase {
@@ -253,7 +267,8 @@ void ChatMonitorLobby::Enabled() {
   auto chat = ChatManager::Instance();
   if (!chat) return;
   auto changed = [this](auto&&...) { myStale.Set(); };
-  chat->OnMessageUpdate.Add(this, changed), chat->OnMessageClear.Add(this, changed);
+  chat->OnMessageUpdate.Add(this, changed);
+  chat->OnMessageClear.Add(this, changed);
   chat->OnWorldChannelUpdate.Add(this, changed);
 }
 
@@ -275,8 +290,10 @@ void ChatMonitorLobby::LateFrame() {
 void ChatSenderUI::Created() { mySendBtn->OnClick.Add(this, &ChatSenderUI::Send); }
 
 void ChatSenderUI::Send() {
-  OperPlayerChatSendMessage::DoOperation(myChannel, myInputField->GetText(),
-                                         {this, [this] { myInputField->SetText(""), OnSent(); }});
+  OperPlayerChatSendMessage::DoOperation(myChannel, myInputField->GetText(), {this, [this] {
+                                                                                myInputField->SetText("");
+                                                                                OnSent();
+                                                                              }});
 }
 
 void DefaultChatBtn::Created() {

@@ -11,7 +11,10 @@ class FreeSizeScrollRect;
 class Staleness {
  public:
   void Set() { myIsStale = true; }
-  void SetAtOnce() { myIsStale = true, myRest = 0; }
+  void SetAtOnce() {
+    myIsStale = true;
+    myRest = 0;
+  }
   bool IsSet() const { return myIsStale; }
   bool IsDue();  // once a frame
 

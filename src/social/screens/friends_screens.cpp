@@ -32,7 +32,9 @@ void UnreadRedpoint::Enabled() {
   auto chat = ChatPrivateManager::Instance();
   if (!chat) return;
   auto changed = [this](auto&&...) { Refresh(); };
-  chat->OnInit.Add(this, changed), chat->OnRecieve.Add(this, changed), chat->OnRead.Add(this, changed);
+  chat->OnInit.Add(this, changed);
+  chat->OnRecieve.Add(this, changed);
+  chat->OnRead.Add(this, changed);
   Refresh();
 }
 
@@ -44,7 +46,10 @@ void UnreadRedpoint::Refresh() {
 
 class FriendRedpoint : public UnreadRedpoint {
  public:
-  void Fill(int32_t playerId) { myPlayerId = playerId, Refresh(); }
+  void Fill(int32_t playerId) {
+    myPlayerId = playerId;
+    Refresh();
+  }
   COMPONENT(FriendRedpoint, UnreadRedpoint)
 
  private:
@@ -81,7 +86,10 @@ void FriendsUnit::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
   Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
   Parts::Bind(myFollowBtn, this, [this] {
-    Follow({myShown.Present(), [this] { Parts::Show(myFollowBtn, false), Parts::Show(myRelationObj, true); }});
+    Follow({myShown.Present(), [this] {
+              Parts::Show(myFollowBtn, false);
+              Parts::Show(myRelationObj, true);
+            }});
   });
 }
 
@@ -126,8 +134,14 @@ void FriendsPageControl::Created() {
                 {Stranger, std::make_shared<StrangerPage>()},
                 {GuildMember, std::make_shared<GuildPage>()}};
   for (auto& [state, page] : myPageDict) page->SetPageCount(myPageCount);
-  myPrevBtn->OnClick.Add(this, [this] { myPageDict.at(myState)->PrevPage(), ShowFriends(myState); });
-  myNextBtn->OnClick.Add(this, [this] { myPageDict.at(myState)->NextPage(), ShowFriends(myState); });
+  myPrevBtn->OnClick.Add(this, [this] {
+    myPageDict.at(myState)->PrevPage();
+    ShowFriends(myState);
+  });
+  myNextBtn->OnClick.Add(this, [this] {
+    myPageDict.at(myState)->NextPage();
+    ShowFriends(myState);
+  });
   FriendsManager::Instance()->OnFriendUpdate.Add(this, &FriendsPageControl::Changed);
   FriendsManager::Instance()->OnGuildPrivateMsg.Add(this, [this] { Changed(GuildMember); });
 }
@@ -142,7 +156,8 @@ void FriendsPageControl::Changed(FriendState state) {
 }
 
 void FriendsPageControl::ShowFriends(FriendState state) {
-  myState = state, myWasShown = true;
+  myState = state;
+  myWasShown = true;
   auto& page = *myPageDict.at(state);
   auto show = [this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);
@@ -252,7 +267,8 @@ class PrivateChatPanel : public Component {
 void PrivateChatPanel::Started() {
   auto follow = [this] {
     auto& partner = myPageControl->SelectedPlayer();
-    Parts::Show(myContent, bool(partner)), Parts::Show(myEmptyObj, !partner);
+    Parts::Show(myContent, bool(partner));
+    Parts::Show(myEmptyObj, !partner);
     if (partner) myContent->Init(partner);
   };
   myPageControl->OnSelectedUnitChanged.Add(this, follow);

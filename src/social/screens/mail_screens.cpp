@@ -128,8 +128,11 @@ void MailUnit::Fill(const Ref<Mail>& mail) {
 
 void MailUnit::Refresh() {
   bool pending = MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
-  Parts::Show(myRedPoint, pending), Parts::Show(myGetBtn, pending), Parts::Show(myReward, pending);
-  Parts::Show(myReadTip, !pending), Parts::Show(myGotLabel, !pending);
+  Parts::Show(myRedPoint, pending);
+  Parts::Show(myGetBtn, pending);
+  Parts::Show(myReward, pending);
+  Parts::Show(myReadTip, !pending);
+  Parts::Show(myGotLabel, !pending);
 }
 
 void MailUnit::HandleOnRead() {
@@ -277,7 +280,8 @@ class MailListRedPoint : public RedPoint {
 
 void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
-  MyEventManager::OnMailUpdate.Add(this, changed), MyEventManager::OnMailStateUpdate.Add(this, changed);
+  MyEventManager::OnMailUpdate.Add(this, changed);
+  MyEventManager::OnMailStateUpdate.Add(this, changed);
   MeManager::MainPlayer()->OnLevelUpdate.Add(this, changed);
   if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
   Refresh();

@@ -81,7 +81,9 @@ void PlayerInfoPanel::Created() {
 void PlayerInfoPanel::Disabled() { OnFollowStatusChanged.Clear(); }
 
 void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerGetRelationResponse& relation) {
-  isShield = relation.IsShield, isFollow = relation.IsFollow, isFans = relation.IsFans;
+  isShield = relation.IsShield;
+  isFollow = relation.IsFollow;
+  isFans = relation.IsFans;
   myCanGive = true;
   Show(playerInfo);
   if (auto staff = node->GetBelow<GMUIRoot>(true)) staff->SetPlayerId(playerInfo->Id);
@@ -101,7 +103,8 @@ void PlayerInfoPanel::RefreshBtns() {
   auto guild = MeManager::MainGuild();
   bool other = !IsMe();
   auto either = [&](auto& off, auto& on, bool isOn) {
-    Parts::Show(off, other && !isOn), Parts::Show(on, other && isOn);
+    Parts::Show(off, other && !isOn);
+    Parts::Show(on, other && isOn);
   };
   either(myFollowBtn, myRemoveFollowBtn, isFollow);
   either(myShieldBtn, myUnShieldBtn, isShield);
@@ -160,7 +163,10 @@ void PlayerInfoPanel::OnShieldeBtnClick() {
 }
 
 void PlayerInfoPanel::OnUnShieldBtnClick() {
-  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] { isShield = false, RefreshBtns(); }});
+  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] {
+                                                       isShield = false;
+                                                       RefreshBtns();
+                                                     }});
 }
 
 void PlayerInfoPanel::OnChallengeClick() {

@@ -17,7 +17,10 @@ class PlayerLocationNearItem : public PlayerRow {
   COMPONENT(PlayerLocationNearItem, PlayerRow, myDistance, myFollowedObj, myFollowBtn)
 
  private:
-  void Refresh(bool followed) { Parts::Show(myFollowedObj, followed), Parts::Show(myFollowBtn, !followed); }
+  void Refresh(bool followed) {
+    Parts::Show(myFollowedObj, followed);
+    Parts::Show(myFollowBtn, !followed);
+  }
   void HandleOnClick();
 
   Weak<Label> myDistance;
@@ -103,7 +106,10 @@ void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
   std::stable_sort(nearest.begin(), nearest.end(), [](auto& a, auto& b) { return a->Distance < b->Distance; });
   List<int32_t> ids = Empty;
   Map<int32_t, Ref<PlayerNear>> byId;
-  for (auto& near : nearest) ids.push_back(near->PlayerId), byId[near->PlayerId] = near;
+  for (auto& near : nearest) {
+    ids.push_back(near->PlayerId);
+    byId[near->PlayerId] = near;
+  }
   auto known = [=, this](const PlayerInfos& infos) {
     Rows rows;
     for (auto& info : infos) rows.emplace_back(info, byId.at(info->Id));
@@ -114,7 +120,8 @@ void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
 }
 
 void NearListPanel::Show(const Rows& rows, const List<int32_t>& followed) {
-  myShowList = rows, myFollowList = followed;
+  myShowList = rows;
+  myFollowList = followed;
   myEmptyObj->SetActive(rows.empty());
   myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
   myScrollGrid->Init(*myItemPrefab, rows.Count());

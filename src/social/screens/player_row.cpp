@@ -14,7 +14,8 @@ REGISTER_COMPONENT(PlayerRow)
 REGISTER_COMPONENT(PlayerRows)
 
 void PlayerStateText::Init(const Ref<PlayerBriefInfo>& player, bool isFans) {
-  myPlayer = player, myIsFans = isFans;
+  myPlayer = player;
+  myIsFans = isFans;
   RefreshUI();
 }
 
@@ -59,7 +60,10 @@ void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
   myPlayerInfo = info;
   myShown.Next();
   if (myIcon) myIcon->Fill(info->Id, info->Icon);
-  if (myName) myName->text = PlayerText::Name(info->Name), myName->color = IsMe() ? mySelfNameColor : myOtherNameColor;
+  if (myName) {
+    myName->text = PlayerText::Name(info->Name);
+    myName->color = IsMe() ? mySelfNameColor : myOtherNameColor;
+  }
   if (myGender) myGender->sprite = GenderSprite(info->Male);
   Parts::Write(myLevel, LanguageManager::GetText("Location.level", info->Level));
   Parts::Write(myFansCount, ToText(info->FansCount));
@@ -96,7 +100,10 @@ void PlayerRows::Show(const List<int32_t>& playerIds, Callback<void(const List<R
     UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) { row.Show(info, info == infos[0], myExtend); });
   };
   fill(PlayerInfoManager::GetInfos(playerIds));
-  PlayerInfoManager::GetInfos(playerIds, {myShown.Next(), [fill, then](auto& infos) { fill(infos), then(infos); }});
+  PlayerInfoManager::GetInfos(playerIds, {myShown.Next(), [fill, then](auto& infos) {
+                                            fill(infos);
+                                            then(infos);
+                                          }});
 }
 
 void PlayerRows::Switch(bool extended) {

@@ -43,14 +43,19 @@ REGISTER_COMPONENT(AccusationPanel)
 void AccusationPanel::Created() { mySubmitBtn->OnClick.Add(this, &AccusationPanel::HandleOnClick); }
 
 void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> callback) {
-  myPlayerId = info.PlayerId, myPlayerName = info.Name, myIsRobot = info.IsRobot;
-  myGameId = GameCompleteManager::GameId, myGameClassId = GameCompleteManager::CompleteGameInfo->ClassId;
+  myPlayerId = info.PlayerId;
+  myPlayerName = info.Name;
+  myIsRobot = info.IsRobot;
+  myGameId = GameCompleteManager::GameId;
+  myGameClassId = GameCompleteManager::CompleteGameInfo->ClassId;
   Begin(std::move(callback));
 }
 
 void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
   constexpr int32_t kFirstPersonId = 202;
-  myPlayerId = playerId, myPlayerName = playerName, myIsRobot = playerId < kFirstPersonId;
+  myPlayerId = playerId;
+  myPlayerName = playerName;
+  myIsRobot = playerId < kFirstPersonId;
   myGameId = myGameClassId = 0;
   Begin({});
   myToggleGroup->AllOff();
@@ -90,13 +95,19 @@ void AccusationPlayerListPanel::Init(const List<Ref<CharacterCompleteInfo>>& cha
 void AccusationPlayerListItem::Init(const Ref<CharacterCompleteInfo>& info) {
   myInfo = info;
   auto brief = New<PlayerBriefInfo>();
-  brief->Id = info->PlayerId, brief->Name = info->Name, brief->Icon = info->Icon;
-  brief->Male = info->Gender == GenderType::Male, brief->Rank = info->Rank, brief->Season = info->Season;
+  brief->Id = info->PlayerId;
+  brief->Name = info->Name;
+  brief->Icon = info->Icon;
+  brief->Male = info->Gender == GenderType::Male;
+  brief->Rank = info->Rank;
+  brief->Season = info->Season;
   Show(brief);
   RefreshUI();
   myAccuseBtn->OnClick.Add(this, [this] {
-    WindowManager::Open<AccusationPanel>()->Init(*myInfo,
-                                                 {this, [this, info = myInfo] { info->Accused = true, RefreshUI(); }});
+    WindowManager::Open<AccusationPanel>()->Init(*myInfo, {this, [this, info = myInfo] {
+                                                             info->Accused = true;
+                                                             RefreshUI();
+                                                           }});
   });
 }
 

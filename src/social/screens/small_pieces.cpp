@@ -22,7 +22,10 @@ void GameMsgPanel::Show(const Text& msg) {
   myMsgText->text = msg;
   myContent->SetActive(true);
   myFadeout->SetOnFinished(this, [this] { myContent->SetActive(false); });
-  for (auto& fade : {myFadein, myFadeout}) fade->ResetToBeginning(), fade->PlayForward();
+  for (auto& fade : {myFadein, myFadeout}) {
+    fade->ResetToBeginning();
+    fade->PlayForward();
+  }
 }
 
 class SystemMsgPanel : public GameMsgPanel {
@@ -54,8 +57,10 @@ class ChooseSexBox : public Component {
 void ChooseSexBox::Enabled() {
   for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
     Parts::Show(button, MeManager::MainPlayer()->Gender != gender);
-    Parts::Bind(button, this,
-                [this, chosen = gender] { MeManager::MainPlayer()->ChangeGender(chosen), node->SetActive(false); });
+    Parts::Bind(button, this, [this, chosen = gender] {
+      MeManager::MainPlayer()->ChangeGender(chosen);
+      node->SetActive(false);
+    });
   }
   Parts::Bind(myCloseBtn, this, [this] { node->SetActive(false); });
 }

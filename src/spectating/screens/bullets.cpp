@@ -27,7 +27,8 @@ static T& Take(std::deque<Weak<T>>& cache, const Node& shape) {
 // ---- the items
 
 void IBullet::Init(int32_t line) {
-  Offset = 0, Line = line;
+  Offset = 0;
+  Line = line;
   MsgLength = myAdditionalLength + static_cast<int32_t>(node->rect->Width());
   TotalLength = MsgLength + myScreen->ScreenWidth;
   Speed = myScreen->ScreenWidth / std::max(1, myScreen->BulletTime);  // the same for all, so none overtakes another
@@ -46,7 +47,8 @@ void IBullet::EachFrame() {
 
 void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t line) {
   node->SetActive(true);
-  myName->text = PlayerText::Name(playerName), myText->text = PlayerText::Tame(msg, PlayerText::kTitle);
+  myName->text = PlayerText::Name(playerName);
+  myText->text = PlayerText::Tame(msg, PlayerText::kTitle);
   myName->color = myText->color = playerId == MeManager::MainPlayer()->Id ? myColor : otherColor;
   myIcon->Init(playerIcon);
   Layout::RebuildNow(node);
@@ -58,7 +60,8 @@ void BulletMsg::ClearIcon() { myIcon->ClearIconTexture(); }
 void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t voucherId, int32_t count,
                     const Text& targetPlayerName, int32_t line) {
   node->SetActive(true);
-  myName->text = PlayerText::Name(playerName), myName2->text = PlayerText::Name(targetPlayerName);
+  myName->text = PlayerText::Name(playerName);
+  myName2->text = PlayerText::Name(targetPlayerName);
   myIcon->Init(playerIcon);
   auto voucher = CollectionManager::GetCollectionInfo(voucherId);
   myVoucherImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
@@ -106,7 +109,10 @@ void ObserveAwardMsg::Init(const Text& playerIcon, const Text& text, Callback<vo
   myText->text = text;
   myIcon->Init(playerIcon);
   node->SetActive(true);
-  for (auto& tween : {myFadein, myFadeout}) tween->ResetToBeginning(), tween->PlayForward();
+  for (auto& tween : {myFadein, myFadeout}) {
+    tween->ResetToBeginning();
+    tween->PlayForward();
+  }
   myFadeout->SetOnFinished(this, &ObserveAwardMsg::OnFadeoutFinish);
   OnFinish = std::move(onFinish);
 }

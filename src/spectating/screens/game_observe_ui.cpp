@@ -122,7 +122,10 @@ void GameObserveUI::RefreshLikeBtn() {
 }
 
 void GameObserveUI::RefreshLikeCount() { myLikeCount->text = ToText(Session().PlayerLikedCount.Get(Watched())); }
-void GameObserveUI::RefreshLikeBtnAndCount() { RefreshLikeBtn(), RefreshLikeCount(); }
+void GameObserveUI::RefreshLikeBtnAndCount() {
+  RefreshLikeBtn();
+  RefreshLikeCount();
+}
 void GameObserveUI::RefreshObserveCount() { myObserveCountText->text = ToText(Session().ObserveCount); }
 
 void GameObserveUI::OnUnLikeClick() {
@@ -147,12 +150,18 @@ void GameObserveUI::OnFollowClick() {
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
   if (myRelations.at(id)->IsShield) return Prompts::Tell("取消拉黑后才能操作");
-  OperPlayerFollowAdd::DoOperation(id, {this, [this, id] { myRelations.at(id)->IsFollow = true, RefreshFollowBtn(); }});
+  OperPlayerFollowAdd::DoOperation(id, {this, [this, id] {
+                                          myRelations.at(id)->IsFollow = true;
+                                          RefreshFollowBtn();
+                                        }});
 }
 
 void GameObserveUI::OnUnFollowClick() {
   int32_t id = Watched();
-  Callback<void()> removed{this, [this, id] { myRelations.at(id)->IsFollow = false, RefreshFollowBtn(); }};
+  Callback<void()> removed{this, [this, id] {
+                             myRelations.at(id)->IsFollow = false;
+                             RefreshFollowBtn();
+                           }};
   Prompts::Ask([=] { OperPlayerFollowRemove::DoOperation(id, removed); }, "ConfirmFollowRemove");
 }
 
@@ -287,7 +296,10 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
     };
     OperPlayerVideoAward::DoOperation(row(), targetPlayerId, {{voucherId, count}}, {this, awarded});
   };
-  common.OnExitClickImpl = [this] { StopPlayback(), LobbyManager::ExitObserveGame(); };
+  common.OnExitClickImpl = [this] {
+    StopPlayback();
+    LobbyManager::ExitObserveGame();
+  };
   common.OnSend = [=](const Text& text, Callback<void()> done) {
     auto time = static_cast<int32_t>(GamePlaybackManager::Instance()->CurrentPlaybackTime);
     OperPlayerVideoBulletMsg::DoOperation(row(), text, std::max(0, time), done);

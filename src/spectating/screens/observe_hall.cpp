@@ -24,7 +24,10 @@ void ObserveHallPanel::OpenLastPanel() {
 
 void ObserveHallPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* toggle) {
-    if (toggle) sLastPanelName = toggle->name, ShowPage(toggle);
+    if (toggle) {
+      sLastPanelName = toggle->name;
+      ShowPage(toggle);
+    }
   });
 }
 
@@ -50,7 +53,8 @@ void ObserveHallPanel_Base::Created() {
   body.SetSiblingIndex(0);  // below what the tab adds
   ScrollRectFrameAdjuster::AddBelow(body);
   auto& parts = *body.Get<ScriptData>();
-  myItemPrefab = parts.Get("prefab"), myEmptyObject = parts.Get("empty");
+  myItemPrefab = parts.Get("prefab");
+  myEmptyObject = parts.Get("empty");
   myScrollGrid = Ptr(parts.Get("scrollgrid"))->Get<ScrollGrid>();
   myScrollGrid->OnFillItem.Add(this, &ObserveHallPanel_Base::FillItem);
 }
@@ -66,7 +70,9 @@ Routine ObserveHallPanel_Base::KeepFresh() {
 }
 
 void ObserveHallPanel_Base::TakeLives(const LVGameInfoListResponse& rep) {
-  myLiveList = rep.GameList, myLiveObserveCountList = rep.ObserveCountList, myLiveFriendList = rep.FriendList;
+  myLiveList = rep.GameList;
+  myLiveObserveCountList = rep.ObserveCountList;
+  myLiveFriendList = rep.FriendList;
 }
 
 void ObserveHallPanel_Base::TakeVideos(const LVGameInfoListResponse& rep) {
@@ -157,8 +163,10 @@ void ObserveHallPanel_Recommend::Request() {
 }
 
 void ObserveHallPanel_Friend::Request() {
-  OperPlayerGetLiveGameList::GetFriendLiveList(
-      {this, [this](const LVGameInfoListResponse& rep) { TakeLives(rep), Refresh(); }});
+  OperPlayerGetLiveGameList::GetFriendLiveList({this, [this](const LVGameInfoListResponse& rep) {
+                                                  TakeLives(rep);
+                                                  Refresh();
+                                                }});
 }
 
 void ObserveHallPanel_Match::Request() {
@@ -259,8 +267,14 @@ void ObserveHallPanel_GM::Created() {
                                   std::tuple(mySearchLiveByGameIdBtn, SearchLiveByGameId, "GameId")})
     button->OnClick.Add(this, [=, this] { SearchById(op, *button, what); });
   mySearchVideoByTimeBtn->OnClick.Add(this, &ObserveHallPanel_GM::SearchByTime);
-  myListAllLivesByPlayerIdBtn->OnClick.Add(this, [this] { Reset(ListAllLivesByPlayerId), ListPage(0); });
-  myListAllLivesByGameIdBtn->OnClick.Add(this, [this] { Reset(ListAllLivesByGameId), ListPage(0); });
+  myListAllLivesByPlayerIdBtn->OnClick.Add(this, [this] {
+    Reset(ListAllLivesByPlayerId);
+    ListPage(0);
+  });
+  myListAllLivesByGameIdBtn->OnClick.Add(this, [this] {
+    Reset(ListAllLivesByGameId);
+    ListPage(0);
+  });
   myPrevBtn->OnClick.Add(this, [this] { ListPage(std::max(pageIndex, 1) - 1); });
   myNextBtn->OnClick.Add(this, [this] { ListPage(pageIndex < totalPage - 1 ? pageIndex + 1 : pageIndex); });
   myPageNode->SetActive(false);
@@ -270,7 +284,8 @@ void ObserveHallPanel_GM::Reset(Op op) {
   myOp = op;
   mySearch.Drop();
   myPageNode->SetActive(false);
-  myLiveList.clear(), myVideoList.clear();
+  myLiveList.clear();
+  myVideoList.clear();
   Refresh();
 }
 
@@ -300,8 +315,10 @@ void ObserveHallPanel_GM::ListPage(int32_t page) {
 }
 
 OperPlayerGetGameRecordFile::OnFound ObserveHallPanel_GM::ShowVideos() {
-  return {mySearch.Next(),
-          [this](const VideoSearchResponse& rep) { myVideoList = rep.List, ShowFound(rep.List.Count()); }};
+  return {mySearch.Next(), [this](const VideoSearchResponse& rep) {
+            myVideoList = rep.List;
+            ShowFound(rep.List.Count());
+          }};
 }
 
 OnGameList ObserveHallPanel_GM::ShowLives() {

@@ -118,7 +118,9 @@ void ObserveListPanelItem::Created() { myPlayBtn->OnClick.Add(this, &ObserveList
 
 void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab tab, const Ref<LVGameInfo>& info,
                                 bool isLive, int32_t liveObserveCount, int32_t liveObservePlayerId) {
-  myGameInfo = info, myIsLive = isLive, myIsLocal = tab == ObserveTab::Me;
+  myGameInfo = info;
+  myIsLive = isLive;
+  myIsLocal = tab == ObserveTab::Me;
   myLiveObservePlayerId = liveObservePlayerId;
   auto game = GameManager::GetGameInfo(info->GameClassId);
   myGameName->text = game ? LanguageManager::GetText(game->Name) : Text();
@@ -140,7 +142,10 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
   if (tab == ObserveTab::GM) ShowStaffText(byPlayer);
   myRecommendNode->SetActive(!byPlayer && info->LiveType == LiveType::Recommend);
   if (byPlayer) return ShowPlayer(1, liveObservePlayerId);
-  if (info->LiveType == LiveType::Recommend) ShowPlayer(1, info->MainPlayerId), ShowTags();
+  if (info->LiveType == LiveType::Recommend) {
+    ShowPlayer(1, info->MainPlayerId);
+    ShowTags();
+  }
   if (info->LiveType == LiveType::Match) ShowOpponents();
   if (info->LiveType == LiveType::Competition)
     for (int32_t faction : {0, 1}) {
@@ -242,9 +247,15 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
   if (me.Game() || !me.IsWatchingVideo || me.lvGameInfo->RowId != lvGameInfo->RowId) return;  // he has gone elsewhere
   std::error_code ignored;
   auto path = GamePlaybackManager::PathOf(*lvGameInfo);
-  if (fs::exists(path, ignored)) return MessageDialogObserve::Close(), LogUtils::Error("File:{} already exists", path);
+  if (fs::exists(path, ignored)) {
+    MessageDialogObserve::Close();
+    return LogUtils::Error("File:{} already exists", path);
+  }
   fs::create_directories(fs::path(path).parent_path(), ignored);
-  if (!Files::Write(path, data)) return LogUtils::Error("{} can't be written", path), Fail("SaveFileFailed");
+  if (!Files::Write(path, data)) {
+    LogUtils::Error("{} can't be written", path);
+    return Fail("SaveFileFailed");
+  }
   GamePlaybackManager::Instance()->Playback(lvGameInfo, path);
 }
 

@@ -35,12 +35,14 @@ REGISTER_COMPONENT(GameObserveUICharacter)
 void GameObserveUICharacter::Created() { myButton->OnClick.Add(this, &GameObserveUICharacter::OnButtonClick); }
 
 void GameObserveUICharacter::Init(const Ref<CharacterEntity>& character, OnClick onClick) {
-  myC = character, myOnClick = std::move(onClick);
+  myC = character;
+  myOnClick = std::move(onClick);
   myIcon->sprite = ResourceManager::LoadSprite(character->CharacterInfo()->Icon);
 }
 
 void GameObserveUICharacter::SetSelected(bool selected) {
-  mySelected->SetActive(selected), myPlay->SetActive(selected);
+  mySelected->SetActive(selected);
+  myPlay->SetActive(selected);
 }
 
 void GameObserveUICharacter::OnButtonClick() {
@@ -84,7 +86,8 @@ void GameObserveUI::UpdatePlayerItems() {
   auto fallen = needReselectObserve ? me.FindGamePlayer(me.ObservePlayerId) : nullptr;
 
   Ref<CharacterEntity> choice;
-  leftCharacters.clear(), rightCharacters.clear();
+  leftCharacters.clear();
+  rightCharacters.clear();
   for (auto& player : me.GamePlayerList) {
     auto character = me.Game()->GetEntity(player->CharacterId).As<CharacterEntity>();
     if (!character) continue;

@@ -26,8 +26,14 @@ void HSVColorSelector::Created() {
       {{1, 0, 0, 1}, Pixel(255, 235, 4), {0, 1, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {1, 0, 1, 1}, {1, 0, 0, 1}});
   for (auto& slider : {myHSlider, mySSlider, myVSlider, myAlphaSlier})
     slider->OnValueChanged.Add(this, &HSVColorSelector::ValueChangedHandler);
-  myConfirmBtn->OnClick.Add(this, [this] { node->SetActive(false), OnConfirm(GetColor()); });
-  myCancelBtn->OnClick.Add(this, [this] { node->SetActive(false), OnCancel(); });
+  myConfirmBtn->OnClick.Add(this, [this] {
+    node->SetActive(false);
+    OnConfirm(GetColor());
+  });
+  myCancelBtn->OnClick.Add(this, [this] {
+    node->SetActive(false);
+    OnCancel();
+  });
   CalTapeColor();
 }
 
@@ -35,7 +41,9 @@ void HSVColorSelector::Show(Color color) {
   node->SetActive(true);
   myStartReplaceColor = false;
   auto [h, s, v] = TextureUtils::Convert2HSV(color);
-  myHSlider->SetValue(static_cast<float>(h) / 360), mySSlider->SetValue(s), myVSlider->SetValue(v);
+  myHSlider->SetValue(static_cast<float>(h) / 360);
+  mySSlider->SetValue(s);
+  myVSlider->SetValue(v);
   myAlphaSlier->SetValue(color.a);
   myStartReplaceColor = true;
 }
@@ -56,7 +64,8 @@ void HSVColorSelector::CalTapeColor() {
     saturations.push_back(TextureUtils::Convert2RGB(GetH(), k / kStops, myVSlider->Value()));
     values.push_back(TextureUtils::Convert2RGB(GetH(), mySSlider->Value(), k / kStops));
   }
-  mySTape->SetColors(saturations), myVTape->SetColors(values);
+  mySTape->SetColors(saturations);
+  myVTape->SetColors(values);
 }
 
 void HSVColorSelector::ValueChangedHandler(float) {
@@ -122,7 +131,10 @@ void ColorPicker::SelectorColorChangedHandler(Color color) {
 }
 
 void ColorPicker::FinishEdit() {
-  if (mySelector->IsActive()) mySelector->node->SetActive(false), EndEdit(true);
+  if (mySelector->IsActive()) {
+    mySelector->node->SetActive(false);
+    EndEdit(true);
+  }
 }
 
 // The swatch already has the colour that the picture has got.

@@ -28,7 +28,8 @@ void TransparentBG::Init(int gridWidth, int gridHeight) {
     checkers.At(0, 0) = checkers.At(1, 1) = WHITE;
     image.texture = New<Texture>(checkers, Sampling::PixelatedRepeat);
   }
-  image.uv.width = static_cast<float>(gridWidth / 2), image.uv.height = static_cast<float>(gridHeight / 2);
+  image.uv.width = static_cast<float>(gridWidth / 2);
+  image.uv.height = static_cast<float>(gridHeight / 2);
 }
 
 void TransparentBGWrap::Started() { myBG->Init(myWidth, myHeight); }
@@ -65,8 +66,10 @@ void DrawGrid::Redraw(int gridCountX, int gridCountY) {
 bool DrawPad::CheckSize(int width, int height) { return width == height && Const::SUPPORT_RESULUTION.contains(width); }
 
 bool DrawPad::Init(const Bitmap& picture, DrawHistroy& history) {
-  if (!CheckSize(picture.Width(), picture.Height()))
-    return LogUtils::Error("Unsupport image size, width:{}, height:{}", picture.Width(), picture.Height()), false;
+  if (!CheckSize(picture.Width(), picture.Height())) {
+    LogUtils::Error("Unsupport image size, width:{}, height:{}", picture.Width(), picture.Height());
+    return false;
+  }
   myDrawImage = New<DrawImage>(picture);
   myHistory = &history;
   mySide = picture.Width();
@@ -90,9 +93,15 @@ void DrawPad::DoPaint(Color color, Vector3 penPos, Vector3 lastPos) {
 
 void DrawPad::Move(Vector2 dir) { myDrawImage->Move(dir); }
 void DrawPad::Fill(Color color, Vector3 penPos) {
-  StartRecord(), myDrawImage->Fill(color, World2ImagePos(penPos)), EndRecord();
+  StartRecord();
+  myDrawImage->Fill(color, World2ImagePos(penPos));
+  EndRecord();
 }
-void DrawPad::Clear() { StartRecord(), myDrawImage->Clear(), EndRecord(); }
+void DrawPad::Clear() {
+  StartRecord();
+  myDrawImage->Clear();
+  EndRecord();
+}
 
 void DrawPad::EndReplaceColor(bool isConfirm) {
   if (isConfirm) return EndRecord();

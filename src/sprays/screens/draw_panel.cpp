@@ -37,7 +37,10 @@ class DrawPen : public Component, public IDragHandler {
 REGISTER_COMPONENT(DrawPen)
 
 void DrawPen::SetPenColor(Color color) { myPenImage->color = color.a == 0 ? Color() : color; }
-void DrawPen::Change2Eraser(bool value) { Parts::Show(myPenImage, !value), Parts::Show(myEraserObj, value); }
+void DrawPen::Change2Eraser(bool value) {
+  Parts::Show(myPenImage, !value);
+  Parts::Show(myEraserObj, value);
+}
 
 void DrawPen::OnDrag(PointerEvent& event) {
   Vector3 pos = myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::Scale()));
@@ -100,7 +103,10 @@ void DrawToolBar::Created() {
   myScaleBtn->OnClick.Add(this, &DrawToolBar::ScaleClick);
   myShowGridBtn->OnClick.Add(this, [this] { OnToggleGrid(); });
   mySaveBtn->OnClick.Add(this, [this] { OnSave(); });
-  myMoveBtn->OnClick.Add(this, [this] { OnMove(!myIsMoveMode), SetMoveMode(!myIsMoveMode); });
+  myMoveBtn->OnClick.Add(this, [this] {
+    OnMove(!myIsMoveMode);
+    SetMoveMode(!myIsMoveMode);
+  });
 }
 
 void DrawToolBar::EachFrame() {
@@ -136,10 +142,19 @@ void DrawPanel::Created() {
   auto& tools = *myToolBar;
   tools.OnPen.Add(this, [this](bool down) { Stroke(false, down); });
   tools.OnEraser.Add(this, [this](bool down) { Stroke(true, down); });
-  tools.OnUndo.Add(this, [this] { Settle(), myHistory.Undo(); });
-  tools.OnRedo.Add(this, [this] { Settle(), myHistory.Redo(); });
+  tools.OnUndo.Add(this, [this] {
+    Settle();
+    myHistory.Undo();
+  });
+  tools.OnRedo.Add(this, [this] {
+    Settle();
+    myHistory.Redo();
+  });
   tools.OnScale.Add(this, [this](int scale) { myDrawPad->Scale(scale, myPen->PenPos()); });
-  tools.OnFill.Add(this, [this] { Settle(), myDrawPad->Fill(myColorPicker->CurrentColor(), myPen->PenPos()); });
+  tools.OnFill.Add(this, [this] {
+    Settle();
+    myDrawPad->Fill(myColorPicker->CurrentColor(), myPen->PenPos());
+  });
   tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
   tools.OnSave.Add(this, &DrawPanel::Save);
   tools.OnCancel.Add(this, &DrawPanel::CancelHandler);
@@ -149,12 +164,18 @@ void DrawPanel::Created() {
 
   auto& picker = *myColorPicker;
   picker.OnColorChanged.Add(myPen.get(), &DrawPen::SetPenColor);
-  picker.OnColorReplaceStart.Add(this, [this] { Stroke(false, false), myDrawPad->StartRecord(); });
+  picker.OnColorReplaceStart.Add(this, [this] {
+    Stroke(false, false);
+    myDrawPad->StartRecord();
+  });
   picker.OnColorReplace.Add(this, [this](Color old, Color color) { myDrawPad->Image().ReplaceColor(old, color); });
   picker.OnColorReplaceEnd.Add(myDrawPad.get(), &DrawPad::EndReplaceColor);
 }
 
-void DrawPanel::OnOpen() { myPen->Show(true), myPen->Change2Eraser(false); }
+void DrawPanel::OnOpen() {
+  myPen->Show(true);
+  myPen->Change2Eraser(false);
+}
 void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(width, height), {}, std::move(saver)); }
 
 void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {
@@ -168,10 +189,16 @@ void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSa
   mySaver = std::move(saver);
 }
 
-void DrawPanel::Settle() { Stroke(false, false), myColorPicker->FinishEdit(); }
+void DrawPanel::Settle() {
+  Stroke(false, false);
+  myColorPicker->FinishEdit();
+}
 
 void DrawPanel::Stroke(bool eraser, bool down) {
-  if (myStroke.IsRunning()) myStroke.Stop(), myDrawPad->EndRecord();
+  if (myStroke.IsRunning()) {
+    myStroke.Stop();
+    myDrawPad->EndRecord();
+  }
   myPen->Change2Eraser(eraser && down);
   if (!down) return;
   myColorPicker->FinishEdit();
@@ -230,7 +257,10 @@ void ImageResulutionDialog::Open(Callback<void(int32_t)> callback) {
 }
 
 void ImageResulutionDialog::Created() {
-  auto close = [this] { return WindowManager::Instance()->Close(*node), std::exchange(myCallback, {}); };
+  auto close = [this] {
+    WindowManager::Instance()->Close(*node);
+    return std::exchange(myCallback, {});
+  };
   Parts::Bind(myCancelBtn, this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);

@@ -139,8 +139,10 @@ void QRCodeScanPanel::StartScan() {
 void QRCodeScanPanel::Disabled() {
   StopRoutines();
   myAsked.Drop();
-  camData = {}, myHasNewFrame = false;
-  myImage->texture = nullptr, myImage->color = {0, 0, 0, 1};
+  camData = {};
+  myHasNewFrame = false;
+  myImage->texture = nullptr;
+  myImage->color = {0, 0, 0, 1};
 }
 
 void QRCodeScanPanel::OnApplicationPause(bool pause) {

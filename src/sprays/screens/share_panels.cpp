@@ -96,8 +96,11 @@ void RenderCharacterObj::Init(const Ref<Texture>& tex, int32_t skinId, ShareType
   int64_t wins = 0, plays = 0;
   for (auto& [id, record] : Me().DataCharacterRecord) {
     auto skin = CollectionManager::GetCollectionInfo(id);
-    if (id == heroId || (skin && skin->CollectionType == CollectionType::CharacterSkin && skin->CharacterId == heroId))
-      wins += record->WinCount, plays += record->PlayCount;
+    if (id == heroId ||
+        (skin && skin->CollectionType == CollectionType::CharacterSkin && skin->CharacterId == heroId)) {
+      wins += record->WinCount;
+      plays += record->PlayCount;
+    }
   }
   myPlayCount->text = ToText(plays);
   myWinRate->text = ToText(plays == 0 ? 0 : 100.0 * static_cast<double>(wins) / static_cast<double>(plays), "F2") + "%";
@@ -131,7 +134,8 @@ Node& SharePreview::Film(const Node& shape, int width, int height) {
 static constexpr int kHeroWidth = 750, kHeroHeight = 1297;
 
 void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
-  myShareType = ShareType::Hero, myShareData = ToText(characterId);
+  myShareType = ShareType::Hero;
+  myShareData = ToText(characterId);
   auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
   if (ShareManager::ShareSkins.contains(characterId))
     return Film(*myRenderObj2, kHeroWidth, kHeroHeight)
@@ -142,14 +146,16 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
 }
 
 void ShareHeroPanel::InitSpysies() {
-  myShareType = ShareType::Spysies, myShareData = "0";
+  myShareType = ShareType::Spysies;
+  myShareData = "0";
   Film(*myRenderObj, kHeroWidth, kHeroHeight)
       .Get<RenderPlayerIdObj>()
       ->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
 }
 
 void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& texture2D) {
-  myShareType = ShareType::Celebration, myShareData = data;
+  myShareType = ShareType::Celebration;
+  myShareData = data;
   Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>()->Init(texture2D, myShareType);  // which has no code
 }
 

@@ -109,7 +109,8 @@ void SpraySellUI::Created() {
 }
 
 void SpraySellUI::Init(const Ref<ImageInfo>& image, int32_t ownerId) {
-  myImage = image, myOwnerId = ownerId == -1 ? Me().Id : ownerId;
+  myImage = image;
+  myOwnerId = ownerId == -1 ? Me().Id : ownerId;
   Parts::Write(myAuthorText, "");
   Refresh();
 }
@@ -173,6 +174,9 @@ void LikeSprayBtn::Init(const Ref<ImageInfo>& info) {
 void LikeSprayBtn::Refresh() { myLikeText->text = ToText(myImageInfo->Like); }
 
 void LikeSprayBtn::Click() {
-  auto done = [liked = myImageInfo] { ++liked->Like, liked->OnLikeUpdate(); };
+  auto done = [liked = myImageInfo] {
+    ++liked->Like;
+    liked->OnLikeUpdate();
+  };
   myRequest.Run([&] { OperPlayerSprayLike::DoOperation(myImageInfo->PlayerId, myImageInfo->FileName, done); });
 }

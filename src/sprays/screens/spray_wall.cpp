@@ -38,9 +38,14 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
     if (!authors.contains(image->PlayerId)) authors.push_back(image->PlayerId);
   });
   PlayerInfoManager::GetInfos(authors, [waiting](const PlayerInfoManager::Infos& infos) {
-    for (auto& [item, author] : waiting)
-      for (auto& info : infos)
-        if (author && item->Info()->PlayerId == info->Id) author->node->SetActive(true), author->Fill(info, false);
+    for (auto& [item, author] : waiting) {
+      for (auto& info : infos) {
+        if (author && item->Info()->PlayerId == info->Id) {
+          author->node->SetActive(true);
+          author->Fill(info, false);
+        }
+      }
+    }
   });
 }
 
@@ -124,7 +129,8 @@ REGISTER_COMPONENT(SprayAccusationPanel)
 void SprayAccusationPanel::Created() { mySubmitBtn->OnClick.Add(this, &SprayAccusationPanel::Submit); }
 
 void SprayAccusationPanel::Init(int32_t playerId, const Text& fileName) {
-  myPlayerId = playerId, mySprayFileName = fileName;
+  myPlayerId = playerId;
+  mySprayFileName = fileName;
   mySubmitBtn->interactable = true;
   myToggleGroup->SetCurrentSelect(nullptr);
 }
@@ -143,7 +149,10 @@ void SprayAccusationPanel::Submit() {
 
 class SprayAccusationBtn : public WindowBtn {
  public:
-  void Init(int32_t playerId, const Text& fileName) { myPlayerId = playerId, mySprayFileName = fileName; }
+  void Init(int32_t playerId, const Text& fileName) {
+    myPlayerId = playerId;
+    mySprayFileName = fileName;
+  }
   COMPONENT(SprayAccusationBtn, WindowBtn)
   void Click() override { WindowManager::Open<SprayAccusationPanel>()->Init(myPlayerId, mySprayFileName); }
   int32_t myPlayerId = 0;

@@ -83,7 +83,10 @@ void AnnounceToGuild(const Team& team) {
 
 Ptr<TeamPanel> ShowJoinedTeam() {
   WindowManager::Instance()->CloseAll();
-  if (!TeamManager::Instance()) return LobbyManager::ExitToLobby(), nullptr;  // the lobby will show it
+  if (!TeamManager::Instance()) {  // the lobby will show it
+    LobbyManager::ExitToLobby();
+    return nullptr;
+  }
   auto* window = TeamManager::Instance()->PopupTeamPanel();
   return window ? window->Get<TeamPanel>() : nullptr;
 }
@@ -95,7 +98,8 @@ void InvitePanel::Created() {
 
 void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPlayerInfo& playerInfo, int32_t teamID,
                        int32_t faction) {
-  myTeamID = teamID, myFaction = faction;
+  myTeamID = teamID;
+  myFaction = faction;
   myNameText->text = PlayerText::Name(playerInfo.Name);
   mySexIcon->sprite = playerInfo.Gender == GenderType::Male ? myMaleIcon : myFemaleIcon;
   myIcon->Fill(playerInfo.PlayerId, playerInfo.Icon);
@@ -122,7 +126,8 @@ void InviteBtn::Enabled() {
 }
 
 void InviteBtn::Init(int32_t playerId, const Ref<PlayerBriefStatus>& status) {
-  myPlayerId = playerId, myStatus = status;
+  myPlayerId = playerId;
+  myStatus = status;
   RefreshButtonState();
 }
 
@@ -137,7 +142,10 @@ void InviteBtn::RefreshButtonState() {
   if (!myHasInviteObj->IsActive()) return;
   auto seconds = static_cast<int32_t>(left);
   myHasInviteObj->GetBelow<CountdownUI>()->StartCountdown(seconds);
-  After(seconds, [this] { Parts::Show(myInviteBtn, true), myHasInviteObj->SetActive(false); });
+  After(seconds, [this] {
+    Parts::Show(myInviteBtn, true);
+    myHasInviteObj->SetActive(false);
+  });
 }
 
 void InviteBtn::InviteBtnClickHandler() {

@@ -56,7 +56,9 @@ void PlaceOver(Node& node, const TeamCharacterItem& seat, Vector3 offset) {
 void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo) {
   bool isSame = myPlayerInfo && playerInfo && myPlayerInfo->PlayerId == playerInfo->PlayerId;
   if (!isSame) myPlayerImage->ClearIconTexture();
-  myFaction = faction, myIndex = index, myPlayerInfo = playerInfo;
+  myFaction = faction;
+  myIndex = index;
+  myPlayerInfo = playerInfo;
   SetTitle();
   bool taken = bool(playerInfo), isMe = taken && playerInfo->PlayerId == MyId();
   Parts::Show(myEmpytObj, !taken);
@@ -119,7 +121,8 @@ void TeamSubMenu::Created() {
 }
 
 void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
-  myTeamPanel = &teamPanel, myItem = &item;
+  myTeamPanel = &teamPanel;
+  myItem = &item;
   auto& team = *MeManager::MainTeam();
   auto myRow = MySeat(team).row;
   bool taken = bool(item.myPlayerInfo), human = taken && !item.myPlayerInfo->IsRobot;
@@ -259,7 +262,9 @@ void TeamPanel::Listen() {
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
   on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) {
-    panel->UpdateRowBtns(), panel->UpdateAddRobotBtn(), panel->RefreshAllReadyFlag();
+    panel->UpdateRowBtns();
+    panel->UpdateAddRobotBtn();
+    panel->RefreshAllReadyFlag();
   });
   on(teams.OnAudienceFactionChange, &TeamPanel::HandleOnAudienceFactionChange);
   on(ChatManager::Instance()->OnMessageUpdate, &TeamPanel::MessageUpdateHandler);

@@ -29,10 +29,12 @@ void RulePanel::Init(const Text& content, bool goesOn) {
   for (std::string_view rest = content; !rest.empty();) {
     auto line = rest.substr(0, rest.find_first_of("\r\n"));
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    if (line.size() >= 2 && line.front() == '[' && line.back() == ']')
-      flush(), AddTitle(line.substr(1, line.size() - 2));
-    else if (!line.empty())
+    if (line.size() >= 2 && line.front() == '[' && line.back() == ']') {
+      flush();
+      AddTitle(line.substr(1, line.size() - 2));
+    } else if (!line.empty()) {
       body.append(line).append("\n");
+    }
   }
   if (goesOn && !body.empty()) body.pop_back();
   flush();

@@ -12,8 +12,12 @@ REGISTER_COMPONENT(ForcePlayFirstFrame)
 REGISTER_COMPONENT(ParticleProgress)
 
 void PlayWhenEnable::Enabled() {
-  for (auto& component : node->Components())
-    if (auto* tween = dynamic_cast<UGUITweener*>(component.get())) tween->ResetToBeginning(), tween->PlayForward();
+  for (auto& component : node->Components()) {
+    if (auto* tween = dynamic_cast<UGUITweener*>(component.get())) {
+      tween->ResetToBeginning();
+      tween->PlayForward();
+    }
+  }
 }
 
 // ---- folding

@@ -22,13 +22,18 @@ class TweenOf : public UGUITweener {
   void CopyTo(UGUITweener& tweener) const override {
     UGUITweener::CopyTo(tweener);
     auto& other = dynamic_cast<Kind&>(tweener);
-    other.from = from, other.to = to;
+    other.from = from;
+    other.to = to;
   }
   // From where the property is now; without a duration it is there at once.
   static Kind* Begin(Node& go, float duration, V target) {
     auto* tween = UGUITweener::Begin<Kind>(go, duration);
-    tween->from = tween->Value(), tween->to = target;
-    if (duration <= 0) tween->Sample(1, true), tween->SetEnabled(false);
+    tween->from = tween->Value();
+    tween->to = target;
+    if (duration <= 0) {
+      tween->Sample(1, true);
+      tween->SetEnabled(false);
+    }
     return tween;
   }
 

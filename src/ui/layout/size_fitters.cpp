@@ -60,7 +60,8 @@ LayoutRoom PreferredSizeClamp::Ask(int axis) {
     if (&element == this || element.LayoutPriority() <= highest) return;
     LayoutRoom asked = element.Ask(axis);
     if (asked.min < 0 && asked.preferred < 0 && asked.flexible < 0) return;  // it has no say
-    room = asked, highest = element.LayoutPriority();
+    room = asked;
+    highest = element.LayoutPriority();
   });
   if (highest < 0) {
     LogUtils::Error("gameObject do not have a ILayoutElement");

@@ -22,8 +22,14 @@ void Center(NodeRect& rect, float height) {
 }
 }  // namespace
 
-void FreeSizeScrollRect::RemoveItemStart() { RemoveItem(0), ++myStartIndex; }
-void FreeSizeScrollRect::RemoveItemEnd() { RemoveItem(myUsedItems.size() - 1), --myEndIndex; }
+void FreeSizeScrollRect::RemoveItemStart() {
+  RemoveItem(0);
+  ++myStartIndex;
+}
+void FreeSizeScrollRect::RemoveItemEnd() {
+  RemoveItem(myUsedItems.size() - 1);
+  --myEndIndex;
+}
 float FreeSizeScrollRect::VisibleLength() const { return Viewport()->rect->Height(); }
 float FreeSizeScrollRect::VisiblePosBegin() const { return -VisibleLength() / 2 - Content()->rect->Position().y; }
 float FreeSizeScrollRect::Top(const Node& item) { return item.LocalPosition().y + item.rect->Height() / 2; }
@@ -132,8 +138,14 @@ void FreeSizeScrollRect::UpdateRect(bool init) {
     height = VisibleLength();
     shift = top - height / 2;
   }
-  if (startOpen) height += kMargin, shift += kMargin / 2;
-  if (endOpen) height += kMargin, shift -= kMargin / 2;
+  if (startOpen) {
+    height += kMargin;
+    shift += kMargin / 2;
+  }
+  if (endOpen) {
+    height += kMargin;
+    shift -= kMargin / 2;
+  }
 
   Content()->rect->SetHeight(height);
   MoveContent(shift);
@@ -172,10 +184,14 @@ void FreeSizeScrollRect::AddContentEnd(int count) {
 void FreeSizeScrollRect::RemoveContentBegin(int count) {
   count = std::clamp(count, 0, myCount);
   bool removed = false;
-  while (myStartIndex < std::min(count, myEndIndex)) RemoveItemStart(), removed = true;
+  while (myStartIndex < std::min(count, myEndIndex)) {
+    RemoveItemStart();
+    removed = true;
+  }
   myCount -= count;
   if (removed && myUsedItems.empty()) return Init(myCount);  // nothing of what was seen is left
-  myStartIndex -= count, myEndIndex -= count;
+  myStartIndex -= count;
+  myEndIndex -= count;
   if (removed) UpdateRect(false);
 }
 
@@ -197,7 +213,8 @@ void FreeSizeScrollRect::InsertConent(int index) {
   } else if (myStartIndex == 0 && toEnd) {
     AddItemEnd();
   } else {
-    ++myStartIndex, ++myEndIndex;
+    ++myStartIndex;
+    ++myEndIndex;
   }
   UpdateRect(false);
 }
@@ -207,7 +224,8 @@ void FreeSizeScrollRect::RemoveContent(int index) {
   index = std::clamp(index, 0, myCount - 1);
   --myCount;
   if (index < myStartIndex) {
-    --myStartIndex, --myEndIndex;
+    --myStartIndex;
+    --myEndIndex;
     return;
   }
   if (index < myEndIndex) {

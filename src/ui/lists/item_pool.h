@@ -31,7 +31,9 @@ class ItemPool {
   ItemPool() = default;
   ItemPool(const ItemPool& other) { *this = other; }
   ItemPool& operator=(const ItemPool& other) {  // the copy of its owner gets items of its own
-    myParent = other.myParent, myItemPrefab = other.myItemPrefab, mySendMessage = other.mySendMessage;
+    myParent = other.myParent;
+    myItemPrefab = other.myItemPrefab;
+    mySendMessage = other.mySendMessage;
     return *this;
   }
   T* GetItem() {
@@ -48,7 +50,10 @@ class ItemPool {
     for (auto& item : items)
       if (item) CacheItem(*item);
   }
-  void CacheAllGetItems() { CacheItems(myGetItems), myGetItems.clear(); }
+  void CacheAllGetItems() {
+    CacheItems(myGetItems);
+    myGetItems.clear();
+  }
   const List<Weak<T>>& AllGetItems() const { return myGetItems; }  // in use, in the order they were asked for
 
   DESCRIBE(ItemPool, myParent, myItemPrefab, mySendMessage)

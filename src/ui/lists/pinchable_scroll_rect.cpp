@@ -15,7 +15,8 @@ void PinchableScrollRect::EachFrame() {
     constexpr float kLeast = 1;  // two fingers can be on one place
     float distance = std::max(kLeast, Distance(touches[0].position, touches[1].position));
     if (!std::exchange(_isPinching, true)) {
-      _startPinchDist = distance, _startPinchZoom = _currentZoom;
+      _startPinchDist = distance;
+      _startPinchZoom = _currentZoom;
       ZoomAround((touches[0].position + touches[1].position) * 0.5f);
     }
     ZoomTo(distance / _startPinchDist * _startPinchZoom);

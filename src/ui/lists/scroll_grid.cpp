@@ -143,8 +143,14 @@ void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
   auto& margin = myVisiblePadding;
   min -= {static_cast<float>(margin.left), static_cast<float>(margin.top)};
   max += {static_cast<float>(margin.right), static_cast<float>(margin.bottom)};
-  if (!view.horizontal) min.x = -INFINITY, max.x = INFINITY;
-  if (!view.vertical) min.y = -INFINITY, max.y = INFINITY;
+  if (!view.horizontal) {
+    min.x = -INFINITY;
+    max.x = INFINITY;
+  }
+  if (!view.vertical) {
+    min.y = -INFINITY;
+    max.y = INFINITY;
+  }
   ShowItems(CellsWithin(min, max), clear);
 }
 
@@ -155,7 +161,8 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
   for (int axis : {0, 1}) {
     auto used = static_cast<float>(cells.used[axis]);
     float step = cells.step[axis], first = cells.first[axis];
-    from[axis] = 0, to[axis] = cells.used[axis] - 1;
+    from[axis] = 0;
+    to[axis] = cells.used[axis] - 1;
     if (step > 0) {
       from[axis] = static_cast<int>(std::clamp(std::ceil((min[axis] - cellSize[axis] - first) / step), 0.f, used));
       to[axis] = static_cast<int>(std::clamp(std::floor((max[axis] - first) / step), -1.f, used - 1));

@@ -66,7 +66,8 @@ void PictureText::Paint(Painter& painter, const Rect& area) {
       Rect place = layout->Images()[i].rect;
       if (!mySprites[i] || place.width <= 0) continue;  // 0: it was cut off
       place = PictureArea(place);
-      place.x += box.x, place.y += box.Top();
+      place.x += box.x;
+      place.y += box.Top();
       painter.Picture(place, mySprites[i], Color().WithAlpha(color.a));  // in their own colours
     }
   });

@@ -23,7 +23,8 @@ Vector2 Measure(std::string_view text, float lineHeight, float spacing, const Te
     char32_t ch = TakeCharacter(rest);
     if (ch == '\n') {
       widest = std::max(widest, x);
-      x = 0, ++lines;
+      x = 0;
+      ++lines;
     } else if (float width = ch < ' ' ? 0 : glyph(ch, style); width != 0) {
       x += width + spacing;
     }

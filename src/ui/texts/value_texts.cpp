@@ -28,7 +28,10 @@ void TextMeshNumberSetter::SetN() { Set(myNum); }
 
 void TextMeshNumberSetter::Set(const Text& text) {
   myText->text = text;
-  if (myReactiveWhileSet) node->SetActive(false), node->SetActive(true);
+  if (myReactiveWhileSet) {
+    node->SetActive(false);
+    node->SetActive(true);
+  }
 }
 void TextMeshNumberSetter::SetColor(Color color) { myText->color = color; }
 

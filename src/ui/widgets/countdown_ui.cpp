@@ -22,8 +22,14 @@ Routine CountdownUI::Count() {
   const int32_t from = myTime;
   for (SecondsPassed passed;; co_await passed.Next()) {
     int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
-    if (myCountEffect) myCountEffect->SetActive(false), myCountEffect->SetActive(true);
-    if (myCountUIEffect) myCountUIEffect->ResetToStart(), myCountUIEffect->PlayForward();
+    if (myCountEffect) {
+      myCountEffect->SetActive(false);
+      myCountEffect->SetActive(true);
+    }
+    if (myCountUIEffect) {
+      myCountUIEffect->ResetToStart();
+      myCountUIEffect->PlayForward();
+    }
     for (size_t i = 0; i < std::min(mySoundTimeList.size(), mySoundList.size()); ++i) {
       if (mySoundTimeList[i] != shown) continue;
       if (myCurSound) myCurSound->Stop();

@@ -14,7 +14,10 @@ void DebugTagItem::Init(const Text& tag, const Text& msg) {
   myMsgText->text = msg;
 }
 
-void DebugTagPanel::Init(Node& go) { myTarget = &go, LateFrame(); }
+void DebugTagPanel::Init(Node& go) {
+  myTarget = &go;
+  LateFrame();
+}
 
 void DebugTagPanel::AddItem(const Text& tag, const Text& msg) {
   auto& item = myItemDict[tag];

@@ -89,7 +89,8 @@ void ImagePolyLine::Paint(Painter& painter, const Rect& area) {
 void ImageLine::Enabled() { UpdateLine(); }
 
 void ImageLine::SetLine(Vector3 start, Vector3 end) {
-  myStart = start, myEnd = end;
+  myStart = start;
+  myEnd = end;
   UpdateLine();
 }
 

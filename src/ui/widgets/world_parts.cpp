@@ -14,7 +14,10 @@ REGISTER_COMPONENT(RTTCamera)
 void SortOrderSetter::Started() { RefreshOrder(); }
 
 void SortOrderSetter::RefreshOrder() {
-  for (auto* one : node->GetAll<Renderer>(true)) one->sortingLayer = myLayer, one->sortingOrder = mySortOrder;
+  for (auto* one : node->GetAll<Renderer>(true)) {
+    one->sortingLayer = myLayer;
+    one->sortingOrder = mySortOrder;
+  }
 }
 
 void AutoSortLayer::Enabled() {

@@ -52,7 +52,10 @@ void MemoObj::Close() {
   myClosing = true;
   Input::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
   if (myEnableEffect) myEnableEffect->Stop();
-  if (myFadeoutEffect) myFadeoutEffect->ResetToStart(), myFadeoutEffect->PlayForward();
+  if (myFadeoutEffect) {
+    myFadeoutEffect->ResetToStart();
+    myFadeoutEffect->PlayForward();
+  }
   After(myFadeoutTime, [this] { myMemoObj->SetActive(false); });
 }
 
@@ -80,7 +83,10 @@ void ItemDescMemoObj::Show(Node& rt, const Text& name, const Text& desc, Side po
 
 bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
   auto info = UiHooks::FindCollection(collectionId);
-  if (!info) return LogUtils::Error("{} collectionInfo is null", collectionId), false;
+  if (!info) {
+    LogUtils::Error("{} collectionInfo is null", collectionId);
+    return false;
+  }
   auto& item = *myMemoObjItem;
   item.myIcon->sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
   if (!item.myIcon->sprite) item.myIcon->sprite = ResourceManager::LoadSprite(info->icon);

@@ -32,7 +32,10 @@ class PanelTitleItem : public Component {
   COMPONENT(PanelTitleItem, Component, myTitlePrefab, myTitleNameKey, myIcon, myIconScale)
 
  private:
-  PanelTitle& Title() { return Init(), *myTitle; }
+  PanelTitle& Title() {
+    Init();
+    return *myTitle;
+  }
   Weak<Node> myTitlePrefab;
   Text myTitleNameKey;
   Ref<Sprite> myIcon;

@@ -37,10 +37,13 @@ bool GiftCodeBtn::CanShow() { return ChannelManager::IsInit() && ChannelManager:
 void GiftCodeBtn::Click() { WindowManager::Instance()->Popup(WindowName::ENTER_GIFT_CODE_PANEL); }
 
 void CloseWindowFadeBtn::Click() {
-  if (myForward)
-    myEffect->ResetToStart(), myEffect->PlayForward();
-  else
-    myEffect->ResetToEnd(), myEffect->PlayReverse();
+  if (myForward) {
+    myEffect->ResetToStart();
+    myEffect->PlayForward();
+  } else {
+    myEffect->ResetToEnd();
+    myEffect->PlayReverse();
+  }
   Run(DelayClose());
 }
 

@@ -48,8 +48,14 @@ Node* WindowManager::LoadAssetFromResource(std::string_view name) {
 PopupWindow* WindowManager::CreateWindow(std::string_view name) {
   if (auto* window = FindWindow(name)) return window;
   auto* shape = LoadWindowAsset(name);
-  if (!shape) return LogUtils::Error("WindowName has not prefab:{}", name), nullptr;
-  if (!shape->Get<PopupWindow>()) return LogUtils::Error("Window has not PopupWindow component:{}", name), nullptr;
+  if (!shape) {
+    LogUtils::Error("WindowName has not prefab:{}", name);
+    return nullptr;
+  }
+  if (!shape->Get<PopupWindow>()) {
+    LogUtils::Error("Window has not PopupWindow component:{}", name);
+    return nullptr;
+  }
   shape->SetActive(false);  // what it holds is created when it is first shown
   auto* object = shape->Copy((myLayerTop ? myLayerTop : myLayerNormal).get());
   object->name = name;

@@ -111,7 +111,10 @@ TEST_F(ActionRunner, AnEndMayEndOthersOfTheSameRunner) {
                                   [&] { Agent().ClearBut({}); }, [&] { Wait(0.2); }};
   for (auto& end : ends) {
     for (int32_t cookie : {1, 2, 3}) Do(kEnemy, Of(cookie, Status, {}, 0.1f));
-    Agent().GetActionByCookie(3)->OnEnd.Add(this, [this](BaseAction&) { End(kEnemy, 1), End(kEnemy, 2); });
+    Agent().GetActionByCookie(3)->OnEnd.Add(this, [this](BaseAction&) {
+      End(kEnemy, 1);
+      End(kEnemy, 2);
+    });
     end();
     EXPECT_EQ(std::ranges::count(Told(), '-'), 3);
     Agent().ClearAction();

@@ -22,13 +22,20 @@ struct Hits : ActionTest {
   static CharacterEntity& Of(int32_t id) { return Match().GetEntity(id).To<CharacterEntity>(); }
   static void Hit(int32_t source, int32_t target, int32_t value, Vector3 pos = {}, int32_t index = 0) {
     Receive(MsgType::GAME_HIT, Make<HitMsg>([=](auto& msg) {
-              msg.SkillClassId = kSkillClass, msg.HitIndex = index, msg.SourceId = source, msg.TargetId = target;
-              msg.DamageValue = value, msg.Pos = pos;
+              msg.SkillClassId = kSkillClass;
+              msg.HitIndex = index;
+              msg.SourceId = source;
+              msg.TargetId = target;
+              msg.DamageValue = value;
+              msg.Pos = pos;
             }));
   }
   static void SimpleHit(HitType type, int32_t source, int32_t target, int32_t value) {
     Receive(MsgType::GAME_SIMPLE_HIT, Make<SimpleHitMsg>([=](auto& msg) {
-              msg.HitType = type, msg.SourceId = source, msg.TargetId = target, msg.DamageValue = value;
+              msg.HitType = type;
+              msg.SourceId = source;
+              msg.TargetId = target;
+              msg.DamageValue = value;
             }));
   }
 };
@@ -105,13 +112,20 @@ TEST_F(Hits, OneOfNoStepChangesNothing) {
 TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
   auto wear = [](int32_t cookie, int32_t damage) {
     Receive(MsgType::GAME_FILTER_DAMAGE, Make<FilterDamageMsg>([=](auto& msg) {
-              msg.SourceId = kEnemy, msg.ActionCookie = cookie, msg.DamageValue = damage;
+              msg.SourceId = kEnemy;
+              msg.ActionCookie = cookie;
+              msg.DamageValue = damage;
             }));
   };
-  Do<ProtectActionEntity>(kEnemy, 1,
-                          [](auto& shield) { shield.Time = -1, shield.ProtectValue = shield.CurValue = 1000; });
-  Do<ChargeProtectActionEntity>(
-      kEnemy, 2, [](auto& shield) { shield.Time = -1, shield.MaxProtectValue = 100, shield.ChargeTime = 2; });
+  Do<ProtectActionEntity>(kEnemy, 1, [](auto& shield) {
+    shield.Time = -1;
+    shield.ProtectValue = shield.CurValue = 1000;
+  });
+  Do<ChargeProtectActionEntity>(kEnemy, 2, [](auto& shield) {
+    shield.Time = -1;
+    shield.MaxProtectValue = 100;
+    shield.ChargeTime = 2;
+  });
   wear(1, 300);
   EXPECT_EQ(enemy->myActionAgent->GetAction<IFilterDamageAction>()->GetShieldHp(), 7000);
   Wait(1);
@@ -126,7 +140,11 @@ TEST_F(Hits, ABuffTellsOnlyTheHealthThatItGives) {
   int32_t cured = 0, money = target.Money(), missing = target.GetProp(PropType::MaxHp) - target.Hp();
   enemy->OnCure.Add(this, [&](MyCharacter*, int32_t hp) { cured = hp; });
   Receive(MsgType::GAME_PASSIVE_BUFF, Make<PassiveBuffMsg>([](auto& msg) {
-            msg.CharacterId = kEnemy, msg.Hp = 100000, msg.HpToExp = false, msg.Money = 3, msg.Anger = 40;
+            msg.CharacterId = kEnemy;
+            msg.Hp = 100000;
+            msg.HpToExp = false;
+            msg.Money = 3;
+            msg.Anger = 40;
           }));
   EXPECT_EQ(cured, missing);
   EXPECT_EQ(target.Money(), money + 3);

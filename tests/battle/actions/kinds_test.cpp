@@ -19,13 +19,17 @@ struct ActionKinds : ActionTest {
     auto& weapon = Appear<Weapon>(Entity(weaponId, classId));
     Do<ArmWeaponActionEntity>(character, cookie, [=](auto& arm) { arm.WeaponId = weaponId; });
     Do<WeaponArmedActionEntity>(weaponId, cookie + 1, [=](auto& armed) {
-      armed.CharacterId = character, armed.ArmWeaponActionCookie = cookie;
+      armed.CharacterId = character;
+      armed.ArmWeaponActionCookie = cookie;
     });
     return weapon;
   }
   static void Ride(int32_t rider, int32_t seat, int32_t cookie) {
     Do<RideActionEntity>(rider, cookie, [=](auto& ride) {
-      ride.Time = -1, ride.BeenRideCharacterId = kEnemy, ride.BeenRideActionCookie = 10, ride.Seat = seat;
+      ride.Time = -1;
+      ride.BeenRideCharacterId = kEnemy;
+      ride.BeenRideActionCookie = 10;
+      ride.Seat = seat;
     });
   }
   static void BeRidden() {
@@ -36,7 +40,10 @@ struct ActionKinds : ActionTest {
   }
   static Ref<StatusActionEntity> Boost(int32_t id, int32_t cookie, PropType type, int32_t value) {
     return Do<StatusActionEntity>(id, cookie, [=](auto& status) {
-      status.ActionType = MyActionType::Status, status.Time = -1, status.PropKeys = {type}, status.PropValues = {value};
+      status.ActionType = MyActionType::Status;
+      status.Time = -1;
+      status.PropKeys = {type};
+      status.PropValues = {value};
     });
   }
   // A skill of this class begins, whose configuration is the test's to change.
@@ -48,7 +55,9 @@ struct ActionKinds : ActionTest {
     skill->WeaponId = weaponId;
     Appear(skill);
     Do<SkillActionEntity>(caster, cookie, [=](auto& cast) {
-      cast.ActionType = type, cast.SkillId = skillId, cast.Pos = ObjectOf(caster)->node->Position();
+      cast.ActionType = type;
+      cast.SkillId = skillId;
+      cast.Pos = ObjectOf(caster)->node->Position();
     });
   }
 };
@@ -63,10 +72,15 @@ TEST_F(ActionKinds, AStatusHandsItsEffectOnToItsLike) {
   for (auto c : {Case{true, kHeld, MyActionType::Stun, true}, Case{false, kHeld, MyActionType::Stun, false},
                  Case{true, kOtherHeld, MyActionType::Stun, false}, Case{true, kHeld, MyActionType::GameEnd, false}}) {
     Do<StatusActionEntity>(kEnemy, 1, [=](auto& stun) {
-      stun.ActionType = MyActionType::Stun, stun.EffectID = kHeld, stun.EffectTransfer = c.transfer;
+      stun.ActionType = MyActionType::Stun;
+      stun.EffectID = kHeld;
+      stun.EffectTransfer = c.transfer;
     });
     auto first = Runs(kHeld).at(0);
-    Do<StatusActionEntity>(kEnemy, 2, [=](auto& next) { next.ActionType = c.nextType, next.EffectID = c.nextEffect; });
+    Do<StatusActionEntity>(kEnemy, 2, [=](auto& next) {
+      next.ActionType = c.nextType;
+      next.EffectID = c.nextEffect;
+    });
     ASSERT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 1);
     EXPECT_EQ(Runs(c.nextEffect).at(0) == first, c.handedOn);
     End(kEnemy, 2);
@@ -91,7 +105,10 @@ TEST_F(ActionKinds, TwoWhoShareCuresCopyEachOnce) {
 TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
   for (int32_t id : {kHero, kEnemy})
     Do<MoveActionEntity>(id, 1, [=](auto& walk) {
-      walk.UserMove = true, walk.StartPos = ObjectOf(id)->node->Position(), walk.Dir = {0, 0, 5}, walk.Speed = 20000;
+      walk.UserMove = true;
+      walk.StartPos = ObjectOf(id)->node->Position();
+      walk.Dir = {0, 0, 5};
+      walk.Speed = 20000;
       walk.RelativeStartTime -= 500;
     });
   Wait(1);
@@ -101,7 +118,9 @@ TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
   EXPECT_TRUE(IsAt(enemy->node, {4, 0, 3}));
 
   Do<NavMoveActionEntity>(kEnemy, 2, [](auto& walk) {
-    walk.Path = {{4, 0, 3}, {5, 0, 3}, {5, 0, 3}, {5, 0, 7}}, walk.Speed = 20000, walk.RelativeStartTime -= 1000;
+    walk.Path = {{4, 0, 3}, {5, 0, 3}, {5, 0, 3}, {5, 0, 7}};
+    walk.Speed = 20000;
+    walk.RelativeStartTime -= 1000;
   });
   EXPECT_TRUE(IsAt(enemy->node, {5, 0, 4}));
   Wait(1.7);
@@ -111,7 +130,11 @@ TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
 
 TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
   Do<KnockBackActionEntity>(kHero, 1, [](auto& push) {
-    push.Dir = {0, 0, 1}, push.Speed = 10, push.Length = 2, push.AccelerateLength = 1, push.MaxLength = 4;
+    push.Dir = {0, 0, 1};
+    push.Speed = 10;
+    push.Length = 2;
+    push.AccelerateLength = 1;
+    push.MaxLength = 4;
     push.RelativeStartTime -= 1000;
   });
   Wait(0.2);
@@ -121,14 +144,20 @@ TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight)
   EXPECT_FALSE(Runs(kHero, 1));
 
   auto flight = [](Vector3 from) {
-    return Action<LinearFlyActionEntity>(
-        2, [=](auto& fly) { fly.Pos = from, fly.Rot = Quaternion::Identity(), fly.Speed = 3, fly.Length = 6; });
+    return Action<LinearFlyActionEntity>(2, [=](auto& fly) {
+      fly.Pos = from;
+      fly.Rot = Quaternion::Identity();
+      fly.Speed = 3;
+      fly.Length = 6;
+    });
   };
   Do(kEnemy, flight({}));
   Wait(1);
   for (int32_t id : {kHero, kEnemy})
     Do<TransferActionEntity>(id, 3, [&](auto& portal) {
-      portal.ActionType = MyActionType::Status, portal.Pos = {9, 0, 9}, portal.ActionList = {flight({20, 0, 0})};
+      portal.ActionType = MyActionType::Status;
+      portal.Pos = {9, 0, 9};
+      portal.ActionList = {flight({20, 0, 0})};
     });
   Wait(1);
   EXPECT_TRUE(IsAt(hero->node, {9, 0, 9}));
@@ -146,7 +175,10 @@ TEST_F(ActionKinds, OnlyThePlayersOwnFallHoldsTheCamera) {
 
 TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   auto& info = Info();
-  info.MainActionLength = 0.2f, info.CostAnger = 30, info.Cd = 3, info.IntonateLength = 0.1f;
+  info.MainActionLength = 0.2f;
+  info.CostAnger = 30;
+  info.Cd = 3;
+  info.IntonateLength = 0.1f;
   hero->myCharacterEntity()->SetAnger(100);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
   EXPECT_EQ(hero->myCharacterEntity()->Anger, 70);
@@ -229,7 +261,11 @@ TEST_F(ActionKinds, AThrownWeaponLandsOnceAndWears) {
   auto& weapon = Appear<Weapon>(Entity(kWeapon, 311));
   weapon.myWeaponEntity()->Quality = 10;
   Do<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
-    fly.StartPos = {0, 1, 0}, fly.Speed = 4, fly.Dist = 4, fly.Cost = 3, fly.TargetId = kEnemy;
+    fly.StartPos = {0, 1, 0};
+    fly.Speed = 4;
+    fly.Dist = 4;
+    fly.Cost = 3;
+    fly.TargetId = kEnemy;
     fly.RelativeStartTime -= 250;
   });
   EXPECT_TRUE(IsAt(weapon.node, {1, 1, 0}));
@@ -276,45 +312,61 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
   };
   Appear(Entity(kWeapon, 311));
   Appear(Entity(kOther, 9010));
-  Pair pairs[] = {
-      {"control",
-       [] {
-         Do<BeenControlActionEntity>(kEnemy, 2, [](auto& a) { a.ControllerId = kHero, a.ControlActionCookie = 1; });
-         Do<ControlActionEntity>(kHero, 1,
-                                 [](auto& a) { a.BeenControlCharacterId = kEnemy, a.BeenControlActionCookie = 2; });
-         EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
-       },
-       kEnemy, true},
-      {"attach",
-       [] {
-         Do<AttachedActionEntity>(kEnemy, 2, [](auto& a) { a.SourceInfo.Id = kHero, a.AttachActionCookie = 1; });
-         Do<AttachActionEntity>(kHero, 1, [](auto& a) { a.TargetId = kEnemy, a.AttachedActionCookie = 2; });
-       },
-       kEnemy, true},
-      {"catch",
-       [] {
-         Do<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
-         Do<CatchedActionEntity>(kEnemy, 2, [](auto& a) { a.CatchCharacterId = kHero, a.CatchCookie = 1; });
-       },
-       kEnemy, false},
-      {"spare",
-       [] {
-         Do<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-         Do<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
-       },
-       kWeapon, true},
-      {"cover",
-       [] {
-         Do<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-         Do<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
-       },
-       kWeapon, true},
-      {"accessory",
-       [] {
-         Do<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
-         Do<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) { a.CharacterId = kHero, a.WearCookie = 1; });
-       },
-       kOther, false}};
+  Pair pairs[] = {{"control",
+                   [] {
+                     Do<BeenControlActionEntity>(kEnemy, 2, [](auto& a) {
+                       a.ControllerId = kHero;
+                       a.ControlActionCookie = 1;
+                     });
+                     Do<ControlActionEntity>(kHero, 1, [](auto& a) {
+                       a.BeenControlCharacterId = kEnemy;
+                       a.BeenControlActionCookie = 2;
+                     });
+                     EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
+                   },
+                   kEnemy, true},
+                  {"attach",
+                   [] {
+                     Do<AttachedActionEntity>(kEnemy, 2, [](auto& a) {
+                       a.SourceInfo.Id = kHero;
+                       a.AttachActionCookie = 1;
+                     });
+                     Do<AttachActionEntity>(kHero, 1, [](auto& a) {
+                       a.TargetId = kEnemy;
+                       a.AttachedActionCookie = 2;
+                     });
+                   },
+                   kEnemy, true},
+                  {"catch",
+                   [] {
+                     Do<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
+                     Do<CatchedActionEntity>(kEnemy, 2, [](auto& a) {
+                       a.CatchCharacterId = kHero;
+                       a.CatchCookie = 1;
+                     });
+                   },
+                   kEnemy, false},
+                  {"spare",
+                   [] {
+                     Do<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
+                     Do<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
+                   },
+                   kWeapon, true},
+                  {"cover",
+                   [] {
+                     Do<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
+                     Do<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
+                   },
+                   kWeapon, true},
+                  {"accessory",
+                   [] {
+                     Do<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
+                     Do<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) {
+                       a.CharacterId = kHero;
+                       a.WearCookie = 1;
+                     });
+                   },
+                   kOther, false}};
   for (auto& pair : pairs) {
     SCOPED_TRACE(pair.name);
     pair.start();
@@ -331,8 +383,11 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
 
 TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
   auto grab = [](int32_t id, int32_t caught) {
-    Do<CatchCharacterActionEntity>(
-        id, 1, [=](auto& grip) { grip.Time = 1, grip.CatchedCharacterId = caught, grip.UpdateCatchState = true; });
+    Do<CatchCharacterActionEntity>(id, 1, [=](auto& grip) {
+      grip.Time = 1;
+      grip.CatchedCharacterId = caught;
+      grip.UpdateCatchState = true;
+    });
   };
   grab(kEnemy, kHero);
   Wait(0.8);
@@ -344,7 +399,10 @@ TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
 TEST_F(ActionKinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
   auto& item = Appear(Entity(kOther, 562));
   Do<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
-    move.StartPos = {4, 0, 4}, move.TargetObj = kEnemy, move.Speed = 2, move.StartScale = 1;
+    move.StartPos = {4, 0, 4};
+    move.TargetObj = kEnemy;
+    move.Speed = 2;
+    move.StartScale = 1;
   });
   Wait(1);
   Remove(kEnemy);
@@ -371,14 +429,23 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
   hook.myCatchSlot = part;
   for (int32_t faction : {0, 1}) {
     enemy->myCharacterEntity()->Faction = faction;
-    Do<WeaponPartFlyActionEntity>(
-        kWeapon, 1, [](auto& fly) { fly.Rot = Quaternion::Euler(0, 90, 0), fly.Speed = 10, fly.MaxLength = 4; });
+    Do<WeaponPartFlyActionEntity>(kWeapon, 1, [](auto& fly) {
+      fly.Rot = Quaternion::Euler(0, 90, 0);
+      fly.Speed = 10;
+      fly.MaxLength = 4;
+    });
     Wait(0.6);
     EXPECT_TRUE(IsAt(part, {4, 0, 0}));
-    Do<WeaponPartBackActionEntity>(
-        kWeapon, 2, [](auto& back) { back.StartPos = {4, 0, 0}, back.Speed = 10, back.StartDelay = 0.5f; });
+    Do<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) {
+      back.StartPos = {4, 0, 0};
+      back.Speed = 10;
+      back.StartDelay = 0.5f;
+    });
     Do<CatchedByWeaponPartActionEntity>(kEnemy, 1, [](auto& caught) {
-      caught.SourceInfo.Id = kHero, caught.CatchWeaponId = kWeapon, caught.DropDelay = 0.2f, caught.Cd = 5;
+      caught.SourceInfo.Id = kHero;
+      caught.CatchWeaponId = kWeapon;
+      caught.DropDelay = 0.2f;
+      caught.Cd = 5;
     });
     Wait(0.45);
     EXPECT_TRUE(IsAt(enemy->node, {4, 0, 0}));
@@ -397,7 +464,10 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
 TEST_F(ActionKinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
   auto& item = Appear(Entity(kOther, 562));
   auto& bag = hero->myCharacterEntity()->Bag;
-  Do<InBagActionEntity>(kOther, 1, [](auto& in) { in.CharacterId = kHero, in.BagIndex = 2; });
+  Do<InBagActionEntity>(kOther, 1, [](auto& in) {
+    in.CharacterId = kHero;
+    in.BagIndex = 2;
+  });
   AgentOf(&item)->RefreshActions();
   EXPECT_EQ(bag.at(2)->Entities, List<int32_t>{kOther});
   EXPECT_FALSE(item.node->IsActive());
@@ -417,7 +487,10 @@ TEST_F(ActionKinds, AMountIsOfferedWhileItCanBeRidden) {
   Receive(MsgType::GAME_ADD_RIDE, Make<GameIntMsg>([](auto& msg) { msg.Val = kEnemy; }));
   Boost(kEnemy, 1, PropType::Scale, 1);
   Step();
-  Do<StatusActionEntity>(kEnemy, 2, [](auto& held) { held.ActionType = MyActionType::Catched, held.Time = 0.2f; });
+  Do<StatusActionEntity>(kEnemy, 2, [](auto& held) {
+    held.ActionType = MyActionType::Catched;
+    held.Time = 0.2f;
+  });
   Wait(0.5);
   Remove(kEnemy);
   EXPECT_EQ(told, "1010");
@@ -455,25 +528,60 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   auto& own = *hero->myCharacterEntity();
   own.AddPassivePropDict({{PropType::KillAnger, 500}});
   own.SetAnger(100);
-  Info().MainActionLength = 0.2f, Info().CostAnger = 30;
+  Info().MainActionLength = 0.2f;
+  Info().CostAnger = 30;
 
   Arm(kHero, kWeapon, 10);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
   Boost(kHero, 2, PropType::MaxHp, 1000);
-  Do<ScaleActionEntity>(kHero, 3, [](auto& a) { a.Time = 9, a.ScaleLevel = 2; });
-  Do<PassiveBuffActionEntity>(kHero, 4, [](auto& a) { a.ActionType = MyActionType::Status, a.Hp = 50, a.Anger = 7; });
-  Do<ChargeProtectActionEntity>(kHero, 5, [](auto& a) { a.Time = 9, a.MaxProtectValue = 400, a.ChargeTime = 4; });
+  Do<ScaleActionEntity>(kHero, 3, [](auto& a) {
+    a.Time = 9;
+    a.ScaleLevel = 2;
+  });
+  Do<PassiveBuffActionEntity>(kHero, 4, [](auto& a) {
+    a.ActionType = MyActionType::Status;
+    a.Hp = 50;
+    a.Anger = 7;
+  });
+  Do<ChargeProtectActionEntity>(kHero, 5, [](auto& a) {
+    a.Time = 9;
+    a.MaxProtectValue = 400;
+    a.ChargeTime = 4;
+  });
   Do<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
-  Do<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) { a.CharacterId = kHero, a.WearCookie = 6; });
-  Do<KnockBackActionEntity>(kPushed, 1,
-                            [](auto& a) { a.Pos = {kPushed, 0, 0}, a.Dir = {0, 0, 1}, a.Speed = 3, a.MaxLength = 9; });
-  Do<SkillMoveActionEntity>(kDashing, 1, [](auto& a) { a.StartPos = {kDashing, 0, 0}, a.Pos = {0, 0, 9}, a.Time = 3; });
-  Do<LinearFlyActionEntity>(kFlying, 1, [](auto& a) { a.Rot = Quaternion::Identity(), a.Speed = 3, a.Length = 9; });
+  Do<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) {
+    a.CharacterId = kHero;
+    a.WearCookie = 6;
+  });
+  Do<KnockBackActionEntity>(kPushed, 1, [](auto& a) {
+    a.Pos = {kPushed, 0, 0};
+    a.Dir = {0, 0, 1};
+    a.Speed = 3;
+    a.MaxLength = 9;
+  });
+  Do<SkillMoveActionEntity>(kDashing, 1, [](auto& a) {
+    a.StartPos = {kDashing, 0, 0};
+    a.Pos = {0, 0, 9};
+    a.Time = 3;
+  });
+  Do<LinearFlyActionEntity>(kFlying, 1, [](auto& a) {
+    a.Rot = Quaternion::Identity();
+    a.Speed = 3;
+    a.Length = 9;
+  });
   Do<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
-  Do<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) { a.Rot = Quaternion::Identity(), a.Speed = 3, a.Dist = 9; });
+  Do<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) {
+    a.Rot = Quaternion::Identity();
+    a.Speed = 3;
+    a.Dist = 9;
+  });
   BeRidden();
   Ride(kRider, 0, 1);
-  Do<MoveActionEntity>(kEnemy, 2, [](auto& a) { a.StartPos = {4, 0, 0}, a.Dir = {0, 0, 1}, a.Speed = 30000; });
+  Do<MoveActionEntity>(kEnemy, 2, [](auto& a) {
+    a.StartPos = {4, 0, 0};
+    a.Dir = {0, 0, 1};
+    a.Speed = 30000;
+  });
   Wait(1);
 
   List<Ref<GameEntity>> sent;

@@ -111,7 +111,10 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
       fighter->EndAll();
       fighter->Place({x, 0, 5});
       fighter->TellPlace();
-      fighter->Gain([](auto& buff) { buff.Hp = 9999, buff.HpToExp = buff.UseGlobalEffect = false; });
+      fighter->Gain([](auto& buff) {
+        buff.Hp = 9999;
+        buff.HpToExp = buff.UseGlobalEffect = false;
+      });
     }
     Watch(0.2);
     act({Quaternion::Euler(0, 90, 0), true, foe.Pos()});
@@ -130,7 +133,10 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
       Watch(1);
       Own().ReleaseAttack(aim, false);
     });
-    afresh(fmt::format("throw_{}", weapon), [&](auto& aim) { Own().Receive(weapon), Own().Throw(aim); });
+    afresh(fmt::format("throw_{}", weapon), [&](auto& aim) {
+      Own().Receive(weapon);
+      Own().Throw(aim);
+    });
   }
   afresh("catch", [&](auto&) { Own().Catch(*Own().NearestFoe(3)); });
   for (auto type : {Catched, KnockFly, Ride, Shield, Stun, Knockback, WeaponFly, WeaponPartBack, CoveredByBubble})
@@ -180,7 +186,8 @@ TEST_F(Served, WhatSomebodyWearsIsSeenOnHim) {
              });
     };
     EXPECT_TRUE(Until(isSeen, 1)) << worn;
-    Wait(0.3), Snap(fmt::format("worn_{}", worn));
+    Wait(0.3);
+    Snap(fmt::format("worn_{}", worn));
     foe.DropAll();
   }
 }
@@ -206,7 +213,9 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
   Vector3 start = Hero()->node->Position();
   driver.GoTo(mount.Pos() + Vector3{0, 0, -4});
-  Watch(0.5), Snap("sidecar"), Watch(0.5);
+  Watch(0.5);
+  Snap("sidecar");
+  Watch(0.5);
   EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 1.5f);
   driver.End(Ride, driver.Here());
   Watch(0.3);
@@ -223,8 +232,12 @@ TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
   auto [game, allowed] = GetParam();
   ASSERT_TRUE(EntersMatch(game));
   Give(MeOnServer(), {{kBarrel, 1}}, DCSourceOperate::Debug);
-  StopRobots(), Wait(1);
-  for (int i = 0; i < 2; ++i) OperGameToy::DoOperation(kBarrel, Own().Pos() + Vector3{0, 0, 2}), Wait(0.7);
+  StopRobots();
+  Wait(1);
+  for (int i = 0; i < 2; ++i) {
+    OperGameToy::DoOperation(kBarrel, Own().Pos() + Vector3{0, 0, 2});
+    Wait(0.7);
+  }
   Snap(fmt::format("toy_{}", game));
   auto arms = Server().All<sim::Arm>();
   EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::Arm::ClassId), allowed);
@@ -236,19 +249,28 @@ TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
   ASSERT_TRUE(EntersMatch());
   Wait(1);
   auto& foe = FoeBeside();
-  foe.Place({-10, 0, -8}), foe.TellPlace();
+  foe.Place({-10, 0, -8});
+  foe.TellPlace();
   auto arms = Server().All<sim::Arm>();
   auto& box = **std::ranges::find(arms, 327, &sim::Arm::ClassId);
   auto things = [&] { return Server().All<sim::Pickup>().size(); };
   size_t before = things();
-  Own().Place(box.Pos() + Vector3{0, 0, -1}), Own().Face(Quaternion::Identity()), Own().TellPlace();
+  Own().Place(box.Pos() + Vector3{0, 0, -1});
+  Own().Face(Quaternion::Identity());
+  Own().TellPlace();
   Own().Receive(311);
-  for (int i = 0; i < 8 && box.Lies(); ++i) Watch(0.5), Tap(KeyCode::K), Snap("supply");
-  Watch(0.5), Snap("planks");
+  for (int i = 0; i < 8 && box.Lies(); ++i) {
+    Watch(0.5);
+    Tap(KeyCode::K);
+    Snap("supply");
+  }
+  Watch(0.5);
+  Snap("planks");
   EXPECT_FALSE(box.Lies());
   EXPECT_GT(things(), before);
   EXPECT_FALSE(ObjectOf<MyGameObject>(box.Id())->Visible());
-  Watch(26), Snap("plane");
+  Watch(26);
+  Snap("plane");
   EXPECT_TRUE(Until([&] { return box.Lies() && ObjectOf<MyGameObject>(box.Id())->Visible(); }, 4));
 }
 
@@ -262,14 +284,22 @@ struct Training : Served {
     for (auto* held : {Own().weapon, Own().spare})
       if (held) Server().Remove(*held);
     Own().EndAll();
-    Own().Place(at), Own().Face(Quaternion::Identity()), Own().TellPlace();
-    Own().Gain([](auto& buff) { buff.Hp = 9999, buff.HpToExp = false; });
+    Own().Place(at);
+    Own().Face(Quaternion::Identity());
+    Own().TellPlace();
+    Own().Gain([](auto& buff) {
+      buff.Hp = 9999;
+      buff.HpToExp = false;
+    });
     if (weapon) Own().Receive(weapon);
     seen.clear();
     return dynamic_cast<sim::Fighter&>(Server().Spawn(902, Server().ground.Nearest(at + Vector3{0, 0, gap})));
   }
   void Strikes(int times) {
-    for (int i = 0; i < times; ++i) Watch(0.45), Tap(KeyCode::K);
+    for (int i = 0; i < times; ++i) {
+      Watch(0.45);
+      Tap(KeyCode::K);
+    }
   }
   void ExpectSameProps(sim::Fighter& fighter) {
     EXPECT_EQ(TheGame().GetEntity(fighter.Id()).To<CharacterEntity>().PropDict, fighter.self.PropDict);
@@ -301,19 +331,30 @@ TEST_F(Training, EachPlaceDoesItsThing) {
     SCOPED_TRACE(place.name);
     Stands(place.at, 311, 5);
     Strikes(place.strikes);
-    Watch(0.8), Snap(place.name), ExpectSameProps(Own()), Watch(1.2);
+    Watch(0.8);
+    Snap(place.name);
+    ExpectSameProps(Own());
+    Watch(1.2);
     EXPECT_TRUE(seen.contains(place.shows));
     EXPECT_LT(Vector3::Distance(Hero()->node->Position(), place.ends.value_or(Own().Pos())), 0.5f);
   }
-  Stands({-9.5f, 0, -6}, 311, 5), Watch(0.2);
+  Stands({-9.5f, 0, -6}, 311, 5);
+  Watch(0.2);
   EXPECT_FALSE(Hero()->myEquipAgent->myWeapon) << "the bin takes it";
 }
 
 TEST_F(Training, TheGateOpensTheWayOnceItIsBroken) {
   Stands({0, 0, 8}, 311, -8);
-  auto walks = [&] { return Steer({0, 0, 1}), Watch(1), Steer({}), Watch(0.3), Hero()->node->Position().z; };
+  auto walks = [&] {
+    Steer({0, 0, 1});
+    Watch(1);
+    Steer({});
+    Watch(0.3);
+    return Hero()->node->Position().z;
+  };
   EXPECT_LT(walks(), 10);
-  Strikes(1), Watch(1);
+  Strikes(1);
+  Watch(1);
   EXPECT_GT(walks(), 11);
 }
 
@@ -333,7 +374,10 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
     SCOPED_TRACE(with.weapon);
     auto& dummy = Stands({-1.5f, 0, -4}, with.weapon, with.gap);
     Strikes(with.strikes);
-    Watch(0.4), Snap(std::to_string(with.weapon)), ExpectSameProps(Own()), Watch(1.6);
+    Watch(0.4);
+    Snap(std::to_string(with.weapon));
+    ExpectSameProps(Own());
+    Watch(1.6);
     EXPECT_TRUE(seen.contains(with.shows));
     EXPECT_NEAR(sim::Distance(dummy.Pos(), Own().Pos()), with.endGap, 0.3f);
   }
@@ -341,9 +385,11 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
 
 TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
   auto& dummy = Stands({-1.5f, 0, -4}, 348, 3);
-  Strikes(1), Watch(1);
+  Strikes(1);
+  Watch(1);
   Snap("fuse");
-  Tap(KeyCode::J), Watch(1);
+  Tap(KeyCode::J);
+  Watch(1);
   float before = dummy.self.HpPercent();
   EXPECT_GT(before, 0.8f);
   Watch(2);
@@ -354,10 +400,12 @@ TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
 TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {
   Stands({-1.5f, 0, -4}, 346, 6);
   auto& hammer = dynamic_cast<sim::Arm&>(Server().Spawn(311, {-1.5f, 0, -2.8f}));
-  Strikes(1), Watch(0.5);
+  Strikes(1);
+  Watch(0.5);
   EXPECT_TRUE(seen.contains(WeaponCatchOther) && hammer.Doing(Catched));
   Snap("net");
-  Tap(KeyCode::J), Watch(1);
+  Tap(KeyCode::J);
+  Watch(1);
   EXPECT_TRUE(seen.contains(WeaponFly) && hammer.Lies() && Own().weapon);
   EXPECT_GT(sim::Distance(hammer.Pos(), Own().Pos()), 3);
 }
@@ -368,12 +416,15 @@ TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
     SCOPED_TRACE(status);
     auto& dummy = Stands({0, 0, -2}, 311, 3);
     Own().Suffer(status, dummy, dummy.Pos());
-    Watch(0.7), Snap(fmt::format("status_{}", status));
+    Watch(0.7);
+    Snap(fmt::format("status_{}", status));
     if (status == 186 || status == 190) Watch(10);  // they change with each frame until then
-    ExpectSameProps(Own()), Watch(2);
+    ExpectSameProps(Own());
+    Watch(2);
   }
   Stands({0, 0, -2}, 311, 3);
-  Watch(0.3), ExpectSameProps(Own());
+  Watch(0.3);
+  ExpectSameProps(Own());
 }
 
 TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
@@ -389,17 +440,21 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
     crab.Automate(false);
     Watch(0.3);
     crab.Perform(sim::SkillOf(trick.skill), {Quaternion::Euler(0, 180, 0), true, Own().Pos()});
-    Watch(trick.until), Snap(fmt::format("crab_{}", trick.skill)), Watch(1.5);
+    Watch(trick.until);
+    Snap(fmt::format("crab_{}", trick.skill));
+    Watch(1.5);
     EXPECT_TRUE(seen.contains(trick.shows));
     EXPECT_LT(Own().self.HpPercent(), 1);
   }
 }
 
 TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
-  Own().Place({14, 0, 11.6f}), Own().TellPlace();
+  Own().Place({14, 0, 11.6f});
+  Own().TellPlace();
   ASSERT_TRUE(Until([&] { return Own().Doing(Attach) != nullptr; }, 15));
   Vector3 from = Own().Pos();
-  Watch(1.5), Snap("carousel");
+  Watch(1.5);
+  Snap("carousel");
   EXPECT_GT(sim::Distance(from, Own().Pos()), 1);
   Watch(5);
   EXPECT_FALSE(Own().Doing(Attach));
@@ -407,37 +462,55 @@ TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
 
 TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {
   Stands({0, 0, -4}, 313, 1.2f);
-  Watch(0.3), Tap(KeyCode::J), Watch(1);
+  Watch(0.3);
+  Tap(KeyCode::J);
+  Watch(1);
   EXPECT_TRUE(seen.contains(Knockback) && Hero()->myEquipAgent->myWeapon);
 }
 
 TEST_F(Training, TheScopeRootsHimUntilHeLeavesItByItsKey) {
   Stands({0, 0, -4}, 342, 6);
-  Strikes(1), Watch(0.2), Tap(KeyCode::D, 0.5);
+  Strikes(1);
+  Watch(0.2);
+  Tap(KeyCode::D, 0.5);
   EXPECT_NEAR(Own().Pos().x, 0, 0.01f);
-  Tap(KeyCode::J), Watch(0.2), Tap(KeyCode::D, 0.5);
+  Tap(KeyCode::J);
+  Watch(0.2);
+  Tap(KeyCode::D, 0.5);
   EXPECT_TRUE(Own().Pos().x > 1 && Own().weapon);
 }
 
 TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   constexpr int kThumb = 2;
   auto& dummy = Stands({3, 0, -4}, 312, 0);
-  dummy.Place({-3, 0, -4}), dummy.TellPlace();
+  dummy.Place({-3, 0, -4});
+  dummy.TellPlace();
   Server().Spawn(902, {3, 0, 0});  // nearer
   Watch(0.3);
   auto button = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
-  Input::Press(button, kThumb), Watch(0.1);
-  Input::Move(button + Vector2{-60, 0}, kThumb), Step(), Input::Move(button + Vector2{-70, 0}, kThumb);
-  for (int i = 0; i < 20; ++i) Steer({1, 0, i % 2 ? 0.05f : -0.05f}), Step();
+  Input::Press(button, kThumb);
+  Watch(0.1);
+  Input::Move(button + Vector2{-60, 0}, kThumb);
+  Step();
+  Input::Move(button + Vector2{-70, 0}, kThumb);
+  for (int i = 0; i < 20; ++i) {
+    Steer({1, 0, i % 2 ? 0.05f : -0.05f});
+    Step();
+  }
   EXPECT_LT(Hero()->node->Forward().x, -0.9f);
   EXPECT_LT(dummy.self.HpPercent(), 1);
   Input::Release(kThumb);
-  for (int i = 0; i < 15; ++i) Steer({1, 0, 0}), Step();
+  for (int i = 0; i < 15; ++i) {
+    Steer({1, 0, 0});
+    Step();
+  }
   EXPECT_GT(Hero()->node->Forward().x, 0.9f);
 }
 
 TEST_F(Training, ASlideGoesOnAtTheServerToo) {
-  Stands({-3, 0, -2}, 0, -9), Own().Receive(9002), Watch(0.2);
+  Stands({-3, 0, -2}, 0, -9);
+  Own().Receive(9002);
+  Watch(0.2);
   MeManager::Instance()->Move({1, 0, 0});
   Watch(0.6);
   float from = Own().Pos().x;

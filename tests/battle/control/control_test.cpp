@@ -39,7 +39,8 @@ struct Steering : ClientMatchTest {
 TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
   for (int32_t delay : {0, 150}) {
     SCOPED_TRACE(delay);
-    server.gameDelayMs = delay, server.gameLossPercent = 5;
+    server.gameDelayMs = delay;
+    server.gameLossPercent = 5;
     float most = Hero()->myCharacterEntity()->GetSpeed() * kPerFrame * 1.1f;
     ASSERT_TRUE(RunsTo({-8, 0, -1}));
     Wait(1);
@@ -116,11 +117,13 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   Wait(6);
   EXPECT_EQ(warnings, 0);
   EXPECT_TRUE(Until([&] { return warnings == 1; }, 4));
-  Wait(0.4), Snap("idle_warning");
+  Wait(0.4);
+  Snap("idle_warning");
 }
 
 TEST_F(Steering, AKeySwitchesHisWeapons) {
-  HeroOnServer().Receive(311), HeroOnServer().Receive(312);
+  HeroOnServer().Receive(311);
+  HeroOnServer().Receive(312);
   Wait(1);
   Tap(KeyCode::I);
   Wait(0.5);
@@ -138,7 +141,9 @@ TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
   EXPECT_GT(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 3 + 3);
   EXPECT_LE(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 3 + 10);
   me.DoAttackBtnAimUp({}, false, false, false);
-  Wait(0.1), server.received.clear(), Wait(0.5);
+  Wait(0.1);
+  server.received.clear();
+  Wait(0.5);
   EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
 }
 

@@ -210,7 +210,10 @@ TEST_F(CutOff, AMatchThatEndsBeforeItsStartLetsHimGo) {
   OnServer().Finish(-1);
   EXPECT_TRUE(Until(
       [&] {
-        if (Seen("MessageDialog/CloseBtn")) Click("MessageDialog/CloseBtn"), Wait(0.5);
+        if (Seen("MessageDialog/CloseBtn")) {
+          Click("MessageDialog/CloseBtn");
+          Wait(0.5);
+        }
         return World::SceneName() == "NewLobby";
       },
       30));

@@ -154,10 +154,15 @@ TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
 TEST_F(BossChallenge, ThoseWhoShareTheHighestNumberRollAgain) {
   ASSERT_NO_FATAL_FAILURE(Challenge(true, false));
   auto& roll = *RollRewardManager::Instance();
-  auto tied = [&] { return RandomUtils::Seed(1), roll.RollDict.at(Me().Id)->ShouldReroll; };  // all dice fall alike
-  tied(), Click("RollBtn");
+  auto tied = [&] {  // all dice fall alike
+    RandomUtils::Seed(1);
+    return roll.RollDict.at(Me().Id)->ShouldReroll;
+  };
+  tied();
+  Click("RollBtn");
   ASSERT_TRUE(Until(tied, 20));
-  Wait(0.2), Snap("boss_tie");
+  Wait(0.2);
+  Snap("boss_tie");
   EXPECT_TRUE(Seen("RollBtn")->Get<Button>()->IsEnabled());
   EXPECT_TRUE(Until([&] { return roll.WinPlayer > 0; }, 60));
 }

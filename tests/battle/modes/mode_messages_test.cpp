@@ -31,7 +31,11 @@ struct ModeMessages : GameServerTest {
   static void Receive(int32_t code, const Ref<GSerializable>& record) {
     (*MyTavNetwork::Instance()->GameNetwork->GetMsgListener(code))({.msgTagType = code, .data = record});
   }
-  void Put(Vector3 place) { MyFighter().Place(Mine().ground.Nearest(place)), MyFighter().TellPlace(), Wait(0.3); }
+  void Put(Vector3 place) {
+    MyFighter().Place(Mine().ground.Nearest(place));
+    MyFighter().TellPlace();
+    Wait(0.3);
+  }
   void Ask(int32_t type) {
     GameNetUtils::GameRPC(type, New<GameRequestData>(), [](int32_t) {});
   }
@@ -70,7 +74,8 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
   auto buys = [&] {
     bool bought = false;
     OperBuyItem::DoOperation(shop.Id(), 311, [&] { bought = true; });
-    return Wait(0.3), bought;
+    Wait(0.3);
+    return bought;
   };
   MyFighter().SetMoney(20);
   EXPECT_FALSE(buys());
@@ -88,8 +93,11 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
   EXPECT_FALSE(MeManager::MainStore());
 
   ExpectError("MsgBuy, store not exist, id: 999");
-  Receive(MsgType::GAME_BUY,
-          Filled<BuyMsg>([&](auto& msg) { msg.CharacterId = hero.Id, msg.EntityId = 999, msg.Money = hero.Money(); }));
+  Receive(MsgType::GAME_BUY, Filled<BuyMsg>([&](auto& msg) {
+            msg.CharacterId = hero.Id;
+            msg.EntityId = 999;
+            msg.Money = hero.Money();
+          }));
   EXPECT_EQ(hero.Money(), 0);
 }
 
@@ -97,7 +105,9 @@ TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
   auto& game = Entered<GameTeamBall>(11);
   int32_t scorer = 0;
   game.OnGoal.Add(this, [&](int32_t characterId, int32_t, int32_t) { scorer = characterId; });
-  Wait(3), Put({}), Put({0, 0, 15});
+  Wait(3);
+  Put({});
+  Put({0, 0, 15});
   ASSERT_TRUE(MyFighter().weapon);
   ASSERT_EQ(MyFighter().Throw({Quaternion::Identity(), true}), 0);
   ASSERT_TRUE(Until([&] { return scorer == MyFighter().Id(); }, 3));
@@ -119,8 +129,11 @@ TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
   ExpectError("a listener fails");
   auto update = New<GamePlayerMineDataUpdateMsg>();
   for (auto& seat : Mine().seats)
-    update->MineDataList.push_back(Filled<GamePlayerMineData>(
-        [&](auto& it) { it.PlayerId = seat.Id(), it.Faction = seat.Faction(), it.MineCount = 1 + seat.Faction(); }));
+    update->MineDataList.push_back(Filled<GamePlayerMineData>([&](auto& it) {
+      it.PlayerId = seat.Id();
+      it.Faction = seat.Faction();
+      it.MineCount = 1 + seat.Faction();
+    }));
   Receive(MsgType::GAME_MINE_DATA_UPDATE, update);
   EXPECT_EQ(std::pair(mines.GetFactionMine(0), mines.GetFactionMine(1)), std::pair(1, 2));
   Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // of another mode
@@ -129,13 +142,17 @@ TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
 TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
   constexpr int32_t kHammer = 311;
   auto& game = Entered<GameChiji>(8);
-  Ask(ReqType::GAME_PLANE_DROP), Wait(3);
+  Ask(ReqType::GAME_PLANE_DROP);
+  Wait(3);
   auto& hammer = dynamic_cast<sim::Arm&>(Mine().Spawn(kHammer, MyFighter().Pos() * 0.7f));
-  Wait(0.2), Snap("marks");
+  Wait(0.2);
+  Snap("marks");
   EXPECT_TRUE(game.GetMiniMapEnt(hammer.Id()));
-  hammer.GiveTo(MyFighter(), true), Wait(0.2);
+  hammer.GiveTo(MyFighter(), true);
+  Wait(0.2);
   EXPECT_FALSE(game.GetMiniMapEnt(hammer.Id()));
-  MyFighter().Throw({FaceTo(MyFighter().Pos(), {}), true}), Wait(2);
+  MyFighter().Throw({FaceTo(MyFighter().Pos(), {}), true});
+  Wait(2);
   EXPECT_LT(sim::Distance(game.GetMiniMapEnt(hammer.Id())->Pos, hammer.Pos()), 2.1f);
 
   auto before = MeManager::MainGame();
@@ -160,7 +177,8 @@ TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
   }
   EXPECT_EQ(offered.size(), 2u);
   Snap("catalogue_pad");
-  Put(pad.Pos()), Wait(1.5);
+  Put(pad.Pos());
+  Wait(1.5);
   EXPECT_GT(Shown(MyFighter()).Weapon, 0);
 }
 
@@ -186,8 +204,10 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
       {MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
        Filled<GameGridTerrainClearListMsg>([&](auto& it) { it.ClearList = {slick, puddle, meadow}; }),
        [&] { return !grid.GetTerrain(slick) && !grid.GetTerrain(meadow); }},
-      {MsgType::GAME_MINIMAP_LIST_MOVE,
-       Filled<MiniMapListMoveMsg>([](auto& it) { it.Id = {1, 2}, it.Pos = {{1, 0, 1}, {2, 0, 2}}; }),
+      {MsgType::GAME_MINIMAP_LIST_MOVE, Filled<MiniMapListMoveMsg>([](auto& it) {
+         it.Id = {1, 2};
+         it.Pos = {{1, 0, 1}, {2, 0, 2}};
+       }),
        [&] { return game.GetMiniMapEnt(2)->Pos == Vector3{2, 0, 2} && !game.GetMiniMapEnt(1); }},
       {MsgType::GAME_MINE_DATA_REMOVE,
        Filled<GamePlayerMineDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.PlayerId(); }),
@@ -214,9 +234,11 @@ TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
   auto& rival = *Mine().seats[1].fighter;
   Node* speaker = nullptr;
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node* who, const Text&, float) { speaker = who; });
-  rival.Place(MyFighter().Pos() + Vector3{2, 0, 0}), rival.TellPlace();
+  rival.Place(MyFighter().Pos() + Vector3{2, 0, 0});
+  rival.TellPlace();
   for (int kills = 0; kills < 2; ++kills) Mine().CountKill(MyFighter(), {{&rival, 0, 0}});
-  Wait(0.5), Snap("gloating");
+  Wait(0.5);
+  Snap("gloating");
   EXPECT_EQ(speaker, GameObjectManager::Find(rival.Id())->node);
 }
 
@@ -234,7 +256,10 @@ TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {
   auto& game = Entered<GameChiji>(8);
   for (int i = 0; i < 2; ++i) Receive(MsgType::GAME_CHIJI_FACTION_END, Carrying<GameIntMsg>(3));
   EXPECT_EQ(game.EndFactions, List{3});
-  Receive(MsgType::GAME_CHIJI_STEP, Filled<ChijiStepMsg>([](auto& msg) { msg.Step = 99, msg.Center = {1, 0, 2}; }));
+  Receive(MsgType::GAME_CHIJI_STEP, Filled<ChijiStepMsg>([](auto& msg) {
+            msg.Step = 99;
+            msg.Center = {1, 0, 2};
+          }));
   Wait(0.2);
   EXPECT_EQ(game.GetCircle(1000).center, (Vector3{1, 0, 2}));
   EXPECT_EQ(game.GetCircle(1000).radius, 0);

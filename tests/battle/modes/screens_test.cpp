@@ -18,14 +18,22 @@ struct ModeScreens : GameServerTest {
   sim::Fighter& Foe() {
     return **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
   }
-  static void Puts(sim::Fighter& fighter, Vector3 at) { fighter.Place(at), fighter.TellPlace(); }
+  static void Puts(sim::Fighter& fighter, Vector3 at) {
+    fighter.Place(at);
+    fighter.TellPlace();
+  }
   static CameraSetting Camera() { return FollowCameraController::Instance()->GetCurrentSetting(); }
   sim::Arm* Ball() {
     auto arms = Mine().All<sim::Arm>();
     return arms.empty() ? nullptr : arms[0];
   }
   void Kills(sim::Fighter& fighter) {
-    ASSERT_TRUE(Until([&] { return fighter.Hurt(1'000'000), !fighter.Alive(); }, 10));
+    ASSERT_TRUE(Until(
+        [&] {
+          fighter.Hurt(1'000'000);
+          return !fighter.Alive();
+        },
+        10));
     Wait(0.2);
   }
 };
@@ -43,7 +51,8 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   ASSERT_TRUE(Until([&] { return !mate.Doing(MyActionType::RidePlane); }, 20));
   mate.Receive(562);
   EXPECT_TRUE(Until([] { return Seen("Team/GainItemPrefab"); }, 1));
-  Wait(0.3), Snap("royale_mate");
+  Wait(0.3);
+  Snap("royale_mate");
 
   Kills(MyFighter());
   EXPECT_TRUE(Seen("ObserveUI"));
@@ -59,7 +68,10 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   royale.OnSelectItem({311, 312, 313, 314, 560});
   ASSERT_TRUE(Sees("ChijiReliveSelectItemPanel"));
   EXPECT_EQ(Seen("ChijiReliveSelectItemPanel/Grid")->Children().size(), 3u);
-  for (int32_t step : {99, -5, 0}) royale.Step = step, Step();
+  for (int32_t step : {99, -5, 0}) {
+    royale.Step = step;
+    Step();
+  }
 
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
   Mine().Tell(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
@@ -78,7 +90,8 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   ASSERT_TRUE(Starts(2));
   StopRobots();
   Shown(MyFighter()).AccessoryList.push_back(99999);
-  Foe().SetMoney(120), MyFighter().SetMoney(100);
+  Foe().SetMoney(120);
+  MyFighter().SetMoney(100);
   Wait(0.2);
   EXPECT_EQ(TextOf("Richest/Grid/MoneyRow/NameText"), Foe().self.Name);
   EXPECT_TRUE(Seen("RichestPoint"));
@@ -91,7 +104,9 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   for (auto* thing : Mine().All<sim::Pickup>()) ++coins[thing->ClassId()];
   EXPECT_EQ(coins[507], 24) << "five each";
   rich.robot = nullptr;
-  Puts(MyFighter(), rich.Pos()), Wait(2), Snap("coins");
+  Puts(MyFighter(), rich.Pos());
+  Wait(2);
+  Snap("coins");
   EXPECT_GT(MyFighter().self.Money(), 100);
   Wait(5);
   EXPECT_EQ(TextOf("LeftPlayerText"), "5") << "who falls is out";
@@ -143,12 +158,14 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_FALSE(Seen("C4Icon") || Seen("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
-  Restart(), Click("EnterBtn");
+  Restart();
+  Click("EnterBtn");
   ASSERT_TRUE(Sees("Clock/CountdownUI"));
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
   ASSERT_TRUE(Until([] { return World::Find("Blast(Clone)") || World::Find("Blast"); }, 21));
-  Wait(0.1), Snap("bomb_blast");
+  Wait(0.1);
+  Snap("bomb_blast");
   ASSERT_TRUE(Until([] { return Seen("WinObj"); }, 1));
   Wait(2);
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
@@ -171,7 +188,9 @@ TEST_P(LostWhileDead, SeesHowLongItIsUntilHeIsBack) {
   auto left = [&] { return ToNumber<int>(TextOf(window + "/TimeText")).value_or(0); };
   int before = left();
   EXPECT_GE(before, 7);
-  Wait(2), Restart(), Click("EnterBtn");
+  Wait(2);
+  Restart();
+  Click("EnterBtn");
   ASSERT_TRUE(Sees(window));
   EXPECT_LE(left(), before - 2);
   Snap("dead_again_" + std::to_string(gameClassId));
@@ -187,8 +206,10 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   std::set<Text> heard;
   Latest listener;
   Audio::OnPlay.Add(listener.Next(), [&](const AudioClip& clip) { heard.insert(clip.name); });
-  Click("ChangeCharacterPanel/Hero"), Wait(0.3);
-  Click("ConfirmBtn"), Wait(2.2);
+  Click("ChangeCharacterPanel/Hero");
+  Wait(0.3);
+  Click("ConfirmBtn");
+  Wait(2.2);
   EXPECT_LT(Camera().roll, 30);
   EXPECT_TRUE(heard.contains("kick_off"));
   Snap("ball_entrance");
@@ -197,14 +218,19 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(Plays() && RunsTo({0, 0, 0}));
   ASSERT_EQ(MyFighter().weapon, Ball());
   EXPECT_FALSE(World::Find("Cup") && World::Find("Cup")->IsActive());
-  Puts(MyFighter(), {9, 0, -6}), Puts(Foe(), {9, 0, 1});
+  Puts(MyFighter(), {9, 0, -6});
+  Puts(Foe(), {9, 0, 1});
   Wait(0.6);
   float dist = Camera().dist;
 
-  Input::Key(KeyCode::K, true), Steer({0, 0, 1}), Wait(0.2);
-  Steer({}), Wait(1.1);
+  Input::Key(KeyCode::K, true);
+  Steer({0, 0, 1});
+  Wait(0.2);
+  Steer({});
+  Wait(1.1);
   EXPECT_FLOAT_EQ(Camera().dist, dist * 1.5f);
-  Input::Key(KeyCode::K, false), Wait(0.7);
+  Input::Key(KeyCode::K, false);
+  Wait(0.7);
   Snap("ball_lob");
   ASSERT_TRUE(Until([&] { return Ball()->Lies(); }, 1));
   EXPECT_GT(Ball()->Pos().z, 8);
@@ -212,27 +238,35 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_EQ(Camera().dist, dist);
 
   Ball()->GiveTo(MyFighter(), false);
-  Puts(MyFighter(), {2, 0, 15}), Wait(0.3);
-  Steer({0, 0, 1}), Wait(0.2), Steer({});
+  Puts(MyFighter(), {2, 0, 15});
+  Wait(0.3);
+  Steer({0, 0, 1});
+  Wait(0.2);
+  Steer({});
   Tap(KeyCode::K);
   ASSERT_TRUE(Until([&] { return Mine().Score(0) == 1; }, 2));
   ASSERT_TRUE(Until([] { return Seen("Goal/Ribbon"); }, 1));
-  Wait(0.4), Snap("ball_goal");
+  Wait(0.4);
+  Snap("ball_goal");
   EXPECT_TRUE(Seen("Confetti"));
   EXPECT_FALSE(heard.contains("groan"));
   EXPECT_LT(Camera().dist, dist);
   ASSERT_TRUE(Until([] { return Seen("Curtain"); }, 5));
-  Wait(0.9), Snap("ball_curtain");
+  Wait(0.9);
+  Snap("ball_curtain");
   ASSERT_TRUE(Until([] { return !Seen("Curtain"); }, 2));
   EXPECT_EQ(TextOf("Factions/SelfScore/Text"), "1");
   EXPECT_EQ(Camera().dist, dist);
 
   ASSERT_TRUE(Plays());
   Ball()->GiveTo(MyFighter(), false);
-  Puts(MyFighter(), {0, 0, -17}), Wait(0.3);
+  Puts(MyFighter(), {0, 0, -17});
+  Wait(0.3);
   Steer({0, 0, -1});
   ASSERT_TRUE(Until([] { return Seen("OwnGoal/Ribbon"); }, 2));
-  Steer({}), Wait(0.8), Snap("ball_own_goal");
+  Steer({});
+  Wait(0.8);
+  Snap("ball_own_goal");
   EXPECT_TRUE(heard.contains("groan"));
   EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
@@ -244,10 +278,12 @@ TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {
   StopRobots();
   ASSERT_TRUE(Plays());
   Ball()->GiveTo(MyFighter(), false);
-  Puts(MyFighter(), {0, 0, 17}), Wait(0.2);
+  Puts(MyFighter(), {0, 0, 17});
+  Wait(0.2);
   Steer({0, 0, 1});
   ASSERT_TRUE(Until([&] { return Mine().Score(0) == 1; }, 2));
-  Restart(), Click("EnterBtn");
+  Restart();
+  Click("EnterBtn");
   ASSERT_TRUE(Sees("Clock/CountdownUI"));
   ASSERT_FALSE(MeManager::MainGame().To<GameTeamBall>().IsStarted);
   auto clock = TextOf("Clock/CountdownUI");
@@ -265,7 +301,8 @@ TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
   EXPECT_FALSE(Seen("WarnCountdownUI"));
   ASSERT_TRUE(Until([] { return Seen("WarnCountdownUI"); }, 2));
   EXPECT_EQ(TextOf("WarnCountdownUI/Text"), "0:09");
-  Wait(0.3), Snap("ball_warning");
+  Wait(0.3);
+  Snap("ball_warning");
   ASSERT_TRUE(Until([] { return TextOf("Clock/CountdownUI") == "0:43"; }, 12));
   EXPECT_FALSE(Seen("WarnCountdownUI"));
   Snap("ball_overtime");
@@ -273,10 +310,12 @@ TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
 
 TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
   ASSERT_TRUE(Starts(6));
-  StopRobots(), Wait(3);
+  StopRobots();
+  Wait(3);
   Mine().Tell<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
                                               [&](auto& msg) { msg.CharacterId = Foe().Id(); });
-  Wait(1.5), Snap("star_hold");
+  Wait(1.5);
+  Snap("star_hold");
   int delay = static_cast<int>(InfoOf<GameInfoTeamStar>(TheGame())->CheckCompleteDelay);
   EXPECT_EQ(TextOf("Timer/Obj/Text"), std::to_string(delay - 1));
   EXPECT_TRUE(Seen("SlotEnemy/CompleteObj") && Seen("EnemyStarPoint"));
@@ -287,7 +326,8 @@ TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
 
 TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
   ASSERT_TRUE(Starts(7));
-  StopRobots(), Wait(2);
+  StopRobots();
+  Wait(2);
   auto receives = [&](int32_t gems) {
     while (gems-- > 0) Foe().Receive(1020);
     Wait(1);
@@ -326,7 +366,8 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(EntersScene(order));
   Mine().seats.reverse();  // as if others had taken the places of who has left
   ASSERT_TRUE(Until([] { return TheGame().Started; }));
-  Wait(0.3), StopRobots();
+  Wait(0.3);
+  StopRobots();
   EXPECT_EQ(TextOf("WaitObj/NumText"), "2");
   Wait(3);
   Snap("relay_waiting");
@@ -340,11 +381,13 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   Step();
   EXPECT_FALSE(Seen("StatusObj") || Seen("CountDownObj") || Seen("ObserveUI"));
   ASSERT_TRUE(Until([] { return !Seen("Common/Background"); }, 10));
-  Mine().Add<sim::Fighter>(903, Pose{}, 0), Wait(0.3);
+  Mine().Add<sim::Fighter>(903, Pose{}, 0);
+  Wait(0.3);
   EXPECT_FALSE(Seen("Common/Background")) << "a scooter doesn't step in";
   Kills(MyFighter());
   EXPECT_TRUE(Seen("DieObj") && Seen("ObserveUI"));
-  Mine().Finish(1), Wait(0.2);
+  Mine().Finish(1);
+  Wait(0.2);
   EXPECT_FALSE(Seen("ObserveUI"));
 }
 
@@ -352,18 +395,28 @@ TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
   ASSERT_TRUE(Starts(12));
   StopRobots();
   Foe().Automate(true);
-  Puts(MyFighter(), Foe().Pos()), MyFighter().self.SetHp(1);
+  Puts(MyFighter(), Foe().Pos());
+  MyFighter().self.SetHp(1);
   ASSERT_TRUE(Until([] { return Seen("MeRelivePanel"); }, 20));
   EXPECT_TRUE(TextOf("MeRelivePanel/Text").find(LanguageManager::GetText("boss_crab")) != std::string::npos);
 }
 
 TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
   ASSERT_TRUE(Starts(5) && Plays());
-  for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) Click(button), Wait(0.5);
+  for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) {
+    Click(button);
+    Wait(0.5);
+  }
   ASSERT_TRUE(MyFighter().weapon);
-  Wait(2), Snap("training_weapon");
+  Wait(2);
+  Snap("training_weapon");
   ASSERT_TRUE(RunsTo({7, 0, 1}));  // past the traps
-  EXPECT_TRUE(Until([&] { return SteerTo({9, 0, 13}), result.has_value(); }, 10));
+  EXPECT_TRUE(Until(
+      [&] {
+        SteerTo({9, 0, 13});
+        return result.has_value();
+      },
+      10));
   Steer({});
   EXPECT_TRUE(Enters("NewLobby"));
 }

@@ -183,7 +183,10 @@ TEST_F(CharacterObject, TurnsTheShortWayAndOthersMoreSlowly) {
 
 TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   auto controller = AddHero()->myAnimationController;
-  auto shown = [&] { return Wait(0.3), controller->myAnimator->Current().name; };
+  auto shown = [&] {
+    Wait(0.3);
+    return controller->myAnimator->Current().name;
+  };
   for (auto [moveDir, state] :
        {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
     controller->OnRun(moveDir, kNorth, 4);
@@ -206,7 +209,10 @@ TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
   auto hero = AddHero();
   auto* mark = Make(R"({"FactionEffect": {}, "children": [{"name": "Content"}]})");
   mark->SetParent(hero->node);
-  auto shown = [&] { return Step(), mark->Child("Content")->IsActive(); };
+  auto shown = [&] {
+    Step();
+    return mark->Child("Content")->IsActive();
+  };
   EXPECT_TRUE(shown());
   hero->HideAttachUI(mark, true);
   hero->HideAttachUI(this, true);
@@ -229,7 +235,9 @@ TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
   int played = 0;
   Audio::OnPlay.Add(&voice, [&](const AudioClip&) { ++played; });
   auto plays = [&](CharacterSoundType type, CharacterSoundPriority priority) {
-    return played = 0, voice.PlaySound(type, -1, false, priority), played == 1;
+    played = 0;
+    voice.PlaySound(type, -1, false, priority);
+    return played == 1;
   };
   EXPECT_TRUE(plays(Damage, Normal));
   Wait(1.5);
@@ -301,7 +309,10 @@ TEST_F(CharacterObject, ItsSlotsTellEachChange) {
   std::string told;
   slots.OnItemUpdated.Add(
       this, [&](MyCharacter*, int32_t slot) { told += fmt::format("{}={} ", slot, slots.GetItem(slot)); });
-  slots.TakeItem(2, 560), slots.TakeItem(0, 561), slots.ConsumeItem(2), slots.ResetItem();
+  slots.TakeItem(2, 560);
+  slots.TakeItem(0, 561);
+  slots.ConsumeItem(2);
+  slots.ResetItem();
   EXPECT_EQ(told, "2=560 0=561 2=-1 0=-1 ");
   EXPECT_THROW(slots.TakeItem(3, 560), AccessError);
 }
@@ -309,8 +320,9 @@ TEST_F(CharacterObject, ItsSlotsTellEachChange) {
 TEST_F(CharacterObject, WhatHangsOnItsBonesIsReplacedAndHidesWithIt) {
   auto demon = Add<MyCharacter>(905);
   auto glows = [&] {
-    return Step(), std::ranges::count_if(demon->myAttachAgent->getBone("Head")->Children(),
-                                         [](auto* child) { return child->name == "SpawnGlow" && child->IsActive(); });
+    Step();
+    return std::ranges::count_if(demon->myAttachAgent->getBone("Head")->Children(),
+                                 [](auto* child) { return child->name == "SpawnGlow" && child->IsActive(); });
   };
   auto& effects = *demon->node->Get<AttachEffect>();
   effects.Attach();
@@ -330,7 +342,8 @@ TEST_F(CharacterObject, AnotherOwnBodyIsShownUntilItReturns) {
       R"({"use": "Bundles/Models/Character/101", "name": "Cart", "active": false, "MyBody": {}, "AnimationControllerDorov": {}})");
   other->SetParent(hero->node);
   other->Get<MyBody>()->Complete();
-  bodies.myBodys.push_back(other->Get<MyBody>()), bodies.Init();
+  bodies.myBodys.push_back(other->Get<MyBody>());
+  bodies.Init();
   bodies.SwitchBody("Cart", false);
   EXPECT_TRUE(other->IsActive() && !hero->node->Child("Body")->IsActive());
   auto& cart = *hero->myAnimationController;
@@ -347,8 +360,11 @@ TEST_F(CharacterObject, AStoreTurnsToWhomItFollows) {
   auto hero = AddOwnHero({3, 0, 0});
   auto store = Add<ManualStore>(1600);
 
-  store->StartFollow(hero->node), Wait(1.5);
-  store->StopFollow(), hero->SetPosition({-3, 0, 0}), Wait(0.5);
+  store->StartFollow(hero->node);
+  Wait(1.5);
+  store->StopFollow();
+  hero->SetPosition({-3, 0, 0});
+  Wait(0.5);
   EXPECT_GT(store->node->Forward().x, 0.99f);
 }
 
@@ -357,7 +373,9 @@ TEST_F(CharacterObject, ABodyWithoutHitsAndDeathsPlaysNone) {
   hero->myBodyAgent->ChangeBody(Make(R"({"use": "Bundles/Models/Character/101", "MyBody": {}, "AnimationController": {
     "myDamageAnimations": [], "myForwardDieAnimations": [], "myBackDieAnimations": [], "myExplosiveDieAnimations": []}})"));
   auto& body = *hero->myAnimationController;
-  body.OnDamage(), body.OnDie({0, 0, 1}, false), body.OnDie({0, 0, -1}, true);
+  body.OnDamage();
+  body.OnDie({0, 0, 1}, false);
+  body.OnDie({0, 0, -1}, true);
   Wait(0.3);
   EXPECT_TRUE(body.myAnimator->Current().Is("idle"));
 }

@@ -126,7 +126,10 @@ TEST_F(ObjectKinds, PlacedOnesServeTheirEntitiesOrGo) {
 TEST_F(ObjectKinds, ItemsShowToWhomTheyAreMeant) {
   auto own = AddOwnHero(), enemy = AddHero({}, 1);
   auto mineOf = [&](int32_t source) {
-    return Add<Item, ItemEntity>(571, {}, [&](auto& mine) { mine.SourceInfo.Id = source, mine.Amount = 2; });
+    return Add<Item, ItemEntity>(571, {}, [&](auto& mine) {
+      mine.SourceInfo.Id = source;
+      mine.Amount = 2;
+    });
   };
   EXPECT_TRUE(mineOf(own->myEntity->Id)->Visible());
   EXPECT_TRUE(mineOf(99)->Visible());

@@ -56,13 +56,17 @@ TEST_F(WeaponObject, ShadowsComeBackAsAuthoredThoughARendererIsMissing) {
   auto solid = lid->myRenderers[0], glow = lid->myRenderers[1];
   ASSERT_TRUE(solid->castShadows && !glow->castShadows);
   SettingManager::SetShadowLevel(ShadowLevelEnum::Mid);
-  solid->Destroy(), Step();
+  solid->Destroy();
+  Step();
   SettingManager::SetShadowLevel(ShadowLevelEnum::High);
   EXPECT_FALSE(glow->castShadows);
 }
 
 TEST_F(WeaponObject, NoIdleEffectOutlivesItsCause) {
-  auto effects = [&] { return Wait(1.5), World::FindComponents<TriggerInfo>().size(); };
+  auto effects = [&] {
+    Wait(1.5);
+    return World::FindComponents<TriggerInfo>().size();
+  };
   auto hammer = Add<Weapon>(311);
   size_t idle = effects();
   ASSERT_GT(idle, 0u);

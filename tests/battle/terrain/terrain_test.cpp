@@ -152,17 +152,22 @@ TEST_F(Meadow, TheMousePaintsOneMarkerACellAndTheyMoveWithTheGrid) {
     "children": [{"name": "Slot"}, {"name": "Marker", "active": false, "EditorGridTerrain": {}}]})");
   auto markers = [&] { return tool.Child("Slot")->GetAll<EditorGridTerrain>(); };
   auto paint = [&] {
-    Input::Press({Screen::Width() / 2.f, Screen::Height() / 2.f}), Wait(0.2);
-    Input::Release(), Wait(0.1);
+    Input::Press({Screen::Width() / 2.f, Screen::Height() / 2.f});
+    Wait(0.2);
+    Input::Release();
+    Wait(0.1);
   };
   paint();
   ASSERT_EQ(markers().size(), 1u);
   EXPECT_EQ(markers()[0]->myIndex, static_cast<int32_t>(GridTerrainType::Water));
-  Input::Key(KeyCode::D, true), Wait(0.8), Input::Key(KeyCode::D, false);
+  Input::Key(KeyCode::D, true);
+  Wait(0.8);
+  Input::Key(KeyCode::D, false);
   paint();
   ASSERT_EQ(markers().size(), 2u);
   EXPECT_EQ(markers()[1]->node->Position() - markers()[0]->node->Position(), (Vector3{4, 0, 0}));
-  tool.Get<GridTerrainConfig>()->gridHeight = 3, tool.Get<GridTerrainConfig>()->gridClassId = 0;
+  tool.Get<GridTerrainConfig>()->gridHeight = 3;
+  tool.Get<GridTerrainConfig>()->gridClassId = 0;
   paint();
   ASSERT_EQ(markers().size(), 1u);
   EXPECT_EQ(markers()[0]->node->Position().y, 3);

@@ -73,11 +73,35 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   EXPECT_EQ(BgmManager::Instance()->node->Get<AudioSource>()->clip->name, "match");
   Expect(1, [&] { Use(10000); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
   Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
-  Expect(1.3f, [&] { me->Receive(311), Use(31101); }, {"HeavySwing", "HeavyHit", "hit_heavy"});
-  Expect(1.3f, [&] { me->DropAll(), me->Receive(345), Wait(0.5), Use(31301); }, {"Swing", "swing", "Trail"});
-  Expect(4, [&] { me->DropAll(), me->Receive(312), Use(31201); }, {"Muzzle", "shot", "Bullet", "BulletHit"});
+  Expect(1.3f,
+         [&] {
+           me->Receive(311);
+           Use(31101);
+         },
+         {"HeavySwing", "HeavyHit", "hit_heavy"});
+  Expect(1.3f,
+         [&] {
+           me->DropAll();
+           me->Receive(345);
+           Wait(0.5);
+           Use(31301);
+         },
+         {"Swing", "swing", "Trail"});
+  Expect(4,
+         [&] {
+           me->DropAll();
+           me->Receive(312);
+           Use(31201);
+         },
+         {"Muzzle", "shot", "Bullet", "BulletHit"});
   Expect(4, [&] { Use(10002); }, {"Fireball", "Dash", "Explosion", "explosion"});
-  Expect(4, [&] { me->DropAll(), me->Receive(315), Use(31501); }, {"Star", "star", "Target", "Hit"});
+  Expect(4,
+         [&] {
+           me->DropAll();
+           me->Receive(315);
+           Use(31501);
+         },
+         {"Star", "star", "Target", "Hit"});
   Expect(3, [&] { Use(10010); }, {"Dust"});
 }
 
@@ -89,7 +113,13 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
     for (auto* object : Shown()) EXPECT_NE(object->name, look);
   }
   Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die", "ohno"});
-  Expect(2, [&] { foe->Hurt(1'000'000), Wait(1), foe->Relive({me->Pos() + Vector3{2, 0, 0}}); }, {"Appear", "relive"});
+  Expect(2,
+         [&] {
+           foe->Hurt(1'000'000);
+           Wait(1);
+           foe->Relive({me->Pos() + Vector3{2, 0, 0}});
+         },
+         {"Appear", "relive"});
 }
 
 TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
@@ -150,7 +180,8 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
        {std::pair{"Energy", 10000}, {"ShieldQuality", me->weapon->entity.To<WeaponShieldEntity>().ShieldQuality}}) {
     auto prefab = Effect(fmt::format(R"("Show{}AsShieldTrigger": {{"myShieldPercent": 0.5}})", kind));
     auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
-    Wait(0.2), Snap(fmt::format("as_shield_{}", kind));
+    Wait(0.2);
+    Snap(fmt::format("as_shield_{}", kind));
     EXPECT_EQ(shown, amount / 2);
     run.End();
     EXPECT_EQ(shown, 0);
@@ -165,14 +196,17 @@ TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   auto from = PlaceOf(*Ptr(Seen("Mark")));
   Wait(0.3);
   EXPECT_GT((PlaceOf(*Ptr(Seen("Mark"))) - from).Length(), 5);
-  run.End(), Step();
+  run.End();
+  Step();
   EXPECT_FALSE(Seen("Mark"));
 
   auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
-  TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End(), Wait(0.2);
+  TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End();
+  Wait(0.2);
   EXPECT_TRUE(Seen("Mark"));
-  TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End(), Step();
+  TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End();
+  Step();
   EXPECT_FALSE(Seen("Mark"));
 }
 

@@ -28,11 +28,17 @@ void EffectTest::SetUp() {
 void EffectTest::Cast() {
   for (int32_t id : GameObjectManager::Instance()->IDList()) Remove(id, true);
   if (skill) skill->node->Destroy();
-  hero = AddOwnHero(), enemy = AddHero({0, 0, 5}, 1), weapon = Add<Weapon>(311);
+  hero = AddOwnHero();
+  enemy = AddHero({0, 0, 5}, 1);
+  weapon = Add<Weapon>(311);
   hero->myEquipAgent->SetWeapon(weapon);
   auto entity = GameEntityManager::CreateGameEntity(10000).As<SkillEntity>();
-  entity->Id = ++lastId, entity->Scale = 1, entity->TargetPos = {3, 0, 4}, entity->RelativeStartTime = 10'000;
-  entity->SourceInfo.Id = hero->myEntity->Id, entity->AssistantId = weapon->myEntity->Id;
+  entity->Id = ++lastId;
+  entity->Scale = 1;
+  entity->TargetPos = {3, 0, 4};
+  entity->RelativeStartTime = 10'000;
+  entity->SourceInfo.Id = hero->myEntity->Id;
+  entity->AssistantId = weapon->myEntity->Id;
   game->AddEntity(entity);
   skill = Make(R"({"SPAssistant": {}, "SkillScenario": {"myAssistant": "."}})")->Get<SkillScenario>();
   skill->Link(entity);
@@ -184,7 +190,10 @@ struct Kinds : EffectTest {
       if (frame == 3 && losesTarget) Remove(enemy->myEntity->Id, true);
       if (frame == 6) run.End();
       seen += Marks() + (run ? Place(*run.GetNode()) : "-");
-      if (run) Describe(*run.GetNode(), seen), seen += "\n";
+      if (run) {
+        Describe(*run.GetNode(), seen);
+        seen += "\n";
+      }
       Step();
     }
     run.End(true);
@@ -234,9 +243,11 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
     if (id == 0 || id >= 1400) continue;
     SCOPED_TRACE(id);
     auto run = TriggerManager::ExecuteTrigger(id, hero->node, enemy->node, skill->node);
-    Wait(0.09), Snap(fmt::format("effect_{}_a", id));
+    Wait(0.09);
+    Snap(fmt::format("effect_{}_a", id));
     EXPECT_TRUE(run || std::ranges::find(kNeedMore, id) != std::end(kNeedMore));
-    Wait(0.2), Snap(fmt::format("effect_{}_b", id));
+    Wait(0.2);
+    Snap(fmt::format("effect_{}_b", id));
     run.End();
     EXPECT_TRUE(Until(
         [&] {

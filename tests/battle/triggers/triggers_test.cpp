@@ -93,7 +93,10 @@ TEST_F(Effects, ItBeginsAgainWithItsSourceAndStaysItsHolders) {
   Node* source = Make("{}");
   EffectHandle held = T::ExecuteTrigger(Prefab(R"("MarkTrigger": {})"), source);
   held.First()->myReplayWhenSourceReactive = true;
-  for (bool active : {false, true, true}) source->SetActive(active), Step();
+  for (bool active : {false, true, true}) {
+    source->SetActive(active);
+    Step();
+  }
   ASSERT_EQ(marks.size(), 2u);
   held.End();
   EXPECT_FALSE(marks[1].run);
@@ -117,9 +120,12 @@ TEST_F(Effects, TheManagerKeepsStacksAndHandsValuesOverOnce) {
   EXPECT_EQ(manager->GetObjHeapLastTrigger(lower), &upper);
   EXPECT_FALSE(manager->NotifyEndObjectHeapTrigger(upper));
   EXPECT_TRUE(manager->NotifyEndObjectHeapTrigger(lower));
-  for (auto* trigger : {&lower, &upper})
-    manager->NotifyStartParalTrigger(*trigger), manager->NotifyStartObjectParalTrigger(*trigger);
-  manager->NotifyEndParalTrigger(lower), manager->NotifyEndObjectParalTrigger(upper);
+  for (auto* trigger : {&lower, &upper}) {
+    manager->NotifyStartParalTrigger(*trigger);
+    manager->NotifyStartObjectParalTrigger(*trigger);
+  }
+  manager->NotifyEndParalTrigger(lower);
+  manager->NotifyEndObjectParalTrigger(upper);
   EXPECT_TRUE(manager->GetParalTriggerCount(lower) == 1 && manager->GetParalTrigger(lower, 0) == &upper);
   EXPECT_TRUE(manager->GetObjectParalTriggerCount(upper) == 1 && manager->GetObjectParalTrigger(upper)[0] == &lower);
 
@@ -228,7 +234,8 @@ TEST_F(Effects, ACountDownShowsEachNumberForASecond) {
     for (Wait(0.3); run; Wait(1)) numbers += run->node->GetBelow<TextMesh>()->text;
     return numbers;
   };
-  skill->mySkillEntity()->TimeOffset = 3.5f, skill->mySkillEntity()->CountDownList = {5, 9, 1};
+  skill->mySkillEntity()->TimeOffset = 3.5f;
+  skill->mySkillEntity()->CountDownList = {5, 9, 1};
   EXPECT_EQ(shown(R"("myDuration": 5)"), "210");
   EXPECT_EQ(shown(R"("myUseSkillTimeOffset": true)"), "43210");
   EXPECT_EQ(shown(R"("myUseSkillTime": true)"), "591");
@@ -290,7 +297,8 @@ TEST_F(Effects, ABulletThatIsTransferredFliesOnBesideItsOldWay) {
   Wait(0.3);
   for (int32_t id : {99, skill->Id})  // the first has ended
     BareMatch::Receive(MsgType::GAME_TRANSFER_BULLET, BareMatch::Make<TransferBulletMsg>([&](auto& msg) {
-                         msg.SkillId = id, msg.Pos = run->node->Position() + Vector3{4, 0, 0};
+                         msg.SkillId = id;
+                         msg.Pos = run->node->Position() + Vector3{4, 0, 0};
                        }));
   Wait(1);
   ASSERT_EQ(Marks(), "a");
@@ -375,7 +383,8 @@ TEST_F(Effects, AnAnimationThatIsReplacedLeavesItsSuccessorAloneWhileItFadesOut)
   Wait(0.6);
   EXPECT_EQ(Body().Current().name, "spin");
   EXPECT_EQ(Body().speed, 0.5f);
-  second.End(), stretch.End();
+  second.End();
+  stretch.End();
   Wait(0.3);
   EXPECT_EQ(Body().speed, 1);
   EXPECT_TRUE(Body().Current().name.starts_with("idle"));
@@ -393,7 +402,10 @@ TEST_F(Effects, AHiderThatIsReplacedShowsNothingTooEarly) {
 TEST_F(Effects, AFlashCoversATintAndLeavesIt) {
   auto& model = *hero->myRenderers.front();
   auto own = model.materials.front();
-  auto tint = [&] { return Wait(0.15), model.materials.front()->GetColor("_StateColor"); };
+  auto tint = [&] {
+    Wait(0.15);
+    return model.materials.front()->GetColor("_StateColor");
+  };
   auto red = Play(R"("EffectColorTrigger": {"myColor": "#FF0000", "myFactor": 0.5})");
   auto flash = Play(R"("EffectColorTrigger": {"myColor": "#0000FF", "myLayer": "Flash", "myFadeOutTime": 0.1})");
   EXPECT_EQ(tint(), Color({0, 0, 1, 1}));
@@ -458,10 +470,15 @@ TEST_F(Effects, SoundsAreDroppedWhenFarOrRepeatedAndRankedAnewEachRun) {
 TEST_F(Effects, WrapsFindAControllerAndAMount) {
   int32_t heroId = hero->myEntity->Id, enemyId = enemy->myEntity->Id;
   auto lastSource = [&] { return marks.back().run->mySource; };
-  BareMatch::Do<BeenControlActionEntity>(enemyId, 2,
-                                         [&](auto& a) { a.ControllerId = heroId, a.ControlActionCookie = 1; });
-  BareMatch::Do<ControlActionEntity>(
-      heroId, 1, [&](auto& a) { a.Time = -1, a.BeenControlCharacterId = enemyId, a.BeenControlActionCookie = 2; });
+  BareMatch::Do<BeenControlActionEntity>(enemyId, 2, [&](auto& a) {
+    a.ControllerId = heroId;
+    a.ControlActionCookie = 1;
+  });
+  BareMatch::Do<ControlActionEntity>(heroId, 1, [&](auto& a) {
+    a.Time = -1;
+    a.BeenControlCharacterId = enemyId;
+    a.BeenControlActionCookie = 2;
+  });
   Play(R"("WrapBeenControlTrigger": {"myTrigger": "@Mark/a"})");
   ASSERT_EQ(Marks(), "a");
   EXPECT_EQ(lastSource(), enemy->node);
@@ -473,8 +490,11 @@ TEST_F(Effects, WrapsFindAControllerAndAMount) {
   Play(R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/c"})");
   Wait(0.2);
   BareMatch::Do<BeenRideActionEntity>(enemyId, 4, [](auto& a) { a.RiderIds = a.RideActionCookies = {0}; });
-  BareMatch::Do<RideActionEntity>(
-      heroId, 3, [&](auto& a) { a.Time = -1, a.BeenRideCharacterId = enemyId, a.BeenRideActionCookie = 4; });
+  BareMatch::Do<RideActionEntity>(heroId, 3, [&](auto& a) {
+    a.Time = -1;
+    a.BeenRideCharacterId = enemyId;
+    a.BeenRideActionCookie = 4;
+  });
   Wait(0.2);
   ASSERT_EQ(Marks(), "c");
   EXPECT_EQ(lastSource(), enemy->node);
@@ -485,7 +505,10 @@ TEST_F(Effects, TheFasterTheSourceSpinsTheLongerItsTrailAndTheHigherItsSound) {
     "AttachObjectTrigger": {"myObjPrefeb": "Blade"}, "children": [{"name": "Blade", "active": false, "WeaponTrail": {},
       "XWeaponTrailParamBySourceRotate": {"myBaseSpeed": 200, "myMaxSpeed": 1000, "myBaseMaxFrame": 4, "myTopMaxFrame": 12}}])");
   BareMatch::Do<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& a) {
-    a.ActionType = MyActionType::Turn, a.TurnSpeed = 600, a.Angle = 3600, a.SourceRot = Quaternion::Identity();
+    a.ActionType = MyActionType::Turn;
+    a.TurnSpeed = 600;
+    a.Angle = 3600;
+    a.SourceRot = Quaternion::Identity();
   });
   Wait(0.2);
   EXPECT_EQ(run.GetNode()->Get<AudioSource>()->pitch, 1.5f);
@@ -496,16 +519,19 @@ TEST_F(Effects, AFadeTurnsBackAndEndsWhenTheSourceIsWhole) {
   auto& model = *hero->node->GetBelow<ModelRenderer>();
   auto own = model.materials[0];
   auto run = Play(R"("FadeInOutTrigger": {"minAlpha": 0.2, "FadeTime": 0.3})");
-  run.GetNode()->Send("FadeOut"), Wait(0.5);
+  run.GetNode()->Send("FadeOut");
+  Wait(0.5);
   EXPECT_NEAR(model.materials[0]->GetColor("_Color").a, 0.1f, 0.001f);
-  run.GetNode()->Send("FadeIn"), Wait(0.5);
+  run.GetNode()->Send("FadeIn");
+  Wait(0.5);
   EXPECT_FALSE(run);
   EXPECT_EQ(model.materials[0], own);
 }
 
 TEST_F(Effects, ADoubleWearsTheBodyOfWhomItsParentEffectIsFor) {
   auto body = hero->node->GetBelow<ModelRenderer>()->materials[0]->Copy();
-  body->name = "Body", body->SetFloat("_Gloss", 0.75f);
+  body->name = "Body";
+  body->SetFloat("_Gloss", 0.75f);
   hero->node->GetBelow<ModelRenderer>()->materials[0] = body;
   auto& twin = *Make(R"({"use": "Bundles/Models/Character/101"})")->Get<ModelRenderer>();
   auto own = twin.materials[0];
@@ -541,10 +567,17 @@ TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
     return std::ranges::count(effects, T::Instance()->GetPrefabByTriggerID(1204), &TriggerInfo::myPrefab);
   };
   auto start = BareMatch::Make<ClientSkillTriggerMsg>([&](auto& msg) {
-    msg.SkillId = lastId, msg.TriggerIndex = 3, msg.ClientTriggerId = 1204;
-    msg.HasPos = true, msg.SkillPos = {1, 0, 2}, msg.SkillRot = Quaternion::Identity();
+    msg.SkillId = lastId;
+    msg.TriggerIndex = 3;
+    msg.ClientTriggerId = 1204;
+    msg.HasPos = true;
+    msg.SkillPos = {1, 0, 2};
+    msg.SkillRot = Quaternion::Identity();
   });
-  for (int twice = 0; twice < 2; ++twice) BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_START, start), Wait(0.5);
+  for (int twice = 0; twice < 2; ++twice) {
+    BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_START, start);
+    Wait(0.5);
+  }
   EXPECT_EQ(shields(), 1);
   EXPECT_AT(cast.node->Position(), 1, 0, 2);
   BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_END,
@@ -555,7 +588,8 @@ TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
   cast.myAssistant = cast.node->Add<SPAssistant>();
   EXPECT_FALSE(cast.myAssistant->myObj());
   BareMatch::Receive(MsgType::GAME_SKILL_ASSISTANT, BareMatch::Make<GameSkillAssistantMsg>([&](auto& msg) {
-                       msg.SkillId = lastId, msg.AssistantId = weapon->myEntity->Id;
+                       msg.SkillId = lastId;
+                       msg.AssistantId = weapon->myEntity->Id;
                      }));
   EXPECT_EQ(cast.myAssistant->myObj().get(), weapon.get());
 }
@@ -565,7 +599,8 @@ TEST_F(Effects, ASkillsPlaceLiesAheadOfItsSourceButBeforeAWall) {
   Node* maker = Make(R"({"SPPositionTarget": {"myRelativeToSource": true, "myOffset": [0, 0, 6]}})");
   Weak<Node> place = maker->Get<SPPositionTarget>()->DoCreateTarget(*skill);
   EXPECT_AT(place->Position(), 0, 1.5f, 2.5f);
-  maker->Destroy(), Wait(0.1);
+  maker->Destroy();
+  Wait(0.1);
   EXPECT_FALSE(place);
 }
 
@@ -573,12 +608,14 @@ TEST_F(Effects, ANumberFromAParameterIsForItsRunOnly) {
   for (auto [param, shown] : {std::pair{TriggerParams::Of({{"n", 7}}), "7"}, {nullptr, "3"}}) {
     auto run = Play(R"("NumberTrigger": {"myPrefab": "@Thing", "myNumber": 3, "myParamKey": "n"})", param);
     EXPECT_EQ(run.GetNode()->GetBelow<TextMesh>()->text, shown);
-    run.End(true), Step();
+    run.End(true);
+    Step();
   }
 }
 
 TEST_F(Effects, AnObjectFadesWithItsSourceInTheGrass) {
-  Make(R"({"GrassManager": {}})"), Step();
+  Make(R"({"GrassManager": {}})");
+  Step();
   auto run = Play(R"("AttachToBoneTrigger": {"myHideWhileSourceFade": true},
     "AttachObjectTrigger": {"myObjPrefeb": "@Bundles/Models/Weapon/311"})");
   auto& model = *run.GetNode()->GetBelow<ModelRenderer>();

@@ -46,7 +46,8 @@ REGISTER_COMPONENT(BossRollPlayerItem)
 
 void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result,
                               bool curMaxRoll) {
-  Parts::Show(myMeObj, IsMe(result->PlayerId)), Parts::Show(myOtherObj, !IsMe(result->PlayerId));
+  Parts::Show(myMeObj, IsMe(result->PlayerId));
+  Parts::Show(myOtherObj, !IsMe(result->PlayerId));
   Parts::Show(myIcon, bool(player));
   if (player) myIcon->Fill(player->Id, player->Icon);
   for (auto& label : myNameTexts) label->text = player ? player->Name : "";
@@ -95,8 +96,11 @@ void BossChallengeCompletePanel::Created() {
 }
 
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
-  myRollData = data.RollData, myCollected = false, myWinner = nullptr;
-  Parts::Show(myWinObjs, data.Win), Parts::Show(myLoseObjs, !data.Win);
+  myRollData = data.RollData;
+  myCollected = false;
+  myWinner = nullptr;
+  Parts::Show(myWinObjs, data.Win);
+  Parts::Show(myLoseObjs, !data.Win);
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
   for (auto& label : myTimeTexts)
     label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
@@ -134,7 +138,9 @@ void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
   if (roll.WinPlayer > 0 && !myWinner) myWinner = MeManager::MainPlayer();
   bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected;
-  Parts::Show(myRollBtn, !decided), Parts::Show(myGetBtn, collects), Parts::Show(myCloseBtn, decided && !collects);
+  Parts::Show(myRollBtn, !decided);
+  Parts::Show(myGetBtn, collects);
+  Parts::Show(myCloseBtn, decided && !collects);
 
   int32_t highest = 1;
   for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
@@ -242,7 +248,8 @@ void BossPanel::Init(const Ref<GameCompleteData>& data) {
 }
 
 void BossPanel::Init(const BossInfo& info) {
-  myInfoInited = true, myBaseId = info.BaseId;
+  myInfoInited = true;
+  myBaseId = info.BaseId;
   myLevelSelector->Select(info.Level);
   SwitchBoss(&info);
 }

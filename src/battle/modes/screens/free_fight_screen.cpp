@@ -54,7 +54,10 @@ void GameFreeFightUI::UpdateLeft() {
 void GameFreeFightUI::UpdateTotal() { ShowNumber(myTotalPlayerText, CountSides(false)); }
 
 void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
-  if (entity.As<CharacterEntity>()) UpdateLeft(), UpdateTotal();
+  if (entity.As<CharacterEntity>()) {
+    UpdateLeft();
+    UpdateTotal();
+  }
 }
 
 // Where the dead come back, their side counts again.

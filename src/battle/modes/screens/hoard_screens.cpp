@@ -316,7 +316,10 @@ Routine TeamStarCompleteTimer::ShowTimer() {
   const auto time = static_cast<int32_t>(StarRules().CheckCompleteDelay);
   for (SecondsPassed passed; passed <= time; co_await passed.Next()) {
     ShowNumber(myText, time - passed);
-    if (time - passed <= myLastEffectTime) myLastEffect->ResetToStart(), myLastEffect->PlayForward();
+    if (time - passed <= myLastEffectTime) {
+      myLastEffect->ResetToStart();
+      myLastEffect->PlayForward();
+    }
     myObj->Get<SideBand>()->Tick(time - passed);
   }
 }

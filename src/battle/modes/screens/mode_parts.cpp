@@ -40,7 +40,10 @@ bool HasTeamMates() {
 
 void Announce(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
 
-void Replay(const Weak<Node>& effect) { Parts::Show(effect, false), Parts::Show(effect, true); }
+void Replay(const Weak<Node>& effect) {
+  Parts::Show(effect, false);
+  Parts::Show(effect, true);
+}
 
 void CountFrom(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);

@@ -55,7 +55,8 @@ void GameNoviceMonsterDialog::Created() {
 
 void GameNoviceMonsterDialog::Init(int32_t killCount) {
   myContent->SetActive(true);
-  Parts::Show(myText1, killCount > 2), Parts::Show(myText2, killCount <= 2);
+  Parts::Show(myText1, killCount > 2);
+  Parts::Show(myText2, killCount <= 2);
   Run(myMove, StartMoveUp());
 }
 

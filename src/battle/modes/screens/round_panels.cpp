@@ -149,7 +149,10 @@ class GameTimePanel : public GameUIBase {
   void BeforeStartHandler();
   void RealStartHandler();
   void PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t playerId);
-  void ShowFuse(bool shown) { Parts::Show(myFuse, shown), Parts::Show(myFuseBack, shown); }
+  void ShowFuse(bool shown) {
+    Parts::Show(myFuse, shown);
+    Parts::Show(myFuseBack, shown);
+  }
   Weak<CountdownUI> myCountdownUI, myStartCountdown;
   Weak<CountdownUI> myFuse;  // the bomb once more, large
   Weak<Node> myFuseBack;     // on which the red clock can be read
@@ -163,7 +166,10 @@ void GameTimePanel::Init() {
   for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
     if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
       PlaceC4Handler(bomb->View<AccessoryC4>().get(), bomb->RelativePlaceTime, 0);
-  game.MatchEndEvent.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(), Parts::Show(myFuse, false); });
+  game.MatchEndEvent.Add(this, [this](int32_t) {
+    myCountdownUI->StopRoutines();
+    Parts::Show(myFuse, false);
+  });
   game.OnPlaceC4.Add(this, &GameTimePanel::PlaceC4Handler);
   game.OnMatchRealStart.Add(this, &GameTimePanel::RealStartHandler);
   game.OnMatchBeforeStart.Add(this, &GameTimePanel::BeforeStartHandler);
@@ -218,7 +224,10 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
-  auto stand = [this](int32_t) { myRunning = false, myCountdownUI->StopRoutines(); };  // until the next kick-off
+  auto stand = [this](int32_t) {  // until the next kick-off
+    myRunning = false;
+    myCountdownUI->StopRoutines();
+  };
   if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
   if (!game.IsStarted) stand({});
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);

@@ -46,16 +46,20 @@ void ArenaScorePanel::UpdateText() {
 }
 
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
-  Parts::Show(textScore, true), Parts::Show(textAnim, false);  // the last one may have been cut short
+  Parts::Show(textScore, true);
+  Parts::Show(textAnim, false);  // the last one may have been cut short
   if (textScore->text == std::to_string(score)) co_return;
   co_await Seconds(0.5);
   ShowNumber(textAnim, score);
-  Parts::Show(textScore, false), Parts::Show(textAnim, true);
+  Parts::Show(textScore, false);
+  Parts::Show(textAnim, true);
   auto& leap = *textAnim->node->Get<UGUITweener>();
-  leap.ResetToBeginning(), leap.PlayForward();
+  leap.ResetToBeginning();
+  leap.PlayForward();
   co_await Seconds(1);
   ShowNumber(textScore, score);
-  Parts::Show(textScore, true), Parts::Show(textAnim, false);
+  Parts::Show(textScore, true);
+  Parts::Show(textAnim, false);
 }
 
 // A mark for each bout that a side must win. Its children are what fills it.
@@ -132,7 +136,10 @@ REGISTER_COMPONENT(GameTeamArenaPosionUI)
 void GameTeamArenaPosionUI::Init() {
   auto& game = MatchOf<GameTeamArena>();
   game.StartMatchEvent.Add(this, &GameTeamArenaPosionUI::Game_StartMatchEvent);
-  game.MatchEndEvent.Add(this, [this](int32_t) { myCounting.Stop(), myContent->SetActive(false); });
+  game.MatchEndEvent.Add(this, [this](int32_t) {
+    myCounting.Stop();
+    myContent->SetActive(false);
+  });
   if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
 }
 
@@ -263,7 +270,8 @@ void GameTeamC4UI::ShowBanner(const Weak<Node>& banner) {
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
   ShowBanner(nullptr);
-  Parts::Show(myPlaceText, false), Parts::Show(myDieCountdown, false);
+  Parts::Show(myPlaceText, false);
+  Parts::Show(myDieCountdown, false);
   auto& game = GameC4();
   if (std::exchange(myHasNewTask, false))
     Announce(game.GetRoleType(MeManager::Faction()) == RoleType::T ? game.InfoTeamC4()->TGoal
@@ -333,7 +341,10 @@ void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
 void GameTeamC4UI::ActionEndHandler(Node*, BaseAction& action, bool) {
   if (!MeManager::MainGame() || MeManager::MainGame()->End) return;
   ShowWorn(action, false);
-  if (IsBombWork(action)) myOperating.Stop(), Parts::Show(myOperateSlider, false);
+  if (IsBombWork(action)) {
+    myOperating.Stop();
+    Parts::Show(myOperateSlider, false);
+  }
 }
 
 void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {

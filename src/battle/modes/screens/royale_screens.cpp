@@ -155,8 +155,11 @@ int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGam
 
 void ChijiUI::EachFrame() {
   if (!myGame) return;
-  if (!myCountDownStart && (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay))
-    myCountDownStart = true, OnCountStart();
+  if (!myCountDownStart &&
+      (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay)) {
+    myCountDownStart = true;
+    OnCountStart();
+  }
   float left = SecondsUntilClosing(*myGame);
   mySafeCount->SetActive(myCountDownStart && left >= 0);
   if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));

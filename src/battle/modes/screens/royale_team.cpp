@@ -77,11 +77,13 @@ void ChijiTeamStatusItem::Created() {
 void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   myPlayer = player;
   for (auto& label : myNameTexts) label->text = player->Name;
-  Parts::Show(myMeObj, IsMe(player->PlayerId)), Parts::Show(myOtherObj, !IsMe(player->PlayerId));
+  Parts::Show(myMeObj, IsMe(player->PlayerId));
+  Parts::Show(myOtherObj, !IsMe(player->PlayerId));
   for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
   for (auto& part : myDieObjs) myPreColors.push_back(part->color);
   myHpSlider->SetRange(0, 10000);
-  Parts::Show(myLevelUpObj, false), Parts::Show(myLevelUpEffectObj, false);
+  Parts::Show(myLevelUpObj, false);
+  Parts::Show(myLevelUpEffectObj, false);
   myStatusImage->sprite = nullptr;
   StopRescueTime();
   RefreshStatus();
@@ -89,9 +91,15 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   auto& game = *MeManager::MainGame();
   myFollowing.Add(player->OnGameConnChanged, this, &ChijiTeamStatusItem::RefreshStatus);
   MeManager::Instance()->OnGamePlayerLeave.Add(this, [this](const Ref<GamePlayerInfo>& who) {
-    if (who->PlayerId == myPlayer->PlayerId) StopRescueTime(), RefreshStatus();
+    if (who->PlayerId == myPlayer->PlayerId) {
+      StopRescueTime();
+      RefreshStatus();
+    }
   });
-  game.OnGameComplete.Add(this, [this](int32_t) { gameCompleted = true, StopRescueTime(); });
+  game.OnGameComplete.Add(this, [this](int32_t) {
+    gameCompleted = true;
+    StopRescueTime();
+  });
   game.OnAddEntity.Add(this, &ChijiTeamStatusItem::Follow);
   Follow(game.GetEntity(player->CharacterId));
 }
@@ -118,7 +126,10 @@ void ChijiTeamStatusItem::UpdateHp() {
 
 void ChijiTeamStatusItem::UpdateLevel() {
   for (auto& label : myLevels) ShowNumber(label, int64_t{myCharacterEnt->Level} + 1);
-  if (myPlayLevelUpEffect) Replay(myLevelUpObj), Replay(myLevelUpEffectObj);
+  if (myPlayLevelUpEffect) {
+    Replay(myLevelUpObj);
+    Replay(myLevelUpEffectObj);
+  }
 }
 
 void ChijiTeamStatusItem::HandleOnBagUpdated(CharacterEntity& character, int32_t index) {
@@ -129,7 +140,10 @@ void ChijiTeamStatusItem::HandleOnBagUpdated(CharacterEntity& character, int32_t
 void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
   if (myActionTypes.contains(action.myType())) SetStatus(action.myType());
   if (action.myType() == MyActionType::Die) {
-    if (!gameCompleted) myDeathTime = action.myEntity->StartTime(), Parts::Show(myWaitRescueTime, true);
+    if (!gameCompleted) {
+      myDeathTime = action.myEntity->StartTime();
+      Parts::Show(myWaitRescueTime, true);
+    }
     for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myDieColors[i];
   }
   if (auto arming = action.myEntity.As<ArmWeaponActionEntity>(); arming && arming->IsPick && !IsMe(myPlayer->PlayerId))
@@ -152,7 +166,8 @@ void ChijiTeamStatusItem::SetStatus(MyActionType type) {
 void ChijiTeamStatusItem::RefreshStatus() {
   bool left = myPlayer->Leave;
   bool offline = !left && !IsMe(myPlayer->PlayerId) && !myPlayer->IsRobot && myPlayer->GameConn < 1;
-  Parts::Show(myLeaveObj, left), Parts::Show(myOffline, offline);
+  Parts::Show(myLeaveObj, left);
+  Parts::Show(myOffline, offline);
   Parts::Show(myStatusImage, !left && !offline && myStatusImage->sprite);
 }
 
@@ -189,7 +204,8 @@ void ChijiTeamStatusItem::EachFrame() {
 
 static bool IsTestDue(double& waited) {
   if ((waited += FrameTime::delta) <= 3) return false;
-  return waited = 0, true;
+  waited = 0;
+  return true;
 }
 
 void ChijiTeamStatusItem::TestLevelUp() {

@@ -27,7 +27,8 @@ class SoloPlayerItem : public HeadItem {
 REGISTER_COMPONENT(SoloPlayerItem)
 
 void SoloPlayerItem::Init(int32_t playerId, int32_t characterClassId) {
-  myPlayerId = playerId, myCharacterId = characterClassId;
+  myPlayerId = playerId;
+  myCharacterId = characterClassId;
   ShowHead(characterClassId);
   myFollowing.Add(MeManager::MainGame()->OnAddEntity, this, &SoloPlayerItem::MainGame_OnAddEntity);
   for (auto& character : AllCharacters()) MainGame_OnAddEntity(character);
@@ -316,11 +317,14 @@ bool GameGuildInTurnWaitUI::UpdateStatus() {
   for (auto& player : MeManager::Instance()->GamePlayerList) {
     if (player == myGamePlayerInfo) break;
     if (player->Faction != myGamePlayerInfo->Faction) continue;
-    fighting += TurnOf(*player) == Turn::Fighting, place += TurnOf(*player) == Turn::Waiting;
+    fighting += TurnOf(*player) == Turn::Fighting;
+    place += TurnOf(*player) == Turn::Waiting;
   }
   bool next = !me && fighting + place <= InfoOf<GameInfoGuildInTurn>(*MeManager::MainGame())->PlayerCountInFight;
   Parts::Show(myStatusObj, !me || dead);
-  Parts::Show(myDieObj, dead), Parts::Show(myComingObj, next), Parts::Show(myWaitObj, !me && !next);
+  Parts::Show(myDieObj, dead);
+  Parts::Show(myComingObj, next);
+  Parts::Show(myWaitObj, !me && !next);
   ShowNumber(myNumText, place);
   return next;
 }
@@ -340,13 +344,15 @@ void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, co
   UpdateStatus();
   character->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   myObserveUI->StopObserve();
-  Parts::Show(myObserveUI, false), Parts::Show(myCountDownObj, false);
+  Parts::Show(myObserveUI, false);
+  Parts::Show(myCountDownObj, false);
 }
 
 void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
   if (character->GetFaction() != myGamePlayerInfo->Faction || !UpdateStatus() || myCountDownObj->IsActiveSelf()) return;
   myObserveUI->StopObserve({this, &GameGuildInTurnWaitUI::LookAtStart});
-  Parts::Show(myObserveUI, false), Parts::Show(myCountDownObj, true);
+  Parts::Show(myObserveUI, false);
+  Parts::Show(myCountDownObj, true);
   myCountDownUI->StartCountdown(kSecondsToEnter);
 }
 
