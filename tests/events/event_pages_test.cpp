@@ -471,8 +471,8 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   Click("NextPageBtn");
   Click("NextPageBtn");
   EXPECT_EQ(TextOf("Recall/PageText"), "2/2");
-  Click("WeixinBtn");
-  CloseAboveThePanel();  // which brings a third friend back
+  Click("WeixinBtn");  // Calling friends back brings a third one.
+  CloseAboveThePanel();
   EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 3, 7));
   Me().ReturnCallbackPlayerDict = {};
   MyEventManager::OnPlayerReturnCallbackListUpdate();

@@ -189,8 +189,8 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   Watch(0.1);
   me->ReleaseAttack(aim, false);
   ASSERT_TRUE(Until([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
-  me->Status(MyActionType::Halt, 0.1f);
-  Watch(0.2);  // cuts it short
+  me->Status(MyActionType::Halt, 0.1f);  // cuts the reload short
+  Watch(0.2);
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
 }
 
