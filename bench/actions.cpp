@@ -22,17 +22,17 @@ void EnterMatch() {
     App::Options options;
     options.headless = true;
     App::Open(options);
-    while (World::SceneName() != "Login" || !MeManager::Instance()) App::Frame(1.0 / 30);
-    TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
+    while (World::SceneName() != "Login" || !MeManager::Instance()) App::RunFrame(1.0 / 30);
+    TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
     return std::atexit(App::Close) == 0;
   }();
   benchmark::DoNotOptimize(&opened);
   BareMatch::LoadScene();
-  World::Frame(1.0 / 30);
+  World::RunFrame(1.0 / 30);
   TriggerManager::Instance()->node->Destroy();
-  World::Frame(1.0 / 30);
+  World::RunFrame(1.0 / 30);
   BareMatch::Begin();
-  for (int32_t id = 1; id <= kHeroes; ++id) BareMatch::Appear(BareMatch::Hero(id, id % 2, {float(id), 0, 0}));
+  for (int32_t id = 1; id <= kHeroes; ++id) BareMatch::AddEntity(BareMatch::MakeHero(id, id % 2, {float(id), 0, 0}));
 }
 
 // Each of them flies, wears a shield that charges, and has three statuses.
@@ -41,19 +41,19 @@ void RunningActions(benchmark::State& state) {
   std::vector<ActionAgent*> agents;
   for (int32_t id = 1; id <= kHeroes; ++id) {
     for (int32_t cookie : {1, 2, 3})
-      BareMatch::Do<StatusActionEntity>(id, cookie, [](auto& a) {
+      BareMatch::StartAction<StatusActionEntity>(id, cookie, [](auto& a) {
         a.ActionType = MyActionType::Status;
         a.Time = 1e6f;
       });
-    BareMatch::Do<ChargeProtectActionEntity>(id, 4, [](auto& a) {
+    BareMatch::StartAction<ChargeProtectActionEntity>(id, 4, [](auto& a) {
       a.Time = a.ChargeTime = 1e6f;
       a.MaxProtectValue = 9;
     });
-    BareMatch::Do<FallActionEntity>(id, 5, [](auto& a) {
+    BareMatch::StartAction<FallActionEntity>(id, 5, [](auto& a) {
       a.StartRot = Quaternion::Identity();
       a.RotSpeed = {9, 0, 9};
     });
-    agents.push_back(AgentOf(ObjectOf(id)));
+    agents.push_back(ActionAgentOf(FindObject(id)));
     state.counters["actions"] += agents.back()->Actions().Count();
   }
   for (auto _ : state)
@@ -66,14 +66,14 @@ BENCHMARK(RunningActions)->Unit(benchmark::kMicrosecond);
 
 void HitPush(benchmark::State& state) {
   EnterMatch();
-  auto hit = BareMatch::Make<HitMsg>([](auto& msg) {
+  auto hit = BareMatch::MakeRecord<HitMsg>([](auto& msg) {
     msg.SkillClassId = 31100;
     msg.SourceId = 1;
     msg.TargetId = 2;
     msg.DamageValue = 1;
     msg.Dir = {0, 0, 1};
   });
-  auto& target = BareMatch::Match().GetEntity(2).To<CharacterEntity>();
+  auto& target = BareMatch::MainGame().GetEntity(2).To<CharacterEntity>();
   for (auto _ : state) {
     target._Hp = 1000;
     BareMatch::Receive(MsgType::GAME_HIT, hit);

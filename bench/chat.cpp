@@ -4,13 +4,13 @@
 
 #include <malloc.h>
 
-#include "session.h"
+#include "bench_client.h"
 
 namespace {
 
 void FrameOfTheChatRoom(benchmark::State& state) {
-  Session session;
-  if (!session.EntersLobby()) return state.SkipWithError("no lobby");
+  BenchClient session;
+  if (!session.EnterLobby()) return state.SkipWithError("no lobby");
   session.Click("ChatLine");
   auto& chat = *ChatManager::Instance();
   int64_t frames = 0, said = 0;
@@ -24,7 +24,7 @@ void FrameOfTheChatRoom(benchmark::State& state) {
       line->Content = Format("Line number {0}, of the usual length", said);
       chat.TryAddMessage(chat.WorldChannel(), {line});
     }
-    App::Frame(Session::kFrameMs / 1000.0);
+    App::RunFrame(BenchClient::kFrameMs / 1000.0);
   };
   while (frames < 3000) frame();  // until all caches are full
   auto before = static_cast<double>(mallinfo2().uordblks);

@@ -13,7 +13,7 @@
 #include "engine/world.h"
 
 namespace {
-double OwnTime() {
+double ThreadCpuSeconds() {
   timespec now;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
   return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
@@ -26,11 +26,11 @@ void Frames(benchmark::State& state, F&& draw) {
   Painter painter;
   for (auto _ : state) {
     painter.Begin({0, 0, 1280, 720});
-    double start = OwnTime();
+    double start = ThreadCpuSeconds();
     draw(painter);
-    state.SetIterationTime(OwnTime() - start);
+    state.SetIterationTime(ThreadCpuSeconds() - start);
     painter.End();
-    Screen::Read();  // waits for its threads, which would take part of the next frame's time
+    Screen::TakeScreenshot();  // waits for its threads, which would take part of the next frame's time
   }
   state.counters["draw calls"] = painter.DrawCalls();
 }
@@ -79,10 +79,10 @@ void Particles(benchmark::State& state) {
     system->Play();
   }
   Frames(state, [&](Painter& painter) {
-    World::Frame(0.03);
+    World::RunFrame(0.03);
     for (auto* node : World::Roots()) {
       auto renderer = node->Get<ParticleRenderer>();
-      painter.place = renderer->Place();
+      painter.transform = renderer->LocalToWorld();
       renderer->Paint(painter);
     }
   });

@@ -40,8 +40,8 @@ void Frame(benchmark::State& state) {
   }
   for (int i = 0; i < state.range(0); ++i)
     root->Children()[static_cast<size_t>(i % 50)]->Children()[static_cast<size_t>(i / 50)]->Add<Runs>();
-  World::Frame(0.03);
-  for (auto _ : state) World::Frame(0.03);
+  World::RunFrame(0.03);
+  for (auto _ : state) World::RunFrame(0.03);
   World::ShutDown();
 }
 BENCHMARK(Frame)->Arg(0)->Arg(1000)->Unit(benchmark::kMicrosecond);
@@ -60,7 +60,7 @@ void CopyTemplate(benchmark::State& state) {
     for (int i = 0; i < 100; ++i) benchmark::DoNotOptimize(shape->Copy(root));
     state.PauseTiming();
     root->DestroyChildren();
-    World::Frame(0.03);
+    World::RunFrame(0.03);
     state.ResumeTiming();
   }
   state.SetItemsProcessed(state.iterations() * 100);
@@ -82,7 +82,7 @@ Node* Window() {
     for (auto* text : {"Some player", "12,345"}) (new Node("text", row))->Add<Label>()->text = text;
     Theme::Widget("Button")->Copy(row);
   }
-  World::Frame(0.03);
+  World::RunFrame(0.03);
   return list;
 }
 
@@ -100,14 +100,14 @@ BENCHMARK(Relayout)->Unit(benchmark::kMicrosecond);
 // The same window left alone, and a touch on it.
 void QuietWindow(benchmark::State& state) {
   Window();
-  for (auto _ : state) World::Frame(0.03);
+  for (auto _ : state) World::RunFrame(0.03);
   World::ShutDown();
 }
 BENCHMARK(QuietWindow)->Unit(benchmark::kMicrosecond);
 
 void FindTouched(benchmark::State& state) {
   Window();
-  for (auto _ : state) benchmark::DoNotOptimize(Pointers::Under({640, 360}));
+  for (auto _ : state) benchmark::DoNotOptimize(Pointers::NodeUnder({640, 360}));
   World::ShutDown();
 }
 BENCHMARK(FindTouched)->Unit(benchmark::kMicrosecond);

@@ -2,37 +2,37 @@
 // a picture. The local server's share is taken off.
 
 #include "battle/match/lobby_manager.h"
+#include "bench_client.h"
 #include "server/game/match.h"
-#include "session.h"
 
 namespace {
 
 void EnterAMatchOf10PlayersAnd500Entities(benchmark::State& state) {
   constexpr int32_t kIsland = 8, kThings[] = {311, 312, 313, 314, 560, 561, 9001};
-  Session session;
-  if (!session.EntersLobby()) return state.SkipWithError("no lobby");
+  BenchClient session;
+  if (!session.EnterLobby()) return state.SkipWithError("no lobby");
   for (auto _ : state) {
-    auto& match = session.server.Get<GameService>().Start({.gameClassId = kIsland, .seats = {{session.Me().Id}}});
+    auto& match = session.server.Get<GameService>().CreateMatch({.gameClassId = kIsland, .seats = {{session.Me().Id}}});
     for (auto& seat : match.seats)
-      if (!seat.fighter) match.Enter(seat, 100, {match.Around({}, 30), Quaternion::Identity()});
+      if (!seat.fighter) match.SpawnHero(seat, 100, {match.RandomPositionNear({}, 30), Quaternion::Identity()});
     for (size_t i = match.game->EntityDict().size(); i < 500; ++i)
-      match.Spawn(kThings[i % std::size(kThings)], match.Around({}, 30));
+      match.Spawn(kThings[i % std::size(kThings)], match.RandomPositionNear({}, 30));
 
-    double used = -Used(CLOCK_PROCESS_CPUTIME_ID);
+    double used = -CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
     for (int after = 0; after < 2; after += MyGame::Instance() && MyGame::Instance()->myInited) {
-      session.clock.Advance(Session::kFrameMs);
+      session.clock.Advance(BenchClient::kFrameMs);
       LetMessagesArrive();
-      double before = Used(CLOCK_THREAD_CPUTIME_ID);
+      double before = CpuSeconds(CLOCK_THREAD_CPUTIME_ID);
       session.server.Update();
-      used -= Used(CLOCK_THREAD_CPUTIME_ID) - before;
+      used -= CpuSeconds(CLOCK_THREAD_CPUTIME_ID) - before;
       LetMessagesArrive();
-      App::Frame(Session::kFrameMs / 1000.0);
+      App::RunFrame(BenchClient::kFrameMs / 1000.0);
     }
-    state.SetIterationTime(used + Used(CLOCK_PROCESS_CPUTIME_ID));
+    state.SetIterationTime(used + CpuSeconds(CLOCK_PROCESS_CPUTIME_ID));
     state.counters["players"] = static_cast<double>(MyGame::Instance()->myCharacters.size());
     state.counters["entities"] = static_cast<double>(MeManager::MainGame()->EntityDict().size());
     LobbyManager::ExitToLobby();
-    session.Enters("NewLobby");
+    session.WaitForScene("NewLobby");
     session.Wait(2);
   }
 }

@@ -6,20 +6,21 @@
 #include <sys/resource.h>
 
 #include "battle/match/lobby_manager.h"
+#include "bench_client.h"
 #include "engine/draw/screen.h"
 #include "server/game/fighter.h"
-#include "session.h"
 
 namespace {
 
-struct Evening : Session {
+struct Evening : BenchClient {
   double slowest = 0;  // of the frames, but for those in which a scene is loaded or starts; drawing aside
   std::string scene;   // in which the last frame began
   int64_t stored = 0;
 
   Evening() {
     server.notesRequests = false;
-    server.Get<GameService>().OnFinished.Add(this, [this](const MatchResult& result) { stored += result.replaySize; });
+    server.Get<GameService>().OnMatchFinished.Add(this,
+                                                  [this](const MatchResult& result) { stored += result.replaySize; });
   }
 
   double HeapMB() {
@@ -30,26 +31,26 @@ struct Evening : Session {
   void Watch(double seconds) {
     for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
       std::string started = std::exchange(scene, World::SceneName());
-      double before = Used();
+      double before = CpuSeconds();
       Step();
-      if (started == World::SceneName()) slowest = std::max(slowest, Used() - before);
+      if (started == World::SceneName()) slowest = std::max(slowest, CpuSeconds() - before);
     }
-    Snap("evening");
+    SavePicture("evening");
   }
 
   bool PlaysAMatch() {
-    if (!EntersMatch()) return false;
-    HeroOnServer().Automate(true);
+    if (!EnterMatch()) return false;
+    HeroOnServer().SetRobotControl(true);
     Watch(60);
-    OnServer().Finish(0);
+    MatchOnServer().Finish(0);
     Watch(10);
     LobbyManager::ExitToLobby();
-    if (!Enters("NewLobby")) return false;
+    if (!WaitForScene("NewLobby")) return false;
     Watch(2);
     CloseWindowsAbove();
     for (auto* button : {"ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
                          "FriendsBtn", "GuildBtn", "RankBtn", "MailBtn", "SettingsBtn"}) {
-      Input::Press(PlaceOf(*Seen(button)));
+      Input::Press(CenterOf(*FindVisible(button)));
       Input::Release();
       Watch(1);
       CloseWindowsAbove();

@@ -1,21 +1,22 @@
 // A fight of ten in which nobody falls: a step of the server, and a frame of the whole client without its picture.
 
+#include "bench_client.h"
 #include "server/game/fighter.h"
-#include "session.h"
 
 namespace {
 
-struct Fight : Session {
+struct Fight : BenchClient {
   bool Begin() {
     constexpr int32_t kIsland = 8;
-    if (!EntersScene({.gameClassId = kIsland, .seed = 1}) || !Until([] { return TheGame().Started; })) return false;
+    if (!EnterMatchScene({.gameClassId = kIsland, .seed = 1}) || !WaitUntil([] { return MainGame().Started; }))
+      return false;
     match = server.Get<GameService>().MatchOf(Me().Id);
-    match->SeatOf(Me().Id)->fighter->Automate(true);
+    match->SeatOf(Me().Id)->fighter->SetRobotControl(true);
     for (int frame = 0; frame < 360; ++frame) Frame();  // until all have landed
     for (int32_t weapon = 0; auto& seat : match->seats) {
-      seat.fighter->Place(match->Around({}, 4));
-      seat.fighter->TellPlace();
-      seat.fighter->Receive(311 + weapon++ % 4);
+      seat.fighter->Place(match->RandomPositionNear({}, 4));
+      seat.fighter->AnnouncePose();
+      seat.fighter->ReceiveGear(311 + weapon++ % 4);
     }
     for (int frame = 0; frame < 90; ++frame) Frame();
     return true;
@@ -26,13 +27,13 @@ struct Fight : Session {
       if (seat.fighter->self.HpPercent() < 0.7f) seat.fighter->Gain([](auto& gain) { gain.Hp = 1500; });
     clock.Advance(kFrameMs);
     LetMessagesArrive();
-    ofServer = -Used();
+    ofServer = -CpuSeconds();
     server.Update();
-    ofServer += Used();
+    ofServer += CpuSeconds();
     LetMessagesArrive();
-    ofClient = -Used();
-    App::Frame(kFrameMs / 1000.0);
-    ofClient += Used();
+    ofClient = -CpuSeconds();
+    App::RunFrame(kFrameMs / 1000.0);
+    ofClient += CpuSeconds();
   }
 
   sim::Match* match = nullptr;

@@ -3,28 +3,28 @@
 #include <chrono>
 
 #include "battle_ui/hud/game_ui_root.h"
+#include "bench_client.h"
 #include "server/game/fighter.h"
-#include "session.h"
 
 namespace {
 
 double FrameSeconds() {
   auto start = std::chrono::steady_clock::now();
-  App::Frame(1.0 / 60);
+  App::RunFrame(1.0 / 60);
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
 void HudOfTenWithTwentyNumbers(benchmark::State& state) {
   constexpr int kFrames = 30;  // less than a number lives
-  Session session;
-  if (!session.EntersMatch()) return state.SkipWithError("no match");
+  BenchClient session;
+  if (!session.EnterMatch()) return state.SkipWithError("no match");
   auto& match = *session.server.Get<GameService>().MatchOf(session.Me().Id);
-  Vector3 here = Session::Hero()->node->Position();
+  Vector3 here = BenchClient::Hero()->node->Position();
   while (match.fighters.size() < 10) match.Spawn(100, here);
   for (auto* fighter : match.fighters) {
-    fighter->Automate(false);
-    fighter->Place(match.Around(here, 3));
-    fighter->TellPlace();
+    fighter->SetRobotControl(false);
+    fighter->Place(match.RandomPositionNear(here, 3));
+    fighter->AnnouncePose();
   }
   session.Wait(5);
   auto& screen = *GameUIRoot::Instance()->node;
@@ -38,7 +38,7 @@ void HudOfTenWithTwentyNumbers(benchmark::State& state) {
     double without = frames();
     screen.SetActive(true);
     FrameSeconds();
-    auto& hero = *Session::Hero()->myCharacterEntity();
+    auto& hero = *BenchClient::Hero()->myCharacterEntity();
     for (int number = 0; number < 20; ++number) hero.OnHpUpdated(hero, 100 + number);
     state.SetIterationTime(std::max(0.0, frames() - without));
     frames();

@@ -8,8 +8,8 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/world.h"
+#include "startup/art_cache.h"
 #include "startup/console_initializer.h"
-#include "startup/resource_manager.h"
 
 namespace {
 
@@ -19,9 +19,9 @@ void ToTheLoginScene(benchmark::State& state) {
     App::Options options;
     options.headless = true;
     App::Open(options);
-    for (int i = 0; i < 1000 && World::SceneName() != "Login"; ++i) App::Frame(1.0 / 30);
+    for (int i = 0; i < 1000 && World::SceneName() != "Login"; ++i) App::RunFrame(1.0 / 30);
     if (World::SceneName() != "Login") return state.SkipWithError("the login scene doesn't come");
-    App::Frame(1.0 / 30);
+    App::RunFrame(1.0 / 30);
     App::Close();
   }
 }

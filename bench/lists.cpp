@@ -46,13 +46,13 @@ void Scroll(benchmark::State& state) {
   grid->constraintCount = 1;
   grid->OnFillItem.Add(grid, [](int index, Node& row) { Fill(row, index); });
   grid->Init(*MakeRow(canvas), static_cast<int>(state.range(0)));
-  World::Frame(0.03);
+  World::RunFrame(0.03);
   sFilled = 0;
   float place = 0, last = content->rect->Height() - list->rect->Height();
   for (auto _ : state) {
     place = place + 36 < last ? place + 36 : 0;
     content->rect->SetPosition({0, place});
-    World::Frame(0.03);
+    World::RunFrame(0.03);
   }
   state.counters["rows a frame"] = benchmark::Counter(static_cast<double>(sFilled), benchmark::Counter::kAvgIterations);
   World::ShutDown();
@@ -81,7 +81,7 @@ void ScrollFreeSizes(benchmark::State& state) {
     if (view->IsLastVisible()) view->Init(view->Count());
     auto& content = *view->Content()->rect;
     content.SetPosition(content.Position() + Vector2{0, 36});
-    World::Frame(0.03);
+    World::RunFrame(0.03);
   }
   state.counters["rows a frame"] = benchmark::Counter(static_cast<double>(sFilled), benchmark::Counter::kAvgIterations);
   World::ShutDown();

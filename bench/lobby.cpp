@@ -1,27 +1,27 @@
 // A frame of the idle lobby, and the way from the login to a usable one. In processor time, without a picture.
 
+#include "bench_client.h"
 #include "lobby/lobby_ui_root.h"
-#include "session.h"
 
 namespace {
 
-struct Visit : Session {
+struct Visit : BenchClient {
   bool IsUsable() {
-    return Until([] { return LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady; });
+    return WaitUntil([] { return LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady; });
   }
 };
 
 void IdleLobby(benchmark::State& state) {
   Visit session;
-  if (!session.EntersLobby() || !session.IsUsable()) return state.SkipWithError("no lobby");
+  if (!session.EnterLobby() || !session.IsUsable()) return state.SkipWithError("no lobby");
   session.Wait(3);
   for (auto _ : state) {
     state.PauseTiming();
-    session.clock.Advance(Session::kFrameMs);
+    session.clock.Advance(BenchClient::kFrameMs);
     session.server.Update();
     LetMessagesArrive();
     state.ResumeTiming();
-    App::Frame(Session::kFrameMs / 1000.0);
+    App::RunFrame(BenchClient::kFrameMs / 1000.0);
   }
 }
 BENCHMARK(IdleLobby)->Unit(benchmark::kMicrosecond)->Iterations(3000);
@@ -29,9 +29,9 @@ BENCHMARK(IdleLobby)->Unit(benchmark::kMicrosecond)->Iterations(3000);
 // With the local server's share.
 void FromLoginToUsableLobby(benchmark::State& state) {
   Visit session;
-  if (!session.Sees("OldLoginBtn")) return state.SkipWithError("no login");
+  if (!session.WaitFor("OldLoginBtn")) return state.SkipWithError("no login");
   for (auto _ : state)
-    if (!session.EntersLobby() || !session.IsUsable()) state.SkipWithError("no lobby");
+    if (!session.EnterLobby() || !session.IsUsable()) state.SkipWithError("no lobby");
 }
 BENCHMARK(FromLoginToUsableLobby)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
 
@@ -44,13 +44,13 @@ void FromStartToLobby(benchmark::State& state) {
     session.Start();
     KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
     std::string scene;
-    double before = Used();
+    double before = CpuSeconds();
     bool pressed = false;
-    session.Until([&] {
-      double frame = Used() - std::exchange(before, Used());
+    session.WaitUntil([&] {
+      double frame = CpuSeconds() - std::exchange(before, CpuSeconds());
       bool stays = std::exchange(scene, World::SceneName()) == World::SceneName();
       if (stays && scene != "Splash") longest = std::max(longest, frame);
-      if (auto* button = Session::Seen("OrvellLoginBtn"); button && !std::exchange(pressed, true))
+      if (auto* button = BenchClient::FindVisible("OrvellLoginBtn"); button && !std::exchange(pressed, true))
         button->Get<Button>()->Click();
       return scene == "NewLobby";
     });

@@ -8,7 +8,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/item_entities.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 #include "model/records.h"
 #include "model/weapon_entities.h"
 #include "protocol/records.h"

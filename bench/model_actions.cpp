@@ -2,10 +2,10 @@
 #include <benchmark/benchmark.h>
 
 #include "core/resouce_utils.h"
+#include "model/action_mutex.h"
 #include "model/action_path.h"
 #include "model/character_actions.h"
 #include "model/formula.h"
-#include "model/mutex.h"
 #include "model/records.h"
 #include "model/weapon_actions.h"
 #include "protocol/records.h"

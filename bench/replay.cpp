@@ -1,7 +1,7 @@
 // A recorded match of three minutes, from its file to its end, without a picture.
 
+#include "bench_client.h"
 #include "server/game/match.h"
-#include "session.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
@@ -11,9 +11,9 @@ namespace {
 
 void ReplayOfThreeMinutes(benchmark::State& state) {
   constexpr int32_t kFreeForAll = 2;
-  Session session;
-  if (!session.EntersLobby()) return state.SkipWithError("no lobby");
-  auto& match = session.server.Get<GameService>().Start({.gameClassId = kFreeForAll, .seed = 1});
+  BenchClient session;
+  if (!session.EnterLobby()) return state.SkipWithError("no lobby");
+  auto& match = session.server.Get<GameService>().CreateMatch({.gameClassId = kFreeForAll, .seed = 1});
   while (match.phase != sim::Match::Phase::Playing) match.Step();
   match.EndIn(180);
   for (; match.phase != sim::Match::Phase::Over; match.Step())
@@ -25,11 +25,11 @@ void ReplayOfThreeMinutes(benchmark::State& state) {
     ObserveListPanelItem::DownloadAndPlay(rep.GameList[0]);
   });
   auto& playback = *GamePlaybackManager::Instance();
-  if (!session.Until([&] { return playback.IsGamePlayback; })) return state.SkipWithError("no replay");
+  if (!session.WaitUntil([&] { return playback.IsGamePlayback; })) return state.SkipWithError("no replay");
   for (auto _ : state)
     while (playback.IsGamePlayback) {
-      session.clock.Advance(Session::kFrameMs);
-      App::Frame(Session::kFrameMs / 1000.0);
+      session.clock.Advance(BenchClient::kFrameMs);
+      App::RunFrame(BenchClient::kFrameMs / 1000.0);
     }
   state.counters["seconds played"] = static_cast<double>(playback.GameDuration) / 1000;
 }

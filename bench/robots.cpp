@@ -2,11 +2,11 @@
 // counters are averages of what happened in one, shares of the heroes' life and the wins of each side; the time is that
 // of a match. `robots_bench --benchmark_filter=/8$` plays the royale.
 
+#include "bench_client.h"
 #include "client/register_records.h"
 #include "core/key_value_store.h"
 #include "game_server/watched_match.h"
 #include "model/game_manager.h"
-#include "session.h"
 #include "startup/console_initializer.h"
 
 namespace {
@@ -18,7 +18,7 @@ struct Arena {
     TimeManager::HandleServerTime(LocalServer::Now(), true);
     LoadBuiltInContent();
     server = std::make_unique<LocalServer>(0, "");
-    server->Get<GameService>().OnFinished.Add(this, &Arena::Finished);
+    server->Get<GameService>().OnMatchFinished.Add(this, &Arena::Finished);
   }
   void Finished(const MatchResult& result) { winner = result.winFaction; }
   std::unique_ptr<LocalServer> server;
@@ -33,7 +33,7 @@ void RobotsPlay(benchmark::State& state) {
   std::map<std::string, double> sums;
   double longestStand = 0;
   for (uint32_t seed = 1; auto _ : state) {
-    auto& match = arena.server->Get<GameService>().Start(
+    auto& match = arena.server->Get<GameService>().CreateMatch(
         {.gameClassId = gameClassId, .costId = boss ? kTicket : 0, .seed = seed++});
     WatchedMatch watched(match);
     watched.Play();

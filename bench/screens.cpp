@@ -2,24 +2,24 @@
 // there.
 
 #include "battle/match/lobby_manager.h"
+#include "bench_client.h"
 #include "engine/draw/screen.h"
 #include "server/game/fighter.h"
-#include "session.h"
 
 namespace {
 
-struct Guest : Session {
+struct Guest : BenchClient {
   double FrameMs() {
     constexpr int frames = 90;
     Wait(2);
     Screen::paused = false;
-    double before = Used(CLOCK_PROCESS_CPUTIME_ID);
+    double before = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID);
     for (int i = 0; i < frames; ++i) {
       Step();
       Screen::Present();
     }
-    if (Screen::HasGraphics()) Screen::Read();  // what has been asked for is done then
-    double passed = Used(CLOCK_PROCESS_CPUTIME_ID) - before;
+    if (Screen::HasGraphics()) Screen::TakeScreenshot();  // what has been asked for is done then
+    double passed = CpuSeconds(CLOCK_PROCESS_CPUTIME_ID) - before;
     Screen::paused = true;
     return passed * 1000 / frames;
   }
@@ -29,12 +29,12 @@ void EachScreen(benchmark::State& state) {
   Guest guest;
   auto measure = [&](const std::string& name) {
     state.counters[name + "_ms"] = guest.FrameMs();
-    guest.Snap(name);
+    guest.SavePicture(name);
   };
   for (auto _ : state) {
-    if (!guest.Sees("OldLoginBtn")) return state.SkipWithError("no title screen");
+    if (!guest.WaitFor("OldLoginBtn")) return state.SkipWithError("no title screen");
     measure("title");
-    if (!guest.EntersLobby()) return state.SkipWithError("no lobby");
+    if (!guest.EnterLobby()) return state.SkipWithError("no lobby");
     guest.Wait(2);
     guest.CloseWindowsAbove();
     measure("lobby");
@@ -44,8 +44,8 @@ void EachScreen(benchmark::State& state) {
       measure(page);
       guest.CloseWindowsAbove();
     }
-    if (!guest.EntersMatch()) return state.SkipWithError("no match");
-    guest.HeroOnServer().Automate(true);
+    if (!guest.EnterMatch()) return state.SkipWithError("no match");
+    guest.HeroOnServer().SetRobotControl(true);
     guest.Wait(20);
     measure("match");
   }

@@ -39,7 +39,7 @@ void Open() {
 void Frames(benchmark::State& state, const std::string& name, const std::function<void()>& move = [] {}) {
   auto frame = [&] {
     move();
-    App::Frame(kFrame);
+    App::RunFrame(kFrame);
     glFinish();
   };
   for (int i = 0; i < 30; ++i) frame();
@@ -49,14 +49,14 @@ void Frames(benchmark::State& state, const std::string& name, const std::functio
     state.SetIterationTime(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
   }
   state.counters["draw calls"] = DrawQuality::drawCalls;
-  if (auto* folder = std::getenv("PICTURES")) Screen::Read().SavePng(fmt::format("{}/{}.png", folder, name));
+  if (auto* folder = std::getenv("PICTURES")) Screen::TakeScreenshot().SavePng(fmt::format("{}/{}.png", folder, name));
   App::Close();
 }
 
 void LoginScreen(benchmark::State& state) {
   Launch();
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  for (int i = 0; i < 1000 && World::SceneName() != "Login"; ++i) App::Frame(kFrame);
+  for (int i = 0; i < 1000 && World::SceneName() != "Login"; ++i) App::RunFrame(kFrame);
   if (World::SceneName() != "Login") return state.SkipWithError("the launch doesn't get there");
   Frames(state, "login");
 }
@@ -95,7 +95,7 @@ void Garden(benchmark::State& state) {
   Walkers walkers([](int i) {
     Node* hero = Assets::Template(fmt::format("Bundles/Models/Character/{}", 100 + i % 4))->Copy();
     Assets::Template(fmt::format("Bundles/Models/Weapon/{}", 311 + i % 4))->Copy(hero->Find("Weapon_R").get());
-    hero->Get<Animator>()->Set("run", 1);
+    hero->Get<Animator>()->SetParameter("run", 1);
     for (auto* bone : {"Weapon_R", "Head"}) {
       auto* sparks = (new Node("Sparks", hero->Find(bone).get()))->Add<ParticleSystem>();
       sparks->rate = 20;

@@ -24,7 +24,7 @@ void StartAndEndPooled(benchmark::State& state) {
   int runs = 0;
   for (auto _ : state) {
     scene.Start().End();
-    if (++runs % 64 == 0) World::Frame(0.033);
+    if (++runs % 64 == 0) World::RunFrame(0.033);
   }
 }
 BENCHMARK(StartAndEndPooled);
@@ -32,7 +32,7 @@ BENCHMARK(StartAndEndPooled);
 void FrameOf200Effects(benchmark::State& state) {
   Scene scene;
   for (int i = 0; i < 200; ++i) scene.Start();
-  for (auto _ : state) World::Frame(0.033);
+  for (auto _ : state) World::RunFrame(0.033);
 }
 BENCHMARK(FrameOf200Effects);
 

@@ -85,8 +85,8 @@ function(use_header target header)
 endfunction()
 
 # Scripts can replace the methods of the sources that are compiled with CLIENT_HOOKS, and call those of
-# the ones with CLIENT_CALLS; see tools/hooks.cpp.
-add_executable(hooks tools/hooks.cpp)
+# the ones with CLIENT_CALLS; see tools/add_script_hooks.cpp.
+add_executable(hooks tools/add_script_hooks.cpp)
 set_target_properties(hooks PROPERTIES COMPILE_OPTIONS -O2 LINK_OPTIONS "")
 function(client_hooks target definition)
   if(ARGN)
@@ -175,7 +175,7 @@ function(client_benchmarks)
     target_compile_options(${name}_bench PRIVATE ${HOT} -Wno-mismatched-tags -Wno-for-loop-analysis)
     if(NOT library IN_LIST LAYERS)
       set(library bench_fixtures)
-      if(NOT name STREQUAL client)  # which describes the records anew
+      if(NOT name STREQUAL codec)  # which describes the records anew
         use_header(${name}_bench bench_fixtures)
       endif()
     endif()

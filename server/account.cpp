@@ -24,7 +24,7 @@ SERVICE(AccountService)
 static int64_t LastSeen(const Player& player) {
   constexpr int64_t kHour = 3'600'000;
   int32_t n = player.Id - LocalServer::kFirstSampleId;
-  return LocalServer::IsSample(player.Id) ? LocalServer::Now() - n * 5 * kHour : player.LastConnectTime;
+  return LocalServer::IsSamplePlayer(player.Id) ? LocalServer::Now() - n * 5 * kHour : player.LastConnectTime;
 }
 
 Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
@@ -39,15 +39,16 @@ Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
   auto* match = server->Get<GameService>().MatchOf(playerId);
   bool hasTeam = static_cast<bool>(server->Get<TeamService>().TeamOf(playerId));
   auto status = New<PlayerBriefStatus>();
-  status->Online = LocalServer::IsSample(playerId) ? match || hasTeam || playerId % 3 != 0 : server->IsOnline(playerId);
+  status->Online =
+      LocalServer::IsSamplePlayer(playerId) ? match || hasTeam || playerId % 3 != 0 : server->IsOnline(playerId);
   if (!status->Online) return status;
   if (match) status->GameClassId = match->info.ClassId;
   if (match || hasTeam) status->SetStatus(match ? PlayerStatus::InGame : PlayerStatus::InTeam, true);
   return status;
 }
 
-void AccountService::Entered(Player& player, bool) {
-  if (!kept.ToldLevels.contains(player.Id)) kept.ToldLevels[player.Id] = player.Level;
+void AccountService::PlayerConnected(Player& player, bool) {
+  if (!saved.RewardedLevels.contains(player.Id)) saved.RewardedLevels[player.Id] = player.Level;
   server->Get<ShopService>().FillDailyProducts(player);  // he may have risen while he was away
 }
 
@@ -63,8 +64,8 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 
 // A new level is told after the experience that led to it, with the awards of all that he has passed.
 void AccountService::Step() {
-  for (auto& [id, told] : kept.ToldLevels) {
-    if (!server->IsHeard(id)) continue;
+  for (auto& [id, told] : saved.RewardedLevels) {
+    if (!server->HasLiveLink(id)) continue;
     auto& player = server->GetPlayer(id);
     DateNewTitles(*server, player);
     if (player.Level <= told) continue;
@@ -96,21 +97,21 @@ static auto GetStatus(AccountService& accounts, const PlayerInfoGetStatusRequest
 }
 ANSWER(PLAYER_INFO_GET_STATUS, GetStatus)
 
-ANSWER(PLAYER_UPDATE_STATUS, Accept)  // it follows from what he does
+ANSWER(PLAYER_UPDATE_STATUS, DoNothing)  // it follows from what he does
 
 // ---- the profile
 
 static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNameRequest& req) {
   Require(!req.Name.empty(), ErrCode::PLAYER_NAME_EMPTY);
   if (req.Name == player.Name) return;  // he asks again, as the first reply was lost
-  Obey(TextUtils::CheckLength(req.Name));
+  RequireNoError(TextUtils::CheckLength(req.Name));
   Require(IllegalWordManager::IsValidName(req.Name), ErrCode::PLAYER_NAME_ILLEGAL);
   for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
   if (!player.Name.empty())
     Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
             ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
   player.Name = req.Name;
-  server.Get<RelationService>().TellAgain(player.Id);
+  server.Get<RelationService>().AnnounceStatusAgain(player.Id);
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)
 
@@ -139,7 +140,7 @@ ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
 
 // ---- his matches
 
-void AccountService::Found(Player& player) {
+void AccountService::PlayerCreated(Player& player) {
   for (int32_t id : Const::DEF_PLAYER_ICON) player.ActivePlayerIcon(id);
 }
 
@@ -164,15 +165,15 @@ static void ForgetFuture(Player& player, ShopService& shop) {
   limit(player.KeyPoolUpdateTime, 0);
   for (auto& [id, start] : player.DrawingTimeDict) limit(start, 0);
   limit(player.DailyProductRefreshTime, kDay);
-  if (auto* next = shop.kept.NextChest.Find(player.Id)) limit(*next, kDay);
+  if (auto* next = shop.saved.NextChest.Find(player.Id)) limit(*next, kDay);
   player.LastDailyBattleTaskRefreshTime = std::min(player.LastDailyBattleTaskRefreshTime, DateTime::Now());
   player.LastLongReturnTime = std::min(player.LastLongReturnTime, DateTime::Now().ticks);
 }
 
-void AccountService::Coming(Player& player) {
+void AccountService::PlayerConnecting(Player& player) {
   ForgetFuture(player, server->Get<ShopService>());
   BeginDay(player);
-  if (player.Level == 1 && !player.GetGameRecordData(kLesson)) kept.Untaught.Add(player.Id);
+  if (player.Level == 1 && !player.GetGameRecordData(kLesson)) saved.Untaught.Add(player.Id);
 }
 
 // After the lesson nothing is locked for a new player any more.
@@ -188,7 +189,7 @@ static void OpenEverything(PlayerResult& result) {
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 
-void AccountService::TellRecords(const Player& player) {
+void AccountService::SendMatchRecords(const Player& player) {
   auto records = New<PlayerGameRecordDataMsg>();
   for (auto& [game, record] : player.DataGameRecord) records->PlayerGameData.push_back(record);
   records->PlayerCharacterData = player.DataCharacterRecord;
@@ -211,9 +212,9 @@ void AccountService::RecordMatch(PlayerResult& result) {
   player.RecordCharacterData(look, counts);
   if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
-  TellRecords(player);
+  SendMatchRecords(player);
   if (isFirst) {
-    kept.Untaught.erase(player.Id);
+    saved.Untaught.erase(player.Id);
     OpenEverything(result);
   }
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
@@ -244,7 +245,7 @@ ANSWER(PLAYER_GET_GAME_RECORD, GetGameRecords)
 namespace {
 
 // A publisher's account may be taken from the player who has it, unless he is advanced or has linked it himself.
-class LinkService : public Service {
+class AccountBindingService : public Service {
  public:
   static constexpr int32_t kAdvanced = 11;
 
@@ -254,16 +255,16 @@ class LinkService : public Service {
     if (auto holder = Holder(player, credentials)) {
       if (!publisher) {
         call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS);
-        return Carrying<IntResponse>(holder->Id);
+        return WithValue<IntResponse>(holder->Id);
       }
-      bool linked = kept.Linked.contains(holder->Id);
+      bool linked = saved.Linked.contains(holder->Id);
       if (linked || holder->Level >= kAdvanced) {
         call.Fail(linked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT);
         return Telling({holder->Name, ToText(holder->Level)});
       }
     }
-    server->logins.Bind(player.Id, credentials);
-    if (publisher) kept.Linked.Add(player.Id);
+    server->logins.BindIdentity(player.Id, credentials);
+    if (publisher) saved.Linked.Add(player.Id);
     return Telling({req.ThirdpartyType, server->logins.NewCookie(player.Id), Text(NameOf(player.CPLevel))});
   }
 
@@ -272,13 +273,13 @@ class LinkService : public Service {
     Require(req.List.Count() == 2);
     auto holder = Holder(player, Json::Object{{"UserId", req.List[1]}});
     if (!holder) return Telling({});
-    return Telling({ToText(holder->Level), holder->Name, kept.Linked.contains(holder->Id) ? "True" : "False"});
+    return Telling({ToText(holder->Level), holder->Name, saved.Linked.contains(holder->Id) ? "True" : "False"});
   }
 
-  struct Kept {
+  struct Saved {
     Set<int32_t> Linked;
-    DESCRIBE(Kept, Linked)
-  } kept;
+    DESCRIBE(Saved, Linked)
+  } saved;
 
  private:
   Ref<Player> Holder(const Player& asker, const Json& credentials) {
@@ -294,9 +295,10 @@ class LinkService : public Service {
 
 }  // namespace
 
-SERVICE(LinkService)
-ANSWER(PLAYER_BIND, &LinkService::Link)
-ANSWER(PLAYER_QUERY_BIND_DATA, &LinkService::Query)
+// Its saved file is still called by its first name.
+[[maybe_unused]] static const bool sAccountBindingService = ServiceKind::Add<AccountBindingService>("LinkService");
+ANSWER(PLAYER_BIND, &AccountBindingService::Link)
+ANSWER(PLAYER_QUERY_BIND_DATA, &AccountBindingService::Query)
 
 // The number of an identity card tells the day of birth.
 static int32_t AgeOf(std::string_view card) {
@@ -320,7 +322,7 @@ static int32_t VerifyIdentity(LocalServer& server, Player& player, const StringA
   int32_t age = AgeOf(req.List[kToken]);
   using enum ChildProtectLevel;
   if (player.CPLevel == Uncertified)
-    GiveQuietly(server, player, *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD), DCSourceOperate::Official);
+    GiveByPush(server, player, *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD), DCSourceOperate::Official);
   player.CPLevel = age < 8 ? Child : age < 16 ? Young : age < 18 ? Senior : Adult;
   return static_cast<int32_t>(player.CPLevel);
 }
@@ -328,17 +330,17 @@ ANSWER(PLAYER_ID_VERIFY, VerifyIdentity)
 
 static auto Ping() { return New<PlayerPingResponse>(); }
 ANSWER(PLAYER_PING, Ping)
-static void LogOut(TeamService& teams, Player& player) { teams.Remove(player.Id); }
+static void LogOut(TeamService& teams, Player& player) { teams.RemovePlayer(player.Id); }
 ANSWER(PLAYER_LOGOUT, LogOut)
-ANSWER(PLAYER_CHECK_IOS_IAP, Accept)
-ANSWER(PLAYER_FRAME_RATE_RECORD, Accept)
+ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
+ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
 
 // There is nobody to carry a code to a phone. A new number takes any; only who wants another password needs the one
 // that is told here.
 static void SendCode(LocalServer& server, const StringArrayRequest& req) {
   constexpr size_t kPhone = 1;
   Require(req.List.size() > kPhone);
-  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], server.logins.SendCode(req.List[kPhone]));
+  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], server.logins.CreateCode(req.List[kPhone]));
 }
 ANSWER(SMS_SEND, SendCode)
 
@@ -348,7 +350,7 @@ static void Register(LocalServer& server, const AAAPhoneRegisterRequest& req) {
 ANSWER(AAA_PHONE_REGISTER, Register)
 
 static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) {
-  server.logins.Reset(req.PhoneNo, req.Password, req.Code);
+  server.logins.ResetPassword(req.PhoneNo, req.Password, req.Code);
 }
 ANSWER(AAA_PHONE_RESET, ResetPassword)
 

@@ -6,7 +6,7 @@
 namespace {
 
 struct BanService : Service {
-  std::vector<BanOf> fromMatches;
+  std::vector<BanRule> fromMatches;
 };
 
 bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
@@ -15,7 +15,7 @@ bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
 
 SERVICE(BanService)
 
-void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanOf banOf) {
+void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
   for (int32_t code : codes)
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
       if (auto response = call.msg.data.As<IntBoolRequest>(); response && !response->ValB) return answer(call);
@@ -32,16 +32,17 @@ void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errC
     };
 }
 
-void BarFromMatches(LocalServer& server, const BanOf& banOf, int32_t errCode) {
+void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode) {
   using R = ReqType;
   server.Get<BanService>().fromMatches.push_back(banOf);
-  Bar(server,
+  AddBanRule(
+      server,
       {R::PLAYER_TEAM_CREATE, R::PLAYER_TEAM_JOIN, R::PLAYER_START_GAME, R::PLAYER_CHALLENGE, R::PLAYER_GUILD_CHALLENGE,
        R::PLAYER_CHALLENGE_RESPONSE, R::PLAYER_GUILD_CHALLENGE_RESPONSE, R::PLAYER_COMPETITION_SIGN_UP},
       errCode, banOf);
 }
 
-bool IsBarredFromMatches(LocalServer& server, int32_t playerId) {
+bool IsBannedFromMatches(LocalServer& server, int32_t playerId) {
   auto player = server.FindPlayer(playerId);
   return player &&
          std::ranges::any_of(server.Get<BanService>().fromMatches, [&](auto& banOf) { return Lasts(banOf(*player)); });

@@ -8,10 +8,10 @@ struct Ban {
   Text Reason;
   DESCRIBE(Ban, Until, Reason)
 };
-using BanOf = std::function<Ban(Player&)>;
+using BanRule = std::function<Ban(Player&)>;
 
 // While a player's ban lasts, these requests of his are refused with its end and its reason; he may still decline.
-void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanOf banOf);
+void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf);
 // Whoever bans him then takes him out of his team, too.
-void BarFromMatches(LocalServer& server, const BanOf& banOf, int32_t errCode = ErrCode::PLAYER_BAN_GAME);
-bool IsBarredFromMatches(LocalServer& server, int32_t playerId);
+void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode = ErrCode::PLAYER_BAN_GAME);
+bool IsBannedFromMatches(LocalServer& server, int32_t playerId);

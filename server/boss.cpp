@@ -8,7 +8,7 @@
 
 namespace {
 
-int64_t In(float seconds) { return LocalServer::Now() + static_cast<int64_t>(seconds * 1000); }
+int64_t TimeAfter(float seconds) { return LocalServer::Now() + static_cast<int64_t>(seconds * 1000); }
 
 class BossService : public Service {
  public:
@@ -19,14 +19,14 @@ class BossService : public Service {
     Set<int32_t> contenders;
     int64_t waitsUntil = 0;  // for those who still look at the match's result
     int32_t winner = 0;
-    Rewards rewards;
+    RewardRows rewards;
     int64_t end = 0;  // when it is forgotten
     DESCRIBE(Roll, data, results, due, contenders, waitsUntil, winner, rewards, end)
   };
-  struct Kept {
+  struct Saved {
     Map<int32_t, Roll> Rolls = Empty;  // by the id of their match
-    DESCRIBE(Kept, Rolls)
-  } kept;
+    DESCRIBE(Saved, Rolls)
+  } saved;
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::Settle); }
 
@@ -34,7 +34,7 @@ class BossService : public Service {
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RollOf(player, req);
     for (int32_t id : roll.data->PlayerList)
-      if (roll.winner == 0 && (id == player.Id || LocalServer::IsSample(id)) && !roll.results.contains(id))
+      if (roll.winner == 0 && (id == player.Id || LocalServer::IsSamplePlayer(id)) && !roll.results.contains(id))
         Invite(roll, id, Config().FirstWaitTime);
     Tell(roll);
     if (!roll.results.contains(player.Id)) server->PushTo(player.Id, kPush, StateOf(roll));  // he is too late
@@ -48,13 +48,13 @@ class BossService : public Service {
 
   // Who lets his time go by has the dice thrown for him.
   void Step() override {
-    for (auto& [id, roll] : kept.Rolls) {
+    for (auto& [id, roll] : saved.Rolls) {
       for (auto [playerId, time] : Map(roll.due))
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
-    for (auto& [id, roll] : Map(kept.Rolls))
-      if (LocalServer::Now() >= roll.end) kept.Rolls.erase(id);
+    for (auto& [id, roll] : Map(saved.Rolls))
+      if (LocalServer::Now() >= roll.end) saved.Rolls.erase(id);
   }
 
  private:
@@ -77,7 +77,7 @@ class BossService : public Service {
     added->DataList = {record};
     server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
     if (player.ActiveBoss(record->BossId))
-      server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, Carrying<IntMsg>(record->BossId));
+      server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
     if (outcome->Win && match.order.costId > 0) outcome->RollData = Open(match, *BossManager::GetInfo(record->BossId));
   }
 
@@ -86,21 +86,21 @@ class BossService : public Service {
   Ref<RollRewardData> Open(const MatchResult& match, const BossInfo& boss) {
     constexpr int32_t kChest = 5001;
     constexpr float kKeptSeconds = 1800;
-    auto& roll = kept.Rolls[match.gameId];
+    auto& roll = saved.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    roll.end = In(kKeptSeconds);
-    roll.waitsUntil = In(Config().NoPersonWaitTime);
+    roll.end = TimeAfter(kKeptSeconds);
+    roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;
     roll.data->RewardDict[next ? next->TicketId : kChest] = 1;
     for (auto& line : match.lines)
-      if (!line.left && server->FindPlayer(line.player->PlayerId)) roll.data->PlayerList.Add(line.player->PlayerId);
+      if (!line.hasLeft && server->FindPlayer(line.player->PlayerId)) roll.data->PlayerList.Add(line.player->PlayerId);
     return roll.data;
   }
 
   Roll& RollOf(const Player& player, const PlayerRollRewardRequest& req) {
-    auto* roll = kept.Rolls.Find(req.Id);
+    auto* roll = saved.Rolls.Find(req.Id);
     Require(roll, ErrCode::ROLL_REWARD_NOT_EXIST);
     Require(roll->data->PlayerList.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST);
     return *roll;
@@ -122,8 +122,9 @@ class BossService : public Service {
     result->PlayerId = playerId;
     result->ShouldReroll = result->Roll > 0;
     result->RollStartTime = LocalServer::Now();
-    result->RollEndTime = In(seconds);
-    roll.due[playerId] = In(LocalServer::IsSample(playerId) ? seconds * RandomUtils::Range(0.1f, 0.4f) : seconds);
+    result->RollEndTime = TimeAfter(seconds);
+    roll.due[playerId] =
+        TimeAfter(LocalServer::IsSamplePlayer(playerId) ? seconds * RandomUtils::Range(0.1f, 0.4f) : seconds);
     roll.contenders.Add(playerId);
   }
 

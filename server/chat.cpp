@@ -29,19 +29,19 @@ class ChatService : public Service {
     constexpr int64_t kNews = 7 * 86'400'000LL;
     auto& season = SeasonManager::CalcSeason(DateTime::Now(), 0);
     if (std::exchange(mySeason, season.Id) == season.Id) return;
-    int64_t began = season.StartTime.Milliseconds();
+    int64_t began = season.StartTime.TotalMilliseconds();
     if (LocalServer::Now() - began > kNews) return;
     SayOf("chat_system_name", "PlayerIcon/pi5", Channels::GMChannel, "chat_new_season");
     LogOf(Channels::GMChannel).back()->Time = began;
   }
 
   auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
-    bool changes = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != kept.Worlds.Get(player.Id, 1);
+    bool changes = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != saved.Worlds.Get(player.Id, 1);
     auto rep = Join(player, req.ChannelID);
     if (changes) NextTime(player, req.ChannelID) = LocalServer::Now() + kSilenceOfNewcomers;
     return rep;
   }
-  auto SubscribeAuto(Player& player) { return Join(player, kept.Worlds.Get(player.Id, 1)); }
+  auto SubscribeAuto(Player& player) { return Join(player, saved.Worlds.Get(player.Id, 1)); }
 
   auto GetChannels() {
     auto rep = New<UIntDictResponseData>();
@@ -61,9 +61,9 @@ class ChatService : public Service {
     Require(player.IsGM || next <= LocalServer::Now(), ErrCode::PLAYER_MESSAGE_COOL_DOWN);
     next = LocalServer::Now() + Channels::GetChannelById(channel)->Cooldown * 1000;
     Say(player, channel, IllegalWordManager::FiltrateSensitiveWord(req.Content));
-    server->Get<DelayService>().Soon([this, channel, answer = AnswerTo(req.Content)] {
+    server->Get<DelayService>().RunSoon([this, channel, answer = AnswerTo(req.Content)] {
       for (auto& [id, other] : server->Players())
-        if (LocalServer::IsSample(id) && Hears(*other, channel)) return Say(*other, channel, answer);
+        if (LocalServer::IsSamplePlayer(id) && Hears(*other, channel)) return Say(*other, channel, answer);
     });
   }
 
@@ -73,8 +73,8 @@ class ChatService : public Service {
     Require(!other.BlockFansChat || relations.Follows(other.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_CHAT);
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
-    if (LocalServer::IsSample(other.Id))
-      server->Get<DelayService>().Soon(
+    if (LocalServer::IsSamplePlayer(other.Id))
+      server->Get<DelayService>().RunSoon(
           [this, from = other.Id, to = player.Id, answer = AnswerTo(req.Content)] { Write(from, to, answer); });
     auto rep = New<PlayerChatPrivateSendResponse>();
     rep->Info = Write(player.Id, other.Id, IllegalWordManager::FiltrateSensitiveWord(req.Content));
@@ -87,8 +87,8 @@ class ChatService : public Service {
     auto rep = New<PlayerChatPrivateQueryResponse>();
     auto& log = rep->MsgLog;
     size_t bytes = 0;
-    for (size_t i = kept.Lines.size(); i-- > 0;) {
-      auto& line = kept.Lines[i];
+    for (size_t i = saved.Lines.size(); i-- > 0;) {
+      auto& line = saved.Lines[i];
       if (!IsBetween(*line, player.Id, req.Val)) continue;
       bytes += line->Content.size() + kAround;
       if (bytes > kMostBytes || log.Count() == kMostPrivateLines) break;
@@ -100,7 +100,7 @@ class ChatService : public Service {
 
   auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
-    for (auto& line : kept.Lines)
+    for (auto& line : saved.Lines)
       if (line->Sender == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
         ++rep->Dict[line->From];
     return rep;
@@ -115,15 +115,15 @@ class ChatService : public Service {
   }
 
   void Read(Player& player, const IntRequest& req) {
-    for (auto& line : kept.Lines) line->IsRead |= line->Sender == player.Id && line->From == req.Val;
+    for (auto& line : saved.Lines) line->IsRead |= line->Sender == player.Id && line->From == req.Val;
   }
 
-  struct Kept {
+  struct Saved {
     List<Ref<PlayerChatPrivateChatInfo>> Lines;
     Map<uint32_t, ChatLines> GuildLogs;
     Map<int32_t, uint32_t> Worlds = Empty;  // the world channel of each player
-    DESCRIBE(Kept, Lines, GuildLogs, Worlds)
-  } kept;
+    DESCRIBE(Saved, Lines, GuildLogs, Worlds)
+  } saved;
 
  private:
   static bool IsBetween(const PlayerChatPrivateChatInfo& line, int32_t one, int32_t other) {
@@ -142,7 +142,7 @@ class ChatService : public Service {
   }
 
   ChatLines& LogOf(uint32_t channel) {
-    return (Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild ? kept.GuildLogs : myLogs)[channel];
+    return (Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild ? saved.GuildLogs : myLogs)[channel];
   }
 
   bool Hears(const Player& player, uint32_t channel) {
@@ -150,7 +150,7 @@ class ChatService : public Service {
     auto team = server->Get<TeamService>().TeamOf(player.Id);
     switch (Channels::GetChannelTypeByChannelId(channel)) {
       case ChatChannelType::World:
-        return channel == kept.Worlds.Get(player.Id, 1);
+        return channel == saved.Worlds.Get(player.Id, 1);
       case ChatChannelType::Team:
         return team && team->Id == source;
       case ChatChannelType::Guild:
@@ -163,10 +163,10 @@ class ChatService : public Service {
   }
 
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
-    if (uint32_t before = kept.Worlds.Get(player.Id, 1);
+    if (uint32_t before = saved.Worlds.Get(player.Id, 1);
         channel >= 1 && channel <= kWorldChannels && channel != before) {
-      kept.Worlds[player.Id] = channel;
-      server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, Carrying<GameUIntMsg>(before));
+      saved.Worlds[player.Id] = channel;
+      server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, WithValue<GameUIntMsg>(before));
     }
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
@@ -199,11 +199,11 @@ class ChatService : public Service {
 
   Ref<PlayerChatPrivateChatInfo> Write(int32_t from, int32_t to, const Text& content) {
     auto isBetween = [&](auto& line) { return IsBetween(*line, from, to); };
-    if (std::ranges::count_if(kept.Lines, isBetween) >= kMostPrivateLines)
-      kept.Lines.erase(std::ranges::find_if(kept.Lines, isBetween));
-    auto lastId = kept.Lines.empty() ? 0 : kept.Lines.back()->Id;
+    if (std::ranges::count_if(saved.Lines, isBetween) >= kMostPrivateLines)
+      saved.Lines.erase(std::ranges::find_if(saved.Lines, isBetween));
+    auto lastId = saved.Lines.empty() ? 0 : saved.Lines.back()->Id;
     auto msg = New<PlayerChatPrivateRecieveMsg>();
-    auto& line = *(msg->Info = kept.Lines.emplace_back(New<PlayerChatPrivateChatInfo>()));
+    auto& line = *(msg->Info = saved.Lines.emplace_back(New<PlayerChatPrivateChatInfo>()));
     line.Id = lastId + 1;
     line.From = from;
     line.Sender = to;
@@ -221,14 +221,14 @@ class ChatService : public Service {
 
 }  // namespace
 
-void Note(LocalServer& server, uint32_t channel, const Player& who, const Text& key) {
+void AnnounceInChat(LocalServer& server, uint32_t channel, const Player& who, const Text& key) {
   server.Get<ChatService>().SayOf(who.Name, who.Icon, channel, key);
 }
 
 SERVICE(ChatService)
 ANSWER(PLAYER_CHAT_SUBSCRIBE, &ChatService::Subscribe)
 ANSWER(PLAYER_CHAT_SUBSCRIBE_AUTO, &ChatService::SubscribeAuto)
-ANSWER(PLAYER_CHAT_UNSUBSCRIBE, Accept)
+ANSWER(PLAYER_CHAT_UNSUBSCRIBE, DoNothing)
 ANSWER(PLAYER_CHAT_GET_CHANNELS, &ChatService::GetChannels)
 ANSWER(PLAYER_CHAT_ADD_MESSAGE, &ChatService::Add)
 ANSWER(PLAYER_CHAT_PRIVATE_SEND, &ChatService::SendPrivate)

@@ -2,32 +2,32 @@
 
 #include "server/bans.h"
 
-static constexpr int64_t kADay = 90 * 60'000, kToFinish = 5 * 60'000;
+static constexpr int64_t kPlayTimeADay = 90 * 60'000, kWarningTime = 5 * 60'000;
 
 SERVICE(ChildProtectionService)
-ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::Focus)
+ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)
 
-static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).Days(); }
+static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
 
 bool ChildProtectionService::IsProtected(const Player& player) {
   return player.CPLevel != ChildProtectLevel::Adult && player.CPLevel != ChildProtectLevel::Uncertified;
 }
 
 int64_t ChildProtectionService::TimeLeft(const Player& player) const {
-  auto day = kept.Days.Get(player.Id);
-  return day.Number == Today() ? std::max<int64_t>(kADay - day.Played, 0) : kADay;
+  auto day = saved.Days.Get(player.Id);
+  return day.Number == Today() ? std::max<int64_t>(kPlayTimeADay - day.Played, 0) : kPlayTimeADay;
 }
 
 void ChildProtectionService::Started() {
   auto isOver = [this](Player& player) {
     return IsProtected(player) && TimeLeft(player) == 0 ? Ban{INT64_MAX, {}} : Ban();
   };
-  BarFromMatches(*server, isOver, ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
+  AddMatchBanRule(*server, isOver, ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
 }
 
-void ChildProtectionService::Entered(Player& player, bool) {
+void ChildProtectionService::PlayerConnected(Player& player, bool) {
   myPresent[player.Id] = {};
-  if (IsProtected(player) && TimeLeft(player) <= kToFinish) Tell(player);
+  if (IsProtected(player) && TimeLeft(player) <= kWarningTime) SendWarning(player);
 }
 
 // What was announced doesn't stand still while he looks elsewhere.
@@ -40,17 +40,17 @@ void ChildProtectionService::Step() {
     auto& player = server->GetPlayer(id);
     bool isProtected = IsProtected(player);
     if (isProtected && (!presence.isAway || presence.isWarned)) {
-      int64_t played = kADay - TimeLeft(player) + std::min(passed, kMostAtOnce);
-      kept.Days[id] = {Today(), played};
+      int64_t played = kPlayTimeADay - TimeLeft(player) + std::min(passed, kMostAtOnce);
+      saved.Days[id] = {Today(), played};
     }
-    if (presence.isWarned != (isProtected && TimeLeft(player) <= kToFinish)) Tell(player);
+    if (presence.isWarned != (isProtected && TimeLeft(player) <= kWarningTime)) SendWarning(player);
   }
 }
 
-void ChildProtectionService::Tell(const Player& player) {
-  bool warns = myPresent[player.Id].isWarned = IsProtected(player) && TimeLeft(player) <= kToFinish;
+void ChildProtectionService::SendWarning(const Player& player) {
+  bool warns = myPresent[player.Id].isWarned = IsProtected(player) && TimeLeft(player) <= kWarningTime;
   if (warns)
-    server->PushTo(player.Id, MsgType::PLAYER_CP_TIME_END, Carrying<LongMsg>(LocalServer::Now() + TimeLeft(player)));
+    server->PushTo(player.Id, MsgType::PLAYER_CP_TIME_END, WithValue<LongMsg>(LocalServer::Now() + TimeLeft(player)));
   server->PushTo(player.Id, MsgType::PLAYER_CHILD_PROTECT,
-                 Carrying<IntMsg>(warns ? ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME : 0));
+                 WithValue<IntMsg>(warns ? ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME : 0));
 }

@@ -8,26 +8,26 @@ class ChildProtectionService : public Service {
   int64_t TimeLeft(const Player& player) const;  // in ms, of today
 
   void Started() override;
-  void Entered(Player& player, bool again) override;
-  void Left(Player& player) override { myPresent.erase(player.Id); }
+  void PlayerConnected(Player& player, bool isReconnect) override;
+  void PlayerDisconnected(Player& player) override { myPresent.erase(player.Id); }
   void Step() override;
-  void Focus(Player& player, const BoolRequest& req) { myPresent[player.Id].isAway = !req.Val; }
+  void SetFocus(Player& player, const BoolRequest& req) { myPresent[player.Id].isAway = !req.Val; }
 
   struct Day {
     int64_t Number = 0, Played = 0;
     DESCRIBE(Day, Number, Played)
   };
-  struct Kept {
+  struct Saved {
     Map<int32_t, Day> Days;  // by player
-    DESCRIBE(Kept, Days)
-  } kept;
+    DESCRIBE(Saved, Days)
+  } saved;
 
  private:
   struct Presence {
     bool isAway = false, isWarned = false;
   };
   static bool IsProtected(const Player& player);
-  void Tell(const Player& player);
+  void SendWarning(const Player& player);
   Map<int32_t, Presence> myPresent;
   int64_t myLastLook = LocalServer::Now();
 };

@@ -15,21 +15,21 @@
 
 using Source = DCSourceOperate;
 
-static const CollectionInfo& RowOf(int32_t id) {
+static const CollectionInfo& RequireItem(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   Require(bool(info), ErrCode::PLAYER_COLLECTION_ID_NOT_EXIST);
   return *info;
 }
 
-static Ref<PlayerCollectionData> EntryAt(Player& player, int32_t index) {
+static Ref<PlayerCollectionData> RequireEntry(Player& player, int32_t index) {
   auto entry = player.GetCollectionData(index);
   Require(bool(entry), ErrCode::PLAYER_COLLECTION_INDEX_NOT_EXIST);
   return entry;
 }
 
 template <class Manager>
-static auto& UsableAt(Player& player, int32_t index) {
-  auto entry = EntryAt(player, index);
+static auto& RequireUsable(Player& player, int32_t index) {
+  auto entry = RequireEntry(player, index);
   Require(!entry->IsExpired(), ErrCode::PLAYER_COLLECTION_EXPIRED);
   auto item = Manager::GetInfo(entry->Id);
   Require(bool(item), ErrCode::PLAYER_PARAM_ID_ERROR);
@@ -41,11 +41,11 @@ static auto& UsableAt(Player& player, int32_t index) {
 class CollectionService : public Service {
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &CollectionService::AfterMatch); }
 
-  void Found(Player& player) override {
+  void PlayerCreated(Player& player) override {
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
     give({{100, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
     player.EssencesPoolUpdateTime = LocalServer::Now();
-    if (LocalServer::IsSample(player.Id)) {
+    if (LocalServer::IsSamplePlayer(player.Id)) {
       give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
       constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};  // from which level on
       for (auto [title, level] : kTitles) {
@@ -64,7 +64,7 @@ class CollectionService : public Service {
     player.EssencesPoolUpdateValue = 120;
   }
 
-  void Coming(Player& player) override {
+  void PlayerConnecting(Player& player) override {
     for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponKit)) player.WeaponKitBook.Add(id);
     player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
     ClearExpired(player);
@@ -88,13 +88,14 @@ class CollectionService : public Service {
     List<int32_t> expired = Empty;
     for (auto& [index, entry] : player.CollectionDict)
       if (entry->IsExpired()) expired.push_back(index);
-    for (int32_t index : expired) player.RemoveCollectionByIndex(index, EntryAt(player, index)->Count, Source::Expire);
+    for (int32_t index : expired)
+      player.RemoveCollectionByIndex(index, RequireEntry(player, index)->Count, Source::Expire);
     return expired;
   }
 
   void EnterInBook(Player& player, int32_t, const CollectionInfo& info, int32_t) {
     if (info.CollectionType == CollectionType::WeaponKit && player.WeaponKitBook.Add(info.Id))
-      server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, Carrying<IntMsg>(info.Id));
+      server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, WithValue<IntMsg>(info.Id));
   }
 
   // A trial card is used up, but for the carnival's, which lasts as long as that. A weapon that wears a kit learns from
@@ -104,7 +105,7 @@ class CollectionService : public Service {
     auto card = CollectionManager::GetCollectionInfo(result.line.player->ExperienceCardId);
     if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
         player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
-      server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card->Id));
+      server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, WithValue<IntMsg>(card->Id));
     if (!result.match.info->InGameRecord) return;
     auto gains = New<IntDictMsg>();
     for (auto& [weapon, kits] : player.GetWeaponKitDict())
@@ -123,18 +124,18 @@ SERVICE(CollectionService)
 
 static auto Buy(Player& player, const PlayerCollectionActiveRequest& req) {
   constexpr int32_t kMostAtOnce = 999;
-  auto& info = RowOf(req.Id);
+  auto& info = RequireItem(req.Id);
   Require(info.CanBuy && info.HasPrice(req.PayCurrency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
   Require(CollectionLimitManager::CanBuy(info, DateTime::Now()), ErrCode::PLAYER_COLLECTION_BUY_TIME_LIMIT);
   Require(ItemState::CanReceive(player, info), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Count >= 1 && req.Count <= (info.CanRepeat ? kMostAtOnce : 1));
-  ShopService::Charge(player, info, req.Count, req.PayCurrency, req.CouponIndex, Source::ActiveCollectionCost);
-  return Rewarded(Give(player, {{req.Id, req.Count}}, Source::Buy));
+  ShopService::ChargeForItem(player, info, req.Count, req.PayCurrency, req.CouponIndex, Source::ActiveCollectionCost);
+  return RewardsReply(Give(player, {{req.Id, req.Count}}, Source::Buy));
 }
 ANSWER(PLAYER_COLLECTION_ACTIVE, Buy)
 
 static void Equip(Player& player, const IntRequest& req) {
-  auto& info = RowOf(req.Val);
+  auto& info = RequireItem(req.Val);
   Require(Player::CanCollectionEquip(info), ErrCode::PLAYER_COLLECTION_CANNOT_EQUIP);
   Require(ItemState::IsOwned(player, info), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   ItemState::Wear(player, info);
@@ -158,15 +159,15 @@ static void RequireFree(Player& player, int32_t index) {
 static void SellAll(LocalServer& server, Player& player, const Map<int32_t, int32_t>& counts, Source source) {
   Reward proceeds;
   for (auto& [index, count] : counts) {
-    auto entry = EntryAt(player, index);
-    auto& info = RowOf(entry->Id);
+    auto entry = RequireEntry(player, index);
+    auto& info = RequireItem(entry->Id);
     Require(info.CanSell, ErrCode::PLAYER_COLLECTION_CANNOT_SELL);
     Require(count >= 1 && count <= entry->Count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
     RequireFree(player, index);
     proceeds[static_cast<int32_t>(info.SellItemType)] += info.SellPrice * count;
   }
   for (auto& [index, count] : counts) player.RemoveCollectionByIndex(index, count, source);
-  GiveQuietly(server, player, proceeds, source);
+  GiveByPush(server, player, proceeds, source);
 }
 
 static void Sell(LocalServer& server, Player& player, const PlayerCollectionSellRequest& req) {
@@ -191,31 +192,32 @@ ANSWER(PLAYER_COLLECTION_MULTISELL, SellMany)
 
 static auto UseSelectable(Player& player, const IntArrayRequest& req) {
   int32_t index = req.ValArray[0], id = req.ValArray[1];
-  auto& item = UsableAt<SelectableItemManager>(player, index);
-  auto options = item.OptionsOf(*EntryAt(player, index));
+  auto& item = RequireUsable<SelectableItemManager>(player, index);
+  auto options = item.OptionsOf(*RequireEntry(player, index));
   Reward chosen = {{static_cast<int32_t>(item.AgiotageType), item.AgiotageAmount}};
   if (id == -1) {
     for (auto& [option, count] : options)
-      Require(!ItemState::CanReceive(player, RowOf(option)), ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_CAN_AWARD);
+      Require(!ItemState::CanReceive(player, RequireItem(option)),
+              ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_CAN_AWARD);
   } else {
     Require(options.contains(id), ErrCode::PLAYER_SELECTABLE_ITEM_ID_OUT_OF_RANGE);
-    Require(ItemState::CanReceive(player, RowOf(id)), ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_DUPLICATE);
+    Require(ItemState::CanReceive(player, RequireItem(id)), ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_DUPLICATE);
     chosen = {{id, options.at(id)}};
   }
   player.RemoveCollectionByIndex(index, 1, Source::SelectableItemUseCost);
-  return Rewarded(Give(player, chosen, Source::SelectableItemUseAward));
+  return RewardsReply(Give(player, chosen, Source::SelectableItemUseAward));
 }
 ANSWER(PLAYER_USE_SELECTABLE_ITEM, UseSelectable)
 
 // Lends an item for some days, or for some more.
 static auto UseUsable(Player& player, const IntArrayRequest& req) {
-  auto& effect = UsableAt<UsableItemManager>(player, req.ValArray[0]).Obj;
-  auto& owned = player.FindCollectionsById(RowOf(effect.ToId).Id);
+  auto& effect = RequireUsable<UsableItemManager>(player, req.ValArray[0]).Obj;
+  auto& owned = player.FindCollectionsById(RequireItem(effect.ToId).Id);
   auto row = New<ChestRewardData>();
   auto until = New<CollectionParamExpireTime>();
   until->ExpireTime = DateTime::Now();
   if (!owned.empty()) {
-    auto entry = EntryAt(player, owned[0]);
+    auto entry = RequireEntry(player, owned[0]);
     Require(entry->CanExpire(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
     until->ExpireTime = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
   }
@@ -228,40 +230,40 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
   row->ParamDict[CollectionParamType::ExpireTime] = until;
   player.RemoveCollectionByIndex(req.ValArray[0], 1, Source::SelectableItemUseCost);
   player.Award({row}, Source::UseUsableItem);
-  return Rewarded({row});
+  return RewardsReply({row});
 }
 ANSWER(PLAYER_USE_USABLE_ITEM, UseUsable)
 
 static void UseAffectProp(LocalServer& server, Player& player, const IntRequest& req) {
   auto item = AffectPropItemManager::GetInfo(req.Val);
   Require(bool(item), ErrCode::PLAYER_PARAM_ID_ERROR);
-  Take(player, req.Val, 1, Source::AffectPropItemUse);
+  TakeItems(player, req.Val, 1, Source::AffectPropItemUse);
   auto raised = item->AffectPropType == AffectPropType::KeyPool ? PlayerItemType::KeyPool : item->AffectPlayerItemType;
-  GiveQuietly(server, player, {{static_cast<int32_t>(raised), item->AffectValue}}, Source::UseAffectPropItemAward);
+  GiveByPush(server, player, {{static_cast<int32_t>(raised), item->AffectValue}}, Source::UseAffectPropItemAward);
 }
 ANSWER(PLAYER_USE_AFFECT_PROP_ITEM, UseAffectProp)
 
 static auto Decorate(Player& player, const IntArrayRequest& req) {
   if (req.ValArray[0] == 1) {
-    int32_t id = EntryAt(player, req.ValArray[1])->Id;
+    int32_t id = RequireEntry(player, req.ValArray[1])->Id;
     Require(bool(DecorationManager::GetByCollectionId(id)), ErrCode::PLAYER_PARAM_ID_ERROR);
     req.ValArray[2] != 0 ? player.AddDecorationsInUse(id) : player.RemoveDecorationsInUse(id);
   } else {
     player.ClearDecorationsInUse();
   }
-  return Carrying<IntArrayResponse>(List<int32_t>(player.DecorationsInUse.begin(), player.DecorationsInUse.end()));
+  return WithValue<IntArrayResponse>(List<int32_t>(player.DecorationsInUse.begin(), player.DecorationsInUse.end()));
 }
 ANSWER(PLAYER_DECORATION_OP, Decorate)
 
 // ---- weapons
 
 static void WearKit(Player& player, const IntArrayRequest& req) {
-  Obey(player.WearKit(req.ValArray[0], req.ValArray[1], req.ValArray[2]));
+  RequireNoError(player.WearKit(req.ValArray[0], req.ValArray[1], req.ValArray[2]));
 }
 ANSWER(PLAYER_WEAR_WEAPON_KIT, WearKit)
 
 static void TakeOffKit(Player& player, const IntArrayRequest& req) {
-  Obey(player.TakeoffKit(req.ValArray[0], req.ValArray[1]));
+  RequireNoError(player.TakeoffKit(req.ValArray[0], req.ValArray[1]));
 }
 ANSWER(PLAYER_TAKEOFF_WEAPON_KIT, TakeOffKit)
 
@@ -292,7 +294,7 @@ static auto Compose(Player& player, const IntArrayRequest& req) {
     RequireFree(player, index);
     if (kit->Quality() == WeaponKitManager::KitAt(player, req.ValArray[0])->Quality()) materials.Add(index);
   }
-  Require(materials.Count() == KitComposeFormula::kMaterials && materials.size() == req.ValArray.size(),
+  Require(materials.Count() == KitComposeFormula::kMaterialCount && materials.size() == req.ValArray.size(),
           ErrCode::PLAYER_COMPOSE_MATERIAL_NOT_ENOUGH);
   auto formula = WeaponKitComposeManager::FindFormula(player, req.ValArray);
   int32_t product =
@@ -314,7 +316,7 @@ static int32_t LevelUpHero(Player& player, const IntArrayRequest& req) {
   int32_t room = HeroLevelManager::GetMaxExp(hero) - player.GetHeroExp(hero), gain = std::min(req.ValArray[1], room);
   Require(room > 0, ErrCode::PLAYER_HERO_LEVEL_MAX);
   Require(gain > 0 && gain <= player.PlayerItemGet(PlayerItemType::Essences), ErrCode::PLAYER_HERO_LEVEL_UP_COST);
-  Pay(player, PlayerItemType::Essences, gain, Source::HeroLevelUpCost);
+  TakeCurrency(player, PlayerItemType::Essences, gain, Source::HeroLevelUpCost);
   player.SetHeroExp(hero, player.GetHeroExp(hero) + gain);
   return gain;
 }
@@ -326,7 +328,7 @@ static void UpgradeSkill(Player& player, const IntRequest& req) {
   Require(HeroSkillLevelManager::CanUpgrade(player, req.Val), ErrCode::PLAYER_SKILL_UPGRADE_COST);
   auto& now = *HeroSkillLevelManager::GetInfo(req.Val, level);
   Require(player.ExistCollection(now.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  Take(player, now.CostId, now.CostCount, Source::SkillUpgradeCost);
+  TakeItems(player, now.CostId, now.CostCount, Source::SkillUpgradeCost);
   player.SetSkillLevel(req.Val, level + 1);
 }
 ANSWER(PLAYER_HERO_SKILL_UPGRADE, UpgradeSkill)
@@ -345,7 +347,7 @@ ANSWER(PLAYER_PICK_ESSENCES, PickEssences)
 static void UpgradePool(Player& player, int32_t& level, int32_t highest, const EssencesPoolInfo& now) {
   Require(level < highest, ErrCode::PLAYER_ESS_POOL_MAX_LEVEL);
   Require(player.PlayerItemGet(now.CostType) >= now.Cost, ErrCode::PLAYER_ESS_POOL_COST);
-  Pay(player, now.CostType, now.Cost, Source::EssPoolUpgradeCost);
+  TakeCurrency(player, now.CostType, now.Cost, Source::EssPoolUpgradeCost);
   player.SetEssencesPool(player.EssencesPool());
   ++level;
 }
@@ -362,7 +364,7 @@ static void UpgradePoolSize(Player& player) {
 }
 ANSWER(PLAYER_ESS_POOL_MAX_UPGRADE, UpgradePoolSize)
 
-static const DrawingInfo& DrawingOf(int32_t id) {
+static const DrawingInfo& RequireDrawing(int32_t id) {
   auto drawing = DrawingManager::GetDrawingInfo(id);
   Require(bool(drawing), ErrCode::PLAYER_DRAWING_NOT_EXIST);
   return *drawing;
@@ -371,25 +373,25 @@ static const DrawingInfo& DrawingOf(int32_t id) {
 static void Finish(LocalServer& server, Player& player, const DrawingInfo& drawing) {
   player.CompleteDrawing(drawing);
   if (drawing.ProductId > 0)
-    GiveQuietly(server, player, {{drawing.ProductId, drawing.ProductCount}}, Source::MakeDrawing);
+    GiveByPush(server, player, {{drawing.ProductId, drawing.ProductCount}}, Source::MakeDrawing);
 }
 
 static auto MakeDrawing(LocalServer& server, Player& player, const IntRequest& req) {
-  auto& drawing = DrawingOf(req.Val);
-  Obey(player.CanMakeDrawing(drawing));
+  auto& drawing = RequireDrawing(req.Val);
+  RequireNoError(player.CanMakeDrawing(drawing));
   player.CostPlayerItem(drawing.Cost, Source::MakeDrawingCost);
   int64_t now = LocalServer::Now();
   drawing.Time <= 0 ? Finish(server, player, drawing) : player.SetDrawingTime(drawing.Id, now);
-  return Carrying<LongResponse>(now);
+  return WithValue<LongResponse>(now);
 }
 ANSWER(PLAYER_DRAWING_MAKE, MakeDrawing)
 
 static int32_t CompleteDrawing(LocalServer& server, Player& player, const IntRequest& req) {
-  auto& drawing = DrawingOf(req.Val);
+  auto& drawing = RequireDrawing(req.Val);
   Require(player.DrawingTimeDict.contains(drawing.Id), ErrCode::PLAYER_DRAWING_NOT_MAKING);
   float elapsed = TimeManager::CalcTimeElapsed(player.DrawingTimeDict.at(drawing.Id));
   int32_t price = Formula::DRAWING_COMPLETE_DIAMOND(drawing.Time - elapsed);
-  Pay(player, PlayerItemType::Diamond, price, Source::CompleteDrawingCost);
+  TakeCurrency(player, PlayerItemType::Diamond, price, Source::CompleteDrawingCost);
   Finish(server, player, drawing);
   return price;
 }

@@ -21,9 +21,9 @@ class CreditService : public Service {
  public:
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &CreditService::Praise);
-    server->Get<GameService>().OnFinished.Add(this, &CreditService::Finished);
-    server->Get<GameService>().OnFinished.Add(this, &CreditService::FineAbsent);
-    BarFromMatches(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
+    server->Get<GameService>().OnMatchFinished.Add(this, &CreditService::Finished);
+    server->Get<GameService>().OnMatchFinished.Add(this, &CreditService::FineAbsent);
+    AddMatchBanRule(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
   void Step() override {
@@ -97,7 +97,7 @@ class CreditService : public Service {
       myMatches.erase(myMatches.begin());
     }
     for (auto& line : match.lines)
-      if (auto player = line.left ? server->FindPlayer(line.player->PlayerId) : nullptr)
+      if (auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr)
         if (auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame))
           Punish(*player, rule->BaseCost, "mail_credit_left");
   }
@@ -106,11 +106,11 @@ class CreditService : public Service {
   void FineAbsent(const MatchResult& match) {
     using enum CreditScoreRuleType;
     for (auto& line : match.lines) {
-      auto player = line.left || line.player->IsRobot ? nullptr : server->FindPlayer(line.player->PlayerId);
+      auto player = line.hasLeft || line.player->IsRobot ? nullptr : server->FindPlayer(line.player->PlayerId);
       if (!player) continue;
-      if (auto rule = RuleFor(*player, match, LongOffline); rule && line.awayTime > float(rule->CompareVal))
+      if (auto rule = RuleFor(*player, match, LongOffline); rule && line.totalTimeWithoutLink > float(rule->CompareVal))
         Punish(*player, rule->BaseCost, "mail_credit_away");
-      else if (auto idle = RuleFor(*player, match, NoOperate); idle && line.idleTime > float(idle->CompareVal))
+      else if (auto idle = RuleFor(*player, match, NoOperate); idle && line.longestIdleTime > float(idle->CompareVal))
         Punish(*player, idle->BaseCost, "mail_credit_idle");
     }
   }
@@ -118,12 +118,12 @@ class CreditService : public Service {
   void Punish(Player& player, int32_t cost, const Text& why, DCSourceOperate source = DCSourceOperate::GameEnd) {
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", why);
     cost = std::min(cost, player.CreditScore());
-    Pay(player, PlayerItemType::CreditScore, cost, source);
-    server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, source);
+    TakeCurrency(player, PlayerItemType::CreditScore, cost, source);
+    server->Get<ShopService>().SendCost(player, PlayerItemType::CreditScore, cost, source);
     if (player.CreditScore() >= kLowest) return;
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
-    server->Get<TeamService>().Remove(player.Id);
-    server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, Carrying<LongMsg>(player.CreditScoreUnbanTime));
+    server->Get<TeamService>().RemovePlayer(player.Id);
+    server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, WithValue<LongMsg>(player.CreditScoreUnbanTime));
   }
 
   std::map<Complaint, Reports> myReports;

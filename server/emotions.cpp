@@ -3,7 +3,7 @@
 #include "server/service.h"
 
 class EmotionService : public Service {
-  void Found(Player& player) override {
+  void PlayerCreated(Player& player) override {
     constexpr int32_t kSmile = 1100;
     player.CommonEmotions = {kSmile, 0, 0, 0, 0, 0, 0, 0};
   }

@@ -25,16 +25,16 @@ class SnowBallService : public Service {
   static constexpr int32_t kBallScore = 100, kFullScore = 300, kHoldMs = 8000, kRivalsEveryMs = 15'000;
 
  public:
-  struct Kept : SnowBattle {
+  struct Saved : SnowBattle {
     int32_t event = 0;  // whose battle it is
     Map<int32_t, SnowBattle> others;
-    DESCRIBE_DERIVED(Kept, SnowBattle, event, others)
-  } kept;
+    DESCRIBE_DERIVED(Saved, SnowBattle, event, others)
+  } saved;
 
   int32_t Join(Player& player, const IntArrayRequest& req) {
-    Open(RunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
-    Require(!kept.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
-    kept.paidDays[player.Id] = DateTime::Now().Days();
+    Open(RequireRunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
+    Require(!saved.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
+    saved.paidDays[player.Id] = DateTime::Now().TotalDays();
     return Enter(player.Id).Faction;
   }
 
@@ -44,17 +44,17 @@ class SnowBallService : public Service {
       myRivalsDue = LocalServer::Now() + kRivalsEveryMs;
       RivalThrows();
     }
-    Pay(player);  // the day or the battle may have ended since he came
+    SendDueRewards(player);  // the day or the battle may have ended since he came
     auto rep = New<SnowBallInfoResponse>();
     rep->SNOW_BALL_OCCUPY_SCORE = kFullScore;
     rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
     rep->IsEnd = IsOver();
-    rep->EndTime = myEvent->EndTime.Milliseconds();
+    rep->EndTime = myEvent->EndTime.TotalMilliseconds();
     rep->WinFaction = Leader();
     rep->Player->Faction = -1;
-    rep->Player = kept.players.Get(player.Id, rep->Player);
+    rep->Player = saved.players.Get(player.Id, rep->Player);
     rep->MyRank = RankOf(player.Id);
-    for (auto& area : kept.areas) {
+    for (auto& area : saved.areas) {
       auto& sent = *rep->Areas.emplace_back(New<SBAreaShort>());
       sent.Faction = static_cast<int8_t>(area->Faction);
       sent.Score = area->Score;
@@ -69,45 +69,45 @@ class SnowBallService : public Service {
 
   Ref<SnowBallAreaInfoResponse> Throw(Player& player, const IntArrayRequest& req) {
     auto area = AreaOf(req);
-    auto& cfg = RunningEvent(myEvent->ID, CelebrationType::SnowBall).Config<SnowBallConfig>();
-    auto thrower = kept.players.Get(player.Id);
+    auto& cfg = RequireRunningEvent(myEvent->ID, CelebrationType::SnowBall).Config<SnowBallConfig>();
+    auto thrower = saved.players.Get(player.Id);
     Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
     if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
     int32_t count = req.ValArray[3];
-    Take(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
+    TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
     Reward won = Empty;
     for (; count > 0; --count) {
       Hit(*area, *thrower);
-      for (auto& [id, amount] : Draw(player, cfg.OneBallRewardRuleId)) won[id] += amount;
+      for (auto& [id, amount] : DrawReward(player, cfg.OneBallRewardRuleId)) won[id] += amount;
     }
     auto rep = Describe(area, player.Id, true);
     rep->CollectionList = Give(player, won, Source::Cele_SnowBall);
     return rep;
   }
 
-  void Entered(Player& player, bool) override {
+  void PlayerConnected(Player& player, bool) override {
     for (auto& [id, cel] : CelebrationManager::GetAll()) {
       if (cel->Type == CelebrationType::SnowBall) {
         Open(id);
-        Pay(player);
+        SendDueRewards(player);
       }
     }
   }
 
  private:
   // What his faction's areas yield comes by mail once a day, and the final rewards after the end.
-  void Pay(Player& player) {
-    auto* paid = kept.paidDays.Find(player.Id);
-    if (!paid || *paid == -1 || (!IsOver() && *paid == DateTime::Now().Days())) return;
+  void SendDueRewards(Player& player) {
+    auto* paid = saved.paidDays.Find(player.Id);
+    if (!paid || *paid == -1 || (!IsOver() && *paid == DateTime::Now().TotalDays())) return;
     auto& cfg = myEvent->Config<SnowBallConfig>();
-    auto& thrower = *kept.players.at(player.Id);
-    *paid = IsOver() ? -1 : DateTime::Now().Days();
+    auto& thrower = *saved.players.at(player.Id);
+    *paid = IsOver() ? -1 : DateTime::Now().TotalDays();
     thrower.TodayScore = 0;
     Reward due = IsOver() ? Empty : Rules::DailyOutput(Held(thrower.Faction));
     int32_t rank = RankOf(player.Id);
     bool isLast = rank < 0 && !cfg.FinalRewards.empty();  // he has joined, and thrown nothing
-    if (IsOver()) AddFixed(due, isLast ? cfg.FinalRewards.back()[2] : cfg.GetFinalRewardId(rank));
-    if (IsOver() && thrower.Faction == Leader()) AddFixed(due, cfg.WinFactionRewardId);
+    if (IsOver()) AddFixedReward(due, isLast ? cfg.FinalRewards.back()[2] : cfg.GetFinalRewardId(rank));
+    if (IsOver() && thrower.Faction == Leader()) AddFixedReward(due, cfg.WinFactionRewardId);
     if (due.empty()) return;
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball",
                                     IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
@@ -118,22 +118,22 @@ class SnowBallService : public Service {
     Require(cel && cel->Type == CelebrationType::SnowBall, ErrCode::CELEBRATION_NOT_EXIST);
     Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;
     if (std::exchange(myEvent, cel) == cel) return;
-    if (int32_t before = std::exchange(kept.event, celId); before != 0 && before != celId) {
-      SnowBattle& battle = kept;
-      kept.others[before] = std::exchange(battle, kept.others.Get(celId));
-      kept.others.erase(celId);
+    if (int32_t before = std::exchange(saved.event, celId); before != 0 && before != celId) {
+      SnowBattle& battle = saved;
+      saved.others[before] = std::exchange(battle, saved.others.Get(celId));
+      saved.others.erase(celId);
     }
     Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
-    for (auto& was : std::exchange(kept.areas, Rules::AllAreas(myMap))) {
+    for (auto& was : std::exchange(saved.areas, Rules::AllAreas(myMap))) {
       if (auto area = Rules::GetArea(myMap, was->x, was->y)) {
         area->Faction = was->Faction;
         area->Score = was->Score;
         area->OccTime = was->OccTime;
       }
     }
-    if (!kept.players.empty()) return;
+    if (!saved.players.empty()) return;
     for (int32_t i = 0; i < LocalServer::kSampleCount; ++i) Enter(LocalServer::kFirstSampleId + i);
-    for (auto& [id, player] : kept.players) {  // each faction has begun beside its home
+    for (auto& [id, player] : saved.players) {  // each faction has begun beside its home
       auto& first = *myHomes[player->Faction]->ValidNeighbors[0];
       Hit(first, *player);
       if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;
@@ -141,9 +141,9 @@ class SnowBallService : public Service {
   }
 
   SBPlayer& Enter(int32_t playerId) {
-    auto& player = *(kept.players[playerId] = New<SBPlayer>());
+    auto& player = *(saved.players[playerId] = New<SBPlayer>());
     player.PlayerId = playerId;
-    player.Faction = kept.players.Count() % myHomes.Count();
+    player.Faction = saved.players.Count() % myHomes.Count();
     return player;
   }
 
@@ -155,13 +155,13 @@ class SnowBallService : public Service {
     area.OccTime = area.Score < kFullScore ? 0 : area.OccTime > 0 ? area.OccTime : LocalServer::Now();
     thrower.Score += kBallScore;
     thrower.TodayScore += kBallScore;
-    kept.thrown[SnowBallConfig::GetName(area.x, area.y)][thrower.PlayerId] += kBallScore;
+    saved.thrown[SnowBallConfig::GetName(area.x, area.y)][thrower.PlayerId] += kBallScore;
   }
 
   void RivalThrows() {
-    auto& rival = *kept.players.at(LocalServer::kFirstSampleId + RandomUtils::Range(0, LocalServer::kSampleCount));
+    auto& rival = *saved.players.at(LocalServer::kFirstSampleId + RandomUtils::Range(0, LocalServer::kSampleCount));
     SBAreas targets;
-    for (auto& area : kept.areas)
+    for (auto& area : saved.areas)
       if (Rules::CanThrow(*area, *myHomes[rival.Faction], LocalServer::Now()) == 0 &&
           (area->Faction != rival.Faction || area->Score < kFullScore))
         targets.push_back(area);
@@ -180,7 +180,7 @@ class SnowBallService : public Service {
     rep->Area = area;
     rep->HasTopData = withTop;
     if (!withTop) return rep;
-    auto scores = kept.thrown.Get(SnowBallConfig::GetName(area->x, area->y));
+    auto scores = saved.thrown.Get(SnowBallConfig::GetName(area->x, area->y));
     rep->TopPlayerIds = Ranked(scores);
     for (int32_t id : rep->TopPlayerIds) rep->TopScores.push_back(scores.at(id));
     rep->MyRank = rep->TopPlayerIds.IndexOf(playerId);
@@ -197,12 +197,12 @@ class SnowBallService : public Service {
   }
   int32_t RankOf(int32_t playerId) const {
     Scores scores;
-    for (auto& [id, player] : kept.players) scores[id] = player->Score;
+    for (auto& [id, player] : saved.players) scores[id] = player->Score;
     return Ranked(scores).IndexOf(playerId);
   }
   bool IsOver() const { return DateTime::Now() >= myEvent->EndTime; }
   SBAreas Held(int32_t faction) const {
-    return Rules::OccupiedBy(myMap, faction, std::min(LocalServer::Now(), myEvent->EndTime.Milliseconds()));
+    return Rules::AreasOccupiedBy(myMap, faction, std::min(LocalServer::Now(), myEvent->EndTime.TotalMilliseconds()));
   }
   int32_t Leader() const {
     return std::ranges::max(myHomes, {}, [&](auto& home) { return Held(home->Faction).size(); })->Faction;
@@ -226,7 +226,7 @@ namespace {
 // One player's game, for the time of a request.
 struct Duel {
   Duel(LocalServer& server, Player& player, int32_t celId)
-      : server(server), player(player), cel(RunningEvent(celId, CelebrationType::YearMonster)) {}
+      : server(server), player(player), cel(RequireRunningEvent(celId, CelebrationType::YearMonster)) {}
 
   void Begin() {
     WeightRandomSelector monsters;
@@ -240,7 +240,8 @@ struct Duel {
     Require(bool(game->Me), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
     Require(!game->Me->Dead, ErrCode::YEAR_MONSTER_PLAY_SELF_DEAD);
     Require(!game->Monster->Dead, ErrCode::YEAR_MONSTER_PLAY_MONSTER_DEAD);
-    Require(game->Me->Cards.Has(slot) && !game->Me->Cards[slot]->IsEmpty(), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
+    Require(game->Me->Cards.HasIndex(slot) && !game->Me->Cards[slot]->IsEmpty(),
+            ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
     return *game->Me->Cards[slot];
   }
 
@@ -249,7 +250,7 @@ struct Duel {
     Play(false, card);
     if (game->Monster->Dead) {
       auto& prize = *RewardConfigManager::GetReward(cfg.GetCharCfg(game->Monster->Id)->RewardId);
-      told->CollectionList = GiveQuietly(server, player, prize, Source::Cele_YearMonster);
+      told->CollectionList = GiveByPush(server, player, prize, Source::Cele_YearMonster);
     } else if (game->Me->EmptyCardCount() >= cfg.Me.ActionCount) {
       told->Add(YMStep::ClearAllCards, {0});
       told->Add(YMStep::RoundEnd, {0});
@@ -263,7 +264,7 @@ struct Duel {
     }
   }
 
-  void Keep() { KeepEventState(server, player, cel, game); }
+  void Keep() { SaveEventState(server, player, cel, game); }
 
   LocalServer& server;
   Player& player;
@@ -348,7 +349,8 @@ static void BuyCard(LocalServer& server, Player& player, const IntArrayRequest& 
   Duel duel(server, player, req.ValArray[0]);
   auto& card = duel.CardAt(req.ValArray[1]);
   Require(!Celebration_YearMonster::CanPlay(player, card));
-  Pay(player, PlayerItemType::Diamond, YearMonsterManager::GetCardCfg(card.Id)->Diamond, Source::Cele_YearMonster);
+  TakeCurrency(player, PlayerItemType::Diamond, YearMonsterManager::GetCardCfg(card.Id)->Diamond,
+               Source::Cele_YearMonster);
   card.Ava = true;
   duel.Keep();
 }

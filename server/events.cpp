@@ -14,14 +14,14 @@
 using Source = DCSourceOperate;
 using Kind = CelebrationType;
 
-const CelebrationInfo& RunningEvent(int32_t celId, Kind type) {
+const CelebrationInfo& RequireRunningEvent(int32_t celId, Kind type) {
   auto cel = CelebrationManager::GetInfo(celId);
   Require(cel && cel->Type == type, ErrCode::CELEBRATION_NOT_EXIST);
   Require(CelebrationManager::IsActive(*cel, DateTime::Now()), ErrCode::CELEBRATION_OUT_OF_TIME);
   return *cel;
 }
 
-const CelebrationInfo& RunningEvent(Kind type) {
+const CelebrationInfo& RequireRunningEvent(Kind type) {
   auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), type);
   Require(bool(cel), ErrCode::CELEBRATION_OUT_OF_TIME);
   return *cel;
@@ -34,7 +34,7 @@ void PushEventState(LocalServer& server, const Player& player, const Celebration
   server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
 }
 
-void AddFixed(Reward& sum, int32_t rewardId) {
+void AddFixedReward(Reward& sum, int32_t rewardId) {
   if (auto reward = RewardConfigManager::GetReward(rewardId))
     for (auto& [id, count] : *reward) sum[id] += count;
 }
@@ -48,10 +48,10 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   bool active = false, open = false;
   auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, active, open);
   if (!cfg || !open) return 0;
-  auto& cel = RunningEvent(Kind::MonthlyCardReward);
+  auto& cel = RequireRunningEvent(Kind::MonthlyCardReward);
   auto state = New<PlayerMonthlyCardInfo>();
   (state->dict[Celebration_MonthlyCard::DayIndex(DateTime::Now(), cel)] = New<DayInfo>())->Money0Got = true;
-  KeepEventState(server, player, cel, state);
+  SaveEventState(server, player, cel, state);
   return cfg->Money0;
 }
 
@@ -59,12 +59,12 @@ void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
   for (auto& cel : Running(Kind::ChargeReward)) {
     auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
     state->ChargeAmount += amount;
-    KeepEventState(server, player, *cel, state);
+    SaveEventState(server, player, *cel, state);
   }
 }
 
 // As much of it as he may still get today.
-static int32_t WithinDayMax(Player& player, const CelebrationInfo& cel, int32_t id, int32_t count) {
+static int32_t CountWithinDayMax(Player& player, const CelebrationInfo& cel, int32_t id, int32_t count) {
   auto& got = player.ChestAdditionRewardDict[cel.ID];
   auto today = std::ranges::find_if(got, [&](auto& entry) { return entry->CollectionId == id; });
   auto& entry = today != got.end() ? **today : *got.emplace_back(New<ChestAdditionRewardPlayerInfo>());
@@ -76,22 +76,23 @@ static int32_t WithinDayMax(Player& player, const CelebrationInfo& cel, int32_t 
   return count;
 }
 
-Rewards GiveChestExtras(Player& player, int32_t chestId) {
+RewardRows GiveChestExtras(Player& player, int32_t chestId) {
   Reward extras = Empty;
   for (auto& cel : Running(Kind::ChestAdditionReward))
-    if (auto& cfg = cel->Config<ChestAdditionRewardInfo>(); cfg.ChestIndex == chestId) AddFixed(extras, cfg.Reward);
+    if (auto& cfg = cel->Config<ChestAdditionRewardInfo>(); cfg.ChestIndex == chestId)
+      AddFixedReward(extras, cfg.Reward);
   for (auto& cel : Running(Kind::ChestAdditionRewardRule))
     if (auto& cfg = cel->Config<ChestAdditionRewardRuleInfo>(); cfg.ChestIndex == chestId)
       for (int32_t rule : cfg.RuleList)
-        for (auto& [id, count] : Draw(player, rule)) extras[id] += WithinDayMax(player, *cel, id, count);
+        for (auto& [id, count] : DrawReward(player, rule)) extras[id] += CountWithinDayMax(player, *cel, id, count);
   return Give(player, extras, Source::ChestAward);
 }
 
 static bool PlayedWithAFriend(const PlayerResult& result) {
   auto& seats = result.match.order.seats;
-  auto mine = std::ranges::find(seats, result.player.Id, &MatchOrder::Seat::playerId);
-  return !result.line.left && mine != seats.end() && mine->teamId != 0 &&
-         std::ranges::count(seats, mine->teamId, &MatchOrder::Seat::teamId) > 1;
+  auto mine = std::ranges::find(seats, result.player.Id, &MatchOrder::OrderedSeat::playerId);
+  return !result.line.hasLeft && mine != seats.end() && mine->teamId != 0 &&
+         std::ranges::count(seats, mine->teamId, &MatchOrder::OrderedSeat::teamId) > 1;
 }
 
 // Here these events are for teams only.
@@ -113,13 +114,13 @@ void MultiplyMatchRewards(PlayerResult& result, Reward& items) {
 // ---- claims
 
 static void RequireClaimable(const EventProgress& progress, int32_t index) {
-  Require(progress.statuses.Has(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
+  Require(progress.statuses.HasIndex(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
   Require(progress.statuses[index] != RewardStatus::Claimed, ErrCode::PLAYER_TASK_HAS_RECEIVED);
   Require(progress.CanClaim(index), ErrCode::PLAYER_TASK_STILL_WORKING);
 }
 
 static void MarkClaimed(List<int32_t>& statuses, int32_t index) {
-  if (!statuses.Has(index)) statuses.resize(index + 1);
+  if (!statuses.HasIndex(index)) statuses.resize(index + 1);
   statuses[index] = RewardStatus::Claimed;
 }
 
@@ -127,19 +128,19 @@ static void MarkClaimed(List<int32_t>& statuses, int32_t index) {
 
 class EventService : public Service {
  public:
-  struct Kept {
+  struct Saved {
     int32_t tickets = 42'000, ticketMultiple = 1;  // of the carnival, from all players
     Map<int32_t, int64_t> shareDays;               // by player: when he last shared the picture of a day
     int32_t carnival = 0;                          // whose tickets these are
-    DESCRIBE(Kept, tickets, ticketMultiple, shareDays, carnival)
-  } kept;
+    DESCRIBE(Saved, tickets, ticketMultiple, shareDays, carnival)
+  } saved;
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &EventService::AfterMatch); }
 
   // Who has played for a while has something for each game.
-  void Found(Player& player) override {
+  void PlayerCreated(Player& player) override {
     constexpr int32_t kStock = 34000;
-    if (!player.Name.empty() && !LocalServer::IsSample(player.Id)) GiveFixed(player, kStock, Source::Init);
+    if (!player.Name.empty() && !LocalServer::IsSamplePlayer(player.Id)) GiveFixedReward(player, kStock, Source::Init);
   }
 
   // The daily gifts begin anew once all are claimed, and none waits for a day that only a wrong clock has told.
@@ -171,7 +172,7 @@ class EventService : public Service {
     }
     for (auto& cel : Running(Kind::EverydayReward)) {
       auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
-      if (state->LastTimeLocal <= LocalNow().AddDays(1).Milliseconds()) continue;  // he may have changed his zone
+      if (state->LastTimeLocal <= LocalNow().AddDays(1).TotalMilliseconds()) continue;  // he may have changed his zone
       state->LastTimeLocal = 0;
       CelebrationUtils::SetCelebrationPlayerData(player, cel->ID, state);
     }
@@ -196,7 +197,7 @@ class EventService : public Service {
     for (auto& task : TaskManager::TasksOf(player, TaskType::Return)) player.RemoveTask(task);
   }
 
-  void Coming(Player& player) override {
+  void PlayerConnecting(Player& player) override {
     constexpr int64_t kLongAbsence = 14 * 86'400'000LL;
     if (int64_t away = LocalServer::Now() - player.LastConnectTime; player.LastConnectTime > 0 && away > kLongAbsence) {
       BeginReturn(player);
@@ -208,7 +209,7 @@ class EventService : public Service {
     HandOutTasks(player);
   }
 
-  void Entered(Player& player, bool) override {
+  void PlayerConnected(Player& player, bool) override {
     PushRecallList(player);
     ForgetOldShares(player);
     if (!myAbsences.contains(player.Id)) return;
@@ -224,14 +225,14 @@ class EventService : public Service {
     for (int32_t id : std::exchange(myCollectors, {})) {  // after the reply that has brought the items
       auto& player = server->GetPlayer(id);
       CountTasks(player);
-      server->Get<TaskService>().Tell(player);
+      server->Get<TaskService>().SendTasks(player);
     }
     if (auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now()); running != myRunning) {
       myRunning = running;
       for (auto& [id, player] : server->Players())
-        if (server->IsOnline(id) && HandOutTasks(*player)) server->Get<TaskService>().Tell(*player);
+        if (server->IsOnline(id) && HandOutTasks(*player)) server->Get<TaskService>().SendTasks(*player);
     }
-    int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).Days();
+    int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays();
     if (std::exchange(myDay, today) == today) return;
     for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
       if (!server->IsOnline(id)) continue;
@@ -244,9 +245,9 @@ class EventService : public Service {
 
   int32_t& Tickets() {
     if (auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), Kind::Carnival))
-      if (int32_t before = std::exchange(kept.carnival, cel->ID); before != 0 && before != cel->ID)
-        kept.tickets = Kept().tickets;
-    return kept.tickets;
+      if (int32_t before = std::exchange(saved.carnival, cel->ID); before != 0 && before != cel->ID)
+        saved.tickets = Saved().tickets;
+    return saved.tickets;
   }
 
   // The tasks that no match counts: coming, and owning the items that they name.
@@ -267,7 +268,7 @@ class EventService : public Service {
     if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
     if (type == ShareType::LongImage) Invite(player);
     if (type == ShareType::Celebration) {
-      kept.shareDays[player.Id] = LocalNow().Days();
+      saved.shareDays[player.Id] = LocalNow().TotalDays();
       MarkShared(player, true);
     }
   }
@@ -300,8 +301,8 @@ class EventService : public Service {
 
   // The days of a repeating event come again, so a share is forgotten once its day is over.
   void ForgetOldShares(Player& player) {
-    if (kept.shareDays.Get(player.Id, LocalNow().Days()) == LocalNow().Days()) return;
-    kept.shareDays.erase(player.Id);
+    if (saved.shareDays.Get(player.Id, LocalNow().TotalDays()) == LocalNow().TotalDays()) return;
+    saved.shareDays.erase(player.Id);
     MarkShared(player, false);
   }
 
@@ -311,7 +312,7 @@ class EventService : public Service {
       state->SharedTimes.clear();
       state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
       state->SharedTimes.push_back(today);
-      KeepEventState(*server, player, *cel, state);
+      SaveEventState(*server, player, *cel, state);
     }
   }
 
@@ -356,7 +357,7 @@ class EventService : public Service {
   }
 
   void AfterMatch(PlayerResult& result) {
-    if (!result.match.Counts() || result.line.left) return;
+    if (!result.match.IsCounted() || result.line.hasLeft) return;
     CountHero(result.player, ItemState::HeroOf(result.line.player->CharacterClassId));
     if (PlayedWithAFriend(result)) CountTeamMatch(result);
   }
@@ -379,14 +380,14 @@ class EventService : public Service {
     for (auto& cel : Running(Kind::KaiHei)) {
       auto state = EventState<PlayerKaiHeiInfo>(player, *cel);
       ++state->GameCount;
-      KeepEventState(*server, player, *cel, state);
+      SaveEventState(*server, player, *cel, state);
     }
     for (auto& cel : Running(Kind::ValentinesDay)) {
       constexpr int32_t kRose = 34004;
       auto state = EventState<PlayerValentinesDayInfo>(player, *cel);
       if (state->GotCount++ >= cel->Config<ValentinesDayConfig>().MaxRewardCount) continue;
       result.msg.RewardList.push_back(Give(player, {{kRose, 1}}, Source::GameEnd)[0]);
-      KeepEventState(*server, player, *cel, state);
+      SaveEventState(*server, player, *cel, state);
     }
   }
 
@@ -409,24 +410,25 @@ static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days
 }
 
 static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[0], Kind::SignIn);
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::SignIn);
   auto state =
       SignedIn<PlayerSignInRewardInfo>(cel, Celebration_SignInReward::CalcProgresses(DateTime::Now(), cel, player));
-  KeepEventState(server, player, cel, state);
-  return Rewarded(GiveFixed(player, cel.Config<SignInRewardConfig>().RewardIds[state->Count - 1], Source::Cele_SignIn));
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(
+      GiveFixedReward(player, cel.Config<SignInRewardConfig>().RewardIds[state->Count - 1], Source::Cele_SignIn));
 }
 ANSWER(PLAYER_SIGNIN, SignIn)
 
 static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
   using Rules = Celebration_SignInOldReward;
-  auto& cel = RunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
+  auto& cel = RequireRunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
   auto& cfg = cel.Config<SignInOldRewardConfig>();
   Require(!req.New || player.IsInReturnActivity(), ErrCode::CELEBRATION_OUT_OF_TIME);
   auto rep = New<PlayerSignInOldResponse>();
   auto days = (req.New ? Rules::CalcProgresses_New : Rules::CalcProgresses)(DateTime::Now(), cel, player);
   rep->SignInKey = cfg.Key;
   rep->SignInInfo = SignedIn<PlayerSignInOldRewardInfo>(cel, days);
-  rep->CollectionList = GiveFixed(player, cfg.RewardIds[rep->SignInInfo->Count - 1], Source::Cele_SignIn);
+  rep->CollectionList = GiveFixedReward(player, cfg.RewardIds[rep->SignInInfo->Count - 1], Source::Cele_SignIn);
   if (req.New) {
     player.SetNewTmpInfo(cfg.Key, rep->SignInInfo);
     return rep;
@@ -441,20 +443,20 @@ static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOld
 ANSWER(PLAYER_SIGNIN_OLD, SignInOld)
 
 static auto ClaimToday(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[0], Kind::EverydayReward);
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::EverydayReward);
   auto state = EventState<PlayerEverydayRewardInfo>(player, cel);
   Require(Celebration_EverydayReward::CanGetReward(LocalNow(), cel, state), ErrCode::PLAYER_TASK_HAS_RECEIVED);
-  state->LastTimeLocal = LocalNow().Milliseconds();
-  KeepEventState(server, player, cel, state);
+  state->LastTimeLocal = LocalNow().TotalMilliseconds();
+  SaveEventState(server, player, cel, state);
   int32_t reward = cel.Config<EverydayRewardConfig>().RewardIds[Celebration_EverydayReward::DayIndex(LocalNow(), cel)];
-  return Rewarded(GiveFixed(player, reward, Source::Cele_EverydayReward));
+  return RewardsReply(GiveFixedReward(player, reward, Source::Cele_EverydayReward));
 }
 ANSWER(PLAYER_GET_EVERYDAY_REWARD, ClaimToday)
 
 // ---- with friends
 
 static auto Share(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[1], Kind::Share);
+  auto& cel = RequireRunningEvent(req.ValArray[1], Kind::Share);
   auto& tasks = cel.Config<ShareRewardConfig>().Rewards;
   auto state = EventState<PlayerShareRewardInfo>(player, cel);
   int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()), value = req.ValArray[2];
@@ -464,7 +466,7 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
     (state = New<PlayerShareRewardInfo>())->DayIndex = today;
     times = Empty;
   }
-  Rewards given = Empty;
+  RewardRows given = Empty;
   if (req.ValArray[0] == OperPlayerGetShareRewardCele::Report) {
     for (int32_t i = 0; i < tasks.Count(); ++i)
       if (tasks[i].type == static_cast<ShareType>(value) && ++times[i] == std::max(tasks[i].count, 1))
@@ -473,10 +475,10 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
   } else {
     RequireClaimable(Celebration_ShareReward::CalcProgresses(DateTime::Now(), cel, player), value);
     state->Gots.push_back(value);
-    given = GiveFixed(player, tasks[value].rewardId, Source::Cele_Share);
+    given = GiveFixedReward(player, tasks[value].rewardId, Source::Cele_Share);
   }
-  KeepEventState(server, player, cel, state);
-  return Rewarded(given);
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(given);
 }
 ANSWER(PLAYER_GET_SHARE_REWARD_CELE, Share)
 
@@ -487,31 +489,31 @@ static void CountShare(EventService& events, Player& player, const PlayerDCOpera
 ANSWER(PLAYER_DC_OPERATE_SHARE, CountShare)
 
 static auto ClaimRecall(Player& player, const IntRequest& req) {
-  auto& cel = RunningEvent(Kind::ReturnCallback);
+  auto& cel = RequireRunningEvent(Kind::ReturnCallback);
   RequireClaimable(Celebration_ReturnCallback::CalcProgresses(cel, player), req.Val);
   auto rep = New<PlayerReturnCallbackResponse>();
   rep->Info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
   MarkClaimed(rep->Info->StatusList, req.Val);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, rep->Info);
   rep->CollectionList =
-      GiveFixed(player, cel.Config<ReturnCallbackConfig>().RewardIds[req.Val], Source::LastLongReturnCallback);
+      GiveFixedReward(player, cel.Config<ReturnCallbackConfig>().RewardIds[req.Val], Source::LastLongReturnCallback);
   return rep;
 }
 ANSWER(PLAYER_RETURN_CALLBACK_REWARD, ClaimRecall)
 
 static auto ClaimTeamStep(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[0], Kind::KaiHei);
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::KaiHei);
   int32_t step = req.ValArray[1];
   RequireClaimable(Celebration_KaiHei::CalcProgresses(cel, player), step);
   auto state = EventState<PlayerKaiHeiInfo>(player, cel);
   state->RewardsGot.push_back(step);
-  KeepEventState(server, player, cel, state);
-  return Rewarded(GiveFixed(player, cel.Config<KaiHeiConfig>().Rewards[step].RewardId, Source::Cele_KaiHei));
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(GiveFixedReward(player, cel.Config<KaiHeiConfig>().Rewards[step].RewardId, Source::Cele_KaiHei));
 }
 ANSWER(PLAYER_KAIHEI_OP, ClaimTeamStep)
 
-ANSWER(PLAYER_CLICK_CELEBRATION_LINK, Accept)
-ANSWER(PLAYER_CLICK_MORVESH, Accept)
+ANSWER(PLAYER_CLICK_CELEBRATION_LINK, DoNothing)
+ANSWER(PLAYER_CLICK_MORVESH, DoNothing)
 
 // ---- paying, buying and exchanging
 
@@ -525,7 +527,7 @@ static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
 
 static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, const List<int32_t>& values) {
   using Rules = Celebration_ChargeReward;
-  auto& cel = RunningEvent(values[0], Kind::ChargeReward);
+  auto& cel = RequireRunningEvent(values[0], Kind::ChargeReward);
   auto& cfg = cel.Config<ChargeRewardConfig>();
   auto state = EventState<PlayerChargeRewardInfo>(player, cel);
   auto rep = New<ChargeRewardResponse>();
@@ -535,23 +537,24 @@ static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, con
   } else if (int32_t step = values[2]; values[3] == OperPlayerChargeReward::Normal) {
     RequireClaimable(Rules::CalcProgresses(state, cfg), step);
     state->RewardsGot.push_back(step);
-    rep->CollectionList = GiveFixed(player, cfg.Rewards[step].RewardId, Source::Cele_ChargeReward);
+    rep->CollectionList = GiveFixedReward(player, cfg.Rewards[step].RewardId, Source::Cele_ChargeReward);
   } else {
-    Require(cfg.Rewards.Has(step) && Rules::CanGetReward2(state, cfg, step), ErrCode::PLAYER_REWARD_NOT_EXIST);
+    Require(cfg.Rewards.HasIndex(step) && Rules::CanGetReward2(state, cfg, step), ErrCode::PLAYER_REWARD_NOT_EXIST);
     rep->DrawIndex = DrawAnother(cfg.Rewards[step].RewardIds.Count(), state->RewardsGot2[step]);
     state->RewardsGot2[step].push_back(rep->DrawIndex);
-    rep->CollectionList = GiveFixed(player, cfg.Rewards[step].RewardIds[rep->DrawIndex], Source::Cele_ChargeReward);
+    rep->CollectionList =
+        GiveFixedReward(player, cfg.Rewards[step].RewardIds[rep->DrawIndex], Source::Cele_ChargeReward);
   }
-  KeepEventState(server, player, cel, state);
+  SaveEventState(server, player, cel, state);
   return rep;
 }
 
 static auto BuyFund(Player& player, const IntRequest& req) {
-  auto& cel = RunningEvent(req.Val, Kind::GrowthFund);
+  auto& cel = RequireRunningEvent(req.Val, Kind::GrowthFund);
   auto& cfg = cel.Config<GrowthFundConfig>();
   Require(!Celebration_GrowthFund::IsBought(cel, player), ErrCode::PLAYER_GROWTH_FUND_HAS_EXIST);
   Require(player.PlayerItemGet(cfg.Currency) >= cfg.Amount, ErrCode::MONEY_NOT_ENOUPH);
-  Pay(player, cfg.Currency, cfg.Amount, Source::BuyGrowthFund);
+  TakeCurrency(player, cfg.Currency, cfg.Amount, Source::BuyGrowthFund);
   auto rep = New<PlayerGrowthFundResponse>();
   player.SetNewTmpInfo(cfg.Key, rep->Info = New<PlayerGrowthFundInfo>());
   return rep;
@@ -559,7 +562,7 @@ static auto BuyFund(Player& player, const IntRequest& req) {
 ANSWER(PLAYER_BUY_GROWTH_FUND, BuyFund)
 
 static auto ClaimFund(Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[0], Kind::GrowthFund);
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::GrowthFund);
   auto& cfg = cel.Config<GrowthFundConfig>();
   int32_t step = req.ValArray[1];
   RequireClaimable(Celebration_GrowthFund::CalcProgresses(cel, player), step);
@@ -567,20 +570,20 @@ static auto ClaimFund(Player& player, const IntArrayRequest& req) {
   rep->Info = player.GetNewTmpInfo<PlayerGrowthFundInfo>(cfg.Key);
   MarkClaimed(rep->Info->StatusList, step);
   player.SetNewTmpInfo(cfg.Key, rep->Info);
-  rep->CollectionList = GiveFixed(player, cfg.RewardIds[step], Source::GetGrowthFundReward);
+  rep->CollectionList = GiveFixedReward(player, cfg.RewardIds[step], Source::GetGrowthFundReward);
   return rep;
 }
 ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
 
 static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
-  auto& products = RunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
+  auto& products = RequireRunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
   Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0,
           ErrCode::PLAYER_PARAM_ID_ERROR);
   auto& item = *CollectionManager::GetCollectionInfo(req.ValArray[1]);
   auto rep = New<PlayerBuyCelebrationResponse>();
   rep->ItemType = item.PreferBuyItemType();
   rep->Cost = item.GetPrice(rep->ItemType);
-  Pay(player, rep->ItemType, rep->Cost, Source::BuyCelebration);
+  TakeCurrency(player, rep->ItemType, rep->Cost, Source::BuyCelebration);
   rep->CollectionList = Give(player, {{item.Id, 1}}, Source::BuyCelebration);
   return rep;
 }
@@ -589,12 +592,12 @@ ANSWER(PLAYER_BUY_CELEBRATION, BuyAtSale)
 // Takes an item that stacks, and tells it by its entry.
 static void Spend(Player& player, int32_t id, int32_t count, Source source, Map<int32_t, int32_t>& costs) {
   auto entries = player.FindCollectionsById(id);
-  Take(player, id, count, source);
+  TakeItems(player, id, count, source);
   costs[entries[0]] = count;
 }
 
 static auto Exchange(Player& player, const IntRequest& req) {
-  auto& cel = RunningEvent(req.Val, Kind::Exchange);
+  auto& cel = RequireRunningEvent(req.Val, Kind::Exchange);
   auto& cfg = cel.Config<ItemExchangeInfo>();
   Require(Celebration_Exchange::HasTimesLeft(cel, player), ErrCode::CELEBRATION_EXCHANGE_COMPLETE);
   Require(Celebration_Exchange::IsUnlocked(cel, player), ErrCode::CELEBRATION_EXCHANGE_PRE_CONDITION);
@@ -614,53 +617,53 @@ ANSWER(PLAYER_EXCHANGE_ITEM, Exchange)
 
 // Here the cards' rules are fixed rewards, each under one card. The last card also brings the final one.
 static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[1], Kind::FanPai);
+  auto& cel = RequireRunningEvent(req.ValArray[1], Kind::FanPai);
   auto& cfg = cel.Config<FanPaiConfig>();
   auto state = EventState<PlayerFanPaiInfo>(player, cel);
   if (req.ValArray[0] == OperPlayerFanPai::Shuffle) {
     int32_t price = state->Dict.size() < cfg.RuleIds.size() ? cfg.RefreshMoney : 0;
-    Pay(player, PlayerItemType::Money, price, Source::Cele_FanPai);
-    KeepEventState(server, player, cel, New<PlayerFanPaiInfo>());
-    return Carrying<IntResponse>(price);
+    TakeCurrency(player, PlayerItemType::Money, price, Source::Cele_FanPai);
+    SaveEventState(server, player, cel, New<PlayerFanPaiInfo>());
+    return WithValue<IntResponse>(price);
   }
-  int32_t place = req.ValArray[2];
-  Require(cfg.RuleIds.Has(place) && !state->Dict.contains(place), ErrCode::PLAYER_TASK_HAS_RECEIVED);
-  Take(player, cfg.CostId, cfg.CostCount, Source::Cele_FanPai);
+  int32_t cardIndex = req.ValArray[2];
+  Require(cfg.RuleIds.HasIndex(cardIndex) && !state->Dict.contains(cardIndex), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  TakeItems(player, cfg.CostId, cfg.CostCount, Source::Cele_FanPai);
   List<int32_t> taken;
   for (auto& [other, card] : state->Dict) taken.push_back(card->RuleIndex);
-  auto& card = *(state->Dict[place] = New<PlayerFanPaiResult>());
+  auto& card = *(state->Dict[cardIndex] = New<PlayerFanPaiResult>());
   card.RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
   auto rep = New<PlayerRewardResponse2>();
-  rep->CollectionList1 = GiveFixed(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
+  rep->CollectionList1 = GiveFixedReward(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
   for (auto& row : rep->CollectionList1) {
     card.Items.push_back(row->Id);
     card.Items.push_back(row->Amount);
   }
   if (state->Dict.size() == cfg.RuleIds.size())
-    rep->CollectionList2 = GiveFixed(player, cfg.FinalRewardId, Source::Cele_FanPai);
-  KeepEventState(server, player, cel, state);
+    rep->CollectionList2 = GiveFixedReward(player, cfg.FinalRewardId, Source::Cele_FanPai);
+  SaveEventState(server, player, cel, state);
   return rep;
 }
 ANSWER(PLAYER_CELE_FANPAI, TurnCard)
 
 static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  auto& cel = RunningEvent(req.ValArray[0], Kind::RollDice);
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::RollDice);
   auto& cfg = cel.Config<RollDiceConfig>();
   auto rep = New<PlayerRollDiceResponse>();
   Spend(player, cfg.DiceId, 1, Source::Cele_RollDice, rep->CostDict);
   auto state = EventState<PlayerRollDiceInfo>(player, cel);
   rep->RollResult = RandomUtils::Range(1, 7);
   state->Index = (state->Index + rep->RollResult) % cfg.Rewards.Count();
-  rep->CollectionList = GiveFixed(player, cfg.Rewards[state->Index], Source::Cele_RollDice);
-  KeepEventState(server, player, cel, state);
+  rep->CollectionList = GiveFixedReward(player, cfg.Rewards[state->Index], Source::Cele_RollDice);
+  SaveEventState(server, player, cel, state);
   return rep;
 }
 ANSWER(PLAYER_ROLL_DICE, RollDice)
 
 static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, int32_t celId) {
-  auto& cel = RunningEvent(celId, Kind::Spysies);
+  auto& cel = RequireRunningEvent(celId, Kind::Spysies);
   auto& cfg = cel.Config<SpysiesConfig>();
-  Take(player, cfg.CoinId, 1, Source::Cele_Spysies);
+  TakeItems(player, cfg.CoinId, 1, Source::Cele_Spysies);
   auto state = EventState<PlayerSpysiesInfo>(player, cel);
   state->GotRewardCounts.resize(cfg.Rewards.size());
   WeightRandomSelector cells;
@@ -668,8 +671,8 @@ static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, int32_t 
     cells.Add(Celebration_Spysies::IsExhausted(cfg, state, i) ? 0 : cfg.Rewards[i].Rate);
   auto rep = New<SpysiesRewardResponse>();
   ++state->GotRewardCounts[rep->DrawIndex = state->CurrentIndex = cells.SelectIndexByWeight()];
-  rep->CollectionList = GiveFixed(player, cfg.Rewards[rep->DrawIndex].RewardId, Source::Cele_Spysies);
-  KeepEventState(server, player, cel, state);
+  rep->CollectionList = GiveFixedReward(player, cfg.Rewards[rep->DrawIndex].RewardId, Source::Cele_Spysies);
+  SaveEventState(server, player, cel, state);
   return rep;
 }
 
@@ -686,16 +689,16 @@ ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 
 static int32_t AddTicket(EventService& events, Player& player) {
   constexpr int32_t kCrowd = 2000;  // who follow each player's example
-  Require(DateTime::Now() <= RunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
+  Require(DateTime::Now() <= RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
           ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
-  Take(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
-  return events.Tickets() = std::min(events.Tickets() + kCrowd * events.kept.ticketMultiple, 1'000'000'000);
+  TakeItems(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
+  return events.Tickets() = std::min(events.Tickets() + kCrowd * events.saved.ticketMultiple, 1'000'000'000);
 }
 ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
 
 static auto ClaimCarnival(EventService& events, Player& player, const IntRequest& req) {
-  auto& cel = RunningEvent(Kind::Carnival);
+  auto& cel = RequireRunningEvent(Kind::Carnival);
   RequireClaimable(Celebration_Carnival::CalcProgresses(cel, player, events.Tickets()), req.Val);
   auto claimed = CelebrationUtils::GetCelebrationPlayerData<List<int32_t>>(player, cel.ID);
   claimed.push_back(req.Val);
@@ -705,25 +708,25 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   msg->SourceOperate = Source::Official;
   msg->CollectionList = Give(player, {{reward.CollectionId, reward.Amount}}, msg->SourceOperate);
   events.server->PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
-  return Carrying<IntArrayResponse>(claimed);
+  return WithValue<IntArrayResponse>(claimed);
 }
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
 
 static int32_t GetMultiple(EventService& events, Player& player) {
   Require(player.IsGM);
-  return events.kept.ticketMultiple;
+  return events.saved.ticketMultiple;
 }
 ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetMultiple)
 
 static int32_t SetMultiple(EventService& events, Player& player, const IntRequest& req) {
   Require(player.IsGM && req.Val >= 1 && req.Val <= 1000);
-  return events.kept.ticketMultiple = req.Val;
+  return events.saved.ticketMultiple = req.Val;
 }
 ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetMultiple)
 
 static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {
   bool final = req.ValArray[0] == OperPlayerChristmas::Final;
-  auto& cel = RunningEvent(final ? Kind::ChristmasEnd : Kind::Christmas);
+  auto& cel = RequireRunningEvent(final ? Kind::ChristmasEnd : Kind::Christmas);
   auto state = EventState<PlayerChristmasData>(player, cel);
   int32_t reward = 0;
   if (final) {
@@ -740,7 +743,7 @@ static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest
     state->RewardGot.push_back(level);
   }
   Require(reward != 0, ErrCode::PLAYER_CHRISTMAS_FENWEI_NOT_ENOUGH);
-  KeepEventState(server, player, cel, state);
-  return Rewarded(GiveFixed(player, reward, final ? Source::Cele_ChristmasFinal : Source::Cele_Christmas));
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(GiveFixedReward(player, reward, final ? Source::Cele_ChristmasFinal : Source::Cele_Christmas));
 }
 ANSWER(PLAYER_CHRISTMAS_OP, Christmas)

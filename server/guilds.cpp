@@ -21,26 +21,26 @@ class GuildService : public Service {
     constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
                                         "Sideways to victory!"};
     constexpr int32_t kSize = 4, kFirstId = LocalServer::kFirstSampleId + 4;
-    for (int32_t n = kept.Guilds.Count(); n < std::ssize(kNames); ++n) {
+    for (int32_t n = saved.Guilds.Count(); n < std::ssize(kNames); ++n) {
       auto guild = Make(kNames[n], server->GetPlayer(kFirstId + n * kSize + 1));
       guild->Icon = Format("TeamIcon/{0}", n + 2);
       guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);
       guild->Notice = kNotices[n];
       for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
     }
-    for (auto& [id, guild] : kept.Guilds)  // who still waits since the last run
+    for (auto& [id, guild] : saved.Guilds)  // who still waits since the last run
       for (int32_t applicant : guild->Applicants)
-        if (LocalServer::IsSample(guild->CaptainId())) AdmitSoon(guild, server->GetPlayer(applicant));
+        if (LocalServer::IsSamplePlayer(guild->CaptainId())) AdmitSoon(guild, server->GetPlayer(applicant));
   }
 
   // He may have been put out of his guild meanwhile.
-  void Entered(Player& player, bool) override {
-    server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, Holding(kept.Guilds.Get(player.GuildId)));
+  void PlayerConnected(Player& player, bool) override {
+    server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(saved.Guilds.Get(player.GuildId)));
   }
 
   // ---- finding one
 
-  auto Get(const IntRequest& req) { return Holding<SeriResponse>(Find(req.Val)); }
+  auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
@@ -48,14 +48,14 @@ class GuildService : public Service {
   }
 
   auto Search(const StringRequest& req) {
-    auto rep = Listed([&](const Guild& guild) { return IsFoundBy(req.Val, guild.Id, guild.Name); });
+    auto rep = Listed([&](const Guild& guild) { return MatchesSearch(req.Val, guild.Id, guild.Name); });
     Require(!rep->GuildList.empty(), ErrCode::GUILD_SEARCH_NO_RESULT);
     return rep;
   }
 
   auto GetInvitations(Player& player) {
     auto rep = New<ObjListResponse>();
-    for (int32_t id : player.GuildInviteList) rep->List.push_back(Find(id)->CloneBrief());
+    for (int32_t id : player.GuildInviteList) rep->List.push_back(RequireGuild(id)->CloneBrief());
     return rep;
   }
 
@@ -65,104 +65,105 @@ class GuildService : public Service {
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     CheckName(req.GuildName);
     CheckLook(req);
-    Pay(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
+    TakeCurrency(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
     auto guild = Make(req.GuildName, player);
     Set(*guild, req);
-    server->Get<DelayService>().Soon([this, guild] {
+    server->Get<DelayService>().RunSoon([this, guild] {
       if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0) {
         guild->Applicants.Add(eager);
-        Tell(guild);
+        AnnounceGuild(guild);
       }
     });
-    return Holding<SeriResponse>(guild);
+    return WithRecord<SeriResponse>(guild);
   }
 
   void Modify(Player& player, const GuildModiferRequest& req) {
     CheckLook(req);
-    Set(*Led(player), req);
-    Tell(Led(player));
+    Set(*RequireGuildLedBy(player), req);
+    AnnounceGuild(RequireGuildLedBy(player));
   }
 
   void Rename(Player& player, const StringRequest& req) {
-    auto guild = Led(player);
+    auto guild = RequireGuildLedBy(player);
     CheckName(req.Val);
     Require(player.RemoveCollection(OperPlayerChangeGuildName::kCardId, 1, DCSourceOperate::ChangeGuildNameCost),
             ErrCode::PLAYER_NO_GUILD_NAME_CARD);
     guild->Name = req.Val;
-    Tell(guild);
+    AnnounceGuild(guild);
   }
 
   auto Enter(Player& player, const IntRequest& req) {
     constexpr int32_t kMostApplicants = 50;
-    auto guild = Find(req.Val);
+    auto guild = RequireGuild(req.Val);
     Require(guild->JoinLimitType != GuildJoinLimitType::Closed && guild->MemberCount > 0, ErrCode::GUILD_CLOSED);
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     if (guild->JoinLimitType == GuildJoinLimitType::Open) {
       Admit(guild, player.Id);
-      return Holding<SeriResponse>(guild);
+      return WithRecord<SeriResponse>(guild);
     }
     Require(!guild->Applicants.contains(player.Id), ErrCode::PLAYER_IN_GUILD_APPLICANT);
     Require(guild->Applicants.Count() < kMostApplicants, ErrCode::GUILD_APPLICANT_COUNT_MAX);
     guild->Applicants.Add(player.Id);
-    Tell(guild);
-    if (LocalServer::IsSample(guild->CaptainId())) AdmitSoon(guild, player);
-    return Holding<SeriResponse>(nullptr);
+    AnnounceGuild(guild);
+    if (LocalServer::IsSamplePlayer(guild->CaptainId())) AdmitSoon(guild, player);
+    return WithRecord<SeriResponse>(nullptr);
   }
 
   void Exit(Player& player) {
-    auto guild = Find(player.GuildId);
+    auto guild = RequireGuild(player.GuildId);
     Require(!guild->IsCaptain(player.Id) || guild->MemberCount == 1, ErrCode::GUILD_NEED_TRANSFER_CAPTAIN);
     Remove(guild, player.Id);
   }
 
   auto Allow(Call& call, Player& player, const IntRequest& req) {
-    auto guild = Led(player);
+    auto guild = RequireGuildLedBy(player);
     RequireRoom(*guild);  // else he goes on waiting
     Require(guild->Applicants.erase(req.Val));
     if (server->GetPlayer(req.Val).GuildId == 0) {
       Admit(guild, req.Val);
     } else {
-      Tell(guild);
+      AnnounceGuild(guild);
       call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     }
-    return Holding<SeriResponse>(guild);
+    return WithRecord<SeriResponse>(guild);
   }
 
   void Decline(Player& player, const IntRequest& req) {
-    auto guild = Led(player);
+    auto guild = RequireGuildLedBy(player);
     if (guild->Applicants.erase(req.Val)) Write(req.Val, "mail_declined", *guild);
-    Tell(guild);
+    AnnounceGuild(guild);
   }
 
   void Transfer(Player& player, const IntRequest& req) {
-    auto guild = Ruled(player, req.Val);
+    auto guild = RequireGuildCaptainedBy(player, req.Val);
     guild->Members[player.Id] = Role::Member;
     guild->Members[req.Val] = Role::Captain;
-    Tell(guild);
+    AnnounceGuild(guild);
   }
 
   void SetVice(Player& player, const IntBoolRequest& req) {
     constexpr int32_t kMostVices = 3;
-    auto guild = Ruled(player, req.Val);
+    auto guild = RequireGuildCaptainedBy(player, req.Val);
     auto vices = std::ranges::count_if(guild->Members, [](auto& one) { return one.second == Role::ViceCaptain; });
     Require(!req.ValB || vices < kMostVices, ErrCode::GUILD_VICE_CAPTAIN_COUNT_MAX);
     guild->Members[req.Val] = req.ValB ? Role::ViceCaptain : Role::Member;
-    Tell(guild);
+    AnnounceGuild(guild);
   }
 
   void Kick(Player& player, const IntRequest& req) {
-    auto guild = Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val);
+    auto guild = RequireGuildLedBy(player)->RoleOf(req.Val) == Role::Member ? RequireGuildLedBy(player)
+                                                                            : RequireGuildCaptainedBy(player, req.Val);
     Remove(guild, req.Val);
     Write(req.Val, "mail_kicked", *guild);
   }
 
   void Invite(Player& player, const IntRequest& req) {
-    auto guild = Find(player.GuildId);
+    auto guild = RequireGuild(player.GuildId);
     auto& guest = server->GetPlayer(req.Val);
     Require(guild->CanInvite(player.Id), ErrCode::GUILD_INVITE_NOT_ALLOW);
     Require(guest.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     Require(!server->Get<RelationService>().Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
-    if (LocalServer::IsSample(guest.Id)) return AdmitSoon(guild, guest);
+    if (LocalServer::IsSamplePlayer(guest.Id)) return AdmitSoon(guild, guest);
     guest.AddGuildInvite(guild->Id);
     TellInvitations(guest);
   }
@@ -172,29 +173,29 @@ class GuildService : public Service {
     TellInvitations(player);  // it is gone, also when he can't get in any more
     Require(isInvited, ErrCode::GUILD_NOT_EXIST);
     Require(!req.ValB || player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
-    if (req.ValB) Admit(Find(req.Val), player.Id);
-    return Holding<SeriResponse>(Find(req.Val));
+    if (req.ValB) Admit(RequireGuild(req.Val), player.Id);
+    return WithRecord<SeriResponse>(RequireGuild(req.Val));
   }
 
-  Ref<Guild> Find(int32_t id) {
-    Require(kept.Guilds.contains(id), ErrCode::GUILD_NOT_EXIST);
-    return kept.Guilds.at(id);
+  Ref<Guild> RequireGuild(int32_t id) {
+    Require(saved.Guilds.contains(id), ErrCode::GUILD_NOT_EXIST);
+    return saved.Guilds.at(id);
   }
 
-  Ref<Guild> Led(const Player& player) {
-    Require(Find(player.GuildId)->IsLeader(player.Id), ErrCode::PLAYER_NOT_GUILD_CAPTAIN);
-    return Find(player.GuildId);
+  Ref<Guild> RequireGuildLedBy(const Player& player) {
+    Require(RequireGuild(player.GuildId)->IsLeader(player.Id), ErrCode::PLAYER_NOT_GUILD_CAPTAIN);
+    return RequireGuild(player.GuildId);
   }
 
-  struct Kept {
+  struct Saved {
     Map<int32_t, Ref<Guild>> Guilds;
-    DESCRIBE(Kept, Guilds)
-  } kept;
+    DESCRIBE(Saved, Guilds)
+  } saved;
 
  private:
   // By its captain, about another member.
-  Ref<Guild> Ruled(const Player& player, int32_t memberId) {
-    auto guild = Find(player.GuildId);
+  Ref<Guild> RequireGuildCaptainedBy(const Player& player, int32_t memberId) {
+    auto guild = RequireGuild(player.GuildId);
     Require(guild->IsCaptain(player.Id), ErrCode::PLAYER_NOT_GUILD_CAPTAIN);
     Require(guild->IsMember(memberId) && memberId != player.Id, ErrCode::PLAYER_NOT_IN_GUILD);
     return guild;
@@ -202,7 +203,7 @@ class GuildService : public Service {
 
   void CheckName(const Text& name) {
     if (int32_t errCode = Guild::CheckName(name)) Refuse(errCode);
-    for (auto& [id, guild] : kept.Guilds)
+    for (auto& [id, guild] : saved.Guilds)
       Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
   }
 
@@ -224,19 +225,19 @@ class GuildService : public Service {
 
   Ref<GuildListResponse> Listed(std::function<bool(const Guild&)> wanted) {
     auto rep = New<GuildListResponse>();
-    for (auto& [id, guild] : kept.Guilds)
+    for (auto& [id, guild] : saved.Guilds)
       if (guild->MemberCount > 0 && wanted(*guild)) rep->GuildList.push_back(guild->CloneBrief());
     return rep;
   }
 
   Ref<Guild> Make(const Text& name, const Player& founder) {
     auto guild = New<Guild>();
-    guild->Id = 1001 + kept.Guilds.Count();
+    guild->Id = 1001 + saved.Guilds.Count();
     guild->Name = name;
     guild->CreatePlayerId = founder.Id;
     guild->CreateTime = DateTime::Now();
     Seat(*guild, founder.Id, Role::Captain);
-    return kept.Guilds[guild->Id] = guild;
+    return saved.Guilds[guild->Id] = guild;
   }
 
   void Seat(Guild& guild, int32_t playerId, GuildMemberType role) {
@@ -254,15 +255,15 @@ class GuildService : public Service {
   void Admit(const Ref<Guild>& guild, int32_t playerId) {
     RequireRoom(*guild);
     Seat(*guild, playerId, Role::Member);
-    Tell(guild);
+    AnnounceGuild(guild);
   }
 
   // Who can't be taken in any more waits no longer.
   void AdmitSoon(const Ref<Guild>& guild, Player& player) {
-    server->Get<DelayService>().Soon([this, guild, &player] {
+    server->Get<DelayService>().RunSoon([this, guild, &player] {
       guild->Applicants.erase(player.Id);
       bool fits = player.GuildId == 0 && guild->MemberCount > 0 && guild->MemberCount < Guild::kMaxMembers;
-      fits ? Admit(guild, player.Id) : Tell(guild);
+      fits ? Admit(guild, player.Id) : AnnounceGuild(guild);
     });
   }
 
@@ -270,12 +271,12 @@ class GuildService : public Service {
     guild->Members.erase(playerId);
     guild->MemberCount = guild->Members.Count();
     server->GetPlayer(playerId).GuildId = 0;
-    server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, Holding(nullptr));
-    Tell(guild);
+    server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, WithRecord(nullptr));
+    AnnounceGuild(guild);
   }
 
-  void Tell(const Ref<Guild>& guild) {
-    for (int32_t id : guild->MemberIds()) server->PushTo(id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+  void AnnounceGuild(const Ref<Guild>& guild) {
+    for (int32_t id : guild->MemberIds()) server->PushTo(id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(guild));
   }
 
   void Write(int32_t playerId, const std::string& key, const Guild& guild) {
@@ -291,7 +292,7 @@ class GuildService : public Service {
 
 class ChallengeService : public Service {
  public:
-  void Started() override { server->Get<GameService>().OnStarted.Add(this, &ChallengeService::EndOf); }
+  void Started() override { server->Get<GameService>().OnMatchCreated.Add(this, &ChallengeService::EndOf); }
 
   void Solo(Player& player, const IntArrayRequest& req) {
     auto& target = server->GetPlayer(req.ValArray[1]);
@@ -306,12 +307,12 @@ class ChallengeService : public Service {
 
   void OfGuild(Player& player, GuildService& guilds, const IntArrayRequest& req) {
     constexpr int32_t kGuildGame = 14, kMostASide = 5;
-    auto target = guilds.Find(req.ValArray[0]);
+    auto target = guilds.RequireGuild(req.ValArray[0]);
     Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
                 !server->GetPlayer(target->CaptainId()).RefuseChallenge,
             ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
     auto msg = New<PlayerGuildChallengeMsg>();
-    msg->Guild = guilds.Led(player);
+    msg->Guild = guilds.RequireGuildLedBy(player);
     msg->PlayerId = player.Id;
     msg->IsLive = req.ValArray[2];
     msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostASide);
@@ -325,24 +326,24 @@ class ChallengeService : public Service {
     Require(open || !req.ValB, ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
     Require(!req.ValB || server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
     auto& teams = server->Get<TeamService>();
-    Require(!req.ValB || !teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
-    Require(!req.ValB || !teams.IsKeptByCup(req.Val), ErrCode::TARGET_PLAYER_IN_COMPETITION);
-    if (open) rep->Team = Settle(req.Val, req.ValB);
+    Require(!req.ValB || !teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    Require(!req.ValB || !teams.IsBlockedByTournament(req.Val), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+    if (open) rep->Team = EndChallenge(req.Val, req.ValB);
     return rep;
   }
 
   void Cancel(Player& player) {
     if (auto* open = myOpen.Find(player.Id))
-      server->PushTo(open->target,
-                     open->side > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED : MsgType::PLAYER_CHALLENGE_CANCELED);
+      server->PushTo(open->target, open->playersPerGuild > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED
+                                                             : MsgType::PLAYER_CHALLENGE_CANCELED);
     myOpen.erase(player.Id);
   }
 
-  void Left(Player& player) override { Cancel(player); }
+  void PlayerDisconnected(Player& player) override { Cancel(player); }
 
   void Step() override {
     for (auto& [challenger, challenge] : Map(myOpen))
-      if (LocalServer::Now() >= challenge.end) Settle(challenger, false);
+      if (LocalServer::Now() >= challenge.end) EndChallenge(challenger, false);
     auto& teams = server->Get<TeamService>();
     for (auto& team : List(myTeams)) {
       if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
@@ -355,7 +356,7 @@ class ChallengeService : public Service {
  private:
   struct Challenge {
     int32_t target = 0, gameClassId = 0;
-    int32_t side = 0;  // players of each guild; 0 between two players
+    int32_t playersPerGuild = 0;  // players of each guild; 0 between two players
     bool isLive = false;
     int64_t end = LocalServer::Now() + 20'000;  // when it counts as refused
   };
@@ -371,7 +372,7 @@ class ChallengeService : public Service {
 
   void TellAnswer(int32_t challenger, const Challenge& challenge, bool accepted) {
     server->PushTo(challenger,
-                   challenge.side == 0
+                   challenge.playersPerGuild == 0
                        ? (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE)
                        : (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE));
   }
@@ -379,21 +380,22 @@ class ChallengeService : public Service {
   void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
     auto& teams = server->Get<TeamService>();
     Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
-    Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
-    Require(!teams.IsKeptByCup(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+    Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    Require(!teams.IsBlockedByTournament(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
     Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
     Require(!server->Get<RelationService>().Blocks(challenge.target, player.Id), ErrCode::PLAYER_BE_SHIELD);
-    Require(!IsBarredFromMatches(*server, challenge.target),
-            challenge.side > 0 ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+    Require(!IsBannedFromMatches(*server, challenge.target), challenge.playersPerGuild > 0
+                                                                 ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME
+                                                                 : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
     myOpen[player.Id] = challenge;
     server->PushTo(challenge.target, msgType, msg);
-    server->Get<DelayService>().Soon([this, id = player.Id] {
-      if (LocalServer::IsSample(myOpen.Get(id).target)) Settle(id, true);
+    server->Get<DelayService>().RunSoon([this, id = player.Id] {
+      if (LocalServer::IsSamplePlayer(myOpen.Get(id).target)) EndChallenge(id, true);
     });
   }
 
-  Ref<Team> Settle(int32_t challenger, bool accepted) {
+  Ref<Team> EndChallenge(int32_t challenger, bool accepted) {
     constexpr int32_t kTimeToGather = 90'000;
     auto challenge = myOpen.at(challenger);
     auto [target, gameClassId, side, isLive, end] = challenge;
@@ -406,21 +408,21 @@ class ChallengeService : public Service {
       myOpen.erase(target);
     }
     if (side == 0) {
-      server->Get<GameService>().Start({.gameClassId = gameClassId,
-                                        .seats = {{challenger, 0}, {target, 1}},
-                                        .listType = GameListType::Solo,
-                                        .fillWithRobots = false,
-                                        .isHidden = !isLive});
-      teams.Remove(challenger);
-      teams.Remove(target);
+      server->Get<GameService>().CreateMatch({.gameClassId = gameClassId,
+                                              .seats = {{challenger, 0}, {target, 1}},
+                                              .listType = GameListType::Solo,
+                                              .fillWithRobots = false,
+                                              .isHidden = !isLive});
+      teams.RemovePlayer(challenger);
+      teams.RemovePlayer(target);
       return nullptr;
     }
     auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
     team->AutoStartTime = kTimeToGather;
     team->IsPublicLive = isLive;
     for (auto& row : team->RowList) row->PlayerCount = side;
-    teams.Open(team, server->GetPlayer(challenger), 0);
-    teams.Add(team, server->GetPlayer(target), 1);
+    teams.AddLeader(team, server->GetPlayer(challenger), 0);
+    teams.AddPlayer(team, server->GetPlayer(target), 1);
     return team;
   }
 
@@ -431,7 +433,7 @@ class ChallengeService : public Service {
 }  // namespace
 
 Ref<Guild> GuildOf(LocalServer& server, const Player& player) {
-  return server.Get<GuildService>().kept.Guilds.Get(player.GuildId);
+  return server.Get<GuildService>().saved.Guilds.Get(player.GuildId);
 }
 
 static void RefuseChallenges(Player& player, const BoolRequest& req) { player.RefuseChallenge = req.Val; }

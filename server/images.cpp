@@ -57,17 +57,17 @@ class SprayService : public Service {
  public:
   static constexpr int32_t kArtists = 10;  // of the sample players
   static constexpr int64_t kReviewMs = 3000;
-  struct Kept {
+  struct Saved {
     Map<Text, List<int32_t>> Fans;
     bool AllCount = false;  // images had no score factor once
-    DESCRIBE(Kept, Fans, AllCount)
-  } kept;
+    DESCRIBE(Saved, Fans, AllCount)
+  } saved;
 
   void Started() override {
     size_t number = 0;
-    for (auto& name : Const::DEF_SPRAY) server->Store().Put(name, SamplePicture(number++));
-    for (int32_t i = 0; i < kArtists; ++i) server->Store().Put(SampleName(i), SamplePicture(number++));
-    bool allCount = std::exchange(kept.AllCount, true);
+    for (auto& name : Const::DEF_SPRAY) server->Storage().Put(name, SamplePicture(number++));
+    for (int32_t i = 0; i < kArtists; ++i) server->Storage().Put(SampleName(i), SamplePicture(number++));
+    bool allCount = std::exchange(saved.AllCount, true);
     for (auto& [id, player] : server->Players()) {
       AddDefaults(*player);
       for (auto& image : player->GetAllImages())
@@ -75,7 +75,7 @@ class SprayService : public Service {
     }
   }
 
-  void Found(Player& player) override {
+  void PlayerCreated(Player& player) override {
     AddDefaults(player);
     player.SprayFileName = Const::DEF_SELECT_SPRAY;
     int32_t artist = player.Id - LocalServer::kFirstSampleId;
@@ -88,22 +88,22 @@ class SprayService : public Service {
     image.Price = Const::SPRAY_MIN_PRICE * (1 + artist * 3 % 10);
   }
 
-  void Coming(Player& player) override {
+  void PlayerConnecting(Player& player) override {
     for (auto& [spray, indexes] : player.FindCollectionsByType(CollectionType::Spray))
       SprayManager::AddTo(player, spray);
   }
-  void Entered(Player& player, bool) override { Review(player.Id); }
+  void PlayerConnected(Player& player, bool) override { Review(player.Id); }
   void Review(int32_t playerId) { myReviews[playerId] = LocalServer::Now() + kReviewMs; }
 
   void Step() override {
     size_t place = 0;
-    while (auto* id = myReviews.KeyAt(place)) {
+    while (auto* id = myReviews.NextKey(place)) {
       if (LocalServer::Now() < myReviews.at(*id)) continue;
       auto& player = server->GetPlayer(*id);
       myReviews.erase(player.Id);
       for (auto& image : player.GetAllImages())
         if (image->State == ImageState::Wait)
-          Decide(*image, IsBlank(server->Store().Get(image->FileName)) ? ImageState::Block : ImageState::Pass);
+          Decide(*image, IsBlank(server->Storage().Get(image->FileName)) ? ImageState::Block : ImageState::Pass);
     }
   }
 
@@ -144,7 +144,7 @@ class SprayService : public Service {
     server->PushTo(player.Id, push, msg);
   }
   void Charge(Player& player, PlayerItemType type, int32_t amount, Source source) const {
-    Pay(player, type, amount, source);
+    TakeCurrency(player, type, amount, source);
     Book(player, MsgType::PLAYER_COST, type, amount, source);
   }
   void Credit(Player& player, PlayerItemType type, int32_t amount, Source source) const {
@@ -182,7 +182,7 @@ Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorI
   return found;
 }
 
-void DecideOn(LocalServer& server, const ImageInfo& image, ImageState verdict) {
+void SetImageState(LocalServer& server, const ImageInfo& image, ImageState verdict) {
   server.Get<SprayService>().Decide(image, verdict);
 }
 
@@ -219,7 +219,7 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   bool spray = req.ImageType == ImageType::Spray;
   if (int64_t barred = player.NextUploadSprayTime - LocalServer::Now(); spray && barred > 0) {
     call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY;
-    return Carrying<LongResponse>(barred);
+    return WithValue<LongResponse>(barred);
   }
   if (spray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT, Source::SprayDeposit);
   auto image = AddUpload(player, req.FileName, req.ImageType, ImageState::Wait);
@@ -292,7 +292,7 @@ static auto BuySpray(LocalServer& server, SprayService& sprays, Player& player, 
   sprays.Charge(player, PlayerItemType::Diamond, image->Price, Source::BuySpray);
   sprays.Credit(server.GetPlayer(image->PlayerId), PlayerItemType::Diamond, image->Price, Source::SellSpray);
   ++image->SellCount;
-  server.PushTo(image->PlayerId, MsgType::PLAYER_SPRAY_SELL_ADDED, Carrying<StringMsg>(req.Str));
+  server.PushTo(image->PlayerId, MsgType::PLAYER_SPRAY_SELL_ADDED, WithValue<StringMsg>(req.Str));
   player.AddImage(New<ImageInfo>(*image));
   player.AddBuySprayHistory(req.Str);
   return Showing(image);
@@ -305,10 +305,10 @@ static void LikeSpray(LocalServer& server, SprayService& sprays, Player& player,
   auto& author = server.GetPlayer(ToNumber<int32_t>(req.List[0]).value_or(0));
   auto& image = Passed(author, req.List[1]);
   Require(image.PlayerId == author.Id, ErrCode::PLAYER_SPRAY_NOT_PASS);  // else likes would go to a buyer's copy
-  auto& fans = sprays.kept.Fans[image.FileName];
+  auto& fans = sprays.saved.Fans[image.FileName];
   Require(!fans.contains(player.Id), ErrCode::PLAYER_SPRAY_LIKE_TIME_ERROR);
   fans.push_back(player.Id);
   ++image.Like;
-  server.PushTo(author.Id, MsgType::PLAYER_SPRAY_LIKE_ADDED, Carrying<StringMsg>(image.FileName));
+  server.PushTo(author.Id, MsgType::PLAYER_SPRAY_LIKE_ADDED, WithValue<StringMsg>(image.FileName));
 }
 ANSWER(PLAYER_LIKE_SPRAY, LikeSpray)

@@ -9,6 +9,6 @@ Ref<ImageInfo> AddUpload(Player& player, const Text& name, ImageType type, Image
 // By its author, or by who has bought it if he has deleted it; may be none.
 Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorId);
 // All who have it hear of that.
-void DecideOn(LocalServer& server, const ImageInfo& image, ImageState verdict);
+void SetImageState(LocalServer& server, const ImageInfo& image, ImageState verdict);
 // As others see them: those that he has bought are as their authors have them now.
 List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player);

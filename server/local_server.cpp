@@ -1,11 +1,11 @@
 #include "server/local_server.h"
 
-#include "account/cookie.h"
 #include "account/records.h"
+#include "account/saved_logins.h"
 #include "net/records.h"
-#include "server/kept_files.h"
+#include "server/new_players.h"
 #include "server/object_store.h"
-#include "server/sample_players.h"
+#include "server/saved_files.h"
 #include "server/service.h"
 
 std::vector<ServiceKind>& ServiceKind::All() {
@@ -19,7 +19,7 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
 
 LocalServer::LocalServer(int port, std::filesystem::path folder)
     : ServerFront(port),
-      myFiles(folder.empty() ? nullptr : std::make_unique<KeptFiles>(folder)),
+      myFiles(folder.empty() ? nullptr : std::make_unique<SavedFiles>(folder)),
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, folder)) {
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
@@ -27,14 +27,14 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
-      if (!takesNewcomers && rep->ThirdpartyType == LoginType::FAST) return rep;
+      if (!newPlayersAreBeginners && rep->ThirdpartyType == LoginType::FAST) return rep;
       auto& account = *(rep->AccountData = New<AccountData>());
       account.PlayerId = rep->PlayerId;
       account.ThirdpartyId = rep->ThirdpartyId;
       account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
-  if (myFiles) Open();
+  if (myFiles) StartOnce();
 }
 
 LocalServer::~LocalServer() { Save(); }
@@ -46,22 +46,22 @@ void LocalServer::EachService(F step) const {
 
 void LocalServer::Update() {
   ServerFront::Update();
-  if (myOpened) EachService([](Service& service) { service.Step(); });
-  if (std::exchange(myHasTold, false)) Save();  // what he has been told that he has, he has after a crash, too
+  if (myHasStarted) EachService([](Service& service) { service.Step(); });
+  if (std::exchange(myHasPushed, false)) Save();  // what he has been told that he has, he has after a crash, too
 }
 
 // ---- players
 
-void LocalServer::Open() {
-  if (std::exchange(myOpened, true)) return;
+void LocalServer::StartOnce() {
+  if (std::exchange(myHasStarted, true)) return;
   if (myFiles) Load();
-  for (int32_t id = kFirstSampleId; IsSample(id); ++id)
-    if (!myPlayers.contains(id)) Found(id);
+  for (int32_t id = kFirstSampleId; IsSamplePlayer(id); ++id)
+    if (!myPlayers.contains(id)) CreatePlayer(id);
   EachService([](Service& service) { service.Started(); });
 }
 
 const Map<int32_t, Ref<Player>>& LocalServer::Players() {
-  Open();
+  StartOnce();
   return myPlayers;
 }
 
@@ -71,39 +71,43 @@ Player& LocalServer::GetPlayer(int32_t id) {
   return *player;
 }
 
-Ref<Player> LocalServer::Found(int32_t id) {
-  auto player = IsSample(id) ? SamplePlayer(id) : id == kStaffId ? StaffPlayer() : FirstPlayer(takesNewcomers);
+Ref<Player> LocalServer::CreatePlayer(int32_t id) {
+  auto player = IsSamplePlayer(id) ? MakeSamplePlayer(id)
+                : id == kStaffId   ? MakeStaffPlayer()
+                                   : MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
   bool taken = std::ranges::any_of(myPlayers, [&](auto& other) { return other.second->Name == player->Name; });
   if (taken && !player->Name.empty()) player->Name += std::to_string(id);
-  player->OfServer = true;
+  player->IsServerCopy = true;
   player->Init();
   myPlayers[id] = player;
-  EachService([&](Service& service) { service.Found(*player); });
+  EachService([&](Service& service) { service.PlayerCreated(*player); });
   return player;
 }
 
-void LocalServer::LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
+void LocalServer::AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
   auto player = FindPlayer(playerId);
-  if (!player) player = Found(playerId);
-  bool again = !msg.EnterLobby;
-  if (again) EachService([&](Service& service) { service.Back(*player); });
-  EachService([&](Service& service) { service.Coming(*player); });
+  if (!player) player = CreatePlayer(playerId);
+  bool isReconnect = !msg.EnterLobby;
+  if (isReconnect) EachService([&](Service& service) { service.PlayerReconnecting(*player); });
+  EachService([&](Service& service) { service.PlayerConnecting(*player); });
   player->LastConnectTime = Now();
   msg.Player = player;
-  call.Then([this, player, again] { EachService([&](Service& service) { service.Entered(*player, again); }); });
+  call.AfterReply([this, player, isReconnect] {
+    EachService([&](Service& service) { service.PlayerConnected(*player, isReconnect); });
+  });
 }
 
-void LocalServer::Lost(const NetPeer& peer, int32_t playerId, bool lobby) {
-  EachService([&](Service& service) { service.Lost(peer); });
-  if (auto player = FindPlayer(playerId); player && lobby)
-    EachService([&](Service& service) { service.Left(*player); });
+void LocalServer::LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) {
+  EachService([&](Service& service) { service.LinkLost(peer); });
+  if (auto player = FindPlayer(playerId); player && isPlayerLink)
+    EachService([&](Service& service) { service.PlayerDisconnected(*player); });
 }
 
 // ---- what is kept: a file each for the logins, the players and every service
 
 void LocalServer::Save() {
-  if (!myFiles || !myOpened) return;
+  if (!myFiles || !myHasStarted) return;
   auto save = [&](std::string_view name, auto write) {
     Guard([&] {
       WireWriter out;
@@ -122,7 +126,7 @@ void LocalServer::Load() {
     myFiles->Read(std::string(name), [&](std::string_view bytes) {
       WireReader in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
       read(in);
-      if (in.Left() > 0) throw AccessError("more stands in it than was kept");
+      if (in.BytesLeft() > 0) throw AccessError("more stands in it than was kept");
     });
   };
   load("logins", [&](WireReader& in) {
@@ -130,7 +134,7 @@ void LocalServer::Load() {
     Logins read;
     Map<Text, int32_t> earlier;
     described ? Codec<Logins>::Read(in, read) : Codec<decltype(earlier)>::Read(in, earlier);
-    if (!described) read.TakeOver(std::move(earlier));
+    if (!described) read.LoadOldFormat(std::move(earlier));
     logins = std::move(read);
   });
   load("players", [&](WireReader& in) {
@@ -141,7 +145,7 @@ void LocalServer::Load() {
     myPlayers = std::move(players);
   });
   for (auto& [id, player] : myPlayers) {
-    player->OfServer = true;
+    player->IsServerCopy = true;
     if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);
   }
   for (auto& kind : ServiceKind::All())

@@ -8,14 +8,14 @@
 #include "account/player.h"
 #include "server/front/server_front.h"
 
-class KeptFiles;
+class SavedFiles;
 class ObjectStore;
 class Service;
 
 class LocalServer : public ServerFront {
  public:
   static constexpr int32_t kFirstSampleId = 101, kSampleCount = 20;  // players to befriend and to meet
-  static bool IsSample(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
+  static bool IsSamplePlayer(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
 
   // With a folder it goes on where it stood, and keeps there what changes. The client's tables must be loaded before
   // anybody comes.
@@ -25,8 +25,8 @@ class LocalServer : public ServerFront {
   void Save();
 
   // Milliseconds as the client's TimeManager counts them. Tests hold and step that clock.
-  static int64_t Now() { return DateTime::Now().Milliseconds(); }
-  ObjectStore& Store() { return *myStore; }
+  static int64_t Now() { return DateTime::Now().TotalMilliseconds(); }
+  ObjectStore& Storage() { return *myStore; }
 
   const Map<int32_t, Ref<Player>>& Players();  // by id, with the sample players
   Ref<Player> FindPlayer(int32_t id) { return Players().Get(id); }
@@ -38,21 +38,21 @@ class LocalServer : public ServerFront {
   }
 
   // A new account has no name and has seen nothing; else it starts as Ann, who has played for a while.
-  bool takesNewcomers = false;
+  bool newPlayersAreBeginners = false;
 
  private:
-  void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;
-  void Lost(const NetPeer& peer, int32_t playerId, bool lobby) override;
-  void Keep() override { Save(); }
-  void Open();
+  void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;
+  void LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) override;
+  void SaveChanges() override { Save(); }
+  void StartOnce();
   void Load();
-  Ref<Player> Found(int32_t id);
+  Ref<Player> CreatePlayer(int32_t id);
   template <class F>
   void EachService(F step) const;
 
-  std::unique_ptr<KeptFiles> myFiles;  // none when nothing is to outlast the server
+  std::unique_ptr<SavedFiles> myFiles;  // none when nothing is to outlast the server
   std::unique_ptr<ObjectStore> myStore;
   Map<int32_t, Ref<Player>> myPlayers = Empty;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;
-  bool myOpened = false;
+  bool myHasStarted = false;
 };

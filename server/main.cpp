@@ -37,11 +37,11 @@ int main(int count, char** words) try {
   LoadBuiltInContent();
 
   LocalServer server(port, folder);
-  server.takesNewcomers = !veteran;
+  server.newPlayersAreBeginners = !veteran;
   server.notesRequests = false;
   if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
-                 server.Store().Address());
+                 server.Storage().Address());
   constexpr int64_t kSaveEvery = 10'000;
   for (int64_t saved = LocalServer::Now(); !sEnded; std::this_thread::sleep_for(std::chrono::milliseconds(2))) {
     server.Update();

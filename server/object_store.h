@@ -10,7 +10,7 @@
 #include "core/enctrypt_util.h"
 #include "engine/draw/bitmap.h"
 #include "server/front/web_server.h"
-#include "server/kept_files.h"
+#include "server/saved_files.h"
 #include "sprays/my_oss_client.h"
 
 class ObjectStore {
@@ -18,7 +18,7 @@ class ObjectStore {
   // What the servers lend their clients.
   static constexpr auto kBucket = "images", kId = "local", kSecret = "secret", kToken = "a+token/";
   explicit ObjectStore(int port = 0, const std::filesystem::path& folder = {})
-      : myFiles(folder.empty() ? std::nullopt : std::optional(KeptFiles(folder))),
+      : myFiles(folder.empty() ? std::nullopt : std::optional(SavedFiles(folder))),
         myServer([this](auto& request) { return Serve(request); }, port) {}
 
   const std::string& Address() const { return myServer.Address(); }
@@ -26,12 +26,12 @@ class ObjectStore {
     std::lock_guard lock(myMutex);
     myObjects[PathOf(name)] = std::move(bytes);
   }
-  void Keep(const std::string& name) {  // what they have put there outlasts it, too
+  void SaveToDisk(const std::string& name) {  // what they have put there outlasts it, too
     std::lock_guard lock(myMutex);
     auto found = myObjects.find(PathOf(name));
     if (found != myObjects.end() && myFiles) myFiles->Write(FileOf(found->first), found->second);
   }
-  void Unkeep(const std::string& name) {  // it ends with them again
+  void RemoveFromDisk(const std::string& name) {  // it ends with them again
     std::lock_guard lock(myMutex);
     auto path = PathOf(name);
     if (Text bytes = myObjects.contains(path) ? Text() : Read(path); !bytes.IsAbsent()) myObjects[path] = bytes;
@@ -94,7 +94,7 @@ class ObjectStore {
     }
   }
 
-  std::optional<KeptFiles> myFiles;
+  std::optional<SavedFiles> myFiles;
   std::mutex myMutex;
   std::string mySecret = kSecret;
   std::map<std::string, std::string> myObjects;

@@ -38,7 +38,7 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   bool hasChanged = false;
   for (auto& [id, gift] : Gifts::NewHeroProGifts) {
     int64_t end = LocalServer::Now() + gift.Minutes * kMinute;
-    bool isNew = payments.kept.HeroGifts[player.Id].Add(id) && !active.contains(id);
+    bool isNew = payments.saved.HeroGifts[player.Id].Add(id) && !active.contains(id);
     if (isNew || active.Get(id) > end) {
       active[id] = end;
       hasChanged = true;
@@ -55,9 +55,9 @@ Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
     auto since = DateTime::FromMilliseconds(day * kDay + hour);
     bool black = false, white = false;
     Gifts::IsBlackOrWhite(id, since, black, white);
-    for (auto& [past, drawn] : Map(kept.DailyGifts))
-      if (past < day - 1) kept.DailyGifts.erase(past);  // the rules' days begin at different hours
-    auto& drawn = kept.DailyGifts[day];
+    for (auto& [past, drawn] : Map(saved.DailyGifts))
+      if (past < day - 1) saved.DailyGifts.erase(past);  // the rules' days begin at different hours
+    auto& drawn = saved.DailyGifts[day];
     if (!drawn.contains(id)) drawn[id] = rule.Selector.SelectByWeight();
     auto gift = Gifts::GetDailyProGift(drawn[id]);
     if (gift && !black && player.Level >= gift->LevelMin && player.Level <= gift->LevelMax) gifts[gift->Id] = since;
@@ -79,7 +79,7 @@ static auto GetDailyGifts(PaymentService& payments, LocalServer& server, Player&
   return rep;
 }
 ANSWER(DAILYPROMOTIONGIFT_GETLIST, GetDailyGifts)
-ANSWER(DAILYPROMOTIONGIFT_REFRESH, Accept)
+ANSWER(DAILYPROMOTIONGIFT_REFRESH, DoNothing)
 
 static bool IsOnOffer(PaymentService& payments, const Player& player, const ProductInfo& product) {
   using enum PayRewardType;
@@ -89,7 +89,8 @@ static bool IsOnOffer(PaymentService& payments, const Player& player, const Prod
     case PromotionGiftNormal:
       return gift->Id == player.PromotionGiftNormal->CurrentId;
     case PromotionGiftDaily:
-      return player.PromotionGiftDaily->Buys.Get(gift->Id) < payments.DailyGifts(player).Get(gift->Id).Milliseconds();
+      return player.PromotionGiftDaily->Buys.Get(gift->Id) <
+             payments.DailyGifts(player).Get(gift->Id).TotalMilliseconds();
     case PromotionGiftNewHero:
       return player.PromotionGiftNewHero->CanBuy(gift->Id, now);
     case PromotionGiftOnce:
@@ -165,9 +166,9 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& playe
   }
   if (int32_t gold = TakeMonthlyEventGift(server, player)) due[PlayerItemType::Money] += gold;
   player.AwardPlayerItem(due, Source::Buy);
-  call.Then([&] { TellCards(server, player); });  // the cat's bowl opens with the reply
+  call.AfterReply([&] { TellCards(server, player); });  // the cat's bowl opens with the reply
   auto rep = New<MonthlyRewardReceiveResponse>();
-  rep->AwardMsg = ShopService::Telling(due, Source::Buy);
+  rep->AwardMsg = ShopService::ItemAmountsMsg(due, Source::Buy);
   return rep;
 }
 ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
@@ -177,25 +178,25 @@ ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
 static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCreateOrderRequest& req) {
   auto product = ShopManager::GetProduct(req.ProductId);
   Require(product && product->Enable && (!product->OnlyForGM || player.IsGM) && IsOnOffer(payments, player, *product));
-  return Carrying<StringResponse>(
-      Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++payments.kept.LastOrder, req.ProductId));
+  return WithValue<StringResponse>(
+      Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++payments.saved.LastOrder, req.ProductId));
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
-static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const Rewards& rewards) {
+static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const RewardRows& rewards) {
   auto msg = New<PlayerGiftMsg>();
   msg->GiftId = giftId;
   msg->CollectionList = rewards;
   server.PushTo(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg);
 }
 
-void PaymentService::Paid(Player& player, int32_t productId) {
+void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
-  server->Get<ShopService>().Grant(player, product.Product, Source::Buy);
+  server->Get<ShopService>().GiveAndShow(player, product.Product, Source::Buy);
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
-  server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, Carrying<DecimalMsg>(player.PayAmount));
+  server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
   CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
-  if (auto rewards = GiveFixed(player, product.RewardId, Source::Buy); !rewards.empty())
+  if (auto rewards = GiveFixedReward(player, product.RewardId, Source::Buy); !rewards.empty())
     Present(*server, player.Id, 0, rewards);
   if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
       gift && product.SetPay && !std::exchange(player.HasPay, true))
@@ -204,15 +205,15 @@ void PaymentService::Paid(Player& player, int32_t productId) {
   if (product.RewardType == PayRewardType::MonthlyCard) ExtendCard(player, product);
   if (product.RewardType == PayRewardType::DailyPromotion)
     server->PushTo(player.Id, MsgType::PLAYER_DAILYPROMOTION_BUYTIME_UPDATE,
-                   Carrying<LongMsg>(player.DailyPromotionLastBuyTime = LocalServer::Now()));
+                   WithValue<LongMsg>(player.DailyPromotionLastBuyTime = LocalServer::Now()));
 }
 
 // ---- adverts
 
 // Each day's first login finds them fresh.
-void PaymentService::Coming(Player& player) {
+void PaymentService::PlayerConnecting(Player& player) {
   int64_t today = LocalServer::Now() / kDay;
-  if (std::exchange(kept.AdDays[player.Id], today) == today) return;
+  if (std::exchange(saved.AdDays[player.Id], today) == today) return;
   auto offer = [&](AdPlacement placement, AdRewardItemType type, int32_t amount) {
     auto& item = *(player.AdRewardDict[placement] = New<AdRewardItem>());
     item.Type = type;
@@ -240,4 +241,4 @@ static auto TakeAdNote(LocalServer& server, Player& player, const PlayerAdOperat
   return New<PlayerAdOperationResponse>();
 }
 ANSWER(PLAYER_AD_OPERATION, TakeAdNote)
-ANSWER(PLAYER_AD_INIT_ABTEST, Accept)
+ANSWER(PLAYER_AD_INIT_ABTEST, DoNothing)

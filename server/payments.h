@@ -8,18 +8,18 @@ struct ProductInfo;
 
 class PaymentService : public Service {
  public:
-  void Paid(Player& player, int32_t productId);             // hands it over
+  void DeliverProduct(Player& player, int32_t productId);   // hands it over
   Map<int32_t, DateTime> DailyGifts(const Player& player);  // since when each is on offer
 
-  void Coming(Player& player) override;
+  void PlayerConnecting(Player& player) override;
 
-  struct Kept {
+  struct Saved {
     int64_t LastOrder = 0;
     Map<int32_t, int64_t> AdDays = Empty;                    // by player: the day whose adverts his record counts
     Map<int64_t, Map<int32_t, int32_t>> DailyGifts = Empty;  // by day and rule
     Map<int32_t, Set<int32_t>> HeroGifts = Empty;  // by player: the new heroes' gifts that he has been offered
-    DESCRIBE(Kept, LastOrder, AdDays, DailyGifts, HeroGifts)
-  } kept;
+    DESCRIBE(Saved, LastOrder, AdDays, DailyGifts, HeroGifts)
+  } saved;
 
  private:
   void CountGift(Player& player, const ProductInfo& product);

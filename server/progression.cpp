@@ -19,15 +19,15 @@ class ProgressionService : public Service {
  public:
   void Remember(const Player& player, int32_t season, int32_t rank, int32_t score);
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::AfterMatch); }
-  void Found(Player& player) override;
-  void Coming(Player& player) override { LeaveLaterSeason(player); }
+  void PlayerCreated(Player& player) override;
+  void PlayerConnecting(Player& player) override { LeaveLaterSeason(player); }
   void Step() override;
   void Begin(Player& player, int32_t season);  // without its rewards and tasks
 
-  struct Kept {
+  struct Saved {
     Map<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;  // by player
-    DESCRIBE(Kept, History)
-  } kept;
+    DESCRIBE(Saved, History)
+  } saved;
 
  private:
   static void LeaveLaterSeason(Player& player);
@@ -37,7 +37,7 @@ class ProgressionService : public Service {
 SERVICE(ProgressionService)
 
 void ProgressionService::Remember(const Player& player, int32_t season, int32_t rank, int32_t score) {
-  auto& history = kept.History[player.Id];
+  auto& history = saved.History[player.Id];
   while (!history.empty() && history.back()->Season >= season) history.pop_back();  // told by a clock that was ahead
   auto& entry = *history.emplace_back(New<PlayerRankHistoryInfo>());
   entry.Season = season;
@@ -47,11 +47,11 @@ void ProgressionService::Remember(const Player& player, int32_t season, int32_t 
 
 // From Monday to Sunday, as the server's calendar shows them.
 static int32_t RunningWeek() {
-  return static_cast<int32_t>(TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() / 7);
+  return static_cast<int32_t>(TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays() / 7);
 }
 
 // Who has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
-void ProgressionService::Found(Player& player) {
+void ProgressionService::PlayerCreated(Player& player) {
   player.Week = RunningWeek();
   if (player.Name.empty()) return;
   player.ItemDict[PlayerItemType::BattleExp] = 430;
@@ -85,7 +85,7 @@ void ProgressionService::Found(Player& player) {
 
 void ProgressionService::AfterMatch(PlayerResult& result) {
   constexpr int32_t kForPlaying = 5, kForWinning = 10;
-  if (!result.match.Counts() || result.line.left) return;
+  if (!result.match.IsCounted() || result.line.hasLeft) return;
   Reward exp{{static_cast<int32_t>(PlayerItemType::BattleExp), result.line.win ? kForWinning : kForPlaying}};
   for (auto& row : Give(result.player, exp, Source::GameEnd)) result.msg.RewardList.push_back(row);
 }
@@ -119,12 +119,12 @@ void ProgressionService::Step() {
   if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
   myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
-    if (LocalServer::IsSample(id)) LeaveLaterSeason(*player);
-    if (int32_t season = RunningSeason(*player); LocalServer::IsSample(id) && season != player->Season)
+    if (LocalServer::IsSamplePlayer(id)) LeaveLaterSeason(*player);
+    if (int32_t season = RunningSeason(*player); LocalServer::IsSamplePlayer(id) && season != player->Season)
       Begin(*player, season);
     if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week) {
       player->ClearWeekGameScore();
-      server->Get<AccountService>().TellRecords(*player);
+      server->Get<AccountService>().SendMatchRecords(*player);
     }
   }
 }
@@ -142,7 +142,7 @@ static void MailUnclaimed(MailService& mails, Player& player) {
   };
   for (auto& slot : BattleRewardManager::AllCanGetRewards(player)) add(slot->Reward);
   for (int32_t rank = 1; rank <= std::min(player.GetSeasonMaxRank(), PlayerRankManager::MaxRank); ++rank) {
-    auto next = RankReward::Next(player, rank);
+    auto next = RankReward::ForPlayer(player, rank);
     if (next.reward && !next.first && !player.SeasonRankRewardSet.contains(rank)) add(*next.reward);
   }
   if (!unclaimed.empty()) mails.Send(player.Id, MailSender::System, "mail_season", "mail_season_text", unclaimed);
@@ -154,19 +154,20 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
   if (season == player.Season) return New<ResponseData>();
   MailUnclaimed(mails, player);
   auto rep = New<PlayerSeasonUpdateResponse>();
-  rep->RewardList = GiveFixed(player, Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank()), Source::SeasonStart);
+  rep->RewardList =
+      GiveFixedReward(player, Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank()), Source::SeasonStart);
   progression.Begin(player, season);
   rep->SeasonId = season;
   rep->Rank = player.Rank;
   rep->Score = player.Score();
   tasks.StartSeason(player);
-  call.Then([&] { tasks.Tell(player); });
+  call.AfterReply([&] { tasks.SendTasks(player); });
   return rep;
 }
 ANSWER(PLAYER_UPDATE_SEASON, UpdateSeason)
 
 static auto ClaimRank(Player& player, const IntRequest& req) {
-  auto offer = RankReward::Next(player, req.Val);
+  auto offer = RankReward::ForPlayer(player, req.Val);
   Require(req.Val >= 1 && req.Val <= player.GetSeasonMaxRank() && offer.reward &&
           (offer.first || !player.SeasonRankRewardSet.contains(req.Val)));
   player.MarkRankRewart(req.Val);
@@ -179,7 +180,7 @@ ANSWER(PLAYER_GET_RANK_AWARD, ClaimRank)
 
 static auto GetHistory(ProgressionService& progression, Player& player) {
   auto rep = New<PlayerGetRankHistoryResponse>();
-  rep->RankList = progression.kept.History.Get(player.Id, Empty);
+  rep->RankList = progression.saved.History.Get(player.Id, Empty);
   return rep;
 }
 ANSWER(PLAYER_GET_RANK_HISTORY, GetHistory)
@@ -189,10 +190,10 @@ ANSWER(PLAYER_GET_RANK_HISTORY, GetHistory)
 static auto ClaimLevel(Player& player, const IntRequest& req) {
   auto open = BattleRewardManager::AllCanGetLevels(player);
   Require(req.Val == 0 ? !open.empty() : open.contains(req.Val));
-  Rewards rewards = Empty;
+  RewardRows rewards = Empty;
   for (auto& slot : BattleRewardManager::MarkClaimed(player, req.Val))
     for (auto& row : Give(player, slot->Reward, Source::BattleReward)) rewards.push_back(row);
-  return Rewarded(rewards);
+  return RewardsReply(rewards);
 }
 ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)
 
@@ -205,7 +206,8 @@ static void BuyPass(Player& player, const BoolRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
   RequireRunningSeason(player);
   Require(!player.HasBattlePass);
-  Pay(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice, Source::BuyBattlePassCost);
+  TakeCurrency(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice,
+               Source::BuyBattlePassCost);
   if (req.Val)
     player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id),
                            Source::BuyBattlePassLevelReward);
@@ -218,7 +220,7 @@ static void BuyLevels(Player& player, const IntRequest& req) {
   RequireRunningSeason(player);
   Require(player.HasBattlePass && req.Val >= 1 &&
           req.Val <= std::min(season.LevelSplit, season.MaxLevel - player.BattleLevel()));
-  Pay(player, PlayerItemType::Diamond, req.Val * season.LevelPrice, Source::BuyBattleLevelCost);
+  TakeCurrency(player, PlayerItemType::Diamond, req.Val * season.LevelPrice, Source::BuyBattleLevelCost);
   player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(req.Val, season.Id),
                          Source::BuyBattleLevelReward);
 }
@@ -241,7 +243,7 @@ static List<int32_t> Board(LocalServer& server, const PlayerTopGetRequst& req) {
 }
 
 static auto GetTop(LocalServer& server, const PlayerTopGetRequst& req) {
-  return Carrying<IntArrayResponse>(Board(server, req));
+  return WithValue<IntArrayResponse>(Board(server, req));
 }
 ANSWER(PLAYER_TOP_GET, GetTop)
 

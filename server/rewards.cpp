@@ -41,30 +41,30 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   return row;
 }
 
-Rewards Give(Player& player, const Reward& items, DCSourceOperate source) {
-  Rewards rows = Empty;
+RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
+  RewardRows rows = Empty;
   for (auto& [id, count] : items) {
     auto info = CollectionManager::GetCollectionInfo(id);
     Require(bool(info));
     bool stacks = info->CanOverlap || info->CollectionType == CollectionType::PlayerItem;
     auto random = RandomRewardManager::GetInfo(id);
     for (int32_t left = stacks && !random ? count != 0 : count; left > 0; --left) {
-      auto given = random ? Give(player, Draw(player, random->RewardRule), source)
-                          : Rewards{RowFor(player, *info, stacks ? count : 1)};
+      auto given = random ? Give(player, DrawReward(player, random->RewardRule), source)
+                          : RewardRows{RowFor(player, *info, stacks ? count : 1)};
       if (!random) player.Award(given, source);
-      if (id == static_cast<int32_t>(PlayerItemType::Medal)) AwardManager::BookMedals(player, count, source);
+      if (id == static_cast<int32_t>(PlayerItemType::Medal)) AwardManager::ChangeMedals(player, count, source);
       rows.insert(rows.end(), given.begin(), given.end());
     }
   }
   return rows;
 }
 
-Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source) {
+RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate source) {
   auto reward = RewardConfigManager::GetReward(rewardId);
   return reward ? Give(player, *reward, source) : Empty;
 }
 
-Rewards GiveQuietly(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
+RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
   auto given = Give(player, items, source);
   auto counters = New<PlayerAwardItemMsg>();
   auto others = New<PlayerAwardMsg>();
@@ -78,7 +78,7 @@ Rewards GiveQuietly(LocalServer& server, Player& player, const Reward& items, DC
   return given;
 }
 
-Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards) {
+Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards) {
   auto rep = New<PlayerRewardResponse>();
   rep->CollectionList = rewards;
   return rep;
@@ -86,21 +86,21 @@ Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards) {
 
 // ---- taking
 
-void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source) {
+void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source) {
   Require(amount >= 0);
   Require(player.PlayerItemGet(currency) >= amount, currency == PlayerItemType::Money ? ErrCode::PLAYER_MONEY_NOT_ENOUGH
                                                     : currency == PlayerItemType::Diamond
                                                         ? ErrCode::PLAYER_DIAMOND_NOT_ENOUGH
                                                         : ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   Require(amount == 0 || player.PlayerItemMinus(currency, amount, source));
-  if (currency == PlayerItemType::Medal) AwardManager::BookMedals(player, -amount, source);
+  if (currency == PlayerItemType::Medal) AwardManager::ChangeMedals(player, -amount, source);
 }
 
-void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source) {
+void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source) {
   auto info = CollectionManager::GetCollectionInfo(collectionId);
   Require(info && count > 0);
   if (info->CollectionType == CollectionType::PlayerItem)
-    return Pay(player, static_cast<PlayerItemType>(collectionId), count, source);
+    return TakeCurrency(player, static_cast<PlayerItemType>(collectionId), count, source);
   Require(player.GetCollectionAmount(collectionId) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   for (; count > 0; --count) player.RemoveCollection(collectionId, 1, source);
 }
@@ -152,7 +152,7 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
   return pack;
 }
 
-Reward Draw(Player& player, int32_t ruleId) {
+Reward DrawReward(Player& player, int32_t ruleId) {
   auto& rule = *RewardRuleManager::GetRewardRule(ruleId);
   if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};
   if (rule.Type == RewardRuleType::Config)

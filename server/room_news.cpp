@@ -89,7 +89,7 @@ class RoomNewsService : public Service {
 
   void Tell(int32_t teamId, int32_t playerId, std::string_view key) {
     auto player = server->FindPlayer(playerId);
-    if (player && !key.empty()) Note(*server, ChatChannelManager::GetTeamChannel(teamId), *player, Text(key));
+    if (player && !key.empty()) AnnounceInChat(*server, ChatChannelManager::GetTeamChannel(teamId), *player, Text(key));
   }
 
   Map<int32_t, Room> myRooms;  // those of real players, as they were

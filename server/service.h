@@ -6,9 +6,9 @@
 //
 // It may ask for `Player&` (the sender), `const SomeRequest&`, `LocalServer&`, `Call&` and any `SomeService&`, and may
 // be an operation of a service: ANSWER(PLAYER_TEAM_LEAVE, &TeamService::Leave). It gives nothing, an int32_t, a bool or
-// a record as its reply, or ends by Refuse and Require. What it pushes goes out before the reply; see Call::Then.
+// a record as its reply, or ends by Refuse and Require. What it pushes goes out before the reply; see Call::AfterReply.
 //
-// What is more than the players' records is kept by a service, one of each class in a server. Its member `kept`, a
+// What is more than the players' records is kept by a service, one of each class in a server. Its member `saved`, a
 // described struct, outlasts the runs of ./play.
 
 #include "server/local_server.h"
@@ -18,20 +18,21 @@ class Service : public Object {
   using Call = ServerFront::Call;
   Ptr<LocalServer> server;
 
-  virtual void Started() {}        // once the tables, the sample players and `kept` are there
-  virtual void Found(Player&) {}   // a new account or sample player gets what he starts with; a newcomer has no name
-  virtual void Back(Player&) {}    // on a reconnect, while his client still has the record from before
-  virtual void Coming(Player&) {}  // with each connect, before his record is sent
-  virtual void Entered(Player&, bool /*again*/) {}  // and after the reply, `again` on a reconnect: for pushes
-  virtual void Left(Player&) {}                     // his link to the player server has ended
-  virtual void Lost(const NetPeer&) {}              // any link that was bound to a player
-  virtual void Step() {}                            // often; what is due follows from LocalServer::Now()
+  virtual void Started() {}  // once the tables, the sample players and `saved` are there
+  // a new account or sample player gets what he starts with; a newcomer has no name
+  virtual void PlayerCreated(Player&) {}
+  virtual void PlayerReconnecting(Player&) {}  // on a reconnect, while his client still has the record from before
+  virtual void PlayerConnecting(Player&) {}    // with each connect, before his record is sent
+  virtual void PlayerConnected(Player&, bool /*again*/) {}  // and after the reply, `again` on a reconnect: for pushes
+  virtual void PlayerDisconnected(Player&) {}               // his link to the player server has ended
+  virtual void LinkLost(const NetPeer&) {}                  // any link that was bound to a player
+  virtual void Step() {}                                    // often; what is due follows from LocalServer::Now()
 };
 using Call = Service::Call;
 
-// A record with one value: server.PushTo(id, MsgType::PLAYER_MAIL_DELETE, Carrying<LongMsg>(mailId)).
+// A record with one value: server.PushTo(id, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(mailId)).
 template <class T>
-Ref<T> Carrying(const auto& value) {
+Ref<T> WithValue(const auto& value) {
   auto record = New<T>();
   record->Val = value;
   return record;
@@ -48,13 +49,13 @@ struct ServiceKind {
   template <class S>
   static bool Add(std::string_view name) {
     ServiceKind kind{name, &typeid(S), []() -> std::unique_ptr<Service> { return std::make_unique<S>(); }};
-    if constexpr (requires { S::kept; }) {
-      using Kept = Codec<decltype(S::kept)>;
-      kind.write = [](const Service& s, WireWriter& out) { Kept::Write(out, static_cast<const S&>(s).kept); };
+    if constexpr (requires { S::saved; }) {
+      using Kept = Codec<decltype(S::saved)>;
+      kind.write = [](const Service& s, WireWriter& out) { Kept::Write(out, static_cast<const S&>(s).saved); };
       kind.read = [](Service& s, WireReader& in) {
-        decltype(S::kept) kept;  // so that one which breaks off leaves nothing behind
+        decltype(S::saved) kept;  // so that one which breaks off leaves nothing behind
         Kept::Read(in, kept);
-        static_cast<S&>(s).kept = std::move(kept);
+        static_cast<S&>(s).saved = std::move(kept);
       };
     }
     All().push_back(kind);
@@ -91,9 +92,9 @@ struct Handlers {
       run();
       return New<ResponseData>();
     } else if constexpr (std::is_same_v<R, int32_t>) {
-      return Carrying<IntResponse>(run());
+      return WithValue<IntResponse>(run());
     } else if constexpr (std::is_same_v<R, bool>) {
-      return Carrying<BoolResponse>(run());
+      return WithValue<BoolResponse>(run());
     } else {
       return run();
     }
@@ -113,4 +114,4 @@ struct Handlers {
   [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
       ReqType::code, [](LocalServer& server, Call& call) { return Handlers::Handle(handler, server, call); });
 
-inline void Accept() {}  // the handler of what is only taken note of: ANSWER(DC_SHARE, Accept)
+inline void DoNothing() {}  // the handler of what is only taken note of: ANSWER(DC_SHARE, Accept)

@@ -17,23 +17,23 @@ void SetAutoAim(Player& player, GameService& games, const BoolRequest& req) {
 
 class GiftCodeService : public Service {
  public:
-  struct Kept {
+  struct Saved {
     Map<int32_t, Text> used;  // by each player
-    DESCRIBE(Kept, used)
-  } kept;
+    DESCRIBE(Saved, used)
+  } saved;
 
   int32_t Redeem(Player& player, Call& call, const PlayerGiftCodeRequest& req) {
     Require(req.GiftCode == "TUMBLE" || req.GiftCode == "GARDEN", ErrCode::GIFT_CODE_INVALID);
     auto gift = GiftManager::GetGiftByType(GiftType::GiftCode);
     Require(!!gift, ErrCode::GIFT_CODE_GIFT_NOT_EXIST);
-    if (auto* code = kept.used.Find(player.Id)) {
+    if (auto* code = saved.used.Find(player.Id)) {
       call.errCode = *code == req.GiftCode ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
     } else {
-      kept.used[player.Id] = req.GiftCode;
+      saved.used[player.Id] = req.GiftCode;
       auto msg = New<PlayerRewardMsg>();
       msg->CollectionList = Give(player, gift->Collection, DCSourceOperate::Gift);
       msg->SourceOperate = DCSourceOperate::Gift;
-      call.Then([this, id = player.Id, msg] { server->PushTo(id, MsgType::PLAYER_REWARD, msg); });
+      call.AfterReply([this, id = player.Id, msg] { server->PushTo(id, MsgType::PLAYER_REWARD, msg); });
     }
     return gift->Id;
   }
@@ -43,5 +43,5 @@ class GiftCodeService : public Service {
 
 SERVICE(GiftCodeService)
 ANSWER(PLAYER_SET_AUTO_AIM, SetAutoAim)
-ANSWER(PLAYER_FEEDBACK, Accept)
+ANSWER(PLAYER_FEEDBACK, DoNothing)
 ANSWER(PLAYER_REDEEM_GIFT_CODE, &GiftCodeService::Redeem)

@@ -19,9 +19,11 @@ using Items = Map<PlayerItemType, int32_t>;
 
 static constexpr int64_t kDay = 86'400'000;
 
-static void Append(Rewards& rewards, const Rewards& more) { rewards.insert(rewards.end(), more.begin(), more.end()); }
+static void Append(RewardRows& rewards, const RewardRows& more) {
+  rewards.insert(rewards.end(), more.begin(), more.end());
+}
 
-Ref<PlayerAwardItemMsg> ShopService::Telling(const Items& items, Source source, bool notify) {
+Ref<PlayerAwardItemMsg> ShopService::ItemAmountsMsg(const Items& items, Source source, bool notify) {
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = items;
   msg->SourceOperate = source;
@@ -29,18 +31,18 @@ Ref<PlayerAwardItemMsg> ShopService::Telling(const Items& items, Source source, 
   return msg;
 }
 
-void ShopService::TellCost(const Player& player, PlayerItemType currency, int32_t amount, Source source) {
-  if (amount > 0) server->PushTo(player.Id, MsgType::PLAYER_COST, Telling({{currency, amount}}, source));
+void ShopService::SendCost(const Player& player, PlayerItemType currency, int32_t amount, Source source) {
+  if (amount > 0) server->PushTo(player.Id, MsgType::PLAYER_COST, ItemAmountsMsg({{currency, amount}}, source));
 }
 
-void ShopService::Grant(Player& player, const Items& items, Source source) {
+void ShopService::GiveAndShow(Player& player, const Items& items, Source source) {
   if (player.AwardPlayerItem(items, source))
-    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, Telling(items, source, true));
+    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ItemAmountsMsg(items, source, true));
 }
 
 // ---- what he starts with, and what each day brings
 
-void ShopService::Found(Player& player) {
+void ShopService::PlayerCreated(Player& player) {
   player.KeyPoolUpdateValue = 180;
   player.KeyPoolUpdateTime = LocalServer::Now();
   if (player.Name.empty()) return;
@@ -51,17 +53,17 @@ void ShopService::Found(Player& player) {
 }
 
 // The medal chests that have fallen due; a newcomer begins with one.
-int32_t ShopService::BringChests(Player& player) {
+int32_t ShopService::GiveDueChests(Player& player) {
   ScheduleDate schedule(ScheduleRule::InDay, Const::DAILY_REWARD_SCHEDULE[0]);
-  int64_t now = LocalServer::Now(), due = kept.NextChest.Get(player.Id, now);
+  int64_t now = LocalServer::Now(), due = saved.NextChest.Get(player.Id, now);
   if (now < due) return 0;
-  kept.NextChest[player.Id] = schedule.Next(DateTime::Now()).Milliseconds();
+  saved.NextChest[player.Id] = schedule.Next(DateTime::Now()).TotalMilliseconds();
   auto chests = static_cast<int32_t>(1 + (now - due) / kDay);
   player.AwardPlayerItem(PlayerItemType::Chest, chests, Source::RewardChest);
   return chests;
 }
 
-void ShopService::Coming(Player& player) { BringChests(player); }
+void ShopService::PlayerConnecting(Player& player) { GiveDueChests(player); }
 
 void ShopService::TryUnlockBlackMarket(const Player& player) {
   constexpr int64_t kMoment = 3000;
@@ -79,10 +81,10 @@ void ShopService::Step() {
         !std::exchange(server->GetPlayer(id).UnlockBlackMarket, true))
       server->PushTo(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
   }
-  for (auto& [id, due] : kept.NextChest) {
+  for (auto& [id, due] : saved.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
     auto msg = New<PlayerRewardChestMsg>();
-    msg->Chest = BringChests(server->GetPlayer(id));
+    msg->Chest = GiveDueChests(server->GetPlayer(id));
     server->PushTo(id, MsgType::PLAYER_REWARD_CHEST, msg);
   }
 }
@@ -131,8 +133,8 @@ static auto GetActivities(Player& player) {
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
 
-int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
-                            int32_t couponIndex, Source source) {
+int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
+                                   int32_t couponIndex, Source source) {
   Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
   int64_t full = int64_t{ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now())} * count;
   auto price = static_cast<int32_t>(std::min<int64_t>(full, INT32_MAX));
@@ -143,7 +145,7 @@ int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t 
     if (int32_t errCode = coupon->CanUse(item, currency, price)) Refuse(errCode);
     price = std::max(0, coupon->Discount(price));
   }
-  Pay(player, currency, price, source);
+  TakeCurrency(player, currency, price, source);
   if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, 1, Source::CouponUseCost);
   return price;
 }
@@ -155,11 +157,11 @@ static bool CanPay(const Player& player, const Reward& cost, int32_t times) {
       cost, [&](auto& entry) { return player.GetCollectionAmount(entry.first) >= entry.second * times; });
 }
 
-static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
-  Rewards rewards = Empty;
+static RewardRows Fill(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
+  RewardRows rewards = Empty;
   for (int32_t i = 0; i < times; ++i) {
-    for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, Draw(player, rule), Source::ChestAward));
-    Append(rewards, GiveFixed(player, chest.RewardConfig, Source::ChestAward));
+    for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, DrawReward(player, rule), Source::ChestAward));
+    Append(rewards, GiveFixedReward(player, chest.RewardConfig, Source::ChestAward));
     Append(rewards, GiveChestExtras(player, chest.Id));
   }
   auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
@@ -186,12 +188,12 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
   bool isItem = item && item->CollectionType == CollectionType::Chest;
   auto rep = New<PlayerOpenChestResponse>();
   if (req.ValArray.size() == 1 && isItem) {
-    Take(player, rep->CostChest = chest->Id, 1, Source::OpenChest);
+    TakeItems(player, rep->CostChest = chest->Id, 1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
     bool byKeys = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));
     while (byKeys && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
-    for (auto& [id, amount] : chest->Cost) Take(player, id, rep->CostDict[id] = amount * times, Source::OpenChest);
+    for (auto& [id, amount] : chest->Cost) TakeItems(player, id, rep->CostDict[id] = amount * times, Source::OpenChest);
   }
   rep->RewardList = Fill(server, player, *chest, times);
   return rep;
@@ -202,9 +204,9 @@ static auto BuyChest(Player& player, const IntRequest& req) {
   auto offer = ShopManager::GetChestProduct(req.Val);
   Require(bool(offer));
   Require(CanPay(player, offer->Cost, 1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
-  for (auto& [id, amount] : offer->Cost) Take(player, id, amount, Source::BuyChest);
+  for (auto& [id, amount] : offer->Cost) TakeItems(player, id, amount, Source::BuyChest);
   player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);
-  return Rewarded(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
+  return RewardsReply(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
 }
 ANSWER(PLAYER_BUY_CHEST, BuyChest)
 
@@ -222,21 +224,21 @@ static auto BuyPackage(Player& player, const IntRequest& req) {
     }
   }
   Require(!lacking.empty(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
-  Pay(player, package->PriceType, price, Source::Buy);
-  return Rewarded(Give(player, lacking, Source::Buy));
+  TakeCurrency(player, package->PriceType, price, Source::Buy);
+  return RewardsReply(Give(player, lacking, Source::Buy));
 }
 ANSWER(PLAYER_BUY_COLLECTION_PACKAGE, BuyPackage)
 
 static void TakeDiamonds(ShopService& shop, Player& player, int32_t price) {
-  Pay(player, PlayerItemType::Diamond, price, Source::Buy);
-  shop.TellCost(player, PlayerItemType::Diamond, price, Source::Buy);
+  TakeCurrency(player, PlayerItemType::Diamond, price, Source::Buy);
+  shop.SendCost(player, PlayerItemType::Diamond, price, Source::Buy);
 }
 
 static void BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
   auto offer = ShopManager::GetMoneyProduct(req.Val);
   Require(bool(offer));
   TakeDiamonds(shop, player, offer->DiamondCost);
-  shop.Grant(player, offer->Product, Source::Buy);
+  shop.GiveAndShow(player, offer->Product, Source::Buy);
 }
 ANSWER(PLAYER_BUY_MONEY, BuyMoney)
 
@@ -251,7 +253,7 @@ static void TellKeyPool(LocalServer& server, const Player& player) {
   server.PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
 }
 
-int32_t ShopService::DrawOnKeyPool(Player& player, int32_t earned) {
+int32_t ShopService::TakeFromKeyPool(Player& player, int32_t earned) {
   int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
   if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;
   player.MinusKeyPool(drawn);
@@ -278,7 +280,7 @@ static void Stock(Player& player, const Text& type) {
   for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlotsByLevel(type, player.Level, DateTime::Now()); ++slot) {
     auto rule = DailyProductManager::GetSlotConfig(type, slot, DateTime::Now());
     for (int i = 0; rule && !rule->AlwaysSell && i < kTries && !slots.contains(slot); ++i)
-      for (auto& [id, count] : Draw(player, rule->RewardRule)) {
+      for (auto& [id, count] : DrawReward(player, rule->RewardRule)) {
         bool twice = std::ranges::any_of(slots, [id = id](auto& other) { return other.second[0] == id; });
         auto& item = *CollectionManager::GetCollectionInfo(id);
         if (!twice && DailyProductManager::IsOnSaleTo(player, item) && !item.Price.empty() &&
@@ -305,8 +307,8 @@ void ShopService::FillDailyProducts(Player& player) {
 static auto GetDailyProducts(Player& player) {
   if (LocalServer::Now() >= player.DailyProductRefreshTime) {
     for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
-    player.DailyProductRefreshTime =
-        (TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() + 1) * kDay - TimeManager::ServerLocalTimeOffset;
+    player.DailyProductRefreshTime = (TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays() + 1) * kDay -
+                                     TimeManager::ServerLocalTimeOffset;
   }
   auto rep = New<PlayerDailyProductResponse>();
   rep->DailyProduct = player.DailyProduct;
@@ -339,10 +341,10 @@ static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDa
           ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
   Require(DailyProductManager::IsOnSaleTo(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Currency == rule.CurrencyOf(id));
-  shop.TellCost(player, req.Currency,
-                ShopService::Charge(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct),
+  shop.SendCost(player, req.Currency,
+                ShopService::ChargeForItem(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct),
                 Source::DailyProduct);
   if (rule.SellLimit) player.UpdateSellState(type, req.Slot);
-  return Rewarded(Give(player, {{id, count}}, Source::DailyProduct));
+  return RewardsReply(Give(player, {{id, count}}, Source::DailyProduct));
 }
 ANSWER(PLAYER_BUY_DAILY_PRODUCT, BuyDailyProduct)

@@ -34,12 +34,12 @@ static Ref<FriendItem> Item(const Player& player, int64_t since) {
   return item;
 }
 
-bool RelationService::Follows(int32_t who, int32_t whom) const { return ValueIn(kept.Followed, who).contains(whom); }
-bool RelationService::Blocks(int32_t who, int32_t whom) const { return ValueIn(kept.Blocked, who).contains(whom); }
+bool RelationService::Follows(int32_t who, int32_t whom) const { return ValueIn(saved.Followed, who).contains(whom); }
+bool RelationService::Blocks(int32_t who, int32_t whom) const { return ValueIn(saved.Blocked, who).contains(whom); }
 
-List<Ref<FriendItem>> RelationService::ListOf(int32_t playerId, FriendState state) {
+List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState state) {
   List<Ref<FriendItem>> items = Empty;
-  for (auto& [who, followed] : kept.Followed)
+  for (auto& [who, followed] : saved.Followed)
     for (auto [whom, since] : followed)
       if (state == Fans ? whom == playerId : who == playerId && (state == Follower || Follows(whom, who)))
         items.push_back(Item(server->GetPlayer(state == Fans ? who : whom), since));
@@ -47,32 +47,32 @@ List<Ref<FriendItem>> RelationService::ListOf(int32_t playerId, FriendState stat
   return items;
 }
 
-void RelationService::Count() {
+void RelationService::UpdateFollowCounts() {
   for (auto& [id, player] : server->Players()) {
-    player->FollowersCount = ListOf(id, Follower).Count();
-    player->FansCount = ListOf(id, Fans).Count();
-    player->BothFollowCount = ListOf(id, Both).Count();
+    player->FollowersCount = FriendsOf(id, Follower).Count();
+    player->FansCount = FriendsOf(id, Fans).Count();
+    player->BothFollowCount = FriendsOf(id, Both).Count();
   }
 }
 
-bool RelationService::Follow(int32_t who, int32_t whom, bool follows) {
+bool RelationService::SetFollow(int32_t who, int32_t whom, bool follows) {
   Require(who != whom && server->FindPlayer(whom) && Follows(who, whom) != follows);
-  follows ? void(kept.Followed[who][whom] = LocalServer::Now()) : void(kept.Followed[who].erase(whom));
-  Count();
-  Ref<GSerializable> news = Carrying<GameIntMsg>(who);
-  if (follows) news = Holding(Item(server->GetPlayer(who), LocalServer::Now()));
+  follows ? void(saved.Followed[who][whom] = LocalServer::Now()) : void(saved.Followed[who].erase(whom));
+  UpdateFollowCounts();
+  Ref<GSerializable> news = WithValue<GameIntMsg>(who);
+  if (follows) news = WithRecord(Item(server->GetPlayer(who), LocalServer::Now()));
   server->PushTo(whom, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, news);
   if (Follows(whom, who))
     server->PushTo(whom, follows ? MsgType::PLAYER_BOTH_FOLLOW_ADD : MsgType::PLAYER_BOTH_FOLLOW_REMOVE, news);
   return Follows(whom, who);
 }
 
-void RelationService::Found(Player& player) {
-  if (LocalServer::IsSample(player.Id) || player.Name.empty()) return;
+void RelationService::PlayerCreated(Player& player) {
+  if (LocalServer::IsSamplePlayer(player.Id) || player.Name.empty()) return;
   for (int32_t n = 0; n < 9; ++n) {
     int32_t other = LocalServer::kFirstSampleId + n;
-    if (n < 7) kept.Followed[player.Id][other] = LocalServer::Now() - n * 60'000;
-    if (n < 3 || n > 5) kept.Followed[other][player.Id] = LocalServer::Now() - n * 60'000;
+    if (n < 7) saved.Followed[player.Id][other] = LocalServer::Now() - n * 60'000;
+    if (n < 3 || n > 5) saved.Followed[other][player.Id] = LocalServer::Now() - n * 60'000;
   }
 }
 
@@ -83,7 +83,7 @@ void RelationService::Step() {
     auto status = server->Get<AccountService>().StatusOf(id);
     auto [wasOnline, was] = std::exchange(myTold[id], {status->Online, status->GetStatus()});
     if (wasOnline == status->Online && was == status->GetStatus()) continue;
-    for (auto& fan : ListOf(id, Fans)) {
+    for (auto& fan : FriendsOf(id, Fans)) {
       auto online = New<IntBoolMsg>();
       online->Int = id;
       online->Bool = status->Online;
@@ -104,29 +104,29 @@ static bool AddFollow(RelationService& relations, DelayService& delays, Player& 
                       const PlayerFollowRequest& req) {
   Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  if (LocalServer::IsSample(req.PlayerId))
-    delays.Soon([&relations, sample = req.PlayerId, id = player.Id] {
-      if (relations.Follows(id, sample) && !relations.Follows(sample, id)) relations.Follow(sample, id, true);
+  if (LocalServer::IsSamplePlayer(req.PlayerId))
+    delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {
+      if (relations.Follows(id, sample) && !relations.Follows(sample, id)) relations.SetFollow(sample, id, true);
     });
-  return relations.Follow(player.Id, req.PlayerId, true);
+  return relations.SetFollow(player.Id, req.PlayerId, true);
 }
 ANSWER(PLAYER_ADD_FOLLOW, AddFollow)
 
 static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) {
-  return relations.Follow(player.Id, req.PlayerId, false);
+  return relations.SetFollow(player.Id, req.PlayerId, false);
 }
 ANSWER(PLAYER_REMOVE_FOLLOW, RemoveFollow)
 
 static auto GetFriends(RelationService& relations, Player& player, const PlayerGetFriendsRequest& req) {
   auto rep = New<PlayerGetFriendsResponse>();
-  rep->FriendsList = relations.ListOf(player.Id, req.FriendState);
+  rep->FriendsList = relations.FriendsOf(player.Id, req.FriendState);
   return rep;
 }
 ANSWER(PLAYER_GET_FRIENDS, GetFriends)
 
 static auto GetFans(RelationService& relations, Player& player, const PlayerGetFansRequest& req) {
   auto rep = New<PlayerGetFriendsResponse>();
-  for (auto& fan : relations.ListOf(player.Id, Fans))
+  for (auto& fan : relations.FriendsOf(player.Id, Fans))
     if (fan->FollowTime < req.FollowTime && rep->FriendsList.Count() < req.PageCount) rep->FriendsList.push_back(fan);
   return rep;
 }
@@ -145,7 +145,7 @@ static auto GetMultiRelation(RelationService& relations, Player& player, const I
   List<int32_t> followed = Empty;
   std::ranges::copy_if(req.ValArray, std::back_inserter(followed),
                        [&](int32_t id) { return relations.Follows(player.Id, id); });
-  return Carrying<IntArrayResponse>(followed);
+  return WithValue<IntArrayResponse>(followed);
 }
 ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
 
@@ -154,22 +154,22 @@ ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
 // Who is blocked goes on following: no push could tell him otherwise.
 static void Shield(LocalServer& server, RelationService& relations, Player& player, const IntRequest& req) {
   constexpr int32_t kMost = 200;
-  auto& blocked = relations.kept.Blocked[player.Id];
+  auto& blocked = relations.saved.Blocked[player.Id];
   Require(req.Val != player.Id);
   Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
   blocked.Add(server.GetPlayer(req.Val).Id);
-  server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, Carrying<IntMsg>(req.Val));
+  server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));
 }
 ANSWER(PLAYER_SHIELD, Shield)
 
 static void UnShield(RelationService& relations, Player& player, const IntRequest& req) {
-  relations.kept.Blocked[player.Id].erase(req.Val);
+  relations.saved.Blocked[player.Id].erase(req.Val);
 }
 ANSWER(PLAYER_UNSHIELD, UnShield)
 
 static auto GetBlockList(RelationService& relations, Player& player) {
-  auto& blocked = relations.kept.Blocked[player.Id];
-  return Carrying<IntArrayResponse>(List<int32_t>(blocked.begin(), blocked.end()));
+  auto& blocked = relations.saved.Blocked[player.Id];
+  return WithValue<IntArrayResponse>(List<int32_t>(blocked.begin(), blocked.end()));
 }
 ANSWER(PLAYER_GET_BLOCK_LIST, GetBlockList)
 
@@ -181,7 +181,7 @@ ANSWER(PLAYER_BLOCK_FANS_INVITE, BlockFansInvite)
 
 // ---- finding players
 
-bool IsFoundBy(const Text& key, int32_t id, const Text& name) {
+bool MatchesSearch(const Text& key, int32_t id, const Text& name) {
   auto lower = [](unsigned char letter) { return std::tolower(letter); };
   return ToText(id) == key || !std::ranges::search(name, key, {}, lower, lower).empty();
 }
@@ -189,7 +189,7 @@ bool IsFoundBy(const Text& key, int32_t id, const Text& name) {
 static auto Find(LocalServer& server, const Text& key, auto counts) {
   auto rep = New<PlayerInfoGetResponse>();
   for (auto& [id, player] : server.Players())
-    if (counts(id) && IsFoundBy(key, id, player->Name))
+    if (counts(id) && MatchesSearch(key, id, player->Name))
       rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
   return rep;
 }
@@ -234,10 +234,10 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
     near.Distance = distance;
   };
   for (int32_t n = 1; n <= 10; ++n) add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(n * 7 % 11 * 190 + 35));
-  for (auto& [id, place] : relations.places)
+  for (auto& [id, place] : relations.locations)
     if (float distance = Distance(*place, *req.Location); id != player.Id && distance < kNear) add(id, distance);
   std::ranges::sort(rep->NearList, {}, [](auto& near) { return near->Distance; });
-  relations.places[player.Id] = req.Location;
+  relations.locations[player.Id] = req.Location;
   return rep;
 }
 ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)
@@ -260,7 +260,7 @@ ANSWER(PLAYER_GET_DETAIL, GetDetail)
 
 static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
   if (auto liked = server.FindPlayer(playerId))
-    server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, Carrying<GameIntMsg>(liked->LikedCount += likes));
+    server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, WithValue<GameIntMsg>(liked->LikedCount += likes));
 }
 
 static void Like(LocalServer& server, Player& player, const IntRequest& req) {
@@ -351,51 +351,51 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
   constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // of one without items
   auto mail = New<Mail>();
   mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;
-  mail->Id = ++kept.LastId;
+  mail->Id = ++saved.LastId;
   mail->Sender = sender;
   mail->SendTime = LocalServer::Now();
   mail->Title = title;
   mail->Content = content;
   mail->ItemDict = items;
-  kept.Boxes[playerId].push_back({mail});
+  saved.Boxes[playerId].push_back({mail});
   if (myReaders.contains(playerId)) PushMail(*server, playerId, mail, true);
 }
 
-void MailService::Found(Player& player) {
-  if (LocalServer::IsSample(player.Id)) return;
+void MailService::PlayerCreated(Player& player) {
+  if (LocalServer::IsSamplePlayer(player.Id)) return;
   Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
   Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", {{1, 500}, {5, 20}, {5000, 1}});
 }
 
 void MailService::Step() {
-  for (auto& [playerId, letters] : kept.Boxes) {
+  for (auto& [playerId, letters] : saved.Boxes) {
     auto done = std::ranges::remove_if(letters, [](auto& it) { return !Player::KeepInMailList(it.state); });
     letters.erase(done.begin(), done.end());
     for (auto& [mail, state, given] : letters) {
       if (mail->ExpireTime == 0 || LocalServer::Now() < mail->ExpireTime || !Player::KeepInMailList(state)) continue;
       state = MailState::Invalid;
-      server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, Carrying<LongMsg>(mail->Id));
+      server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(mail->Id));
     }
   }
 }
 
-void MailService::Deliver(Player& player) {
+void MailService::SendMailbox(Player& player) {
   myReaders.Add(player.Id);
   auto list = New<PlayerMailListMsg>();
-  for (auto& letter : kept.Boxes[player.Id])
+  for (auto& letter : saved.Boxes[player.Id])
     (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
   server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);
-  for (auto& letter : kept.Boxes[player.Id])
+  for (auto& letter : saved.Boxes[player.Id])
     if (Player::KeepInMailList(letter.state)) PushMail(*server, player.Id, letter.mail, false);
   server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST_END);
 }
-ANSWER(PLAYER_MAIL, &MailService::Deliver)
+ANSWER(PLAYER_MAIL, &MailService::SendMailbox)
 
 // Without an id, for all that it fits. Only what is done with can be deleted.
 Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
   using enum MailState;
   auto rep = New<PlayerOperateMailResponse>();
-  for (auto& [mail, state, given] : kept.Boxes[player.Id]) {
+  for (auto& [mail, state, given] : saved.Boxes[player.Id]) {
     if ((req.MailId != 0 && req.MailId != mail->Id) || !Player::KeepInMailList(state)) continue;
     bool unclaimed = !mail->ItemDict.empty() && state != Reward;
     bool fits = req.MailState == Read     ? state == None

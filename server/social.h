@@ -8,9 +8,9 @@ class MailService : public Service {
  public:
   void Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
             const Map<int32_t, int32_t>& items = {});
-  void Deliver(Player& player);
+  void SendMailbox(Player& player);
   Ref<PlayerOperateMailResponse> Operate(Player& player, const PlayerOperateMailRequest& req);
-  void Found(Player& player) override;
+  void PlayerCreated(Player& player) override;
   void Step() override;
 
   struct Letter {
@@ -19,11 +19,11 @@ class MailService : public Service {
     List<Ref<ChestRewardData>> given;  // told again to who asks again
     DESCRIBE(Letter, mail, state, given)
   };
-  struct Kept {
+  struct Saved {
     Map<int32_t, List<Letter>> Boxes;
     int64_t LastId = 0;
-    DESCRIBE(Kept, Boxes, LastId)
-  } kept;
+    DESCRIBE(Saved, Boxes, LastId)
+  } saved;
 
  private:
   Set<int32_t> myReaders;  // who have asked for their mail hear of new one
@@ -34,22 +34,22 @@ class RelationService : public Service {
  public:
   bool Follows(int32_t who, int32_t whom) const;
   bool Blocks(int32_t who, int32_t whom) const;
-  bool Follow(int32_t who, int32_t whom, bool follows);  // whether the other follows him
-  List<Ref<FriendItem>> ListOf(int32_t playerId, FriendState state);
-  void TellAgain(int32_t playerId) { myTold.erase(playerId); }  // his fans: he has another name
-  void Found(Player& player) override;
-  void Coming(Player&) override { Count(); }
+  bool SetFollow(int32_t who, int32_t whom, bool follows);  // whether the other follows him
+  List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);
+  void AnnounceStatusAgain(int32_t playerId) { myTold.erase(playerId); }  // his fans: he has another name
+  void PlayerCreated(Player& player) override;
+  void PlayerConnecting(Player&) override { UpdateFollowCounts(); }
   void Step() override;
 
-  struct Kept {
+  struct Saved {
     Map<int32_t, Map<int32_t, int64_t>> Followed;  // since when
     Map<int32_t, Set<int32_t>> Blocked;
-    DESCRIBE(Kept, Followed, Blocked)
-  } kept;
-  Map<int32_t, Ref<PlayerLocation>> places;
+    DESCRIBE(Saved, Followed, Blocked)
+  } saved;
+  Map<int32_t, Ref<PlayerLocation>> locations;
 
  private:
-  void Count();
+  void UpdateFollowCounts();
   Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // what fans know of a player
   int64_t myNextLook = 0;
 };
@@ -57,7 +57,7 @@ class RelationService : public Service {
 // Steps that sample players take after a moment.
 class DelayService : public Service {
  public:
-  void Soon(std::function<void()> step) { mySteps.emplace_back(LocalServer::Now() + 2000, std::move(step)); }
+  void RunSoon(std::function<void()> step) { mySteps.emplace_back(LocalServer::Now() + 2000, std::move(step)); }
   void Step() override;
 
  private:
@@ -65,7 +65,7 @@ class DelayService : public Service {
 };
 
 template <class Msg = ObjMsg>
-Ref<Msg> Holding(const Ref<MySerializable>& record) {
+Ref<Msg> WithRecord(const Ref<MySerializable>& record) {
   auto msg = New<Msg>();
   if constexpr (requires { msg->Obj; })
     msg->Obj = record;
@@ -75,10 +75,10 @@ Ref<Msg> Holding(const Ref<MySerializable>& record) {
 }
 
 // By its number, or by a part of its name in any case.
-bool IsFoundBy(const Text& key, int32_t id, const Text& name);
+bool MatchesSearch(const Text& key, int32_t id, const Text& name);
 
 // A line of the chat that the server writes about somebody; `key` is its text.
-void Note(LocalServer& server, uint32_t channel, const Player& who, const Text& key);
+void AnnounceInChat(LocalServer& server, uint32_t channel, const Player& who, const Text& key);
 
 // Of other services, for the chat and the cards.
 Ref<Guild> GuildOf(LocalServer& server, const Player& player);

@@ -51,29 +51,29 @@ class SpectatingService : public Service {
   enum Counter { kSpectators, kLikes };
   using Videos = List<Ref<LVGameInfo>>;
 
-  struct Echo {  // what a match's record doesn't carry itself
+  struct Reactions {  // what a match's record doesn't carry itself
     List<Ref<BulletMsgInfo>> Comments;
     Map<int32_t, List<int32_t>> Likes;
     int32_t NodeLevel = -1;  // in its tournament
-    DESCRIBE(Echo, Comments, Likes, NodeLevel)
+    DESCRIBE(Reactions, Comments, Likes, NodeLevel)
   };
-  struct Kept {
+  struct Saved {
     int64_t LastRowId = 0;
-    Videos Recorded;                 // the newest first
-    Map<int32_t, List<Text>> Saved;  // fingerprints by player, the oldest first
-    Map<int32_t, Echo> Echoes;       // by game
-    Set<int32_t> Welcomed;           // who have had their first vouchers
-    Set<int32_t> Reported;           // games whose records the staff may want to see
-    DESCRIBE(Kept, LastRowId, Recorded, Saved, Echoes, Welcomed, Reported)
-  } kept;
+    Videos Recorded;                       // the newest first
+    Map<int32_t, List<Text>> SavedVideos;  // fingerprints by player, the oldest first
+    Map<int32_t, Reactions> Echoes;        // by game
+    Set<int32_t> Welcomed;                 // who have had their first vouchers
+    Set<int32_t> Reported;                 // games whose records the staff may want to see
+    DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported)
+  } saved;
 
   void Started() override {
     KeepOnly(0);
-    for (auto& video : kept.Recorded) {
-      video->BulletMsgs = kept.Echoes[video->GameId].Comments;
-      video->Likes = kept.Echoes[video->GameId].Likes;
+    for (auto& video : saved.Recorded) {
+      video->BulletMsgs = saved.Echoes[video->GameId].Comments;
+      video->Likes = saved.Echoes[video->GameId].Likes;
     }
-    Games().OnFinished.Add(this, &SpectatingService::Record);
+    Games().OnMatchFinished.Add(this, &SpectatingService::Record);
     Games().OnPlayerLeft.Add(this, [this](int32_t playerId) { myViewers.erase(playerId); });
   }
   void Step() override {
@@ -111,9 +111,9 @@ class SpectatingService : public Service {
     return matches;
   }
 
-  void PutOnShow(const MatchOrder& order) {  // unless the last one of its list still runs
+  void StartShowMatch(const MatchOrder& order) {  // unless the last one of its list still runs
     auto* last = Games().Find(myShows.Get(order.listType));
-    if (!last || last->phase == Match::Phase::Over) myShows[order.listType] = Games().Start(order).game->Id;
+    if (!last || last->phase == Match::Phase::Over) myShows[order.listType] = Games().CreateMatch(order).game->Id;
   }
 
   Match& WatchedBy(const Player& viewer) {
@@ -127,33 +127,33 @@ class SpectatingService : public Service {
     myCounts[gameId] = 0;
   }
 
-  void Tell(Match& match, int32_t type, const Ref<GSerializable>& msg) {
+  void AnnounceToViewers(Match& match, int32_t type, const Ref<GSerializable>& msg) {
     for (auto& [playerId, gameId] : myViewers)
-      if (gameId == match.game->Id) match.TellOne(match.SeatOf(playerId), type, msg);
+      if (gameId == match.game->Id) match.SendTo(match.SeatOf(playerId), type, msg);
   }
 
   void TellCounter(Match& match, int32_t counter, int32_t value) {
-    Tell(match, MsgType::LIVE_GAME_OBSERVE_COUNT,
-         Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {counter, value}; }));
+    AnnounceToViewers(match, MsgType::LIVE_GAME_OBSERVE_COUNT,
+                      Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {counter, value}; }));
   }
 
   void Recommend(Match& match) {  // its players hear of it once
     if (!match.game->Started || myRecommended.contains(match.game->Id)) return;
     myRecommended.Add(match.game->Id);
-    for (auto& seat : match.seats) match.TellOne(&seat, MsgType::LIVE_GAME_BE_RECOMMENDED);
+    for (auto& seat : match.seats) match.SendTo(&seat, MsgType::LIVE_GAME_BE_RECOMMENDED);
   }
 
   // ---- recorded
 
-  Videos Where(auto fits) const {
+  Videos FindVideos(auto fits) const {
     Videos found = Empty;
-    for (auto& video : kept.Recorded)
+    for (auto& video : saved.Recorded)
       if (fits(*video)) found.push_back(video);
     return found;
   }
 
   LVGameInfo& Video(int64_t rowId, const Player& viewer) const {
-    auto found = Where([&](auto& video) { return video.RowId == rowId && MaySee(viewer, video); });
+    auto found = FindVideos([&](auto& video) { return video.RowId == rowId && MaySee(viewer, video); });
     Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
     return *found[0];
   }
@@ -164,18 +164,18 @@ class SpectatingService : public Service {
   }
 
   void KeepEcho(const LVGameInfo& video) {
-    kept.Echoes[video.GameId].Comments = video.BulletMsgs;
-    kept.Echoes[video.GameId].Likes = video.Likes;
+    saved.Echoes[video.GameId].Comments = video.BulletMsgs;
+    saved.Echoes[video.GameId].Likes = video.Likes;
   }
 
   // Whether its file outlasts the server follows from who wants it.
-  void SettleFile(const LVGameInfo& video) {
-    IsSaved(video) ? server->Store().Keep(video.FileName) : server->Store().Unkeep(video.FileName);
+  void UpdateSavedFile(const LVGameInfo& video) {
+    IsSaved(video) ? server->Storage().SaveToDisk(video.FileName) : server->Storage().RemoveFromDisk(video.FileName);
   }
-  void SetSaved(int32_t playerId, const Text& fingerprint, bool saved) {
-    auto& own = kept.Saved[playerId];
-    saved ? own.push_back(fingerprint) : void(own.Remove(fingerprint));
-    for (auto& video : Where([&](auto& it) { return it.Fingerprint == fingerprint; })) SettleFile(*video);
+  void SetSaved(int32_t playerId, const Text& fingerprint, bool isSaved) {
+    auto& own = saved.SavedVideos[playerId];
+    isSaved ? own.push_back(fingerprint) : void(own.Remove(fingerprint));
+    for (auto& video : FindVideos([&](auto& it) { return it.Fingerprint == fingerprint; })) UpdateSavedFile(*video);
   }
 
  private:
@@ -198,17 +198,17 @@ class SpectatingService : public Service {
   }
 
   bool IsSaved(const LVGameInfo& video) const {
-    return kept.Reported.contains(video.GameId) ||
-           std::ranges::any_of(kept.Saved, [&](auto& own) { return own.second.contains(video.Fingerprint); });
+    return saved.Reported.contains(video.GameId) ||
+           std::ranges::any_of(saved.SavedVideos, [&](auto& own) { return own.second.contains(video.Fingerprint); });
   }
 
   void KeepOnly(size_t unsaved) {
     size_t count = 0;
-    kept.Recorded = Where([&](auto& video) {
+    saved.Recorded = FindVideos([&](auto& video) {
       bool stays = IsSaved(video) || ++count <= unsaved;
       if (!stays) {
-        kept.Echoes.erase(video.GameId);
-        server->Store().Remove(video.FileName);
+        saved.Echoes.erase(video.GameId);
+        server->Storage().Remove(video.FileName);
       }
       return stays;
     });
@@ -217,16 +217,16 @@ class SpectatingService : public Service {
   // It keeps the comments and likes that it got while it ran.
   void Record(const MatchResult& result) {
     auto& match = *Games().Find(result.gameId);
-    Tell(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, Carrying<GameIntMsg>(0));
+    AnnounceToViewers(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, WithValue<GameIntMsg>(0));
     auto video = LiveOf(match);
     if (!IsOpen(match) && video->LiveType != LiveType::Competition) video->LiveType = LiveType::None;  // in no list
-    video->RowId = ++kept.LastRowId;
+    video->RowId = ++saved.LastRowId;
     video->Version = VersionManager::GameRecordVersion;
     video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
     video->FileName = result.replayName;
     video->FileSize = result.replaySize;
-    kept.Recorded.insert(kept.Recorded.begin(), video);
-    if (IsSaved(*video)) SettleFile(*video);
+    saved.Recorded.insert(saved.Recorded.begin(), video);
+    if (IsSaved(*video)) UpdateSavedFile(*video);
     KeepEcho(*video);
     KeepOnly(kMostVideos);
   }
@@ -239,12 +239,12 @@ class SpectatingService : public Service {
 };
 SERVICE(SpectatingService)
 
-void SetTournamentPlace(LocalServer& server, int32_t gameId, int32_t nodeLevel) {
-  server.Get<SpectatingService>().kept.Echoes[gameId].NodeLevel = nodeLevel;
+void SetTournamentLevel(LocalServer& server, int32_t gameId, int32_t nodeLevel) {
+  server.Get<SpectatingService>().saved.Echoes[gameId].NodeLevel = nodeLevel;
 }
 
-int64_t RowIdOf(LocalServer& server, int32_t gameId) {
-  auto found = server.Get<SpectatingService>().Where([&](auto& video) { return video.GameId == gameId; });
+int64_t VideoRowIdOf(LocalServer& server, int32_t gameId) {
+  auto found = server.Get<SpectatingService>().FindVideos([&](auto& video) { return video.GameId == gameId; });
   return found.empty() ? 0 : found[0]->RowId;
 }
 
@@ -269,7 +269,7 @@ static Ref<Reply> Welcome(const LVGameInfo& match, const Player& viewer) {
 
 static void Like(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bool isLike) {
   Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
-  Obey(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
+  RequireNoError(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
 }
 
 static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
@@ -279,7 +279,7 @@ static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, i
     it.Message = text;
     it.Time = time;
   });
-  Obey(match.OnBulletMsg(bullet));
+  RequireNoError(match.OnBulletMsg(bullet));
   return bullet->Message;
 }
 
@@ -292,7 +292,7 @@ static void Award(MailService& mails, const LVGameInfo& match, Player& viewer, i
     Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
     Require(viewer.GetCollectionAmount(id) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   }
-  for (auto& [id, count] : dict) Take(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
+  for (auto& [id, count] : dict) TakeItems(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
   mails.Send(toPlayerId, MailSender::Gift, "mail_spectator", Format("mail_spectator_text\n— {0}", viewer.Name), dict);
 }
 
@@ -306,15 +306,15 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
 }
 
 // Three sample players of each of two sample guilds.
-static std::vector<MatchOrder::Seat> TwoGuilds(LocalServer& server) {
+static std::vector<MatchOrder::OrderedSeat> TwoGuilds(LocalServer& server) {
   List<int32_t> guilds;
-  std::vector<MatchOrder::Seat> seats;
+  std::vector<MatchOrder::OrderedSeat> seats;
   for (auto& [id, player] : server.Players()) {
     auto guild = GuildOf(server, *player);
-    if (!LocalServer::IsSample(id) || !guild || !LocalServer::IsSample(guild->CreatePlayerId)) continue;
+    if (!LocalServer::IsSamplePlayer(id) || !guild || !LocalServer::IsSamplePlayer(guild->CreatePlayerId)) continue;
     if (!guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
     auto side = static_cast<int32_t>(guilds.IndexOf(player->GuildId));
-    if (side < 2 && std::ranges::count(seats, side, &MatchOrder::Seat::faction) < 3) seats.push_back({id, side});
+    if (side < 2 && std::ranges::count(seats, side, &MatchOrder::OrderedSeat::faction) < 3) seats.push_back({id, side});
   }
   return seats;
 }
@@ -324,13 +324,13 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
   constexpr int32_t kTeamFight = 1, kDuel = 13, kGuildFight = 14;
   bool duels = req.Val == Op::Match;
   if (duels) {
-    service.PutOnShow({.gameClassId = kDuel, .listType = GameListType::Solo});
-    service.PutOnShow({.gameClassId = kGuildFight,
-                       .seats = TwoGuilds(*service.server),
-                       .listType = GameListType::Guild,
-                       .fillWithRobots = false});
+    service.StartShowMatch({.gameClassId = kDuel, .listType = GameListType::Solo});
+    service.StartShowMatch({.gameClassId = kGuildFight,
+                            .seats = TwoGuilds(*service.server),
+                            .listType = GameListType::Guild,
+                            .fillWithRobots = false});
   } else {
-    service.PutOnShow(
+    service.StartShowMatch(
         {.gameClassId = kTeamFight, .seats = {{LocalServer::kFirstSampleId}}});  // whom most players follow
   }
   auto rep = New<LVGameInfoListResponse>();
@@ -341,7 +341,7 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
     if (req.Val != Op::Friend && type == (duels ? LiveType::Match : LiveType::Recommend)) Add(*rep, service, *match);
     int32_t followed = 0;  // one of them stands for the match, and people go before sample players
     for (auto& seat : match->seats)
-      if (relations.Follows(viewer.Id, seat.Id()) && (!followed || !LocalServer::IsSample(seat.Id())))
+      if (relations.Follows(viewer.Id, seat.Id()) && (!followed || !LocalServer::IsSamplePlayer(seat.Id())))
         followed = seat.Id();
     if (req.Val == Op::Friend && followed) Add(*rep, service, *match, followed);
   }
@@ -388,9 +388,9 @@ static auto EnterLive(SpectatingService& service, TeamService& teams, MailServic
   rep->GameId = req.Val;
   rep->ObserveCount = match->SpectatorCount();
   service.Admit(viewer.Id, req.Val);
-  if (!service.kept.Welcomed.contains(viewer.Id) && !ChestManager::myVouchers.empty())
+  if (!service.saved.Welcomed.contains(viewer.Id) && !ChestManager::myVouchers.empty())
     mails.Send(viewer.Id, MailSender::System, "mail_watch", "mail_watch_text", {{ChestManager::myVouchers[0]->Id, 3}});
-  service.kept.Welcomed.Add(viewer.Id);
+  service.saved.Welcomed.Add(viewer.Id);
   return rep;
 }
 ANSWER(PLAYER_ENTER_LIVE_GAME, EnterLive)
@@ -400,7 +400,7 @@ static void ObserveAsStaff(LocalServer& server, SpectatingService& service, Game
                            const PlayerObserveGameRequest& req) {
   Require(staff.IsGM, ErrCode::GAME_OBSERVE_CHARACTER_NOT_GM);
   auto running = service.Running();
-  auto isIn = [&](auto& seat) { return seat.Id() == req.PlayerId && !seat.left; };
+  auto isIn = [&](auto& seat) { return seat.Id() == req.PlayerId && !seat.hasLeft; };
   auto found = std::ranges::find_if(running, [&](auto* match) { return match->game->Id == req.GameId; });
   if (found == running.end())
     found = std::ranges::find_if(running, [&](auto* match) { return std::ranges::any_of(match->seats, isIn); });
@@ -418,14 +418,14 @@ static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayR
   auto live = service.LiveOf(match);
   Like(*live, viewer, req.ValArray[0], req.ValArray[1]);
   if (live->RowId != 0) service.KeepEcho(*live);  // he still stays after its end
-  service.Tell(match, MsgType::LIVE_GAME_LIKE, Filled<LiveGameLikeMsg>([&](auto& msg) {
-                 msg.FromPlayerId = viewer.Id;
-                 msg.FromPlayerName = viewer.Name;
-                 msg.ToPlayerId = req.ValArray[0];
-                 msg.IsLike = req.ValArray[1];
-                 msg.GameLikedCount = live->LikedCount;
-                 msg.PlayerLikedCount = LikeCounts(*live);
-               }));
+  service.AnnounceToViewers(match, MsgType::LIVE_GAME_LIKE, Filled<LiveGameLikeMsg>([&](auto& msg) {
+                              msg.FromPlayerId = viewer.Id;
+                              msg.FromPlayerName = viewer.Name;
+                              msg.ToPlayerId = req.ValArray[0];
+                              msg.IsLike = req.ValArray[1];
+                              msg.GameLikedCount = live->LikedCount;
+                              msg.PlayerLikedCount = LikeCounts(*live);
+                            }));
   service.TellCounter(match, service.kLikes, live->LikedCount);
   return New<GameResponseData>();
 }
@@ -436,10 +436,10 @@ static auto CommentLive(SpectatingService& service, Player& viewer, const String
   Require(match.phase != Match::Phase::Over, ErrCode::LIVE_OR_VIDEO_BULLET_DISABLE);
   Text text = Comment(*service.LiveOf(match), viewer, req.Val,
                       match.game->Started ? match.Now() - match.game->RelativeStartTime : 0);
-  service.Tell(match, MsgType::LIVE_GAME_BULLET_MSG, Filled<LiveGameBulletMsg>([&](auto& msg) {
-                 msg.PlayerId = viewer.Id;
-                 msg.Msg = text;
-               }));
+  service.AnnounceToViewers(match, MsgType::LIVE_GAME_BULLET_MSG, Filled<LiveGameBulletMsg>([&](auto& msg) {
+                              msg.PlayerId = viewer.Id;
+                              msg.Msg = text;
+                            }));
   return New<GameResponseData>();
 }
 ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)
@@ -447,11 +447,11 @@ ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)
 static auto AwardLive(SpectatingService& service, MailService& mails, Player& viewer, const LiveGameAwardRequest& req) {
   auto& match = service.WatchedBy(viewer);
   Award(mails, *service.LiveOf(match), viewer, req.ToPlayerId, req.Dict);
-  service.Tell(match, MsgType::LIVE_GAME_AWARD, Filled<LiveGameAwardMsg>([&](auto& msg) {
-                 msg.FromPlayerId = viewer.Id;
-                 msg.ToPlayerId = req.ToPlayerId;
-                 msg.Dict = req.Dict;
-               }));
+  service.AnnounceToViewers(match, MsgType::LIVE_GAME_AWARD, Filled<LiveGameAwardMsg>([&](auto& msg) {
+                              msg.FromPlayerId = viewer.Id;
+                              msg.ToPlayerId = req.ToPlayerId;
+                              msg.Dict = req.Dict;
+                            }));
   return New<GameResponseData>();
 }
 ANSWER(LIVE_GAME_AWARD, AwardLive)
@@ -470,11 +470,11 @@ static auto Listing(const SpectatingService::Videos& videos) {
 
 static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
   using Op = OperPlayerVideoGetList;
-  auto ofType = [&](LiveType type) { return service.Where([&](auto& video) { return video.LiveType == type; }); };
+  auto ofType = [&](LiveType type) { return service.FindVideos([&](auto& video) { return video.LiveType == type; }); };
   if (req.Val == Op::Competition)
     return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
       for (auto& video : rep.GameList = ofType(LiveType::Competition))
-        if (int32_t level = service.kept.Echoes[video->GameId].NodeLevel; level >= 0)
+        if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0)
           rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
             it.NodeLevel = level;
             it.GameId = video->GameId;
@@ -482,19 +482,21 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
           });
     });
   if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
-  auto best = service.Where([](auto& video) { return video.LikedCount > 0 && IsPublic(video.LiveType); });
+  auto best = service.FindVideos([](auto& video) { return video.LikedCount > 0 && IsPublic(video.LiveType); });
   std::ranges::stable_sort(best, std::greater(), [](auto& video) { return video->Score; });
   return Listing(best);
 }
 ANSWER(VIDEO_GET_LIST, GetVideos)
 
 static auto GetOwnVideos(SpectatingService& service, Player& player) {
-  return Listing(service.Where([&](auto& video) { return service.kept.Saved[player.Id].contains(video.Fingerprint); }));
+  return Listing(service.FindVideos(
+      [&](auto& video) { return service.saved.SavedVideos[player.Id].contains(video.Fingerprint); }));
 }
 ANSWER(VIDEO_GET_SELF, GetOwnVideos)
 
 static auto GetVideo(SpectatingService& service, const Player& viewer, const LongRequest& req) {
-  return Listing(service.Where([&](auto& video) { return video.RowId == req.Val && service.MaySee(viewer, video); }));
+  return Listing(
+      service.FindVideos([&](auto& video) { return video.RowId == req.Val && service.MaySee(viewer, video); }));
 }
 ANSWER(VIDEO_GET_COMPETITION_VIDEO_BY_ROWID, GetVideo)
 
@@ -503,10 +505,10 @@ static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) 
   constexpr int32_t kPage = 100;  // as the staff's window counts them
   Require(staff.IsGM);
   auto rep = New<VideoSearchResponse>();
-  rep->List = service.Where([&](auto& video) {
+  rep->List = service.FindVideos([&](auto& video) {
     if (auto id = call.msg.data.As<IntRequest>()) return video.GameId == id->Val && ++rep->Count;
     auto& asked = call.msg.data.To<LongArrayRequest>().ValArray;
-    int64_t time = video.GameStartTime.Milliseconds();
+    int64_t time = video.GameStartTime.TotalMilliseconds();
     return asked[0] <= time && time <= asked[1] && rep->Count++ / kPage == asked[2];
   });
   return rep;
@@ -549,10 +551,10 @@ static auto GetComments(SpectatingService& service, const Player& viewer, const 
 ANSWER(VIDEO_GET_BULLETS, GetComments)
 
 static void SaveVideo(SpectatingService& service, Player& player, const PlayerSaveRecordRequest& req) {
-  auto found = service.Where(
+  auto found = service.FindVideos(
       [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
   Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
-  auto& own = service.kept.Saved[player.Id];
+  auto& own = service.saved.SavedVideos[player.Id];
   if (own.contains(req.GameFingerprint)) return;
   Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
   if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, Text(own[0]), false);
@@ -563,15 +565,15 @@ ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
 // As evidence for a report. The others may still be playing.
 static void SaveEvidence(SpectatingService& service, const IntArrayRequest& req) {
   Require(!req.ValArray.empty());
-  auto found = service.Where([&](auto& video) { return video.GameId == req.ValArray[0]; });
+  auto found = service.FindVideos([&](auto& video) { return video.GameId == req.ValArray[0]; });
   if (found.empty() && !service.Games().Find(req.ValArray[0])) return;
-  service.kept.Reported.Add(req.ValArray[0]);
-  for (auto& video : found) service.SettleFile(*video);
+  service.saved.Reported.Add(req.ValArray[0]);
+  for (auto& video : found) service.UpdateSavedFile(*video);
 }
 ANSWER(GAME_RECORD_SAVE, SaveEvidence)
 
 static void DeleteVideo(SpectatingService& service, Player& player, const StringRequest& req) {
-  Require(service.kept.Saved[player.Id].contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  Require(service.saved.SavedVideos[player.Id].contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
   service.SetSaved(player.Id, req.Val, false);
 }
 ANSWER(VIDEO_DELETE_SELF, DeleteVideo)

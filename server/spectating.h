@@ -5,5 +5,5 @@
 
 class LocalServer;
 
-void SetTournamentPlace(LocalServer& server, int32_t gameId, int32_t nodeLevel);  // before its end; 0 is the final
-int64_t RowIdOf(LocalServer& server, int32_t gameId);                             // 0 while there is no record
+void SetTournamentLevel(LocalServer& server, int32_t gameId, int32_t nodeLevel);  // before its end; 0 is the final
+int64_t VideoRowIdOf(LocalServer& server, int32_t gameId);                        // 0 while there is no record

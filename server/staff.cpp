@@ -41,7 +41,7 @@ bool IsSigned(const Call& call) {
 bool IsStaff(LocalServer& server, const Call& call) {
   if (call.msg.handle != GMNetUtils::kHandle) return server.GetPlayer(call.playerId).IsGM;
   auto req = call.msg.data.As<GMRequestData>();
-  return IsSigned(call) && req->GmName == ServerFront::kStaffPhone && server.logins.IsStaffs(req->Password);
+  return IsSigned(call) && req->GmName == ServerFront::kStaffPhone && server.logins.IsStaffPassword(req->Password);
 }
 
 template <class T>
@@ -60,16 +60,16 @@ ANSWER(GM_AUTH, LogIn)
 // What the staff has decided.
 class StaffService : public Service {
  public:
-  struct Kept {
+  struct Saved {
     Map<int32_t, Ban> GameBans;
     Set<Text> OffWall;
     Map<Text, bool> Switches;
     Map<int32_t, Ban> AccountBans, ChatBlocks;  // also in the players' records, whose kept form lacks them
-    DESCRIBE(Kept, GameBans, OffWall, Switches, AccountBans, ChatBlocks)
-  } kept;
+    DESCRIBE(Saved, GameBans, OffWall, Switches, AccountBans, ChatBlocks)
+  } saved;
 
   void Started() override;
-  void Found(Player& player) override;
+  void PlayerCreated(Player& player) override;
   void Step() override;
 
  private:
@@ -88,7 +88,7 @@ constexpr struct {
                 {"remote_spray_waiting_2.png", ImageType::Spray, 48},
                 {"remote_photo_waiting_1.png", ImageType::Photo, 64}};
 
-void StaffService::Found(Player& player) {
+void StaffService::PlayerCreated(Player& player) {
   if (player.Id != kUploader) return;
   for (auto& upload : kUploads) AddUpload(player, upload.name, upload.type, ImageState::Wait);
 }
@@ -98,42 +98,43 @@ void StaffService::Started() {
     Bitmap checks(side, side);
     for (int x = 0; x < side; ++x)
       for (int y = 0; y < side; ++y) checks.At(x, y) = (x / 8 + y / 8) % 2 ? Pixel(255, 210, 62) : Pixel(43, 33, 69);
-    server->Store().Put(name, checks.Png());
+    server->Storage().Put(name, checks.Png());
     if (auto image = server->GetPlayer(kUploader).GetImageInfo(name); image && image->State == ImageState::Wait)
       image->Time = LocalServer::Now();  // the staff is shown those of a week
   }
 
-  for (auto& [id, ban] : kept.AccountBans) {
+  for (auto& [id, ban] : saved.AccountBans) {
     if (auto player = server->FindPlayer(id)) {
       player->UnbanTime = ban.Until;
       player->BanReason = ban.Reason;
     }
   }
-  for (auto& [id, block] : kept.ChatBlocks) {
+  for (auto& [id, block] : saved.ChatBlocks) {
     if (auto player = server->FindPlayer(id)) {
       player->BlockChatTime = block.Until;
       player->BlockChatReason = block.Reason;
     }
   }
   using R = ReqType;
-  Bar(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
-      ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
-  BarFromMatches(*server, [this](Player& player) { return kept.GameBans.Get(player.Id); });
-  Bar(*server, {R::PLAYER_CHAT_ADD_MESSAGE, R::PLAYER_CHAT_PRIVATE_SEND, R::LIVE_GAME_BULLET_MSG, R::VIDEO_BULLET_MSG},
+  AddBanRule(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
+             ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
+  AddMatchBanRule(*server, [this](Player& player) { return saved.GameBans.Get(player.Id); });
+  AddBanRule(
+      *server, {R::PLAYER_CHAT_ADD_MESSAGE, R::PLAYER_CHAT_PRIVATE_SEND, R::LIVE_GAME_BULLET_MSG, R::VIDEO_BULLET_MSG},
       ErrCode::PLAYER_BLOCK_CHAT, [](Player& player) { return Ban{player.BlockChatTime, player.BlockChatReason}; });
 
   auto& wall = server->answers.at(R::PLAYER_SPRAY_WALL);
   wall = [this, whole = wall](Call& call) {
     auto rep = whole(call);
     auto& sprays = rep.To<SprayListResponse>().List;
-    auto deleted = std::ranges::remove_if(sprays, [&](auto& image) { return kept.OffWall.contains(image->FileName); });
+    auto deleted = std::ranges::remove_if(sprays, [&](auto& image) { return saved.OffWall.contains(image->FileName); });
     sprays.erase(deleted.begin(), deleted.end());
     return rep;
   };
 }
 
 void ChangeSwitches(StaffService& staff, const GMSwitchRequest& req) {
-  for (auto& [name, on] : req.Switch) staff.kept.Switches[name] = on;
+  for (auto& [name, on] : req.Switch) staff.saved.Switches[name] = on;
 }
 STAFF_ANSWER(GM_CHANGE_SWITCH, ChangeSwitches)
 
@@ -162,10 +163,10 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
   image->ScoreFactor = Number<float>(req.List[3]);
   if (auto time = Number<int64_t>(req.List[4]); time != -1) image->Time = time;
   if (req.List[5] == "True")
-    staff.kept.OffWall.erase(image->FileName);
+    staff.saved.OffWall.erase(image->FileName);
   else if (image->State == ImageState::Wait)
-    staff.kept.OffWall.Add(image->FileName);
-  DecideOn(server, *image, *state);
+    staff.saved.OffWall.Add(image->FileName);
+  SetImageState(server, *image, *state);
 }
 STAFF_ANSWER(GM_IMAGE_REVIEW, Review)
 
@@ -182,15 +183,15 @@ auto QueryWall(LocalServer& server, Call& call) {
 }
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY_TOP, QueryWall)
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY, QueryWall)
-STAFF_ANSWER(GM_SPRAY_WALL_RESORT, Accept)  // it is sorted whenever it is asked for
+STAFF_ANSWER(GM_SPRAY_WALL_RESORT, DoNothing)  // it is sorted whenever it is asked for
 
-void DeleteFromWall(StaffService& staff, const GMStringRequest& req) { staff.kept.OffWall.Add(req.Val); }
+void DeleteFromWall(StaffService& staff, const GMStringRequest& req) { staff.saved.OffWall.Add(req.Val); }
 STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
 
 // ---- players
 
 // Whom, for how many days, and why.
-std::pair<Player&, Ban> Sentence(LocalServer& server, const StringArrayRequest& req) {
+std::pair<Player&, Ban> ReadBan(LocalServer& server, const StringArrayRequest& req) {
   Require(req.List.Count() == 3);
   double days = std::clamp(Number<double>(req.List[1]), 0.0, 36'500.0);
   return {server.GetPlayer(Number<int32_t>(req.List[0])),
@@ -198,35 +199,35 @@ std::pair<Player&, Ban> Sentence(LocalServer& server, const StringArrayRequest& 
 }
 
 // He hasn't run away, so it costs him nothing.
-void TakeOut(LocalServer& server, int32_t playerId) {
-  server.Get<TeamService>().Remove(playerId);
+void RemoveWithoutPenalty(LocalServer& server, int32_t playerId) {
+  server.Get<TeamService>().RemovePlayer(playerId);
   auto& games = server.Get<GameService>();
   auto* match = games.MatchOf(playerId);
   if (!match) return;
-  match->SeatOf(playerId)->settled = true;
+  match->SeatOf(playerId)->hasFinished = true;
   games.Leave(playerId);
 }
 
 void BanAccount(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
-  auto [player, ban] = Sentence(server, req);
-  staff.kept.AccountBans[player.Id] = ban;
+  auto [player, ban] = ReadBan(server, req);
+  staff.saved.AccountBans[player.Id] = ban;
   player.IsBan = ban.Until > 0;
   player.UnbanTime = ban.Until;
   player.BanReason = ban.Reason;
   if (!player.IsBan) return;
   server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
-  TakeOut(server, player.Id);
+  RemoveWithoutPenalty(server, player.Id);
 }
 STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 
 void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
-  auto [player, ban] = Sentence(server, req);
-  staff.kept.GameBans[player.Id] = ban;
+  auto [player, ban] = ReadBan(server, req);
+  staff.saved.GameBans[player.Id] = ban;
   if (ban.Until == 0) return;
   if (auto* match = server.Get<GameService>().MatchOf(player.Id))
-    match->TellOne(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
-                   Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
-  TakeOut(server, player.Id);
+    match->SendTo(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
+                  Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
+  RemoveWithoutPenalty(server, player.Id);
   server.Get<MailService>().Send(player.Id, MailSender::System, "mail_barred", "mail_barred_text\n— " + ban.Reason);
 }
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
@@ -235,7 +236,7 @@ void BlockChat(LocalServer& server, StaffService& staff, const PlayerGMBlockChat
   auto& player = server.GetPlayer(req.PlayerId);
   player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000);
   player.BlockChatReason = req.BlockReason;
-  staff.kept.ChatBlocks[player.Id] = {player.BlockChatTime, player.BlockChatReason};
+  staff.saved.ChatBlocks[player.Id] = {player.BlockChatTime, player.BlockChatReason};
 }
 STAFF_ANSWER(PLAYER_GM_BLOCK_CHAT, BlockChat)
 
@@ -246,7 +247,7 @@ void GiveTasks(TaskService& tasks, Player& player, const IntArrayRequest& req) {
 STAFF_ANSWER(PLAYER_DEBUG_BATTLE_TASK, GiveTasks)
 
 auto GiveCollections(Player& player, const IntDictRequest& req) {
-  return Rewarded(Give(player, req.Dict, DCSourceOperate::Debug));
+  return RewardsReply(Give(player, req.Dict, DCSourceOperate::Debug));
 }
 STAFF_ANSWER(PLAYER_DEBUG_ACTIVE_COLLECTION, GiveCollections)
 
@@ -266,7 +267,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
   constexpr int32_t kPage = 20;
   auto rep = New<LobbyGameListResponse>();
   for (auto* match : games.Matches()) {
-    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->Since(0) < 1800)) continue;
+    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->SecondsSince(0) < 1800)) continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount;
     rep->GameStartCount += started;
@@ -281,7 +282,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
       row.GameId = match->game->Id;
       row.GameClassId = match->info.ClassId;
       row.GameType = match->order.listType;
-      row.TimeElapsed = match->Since(0);
+      row.TimeElapsed = match->SecondsSince(0);
       row.PlayerCount = std::ssize(match->seats);
     }
   }
@@ -296,10 +297,10 @@ STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
 void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req) {
   auto* match = games.Find(req.GameId);
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
-  match->Tell(MsgType::GAME_DESTROY);
+  match->Announce(MsgType::GAME_DESTROY);
   for (auto& seat : match->seats) {
-    seat.settled = true;
-    if (seat.real)
+    seat.hasFinished = true;
+    if (seat.isRealPlayer)
       games.server->Get<MailService>().Send(seat.Id(), MailSender::System, "mail_match_ended", "mail_match_ended_text");
   }
   for (auto& [id, player] : games.server->Players())
@@ -323,7 +324,7 @@ STAFF_ANSWER(GM_QUERY_LOBBY_GAMA_INFO, ListNodes)
 // All who are in hear of it; a client that is older than the server then asks for a restart.
 auto UpdateVersion(LocalServer& server) {
   constexpr int32_t kNoticeId = 100;
-  server.Push(MsgType::PLAYER_SERVER_VERSION_UPDATE, Carrying<StringMsg>(VersionManager::Version));
+  server.Announce(MsgType::PLAYER_SERVER_VERSION_UPDATE, WithValue<StringMsg>(VersionManager::Version));
   auto notice = Filled<Notice>([](auto& it) {
     it.Id = kNoticeId;
     it.NoticeType = NoticeType::Immediately;
@@ -331,9 +332,9 @@ auto UpdateVersion(LocalServer& server) {
     it.RetryTimes = 2;
     it.Duration = 15;
   });
-  server.Push(MsgType::NOTICE_REMOVE, Filled<NoticeRemoveMsg>([](auto& msg) { msg.NoticeID = kNoticeId; }));
-  server.Push(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
-  return Carrying<IntArrayResponse>(List<int32_t>{1});
+  server.Announce(MsgType::NOTICE_REMOVE, Filled<NoticeRemoveMsg>([](auto& msg) { msg.NoticeID = kNoticeId; }));
+  server.Announce(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
+  return WithValue<IntArrayResponse>(List<int32_t>{1});
 }
 STAFF_ANSWER(PLAYER_GM_UPDATE_VERSION, UpdateVersion)
 
@@ -352,7 +353,7 @@ STAFF_ANSWER(GAME_DEBUG_ADD_SPEED, SetSpeed)
 auto SetScores(GameService& games, Player& player, const DebugGameScoreRequest& req) {
   auto& own = OwnFighter(games, player);
   own.seat->data->Score = req.MeScore;
-  own.match.TellData(*own.seat);
+  own.match.AnnouncePlayerData(*own.seat);
   for (int32_t faction = 0; faction < own.match.info.FactionPlayerCount.Count(); ++faction)
     own.match.SetScore(faction, faction == own.Faction() ? req.OurScore : req.EnemyScore);
   return New<GameResponseData>();
@@ -362,7 +363,8 @@ STAFF_ANSWER(GAME_DEBUG_CHANGE_SCORE, SetScores)
 // His own likeness, which is everybody's foe.
 auto AddRobot(GameService& games, Player& player) {
   auto& own = OwnFighter(games, player);
-  own.match.Add<Fighter>(own.ClassId(), Pose{own.match.Around(own.Pos(), 5)}, Fighter::kMonsters).Automate(true);
+  own.match.Add<Fighter>(own.ClassId(), Pose{own.match.RandomPositionNear(own.Pos(), 5)}, Fighter::kMonsterFaction)
+      .SetRobotControl(true);
   return New<GameResponseData>();
 }
 STAFF_ANSWER(GAME_DEBUG_ADD_ROBOT, AddRobot)
@@ -375,8 +377,9 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
   std::vector<Body*> found;
   switch (req.ValArray[0]) {
     case AnyWeapon:
-      for (auto* arm : match.All<Arm>())
-        if ((arm->owner || arm->Lies()) && !arm->IsBall()) found.push_back(arm);  // without the ball there is no game
+      for (auto* arm : match.All<WeaponBody>())
+        if ((arm->owner || arm->IsOnGround()) && !arm->IsBall())
+          found.push_back(arm);  // without the ball there is no game
       break;
     case AnyCharacter:
       for (auto* fighter : match.fighters)
@@ -392,7 +395,7 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
       Require(false);
   }
   if (found.empty()) return New<GameResponseData>();
-  auto& one = *found[match.Below(std::ssize(found))];
+  auto& one = *found[match.RandomBelow(std::ssize(found))];
   if (auto* fighter = dynamic_cast<Fighter*>(&one))
     fighter->Hurt(fighter->self.Hp());
   else
@@ -404,7 +407,7 @@ STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)
 // While the switch "Insight" is on, the staff sees in its matches where the server has the fighters.
 void StaffService::Step() {
   constexpr int64_t kEveryMs = 200;
-  bool shows = kept.Switches.Get("Insight");
+  bool shows = saved.Switches.Get("Insight");
   if (!(shows || myShowsInsight) || LocalServer::Now() < myNextInsight) return;
   myNextInsight = LocalServer::Now() + kEveryMs;
   myShowsInsight = shows;  // after the last time they get an empty list, which takes the marks away
@@ -415,14 +418,14 @@ void StaffService::Step() {
       for (auto* fighter : shows ? match->fighters : std::vector<Fighter*>()) {
         places->PosDict[fighter->Id()] = fighter->Pos();
         places->RotDict[fighter->Id()] = fighter->Rot();
-        match->TellOne(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
+        match->SendTo(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
           tag.CharacterId = fighter->Id();
           tag.Tag = "hp";
           tag.Msg = std::to_string(fighter->self.Hp());
         }));
       }
-      match->TellOne(&seat, MsgType::GAME_DEBUG_POS_DICT, places);
-      match->TellOne(&seat, MsgType::GAME_DEBUG_COLLIDER_INFO, New<ColliderInfoMsg>());
+      match->SendTo(&seat, MsgType::GAME_DEBUG_POS_DICT, places);
+      match->SendTo(&seat, MsgType::GAME_DEBUG_COLLIDER_INFO, New<ColliderInfoMsg>());
     }
 }
 

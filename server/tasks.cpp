@@ -19,7 +19,7 @@ static void Count(TaskData& task, int32_t times) {
   if (task.CanGetReward()) task.TaskState = TaskState::Completed;
 }
 
-void TaskService::Tell(const Player& player) {
+void TaskService::SendTasks(const Player& player) {
   auto msg = New<PlayerTaskUpdateMsg>();
   msg->UpdateAll = true;
   msg->TaskList = player.Tasks;
@@ -35,7 +35,7 @@ void TaskService::Add(Player& player, const TaskInfo& info) {
 
 Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {
   Add(player, *TaskManager::GetTaskInfo(taskClassId));
-  Tell(player);
+  SendTasks(player);
   return Held(player, &TaskData::TaskClassId, taskClassId);
 }
 
@@ -62,7 +62,7 @@ bool TaskService::AddDueDailies(Player& player) {
 }
 
 // What he holds or has done already stays as it is, so that he also gets those that the table has had added.
-void TaskService::HandOut(Player& player) {
+void TaskService::AddSeasonTasks(Player& player) {
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly))
     if (info->Season == player.Season || info->Season < 0) Add(player, *info);
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
@@ -70,20 +70,20 @@ void TaskService::HandOut(Player& player) {
 
 void TaskService::StartSeason(Player& player) {
   for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) player.RemoveTask(task);
-  HandOut(player);
+  AddSeasonTasks(player);
 }
 
-void TaskService::Found(Player& player) {
+void TaskService::PlayerCreated(Player& player) {
   player.LastDailyBattleTaskRefreshTime = DateTime::FromMilliseconds(LocalServer::Now()).AddDays(-1);
   AddDueDailies(player);
-  HandOut(player);
+  AddSeasonTasks(player);
   if (player.Name.empty()) return;
   auto daily = TaskManager::TasksOf(player, TaskType::BattleDaily);  // who has played has got somewhere
   if (!daily.empty()) Count(*daily[0], daily[0]->Info()->CompleteTimes());
 }
 
-void TaskService::Coming(Player& player) {
-  HandOut(player);
+void TaskService::PlayerConnecting(Player& player) {
+  AddSeasonTasks(player);
   AddDueDailies(player);
 }
 
@@ -94,7 +94,7 @@ void TaskService::Started() { server->Get<GameService>().OnPlayerResult.Add(this
 void TaskService::Advance(Player& player, const Text& contentType, int32_t times) {
   for (auto& task : player.Tasks)
     if (task->Info() && task->Info()->ContentType == contentType) Count(*task, times);
-  Tell(player);
+  SendTasks(player);
 }
 
 // What a match, as far as it has gone, adds to a task. Those of later weeks don't count yet.
@@ -112,25 +112,25 @@ static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game,
 
 void TaskService::AfterMatch(PlayerResult& result) {
   auto& [player, match, line, msg] = result;
-  if (!match.Counts() || line.left) return;
+  if (!match.IsCounted() || line.hasLeft) return;
   for (auto& task : player.Tasks)
     if (auto info = task->Info())
       if (int32_t times = DoneFor(*info, player, match.info->ClassId, line, true)) Count(*task, times);
-  Tell(player);
+  SendTasks(player);
 }
 
 // Tells him in his match of the tasks that it has completed.
-void TaskService::Announce(const Player& player) {
+void TaskService::SendCompletedTasks(const Player& player) {
   auto* match = server->Get<GameService>().MatchOf(player.Id);
   auto* seat = match && match->info.InGameRecord && !match->order.IsFriendly() ? match->SeatOf(player.Id) : nullptr;
-  if (!seat || seat->settled || match->phase != sim::Match::Phase::Playing) return;
+  if (!seat || seat->hasFinished || match->phase != sim::Match::Phase::Playing) return;
   auto& announced = myAnnounced[player.Id];
   if (std::exchange(announced.match, match->game->Id) != match->game->Id) announced.tasks.clear();
   for (auto& task : player.Tasks) {
     if (!task->Info() || task->TaskState != TaskState::Working) continue;
     int32_t times = DoneFor(*task->Info(), player, match->info.ClassId, {seat->player, seat->data}, false);
     if (times > 0 && task->CompletedTimes + times >= task->Info()->CompleteTimes() && announced.tasks.Add(task->TaskId))
-      match->TellOne(seat, MsgType::GAME_BATTLE_TASK_COMPLETE, Carrying<GameIntMsg>(task->TaskClassId));
+      match->SendTo(seat, MsgType::GAME_BATTLE_TASK_COMPLETE, WithValue<GameIntMsg>(task->TaskClassId));
   }
 }
 
@@ -140,8 +140,8 @@ void TaskService::Step() {
   myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
     if (!server->IsOnline(id)) continue;
-    if (AddDueDailies(*player)) Tell(*player);
-    Announce(*player);
+    if (AddDueDailies(*player)) SendTasks(*player);
+    SendCompletedTasks(*player);
   }
 }
 
@@ -163,19 +163,19 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
     player.RemoveTask(task);
     tasks.AddDueDailies(player);
   }
-  call.Then([&] { tasks.Tell(player); });
-  return Rewarded(Give(player, task->Info()->Reward, DCSourceOperate::CompleteTask));
+  call.AfterReply([&] { tasks.SendTasks(player); });
+  return RewardsReply(Give(player, task->Info()->Reward, DCSourceOperate::CompleteTask));
 }
 ANSWER(PLAYER_RECEIE_TASK_REWARD, Claim)
 
 void TaskService::Replace(Player& player, const IntRequest& req) {
   auto task = TaskOf(player, req.Val);
-  int32_t replaced = TaskManager::ReplacedToday(player);
+  int32_t replaced = TaskManager::CountReplacedToday(player);
   Require(replaced < TaskManager::kReplacementsADay, ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
   Require(task->Info()->TaskType == TaskType::BattleDaily && AddDaily(player));
   player.RemoveTask(task);
   player.BattleTaskReplaceTimesToday = replaced + 1;
   player.LastDailyBattleTaskReplaceTime = DateTime::Now();
-  Tell(player);
+  SendTasks(player);
 }
 ANSWER(PLAYER_REPLACE_BATTLE_TASK, &TaskService::Replace)

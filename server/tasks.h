@@ -16,22 +16,22 @@ class TaskService : public Service {
  public:
   Ref<TaskData> Assign(Player& player, int32_t taskClassId);
   void Advance(Player& player, const Text& contentType, int32_t times = 1);
-  void Tell(const Player& player);  // after he has changed Player::Tasks himself
+  void SendTasks(const Player& player);  // after he has changed Player::Tasks himself
   bool AddDueDailies(Player& player);
   void StartSeason(Player& player);
   void Replace(Player& player, const IntRequest& req);
 
   void Started() override;
-  void Found(Player& player) override;
-  void Coming(Player& player) override;
+  void PlayerCreated(Player& player) override;
+  void PlayerConnecting(Player& player) override;
   void Step() override;
 
  private:
   void AfterMatch(PlayerResult& result);
   void Add(Player& player, const TaskInfo& info);
   bool AddDaily(Player& player);
-  void HandOut(Player& player);
-  void Announce(const Player& player);
+  void AddSeasonTasks(Player& player);
+  void SendCompletedTasks(const Player& player);
 
   int64_t myLastRound = 0;
   struct Announced {

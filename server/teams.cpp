@@ -24,10 +24,12 @@ namespace {
 
 constexpr int32_t kFirstRobotId = 2'000'000;  // plus that of the sample player whose part it plays
 
-bool IsPerson(const TeamPlayerInfo& member) { return !member.IsRobot && !LocalServer::IsSample(member.PlayerId); }
+bool IsRealPlayer(const TeamPlayerInfo& member) {
+  return !member.IsRobot && !LocalServer::IsSamplePlayer(member.PlayerId);
+}
 
-bool HasPerson(const Team& team) {
-  return std::ranges::any_of(team.Members(), [](auto& member) { return IsPerson(*member); });
+bool HasRealPlayer(const Team& team) {
+  return std::ranges::any_of(team.Members(), [](auto& member) { return IsRealPlayer(*member); });
 }
 
 // The first with a free seat that hasn't said it is complete; below 0: of any side.
@@ -39,15 +41,15 @@ Ref<TeamRow> OpenRow(const Team& team, int32_t faction) {
 
 bool LedByRows(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 
-Ref<Team> OwnTeam(TeamService& teams, const Player& player) {
+Ref<Team> RequireIdleTeamOf(TeamService& teams, const Player& player) {
   auto team = teams.TeamOf(player.Id);
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
   Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
   return team;
 }
 
-Ref<Team> LedTeam(TeamService& teams, const Player& player) {
-  auto team = OwnTeam(teams, player);
+Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player) {
+  auto team = RequireIdleTeamOf(teams, player);
   Require(
       team->TeamLeaderId == player.Id || (LedByRows(*team) && team->FindSeat(player.Id).row->RowLeaderId == player.Id),
       ErrCode::TEAM_PLAYER_NOT_LEADER);
@@ -62,14 +64,14 @@ void RequireRule(const Team& team, const Player& leader, const Ref<TeamRow>& row
 }
 
 template <class Msg>
-Ref<Msg> About(int32_t playerId) {
+Ref<Msg> WithPlayerId(int32_t playerId) {
   auto msg = New<Msg>();
   msg->PlayerId = playerId;
   return msg;
 }
 
 template <class Msg>
-Ref<Msg> With(const Ref<Team>& team) {
+Ref<Msg> WithTeam(const Ref<Team>& team) {
   auto msg = New<Msg>();
   msg->Team = team;
   return msg;
@@ -77,16 +79,16 @@ Ref<Msg> With(const Ref<Team>& team) {
 
 void SetReady(TeamService& teams, Team& team, int32_t playerId, bool ready) {
   team.FindPlayerInfo(playerId)->Ready = ready;
-  auto msg = About<TeamPlayerReadyMsg>(playerId);
+  auto msg = WithPlayerId<TeamPlayerReadyMsg>(playerId);
   msg->Ready = ready;
-  teams.Tell(team, MsgType::TEAM_PLAYER_READY, msg);
+  teams.Announce(team, MsgType::TEAM_PLAYER_READY, msg);
 }
 
 void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
   Require(team.Switch(playerId, targetId), ErrCode::TEAM_SIT_FAILED);
-  auto msg = About<TeamPlayerSwitchMsg>(playerId);
+  auto msg = WithPlayerId<TeamPlayerSwitchMsg>(playerId);
   msg->TargetPlayerId = targetId;
-  teams.Tell(team, MsgType::TEAM_SWITCH, msg);
+  teams.Announce(team, MsgType::TEAM_SWITCH, msg);
 }
 
 }  // namespace
@@ -136,11 +138,11 @@ static void Describe(TeamPlayerInfo& member, const Player& player) {
   member.GuildId = player.GuildId;
 }
 
-Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
+Ref<TeamPlayerInfo> TeamService::MakeMember(const Player& player) {
   auto member = New<TeamPlayerInfo>();
   member->PlayerId = player.Id;
   Describe(*member, player);
-  member->Ready = LocalServer::IsSample(player.Id);
+  member->Ready = LocalServer::IsSamplePlayer(player.Id);
   return member;
 }
 
@@ -150,7 +152,7 @@ Ref<Team> TeamService::TeamOf(int32_t playerId) const {
   return nullptr;
 }
 
-void TeamService::Tell(const Team& team, int32_t msgType, const Ref<GSerializable>& msg, int32_t but) {
+void TeamService::Announce(const Team& team, int32_t msgType, const Ref<GSerializable>& msg, int32_t but) {
   for (auto& member : team.Members())
     if (member->PlayerId != but) server->PushTo(member->PlayerId, msgType, msg);
 }
@@ -176,18 +178,18 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   return team;
 }
 
-void TeamService::Open(const Ref<Team>& team, Player& leader, int32_t faction) {
-  Add(team, leader, faction);
-  server->PushTo(leader.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
+void TeamService::AddLeader(const Ref<Team>& team, Player& leader, int32_t faction) {
+  AddPlayer(team, leader, faction);
+  server->PushTo(leader.Id, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(team));
 }
 
-void TeamService::Add(const Ref<Team>& team, Player& player, int32_t faction) {
+void TeamService::AddPlayer(const Ref<Team>& team, Player& player, int32_t faction) {
   Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
   auto row = OpenRow(*team, faction);
   Require(bool(row), ErrCode::TEAM_FULL);
-  Remove(player.Id, TeamPlayerLeaveReason::OperTeamJoin);
+  RemovePlayer(player.Id, TeamPlayerLeaveReason::OperTeamJoin);
   myTeams[team->Id] = team;
-  Seat(team, MemberOf(player), row->Faction);
+  Seat(team, MakeMember(player), row->Faction);
 }
 
 // It shows whom one will meet in the match.
@@ -198,7 +200,7 @@ void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
   do id = LocalServer::kFirstSampleId + ++myLastRobot % LocalServer::kSampleCount;
   while (!isFree(id) && ++tries < LocalServer::kSampleCount);
   Require(isFree(id), ErrCode::TEAM_ROW_FULL);
-  auto robot = MemberOf(server->GetPlayer(id));
+  auto robot = MakeMember(server->GetPlayer(id));
   robot->PlayerId = kFirstRobotId + id;
   robot->IsRobot = robot->Ready = true;
   Seat(team, robot, faction);
@@ -210,28 +212,28 @@ void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member,
   msg->PlayerInfo = member;
   msg->Faction = seat.row->Faction;
   msg->Index = seat.index;
-  Tell(*team, MsgType::TEAM_MEMBER_ADD, msg, member->PlayerId);
+  Announce(*team, MsgType::TEAM_MEMBER_ADD, msg, member->PlayerId);
 }
 
-void TeamService::Remove(int32_t playerId, TeamPlayerLeaveReason reason) {
+void TeamService::RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason) {
   auto team = TeamOf(playerId);
   if (!team) return;
   auto& rules = *team->GameListConfig();
   bool ends = (rules.LeaderDismissTeam && team->TeamLeaderId == playerId) ||
               (rules.RowLeaderDismissTeam && team->FindSeat(playerId).row->RowLeaderId == playerId);
-  bool wasPerson = IsPerson(*team->FindPlayerInfo(playerId));
-  auto msg = About<TeamPlayerLeaveMsg>(playerId);
+  bool wasPerson = IsRealPlayer(*team->FindPlayerInfo(playerId));
+  auto msg = WithPlayerId<TeamPlayerLeaveMsg>(playerId);
   msg->Reason = reason;
   // The client of who is put out of a cup's team signs him up again, which he is in the team that he joins.
   bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
-  Tell(*team, MsgType::TEAM_MEMBER_REMOVE, msg, staysInCup ? playerId : 0);
-  TakeOut(*team, playerId);
-  if (ends || team->TeamLeaderId == 0 || (wasPerson && !HasPerson(*team))) Dismiss(team, "team_dismissed");
+  Announce(*team, MsgType::TEAM_MEMBER_REMOVE, msg, staysInCup ? playerId : 0);
+  RemoveUnannounced(*team, playerId);
+  if (ends || team->TeamLeaderId == 0 || (wasPerson && !HasRealPlayer(*team))) Dismiss(team, "team_dismissed");
 }
 
-void TeamService::TakeOut(Team& team, int32_t playerId) {
+void TeamService::RemoveUnannounced(Team& team, int32_t playerId) {
   team.RemoveMember(playerId);
-  askedForSeat.erase(playerId);
+  seatRequests.erase(playerId);
   if (myAway.contains(playerId)) myDropped.Add(playerId);
 }
 
@@ -239,7 +241,7 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediate
   auto msg = New<TeamDismissMsg>();
   msg->MsgKey = key;
   msg->Immediately = immediately;
-  Tell(*team, MsgType::TEAM_DISMISS, msg);
+  Announce(*team, MsgType::TEAM_DISMISS, msg);
   for (auto& member : team->Members())
     if (!key.empty() && myAway.contains(member->PlayerId)) myDropped.Add(member->PlayerId);
   Unpublish(*team);
@@ -260,12 +262,12 @@ void TeamService::Begun(sim::Match& match) {
   auto cost = New<PlayerCostCollectionMsg>();
   cost->CollectionDict[match.order.costId] = 1;
   cost->SourceOperate = DCSourceOperate::StartGame;
-  Take(leader, match.order.costId, 1, cost->SourceOperate);
+  TakeItems(leader, match.order.costId, 1, cost->SourceOperate);
   server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
 void TeamService::StartMatch(const Ref<Team>& team) {
-  bool pays = team->GameType == GameListType::Boss && !LocalServer::IsSample(team->TeamLeaderId);
+  bool pays = team->GameType == GameListType::Boss && !LocalServer::IsSamplePlayer(team->TeamLeaderId);
   if (pays) RequireTicket(server->GetPlayer(team->TeamLeaderId), team->CostId);
   MatchOrder order{.gameClassId = team->GameClassId,
                    .listType = team->GameType,
@@ -282,14 +284,14 @@ void TeamService::StartMatch(const Ref<Team>& team) {
       int32_t part = member->PlayerId - kFirstRobotId;  // unless he has come himself
       int32_t id = member->IsRobot && !team->FindPlayerInfo(part) ? part : member->PlayerId;
       order.seats.push_back({id, eachAlone ? -1 : row->Faction, team->Id});
-      if (IsPerson(*member)) persons.push_back(member->PlayerId);
+      if (IsRealPlayer(*member)) persons.push_back(member->PlayerId);
     }
   order.fillWithRobots = team->GameType != GameListType::Private;
-  if (team->GameType == GameListType::Guild) order.mostASide = team->RowList[0]->PlayerCount;  // as was agreed
+  if (team->GameType == GameListType::Guild) order.factionSizeLimit = team->RowList[0]->PlayerCount;  // as was agreed
   if (persons.size() == 1 && server->Get<AccountService>().NeedsLesson(persons[0]))
     order = AccountService::LessonFor(persons[0]);
   auto& games = server->Get<GameService>();
-  int32_t gameId = games.Start(order).game->Id;
+  int32_t gameId = games.CreateMatch(order).game->Id;
   auto call = New<TeamAudienceEnterLiveMsg>();
   call->GameId = gameId;
   for (auto& member : team->Members())
@@ -301,25 +303,25 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   team->Status = TeamStatus::Game;
   team->SetAllInGame(true);
   for (auto& member : team->Members(false))
-    if (IsPerson(*member) && member->Ready) SetReady(*this, *team, member->PlayerId, false);
+    if (IsRealPlayer(*member) && member->Ready) SetReady(*this, *team, member->PlayerId, false);
 }
 
 void TeamService::Started() {
-  server->Get<GameService>().OnBegun.Add(this, &TeamService::Begun);
-  server->Get<GameService>().OnFinished.Add(this, &TeamService::Finished);
+  server->Get<GameService>().OnMatchStarted.Add(this, &TeamService::Begun);
+  server->Get<GameService>().OnMatchFinished.Add(this, &TeamService::Finished);
 }
 
 void TeamService::Finished(const MatchResult& result) {
   for (auto& seat : result.order.seats)
-    if (auto team = Find(seat.teamId)) ComeBack(*team);
+    if (auto team = Find(seat.teamId)) ReturnFromMatch(*team);
 }
 
-void TeamService::ComeBack(Team& team) {
+void TeamService::ReturnFromMatch(Team& team) {
   if (team.Status == TeamStatus::Idle) return;
   team.Status = TeamStatus::Idle;
   team.SetAllInGame(false);
   for (auto& member : team.Members())
-    if (IsPerson(*member) && !server->IsOnline(member->PlayerId)) KeepSeat(member->PlayerId);
+    if (IsRealPlayer(*member) && !server->IsOnline(member->PlayerId)) KeepSeat(member->PlayerId);
 }
 
 // ---- a lost link
@@ -329,28 +331,28 @@ void TeamService::KeepSeat(int32_t playerId) {
   myAway[playerId] = LocalServer::Now() + kTime;
 }
 
-void TeamService::Left(Player& player) {
+void TeamService::PlayerDisconnected(Player& player) {
   if (TeamOf(player.Id)) KeepSeat(player.Id);
 }
 
 void TeamService::Drop(int32_t playerId) {
-  Remove(playerId, TeamPlayerLeaveReason::OperTeamLogin);
+  RemovePlayer(playerId, TeamPlayerLeaveReason::OperTeamLogin);
   if (!server->IsOnline(playerId)) myDropped.Add(playerId);
 }
 
 // A new login begins without a team, unless that is in a match.
-void TeamService::Entered(Player& player, bool again) {
+void TeamService::PlayerConnected(Player& player, bool isReconnect) {
   myAway.erase(player.Id);
   auto team = TeamOf(player.Id);
-  if (team && !again && team->Status == TeamStatus::Idle) return Drop(player.Id);
-  if (team) server->PushTo(player.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
+  if (team && !isReconnect && team->Status == TeamStatus::Idle) return Drop(player.Id);
+  if (team) server->PushTo(player.Id, MsgType::TEAM_CREATE, WithTeam<TeamCreateMsg>(team));
   if (!myDropped.erase(player.Id) || team) return;
-  auto msg = About<TeamPlayerLeaveMsg>(player.Id);
+  auto msg = WithPlayerId<TeamPlayerLeaveMsg>(player.Id);
   msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
   server->PushTo(player.Id, MsgType::TEAM_MEMBER_REMOVE, msg);
 }
 
-void TeamService::CountDown(const Team& team) {
+void TeamService::UpdateCountDown(const Team& team) {
   constexpr int64_t kTime = 5000;
   myStarts.erase(team.Id);
   if (std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; }))
@@ -376,8 +378,8 @@ void TeamService::Step() {
     for (auto& member : team->Members())
       if (auto player = server->FindPlayer(member->PlayerId)) Describe(*member, *player);
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
-    if (std::ranges::none_of(team->Members(), plays)) ComeBack(*team);
-    if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) &&
+    if (std::ranges::none_of(team->Members(), plays)) ReturnFromMatch(*team);
+    if (team->Status == TeamStatus::Idle && LocalServer::IsSamplePlayer(team->TeamLeaderId) && HasRealPlayer(*team) &&
         team->GameType != GameListType::Competition && team->IsAllReady())
       Guard([&, &team = team] { StartMatch(team); });
   }
@@ -425,7 +427,7 @@ void TeamService::FillHall() {
     if (team->GetMaxPlayerCount(false) < 2) team = Make(games[0], type);
     auto& leader = server->GetPlayer(kFirstLeader + n);
     myTeams[team->Id] = team;
-    Seat(team, MemberOf(leader), -1);
+    Seat(team, MakeMember(leader), -1);
     TeamPlayerPublishRequest req;
     req.Name = kNames[n];
     req.MinGrade = 1;
@@ -434,7 +436,8 @@ void TeamService::FillHall() {
   }
 }
 
-List<Ref<TeamPublishInfo>> TeamService::Published(const Player& asker, const TeamPlayerGetPublishDataRequest& filter) {
+List<Ref<TeamPublishInfo>> TeamService::FindPublished(const Player& asker,
+                                                      const TeamPlayerGetPublishDataRequest& filter) {
   FillHall();
   List<Ref<TeamPublishInfo>> found;
   int32_t grade = PlayerRankManager::CalcGradeByRank(asker.Rank);
@@ -448,7 +451,7 @@ List<Ref<TeamPublishInfo>> TeamService::Published(const Player& asker, const Tea
 
 static void PublishTeam(TeamService& teams, Player& player, const TeamPlayerPublishRequest& req) {
   constexpr int kLongestName = 24;
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   Require(!req.Name.empty(), ErrCode::TEAM_PUBLISH_NAME_EMPTY);
   Require(TextUtils::Length(req.Name) <= kLongestName, ErrCode::TEAM_PUBLISH_NAME_TOO_LONG);
   Require(IllegalWordManager::IsValidName(req.Name), ErrCode::TEAM_PUBLISH_NAME_ILLEGAL);
@@ -460,7 +463,7 @@ ANSWER(PLAYER_TEAM_PUBLISH, PublishTeam)
 static auto GetPublishedIds(TeamService& teams, Player& player, const TeamPlayerGetPublishDataRequest& req) {
   auto rep = New<IntArrayResponse>();
   rep->Val = Empty;
-  for (auto& info : teams.Published(player, req)) rep->Val.push_back(info->Team->Id);
+  for (auto& info : teams.FindPublished(player, req)) rep->Val.push_back(info->Team->Id);
   return rep;
 }
 ANSWER(PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, GetPublishedIds)
@@ -496,15 +499,15 @@ ANSWER(PLAYER_TEAM_GET_PUBLISH_DATA, GetPublished)
 
 // ---- coming and going
 
-bool TeamService::IsKeptByCup(int32_t playerId, GameListType wanted) const {
+bool TeamService::IsBlockedByTournament(int32_t playerId, GameListType wanted) const {
   auto team = TeamOf(playerId);
-  return PlaysInCup(*server, playerId) ||
+  return PlaysInTournament(*server, playerId) ||
          (team && team->GameType == GameListType::Competition && wanted != GameListType::Competition);
 }
 
 // An error code, or 0 for a team that he may join. In a guild match each guild has its row.
-static int32_t Barrier(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
-  if (server.Get<TeamService>().IsKeptByCup(player.Id, team.GameType))
+static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
+  if (server.Get<TeamService>().IsBlockedByTournament(player.Id, team.GameType))
     return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
   if (auto cup = team.UserData.As<TeamCompetitionData>())
     return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
@@ -522,7 +525,7 @@ static int32_t Barrier(LocalServer& server, const Team& team, const Player& play
 }
 
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
-  Require(!teams.IsKeptByCup(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
+  Require(!teams.IsBlockedByTournament(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
   Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
   if (req.GameType == GameListType::Boss) RequireTicket(player, req.CostId);
@@ -530,7 +533,7 @@ static void Create(TeamService& teams, Player& player, const PlayerTeamCreateReq
   team->EntryId = req.EntryId;
   team->CostId = req.CostId;
   team->CostCount = req.CostId > 0;
-  teams.Open(team, player, req.Faction);
+  teams.AddLeader(team, player, req.Faction);
 }
 ANSWER(PLAYER_TEAM_CREATE, Create)
 
@@ -538,32 +541,32 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   int32_t faction = req.Faction;
   auto team = teams.Find(req.TeamId);
   if (req.TeamId == -1) {
-    auto found = teams.Published(player, *req.condition);
+    auto found = teams.FindPublished(player, *req.condition);
     Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
     auto fits = std::ranges::find_if(found, [&](auto& info) {
-      return !info->Team->FindPlayerInfo(player.Id) && Barrier(server, *info->Team, player, faction) == 0;
+      return !info->Team->FindPlayerInfo(player.Id) && CheckJoin(server, *info->Team, player, faction) == 0;
     });
     team = (fits == found.end() ? found[0] : *fits)->Team;  // or he is told what keeps him out
   }
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
   Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
-  if (team->FindPlayerInfo(player.Id)) return With<TeamResponse>(team);
-  if (int32_t errCode = Barrier(server, *team, player, faction)) Refuse(errCode);
-  teams.Add(team, player, faction);
-  return With<TeamResponse>(team);
+  if (team->FindPlayerInfo(player.Id)) return WithTeam<TeamResponse>(team);
+  if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
+  teams.AddPlayer(team, player, faction);
+  return WithTeam<TeamResponse>(team);
 }
 ANSWER(PLAYER_TEAM_JOIN, Join)
 
-static void Leave(TeamService& teams, Player& player) { teams.Remove(player.Id); }
+static void Leave(TeamService& teams, Player& player) { teams.RemovePlayer(player.Id); }
 ANSWER(PLAYER_TEAM_LEAVE, Leave)
 
 static void Invite(LocalServer& server, TeamService& teams, RelationService& relations, Player& player,
                    const PlayerTeamInviteRequest& req) {
-  auto team = OwnTeam(teams, player);
+  auto team = RequireIdleTeamOf(teams, player);
   auto& guest = server.GetPlayer(req.TargetPlayerId);
   player.AddRecentlyPlayer(guest.Id);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
-  Require(!teams.IsKeptByCup(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+  Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
   int32_t faction = -1;
@@ -575,7 +578,7 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
     Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
             ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
   Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
-  if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
+  if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id;
   msg->GameClassId = team->GameClassId;
@@ -588,23 +591,23 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
 ANSWER(PLAYER_TEAM_INVITE, Invite)
 
 static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest& req) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
   RequireRule(*team, player, team->FindSeat(req.TargetPlayerId).row);
-  teams.Tell(*team, MsgType::TEAM_MEMBER_KICK, About<TeamKickMsg>(req.TargetPlayerId));
-  teams.TakeOut(*team, req.TargetPlayerId);
+  teams.Announce(*team, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(req.TargetPlayerId));
+  teams.RemoveUnannounced(*team, req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_KICK, Kick)
 
 static void AddRobot(TeamService& teams, Player& player, const PlayerTeamAddRobotRequest& req) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   RequireRule(*team, player, team->GetRow(req.Faction));
   teams.AddRobot(team, req.Faction);
 }
 ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 
 static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
   Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
   RequireOffered(player, req.GameClassId, type);
@@ -614,87 +617,87 @@ static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransfe
   next->TeamLeaderId = team->TeamLeaderId;
   for (auto& member : team->Members()) next->AddMember(member, -1);
   *team = *next;
-  teams.Tell(*team, MsgType::TEAM_TRANSFER, With<TeamTransferMsg>(team));
+  teams.Announce(*team, MsgType::TEAM_TRANSFER, WithTeam<TeamTransferMsg>(team));
 }
 ANSWER(PLAYER_TEAM_TRANSFER, Transfer)
 
 // ---- seats
 
 static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
-  auto team = OwnTeam(teams, player);
+  auto team = RequireIdleTeamOf(teams, player);
   auto row = team->GetRow(req.Faction);
   Require(row && req.Index >= 0 && req.Index < row->PlayerCount && team->Sit(player.Id, req.Faction, req.Index),
           ErrCode::TEAM_SIT_FAILED);
-  teams.askedForSeat.erase(player.Id);
-  auto msg = About<TeamPlayerSitMsg>(player.Id);
+  teams.seatRequests.erase(player.Id);
+  auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);
   msg->Faction = req.Faction;
   msg->Index = req.Index;
-  teams.Tell(*team, MsgType::TEAM_SIT, msg);
+  teams.Announce(*team, MsgType::TEAM_SIT, msg);
 }
 ANSWER(PLAYER_TEAM_SIT, Sit)
 
 static void AskSit(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
-  auto team = OwnTeam(teams, player);
+  auto team = RequireIdleTeamOf(teams, player);
   auto row = team->GetRow(req.Faction);
   auto holder = row ? row->PlayerDict.Get(req.Index) : nullptr;
   Require(bool(holder), ErrCode::TEAM_POS_EMPTY);
-  if (!IsPerson(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);
-  teams.askedForSeat[player.Id] = holder->PlayerId;
-  server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, About<TeamPlayerAskSitMsg>(player.Id));
+  if (!IsRealPlayer(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);
+  teams.seatRequests[player.Id] = holder->PlayerId;
+  server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, WithPlayerId<TeamPlayerAskSitMsg>(player.Id));
 }
 ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 
 // With who has asked him for his seat.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
-  Require(teams.askedForSeat.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
-  teams.askedForSeat.erase(req.TargetPlayerId);
-  Swap(teams, *OwnTeam(teams, player), player.Id, req.TargetPlayerId);
+  Require(teams.seatRequests.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
+  teams.seatRequests.erase(req.TargetPlayerId);
+  Swap(teams, *RequireIdleTeamOf(teams, player), player.Id, req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_SWITCH, Switch)
 
 static void AddAudience(TeamService& teams, Player& player) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   Require(team->CanHasAudience());
   team->SetAudience(true);
-  teams.Tell(*team, MsgType::TEAM_ADD_AUDIENCE_FACTION, New<TeamAddAudienceFactionMsg>());
+  teams.Announce(*team, MsgType::TEAM_ADD_AUDIENCE_FACTION, New<TeamAddAudienceFactionMsg>());
 }
 ANSWER(PLAYER_TEAM_ADD_AUDIENCE_FACTION, AddAudience)
 
 static void RemoveAudience(TeamService& teams, Player& player) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   Require(!team->FindSeat(player.Id).row->IsAudience(), ErrCode::TEAM_REMOVE_AUDIENCE_FACTION_LEADER_IS_AUDIENCE);
   for (auto& member : team->Members())
     if (team->FindSeat(member->PlayerId).row->IsAudience())
-      teams.Remove(member->PlayerId, TeamPlayerLeaveReason::RemoveAudience);
+      teams.RemovePlayer(member->PlayerId, TeamPlayerLeaveReason::RemoveAudience);
   team->SetAudience(false);
-  teams.Tell(*team, MsgType::TEAM_REMOVE_AUDIENCE_FACTION, New<TeamRemoveAudienceFactionMsg>());
+  teams.Announce(*team, MsgType::TEAM_REMOVE_AUDIENCE_FACTION, New<TeamRemoveAudienceFactionMsg>());
 }
 ANSWER(PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, RemoveAudience)
 
 // ---- starting
 
 static void Ready(TeamService& teams, Player& player, const PlayerTeamReadyRequest& req) {
-  SetReady(teams, *OwnTeam(teams, player), player.Id, req.Ready);
+  SetReady(teams, *RequireIdleTeamOf(teams, player), player.Id, req.Ready);
 }
 ANSWER(PLAYER_TEAM_READY, Ready)
 
 static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& req) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   auto own = team->FindSeat(player.Id).row;
   for (auto& row : team->RowList) {
-    bool follows = std::ranges::none_of(row->PlayerDict, [](auto& seat) { return IsPerson(*seat.second); });
+    bool follows = std::ranges::none_of(row->PlayerDict, [](auto& seat) { return IsRealPlayer(*seat.second); });
     if (row != own && !follows) continue;
     row->RowComplete = req.Val;
     auto msg = New<IntListMsg>();
     msg->ValList = {row->Faction, req.Val};
-    teams.Tell(*team, MsgType::TEAM_ROW_COMPLETE, msg);
+    teams.Announce(*team, MsgType::TEAM_ROW_COMPLETE, msg);
   }
-  teams.CountDown(*team);
+  teams.UpdateCountDown(*team);
 }
 ANSWER(PLAYER_TEAM_ROW_COMPLETE, CompleteRow)
 
 static void StartTeam(TeamService& teams, Player& player) {
-  auto team = LedTeam(teams, player);
+  auto team = RequireTeamLedBy(teams, player);
   // A cup begins by itself, and so does a match once both sides have said that they are complete.
   Require(team->GameType != GameListType::Competition && !LedByRows(*team), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
@@ -708,17 +711,17 @@ static void StartAlone(TeamService& teams, GameService& games, AccountService& a
   constexpr int32_t kTryOut = 24;  // of a hero; it stands in no list
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
   if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
-  Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+  Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   bool learns = accounts.NeedsLesson(player.Id);
   MatchOrder order{
       .gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId};
-  auto& match = games.Start(learns ? AccountService::LessonFor(player.Id) : order);
-  teams.Remove(player.Id);
+  auto& match = games.CreateMatch(learns ? AccountService::LessonFor(player.Id) : order);
+  teams.RemovePlayer(player.Id);
   if (learns) return;
   auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
   if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
   auto& seat = *match.SeatOf(player.Id);  // in training he may try what he doesn't own
   seat.lineUp[0] = seat.player->CharacterClassId = req.CharacterClassId;
-  match.Confirm(seat);
+  match.ConfirmChoice(seat);
 }
 ANSWER(PLAYER_START_GAME, StartAlone)

@@ -45,7 +45,7 @@ struct Tournament {
   Map<int32_t, Entrant> teams;
 
   // The peak tournament shows the same slots as a final with two groups below it.
-  int32_t Levels() const { return info->Id == CompetitionManager::kPeak ? 2 : 1; }
+  int32_t Levels() const { return info->Id == CompetitionManager::kPeakId ? 2 : 1; }
   int32_t Height(int32_t level) const { return Levels() == 1 ? Depth(kTeams) : level == 0 ? 1 : Depth(kTeams) - 1; }
   int32_t SlotOf(int32_t teamId) const {
     return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
@@ -64,15 +64,15 @@ struct Tournament {
 class TournamentService : public Service {
  public:
   void Started() override {
-    server->Get<GameService>().OnFinished.Add(this, &TournamentService::Finished);
+    server->Get<GameService>().OnMatchFinished.Add(this, &TournamentService::Finished);
     server->Get<GameService>().OnPlayerLeft.Add(this, &TournamentService::Fled);
     for (auto& [id, info] : CompetitionManager::InfoDict) {
       auto& cup = myCups[id];
       cup.info = info;
-      auto last = kept.Tops.Get(id);
+      auto last = saved.Tops.Get(id);
       Begin(cup, {});  // so that there is a last one
       while (cup.round > 0 || cup.isClosed) Advance(cup);
-      if (last) kept.Tops[id] = last;
+      if (last) saved.Tops[id] = last;
     }
   }
 
@@ -88,42 +88,42 @@ class TournamentService : public Service {
   }
 
   // What has happened to him while he was away. A new lobby shows his cup by itself.
-  void Entered(Player& player, bool again) override {
-    if (auto* msgType = myMissed.Find(player.Id); msgType && again)
+  void PlayerConnected(Player& player, bool isReconnect) override {
+    if (auto* msgType = myMissed.Find(player.Id); msgType && isReconnect)
       server->PushTo(player.Id, *msgType, New<MessageData>());
     myMissed.erase(player.Id);
-    if (auto result = kept.Results.Get(player.Id)) {
-      kept.Results.erase(player.Id);
+    if (auto result = saved.Results.Get(player.Id)) {
+      saved.Results.erase(player.Id);
       TellResult(player, result);
     }
   }
 
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
-    auto& cup = Find(req.ValArray[0]);
+    auto& cup = RequireTournament(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
     if (server->Get<AccountService>().NeedsLesson(player.Id)) {  // the lobby after it asks for his status again
-      server->Get<GameService>().Start(AccountService::LessonFor(player.Id));
-      teams.Remove(player.Id);
+      server->Get<GameService>().CreateMatch(AccountService::LessonFor(player.Id));
+      teams.RemovePlayer(player.Id);
       return New<ResponseData>();
     }
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
     if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult) {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
-      return Carrying<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
+      return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
     auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id;
     team->UserData = data;
-    teams.Open(team, player);
+    teams.AddLeader(team, player);
     if (CountSignedUp(cup) == 1) cup.due = std::max(cup.due, LocalServer::Now() + kTimeToGather);
     return New<ResponseData>();
   }
 
   void Cancel(Player& player, TeamService& teams) {
     Require(SignedUpFor(player.Id) != 0, ErrCode::PLAYER_NOT_IN_COMPETITION);
-    teams.Remove(player.Id);
+    teams.RemovePlayer(player.Id);
   }
 
   Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
@@ -135,34 +135,34 @@ class TournamentService : public Service {
       for (auto& [id, cup] : myCups) rep->StatusDict[id] = StatusOf(cup);
       return rep;
     }
-    auto& cup = Find(words[1] != 0 ? words[1] : StatusOf(player)->CompetitionId);
+    auto& cup = RequireTournament(words[1] != 0 ? words[1] : StatusOf(player)->CompetitionId);
     if (kind == CompQueryType::CompetitionStatus) return StatusOf(cup);
     if (kind == CompQueryType::CompetitionSubGroup) return Group(cup, words[3], words[4]);
     return Index(cup, cup.TeamOf(player.Id), words[3] != 0);
   }
 
   auto QueryTop(const IntRequest& req) {
-    Find(req.Val);
-    return kept.Tops.at(req.Val);
+    RequireTournament(req.Val);
+    return saved.Tops.at(req.Val);
   }
 
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
-    auto& cup = Find(StatusOf(player)->CompetitionId);
+    auto& cup = RequireTournament(StatusOf(player)->CompetitionId);
     int32_t teamId = cup.TeamOf(player.Id);
     Require(teamId != 0 && !cup.IsInGame(teamId), ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
     auto& team = cup.teams.at(teamId);
-    if (req.ValArray[0] == Giveup::kStart) {
+    if (req.ValArray[0] == Giveup::kStartVote) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
       int64_t end = LocalServer::Now() + kTimeToVote;
       (team.vote = New<CompGiveupVoteInfo>())->EndTime = cup.isPlaying ? end : std::min(end, cup.due);
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
-    if (req.ValArray[0] == Giveup::kQuery) return team.vote;
+    if (req.ValArray[0] == Giveup::kQueryVote) return team.vote;
     Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
-    team.vote->Votes[player.Id] = req.ValArray[0] == Giveup::kStart || req.ValArray[1] != 0;
+    team.vote->Votes[player.Id] = req.ValArray[0] == Giveup::kStartVote || req.ValArray[1] != 0;
     for (int32_t id : team.players)
-      if (LocalServer::IsSample(id)) team.vote->Votes[id] = true;
+      if (LocalServer::IsSamplePlayer(id)) team.vote->Votes[id] = true;
     if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + 3000;
     auto msg = New<CompGiveupVoteInfoMsg>();
     msg->Info = team.vote;
@@ -180,14 +180,14 @@ class TournamentService : public Service {
     return std::ranges::any_of(myCups, [&](auto& cup) { return cup.second.TeamOf(playerId) != 0; });
   }
 
-  struct Kept {
+  struct Saved {
     Map<int32_t, Ref<PlayerCompetitonResult>> Results;  // by player, of who is away
     Map<int32_t, Ref<CompGroupResult>> Tops;            // how the last of each cup ended
-    DESCRIBE(Kept, Results, Tops)
-  } kept;
+    DESCRIBE(Saved, Results, Tops)
+  } saved;
 
  private:
-  Tournament& Find(int32_t id) {
+  Tournament& RequireTournament(int32_t id) {
     Require(myCups.contains(id), id == 0 ? ErrCode::PLAYER_NOT_IN_COMPETITION : ErrCode::COMPETITION_NOT_EXIST);
     return myCups.at(id);
   }
@@ -277,17 +277,17 @@ class TournamentService : public Service {
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
-        int32_t place = (((1 << level) + index) << depth) + i;
-        auto& slot = cup.slots[place];
-        auto& parent = depth == 0 ? slot : cup.slots[place / 2];  // the last slot is its group's goal
+        int32_t slotIndex = (((1 << level) + index) << depth) + i;
+        auto& slot = cup.slots[slotIndex];
+        auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];  // the last slot is its group's goal
         auto& node = *nodes.emplace_back(New<CompNodeInfo>());
         node.Level = depth;
         node.Index = i;
         node.ParentIndex = i / 2;
         node.teamId = slot.teamId;
-        node.Score = depth == 0 ? ScoreOfWinner(cup, place) : slot.score;
+        node.Score = depth == 0 ? ScoreOfWinner(cup, slotIndex) : slot.score;
         node.Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
-        if (int64_t rowId = RowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
+        if (int64_t rowId = VideoRowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
         node.ChildGameId = slot.gameId;
         node.ChildGameStarted = slot.gameId != 0;
         node.Status = parent.teamId != 0                ? CompGameStatus::End
@@ -305,9 +305,9 @@ class TournamentService : public Service {
   }
 
   // In the game for that slot; its own score is that of the next one.
-  static int32_t ScoreOfWinner(const Tournament& cup, int32_t place) {
-    auto &one = cup.slots[2 * place], &other = cup.slots[2 * place + 1];
-    return cup.slots[place].teamId == 0 ? 0 : cup.slots[place].teamId == one.teamId ? one.score : other.score;
+  static int32_t ScoreOfWinner(const Tournament& cup, int32_t slotIndex) {
+    auto &one = cup.slots[2 * slotIndex], &other = cup.slots[2 * slotIndex + 1];
+    return cup.slots[slotIndex].teamId == 0 ? 0 : cup.slots[slotIndex].teamId == one.teamId ? one.score : other.score;
   }
 
   // ---- its course
@@ -322,7 +322,7 @@ class TournamentService : public Service {
       auto fled = [&](int32_t side) {  // nobody real is left of it; the match hasn't even begun
         auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
         return team.isReal && std::ranges::all_of(team.players, [&](int32_t id) {
-                 return LocalServer::IsSample(id) || team.fled.contains(id);
+                 return LocalServer::IsSamplePlayer(id) || team.fled.contains(id);
                });
       };
       Decide(cup, slot, fled(0) != fled(1) ? fled(0) : Lot(), 3, 0);
@@ -357,11 +357,11 @@ class TournamentService : public Service {
     cup.round = kTeams / 2;
     cup.due = LocalServer::Now() + kTimeBetweenGames;
     List<int32_t> samples;  // that no real team has invited
-    for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id)
+    for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
       if (SignedUpFor(id) != cup.info->Id) samples.push_back(id);
     for (int32_t n = 0; n < kTeams; ++n) {
       auto& team = cup.teams[cup.slots[kTeams + n].teamId = ++myLastTeamId];
-      if (!(team.isReal = entered.Has(n))) {
+      if (!(team.isReal = entered.HasIndex(n))) {
         team.players = {samples[samples.Count() - 2 * (kTeams - n)], samples[samples.Count() - 2 * (kTeams - n) + 1]};
         continue;
       }
@@ -382,18 +382,18 @@ class TournamentService : public Service {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
       bool there = false;
       for (int32_t id : team.players) {
-        bool comes = !LocalServer::IsSample(id) && !team.isOut && games.ResumableClassId(id) == 0 &&
-                     !IsBarredFromMatches(*server, id);
-        if (comes || LocalServer::IsSample(id)) order.seats.push_back({id, side});
+        bool comes = !LocalServer::IsSamplePlayer(id) && !team.isOut && games.ResumableClassId(id) == 0 &&
+                     !IsBannedFromMatches(*server, id);
+        if (comes || LocalServer::IsSamplePlayer(id)) order.seats.push_back({id, side});
         there |= comes;
       }
       if (team.isReal && !there) return Decide(cup, slot, 1 - side, 0, 0);
       played |= cup.slots[slot].isReal |= there;
     }
     if (!played) return Decide(cup, slot, (slot + myLastTeamId / kTeams) % 2, 30, 19 + slot);
-    cup.slots[slot].gameId = games.Start(order).game->Id;
+    cup.slots[slot].gameId = games.CreateMatch(order).game->Id;
     for (int32_t side : {0, 1}) cup.teams.at(cup.slots[2 * slot + side].teamId).fled.clear();
-    SetTournamentPlace(*server, cup.slots[slot].gameId, Depth(slot));
+    SetTournamentLevel(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
   void Fled(int32_t playerId) {
@@ -410,7 +410,7 @@ class TournamentService : public Service {
           auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
           return team.isReal && std::ranges::none_of(result.lines, [&](auto& line) {
                    int32_t playerId = line.player->PlayerId;
-                   return !line.left && !LocalServer::IsSample(playerId) && team.players.contains(playerId);
+                   return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
                  });
         };
         int32_t lead = 0;  // of the second side
@@ -439,7 +439,7 @@ class TournamentService : public Service {
     auto votes = std::exchange(team.vote, nullptr)->Votes;
     bool passed =
         2 * std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; }) > team.players.Count();
-    Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, Carrying<IntMsg>(passed));
+    Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, WithValue<IntMsg>(passed));
     if (passed) Report(cup, teamId, CompTeamChangeReason::Lose_Giveup);
   }
 
@@ -460,8 +460,8 @@ class TournamentService : public Service {
     result.PlayerCharacterIds = Heroes(team.players);
     team.isOut = result.IsEnd = !result.IsWin() || slot == 1;
     for (int32_t id : team.players)
-      server->IsOnline(id) || LocalServer::IsSample(id) ? TellResult(server->GetPlayer(id), told)
-                                                        : void(kept.Results[id] = told);
+      server->IsOnline(id) || LocalServer::IsSamplePlayer(id) ? TellResult(server->GetPlayer(id), told)
+                                                              : void(saved.Results[id] = told);
   }
 
   // The client books the rewards when it hears of them.
@@ -472,7 +472,7 @@ class TournamentService : public Service {
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_RESULT, msg);
   }
 
-  Rewards Honour(Player& player, const PlayerCompetitonResult& result) {
+  RewardRows Honour(Player& player, const PlayerCompetitonResult& result) {
     auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
     last->CompId = info.Id;
@@ -487,8 +487,8 @@ class TournamentService : public Service {
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
-    return GiveFixed(player, info.GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel),
-                     DCSourceOperate::Competition);
+    return GiveFixedReward(player, info.GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel),
+                           DCSourceOperate::Competition);
   }
 
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
@@ -500,7 +500,7 @@ class TournamentService : public Service {
   void End(Tournament& cup) {
     cup.isClosed = true;
     cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
-    auto& top = *(kept.Tops[cup.info->Id] = New<CompGroupResult>());
+    auto& top = *(saved.Tops[cup.info->Id] = New<CompGroupResult>());
     top.CompId = cup.info->Id;
     top.GameClassId = cup.info->GetGameId(0);
     top.NodeLists.resize(Depth(kTeams) + 1);
@@ -523,7 +523,9 @@ List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId) {
   return server.Get<TournamentService>().Members(teamId);
 }
 
-bool PlaysInCup(LocalServer& server, int32_t playerId) { return server.Get<TournamentService>().IsPlaying(playerId); }
+bool PlaysInTournament(LocalServer& server, int32_t playerId) {
+  return server.Get<TournamentService>().IsPlaying(playerId);
+}
 
 SERVICE(TournamentService)
 ANSWER(PLAYER_COMPETITION_SIGN_UP, &TournamentService::SignUp)

@@ -13,7 +13,7 @@ static void Draw(void* bytes, int count) {
   if (RAND_bytes(static_cast<unsigned char*>(bytes), count) != 1) throw AccessError("there is no chance to draw from");
 }
 
-int32_t DrawTicket() {
+int32_t DrawSecretNumber() {
   int32_t ticket = 0;
   while (ticket == 0) Draw(&ticket, sizeof(ticket));
   return ticket;
@@ -58,8 +58,8 @@ static bool Opens(std::string_view password, const Text& kept) {
 static Text IdentityOf(const Json& credentials) {
   for (auto* member : {"PhoneNo", "UserId", "OpenId"})
     if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr)
-      return EnctryptUtil::Md5(member + value->Write());
-  return EnctryptUtil::Md5(credentials.Write());
+      return EnctryptUtil::Md5(member + value->ToString());
+  return EnctryptUtil::Md5(credentials.ToString());
 }
 static Text IdentityOfPhone(const Text& phone) { return IdentityOf(Json::Object{{"PhoneNo", phone}}); }
 
@@ -73,29 +73,29 @@ int32_t Logins::NewId() {
   return LastId;
 }
 
-int32_t Logins::Enter(const Json& credentials) {
+int32_t Logins::LogIn(const Json& credentials) {
   Require(!credentials.IsNull(), ErrCode::AAA_NAME_REQUIRED);  // else all who show nothing would share an account
   if (TextOf(credentials, "PhoneNo") == ServerFront::kStaffPhone) {
-    Require(IsStaffs(TextOf(credentials, "Password")), ErrCode::AAA_PASSWORD_ERROR);
+    Require(IsStaffPassword(TextOf(credentials, "Password")), ErrCode::AAA_PASSWORD_ERROR);
     return ServerFront::kStaffId;
   }
   Text identity = IdentityOf(credentials);
-  CheckPassword(identity, credentials);
+  CheckOrSetPassword(identity, credentials);
   int32_t& id = Players[identity];
   return id ? id : id = NewId();
 }
 
 int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(IdentityOf(credentials)); }
 
-void Logins::Bind(int32_t playerId, const Json& credentials) {
+void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Require(TextOf(credentials, "PhoneNo") != ServerFront::kStaffPhone, ErrCode::PLAYER_ID_BIND_OTHERS);
   Text identity = IdentityOf(credentials);
-  CheckPassword(identity, credentials);
+  CheckOrSetPassword(identity, credentials);
   Players[identity] = playerId;
 }
 
 // The first one becomes the phone's.
-void Logins::CheckPassword(const Text& identity, const Json& credentials) {
+void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
   Text& kept = Passwords[identity];
@@ -109,14 +109,14 @@ void Logins::Register(const Text& phone, const Text& password) {
   Passwords[identity] = Salted(password);
 }
 
-Text Logins::SendCode(const Text& phone) {
+Text Logins::CreateCode(const Text& phone) {
   uint32_t number = 0;
   Draw(&number, sizeof(number));
   return (myCodes[phone] = {fmt::format("{:06}", number % 1'000'000)}).digits;
 }
 
 // Whoever had the old password is out.
-void Logins::Reset(const Text& phone, const Text& password, const Text& code) {
+void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
   auto* sent = myCodes.Find(phone);
   Require(sent && sent->triesLeft-- > 0 && Same(sent->digits, code), ErrCode::SMS_VERIFY_FAILED);
   myCodes.erase(phone);
@@ -128,9 +128,9 @@ void Logins::Reset(const Text& phone, const Text& password, const Text& code) {
 
 // ---- the staff
 
-bool Logins::IsStaffs(const Text& password) const { return Same(EnctryptUtil::Md5(staffPassword), password); }
+bool Logins::IsStaffPassword(const Text& password) const { return Same(EnctryptUtil::Md5(staffPassword), password); }
 
-int32_t Logins::EnterAsStaff(int32_t playerId, const Text& password) const {
+int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
   Require(Same(staffPassword, password), ErrCode::AAA_PASSWORD_ERROR);
   Require(std::ranges::any_of(Players, [&](auto& entry) { return entry.second == playerId; }),
           ErrCode::AAA_ACCOUNT_NOT_EXIST);
@@ -148,7 +148,7 @@ Text Logins::NewCookie(int32_t playerId) {
   return cookie;
 }
 
-int32_t Logins::EnterByCookie(const Text& cookie) const {
+int32_t Logins::LogInByCookie(const Text& cookie) const {
   int32_t playerId = ToNumber<int32_t>(cookie.substr(0, cookie.find('.'))).value_or(0);
   auto* cookies = Cookies.Find(playerId);
   Text digest = EnctryptUtil::Md5(cookie);
@@ -158,7 +158,7 @@ int32_t Logins::EnterByCookie(const Text& cookie) const {
 }
 
 // They held cookies, too, which everybody could guess.
-void Logins::TakeOver(Map<Text, int32_t> players) {
+void Logins::LoadOldFormat(Map<Text, int32_t> players) {
   Players = std::move(players);
   for (auto& [identity, id] : Map(Players)) {
     LastId = std::max(LastId, id == ServerFront::kStaffId ? 0 : id);

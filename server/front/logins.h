@@ -9,7 +9,7 @@
 
 class Json;
 
-int32_t DrawTicket();  // a number that nobody can guess, never 0
+int32_t DrawSecretNumber();  // a number that nobody can guess, never 0
 
 struct Logins {
   int32_t LastId = 0;                        // ids never come again
@@ -21,20 +21,20 @@ struct Logins {
   Text staffPassword = "staff";
 
   // These give the player, and refuse who has no right to be let in.
-  int32_t Enter(const Json& credentials);  // the first time makes an account, and its phone's password
-  int32_t EnterByCookie(const Text& cookie) const;
-  int32_t EnterAsStaff(int32_t playerId, const Text& password) const;  // into anybody's account
+  int32_t LogIn(const Json& credentials);  // the first time makes an account, and its phone's password
+  int32_t LogInByCookie(const Text& cookie) const;
+  int32_t LogInAsStaff(int32_t playerId, const Text& password) const;  // into anybody's account
 
   Text NewCookie(int32_t playerId);
-  int32_t HolderOf(const Json& credentials) const;       // 0: nobody
-  void Bind(int32_t playerId, const Json& credentials);  // whoever had them
+  int32_t HolderOf(const Json& credentials) const;               // 0: nobody
+  void BindIdentity(int32_t playerId, const Json& credentials);  // whoever had them
   void Register(const Text& phone, const Text& password);
-  Text SendCode(const Text& phone);  // there is nobody to carry it, so the server's log tells it
-  void Reset(const Text& phone, const Text& password, const Text& code);
+  Text CreateCode(const Text& phone);  // there is nobody to carry it, so the server's log tells it
+  void ResetPassword(const Text& phone, const Text& password, const Text& code);
   // Clients send only a digest of what was typed.
-  bool IsStaffs(const Text& password) const;
+  bool IsStaffPassword(const Text& password) const;
 
-  void TakeOver(Map<Text, int32_t> players);  // all that was kept in earlier days
+  void LoadOldFormat(Map<Text, int32_t> players);  // all that was kept in earlier days
 
  private:
   struct Code {
@@ -42,6 +42,6 @@ struct Logins {
     int triesLeft = 5;
   };
   int32_t NewId();
-  void CheckPassword(const Text& identity, const Json& credentials);
+  void CheckOrSetPassword(const Text& identity, const Json& credentials);
   Map<Text, Code> myCodes = Empty;  // by phone
 };

@@ -11,9 +11,9 @@ struct Refusal : std::exception {
 void Refuse(int32_t errCode) { throw Refusal(errCode); }
 
 ServerFront::ServerFront(int port)
-    : myLobby([this](auto& peer, auto& msg) { Receive(peer, msg); }),
-      myGame([this](auto& peer, auto& msg) { ReceiveForGame(peer, msg); }) {
-  if (!myLobby.Listen(port, true, false) || !myGame.Listen(port ? port + 1 : 0))
+    : myPlayerListener([this](auto& peer, auto& msg) { Receive(peer, msg); }),
+      myGameListener([this](auto& peer, auto& msg) { ReceiveForGame(peer, msg); }) {
+  if (!myPlayerListener.Listen(port, true, false) || !myGameListener.Listen(port ? port + 1 : 0))
     throw AccessError("the port is taken: " + std::to_string(port));
 
   for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
@@ -30,29 +30,30 @@ ServerFront::ServerFront(int port)
 }
 
 void ServerFront::Update() {
-  myLobby.Update();
-  myGame.Update();
-  for (auto* way : {&myWayIn, &myWayOut})
-    for (; !way->empty() && way->front().due <= DateTime::Now().Milliseconds(); way->pop_front()) way->front().arrive();
+  myPlayerListener.Update();
+  myGameListener.Update();
+  for (auto* way : {&myDelayedInput, &myDelayedOutput})
+    for (; !way->empty() && way->front().due <= DateTime::Now().TotalMilliseconds(); way->pop_front())
+      way->front().arrive();
 }
 
-void ServerFront::Delay(std::deque<Underway>& way, std::function<void()> arrive) {
+void ServerFront::Delay(std::deque<DelayedMessage>& way, std::function<void()> arrive) {
   bool lost = static_cast<int32_t>(myLoss() % 100) < gameLossPercent;
-  way.push_back({DateTime::Now().Milliseconds() + gameDelayMs * (lost ? 3 : 1), std::move(arrive)});
+  way.push_back({DateTime::Now().TotalMilliseconds() + gameDelayMs * (lost ? 3 : 1), std::move(arrive)});
 }
 
 void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) {
   myGameLinks.insert(&peer);
   if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) myGameLinks.erase(&peer);
-  if (gameDelayMs == 0 && myWayIn.empty()) return Receive(peer, msg);
-  Delay(myWayIn,
+  if (gameDelayMs == 0 && myDelayedInput.empty()) return Receive(peer, msg);
+  Delay(myDelayedInput,
         [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
 Json ServerFront::Call::Get(std::string_view member) const {
   if (!msg.data) return {};
   auto* found = msg.data->GetClass().FindMember(member);
-  return found ? found->type->toJson(found->In(msg.data.get())) : Json();
+  return found ? found->type->toJson(found->AddressIn(msg.data.get())) : Json();
 }
 
 // ---- logins
@@ -65,18 +66,18 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
   auto rep = New<AAALoginResponse>();
   switch (call.msg.msgType()) {
     case ReqType::AAA_LOGIN_BY_PLAYER_ID:
-      rep->PlayerId = logins.EnterAsStaff(static_cast<int32_t>(call.Get("PlayerId").AsInteger()), text("Password"));
+      rep->PlayerId = logins.LogInAsStaff(static_cast<int32_t>(call.Get("PlayerId").AsInteger()), text("Password"));
       break;
     case ReqType::AAA_LOGIN_BY_COOKIE:  // after a binding the client keeps "test", and the cookie as his id
       rep->LoginCookie = text("Cookie") == "test" ? text("ThirdpartyId") : text("Cookie");
-      rep->PlayerId = logins.EnterByCookie(rep->LoginCookie);
+      rep->PlayerId = logins.LogInByCookie(rep->LoginCookie);
       break;
     default:
-      rep->PlayerId = logins.Enter(call.Get("AuthInfo"));
+      rep->PlayerId = logins.LogIn(call.Get("AuthInfo"));
       rep->LoginCookie = logins.NewCookie(rep->PlayerId);
   }
   auto& account = myAccounts[rep->PlayerId];
-  account.cookie = DrawTicket();
+  account.cookie = DrawSecretNumber();
   if (auto replaced = account.peer.lock()) {
     replaced->Push(MsgType::PLAYER_LOGIN_REPLACE, New<MessageData>());
     replaced->Close();
@@ -97,13 +98,13 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
   Require(account, ErrCode::PLAYER_CONN_INCORRECT);  // the server has been started anew, and he logs in again
   Require(account->cookie == req.Cookie, ErrCode::PLAYER_COOKIE_ERROR);
   account->peer = call.peer;
-  Bind(call.peer, req.PlayerId);
+  BindLink(call.peer, req.PlayerId);
 
   auto msg = New<PlayerConnectMsg>();
-  msg->Handle = kFirstPlayer + req.PlayerId;
+  msg->Handle = kFirstPlayerHandle + req.PlayerId;
   msg->EnterLobby = call.msg.msgType() == ReqType::PM_CONNECT;
-  msg->Time = DateTime::Now().Milliseconds();
-  LetIn(req.PlayerId, *msg, call);
+  msg->Time = DateTime::Now().TotalMilliseconds();
+  AdmitPlayer(req.PlayerId, *msg, call);
   call.peer->Push(MsgType::PLAYER_CONNECT, msg);
   return New<ResponseData>();
 }
@@ -115,10 +116,10 @@ void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
   int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;
   if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) {
     int32_t type = msg.msgType();
-    if (notesRequests) received.push_back(type);
+    if (notesRequests) receivedRequests.push_back(type);
     Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
     auto reply = Dispatch(call);
-    if (!myGameLinks.contains(&peer)) Keep();
+    if (!myGameLinks.contains(&peer)) SaveChanges();
     int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
     Send(call.peer, type, tag, call.errCode, reply);
     for (auto& step : call.after) Guard(step);
@@ -127,13 +128,13 @@ void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
     auto* account = myAccounts.Find(playerId);
     bool lobby = account && account->peer.lock().get() == &peer;
     if (lobby) account->peer.reset();
-    Lost(peer, playerId, lobby);
+    LinkLost(peer, playerId, lobby);
   }
 }
 
 Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   auto name = [&] { return ReqType::ToString(call.msg.msgType()); };
-  if (call.msg.handle >= kFirstPlayer && call.msg.handle != kFirstPlayer + call.playerId)
+  if (call.msg.handle >= kFirstPlayerHandle && call.msg.handle != kFirstPlayerHandle + call.playerId)
     return call.Fail(NetCore::ErrCode::ERR_INVALID_HANDLE);
   auto answer = answers.Get(call.msg.msgType());
   if (!answer) {
@@ -153,7 +154,7 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
 void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data) {
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
-  bool slow = (gameDelayMs > 0 || !myWayOut.empty()) && myGameLinks.contains(peer.get());
+  bool slow = (gameDelayMs > 0 || !myDelayedOutput.empty()) && myGameLinks.contains(peer.get());
   if (fault == None && !slow) {
     bool isReply = tag != code;  // a push is tagged with its code alone
     if (!peer->SendFrame(0, tag, session, data.get()) && isReply)
@@ -175,31 +176,31 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   put(session);
   frame.Append(payload.data(), payload.size());
   if (fault == None)
-    return Delay(myWayOut, [peer, bytes = std::vector(frame.Written().begin(), frame.Written().end())] {
-      ++FramedConnection::Travelling;
+    return Delay(myDelayedOutput, [peer, bytes = std::vector(frame.Written().begin(), frame.Written().end())] {
+      ++FramedConnection::FramesOnTheWay;
       peer->SendBytes(bytes);
     });
   peer->SendBytes(frame.Written().first(frame.Size() - (fault == CutOff)));
   if (fault == CutOff) peer->Close();
 }
 
-void ServerFront::SendLate() {
+void ServerFront::SendHeldBack() {
   for (auto& message : std::exchange(myLate, {})) message();
 }
 
-void ServerFront::PushOver(const Link& link, int32_t msgType, const Ref<GSerializable>& data) {
+void ServerFront::PushOverLink(const Link& link, int32_t msgType, const Ref<GSerializable>& data) {
   if (link) Send(link, msgType, msgType, 0, data);
 }
 
 void ServerFront::PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data) {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
-  myHasTold |= bool(peer);
-  PushOver(peer, msgType, data);
+  myHasPushed |= bool(peer);
+  PushOverLink(peer, msgType, data);
 }
 
-void ServerFront::Push(int32_t msgType, const Ref<GSerializable>& data) {
-  for (auto& [id, account] : myAccounts) PushOver(account.peer.lock(), msgType, data);
+void ServerFront::Announce(int32_t msgType, const Ref<GSerializable>& data) {
+  for (auto& [id, account] : myAccounts) PushOverLink(account.peer.lock(), msgType, data);
 }
 
 bool ServerFront::IsOnline(int32_t playerId) const {
@@ -207,7 +208,7 @@ bool ServerFront::IsOnline(int32_t playerId) const {
   return account && !account->peer.expired();
 }
 
-bool ServerFront::IsHeard(int32_t playerId) const {
+bool ServerFront::HasLiveLink(int32_t playerId) const {
   auto* account = myAccounts.Find(playerId);
   auto peer = account ? account->peer.lock() : nullptr;
   return peer && !peer->IsSilent();
@@ -216,8 +217,8 @@ bool ServerFront::IsHeard(int32_t playerId) const {
 static void CloseAll(NetListener& listener) {
   for (auto& peer : List(listener.Peers())) peer->Close();
 }
-void ServerFront::DropPlayerConnections() { CloseAll(myLobby); }
-void ServerFront::DropGameConnections() { CloseAll(myGame); }
+void ServerFront::DropPlayerConnections() { CloseAll(myPlayerListener); }
+void ServerFront::DropGameConnections() { CloseAll(myGameListener); }
 void ServerFront::DropConnections() {
   DropPlayerConnections();
   DropGameConnections();

@@ -3,7 +3,7 @@
 // its ways to misbehave. It speaks the client's own records over real sockets, on this device only.
 //
 //   server.answers[ReqType::PLAYER_LIKE] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
-//   server.Misbehave(ReqType::AAA_LOGIN, ServerFront::Truncated);
+//   server.MisbehaveOnce(ReqType::AAA_LOGIN, ServerFront::Truncated);
 //   server.Update();                                               // answers what has come
 
 #include <deque>
@@ -24,13 +24,14 @@
 inline void Require(bool condition, int32_t errCode = ErrCode::REQUEST_ERROR) {
   if (!condition) Refuse(errCode);
 }
-inline void Obey(int32_t verdict) { Require(verdict == 0, verdict); }  // of a rule that answers with an error code
+// of a rule that answers with an error code
+inline void RequireNoError(int32_t verdict) { Require(verdict == 0, verdict); }
 
 class ServerFront {
  public:
   static constexpr int kPlayPort = 9222;
-  // The services that clients are told of; a player's own is kFirstPlayer + id.
-  static constexpr int32_t kPlayerManager = 300, kGameManager = 400, kFirstPlayer = 100'000;
+  // The services that clients are told of; a player's own is kFirstPlayerHandle + id.
+  static constexpr int32_t kPlayerManager = 300, kGameManager = 400, kFirstPlayerHandle = 100'000;
   static constexpr int32_t kFirstReservedId = 100, kLastReservedId = 999;  // which no new account gets
   static constexpr bool IsReserved(int32_t id) { return id >= kFirstReservedId && id <= kLastReservedId; }
   // Who logs in with this phone number, and the staff's password, is the staff.
@@ -39,8 +40,8 @@ class ServerFront {
 
   explicit ServerFront(int port = 0);  // 0: on free ports
   virtual ~ServerFront() = default;
-  int Port() const { return myLobby.Port(); }
-  int GamePort() const { return myGame.Port(); }
+  int Port() const { return myPlayerListener.Port(); }
+  int GamePort() const { return myGameListener.Port(); }
   virtual void Update();
 
   using Link = std::shared_ptr<NetPeer>;
@@ -54,7 +55,7 @@ class ServerFront {
       errCode = code;
       return nullptr;
     }
-    void Then(std::function<void()> step) { after.push_back(std::move(step)); }  // once the reply is out
+    void AfterReply(std::function<void()> step) { after.push_back(std::move(step)); }  // once the reply is out
     Json Get(std::string_view member) const;  // of the sent record; none where it has none
     std::vector<std::function<void()>> after;
   };
@@ -63,45 +64,46 @@ class ServerFront {
 
   // A push to one player over his link to the player server; dropped while he has none.
   void PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data = New<MessageData>());
-  void PushOver(const Link& link, int32_t msgType, const Ref<GSerializable>& data);
-  void Push(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is in
+  void PushOverLink(const Link& link, int32_t msgType, const Ref<GSerializable>& data);
+  void Announce(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is in
   bool IsOnline(int32_t playerId) const;
-  bool IsHeard(int32_t playerId) const;  // a broken link may count as online for a while yet
-  void Bind(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }  // a further link of his
-  void KickOut() { Push(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
+  bool HasLiveLink(int32_t playerId) const;  // a broken link may count as online for a while yet
+  // a further link of his
+  void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
+  void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
   void DropConnections();
   void DropPlayerConnections();
   void DropGameConnections();
 
   enum Fault { None, Late, Missing, Truncated, UnknownRecord, CutOff };
   // With the next reply to such a request, or the next such push.
-  void Misbehave(int32_t code, Fault fault) { myFaults[code] = fault; }
-  void SendLate();  // what was held back
+  void MisbehaveOnce(int32_t code, Fault fault) { myFaults[code] = fault; }
+  void SendHeldBack();  // what was held back
   // A bad way to the game server and back. What is lost on it comes a round trip later, and holds up what follows.
   int32_t gameDelayMs = 0, gameLossPercent = 0;
 
   Logins logins;
-  float queueSeconds = 0;         // how long a login is to wait
-  std::vector<int32_t> received;  // the codes of the requests so far, as long as a test looks at them
+  float queueSeconds = 0;                 // how long a login is to wait
+  std::vector<int32_t> receivedRequests;  // the codes of the requests so far, as long as a test looks at them
   bool notesRequests = true;
 
  protected:
   // The player's record goes out with `msg`, which this fills.
-  virtual void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) = 0;
-  virtual void Lost(const NetPeer&, int32_t /*playerId*/, bool /*lobby*/) {}
-  virtual void Keep() {}   // what a request has changed, before it is answered
-  bool myHasTold = false;  // some player something, since this was last taken back
+  virtual void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) = 0;
+  virtual void LinkLost(const NetPeer&, int32_t /*playerId*/, bool /*isPlayerLink*/) {}
+  virtual void SaveChanges() {}  // what a request has changed, before it is answered
+  bool myHasPushed = false;      // some player something, since this was last taken back
 
  private:
   struct Account {
     int32_t cookie = 0;  // of his present login
     std::weak_ptr<NetPeer> peer;
   };
-  struct Underway {
+  struct DelayedMessage {
     int64_t due;
     std::function<void()> arrive;
   };
-  void Delay(std::deque<Underway>& way, std::function<void()> arrive);
+  void Delay(std::deque<DelayedMessage>& way, std::function<void()> arrive);
   void ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg);
   void Receive(NetPeer& peer, const NetCore::NetMessage& msg);
   Ref<GSerializable> Dispatch(Call& call);
@@ -109,12 +111,12 @@ class ServerFront {
   Ref<GSerializable> LogIn(Call& call);
   Ref<GSerializable> Connect(Call& call);
 
-  NetListener myLobby, myGame;
+  NetListener myPlayerListener, myGameListener;
   Map<int32_t, Account> myAccounts;
   std::unordered_map<const NetPeer*, int32_t> myPlayersByLink;
   Map<int32_t, Fault> myFaults;
   std::vector<std::function<void()>> myLate;
   std::unordered_set<const NetPeer*> myGameLinks;
-  std::deque<Underway> myWayIn, myWayOut;
+  std::deque<DelayedMessage> myDelayedInput, myDelayedOutput;
   std::minstd_rand myLoss;
 };

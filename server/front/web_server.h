@@ -77,7 +77,7 @@ class WebServer {
       for (auto& client : clients) sockets.push_back({client.socket, POLLIN, 0});
       poll(sockets.data(), sockets.size(), clients.empty() ? -1 : 200);
       for (size_t i = 0; i < clients.size(); ++i)
-        if (sockets[i + 1].revents ? !GoesOn(clients[i]) : Clock::now() > clients[i].until)
+        if (sockets[i + 1].revents ? !ReceiveFrom(clients[i]) : Clock::now() > clients[i].until)
           close(std::exchange(clients[i].socket, -1));
       std::erase_if(clients, [](auto& client) { return client.socket < 0; });
       if (!sockets[0].revents) continue;
@@ -87,7 +87,7 @@ class WebServer {
     }
     for (auto& client : clients) close(client.socket);
   }
-  bool GoesOn(Client& client) {  // until it has its answer, or is given up
+  bool ReceiveFrom(Client& client) {  // until it has its answer, or is given up
     char part[1 << 16];
     auto count = recv(client.socket, part, sizeof part, MSG_DONTWAIT);
     if (count <= 0) return false;

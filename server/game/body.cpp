@@ -1,9 +1,9 @@
 #include "server/game/body.h"
 
 #include "core/resouce_utils.h"
+#include "model/action_mutex.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "model/mutex.h"
 #include "server/game/gear.h"
 
 namespace sim {
@@ -34,19 +34,19 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
   if (!type) throw AccessError("no action has the id " + std::to_string(actionId));
   auto action = Ref<GSerializable>(static_cast<GSerializable*>(type->create())).As<ActionEntity>();
-  MapsStay stay;
+  SkipMapsInJson stay;
   MembersFromJson(*entry->Find("Record"), type->Members(), action.get());
   action->ActionId = actionId;
   return action;
 }
 
 // A weapon that somebody else has taken up since has his kits by now.
-PropMap PropsOf(const Fighter& fighter, const Arm* with, int32_t skillId) {
+PropMap PropsOf(const Fighter& fighter, const WeaponBody* with, int32_t skillId) {
   auto props = Formula::MergeProp(fighter.self.PropDict, fighter.self.SkillPropDict.Get(skillId));
   return with && with->lastOwner == &fighter ? Formula::MergeKitProp(props, with->self.KitPropDict) : props;
 }
 
-float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with) {
+float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBody* with) {
   auto props = PropsOf(fighter, with, skill.ClassId);
   float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);
   if (with) size *= Formula::WEAPON_SCALE(props, with->info.WeaponType);
@@ -54,7 +54,7 @@ float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with) {
   return grows ? size * fighter.self.GetFloatProp(PropType::Scale) : size;
 }
 
-int32_t Blow::Value(const PropMap& target) const {
+int32_t Blow::DamageOrCure(const PropMap& target) const {
   auto& hit = Hit();
   int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
   base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
@@ -88,16 +88,16 @@ Body::Body(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : match(m
   match.game->AddEntity(entity);
 }
 
-void Body::TellPlace() {
-  match.Tell<FixPosRotMsg>(MsgType::GAME_FIX_POS_ROT, [&](auto& msg) {
+void Body::AnnouncePose() {
+  match.Announce<FixPosRotMsg>(MsgType::GAME_FIX_POS_ROT, [&](auto& msg) {
     msg.EntityId = Id();
     msg.Pos = Pos();
     msg.Rot = Rot();
   });
 }
 
-void Body::TellHit(const Blow& blow, int32_t value) {
-  match.Tell<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
+void Body::AnnounceHit(const Blow& blow, int32_t value) {
+  match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
     msg.SkillId = blow.castId;
     msg.SkillClassId = blow.skill.ClassId;
     msg.SourceId = blow.source.Id();
@@ -123,7 +123,7 @@ static bool IsRule(const Action& running, MyActionType type, MySubActionType sub
 }
 
 // The clients learn of each one that is cut short; the end of a skill gives way to anything.
-Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
+Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
   using enum ActionBehaviour;
   for (auto& running : std::vector(myActions)) {
     if (running->over || !IsRule(*running, record->ActionType, record->SubActionType, {Immediate, Discard, Merge}))
@@ -131,14 +131,15 @@ Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
     bool ending = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
     if (running->until > match.Now() && !ending)
       record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
-    Drop(*running, running->until < 0 || match.Now() < running->until);
+    RemoveAction(*running, running->until < 0 || match.Now() < running->until);
   }
   record->Cookie = match.NewId();
   record->RelativeStartTime = match.Now();
   if (auto timed = record.As<TimedActionEntity>()) timed->Time = seconds;
   myHandler->Add(record);
-  myActions.push_back(std::make_shared<Action>(Action{record, seconds < 0 ? -1 : match.Now() + Ms(seconds)}));
-  match.TellAction(Id(), record);
+  myActions.push_back(
+      std::make_shared<Action>(Action{record, seconds < 0 ? -1 : match.Now() + ToMilliseconds(seconds)}));
+  match.AnnounceAction(Id(), record);
   return *myActions.back();
 }
 
@@ -152,57 +153,57 @@ Action* Body::Doing(MyActionType type) const {
   return found == myActions.end() ? nullptr : found->get();
 }
 
-Action* Body::Running(int32_t cookie) const {
+Action* Body::FindAction(int32_t cookie) const {
   auto found = std::ranges::find(myActions, cookie, &Action::Cookie);
   return found == myActions.end() ? nullptr : found->get();
 }
 
-void Body::End(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
-  auto* action = Running(cookie);
+void Body::EndAction(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
+  auto* action = FindAction(cookie);
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
   if (!action->told)
-    match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
+    match.Announce<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
       msg.EntityId = Id();
       msg.EndInfo = info;
       msg.Isbreak = broken;
     });
-  Drop(*action, broken);
+  RemoveAction(*action, broken);
 }
 
-void Body::End(MyActionType type, Ref<ActionEndInfo> info) {
-  while (auto* action = Doing(type)) End(action->Cookie(), true, info);
+void Body::EndAction(MyActionType type, Ref<ActionEndInfo> info) {
+  while (auto* action = Doing(type)) EndAction(action->Cookie(), true, info);
 }
 
 void Body::EndAll(std::initializer_list<MyActionType> but) {
   auto all = myActions;
   std::erase_if(all, [&](auto& action) { return std::ranges::find(but, action->Type()) != but.end(); });
   if (all.empty()) return;
-  match.Tell<ActionEndListMsg>(MsgType::GAME_ACTION_END_LIST, [&](auto& msg) {
+  match.Announce<ActionEndListMsg>(MsgType::GAME_ACTION_END_LIST, [&](auto& msg) {
     msg.EntityId = Id();
     for (auto& action : all) {
       action->told = true;
       msg.EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = action->Cookie(); }));
     }
   });
-  for (auto& action : all) Drop(*action, true);
+  for (auto& action : all) RemoveAction(*action, true);
 }
 
-void Body::Forget(MyActionType type) {
-  while (auto* action = Doing(type)) Drop(*action, true);
+void Body::EndSilently(MyActionType type) {
+  while (auto* action = Doing(type)) RemoveAction(*action, true);
 }
 
-void Body::Drop(Action& action, bool broken) {
+void Body::RemoveAction(Action& action, bool broken) {
   if (std::exchange(action.over, true)) return;
   auto found = std::ranges::find(myActions, &action, &std::shared_ptr<Action>::get);
   auto held = *found;
   myActions.erase(found);
   myHandler->Actions.Remove(action.record);
-  if (action.ended) action.ended(broken);
+  if (action.onEnd) action.onEnd(broken);
 }
 
-Ref<ActionEndInfo> Body::Here() const {
+Ref<ActionEndInfo> Body::EndInfoHere() const {
   return Filled<PosActionEndInfo>([&](auto& end) {
     end.Pos = Pos();
     end.Rot = Rot();
@@ -213,8 +214,9 @@ void Body::Step() {
   if (myActions.empty()) return;
   for (auto& action : std::vector(myActions)) {
     if (action->over) continue;
-    if (action->step && action->step(match.Since(action->record->RelativeStartTime))) action->until = match.Now();
-    if (!action->over && action->until >= 0 && match.Now() >= action->until) End(action->Cookie(), false);
+    if (action->onStep && action->onStep(match.SecondsSince(action->record->RelativeStartTime)))
+      action->until = match.Now();
+    if (!action->over && action->until >= 0 && match.Now() >= action->until) EndAction(action->Cookie(), false);
   }
 }
 

@@ -7,14 +7,14 @@
 
 namespace sim {
 
-class Arm;
+class WeaponBody;
 
 struct Action {
   Ref<ActionEntity> record;
-  int32_t until = -1;                       // it ends by itself then
-  std::function<bool(float seconds)> step;  // with each step; true ends it
-  std::function<void(bool broken)> ended;
-  int32_t tickTime = 0;             // when it hurts next; one that renews it goes on from there
+  int32_t until = -1;                         // it ends by itself then
+  std::function<bool(float seconds)> onStep;  // with each step; true ends it
+  std::function<void(bool broken)> onEnd;
+  int32_t nextDamageTime = 0;       // when it hurts next; one that renews it goes on from there
   bool over = false, told = false;  // the clients know already that it ends
 
   MyActionType Type() const { return record->ActionType; }
@@ -23,9 +23,9 @@ struct Action {
 
 // Whatever a fighter does reckons with these: his own properties, what he has learned of the skill, and the kits of the
 // weapon that he does it with.
-PropMap PropsOf(const Fighter& fighter, const Arm* with = nullptr, int32_t skillId = 0);
+PropMap PropsOf(const Fighter& fighter, const WeaponBody* with = nullptr, int32_t skillId = 0);
 // How much larger than authored his skill is, both in its reach and on the screens. It grows with him and his weapon.
-float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with = nullptr);
+float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBody* with = nullptr);
 
 // A hit step of a skill meets somebody.
 struct Blow {
@@ -34,14 +34,14 @@ struct Blow {
   int32_t index = 0;  // of the step
   Vector3 from;
   int32_t castId = 0;
-  const Arm* weapon = nullptr;
+  const WeaponBody* weapon = nullptr;
   float size = 1;             // of its shape
   Vector3 range = {1, 1, 1};  // and that by its axes
   float nearness = 0;         // of who is hit, to its middle: 1 there, 0 at its rim
 
   PropMap Props() const { return PropsOf(source, weapon, skill.ClassId); }
   const HitInfo& Hit() const { return skill.TriggerList[static_cast<size_t>(index)].To<HitInfo>(); }
-  int32_t Value(const PropMap& target) const;  // the health that it takes or gives
+  int32_t DamageOrCure(const PropMap& target) const;  // the health that it takes or gives
 };
 
 const SkillInfo& SkillOf(int32_t classId);
@@ -63,40 +63,41 @@ class Body {
   Quaternion Rot() const { return entity->_Rot; }
   void Place(Vector3 pos) { entity->_Pos = pos; }
   void Face(Quaternion rot) { entity->_Rot = rot; }
-  void TellPlace();
+  void AnnouncePose();
 
   // ---- actions. A new one ends those that the table of exclusions says, as it does on the clients
 
-  Action& Do(const Ref<ActionEntity>& record, float seconds = -1);
+  Action& StartAction(const Ref<ActionEntity>& record, float seconds = -1);
   template <class T>
-  Action& Do(auto&& fill, float seconds = -1) {
-    return Do(Filled<T>(fill), seconds);
+  Action& StartAction(auto&& fill, float seconds = -1) {
+    return StartAction(Filled<T>(fill), seconds);
   }
-  void Once(const Ref<ActionEntity>& record) { Drop(Do(record), false); }  // the clients end it by themselves
+  // the clients end it by themselves
+  void ShowAction(const Ref<ActionEntity>& record) { RemoveAction(StartAction(record), false); }
   bool Can(MyActionType type, MySubActionType subType = {}) const;
   Action* Doing(MyActionType type) const;
-  Action* Running(int32_t cookie) const;
-  void End(int32_t cookie, bool broken = true, Ref<ActionEndInfo> info = nullptr);
-  void End(MyActionType type, Ref<ActionEndInfo> info = nullptr);
+  Action* FindAction(int32_t cookie) const;
+  void EndAction(int32_t cookie, bool broken = true, Ref<ActionEndInfo> info = nullptr);
+  void EndAction(MyActionType type, Ref<ActionEndInfo> info = nullptr);
   void EndAll(std::initializer_list<MyActionType> but = {});
-  void Forget(MyActionType type);   // which the clients end by themselves
-  Ref<ActionEndInfo> Here() const;  // an end at its present place
+  void EndSilently(MyActionType type);     // which the clients end by themselves
+  Ref<ActionEndInfo> EndInfoHere() const;  // an end at its present place
 
   virtual void Step();
   virtual void Removing() { EndAll(); }
   virtual void Refresh() {}                     // brings its entity up to date, for who comes late
   virtual bool IsKept() const { return true; }  // once it is gone; not if nobody can point to it
 
-  virtual float Radius() const { return 0; }  // within which it is hit; 0: never
+  virtual float HitRadius() const { return 0; }  // within which it is hit; 0: never
   virtual bool IsFoeOf(const Fighter&) const { return true; }
-  virtual void Take(const Blow&) {}
+  virtual void TakeBlow(const Blow&) {}
   virtual float Appeal(const Fighter&) const { return 0; }  // how far a robot would walk for it
 
  protected:
-  void TellHit(const Blow& blow, int32_t value);
+  void AnnounceHit(const Blow& blow, int32_t value);
 
  private:
-  void Drop(Action& action, bool broken);
+  void RemoveAction(Action& action, bool broken);
   const Ref<const EntityInfo> myInfo{entity->Info().get()};  // a client in the same process may load its tables anew
   std::vector<std::shared_ptr<Action>> myActions;
   Ptr<ActionHandler> myHandler;

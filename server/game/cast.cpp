@@ -27,7 +27,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   auto& step = dynamic_cast<const HitInfoPhy&>(blow.Hit());
   std::vector<Body*> struck;
   for (auto* body : blow.source.match.targets) {
-    float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
+    float radius = IsFor(step, blow.source, *body) ? body->HitRadius() : 0;
     if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.range * blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
     struck.push_back(body);
@@ -42,12 +42,12 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   for (auto* body : struck) {
     if (!step.FriendHit && !body->IsFoeOf(blow.source)) continue;
     if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
-    body->Take(hit);
+    body->TakeBlow(hit);
   }
   return struck;
 }
 
-Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, Arm* weapon)
+Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, WeaponBody* weapon)
     : BodyOf(match, skill.ClassId, caster.Pos(), caster.Rot()),
       myCaster(caster),
       myWeapon(weapon),
@@ -56,7 +56,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   self.RelativeStartTime = match.Now();
   self.TargetPos = target;
   auto props = PropsOf(caster, weapon, skill.ClassId);
-  self.Scale = SizeOf(caster, skill, weapon);
+  self.Scale = SkillScale(caster, skill, weapon);
   self.AttackRangeScale = Formula::SKILL_ATTACK_RANGE_SCALE(props);
   self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);
   self.ChargeTimeScale =
@@ -72,7 +72,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
 
 void Cast::Begin() {
   myIsAct = true;
-  auto& action = myCaster.Do<SkillActionEntity>(
+  auto& action = myCaster.StartAction<SkillActionEntity>(
       [&](auto& it) {
         it.ActionType = info.ActionType;
         it.SkillId = Id();
@@ -82,9 +82,9 @@ void Cast::Begin() {
       },
       info.ActionLength / self.Speed);
   myAction = action.Cookie();
-  action.ended = [this](bool broken) { Ended(broken); };
+  action.onEnd = [this](bool broken) { Ended(broken); };
   // After its main part others may take its place.
-  action.step = [this, record = action.record](float seconds) {
+  action.onStep = [this, record = action.record](float seconds) {
     if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return false;
     bool movable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
     bool paral = info.ActionType == Type::PreParalMovableSkill;
@@ -97,19 +97,20 @@ void Cast::Begin() {
 }
 
 void Cast::Ended(bool broken) {
-  myCaster.End(Type::WeaponCharge);
+  myCaster.EndAction(Type::WeaponCharge);
   for (int32_t layer : {myAction, -myAction}) myCaster.self.RemoveActionProp(layer);
   myAction = 0;
-  myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
+  myBroken =
+      broken && match.SecondsSince(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
   if (myWeapon) {
     // A strike that is broken off while it winds up costs no cool-down.
-    if (!broken || match.Since(self.RelativeStartTime) > info.IntonateLength) myWeapon->Cool(info.Cd);
-    myWeapon->Reload();
+    if (!broken || match.SecondsSince(self.RelativeStartTime) > info.IntonateLength) myWeapon->StartCoolDown(info.Cd);
+    myWeapon->ReloadIfEmpty();
   } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   }
-  myCaster.End(myRush, true, myCaster.Here());
+  myCaster.EndAction(myRush, true, myCaster.EndInfoHere());
 }
 
 // The stick drives the target away from where it began; a button holds it near the caster.
@@ -118,7 +119,7 @@ void Cast::Steer(Vector3 target) {
   float scale = myCaster.self.GetFloatProp(PropType::Scale) * myCaster.self.GetFloatProp(PropType::AimDistScale);
   float distance = std::clamp(Distance(center, target), info.SkillAimMinDist * scale, info.SkillAimMaxDist * scale);
   self.TargetPos = center + Towards(center, target) * distance;
-  match.Tell<AimMsg>(MsgType::GAME_SKILL_AIM, [&](auto& msg) {
+  match.Announce<AimMsg>(MsgType::GAME_SKILL_AIM, [&](auto& msg) {
     msg.SkillId = Id();
     msg.TargetPos = self.TargetPos;
   });
@@ -127,12 +128,12 @@ void Cast::Steer(Vector3 target) {
 void Cast::Step() {
   constexpr float kFadeTime = 0.6f;                                        // of its effects on the clients
   constexpr float kRobotSight = 14, kRobotPace = 0.5f, kRobotAims = 0.1f;  // as often as a player's client
-  bool aims = myCaster.robot && IsAimedBy(myCaster) && match.Since(myAimTime) >= kRobotAims;
+  bool aims = myCaster.robot && IsAimedBy(myCaster) && match.SecondsSince(myAimTime) >= kRobotAims;
   if (auto* foe = aims ? myCaster.NearestFoe(kRobotSight) : nullptr) {
     Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kRobotAims));
     myAimTime = match.Now();
   }
-  float time = match.Since(self.RelativeStartTime) * self.Speed;
+  float time = match.SecondsSince(self.RelativeStartTime) * self.Speed;
   auto& steps = info.TriggerList;
   bool disarmed = (myAction != 0 || myNext < steps.size()) && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || disarmed) myBroken = true;
@@ -154,7 +155,7 @@ void Cast::Step() {
   });
   if (myAction != 0 || !myRuns.empty() || myNext < info.TriggerList.size())
     myBusyTime = match.Now();
-  else if (match.Since(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
+  else if (match.SecondsSince(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
 }
 
@@ -170,8 +171,8 @@ float Cast::Threat(const Fighter& fighter) const {
 }
 
 // With an effect of the step's own, which ends with it.
-Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
-  match.Tell<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
+Cast::RunningStep Cast::Show(const SkillTriggerInfo& step, int32_t index, RunningStep run) {
+  match.Announce<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
     msg.SkillId = Id();
     msg.TriggerIndex = index;
     msg.ClientTriggerId = step.ClientTriggerId;
@@ -185,7 +186,7 @@ Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
   if (!run) return run;
   return [this, run, index](float time) {
     if (!run(time)) return false;
-    match.Tell(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
+    match.Announce(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
     return true;
   };
 }
@@ -195,7 +196,7 @@ static const T& As(const SkillTriggerInfo& step) {
   return dynamic_cast<const T&>(step);
 }
 
-Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
+Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
   switch (step.TriggerType) {
     using enum SkillTriggerType;
     case HitDefault:
@@ -252,7 +253,7 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       auto leap = NewAction(As<StInfoTrackMoveToTarget>(step).TrackActionId).As<TrackMoveActionEntity>();
       leap->StartPos = myCaster.Pos();
       leap->TargetPos = match.ground.Nearest(self.TargetPos + leap->TargetPos);
-      leap->Rot = FaceTo(leap->StartPos, leap->TargetPos);
+      leap->Rot = RotationTo(leap->StartPos, leap->TargetPos);
       myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
       return nullptr;
     }
@@ -260,7 +261,7 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       auto slide = NewAction(As<StInfoTransferStart>(step).TransferSkillAction).As<SkillTransferActionEntity>();
       slide->BeginPos = myCaster.Pos();
       slide->Pos = self.TargetPos;
-      slide->Rot = FaceTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
+      slide->Rot = RotationTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
       myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
       return nullptr;
     }
@@ -273,17 +274,17 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
         it.RotateDirection = turn.RotateDirection;
         it.AffectSpeedProps = turn.AffectSpeedProps;
       });
-      myCaster.Do(round, static_cast<float>(turn.Angle) / static_cast<float>(turn.TurnSpeed));
+      myCaster.StartAction(round, static_cast<float>(turn.Angle) / static_cast<float>(turn.TurnSpeed));
       return nullptr;
     }
     case SourceRestrictTurn:
-      myCaster.Status(New<BlockTurnActionEntity>(), step.Duration);
+      myCaster.AddStatus(New<BlockTurnActionEntity>(), step.Duration);
       return nullptr;
     case SourceAction:
-      myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos());
+      myCaster.ApplyAction(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos());
       return nullptr;
     case SourceWeaponAction:
-      myWeapon->Suffer(As<StInfoSourceAction>(step).ActionId);
+      myWeapon->ApplyAction(As<StInfoSourceAction>(step).ActionId);
       return nullptr;
     case CreateEntity:
       Create(As<StInfoCreateEntity>(step));
@@ -299,8 +300,8 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return nullptr;
     }
     case CostBullet:
-      myWeapon->Fire(As<StInfoCostBullet>(step).Cost);
-      if (myAction == 0) myWeapon->Reload();
+      myWeapon->SpendBullets(As<StInfoCostBullet>(step).Cost);
+      if (myAction == 0) myWeapon->ReloadIfEmpty();
       return nullptr;
     default:
       throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
@@ -308,7 +309,7 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
 }
 
 // Around the caster, wherever he goes; each is hit once, or once in every interval.
-Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
+Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
   return [=, this, &step, struck = std::vector<Body*>(), blow = blow, next = interval](float time) mutable {
     if (myBroken) return true;
     if (interval > 0 && time >= next) {
@@ -316,25 +317,25 @@ Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
       next += interval;
     }
     blow.from = myCaster.Pos();
-    if (info.FollowSourceScale) blow.size = SizeOf(myCaster, info, myWeapon.get());
+    if (info.FollowSourceScale) blow.size = SkillScale(myCaster, info, myWeapon.get());
     Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
     return time >= step.Duration;
   };
 }
 
 // Only a net catches weapons, and only so many.
-static bool CanNet(const Arm* net, const Arm& weapon) {
+static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) {
   auto* info = net ? dynamic_cast<const WeaponCatchInfo*>(&net->info) : nullptr;
   return info && std::ssize(net->caught) < info->MaxCatchOtherCount && !weapon.info.CanNotCatch;
 }
 
-Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
+Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
     if (myBroken) return true;
     auto* loose = match.peace ? nullptr : LooseWeapon(step);
     auto struck = loose ? std::vector<Body*>() : Strike(blow, myCaster.Pos(), Rot());
     if (!loose && struck.empty()) return time >= step.Duration;
-    myCaster.End(myAction, false);
+    myCaster.EndAction(myAction, false);
     auto* other = loose || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     bool holds = other && myCaster.Catch(*other, myWeapon.get()) == 0;
     if (other && !holds && !other->Evades() && other->weapon && CanNet(myWeapon.get(), *other->weapon))
@@ -345,15 +346,15 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
 }
 
 // A net takes weapons that lie about or fly by, and one from the hand of whom it can't hold.
-Arm* Cast::LooseWeapon(const HitInfoPhy& step) const {
-  for (auto* arm : match.All<Arm>())
-    if ((arm->Lies() || arm->Doing(Type::WeaponFly)) && CanNet(myWeapon.get(), *arm) &&
+WeaponBody* Cast::LooseWeapon(const HitInfoPhy& step) const {
+  for (auto* arm : match.All<WeaponBody>())
+    if ((arm->IsOnGround() || arm->Doing(Type::WeaponFly)) && CanNet(myWeapon.get(), *arm) &&
         Touches(*step.PhyInfo, myCaster.Pos(), Rot(), arm->Pos(), arm->info.PhyInfo.To<PhyCircleInfo>().Radius))
       return arm;
   return nullptr;
 }
 
-Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
+Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos(), dir = Ahead(Rot());
   float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
   float length = Distance(from, match.ground.Reach(from, from + dir * reach));
@@ -361,22 +362,22 @@ Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   auto blow = shot;
   blow.size *= self.GunBulletSizeScale;
   return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
-    float way = std::min(length, step.StartPos.z + speed * time);
-    if (auto exit = step.CanTransfer ? ExitAt(match, from + dir * way) : std::nullopt) {
-      length = way + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - way)));
-      blow.from = from = *exit - dir * way;
-      match.Tell<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
+    float flownDistance = std::min(length, step.StartPos.z + speed * time);
+    if (auto exit = step.CanTransfer ? ExitAt(match, from + dir * flownDistance) : std::nullopt) {
+      length = flownDistance + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - flownDistance)));
+      blow.from = from = *exit - dir * flownDistance;
+      match.Announce<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
         msg.SkillId = Id();
         msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
       });
     }
-    bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
-    return way >= length || (hit && step.EndWhileHit);
+    bool hit = !Strike(blow, from + dir * flownDistance, Rot(), &struck).empty();
+    return flownDistance >= length || (hit && step.EndWhileHit);
   };
 }
 
 // Over all that is in the way.
-Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
+Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
   float speed = step.FlySpeed * self.GunFlySpeedScale;
   float flight = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
@@ -388,7 +389,7 @@ Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
 }
 
 // Each round comes down where the target was when it began.
-Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
+Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
   return [this, &step, blow = blow, places = std::vector<Vector3>(), landed = size_t()](float time) mutable {
     auto begins = [&](size_t round) { return step.Interval * static_cast<float>(round); };
     bool more = !myBroken && std::ssize(places) < step.MaxHitRound;
@@ -401,7 +402,7 @@ Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
   };
 }
 
-Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
+Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
   Vector3 way =
@@ -415,17 +416,17 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   });
   auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
   bool meetsWall = out->MaxLength < way.Length() - 0.3f;
-  return [=, this, &step, cookie = myWeapon->Do(out).Cookie()](float time) {
-    if (!myWeapon->Running(cookie)) return true;
+  return [=, this, &step, cookie = myWeapon->StartAction(out).Cookie()](float time) {
+    if (!myWeapon->FindAction(cookie)) return true;
     auto pose = PoseAt(*out, time / self.Speed);
     auto struck = Strike(blow, pose.pos, Rot());
     if (struck.empty() && !pose.over) return false;
-    if (!myWeapon->Running(cookie)) return true;
+    if (!myWeapon->FindAction(cookie)) return true;
     if (struck.empty() && pulls && meetsWall) {
       PullCaster(*pulls, pose.pos);
       return true;
     }
-    myWeapon->Do<WeaponPartBackActionEntity>(
+    myWeapon->StartAction<WeaponPartBackActionEntity>(
         [&](auto& it) {
           it.StartPos = pose.pos;
           it.Speed = step.BackSpeed;
@@ -442,7 +443,7 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
 // The part sticks there, and its owner comes to it.
 void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
   constexpr float kShort = 0.6f;
-  myWeapon->Do<WeaponPartFixedActionEntity>([&](auto& it) {
+  myWeapon->StartAction<WeaponPartFixedActionEntity>([&](auto& it) {
     it.FixedPos = hook;
     it.FixedRot = Rot();
   });
@@ -454,21 +455,21 @@ void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
     it.Dir = Ahead(Rot());
     it.TriggerId = step.MoveTriggerId;
   });
-  auto& action = myCaster.Do(pull);
-  myCaster.Follow(action, [pull](float seconds) { return PoseAt(*pull, seconds); });
-  action.ended = [&weapon = *myWeapon](bool) { weapon.End(Type::WeaponPartFixed); };
+  auto& action = myCaster.StartAction(pull);
+  myCaster.MoveAlongPath(action, [pull](float seconds) { return PoseAt(*pull, seconds); });
+  action.onEnd = [&weapon = *myWeapon](bool) { weapon.EndAction(Type::WeaponPartFixed); };
 }
 
 // The weapon's part flies to the friend who needs it most, and cures him for a while. Who is alone has it himself.
-Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
+Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   auto* patient = &myCaster;
   for (auto* other : match.fighters)
-    if (other->Radius() > 0 && !other->IsFoeOf(myCaster) && other->self.HpPercent() < patient->self.HpPercent() &&
+    if (other->HitRadius() > 0 && !other->IsFoeOf(myCaster) && other->self.HpPercent() < patient->self.HpPercent() &&
         Distance(other->Pos(), myCaster.Pos()) < step.StayMaxLength)
       patient = other;
   float way = Distance(myCaster.Pos(), patient->Pos()), flight = way / step.Speed;
-  myWeapon->Do<WeaponPartFlyTraceActionEntity>([&](auto& it) {
+  myWeapon->StartAction<WeaponPartFlyTraceActionEntity>([&](auto& it) {
     it.StartPos = myCaster.Pos() + Rot() * step.StartPos;
     it.Rot = Rot();
     it.Speed = step.Speed;
@@ -482,30 +483,30 @@ Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
     if (time < flight && !myBroken) return false;
     if (next < 0) {
       next = time;
-      myWeapon->Do<WeaponPartStayActionEntity>([&](auto& it) {
+      myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
         it.CureCharacterId = patient.Id();
         it.CureEffectId = step.StayEffectId;
       });
       if (&patient != &myCaster && !myCaster.Doing(Type::SyncStatus)) {
-        if (auto* tie = patient.Suffer(step.LinkedActionId, myCaster, myCaster.Pos()))
+        if (auto* tie = patient.ApplyAction(step.LinkedActionId, myCaster, myCaster.Pos()))
           ties = {{&patient, tie->Cookie()}};
         auto watch = Filled<RestrictTurnActionEntity>([&](auto& it) {
           it.TargetId = patient.Id();
           it.SourceRot = myCaster.Rot();
           it.Dir = Towards(myCaster.Pos(), patient.Pos());
         });
-        if (step.RestrictSourceTurn) ties.emplace_back(&myCaster, myCaster.Do(watch).Cookie());
+        if (step.RestrictSourceTurn) ties.emplace_back(&myCaster, myCaster.StartAction(watch).Cookie());
       }
     }
     if (time >= next) {
-      patient.Take(blow);
+      patient.TakeBlow(blow);
       next += kPause;
     }
     bool there = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
     if (there && time < step.Duration && myWeapon->owner == &myCaster && !myBroken) return false;
-    for (auto& [who, cookie] : ties) who->End(cookie, false);
+    for (auto& [who, cookie] : ties) who->EndAction(cookie, false);
     if (myWeapon->owner == &myCaster)
-      myWeapon->Do<WeaponPartBackActionEntity>(
+      myWeapon->StartAction<WeaponPartBackActionEntity>(
           [&](auto& it) {
             it.StartPos = patient.Pos();
             it.Speed = step.BackSpeed;
@@ -516,23 +517,23 @@ Cast::Run Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
 }
 
 // A part of his own flies out, and is back at once when it is done.
-Cast::Run Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
+Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
   auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
   Vector3 from = myCaster.Pos();
   flight->StartPos = from;
   flight->Rot = Rot();
   flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
-  return [=, this, struck = std::vector<Body*>(), cookie = myCaster.Do(flight).Cookie()](float time) mutable {
+  return [=, this, struck = std::vector<Body*>(), cookie = myCaster.StartAction(flight).Cookie()](float time) mutable {
     auto pose = PoseAt(*flight, time);
     if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
     if (!myBroken && !pose.over) return false;
-    myCaster.End(cookie, false);
+    myCaster.EndAction(cookie, false);
     return true;
   };
 }
 
 // It sticks in the first one whom it hits, wherever he goes then.
-Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
+Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
   Vector3 from = myCaster.Pos();
   auto& arrow = match.Add<BodyOf<ArrowEntity, ArrowInfo>>(step.Bullet, from + Rot() * step.Offset, Rot());
   auto flight = Filled<ItemTrackActionEntity>([&](auto& it) {
@@ -543,7 +544,7 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
     it.TrackTime = static_cast<float>(step.MaxDist) / step.Speed;
     it.SampleType = TrackSampleType::Stretch;
   });
-  arrow.Do(flight);
+  arrow.StartAction(flight);
   match.After(arrow.info.LifeTime, [&match = match, &arrow] { match.Remove(arrow); });
   float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
   return [=, this, &step, &arrow](float time) {
@@ -551,14 +552,14 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
     arrow.Place(pose.pos);
     auto struck = Strike(blow, pose.pos, Rot());
     if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && !foe->Evades()) {
-      arrow.Do<ItemHookActionEntity>([&](auto& it) {
+      arrow.StartAction<ItemHookActionEntity>([&](auto& it) {
         it.HookObj = foe->Id();
         it.HookBone = {"Body", "Head"};
         it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
         it.HitPos = pose.pos;
       });
-      foe->Do<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, arrow.info.LifeTime - time);
-      if (step.HookAction > 0) foe->Suffer(step.HookAction, myCaster, from, myWeapon.get());
+      foe->StartAction<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, arrow.info.LifeTime - time);
+      if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
       return true;
     }
     if (!struck.empty()) {
@@ -566,15 +567,15 @@ Cast::Run Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
       return true;
     }
     bool stops = pose.over || Distance(from, pose.pos) >= reach;
-    if (stops) arrow.End(Type::ItemMove, arrow.Here());
+    if (stops) arrow.EndAction(Type::ItemMove, arrow.EndInfoHere());
     return stops;
   };
 }
 
 // It grows over his head until he throws it, and bursts where it comes down.
-Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
+Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
   auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
-  ball.Do<FireballChargeActionEntity>([&](auto& it) {
+  ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
     it.Owner = myCaster.Id();
     it.StartScale = step.MinScale;
     it.Offset = step.Offset;
@@ -594,11 +595,11 @@ Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
         it.TargetPos = self.TargetPos;
         it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
-      ball.Do(flight);
+      ball.StartAction(flight);
     }
     ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return false;
-    myCaster.SetOff(step.FlySkillId, self.TargetPos);
+    myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
     match.Remove(ball);
     return true;
   };
@@ -613,14 +614,14 @@ void Cast::Chase(const StInfoSourceMoveToTarget& step) {
     it.MoveSpeed = step.Speed;
     it.StartPos = myCaster.Pos();
   });
-  auto& action = myCaster.Do(chase);
+  auto& action = myCaster.StartAction(chase);
   myRush = action.Cookie();
-  action.step = [chase, foe, &caster = myCaster, most = step.Duration](float seconds) {
+  action.onStep = [chase, foe, &caster = myCaster, most = step.Duration](float seconds) {
     auto pose = PoseAt(*chase, seconds, foe->Pos());
-    caster.Slip(pose.pos - caster.Pos());
+    caster.MoveBy(pose.pos - caster.Pos());
     caster.Face(pose.rot);
     bool there = Distance(caster.Pos(), foe->Pos()) < caster.info.BodyRange + foe->info.BodyRange;
-    if (there || seconds >= most) caster.End(chase->Cookie, false, caster.Here());
+    if (there || seconds >= most) caster.EndAction(chase->Cookie, false, caster.EndInfoHere());
     return false;
   };
 }
@@ -633,32 +634,32 @@ void Cast::Reel(Fighter& foe, int32_t actionId, float speed) {
   if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
   hold->CatchWeaponId = myWeapon->Id();
   auto hurts = hold.As<CatchedWithDamageByWeaponPartActionEntity>();
-  foe.Do(hold).step = [=, &foe, &caster = myCaster, &weapon = *myWeapon, here = -1.f,
-                       next = 0.f](float seconds) mutable {
+  foe.StartAction(hold).onStep = [=, &foe, &caster = myCaster, &weapon = *myWeapon, here = -1.f,
+                                  next = 0.f](float seconds) mutable {
     if (hurts && seconds >= next) {
       next += hurts->DamageInterval;
-      foe.Take({caster, SkillOf(hurts->SkillId), 0, caster.Pos()});
+      foe.TakeBlow({caster, SkillOf(hurts->SkillId), 0, caster.Pos()});
       if (!foe.Alive()) return true;
     }
     float way = Distance(foe.Pos(), caster.Pos()) - kNear;
-    foe.Slip(Towards(foe.Pos(), caster.Pos()) * std::clamp(way, 0.f, speed * kStep));
-    if (here < 0 && (way <= speed * kStep || weapon.IsWhole())) here = seconds;
+    foe.MoveBy(Towards(foe.Pos(), caster.Pos()) * std::clamp(way, 0.f, speed * kStepTime));
+    if (here < 0 && (way <= speed * kStepTime || weapon.IsWhole())) here = seconds;
     if (here < 0 || seconds < here + hold->DropDelay) return false;
-    foe.End(Type::Catched, foe.Here());
-    weapon.Cool(hold->Cd);
+    foe.EndAction(Type::Catched, foe.EndInfoHere());
+    weapon.StartCoolDown(hold->Cd);
     return false;
   };
 }
 
 // Until the button is let go, or for so many seconds at most.
-Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> then) {
-  myWeapon->release = [this, then](const Aim* aim) {
-    myCaster.End(myAction, false);
-    if (aim) then(match.Since(self.RelativeStartTime), *aim);
+Cast::RunningStep Cast::Hold(float most, std::function<void(float held, const Aim&)> then) {
+  myWeapon->onAttackRelease = [this, then](const Aim* aim) {
+    myCaster.EndAction(myAction, false);
+    if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
   };
   return [this, most](float time) {
     if (myAction == 0) {
-      myWeapon->release = nullptr;
+      myWeapon->onAttackRelease = nullptr;
       return true;
     }
     if (time >= most) myCaster.ReleaseAttack({myCaster.Rot()}, false);
@@ -667,15 +668,15 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 }
 
 // The longer the button is held, the later the skill of the list that follows.
-Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStep;
+Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
+  float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStepTime;
   auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
     it.PropCookie = -myAction;
     it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
     it.PropKeys = {PropType::WeaponScale};
     it.PropValues = {4000};
   });
-  myCaster.Do(grows).step = [&caster = myCaster, grows](float seconds) {
+  myCaster.StartAction(grows).onStep = [&caster = myCaster, grows](float seconds) {
     caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time));
     return false;
   };
@@ -684,20 +685,20 @@ Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;
     myWeapon->Discharge();
-    myCaster.Perform(SkillOf(skill), aim, myWeapon.get());
+    myCaster.StartCast(SkillOf(skill), aim, myWeapon.get());
   });
 }
 
 // A tap sends the ball flat; held, it goes over the others' heads, the longer the farther.
-Cast::Run Cast::Kick(const StInfoChargeShoot& step) {
-  return Hold(info.ActionLength - 2 * kStep, [this, &step](float held, const Aim& aim) {
+Cast::RunningStep Cast::Kick(const StInfoChargeShoot& step) {
+  return Hold(info.ActionLength - 2 * kStepTime, [this, &step](float held, const Aim& aim) {
     float length = std::min(step.ChargeSpeed * held, step.MaxDist);
     myWeapon->Throw(aim, length < step.MinDist ? 0 : length);
   });
 }
 
 // The skill lasts as long as the ride.
-Cast::Run Cast::Summon(const StInfoSummonRide& step) {
+Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
   auto& mount = match.Add<Fighter>(step.SummonCharacterId, Pose{myCaster.Pos(), Rot()}, myCaster.Faction());
   myCaster.Ride(mount, 0, step.Duration);
   return [this, &mount](float) {
@@ -708,12 +709,12 @@ Cast::Run Cast::Summon(const StInfoSummonRide& step) {
 }
 
 // He stands still and steers another meanwhile, for as long as the step lasts.
-Cast::Run Cast::Summon(const StInfoSummonControl& step) {
+Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
   auto& puppet =
       match.Add<Fighter>(step.SummonCharacterId,
                          Pose{match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset), Rot()}, myCaster.Faction());
   self.AssistantId = puppet.Id();
-  match.Tell<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT, [&](auto& msg) {
+  match.Announce<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT, [&](auto& msg) {
     msg.SkillId = Id();
     msg.AssistantId = self.AssistantId;
   });
@@ -727,7 +728,7 @@ Cast::Run Cast::Summon(const StInfoSummonControl& step) {
 
 // It is the caster's, whose side sees it or is spared by it.
 void Cast::Create(const StInfoCreateEntity& step) {
-  match.AtOnce([&] {
+  match.AnnounceTogether([&] {
     auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
     if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
     if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
@@ -748,24 +749,24 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   });
   auto trap = [&bubble, &caster = myCaster](Fighter& foe) {
     auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = bubble.Id(); });
-    bubble.Do<BubbleCoverActionEntity>([&](auto& it) {
+    bubble.StartAction<BubbleCoverActionEntity>([&](auto& it) {
       it.CharacterId = foe.Id();
       it.BubbleId = bubble.Id();
     });
     foe.Place(bubble.match.ground.Nearest(bubble.Pos()));
     float seconds = Formula::GetTime(caster.self.PropDict, status->ActionType, bubble.info.LifeTime, 1);
-    foe.Do(status, seconds).ended = [&](bool broken) {
+    foe.StartAction(status, seconds).onEnd = [&](bool broken) {
       bubble.match.Remove(bubble);
       if (broken) return;
-      foe.TellPlace();
-      foe.Take({caster, SkillOf(bubble.info.BrokenSkillId), 0, caster.Pos()});
+      foe.AnnouncePose();
+      foe.TakeBlow({caster, SkillOf(bubble.info.BrokenSkillId), 0, caster.Pos()});
     };
   };
   auto traps = [&bubble, &caster = myCaster, trap] {
     auto& match = bubble.match;
     for (auto* foe : match.fighters) {
-      if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() && !foe->Evades() &&
-          Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->Radius(),
+      if (!match.peace && foe->IsFoeOf(caster) && foe->HitRadius() > 0 && foe->CanBeMoved() && !foe->Evades() &&
+          Touches(*bubble.info.PhyInfo, bubble.Pos(), bubble.Rot(), foe->Pos(), foe->HitRadius(),
                   Vector3{1, 1, 1} * bubble.self.Scale)) {
         trap(*foe);
         return true;
@@ -775,14 +776,14 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
   };
   auto rest = [&bubble, traps] {
     constexpr float kRest = 0.5f;
-    bubble.Do(New<BubbleNormalActionEntity>()).step = [&bubble, traps](float seconds) {
+    bubble.StartAction(New<BubbleNormalActionEntity>()).onStep = [&bubble, traps](float seconds) {
       if (traps()) return true;
       if (seconds >= kRest) bubble.match.Remove(bubble);
       return seconds >= kRest;
     };
   };
   auto fly = [&bubble, flight, traps, rest] {
-    bubble.Do(flight).step = [&bubble, flight, traps, rest](float seconds) {
+    bubble.StartAction(flight).onStep = [&bubble, flight, traps, rest](float seconds) {
       auto pose = PoseAt(*flight, seconds);
       bubble.Place(pose.pos);
       if (traps()) return true;
@@ -791,7 +792,7 @@ void Cast::SendBubble(const StInfoShootBubble& step) {
     };
   };
   if (step.ScaleTime <= 0) return fly();
-  bubble.Do<BubbleScaleActionEntity>([&](auto& it) {
+  bubble.StartAction<BubbleScaleActionEntity>([&](auto& it) {
     it.SourceId = myCaster.Id();
     it.Offset = step.Offset;
     it.StartScale = self.Scale;
@@ -811,12 +812,12 @@ void Cast::Rush(Vector3 way, float speed, const Text& track) {
     it.NavMove = track.empty();
     it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
   });
-  auto& action = myCaster.Do(move);
-  myCaster.Follow(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
+  auto& action = myCaster.StartAction(move);
+  myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
   myRush = action.Cookie();
   // The end comes before the clients have shown the last of it, so it tells the place.
-  action.step = [follow = action.step, &caster = myCaster, cookie = myRush](float seconds) {
-    if (follow(seconds)) caster.End(cookie, false, caster.Here());
+  action.onStep = [follow = action.onStep, &caster = myCaster, cookie = myRush](float seconds) {
+    if (follow(seconds)) caster.EndAction(cookie, false, caster.EndInfoHere());
     return false;
   };
 }

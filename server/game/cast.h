@@ -11,7 +11,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
 
 class Cast : public BodyOf<SkillEntity, SkillInfo> {
  public:
-  Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, Arm* weapon);
+  Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, WeaponBody* weapon);
   void Begin();  // once the clients know of its entity
   void Step() override;
   bool IsAimedBy(const Fighter& fighter) const { return info.AimInSkill && myAction != 0 && &fighter == &myCaster; }
@@ -21,27 +21,28 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   float Threat(const Fighter& fighter) const;
 
  private:
-  using Run = std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done
-  Run Start(const SkillTriggerInfo& step, const Blow& blow);
-  Run Show(const SkillTriggerInfo& step, int32_t index, Run run);
+  using RunningStep =
+      std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done
+  RunningStep Start(const SkillTriggerInfo& step, const Blow& blow);
+  RunningStep Show(const SkillTriggerInfo& step, int32_t index, RunningStep run);
   void Ended(bool broken);
 
-  Run Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
-  Run Grab(const HitInfoPhy& step, const Blow& blow);
-  Arm* LooseWeapon(const HitInfoPhy& step) const;
-  Run Shoot(const HitInfoTrack& step, const Blow& blow);
-  Run Lob(const HitInfoTargetPos& step, const Blow& blow);
-  Run Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
-  Run SendPart(const HitInfoWeaponPart& step, const Blow& blow);
-  Run Nurse(const HitInfoWeaponPartStay& step, const Blow& blow);
-  Run SendLimb(const HitInfoCharacterPart& step, const Blow& blow);
-  Run ShootArrow(const StInfoShootArrow& step, const Blow& blow);
-  Run HurlFireball(const StInfoHuoqiu& step);
-  Run Hold(float most, std::function<void(float held, const Aim&)> then);
-  Run Kick(const StInfoChargeShoot& step);
-  Run Charge(const StInfoWeaponChargeSkill& step);
-  Run Summon(const StInfoSummonRide& step);
-  Run Summon(const StInfoSummonControl& step);
+  RunningStep Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
+  RunningStep Grab(const HitInfoPhy& step, const Blow& blow);
+  WeaponBody* LooseWeapon(const HitInfoPhy& step) const;
+  RunningStep Shoot(const HitInfoTrack& step, const Blow& blow);
+  RunningStep Lob(const HitInfoTargetPos& step, const Blow& blow);
+  RunningStep Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
+  RunningStep SendPart(const HitInfoWeaponPart& step, const Blow& blow);
+  RunningStep Nurse(const HitInfoWeaponPartStay& step, const Blow& blow);
+  RunningStep SendLimb(const HitInfoCharacterPart& step, const Blow& blow);
+  RunningStep ShootArrow(const StInfoShootArrow& step, const Blow& blow);
+  RunningStep HurlFireball(const StInfoHuoqiu& step);
+  RunningStep Hold(float most, std::function<void(float held, const Aim&)> then);
+  RunningStep Kick(const StInfoChargeShoot& step);
+  RunningStep Charge(const StInfoWeaponChargeSkill& step);
+  RunningStep Summon(const StInfoSummonRide& step);
+  RunningStep Summon(const StInfoSummonControl& step);
   void Reel(Fighter& caught, int32_t actionId, float speed);
   void PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook);
   void Chase(const StInfoSourceMoveToTarget& step);
@@ -50,13 +51,13 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void Rush(Vector3 way, float speed, const Text& track = {});
 
   Fighter& myCaster;
-  const Ptr<Arm> myWeapon;  // none for the hero's own skills
+  const Ptr<WeaponBody> myWeapon;  // none for the hero's own skills
   const Vector3 myFirstTarget;
   int32_t myAction = 0, myRush = 0;  // cookies of the caster's actions; 0 when they are over
   bool myIsAct = false;              // of the caster, who must live for it; what he has set off goes on by itself
   bool myBroken = false;
   size_t myNext = 0;  // of the steps, which stand in the order of their times
-  std::vector<std::pair<float, Run>> myRuns;
+  std::vector<std::pair<float, RunningStep>> myRuns;
   int32_t myBusyTime = 0, myAimTime = 0;
 };
 

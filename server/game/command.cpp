@@ -36,24 +36,24 @@ Vector3 Checked(Vector3 pos) {
 
 // ---- the way in
 
-static void Ready(Match& match, Seat& seat) { match.Ready(seat); }
+static void Ready(Match& match, Seat& seat) { match.StartChoiceTimer(seat); }
 COMMAND(GAME_CLIENT_READY, Ready)
 
 static void StartChoice(Match& match, Seat& seat) {
-  Require(!seat.watches, ErrCode::GAME_PLAYER_NOT_EXIST);
+  Require(!seat.isSpectator, ErrCode::GAME_PLAYER_NOT_EXIST);
   Require(!match.game->Started || !match.info.ChangeCharactorOnlyOnce, ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED);
   seat.player->SelectingCharacter = true;
-  match.Tell(MsgType::GAME_CHANGE_CHARACTER_START, seat.Id());
+  match.Announce(MsgType::GAME_CHANGE_CHARACTER_START, seat.Id());
 }
 COMMAND(GAME_CHANGE_CHARACTER_START, StartChoice)
 
 static int32_t Choose(Match& match, Seat& seat, const IntArrayRequest& req) {
-  return req.ValArray.size() == 2 ? match.Choose(seat, req.ValArray[0], req.ValArray[1]) : ErrCode::REQUEST_ERROR;
+  return req.ValArray.size() == 2 ? match.ChooseHero(seat, req.ValArray[0], req.ValArray[1]) : ErrCode::REQUEST_ERROR;
 }
 COMMAND(GAME_CHANGE_CHARACTER, Choose)
 
 static int32_t EndChoice(Match& match, Seat& seat, const BoolRequest& req) {
-  return req.Val ? match.Confirm(seat) : (match.Abandon(seat), 0);
+  return req.Val ? match.ConfirmChoice(seat) : (match.CancelNewChoice(seat), 0);
 }
 COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
 
@@ -65,7 +65,7 @@ COMMAND(GAME_STOP, &Fighter::Stop)
 static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Turn(req.Dir); }
 COMMAND(GAME_TURN, Turn)
 
-static void StopTurn(Fighter& fighter) { fighter.End(Type::Turn); }
+static void StopTurn(Fighter& fighter) { fighter.EndAction(Type::Turn); }
 COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
@@ -79,7 +79,7 @@ COMMAND(GAME_RIDE, Ride)
 
 static void Dismount(Fighter& fighter) {
   Require(!fighter.mount || fighter.mount->info.RideInfo.CanDrop, ErrCode::CAN_NOT_OPERATE);
-  fighter.End(Type::Ride, fighter.Here());
+  fighter.EndAction(Type::Ride, fighter.EndInfoHere());
 }
 COMMAND(GAME_RIDE_END, Dismount)
 
@@ -93,12 +93,12 @@ COMMAND(GAME_UPDATE_CAN_RIDE, Mounts)
 // ---- the buttons
 
 static Aim AimOf(Fighter& fighter, Vector3 pos, Quaternion rot, bool dragged) {
-  fighter.Trust(pos);
+  fighter.AcceptPosition(pos);
   return {Checked(rot), dragged};
 }
 
 static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
-  fighter.Trust(pos);
+  fighter.AcceptPosition(pos);
   Vector3 dir = Towards(fighter.Pos(), Checked(target));
   return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
 }
@@ -123,7 +123,7 @@ static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
-static void EndAiming(Fighter& fighter) { fighter.End(MyActionType::Aim); }
+static void EndAiming(Fighter& fighter) { fighter.EndAction(MyActionType::Aim); }
 COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 
 static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
@@ -139,7 +139,7 @@ COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
   for (auto* cast : fighter.match.All<Cast>()) {
     if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex)) {
-      fighter.match.Tell<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
+      fighter.match.Announce<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
       return 0;
     }
   }
@@ -162,9 +162,9 @@ static void AimSkill(Fighter& fighter, const AimRequest& req) {
 COMMAND(GAME_SKILL_AIM, AimSkill)
 
 static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
-  auto* action = fighter.Running(req.ActionCookie);
+  auto* action = fighter.FindAction(req.ActionCookie);
   Require(action && action->record.As<SkillActionEntity>(), ErrCode::ACTION_DISCARD);
-  fighter.End(req.ActionCookie, req.IsBreak);
+  fighter.EndAction(req.ActionCookie, req.IsBreak);
 }
 COMMAND(GAME_END_SKILL, EndSkill)
 
@@ -173,16 +173,16 @@ static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
     EndAiming(fighter);
     return 0;
   }
-  return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.Throw(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+  return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)
 
-COMMAND(GAME_SWITCH_WEAPON, &Fighter::Switch)
+COMMAND(GAME_SWITCH_WEAPON, &Fighter::SwitchWeapons)
 
 // ---- weapons, the bag and stores
 
 template <class T>
-static T& Within(const Fighter& fighter, int32_t entityId) {
+static T& RequireNear(const Fighter& fighter, int32_t entityId) {
   constexpr float kReach = 2.5f;
   auto* thing = dynamic_cast<T*>(fighter.match.Find(entityId));
   Require(thing, ErrCode::GAME_ENTITY_NOT_EXIST);
@@ -191,13 +191,13 @@ static T& Within(const Fighter& fighter, int32_t entityId) {
 }
 
 static int32_t PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
-  return fighter.PickSpare(Within<Arm>(fighter, req.WeaponId));
+  return fighter.PickSpare(RequireNear<WeaponBody>(fighter, req.WeaponId));
 }
 COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 
 static void PickToBag(Fighter& fighter, const PickToBagRequest& req) {
   Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
-  Require(Within<Pickup>(fighter, req.EntityId).GiveTo(fighter), ErrCode::BAG_FULL);
+  Require(RequireNear<Pickup>(fighter, req.EntityId).GiveTo(fighter), ErrCode::BAG_FULL);
 }
 COMMAND(GAME_BAG_PICK, PickToBag)
 
@@ -215,7 +215,7 @@ static void UseFromBag(Fighter& fighter, const IntRequest& req) {
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
   bool passive = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
   Require(!passive && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
-  fighter.Do<UseItemActionEntity>(
+  fighter.StartAction<UseItemActionEntity>(
       [&](auto& it) {
         it.ActionType = Type::TouchItem;
         it.Time = kUseTime;
@@ -240,19 +240,19 @@ COMMAND(GAME_BUY_ITEM, Buy)
 // ---- catching and falling by request
 
 // What a step tells goes to the others only: he has shown it already, or finds it in the reply.
-static void BehindHisBack(Seat& seat, const std::function<void()>& step) {
+static void AnnounceToOthers(Seat& seat, const std::function<void()>& step) {
   auto link = std::exchange(seat.link, nullptr);
   Guard(step);
   seat.link = link;
 }
 
 static auto CatchCharacter(Fighter& fighter, const CatchCharacterRequest& req) {
-  auto& other = Within<Fighter>(fighter, req.CharacterId);
+  auto& other = RequireNear<Fighter>(fighter, req.CharacterId);
   Require(!fighter.match.peace && fighter.IsFoeOf(other), ErrCode::CHARACTER_CANNOT_BE_PICKED);
   Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
   int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;
-  BehindHisBack(*fighter.seat, [&] { refusal = fighter.Catch(other); });
-  Obey(refusal);
+  AnnounceToOthers(*fighter.seat, [&] { refusal = fighter.Catch(other); });
+  RequireNoError(refusal);
   return Filled<CatchCharacterResponse>([&](auto& rep) {
     rep.CatchAction = fighter.Doing(Type::CatchCharacter)->record.As<CatchCharacterActionEntity>();
     rep.CatchedAction = other.Doing(Type::Catched)->record.As<CatchedActionEntity>();
@@ -261,15 +261,15 @@ static auto CatchCharacter(Fighter& fighter, const CatchCharacterRequest& req) {
 COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
 
 static void DropCharacter(Fighter& fighter) {
-  fighter.match.Tell<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
-                                       [&](auto& msg) { msg.CharacterId = fighter.Id(); });
-  fighter.Forget(Type::CatchCharacter);
+  fighter.match.Announce<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
+                                           [&](auto& msg) { msg.CharacterId = fighter.Id(); });
+  fighter.EndSilently(Type::CatchCharacter);
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)
 
 static void CatchWeapon(Fighter& fighter) {
   Require(!fighter.weapon && fighter.Can(Type::CatchWeapon), ErrCode::ACTION_DISCARD);
-  fighter.Do(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
+  fighter.StartAction(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
 }
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
@@ -281,15 +281,16 @@ static auto Fall(Fighter& fighter) {
     it.StartPos = fighter.Pos();
     it.StartRot = fighter.Rot();
   });
-  BehindHisBack(*fighter.seat, [&] { fighter.Do(fall, kLongest).ended = [&fighter](bool) { fighter.TellPlace(); }; });
+  AnnounceToOthers(*fighter.seat,
+                   [&] { fighter.StartAction(fall, kLongest).onEnd = [&fighter](bool) { fighter.AnnouncePose(); }; });
   return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
 }
 COMMAND(GAME_FALL, Fall)
 
 static auto EndFall(Fighter& fighter, const FallEndRequest& req) {
-  auto* fall = fighter.Running(req.ActionCookie);
+  auto* fall = fighter.FindAction(req.ActionCookie);
   Require(fall && fall->Type() == Type::Fall);
-  fighter.End(req.ActionCookie);
+  fighter.EndAction(req.ActionCookie);
   return Filled<ActionEndResponse>([&](auto& rep) { rep.ActionCookie = req.ActionCookie; });
 }
 COMMAND(GAME_END_FALL, EndFall)
@@ -300,7 +301,7 @@ static void RequireOwned(Match& match, int32_t playerId, int32_t itemId) {
   Require(match.service.server->GetPlayer(playerId).ExistCollection(itemId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
 }
 
-static Fighter& Speaker(Seat& seat) {
+static Fighter& RequireFighter(Seat& seat) {
   Require(seat.fighter, ErrCode::CHARACTER_NOT_EXIST);
   return *seat.fighter;
 }
@@ -308,17 +309,17 @@ static Fighter& Speaker(Seat& seat) {
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
   RequireOwned(match, seat.Id(), req.EmotionId);
   auto msg = Filled<EmotionMsg>([&](auto& it) {
-    it.CharacterId = Speaker(seat).Id();
+    it.CharacterId = RequireFighter(seat).Id();
     it.EmotionId = req.EmotionId;
   });
-  BehindHisBack(seat, [&] { match.Tell(MsgType::GAME_EMOTION, msg); });
+  AnnounceToOthers(seat, [&] { match.Announce(MsgType::GAME_EMOTION, msg); });
 }
 COMMAND(GAME_EMOTION, Emote)
 
 static void Gesture(Fighter& fighter, const ExtraAnimationRequest& req) {
   Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
   RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId);
-  fighter.match.Tell<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
+  fighter.match.Announce<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
     msg.CharacterId = fighter.Id();
     msg.AnimationId = req.AnimationId;
   });
@@ -327,19 +328,20 @@ COMMAND(GAME_EXTRA_ANIMATION, Gesture)
 
 static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
   auto msg = Filled<GameVoiceMsg>([&](auto& it) {
-    it.CharacterId = Speaker(seat).Id();
+    it.CharacterId = RequireFighter(seat).Id();
     it.MsgType = req.MsgType;
   });
   for (auto& other : match.seats)
-    if (other.Faction() == seat.Faction()) match.TellOne(&other, MsgType::GAME_VOICE_MSG, msg);
-  if (match.phase == Match::Phase::Playing) match.mode->Called(Speaker(seat), VoiceMsgType(req.MsgType));
+    if (other.Faction() == seat.Faction()) match.SendTo(&other, MsgType::GAME_VOICE_MSG, msg);
+  if (match.phase == Match::Phase::Playing)
+    match.mode->VoiceMessageSent(RequireFighter(seat), VoiceMsgType(req.MsgType));
 }
 COMMAND(GAME_VOICE_MSG, Shout)
 
 static void Spray(Fighter& fighter, const SprayRequest& req) {
   auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
-  fighter.match.Tell<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
+  fighter.match.Announce<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
     msg.CharacterId = fighter.Id();
     msg.SprayName = req.SprayName;
   });
@@ -353,8 +355,8 @@ static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target
   return fighter.match.ground.Nearest(fighter.Pos() + way.Normalized() * std::min(way.Length(), reach));
 }
 
-static void TellToy(const Fighter& fighter, int32_t toyId, const Body& body) {
-  fighter.match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
+static void AnnounceToy(const Fighter& fighter, int32_t toyId, const Body& body) {
+  fighter.match.Announce<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
     msg.PlayerId = fighter.PlayerId();
     msg.ToyId = toyId;
     msg.EntityId = body.Id();
@@ -370,16 +372,16 @@ static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
   auto& recorder = *match.game->GameToyRecorder;
   if (weapon) {
-    Obey(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
-    auto& arm = match.Add<Arm>(req.ToyId, fighter.Pos(), fighter.Rot());
+    RequireNoError(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
+    auto& arm = match.Add<WeaponBody>(req.ToyId, fighter.Pos(), fighter.Rot());
     arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));
     recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
-    return TellToy(fighter, req.ToyId, arm);
+    return AnnounceToy(fighter, req.ToyId, arm);
   }
   auto& uses = recorder.UseGameToyDict[fighter.PlayerId()];
-  Require(!uses.contains(req.ToyId) || match.Since(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
+  Require(!uses.contains(req.ToyId) || match.SecondsSince(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
   uses[req.ToyId] = match.Now();
-  TellToy(fighter, req.ToyId, match.Add<Toy>(req.ToyId, ToyPlace(fighter, toy->SkillId, req.TargetPos), fighter));
+  AnnounceToy(fighter, req.ToyId, match.Add<Toy>(req.ToyId, ToyPlace(fighter, toy->SkillId, req.TargetPos), fighter));
 }
 COMMAND(GAME_TOY, PlaceToy)
 
@@ -394,14 +396,16 @@ static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
     msg.TargetRot = Checked(req.TargetRot);
   });
   bool shown = std::exchange(fighter.showsAim, !fighter.Hidden());
-  if (fighter.showsAim) return match.Tell(MsgType::GAME_SKILL_INDICATE, mark);
-  if (shown) match.Tell(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
+  if (fighter.showsAim) return match.Announce(MsgType::GAME_SKILL_INDICATE, mark);
+  if (shown) match.Announce(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
   for (auto& seat : match.seats)
-    if (seat.Faction() == fighter.Faction()) match.TellOne(&seat, MsgType::GAME_SKILL_INDICATE, mark);
+    if (seat.Faction() == fighter.Faction()) match.SendTo(&seat, MsgType::GAME_SKILL_INDICATE, mark);
 }
 COMMAND(GAME_SKILL_INDICATE, Indicate)
 
-static void EndIndicate(Match& match, Seat& seat) { match.Tell(MsgType::GAME_SKILL_INDICATE_END, Speaker(seat).Id()); }
+static void EndIndicate(Match& match, Seat& seat) {
+  match.Announce(MsgType::GAME_SKILL_INDICATE_END, RequireFighter(seat).Id());
+}
 COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
 
 // The first value says whom: 0 himself, 1 the next one, 2 the one whose id follows. Players watch their own side
@@ -414,30 +418,30 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
       for (auto* other : match.fighters)
         if (other->seat && other->Alive() && (!ownSide || other->Faction() == seat.Faction()))
           ids.push_back(other->Id());
-  auto next = std::ranges::upper_bound(ids, seat.observed);
+  auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
   if (req.ValArray[0] == 0)
-    seat.observed = 0;
+    seat.observedCharacterId = 0;
   else if (req.ValArray[0] == 1 && !ids.empty())
-    seat.observed = next == ids.end() ? ids[0] : *next;
+    seat.observedCharacterId = next == ids.end() ? ids[0] : *next;
   else if (req.ValArray.size() == 2 && std::ranges::count(ids, req.ValArray[1]) > 0)
-    seat.observed = req.ValArray[1];
+    seat.observedCharacterId = req.ValArray[1];
   else
     Refuse(ErrCode::CHARACTER_NOT_EXIST);
-  match.Tell<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE,  // also to those who watch him
-                            [&](auto& msg) {
-                              msg.Val1 = seat.Id();
-                              msg.Val2 = seat.observed;
-                            });
-  return Carrying<IntGameResponse>(seat.observed);
+  match.Announce<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE,  // also to those who watch him
+                                [&](auto& msg) {
+                                  msg.Val1 = seat.Id();
+                                  msg.Val2 = seat.observedCharacterId;
+                                });
+  return WithValue<IntGameResponse>(seat.observedCharacterId);
 }
 COMMAND(GAME_OBSERVE_PLAYER, Observe)
 
 // ---- what none of the sample content makes use of
 
-COMMAND(GAME_PING_RECORD, Accept)
-COMMAND(GAME_BTN_THROW_DOWN, Accept)
-COMMAND(GAME_SECONDARY_MOVE, Accept)
-COMMAND(GAME_SECONDARY_MOVE_END, Accept)
-COMMAND(GAME_BTN_AIM_ATTACK_DOWN, Accept)
+COMMAND(GAME_PING_RECORD, DoNothing)
+COMMAND(GAME_BTN_THROW_DOWN, DoNothing)
+COMMAND(GAME_SECONDARY_MOVE, DoNothing)
+COMMAND(GAME_SECONDARY_MOVE_END, DoNothing)
+COMMAND(GAME_BTN_AIM_ATTACK_DOWN, DoNothing)
 
 }  // namespace sim

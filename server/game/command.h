@@ -1,7 +1,7 @@
 #pragma once
 // A request of a match is answered like those of service.h, by a function that names what it needs, and one line:
 //
-//   static int32_t Switch(Fighter& fighter) { return fighter.Switch(); }
+//   static int32_t Switch(Fighter& fighter) { return fighter.SwitchWeapons(); }
 //   COMMAND(GAME_SWITCH_WEAPON, Switch)
 //
 // It may ask for the sender's `Seat&`, his `Fighter&` (who must be alive), the `Match&`, its `SomeMode&` and
@@ -28,11 +28,11 @@ struct Command {
     } else if constexpr (std::is_same_v<T, Fighter>) {
       Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
       Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
-      seat.fighter->Operated();
+      seat.fighter->NoteOperation();
       return seat.fighter->puppet ? *seat.fighter->puppet : *seat.fighter;
     } else if constexpr (std::is_base_of_v<Mode, T>) {
       auto* mode = dynamic_cast<T*>(match.mode.get());
-      Require(mode && !seat.watches && match.phase == Match::Phase::Playing, ErrCode::GAME_WRONG);
+      Require(mode && !seat.isSpectator && match.phase == Match::Phase::Playing, ErrCode::GAME_WRONG);
       return *mode;
     } else {
       auto* request = dynamic_cast<const T*>(call.msg.data.get());

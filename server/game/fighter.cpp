@@ -1,16 +1,16 @@
 #include "server/game/fighter.h"
 
+#include "model/action_mutex.h"
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "model/level.h"
-#include "model/mutex.h"
+#include "model/level_tables.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/cast.h"
 #include "server/game/gear.h"
-#include "server/game/growth.h"
+#include "server/game/hero_growth.h"
 #include "server/game/mode.h"
 #include "server/game/robot.h"
 
@@ -38,7 +38,8 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
     if (auto record = match.service.server->FindPlayer(player.PlayerId))
-      AddGrowth(self, *record, seat->real ? record->HeroExpDict : player.HeroExpDict, player.ExperienceCardId > 0);
+      AddGrowth(self, *record, seat->isRealPlayer ? record->HeroExpDict : player.HeroExpDict,
+                player.ExperienceCardId > 0);
   }
   Formula::CALC_PROP(self);
   self.SetHp(self.GetProp(PropType::MaxHp));
@@ -49,7 +50,7 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
 
 Fighter::~Fighter() = default;
 
-float Fighter::Radius() const {
+float Fighter::HitRadius() const {
   if (!Alive() || info.IsVehicle || Doing(Type::RidePlane)) return 0;
   return info.BodyRange * self.GetFloatProp(PropType::Scale);
 }
@@ -68,7 +69,7 @@ static float Gap(const Fighter& one, const Fighter& other) {
 bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHidden = 2;
   float gap = Gap(*this, other);
-  return gap < within && other.Radius() > 0 && (gap <= kSeesHidden || !other.Hidden());
+  return gap < within && other.HitRadius() > 0 && (gap <= kSeesHidden || !other.Hidden());
 }
 
 Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
@@ -84,73 +85,73 @@ Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
 }
 
 Fighter* Fighter::LastAttacker(float seconds) const {
-  if (myAttackers.empty() || match.Since(myAttackers.back().time) > seconds) return nullptr;
+  if (myAttackers.empty() || match.SecondsSince(myAttackers.back().time) > seconds) return nullptr;
   auto* last = myAttackers.back().fighter;
   return last->Alive() && last->IsFoeOf(*this) ? last : nullptr;
 }
 
-void Fighter::Automate(bool on) {
+void Fighter::SetRobotControl(bool on) {
   if (on == bool(robot)) return;
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
-  myHolds = false;
-  Halt();
-  if (!seat || !seat->real) return;
+  myHoldsAttackButton = false;
+  StopAtOnce();
+  if (!seat || !seat->isRealPlayer) return;
   self.IsAI = on;
-  match.Tell<CharacterAIStateUpdateMsg>(MsgType::GAME_CHARACTER_AI_STATE_UPDATE, [&](auto& msg) {
+  match.Announce<CharacterAIStateUpdateMsg>(MsgType::GAME_CHARACTER_AI_STATE_UPDATE, [&](auto& msg) {
     msg.CharacterId = Id();
     msg.IsAI = on;
   });
 }
 
 void Fighter::Record(RecordPlayerBehaviour behaviour) {
-  match.TellOne(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
-                  msg.PlayerId = PlayerId();
-                  msg.Behaviour = behaviour;
-                }));
+  match.SendTo(seat, MsgType::GAME_BEHAVIOUR_RECORD, Filled<BehaviourRecordMsg>([&](auto& msg) {
+                 msg.PlayerId = PlayerId();
+                 msg.Behaviour = behaviour;
+               }));
 }
 
 void Fighter::Say(const Text& signs) {
-  match.Tell<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) {
+  match.Announce<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) {
     msg.CharacterId = Id();
     msg.Msg = signs;
   });
 }
 
-void Fighter::Operated() {
-  if (!myIsFree || match.Since(myOperateTime) < 1) return;
+void Fighter::NoteOperation() {
+  if (!myIsFree || match.SecondsSince(myOperateTime) < 1) return;
   myOperateTime = match.Now();
   Record(RecordPlayerBehaviour::Operate);
 }
 
 void Fighter::Step() {
   constexpr float kMostSlack = 3, kSlackASecond = 6;
-  mySlack = std::min(kMostSlack, mySlack + kSlackASecond * kStep);
+  myAllowedDistance = std::min(kMostSlack, myAllowedDistance + kSlackASecond * kStepTime);
   myEnergy = std::min(static_cast<float>(self.GetProp(PropType::MaxEnegy)),
-                      myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStep);
+                      myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStepTime);
   Body::Step();
   if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free) {
     Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
     myOperateTime = match.Now();
   }
-  if (Alive() && seat && seat->real && !seat->link && !Doing(Type::Offline)) Status(Type::Offline, -1);
+  if (Alive() && seat && seat->isRealPlayer && !seat->link && !Doing(Type::Offline)) AddStatus(Type::Offline, -1);
   // Clients count the anger along, but show the great skill's button only when they are told.
   if (bool full = self.Anger >= self.GetProp(PropType::MaxAnger);
       std::exchange(myIsAngry, full) != full && full && seat)
     FillAnger();
   if (!Alive()) return;
   if (robot) robot->Step();
-  if (seat && seat->link) TellMounts();
-  if ((myHolds || match.Now() < myWishUntil) && Attack(myAim) == 0) myWishUntil = 0;
+  if (seat && seat->link) SendNearMounts();
+  if ((myHoldsAttackButton || match.Now() < myRetryAttackUntil) && Attack(myAim) == 0) myRetryAttackUntil = 0;
 }
 
-void Fighter::TellMounts() {
+void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
-    if (!other->info.RideInfo.CanRide || other->Faction() != kMonsters) continue;
+    if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
     bool near = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
     if (near == nearMounts.contains(other->Id())) continue;
     if (!nearMounts.Remove(other->Id())) nearMounts.push_back(other->Id());
-    match.TellOne(seat, near ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, Carrying<GameIntMsg>(other->Id()));
+    match.SendTo(seat, near ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, WithValue<GameIntMsg>(other->Id()));
   }
 }
 
@@ -174,21 +175,22 @@ void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
 
-bool Fighter::Trust(Vector3 claimed) {
+bool Fighter::AcceptPosition(Vector3 claimed) {
   if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
   Vector3 place = match.ground.Nearest(claimed);
   float way = Distance(Pos(), place);
   // They may have gone round an obstacle on different sides.
-  if (way > 1 && way <= mySlack && !match.ground.IsClear(Pos(), place)) way = match.ground.Way(Pos(), place);
-  if (way > mySlack || Distance(place, claimed) > 0.5f) return false;
-  mySlack -= way;
+  if (way > 1 && way <= myAllowedDistance && !match.ground.IsClear(Pos(), place))
+    way = match.ground.PathLength(Pos(), place);
+  if (way > myAllowedDistance || Distance(place, claimed) > 0.5f) return false;
+  myAllowedDistance -= way;
   Place(place);
   return true;
 }
 
-void Fighter::TrustOrCorrect(Vector3 claimed) {
-  if (Trust(claimed)) return;
-  match.Tell<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
+void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
+  if (AcceptPosition(claimed)) return;
+  match.Announce<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) {
     msg.EntityId = Id();
     msg.Pos = Pos();
   });
@@ -201,7 +203,7 @@ static Vector3 Limited(Vector3 v, float most) {
 
 // Towards a velocity, by at most so much.
 static Vector3 Approach(Vector3 velocity, Vector3 wanted, int32_t rate) {
-  return rate <= 0 ? wanted : velocity + Limited(wanted - velocity, Formula::Int2Float(rate) * kStep);
+  return rate <= 0 ? wanted : velocity + Limited(wanted - velocity, Formula::Int2Float(rate) * kStepTime);
 }
 
 int32_t Fighter::Walk(const MoveRequest& move) {
@@ -213,22 +215,22 @@ int32_t Fighter::Walk(const MoveRequest& move) {
       stop.Pos = move.StartPos;
       stop.NVec = move.NDir * move.NSpd;
     }));
-  TrustOrCorrect(move.StartPos);
+  AcceptOrCorrectPosition(move.StartPos);
   Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
   if (self.GetProp(PropType::Acceleration) <= 0) {  // it has its whole speed at once
-    Do<MoveActionEntity>([&](auto& it) {
+    StartAction<MoveActionEntity>([&](auto& it) {
       it.UserMove = true;
       it.StartPos = Pos();
       it.Dir = dir;
       it.Speed = self.GetSpeed();
-    }).step = [this, dir](float) {
-      Slip(dir * (Speed() * kStep));
+    }).onStep = [this, dir](float) {
+      MoveBy(dir * (Speed() * kStepTime));
       Look(dir);
       return false;
     };
     return 0;
   }
-  auto& walk = Do<AccMoveActionEntity>([&](auto& it) {
+  auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos();
     it.Dir = dir;
@@ -239,10 +241,10 @@ int32_t Fighter::Walk(const MoveRequest& move) {
     it.NSpd = aside.Length();
     it.NDir = aside.Normalized();
   });
-  walk.step = [this, dir, along, aside](float) mutable {
+  walk.onStep = [this, dir, along, aside](float) mutable {
     along = Approach(along, dir * Speed(), self.GetProp(PropType::Acceleration));
     aside = Approach(aside, {}, self.GetProp(PropType::Deceleration));
-    Slip((along + aside) * kStep);
+    MoveBy((along + aside) * kStepTime);
     Look(dir);
     return false;
   };
@@ -253,25 +255,25 @@ int32_t Fighter::Stop(const StopRequest& stop) {
   if (mount) return Drives() ? mount->Stop(stop) : ErrCode::CHARACTER_NOT_MOVING;
   bool walks = Doing(Type::Move), free = Can(Type::Move);
   if (!walks && !free) return ErrCode::CHARACTER_NOT_MOVING;
-  TrustOrCorrect(stop.Pos);
+  AcceptOrCorrectPosition(stop.Pos);
   Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
-  End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
-        end.UserStop = true;
-        end.Pos = Pos();
-        end.Rot = Rot();
-      }));
-  End(Type::Slide);
+  EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
+              end.UserStop = true;
+              end.Pos = Pos();
+              end.Rot = Rot();
+            }));
+  EndAction(Type::Slide);
   if (!free) return 0;
-  auto& slide = Do<SlideActionEntity>([&](auto& it) {
+  auto& slide = StartAction<SlideActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos();
     it.Dec = self.GetProp(PropType::Deceleration);
     it.NSpd = velocity.Length();
     it.NDir = velocity.Normalized();
   });
-  slide.step = [this, velocity](float) mutable {
+  slide.onStep = [this, velocity](float) mutable {
     Vector3 before = std::exchange(velocity, Approach(velocity, {}, self.GetProp(PropType::Deceleration)));
-    Slip((before + velocity) * (kStep / 2));
+    MoveBy((before + velocity) * (kStepTime / 2));
     return velocity.Length() < 0.001f;
   };
   return 0;
@@ -281,8 +283,8 @@ int32_t Fighter::Turn(Vector3 dir) {
   dir = Limited(dir, 1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
   myAim = {Facing(dir), true};
-  if (mount || !Can(Type::Turn) || (Doing(Type::MovableSkill) && !myHolds)) return ErrCode::ACTION_DISCARD;
-  Do<TurnActionEntity>([&](auto& it) {
+  if (mount || !Can(Type::Turn) || (Doing(Type::MovableSkill) && !myHoldsAttackButton)) return ErrCode::ACTION_DISCARD;
+  StartAction<TurnActionEntity>([&](auto& it) {
     it.Dir = dir;
     it.SourceRot = Rot();
     it.TurnSpeed = self.GetProp(PropType::TurnSpeed);
@@ -301,14 +303,14 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   }
   auto path = match.ground.Path(Pos(), place);
   if (path.size() < 2 || Distance(path.back(), Pos()) < 0.1f) {
-    Halt();
+    StopAtOnce();
     return false;
   }
   auto way = Filled<NavMoveActionEntity>([&](auto& it) {
     it.Path = std::move(path);
     it.Speed = speed;
   });
-  Do(way).step = [this, way](float seconds) {
+  StartAction(way).onStep = [this, way](float seconds) {
     auto leg = LegAt(*way, seconds);
     Look(leg.pos - Pos());
     Place(leg.pos);
@@ -317,22 +319,22 @@ bool Fighter::GoTo(Vector3 place, float pace) {
   return true;
 }
 
-void Fighter::Halt() {
+void Fighter::StopAtOnce() {
   auto& mover = Mover();
-  mover.End(Type::NavMove);
-  mover.End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
-              end.Pos = mover.Pos();
-              end.Rot = mover.Rot();
-            }));
+  mover.EndAction(Type::NavMove);
+  mover.EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
+                    end.Pos = mover.Pos();
+                    end.Rot = mover.Rot();
+                  }));
 }
 
 bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
 
 // The driver sits on the first seat. Who asks for any gets one behind him as long as there is one.
-int32_t Fighter::Ride(Fighter& other, int32_t place, float seconds) {
+int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   auto& kind = other.info.RideInfo;
   if (!kind.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
-  if (place < -1 || place >= kind.SeatCount) return ErrCode::SEAT_NOT_EXIST;
+  if (seatIndex < -1 || seatIndex >= kind.SeatCount) return ErrCode::SEAT_NOT_EXIST;
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
   auto* ridden = other.Doing(Type::BeenRide);
   auto seats = ridden ? ridden->record.As<BeenRideActionEntity>() : Filled<BeenRideActionEntity>([&](auto& it) {
@@ -341,51 +343,51 @@ int32_t Fighter::Ride(Fighter& other, int32_t place, float seconds) {
     it.ScaleByRider = kind.ScaleByRider;
   });
   auto isTaken = [&](int32_t seat) { return seats->RiderIds[static_cast<size_t>(seat)] > 0; };
-  if (place < 0)
-    for (place = kind.SeatCount - 1; place > 0 && isTaken(place);) --place;
-  if (isTaken(place)) return ErrCode::SEAT_BUSY;
+  if (seatIndex < 0)
+    for (seatIndex = kind.SeatCount - 1; seatIndex > 0 && isTaken(seatIndex);) --seatIndex;
+  if (isTaken(seatIndex)) return ErrCode::SEAT_BUSY;
 
-  Halt();
+  StopAtOnce();
   if (!ridden)
-    other.Do(seats).ended = [&other, seats](bool) {
+    other.StartAction(seats).onEnd = [&other, seats](bool) {
       for (int32_t id : List(seats->RiderIds))
-        if (auto* rider = other.match.Find(id)) rider->End(Type::Ride, rider->Here());
+        if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
     };
-  auto& ride = Do<RideActionEntity>(
+  auto& ride = StartAction<RideActionEntity>(
       [&](auto& it) {
         it.BeenRideCharacterId = other.Id();
         it.BeenRideActionCookie = seats->Cookie;
-        it.Seat = place;
+        it.Seat = seatIndex;
       },
       seconds);
-  seats->AddRider(place, Id(), ride.Cookie());
+  seats->AddRider(seatIndex, Id(), ride.Cookie());
   mount = &other;
-  ride.step = [this](float) {
+  ride.onStep = [this](float) {
     Place(mount->Pos());
     Face(mount->Rot());
     return false;
   };
-  ride.ended = [this, seats, place](bool) {
-    if (place == 0) mount->Halt();
+  ride.onEnd = [this, seats, seatIndex](bool) {
+    if (seatIndex == 0) mount->StopAtOnce();
     auto& left = *std::exchange(mount, nullptr);
-    seats->RemoveRider(place, Id());
-    if (std::ranges::none_of(seats->RiderIds, [](int32_t id) { return id > 0; })) left.End(seats->Cookie, false);
+    seats->RemoveRider(seatIndex, Id());
+    if (std::ranges::none_of(seats->RiderIds, [](int32_t id) { return id > 0; })) left.EndAction(seats->Cookie, false);
   };
   return 0;
 }
 
 void Fighter::Control(Fighter& other, float seconds) {
-  Halt();
+  StopAtOnce();
   auto obeys = Filled<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
-  int32_t obeying = other.Do(obeys).Cookie();
+  int32_t obeying = other.StartAction(obeys).Cookie();
   auto& how = other.info.ControlInfo;
   auto shows = [this](Fighter& who, int32_t status) {
-    auto* action = status > 0 ? who.Suffer(status, *this, Pos()) : nullptr;
+    auto* action = status > 0 ? who.ApplyAction(status, *this, Pos()) : nullptr;
     return action ? action->Cookie() : 0;
   };
   obeys->BeenControlStatusCookie = shows(other, how.BeenControlStatusId);
   int32_t steering = shows(*this, how.ControllerStatusId);
-  auto& control = Do<ControlActionEntity>(
+  auto& control = StartAction<ControlActionEntity>(
       [&](auto& it) {
         it.BeenControlCharacterId = other.Id();
         it.BeenControlActionCookie = obeying;
@@ -394,24 +396,24 @@ void Fighter::Control(Fighter& other, float seconds) {
       seconds);
   obeys->ControlActionCookie = control.Cookie();
   puppet = &other;
-  control.ended = [this, obeying, steering, status = obeys->BeenControlStatusCookie](bool) {
-    End(steering, false);
-    puppet->End(status, false);
-    puppet->Halt();
-    std::exchange(puppet, nullptr)->End(obeying, false);
+  control.onEnd = [this, obeying, steering, status = obeys->BeenControlStatusCookie](bool) {
+    EndAction(steering, false);
+    puppet->EndAction(status, false);
+    puppet->StopAtOnce();
+    std::exchange(puppet, nullptr)->EndAction(obeying, false);
   };
 }
 
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kAside = 1.8f;
   constexpr int32_t kInside = 1226, kTaken = 1228;
-  Halt();
+  StopAtOnce();
   auto carries = Filled<AttachedActionEntity>([&](auto& it) {
     it.SourceInfo.Id = Id();
     it.EffectID = kTaken;
   });
-  int32_t carrying = carrier.Do(carries, -1).Cookie();
-  auto& inside = Do<AttachActionEntity>(
+  int32_t carrying = carrier.StartAction(carries, -1).Cookie();
+  auto& inside = StartAction<AttachActionEntity>(
       [&](auto& it) {
         it.TargetId = carrier.Id();
         it.AttachedActionCookie = carrying;
@@ -419,14 +421,14 @@ void Fighter::Attach(Fighter& carrier, float seconds) {
       },
       -1);
   carries->AttachActionCookie = inside.Cookie();
-  inside.step = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
+  inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
     Place(carrier.Pos());
     if (time < seconds) return false;
     Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kAside, 0, 0}));
-    End(cookie, false, Here());
+    EndAction(cookie, false, EndInfoHere());
     return false;
   };
-  inside.ended = [&carrier, carrying](bool) { carrier.End(carrying, false); };
+  inside.onEnd = [&carrier, carrying](bool) { carrier.EndAction(carrying, false); };
 }
 
 // ---- its buttons
@@ -436,33 +438,33 @@ const SkillInfo& Fighter::AttackSkill() const {
   return SkillOf(id > 0 ? id : info.DefSkillId);
 }
 
-int32_t Fighter::CanCast(const SkillInfo& skill) const {
+int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
   if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
   auto* last = self.LastSkillTimeDict.Find(skill.ClassId);
-  if (last && match.Since(*last) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
+  if (last && match.SecondsSince(*last) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
   for (auto& action : self.ActionHandler->Actions)  // the cool-down begins only when it has ended
     if (auto cast = action.As<SkillActionEntity>(); cast && cast->SkillClassId == skill.ClassId)
       return ErrCode::SKILL_CD;
   return 0;
 }
 
-Aim Fighter::Assist(Aim aim, float reach, const Arm* with) const {
-  bool wanted = !seat || !seat->real || seat->player->AutoAim;
+Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
+  bool wanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;
   if (with) wanted = with->info.AutoAim && (wanted || with->info.IgnoreAutoAimSetting);
   if (aim.exact || !wanted) return aim;
   auto* other = Nearest(reach + 1, with ? with->info.AutoAimType : AutoAimType::Enemy);
-  if (other && Distance(Pos(), other->Pos()) > 0.01f) aim = {FaceTo(Pos(), other->Pos()), true, other->Pos()};
+  if (other && Distance(Pos(), other->Pos()) > 0.01f) aim = {RotationTo(Pos(), other->Pos()), true, other->Pos()};
   return aim;
 }
 
-Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
-  End(Type::Hide);
+Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
+  EndAction(Type::Hide);
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   Face(aim.rot);
   // As far as the marks on the ground reach.
-  float size = with ? with->Size() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
+  float size = with ? with->Scale() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
   float least = skill.MinAimDist * size, most = skill.MaxAimDist * size;
   if (with) most *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
   float distance = std::clamp(aim.target ? Distance(Pos(), *aim.target) : most, least, std::max(least, most));
@@ -473,22 +475,22 @@ Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
   return cast;
 }
 
-void Fighter::SetOff(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, SkillOf(skillId), at, nullptr); }
+void Fighter::SetOffSkill(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, SkillOf(skillId), at, nullptr); }
 
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) {
-    myHolds = false;
-    return Throw(aim);
+    myHoldsAttackButton = false;
+    return ThrowOrPickUp(aim);
   }
   if (weapon && weapon->Doing(Type::WeaponCover)) {  // he comes out
-    weapon->End(Type::WeaponCover);
+    weapon->EndAction(Type::WeaponCover);
     return 0;
   }
   auto& skill = AttackSkill();
-  if (int32_t refusal = CanCast(skill)) return refusal;
+  if (int32_t refusal = CastError(skill)) return refusal;
   if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
-  if (weapon) weapon->Strikes();
-  Perform(skill, aim, weapon);
+  if (weapon) weapon->AdvanceCombo();
+  StartCast(skill, aim, weapon);
   return 0;
 }
 
@@ -496,10 +498,10 @@ bool Fighter::HoldsAimedWeapon() const { return weapon && weapon->entity.As<Weap
 
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (HoldsAimedWeapon()) return 0;
-  myHolds = AttackSkill().IsSkillDown;
-  if (myHolds) Turn(Ahead(aim.rot));  // his feet no longer turn him, but a drag of the button does
+  myHoldsAttackButton = AttackSkill().IsSkillDown;
+  if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // his feet no longer turn him, but a drag of the button does
   myAim = aim;
-  if (myHolds) Attack(aim);  // or as soon as it can
+  if (myHoldsAttackButton) Attack(aim);  // or as soon as it can
   return 0;
 }
 
@@ -508,18 +510,18 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (HoldsAimedWeapon()) {
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
-    weapon->Shoulder();
+    weapon->StartAiming();
     return 0;
   }
   myAim = aim;
-  End(Type::Turn);
-  if (std::exchange(myHolds, false)) {
-    if (weapon && weapon->release) std::exchange(weapon->release, nullptr)(canceled ? nullptr : &aim);
+  EndAction(Type::Turn);
+  if (std::exchange(myHoldsAttackButton, false)) {
+    if (weapon && weapon->onAttackRelease) std::exchange(weapon->onAttackRelease, nullptr)(canceled ? nullptr : &aim);
     return 0;
   }
   if (canceled) return ErrCode::SKILL_CANCELED;
   if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
-  if (Attack(aim) != 0) myWishUntil = match.Now() + Ms(kPatience);
+  if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kPatience);
   return 0;
 }
 
@@ -527,20 +529,20 @@ int32_t Fighter::AimedShot(const Aim& aim) {
   if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
   auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
   if (!weapon->IsReady()) return ErrCode::SKILL_CD;
-  if (int32_t refusal = CanCast(shot)) return refusal;
-  Perform(shot, aim, weapon);
+  if (int32_t refusal = CastError(shot)) return refusal;
+  StartCast(shot, aim, weapon);
   return 0;
 }
 
 int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   int32_t id = SkillIn(slot);
   if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
-  if (int32_t refusal = CanCast(SkillOf(id))) return refusal;
-  Perform(SkillOf(id), aim);
+  if (int32_t refusal = CastError(SkillOf(id))) return refusal;
+  StartCast(SkillOf(id), aim);
   return 0;
 }
 
-int32_t Fighter::Throw(const Aim& aim) {
+int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
   if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
   if (myCaught) {
     ThrowCaught(aim.rot);
@@ -550,12 +552,12 @@ int32_t Fighter::Throw(const Aim& aim) {
   if (!weapon->caught.empty()) {
     auto& other = *weapon->caught.back();
     other.lastOwner = this;
-    other.End(Type::Catched, other.Here());
+    other.EndAction(Type::Catched, other.EndInfoHere());
     other.Throw(aim);
     return 0;
   }
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
-  End(Type::Hide);
+  EndAction(Type::Hide);
   weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->ThrowDist(), weapon) : aim);
   return 0;
 }
@@ -563,16 +565,16 @@ int32_t Fighter::Throw(const Aim& aim) {
 int32_t Fighter::PickUp() {
   constexpr float kArm = 0.6f;
   constexpr int32_t kCatchEnergy = 3000;
-  Arm* nearest = nullptr;
+  WeaponBody* nearest = nullptr;
   float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArm;
-  for (auto* arm : match.All<Arm>()) {
-    if (float gap = Distance(Pos(), arm->Pos()); arm->IsFor(*this) && gap < within) {
+  for (auto* arm : match.All<WeaponBody>()) {
+    if (float gap = Distance(Pos(), arm->Pos()); arm->CanBeTakenBy(*this) && gap < within) {
       nearest = arm;
       within = gap;
     }
   }
   if (nearest && info.CanPickWeapon) {
-    Once(New<PickActionEntity>());
+    ShowAction(New<PickActionEntity>());
     nearest->GiveTo(*this, true);
     return 0;
   }
@@ -582,71 +584,72 @@ int32_t Fighter::PickUp() {
                     : nullptr;
   if (!other) return ErrCode::NO_PICKABLE_WEAPON;
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
-  if (myCatchTime > 0 && match.Since(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
+  if (myCatchTime > 0 && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
   if (int32_t refusal = Catch(*other)) return refusal;
   myEnergy -= kCatchEnergy;
-  match.Tell<CostEnergyMsg>(MsgType::GAME_COST_ENERGY, [&](auto& msg) {
+  match.Announce<CostEnergyMsg>(MsgType::GAME_COST_ENERGY, [&](auto& msg) {
     msg.CharacterId = Id();
     msg.CostEnergy = kCatchEnergy;
   });
   return 0;
 }
 
-int32_t Fighter::Switch() {
-  if (!weapon && !spare) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
+int32_t Fighter::SwitchWeapons() {
+  if (!weapon && !spareWeapon) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
   if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
   if (!info.CanSpareWeapon || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
-  myHolds = false;
-  Once(New<SwitchActionEntity>());
-  Arm *held = weapon, *other = spare;
-  if (other) other->Release();
+  myHoldsAttackButton = false;
+  ShowAction(New<SwitchActionEntity>());
+  WeaponBody *held = weapon, *other = spareWeapon;
+  if (other) other->LeaveOwner();
   if (held) held->Stow(*this);
   if (other) other->GiveTo(*this, false);
   return 0;
 }
 
-int32_t Fighter::PickSpare(Arm& arm) {
-  if (!arm.IsFor(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
+int32_t Fighter::PickSpare(WeaponBody& arm) {
+  if (!arm.CanBeTakenBy(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
   if (!info.CanSpareWeapon) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
   arm.Stow(*this);
   return 0;
 }
 
-int32_t Fighter::Catch(Fighter& other, Arm* net) {
+int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
   float holdTime =
       Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter, 1.6f, 1);
   Body& holder = net ? static_cast<Body&>(*net) : *this;
   auto& hold =
-      net ? net->Do<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, holdTime + 1)
-          : Do<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, holdTime + 1);
+      net ? net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, holdTime + 1)
+          : StartAction<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); },
+                                                    holdTime + 1);
   int32_t holding = hold.Cookie();
-  hold.step = [this, holdTime](float seconds) {
+  hold.onStep = [this, holdTime](float seconds) {
     if (seconds >= holdTime) ThrowCaught(Rot());
     return false;
   };
-  hold.ended = [this, &other](bool) {
+  hold.onEnd = [this, &other](bool) {
     myCaught = nullptr;
     myCatchTime = match.Now();
-    other.End(Type::Catched, other.Here());
+    other.EndAction(Type::Catched, other.EndInfoHere());
   };
   myCaught = &other;
-  auto& held = net ? other.Do<CatchedByWeaponActionEntity>([&](auto& it) {
+  auto& held = net ? other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
     it.CatchWeaponId = net->Id();
     it.CatchCookie = holding;
   })
-                   : other.Do<CatchedActionEntity>([&](auto& it) {
+                   : other.StartAction<CatchedActionEntity>([&](auto& it) {
                        it.CatchCharacterId = Id();
                        it.CatchCookie = holding;
                      });
-  held.step = [this, &other](float) {
+  held.onStep = [this, &other](float) {
     other.Place(Pos());
     return false;
   };
-  held.ended = [&holder, holding](bool) { holder.End(holding); };
-  match.mode->Struck(other);
+  held.onEnd = [&holder, holding](bool) { holder.EndAction(holding); };
+  match.mode->FighterAttacked(other);
   return 0;
 }
 
@@ -655,8 +658,8 @@ void Fighter::ThrowCaught(Quaternion rot) {
   constexpr float kThrowTime = 0.3f;
   auto& other = *myCaught;
   Face(rot);
-  Do<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
-  other.End(Type::Catched, other.Here());
+  StartAction<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
+  other.EndAction(Type::Catched, other.EndInfoHere());
   float length = Formula::THROW_DIST(self.PropDict, info.ThrowCharacterLength);
   auto flight = Filled<LinearFlyActionEntity>([&](auto& it) {
     it.Pos = Pos();
@@ -666,9 +669,9 @@ void Fighter::ThrowCaught(Quaternion rot) {
     it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));
   });
   other.Place(Pos());
-  auto& fly = other.Do(flight);
-  other.Follow(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
-  fly.ended = [this, &other, from = Pos()](bool broken) {
+  auto& fly = other.StartAction(flight);
+  other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
+  fly.onEnd = [this, &other, from = Pos()](bool broken) {
     if (broken) return;
     Blow blow{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
     Strike(blow, other.Pos(), other.Rot());
@@ -683,22 +686,22 @@ bool Fighter::CanBeMoved() const {
   return true;
 }
 
-void Fighter::Take(const Blow& blow) {
+void Fighter::TakeBlow(const Blow& blow) {
   auto& hit = blow.Hit();
   auto& source = blow.source;
   if (!Alive()) return;
-  int32_t value = blow.Value(self.PropDict);
+  int32_t value = blow.DamageOrCure(self.PropDict);
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Evades()) return;
-    if (Doing(Type::Covered)) return weapon->Take(blow);
+    if (Doing(Type::Covered)) return weapon->TakeBlow(blow);
     if (hit.CanBlockByShield && weapon &&
-        weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
+        weapon->TryBlock(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
       return;
-    value = std::min(Absorb(value, blow), self.Hp());
-    TellHit(blow, value);
+    value = std::min(ReduceByShield(value, blow), self.Hp());
+    AnnounceHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
     if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), true);
-    if (IsFoeOf(source) && source.seat) source.seat->damage += value;
+    if (IsFoeOf(source) && source.seat) source.seat->damageDealt += value;
     if (IsFoeOf(source) && blow.skill.AddAttackAnger)
       source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
     auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
@@ -707,21 +710,21 @@ void Fighter::Take(const Blow& blow) {
     known->damage += value;
     std::rotate(known, known + 1, myAttackers.end());
     if (!Alive()) return Die(&blow);
-    match.mode->Struck(*this);
+    match.mode->FighterAttacked(*this);
   } else {
-    TellHit(blow, value);
+    AnnounceHit(blow, value);
     self.SetHp(self.Hp() + value, hit.ChangeHpType, false);
   }
   for (size_t i = 0; i < hit.StatusList.size(); ++i)  // each with its chance, in fixed point
     if (i >= hit.StatusRateList.size() || match.Chance(Formula::Int2Float(hit.StatusRateList[i])))
-      Suffer(hit.StatusList[i], source, blow.from, blow.weapon);
+      ApplyAction(hit.StatusList[i], source, blow.from, blow.weapon);
 }
 
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
   damage = std::min(damage, self.Hp());
   if (by.skill)
-    match.Tell<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
+    match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
       msg.SkillClassId = by.skill->ClassId;
       msg.SourceId = by.body->Id();
       msg.TargetId = Id();
@@ -730,7 +733,7 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
       msg.DamageValue = damage;
     });
   else
-    match.Tell<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
+    match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
       msg.TargetId = msg.SourceId = Id();
       msg.DamageValue = damage;
       msg.EffectId = by.effectId;
@@ -742,15 +745,15 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
 
 void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kRemembered = 8;
-  if (Feigns(blow)) return;
+  if (StartReborn(blow)) return;
   auto attackers = std::exchange(myAttackers, {});
-  std::erase_if(attackers, [&](auto& it) { return match.Since(it.time) >= kRemembered || it.fighter->gone; });
+  std::erase_if(attackers, [&](auto& it) { return match.SecondsSince(it.time) >= kRemembered || it.fighter->gone; });
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
-  myHolds = false;
-  myWishUntil = 0;
+  myHoldsAttackButton = false;
+  myRetryAttackUntil = 0;
   const PropMap before = self.PropDict;
-  Do<DieActionEntity>([&](auto& it) {
+  StartAction<DieActionEntity>([&](auto& it) {
     it.SourceInfo.Id = killer ? killer->Id() : by ? by->Id() : 0;
     it.UseDefTrigger = !blow || blow->Hit().UseGlobalDieEffect;
     it.UseDefAnimation = !blow || blow->Hit().UseGlobalDieAnimation;
@@ -767,13 +770,13 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   if (blow && blow->weapon && blow->source.seat && seat)
     blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
   match.CountKill(*this, attackers);
-  match.mode->Died(*this, killer);
+  match.mode->FighterDied(*this, killer);
 }
 
 void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
   auto buff = Filled<PassiveBuffMsg>(fill);
   buff->CharacterId = Id();
-  match.Tell(MsgType::GAME_PASSIVE_BUFF, buff);
+  match.Announce(MsgType::GAME_PASSIVE_BUFF, buff);
   self.AddPassivePropDict(buff->Props);
   self.AddHp(buff->Hp, buff->ChangeHpType, buff->HpToExp);
   self.AddAnger(buff->Anger, true);
@@ -784,7 +787,7 @@ void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
 
 void Fighter::SetMoney(int32_t money) {
   self.SetMoney(money);
-  match.Tell<SetMoneyMsg>(MsgType::GAME_SET_MONEY, [&](auto& msg) {
+  match.Announce<SetMoneyMsg>(MsgType::GAME_SET_MONEY, [&](auto& msg) {
     msg.EntityId = Id();
     msg.Money = money;
   });
@@ -792,49 +795,49 @@ void Fighter::SetMoney(int32_t money) {
 
 void Fighter::FillAnger() {
   self.SetAnger(self.GetProp(PropType::MaxAnger));
-  match.Tell<SkillReadyMsg>(MsgType::GAME_SKILL_READY, [&](auto& msg) { msg.EntityId = Id(); });
+  match.Announce<SkillReadyMsg>(MsgType::GAME_SKILL_READY, [&](auto& msg) { msg.EntityId = Id(); });
 }
 
-void Fighter::Receive(int32_t classId) {
+void Fighter::ReceiveGear(int32_t classId) {
   auto& thing = match.Spawn(classId, Pos());
-  if (auto* arm = dynamic_cast<Arm*>(&thing))
+  if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
     arm->GiveTo(*this, false);
   else
     dynamic_cast<Pickup&>(thing).GiveTo(*this);
 }
 
 void Fighter::DropAll() {
-  for (auto* arm : {weapon, spare})
-    if (arm) arm->Drop(match.Around(Pos(), 1));
-  for (auto* thing : std::vector(carried)) thing->Drop(match.Around(Pos(), 2));
+  for (auto* arm : {weapon, spareWeapon})
+    if (arm) arm->Drop(match.RandomPositionNear(Pos(), 1));
+  for (auto* thing : std::vector(carried)) thing->Drop(match.RandomPositionNear(Pos(), 2));
 }
 
 void Fighter::Relive(const Pose& at) {
   if (gone || Alive()) return;
-  Forget(Type::Die);
+  EndSilently(Type::Die);
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
-  match.Tell<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE, [&](auto& msg) {
+  match.Announce<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE, [&](auto& msg) {
     msg.CharacterId = Id();
     msg.Pos = Pos();
     msg.Rot = Rot();
   });
-  if (match.info.ReliveInvisible > 0) Status(Type::Invincible, match.info.ReliveInvisible);
+  if (match.info.ReliveInvisible > 0) AddStatus(Type::Invincible, match.info.ReliveInvisible);
   if (match.info.ReliveMoney > 0) SetMoney(self.Money() + match.info.ReliveMoney);
-  if (match.info.ReliveWeapon > 0) Receive(match.info.ReliveWeapon);
+  if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);
 }
 
 void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
-  Forget(Type::Die);
+  EndSilently(Type::Die);
   EndAll({Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
   Place(at.pos);
   Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
-  myHolds = false;
-  myWishUntil = 0;
+  myHoldsAttackButton = false;
+  myRetryAttackUntil = 0;
   myAttackers.clear();
 }
 

@@ -18,7 +18,7 @@ using Type = MyActionType;
 
 // ---- weapons
 
-Arm::Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
   Formula::CALC_WEAPON_PROP(self);
   self.Quality = info.Quality;
   Lay(pos);
@@ -32,59 +32,59 @@ Arm::Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(ma
   if (entity.As<WeaponBreakableEntity>()) match.targets.push_back(this);
 }
 
-bool Arm::Lies() const {
+bool WeaponBody::IsOnGround() const {
   return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
 }
 
-float Arm::Size() const {
+float WeaponBody::Scale() const {
   auto props = Props();
   float size = Formula::WEAPON_SCALE(props, info.WeaponType);
   return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
 }
 
-float Arm::ThrowDist() const { return Formula::THROW_DIST(Props(), info.ThrowInfo.Dist) * Size(); }
+float WeaponBody::ThrowDist() const { return Formula::THROW_DIST(Props(), info.ThrowInfo.Dist) * Scale(); }
 
-bool Arm::IsSpent() const {
+bool WeaponBody::IsSpent() const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
 }
 
-bool Arm::IsWhole() const {
+bool WeaponBody::IsWhole() const {
   for (auto type : {Type::WeaponPartFly, Type::WeaponPartFixed, Type::WeaponPartStay, Type::WeaponPartBack})
     if (Doing(type)) return false;
   return true;
 }
 
-bool Arm::IsReady() const {
-  if (!IsWhole() || match.Since(self.RelativeLastSkillTime) < self.Cd) return false;
+bool WeaponBody::IsReady() const {
+  if (!IsWhole() || match.SecondsSince(self.RelativeLastSkillTime) < self.Cd) return false;
   if (auto gun = entity.As<WeaponWithBulletEntity>()) return gun->Bullet > 0;
   auto charged = entity.As<WeaponChargeEntity>();
   return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
 }
 
-std::optional<WeaponComboSkillInfo> Arm::NextOfCombo() const {
+std::optional<WeaponComboSkillInfo> WeaponBody::NextOfCombo() const {
   auto combo = entity.As<WeaponComboEntity>();
   auto skills = combo ? combo->GetComboInfoList() : Empty;
-  if (myCombo >= skills.size() || match.Since(self.RelativeLastSkillTime) >= skills[myCombo].Time) return {};
+  if (myCombo >= skills.size() || match.SecondsSince(self.RelativeLastSkillTime) >= skills[myCombo].Time) return {};
   return skills[myCombo];
 }
 
-int32_t Arm::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
-void Arm::Strikes() { myCombo = NextOfCombo() ? myCombo + 1 : 0; }
+int32_t WeaponBody::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
+void WeaponBody::AdvanceCombo() { myCombo = NextOfCombo() ? myCombo + 1 : 0; }
 
-void Arm::GiveTo(Fighter& fighter, bool picked) {
-  Release();
+void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
+  LeaveOwner();
   if (auto* held = fighter.weapon) {
-    if (!fighter.spare && fighter.info.CanSpareWeapon && !held->IsBall())
+    if (!fighter.spareWeapon && fighter.info.CanSpareWeapon && !held->IsBall())
       held->Stow(fighter);
     else
-      held->Drop(match.Around(fighter.Pos(), 1));
+      held->Drop(match.RandomPositionNear(fighter.Pos(), 1));
   }
-  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) End(type);
+  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
   owner = lastOwner = &fighter;
   fighter.weapon = this;
   int32_t holding = fighter
-                        .Do<ArmWeaponActionEntity>([&](auto& it) {
+                        .StartAction<ArmWeaponActionEntity>([&](auto& it) {
                           it.WeaponId = Id();
                           it.IsPick = picked;
                         })
@@ -98,68 +98,68 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
   }
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
-  auto& armed = Do<WeaponArmedActionEntity>([&](auto& it) {
+  auto& armed = StartAction<WeaponArmedActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.ArmWeaponActionCookie = holding;
   });
-  armed.ended = [this, &fighter, holding](bool) {
-    if (release) std::exchange(release, nullptr)(nullptr);
+  armed.onEnd = [this, &fighter, holding](bool) {
+    if (onAttackRelease) std::exchange(onAttackRelease, nullptr)(nullptr);
     EndAll();
     owner = nullptr;
     fighter.weapon = nullptr;
     fighter.self.Weapon = -1;
     myFreeTime = match.Now();
-    fighter.End(holding);
+    fighter.EndAction(holding);
     fighter.self.RemoveWeaponProp();
   };
   if (picked && fighter.seat && !IsBall()) fighter.seat->data->RecordWeaponPick(ClassId());
 }
 
-void Arm::Stow(Fighter& fighter) {
-  Release();
-  if (fighter.spare) fighter.spare->Drop(match.Around(fighter.Pos(), 1));
+void WeaponBody::Stow(Fighter& fighter) {
+  LeaveOwner();
+  if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), 1));
   owner = lastOwner = &fighter;
-  fighter.spare = this;
+  fighter.spareWeapon = this;
   fighter.self.SpareWeapon = Id();
-  int32_t carrying = fighter.Do<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
-  auto& spared = Do<WeaponSparedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); });
-  spared.ended = [this, &fighter, carrying](bool) {
+  int32_t carrying = fighter.StartAction<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
+  auto& spared = StartAction<WeaponSparedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); });
+  spared.onEnd = [this, &fighter, carrying](bool) {
     owner = nullptr;
-    fighter.spare = nullptr;
+    fighter.spareWeapon = nullptr;
     fighter.self.SpareWeapon = -1;
     myFreeTime = match.Now();
-    fighter.End(carrying);
+    fighter.EndAction(carrying);
   };
 }
 
-void Arm::Release() {
-  End(Type::WeaponArmed, Here());
-  End(Type::WeaponSpared, Here());
+void WeaponBody::LeaveOwner() {
+  EndAction(Type::WeaponArmed, EndInfoHere());
+  EndAction(Type::WeaponSpared, EndInfoHere());
 }
 
-void Arm::Lay(Vector3 at) {
+void WeaponBody::Lay(Vector3 at) {
   Place(match.ground.Nearest(at) + info.GroundOffset);
   Face(Facing(Ahead(Rot())) * Quaternion::Euler(info.GroundRotation));
 }
 
-void Arm::Drop(Vector3 at) {
+void WeaponBody::Drop(Vector3 at) {
   auto* hand = owner;
   Lay(at);
-  Release();
+  LeaveOwner();
   if (hand) Hop(*hand, at);
 }
 
-void Arm::Hop(const Fighter& from, Vector3 to) {
+void WeaponBody::Hop(const Fighter& from, Vector3 to) {
   constexpr float kHopTime = 0.35f;
   Lay(to);
-  Do<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
+  StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
 }
 
-void Arm::Throw(const Aim& aim, float lob) {
+void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
   auto& thrower = *lastOwner;
   thrower.Face(aim.rot);
-  thrower.Do<ThrowWeaponActionEntity>(
+  thrower.StartAction<ThrowWeaponActionEntity>(
       [&](auto& it) {
         it.Pos = thrower.Pos();
         it.Rot = aim.rot;
@@ -171,7 +171,7 @@ void Arm::Throw(const Aim& aim, float lob) {
   Fly(thrower, aim.rot, ThrowDist(), false);
 }
 
-void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
+void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
   constexpr float kSpeed = 13;
   Vector3 from = kicker.Pos();
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
@@ -186,12 +186,12 @@ void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
     it.Duration = it.Dist / kSpeed;
     it.RotSpeed = info.ThrowInfo.RotSpeed;
   });
-  Do(flight).step = [this, flight](float seconds) {
+  StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds, 0);
     Place(pose.pos);
     if (pose.over) {
       Lay(pose.pos);
-      End(flight->Cookie, false, Here());
+      EndAction(flight->Cookie, false, EndInfoHere());
     }
     return pose.over;
   };
@@ -199,35 +199,35 @@ void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
 
 // It ends at a wall, or at the first foe unless it goes through or bounces on to the next one. One that returns then
 // flies back to the thrower.
-void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits) {
-  auto& how = info.ThrowInfo;
-  bool pierces = back || Formula::PENETRATE(Props(), how.Penetrate);
-  bool returns = !back && (how.ReboundActionId > 0 || self.IsThrowReturnBack());
+void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits) {
+  auto& throwInfo = info.ThrowInfo;
+  bool pierces = back || Formula::PENETRATE(Props(), throwInfo.Penetrate);
+  bool returns = !back && (throwInfo.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
-  float braking = back || returns ? 0 : how.BrakingDist * Size();
-  float way = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
+  float braking = back || returns ? 0 : throwInfo.BrakingDist * Scale();
+  float flightLength = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id();
     it.TargetId = back ? thrower.Id() : 0;
-    it.StartPos = from + Vector3{0, how.Offset.y, 0};
+    it.StartPos = from + Vector3{0, throwInfo.Offset.y, 0};
     it.Rot = rot;
-    it.StartRot = Quaternion::Euler(how.Rotation);
-    it.Speed = Formula::THROW_SPEED(Props(), how.Speed);
-    it.RotSpeed = how.RotSpeed;
-    it.BrakingDist = std::min(braking, way / 2);
-    it.BrakingSpeedRate = how.BrakingSpeedRate;
-    it.Dist = way - it.BrakingDist;
-    it.Duration = way / it.Speed;
+    it.StartRot = Quaternion::Euler(throwInfo.Rotation);
+    it.Speed = Formula::THROW_SPEED(Props(), throwInfo.Speed);
+    it.RotSpeed = throwInfo.RotSpeed;
+    it.BrakingDist = std::min(braking, flightLength / 2);
+    it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
+    it.Dist = flightLength - it.BrakingDist;
+    it.Duration = flightLength / it.Speed;
     it.Cost = back ? 0 : Wear();
   });
-  auto& fly = Do(flight);
-  fly.ended = [this, flight](bool) {
+  auto& fly = StartAction(flight);
+  fly.onEnd = [this, flight](bool) {
     self.Quality -= flight->Cost;
     myFreeTime = match.Now();
   };
-  fly.step = [=, this, &how, &thrower, struck = std::move(hits)](float seconds) mutable {
-    if (back) flight->Rot = FaceTo(from, thrower.Pos());
-    auto pose = PoseAt(*flight, seconds, how.Offset.y);
+  fly.onStep = [=, this, &throwInfo, &thrower, struck = std::move(hits)](float seconds) mutable {
+    if (back) flight->Rot = RotationTo(from, thrower.Pos());
+    auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
     Face(rot);
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
@@ -236,27 +236,27 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     }
     bool hit = false;
     if (int32_t skill = back ? self.ThrowReturnSkill() : self.GetThrowSkillId(); skill > 0) {
-      float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
+      float size = Formula::THROW_WEAPON_SCALE(Props(), SkillScale(thrower, SkillOf(skill), this));
       hit = !Strike({thrower, SkillOf(skill), 0, flight->StartPos, 0, this, size}, pose.pos, rot, &struck).empty();
     }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
-    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
+    if (!FindAction(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
 
     Lay(pose.pos);
-    End(flight->Cookie, false, Here());
+    EndAction(flight->Cookie, false, EndInfoHere());
     bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
     if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr) {
-      Fly(thrower, FaceTo(Pos(), next->Pos()), length, false, struck);
+      Fly(thrower, RotationTo(Pos(), next->Pos()), length, false, struck);
       return true;
     }
     if (!IsBall() && (self.Quality <= 0 || IsSpent()))
       Break(thrower);
     else if (returns && thrower.Alive())
-      Fly(thrower, FaceTo(Pos(), thrower.Pos()), 2 * length, true);
+      Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, true);
     else if (home && thrower.Alive() && !thrower.weapon &&
              (thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon))) {
       constexpr float kCatchTime = 0.25f;
-      thrower.Do(New<CatchWeaponActionEntity>(), kCatchTime);
+      thrower.StartAction(New<CatchWeaponActionEntity>(), kCatchTime);
       GiveTo(thrower, false);
     }
     return true;
@@ -264,7 +264,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
 }
 
 // It flies on from there, for what is left of its way.
-void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
+void WeaponBody::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   float left = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
   left = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * left));
   flight->Dist = std::max(0.f, left - flight->BrakingDist);
@@ -272,22 +272,22 @@ void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
   flight->RelativeStartTime = match.Now();
   Place(exit);
-  Once(Filled<TransferActionEntity>([&](auto& it) {
+  ShowAction(Filled<TransferActionEntity>([&](auto& it) {
     it.Pos = exit;
     it.ActionList = {flight};
   }));
 }
 
 // A kit can spread it over several throws.
-int32_t Arm::Wear() const {
+int32_t WeaponBody::Wear() const {
   auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
   return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
 }
 
-Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
+Fighter* WeaponBody::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
   Fighter* next = nullptr;
   for (auto* foe : match.fighters) {
-    if (foe->Radius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end()) {
+    if (foe->HitRadius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end()) {
       if (float gap = Distance(Pos(), foe->Pos()); gap < within) {
         next = foe;
         within = gap;
@@ -297,126 +297,128 @@ Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, 
   return next;
 }
 
-void Arm::Break(Fighter& by) {
-  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOff(skill, Flat(Pos()));
+void WeaponBody::Break(Fighter& by) {
+  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOffSkill(skill, Flat(Pos()));
   SpillContent(*this);
   info.IsSceneWeapon ? Restock() : match.Remove(*this);
 }
 
 // What belongs to the map stands there again after a while.
-void Arm::Restock() {
+void WeaponBody::Restock() {
   constexpr float kAway = 25, kFlight = 3;
   constexpr int32_t kPlane = 1326;
-  Do(New<DisableActionEntity>());
+  StartAction(New<DisableActionEntity>());
   match.After(kAway, [this] {
     if (gone) return;
-    Once(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = kPlane; }));
+    ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = kPlane; }));
     match.After(kFlight, [this] {
       if (gone) return;
       self.Quality = info.Quality;
-      Once(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
-      End(Type::Disable);
+      ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
+      EndAction(Type::Disable);
     });
   });
 }
 
-float Arm::Radius() const { return Lies() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
+float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
 
-void Arm::Take(const Blow& blow) {
+void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
-  int32_t damage =
-      std::min(blow.Value(entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict), self.Quality);
-  TellHit(blow, damage);
+  int32_t damage = std::min(blow.DamageOrCure(entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict),
+                            self.Quality);
+  AnnounceHit(blow, damage);
   if ((self.Quality -= damage) <= 0) Break(blow.source);
 }
 
-void Arm::Suffer(int32_t actionId) {
+void WeaponBody::ApplyAction(int32_t actionId) {
   auto status = NewAction(actionId).As<StatusActionEntity>();
   if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
-  auto& action = Do(status, Formula::GetTime(Props(), status->ActionType, status->Time, 1));
+  auto& action = StartAction(status, Formula::GetTime(Props(), status->ActionType, status->Time, 1));
   if (auto fuse = status.As<WeaponTimeBoomActionEntity>())
-    action.ended = [this, fuse](bool broken) {
+    action.onEnd = [this, fuse](bool broken) {
       if (broken) return;
       match.After(0, [this, fuse] {
-        lastOwner->SetOff(fuse->BoomSkillId, Flat(Pos()));
+        lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()));
         match.Remove(*this);
       });
     };
 }
 
-bool Arm::IsFor(const Fighter& fighter) const {
+bool WeaponBody::CanBeTakenBy(const Fighter& fighter) const {
   auto* mark = Doing(Type::WeaponBelongFaction);
-  return Lies() && info.CanPick &&
+  return IsOnGround() && info.CanPick &&
          (!mark || mark->record.To<WeaponBelongFactionActionEntity>().BelongFaction == fighter.Faction());
 }
 
 // It is carried along until the net's owner throws it, or the net itself leaves his hand.
-void Arm::Catch(Arm& other) {
-  auto& held = Do<WeaponCatchActionEntity>([&](auto& it) {
+void WeaponBody::Catch(WeaponBody& other) {
+  auto& held = StartAction<WeaponCatchActionEntity>([&](auto& it) {
     it.ActionType = Type::WeaponCatchOther;
     it.CatchedEntityId = other.Id();
   });
   int32_t holding = held.Cookie();
-  held.ended = [&other](bool) { other.End(Type::Catched, other.Here()); };
-  auto& inside = other.Do<CatchedByWeaponActionEntity>([&](auto& it) {
+  held.onEnd = [&other](bool) { other.EndAction(Type::Catched, other.EndInfoHere()); };
+  auto& inside = other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
     it.CatchWeaponId = Id();
     it.CatchCookie = holding;
   });
-  inside.step = [this, &other](float) {
+  inside.onStep = [this, &other](float) {
     other.Place(Pos());
     return false;
   };
-  inside.ended = [this, &other, holding](bool) {
+  inside.onEnd = [this, &other, holding](bool) {
     other.myFreeTime = match.Now();
     std::erase(caught, &other);
-    End(holding);
+    EndAction(holding);
   };
   caught.push_back(&other);
 }
 
-Action& Arm::Cover(const Ref<CoveredActionEntity>& hiding) {
+Action& WeaponBody::Cover(const Ref<CoveredActionEntity>& hiding) {
   auto& fighter = *owner;
   hiding->WeaponId = Id();
-  auto& covered = fighter.Do(hiding);
+  auto& covered = fighter.StartAction(hiding);
   int32_t pace = fighter.info.CoveredSpeed + Formula::GetWeaponKitProp(&self, PropType::CoverAdditionMoveSpeed);
   fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, pace}});
-  covered.ended = [this, &fighter, hiding](bool) {
+  covered.onEnd = [this, &fighter, hiding](bool) {
     fighter.self.RemoveActionProp(hiding->Cookie);
-    End(Type::WeaponCover);
+    EndAction(Type::WeaponCover);
   };
-  Do<WeaponCoverActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).ended = [&fighter](bool) {
-    fighter.End(Type::Covered);
+  StartAction<WeaponCoverActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).onEnd = [&fighter](bool) {
+    fighter.EndAction(Type::Covered);
   };
   return covered;
 }
 
-void Arm::Shoulder() {
+void WeaponBody::StartAiming() {
   auto& fighter = *owner;
-  fighter.Do<AimActionEntity>([&](auto& it) { it.WeaponId = Id(); }).ended = [this](bool) { End(Type::WeaponAim); };
-  Do<WeaponAimActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).ended = [&fighter](bool) {
-    fighter.End(Type::Aim);
+  fighter.StartAction<AimActionEntity>([&](auto& it) { it.WeaponId = Id(); }).onEnd = [this](bool) {
+    EndAction(Type::WeaponAim);
+  };
+  StartAction<WeaponAimActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).onEnd = [&fighter](bool) {
+    fighter.EndAction(Type::Aim);
   };
 }
 
-void Arm::Cool(float seconds) {
+void WeaponBody::StartCoolDown(float seconds) {
   seconds = Formula::CD(Props(), seconds);
-  if (seconds < self.Cd - match.Since(self.RelativeLastSkillTime) || seconds <= 0) return;
+  if (seconds < self.Cd - match.SecondsSince(self.RelativeLastSkillTime) || seconds <= 0) return;
   self.RelativeLastSkillTime = match.Now();
   self.Cd = seconds;
 }
 
-void Arm::SetBullets(int32_t clip, int32_t bullet) {
+void WeaponBody::SetBullets(int32_t clip, int32_t bullet) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
   gun.Clip = clip;
   gun.Bullet = bullet;
-  match.Tell<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [&](auto& msg) {
+  match.Announce<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [&](auto& msg) {
     msg.WeaponId = Id();
     msg.Clip = clip;
     msg.Bullet = bullet;
   });
 }
 
-void Arm::Fire(int32_t bullets) {
+void WeaponBody::SpendBullets(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
   int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
   if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
@@ -426,59 +428,59 @@ void Arm::Fire(int32_t bullets) {
 
 // The clients are told only when they have seen the shot end, perhaps by what cuts it short: its own cool-down would
 // take the place of the reload that they show.
-void Arm::Reload() {
-  if (IsSpent()) End(Type::WeaponAim);
+void WeaponBody::ReloadIfEmpty() {
+  if (IsSpent()) EndAction(Type::WeaponAim);
   if (!std::exchange(myIsEmpty, false)) return;
   auto& gun = entity.To<WeaponWithBulletEntity>();
   match.After(0, [this, &gun] {
     if (!gone) SetBullets(gun.Clip, gun.Bullet);
   });
-  Cool(gun.ReloadCd);
+  StartCoolDown(gun.ReloadCd);
   match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
       SetBullets(Formula::CLIP_COST(1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
   });
 }
 
-bool Arm::Refill() {
+bool WeaponBody::Refill() {
   auto gun = entity.As<WeaponWithBulletEntity>();
   myIsEmpty = false;  // perhaps its last shot isn't over yet
   if (gun) SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
   return bool(gun);
 }
 
-int32_t Arm::Energy() const {
+int32_t WeaponBody::Energy() const {
   auto& charged = entity.To<WeaponChargeEntity>();
-  return charged.CalcEnegy(match.Since(charged.RelativeEnegyUpdateTime));
+  return charged.CalcEnegy(match.SecondsSince(charged.RelativeEnegyUpdateTime));
 }
 
-void Arm::Discharge() {
+void WeaponBody::Discharge() {
   auto& charged = entity.To<WeaponChargeEntity>();
   charged.Enegy = std::max(0, Energy() - charged.ChargeInfo()->SkillEnegy);
   charged.RelativeEnegyUpdateTime = match.Now();
-  match.Tell<WeaponEnegyMsg>(MsgType::GAME_WEAPON_ENEGY, [&](auto& msg) {
+  match.Announce<WeaponEnegyMsg>(MsgType::GAME_WEAPON_ENEGY, [&](auto& msg) {
     msg.WeaponId = Id();
     msg.Enegy = charged.Enegy;
   });
 }
 
 // A shield takes what comes from ahead while its owner's hands are free, until it breaks for a while.
-bool Arm::Blocks(Vector3 from, int32_t damage) {
+bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
   constexpr float kAhead = 0.35f;
   auto shield = entity.As<WeaponShieldEntity>();
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kAhead) return false;
   auto& kind = *shield->ShieldInfo();
-  int32_t left = std::max(0, shield->CalcQuality(match.Since(shield->RelativeLastDamageTime), Props()) - damage);
+  int32_t left = std::max(0, shield->CalcQuality(match.SecondsSince(shield->RelativeLastDamageTime), Props()) - damage);
   shield->ShieldQuality = left > 0 ? left : shield->CalcMaxQuality(Props());
   shield->RelativeLastDamageTime = match.Now();
   float pause = left > 0 ? kind.BeenAttackCD : kind.BrokenCD;
   for (auto type : {Type::SkillEnd, Type::MovableSkillEnd})  // a swing's end would shorten the pause on the clients
     if (auto* swing = owner->Doing(type);
         swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
-      owner->End(swing->Cookie(), false);
-  Cool(pause);
-  match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD, [&](auto& msg) {
+      owner->EndAction(swing->Cookie(), false);
+  StartCoolDown(pause);
+  match.Announce<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD, [&](auto& msg) {
     msg.WeaponId = Id();
     msg.Quality = left;
     msg.CD = pause;
@@ -486,21 +488,21 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   return true;
 }
 
-void Arm::Refresh() {
-  if (owner && owner->weapon == this) self.Scale = Size();
+void WeaponBody::Refresh() {
+  if (owner && owner->weapon == this) self.Scale = Scale();
 }
 
-void Arm::Step() {
+void WeaponBody::Step() {
   if (owner) Place(owner->Pos());
   Body::Step();
   float life = info.DestroyTime * match.info.WeaponDestroyTimeFactor;
-  if (myFreeTime >= 0 && life > 0 && Lies() && match.Since(myFreeTime) > life) match.Remove(*this);
+  if (myFreeTime >= 0 && life > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > life) match.Remove(*this);
 }
 
-float Arm::Appeal(const Fighter& robot) const {
-  if (!IsFor(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
+float WeaponBody::Appeal(const Fighter& robot) const {
+  if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;
-  return !robot.spare && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId() ? 7 : 0;
+  return !robot.spareWeapon && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId() ? 7 : 0;
 }
 
 // ---- items and accessories
@@ -509,7 +511,7 @@ static bool Displaces(int32_t accessoryId, const Pickup* worn) {
   return AccessoryMutexManager::GetBehaviour(worn->ClassId(), accessoryId) == AccessoryMutexBehaviour::Immediate;
 }
 
-bool CostsAnother(const Fighter& fighter, int32_t accessoryId) {
+bool ReplacesWornAccessory(const Fighter& fighter, int32_t accessoryId) {
   return std::ranges::any_of(fighter.carried, [&](auto* worn) { return Displaces(accessoryId, worn); });
 }
 
@@ -523,8 +525,8 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
   if (auto belt = entity.As<AccessoryBulletEntity>()) belt->Count = belt->AccessoryBulletInfo()->Count;
 }
 
-bool Pickup::IsFor(const Fighter& fighter) const {
-  if (owner || fixed || fighter.Radius() <= 0) return false;
+bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
+  if (owner || isPlanted || fighter.HitRadius() <= 0) return false;
   if (auto* layer = LaidBy()) return fighter.IsFoeOf(*layer);
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
   auto item = entity.As<ItemEntity>();
@@ -540,8 +542,8 @@ Fighter* Pickup::LaidBy() const {
 }
 
 bool Pickup::GiveTo(Fighter& fighter) {
-  if (!IsFor(fighter)) return false;
-  End(Type::Drifting);
+  if (!CanBeTakenBy(fighter)) return false;
+  EndAction(Type::Drifting);
   if (auto item = entity.As<ItemEntity>())
     item->ItemInfo()->InBag ? Pack(fighter) : Use(fighter);
   else
@@ -550,7 +552,7 @@ bool Pickup::GiveTo(Fighter& fighter) {
 }
 
 void Pickup::Use(Fighter& fighter) {
-  match.Tell<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [&](auto& msg) {
+  match.Announce<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [&](auto& msg) {
     msg.CharacterId = fighter.Id();
     msg.ItemId = Id();
   });
@@ -568,13 +570,13 @@ void Pickup::Use(Fighter& fighter) {
       gain.EffectTrigger = kind.EffectTrigger;
     });
   else if (auto gift = entity.As<ItemActionEntity>())
-    for (int32_t action : gift->ItemActionInfo()->ActionList) fighter.Suffer(action, fighter, Pos());
+    for (int32_t action : gift->ItemActionInfo()->ActionList) fighter.ApplyAction(action, fighter, Pos());
   else if (auto potion = entity.As<ItemBagActionEntity>())
-    fighter.Suffer(potion->BagActionInfo()->ActionId, fighter, Pos());
+    fighter.ApplyAction(potion->BagActionInfo()->ActionId, fighter, Pos());
   else if (auto trap = entity.As<ItemSkillEntity>())
-    (LaidBy() ? *LaidBy() : fighter).SetOff(trap->ItemSkillInfo()->SkillId, Pos());
+    (LaidBy() ? *LaidBy() : fighter).SetOffSkill(trap->ItemSkillInfo()->SkillId, Pos());
   else if (auto charm = entity.As<ItemSourceSkillEntity>())
-    fighter.SetOff(charm->ItemSkillInfo()->SkillId, fighter.Pos());
+    fighter.SetOffSkill(charm->ItemSkillInfo()->SkillId, fighter.Pos());
   else if (fighter.weapon)
     fighter.weapon->Refill();
   match.Remove(*this);
@@ -583,36 +585,36 @@ void Pickup::Use(Fighter& fighter) {
 void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
   owner = &fighter;
   fighter.carried.push_back(this);
-  action.ended = [this, &fighter, undo](bool) {
+  action.onEnd = [this, &fighter, undo](bool) {
     owner = nullptr;
     myFreeTime = match.Now();
     std::erase(fighter.carried, this);
     undo();
-    match.mode->Carries(fighter, *this);
+    match.mode->PickupOwnerChanged(fighter, *this);
   };
-  match.mode->Carries(fighter, *this);
+  match.mode->PickupOwnerChanged(fighter, *this);
 }
 
 void Pickup::Wear(Fighter& fighter) {
   for (auto* worn : std::vector(fighter.carried))
     if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
   auto& accessory = entity.To<AccessoryEntity>();
-  int32_t wearing = fighter.Do<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
+  int32_t wearing = fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
   accessory.OwnerId = fighter.Id();
   fighter.self.AccessoryList.push_back(Id());
   fighter.self.AddAccessoryProp(Id(), accessory.AccessoryInfo()->PropDict);
-  auto& worn = Do<AccessoryWearedActionEntity>([&](auto& it) {
+  auto& worn = StartAction<AccessoryWearedActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.WearCookie = wearing;
   });
   List<int32_t> gifts = Empty;
   if (auto* list = dynamic_cast<const AccessoryActionListInfo*>(accessory.AccessoryInfo().get()))
     for (int32_t action : list->ActionIds)
-      if (auto* gift = fighter.Suffer(action, fighter, fighter.Pos())) gifts.push_back(gift->Cookie());
+      if (auto* gift = fighter.ApplyAction(action, fighter, fighter.Pos())) gifts.push_back(gift->Cookie());
   Hold(fighter, worn, [this, &fighter, &accessory, wearing, gifts] {
-    for (int32_t gift : gifts) fighter.End(gift);
+    for (int32_t gift : gifts) fighter.EndAction(gift);
     accessory.OwnerId = 0;
-    fighter.End(wearing);
+    fighter.EndAction(wearing);
     fighter.self.RemoveAccessoryProp(Id());
     fighter.self.AccessoryList.Remove(Id());
   });
@@ -620,7 +622,7 @@ void Pickup::Wear(Fighter& fighter) {
 
 void Pickup::Pack(Fighter& fighter) {
   int32_t cell = fighter.self.AddToBag(*entity, fighter.self.FindBagIndex(*entity));
-  auto& packed = Do<InBagActionEntity>([&](auto& it) {
+  auto& packed = StartAction<InBagActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.BagIndex = cell;
   });
@@ -634,14 +636,14 @@ void Pickup::Pack(Fighter& fighter) {
 
 void Pickup::Drop(Vector3 at) {
   Place(at);
-  End(Type::AccessoryWeared, Here());
-  End(Type::EntityInBag, Here());
+  EndAction(Type::AccessoryWeared, EndInfoHere());
+  EndAction(Type::EntityInBag, EndInfoHere());
 }
 
 void Pickup::Step() {
   constexpr float kFallTime = 0.7f, kReach = 1;
   if (owner) return Place(owner->Pos());
-  if (match.Since(myFreeTime) < kFallTime) return;
+  if (match.SecondsSince(myFreeTime) < kFallTime) return;
   auto item = entity.As<ItemEntity>();
   auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
   auto gap = [this](auto* fighter) { return Distance(Pos(), fighter->Pos()); };
@@ -654,7 +656,7 @@ void Pickup::Step() {
 }
 
 float Pickup::Appeal(const Fighter& robot) const {
-  if (!IsFor(robot) || entity.As<ItemSkillEntity>() || CostsAnother(robot, ClassId())) return 0;
+  if (!CanBeTakenBy(robot) || entity.As<ItemSkillEntity>() || ReplacesWornAccessory(robot, ClassId())) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
   return entity.As<ItemEntity>() ? 6 : 16;

@@ -9,20 +9,20 @@ struct WeaponFlyActionEntity;
 
 namespace sim {
 
-class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
+class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
  public:
-  Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+  WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 
   Fighter* owner = nullptr;
   Fighter* lastOwner = nullptr;
-  std::function<void(const Aim*)> release;  // while it is charged: lets go, or gives up without an aim
+  std::function<void(const Aim*)> onAttackRelease;  // while it is charged: lets go, or gives up without an aim
 
-  bool Lies() const;
+  bool IsOnGround() const;
   bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
-  float Size() const;       // in its owner's hand
+  float Scale() const;      // in its owner's hand
   float ThrowDist() const;  // before it brakes; the larger it is, the farther
   // What it acts with.
   PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
@@ -30,28 +30,28 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
 
   void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
   void Stow(Fighter& fighter);
-  void Release();
+  void LeaveOwner();
   void Drop(Vector3 at);
   void Hop(const Fighter& from, Vector3 to);
   void Throw(const Aim& aim, float lob = 0);  // flat, or in a high arc of that length
 
-  void Suffer(int32_t actionId);
-  bool IsFor(const Fighter& fighter) const;  // to pick up
-  void Catch(Arm& other);                    // into the net that this is
-  std::vector<Arm*> caught;                  // the last one is thrown first
+  void ApplyAction(int32_t actionId);
+  bool CanBeTakenBy(const Fighter& fighter) const;  // to pick up
+  void Catch(WeaponBody& other);                    // into the net that this is
+  std::vector<WeaponBody*> caught;                  // the last one is thrown first
 
   Action& Cover(const Ref<CoveredActionEntity>& hiding);  // its owner
-  void Shoulder();                                        // its owner stands and aims it
-  void Strikes();
-  void Cool(float seconds);  // before what shortens it
-  void Fire(int32_t bullets);
-  void Reload();  // once a shot is over, if it was the last one
-  bool Refill();  // false when it takes no bullets
+  void StartAiming();                                     // its owner stands and aims it
+  void AdvanceCombo();
+  void StartCoolDown(float seconds);  // before what shortens it
+  void SpendBullets(int32_t bullets);
+  void ReloadIfEmpty();  // once a shot is over, if it was the last one
+  bool Refill();         // false when it takes no bullets
   void Discharge();
-  bool Blocks(Vector3 from, int32_t damage);
+  bool TryBlock(Vector3 from, int32_t damage);
 
-  float Radius() const override;  // of one that can be broken, where it lies
-  void Take(const Blow& blow) override;
+  float HitRadius() const override;  // of one that can be broken, where it lies
+  void TakeBlow(const Blow& blow) override;
   void Step() override;
   void Refresh() override;
   float Appeal(const Fighter& robot) const override;
@@ -74,8 +74,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool myIsEmpty = false;  // with a magazine to follow
 };
 
-bool CostsAnother(const Fighter& fighter, int32_t accessoryId);  // of those that he wears
-Vector3 BehindHim(const Fighter& fighter);                       // out of his reach, for what he has put down
+bool ReplacesWornAccessory(const Fighter& fighter, int32_t accessoryId);  // of those that he wears
+Vector3 BehindHim(const Fighter& fighter);                                // out of his reach, for what he has put down
 
 // An item, which is used up or put into the bag, or an accessory, which is worn.
 class Pickup : public Body {
@@ -83,7 +83,7 @@ class Pickup : public Body {
   Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 
   Fighter* owner = nullptr;
-  bool fixed = false;  // nobody takes it
+  bool isPlanted = false;  // nobody takes it
 
   bool GiveTo(Fighter& fighter);  // false when he has no use or room for it
   void Drop(Vector3 at);
@@ -93,7 +93,7 @@ class Pickup : public Body {
   float Appeal(const Fighter& robot) const override;
 
  private:
-  bool IsFor(const Fighter& fighter) const;
+  bool CanBeTakenBy(const Fighter& fighter) const;
   Fighter* LaidBy() const;
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);

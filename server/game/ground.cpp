@@ -19,17 +19,17 @@ bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point
              .Length() <= radius;
 }
 
-Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { OpenCampOnly(false); }
+Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { LimitToCamp(false); }
 Ground::~Ground() = default;
 
-void Ground::OpenCampOnly(bool only) {
+void Ground::LimitToCamp(bool only) {
   constexpr uint32_t kClosed = 1 << 3, kCamp = 1 << 4;
   myMask = only ? kCamp : ~(kClosed | kCamp | myClosed);
 }
 
-void Ground::Close(int32_t area, bool closed) {
+void Ground::SetAreaClosed(int32_t area, bool closed) {
   myClosed = closed ? myClosed | 1u << area : myClosed & ~(1u << area);
-  OpenCampOnly(false);
+  LimitToCamp(false);
 }
 
 Vector3 Ground::Nearest(Vector3 to) const {
@@ -53,7 +53,7 @@ List<Vector3> Ground::Path(Vector3 from, Vector3 to) const {
   return {corners.begin(), corners.end()};
 }
 
-float Ground::Way(Vector3 from, Vector3 to) const {
+float Ground::PathLength(Vector3 from, Vector3 to) const {
   auto path = Path(from, to);
   float length = path.empty() || Distance(path.back(), to) > 0.4f ? std::numeric_limits<float>::infinity() : 0;
   for (size_t i = 1; i < path.size(); ++i) length += Distance(path[i - 1], path[i]);

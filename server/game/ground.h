@@ -22,15 +22,15 @@ class Ground {
  public:
   explicit Ground(const GameInfo& info);
   ~Ground();
-  void OpenCampOnly(bool only);  // where the players wait for the start
-  void Close(int32_t area, bool closed);
+  void LimitToCamp(bool only);  // where the players wait for the start
+  void SetAreaClosed(int32_t area, bool closed);
 
   Vector3 Nearest(Vector3 to) const;
   Vector3 Move(Vector3 from, Vector3 step) const;  // slides along what is in the way
   Vector3 Reach(Vector3 from, Vector3 to) const;   // stops at it
   bool IsClear(Vector3 from, Vector3 to) const { return Distance(Reach(from, to), to) < 0.4f; }
   List<Vector3> Path(Vector3 from, Vector3 to) const;
-  float Way(Vector3 from, Vector3 to) const;  // its length; endless if it doesn't lead there
+  float PathLength(Vector3 from, Vector3 to) const;  // its length; endless if it doesn't lead there
 
  private:
   const GameInfo& myInfo;

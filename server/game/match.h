@@ -7,7 +7,7 @@
 // A test may step a match by itself, lend a player's hero to a robot, and bring the end forward:
 //
 //   auto& match = *server.Get<GameService>().MatchOf(id);
-//   match.SeatOf(id)->fighter->Automate(true);
+//   match.SeatOf(id)->fighter->SetRobotControl(true);
 //   match.EndIn(10);
 
 #include <list>
@@ -30,8 +30,8 @@ class Replay;
 class Terrain;
 
 constexpr int32_t kStepsASecond = 30;
-constexpr float kStep = 1.f / kStepsASecond;
-constexpr int32_t Ms(float seconds) { return static_cast<int32_t>(seconds * 1000); }
+constexpr float kStepTime = 1.f / kStepsASecond;
+constexpr int32_t ToMilliseconds(float seconds) { return static_cast<int32_t>(seconds * 1000); }
 
 template <class T>
 Ref<T> Filled(auto&& fill) {
@@ -44,22 +44,22 @@ Ref<T> Filled(auto&& fill) {
 struct Seat {
   Ref<GamePlayerInfo> player;
   Ref<GamePlayerData> data;
-  int32_t index = 0;  // within his faction
-  bool real = false, watches = false;
-  bool left = false, lost = false;  // for good; he has had a link, and has none now
-  bool settled = false;             // he has his result
-  int32_t batch = 0;                // with whom he got it
-  int32_t strength = 0;             // the rank as which a robot plays for him
+  int32_t indexInFaction = 0;  // within his faction
+  bool isRealPlayer = false, isSpectator = false;
+  bool hasLeft = false, hasLostLink = false;  // for good; he has had a link, and has none now
+  bool hasFinished = false;                   // he has his result
+  int32_t resultBatch = 0;                    // with whom he got it
+  int32_t robotRank = 0;                      // the rank as which a robot plays for him
   ServerFront::Link link;
 
-  List<int32_t> lineUp;     // the heroes that he has chosen; most modes take one
-  int32_t chooseUntil = 0;  // then he gets his usual one
+  List<int32_t> lineUp;        // the heroes that he has chosen; most modes take one
+  int32_t choiceDeadline = 0;  // then he gets his usual one
   Fighter* fighter = nullptr;
-  int32_t card = 0;      // that has lent him that hero
-  int32_t observed = 0;  // the character that he follows in place of his own
-  int32_t combo = 0, lastKillTime = 0;
-  int64_t damage = 0;                // that he has done to foes
-  float idleTime = 0, awayTime = 0;  // the longest that he did nothing, and all that he had no link
+  int32_t experienceCardId = 0;     // that has lent him that hero
+  int32_t observedCharacterId = 0;  // the character that he follows in place of his own
+  int32_t comboKills = 0, lastKillTime = 0;
+  int64_t damageDealt = 0;                              // that he has done to foes
+  float longestIdleTime = 0, totalTimeWithoutLink = 0;  // the longest that he did nothing, and all that he had no link
 
   int32_t Id() const { return player->PlayerId; }
   int32_t Faction() const { return player->Faction; }
@@ -92,19 +92,19 @@ class Match {
   // ---- time, in milliseconds since the game's InitTime
 
   int32_t Now() const { return static_cast<int32_t>(mySteps * 1000 / kStepsASecond); }
-  float Since(int32_t time) const { return static_cast<float>(Now() - time) / 1000; }
+  float SecondsSince(int32_t time) const { return static_cast<float>(Now() - time) / 1000; }
   void Step();
   void CatchUp(int64_t clock);
-  void After(float seconds, std::function<void()> step);          // unless the match is over by then
-  void EndIn(float seconds) { myEndTime = Now() + Ms(seconds); }  // who leads then wins
+  void After(float seconds, std::function<void()> step);                      // unless the match is over by then
+  void EndIn(float seconds) { myEndTime = Now() + ToMilliseconds(seconds); }  // who leads then wins
 
   // ---- chance
 
   float Random(float from, float to);
-  int32_t Below(int32_t count) { return static_cast<int32_t>(myChance() % static_cast<uint32_t>(count)); }
+  int32_t RandomBelow(int32_t count) { return static_cast<int32_t>(myChance() % static_cast<uint32_t>(count)); }
   bool Chance(float part) { return Random(0, 1) < part; }
-  int32_t Draw(const List<int32_t>& ids, const List<int32_t>& weights);  // an id without a weight has 1
-  Vector3 Around(Vector3 center, float radius);                          // on the ground
+  int32_t RandomId(const List<int32_t>& ids, const List<int32_t>& weights);  // an id without a weight has 1
+  Vector3 RandomPositionNear(Vector3 center, float radius);                  // on the ground
 
   // ---- who takes part
 
@@ -114,23 +114,23 @@ class Match {
   void Connect(Seat& seat, const ServerFront::Link& link);  // tells him all there is
   void Disconnect(Seat& seat);
   void Leave(Seat& seat);
-  void Ready(Seat& seat);  // his scene stands
-  int32_t Choose(Seat& seat, int32_t id, int32_t slot);
-  int32_t Confirm(Seat& seat);
-  void Abandon(Seat& seat);  // his new choice: he keeps the hero that he has entered with
+  void StartChoiceTimer(Seat& seat);  // his scene stands
+  int32_t ChooseHero(Seat& seat, int32_t id, int32_t slot);
+  int32_t ConfirmChoice(Seat& seat);
+  void CancelNewChoice(Seat& seat);  // his new choice: he keeps the hero that he has entered with
 
   // ---- what is in it. Bodies that are gone stay readable until the match is, so pointers to them are safe
 
   template <class T, class... A>
   T& Add(A&&... args) {
-    return static_cast<T&>(Adopt(std::make_unique<T>(*this, std::forward<A>(args)...)));
+    return static_cast<T&>(AddBody(std::make_unique<T>(*this, std::forward<A>(args)...)));
   }
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
-  Fighter& Enter(Seat& seat, int32_t classId, const Pose& at);                         // in place of his last one
-  Fighter& Enter(Seat& seat);                                                          // his first hero at his start
+  Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& at);                     // in place of his last one
+  Fighter& SpawnHero(Seat& seat);                                                      // his first hero at his start
   // All that comes and all actions that begin meanwhile are told in one push each. None of them may end before it.
-  void AtOnce(const std::function<void()>& act);
-  void TellAction(int32_t entityId, const Ref<ActionEntity>& action);
+  void AnnounceTogether(const std::function<void()>& act);
+  void AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action);
   void Remove(Body& body, bool immediately = false);  // without its way out
   void Remove(const std::vector<Body*>& bodies);
   Body* Find(int32_t entityId) const;
@@ -147,56 +147,57 @@ class Match {
 
   // ---- what the clients are told
 
-  void Tell(int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
-  void Tell(int32_t type, int32_t value) { Tell(type, Carrying<GameIntMsg>(value)); }
-  void Tell(int32_t type, const List<int32_t>& values);
+  void Announce(int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
+  void Announce(int32_t type, int32_t value) { Announce(type, WithValue<GameIntMsg>(value)); }
+  void Announce(int32_t type, const List<int32_t>& values);
   template <class T>
-  void Tell(int32_t type, auto&& fill) {
-    Tell(type, Filled<T>(fill));
+  void Announce(int32_t type, auto&& fill) {
+    Announce(type, Filled<T>(fill));
   }
-  void TellOne(const Seat* seat, int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
+  void SendTo(const Seat* seat, int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
 
   // ---- counts and the end
 
   int32_t Score(int32_t faction) const { return game->FactionScoreRecorder->GetFactionScore(faction); }
   void SetScore(int32_t faction, int32_t score);
-  void TellData(const Seat& seat);
+  void AnnouncePlayerData(const Seat& seat);
   void CountKill(Fighter& dead, const std::vector<Attacker>& attackers);  // the last of them is the killer
   // Their results, ahead of the others'. Who gives up while his side goes on is told the place to expect.
-  void Settle(const std::vector<Seat*>& group, int32_t place = 0);
+  void SendEarlyResults(const std::vector<Seat*>& group, int32_t rank = 0);
   void Finish(int32_t winFaction);
-  bool IsDone() const;  // over, and left by all or long ago
+  bool CanBeDeleted() const;  // over, and left by all or long ago
 
  private:
-  void TakeSeats();
+  void FillSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
-  bool AddRobot(int32_t faction, int32_t teamId = 0);        // false when there is no sample player left for it
-  std::optional<int32_t> StrengthOf(int32_t faction) const;  // that its robots should have, if there are real players
-  void Train(Seat& robot);
-  int32_t HeroOfRobot(const Seat& seat);
-  void Vacate(Seat& seat);
+  bool AddRobot(int32_t faction, int32_t teamId = 0);  // false when there is no sample player left for it
+  std::optional<int32_t> WantedRobotRank(
+      int32_t faction) const;  // that its robots should have, if there are real players
+  void SetRobotRank(Seat& robot);
+  int32_t ChooseRobotHero(const Seat& seat);
+  void FreeSeat(Seat& seat);
   bool IsChallenge() const;  // of two players or guilds, in which nobody else takes part
-  bool IsManned(int32_t faction) const;
-  void Wait();
-  void Begin();
-  void Put(Seat& seat, int32_t id, int32_t card, int32_t slot);
+  bool HasMembers(int32_t faction) const;
+  void TryStartCountDown();
+  void Start();
+  void SetHero(Seat& seat, int32_t id, int32_t card, int32_t slot);
   void EndChoice(Seat& seat);
-  Body& Adopt(std::unique_ptr<Body> body);
-  bool TakeOut(Body& body);  // false when it has gone before
-  List<Ref<GamePlayerInfo>> Players() const;
-  List<Ref<GameEntity>> Entities() const;
-  MatchResult Result(int32_t winFaction);
-  void Settle(Seat& seat, const MatchResult& result);
-  void EndBatch(const std::vector<Seat*>& group);
+  Body& AddBody(std::unique_ptr<Body> body);
+  bool TakeOffMap(Body& body);  // false when it has gone before
+  List<Ref<GamePlayerInfo>> PlayerRecords() const;
+  List<Ref<GameEntity>> EntityRecords() const;
+  MatchResult MakeResult(int32_t winFaction);
+  void SendResult(Seat& seat, const MatchResult& result);
+  void AssignResultBatch(const std::vector<Seat*>& group);
 
   int64_t mySteps;
-  int32_t myLastId = 0, myEndTime = 0, myLastBatch = 0;
+  int32_t myLastId = 0, myEndTime = 0, myLastResultBatch = 0;
   std::mt19937 myChance;
   std::multimap<int32_t, std::function<void()>> myTimers;
   Seats mySpectators;
-  std::vector<std::unique_ptr<Body>> myBodies, myGone;
-  Ref<EntityListAppearMsg> myComing;
-  Ref<ActionListMsg> myActing;
+  std::vector<std::unique_ptr<Body>> myBodies, myRemovedBodies;
+  Ref<EntityListAppearMsg> myNewEntities;
+  Ref<ActionListMsg> myNewActions;
   std::unique_ptr<Replay> myReplay;
 };
 

@@ -10,7 +10,7 @@
 #include "server/rewards.h"
 #include "server/shop.h"
 
-bool MatchResult::Counts() const { return info->InGameRecord && !order.IsFriendly(); }
+bool MatchResult::IsCounted() const { return info->InGameRecord && !order.IsFriendly(); }
 
 namespace {
 
@@ -18,15 +18,15 @@ class MatchRewards : public Service {
  public:
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &MatchRewards::Pay);
-    server->Get<GameService>().OnFinished.Add(this, &MatchRewards::FineLeavers);
+    server->Get<GameService>().OnMatchFinished.Add(this, &MatchRewards::FineLeavers);
   }
 
  private:
   // A card of his is lost in place of the stars.
   int32_t Protected(Player& player, int32_t stars) {
-    constexpr int32_t kCard = AwardManager::kProtectScoreCard;
+    constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
     if (stars >= 0 || player.Score() <= Const::PROTECT_RANK_STAR || !player.ExistCollection(kCard)) return stars;
-    Take(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
+    TakeItems(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
     server->PushTo(player.Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD, New<MessageData>());
     return 0;
   }
@@ -34,7 +34,7 @@ class MatchRewards : public Service {
   void FineLeavers(const MatchResult& match) {
     if (match.order.listType != GameListType::Ranking || !match.info->InGameRecord) return;
     for (auto& line : match.lines)
-      if (auto player = line.left ? server->FindPlayer(line.player->PlayerId) : nullptr)
+      if (auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr)
         if (Protected(*player, Formula::AWARD_SCORE(line.rank, false, line.win)) < 0) TakeStar(*server, *player);
   }
 
@@ -55,7 +55,7 @@ class MatchRewards : public Service {
     server->Get<AccountService>().RecordMatch(result);
     auto& [player, match, line, msg] = result;
     auto type = match.order.listType;
-    if (!match.Counts()) return;
+    if (!match.IsCounted()) return;
 
     Reward items = Empty;
     auto add = [&](PlayerItemType item, int32_t amount) { items[static_cast<int32_t>(item)] = amount; };
@@ -85,7 +85,7 @@ class MatchRewards : public Service {
                       : Formula::AWARD_KEY(line.rank, earns, line.win, line.mvp, msg.GameScore, most, average, credit);
       if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
         msg.KeyReason = keys.reason;
-        int32_t pooled = server->Get<ShopService>().DrawOnKeyPool(player, keys.total);
+        int32_t pooled = server->Get<ShopService>().TakeFromKeyPool(player, keys.total);
         if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
         add(PlayerItemType::Key, keys.total + pooled);
       }

@@ -15,23 +15,23 @@ Pose Mode::StartAt(int32_t side, int32_t index) {
     auto& list = sides[static_cast<size_t>(side) % sides.size()].List;
     return list[static_cast<size_t>(index) % list.size()];
   };
-  return {match.Around(of(match.info.StartPosList), match.info.StartPosRange), of(match.info.StartRotList)};
+  return {match.RandomPositionNear(of(match.info.StartPosList), match.info.StartPosRange), of(match.info.StartRotList)};
 }
 
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
   constexpr float kRoom = 7;
-  if (!IsRelived() || FactionCount() < 2) return false;  // monsters spare nobody
+  if (!CanRelive() || FactionCount() < 2) return false;  // monsters spare nobody
   for (int32_t other = 0; other < FactionCount(); ++other)
-    if (auto& starts = match.info.StartPosList; other != faction && starts.Has(SideOf(other)))
-      if (Distance(place, starts[static_cast<size_t>(SideOf(other))].List[0]) < kRoom) return true;
+    if (auto& starts = match.info.StartPosList; other != faction && starts.HasIndex(StartAreaOf(other)))
+      if (Distance(place, starts[static_cast<size_t>(StartAreaOf(other))].List[0]) < kRoom) return true;
   return false;
 }
 
-void Mode::Enter() {
-  for (auto& seat : match.seats) match.Enter(seat);
+void Mode::SpawnFighters() {
+  for (auto& seat : match.seats) match.SpawnHero(seat);
 }
 
-void Mode::Died(Fighter& dead, Fighter*) {
+void Mode::FighterDied(Fighter& dead, Fighter*) {
   constexpr float kLiesFor = 2;
   if (!dead.seat) {
     SpillLeavings(match, dead.Pos());
@@ -43,7 +43,7 @@ void Mode::Died(Fighter& dead, Fighter*) {
 
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
   match.After(seconds, [this, &dead, then, death = dead.Doing(MyActionType::Die)->Cookie()] {
-    if (!dead.Running(death)) return;
+    if (!dead.FindAction(death)) return;
     dead.Relive(StartOf(*dead.seat));
     if (then) then();
   });
@@ -53,11 +53,11 @@ int32_t Mode::KillMoney(const Fighter& dead) const { return Formula::KILL_MONEY(
 
 int32_t Mode::RankOf(int32_t faction) const {
   int32_t rank = 1;
-  for (int32_t other = 0; other < FactionCount(); ++other) rank += Standing(other) > Standing(faction);
+  for (int32_t other = 0; other < FactionCount(); ++other) rank += RankingScore(other) > RankingScore(faction);
   return rank;
 }
 
-int32_t Mode::Leader() const {
+int32_t Mode::LeadingFaction() const {
   int32_t leader = -1;
   for (int32_t faction = 0; faction < FactionCount(); ++faction)
     if (RankOf(faction) == 1 && std::exchange(leader, faction) >= 0) return -1;
@@ -78,13 +78,13 @@ bool Mode::AddScore(int32_t faction, int32_t points) {
 
 void Mode::Award(Fighter& fighter, int32_t points) {
   fighter.seat->data->Score += points;
-  match.TellData(*fighter.seat);
+  match.AnnouncePlayerData(*fighter.seat);
 }
 
 Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level, const AIInfo& settings) {
-  auto& monster = match.Add<Fighter>(classId, Pose{match.ground.Nearest(pos), Facing(-pos)}, Fighter::kMonsters);
+  auto& monster = match.Add<Fighter>(classId, Pose{match.ground.Nearest(pos), Facing(-pos)}, Fighter::kMonsterFaction);
   Raise(monster, level);
-  monster.Automate(true);
+  monster.SetRobotControl(true);
   monster.robot->Obey(settings);
   return monster;
 }

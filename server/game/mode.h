@@ -15,38 +15,38 @@ class Mode {
   Match& match;
 
   virtual int32_t HeroCount() const { return 1; }  // that each player chooses
-  virtual Pose StartOf(const Seat& seat) { return StartAt(SideOf(seat.Faction()), seat.index); }
-  virtual void Enter();    // brings on the fighters, just before the start
-  virtual void Begin() {}  // just after it
+  virtual Pose StartOf(const Seat& seat) { return StartAt(StartAreaOf(seat.Faction()), seat.indexInFaction); }
+  virtual void SpawnFighters();   // brings on the fighters, just before the start
+  virtual void MatchStarted() {}  // just after it
   virtual void Step() {}
-  virtual void Rejoined(Seat&) {}  // tells him what no record holds
+  virtual void PlayerConnected(Seat&) {}  // tells him what no record holds
 
-  virtual void Left(Seat&) {}  // while others play on; a robot has taken over his hero
+  virtual void PlayerLeft(Seat&) {}  // while others play on; a robot has taken over his hero
 
-  virtual void Struck(Fighter&) {}                    // hurt or caught, and alive
-  virtual void Died(Fighter& dead, Fighter* killer);  // the dead come back if the game says so, monsters vanish
+  virtual void FighterAttacked(Fighter&) {}                  // hurt or caught, and alive
+  virtual void FighterDied(Fighter& dead, Fighter* killer);  // the dead come back if the game says so, monsters vanish
   virtual int32_t KillMoney(const Fighter& dead) const;
   virtual bool MayTake(const Fighter&, const Pickup&) const { return true; }
-  virtual void Carries(Fighter&, Pickup&) {}  // from now on, or no longer
+  virtual void PickupOwnerChanged(Fighter&, Pickup&) {}  // from now on, or no longer
 
   // ---- for robots
 
   virtual AIInfo SettingsOf(const Fighter&) const { return {}; }  // when one takes him over
   virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }
-  virtual void Called(Fighter&, VoiceMsgType) {}            // by a player of their side
+  virtual void VoiceMessageSent(Fighter&, VoiceMsgType) {}  // by a player of their side
   bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // where they come back, and should have room to breathe
 
-  virtual int32_t Standing(int32_t faction) const { return match.Score(faction); }  // the higher, the better
+  virtual int32_t RankingScore(int32_t faction) const { return match.Score(faction); }  // the higher, the better
   int32_t RankOf(int32_t faction) const;
-  virtual int32_t Leader() const;  // who wins when the time is up; -1 for a draw
+  virtual int32_t LeadingFaction() const;  // who wins when the time is up; -1 for a draw
   virtual Ref<MySerializable> OtherData(const MatchResult&) const { return nullptr; }
 
   using Make = std::unique_ptr<Mode> (*)(Match&);
   static Map<GameType, Make>& All();
 
  protected:
-  virtual int32_t SideOf(int32_t faction) const { return faction; }  // of the map, where it starts
-  virtual bool IsRelived() const { return match.info.ReliveWhileDie; }
+  virtual int32_t StartAreaOf(int32_t faction) const { return faction; }  // of the map, where it starts
+  virtual bool CanRelive() const { return match.info.ReliveWhileDie; }
   Pose StartAt(int32_t side, int32_t index);
   int32_t FactionCount() const { return match.info.FactionPlayerCount.Count(); }
   int32_t Survivors(int32_t faction) const;

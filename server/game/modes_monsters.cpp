@@ -20,23 +20,23 @@ namespace {
 class Together : public Mode {
  public:
   using Mode::Mode;
-  int32_t Leader() const override { return Fighter::kMonsters; }
+  int32_t LeadingFaction() const override { return Fighter::kMonsterFaction; }
 
  protected:
   void Win() {
     match.After(1.5f, [this] { match.Finish(0); });
   }
   void Lose() {
-    match.After(1.5f, [this] { match.Finish(Fighter::kMonsters); });
+    match.After(1.5f, [this] { match.Finish(Fighter::kMonsterFaction); });
   }
 
   // All that a spawner brings at once, as its class says.
   void Spawn(const EntityAppearInfo& spawner, int32_t level) {
     auto& kind = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
     for (int32_t i = 0; i < kind.Amount; ++i) {
-      auto& monster = AddMonster(match.Draw(kind.MonsterIds, kind.Weights), match.Around(spawner.Pos, kind.Range),
-                                 level, kind.AiInfo);
-      for (int32_t action : kind.ActionList) monster.Suffer(action, monster, monster.Pos());
+      auto& monster = AddMonster(match.RandomId(kind.MonsterIds, kind.Weights),
+                                 match.RandomPositionNear(spawner.Pos, kind.Range), level, kind.AiInfo);
+      for (int32_t action : kind.ActionList) monster.ApplyAction(action, monster, monster.Pos());
     }
   }
 };
@@ -45,24 +45,24 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
  public:
   using ModeOf::ModeOf;
 
-  void Enter() override {
-    Mode::Enter();
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
     for (auto& placed : info.EntityList)
       if (placed.Tag == info.BaseSpawnTag) myBase = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, 0);
-    myBase->Status(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }), -1);
+    myBase->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }), -1);
     for (auto& seat : match.seats)
       game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
           Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
   }
-  void Begin() override { Announce(0); }
+  void MatchStarted() override { ScheduleWave(0); }
 
   void Step() override {
     if (myAnnounced || myOver) return;
     auto next = static_cast<size_t>(game.BatchIndex) + 1;
-    bool cleared = Survivors(Fighter::kMonsters) == 0;
+    bool cleared = Survivors(Fighter::kMonsterFaction) == 0;
     if (cleared) match.SetScore(0, static_cast<int32_t>(next));  // the waves that are beaten
     if (next < info.BatchInfos.size()) {
-      if (cleared || !info.BatchInfos[next].AfterDie) Announce(next);
+      if (cleared || !info.BatchInfos[next].AfterDie) ScheduleWave(next);
     } else if (cleared) {
       myOver = true;
       Win();
@@ -72,12 +72,12 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
   int32_t KillMoney(const Fighter& dead) const override {
     return IsBoss(dead) ? info.MonsterKillRecoderInfo.BossMoney : info.MonsterKillRecoderInfo.NormalMoney;
   }
-  void Died(Fighter& dead, Fighter* killer) override {
+  void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBase) {
       myOver = true;
       return Lose();
     }
-    Mode::Died(dead, killer);
+    Mode::FighterDied(dead, killer);
     auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
     if (!data) return;
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
@@ -90,7 +90,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     if (!robot.seat) return Errand{.to = myBase->Pos(), .urgent = true, .within = 1.5f, .prey = myBase};
     constexpr float kGate = 7;
     auto* besieger = myBase->NearestFoe(kGate);
-    return Errand{.to = myBase->Pos() + Vector3{static_cast<float>(robot.seat->index - 1) * 4, 0, 5},
+    return Errand{.to = myBase->Pos() + Vector3{static_cast<float>(robot.seat->indexInFaction - 1) * 4, 0, 5},
                   .urgent = besieger && !robot.NearestFoe(kGate),
                   .within = 2.5f,
                   .prey = besieger};
@@ -99,7 +99,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
  private:
   static bool IsBoss(const Fighter& monster) { return monster.info.AngerSkillId > 0; }
 
-  void Announce(size_t batch) {
+  void ScheduleWave(size_t batch) {
     myAnnounced = true;
     match.After(info.BatchInfos[batch].Delay, [this, batch] {
       myAnnounced = false;
@@ -121,9 +121,9 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     if (!BossManager::GetTicketInfo(game.CostId)) game.CostId = BossManager::GetInfo(1)->TicketId;
   }
 
-  void Enter() override {
-    Mode::Enter();
-    match.AtOnce([this] {
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
+    match.AnnounceTogether([this] {
       myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);
       auto& self = myBoss->self;  // with each level it has half of its health more
       self.LevelPropDict[PropType::MaxHp] +=
@@ -132,21 +132,21 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
       self.SetHp(self.GetProp(PropType::MaxHp));
     });
     Raise(*myBoss, Level());
-    for (int32_t action : info.BossActions) myBoss->Suffer(action, *myBoss, myBoss->Pos());
+    for (int32_t action : info.BossActions) myBoss->ApplyAction(action, *myBoss, myBoss->Pos());
   }
-  void Struck(Fighter& fighter) override {
+  void FighterAttacked(Fighter& fighter) override {
     constexpr int32_t kCalls = 3;
     if (&fighter != myBoss || fighter.self.HpPercent() > 1 - static_cast<float>(myCalls + 1) / (kCalls + 1)) return;
     ++myCalls;
     fighter.Say("!!!");
     match.After(0, [this] { Spawn(Spawner(), Level()); });
   }
-  void Died(Fighter& dead, Fighter* killer) override {
+  void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBoss) {
       match.peace = true;
       return Win();
     }
-    Mode::Died(dead, killer);
+    Mode::FighterDied(dead, killer);
     if (Survivors(0) == 0) Lose();
   }
 
@@ -177,13 +177,13 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
  public:
   using ModeOf::ModeOf;
 
-  void Begin() override {
+  void MatchStarted() override {
     match.After(info.ShowExitTipDelay, [this] { ShowExitTip(); });
     for (auto* dummy : match.fighters) myHomes[dummy->Id()] = {dummy->Pos(), dummy->Rot()};
     for (auto* body : match.All<Body>())
       if (body->entity.As<ExitEntity>()) myGate = body;
   }
-  int32_t Leader() const override { return 0; }
+  int32_t LeadingFaction() const override { return 0; }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
   void Step() override {
@@ -198,8 +198,8 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     return myTipShown ? std::optional(Errand{.to = myGate->Pos(), .urgent = true, .within = 0}) : std::nullopt;
   }
 
-  void Died(Fighter& dead, Fighter* killer) override {
-    if (dead.seat) return Mode::Died(dead, killer);
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    if (dead.seat) return Mode::FighterDied(dead, killer);
     match.After(info.ReliveDelay, [this, &dead] { dead.Relive(myHomes.at(dead.Id())); });
     if (killer && killer->seat) {
       Award(*killer, 1);
@@ -211,15 +211,15 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
   int32_t ChangeWeapon(Fighter& fighter, const IntRequest& req) {
     if (!info.DependWeaponList.contains(req.Val)) return ErrCode::WEAPON_NOT_EXIST;
     if (fighter.weapon) match.Remove(*fighter.weapon);
-    fighter.Receive(req.Val);
+    fighter.ReceiveGear(req.Val);
     return 0;
   }
 
  private:
   void ShowExitTip() {
     if (!info.CanShowExitTip || std::exchange(myTipShown, true)) return;
-    match.Tell<GameNoviceShowExitTipMsg>(MsgType::GAME_NOVICE_SHOW_EXIT_TIP,
-                                         [&](auto& msg) { msg.KillCount = match.Score(0); });
+    match.Announce<GameNoviceShowExitTipMsg>(MsgType::GAME_NOVICE_SHOW_EXIT_TIP,
+                                             [&](auto& msg) { msg.KillCount = match.Score(0); });
   }
   Map<int32_t, Pose> myHomes;
   Body* myGate = nullptr;
@@ -234,12 +234,12 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
  public:
   using ModeOf::ModeOf;
 
-  void Enter() override {
-    Mode::Enter();
-    for (int32_t action : info.MeActionList) Hero().Suffer(action, Hero(), Hero().Pos());
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
+    for (int32_t action : info.MeActionList) Hero().ApplyAction(action, Hero(), Hero().Pos());
     for (auto& npc : info.NpcList) myCoaches.push_back(&Bring(npc));
   }
-  void Begin() override {
+  void MatchStarted() override {
     constexpr float kPatience = 8;
     match.After(kPatience, [this] {
       if (myScripted) return;
@@ -247,10 +247,10 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
       myScripted = false;  // the coach looks on, or the beating would be his
     });
   }
-  int32_t Leader() const override { return 0; }
+  int32_t LeadingFaction() const override { return 0; }
 
-  void Died(Fighter& dead, Fighter* killer) override {
-    Mode::Died(dead, killer);
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    Mode::FighterDied(dead, killer);
     if (dead.Faction() != 0) AddScore(0, 1);
     if (!myScripted && Survivors(1) == 0) match.After(1.5f, [this] { match.Finish(0); });
   }
@@ -260,7 +260,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     if (std::exchange(myFoesCame, true)) return;
     for (auto& npc : info.EnemyList) {
       auto& foe = Bring(npc);
-      foe.Automate(true);
+      foe.SetRobotControl(true);
       myBrought.push_back(&foe);
     }
   }
@@ -279,10 +279,10 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     Vector3 place = Checked(leader ? req.Offset : req.TargetPos);
     Quaternion rot = Checked(req.TargetRot);
     float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
-    who.Automate(false);
+    who.SetRobotControl(false);
     switch (req.Type) {
       case AiStrategyType::GuideFollow:
-        who.Automate(true);
+        who.SetRobotControl(true);
         who.robot->script = [=, &who, looks = req.LookFollower] {
           if (Distance(who.Pos(), leader->Pos() + place) > 1)
             who.GoTo(leader->Pos() + place, pace);
@@ -292,7 +292,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
         break;
       case AiStrategyType::GuideMove:
         if (who.GoTo(place, pace) && req.ShouldRotate)
-          who.Doing(MyActionType::NavMove)->ended = [&who, rot](bool broken) {
+          who.Doing(MyActionType::NavMove)->onEnd = [&who, rot](bool broken) {
             if (!broken) Face(who, Ahead(rot));
           };
         break;
@@ -300,10 +300,10 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
         Face(who, req.FixedRot ? Ahead(rot) : place - who.Pos());
         break;
       case AiStrategyType::GuideThrow:
-        who.Throw({req.FixedRot ? rot : FaceTo(who.Pos(), place), true});
+        who.ThrowOrPickUp({req.FixedRot ? rot : RotationTo(who.Pos(), place), true});
         break;
       default:
-        who.Automate(req.Type != AiStrategyType::None && !who.seat);
+        who.SetRobotControl(req.Type != AiStrategyType::None && !who.seat);
     }
   }
 
@@ -314,10 +314,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
     auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
     myBrought.push_back(&thing);
-    auto* arm = dynamic_cast<Arm*>(&thing);
+    auto* arm = dynamic_cast<WeaponBody*>(&thing);
     if (arm && taker) arm->GiveTo(*taker, false);
-    if (arm && req.Drop) arm->Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
-    return Carrying<IntGameResponse>(thing.Id());
+    if (arm && req.Drop)
+      arm->StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
+    return WithValue<IntGameResponse>(thing.Id());
   }
 
   void SpawnWeapon(const WeaponSpawnRequest& req) {
@@ -343,7 +344,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
   // Skipped before it has begun, it still begins: only then there is a result to lead him out.
   static void End(Match& match, Seat& seat) {
-    Require(match.info.GameType == GameType::Guide && !seat.watches, ErrCode::GAME_WRONG);
+    Require(match.info.GameType == GameType::Guide && !seat.isSpectator, ErrCode::GAME_WRONG);
     FinishSoon(match);
   }
 
@@ -352,12 +353,12 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   // A turn goes on until its stick is let go.
   static void Face(Fighter& who, Vector3 dir) {
-    if (who.Turn(dir) == 0) who.match.After(0.5f, [&who] { who.End(MyActionType::Turn); });
+    if (who.Turn(dir) == 0) who.match.After(0.5f, [&who] { who.EndAction(MyActionType::Turn); });
   }
 
   static void FinishSoon(Match& match) {
-    match.After(kStep, [&match] {
-      bool heroCame = match.game->Started && match.Since(match.game->RelativeStartTime) > 1;
+    match.After(kStepTime, [&match] {
+      bool heroCame = match.game->Started && match.SecondsSince(match.game->RelativeStartTime) > 1;
       heroCame ? match.Finish(0) : FinishSoon(match);
     });
   }
@@ -383,8 +384,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   Fighter& Bring(const GuideNpcInfo& npc) {
     auto& fighter = match.Add<Fighter>(npc.CharacterClassId, StartAt(npc.Faction, npc.PosIndex), npc.Faction);
     myNpcs[fighter.Id()] = &npc;
-    if (npc.DefaultWeaponClassId > 0) fighter.Receive(npc.DefaultWeaponClassId);
-    for (int32_t action : npc.ActionList) fighter.Suffer(action, fighter, fighter.Pos());
+    if (npc.DefaultWeaponClassId > 0) fighter.ReceiveGear(npc.DefaultWeaponClassId);
+    for (int32_t action : npc.ActionList) fighter.ApplyAction(action, fighter, fighter.Pos());
     return fighter;
   }
 

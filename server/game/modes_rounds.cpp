@@ -20,51 +20,51 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
  public:
   using ModeOf::ModeOf;
 
-  void Begin() override {
+  void MatchStarted() override {
     for (auto& seat : match.seats) seat.fighter->SetMoney(info.StartMoney);
     // The clients' screens come with the start, and must stand to hear of the first round.
     constexpr float kLead = 1;
     match.peace = true;
-    Freeze(kLead + kStep);
+    Freeze(kLead + kStepTime);
     match.After(kLead, [this] { StartRound(); });
   }
   void Step() override {
-    if (game.IsStarted) Play(match.Since(game.RelativeMatchStartTime));
+    if (game.IsStarted) Play(match.SecondsSince(game.RelativeMatchStartTime));
   }
 
  protected:
   virtual void Play(float seconds) = 0;
-  virtual void BeforeBreak() {}  // between two rounds
-  virtual void Between() {}      // when it is over
+  virtual void BreakStarted() {}  // between two rounds
+  virtual void BreakEnded() {}    // when it is over
 
   virtual void StartRound() {
     ++myRound;
     match.peace = false;
     game.StartMatch(match.Now());
-    match.Tell(MsgType::GAME_START_MATCH, match.Now());
+    match.Announce(MsgType::GAME_START_MATCH, match.Now());
   }
 
   void EndRound(int32_t winner, bool last = false) {
     match.peace = true;
     if (winner >= 0) last |= AddScore(winner, 1);
     game.EndMatch(winner);
-    match.Tell<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
-    if (!last) BeforeBreak();
+    match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
+    if (!last) BreakStarted();
     match.After(static_cast<float>(info.MatchInterval), [this, last] {
-      if (last) return match.Finish(Leader());
-      Between();
+      if (last) return match.Finish(LeadingFaction());
+      BreakEnded();
       Reset();
       StartRound();
     });
   }
 
   void Freeze(float seconds) {
-    match.AtOnce([&] {
-      for (auto& seat : match.seats) seat.fighter->Status(Type::Halt, seconds);
+    match.AnnounceTogether([&] {
+      for (auto& seat : match.seats) seat.fighter->AddStatus(Type::Halt, seconds);
     });
   }
   // Whether a second has gone by since the last time.
-  bool Tick() { return match.Since(myTickTime) >= 1 && (myTickTime = match.Now()); }
+  bool Tick() { return match.SecondsSince(myTickTime) >= 1 && (myTickTime = match.Now()); }
 
   int32_t myRound = 0;
 
@@ -79,11 +79,11 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       reset->RotList.push_back(fighter.Rot());
     }
     std::vector<Body*> used;
-    for (auto* arm : match.All<Arm>())
+    for (auto* arm : match.All<WeaponBody>())
       if (!arm->owner ? arm->lastOwner != nullptr : info.DestroyWeaponHasOwner) used.push_back(arm);
     match.Remove(used);
-    match.Tell(MsgType::GAME_RESET_MATCH, reset);
-    for (auto* arm : match.All<Arm>()) arm->Refill();
+    match.Announce(MsgType::GAME_RESET_MATCH, reset);
+    for (auto* arm : match.All<WeaponBody>()) arm->Refill();
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
   }
 
@@ -105,7 +105,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
 
  private:
   GameInfoTeamArena::SafeArea Safe() const {
-    return info.SafeAreaAt(match.Since(game.RelativeMatchStartTime), game.GameListType);
+    return info.SafeAreaAt(match.SecondsSince(game.RelativeMatchStartTime), game.GameListType);
   }
   bool IsPoisoned(const Fighter& fighter, float margin) const {
     auto safe = Safe();
@@ -132,45 +132,46 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   int32_t KillMoney(const Fighter& dead) const override { return Formula::KILL_MONEY_C4(dead.self.Level, true, 1); }
-  void Died(Fighter& dead, Fighter*) override {
+  void FighterDied(Fighter& dead, Fighter*) override {
     if (!info.CanRelive) return;
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
-  void Struck(Fighter& fighter) override { Release(fighter); }
-  void Rejoined(Seat& seat) override { myOffered.erase(seat.Id()); }
+  void FighterAttacked(Fighter& fighter) override { Release(fighter); }
+  void PlayerConnected(Seat& seat) override { myOffered.erase(seat.Id()); }
 
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
-    return game.MayTake(fighter.Faction(), thing.ClassId());
+    return game.CanFactionTake(fighter.Faction(), thing.ClassId());
   }
-  void Carries(Fighter& fighter, Pickup& thing) override {
-    if (&thing != myBomb || myBomb->fixed || myBomb->gone) return;
-    thing.owner ? Tell(MsgType::GAME_PICKUP_C4, C4State::Pickup, &fighter)
-                : Tell(MsgType::GAME_DROP_C4, C4State::Drop, &fighter);
+  void PickupOwnerChanged(Fighter& fighter, Pickup& thing) override {
+    if (&thing != myBomb || myBomb->isPlanted || myBomb->gone) return;
+    thing.owner ? AnnounceBomb(MsgType::GAME_PICKUP_C4, C4State::Pickup, &fighter)
+                : AnnounceBomb(MsgType::GAME_DROP_C4, C4State::Drop, &fighter);
   }
 
   // The action button plants or defuses while it is held.
   int32_t Press(Fighter& fighter) {
     if (!CanWork(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return 0;
-    fighter.Halt();
-    bool plants = !myBomb->fixed;
+    fighter.StopAtOnce();
+    bool plants = !myBomb->isPlanted;
     float time = plants ? info.PlaceTime : game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
-    auto& work = plants ? fighter.Do(New<PlaceC4ActionEntity>(), time) : fighter.Do(New<DisposeC4ActionEntity>(), time);
-    work.step = [this, &fighter, place = fighter.Pos()](float) {
+    auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), time)
+                        : fighter.StartAction(New<DisposeC4ActionEntity>(), time);
+    work.onStep = [this, &fighter, place = fighter.Pos()](float) {
       if (!CanWork(fighter) || !fighter.Can(Type::Skill) || Distance(place, fighter.Pos()) > 0.5f) Release(fighter);
       return false;
     };
-    work.ended = [this, &fighter, plants](bool broken) {
+    work.onEnd = [this, &fighter, plants](bool broken) {
       if (!broken) plants ? Plant(fighter) : Defuse(fighter);
     };
     return 0;
   }
   void Release(Fighter& fighter) {
-    fighter.End(Type::PlaceC4);
-    fighter.End(Type::DisposeC4);
+    fighter.EndAction(Type::PlaceC4);
+    fighter.EndAction(Type::DisposeC4);
   }
 
-  void Called(Fighter& caller, VoiceMsgType what) override {
+  void VoiceMessageSent(Fighter& caller, VoiceMsgType what) override {
     if (what == VoiceMsgType::AssembleA) myMeetings[caller.Faction()] = 0;
     if (what == VoiceMsgType::AssembleB) myMeetings[caller.Faction()] = 1;
   }
@@ -179,12 +180,12 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     constexpr float kRunTime = 3, kNear = 3;
     if (!game.IsStarted) return {};
     bool attacks = Attacks(robot.Faction());
-    float left = myBomb->fixed ? info.ExplodeTime - match.Since(Bomb().RelativePlaceTime) : 0;
-    bool hurries = myBomb->fixed && left < info.DisposeTime + kRunTime;
+    float left = myBomb->isPlanted ? info.ExplodeTime - match.SecondsSince(Bomb().RelativePlaceTime) : 0;
+    bool hurries = myBomb->isPlanted && left < info.DisposeTime + kRunTime;
     if (CanWork(robot) && (hurries || !robot.NearestFoe(kNear))) Press(robot);
-    if (myBomb->fixed && left < kRunTime)
+    if (myBomb->isPlanted && left < kRunTime)
       return Errand{myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), true};
-    if (myBomb->fixed) return Errand{myBomb->Pos(), !attacks, attacks ? kNear : 0.8f};
+    if (myBomb->isPlanted) return Errand{myBomb->Pos(), !attacks, attacks ? kNear : 0.8f};
 
     auto place = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
     auto* meeting = myMeetings.Find(robot.Faction());
@@ -194,7 +195,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (meeting) return Errand{.to = place(*meeting), .within = kNear};
     if (attacks) return Errand{.to = carrier->Pos(), .urgent = !robot.NearestFoe(2 * kNear), .within = kNear};
     // One guards each site, and the others stand between.
-    auto guard = static_cast<size_t>(robot.seat->index);
+    auto guard = static_cast<size_t>(robot.seat->indexInFaction);
     Vector3 post = guard < Sites().size() ? place(guard) : Vector3::Lerp(place(0), place(1), 0.5f);
     return Errand{.to = post, .within = kNear, .prey = carrier};
   }
@@ -202,10 +203,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
  private:
   static constexpr float kBlast = 7;
 
-  int32_t SideOf(int32_t faction) const override {
+  int32_t StartAreaOf(int32_t faction) const override {
     return Attacks(faction) ? info.DefaultTFaction : info.DefaultCTFaction;
   }
-  bool IsRelived() const override { return info.CanRelive; }
+  bool CanRelive() const override { return info.CanRelive; }
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
@@ -218,7 +219,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   bool CanWork(const Fighter& fighter) const {
     if (!game.IsStarted || !fighter.Alive()) return false;
-    if (myBomb->fixed)
+    if (myBomb->isPlanted)
       return !Attacks(fighter.Faction()) &&
              Touches(*Bomb().AccessoryC4Info()->DisposePhyInfo, myBomb->Pos(), myBomb->Rot(), fighter.Pos());
     return myBomb->owner == &fighter && std::ranges::any_of(Sites(), [&](Body* site) {
@@ -227,9 +228,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
            });
   }
 
-  void Tell(int32_t type, C4State state, const Fighter* by) {
+  void AnnounceBomb(int32_t type, C4State state, const Fighter* by) {
     Bomb().State = state;
-    match.Tell<C4Msg>(type, [&](auto& msg) {
+    match.Announce<C4Msg>(type, [&](auto& msg) {
       msg.EntityId = myBomb->Id();
       msg.State = state;
       msg.PlayerId = by->PlayerId();
@@ -238,26 +239,26 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Plant(Fighter& fighter) {
-    myBomb->fixed = true;
+    myBomb->isPlanted = true;
     myBomb->Drop(fighter.Pos());
     myPlanter = &fighter;
     Bomb().RelativePlaceTime = match.Now();
     ++game.PlaceC4CountDict[fighter.PlayerId()];
     Award(fighter, info.PlaceC4Score);
-    Tell(MsgType::GAME_PLACE_C4, C4State::Start, &fighter);
+    AnnounceBomb(MsgType::GAME_PLACE_C4, C4State::Start, &fighter);
   }
 
   void Defuse(Fighter& fighter) {
     game.FireDisposeC4(fighter.PlayerId());
     Award(fighter, info.DisposeC4Score);
-    Tell(MsgType::GAME_DISPOSE_C4, C4State::Dispose, &fighter);
+    AnnounceBomb(MsgType::GAME_DISPOSE_C4, C4State::Dispose, &fighter);
     EndRound(fighter.Faction());
   }
 
   void Explode() {
     constexpr int32_t kDamage = 10'000, kEffect = 1002;
-    Tell(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
-    myPlanter->SetOff(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
+    AnnounceBomb(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
+    myPlanter->SetOffSkill(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = kEffect});
@@ -267,13 +268,13 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void StartRound() override {
     Rounds::StartRound();
     auto freeze = static_cast<float>(info.FreezonTime);
-    match.Tell(MsgType::GAME_BEFORE_C4_START);
-    mySite = static_cast<size_t>(match.Below(static_cast<int32_t>(Sites().size())));
+    match.Announce(MsgType::GAME_BEFORE_C4_START);
+    mySite = static_cast<size_t>(match.RandomBelow(static_cast<int32_t>(Sites().size())));
     myMeetings.clear();
     Freeze(freeze);
     for (auto* shop : match.All<Shop>()) {  // who stands in it is told so first
       shop->Step();
-      shop->Open(true);
+      shop->SetOpen(true);
     }
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
@@ -283,22 +284,22 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     myBomb->GiveTo(carrier);
     match.After(freeze, [this] {
       game.RelativeMatchStartTime = match.Now();
-      match.Tell(MsgType::GAME_C4_START);
+      match.Announce(MsgType::GAME_C4_START);
     });
   }
 
   void Play(float seconds) override {
     for (auto* shop : match.All<Shop>())
       if (auto& counter = shop->entity.To<ManualStoreEntity>(); counter.Enable)
-        if (match.Since(counter.RelativeLastOpenTime) > static_cast<float>(counter.ManualStoreInfo()->OpenTime))
-          shop->Open(false);
+        if (match.SecondsSince(counter.RelativeLastOpenTime) > static_cast<float>(counter.ManualStoreInfo()->OpenTime))
+          shop->SetOpen(false);
     int32_t attackers = game.GetRoleFaction(RoleType::T), defenders = game.GetRoleFaction(RoleType::CT);
     auto wiped = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
-    if (myBomb->fixed && match.Since(Bomb().RelativePlaceTime) >= info.ExplodeTime)
+    if (myBomb->isPlanted && match.SecondsSince(Bomb().RelativePlaceTime) >= info.ExplodeTime)
       Explode();
     else if (wiped(defenders))
       EndRound(attackers);
-    else if (!myBomb->fixed && (wiped(attackers) || seconds >= static_cast<float>(info.MatchTime)))
+    else if (!myBomb->isPlanted && (wiped(attackers) || seconds >= static_cast<float>(info.MatchTime)))
       EndRound(defenders);
   }
 
@@ -307,23 +308,23 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     for (auto& seat : match.seats) {
       if (!seat.link) continue;
       if (!CanWork(*seat.fighter)) {
-        if (myOffered.erase(seat.Id())) match.TellOne(&seat, MsgType::GAME_HIDE_ACTION_BTN);
+        if (myOffered.erase(seat.Id())) match.SendTo(&seat, MsgType::GAME_HIDE_ACTION_BTN);
       } else if (myOffered.Add(seat.Id())) {
-        match.TellOne(&seat, MsgType::GAME_SHOW_ACTION_BTN, Filled<ActionBtnMsg>([&](auto& msg) {
-          msg.BtnText = myBomb->fixed ? "bomb_defuse" : "bomb_plant";
+        match.SendTo(&seat, MsgType::GAME_SHOW_ACTION_BTN, Filled<ActionBtnMsg>([&](auto& msg) {
+          msg.BtnText = myBomb->isPlanted ? "bomb_defuse" : "bomb_plant";
         }));
       }
     }
   }
 
-  void Between() override { match.Remove(*myBomb); }
+  void BreakEnded() override { match.Remove(*myBomb); }
 
   // Told in time for the next round. Who attacks in the one that decides is drawn.
-  void BeforeBreak() override {
+  void BreakStarted() override {
     bool decides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
     if (myRound != info.ChangeRoleScore && !(decides && match.Chance(0.5f))) return;
     game.ExchangeRole();
-    match.Tell(MsgType::GAME_EXCHANGE_ROLE);
+    match.Announce(MsgType::GAME_EXCHANGE_ROLE);
   }
 
   Pickup* myBomb = nullptr;  // fixed once it is planted
@@ -341,13 +342,13 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
  public:
   using ModeOf::ModeOf;
 
-  void Struck(Fighter& fighter) override {
+  void FighterAttacked(Fighter& fighter) override {
     if (myBall->owner != &fighter) return;
-    myBall->Drop(match.Around(fighter.Pos(), 2.5f));
+    myBall->Drop(match.RandomPositionNear(fighter.Pos(), 2.5f));
     myLoseTime = match.Now();
   }
 
-  void Called(Fighter& caller, VoiceMsgType what) override {
+  void VoiceMessageSent(Fighter& caller, VoiceMsgType what) override {
     if (what == VoiceMsgType::Football_GiveMeball) {
       myCaller = &caller;
       myCallTime = match.Now();
@@ -371,17 +372,19 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       });
     };
     if (carrier && !carrier->IsFoeOf(robot)) {  // each runs ahead on a wing of his own
-      float wing = turn([](auto& it) { return it.seat->index; }) == 0 ? -6.f : 6.f;
+      float wing = turn([](auto& it) { return it.seat->indexInFaction; }) == 0 ? -6.f : 6.f;
       return Errand{{wing, 0, std::lerp(carrier->Pos().z, goal.z, 0.45f)}, true, 1.5f};
     }
-    auto place = turn([&](auto& it) { return Distance(it.Pos(), ball); });
-    if (place == 0) return Errand{.to = ball, .urgent = true, .within = carrier ? 0.8f : 0, .prey = carrier};
-    return Errand{
-        .to = Vector3::Lerp(own, ball, place == 1 ? 0.6f : 0.2f), .urgent = true, .within = 1.5f, .prey = carrier};
+    auto nearerMates = turn([&](auto& it) { return Distance(it.Pos(), ball); });
+    if (nearerMates == 0) return Errand{.to = ball, .urgent = true, .within = carrier ? 0.8f : 0, .prey = carrier};
+    return Errand{.to = Vector3::Lerp(own, ball, nearerMates == 1 ? 0.6f : 0.2f),
+                  .urgent = true,
+                  .within = 1.5f,
+                  .prey = carrier};
   }
 
  private:
-  bool IsRelived() const override { return false; }  // the whole lawn is to be played on
+  bool CanRelive() const override { return false; }  // the whole lawn is to be played on
 
   bool IsOpen(const Fighter& from, Vector3 to) const {
     constexpr float kReach = 1.3f;
@@ -396,12 +399,13 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   // called.
   void PlayOn(Fighter& robot, Vector3 goal) {
     constexpr float kCallTime = 5, kPost = 2.2f, kFree = 2, kShort = 3, kLong = 15;
-    float way = Distance(robot.Pos(), goal), reach = myBall->info.ThrowInfo.Dist;
+    float goalDistance = Distance(robot.Pos(), goal), reach = myBall->info.ThrowInfo.Dist;
     bool pressed = robot.NearestFoe(2);
     Vector3 shot = goal + Vector3{match.Random(-kPost, kPost), 0, 0};
-    if (way < reach + 2 && (pressed || way < reach / 2 || IsOpen(robot, shot))) return robot.robot->Kick(shot, false);
+    if (goalDistance < reach + 2 && (pressed || goalDistance < reach / 2 || IsOpen(robot, shot)))
+      return robot.robot->Kick(shot, false);
     Fighter* mate = nullptr;
-    auto called = [&](auto* it) { return it == myCaller && match.Since(myCallTime) < kCallTime; };
+    auto called = [&](auto* it) { return it == myCaller && match.SecondsSince(myCallTime) < kCallTime; };
     auto worth = [&](auto* it) { return (called(it) ? 100 : 0) - Distance(it->Pos(), goal); };
     for (auto& seat : match.seats) {
       auto* other = seat.fighter;
@@ -411,7 +415,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       if (!mate || worth(other) > worth(mate)) mate = other;
     }
     if (!mate) return;
-    bool better = Distance(mate->Pos(), goal) < way - 4 && match.Chance(0.3f);
+    bool better = Distance(mate->Pos(), goal) < goalDistance - 4 && match.Chance(0.3f);
     if ((pressed && match.Chance(0.5f)) || better || called(mate))
       robot.robot->Kick(mate->Pos(), !IsOpen(robot, mate->Pos()));
   }
@@ -420,19 +424,19 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // that it defends
 
-  void TellClock(int32_t type, float seconds) {
+  void AnnounceClock(int32_t type, float seconds) {
     game.RelativeMatchStartTime = match.Now();
     game.TotalTime = seconds;
-    match.Tell<GameStringArrayMsg>(
+    match.Announce<GameStringArrayMsg>(
         type, [&](auto& msg) { msg.List = {std::to_string(match.Now()), fmt::format("{}", seconds)}; });
   }
 
   void StartRound() override {
     Rounds::StartRound();
     Freeze(kKickOffTime);
-    myBall = &match.Add<Arm>(info.BallClassID, info.BallPos, Quaternion::Identity());
+    myBall = &match.Add<WeaponBody>(info.BallClassID, info.BallPos, Quaternion::Identity());
     myCarrier = myPasser = nullptr;
-    TellClock(MsgType::GAME_BALL_START, myRound == 1 ? info.TotalTime : myTimeLeft);
+    AnnounceClock(MsgType::GAME_BALL_START, myRound == 1 ? info.TotalTime : myTimeLeft);
   }
 
   void Play(float seconds) override {
@@ -445,19 +449,19 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
           Touches(*info.Gate[static_cast<size_t>(side)], GateOf(side), Quaternion::Identity(), myBall->Pos()))
         return Goal(1 - side);
     if (info.TotalTime <= 0 || myTimeLeft > 0) return;
-    if (Leader() >= 0 || std::exchange(myOvertime, true)) return match.Finish(Leader());
-    TellClock(MsgType::GAME_BALL_OVERTIME, info.AddTime);
+    if (LeadingFaction() >= 0 || std::exchange(myOvertime, true)) return match.Finish(LeadingFaction());
+    AnnounceClock(MsgType::GAME_BALL_OVERTIME, info.AddTime);
   }
 
   // To the nearest who touches it; who has just kicked or lost it must wait.
   void Offer() {
     auto& reach = *myBall->entity.To<WeaponBallEntity>().BallInfo()->AutoPickPhyInfo;
-    bool fresh = myBall->Doing(Type::WeaponFly) || match.Since(myLoseTime) < kLoseTime;
+    bool fresh = myBall->Doing(Type::WeaponFly) || match.SecondsSince(myLoseTime) < kLoseTime;
     Fighter* taker = nullptr;
     for (auto& seat : match.seats) {
       auto* one = seat.fighter;
       if (!one->Alive() || !one->Can(Type::CatchWeapon) || (fresh && one == myCarrier)) continue;
-      if (!Touches(reach, myBall->Pos(), Quaternion::Identity(), one->Pos(), one->Radius())) continue;
+      if (!Touches(reach, myBall->Pos(), Quaternion::Identity(), one->Pos(), one->HitRadius())) continue;
       if (!taker || Distance(one->Pos(), myBall->Pos()) < Distance(taker->Pos(), myBall->Pos())) taker = one;
     }
     if (taker) myBall->GiveTo(*taker, false);
@@ -468,10 +472,10 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myPasser = last && !last->IsFoeOf(carrier) ? last : nullptr;
     if (!last || myPasser) return;
     ++carrier.seat->data->Steal;
-    match.TellData(*carrier.seat);
+    match.AnnouncePlayerData(*carrier.seat);
     auto side = static_cast<size_t>(carrier.Faction());
     if (Touches(*info.DefenceArea[side], info.DefenceAreaPos[side], Quaternion::Identity(), carrier.Pos()))
-      match.Tell(MsgType::GAME_BALL_DEFENCE_SUCCESS, carrier.Id());
+      match.Announce(MsgType::GAME_BALL_DEFENCE_SUCCESS, carrier.Id());
   }
 
   void Goal(int32_t faction) {
@@ -480,17 +484,17 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     Award(*myCarrier, own ? 0 : 1);
     if (myPasser && !own) {
       ++myPasser->seat->data->Assistant;
-      match.TellData(*myPasser->seat);
+      match.AnnouncePlayerData(*myPasser->seat);
     }
     myBall->Drop(myBall->Pos());
-    myBall->End(Type::WeaponFly, myBall->Here());
-    match.Tell(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
+    myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
+    match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
     EndRound(faction, myOvertime);
     // Out of all reach until the next round takes it away: its removal would end the clients' view of the scorer.
     myBall->Place(info.SceneMax * 2);
   }
 
-  Arm* myBall = nullptr;
+  WeaponBody* myBall = nullptr;
   Fighter *myCarrier = nullptr, *myPasser = nullptr;  // who had it last, and the friend from whom
   Fighter* myCaller = nullptr;                        // the last who wanted it
   int32_t myCallTime = 0;

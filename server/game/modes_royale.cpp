@@ -19,19 +19,19 @@ class LastOne : public Mode {
  public:
   using Mode::Mode;
 
-  void Begin() override {
+  void MatchStarted() override {
     Set<int32_t> factions;
     for (auto& seat : match.seats) factions.Add(seat.Faction());
     mySides = factions.Count();
   }
   // Who is out later stands higher; among the rest, who has the better score.
-  int32_t Standing(int32_t faction) const override {
+  int32_t RankingScore(int32_t faction) const override {
     constexpr int32_t kStillIn = 1000;
     if (int at = myOut.IndexOf(faction); at >= 0) return at;
     return std::ranges::count(match.seats, faction, &Seat::Faction) ? kStillIn + match.Score(faction) : -1;
   }
-  void Died(Fighter& dead, Fighter* killer) override {
-    if (!dead.seat) return Mode::Died(dead, killer);
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    if (!dead.seat) return Mode::FighterDied(dead, killer);
     if (killer && killer->seat && killer->IsFoeOf(dead)) {
       Award(*killer, 1);
       AddScore(killer->Faction(), 1);
@@ -48,18 +48,18 @@ class LastOne : public Mode {
       if (SidesLeft() <= 1) break;
       if (myOut.contains(faction) || Survivors(faction) > 0) continue;
       myOut.push_back(faction);
-      IsOut(faction);
+      FactionEliminated(faction);
       std::vector<Seat*> side;
       for (auto& fallen : match.seats)
         if (fallen.Faction() == faction) side.push_back(&fallen);
-      if (SidesLeft() > 1) match.Settle(side);
+      if (SidesLeft() > 1) match.SendEarlyResults(side);
     }
-    if (SidesLeft() <= 1) match.Finish(Leader());
+    if (SidesLeft() <= 1) match.Finish(LeadingFaction());
   }
   int32_t mySides = 0;
 
  private:
-  virtual void IsOut(int32_t) {}
+  virtual void FactionEliminated(int32_t) {}
   List<int32_t> myOut = Empty;  // the sides, the first to fall first
 };
 
@@ -70,25 +70,25 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   int32_t KillMoney(const Fighter& dead) const override {
     return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
   }
-  void Enter() override {
-    Mode::Enter();
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);
   }
-  void Begin() override {
+  void MatchStarted() override {
     constexpr float kPeace = 60;
     constexpr int32_t kRing = 1041;
-    LastOne::Begin();
+    LastOne::MatchStarted();
     match.After(kPeace, [this] { match.Spawn(kRing, {}); });
   }
   void Step() override { CountOut(); }
-  void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
+  void PlayerLeft(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
 
   // His money lies where he fell.
-  void Died(Fighter& dead, Fighter* killer) override {
+  void FighterDied(Fighter& dead, Fighter* killer) override {
     constexpr int32_t kCoin = 506, kPurse = 507, kPurseful = 5;
     constexpr float kNextMonster = 20;
-    LastOne::Died(dead, killer);
+    LastOne::FighterDied(dead, killer);
     if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
     if (!dead.seat) return;
     int32_t money = dead.self.Money();
@@ -99,7 +99,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   // At first each looks around in his part of the garden, or all would be over at once.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kPatience = 60, kRoom = 6, kSightASecond = 0.12f;
-    float time = match.Since(game.RelativeStartTime);
+    float time = match.SecondsSince(game.RelativeStartTime);
     if (robot.seat && IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
     if (!robot.seat || time > kPatience) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
@@ -122,18 +122,19 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     self.RelativeStartTime = match.Now();
     Place(self.StartPos);
   }
-  float Flown() const { return match.Since(self.RelativeStartTime) * info.Speed / (2 * info.Radius); }  // of its way
+  // of its way
+  float Flown() const { return match.SecondsSince(self.RelativeStartTime) * info.Speed / (2 * info.Radius); }
 
   void Board(Fighter& fighter) {
     constexpr int32_t kAboard = 1212;
     fighter.EndAll();
     fighter.Place(Pos());
     self.CharacterList.push_back(fighter.Id());
-    auto& ride = fighter.Do<RidePlaneActionEntity>([&](auto& it) {
+    auto& ride = fighter.StartAction<RidePlaneActionEntity>([&](auto& it) {
       it.PlaneId = Id();
       it.EffectId = kAboard;
     });
-    ride.step = [this, &fighter, own = match.Random(0.1f, 0.9f)](float) {
+    ride.onStep = [this, &fighter, own = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (Flown() >= (fighter.robot ? own : 1)) Jump(fighter);
       return false;
@@ -143,17 +144,17 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   void Jump(Fighter& fighter) {
     constexpr float kFallTime = 1.2f;
     self.CharacterList.Remove(fighter.Id());
-    fighter.End(Type::RidePlane);
+    fighter.EndAction(Type::RidePlane);
     auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
       it.AnimationTrackName = "leap";
       it.NavMove = false;
       it.Speed = 1 / kFallTime;
       it.StartPos = fighter.Pos();
-      it.Pos = match.Around(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
+      it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
     });
     fighter.Place(fall->Pos);
-    fighter.Do(fall, kFallTime + 0.1f).ended = [&fighter](bool) { fighter.TellPlace(); };
-    fighter.Status(Type::Invincible, kFallTime + 1);
+    fighter.StartAction(fall, kFallTime + 0.1f).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+    fighter.AddStatus(Type::Invincible, kFallTime + 1);
   }
 
   void Step() override {
@@ -166,9 +167,9 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
  public:
   using ModeOf::ModeOf;
 
-  void Enter() override { game.PreCenter = game.Center = info.PosionCenter; }  // they are in the camp already
-  void Begin() override {
-    LastOne::Begin();
+  void SpawnFighters() override { game.PreCenter = game.Center = info.PosionCenter; }  // they are in the camp already
+  void MatchStarted() override {
+    LastOne::MatchStarted();
     game.FactionCount = mySides;
     myPlane = &match.Add<Plane>(info.PlaneClassId);
     for (auto& seat : match.seats) myPlane->Board(*seat.fighter);
@@ -179,19 +180,19 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     constexpr int32_t kPoison = 120;  // a second, and that much more with each step
     auto step = static_cast<size_t>(game.Step);
     if (step + 1 < info.PosionRadius.size() &&
-        match.Since(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
+        match.SecondsSince(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
       StartStep(step + 1);
-    if (match.Since(myPoisonTime) >= 1) {
+    if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0)
+        if (IsOutside(*seat.fighter, 0) && seat.fighter->HitRadius() > 0)
           seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Hazard::kGas});
     }
-    TellMarks();
+    AnnounceMarks();
     if (IsFinal()) CountOut();
   }
-  void Rejoined(Seat& seat) override {
-    match.TellOne(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
+  void PlayerConnected(Seat& seat) override {
+    match.SendTo(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
       for (auto& [arm, pos] : myMarks) {
         msg.Id.push_back(arm->Id());
         msg.ClassId.push_back(arm->ClassId());
@@ -213,7 +214,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     if (!IsFinal()) return {};
     return Errand{.to = place,
                   .within = 0.4f * radius,
-                  .sight = std::max(kLeastSight, kSightASecond * (match.Since(game.RelativeStartTime) - kCalm))};
+                  .sight = std::max(kLeastSight, kSightASecond * (match.SecondsSince(game.RelativeStartTime) - kCalm))};
   }
 
   int32_t Drop(Fighter& fighter) {
@@ -224,13 +225,13 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   // The dead may go while their side is still in. Then it counts as the next to fall.
   int32_t GiveUp(Seat& seat) {
     if (seat.fighter->Alive()) return ErrCode::GAME_WRONG;
-    match.Settle({&seat}, SidesLeft());
+    match.SendEarlyResults({&seat}, SidesLeft());
     return 0;
   }
 
  protected:
   virtual bool IsFinal() const { return true; }  // whether death is
-  GameChiji::Circle Circle() const { return game.GetCircle(match.Since(game.RelativeStepStartTime)); }
+  GameChiji::Circle Circle() const { return game.GetSafeCircle(match.SecondsSince(game.RelativeStepStartTime)); }
 
  private:
   bool IsOutside(const Fighter& fighter, float margin) const {
@@ -239,19 +240,19 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   }
 
   // The mini-map shows the weapons that the game names while nobody has them, however far off they are.
-  void TellMarks() {
+  void AnnounceMarks() {
     constexpr float kFar = 2;
-    auto isFree = [](const Arm* arm) { return !arm->gone && !arm->owner; };
+    auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
     std::erase_if(myMarks, [&](auto& mark) {
-      return !isFree(mark.first) && (match.Tell(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
+      return !isFree(mark.first) && (match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
     });
     auto moved = New<MiniMapListMoveMsg>();
-    for (auto* arm : match.All<Arm>()) {
+    for (auto* arm : match.All<WeaponBody>()) {
       if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
       auto mark = std::ranges::find(myMarks, arm, &Mark::first);
       if (mark == myMarks.end()) {
         myMarks.emplace_back(arm, arm->Pos());
-        match.Tell<MiniMapAppearMsg>(MsgType::GAME_MINIMAP_APPEAR, [&](auto& msg) {
+        match.Announce<MiniMapAppearMsg>(MsgType::GAME_MINIMAP_APPEAR, [&](auto& msg) {
           msg.Id = arm->Id();
           msg.ClassId = arm->ClassId();
           msg.Pos = arm->Pos();
@@ -263,12 +264,12 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
       }
     }
     if (moved->Id.size() == 1)
-      match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE, [&](auto& msg) {
+      match.Announce<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE, [&](auto& msg) {
         msg.Id = moved->Id[0];
         msg.Pos = moved->Pos[0];
       });
     else if (!moved->Id.empty())
-      match.Tell(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
+      match.Announce(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
   }
 
   // Each circle lies within the one before.
@@ -277,8 +278,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     game.Step = static_cast<int32_t>(step);
     game.RelativeStepStartTime = match.Now();
     game.PreCenter = game.Center;
-    game.Center = match.Around(game.PreCenter, (before - info.PosionRadius[step]) * info.NextStartPercent);
-    match.Tell<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
+    game.Center = match.RandomPositionNear(game.PreCenter, (before - info.PosionRadius[step]) * info.NextStartPercent);
+    match.Announce<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
       msg.Step = game.Step;
       msg.RelativeStepTime = match.Now();
       msg.Center = game.Center;
@@ -286,9 +287,9 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     });
   }
 
-  void IsOut(int32_t faction) override {
+  void FactionEliminated(int32_t faction) override {
     game.NotifyFactionEnd(faction);
-    match.Tell(MsgType::GAME_CHIJI_FACTION_END, faction);
+    match.Announce(MsgType::GAME_CHIJI_FACTION_END, faction);
   }
 
   Fighter* LeaderOf(const Fighter& robot) const {
@@ -300,7 +301,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     return leader == &robot ? nullptr : leader;
   }
 
-  using Mark = std::pair<Arm*, Vector3>;  // where the clients show it
+  using Mark = std::pair<WeaponBody*, Vector3>;  // where the clients show it
   std::vector<Mark> myMarks;
   Plane* myPlane = nullptr;
   int32_t myPoisonTime = 0;
@@ -314,32 +315,32 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
  public:
   using ModeOf::ModeOf;
 
-  void Begin() override {
-    Chiji::Begin();
+  void MatchStarted() override {
+    Chiji::MatchStarted();
     match.After(static_cast<float>(info.Time), [this] {
       for (auto& seat : match.seats) ComeBack(seat);
       game.Mode = ChijiReliveMode::Death;
-      match.Tell(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
+      match.Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
     });
   }
 
-  void Died(Fighter& dead, Fighter* killer) override {
-    Chiji::Died(dead, killer);
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    Chiji::FighterDied(dead, killer);
     Offer(dead, Empty);
     match.After(info.ReliveDelay, [this, &dead] {
       if (!IsFinal()) ComeBack(*dead.seat);
     });
   }
 
-  void Rejoined(Seat& seat) override {
-    Chiji::Rejoined(seat);
-    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
+  void PlayerConnected(Seat& seat) override {
+    Chiji::PlayerConnected(seat);
+    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
   int32_t Select(Fighter& fighter, const IntRequest& req) {
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
-    fighter.Receive(req.Val);
+    fighter.ReceiveGear(req.Val);
     return 0;
   }
 
@@ -349,20 +350,20 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   void ComeBack(Seat& seat) {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
-    fighter.Relive({match.Around(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
+    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
     auto offer = info.DependWeaponList;
-    while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.Below(offer.Count())));
-    if (fighter.robot) return fighter.Receive(match.Draw(offer, {}));
+    while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));
+    if (fighter.robot) return fighter.ReceiveGear(match.RandomId(offer, {}));
     if (!fighter.weapon) Offer(fighter, offer);
   }
 
   void Offer(Fighter& fighter, const List<int32_t>& weapons) {
     myOffers[fighter.Id()] = weapons;
-    TellOffer(fighter);
+    SendOffer(fighter);
   }
-  void TellOffer(const Fighter& fighter) {
-    match.TellOne(fighter.seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
-                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()); }));
+  void SendOffer(const Fighter& fighter) {
+    match.SendTo(fighter.seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
+                 Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()); }));
   }
 
   Map<int32_t, List<int32_t>> myOffers;  // of weapons, by character

@@ -17,12 +17,13 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
  public:
   using ModeOf::ModeOf;
 
-  void Died(Fighter& dead, Fighter* killer) override {
-    Mode::Died(dead, killer);
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    Mode::FighterDied(dead, killer);
     if (!IsKill(dead, killer)) return;
     int32_t points = info.GetScore(dead.self.Level);
     Award(*killer, points);
-    if (AddScore(killer->Faction(), points)) match.After(info.CheckCompleteDelay, [this] { match.Finish(Leader()); });
+    if (AddScore(killer->Faction(), points))
+      match.After(info.CheckCompleteDelay, [this] { match.Finish(LeadingFaction()); });
   }
 };
 MODE(TeamNormal)
@@ -32,19 +33,19 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
  public:
   using ModeOf::ModeOf;
 
-  void Enter() override {
-    Mode::Enter();
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
     for (auto& seat : match.seats) {
       auto data = Filled<GamePlayerStarData>([&](auto& it) { it.CharacterId = seat.fighter->Id(); });
       game.StarRecorder->AddData(data);
-      match.Tell<CharacterStarDataAddMsg>(MsgType::GAME_STAR_DATA_ADD,
-                                          [&](auto& msg) { msg.CharacterStarData = data; });
+      match.Announce<CharacterStarDataAddMsg>(MsgType::GAME_STAR_DATA_ADD,
+                                              [&](auto& msg) { msg.CharacterStarData = data; });
     }
   }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
-  void Died(Fighter& dead, Fighter* killer) override {
-    Mode::Died(dead, killer);
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    Mode::FighterDied(dead, killer);
     if (!dead.seat) return;
     int32_t stars = StarsOf(dead);
     if (IsKill(dead, killer)) {
@@ -55,7 +56,7 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     if (myStar == &dead || !myStar) Crown(&dead);
   }
   void Step() override {
-    if (myStar && match.Since(myCrownTime) >= info.CheckCompleteDelay) match.Finish(myStar->Faction());
+    if (myStar && match.SecondsSince(myCrownTime) >= info.CheckCompleteDelay) match.Finish(myStar->Faction());
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
@@ -73,8 +74,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     stars = std::min(stars, info.CompleteStar - data->StarCount);
     data->StarCount += stars;
     data->TotalStarCount += std::max(0, stars);
-    match.Tell<CharacterStarDataUpdateMsg>(MsgType::GAME_STAR_DATA_UPDATE,
-                                           [&](auto& msg) { msg.CharacterStarDataList = {data}; });
+    match.Announce<CharacterStarDataUpdateMsg>(MsgType::GAME_STAR_DATA_UPDATE,
+                                               [&](auto& msg) { msg.CharacterStarDataList = {data}; });
     AddScore(fighter.Faction(), stars);
   }
 
@@ -87,8 +88,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     if (std::exchange(myStar, star) == star) return;
     myCrownTime = match.Now();
     game.UpdateStarComplete(star ? star->Id() : 0);
-    match.Tell<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
-                                               [&](auto& msg) { msg.CharacterId = game.CompleteCharacterId; });
+    match.Announce<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
+                                                   [&](auto& msg) { msg.CharacterId = game.CompleteCharacterId; });
   }
 
   Fighter* myStar = nullptr;
@@ -102,20 +103,20 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
  public:
   using ModeOf::ModeOf;
 
-  void Enter() override {
-    Mode::Enter();
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
     for (auto& seat : match.seats) {
       auto data = Filled<GamePlayerMineData>([&](auto& it) {
         it.PlayerId = seat.Id();
         it.Faction = seat.Faction();
       });
       game.MineRecorder->AddData(data);
-      match.Tell<GamePlayerMineDataAddMsg>(MsgType::GAME_MINE_DATA_ADD, [&](auto& msg) { msg.MineData = data; });
+      match.Announce<GamePlayerMineDataAddMsg>(MsgType::GAME_MINE_DATA_ADD, [&](auto& msg) { msg.MineData = data; });
     }
   }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
 
-  void Carries(Fighter& fighter, Pickup& thing) override {
+  void PickupOwnerChanged(Fighter& fighter, Pickup& thing) override {
     if (thing.entity->Info()->EntityType != EntityType::AccessoryMine) return;
     auto data = game.MineRecorder->GetGameData(fighter.self);
     data->MineCount += thing.owner ? 1 : -1;
@@ -123,21 +124,21 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
       ++data->TotalMineCount;
       Award(fighter, 1);
     }
-    match.Tell<GamePlayerMineDataUpdateMsg>(MsgType::GAME_MINE_DATA_UPDATE,
-                                            [&](auto& msg) { msg.MineDataList = {data}; });
+    match.Announce<GamePlayerMineDataUpdateMsg>(MsgType::GAME_MINE_DATA_UPDATE,
+                                                [&](auto& msg) { msg.MineDataList = {data}; });
     match.SetScore(data->Faction, game.MineRecorder->GetFactionMine(data->Faction));
   }
 
   void Step() override {
-    int32_t leader = Leader();
+    int32_t leader = LeadingFaction();
     if (leader >= 0 && match.Score(leader) < info.CompleteMine) leader = -1;
     if (leader != game.CompleteFactionId) {
       myLeadTime = match.Now();
       game.UpdateMineComplete(leader);
-      match.Tell<TeamMineCompleteUpdateMsg>(MsgType::GAME_MINE_COMPLETE_UPDATE,
-                                            [&](auto& msg) { msg.FactionID = leader; });
+      match.Announce<TeamMineCompleteUpdateMsg>(MsgType::GAME_MINE_COMPLETE_UPDATE,
+                                                [&](auto& msg) { msg.FactionID = leader; });
     }
-    if (leader >= 0 && match.Since(myLeadTime) >= info.CheckCompleteDelay) match.Finish(leader);
+    if (leader >= 0 && match.SecondsSince(myLeadTime) >= info.CheckCompleteDelay) match.Finish(leader);
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
@@ -145,7 +146,7 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
     if (game.CompleteFactionId == robot.Faction()) return Errand{StartOf(*robot.seat).pos, rich, 3};
     if (game.CompleteFactionId >= 0) return {};
     auto& posts = robot.Faction() == 0 ? info.RoamPos0 : info.RoamPos1;
-    return Errand{.to = posts[static_cast<size_t>(robot.seat->index) % posts.size()], .within = 2.5f};
+    return Errand{.to = posts[static_cast<size_t>(robot.seat->indexInFaction) % posts.size()], .within = 2.5f};
   }
 
  private:

@@ -10,16 +10,16 @@ class InTurn : public Mode {
  public:
   using Mode::Mode;
 
-  void Died(Fighter& dead, Fighter* killer) override {
+  void FighterDied(Fighter& dead, Fighter* killer) override {
     constexpr float kPause = 3;
-    if (!dead.seat) return Mode::Died(dead, killer);
+    if (!dead.seat) return Mode::FighterDied(dead, killer);
     if (killer && killer->seat) Award(*killer, 1);
     AddScore(1 - dead.Faction(), 1);
     ++myComing[dead.Faction()];
     match.After(HasNext(*dead.seat) ? kPause : 0, [this, &seat = *dead.seat] {
       --myComing[seat.Faction()];
       if (auto* next = Replace(seat))
-        next->Status(MyActionType::Invincible, match.info.AppearInvisible);
+        next->AddStatus(MyActionType::Invincible, match.info.AppearInvisible);
       else if (Survivors(seat.Faction()) + myComing[seat.Faction()] == 0)
         match.Finish(1 - seat.Faction());
     });
@@ -37,10 +37,10 @@ class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
   int32_t HeroCount() const override { return info.PlayerCharacterCount; }
 
  private:
-  bool HasNext(const Seat& seat) const override { return seat.lineUp.Has(seat.data->DieCount); }
+  bool HasNext(const Seat& seat) const override { return seat.lineUp.HasIndex(seat.data->DieCount); }
   Fighter* Replace(Seat& seat) override {
     auto turn = static_cast<size_t>(seat.data->DieCount);
-    return HasNext(seat) ? &match.Enter(seat, seat.lineUp[turn], StartOf(seat)) : nullptr;
+    return HasNext(seat) ? &match.SpawnHero(seat, seat.lineUp[turn], StartOf(seat)) : nullptr;
   }
 };
 MODE(SoloInTurn)
@@ -49,7 +49,7 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
  public:
   using ModeOf::ModeOf;
 
-  void Enter() override {
+  void SpawnFighters() override {
     for (int32_t faction : {0, 1})
       for (int32_t i = 0; i < info.PlayerCountInFight; ++i) EnterNext(faction);
   }
@@ -61,8 +61,9 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   Fighter* EnterNext(int32_t faction) {
     Seat* next = nullptr;
     for (auto& seat : match.seats)
-      if (seat.Faction() == faction && !seat.fighter && (!next || seat.index < next->index)) next = &seat;
-    return next ? &match.Enter(*next) : nullptr;
+      if (seat.Faction() == faction && !seat.fighter && (!next || seat.indexInFaction < next->indexInFaction))
+        next = &seat;
+    return next ? &match.SpawnHero(*next) : nullptr;
   }
 };
 MODE(GuildInTurn)

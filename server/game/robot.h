@@ -49,8 +49,8 @@ class Robot {
   Vector3 Refuge(const Fighter& foe, const Body* loot) const;
   Body* Loot() const;
   void Fetch(Body& thing);
-  void Close(Fighter& foe);
-  void Stay(const Errand& errand);
+  void CloseInOn(Fighter& foe);
+  void FollowErrand(const Errand& errand);
   void Roam();
   bool Go(Vector3 place);
   Aim AimAt(const Body& target);

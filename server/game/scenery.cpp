@@ -1,10 +1,10 @@
 #include "server/game/scenery.h"
 
 #include "model/action_path.h"
+#include "model/entity_limits.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/item_actions.h"
-#include "model/limit.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
 #include "model/status_actions.h"
@@ -26,15 +26,15 @@ class WeaponStand : public BodyOf<Entity, Info> {
     auto& next = this->self.RelativeSpawnTime;
     if (myWeapon && !myWeapon->Doing(Type::WeaponSpawn)) {
       myWeapon = nullptr;
-      next = match.Now() + Ms(this->info.Interval);
-      match.template Tell<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
-                                                 [&](auto& msg) { msg.SpawnEntityId = this->Id(); });
+      next = match.Now() + ToMilliseconds(this->info.Interval);
+      match.template Announce<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
+                                                     [&](auto& msg) { msg.SpawnEntityId = this->Id(); });
     }
     if (myWeapon || match.peace || match.Now() < next) return;
     myWeapon = &match.Spawn(Next(), this->Pos());
-    myWeapon->Do(New<WeaponSpawnActionEntity>());
+    myWeapon->StartAction(New<WeaponSpawnActionEntity>());
     Offered(*myWeapon);
-    match.Tell(MsgType::GAME_ENTITY_SPAWN, this->Id());
+    match.Announce(MsgType::GAME_ENTITY_SPAWN, this->Id());
   }
 
  protected:
@@ -50,7 +50,7 @@ class WeaponPad : public WeaponStand<WeaponSpawnEntity, WeaponSpawnInfo> {
   using WeaponStand::WeaponStand;
   int32_t Next() override {
     return info.SpawnInOrder ? info.WeaponIds[myOffers++ % info.WeaponIds.size()]
-                             : match.Draw(info.WeaponIds, info.Weights);
+                             : match.RandomId(info.WeaponIds, info.Weights);
   }
 
  private:
@@ -64,12 +64,12 @@ class Armoury : public WeaponStand<WeaponSpawnCatalogEntity, WeaponSpawnCatalogI
     [[maybe_unused]] static const bool loaded = (EntityWeightManager::Init(), true);
   }
   int32_t Next() override {
-    return EntityWeightManager::Select(match.Draw(info.Catalogs, info.Weights), info.WeightPostfix,
+    return EntityWeightManager::Select(match.RandomId(info.Catalogs, info.Weights), info.WeightPostfix,
                                        EntityLimitManager::MaxLimitLevel);
   }
   void Offered(Body& weapon) override {
     if (info.Faction >= 0)
-      weapon.Do<WeaponBelongFactionActionEntity>([&](auto& it) { it.BelongFaction = info.Faction; });
+      weapon.StartAction<WeaponBelongFactionActionEntity>([&](auto& it) { it.BelongFaction = info.Faction; });
   }
 };
 
@@ -89,7 +89,7 @@ class Area : public Body {
     return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
   }
   bool Holds(const Fighter& fighter) const {
-    return Covers(fighter.Pos()) && fighter.Radius() > 0 && fighter.CanBeMoved();
+    return Covers(fighter.Pos()) && fighter.HitRadius() > 0 && fighter.CanBeMoved();
   }
 
  private:
@@ -102,8 +102,8 @@ template <class Record>
 Area::Effect Hides(int32_t Record::* id) {
   return [id, type = Record().ActionType](Area& area, Fighter& fighter) {
     if (fighter.Doing(type)) return;
-    auto& hiding = fighter.Do<Record>([&](auto& it) { it.*id = area.Id(); });
-    hiding.step = [&](float) { return area.gone || !area.Holds(fighter); };
+    auto& hiding = fighter.StartAction<Record>([&](auto& it) { it.*id = area.Id(); });
+    hiding.onStep = [&](float) { return area.gone || !area.Holds(fighter); };
   };
 }
 
@@ -112,15 +112,15 @@ Area::Effect Transfers(const PortalInfo& portal) {
     constexpr float kDizzy = 0.2f;
     constexpr int32_t kArrives = 1237;
     fighter.Place(portal.TargetPos);
-    fighter.Do<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
+    fighter.StartAction<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
     Vector3 ahead = Towards(portal.TargetPos, {});  // he comes out towards the middle of the map
     fighter.Face(Facing(ahead));
-    fighter.Status(Filled<DirectionStatusActionEntity>([&](auto& it) {
-                     it.Pos = portal.TargetPos;
-                     it.Dir = -ahead;
-                     it.EffectID = kArrives;
-                   }),
-                   kDizzy);
+    fighter.AddStatus(Filled<DirectionStatusActionEntity>([&](auto& it) {
+                        it.Pos = portal.TargetPos;
+                        it.Dir = -ahead;
+                        it.EffectID = kArrives;
+                      }),
+                      kDizzy);
   };
 }
 
@@ -138,8 +138,8 @@ class Stream : public Area {
 
   void Step() override {
     Area::Step();
-    for (auto* arm : match.All<Arm>())
-      if (arm->Lies()) Carry(*arm);
+    for (auto* arm : match.All<WeaponBody>())
+      if (arm->IsOnGround()) Carry(*arm);
     for (auto* thing : match.All<Pickup>())
       if (!thing->owner) Carry(*thing);
   }
@@ -148,18 +148,18 @@ class Stream : public Area {
   static Effect CarriesPeople(const DriftingRegionInfo& stream) {
     return [&stream](Area& area, Fighter& fighter) {
       if (!fighter.Can(Type::Move)) return;
-      auto& drifting = fighter.Do<NavDriftingActionEntity>([&](auto& it) {
+      auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
         it.StartPos = fighter.Pos();
         it.StartRot = fighter.Rot();
         it.Dir = stream.Dir;
         it.Speed = stream.CharacterSpeed;
         it.NavMask = ~0u;
       });
-      drifting.step = [&](float) {
-        fighter.Slip(stream.Dir * (stream.CharacterSpeed * kStep));
+      drifting.onStep = [&](float) {
+        fighter.MoveBy(stream.Dir * (stream.CharacterSpeed * kStepTime));
         return !area.Holds(fighter);
       };
-      drifting.ended = [&fighter](bool) { fighter.TellPlace(); };
+      drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
     };
   }
   void Carry(Body& thing) {
@@ -170,9 +170,9 @@ class Stream : public Area {
       it.Dir = myInfo.Dir;
       it.Speed = myInfo.Speed;
     });
-    thing.Do(drift).step = [this, &thing, drift](float seconds) {
+    thing.StartAction(drift).onStep = [this, &thing, drift](float seconds) {
       thing.Place(PoseAt(*drift, seconds).pos);
-      if (!Covers(thing.Pos())) thing.End(drift->Cookie, false, thing.Here());
+      if (!Covers(thing.Pos())) thing.EndAction(drift->Cookie, false, thing.EndInfoHere());
       return false;
     };
   }
@@ -190,11 +190,11 @@ void Swallows(Area& pit, Fighter& fighter) {
     it.StartRot = fighter.Rot();
     it.Speed = inwards * 2;
   });
-  auto& falling = fighter.Do(fall, kFallTime);
-  fighter.Follow(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
-  falling.ended = [&fighter, &pit, out = fighter.match.ground.Nearest(fighter.Pos() - inwards * kOut)](bool broken) {
+  auto& falling = fighter.StartAction(fall, kFallTime);
+  fighter.MoveAlongPath(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
+  falling.onEnd = [&fighter, &pit, out = fighter.match.ground.Nearest(fighter.Pos() - inwards * kOut)](bool broken) {
     fighter.Place(out);
-    fighter.TellPlace();
+    fighter.AnnouncePose();
     if (!broken) fighter.Hurt(kDamage, {.body = &pit, .effectId = kEffect});
   };
 }
@@ -202,8 +202,8 @@ void Swallows(Area& pit, Fighter& fighter) {
 Area::Effect SetsOff(const OperateSkillInfo& lever) {
   return [&lever, ready = 0](Area& area, Fighter& fighter) mutable {
     if (!fighter.seat || area.match.Now() < ready) return;
-    ready = area.match.Now() + Ms(SkillOf(lever.SkillId).Cd);
-    fighter.SetOff(lever.SkillId, area.Pos());
+    ready = area.match.Now() + ToMilliseconds(SkillOf(lever.SkillId).Cd);
+    fighter.SetOffSkill(lever.SkillId, area.Pos());
   };
 }
 
@@ -211,7 +211,7 @@ void TakesWeapon(Area& bin, Fighter& fighter) {
   constexpr float kPutTime = 0.3f;
   if (!fighter.weapon) return;
   bin.match.Remove(*fighter.weapon);
-  fighter.Do<PutdownWeaponActionEntity>(
+  fighter.StartAction<PutdownWeaponActionEntity>(
       [&](auto& it) {
         it.Pos = bin.Pos();
         it.Rot = fighter.Rot();
@@ -226,15 +226,15 @@ class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
     self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
     match.targets.push_back(this);
   }
-  float Radius() const override { return info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+  float HitRadius() const override { return info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
-  void Take(const Blow& blow) override {
+  void TakeBlow(const Blow& blow) override {
     constexpr int32_t kRises = 1251;
-    int32_t damage = std::min(blow.Value(info.PropDict), self.Hp);
-    TellHit(blow, damage);
+    int32_t damage = std::min(blow.DamageOrCure(info.PropDict), self.Hp);
+    AnnounceHit(blow, damage);
     if ((self.Hp -= damage) > 0) return;
     self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
-    Once(Filled<ReliveActionEntity>([](auto& it) {
+    ShowAction(Filled<ReliveActionEntity>([](auto& it) {
       it.HpPercent = 1;
       it.EffectId = kRises;
     }));
@@ -245,7 +245,7 @@ class Target : public BodyOf<ActionBattleEntity, ActionBattleInfo> {
 class Carousel : public Fighter {
  public:
   Carousel(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
-      : Fighter(match, classId, Pose{pos, rot}, kMonsters) {}
+      : Fighter(match, classId, Pose{pos, rot}, kMonsterFaction) {}
 
   void Step() override {
     constexpr float kReach = 1.3f, kRide = 5, kPause = 3;
@@ -255,7 +255,7 @@ class Carousel : public Fighter {
         it.Speed = 1;
         it.Loop = true;
       });
-      Do(round).step = [this, round](float seconds) {
+      StartAction(round).onStep = [this, round](float seconds) {
         auto pose = PoseAt(*round, seconds);
         Place(pose.pos);
         Face(pose.rot);
@@ -264,9 +264,9 @@ class Carousel : public Fighter {
     }
     Fighter::Step();
     for (auto* fighter : std::vector(match.fighters)) {
-      if (!fighter->seat || !fighter->Can(Type::Attach) || fighter->Radius() <= 0) continue;
+      if (!fighter->seat || !fighter->Can(Type::Attach) || fighter->HitRadius() <= 0) continue;
       if (match.Now() < myGuests[fighter->Id()] || Distance(Pos(), fighter->Pos()) > kReach) continue;
-      myGuests[fighter->Id()] = match.Now() + Ms(kRide + kPause);
+      myGuests[fighter->Id()] = match.Now() + ToMilliseconds(kRide + kPause);
       fighter->Attach(*this, kRide);
     }
   }
@@ -282,21 +282,21 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     self.Hp = Formula::GetProp(info.BattlePropDict, PropType::MaxHp);
     match.targets.push_back(this);
     if (auto block = entity.As<FixtureBlockEntity>())
-      match.ground.Close(block->NavMask = block->FixtureBlockInfo()->NavMask, true);
+      match.ground.SetAreaClosed(block->NavMask = block->FixtureBlockInfo()->NavMask, true);
   }
-  float Radius() const override { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
+  float HitRadius() const override { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
   float Appeal(const Fighter& robot) const override {
     return robot.weapon && match.info.DropInfo.EntityIdList.contains(ClassId()) ? 9 : 0;
   }
 
-  void Take(const Blow& blow) override {
+  void TakeBlow(const Blow& blow) override {
     if (gone || match.peace) return;
-    int32_t damage = blow.Value(info.BattlePropDict);
-    TellHit(blow, damage);
+    int32_t damage = blow.DamageOrCure(info.BattlePropDict);
+    AnnounceHit(blow, damage);
     if ((self.Hp -= damage) > 0) return;
     match.Remove(*this);
-    if (auto block = entity.As<FixtureBlockEntity>()) match.ground.Close(block->NavMask, false);
-    if (auto keg = entity.As<FixtureSkillEntity>()) blow.source.SetOff(keg->FixtureSkillInfo()->SkillId, Pos());
+    if (auto block = entity.As<FixtureBlockEntity>()) match.ground.SetAreaClosed(block->NavMask, false);
+    if (auto keg = entity.As<FixtureSkillEntity>()) blow.source.SetOffSkill(keg->FixtureSkillInfo()->SkillId, Pos());
     SpillContent(*this);
     if (entity->Info()->EntityType == EntityType::Fixture) SpillLeavings(match, Pos());
   }
@@ -326,12 +326,12 @@ class Rover : public BodyOf<Entity, Info> {
     auto& skill = SkillOf(skillId);
     auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
     for (auto* fighter : std::vector(match.fighters)) {
-      if (fighter->Radius() <= 0 || fighter->Evades()) continue;
+      if (fighter->HitRadius() <= 0 || fighter->Evades()) continue;
       if (match.Now() < mySpared[fighter->Id()] ||
-          !Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->Radius()))
+          !Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->HitRadius()))
         continue;
-      mySpared[fighter->Id()] = match.Now() + Ms(kPause);
-      for (int32_t status : step.StatusList) fighter->Suffer(status, *fighter, this->Pos());
+      mySpared[fighter->Id()] = match.Now() + ToMilliseconds(kPause);
+      for (int32_t status : step.StatusList) fighter->ApplyAction(status, *fighter, this->Pos());
       fighter->Hurt(skill.AttackValue, {.body = this, .skill = &skill});
     }
   }
@@ -348,26 +348,27 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Hp = info.MaxHp;
     self.StartForward = true;
   }
-  float Radius() const override { return self.Die ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+  float HitRadius() const override { return self.Die ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
   void Step() override {
-    float seconds = match.Since(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
+    float seconds = match.SecondsSince(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
     float speed = self.Rush ? info.RushSpeed : info.Speed;
     if (!self.Die) Roll(self.StartTrackTime + seconds * speed, true, info.LoopType == PartolType::Pingpong);
     if ((self.Die || self.Rush) && seconds >= info.DieTime) Move(self.Die);
   }
 
-  void Take(const Blow& blow) override {
+  void TakeBlow(const Blow& blow) override {
     if (self.Die || match.peace) return;
-    int32_t damage = blow.Value({});
-    TellHit(blow, damage);
+    int32_t damage = blow.DamageOrCure({});
+    AnnounceHit(blow, damage);
     if ((self.Hp -= damage) > 0) return;
     self.Die = self.Paused = true;
     self.RelativeDieTime = match.Now();
     self.Hp = info.MaxHp;
-    match.Tell<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
-                                         [&](auto& msg) { msg.EntityId = Id(); });
-    match.Tell<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE, [&](auto& msg) { msg.EntityId = Id(); });
+    match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
+                                             [&](auto& msg) { msg.EntityId = Id(); });
+    match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,
+                                            [&](auto& msg) { msg.EntityId = Id(); });
   }
 
  private:
@@ -376,7 +377,7 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
     self.Rush = rush;
     self.RelativeStartTime = match.Now();
     self.StartTrackTime = myTrackTime;
-    match.Tell<PatrolSkillEntityMoveMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_MOVE, [&](auto& msg) {
+    match.Announce<PatrolSkillEntityMoveMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_MOVE, [&](auto& msg) {
       msg.EntityId = Id();
       msg.RelativeStartTime = match.Now();
       msg.StartTrackTime = myTrackTime;
@@ -393,20 +394,20 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
     self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
     self.Speed = info.Speed;
   }
-  float Radius() const override { return gone ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+  float HitRadius() const override { return gone ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
 
   void Step() override {
     constexpr float kRaceTime = 4;
-    float seconds = match.Since(self.RelativeStartTime);
+    float seconds = match.SecondsSince(self.RelativeStartTime);
     bool races = self.Speed != info.Speed;
     Roll(self.StartAnimTime + seconds * self.Speed, races);
     if (races && seconds >= kRaceTime) Restart(info.Speed);
   }
 
-  void Take(const Blow& blow) override {
+  void TakeBlow(const Blow& blow) override {
     if (gone || match.peace) return;
-    int32_t damage = blow.Value(info.PropDict);
-    TellHit(blow, damage);
+    int32_t damage = blow.DamageOrCure(info.PropDict);
+    AnnounceHit(blow, damage);
     (self.Hp -= damage) > 0 ? Restart(info.HitSpeed) : match.Remove(*this);
   }
 
@@ -415,7 +416,7 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
     self.RelativeStartTime = match.Now();
     self.StartAnimTime = myTrackTime;
     self.Speed = speed;
-    match.Tell<SweepRobotRestartMoveMsg>(MsgType::GAME_SWEEP_ROBOT_RESTART_MOVE, [&](auto& msg) {
+    match.Announce<SweepRobotRestartMoveMsg>(MsgType::GAME_SWEEP_ROBOT_RESTART_MOVE, [&](auto& msg) {
       msg.Id = Id();
       msg.RelativeStartTime = match.Now();
       msg.StartAnimTime = myTrackTime;
@@ -428,19 +429,19 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
 class Boulder : public Rover<BallEntity, BallInfo> {
  public:
   using Rover::Rover;
-  float Radius() const override { return self.Moving ? 0 : info.PhyRtBodyInfo->Radius; }
+  float HitRadius() const override { return self.Moving ? 0 : info.PhyRtBodyInfo->Radius; }
 
   void Step() override {
-    float time = match.Since(self.RelativeStartTime) * info.AnimSpeed;
+    float time = match.SecondsSince(self.RelativeStartTime) * info.AnimSpeed;
     self.Moving = self.Moving && time < AnimationManager::GetAnimationData(info.TrackName)->GetTotalTime();
     Roll(info.TrackName, info.SkillID, self.Moving ? time : 0, self.Moving, false);
   }
 
-  void Take(const Blow& blow) override {
-    TellHit(blow, 0);
+  void TakeBlow(const Blow& blow) override {
+    AnnounceHit(blow, 0);
     self.Moving = true;
     self.RelativeStartTime = match.Now();
-    match.Tell<BallRollMsg>(MsgType::GAME_BALL_ROLL, [&](auto& msg) {
+    match.Announce<BallRollMsg>(MsgType::GAME_BALL_ROLL, [&](auto& msg) {
       msg.Id = Id();
       msg.RelativeStartTime = match.Now();
     });
@@ -467,8 +468,8 @@ class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
     self.RelativeStartTime = match.Now();
   }
   void Step() override {
-    self.Scale = std::clamp(1 - match.Since(self.RelativeStartTime) * info.ScaleReduceSpeed, info.MinScale, 1.f);
-    if (match.Now() % 1000 >= Ms(kStep)) return;
+    self.Scale = std::clamp(1 - match.SecondsSince(self.RelativeStartTime) * info.ScaleReduceSpeed, info.MinScale, 1.f);
+    if (match.Now() % 1000 >= ToMilliseconds(kStepTime)) return;
     auto& skill = SkillOf(info.OutSideSkill);
     for (auto* fighter : std::vector(match.fighters))
       if (fighter->seat && Distance(fighter->Pos(), Pos()) > Width())
@@ -487,11 +488,12 @@ void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> plac
   auto isFree = [&](size_t at) {
     return !placed[at] || placed[at]->gone || Distance(placed[at]->Pos(), spawn.PosList[at]) > 2;
   };
-  auto first = static_cast<size_t>(match.Below(spawn.PosList.Count()));
-  match.AtOnce([&] {
+  auto first = static_cast<size_t>(match.RandomBelow(spawn.PosList.Count()));
+  match.AnnounceTogether([&] {
     for (size_t i = 0; i < placed.size() && amount > 0; ++i)
-      if (size_t at = (first + i) % placed.size(); isFree(at)) {
-        placed[at] = &match.Spawn(match.Draw(spawn.IdList, spawn.WeightList), match.ground.Nearest(spawn.PosList[at]));
+      if (size_t index = (first + i) % placed.size(); isFree(index)) {
+        placed[index] =
+            &match.Spawn(match.RandomId(spawn.IdList, spawn.WeightList), match.ground.Nearest(spawn.PosList[index]));
         --amount;
       }
   });
@@ -505,11 +507,11 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
   constexpr float kHopTime = 0.35f;
   for (auto& [classId, count] : things)
     for (int32_t i = 0; i < count; ++i) {
-      auto& thing = match.Spawn(classId, match.Around(from, 1.5f));
+      auto& thing = match.Spawn(classId, match.RandomPositionNear(from, 1.5f));
       if (thing.entity.As<WeaponEntity>())
-        thing.Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = from; }, kHopTime);
+        thing.StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = from; }, kHopTime);
       else
-        thing.Once(Filled<ItemMoveActionEntity>([&](auto& it) {
+        thing.ShowAction(Filled<ItemMoveActionEntity>([&](auto& it) {
           it.StartPos = from;
           it.StartRot = thing.Rot();
           it.StartScale = 1;
@@ -523,7 +525,7 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
 
 void SpillContent(const Body& broken) {
   auto& drops = broken.match.info.DropInfo;
-  if (int at = drops.EntityIdList.IndexOf(broken.ClassId()); drops.DropInfoList.Has(at))
+  if (int at = drops.EntityIdList.IndexOf(broken.ClassId()); drops.DropInfoList.HasIndex(at))
     for (auto& drop : drops.DropInfoList[static_cast<size_t>(at)].EntityDropList)
       if (broken.match.Chance(drop.Percent)) Spill(broken.match, broken.Pos(), {{drop.EntityId, 1}});
 }
@@ -548,9 +550,9 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (auto* character = KindOf<CharacterInfo>(classId)) {
     if (character->IsVehicle && !character->RideInfo.CanRide) return match.Add<Carousel>(classId, pos, rot);
-    return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
+    return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsterFaction);
   }
-  if (KindOf<WeaponInfo>(classId)) return match.Add<Arm>(classId, pos, rot);
+  if (KindOf<WeaponInfo>(classId)) return match.Add<WeaponBody>(classId, pos, rot);
   if (KindOf<ItemInfo>(classId) || KindOf<AccessoryInfo>(classId)) return match.Add<Pickup>(classId, pos, rot);
   if (KindOf<WeaponSpawnInfo>(classId)) return match.Add<WeaponPad>(classId, pos, rot);
   if (KindOf<WeaponSpawnCatalogInfo>(classId)) return match.Add<Armoury>(classId, pos, rot);
@@ -592,7 +594,7 @@ Toy::Toy(Match& match, int32_t classId, Vector3 pos, const Fighter& owner) : Bod
 }
 
 void Toy::Step() {
-  if (match.Since(self.RelativeCreateTime) >= info.LifeTime) match.Remove(*this);
+  if (match.SecondsSince(self.RelativeCreateTime) >= info.LifeTime) match.Remove(*this);
 }
 
 // ---- stores
@@ -609,7 +611,7 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
 
 void Shop::DrawGoods() {
   auto& self = entity.To<AutoStoreEntity>();
-  int32_t goods = match.Draw(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
+  int32_t goods = match.RandomId(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
   self.GoodsIndex = info.EntityIdList.IndexOf(goods);
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;
   myOfferTime = match.Now();
@@ -618,21 +620,21 @@ void Shop::DrawGoods() {
 void Shop::ChangeGoods() {
   DrawGoods();
   if (auto pad = entity.As<AutoStoreInTypeEntity>())
-    return match.Tell<StoreInTypeUpdateGoodsMsg>(MsgType::GAME_STORE_IN_TYPE_UPDATE_GOODS, [&](auto& msg) {
+    return match.Announce<StoreInTypeUpdateGoodsMsg>(MsgType::GAME_STORE_IN_TYPE_UPDATE_GOODS, [&](auto& msg) {
       msg.EntityId = Id();
       msg.GoodsId = pad->GoodsClassId;
     });
-  match.Tell<StoreUpdateGoodsMsg>(MsgType::GAME_STORE_UPDATE_GOODS, [&](auto& msg) {
+  match.Announce<StoreUpdateGoodsMsg>(MsgType::GAME_STORE_UPDATE_GOODS, [&](auto& msg) {
     msg.EntityId = Id();
     msg.GoodsIndex = entity.To<AutoStoreEntity>().GoodsIndex;
   });
 }
 
-void Shop::Open(bool open) {
+void Shop::SetOpen(bool open) {
   auto& counter = entity.To<ManualStoreEntity>();
   counter.Enable = open;
   if (open) counter.RelativeLastOpenTime = match.Now();
-  match.Tell(open ? MsgType::GAME_ENABLE_STORE : MsgType::GAME_DISABLE_STORE, Id());
+  match.Announce(open ? MsgType::GAME_ENABLE_STORE : MsgType::GAME_DISABLE_STORE, Id());
 }
 
 int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
@@ -643,13 +645,13 @@ int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
   if (int32_t refusal = self.CanBuy(buyer.self, goodsId)) return refusal;
   int32_t price = self.GetPrice(goodsId);
   buyer.self.SetMoney(buyer.self.Money() - price);
-  match.Tell<BuyMsg>(MsgType::GAME_BUY, [&](auto& msg) {
+  match.Announce<BuyMsg>(MsgType::GAME_BUY, [&](auto& msg) {
     msg.CharacterId = buyer.Id();
     msg.EntityId = Id();
     msg.GoodsId = goodsId;
     msg.Money = price;
   });
-  buyer.Receive(goodsId);
+  buyer.ReceiveGear(goodsId);
   myVisitors[&buyer] = true;
   if (!counter) Clear();
   return 0;
@@ -666,9 +668,9 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
   if (!buyer.seat) return 0;
   if (auto counter = entity.As<ManualStoreEntity>()) return counter->Enable && buyer.robot ? NeedOf(buyer) : 0;
   int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
-  int32_t goods = info.EntityIdList.Has(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
+  int32_t goods = info.EntityIdList.HasIndex(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
   // One to his hand, and one more to his back.
-  if (buyer.weapon && (buyer.spare || !buyer.info.CanSpareWeapon || buyer.weapon->ClassId() == goods)) return 0;
+  if (buyer.weapon && (buyer.spareWeapon || !buyer.info.CanSpareWeapon || buyer.weapon->ClassId() == goods)) return 0;
   return info.EntityIdList.contains(goods) && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
 }
 
@@ -677,7 +679,7 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
 int32_t Shop::NeedOf(const Fighter& robot) const {
   auto need = [&](int32_t goods) {
     if (KindOf<WeaponInfo>(goods)) return robot.weapon ? 0 : 4;
-    if (KindOf<AccessoryInfo>(goods)) return CostsAnother(robot, goods) ? 0 : 2;
+    if (KindOf<AccessoryInfo>(goods)) return ReplacesWornAccessory(robot, goods) ? 0 : 2;
     auto* item = KindOf<ItemPassiveBuffInfo>(goods);
     if (item && item->Hp > 0) return robot.self.HpPercent() < 0.7f ? 3 : 0;
     return item && item->Anger > 0 && robot.self.Anger < robot.self.GetProp(PropType::MaxAnger) / 3 ? 1 : 0;
@@ -696,7 +698,7 @@ void Shop::Step() {
   if (pad) {
     bool empty = entity.To<AutoStoreEntity>().GoodsIndex < 0;
     float interval = empty ? pad->DeliveryInterval : pad->RefreshInterval;
-    if ((empty || interval > 0) && match.Since(myOfferTime) >= interval) ChangeGoods();
+    if ((empty || interval > 0) && match.SecondsSince(myOfferTime) >= interval) ChangeGoods();
   }
   for (auto* fighter : std::vector(match.fighters)) {
     bool served = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
@@ -704,11 +706,11 @@ void Shop::Step() {
     if (inside != myVisitors.contains(fighter)) {
       inside ? void(myVisitors[fighter] = false) : void(myVisitors.erase(fighter));
       if (entity.As<ManualStoreEntity>())
-        match.TellOne(fighter->seat, inside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
-                      Filled<StoreMenuMsg>([&](auto& msg) {
-                        msg.CharacterId = fighter->Id();
-                        msg.StoreId = Id();
-                      }));
+        match.SendTo(fighter->seat, inside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
+                     Filled<StoreMenuMsg>([&](auto& msg) {
+                       msg.CharacterId = fighter->Id();
+                       msg.StoreId = Id();
+                     }));
     }
     if (int32_t goods = inside && (!pad || !myVisitors[fighter]) ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
   }

@@ -35,7 +35,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
  public:
   Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
   int32_t Sell(Fighter& buyer, int32_t goodsId);
-  void Open(bool open);
+  void SetOpen(bool open);
   void Greet(const Seat& seat) { myVisitors.erase(seat.fighter); }  // anew, if he stands in it
   void Step() override;
   float Appeal(const Fighter& robot) const override;

@@ -43,13 +43,13 @@ void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
 
 void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   if (cells.size() == 1)
-    myMatch.Tell<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
+    myMatch.Announce<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
       msg.Grid = cells.begin()->first;
       msg.ClassId = cells.begin()->second;
     });
   else if (!cells.empty())
-    myMatch.Tell<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
-                                            [&](auto& msg) { msg.UpdatedDict = cells; });
+    myMatch.Announce<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
+                                                [&](auto& msg) { msg.UpdatedDict = cells; });
   Map<int32_t, List<int32_t>> kinds = Empty;
   for (auto& [cell, classId] : cells) {
     myCells[cell] = classId;
@@ -75,11 +75,11 @@ void Terrain::PassOn(const List<int32_t>& cells, int32_t from) {
   }
   for (int32_t cell : left) myCells.erase(cell);
   if (left.size() == 1)
-    myMatch.Tell<GameGridTerrainClearGridMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_GRID,
-                                              [&](auto& msg) { msg.Grid = left[0]; });
+    myMatch.Announce<GameGridTerrainClearGridMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_GRID,
+                                                  [&](auto& msg) { msg.Grid = left[0]; });
   else if (!left.empty())
-    myMatch.Tell<GameGridTerrainClearListMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
-                                              [&](auto& msg) { msg.ClearList = left; });
+    myMatch.Announce<GameGridTerrainClearListMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
+                                                  [&](auto& msg) { msg.ClearList = left; });
 }
 
 void Terrain::Step() {
@@ -88,22 +88,22 @@ void Terrain::Step() {
 
 void Terrain::Affect(Fighter& fighter) {
   int32_t cell = myGrid.Vector2Grid(fighter.Pos());
-  auto info = fighter.Radius() > 0 ? InfoOf(cell) : nullptr;
+  auto info = fighter.HitRadius() > 0 ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
   auto* hiding = fighter.Doing(MyActionType::GrassHide);
   if (!hiding || !inGrass || hiding->record.To<GridTerrainGrassHideActionEntity>().Grid != cell) {
-    if (hiding) fighter.End(hiding->Cookie(), false);
+    if (hiding) fighter.EndAction(hiding->Cookie(), false);
     if (inGrass && fighter.CanBeMoved())
-      fighter.Do<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
+      fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
   if (!info) return;
 
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };
   if (info->ActionId > 0 && std::ranges::none_of(fighter.self.ActionHandler->Actions, isItsStatus))
-    fighter.Suffer(info->ActionId, fighter, fighter.Pos());
+    fighter.ApplyAction(info->ActionId, fighter, fighter.Pos());
   auto* fire = dynamic_cast<const GridTerrainFireInfo*>(info.get());
-  if (fire && fire->Interval > 0 && myMatch.Now() % Ms(fire->Interval) < Ms(kStep) &&
+  if (fire && fire->Interval > 0 && myMatch.Now() % ToMilliseconds(fire->Interval) < ToMilliseconds(kStepTime) &&
       !fighter.Doing(MyActionType::Invincible))
     fighter.Hurt(kBurnDamage, {.effectId = kBurnEffect});
 }

@@ -1,6 +1,6 @@
 #include "account/child_protection.h"
 
-#include "account/cookie.h"
+#include "account/saved_logins.h"
 #include "account/sdk_utils.h"
 #include "engine/app.h"
 #include "guilds/guild_requests.h"

@@ -13,7 +13,7 @@
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 
 static const bool sStarts = App::OnStart(-10, [] {
-  NetHooks::PlayerCame = [](const Ref<Player>& player) {
+  NetHooks::PreparePlayer = [](const Ref<Player>& player) {
     player->LoadCommonEmoji();
     ConsoleInfoRecorder::Instance()->HandlePlayerUpdate(*player);
   };

@@ -116,7 +116,7 @@ static void StoreWaiting(const List<Text>& transactions) {
     if (!id.empty()) joined += (joined.empty() ? "" : "\t") + id;
   constexpr auto key = iOSIAPManager::iOSIAPWaitSendReceiptsKey;
   joined.empty() ? KeyValueStore::Delete(key) : KeyValueStore::SetText(key, joined);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 void iOSIAPManager::SaveReceipt(const Text& receipt) {

@@ -23,7 +23,7 @@ void Reporter::Created() {
   constexpr int kLength = 110;
   myListening = LogUtils::Listen([log = myLog](LogType type, std::string_view line) {
     std::lock_guard lock(log->mutex);
-    log->lines.emplace_back(TextUtils::Cut(line.substr(0, line.find('\n')), kLength));
+    log->lines.emplace_back(TextUtils::Shorten(line.substr(0, line.find('\n')), kLength));
     if (log->lines.size() > kLines) log->lines.pop_front();
     log->changed = true;
     log->error |= type == LogType::Error;

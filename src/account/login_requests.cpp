@@ -1,7 +1,7 @@
 #include "account/login_requests.h"
 
-#include "account/cookie.h"
 #include "account/player.h"
+#include "account/saved_logins.h"
 #include "analytics/records.h"
 #include "core/json.h"
 #include "core/language_manager.h"
@@ -26,7 +26,7 @@ static Text RoleReport(const Player& player) {
                            {"roleName", player.Name},
                            {"roleLevel", std::to_string(player.Level)},
                            {"zoneName", "tfy"}})
-      .Write();
+      .ToString();
 }
 
 static const bool sStarts = App::OnStart(-10, [] {
@@ -36,7 +36,7 @@ static const bool sStarts = App::OnStart(-10, [] {
   NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
   NetHooks::SetGuildId = [](const Ref<Player>& player, int32_t guildId) { player->GuildId = guildId; };
   NetHooks::GuildId = [](const Ref<Guild>& guild) { return guild ? guild->Id : 0; };
-  NetHooks::ReportRole = [](const Ref<Player>& player) {
+  NetHooks::ReportLogin = [](const Ref<Player>& player) {
     auto& sdk = OrvellSdk::Instance();
     if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));
     sdk.LoginReport(RoleReport(*player));
@@ -145,5 +145,5 @@ void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text
                                           Callback<void(const Ref<StringArrayResponse>&)> cb) {
   auto req = New<StringArrayRequest>();
   req->List = {thirdpartyType, thirdpartyId};
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_QUERY_BIND_DATA, req, Silent, cb);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_QUERY_BIND_DATA, req, IgnoreError, cb);
 }

@@ -13,9 +13,9 @@
 #include "core/callback.h"
 #include "core/event.h"
 #include "core/numbers.h"
-#include "protocol/bases.h"
 #include "protocol/const.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 #include "shop/records.h"
 
 struct ABTestConfig;
@@ -158,7 +158,7 @@ struct Player : MySerializable {
          GuestRefreshTime, CompetitionData)
 
   // What doesn't travel: first what only the servers' own copy fills, then the client's state by its operations.
-  bool OfServer = false;  // the local server's copy, of which nothing in the client hears
+  bool IsServerCopy = false;  // the local server's copy, of which nothing in the client hears
   int32_t Connection = -1;
   bool ItemConvert = false;
   int64_t CreateTime = 0, UnbanTime = 0, BlockChatTime = 0;
@@ -482,11 +482,11 @@ struct Player : MySerializable {
   void RemoveNewTmpInfo(const Text& key) { NewTmpInfo.erase(key); }
   template <class T>
   auto GetTmpInfo(const Text& key) const {
-    return FromInfo<T>(GetTmpInfo(key));
+    return ParseInfo<T>(GetTmpInfo(key));
   }
   template <class T>
   auto GetNewTmpInfo(const Text& key) const {
-    return FromInfo<T>(GetNewTmpInfo(key));
+    return ParseInfo<T>(GetNewTmpInfo(key));
   }
   template <class T, class Writer = JsonUtils>
     requires(!std::is_convertible_v<const T&, Text>)
@@ -512,7 +512,7 @@ struct Player : MySerializable {
     return key.IsAbsent() ? Text("") : infos.Get(key, fallback);
   }
   template <class T, class Reader = JsonUtils>
-  static auto FromInfo(const Text& text) {
+  static auto ParseInfo(const Text& text) {
     decltype(Reader::template FromJson<T>(text)) value{};
     if (!text.empty()) Guard([&] { value = Reader::template FromJson<T>(text); });
     return value;

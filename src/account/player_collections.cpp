@@ -32,7 +32,7 @@ int32_t Player::GetCollectionAmount(int32_t collectionId, CollectionType type) c
   int64_t amount = 0;
   for (int32_t index : ValueIn(FindCollectionsByType(type), collectionId))
     if (auto data = GetCollectionData(index)) amount += data->Count;
-  return Truncate<int32_t>(amount);
+  return ClampTo<int32_t>(amount);
 }
 
 Map<int32_t, int32_t> Player::CalcAmountDict(const List<CollectionType>& types) const {
@@ -49,7 +49,7 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
   for (auto& row : rewards)
     Guard([&] {
       if (row->Agiotage != 0)
-        items[row->ItemType] = Truncate<int32_t>(items[row->ItemType] + int64_t{row->Agiotage});
+        items[row->ItemType] = ClampTo<int32_t>(items[row->ItemType] + int64_t{row->Agiotage});
       else if (row->OnlyParamChange)
         CollectionParamChange(row->Index, row->ParamDict);
       else
@@ -69,7 +69,7 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
     if (!info->CanOverlap)
       LogUtils::Error("ActiveCollection overlap error, index:{} id:{} count:{} preCount:{}", index, id, count,
                       data->Count);
-    data->Count = Truncate<int32_t>(data->Count + int64_t{count});
+    data->Count = ClampTo<int32_t>(data->Count + int64_t{count});
   } else {
     if (count > 1 && !info->CanOverlap)
       LogUtils::Error("ActiveCollection overlap error2, index:{} id:{} count:{}", index, id, count);
@@ -81,7 +81,7 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
     CollectionDict[index] = data;
     TypedCollectionDict[info->CollectionType][id].push_back(index);
     if (info->CollectionType == CollectionType::Spray) SprayManager::AddTo(*this, id);
-    if (!OfServer) OnNewCollection(index);
+    if (!IsServerCopy) OnNewCollection(index);
   }
   OnCollectionActive(*this, index, *info, count);
 }

@@ -6,14 +6,14 @@
 #include "collection/hero_level_manager.h"
 #include "core/json_utils.h"
 #include "core/time_manager.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 #include "protocol/err_code.h"
 
 // ---- the essences pool
 
 int32_t Player::CalcEssencesPoolMaxValue() const {
   auto level = EssencesPoolManager::GetMaxInfo(EssencesPoolMaxLevel);
-  return level ? level->Max : Truncate<int32_t>(std::ceil(EssencesPoolUpdateValue));  // nothing is lost
+  return level ? level->Max : ClampTo<int32_t>(std::ceil(EssencesPoolUpdateValue));  // nothing is lost
 }
 int32_t Player::CalcEssencesPoolSpeed() const {
   auto level = EssencesPoolManager::GetSpdInfo(EssencesPoolSpdLevel);

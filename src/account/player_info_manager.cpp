@@ -14,7 +14,7 @@ void PlayerInfoManager::GetInfos(const List<int32_t>& playerIds, Callback<void(c
     }
     callback(GetInfos(playerIds));
   };
-  auto stale = InfoCache.Stale(playerIds);
+  auto stale = InfoCache.StaleAmong(playerIds);
   stale.empty() ? fetched({}) : OperPlayerGetInfo::DoOperation(stale, fetched);
 }
 

@@ -23,7 +23,7 @@ static bool IsAnyScore(PlayerItemType type) {
 // ---- counters
 
 int32_t Player::PlayerItemGet(PlayerItemType type) const {
-  return type == PlayerItemType::KeyPool ? Truncate<int32_t>(KeyPool()) : std::max(GetPlayerItem(type), 0);
+  return type == PlayerItemType::KeyPool ? ClampTo<int32_t>(KeyPool()) : std::max(GetPlayerItem(type), 0);
 }
 
 bool Player::PlayerItemAdd(PlayerItemType type, int64_t value, DCSourceOperate source) {
@@ -60,10 +60,10 @@ void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate s
   if (type == PlayerItemType::Exp) UpdateLevel();
   if (type == PlayerItemType::Score) {
     UpdateRank(count > before);
-    SeasonMaxScore = std::max(SeasonMaxScore, Truncate<int32_t>(value));
+    SeasonMaxScore = std::max(SeasonMaxScore, ClampTo<int32_t>(value));
   }
   try {
-    OnPlayerItemUpdate(*this, type, source, Truncate<int32_t>(value - before));
+    OnPlayerItemUpdate(*this, type, source, ClampTo<int32_t>(value - before));
   } catch (const std::exception& error) {
     LogUtils::Error("OnPlayerItemUpdate exception: {}", error.what());
   }
@@ -128,7 +128,7 @@ void Player::MinusKeyPool(int64_t value) {
 }
 
 int32_t Player::KeyPoolBuyTimesToday() const {
-  auto purchaseDay = [](DateTime time) { return time.AddMilliseconds(-4 * 3'600'000).Days(); };
+  auto purchaseDay = [](DateTime time) { return time.AddMilliseconds(-4 * 3'600'000).TotalDays(); };
   bool today = purchaseDay(TimeManager::ToServerLocalDateTime(KeyPoolLastBuyTime)) >=
                purchaseDay(TimeManager::GetServerLocalDateTime());
   return today ? KeyPoolBuyTimes : 0;
@@ -151,7 +151,7 @@ void Player::CalcProp() {
   for (auto& [id, times] : CompleteDrawingDict)
     if (auto drawing = DrawingManager::GetDrawingInfo(id))
       for (auto& [type, amount] : drawing->PlayerProp)
-        PropDict[type] = Truncate<int32_t>(PropDict.Get(type) + int64_t{amount} * times);
+        PropDict[type] = ClampTo<int32_t>(PropDict.Get(type) + int64_t{amount} * times);
 }
 
 void Player::SetRank(int32_t rank) {

@@ -15,7 +15,7 @@ const List<int32_t>& Player::GetWearedKitsByWeapon(int32_t weaponClassId) const 
 }
 int32_t Player::GetWearedKitByWeapon(int32_t weaponClassId, int32_t slot) const {
   auto& slots = GetWearedKitsByWeapon(weaponClassId);
-  return slots.Has(slot) ? slots[slot] : 0;
+  return slots.HasIndex(slot) ? slots[slot] : 0;
 }
 
 bool Player::IsKitWeared(int32_t kitIndex) const {

@@ -32,16 +32,16 @@ static int64_t Step() { return int64_t{sExp.back()} - sExp[sExp.size() - 2]; }
 int32_t PlayerLevelManager::CalcLevelByExp(int32_t exp) {
   if (sExp.empty()) return 1;
   if (exp < sExp.back()) return static_cast<int32_t>(std::upper_bound(sExp.begin(), sExp.end(), exp) - sExp.begin());
-  return Truncate<int32_t>(std::min<int64_t>(sExp.Count() + (int64_t{exp} - sExp.back()) / Step(), kHighest));
+  return ClampTo<int32_t>(std::min<int64_t>(sExp.Count() + (int64_t{exp} - sExp.back()) / Step(), kHighest));
 }
 
 int32_t PlayerLevelManager::GetLevelExp(int32_t level) {
   if (level < 2 || sExp.empty()) return 0;
   if (level > kHighest) return std::numeric_limits<int32_t>::max();
   if (level <= sExp.Count()) return sExp[level - 1];
-  return Truncate<int32_t>(sExp.back() + Step() * (level - sExp.Count()));
+  return ClampTo<int32_t>(sExp.back() + Step() * (level - sExp.Count()));
 }
 
 const Map<int32_t, int32_t>& PlayerLevelManager::GetLevelAward(int32_t level) {
-  return sAwards.Has(level - 1) ? sAwards[level - 1] : sAwards.back();
+  return sAwards.HasIndex(level - 1) ? sAwards[level - 1] : sAwards.back();
 }

@@ -19,7 +19,7 @@ static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::* id) 
 }
 // What modes and characters have in common.
 template <class T>
-static void Count(T& record, const Player::MatchResult& result) {
+static void AddResult(T& record, const Player::MatchResult& result) {
   record.KillCount += result.kill;
   record.DieCount += result.die;
   record.PlayCount += 1;
@@ -29,18 +29,18 @@ static void Count(T& record, const Player::MatchResult& result) {
 
 void Player::RecordGameData(int32_t gameClassId, const MatchResult& result) {
   auto& record = RecordOf(DataGameRecord, gameClassId, &PlayerGameData::GameClassId);
-  Count(record, result);
+  AddResult(record, result);
   record.Goal += result.goal;
   record.Assistant += result.assistant;
   record.Steal += result.steal;
   record.ConWinCount = result.win ? record.ConWinCount + 1 : 0;
-  if (record.RankCount.Has(result.ranking)) record.RankCount[result.ranking] += 1;
+  if (record.RankCount.HasIndex(result.ranking)) record.RankCount[result.ranking] += 1;
   for (auto* score : {&record.GameScore, &record.WeekGameScore})
-    *score = Truncate<int32_t>(*score + int64_t{result.gameScore});
+    *score = ClampTo<int32_t>(*score + int64_t{result.gameScore});
   record.LastTime = TimeManager::GetTime();
 }
 void Player::RecordCharacterData(int32_t characterClassId, const MatchResult& result) {
-  Count(RecordOf(DataCharacterRecord, characterClassId, &PlayerCharacterData::CharacterClassId), result);
+  AddResult(RecordOf(DataCharacterRecord, characterClassId, &PlayerCharacterData::CharacterClassId), result);
 }
 void Player::RecordWeaponData(const Map<int32_t, Ref<PlayerWeaponData>>& weapons) {
   for (auto& [weapon, used] : weapons) {

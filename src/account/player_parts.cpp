@@ -24,7 +24,7 @@ void PlayerGameStyleInfo::Record(GameStyle style, GameStyleRate rate, bool win) 
 GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) const {
   using enum GameStyle;
   if (PlayCount == 0) return First;
-  auto style = [&](int at) { return LastGameStyle.Has(at) ? LastGameStyle[at] : Normal; };
+  auto style = [&](int at) { return LastGameStyle.HasIndex(at) ? LastGameStyle[at] : Normal; };
   GameStyle last = style(0);
   bool bad = LastGameRate == GameStyleRate::Bad, good = LastGameRate == GameStyleRate::Good;
   bool twice = last == style(1);

@@ -110,7 +110,7 @@ bool Player::HasBuySpray(const Text& fileName) const {
 // ---- emotions
 
 bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
-  if (!CommonEmotions.Has(index) || emotionId < 0) return false;
+  if (!CommonEmotions.HasIndex(index) || emotionId < 0) return false;
   if (emotionId > 0) {
     if (!ExistCollection(emotionId)) return false;
     std::replace(CommonEmotions.begin(), CommonEmotions.end(), emotionId, 0);
@@ -119,7 +119,7 @@ bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
   return true;
 }
 bool Player::SwitchCommonEmotion(int32_t index1, int32_t index2) {
-  if (!CommonEmotions.Has(index1) || !CommonEmotions.Has(index2)) return false;
+  if (!CommonEmotions.HasIndex(index1) || !CommonEmotions.HasIndex(index2)) return false;
   std::swap(CommonEmotions[index1], CommonEmotions[index2]);
   return true;
 }
@@ -136,7 +136,7 @@ void Player::NotifyCommonEmoji(int32_t emojiId) {
 void Player::SaveCommonEmoji() const { KeyValueStore::SetText(kEmojiKey, JsonUtils::ToJson(CommonEmojiIds)); }
 void Player::LoadCommonEmoji() {
   CommonEmojiIds = Empty;
-  for (int32_t id : FromInfo<List<int32_t>>(KeyValueStore::GetText(kEmojiKey)))
+  for (int32_t id : ParseInfo<List<int32_t>>(KeyValueStore::GetText(kEmojiKey)))
     if (ExistCollection(id)) CommonEmojiIds.push_back(id);
 }
 

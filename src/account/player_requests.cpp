@@ -9,7 +9,7 @@
 #include "protocol/text_utils.h"
 #include "ui/dialogs/message_dialog.h"
 
-bool OperPlayerChangeName::AcceptsLength(const Text& name) {
+bool OperPlayerChangeName::CheckLength(const Text& name) {
   int errCode = TextUtils::CheckLength(name);
   if (errCode != 0) MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
   return errCode == 0;
@@ -31,7 +31,7 @@ void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callba
 void OperPlayerChangeIcon::DoOperation(const Text& icon, Callback<void()> callback) {
   auto request = New<PlayerChangeIconRequest>();
   request->IconName = icon;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_ICON, request, Silent, [=] {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_ICON, request, IgnoreError, [=] {
     MeManager::MainPlayer()->SetIcon(icon);
     callback();
   });
@@ -58,7 +58,7 @@ void OperPlayerChangeTitle::DoOperation(int32_t title, Callback<void()> callback
 void OperPlayerGetInfo::DoOperation(const List<int32_t>& queryPlayerList, Callback<void(const Infos&)> callback) {
   auto request = New<PlayerInfoGetRequest>();
   request->IdList = queryPlayerList;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request, Silent, [=](const PlayerInfoGetResponse& rep) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request, IgnoreError, [=](const PlayerInfoGetResponse& rep) {
     Infos infos = Empty;
     for (int32_t id : queryPlayerList)
       if (auto info = rep.InfoList.Get(id)) infos.push_back(info);
@@ -74,7 +74,7 @@ void OperPlayerGetStatus::DoOperation(const List<int32_t>& queryPlayerList,
                                       Callback<void(const PlayerInfoGetStatusResponse&)> callback) {
   auto request = New<PlayerInfoGetStatusRequest>();
   request->IdList = queryPlayerList;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET_STATUS, request, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET_STATUS, request, IgnoreError, callback);
 }
 
 void OperPlayerUpdateStatus::DoOperation(PlayerStatus status, int32_t gameClassId) {

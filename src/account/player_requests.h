@@ -5,7 +5,7 @@
 #include "core/callback.h"
 
 struct OperPlayerChangeName {
-  static bool AcceptsLength(const Text& name);  // or tells him
+  static bool CheckLength(const Text& name);  // or tells him
   // From the second name on, it costs a card.
   static void DoOperation(const Text& name, Callback<void()> callback, Callback<void(int32_t errCode)> onError = {});
 };

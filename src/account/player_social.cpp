@@ -7,7 +7,8 @@
 
 bool Player::HasLikedToday(int32_t playerId) const {
   auto* liked = LikedPlayers.Find(playerId);
-  return liked && TimeManager::ToServerLocalDateTime(*liked).Days() == TimeManager::GetServerLocalDateTime().Days();
+  return liked &&
+         TimeManager::ToServerLocalDateTime(*liked).TotalDays() == TimeManager::GetServerLocalDateTime().TotalDays();
 }
 
 bool Player::LikePlayer(int32_t playerId) {

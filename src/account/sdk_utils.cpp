@@ -1,10 +1,10 @@
 #include "account/sdk_utils.h"
 
 #include "account/child_protection.h"
-#include "account/cookie.h"
 #include "account/ios_iap_manager.h"
 #include "account/login_requests.h"
 #include "account/player.h"
+#include "account/saved_logins.h"
 #include "core/json.h"
 #include "core/language_manager.h"
 #include "core/to_number.h"
@@ -52,7 +52,7 @@ Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
 Button& ButtonOf(const Component& component) { return *component.node->Get<Button>(); }
 
 const bool sStarts = App::OnStart(0, [] {
-  UpdateGameBtn::Address = [] {
+  UpdateGameBtn::StoreUrl = [] {
     bool inStore = SDKUtils::IsTapTap() && DeviceManager::Instance().IsTapTapInstalled();
     return inStore ? Text(kTapTapApp) : ChannelManager::UpdateUrl();
   };

@@ -3,8 +3,8 @@
 
 #include "core/log.h"
 #include "guides/guide_progress.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 void RegisterAnalyticsRecords();
 

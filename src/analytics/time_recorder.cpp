@@ -35,9 +35,9 @@ void TimeRecorder::Disabled() {
 void TimeRecorder::RecordTime(float seconds) {
   if (!myRecord) return;
   auto fits = std::find_if(mySteps.begin(), mySteps.end(), [&](float step) { return step >= seconds; });
-  auto place = static_cast<size_t>(fits - mySteps.begin());
-  myPeriod.Add(place, seconds);
-  myAll.Add(place, seconds);
+  auto classIndex = static_cast<size_t>(fits - mySteps.begin());
+  myPeriod.Add(classIndex, seconds);
+  myAll.Add(classIndex, seconds);
 }
 
 Routine TimeRecorder::ReportPeriods() {

@@ -23,9 +23,9 @@ class TimeRecorder : public Component {
       counts.resize(classes);
       totals.resize(classes);
     }
-    void Add(size_t place, float seconds) {
-      ++counts[place];
-      totals[place] += seconds;
+    void Add(size_t classIndex, float seconds) {
+      ++counts[classIndex];
+      totals[classIndex] += seconds;
     }
   };
   void ReportPeriod();

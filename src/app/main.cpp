@@ -11,7 +11,7 @@
 #include "engine/files.h"
 
 // Those in which the texts of the launch are written.
-static std::vector<std::string> Languages() {
+static std::vector<std::string> LaunchLanguages() {
   constexpr std::string_view file = "text_launch.csv";
   auto rows = CsvUtils::Parse(Files::Read(Files::AppFolder() + '/' + std::string(file)), file);
   auto columns = rows[0].AllColumns();
@@ -19,15 +19,15 @@ static std::vector<std::string> Languages() {
 }
 
 static void ChooseLanguage(const std::string& wanted) {
-  auto languages = Languages();
+  auto languages = LaunchLanguages();
   auto known = [&](std::string_view language) { return std::ranges::find(languages, language) != languages.end(); };
   if (!wanted.empty() && !known(wanted))
     throw AccessError(fmt::format("--language {}: the languages are {}", wanted, fmt::join(languages, ", ")));
-  const char* first = std::getenv("ARENA_FIRST_LANGUAGE");  // counts as long as none is stored
+  const char* defaultLanguage = std::getenv("ARENA_FIRST_LANGUAGE");  // counts as long as none is stored
   if (!wanted.empty())
     KeyValueStore::SetText(LanguageManager::LANGUAGE, wanted);
-  else if (first && known(first) && !known(KeyValueStore::GetText(LanguageManager::LANGUAGE)))
-    KeyValueStore::SetText(LanguageManager::LANGUAGE, first);
+  else if (defaultLanguage && known(defaultLanguage) && !known(KeyValueStore::GetText(LanguageManager::LANGUAGE)))
+    KeyValueStore::SetText(LanguageManager::LANGUAGE, defaultLanguage);
 }
 
 int main(int count, char** words) try {
@@ -37,7 +37,7 @@ int main(int count, char** words) try {
     return 0;
   }
   ChooseLanguage(options.language);
-  CredentialStore::UseDesktop();
+  CredentialStore::UseDesktopKeyring();
   return App::Run(options);
 } catch (const std::exception& error) {
   LogUtils::Error(error);

@@ -3,7 +3,7 @@
 #include "battle/objects/weapon.h"
 #include "battle_ui/hud/game_ui_root.h"
 
-Node& Spawn(const Node& prefab, Node& parent) {
+Node& AddCopy(const Node& prefab, Node& parent) {
   auto& copy = *prefab.Copy(&parent);
   copy.SetActive(true);
   return copy;

@@ -10,12 +10,12 @@ class Weapon;
 struct Sprite;
 
 // A shown copy, placed within its parent as it was authored.
-Node& Spawn(const Node& prefab, Node& parent);
+Node& AddCopy(const Node& prefab, Node& parent);
 
 void ShowNumber(const Weak<Label>& label, int64_t number);
 
 // 0 when there is no whole.
-inline float Share(double part, double whole) { return whole > 0 ? static_cast<float>(part / whole) : 0; }
+inline float Fraction(double part, double whole) { return whole > 0 ? static_cast<float>(part / whole) : 0; }
 
 // What a player has written, for a label with markup.
 Text WithoutMarkup(std::string_view text);

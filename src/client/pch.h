@@ -10,7 +10,7 @@
 #include "net/my_event_manager.h"
 #include "net/pch.h"
 #include "net/push.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/ui_utils.h"

@@ -21,8 +21,8 @@
 static const bool sStarts = App::OnStart(-20, RegisterAllRecords);
 
 void RegisterAllRecords() {
-  static bool known = false;  // threads of connections may be reading them by now
-  if (std::exchange(known, true)) return;
+  static bool areRegistered = false;  // threads of connections may be reading them by now
+  if (std::exchange(areRegistered, true)) return;
   RegisterProtocolRecords();
   RegisterNetRecords();
   RegisterModelRecords();

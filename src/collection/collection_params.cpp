@@ -6,7 +6,7 @@ Text SerializeCollectionParamDict(const CollectionParamDict& params) {
   if (params.empty()) return {};
   Json text{Json::Object()};
   for (auto& [type, param] : params) text[NameOf(type)] = RecordToJson(param.get());
-  return text.Write();
+  return text.ToString();
 }
 
 CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {

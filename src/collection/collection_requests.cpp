@@ -32,7 +32,7 @@ void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_ACTIVE, req, refused, [=](const Ref<PlayerRewardResponse>& reply) {
     auto rep = OrNothing(reply);
     Me().Award(rep->CollectionList, Source::Buy);
-    auto price = Truncate<int32_t>(int64_t{ItemState::Price(id, itemType)} * count);
+    auto price = ClampTo<int32_t>(int64_t{ItemState::Price(id, itemType)} * count);
     if (auto entry = couponIndex >= 1 ? Me().GetCollectionData(couponIndex) : nullptr) {
       if (auto coupon = CouponManager::GetInfo(entry->Id)) price = coupon->Discount(price);
       Me().RemoveCollectionByIndex(couponIndex, 1, Source::CouponUseCost);
@@ -43,7 +43,7 @@ void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType
 }
 
 void OperPlayerCollectionEquip::DoOperation(int32_t id, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_EQUIP, id, Silent, [=] {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_EQUIP, id, IgnoreError, [=] {
     ItemState::Wear(Me(), *CollectionManager::GetCollectionInfo(id));
     callback();
   });
@@ -126,7 +126,7 @@ void OperPlayerDecorations::Decorate(int32_t index, bool isDec, Callback<void(bo
 }
 
 void OperPlayerDecorations::Clear(Callback<void()> onSuc) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_DECORATION_OP, List{kClearDecorations}, Silent, [=] {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DECORATION_OP, List{kClearDecorations}, IgnoreError, [=] {
     Me().ClearDecorationsInUse();
     MyEventManager::OnDecorationChanged();
     onSuc();
@@ -207,7 +207,7 @@ PLAYER_PUSH(PLAYER_UNLOCK_WEAPONKIT_BOOK, MsgPlayerUnlockWeaponKitBook)
 
 void OperPlayerHeroLevelUp::DoOperation(int32_t classId, int32_t exp, OnErrCode callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_HERO_LEVEL_UP, List{classId, exp}, callback, [=](const IntResponse& rep) {
-    Me().SetHeroExp(classId, Truncate<int32_t>(Me().GetHeroExp(classId) + int64_t{rep.Val}));
+    Me().SetHeroExp(classId, ClampTo<int32_t>(Me().GetHeroExp(classId) + int64_t{rep.Val}));
     Me().PlayerItemMinus(PlayerItemType::Essences, rep.Val, Source::HeroLevelUpCost);
     callback(0);
   });

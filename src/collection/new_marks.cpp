@@ -56,7 +56,7 @@ bool CollectionNewMarkManager::CheckUpdating() const {
   return Updating;
 }
 
-List<int32_t> CollectionNewMarkManager::Marked(const Condition& condition) const {
+List<int32_t> CollectionNewMarkManager::MarkedEntries(const Condition& condition) const {
   List<int32_t> indexes = Empty;
   for (int32_t index : NewCollections)
     if (auto info = RowAt(index); info && condition(*info)) indexes.push_back(index);
@@ -73,13 +73,13 @@ void CollectionNewMarkManager::RemoveNewCollections(int32_t index) {
 
 void CollectionNewMarkManager::RemoveNewCollectionsById(int32_t collectionId) {
   if (CheckUpdating()) return;
-  auto indexes = Marked([=](auto& info) { return info.Id == collectionId; });
+  auto indexes = MarkedEntries([=](auto& info) { return info.Id == collectionId; });
   if (!indexes.empty()) RemoveNewCollections(indexes[0]);
 }
 
 void CollectionNewMarkManager::RemoveNewCollections(const Condition& condition) {
   if (CheckUpdating()) return;
-  for (int32_t index : Marked(condition)) RemoveNewCollections(index);
+  for (int32_t index : MarkedEntries(condition)) RemoveNewCollections(index);
 }
 
 void CollectionNewMarkManager::RemoveNewCollectionTypes(const List<CollectionType>& types) {
@@ -87,7 +87,7 @@ void CollectionNewMarkManager::RemoveNewCollectionTypes(const List<CollectionTyp
 }
 
 List<int32_t> CollectionNewMarkManager::GetNewCollectionList(const List<CollectionType>& types) const {
-  return Marked([&](auto& info) { return types.contains(info.CollectionType); });
+  return MarkedEntries([&](auto& info) { return types.contains(info.CollectionType); });
 }
 
 // ---- who shows them

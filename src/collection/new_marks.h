@@ -40,7 +40,7 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
  private:
   using Observers = List<Weak<Component>>;
   bool CheckUpdating() const;
-  List<int32_t> Marked(const Condition& condition) const;
+  List<int32_t> MarkedEntries(const Condition& condition) const;
   void UpdateNewMarks(const Observers& observers);
   void PlayerUpdateHandler();
   void OnCollectionEquip(Player& player, CollectionType collectionType, int32_t id);

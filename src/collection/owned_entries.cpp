@@ -73,15 +73,15 @@ WearedInfo GetWearedInfo(const Player& player, int32_t weaponId) {
     wearsUnique |= kit && kit->Unique;
     if (!kit || player.IsCollectionLocked(index)) continue;
     info.AllLocked = false;
-    auto& least = kit->Unique ? info.UniqueQuality : info.Quality;
-    least = std::min(least, static_cast<int32_t>(kit->Quality()));
+    auto& lowestQuality = kit->Unique ? info.UniqueQuality : info.Quality;
+    lowestQuality = std::min(lowestQuality, static_cast<int32_t>(kit->Quality()));
   }
   if (!wearsUnique) info.UniqueQuality = info.Quality;
   return info;
 }
 }  // namespace
 
-Map<int32_t, int32_t> KitBluePointManager::Count(const Player& player) {
+Map<int32_t, int32_t> KitBluePointManager::CountBetterKits(const Player& player) {
   Map<int32_t, int32_t> counts = Empty;
   Map<int32_t, WearedInfo> weapons;
   for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponKit)) {
@@ -118,6 +118,6 @@ void KitBluePointManager::EachFrame() {
 }
 
 void KitBluePointManager::InitBlueCount() {
-  myBlueCountDict = Count(*MeManager::MainPlayer());
+  myBlueCountDict = CountBetterKits(*MeManager::MainPlayer());
   OnBlueCountUpdated();
 }

@@ -28,7 +28,7 @@ class KitBluePointManager : public SceneInstance<KitBluePointManager, PlayerUIBa
  public:
   Event<> OnBlueCountUpdated;
   Map<int32_t, int32_t> myBlueCountDict;  // by weapon
-  static Map<int32_t, int32_t> Count(const Player& player);
+  static Map<int32_t, int32_t> CountBetterKits(const Player& player);
 
   void Created() override;
   void EachFrame() override;

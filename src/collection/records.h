@@ -1,8 +1,8 @@
 #pragma once
 
 #include "model/records.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 void RegisterCollectionRecords();
 

@@ -35,7 +35,7 @@ Text ViewPropCfgManager::GetText(ViewPropType propType, int32_t val) {
 
 void ViewPropsManager::Init() {
   sValues.Load("AssetBundles/Config/view_props.csv", "id", [](ViewPropsInfo& info, const CsvRow& cells) {
-    for (auto column : cells.Columns()) {
+    for (auto column : cells.FilledColumns()) {
       if (column == "id" || column == "memo") continue;
       auto value = cells.At<int32_t>(column);
       if (value == 0) continue;

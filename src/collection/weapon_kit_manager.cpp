@@ -62,8 +62,8 @@ static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
     case SyringeFullAction:
     case ThrowSkill:
     case ThrowReturnSkill:
-      if (!value.IsInteger()) value.Fail("a whole number");
-      return Truncate<int32_t>(value.AsInteger());
+      if (!value.IsInteger()) value.ThrowExpected("a whole number");
+      return ClampTo<int32_t>(value.AsInteger());
     case SyringePoison:
     case TakeoverBullet:
     case AutoThrowByBullet:
@@ -137,7 +137,7 @@ Text WeaponKitInfo::GetDesc() const {
   if (!Desc.empty()) return LanguageManager::GetText(Desc);
   Text lines = Empty;
   for (auto& shown : ViewProps) {
-    auto value = Truncate<int32_t>(static_cast<float>(Props.Get(shown.PropType)) * shown.Factor);
+    auto value = ClampTo<int32_t>(static_cast<float>(Props.Get(shown.PropType)) * shown.Factor);
     lines += Format("{0}{1}{2}{3}", lines.empty() ? "" : "\n", LanguageManager::GetEnumName(shown.Type),
                     value >= 1 ? "+" : "",
                     Formula::IsScaleProp(shown.PropType) ? ViewPropCfgManager::GetPercentText(value)
@@ -196,7 +196,7 @@ float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType pr
   auto shown = ViewPropCfgManager::GetInfo(viewType);
   if (!Formula::IsScaleProp(propType) || (shown && shown->IsScale)) return value;
   if (auto* base = baseProps.Find(viewType))
-    return static_cast<float>(*base) * Formula::Int2Float(Truncate<int32_t>(value));
+    return static_cast<float>(*base) * Formula::Int2Float(ClampTo<int32_t>(value));
   LogUtils::Error("ViewPropKey {} not exist in weapon propDict, weaponId:{}", NameOf(viewType), FitWeapon);
   return 0;
 }
@@ -230,7 +230,7 @@ ViewPropMap WeaponKitManager::CalcWeaponFinalProps(int32_t weaponId, const List<
   Map<ViewPropType, float> sums;
   for (auto& kit : kits)
     for (auto& [type, value] : kit->CalcAdditionViewProps(props)) sums[type] += value;
-  for (auto& [type, sum] : sums) props[type] += Truncate<int32_t>(sum);
+  for (auto& [type, sum] : sums) props[type] += ClampTo<int32_t>(sum);
   return props;
 }
 
@@ -244,7 +244,7 @@ Text WeaponKitManager::CalcViewPropStr(const List<int32_t>& kitList) {
 
 void WeaponKitComposeManager::Init() {
   sFormulas.Load("AssetBundles/Config/weapon_kit_compose.csv", "id", [](auto& formula, const CsvRow& cells) {
-    for (int i = 1; i <= KitComposeFormula::kMaterials; ++i)
+    for (int i = 1; i <= KitComposeFormula::kMaterialCount; ++i)
       formula.Materials.push_back(cells.At<int32_t>(Format("material{0}", i)));
     Sort(formula.Materials);
   });

@@ -66,7 +66,7 @@ struct WeaponKitManager {
 
 // Four kits that always give the same one.
 struct KitComposeFormula {
-  static constexpr int kMaterials = 4;
+  static constexpr int kMaterialCount = 4;
   int32_t Id = 0, ProductId = 0;
   List<int32_t> Materials;  // in ascending order
   DESCRIBE(KitComposeFormula, Id, ProductId)

@@ -40,12 +40,12 @@ class Callback<R(A...)> : public std::function<R(A...)> {
 
 // The owner of callbacks that count only until the next one is asked for, as in a row of a list that is used again:
 //
-//   Images::Load(name, {myShown.Next(), [this](auto& picture) { myIcon->texture = picture; }});
-class Latest {
+//   Images::Load(name, {myShown.NewOwner(), [this](auto& picture) { myIcon->texture = picture; }});
+class CallbackOwner {
  public:
-  Object* Next() { return &myOwner.emplace(); }  // the earlier ones are dropped
-  Object* Present() { return myOwner ? &*myOwner : Next(); }
-  void Drop() { myOwner.reset(); }
+  Object* NewOwner() { return &myOwner.emplace(); }  // the earlier ones are dropped
+  Object* CurrentOwner() { return myOwner ? &*myOwner : NewOwner(); }
+  void DropCallbacks() { myOwner.reset(); }
 
  private:
   std::optional<Object> myOwner;

@@ -41,7 +41,7 @@ struct ValueTypeOf {
 
   static constexpr ValueType Make() {
     ValueType type{C::kind, sizeof(T), Write, Read, ToJson, FromJson, Same, Copy, Reset};
-    type.id = &typeid(T*);
+    type.pointerType = &typeid(T*);
     if constexpr (requires { C::Describe(type); }) C::Describe(type);
     return type;
   }
@@ -54,14 +54,14 @@ inline constexpr const ValueType* TypeOf = &ValueTypeOf<T>::value;
 // ---- keeping what is no plain value
 
 template <class T>
-struct HeldTypeOf {
+struct ContainerAccessOf {
   static void* Copy(const void* value) { return value ? new T(*static_cast<const T*>(value)) : new T(); }
   static void Drop(void* value) { delete static_cast<T*>(value); }
   static size_t Count(const void* items) { return static_cast<const T*>(items)->size(); }
-  static constexpr HeldType value{Copy, Drop};
+  static constexpr ContainerAccess value{Copy, Drop};
 };
 template <class T>
-struct HeldList : HeldTypeOf<List<T>> {
+struct ListAccessOf : ContainerAccessOf<List<T>> {
   static size_t Key(const void* key) { return *static_cast<const size_t*>(key); }
   static void* Find(void* items, const void* key, bool add) {
     auto& list = *static_cast<List<T>*>(items);
@@ -69,10 +69,10 @@ struct HeldList : HeldTypeOf<List<T>> {
     return Key(key) < list.size() ? &list[Key(key)] : nullptr;
   }
   static void Erase(void* items, const void* key) { static_cast<List<T>*>(items)->RemoveAt(Key(key)); }
-  static constexpr HeldType value{HeldList::Copy, HeldList::Drop, HeldList::Count, Find, Erase};
+  static constexpr ContainerAccess value{ListAccessOf::Copy, ListAccessOf::Drop, ListAccessOf::Count, Find, Erase};
 };
 template <class K, class Items>
-struct HeldKeys : HeldTypeOf<Items> {
+struct KeyedAccessOf : ContainerAccessOf<Items> {
   static const K& Key(const void* key) { return *static_cast<const K*>(key); }
   static void* Find(void* items, const void* key, bool add) {
     auto& all = *static_cast<Items*>(items);
@@ -84,8 +84,9 @@ struct HeldKeys : HeldTypeOf<Items> {
     }
   }
   static void Erase(void* items, const void* key) { static_cast<Items*>(items)->erase(Key(key)); }
-  static const void* Next(void* items, size_t& place) { return static_cast<Items*>(items)->KeyAt(place); }
-  static constexpr HeldType value{HeldKeys::Copy, HeldKeys::Drop, HeldKeys::Count, Find, Erase, Next};
+  static const void* Next(void* items, size_t& place) { return static_cast<Items*>(items)->NextKey(place); }
+  static constexpr ContainerAccess value{
+      KeyedAccessOf::Copy, KeyedAccessOf::Drop, KeyedAccessOf::Count, Find, Erase, Next};
 };
 
 // ---- plain values
@@ -116,7 +117,7 @@ struct Codec<T> {
   static Json ToJson(T value) { return value; }
   static void FromJson(const Json& json, T& value) {
     int64_t number = json.AsInteger();
-    if (!std::in_range<T>(number)) json.Fail("a smaller number");
+    if (!std::in_range<T>(number)) json.ThrowExpected("a smaller number");
     value = static_cast<T>(number);
   }
 };
@@ -127,7 +128,7 @@ struct Codec<T> {
   static_assert(sizeof(T) == 4);
   static constexpr auto kind = ValueKind::Enum;
   static constexpr void Describe(ValueType& type) {
-    if constexpr (requires { EnumList(T()); }) type.names = EnumList(T());
+    if constexpr (requires { EnumList(T()); }) type.enumList = EnumList(T());
   }
   static void Write(WireWriter& out, T value) { out.Int(static_cast<int32_t>(value)); }
   static void Read(WireReader& in, T& value) { value = static_cast<T>(in.Int<int32_t>()); }
@@ -136,7 +137,7 @@ struct Codec<T> {
     if constexpr (requires { EnumList(T()); }) {
       if (json.IsString()) {
         auto found = EnumNames::Of(EnumList(T())).Value(json.AsString());
-        if (!found) json.Fail("the name of a value");
+        if (!found) json.ThrowExpected("the name of a value");
         return void(value = static_cast<T>(*found));
       }
     }
@@ -152,7 +153,7 @@ struct Codec<T> {
     if constexpr (sizeof(T) == 4)
       out.Float(value);
     else
-      out.Typed(0xcb, std::bit_cast<uint64_t>(value));
+      out.TypeAndValue(0xcb, std::bit_cast<uint64_t>(value));
   }
   static void Read(WireReader& in, T& value) {
     if constexpr (sizeof(T) == 4)
@@ -160,7 +161,7 @@ struct Codec<T> {
     else if (uint8_t code = in.Byte(); code == 0xcb)
       value = std::bit_cast<T>(in.Raw<uint64_t>());
     else
-      WireReader::BadCode(code);
+      WireReader::ThrowBadCode(code);
   }
   // The shortest text that reads back as the same float, not the float's digits as a double.
   static Json ToJson(T value) {
@@ -218,7 +219,7 @@ struct Codec<Decimal> {
   static void Read(WireReader& in, Decimal& value) { value = Decimal::Parse(in.String()); }
   static Json ToJson(const Decimal& value) { return value.ToString(); }
   static void FromJson(const Json& json, Decimal& value) {
-    value = Decimal::Parse(json.IsString() ? json.AsString() : json.Write());
+    value = Decimal::Parse(json.IsString() ? json.AsString() : json.ToString());
   }
 };
 
@@ -240,7 +241,7 @@ struct FloatsCodec {
   static const char* Name(size_t i) { return Kind == ValueKind::Color ? colours[i] : names[i]; }
   static float* Floats(T& value) { return reinterpret_cast<float*>(&value); }
   static void Write(WireWriter& out, const T& value) {
-    if (Kind == ValueKind::Vector2) out.Array(2);
+    if (Kind == ValueKind::Vector2) out.ArrayHeader(2);
     for (size_t i = 0; i < N; ++i) out.Float(Floats(const_cast<T&>(value))[i]);
   }
   static void Read(WireReader& in, T& value) {
@@ -250,7 +251,7 @@ struct FloatsCodec {
       return;
     }
     size_t count;
-    if (!in.Array(count)) throw WireError("typecode is null, struct not supported");
+    if (!in.ArrayHeader(count)) throw WireError("typecode is null, struct not supported");
     for (size_t i = 0; i < count; ++i) {
       if (i < N)
         Floats(value)[i] = in.Float();
@@ -265,7 +266,7 @@ struct FloatsCodec {
   }
   static void FromJson(const Json& json, T& value) {
     if (json.IsArray()) {
-      if (json.AsArray().size() > N) json.Fail("fewer numbers");
+      if (json.AsArray().size() > N) json.ThrowExpected("fewer numbers");
       for (size_t i = 0; i < json.AsArray().size(); ++i) Codec<float>::FromJson(json.AsArray()[i], Floats(value)[i]);
       return;
     }
@@ -316,7 +317,7 @@ void MembersFromJson(const Json& json, std::span<const Member> members, void* ob
 
 template <class T>
 concept DescribedValue =
-    std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<Counted, T> && !std::is_base_of_v<Object, T>;
+    std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<RefCounted, T> && !std::is_base_of_v<Object, T>;
 
 template <DescribedValue T>
 struct Codec<T> {
@@ -337,36 +338,36 @@ struct Codec<T> {
   }
   static constexpr void Describe(ValueType& type) {
     type.members = Members;
-    type.held = &HeldTypeOf<T>::value;
-    type.hasLinks = true;
-    type.links = [](void* value, auto visit, void* context) {
+    type.container = &ContainerAccessOf<T>::value;
+    type.hasSceneReferences = true;
+    type.visitSceneReferences = [](void* value, auto visit, void* context) {
       for (auto& member : Members())
-        if (member.type->hasLinks) member.type->links(member.In(value), visit, context);
+        if (member.type->hasSceneReferences) member.type->visitSceneReferences(member.AddressIn(value), visit, context);
     };
   }
   static void Write(WireWriter& out, const T& value) {
-    out.Array(Members().size());
-    for (auto& member : Members()) member.type->write(out, member.In(&value));
+    out.ArrayHeader(Members().size());
+    for (auto& member : Members()) member.type->write(out, member.AddressIn(&value));
   }
   static void Read(WireReader& in, T& value) {
-    WireReader::Nest nest(in);
-    size_t count = in.Array(), known = std::min(count, Members().size());
-    for (size_t i = 0; i < known; ++i) Members()[i].type->read(in, Members()[i].In(&value));
-    for (auto& member : Members().subspan(known)) member.type->reset(member.In(&value));
+    WireReader::DepthLimit nest(in);
+    size_t count = in.ArrayHeader(), known = std::min(count, Members().size());
+    for (size_t i = 0; i < known; ++i) Members()[i].type->read(in, Members()[i].AddressIn(&value));
+    for (auto& member : Members().subspan(known)) member.type->reset(member.AddressIn(&value));
     for (size_t i = known; i < count; ++i) in.Skip();
   }
   static Json ToJson(const T& value) { return MembersToJson(Members(), &value); }
   static void FromJson(const Json& json, T& value) { MembersFromJson(json, Members(), &value); }
   static bool Same(const T& a, const T& b) {
     return std::all_of(Members().begin(), Members().end(),
-                       [&](auto& member) { return member.type->same(member.In(&a), member.In(&b)); });
+                       [&](auto& member) { return member.type->same(member.AddressIn(&a), member.AddressIn(&b)); });
   }
 };
 
 template <class T>
 struct Codec<Ref<T>> {
   static constexpr auto kind = ValueKind::Record;
-  static constexpr void Describe(ValueType& type) { type.info = &Described<T>::info; }
+  static constexpr void Describe(ValueType& type) { type.declaredClass = &Described<T>::info; }
   // T may be known by its declaration only.
   static GSerializable* Record(const Ref<T>& value) { return static_cast<GSerializable*>(value.Base()); }
   static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), Record(value)); }
@@ -385,30 +386,30 @@ struct Codec<List<T>> {
   static constexpr auto kind = ValueKind::List;
   static constexpr void Describe(ValueType& type) {
     type.item = TypeOf<T>;
-    type.held = &HeldList<T>::value;
+    type.container = &ListAccessOf<T>::value;
     type.count = [](const void* list) { return static_cast<const List<T>*>(list)->size(); };
     type.at = [](void* list, size_t i) -> void* { return &(*static_cast<List<T>*>(list))[i]; };
     type.append = [](void* list) -> void* { return &static_cast<List<T>*>(list)->emplace_back(); };
-    type.hasLinks = TypeOf<T>->hasLinks;
-    if constexpr (TypeOf<T>->hasLinks)
-      type.links = [](void* list, auto visit, void* context) {
-        for (auto& item : *static_cast<List<T>*>(list)) TypeOf<T>->links(&item, visit, context);
+    type.hasSceneReferences = TypeOf<T>->hasSceneReferences;
+    if constexpr (TypeOf<T>->hasSceneReferences)
+      type.visitSceneReferences = [](void* list, auto visit, void* context) {
+        for (auto& item : *static_cast<List<T>*>(list)) TypeOf<T>->visitSceneReferences(&item, visit, context);
       };
   }
   static void Write(WireWriter& out, const List<T>& value) {
     if (value.IsAbsent()) return out.Nil();
-    out.Array(value.size());
+    out.ArrayHeader(value.size());
     for (auto& item : value) Codec<T>::Write(out, item);
   }
   [[gnu::noinline]] static void Read(WireReader& in, List<T>& value) {
     size_t count;
-    if (!in.Array(count)) return void(value = Absent);
+    if (!in.ArrayHeader(count)) return void(value = Absent);
     if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>) {
       value.resize(count);
       return in.Ints(value.data(), count);
     }
     value.clear();
-    value.reserve(in.RoomFor<T>(count));
+    value.reserve(in.CountToReserve<T>(count));
     while (count-- > 0) {
       if constexpr (std::is_same_v<T, bool>)
         value.push_back(in.Bool());
@@ -435,18 +436,18 @@ struct Codec<Set<T>> {
   static constexpr auto kind = ValueKind::Set;
   static constexpr void Describe(ValueType& type) {
     type.item = TypeOf<T>;
-    type.held = &HeldKeys<T, Set<T>>::value;
+    type.container = &KeyedAccessOf<T, Set<T>>::value;
   }
   static void Write(WireWriter& out, const Set<T>& value) {
     if (value.IsAbsent()) return out.Nil();
-    out.Array(value.size());
+    out.ArrayHeader(value.size());
     for (auto& item : value) Codec<T>::Write(out, item);
   }
   [[gnu::noinline]] static void Read(WireReader& in, Set<T>& value) {
     size_t count;
-    if (!in.Array(count)) return void(value = Absent);
+    if (!in.ArrayHeader(count)) return void(value = Absent);
     value.clear();
-    value.reserve(in.RoomFor<T>(count));
+    value.reserve(in.CountToReserve<T>(count));
     while (count-- > 0) {
       T item{};
       Codec<T>::Read(in, item);
@@ -475,12 +476,12 @@ struct Codec<Set<T>> {
 };
 
 // While one lives, this thread's JSON readers leave maps as they are.
-class MapsStay {
+class SkipMapsInJson {
  public:
-  MapsStay() { ++ourCount; }
-  MapsStay(const MapsStay&) = delete;
-  ~MapsStay() { --ourCount; }
-  static bool Now() { return ourCount > 0; }
+  SkipMapsInJson() { ++ourCount; }
+  SkipMapsInJson(const SkipMapsInJson&) = delete;
+  ~SkipMapsInJson() { --ourCount; }
+  static bool IsActive() { return ourCount > 0; }
 
  private:
   static inline thread_local int ourCount = 0;
@@ -492,11 +493,11 @@ struct Codec<Map<K, V>> {
   static constexpr void Describe(ValueType& type) {
     type.key = TypeOf<K>;
     type.item = TypeOf<V>;
-    type.held = &HeldKeys<K, Map<K, V>>::value;
+    type.container = &KeyedAccessOf<K, Map<K, V>>::value;
   }
   static void Write(WireWriter& out, const Map<K, V>& value) {
     if (value.IsAbsent()) return out.Nil();
-    out.Map(value.size());
+    out.MapHeader(value.size());
     for (auto& [key, item] : value) {
       Codec<K>::Write(out, key);
       Codec<V>::Write(out, item);
@@ -504,15 +505,15 @@ struct Codec<Map<K, V>> {
   }
   [[gnu::noinline]] static void Read(WireReader& in, Map<K, V>& value) {
     size_t count;
-    if (!in.Map(count)) {
+    if (!in.MapHeader(count)) {
       if (!value.IsAbsent()) value = Absent;
       return;
     }
     value.clear();
     while (count > 0) {
-      size_t room = in.RoomFor<std::pair<K, V>>(count);
+      size_t room = in.CountToReserve<std::pair<K, V>>(count);
       count -= room;
-      auto slots = value.Extend(room);
+      auto slots = value.AddSlots(room);
       if constexpr (Codec<V>::kind == ValueKind::Record && (std::is_same_v<K, int32_t> || std::is_enum_v<K>)) {
         auto& [key, record] = slots[0].entry;
         ReadRecords(in, ClassOf<typename V::element_type>(), room, sizeof(slots[0]), &key, &record);
@@ -523,7 +524,7 @@ struct Codec<Map<K, V>> {
         }
       }
     }
-    value.CheckKeys();
+    value.RequireUniqueKeys();
   }
   static Json ToJson(const Map<K, V>& value) {
     if (value.IsAbsent()) return {};
@@ -532,7 +533,7 @@ struct Codec<Map<K, V>> {
     return json;
   }
   static void FromJson(const Json& json, Map<K, V>& value) {
-    if (MapsStay::Now()) return;
+    if (SkipMapsInJson::IsActive()) return;
     if (json.IsNull()) return void(value = Absent);
     value = Empty;
     for (auto& [name, item] : json.AsObject()) {

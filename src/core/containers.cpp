@@ -3,19 +3,19 @@
 void SlotIndex::Make(size_t slots) {
   uint32_t size = 32;
   while (size < slots * 3) size *= 2;
-  auto* table = static_cast<Table*>(Pool::Take(sizeof(Table) + size * sizeof(int32_t)));
+  auto* table = static_cast<Table*>(Pool::Allocate(sizeof(Table) + size * sizeof(int32_t)));
   table->mask = size - 1;
   table->used = 0;
-  std::fill_n(table->places, size, 0);
+  std::fill_n(table->slots, size, 0);
   myTable.store(table, std::memory_order_relaxed);
 }
 
 void SlotIndex::Free() {
-  Pool::Give(Get(), sizeof(Table) + (Get()->mask + size_t{1}) * sizeof(int32_t));
+  Pool::Free(Get(), sizeof(Table) + (Get()->mask + size_t{1}) * sizeof(int32_t));
   myTable.store(nullptr, std::memory_order_relaxed);
 }
 
-void SlotIndex::Share(SlotIndex& made) const {
+void SlotIndex::TakeOverIfNone(SlotIndex& made) const {
   Table* none = nullptr;
   if (myTable.compare_exchange_strong(none, made.Get(), std::memory_order_acq_rel))
     made.myTable.store(nullptr, std::memory_order_relaxed);
@@ -23,14 +23,14 @@ void SlotIndex::Share(SlotIndex& made) const {
 
 void SlotIndex::Add(size_t hash, int32_t slot) {
   Table* table = Get();
-  while (table->places[hash & table->mask] > 0) ++hash;
-  int32_t& place = table->places[hash & table->mask];
+  while (table->slots[hash & table->mask] > 0) ++hash;
+  int32_t& place = table->slots[hash & table->mask];
   if (place == 0 && ++table->used > table->mask / 3 * 2) return Free();
   place = slot + 1;
 }
 
 void SlotIndex::Remove(size_t hash, int32_t slot) {
   Table* table = Get();
-  while (table->places[hash & table->mask] != slot + 1) ++hash;
-  table->places[hash & table->mask] = -1;  // searches walk on over it
+  while (table->slots[hash & table->mask] != slot + 1) ++hash;
+  table->slots[hash & table->mask] = -1;  // searches walk on over it
 }

@@ -89,7 +89,7 @@ class List {
     Check(index);
     return myItems[index];
   }
-  bool Has(int64_t index) const { return index >= 0 && index < static_cast<int64_t>(size()); }
+  bool HasIndex(int64_t index) const { return index >= 0 && index < static_cast<int64_t>(size()); }
 
   void push_back(T item) {
     myItems.push_back(std::move(item));
@@ -158,14 +158,14 @@ class SlotIndex {
   ~SlotIndex() { Drop(); }
 
   bool IsMade() const { return Get() != nullptr; }
-  void Make(size_t slots);              // with room for so many
-  void Share(SlotIndex& made) const;    // takes what was made, unless another thread was faster
-  void Add(size_t hash, int32_t slot);  // drops all when it gets too full
+  void Make(size_t slots);                     // with room for so many
+  void TakeOverIfNone(SlotIndex& made) const;  // takes what was made, unless another thread was faster
+  void Add(size_t hash, int32_t slot);         // drops all when it gets too full
   void Remove(size_t hash, int32_t slot);
   template <class F>
   int32_t Find(size_t hash, F isIt) const {  // -1 when there is none
     for (const Table& table = *Get();; ++hash) {
-      int32_t place = table.places[hash & table.mask];
+      int32_t place = table.slots[hash & table.mask];
       if (place > 0 && isIt(place - 1)) return place - 1;
       if (place == 0) return -1;
     }
@@ -177,7 +177,7 @@ class SlotIndex {
  private:
   struct Table {
     uint32_t mask, used;
-    int32_t places[1];  // mask + 1 of them: slot + 1, 0 for none, -1 where one was removed
+    int32_t slots[1];  // mask + 1 of them: slot + 1, 0 for none, -1 where one was removed
   };
   Table* Get() const { return myTable.load(std::memory_order_acquire); }
   void Swap(SlotIndex& other) {
@@ -201,7 +201,7 @@ class Map {
   using Slots = std::vector<Slot, PoolAllocator<Slot>>;
 
   template <bool Const>
-  class Walk {
+  class Iterator {
    public:
     using Vector = std::conditional_t<Const, const Slots, Slots>;
     using iterator_category = std::forward_iterator_tag;
@@ -209,21 +209,21 @@ class Map {
     using difference_type = std::ptrdiff_t;
     using reference = std::conditional_t<Const, const value_type&, value_type&>;
     using pointer = std::remove_reference_t<reference>*;
-    Walk() = default;
-    Walk(Vector* slots, size_t at) : mySlots(slots), myAt(at) { Skip(); }
+    Iterator() = default;
+    Iterator(Vector* slots, size_t at) : mySlots(slots), myAt(at) { Skip(); }
     reference operator*() const { return (*mySlots)[myAt].entry; }
     pointer operator->() const { return &(*mySlots)[myAt].entry; }
-    Walk& operator++() {
+    Iterator& operator++() {
       ++myAt;
       Skip();
       return *this;
     }
-    Walk operator++(int) {
+    Iterator operator++(int) {
       auto old = *this;
       ++*this;
       return old;
     }
-    bool operator==(const Walk& other) const { return myAt == other.myAt; }
+    bool operator==(const Iterator& other) const { return myAt == other.myAt; }
     size_t Index() const { return myAt; }
 
    private:
@@ -238,8 +238,8 @@ class Map {
   using key_type = K;
   using mapped_type = V;
   using value_type = std::pair<K, V>;
-  using iterator = Walk<false>;
-  using const_iterator = Walk<true>;
+  using iterator = Iterator<false>;
+  using const_iterator = Iterator<true>;
 
   Map() = default;
   Map(EmptyTag) : myPresent(true) {}
@@ -300,19 +300,19 @@ class Map {
   }
 
   // For walks that outlast changes: the first key at or behind a place, which moves behind it.
-  const K* KeyAt(size_t& place) const {
+  const K* NextKey(size_t& place) const {
     while (place < mySlots.size() && mySlots[place].next != kUsed) ++place;
     return place < mySlots.size() ? &mySlots[place++].entry.first : nullptr;
   }
 
   V& operator[](const K& key) {
     int32_t at = Locate(key);
-    return at < 0 ? Take(key) : mySlots[at].entry.second;
+    return at < 0 ? AddEntry(key) : mySlots[at].entry.second;
   }
   void Add(K key, V value) { Add(std::move(key)) = std::move(value); }
   V& Add(K key) {  // a key that is there already throws
     if (Locate(key) >= 0) ThrowDuplicateKey();
-    return Take(std::move(key));
+    return AddEntry(std::move(key));
   }
   template <class Q>
   bool erase(const Q& key) {
@@ -333,15 +333,15 @@ class Map {
     myPresent = true;
   }
   void reserve(size_t count) { mySlots.reserve(count); }
-  // To fill a new map: adds slots whose entries are yet to be set, and gives them. When all are set, CheckKeys
+  // To fill a new map: adds slots whose entries are yet to be set, and gives them. When all are set, RequireUniqueKeys
   // throws if a key came twice.
-  std::span<Slot> Extend(size_t count) {
+  std::span<Slot> AddSlots(size_t count) {
     mySlots.resize(mySlots.size() + count);
     myCount += count;
     myPresent = true;
     return std::span(mySlots).last(count);
   }
-  void CheckKeys() const {
+  void RequireUniqueKeys() const {
     auto inOrder = [](const Slot& a, const Slot& b) { return !(a.entry.first < b.entry.first); };
     if (std::adjacent_find(mySlots.begin(), mySlots.end(), inOrder) == mySlots.end()) return;
     for (size_t i = 0; i < mySlots.size(); ++i)
@@ -352,7 +352,7 @@ class Map {
   }
 
  private:
-  static constexpr size_t kLinear = 8;  // so many are searched one by one
+  static constexpr size_t kMaxUnindexed = 8;  // so many are searched one by one
   template <class Q>
   static size_t Hash(const Q& key) {
     uint64_t hash;
@@ -364,7 +364,7 @@ class Map {
   }
   template <class Q>
   int32_t Locate(const Q& key) const {  // the slot of a key, or -1
-    if (mySlots.size() <= kLinear) {
+    if (mySlots.size() <= kMaxUnindexed) {
       for (size_t i = 0; i < mySlots.size(); ++i)
         if (mySlots[i].next == kUsed && mySlots[i].entry.first == key) return static_cast<int32_t>(i);
       return -1;
@@ -378,9 +378,9 @@ class Map {
     index.Make(mySlots.size());
     for (size_t i = 0; i < mySlots.size(); ++i)
       if (mySlots[i].next == kUsed) index.Add(Hash(mySlots[i].entry.first), static_cast<int32_t>(i));
-    myIndex.Share(index);
+    myIndex.TakeOverIfNone(index);
   }
-  V& Take(K key) {
+  V& AddEntry(K key) {
     int32_t at = myFree;
     if (at >= 0) {
       myFree = mySlots[at].next;
@@ -464,7 +464,7 @@ class Set {
     return myItems.erase(item);
   }
   void clear() { myItems.clear(); }
-  const T* KeyAt(size_t& place) const { return myItems.KeyAt(place); }
+  const T* NextKey(size_t& place) const { return myItems.NextKey(place); }
   void reserve(size_t count) { myItems.reserve(count); }
   friend bool operator==(const Set&, const Set&) = default;
 

@@ -167,7 +167,7 @@ void CsvUtils::Log(const CsvRow& row, const std::exception& error) {
   if (dynamic_cast<const CsvError*>(&error))
     LogUtils::Error(error);
   else
-    LogUtils::Error("{}: {}", row.Place(), error.what());
+    LogUtils::Error("{}: {}", row.FileAndLine(), error.what());
 }
 
 size_t CsvRow::Find(std::string_view column) const {
@@ -182,7 +182,7 @@ const std::string_view* CsvRow::Cell(size_t column) const {
   return cell.empty() ? nullptr : &cell;
 }
 
-std::string_view CsvRow::AsWritten(std::string_view column) const {
+std::string_view CsvRow::CellText(std::string_view column) const {
   auto* cell = Cell(Find(column));
   return cell ? *cell : std::string_view();
 }
@@ -193,19 +193,19 @@ std::vector<std::string_view> CsvRow::AllColumns() const {
   return names;
 }
 
-std::vector<std::string_view> CsvRow::Columns() const {
+std::vector<std::string_view> CsvRow::FilledColumns() const {
   std::vector<std::string_view> names;
   for (size_t i = 0; myFile && i < myFile->columns.size(); ++i)
     if (Has(i)) names.push_back(myFile->columns[i].name);
   return names;
 }
 
-std::string CsvRow::Place() const {
+std::string CsvRow::FileAndLine() const {
   return myFile ? fmt::format("{}:{}", myFile->path, myFile->lines[myIndex]) : "an empty row";
 }
 
 void CsvRow::Fail(std::string_view column, std::string_view problem) const {
-  throw CsvError(fmt::format("{}: {}: {}", Place(), column, problem));
+  throw CsvError(fmt::format("{}: {}: {}", FileAndLine(), column, problem));
 }
 
 void CsvRow::Read(std::string_view column, const ValueType& type, void* value) const {

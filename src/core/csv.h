@@ -40,10 +40,10 @@ class CsvRow {
   T Get(std::string_view column, T fallback = {}) const {
     return Has(column) ? At<T>(column) : std::move(fallback);
   }
-  std::string_view AsWritten(std::string_view column) const;  // empty for an absent cell
+  std::string_view CellText(std::string_view column) const;  // empty for an absent cell
 
-  std::vector<std::string_view> Columns() const;  // of the cells that the row has, in the table's order
-  std::string Place() const;                      // "boss.csv:12"
+  std::vector<std::string_view> FilledColumns() const;  // of the cells that the row has, in the table's order
+  std::string FileAndLine() const;                      // "boss.csv:12"
   [[noreturn]] void Fail(std::string_view column, std::string_view problem) const;
   void Read(std::string_view column, const ValueType& type, void* value) const;
 
@@ -76,7 +76,7 @@ struct CsvUtils {
     Map<K, CsvRow> found{Empty};
     found.reserve(rows.size());
     for (auto& row : rows) {
-      Guarded(row, [&] {
+      GuardRow(row, [&] {
         if (!row.Has(key)) return;
         K id = row.At<K>(key);
         if (found.contains(id)) row.Fail(key, "is there already");
@@ -88,7 +88,7 @@ struct CsvUtils {
 
   // Runs what reads a row: what it throws is logged with the row's place.
   template <class F>
-  static void Guarded(const CsvRow& row, F&& read) {
+  static void GuardRow(const CsvRow& row, F&& read) {
     try {
       read();
     } catch (const std::exception& error) {

@@ -12,11 +12,11 @@
 using namespace std::chrono;
 
 namespace {
-year_month_day Civil(DateTime time) {
-  return sys_days(days(time.Days() - DateTime::kUnixEpoch / DateTime::kTicksPerDay));
+year_month_day CalendarDate(DateTime time) {
+  return sys_days(days(time.TotalDays() - DateTime::kUnixEpoch / DateTime::kTicksPerDay));
 }
-constexpr int64_t kRuns = INT64_MIN;
-std::atomic<int64_t> sHeld{kRuns};
+constexpr int64_t kNotHeld = INT64_MIN;
+std::atomic<int64_t> sHeld{kNotHeld};
 }  // namespace
 
 DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
@@ -36,12 +36,12 @@ static int64_t SinceBoot() {
 // By the device's clock as it stood when the program began: who sets it meanwhile neither halts nor hurries what runs,
 // be it a match, a save or a time-out.
 DateTime DateTime::Now() {
-  if (int64_t held = sHeld.load(std::memory_order_relaxed); held != kRuns) return {held};
+  if (int64_t held = sHeld.load(std::memory_order_relaxed); held != kNotHeld) return {held};
   static const int64_t start = duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() - SinceBoot();
   return {kUnixEpoch + (start + SinceBoot()) / 100};
 }
 
-void DateTime::Hold(std::optional<DateTime> now) { sHeld = now ? now->ticks : kRuns; }
+void DateTime::HoldClock(std::optional<DateTime> now) { sHeld = now ? now->ticks : kNotHeld; }
 
 int64_t DateTime::LocalOffset() const {
   std::time_t seconds = (ticks - kUnixEpoch) / kTicksPerSecond;
@@ -60,9 +60,9 @@ DateTime DateTime::Parse(std::string_view text) {
   return {Of(y, m, d, hour, minute).ticks + static_cast<int64_t>(second * kTicksPerSecond)};
 }
 
-int DateTime::Year() const { return static_cast<int>(Civil(*this).year()); }
-int DateTime::Month() const { return static_cast<int>(static_cast<unsigned>(Civil(*this).month())); }
-int DateTime::Day() const { return static_cast<int>(static_cast<unsigned>(Civil(*this).day())); }
+int DateTime::Year() const { return static_cast<int>(CalendarDate(*this).year()); }
+int DateTime::Month() const { return static_cast<int>(static_cast<unsigned>(CalendarDate(*this).month())); }
+int DateTime::Day() const { return static_cast<int>(static_cast<unsigned>(CalendarDate(*this).day())); }
 
 std::string DateTime::ToString(std::string_view format) const {
   std::string out;

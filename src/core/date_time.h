@@ -21,11 +21,11 @@ struct DateTime {
   static DateTime FromMilliseconds(int64_t ms) { return {ms * kTicksPerMillisecond}; }
   static DateTime Now();  // the device's clock, UTC
   // Tests hold the device's clock at an instant and move it by hand; none lets it run again.
-  static void Hold(std::optional<DateTime> now);
+  static void HoldClock(std::optional<DateTime> now);
   // "2026-12-31", "2026-12-31 08:30:00", also with "T", "/" and fractions; taken as written. Throws.
   static DateTime Parse(std::string_view text);
 
-  int64_t Milliseconds() const { return ticks / kTicksPerMillisecond; }
+  int64_t TotalMilliseconds() const { return ticks / kTicksPerMillisecond; }
   int Year() const;
   int Month() const;
   int Day() const;
@@ -33,8 +33,8 @@ struct DateTime {
   int Minute() const { return static_cast<int>(ticks / (60 * kTicksPerSecond) % 60); }
   int Second() const { return static_cast<int>(ticks / kTicksPerSecond % 60); }
   int DayOfWeek() const { return static_cast<int>((ticks / kTicksPerDay + 1) % 7); }  // 0 is Sunday
-  int64_t Days() const { return ticks / kTicksPerDay; }                               // whole days since year 1
-  DateTime Date() const { return {Days() * kTicksPerDay}; }
+  int64_t TotalDays() const { return ticks / kTicksPerDay; }                          // whole days since year 1
+  DateTime Date() const { return {TotalDays() * kTicksPerDay}; }
   DateTime AddMilliseconds(int64_t ms) const { return {ticks + ms * kTicksPerMillisecond}; }
   int64_t LocalOffset() const;  // milliseconds that the device's own zone adds to UTC at this instant
   DateTime AddDays(int64_t days) const { return {ticks + days * kTicksPerDay}; }

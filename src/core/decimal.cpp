@@ -6,7 +6,7 @@
 #include "core/error.h"
 
 Decimal Decimal::Parse(std::string_view text) {
-  constexpr auto most = (static_cast<unsigned __int128>(1) << 96) - 1;
+  constexpr auto maxDigits = (static_cast<unsigned __int128>(1) << 96) - 1;
   Decimal value;
   auto rest = text;
   if (rest.starts_with('-') || rest.starts_with('+')) {
@@ -20,7 +20,7 @@ Decimal Decimal::Parse(std::string_view text) {
       continue;
     }
     auto next = value.myDigits * 10 + static_cast<unsigned>(c - '0');
-    if (c < '0' || c > '9' || next > most || value.myScale == 28)
+    if (c < '0' || c > '9' || next > maxDigits || value.myScale == 28)
       throw AccessError("no decimal number: " + std::string(text));
     value.myDigits = next;
     value.myScale += point;

@@ -22,18 +22,18 @@ std::vector<const ClassInfo*> sByCode;
 
 void ClassInfo::Register(ClassInfo& info) {
   if (std::find(Classes().begin(), Classes().end(), &info) == Classes().end()) Classes().push_back(&info);
-  if (info.code == 0) return;
-  if (sByCode.size() <= info.code) sByCode.resize(info.code + 1u);
-  sByCode[info.code] = &info;
+  if (info.typeCode == 0) return;
+  if (sByCode.size() <= info.typeCode) sByCode.resize(info.typeCode + 1u);
+  sByCode[info.typeCode] = &info;
 }
 
 const std::vector<const ClassInfo*>& ClassInfo::All() { return Classes(); }
 
-const ClassInfo* ClassInfo::ByCode(uint16_t code) { return code < sByCode.size() ? sByCode[code] : nullptr; }
+const ClassInfo* ClassInfo::FindByTypeCode(uint16_t code) { return code < sByCode.size() ? sByCode[code] : nullptr; }
 
 const ClassInfo* ClassInfo::Find(std::string_view name, const ClassInfo& root) {
   for (auto* info : Classes())
-    if (info->name == name && info->Is(root)) return info;
+    if (info->name == name && info->IsKindOf(root)) return info;
   return nullptr;
 }
 
@@ -58,26 +58,26 @@ const Member* ClassInfo::FindMember(std::string_view name) const {
   return found;
 }
 
-const ClassInfo::Lists& ClassInfo::Link() const {
+const ClassInfo::Lists& ClassInfo::MakeMemberLists() const {
   static std::recursive_mutex mutex;
   std::lock_guard lock(mutex);
   if (auto* lists = myLists.load(std::memory_order_acquire)) return *lists;
-  if (!own) throw AccessError("a class is used that nobody has registered");
+  if (!ownMembers) throw AccessError("a class is used that nobody has registered");
   auto* lists = new Lists;
-  if (base) *lists = base->Tables();
+  if (base) *lists = base->MemberLists();
   bool travels = true;
-  for (auto* member = own(); member->type; ++member) {
+  for (auto* member = ownMembers(); member->type; ++member) {
     if (member->type->kind == ValueKind::OffWire) {
       travels = false;
       continue;
     }
-    if (travels) lists->keys.push_back(*member);
+    if (travels) lists->wireMembers.push_back(*member);
     if (member->type->kind != ValueKind::Gap) lists->members.push_back(*member);
   }
   Member* next = nullptr;
-  for (auto& key : lists->keys | std::views::reverse) {
+  for (auto& key : lists->wireMembers | std::views::reverse) {
     if (key.type == TypeOf<int32_t>)
-      key.ints = 1 + (next && next->offset == key.offset + sizeof(int32_t) ? next->ints : 0);
+      key.adjacentInts = 1 + (next && next->offset == key.offset + sizeof(int32_t) ? next->adjacentInts : 0);
     next = &key;
   }
   myLists.store(lists, std::memory_order_release);
@@ -90,50 +90,50 @@ namespace {
 
 [[maybe_unused]] const bool sRegistered = (RegisterClasses<GSerializable>(), true);
 
-const ClassInfo* Coded(const ClassInfo* info) {
-  while (info && info->code == 0) info = info->base;
+const ClassInfo* FindClassWithCode(const ClassInfo* info) {
+  while (info && info->typeCode == 0) info = info->base;
   return info;
 }
 
 void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* record) {
   const_cast<GSerializable*>(record)->OnBeforeSerialize();
-  auto& keys = info.Keys();
-  out.Array(keys.size());
+  auto& keys = info.WireMembers();
+  out.ArrayHeader(keys.size());
   for (auto& key : keys) {
     if (key.type == TypeOf<int32_t>)
-      out.Int(*static_cast<const int32_t*>(key.In(record)));
+      out.Int(*static_cast<const int32_t*>(key.AddressIn(record)));
     else
-      key.type->write(out, key.In(record));
+      key.type->write(out, key.AddressIn(record));
   }
 }
 
 // What another version has written, with fewer members or more.
-void ReadOtherCount(WireReader& in, std::span<const Member> keys, void* object, size_t count) {
+void ReadOtherVersion(WireReader& in, std::span<const Member> keys, void* object, size_t count) {
   auto known = keys.first(std::min(count, keys.size()));
-  for (auto& key : known) key.type->read(in, key.In(object));
-  for (auto& key : keys.subspan(known.size())) key.type->reset(key.In(object));
+  for (auto& key : known) key.type->read(in, key.AddressIn(object));
+  for (auto& key : keys.subspan(known.size())) key.type->reset(key.AddressIn(object));
   for (size_t i = known.size(); i < count; ++i) in.Skip();
 }
 
 [[gnu::always_inline]] inline void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
   size_t count;
-  if (!in.Array(count)) return Ref<GSerializable>().Swap(value);
-  WireReader::Nest nest(in);
+  if (!in.ArrayHeader(count)) return Ref<GSerializable>().Swap(value);
+  WireReader::DepthLimit nest(in);
   auto* object = static_cast<GSerializable*>(value.Base());
   if (!object || object->IsShared() || &object->GetClass() != &info) {  // else its owner's constructor has just made it
     object = static_cast<GSerializable*>(info.create());
     Ref<GSerializable>::OfNew(object).Swap(value);
   }
-  std::span keys(info.Keys());
+  std::span keys(info.WireMembers());
   if (count != keys.size()) [[unlikely]] {
-    ReadOtherCount(in, keys, object, count);
+    ReadOtherVersion(in, keys, object, count);
   } else {
     for (auto *key = keys.data(), *end = key + count; key != end;) {
-      if (key->ints > 0) [[likely]] {
-        in.Ints(static_cast<int32_t*>(key->In(object)), key->ints);
-        key += key->ints;
+      if (key->adjacentInts > 0) [[likely]] {
+        in.Ints(static_cast<int32_t*>(key->AddressIn(object)), key->adjacentInts);
+        key += key->adjacentInts;
       } else {
-        key->type->read(in, key->In(object));
+        key->type->read(in, key->AddressIn(object));
         ++key;
       }
     }
@@ -144,26 +144,26 @@ void ReadOtherCount(WireReader& in, std::span<const Member> keys, void* object, 
 }  // namespace
 
 uint16_t GSerializable::GetOpCode() const {
-  auto* info = Coded(&GetClass());
-  return info ? info->code : 0;
+  auto* info = FindClassWithCode(&GetClass());
+  return info ? info->typeCode : 0;
 }
 
 void WriteBody(WireWriter& out, const GSerializable* record) {
   if (!record) return out.Code(0);
-  auto* info = Coded(&record->GetClass());
+  auto* info = FindClassWithCode(&record->GetClass());
   if (!info) {
     LogUtils::Error("{} has no record type code and is left out", record->GetClass().name);
     return out.Code(0);
   }
-  if (ClassInfo::ByCode(info->code) != info) return;  // nobody could read it
-  out.Code(info->code);
+  if (ClassInfo::FindByTypeCode(info->typeCode) != info) return;  // nobody could read it
+  out.Code(info->typeCode);
   WriteMembers(out, *info, record);
 }
 
 Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   uint16_t code = in.Code();
   if (code == 0) return nullptr;
-  auto* info = ClassInfo::ByCode(code);
+  auto* info = ClassInfo::FindByTypeCode(code);
   if (!info && strict) throw WireError("no record has the type code " + std::to_string(code));
   Ref<GSerializable> record;
   if (info) ReadMembers(in, *info, record);
@@ -181,7 +181,7 @@ void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable
 
 [[gnu::noinline]] static void ReadPolymorphic(WireReader& in, const ClassInfo& declared, AnyRef& value) {
   auto record = ReadBody(in, true);
-  if (record && !record->GetClass().Is(declared)) record = nullptr;
+  if (record && !record->GetClass().IsKindOf(declared)) record = nullptr;
   value.Swap(record);
 }
 
@@ -211,14 +211,15 @@ bool SameRecord(const GSerializable* a, const GSerializable* b) {
   if (&a->GetClass() != &b->GetClass()) return false;
   auto& members = a->GetClass().Members();
   return std::all_of(members.begin(), members.end(),
-                     [&](auto& member) { return member.type->same(member.In(a), member.In(b)); });
+                     [&](auto& member) { return member.type->same(member.AddressIn(a), member.AddressIn(b)); });
 }
 
 // ---- JSON
 
 Json MembersToJson(std::span<const Member> members, const void* object) {
   Json::Object out;
-  for (auto& member : members) out.emplace_back(std::string(member.name), member.type->toJson(member.In(object)));
+  for (auto& member : members)
+    out.emplace_back(std::string(member.name), member.type->toJson(member.AddressIn(object)));
   return out;
 }
 
@@ -228,7 +229,7 @@ void MembersFromJson(const Json& json, std::span<const Member> members, void* ob
     auto* value = json.Find(member.name);
     if (!value) continue;
     try {
-      member.type->fromJson(*value, member.In(object));
+      member.type->fromJson(*value, member.AddressIn(object));
     } catch (const JsonError& error) {
       throw JsonError(std::string(member.name) + ": " + error.what());
     }
@@ -244,8 +245,8 @@ Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared) {
   if (json.IsNull()) return nullptr;
   auto* named = json.IsObject() ? json.Find("$class") : nullptr;
   auto* type = named ? ClassInfo::Find(named->AsString(), declared) : &declared;
-  if (!type) named->Fail("a kind of " + std::string(declared.name));
-  if (!type->create) json.Fail("nothing for the abstract " + std::string(type->name));
+  if (!type) named->ThrowExpected("a kind of " + std::string(declared.name));
+  if (!type->create) json.ThrowExpected("nothing for the abstract " + std::string(type->name));
   Ref<GSerializable> record(static_cast<GSerializable*>(type->create()));
   MembersFromJson(json, type->Members(), record.get());
   return record;
@@ -274,7 +275,7 @@ bool SameItems(const ValueType& type, const void* a, const void* b, size_t count
 
 void EntryToJson(Json& object, const ValueType& keyType, const void* key, const ValueType& type, const void* value) {
   Json name = keyType.toJson(key);
-  object.AsObject().emplace_back(name.IsString() ? name.AsString() : name.Write(), type.toJson(value));
+  object.AsObject().emplace_back(name.IsString() ? name.AsString() : name.ToString(), type.toJson(value));
 }
 
 void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, void* key) {
@@ -297,21 +298,21 @@ void Codec<DateTime>::Write(WireWriter& out, DateTime value) {
   }
   auto nanoseconds = static_cast<uint32_t>(rest * 100);
   if (seconds >> 34 != 0) {
-    out.Typed<uint16_t>(0xc7, 0x0cff);
+    out.TypeAndValue<uint16_t>(0xc7, 0x0cff);
     out.Raw(nanoseconds);
     out.Raw(static_cast<uint64_t>(seconds));
   } else if (nanoseconds == 0 && seconds <= UINT32_MAX) {
-    out.Typed<uint8_t>(0xd6, 0xff);
+    out.TypeAndValue<uint8_t>(0xd6, 0xff);
     out.Raw(static_cast<uint32_t>(seconds));
   } else {
-    out.Typed<uint8_t>(0xd7, 0xff);
+    out.TypeAndValue<uint8_t>(0xd7, 0xff);
     out.Raw(static_cast<uint64_t>(nanoseconds) << 34 | static_cast<uint64_t>(seconds));
   }
 }
 
 void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
   uint8_t form = in.Byte();
-  if (form != 0xd6 && form != 0xd7 && !(form == 0xc7 && in.Byte() == 12)) WireReader::BadCode(form);
+  if (form != 0xd6 && form != 0xd7 && !(form == 0xc7 && in.Byte() == 12)) WireReader::ThrowBadCode(form);
   if (auto type = static_cast<int8_t>(in.Byte()); type != -1)
     throw WireError("typeCode is invalid. typeCode:" + std::to_string(type));
   int64_t seconds, nanoseconds = 0;
@@ -325,9 +326,10 @@ void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
     nanoseconds = in.Raw<uint32_t>();
     seconds = static_cast<int64_t>(in.Raw<uint64_t>());
   }
-  constexpr int64_t most = 253'402'300'799,
-                    least = -DateTime::kUnixEpoch / DateTime::kTicksPerSecond;  // years 1 to 9999
-  if (seconds < least || seconds > most || nanoseconds > 999'999'999) throw WireError("the time is out of range");
+  constexpr int64_t maxSeconds = 253'402'300'799,
+                    minSeconds = -DateTime::kUnixEpoch / DateTime::kTicksPerSecond;  // years 1 to 9999
+  if (seconds < minSeconds || seconds > maxSeconds || nanoseconds > 999'999'999)
+    throw WireError("the time is out of range");
   value.ticks = DateTime::kUnixEpoch + seconds * DateTime::kTicksPerSecond + nanoseconds / 100;
 }
 
@@ -336,7 +338,7 @@ void Codec<Color>::FromJson(const Json& json, Color& value) {
   auto& text = json.AsString();
   char* end = nullptr;
   uint32_t number = text.starts_with('#') ? static_cast<uint32_t>(std::strtoul(text.c_str() + 1, &end, 16)) : 0;
-  if (!end || *end != 0 || (text.size() != 7 && text.size() != 9)) json.Fail("a colour like \"#FF8000\"");
+  if (!end || *end != 0 || (text.size() != 7 && text.size() != 9)) json.ThrowExpected("a colour like \"#FF8000\"");
   value = text.size() == 7 ? Color::Hex(number) : Color::Hex(number >> 8, static_cast<float>(number & 255) / 255);
 }
 
@@ -349,14 +351,14 @@ void Codec<Json>::Write(WireWriter& out, const Json& value) {
   } else if (value.IsInteger()) {
     out.Int(value.AsInteger());
   } else if (value.IsNumber()) {
-    out.Typed(0xca, std::bit_cast<uint32_t>(static_cast<float>(value.AsNumber())));
+    out.TypeAndValue(0xca, std::bit_cast<uint32_t>(static_cast<float>(value.AsNumber())));
   } else if (value.IsString()) {
     out.String(value.AsString());
   } else if (value.IsArray()) {
-    out.Array(value.AsArray().size());
+    out.ArrayHeader(value.AsArray().size());
     for (auto& item : value.AsArray()) Write(out, item);
   } else {
-    out.Map(value.AsObject().size());
+    out.MapHeader(value.AsObject().size());
     for (auto& [name, item] : value.AsObject()) {
       out.String(name);
       Write(out, item);
@@ -365,7 +367,7 @@ void Codec<Json>::Write(WireWriter& out, const Json& value) {
 }
 
 void Codec<Json>::Read(WireReader& in, Json& value) {
-  WireReader::Nest nest(in);
+  WireReader::DepthLimit nest(in);
   uint8_t code = in.Peek();
   if (in.SkipNil()) {
     value = {};
@@ -381,11 +383,11 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
     value = std::string(in.String());
   } else if ((code >= 0x90 && code <= 0x9f) || code == 0xdc || code == 0xdd) {
     Json::Array items;  // grows with what is there, not with what is announced
-    for (size_t count = in.Array(); count > 0; --count) Read(in, items.emplace_back());
+    for (size_t count = in.ArrayHeader(); count > 0; --count) Read(in, items.emplace_back());
     value = std::move(items);
   } else if ((code >= 0x80 && code <= 0x8f) || code == 0xde || code == 0xdf) {
     size_t count = 0;
-    in.Map(count);
+    in.MapHeader(count);
     Json::Object members;
     for (; count > 0; --count) {
       auto& [name, item] = members.emplace_back();

@@ -49,18 +49,18 @@ enum class ValueKind : uint8_t {
   Quaternion,
   Color,
   Struct,  // a described class held by value
-  Record,  // a Ref; `info` is the declared class
+  Record,  // a Ref; `declaredClass` tells its class
   List,
   Set,
   Map,
   Any,
-  Scene,  // a node, component or asset of a template; `info` is the declared class
+  Scene,  // a node, component or asset of a template; `declaredClass` tells its class
   Gap,
   OffWire,
 };
 
 // Lets others keep, walk and change a List, Set, Map or struct without knowing its type.
-struct HeldType {
+struct ContainerAccess {
   void* (*copy)(const void* value);  // on the heap; of none an empty one
   void (*drop)(void* value);
   // Of containers. A list's keys are size_t; an item of a set is its key.
@@ -84,22 +84,22 @@ struct ValueType {
   void (*fromJson)(const Json&, void*);
   bool (*same)(const void*, const void*);  // records are compared by what they hold
   void (*copy)(const void* from, void* to);
-  void (*reset)(void*);   // to zero, absent or none
-  bool hasLinks = false;  // whether it can hold scene references
+  void (*reset)(void*);             // to zero, absent or none
+  bool hasSceneReferences = false;  // whether it can hold scene references
   // Calls `visit` with each of them.
-  void (*links)(void* value, void (*visit)(WeakBase& link, void* context), void* context) = nullptr;
+  void (*visitSceneReferences)(void* value, void (*visit)(WeakBase& link, void* context), void* context) = nullptr;
   bool isSigned = false;                           // of an integer
-  const ClassInfo* info = nullptr;                 // of Record and Scene
+  const ClassInfo* declaredClass = nullptr;        // of Record and Scene
   std::span<const Member> (*members)() = nullptr;  // of Struct
   const ValueType* item = nullptr;                 // of List, Set and Map
   const ValueType* key = nullptr;                  // of Map
-  std::string_view names = {};                     // of Enum: its list as written
+  std::string_view enumList = {};                  // of Enum: its list as written
   // Of List: lets others walk and fill it without knowing its type.
   size_t (*count)(const void*) = nullptr;
   void* (*at)(void*, size_t) = nullptr;
   void* (*append)(void*) = nullptr;
-  const HeldType* held = nullptr;      // of List, Set, Map and Struct
-  const std::type_info* id = nullptr;  // of a pointer to the type
+  const ContainerAccess* container = nullptr;   // of List, Set, Map and Struct
+  const std::type_info* pointerType = nullptr;  // of a pointer to the type
 };
 
 // The types that no registered class leads to, as the rows of tables; each once. Any thread.
@@ -113,46 +113,46 @@ struct Member {
   std::string_view name;
   const ValueType* type = nullptr;
   uint32_t offset = 0;
-  uint32_t ints = 0;  // of a class's keys: how many of type int32_t lie here in a row
+  uint32_t adjacentInts = 0;  // of a class's keys: how many of type int32_t lie here in a row
 
-  void* In(void* object) const { return static_cast<std::byte*>(object) + offset; }
-  const void* In(const void* object) const { return static_cast<const std::byte*>(object) + offset; }
+  void* AddressIn(void* object) const { return static_cast<std::byte*>(object) + offset; }
+  const void* AddressIn(const void* object) const { return static_cast<const std::byte*>(object) + offset; }
 };
 
 // What is known of a RECORD class at run time.
 struct ClassInfo {
   std::string_view name;
   ClassInfo* base = nullptr;
-  const Member* (*own)() = nullptr;
+  const Member* (*ownMembers)() = nullptr;
   void* (*create)() = nullptr;   // none for an abstract class
   bool polymorphic = false;      // members declared with it carry the code of their actual class
   const void* traits = nullptr;  // what the root's own library keeps of each class
-  uint16_t code = 0;             // of the class itself; see protocol/register.h
+  uint16_t typeCode = 0;         // of the class itself; see protocol/register.h
 
   // The members with those of the bases first; the same without the ones that never travel, by key.
-  const std::vector<Member>& Members() const { return Tables().members; }
-  const std::vector<Member>& Keys() const { return Tables().keys; }
+  const std::vector<Member>& Members() const { return MemberLists().members; }
+  const std::vector<Member>& WireMembers() const { return MemberLists().wireMembers; }
   const Member* FindMember(std::string_view name) const;  // exact, else in other case
-  bool Is(const ClassInfo& other) const {
+  bool IsKindOf(const ClassInfo& other) const {
     for (auto* info = this; info; info = info->base)
       if (info == &other) return true;
     return false;
   }
 
   static const ClassInfo* Find(std::string_view name, const ClassInfo& root);  // of those below `root`
-  static const ClassInfo* ByCode(uint16_t code);
+  static const ClassInfo* FindByTypeCode(uint16_t code);
   static const std::vector<const ClassInfo*>& All();
   static void Register(ClassInfo& info);
 
  private:
   struct Lists {
-    std::vector<Member> members, keys;
+    std::vector<Member> members, wireMembers;
   };
-  const Lists& Tables() const {
+  const Lists& MemberLists() const {
     const Lists* lists = myLists.load(std::memory_order_acquire);
-    return lists ? *lists : Link();
+    return lists ? *lists : MakeMemberLists();
   }
-  const Lists& Link() const;
+  const Lists& MakeMemberLists() const;
   mutable std::atomic<const Lists*> myLists{nullptr};
 };
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-EventListeners::List& EventListeners::Change() const {
+EventListeners::List& EventListeners::ListToChange() const {
   if (!myList)
     myList = std::make_shared<List>();
   else if (myList.use_count() > 1)
@@ -13,13 +13,13 @@ EventListeners::List& EventListeners::Change() const {
 }
 
 void EventListeners::RemoveAll(const void* owner) {
-  if (myList) std::erase_if(Change(), [&](auto& listener) { return listener.owner == owner; });
+  if (myList) std::erase_if(ListToChange(), [&](auto& listener) { return listener.owner == owner; });
 }
 
 void EventListeners::RemoveListener(const void* owner, const Operation& operation) {
   if (!myList) return;
   auto is = [&](auto& listener) { return listener.owner == owner && listener.operation == operation; };
-  auto& list = Change();
+  auto& list = ListToChange();
   if (auto found = std::find_if(list.rbegin(), list.rend(), is); found != list.rend()) list.erase(found.base() - 1);
 }
 
@@ -31,5 +31,5 @@ const EventListeners::Listener* EventListeners::Walk::Next() {
 
 EventListeners::Walk::~Walk() {
   myList.reset();
-  if (myDead && myEvent.myList) std::erase_if(myEvent.Change(), [](auto& listener) { return listener.IsDead(); });
+  if (myDead && myEvent.myList) std::erase_if(myEvent.ListToChange(), [](auto& listener) { return listener.IsDead(); });
 }

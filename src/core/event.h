@@ -33,13 +33,13 @@ class EventListeners {
     const void* owner;
     Operation operation;
     Weak<const Object> alive;
-    Ref<Counted> function;  // none for a member function
-    void (*call)();         // in truth void (*)(const Listener&, Args...)
+    Ref<RefCounted> function;  // none for a member function
+    void (*call)();            // in truth void (*)(const Listener&, Args...)
     bool IsDead() const { return alive.WasSet() && !alive; }
   };
   using List = std::vector<Listener>;
 
-  void AddListener(Listener listener) { Change().push_back(std::move(listener)); }
+  void AddListener(Listener listener) { ListToChange().push_back(std::move(listener)); }
   void RemoveListener(const void* owner, const Operation& operation);  // the one added last
 
   // Those that there are when it begins; the dead ones are passed over, and dropped at its end.
@@ -58,7 +58,7 @@ class EventListeners {
   };
 
  private:
-  List& Change() const;  // the list to change: a copy while a call walks the present one
+  List& ListToChange() const;  // the list to change: a copy while a call walks the present one
   mutable std::shared_ptr<List> myList;
 };
 
@@ -68,17 +68,17 @@ class EventOf : public EventListeners {
   template <class T, class F>
   void Add(T* owner, F operation) {
     Remove(owner, operation);
-    AddAgain(owner, std::move(operation));
+    AddWithoutReplacing(owner, std::move(operation));
   }
   // Adds it also when it is there: it is then called as often as it was added.
   template <class T, class F>
-  void AddAgain(T* owner, F operation) {
+  void AddWithoutReplacing(T* owner, F operation) {
     Listener listener{owner, Key(operation), {}, {}, {}};
     if constexpr (std::is_base_of_v<Object, std::remove_const_t<T>>) listener.alive = Weak<const Object>(owner);
     if constexpr (std::is_member_function_pointer_v<F>) {
       listener.call = reinterpret_cast<void (*)()>(&CallMember<T, F>);
     } else {
-      listener.function = Ref<Counted>(new Function<F>(std::move(operation)));
+      listener.function = Ref<RefCounted>(new Function<F>(std::move(operation)));
       listener.call = reinterpret_cast<void (*)()>(&CallFunction<F>);
     }
     AddListener(std::move(listener));
@@ -112,7 +112,7 @@ class EventOf : public EventListeners {
 
  private:
   template <class F>
-  struct Function : Counted {
+  struct Function : RefCounted {
     explicit Function(F function) : function(std::move(function)) {}
     F function;
   };

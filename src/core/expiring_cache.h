@@ -11,7 +11,7 @@ class ExpiringCache {
   void Put(int32_t id, const Ref<T>& value) { myEntries[id] = {value, TimeManager::GetTime() + Lifetime}; }
   Ref<T> Get(int32_t id) const { return myEntries.Get(id).first; }  // however old
   void Clear() { myEntries.clear(); }
-  void Expire(int32_t id) {  // it counts as old from now on
+  void MarkStale(int32_t id) {  // it counts as old from now on
     if (auto* entry = myEntries.Find(id)) entry->second = 0;
   }
   bool IsFresh(int32_t id) const { return TimeManager::GetTime() < myEntries.Get(id).second; }
@@ -22,7 +22,7 @@ class ExpiringCache {
       if (auto value = Get(id)) found.push_back(value);
     return found;
   }
-  List<int32_t> Stale(const List<int32_t>& ids) const {
+  List<int32_t> StaleAmong(const List<int32_t>& ids) const {
     List<int32_t> stale = Empty;
     for (int32_t id : ids)
       if (!IsFresh(id)) stale.push_back(id);

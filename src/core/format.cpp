@@ -32,8 +32,8 @@ struct Digits {
     }
   }
 
-  void Write(std::string& out, int least, int decimals, int mostDecimals) {
-    Round(mostDecimals);
+  void Write(std::string& out, int minWholeDigits, int decimals, int maxDecimals) {
+    Round(maxDecimals);
     while (!digits.empty() && digits.back() == '0') digits.pop_back();
     if (digits.empty()) point = 0;
     if (negative && !digits.empty()) out += '-';
@@ -41,7 +41,7 @@ struct Digits {
       int at = point - 1 - place;
       return at >= 0 && at < static_cast<int>(digits.size()) ? digits[static_cast<size_t>(at)] : '0';
     };
-    for (int place = std::max(point, least) - 1; place >= 0; --place) out += digit(place);
+    for (int place = std::max(point, minWholeDigits) - 1; place >= 0; --place) out += digit(place);
     int behind = std::max(decimals, static_cast<int>(digits.size()) - point);
     if (behind > 0) out += '.';
     for (int place = 1; place <= behind; ++place) out += digit(-place);
@@ -71,13 +71,13 @@ Digits DigitsOf(int64_t value) {
   return number;
 }
 
-constexpr int kAll = 400;  // more decimals than any number has
+constexpr int kAllDecimals = 400;  // more decimals than any number has
 
 // A letter with a count behind it, as in D2; the letter is 0 for other patterns.
-struct Letter {
+struct FormatLetter {
   char letter = 0;
   int count = -1;
-  explicit Letter(std::string_view format) {
+  explicit FormatLetter(std::string_view format) {
     auto end = format.data() + format.size();
     if (format.empty() || !std::isalpha(static_cast<unsigned char>(format[0]))) return;
     if (format.size() > 1) {
@@ -89,7 +89,7 @@ struct Letter {
 };
 
 void WriteNumber(std::string& out, Digits number, std::string_view format) {
-  Letter letter(format);
+  FormatLetter letter(format);
   int decimals = letter.count < 0 ? 2 : letter.count;
   if (letter.letter == 'D') return number.Write(out, std::max(letter.count, 1), 0, 0);
   if (letter.letter == 'F') return number.Write(out, 1, decimals, decimals);
@@ -100,7 +100,7 @@ void WriteNumber(std::string& out, Digits number, std::string_view format) {
     return;
   }
   auto first = format.find_first_of("#0");
-  if (letter.letter != 0 || first == format.npos) return number.Write(out, 1, 0, kAll);
+  if (letter.letter != 0 || first == format.npos) return number.Write(out, 1, 0, kAllDecimals);
   auto last = format.find_last_of("#0") + 1;
   auto places = format.substr(first, last - first);
   auto whole = places.substr(0, places.find('.'));
@@ -118,7 +118,7 @@ struct Writer {
   void operator()(std::string_view value) const { out += value; }
   void operator()(DateTime value) const { out += format.empty() ? value.ToString() : value.ToString(format); }
   void operator()(int64_t value) const {
-    Letter letter(format);
+    FormatLetter letter(format);
     if (letter.letter == 'X') {
       out += fmt::format("{:0{}X}", value, std::max(letter.count, 1));
     } else {

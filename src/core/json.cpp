@@ -16,7 +16,7 @@ namespace {
 struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   explicit Builder(const rapidjson::MemoryStream& text) : text(text) {}
 
-  bool Put(Json value) {
+  bool AddValue(Json value) {
     for (; counted < text.src_; ++counted) line += *counted == '\n';
     value.line = line;
     if (open.empty()) {
@@ -28,28 +28,28 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
     }
     return true;
   }
-  bool Open(Json value) {
+  bool OpenContainer(Json value) {
     if (open.size() == kDeepest) return false;
-    Put(std::move(value));
+    AddValue(std::move(value));
     open.push_back(open.empty()             ? &root
                    : open.back()->IsArray() ? &open.back()->AsArray().back()
                                             : &open.back()->AsObject().back().second);
     return true;
   }
-  bool Null() { return Put({}); }
-  bool Bool(bool value) { return Put(value); }
-  bool Int(int value) { return Put(value); }
-  bool Uint(unsigned value) { return Put(value); }
-  bool Int64(int64_t value) { return Put(value); }
-  bool Uint64(uint64_t value) { return Put(static_cast<double>(value)); }
-  bool Double(double value) { return Put(value); }
-  bool String(const char* value, rapidjson::SizeType size, bool) { return Put(std::string(value, size)); }
+  bool Null() { return AddValue({}); }
+  bool Bool(bool value) { return AddValue(value); }
+  bool Int(int value) { return AddValue(value); }
+  bool Uint(unsigned value) { return AddValue(value); }
+  bool Int64(int64_t value) { return AddValue(value); }
+  bool Uint64(uint64_t value) { return AddValue(static_cast<double>(value)); }
+  bool Double(double value) { return AddValue(value); }
+  bool String(const char* value, rapidjson::SizeType size, bool) { return AddValue(std::string(value, size)); }
   bool Key(const char* value, rapidjson::SizeType size, bool) {
     key.assign(value, size);
     return true;
   }
-  bool StartObject() { return Open(Json::Object()); }
-  bool StartArray() { return Open(Json::Array()); }
+  bool StartObject() { return OpenContainer(Json::Object()); }
+  bool StartArray() { return OpenContainer(Json::Array()); }
   bool EndObject(rapidjson::SizeType) {
     open.pop_back();
     return true;
@@ -149,38 +149,38 @@ Json Json::Parse(std::string_view text, std::string_view source) {
   return std::move(builder.root);
 }
 
-std::string Json::Write(bool indented) const {
+std::string Json::ToString(bool indented) const {
   std::string out;
   WriteValue(out, *this, indented ? 0 : -1);
   return out;
 }
 
-void Json::Fail(std::string_view expected) const {
-  std::string text = Write();
+void Json::ThrowExpected(std::string_view expected) const {
+  std::string text = ToString();
   if (text.size() > 40) text = text.substr(0, 37) + "...";
   throw JsonError(line ? fmt::format("line {}: {} expected, not {}", line, expected, text)
                        : fmt::format("{} expected, not {}", expected, text));
 }
 
-bool Json::AsBool() const { return IsBool() ? std::get<bool>(myValue) : (Fail("true or false"), false); }
+bool Json::AsBool() const { return IsBool() ? std::get<bool>(myValue) : (ThrowExpected("true or false"), false); }
 int64_t Json::AsInteger() const {
   if (IsInteger()) return std::get<int64_t>(myValue);
   double number = AsNumber();
-  if (!(std::abs(number) < 9.2e18)) Fail("a whole number");
+  if (!(std::abs(number) < 9.2e18)) ThrowExpected("a whole number");
   return static_cast<int64_t>(number);
 }
 double Json::AsNumber() const {
   if (IsInteger()) return static_cast<double>(std::get<int64_t>(myValue));
-  return std::holds_alternative<double>(myValue) ? std::get<double>(myValue) : (Fail("a number"), 0);
+  return std::holds_alternative<double>(myValue) ? std::get<double>(myValue) : (ThrowExpected("a number"), 0);
 }
 const std::string& Json::AsString() const {
-  return IsString() ? std::get<std::string>(myValue) : (Fail("a text"), std::get<std::string>(myValue));
+  return IsString() ? std::get<std::string>(myValue) : (ThrowExpected("a text"), std::get<std::string>(myValue));
 }
 const Json::Array& Json::AsArray() const {
-  return IsArray() ? std::get<Array>(myValue) : (Fail("a list"), std::get<Array>(myValue));
+  return IsArray() ? std::get<Array>(myValue) : (ThrowExpected("a list"), std::get<Array>(myValue));
 }
 const Json::Object& Json::AsObject() const {
-  return IsObject() ? std::get<Object>(myValue) : (Fail("an object"), std::get<Object>(myValue));
+  return IsObject() ? std::get<Object>(myValue) : (ThrowExpected("an object"), std::get<Object>(myValue));
 }
 
 const Json* Json::Find(std::string_view name) const {

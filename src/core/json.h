@@ -41,7 +41,7 @@ class Json {
   // `source`, line and column.
   static Json Parse(std::string_view text, std::string_view source = "json");
   // On one line, or indented by two blanks a level.
-  std::string Write(bool indented = false) const;
+  std::string ToString(bool indented = false) const;
 
   bool IsNull() const { return myValue.index() == 0; }
   bool IsObject() const { return std::holds_alternative<Object>(myValue); }
@@ -68,7 +68,7 @@ class Json {
 
   bool operator==(const Json& other) const { return myValue == other.myValue; }
 
-  [[noreturn]] void Fail(std::string_view expected) const;
+  [[noreturn]] void ThrowExpected(std::string_view expected) const;
 
  private:
   std::variant<std::monostate, bool, int64_t, double, std::string, Array, Object> myValue;

@@ -22,13 +22,13 @@ struct JsonUtils {
       if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
       return Text(text);
     } else {
-      MapsStay stay;
+      SkipMapsInJson skipMaps;
       return FromJson<T>(text);
     }
   }
   template <class T>
   static Text ToJson(const T& value) {
-    return Codec<T>::ToJson(value).Write();
+    return Codec<T>::ToJson(value).ToString();
   }
 };
 

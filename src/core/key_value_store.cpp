@@ -44,14 +44,14 @@ struct Store {
 };
 
 // The store, for one thread at a time.
-class Locked {
+class LockedStore {
  public:
-  Locked() : myStore(Get()), myLock(myStore.mutex) {
+  LockedStore() : myStore(Get()), myLock(myStore.mutex) {
     if (myStore.open) return;
     myStore.file = UserDataFolder() / "settings.json";
     myStore.Read();
   }
-  explicit Locked(fs::path file) : myStore(Get()), myLock(myStore.mutex) {
+  explicit LockedStore(fs::path file) : myStore(Get()), myLock(myStore.mutex) {
     myStore.file = std::move(file);
     myStore.Read();
   }
@@ -97,48 +97,49 @@ fs::path UserDataFolder() {
   return fs::path(home && *home ? home : ".") / ".local/share/arena";
 }
 
-void KeyValueStore::Open(fs::path file) { Locked store(std::move(file)); }
+void KeyValueStore::Open(fs::path file) { LockedStore store(std::move(file)); }
 
-bool KeyValueStore::Has(std::string_view key) { return Locked().Find(key) != nullptr; }
+bool KeyValueStore::Has(std::string_view key) { return LockedStore().Find(key) != nullptr; }
 
 int32_t KeyValueStore::GetInt(std::string_view key, int32_t fallback) {
-  Locked store;
+  LockedStore store;
   auto* value = store.Find(key);
-  return value && value->IsInteger() ? Truncate<int32_t>(value->AsInteger()) : fallback;
+  return value && value->IsInteger() ? ClampTo<int32_t>(value->AsInteger()) : fallback;
 }
 
 float KeyValueStore::GetFloat(std::string_view key, float fallback) {
-  Locked store;
+  LockedStore store;
   auto* value = store.Find(key);
   return value && value->IsNumber() ? static_cast<float>(value->AsNumber()) : fallback;
 }
 
 Text KeyValueStore::GetText(std::string_view key, std::string_view fallback) {
-  Locked store;
+  LockedStore store;
   auto* value = store.Find(key);
   return value && value->IsString() ? Text(value->AsString()) : Text(fallback);
 }
 
-void KeyValueStore::SetInt(std::string_view key, int32_t value) { Locked().Put(key, value); }
-void KeyValueStore::SetFloat(std::string_view key, float value) { Locked().Put(key, static_cast<double>(value)); }
-void KeyValueStore::SetText(std::string_view key, std::string_view value) { Locked().Put(key, value); }
+void KeyValueStore::SetInt(std::string_view key, int32_t value) { LockedStore().Put(key, value); }
+void KeyValueStore::SetFloat(std::string_view key, float value) { LockedStore().Put(key, static_cast<double>(value)); }
+void KeyValueStore::SetText(std::string_view key, std::string_view value) { LockedStore().Put(key, value); }
 
 void KeyValueStore::Delete(std::string_view key) {
-  Locked store;
+  LockedStore store;
   store->changed |= store->values.erase(key);
 }
 
-bool KeyValueStore::Flush() {
-  Locked store;
+bool KeyValueStore::Save() {
+  LockedStore store;
   auto& file = store->file;
   if (!store->changed || file.empty()) return true;
   std::error_code error;
   fs::create_directories(file.parent_path(), error);
-  auto aside = fs::path(file) += ".new";
+  auto newFile = fs::path(file) += ".new";
   errno = 0;
   if (error) {  // tells of itself
-  } else if (WriteWhole(aside, Json(Json::Object(store->values.begin(), store->values.end())).Write(true) + '\n')) {
-    fs::rename(aside, file, error);
+  } else if (WriteWhole(newFile,
+                        Json(Json::Object(store->values.begin(), store->values.end())).ToString(true) + '\n')) {
+    fs::rename(newFile, file, error);
   } else {
     error = std::error_code(errno, std::generic_category());
   }

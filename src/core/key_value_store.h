@@ -20,7 +20,7 @@ struct KeyValueStore {
 
   // Writes the changes since the last flush; the old file stays whole until the new one is. A failure is
   // logged, and the next flush tries again.
-  static bool Flush();
+  static bool Save();
 
   // Works on this file from now on, or in memory only without one; until then on settings.json in the
   // user's data folder. What wasn't flushed is dropped.

@@ -15,12 +15,12 @@ Map<Text, CsvRow> ReadLaunchTexts() {
 }
 
 bool sHasAllTexts = false;
-Set<Text> sMissed;  // the keys that were logged
+Set<Text> sReportedKeys;  // the keys that were logged
 
-std::string_view Written(std::string_view key) {
+std::string_view TextInLanguage(std::string_view key) {
   auto* row = LanguageManager::Dict.Find(key);
   if (!row) return {};
-  return row->AsWritten(KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE));
+  return row->CellText(KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE));
 }
 
 }  // namespace
@@ -39,13 +39,14 @@ void LanguageManager::Init() {
 }
 
 Text LanguageManager::GetText(std::string_view key) {
-  auto text = Written(key);
-  if (text.empty() && !key.empty() && sHasAllTexts && sMissed.Add(Text(key))) LogUtils::Error("no text for {}", key);
+  auto text = TextInLanguage(key);
+  if (text.empty() && !key.empty() && sHasAllTexts && sReportedKeys.Add(Text(key)))
+    LogUtils::Error("no text for {}", key);
   return Text(text.empty() ? key : text);
 }
 
 Text LanguageManager::TextOrItself(std::string_view key) { return HasText(key) ? GetText(key) : Text(key); }
-bool LanguageManager::HasText(std::string_view key) { return !Written(key).empty(); }
+bool LanguageManager::HasText(std::string_view key) { return !TextInLanguage(key).empty(); }
 
 List<Text> LanguageManager::FindTextByKey(std::string_view part) {
   List<Text> found{Empty};

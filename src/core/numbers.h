@@ -14,7 +14,7 @@
 
 // Cut toward zero and held within the type's range; no number becomes 0.
 template <std::integral T, class From>
-constexpr T Truncate(From value) {
+constexpr T ClampTo(From value) {
   using Limits = std::numeric_limits<T>;
   if constexpr (std::is_integral_v<From>) {
     if (std::cmp_less(value, Limits::min())) return Limits::min();

@@ -10,12 +10,12 @@
 namespace {
 
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
-constexpr size_t kLargest = 0;  // so that they see each block
+constexpr size_t kMaxPooledSize = 0;  // so that they see each block
 #else
 constexpr size_t kLargest = 1024;
 #endif
-constexpr size_t kStep = 16;
-constexpr uint32_t kPile = 32;
+constexpr size_t kSizeStep = 16;
+constexpr uint32_t kBlocksPerPile = 32;
 
 struct Block {
   Block *next, *nextPile;
@@ -38,22 +38,22 @@ struct alignas(32) Shelf {
     --room;
   }
 };
-constinit thread_local Shelf sShelves[kLargest / kStep + 1] = {};
+constinit thread_local Shelf sShelves[kMaxPooledSize / kSizeStep + 1] = {};
 
 constinit std::mutex sMutex;
-constinit Block* sPiles[kLargest / kStep + 1] = {};  // of all threads
+constinit Block* sPiles[kMaxPooledSize / kSizeStep + 1] = {};  // of all threads
 
-void HandOn(Shelf& shelf, Block* pile) {
+void GiveToOtherThreads(Shelf& shelf, Block* pile) {
   if (!pile) return;
   std::lock_guard lock(sMutex);
   pile->nextPile = std::exchange(sPiles[&shelf - sShelves], pile);
 }
-void HandOnAtEnd() {  // what the calling thread has left
+void GiveAllWhenThreadEnds() {  // what the calling thread has left
   struct Leave {
     ~Leave() {
       for (auto& shelf : sShelves) {
-        HandOn(shelf, shelf.first);
-        HandOn(shelf, shelf.spare);
+        GiveToOtherThreads(shelf, shelf.first);
+        GiveToOtherThreads(shelf, shelf.spare);
         shelf = {};
       }
     }
@@ -62,43 +62,43 @@ void HandOnAtEnd() {  // what the calling thread has left
 }
 
 [[gnu::noinline]] void GiveToFull(Shelf& shelf, void* memory) {
-  HandOnAtEnd();
-  HandOn(shelf, shelf.spare);
-  shelf = {nullptr, shelf.first, kPile};
+  GiveAllWhenThreadEnds();
+  GiveToOtherThreads(shelf, shelf.spare);
+  shelf = {nullptr, shelf.first, kBlocksPerPile};
   shelf.Give(memory);
 }
 
 Block* NewPile(size_t size) {
   Block* pile = nullptr;
-  auto* memory = new std::byte[size * kPile];
-  for (uint32_t i = 0; i < kPile; ++i) pile = new (memory + i * size) Block{pile, nullptr};
+  auto* memory = new std::byte[size * kBlocksPerPile];
+  for (uint32_t i = 0; i < kBlocksPerPile; ++i) pile = new (memory + i * size) Block{pile, nullptr};
   return pile;
 }
 
 [[gnu::noinline]] void* TakeFromEmpty(Shelf& shelf) {
-  HandOnAtEnd();
-  size_t place = &shelf - sShelves;
+  GiveAllWhenThreadEnds();
+  size_t shelfIndex = &shelf - sShelves;
   shelf.first = std::exchange(shelf.spare, nullptr);
   shelf.room = 0;
   if (!shelf.first) {
     std::lock_guard lock(sMutex);
-    shelf.first = sPiles[place];
-    if (shelf.first) sPiles[place] = shelf.first->nextPile;
+    shelf.first = sPiles[shelfIndex];
+    if (shelf.first) sPiles[shelfIndex] = shelf.first->nextPile;
   }
-  if (!shelf.first) shelf.first = NewPile(place * kStep);
+  if (!shelf.first) shelf.first = NewPile(shelfIndex * kSizeStep);
   return shelf.Take();
 }
 
 }  // namespace
 
-void* Pool::Take(size_t size) {
-  if (size > kLargest) return ::operator new(size);
-  Shelf& shelf = sShelves[(size + kStep - 1) / kStep];
+void* Pool::Allocate(size_t size) {
+  if (size > kMaxPooledSize) return ::operator new(size);
+  Shelf& shelf = sShelves[(size + kSizeStep - 1) / kSizeStep];
   return shelf.first ? shelf.Take() : TakeFromEmpty(shelf);
 }
 
-void Pool::Give(void* memory, size_t size) {
-  if (size > kLargest) return ::operator delete(memory);
-  Shelf& shelf = sShelves[(size + kStep - 1) / kStep];
+void Pool::Free(void* memory, size_t size) {
+  if (size > kMaxPooledSize) return ::operator delete(memory);
+  Shelf& shelf = sShelves[(size + kSizeStep - 1) / kSizeStep];
   shelf.room > 0 ? shelf.Give(memory) : GiveToFull(shelf, memory);
 }

@@ -4,8 +4,8 @@
 #include <cstddef>
 
 struct Pool {
-  static void* Take(size_t size);               // above 0
-  static void Give(void* memory, size_t size);  // the size that was taken
+  static void* Allocate(size_t size);           // above 0
+  static void Free(void* memory, size_t size);  // the size that was taken
 };
 
 template <class T>
@@ -14,7 +14,7 @@ struct PoolAllocator {
   PoolAllocator() = default;
   template <class U>
   PoolAllocator(const PoolAllocator<U>&) {}
-  T* allocate(size_t count) { return static_cast<T*>(Pool::Take(count * sizeof(T))); }
-  void deallocate(T* items, size_t count) { Pool::Give(items, count * sizeof(T)); }
+  T* allocate(size_t count) { return static_cast<T*>(Pool::Allocate(count * sizeof(T))); }
+  void deallocate(T* items, size_t count) { Pool::Free(items, count * sizeof(T)); }
   bool operator==(const PoolAllocator&) const = default;
 };

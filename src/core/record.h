@@ -9,7 +9,7 @@
 #include "core/vector.h"
 #include "core/wire.h"
 
-class GSerializable : public Counted {
+class GSerializable : public RefCounted {
  public:
   using DescribedRoot = GSerializable;
   using DescribedBase = void;

@@ -22,7 +22,7 @@ Object::Object() {
   WeakBase::Slots[mySlot].object = this;
 }
 
-void Object::Expire() {
+void Object::EndWeakReferences() {
   if (mySlot == 0) return;
   auto& slot = WeakBase::Slots[mySlot];
   slot.object = nullptr;
@@ -33,7 +33,7 @@ void Object::Expire() {
   mySlot = 0;
 }
 
-Object::~Object() { Expire(); }
+Object::~Object() { EndWeakReferences(); }
 
 WeakBase::WeakBase(const Object* object) {
   if (object && object->mySlot != 0) {

@@ -12,14 +12,14 @@
 #include "core/error.h"
 #include "core/pool.h"
 
-class Counted {
+class RefCounted {
  public:
-  Counted() = default;
-  Counted(const Counted&) {}
-  Counted& operator=(const Counted&) { return *this; }
-  virtual ~Counted() = default;
-  static void* operator new(size_t size) { return Pool::Take(size); }
-  static void operator delete(void* object, size_t size) { Pool::Give(object, size); }
+  RefCounted() = default;
+  RefCounted(const RefCounted&) {}
+  RefCounted& operator=(const RefCounted&) { return *this; }
+  virtual ~RefCounted() = default;
+  static void* operator new(size_t size) { return Pool::Allocate(size); }
+  static void operator delete(void* object, size_t size) { Pool::Free(object, size); }
   bool IsHeld() const { return myCount.load(std::memory_order_relaxed) > 0; }  // by a Ref
   bool IsShared() const { return myCount.load(std::memory_order_relaxed) > 1; }
 
@@ -34,11 +34,11 @@ class AnyRef {
  public:
   AnyRef() = default;
   AnyRef(const AnyRef&) = delete;
-  Counted* Base() const { return myObject; }
+  RefCounted* Base() const { return myObject; }
   void Swap(AnyRef& other) { std::swap(myObject, other.myObject); }  // of a class that both can refer to
 
  protected:
-  Counted* myObject = nullptr;
+  RefCounted* myObject = nullptr;
 };
 
 template <class T>
@@ -47,7 +47,7 @@ class Ref : public AnyRef {
   using element_type = T;
   Ref() = default;
   Ref(std::nullptr_t) {}
-  explicit Ref(T* object) : Ref(static_cast<Counted*>(const_cast<std::remove_const_t<T>*>(object)), Raw()) {}
+  explicit Ref(T* object) : Ref(static_cast<RefCounted*>(const_cast<std::remove_const_t<T>*>(object)), Raw()) {}
   Ref(const Ref& other) : Ref(other.myObject, Raw()) {}
   Ref(Ref&& other) noexcept { Swap(other); }
   template <class U>
@@ -70,7 +70,7 @@ class Ref : public AnyRef {
   bool operator==(const T* other) const { return get() == other; }
 
   // References taken from those of another class, for those who know only the declaration of T.
-  static Ref FromBase(Counted* object) { return Ref(object, Raw()); }
+  static Ref FromBase(RefCounted* object) { return Ref(object, Raw()); }
   static Ref FromBase(AnyRef&& other) {
     Ref taken;
     taken.Swap(other);
@@ -100,7 +100,7 @@ class Ref : public AnyRef {
 
  private:
   struct Raw {};
-  Ref(Counted* object, Raw) {
+  Ref(RefCounted* object, Raw) {
     myObject = object;
     if (object) object->myCount.fetch_add(1, std::memory_order_relaxed);
   }
@@ -155,7 +155,7 @@ class Object {
   virtual ~Object();
 
   // Ends every Weak to this object now; destruction does it otherwise.
-  void Expire();
+  void EndWeakReferences();
 
  private:
   friend class WeakBase;

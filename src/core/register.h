@@ -11,7 +11,7 @@ inline constexpr auto ClassTraits = T::template DescribedTraits<T>();
 template <class T>
 void RegisterClass(ClassInfo& info) {
   info.name = T::DescribedName;
-  info.own = T::template DescribedMembers<T>;
+  info.ownMembers = T::template DescribedMembers<T>;
   if constexpr (!std::is_void_v<typename T::DescribedBase>) info.base = &ClassOf<typename T::DescribedBase>();
   if constexpr (std::is_default_constructible_v<T>)
     info.create = []() -> void* { return static_cast<typename T::DescribedRoot*>(new T()); };

@@ -24,9 +24,9 @@ void ForEachLine(std::string_view text, F&& line) {
   if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
   while (!text.empty()) {
     auto end = text.find('\n');
-    auto one = text.substr(0, end);
+    auto lineText = text.substr(0, end);
     text.remove_prefix(end == text.npos ? text.size() : end + 1);
-    if (one.ends_with('\r')) one.remove_suffix(1);
-    line(one);
+    if (lineText.ends_with('\r')) lineText.remove_suffix(1);
+    line(lineText);
   }
 }

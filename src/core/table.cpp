@@ -51,12 +51,12 @@ RowReader::RowReader(std::span<const Member> members, std::string_view optional,
     if (found != columns.end())
       myColumns.push_back({&member, static_cast<size_t>(found - columns.begin()), mayLack});
     else if (!mayLack)
-      throw CsvError(fmt::format("{}: there is no column for {}", first.Place(), member.name));
+      throw CsvError(fmt::format("{}: there is no column for {}", first.FileAndLine(), member.name));
   }
 }
 
 void RowReader::Read(const CsvRow& cells, void* row) const {
   for (auto& column : myColumns)
-    if (!column.optional || cells.Has(column.place))
-      cells.Read(column.place, *column.member->type, column.member->In(row));
+    if (!column.optional || cells.Has(column.index))
+      cells.Read(column.index, *column.member->type, column.member->AddressIn(row));
 }

@@ -33,7 +33,7 @@ class RowReader {
  private:
   struct Column {
     const Member* member;
-    size_t place;
+    size_t index;
     bool optional;
   };
   std::vector<Column> myColumns;
@@ -52,7 +52,7 @@ void ReadRows(std::string_view path, F&& use, std::string_view key = {}) {
   RowReader reader(ValueTypeOf<Row>::value.members(), optional, names, rows[0]);
   for (auto& cells : rows) {
     if (!key.empty() && !cells.Has(key)) continue;
-    CsvUtils::Guarded(cells, [&] {
+    CsvUtils::GuardRow(cells, [&] {
       Row row;
       reader.Read(cells, &row);
       use(row, cells);
@@ -66,9 +66,9 @@ List<Row> ReadRows(std::string_view path) {
   return rows;
 }
 
-enum class Repeated { Fails, Replaces };  // a row whose key is there already
+enum class OnRepeatedKey { Fails, Replaces };  // a row whose key is there already
 
-template <class K, class Row, Repeated Policy = Repeated::Fails>
+template <class K, class Row, OnRepeatedKey Policy = OnRepeatedKey::Fails>
 class Table : public Map<K, Row> {
   using Rows = Map<K, Row>;
 
@@ -84,7 +84,7 @@ class Table : public Map<K, Row> {
     Rows rows{Empty};
     auto add = [&](Row& row, const CsvRow& cells) {
       K id = cells.At<K>(key);
-      if (Policy == Repeated::Fails && rows.contains(id)) cells.Fail(key, "is there already");
+      if (Policy == OnRepeatedKey::Fails && rows.contains(id)) cells.Fail(key, "is there already");
       if constexpr (std::is_void_v<decltype(finish(row, cells))>)
         finish(row, cells);
       else if (!finish(row, cells))

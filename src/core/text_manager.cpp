@@ -27,9 +27,9 @@ std::map<int32_t, Text> sExpMessages;
 
 // Folded to small letters, by their first character; the longest first.
 using Words = std::unordered_map<char32_t, std::vector<std::u32string>>;
-Words sWords;
+Words sBannedWords;
 
-std::u32string Fold(std::string_view text) {
+std::u32string ToSmallLetters(std::string_view text) {
   std::u32string out;
   while (!text.empty()) {
     char32_t c = TakeCharacter(text);
@@ -39,9 +39,9 @@ std::u32string Fold(std::string_view text) {
 }
 
 // The length of the banned word that begins at this character, 0 when none does.
-size_t BannedAt(std::u32string_view text) {
-  auto words = sWords.find(text[0]);
-  if (words == sWords.end()) return 0;
+size_t BannedLength(std::u32string_view text) {
+  auto words = sBannedWords.find(text[0]);
+  if (words == sBannedWords.end()) return 0;
   for (auto& word : words->second)
     if (text.starts_with(word)) return word.size();
   return 0;
@@ -63,32 +63,32 @@ Text TextManager::GetExpMessage(int32_t exp) {
 void IllegalWordManager::Init() {
   Words words;
   for (auto& line : ResouceUtils::LoadLines("AssetBundles/Config/illegal_word.txt")) {
-    auto word = Fold(line);
+    auto word = ToSmallLetters(line);
     word.erase(0, word.find_first_not_of(U" \t"));
     word.erase(word.find_last_not_of(U" \t") + 1);
     if (!word.empty()) words[word[0]].push_back(std::move(word));
   }
   for (auto& [first, same] : words)
     std::sort(same.begin(), same.end(), [](auto& a, auto& b) { return a.size() > b.size(); });
-  sWords = std::move(words);
+  sBannedWords = std::move(words);
 }
 
 bool IllegalWordManager::IsValidName(std::string_view name) {
-  auto text = Fold(name);
+  auto text = ToSmallLetters(name);
   for (size_t i = 0; i < text.size(); ++i) {
     bool control = text[i] < 0x20 || (text[i] >= 0x7f && text[i] < 0xa0);
     if (control || std::u32string_view(U"<>[]").find(text[i]) != std::u32string_view::npos) return false;
-    if (BannedAt(std::u32string_view(text).substr(i)) > 0) return false;
+    if (BannedLength(std::u32string_view(text).substr(i)) > 0) return false;
   }
   return true;
 }
 
 Text IllegalWordManager::FiltrateSensitiveWord(std::string_view text) {
-  auto folded = Fold(text);
+  auto folded = ToSmallLetters(text);
   Text out = Empty;
   size_t banned = 0;  // up to this character
   for (size_t i = 0; !text.empty(); ++i) {
-    banned = std::max(banned, i + BannedAt(std::u32string_view(folded).substr(i)));
+    banned = std::max(banned, i + BannedLength(std::u32string_view(folded).substr(i)));
     auto rest = text;
     TakeCharacter(rest);
     if (i < banned)

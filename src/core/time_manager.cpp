@@ -20,7 +20,7 @@ void TimeManager::Init() {
 int64_t TimeManager::GetTime() {
   if (!TimeSynced) LogUtils::Error("Time not synced while GetTimeImpl");
   std::lock_guard lock(sMutex);
-  int64_t now = std::max(DateTime::Now().Milliseconds() + TimeOffset, PreTime.load());
+  int64_t now = std::max(DateTime::Now().TotalMilliseconds() + TimeOffset, PreTime.load());
   PreTime = now;
   return now;
 }
@@ -30,7 +30,7 @@ void TimeManager::HandleServerTime(int64_t time, bool forceReset) {
   constexpr int64_t kMostStep = 50;
   if (TimeSynced && LastDeltaTime() > kSlowFrame) return;
   std::lock_guard lock(sMutex);
-  int64_t offset = time - DateTime::Now().Milliseconds();
+  int64_t offset = time - DateTime::Now().TotalMilliseconds();
   if (!TimeSynced.exchange(true) || forceReset) {
     TimeOffset = offset;
     PreTime = 0;

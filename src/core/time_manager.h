@@ -39,7 +39,7 @@ struct TimeManager {
   static int64_t ToClientLocalTime(int64_t time) { return time + ToDateTime(time).LocalOffset(); }
 
   // Calendar days from the first to the second date, as they stand or in the servers' time.
-  static int CalcDays(DateTime from, DateTime to) { return static_cast<int>(to.Days() - from.Days()); }
+  static int CalcDays(DateTime from, DateTime to) { return static_cast<int>(to.TotalDays() - from.TotalDays()); }
   static int CalcDaysUtc(DateTime from, DateTime to) {
     return CalcDays(ToServerLocalDateTime(from), ToServerLocalDateTime(to));
   }

@@ -21,5 +21,5 @@ Text TimeUtil::GetTimeDesc(std::string_view format) {
 
 int TimeUtil::GetWeekOfYear(DateTime date) {
   auto first = DateTime::Of(date.Year(), 1, 1);
-  return static_cast<int>(date.Days() - first.Days() + (first.DayOfWeek() + 6) % 7) / 7 + 1;
+  return static_cast<int>(date.TotalDays() - first.TotalDays() + (first.DayOfWeek() + 6) % 7) / 7 + 1;
 }

@@ -19,7 +19,7 @@ struct CommonUtils {
     if (target.IsAbsent()) {
       target = source;
     } else {
-      for (auto& [key, amount] : source) target[key] = Truncate<int32_t>(int64_t{target[key]} + amount);
+      for (auto& [key, amount] : source) target[key] = ClampTo<int32_t>(int64_t{target[key]} + amount);
     }
   }
 };

@@ -12,29 +12,29 @@ void WireWriter::String(std::string_view text) {
   if (size <= 31)
     Byte(static_cast<uint8_t>(0xa0 + size));
   else if (size <= UINT8_MAX)
-    Typed(0xd9, static_cast<uint8_t>(size));
+    TypeAndValue(0xd9, static_cast<uint8_t>(size));
   else if (size <= UINT16_MAX)
-    Typed(0xda, static_cast<uint16_t>(size));
+    TypeAndValue(0xda, static_cast<uint16_t>(size));
   else
-    Typed(0xdb, static_cast<uint32_t>(size));
+    TypeAndValue(0xdb, static_cast<uint32_t>(size));
   Append(text.data(), size);
 }
 
 void WireWriter::Binary(Bytes bytes) {
   size_t size = bytes.size();
   if (size <= UINT8_MAX)
-    Typed(0xc4, static_cast<uint8_t>(size));
+    TypeAndValue(0xc4, static_cast<uint8_t>(size));
   else if (size <= UINT16_MAX)
-    Typed(0xc5, static_cast<uint16_t>(size));
+    TypeAndValue(0xc5, static_cast<uint16_t>(size));
   else
-    Typed(0xc6, static_cast<uint32_t>(size));
+    TypeAndValue(0xc6, static_cast<uint32_t>(size));
   Append(bytes.data(), size);
 }
 
 void WireReader::ThrowEnd() { throw WireError("the bytes end within a value"); }
 void WireReader::ThrowDepth() { throw WireError("nested too deeply"); }
 
-void WireReader::BadCode(uint8_t code) {
+void WireReader::ThrowBadCode(uint8_t code) {
   static const char* const names[] = {
       "nil",       "(never used)", "false",    "true",     "bin 8",    "bin 16",   "bin 32",   "ext 8",
       "ext 16",    "ext 32",       "float 32", "float 64", "uint 8",   "uint 16",  "uint 32",  "uint 64",
@@ -66,8 +66,8 @@ WireReader::Got<T> WireReader::AnyInt(const uint8_t* at, const uint8_t* end) {
   uint8_t code = in.Byte();
   if (code <= 0x7f || (isSigned && code >= 0xe0)) return {in.myAt, static_cast<T>(static_cast<int8_t>(code))};
   auto read = [&]<class Form>(Form) -> Got<T> {
-    if (sizeof(Form) > sizeof(T) || (std::is_signed_v<Form> && !isSigned)) BadCode(code);
-    if (std::is_same_v<Form, uint8_t> && std::is_same_v<T, int8_t>) BadCode(code);
+    if (sizeof(Form) > sizeof(T) || (std::is_signed_v<Form> && !isSigned)) ThrowBadCode(code);
+    if (std::is_same_v<Form, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(code);
     auto value = static_cast<Form>(in.Raw<std::make_unsigned_t<Form>>());
     if (!std::in_range<T>(value)) throw WireError("the number is too large for its member");
     return {in.myAt, static_cast<T>(value)};
@@ -90,7 +90,7 @@ WireReader::Got<T> WireReader::AnyInt(const uint8_t* at, const uint8_t* end) {
     case 0xd3:
       return read(int64_t());
     default:
-      BadCode(code);
+      ThrowBadCode(code);
   }
 }
 
@@ -120,7 +120,7 @@ std::string_view WireReader::String() {
   else if (code == 0xdb)
     size = Raw<uint32_t>();
   else
-    BadCode(code);
+    ThrowBadCode(code);
   auto bytes = Take(size);
   return {reinterpret_cast<const char*>(bytes.data()), size};
 }
@@ -131,7 +131,7 @@ Bytes WireReader::Binary() {
   if (code == 0xc4) return Take(Byte());
   if (code == 0xc5) return Take(Raw<uint16_t>());
   if (code == 0xc6) return Take(Raw<uint32_t>());
-  BadCode(code);
+  ThrowBadCode(code);
 }
 
 void WireReader::WideHeader(uint8_t fix, size_t& count) {
@@ -143,8 +143,8 @@ void WireReader::WideHeader(uint8_t fix, size_t& count) {
   else if (code >= fix && code < fix + 16)
     count = code - size_t{fix};
   else
-    BadCode(code);
-  if (count > Left()) throw WireError("the bytes end within a list");
+    ThrowBadCode(code);
+  if (count > BytesLeft()) throw WireError("the bytes end within a list");
 }
 
 void WireReader::Skip() {
@@ -222,10 +222,10 @@ void WireReader::Skip() {
         values = Raw<uint32_t>() * size_t{2};
         break;
       default:
-        BadCode(code);
+        ThrowBadCode(code);
     }
   Take(size);
-  if (values > Left()) throw WireError("the bytes end within a list");
-  Nest nest(*this);
+  if (values > BytesLeft()) throw WireError("the bytes end within a list");
+  DepthLimit nest(*this);
   while (values-- > 0) Skip();
 }

@@ -37,9 +37,9 @@ class WireWriter {
   size_t Size() const { return mySize; }
   void Clear() { mySize = 0; }
 
-  void Byte(uint8_t value) { *Take(1) = value; }
+  void Byte(uint8_t value) { *AddSpace(1) = value; }
   void Code(uint16_t code) {  // low byte first
-    uint8_t* at = Take(2);
+    uint8_t* at = AddSpace(2);
     at[0] = static_cast<uint8_t>(code);
     at[1] = static_cast<uint8_t>(code >> 8);
   }
@@ -49,46 +49,46 @@ class WireWriter {
     if (value >= 0) [[likely]]
       return Uint(static_cast<uint64_t>(value));
     if (value >= -32) return Byte(static_cast<uint8_t>(value));
-    if (value >= INT8_MIN) return Typed(0xd0, static_cast<uint8_t>(value));
-    if (value >= INT16_MIN) return Typed(0xd1, static_cast<uint16_t>(value));
-    if (value >= INT32_MIN) return Typed(0xd2, static_cast<uint32_t>(value));
-    Typed(0xd3, static_cast<uint64_t>(value));
+    if (value >= INT8_MIN) return TypeAndValue(0xd0, static_cast<uint8_t>(value));
+    if (value >= INT16_MIN) return TypeAndValue(0xd1, static_cast<uint16_t>(value));
+    if (value >= INT32_MIN) return TypeAndValue(0xd2, static_cast<uint32_t>(value));
+    TypeAndValue(0xd3, static_cast<uint64_t>(value));
   }
   void Uint(uint64_t value) {
     if (value <= 127) return Byte(static_cast<uint8_t>(value));
-    if (value <= UINT8_MAX) return Typed(0xcc, static_cast<uint8_t>(value));
-    if (value <= UINT16_MAX) return Typed(0xcd, static_cast<uint16_t>(value));
-    if (value <= UINT32_MAX) return Typed(0xce, static_cast<uint32_t>(value));
-    Typed(0xcf, value);
+    if (value <= UINT8_MAX) return TypeAndValue(0xcc, static_cast<uint8_t>(value));
+    if (value <= UINT16_MAX) return TypeAndValue(0xcd, static_cast<uint16_t>(value));
+    if (value <= UINT32_MAX) return TypeAndValue(0xce, static_cast<uint32_t>(value));
+    TypeAndValue(0xcf, value);
   }
   void Float(float value) { Raw(std::bit_cast<uint32_t>(value)); }
   void String(std::string_view text);
   void Binary(Bytes bytes);
-  void Array(size_t count) { Header(count, 0x90, 0xdc); }
-  void Map(size_t count) { Header(count, 0x80, 0xde); }
+  void ArrayHeader(size_t count) { Header(count, 0x90, 0xdc); }
+  void MapHeader(size_t count) { Header(count, 0x80, 0xde); }
   template <class T>
   void Raw(T value) {
     value = BigEndian(value);
-    std::memcpy(Take(sizeof(T)), &value, sizeof(T));
+    std::memcpy(AddSpace(sizeof(T)), &value, sizeof(T));
   }
   template <class T>
-  void Typed(uint8_t type, T value) {
-    uint8_t* at = Take(1 + sizeof(T));
+  void TypeAndValue(uint8_t type, T value) {
+    uint8_t* at = AddSpace(1 + sizeof(T));
     *at = type;
     value = BigEndian(value);
     std::memcpy(at + 1, &value, sizeof(T));
   }
   void Append(const void* data, size_t size) {
-    if (size) std::memcpy(Take(size), data, size);
+    if (size) std::memcpy(AddSpace(size), data, size);
   }
 
  private:
   void Header(size_t count, uint8_t fix, uint8_t wide) {
     if (count <= 15) return Byte(static_cast<uint8_t>(fix + count));
-    if (count <= UINT16_MAX) return Typed(wide, static_cast<uint16_t>(count));
-    Typed(static_cast<uint8_t>(wide + 1), static_cast<uint32_t>(count));
+    if (count <= UINT16_MAX) return TypeAndValue(wide, static_cast<uint16_t>(count));
+    TypeAndValue(static_cast<uint8_t>(wide + 1), static_cast<uint32_t>(count));
   }
-  uint8_t* Take(size_t size) {
+  uint8_t* AddSpace(size_t size) {
     if (mySize + size > myBuffer.size()) [[unlikely]]
       Grow(size);
     mySize += size;
@@ -104,25 +104,25 @@ class WireReader {
  public:
   explicit WireReader(Bytes bytes) : myAt(bytes.data()), myEnd(bytes.data() + bytes.size()), myStart(myAt) {}
   size_t Position() const { return static_cast<size_t>(myAt - myStart); }
-  size_t Left() const { return static_cast<size_t>(myEnd - myAt); }
+  size_t BytesLeft() const { return static_cast<size_t>(myEnd - myAt); }
 
   uint8_t Peek() const {
-    Need(1);
+    RequireBytes(1);
     return *myAt;
   }
   uint8_t Byte() {
-    Need(1);
+    RequireBytes(1);
     return *myAt++;
   }
   uint16_t Code() {
-    Need(2);
+    RequireBytes(2);
     myAt += 2;
     return static_cast<uint16_t>(myAt[-2] | myAt[-1] << 8);
   }
   bool SkipNil() { return Peek() == 0xc0 && (++myAt, true); }
   bool Bool() {
     uint8_t code = Byte();
-    if (code != 0xc2 && code != 0xc3) BadCode(code);
+    if (code != 0xc2 && code != 0xc3) ThrowBadCode(code);
     return code == 0xc3;
   }
   // Takes just the forms that the servers may use for a T: no signed ones for an unsigned T, and
@@ -153,45 +153,45 @@ class WireReader {
   std::string_view String();
   Bytes Binary();
   // How many elements follow: never more than the bytes left can hold, one byte each. False for nil.
-  bool Array(size_t& count) { return Header<0x90>(count); }
-  bool Map(size_t& count) { return Header<0x80>(count); }
-  size_t Array() {
+  bool ArrayHeader(size_t& count) { return Header<0x90>(count); }
+  bool MapHeader(size_t& count) { return Header<0x80>(count); }
+  size_t ArrayHeader() {
     size_t count;
-    return Array(count) ? count : (BadCode(0xc0), 0);
+    return ArrayHeader(count) ? count : (ThrowBadCode(0xc0), 0);
   }
   // For how many of the announced items memory may be taken at once: few bytes can't ask for much.
   template <class T>
-  size_t RoomFor(size_t count) const {
-    return std::min(count, 1 + Left() / std::max<size_t>(1, sizeof(T) / 16));
+  size_t CountToReserve(size_t count) const {
+    return std::min(count, 1 + BytesLeft() / std::max<size_t>(1, sizeof(T) / 16));
   }
   void Skip();  // one value, with all that it holds
   template <class T>
   T Raw() {
-    Need(sizeof(T));
+    RequireBytes(sizeof(T));
     myAt += sizeof(T);
     return Load<T>(myAt - sizeof(T));
   }
   Bytes Take(size_t size) {
-    Need(size);
+    RequireBytes(size);
     myAt += size;
     return Bytes(myAt - size, size);
   }
 
-  [[noreturn]] static void BadCode(uint8_t code);
+  [[noreturn]] static void ThrowBadCode(uint8_t code);
 
   // Held while a nested value is read: received data can't nest without end.
-  struct Nest {
-    explicit Nest(WireReader& reader) : reader(reader) {
+  struct DepthLimit {
+    explicit DepthLimit(WireReader& reader) : reader(reader) {
       if (++reader.myDepth > 64) [[unlikely]]
         ThrowDepth();
     }
-    ~Nest() { --reader.myDepth; }
+    ~DepthLimit() { --reader.myDepth; }
     WireReader& reader;
   };
 
  private:
-  void Need(size_t size) const {
-    if (Left() < size) [[unlikely]]
+  void RequireBytes(size_t size) const {
+    if (BytesLeft() < size) [[unlikely]]
       ThrowEnd();
   }
   template <class T>
@@ -214,7 +214,7 @@ class WireReader {
   template <uint8_t Fix>
   bool Header(size_t& count) {
     uint8_t code = Peek();
-    if ((code & 0xf0) == Fix && (count = code & 15u) < Left()) [[likely]] {
+    if ((code & 0xf0) == Fix && (count = code & 15u) < BytesLeft()) [[likely]] {
       ++myAt;
       return true;
     }

@@ -18,7 +18,7 @@ const SecretSchema kSchema = {
 
 // Runs one call of the service. After a failure it isn't asked again in this run.
 template <class F>
-auto Ask(F call) {
+auto CallKeyring(F call) {
   GError* error = nullptr;
   auto result = call(&error);
   if (error) {
@@ -30,7 +30,7 @@ auto Ask(F call) {
 }
 
 Text Lookup(const std::string& key) {
-  char* found = Ask([&](GError** error) {
+  char* found = CallKeyring([&](GError** error) {
     return secret_password_lookup_sync(&kSchema, nullptr, error, "key", key.c_str(), nullptr);
   });
   Text secret(found ? found : "");
@@ -39,7 +39,7 @@ Text Lookup(const std::string& key) {
 }
 
 bool Store(const std::string& key, const std::string& secret) {
-  return Ask([&](GError** error) {
+  return CallKeyring([&](GError** error) {
     return secret_password_store_sync(&kSchema, SECRET_COLLECTION_DEFAULT, ("Arena: " + key).c_str(), secret.c_str(),
                                       nullptr, error, "key", key.c_str(), nullptr);
   });
@@ -47,18 +47,18 @@ bool Store(const std::string& key, const std::string& secret) {
 
 void PutInSettings(std::string_view key, std::string_view secret) {
   KeyValueStore::SetText(key, secret);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
-void TakeFromSettings(std::string_view key) {
+void RemoveFromSettings(std::string_view key) {
   if (!KeyValueStore::Has(key)) return;
   KeyValueStore::Delete(key);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 }  // namespace
 
-void CredentialStore::UseDesktop() {
+void CredentialStore::UseDesktopKeyring() {
   const char* folder = std::getenv("XDG_RUNTIME_DIR");
   sDesktop = std::getenv("DBUS_SESSION_BUS_ADDRESS") ||
              (folder && std::filesystem::exists(std::filesystem::path(folder) / "bus"));
@@ -68,13 +68,13 @@ Text CredentialStore::Get(std::string_view key) {
   Text held = KeyValueStore::GetText(key);
   if (!sDesktop) return held;
   if (held.empty()) return Lookup(std::string(key));
-  if (Store(std::string(key), held)) TakeFromSettings(key);
+  if (Store(std::string(key), held)) RemoveFromSettings(key);
   return held;
 }
 
 void CredentialStore::Set(std::string_view key, std::string_view secret) {
   if (sDesktop && Store(std::string(key), std::string(secret)))
-    TakeFromSettings(key);
+    RemoveFromSettings(key);
   else
     PutInSettings(key, secret);
 }
@@ -84,9 +84,9 @@ void CredentialStore::SetIfProtected(std::string_view key, std::string_view secr
 }
 
 void CredentialStore::Delete(std::string_view key) {
-  TakeFromSettings(key);
+  RemoveFromSettings(key);
   if (sDesktop)
-    Ask([&](GError** error) {
+    CallKeyring([&](GError** error) {
       return secret_password_clear_sync(&kSchema, nullptr, error, "key", std::string(key).c_str(), nullptr);
     });
 }

@@ -13,5 +13,5 @@ struct CredentialStore {
 
   // From now on the desktop's service is used, if there is one. What the settings still hold moves there
   // when it is first asked for. The program itself calls this; tests leave the user's keyring alone.
-  static void UseDesktop();
+  static void UseDesktopKeyring();
 };

@@ -85,19 +85,20 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
           TimeUtil::GetTime()};
 }
 List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
-DeviceManager::Film DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
-  return [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable -> std::optional<Filmed> {
-    std::error_code missing;
-    auto written = std::filesystem::last_write_time(name.c_str(), missing);
-    if (missing || written == seen) return {};
-    try {
-      frame = Bitmap::Decode(Files::Read(name));
-      seen = written;
-      return Filmed{};
-    } catch (const std::exception&) {  // it may be half written
-      return {};
-    }
-  };
+DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
+  return
+      [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable -> std::optional<FrameOrientation> {
+        std::error_code missing;
+        auto written = std::filesystem::last_write_time(name.c_str(), missing);
+        if (missing || written == seen) return {};
+        try {
+          frame = Bitmap::Decode(Files::Read(name));
+          seen = written;
+          return FrameOrientation{};
+        } catch (const std::exception&) {  // it may be half written
+          return {};
+        }
+      };
 }
 void DeviceManagerLinux::Login(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
@@ -111,7 +112,7 @@ void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, st
 }
 void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view,
                                     std::string_view userData, ResultCallback callback) {
-  std::string path = fmt::format("{}/shared_{}.{}", Files::DataFolder(), DateTime::Now().Milliseconds(),
+  std::string path = fmt::format("{}/shared_{}.{}", Files::DataFolder(), DateTime::Now().TotalMilliseconds(),
                                  image.starts_with("\x89PNG") ? "png" : "jpg");
   bool saved = !image.empty() && Files::Write(path, image);
   MessageDialog::Popup(saved ? LanguageManager::GetText("share_saved", path)
@@ -127,10 +128,10 @@ Text DeviceManagerLinux::GetDeviceId() {
   Text identity = SystemInfo::Identity();
   if (identity.empty()) identity = KeyValueStore::GetText("identity");
   if (identity.empty()) {
-    identity = std::to_string(DateTime::Now().Milliseconds() * DateTime::kTicksPerMillisecond) +
+    identity = std::to_string(DateTime::Now().TotalMilliseconds() * DateTime::kTicksPerMillisecond) +
                std::to_string(RandomUtils::Range(0, 1000));
     KeyValueStore::SetText("identity", identity);
-    KeyValueStore::Flush();
+    KeyValueStore::Save();
   }
   return myDeviceId = PC_DEVICE_PREFIX + identity;
 }
@@ -146,7 +147,7 @@ void DeviceManagerLinux::SaveKeychain(std::string_view key, std::string_view val
 
 namespace {
 
-List<Text> Parts(const Text& result) {
+List<Text> SplitResult(const Text& result) {
   auto parts = StringUtil::ExplodeString(result, "###");
   parts.erase(std::remove(parts.begin(), parts.end(), Text()), parts.end());
   return parts;
@@ -161,7 +162,7 @@ using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, 
 
 // Data may be secret, as a login's: it isn't logged.
 void Handle(const Text& result, size_t least, size_t most, const Fire& fire) {
-  auto parts = Parts(result);
+  auto parts = SplitResult(result);
   auto code = parts.size() > 1 ? ToNumber<int32_t>(parts[1]) : std::nullopt;
   if (parts.size() < least || parts.size() > most || !code)
     return LogUtils::Error("a device result can't be read: {} parts", parts.size());
@@ -184,7 +185,7 @@ void DeviceManagerCallback::ShareCallback(const Text& result) {
 }
 
 void DeviceManagerCallback::PermissionCallback(const Text& result) {
-  auto parts = Parts(result);
+  auto parts = SplitResult(result);
   auto allow = parts.size() == 3 ? Flag(parts[1]) : std::nullopt, reason = allow ? Flag(parts[2]) : std::nullopt;
   if (!reason) return LogUtils::Error("a permission result can't be read: {}", result);
   DeviceManager::Instance().FireOnPermission(parts[0], *allow, *reason);

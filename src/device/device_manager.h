@@ -81,14 +81,17 @@ class DeviceManager {
     Text name;
     bool facesUser = false;
   };
-  struct Filmed {  // how the camera says that its picture lies
+  struct FrameOrientation {  // how the camera says that its picture lies
     float rotationAngle = 0;
     bool verticallyMirrored = false;
   };
-  using Film = std::function<std::optional<Filmed>(Bitmap& frame)>;  // takes the newest one, if there is one since
+  using FrameSource =
+      std::function<std::optional<FrameOrientation>(Bitmap& frame)>;  // takes the newest one, if there is one since
   virtual List<CameraInfo> Cameras() { return {}; }
   // It runs while the result is kept.
-  virtual Film OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/, int /*framesASecond*/) { return {}; }
+  virtual FrameSource OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/, int /*framesASecond*/) {
+    return {};
+  }
   enum class Orientation { Other, LandscapeLeft, LandscapeRight };
   virtual Orientation GetOrientation() { return Orientation::LandscapeLeft; }
 
@@ -142,7 +145,7 @@ class DeviceManagerLinux : public DeviceManager {
   Text AlbumFile() override;
   Location LastLocation() override;  // from the settings "latitude" and "longitude"
   List<CameraInfo> Cameras() override;
-  Film OpenCamera(const Text& name, int, int, int) override;
+  FrameSource OpenCamera(const Text& name, int, int, int) override;
   bool WXAppInstalled() override { return false; }
   bool QQAppInstalled() override { return false; }
   void Login(std::string_view type, ResultCallback callback) override;

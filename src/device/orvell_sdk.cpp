@@ -22,7 +22,7 @@ static const bool sStarts = App::OnStart(-10, [] {
   };
   NetHooks::DeviceData = PayUtils::DeviceData;
   // The publisher's service asks by itself, unless it says otherwise or isn't there.
-  UiHooks::AsksToQuit = [] {
+  UiHooks::AsksBeforeQuit = [] {
     auto& sdk = OrvellSdk::Instance();
     return dynamic_cast<OrvellSdkDefault*>(&sdk) || sdk.GetProperties(PropEnum::exitGame) == "1";
   };
@@ -55,15 +55,15 @@ void OrvellSdkDefault::Login(Handler loginEvent) {
                                {"isGuest", "1"},
                                {"bind", "False"},
                                {"token", std::string(32, '0')}})
-                 .Write());
+                 .ToString());
 }
 
 // Nothing can be bought here, and nothing may look as if it had been.
 void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
-  payEvent(Json(Json::Object{{"resultMsg", LanguageManager::GetText("此设备不支持支付")}, {"status", "0"}}).Write());
+  payEvent(Json(Json::Object{{"resultMsg", LanguageManager::GetText("此设备不支持支付")}, {"status", "0"}}).ToString());
 }
 
-void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).Write()); }
+void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).ToString()); }
 
 void OrvellSdkDefault::AccountCenter() {
   LogUtils::Info("AccountCenter");
@@ -95,7 +95,7 @@ Text PayUtils::DeviceData() {
   data["channel"] = sdk.GetProperties(PropEnum::channelType);
   for (auto prop : {PropEnum::osVer, PropEnum::terminInfo, PropEnum::mac, PropEnum::imei, PropEnum::oaid})
     data[NameOf(prop)] = sdk.GetProperties(prop);
-  return data.Write();
+  return data.ToString();
 }
 
 // ---- results of the publisher's service
@@ -107,24 +107,24 @@ void OrvellSdkCallBack::Init() {
   node->SurviveSceneLoads();
 }
 
-static void Hand(Event<const Text&> OrvellEvent::* which, const Text& data, std::string_view name) {
+static void RaiseEvent(Event<const Text&> OrvellEvent::* which, const Text& data, std::string_view name) {
   auto& event = OrvellSdk::Instance().*which;
   if (event.Count() == 0) return LogUtils::Info("{} object is null", name);
   event(data);
 }
 
-void OrvellSdkCallBack::LoginCallBack(const Text& data) { Hand(&OrvellEvent::LoginEvent, data, "LoginEvent"); }
-void OrvellSdkCallBack::PayCallBack(const Text& data) { Hand(&OrvellEvent::PayEvent, data, "PayEvent"); }
-void OrvellSdkCallBack::LogoutCallBack(const Text& data) { Hand(&OrvellEvent::LogoutEvent, data, "LogoutEvent"); }
-void OrvellSdkCallBack::QuitCallBack(const Text& data) { Hand(&OrvellEvent::QuitEvent, data, "QuitEvent"); }
+void OrvellSdkCallBack::LoginCallBack(const Text& data) { RaiseEvent(&OrvellEvent::LoginEvent, data, "LoginEvent"); }
+void OrvellSdkCallBack::PayCallBack(const Text& data) { RaiseEvent(&OrvellEvent::PayEvent, data, "PayEvent"); }
+void OrvellSdkCallBack::LogoutCallBack(const Text& data) { RaiseEvent(&OrvellEvent::LogoutEvent, data, "LogoutEvent"); }
+void OrvellSdkCallBack::QuitCallBack(const Text& data) { RaiseEvent(&OrvellEvent::QuitEvent, data, "QuitEvent"); }
 void OrvellSdkCallBack::BindIdCallBack(const Text& data) {
-  Hand(&OrvellEvent::BindIdcardEvent, data, "BindIdcardEvent");
+  RaiseEvent(&OrvellEvent::BindIdcardEvent, data, "BindIdcardEvent");
 }
 void OrvellSdkCallBack::DisMisGMContractCallBack(const Text& data) {
-  Hand(&OrvellEvent::DismissGMContractEvent, data, "DismissGMContractEvent");
+  RaiseEvent(&OrvellEvent::DismissGMContractEvent, data, "DismissGMContractEvent");
 }
 void OrvellSdkCallBack::DidLocateUserCallBack(const Text& data) {
-  Hand(&OrvellEvent::LocateEvent, data, "LocateEvent");
+  RaiseEvent(&OrvellEvent::LocateEvent, data, "LocateEvent");
 }
 void OrvellSdkCallBack::RedeemCallBack(const Text& data) {
   auto& event = OrvellSdk::Instance().RedeemEvent;

@@ -2,7 +2,7 @@
 
 #include "device/device_manager.h"
 
-void ExplainRefusal(std::string_view subject, bool showReason) {
+void ExplainMissingPermission(std::string_view subject, bool showReason) {
   Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
   if (!showReason) return MessageDialog::PopupEx(text);
   ConfirmDialog::Popup(text, [] {

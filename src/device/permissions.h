@@ -4,4 +4,4 @@
 
 // Tells the player why `subject` ("photo", "location" …) needs a permission that he has refused, and leads to the
 // settings where it can.
-void ExplainRefusal(std::string_view subject, bool showReason);
+void ExplainMissingPermission(std::string_view subject, bool showReason);

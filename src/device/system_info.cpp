@@ -45,7 +45,7 @@ int32_t SystemInfo::ProcessorCount() { return static_cast<int32_t>(std::thread::
 
 int32_t SystemInfo::MemorySize() {
   constexpr int64_t kKilobyte = 1024;
-  return Truncate<int32_t>(sysconf(_SC_PHYS_PAGES) / kKilobyte * sysconf(_SC_PAGESIZE) / kKilobyte);
+  return ClampTo<int32_t>(sysconf(_SC_PHYS_PAGES) / kKilobyte * sysconf(_SC_PAGESIZE) / kKilobyte);
 }
 
 Text SystemInfo::GraphicsName() {
@@ -57,7 +57,7 @@ int32_t SystemInfo::GraphicsMemorySize() {
   constexpr int64_t kMegabyte = 1024 * 1024;
   for (auto* file :
        {"/sys/class/drm/card0/device/mem_info_vram_total", "/sys/class/drm/card1/device/mem_info_vram_total"})
-    if (int64_t bytes = std::atoll(FirstLine(file).c_str()); bytes > 0) return Truncate<int32_t>(bytes / kMegabyte);
+    if (int64_t bytes = std::atoll(FirstLine(file).c_str()); bytes > 0) return ClampTo<int32_t>(bytes / kMegabyte);
   return 0;
 }
 

@@ -8,7 +8,7 @@
 #include "engine/node.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(Animator)
 REGISTER_COMPONENT(StateBehaviour)
@@ -31,7 +31,7 @@ AnimatorTable::Track ReadTrack(const std::string& name, const Json& json) {
   track.member = member;
   for (auto& entry : json.AsArray()) {
     auto& pair = entry.AsArray();
-    if (pair.size() != 2) entry.Fail("a time and a value");
+    if (pair.size() != 2) entry.ThrowExpected("a time and a value");
     AnimatorTable::Key key{static_cast<float>(pair[0].AsNumber()), pair[1], {}};
     if (pair[1].IsNumber()) {
       std::fill_n(key.numbers, 4, static_cast<float>(pair[1].AsNumber()));
@@ -48,25 +48,25 @@ AnimatorTable::Track ReadTrack(const std::string& name, const Json& json) {
     } else {
       track.step = true;
     }
-    if (!track.keys.empty() && key.time < track.keys.back().time) entry.Fail("a later time than before");
+    if (!track.keys.empty() && key.time < track.keys.back().time) entry.ThrowExpected("a later time than before");
     track.keys.push_back(std::move(key));
   }
   return track;
 }
 
 // "open", "!open", "speed>0.5", "speed<0.5"
-void ReadTest(const std::string& text, AnimatorTable::Change& change) {
+void ReadTest(const std::string& text, AnimatorTable::Transition& change) {
   size_t sign = text.find_first_of("<>");
   if (sign != text.npos) {
     change.parameter = text.substr(0, sign);
-    change.test = text[sign] == '>' ? AnimatorTable::Change::Above : AnimatorTable::Change::Below;
+    change.test = text[sign] == '>' ? AnimatorTable::Transition::Above : AnimatorTable::Transition::Below;
     change.value = std::strtof(text.c_str() + sign + 1, nullptr);
   } else if (text.starts_with('!')) {
     change.parameter = text.substr(1);
-    change.test = AnimatorTable::Change::IsNotSet;
+    change.test = AnimatorTable::Transition::IsNotSet;
   } else {
     change.parameter = text;
-    change.test = AnimatorTable::Change::IsSet;
+    change.test = AnimatorTable::Transition::IsSet;
   }
 }
 
@@ -74,12 +74,12 @@ void ReadChanges(const Json& json, AnimatorTable::State& state) {
   auto* next = json.Find("next");
   if (!next) return;
   for (auto& entry : next->AsArray()) {
-    AnimatorTable::Change change;
+    AnimatorTable::Transition change;
     change.to = entry.at("to").AsString();
     if (auto* when = entry.Find("when")) ReadTest(when->AsString(), change);
     if (auto* fade = entry.Find("fade")) change.fade = static_cast<float>(fade->AsNumber());
     auto* atEnd = entry.Find("atEnd");
-    change.atEnd = atEnd ? atEnd->AsBool() : change.test == AnimatorTable::Change::Always;
+    change.atEnd = atEnd ? atEnd->AsBool() : change.test == AnimatorTable::Transition::Always;
     state.next.push_back(change);
   }
 }
@@ -88,7 +88,7 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
   AnimatorTable::State state;
   if (auto* like = json.IsString() ? &json : json.Find("like")) {
     auto* earlier = table.layers.back().Find(like->AsString());
-    if (!earlier) like->Fail("the name of an earlier state");
+    if (!earlier) like->ThrowExpected("the name of an earlier state");
     state = *earlier;
   }
   state.name = name;
@@ -220,11 +220,15 @@ void Animator::CrossFade(std::string_view state, float seconds, int layer, float
 void Animator::CrossFadeNormalized(std::string_view state, float share, int layer, float normalizedTime) {
   auto playing = Find(state, layer);
   if (playing.state) playing.time = playing.state->length * normalizedTime;
-  if (playing) Enter(layer, playing, share * Current(layer).length);
+  if (playing) Enter(layer, playing, share * CurrentState(layer).length);
 }
 
-Animator::StateInfo Animator::Current(int layer) const { return Describe(const_cast<Animator*>(this)->At(layer).now); }
-Animator::StateInfo Animator::Next(int layer) const { return Describe(const_cast<Animator*>(this)->At(layer).next); }
+Animator::StateInfo Animator::CurrentState(int layer) const {
+  return Describe(const_cast<Animator*>(this)->At(layer).now);
+}
+Animator::StateInfo Animator::NextState(int layer) const {
+  return Describe(const_cast<Animator*>(this)->At(layer).next);
+}
 
 void Animator::Enter(int index, Playing playing, float fade) {
   auto& layer = At(index);
@@ -240,16 +244,16 @@ void Animator::Enter(int index, Playing playing, float fade) {
   auto held = myTable;  // whoever hears of it may play from another one
   for (auto& one : left)
     if (one) Leave(index, one);
-  Tell(index, playing, true);
+  RaiseStateEvent(index, playing, true);
 }
 
-void Animator::Leave(int layer, const Playing& playing) { Tell(layer, playing, false); }
+void Animator::Leave(int layer, const Playing& playing) { RaiseStateEvent(layer, playing, false); }
 
-void Animator::Tell(int layer, const Playing& playing, bool enters) {
+void Animator::RaiseStateEvent(int layer, const Playing& playing, bool enters) {
   StateInfo info = Describe(playing);
   if (auto* state = playing.state; state && state->behaviours) {
     auto own = std::ranges::find(myBehaviours, state, [](auto& one) { return one.first; });
-    if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyOutside());
+    if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyAsTemplate());
     auto held = own->second;
     for (auto* behaviour : held->GetAll<StateBehaviour>())
       Guard([&] { enters ? behaviour->OnStateEnter(*this, info, layer) : behaviour->OnStateExit(*this, info, layer); });
@@ -257,7 +261,7 @@ void Animator::Tell(int layer, const Playing& playing, bool enters) {
   (enters ? OnStateEnter : OnStateExit)(layer, info);
 }
 
-void Animator::Set(std::string_view parameter, float value) {
+void Animator::SetParameter(std::string_view parameter, float value) {
   At(0);
   myParameters[Text(parameter)] = value;
 }
@@ -265,7 +269,7 @@ void Animator::SetTrigger(std::string_view parameter) {
   At(0);
   myTriggers.Add(Text(parameter));
 }
-float Animator::Get(std::string_view parameter) const {
+float Animator::GetParameter(std::string_view parameter) const {
   const_cast<Animator*>(this)->At(0);
   return myParameters.Get(Text(parameter), 0.f);
 }
@@ -305,7 +309,7 @@ void Animator::Advance(Playing& playing, float seconds) {
 }
 
 // The first change whose test holds.
-void Animator::Change(int index) {
+void Animator::FollowTransition(int index) {
   auto& layer = At(index);
   if (layer.next || !layer.now.state) return;
   bool over = layer.now.time >= layer.now.state->length;
@@ -313,7 +317,7 @@ void Animator::Change(int index) {
     if (change.atEnd && !over) continue;
     Text parameter(change.parameter);
     float value = myParameters.Get(parameter, 0.f);
-    using Test = AnimatorTable::Change;
+    using Test = AnimatorTable::Transition;
     bool holds =
         change.test == Test::Always || (change.test == Test::IsSet && (value != 0 || myTriggers.contains(parameter))) ||
         (change.test == Test::IsNotSet && value == 0) || (change.test == Test::Above && value > change.value) ||
@@ -339,7 +343,7 @@ void Animator::Step(float seconds) {
       layer.faded += seconds;
       if (layer.next && layer.faded >= layer.fade) Leave(i, std::exchange(layer.now, std::exchange(layer.next, {})));
     }
-    if (seconds != 0) Change(i);
+    if (seconds != 0) FollowTransition(i);
     auto layer = At(i);
     if (!shown) continue;
     float faded = layer.next ? layer.faded / layer.fade : 0;
@@ -372,7 +376,7 @@ void Mix(float* to, const float* from, int count, float weight) {
 }
 
 void Write(const Member& member, void* object, const float* numbers, const Json& value, float weight) {
-  void* place = member.In(object);
+  void* place = member.AddressIn(object);
   switch (member.type->kind) {
     case ValueKind::Float:
       return Mix(static_cast<float*>(place), numbers, 1, weight);
@@ -420,8 +424,8 @@ const AnimatorTable::Key& Sample(const AnimatorTable::State& state, const std::v
 void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool single) {
   auto renderer = node.Get<Renderer>();
   if (!renderer) return;
-  if (single) return renderer->values.SetFloat(name, numbers[0]);
-  renderer->values.SetColor(name, {numbers[0], numbers[1], numbers[2], numbers[3]});
+  if (single) return renderer->shaderValues.SetFloat(name, numbers[0]);
+  renderer->shaderValues.SetColor(name, {numbers[0], numbers[1], numbers[2], numbers[3]});
 }
 
 }  // namespace

@@ -25,7 +25,7 @@
 #include "core/json.h"
 #include "engine/node.h"
 
-struct AnimatorTable : Counted {
+struct AnimatorTable : RefCounted {
   struct Key {
     float time;
     Json value;
@@ -37,7 +37,7 @@ struct AnimatorTable : Counted {
     bool step = false;    // values that can't be blended
     uint32_t target = 0;  // its node among `targets`
   };
-  struct Change {  // to another state by itself
+  struct Transition {  // to another state by itself
     std::string to, parameter;
     enum Test { Always, IsSet, IsNotSet, Above, Below } test = Always;
     float value = 0, fade = 0;
@@ -54,7 +54,7 @@ struct AnimatorTable : Counted {
     std::string speedParameter;
     std::shared_ptr<Node> behaviours;  // a template with one component for each
     std::vector<Track> tracks;
-    std::vector<Change> next;
+    std::vector<Transition> next;
     std::vector<Call> calls;
   };
   struct Layer {
@@ -96,14 +96,14 @@ class Animator : public Component {
   // The same with the fade as a share of the present state's length.
   void CrossFadeNormalized(std::string_view state, float share, int layer = 0, float normalizedTime = 0);
   bool HasState(std::string_view state, int layer = 0) const;
-  StateInfo Current(int layer = 0) const;
-  StateInfo Next(int layer = 0) const;  // while it fades
+  StateInfo CurrentState(int layer = 0) const;
+  StateInfo NextState(int layer = 0) const;  // while it fades
   int LayerCount() const { return table ? static_cast<int>(table->layers.size()) : 1; }
   void Step(float seconds);  // 0 applies the present state at once
 
-  void Set(std::string_view parameter, float value);  // booleans are 0 and 1
-  void SetTrigger(std::string_view parameter);        // set until a state change uses it
-  float Get(std::string_view parameter) const;
+  void SetParameter(std::string_view parameter, float value);  // booleans are 0 and 1
+  void SetTrigger(std::string_view parameter);                 // set until a state change uses it
+  float GetParameter(std::string_view parameter) const;
   const Map<Text, float>& Parameters() const { return myParameters; }
 
   void Enabled() override;
@@ -128,7 +128,7 @@ class Animator : public Component {
   void Enter(int layer, Playing playing, float fade);
   void Leave(int layer, const Playing& playing);
   void Advance(Playing& playing, float seconds);
-  void Change(int layer);
+  void FollowTransition(int layer);
   struct Pose {
     Vector3 position, scale{1, 1, 1};
     Quaternion rotation = Quaternion::Identity();
@@ -141,7 +141,7 @@ class Animator : public Component {
   Node* Bind(uint32_t target);
   bool IsSeen();
   void Apply(const Playing& playing, float weight, Pose Target::* pose);
-  void Tell(int layer, const Playing& playing, bool enters);
+  void RaiseStateEvent(int layer, const Playing& playing, bool enters);
   static StateInfo Describe(const Playing& playing);
 
   std::vector<Layer> myLayers;

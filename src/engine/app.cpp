@@ -14,7 +14,7 @@
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
 
@@ -66,12 +66,12 @@ void Handle(const SDL_Event& event) {
     case SDL_QUIT:
       return App::Quit();
     case SDL_WINDOWEVENT:
-      Screen::Renew();
+      Screen::RequestRedraw();
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         bool focus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
         if (!focus) {
-          Input::Reset();
-          KeyValueStore::Flush();
+          Input::ReleaseAll();
+          KeyValueStore::Save();
         }
         App::OnFocus(focus);
       }
@@ -96,7 +96,7 @@ void Handle(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
       int key = event.key.keysym.sym == SDLK_AC_BACK ? static_cast<int>(KeyCode::Escape) : event.key.keysym.sym;
-      return Input::Key(static_cast<KeyCode>(key), event.type == SDL_KEYDOWN);
+      return Input::SetKeyHeld(static_cast<KeyCode>(key), event.type == SDL_KEYDOWN);
     }
     case SDL_TEXTINPUT:
       return Input::Type(event.text.text);
@@ -119,14 +119,14 @@ void ShowKeyboard() {
 }
 
 // Whether the button could be touched. What covers it is sent away by the back key.
-bool Touches(std::string_view name) {
+bool TryTouch(std::string_view name) {
   for (auto* button : World::FindComponents<Selectable>()) {
     if (button->node->name != name || !button->IsInteractable()) continue;
     auto corners = button->node->rect->WorldCorners();
     Vector2 middle = Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
-    if (auto* top = Pointers::Under(middle); !top || !top->IsBelow(*button->node)) {
-      Input::Key(KeyCode::Escape, true);
-      Input::Key(KeyCode::Escape, false);
+    if (auto* top = Pointers::NodeUnder(middle); !top || !top->IsBelow(*button->node)) {
+      Input::SetKeyHeld(KeyCode::Escape, true);
+      Input::SetKeyHeld(KeyCode::Escape, false);
       return false;
     }
     LogUtils::Info("touching {} in the scene {}", name, World::SceneName());
@@ -197,22 +197,22 @@ bool App::Open(const Options& options) {
   return true;
 }
 
-void App::Frame(double seconds) {
+void App::RunFrame(double seconds) {
   if (SDL_WasInit(SDL_INIT_EVENTS)) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Guard([&] { Handle(event); });
     ShowKeyboard();
   }
-  World::Frame(seconds);
-  Audio::Frame();
+  World::RunFrame(seconds);
+  Audio::RunFrame();
   if (Screen::IsDrawing()) Screen::Clear({0, 0, 0, 1});
   Guard(Camera::DrawAll);  // without graphics they only find what is seen
-  World::Drawn();
+  World::ResumeAfterDrawing();
 }
 
 void App::Close() {
   World::ShutDown();
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
   Audio::Close();
   Screen::Close();
 }
@@ -231,11 +231,11 @@ int App::Run(const Options& options) {
     auto due = last + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1.0 / targetFrameRate));
     std::this_thread::sleep_until(due);
     auto now = Clock::now();
-    Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
+    RunFrame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
     bool touches = touch != options.touches.end() && frames % targetFrameRate == 0;
-    if (touches && Touches(*touch) && ++touch == options.touches.end()) Quit();
+    if (touches && TryTouch(*touch) && ++touch == options.touches.end()) Quit();
     if (options.frames > 0 && frames >= options.frames) Quit();
-    if (!sRuns && !options.picture.empty()) saved = Screen::Read().SavePng(options.picture);
+    if (!sRuns && !options.picture.empty()) saved = Screen::TakeScreenshot().SavePng(options.picture);
     if (Screen::HasGraphics()) Screen::Present();
   }
   Close();

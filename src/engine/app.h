@@ -31,7 +31,7 @@ struct App {
   static int Run(const Options& options);
   // For tools that step the frames themselves.
   static bool Open(const Options& options);
-  static void Frame(double seconds);  // devices, scene, picture; Screen::Present shows it
+  static void RunFrame(double seconds);  // devices, scene, picture; Screen::Present shows it
   static void Close();
   static void Quit();  // after this frame
 

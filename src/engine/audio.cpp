@@ -34,7 +34,7 @@ struct Voice {
   }
 };
 
-constexpr float kFront = 1.68f;  // what a point in front of the listener loses on each side
+constexpr float kCenterGain = 1.68f;  // what a point in front of the listener loses on each side
 
 struct Device {
   ALCdevice* device = nullptr;
@@ -76,7 +76,7 @@ ALuint BufferOf(const Ref<AudioClip>& clip) {
 }
 
 // From the listener, along his own axes.
-Vector3 PlaceOf(const AudioSource& source) {
+Vector3 PositionFromListener(const AudioSource& source) {
   auto camera = Camera::Main();
   Node* ear = !sListeners.empty() ? sListeners.back()->node : camera ? camera->node : nullptr;
   return ear ? ear->Rotation().Inverse() * (source.node->Position() - ear->Position()) : source.node->Position();
@@ -84,7 +84,7 @@ Vector3 PlaceOf(const AudioSource& source) {
 
 float GainOf(const Voice& voice) {
   auto& source = *voice.source;
-  float distance = std::min(PlaceOf(source).Length(), source.maxDistance), near = 1;
+  float distance = std::min(PositionFromListener(source).Length(), source.maxDistance), near = 1;
   if (distance > source.minDistance)
     near = source.rolloff == AudioRolloff::Linear
                ? (source.maxDistance - distance) / (source.maxDistance - source.minDistance)
@@ -112,7 +112,7 @@ void Sound(Voice& voice) {
     alSourcef(voice.channel, AL_SEC_OFFSET, static_cast<float>(voice.played));
   }
   // Only left and right are told apart, and the less the nearer it is.
-  Vector3 place = PlaceOf(*voice.source);
+  Vector3 place = PositionFromListener(*voice.source);
   float side = place.x / std::max({place.Length(), voice.source->minDistance, 0.01f});
   side *= std::clamp(voice.source->spatialBlend, 0.f, 1.f) / 2;
   alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
@@ -133,7 +133,7 @@ bool Start(ALCdevice* device, const ALCint* wishes) {
   }
   alcMakeContextCurrent(context);
   alDistanceModel(AL_NONE);
-  alListenerf(AL_GAIN, kFront);
+  alListenerf(AL_GAIN, kCenterGain);
   sDevice = {device, context, wishes != nullptr, std::vector<ALuint>(Audio::kVoices)};
   alGenSources(Audio::kVoices, sDevice.free.data());
   return true;
@@ -185,7 +185,7 @@ void Audio::Close() {
   sDevice = {};
 }
 
-void Audio::Frame() {
+void Audio::RunFrame() {
   EndVoices([](Voice& voice) { return voice.IsOver(); });
   for (auto& voice : sVoices)
     if (!voice.asOf) Begin(voice);
@@ -204,7 +204,7 @@ void Audio::Frame() {
 std::vector<int16_t> Audio::Mix(double seconds) {
   auto count = static_cast<size_t>(seconds * kMixRate);
   std::vector<int16_t> samples(count * 2);
-  Frame();
+  RunFrame();
   if (sDevice.inMemory) alcRenderSamplesSOFT(sDevice.device, samples.data(), ALCsizei(count));
   return samples;
 }

@@ -48,7 +48,7 @@ struct Audio {
   static bool Open();          // false without a device: then nothing is heard
   static bool OpenInMemory();  // for Mix
   static void Close();
-  static void Frame();  // by App, after the scene's frame
+  static void RunFrame();  // by App, after the scene's frame
 
   static constexpr int kMixRate = 44100;
   static std::vector<int16_t> Mix(double seconds);  // what is heard next; left and right in turn

@@ -7,7 +7,7 @@
 #include "core/ref.h"
 
 // By its path below Bundles/Audio: "clip": "click".
-struct AudioClip : Counted {
+struct AudioClip : RefCounted {
   std::string name;              // the last part of its path
   int32_t rate = 44100;          // samples a second
   int32_t channels = 1;          // or 2, which is always heard flat
@@ -18,7 +18,7 @@ struct AudioClip : Counted {
 };
 
 // Sources with a common volume. By its name: "Music", "Sound", and below the latter "ui", "voice", "hit" and "boom".
-struct AudioMixerGroup : Counted {
+struct AudioMixerGroup : RefCounted {
   std::string name;
   Ref<AudioMixerGroup> parent;
   float decibels = 0;  // -80 and less is silent

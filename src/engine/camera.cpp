@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/draw/scene_drawer.h"
 #include "engine/draw/screen.h"
-#include "engine/draw/stage.h"
 #include "engine/layers.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
@@ -26,7 +26,7 @@ Weak<Camera> Camera::Main() {
 
 static uint32_t MaskOf(const List<Text>& layers) {
   uint32_t mask = layers.IsAbsent() ? ~0u : 0;
-  for (auto& name : layers) mask |= Layers::Bit(Layers::Of(name));
+  for (auto& name : layers) mask |= Layers::Bit(Layers::NumberOf(name));
   return mask;
 }
 
@@ -54,17 +54,17 @@ CameraView Camera::View() const {
 
 // One whose picture is hidden only finds what it sees.
 void Camera::Draw(bool hidden) {
-  static Stage stage;
+  static SceneDrawer stage;
   uint32_t mask = MaskOf(layers);
   Lighting light = LightFor(mask);
   if (hidden || Canvas::camera == this) light.shadowSize = 0;
   CameraView view = View();
-  auto seen = Renderer::Look(view.Projection() * view.View(), mask, light.shadowSize > 0);
+  auto seen = Renderer::CollectForCamera(view.ProjectionMatrix() * view.ViewMatrix(), mask, light.shadowSize > 0);
   if (hidden) return;
   auto draw = [&](auto from, auto to) {
     stage.Begin(view, light);
     for (; from != to; ++from) {
-      if (light.shadowSize > 0 && !stage.Concerns((*from)->WorldBounds())) continue;
+      if (light.shadowSize > 0 && !stage.CanAffectPicture((*from)->WorldBounds())) continue;
       (*from)->OnWillDraw(*this);
       (*from)->Draw(stage);
     }
@@ -94,7 +94,7 @@ void Camera::DrawAll() {
     Guard([&] { one->Draw(!Screen::IsDrawing() || (covered && !one->target)); });
     if (one) one->OnDrawn();
   }
-  Renderer::TellSeen();
+  Renderer::RaiseSeenEvents();
   if (!Canvas::camera) Canvas::Draw();
 }
 

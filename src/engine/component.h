@@ -77,7 +77,7 @@ class Component : public Object {
   friend struct WorldLists;
   friend struct WorldAccess;
   bool myEnabled = true, myActive = false, myCreated = false, myStarted = false, myDoomed = false;
-  int32_t myFramePlace = -1, myLatePlace = -1;  // in the World's lists
+  int32_t myFrameIndex = -1, myLateIndex = -1;  // in the World's lists
   std::vector<std::shared_ptr<RoutineRun>> myRoutines;
 };
 

@@ -18,9 +18,9 @@ float AnimationCurve::Evaluate(float time) const {
 AnimationCurve AnimationCurve::Read(const Json& json) {
   if (json.IsString()) {
     Text bytes = Assets::read ? Assets::read(json.AsString()) : Text();
-    if (bytes.IsAbsent()) json.Fail("the path of a curve");
+    if (bytes.IsAbsent()) json.ThrowExpected("the path of a curve");
     Json file = Json::Parse(bytes, json.AsString());
-    if (file.IsString()) file.Fail("a curve");
+    if (file.IsString()) file.ThrowExpected("a curve");
     return Read(file);
   }
   AnimationCurve curve;
@@ -34,7 +34,7 @@ AnimationCurve AnimationCurve::Read(const Json& json) {
     Key key{at.x, at.y};
     if (!curve.keys.empty()) {
       auto& last = curve.keys.back();
-      if (key.time <= last.time) point.Fail("a later time than before");
+      if (key.time <= last.time) point.ThrowExpected("a later time than before");
       last.outTangent = key.inTangent = (key.value - last.value) / (key.time - last.time);
     }
     curve.keys.push_back(key);

@@ -1,5 +1,5 @@
 #pragma once
-// The two clocks of a frame, in seconds. Tests and tools step them by hand through World::Frame.
+// The two clocks of a frame, in seconds. Tests and tools step them by hand through World::RunFrame.
 
 #include <cstdint>
 

@@ -84,7 +84,7 @@ void Input::Cancel(int finger) { End(finger, PointerEvent::Left, true); }
 
 void Input::Scroll(Vector2 notches) { Pointers::Scroll(sPosition, notches); }
 
-void Input::Key(KeyCode key, bool down) {
+void Input::SetKeyHeld(KeyCode key, bool down) {
   auto field = Field();
   bool writes = field && field->IsFocused() && key != KeyCode::Escape && key < KeyCode::LeftControl;
   if (!down || !writes) sKeys[key].Set(down);  // what is typed doesn't steer the game
@@ -98,7 +98,7 @@ void Input::Compose(std::string_view text) {
   if (auto field = Field()) field->Compose(text);
 }
 
-void Input::Reset() {
+void Input::ReleaseAll() {
   for (auto& [key, state] : sKeys) state.Set(false);
   sRight.Set(false);
   while (true) {
@@ -109,13 +109,13 @@ void Input::Reset() {
 }
 
 bool Input::IsKeyHeld(KeyCode key) { return sKeys[key].held; }
-bool Input::IsKeyDown(KeyCode key) { return sKeys[key].down == FrameTime::frame; }
-bool Input::IsKeyUp(KeyCode key) { return sKeys[key].up == FrameTime::frame; }
-Vector2 Input::Position() { return sPosition; }
-bool Input::IsPressed() { return sPrimary.held; }
-bool Input::IsRightPressed() { return sRight.held; }
-bool Input::WentDown() { return sPrimary.down == FrameTime::frame; }
-bool Input::WentUp() { return sPrimary.up == FrameTime::frame; }
+bool Input::KeyWentDown(KeyCode key) { return sKeys[key].down == FrameTime::frame; }
+bool Input::KeyWentUp(KeyCode key) { return sKeys[key].up == FrameTime::frame; }
+Vector2 Input::PointerPosition() { return sPosition; }
+bool Input::IsPointerHeld() { return sPrimary.held; }
+bool Input::IsRightButtonHeld() { return sRight.held; }
+bool Input::PointerWentDown() { return sPrimary.down == FrameTime::frame; }
+bool Input::PointerWentUp() { return sPrimary.up == FrameTime::frame; }
 
 const std::vector<Touch>& Input::Touches() {
   static std::vector<Touch> touches;

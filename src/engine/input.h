@@ -34,20 +34,20 @@ struct Input {
   static void Release(int finger = 0, PointerEvent::Button button = PointerEvent::Left);
   static void Cancel(int finger = 0);  // the system took the touch away: nothing is clicked
   static void Scroll(Vector2 notches);
-  static void Key(KeyCode key, bool down);
+  static void SetKeyHeld(KeyCode key, bool down);
   static void Type(std::string_view text);     // finished text for the selected field
   static void Compose(std::string_view text);  // what an input method is still composing
-  static void Reset();                         // all is let go, as when the window loses the focus
+  static void ReleaseAll();                    // all is let go, as when the window loses the focus
 
   // ---- what the game asks
   static bool IsKeyHeld(KeyCode key);
-  static bool IsKeyDown(KeyCode key);  // went down in this frame
-  static bool IsKeyUp(KeyCode key);
-  static Vector2 Position();  // of the pointer that moved last
-  static bool IsPressed();    // the first finger or the left button, anywhere on the screen
-  static bool IsRightPressed();
-  static bool WentDown();
-  static bool WentUp();
+  static bool KeyWentDown(KeyCode key);  // went down in this frame
+  static bool KeyWentUp(KeyCode key);
+  static Vector2 PointerPosition();  // of the pointer that moved last
+  static bool IsPointerHeld();       // the first finger or the left button, anywhere on the screen
+  static bool IsRightButtonHeld();
+  static bool PointerWentDown();
+  static bool PointerWentUp();
   static inline MulAction<> OnMouseUp;         // it was let go; raised after the widgets have heard of it
   static const std::vector<Touch>& Touches();  // a mouse with its left button down is one, too
 

@@ -9,7 +9,7 @@
 
 struct Layers {
   static constexpr int32_t kTransparent = 1;
-  static int32_t Of(std::string_view name) {
+  static int32_t NumberOf(std::string_view name) {
     static std::vector<std::string> names{"Default", "Transparent"};
     auto at = std::find(names.begin(), names.end(), name);
     if (at == names.end()) at = names.emplace(at, name);
@@ -18,7 +18,7 @@ struct Layers {
   static uint32_t Bit(int32_t layer) { return 1u << (layer & 31); }
   static uint32_t Mask(std::initializer_list<std::string_view> names) {
     uint32_t mask = 0;
-    for (auto name : names) mask |= Bit(Of(name));
+    for (auto name : names) mask |= Bit(NumberOf(name));
     return mask;
   }
 };

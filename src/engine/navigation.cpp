@@ -172,14 +172,15 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
   auto start = myData->Nearest(from, mask), end = myData->Nearest(to, mask);
   if (!start.polygon || !end.polygon) return {};
   auto& query = myData->query;
-  dtPolyRef way[kMostPolygons];
+  dtPolyRef polygons[kMostPolygons];
   int count = 0;
-  query.findPath(start.polygon, end.polygon, &start.position.x, &end.position.x, &myData->filter, way, &count,
+  query.findPath(start.polygon, end.polygon, &start.position.x, &end.position.x, &myData->filter, polygons, &count,
                  kMostPolygons);
   if (count == 0) return {};
-  if (way[count - 1] != end.polygon) query.closestPointOnPoly(way[count - 1], &to.x, &end.position.x, nullptr);
+  if (polygons[count - 1] != end.polygon)
+    query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, nullptr);
   std::vector<Vector3> corners(static_cast<size_t>(count) + 2);
-  query.findStraightPath(&start.position.x, &end.position.x, way, count, &corners[0].x, nullptr, nullptr, &count,
+  query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,
                          int(corners.size()));
   corners.resize(static_cast<size_t>(count));
   return corners;

@@ -15,7 +15,7 @@
 #include "engine/node.h"
 
 // Needs no scene. One thread at a time may ask it.
-class NavMesh : public Counted {
+class NavMesh : public RefCounted {
  public:
   static constexpr uint32_t kAllAreas = ~0u;
   static constexpr float kAnyDistance = 100000;

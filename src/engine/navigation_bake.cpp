@@ -18,12 +18,12 @@ namespace {
 
 constexpr float kCellHeight = 0.05f;
 
-void Need(bool done, const char* what) {
+void Require(bool done, const char* what) {
   if (!done) throw AccessError(std::string("the navigation mesh can't be baked: ") + what);
 }
 
 uint8_t AreaOf(const NavShape& shape) {  // 0 is no ground while it is baked
-  Need(shape.area >= 0 && shape.area < 32, "areas go from 0 to 31");
+  Require(shape.area >= 0 && shape.area < 32, "areas go from 0 to 31");
   return static_cast<uint8_t>(shape.area + 1);
 }
 
@@ -94,30 +94,30 @@ std::string NavMesh::Bake(const Node& root) {
   rcCalcBounds(&corners[0].x, int(corners.size()), &min.x, &max.x);
   min.y = std::floor(min.y) - 1;
   max.y += 1;
-  Need(cell > 0 && (max.x - min.x) * (max.z - min.z) < 2e7f * cell * cell, "it has too many cells");
+  Require(cell > 0 && (max.x - min.x) * (max.z - min.z) < 2e7f * cell * cell, "it has too many cells");
   int width = 0, depth = 0;
   rcCalcGridSize(&min.x, &max.x, cell, &width, &depth);
 
   rcContext context(false);
   auto solid = Held(rcAllocHeightfield(), rcFreeHeightField);
   auto field = Held(rcAllocCompactHeightfield(), rcFreeCompactHeightfield);
-  Need(rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&
-           rcRasterizeTriangles(&context, &corners[0].x, areas.data(), int(areas.size()), *solid, climb),
-       "ground");
+  Require(rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&
+              rcRasterizeTriangles(&context, &corners[0].x, areas.data(), int(areas.size()), *solid, climb),
+          "ground");
   rcFilterWalkableLowHeightSpans(&context, height, *solid);
-  Need(rcBuildCompactHeightfield(&context, height, climb, *solid, *field), "ground");
+  Require(rcBuildCompactHeightfield(&context, height, climb, *solid, *field), "ground");
 
   for (auto* obstacle : root.GetAll<NavObstacle>())
     Mark(context, *field, *obstacle, RC_NULL_AREA, settings.agentHeight);
-  Need(rcErodeWalkableArea(&context, int(std::lround(settings.agentRadius / cell)), *field), "edges");
+  Require(rcErodeWalkableArea(&context, int(std::lround(settings.agentRadius / cell)), *field), "edges");
   for (auto* area : root.GetAll<NavArea>()) Mark(context, *field, *area, AreaOf(*area), settings.agentHeight);
 
   auto contours = Held(rcAllocContourSet(), rcFreeContourSet);
   auto polygons = Held(rcAllocPolyMesh(), rcFreePolyMesh);
-  Need(rcBuildDistanceField(&context, *field) && rcBuildRegions(&context, *field, 0, 25, 400) &&
-           rcBuildContours(&context, *field, 1.1f, int(8 / cell), *contours) &&
-           rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
-       "polygons");
+  Require(rcBuildDistanceField(&context, *field) && rcBuildRegions(&context, *field, 0, 25, 400) &&
+              rcBuildContours(&context, *field, 1.1f, int(8 / cell), *contours) &&
+              rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
+          "polygons");
   for (int i = 0; i < polygons->npolys; ++i) {
     polygons->flags[i] = 1;
     --polygons->areas[i];
@@ -141,7 +141,7 @@ std::string NavMesh::Bake(const Node& root) {
   mesh.buildBvTree = true;
   uint8_t* data = nullptr;
   int size = 0;
-  Need(dtCreateNavMeshData(&mesh, &data, &size), "no ground is left");
+  Require(dtCreateNavMeshData(&mesh, &data, &size), "no ground is left");
   reinterpret_cast<dtMeshHeader*>(data)->userId = static_cast<uint32_t>(size);
   std::string baked(reinterpret_cast<char*>(data), static_cast<size_t>(size));
   dtFree(data);

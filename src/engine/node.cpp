@@ -2,23 +2,23 @@
 
 #include <algorithm>
 
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/world.h"
 #include "engine/world_lists.h"
 
 Node::Node(std::string name, Outside) : name(std::move(name)) {}
 
 Node::Node(std::string name, Node* parent) : name(std::move(name)) {
-  Link(parent);
+  AddToParent(parent);
   UpdateActive();
 }
 
 Node::~Node() {
   for (auto* list : {&myDoomedChildren, &myChildren})
     while (!list->empty()) delete list->back();  // unlinks itself
-  for (auto& component : myComponents) component->Expire();
+  for (auto& component : myComponents) component->EndWeakReferences();
   while (!myComponents.empty()) myComponents.pop_back();
-  Unlink();
+  RemoveFromParent();
 }
 
 std::unique_ptr<Node> Node::MakeTemplate(std::string name) {
@@ -27,7 +27,7 @@ std::unique_ptr<Node> Node::MakeTemplate(std::string name) {
 
 // ---- the tree
 
-void Node::Link(Node* parent) {
+void Node::AddToParent(Node* parent) {
   myParent = parent;
   (parent ? parent->myChildren : WorldLists::roots).push_back(this);
   bool inScene = !parent || parent->myInScene;
@@ -38,11 +38,11 @@ void Node::Link(Node* parent) {
     };
     mark(mark, this);
   }
-  if (rect) rect->Place();
+  if (rect) rect->UpdateFromParent();
   NotifyParent();
 }
 
-void Node::Unlink() {
+void Node::RemoveFromParent() {
   auto remove = [&](std::vector<Node*>& list) {
     auto at = std::find(list.rbegin(), list.rend(), this);
     if (at != list.rend()) list.erase(std::next(at).base());
@@ -71,10 +71,10 @@ void Node::SetSiblingIndex(int index) {
 void Node::SetParent(Node* parent, bool keepWorld) {
   if (parent == myParent || myDoomed) return;
   if (parent && parent->IsBelow(*this)) throw AccessError("a node can't be put below itself: " + name);
-  Place old = World();
-  Unlink();
-  Link(parent);
-  Moved();
+  Transform old = WorldTransform();
+  RemoveFromParent();
+  AddToParent(parent);
+  ForgetWorldTransform();
   if (keepWorld) {
     Vector3 above = parent ? parent->Scale() : Vector3{1, 1, 1};
     auto part = [](float whole, float by) { return by != 0 ? whole / by : 0; };
@@ -114,7 +114,7 @@ void Node::Destroy(double delay) {
   if (!myInScene && !myParent) throw AccessError("a template is destroyed by its owner: " + name);
   if (delay > 0) return WorldLists::timed.push_back({Weak<Node>(this), FrameTime::now + delay});
   if (myDoomed) return;
-  Unlink();
+  RemoveFromParent();
   myDoomed = true;
   (myParent ? myParent->myDoomedChildren : WorldLists::doomedRoots).push_back(this);
   WorldLists::doomed.emplace_back(this);
@@ -149,7 +149,7 @@ void Node::Activate(std::vector<Component*>& changed, bool above) {
 void Node::UpdateActive() {
   std::vector<Component*> changed;
   Activate(changed, myInScene && (!myParent || myParent->myActive));
-  WorldLists::Switch(changed);
+  WorldLists::UpdateActivity(changed);
 }
 
 // ---- components
@@ -158,7 +158,7 @@ void Node::Attach(Component* component) {
   component->node = this;
   myComponents.emplace_back(component);
   if (!rect && static_cast<const ComponentTraits*>(component->GetClass().traits)->element) NodeRect::Of(*this);
-  if (myActive) WorldLists::Switch({component});
+  if (myActive) WorldLists::UpdateActivity({component});
 }
 
 Component* Node::Add(const ClassInfo& info) {
@@ -199,17 +199,17 @@ void Node::Send(std::string_view operation, const std::any& value) {
 
 // ---- the place
 
-void Node::Moved() {
+void Node::ForgetWorldTransform() {
   if (!myWorldKnown) return;  // then nobody below knows its own either
   myWorldKnown = false;
   for (auto* list : {&myChildren, &myDoomedChildren})
-    for (auto* child : *list) child->Moved();
+    for (auto* child : *list) child->ForgetWorldTransform();
 }
 
-const Node::Place& Node::World() const {
+const Node::Transform& Node::WorldTransform() const {
   if (!myWorldKnown) {
     if (myParent) {
-      auto& above = myParent->World();
+      auto& above = myParent->WorldTransform();
       myWorld = {above.position + above.rotation * (above.scale * myPosition), above.rotation * myRotation,
                  above.scale * myScale};
     } else {
@@ -222,19 +222,19 @@ const Node::Place& Node::World() const {
 
 void Node::SetLocalPosition(Vector3 position) {
   myPosition = position;
-  if (rect) rect->Moved();
-  Moved();
+  if (rect) rect->TakeNodePosition();
+  ForgetWorldTransform();
 }
 void Node::SetPosition(Vector3 position) { SetLocalPosition(myParent ? myParent->ToLocal(position) : position); }
 void Node::SetRotation(Quaternion rotation) {
   SetLocalRotation(myParent ? myParent->Rotation().Inverse() * rotation : rotation);
 }
 Vector3 Node::ToWorld(Vector3 local) const {
-  auto& place = World();
+  auto& place = WorldTransform();
   return place.position + place.rotation * (place.scale * local);
 }
 Vector3 Node::ToLocal(Vector3 world) const {
-  auto& place = World();
+  auto& place = WorldTransform();
   Vector3 turned = place.rotation.Inverse() * (world - place.position);
   auto part = [](float whole, float by) { return by != 0 ? whole / by : 0; };
   return {part(turned.x, place.scale.x), part(turned.y, place.scale.y), part(turned.z, place.scale.z)};
@@ -244,12 +244,12 @@ Vector3 Node::ToLocal(Vector3 world) const {
 
 Node* Node::Copy(Node* parent) const {
   Node* copy = CopyTree();
-  copy->Link(parent);
+  copy->AddToParent(parent);
   copy->UpdateActive();
   return copy;
 }
 
-std::unique_ptr<Node> Node::CopyOutside() const { return std::unique_ptr<Node>(CopyTree()); }
+std::unique_ptr<Node> Node::CopyAsTemplate() const { return std::unique_ptr<Node>(CopyTree()); }
 
 Node* Node::CopyTree() const {
   std::vector<const Node*> copied;
@@ -259,19 +259,20 @@ Node* Node::CopyTree() const {
     if (auto* node = dynamic_cast<Node*>(target)) {
       if (node->myCopy) link = Weak<Node>(node->myCopy);
     } else if (auto* component = dynamic_cast<Component*>(target); component && component->node->myCopy) {
-      size_t place = 0;  // among those that were copied
+      size_t index = 0;  // among those that were copied
       for (auto& one : component->node->myComponents) {
         if (one.get() == component) break;
-        place += !one->myDoomed;
+        index += !one->myDoomed;
       }
       auto& copied = component->node->myCopy->myComponents;
-      link = place < copied.size() ? Weak<Component>(copied[place].get()) : Weak<Component>();
+      link = index < copied.size() ? Weak<Component>(copied[index].get()) : Weak<Component>();
     }
   };
   for (auto* from : copied)
     for (auto& component : from->myCopy->myComponents)
       for (auto& member : component->GetClass().Members())
-        if (member.type->hasLinks) member.type->links(member.In(component.get()), redirect, nullptr);
+        if (member.type->hasSceneReferences)
+          member.type->visitSceneReferences(member.AddressIn(component.get()), redirect, nullptr);
   for (auto* from : copied) from->myCopy = nullptr;
   return copy;
 }
@@ -282,7 +283,7 @@ Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
   myCopy = copy;
   copy->tag = tag;
   copy->layer = layer;
-  copy->keeps = keeps;
+  copy->usedTemplates = usedTemplates;
   copy->myPosition = myPosition;
   copy->myRotation = myRotation;
   copy->myScale = myScale;
@@ -297,7 +298,7 @@ Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
     auto* made = static_cast<Component*>(info.create());
     made->node = copy;
     made->myEnabled = component->myEnabled;
-    for (auto& member : info.Members()) member.type->copy(member.In(component.get()), member.In(made));
+    for (auto& member : info.Members()) member.type->copy(member.AddressIn(component.get()), member.AddressIn(made));
     copy->myComponents.emplace_back(made);
   }
   copy->myChildren.reserve(myChildren.size());

@@ -10,7 +10,7 @@
 #include "core/vector.h"
 #include "engine/component.h"
 
-class NodeRect;  // engine/ui/rect.h
+class NodeRect;  // engine/ui/node_rect.h
 
 class Node : public Object {
  public:
@@ -19,8 +19,8 @@ class Node : public Object {
 
   std::string name, tag;
   int32_t layer = 0;
-  Ref<NodeRect> rect;  // its place within a user interface; none for nodes of the world
-  Ref<Counted> keeps;  // what must live as long as this node or a copy of it: the templates it refers to
+  Ref<NodeRect> rect;             // its place within a user interface; none for nodes of the world
+  Ref<RefCounted> usedTemplates;  // what must live as long as this node or a copy of it: the templates it refers to
 
   // ---- the tree
   Node* Parent() const { return myParent; }
@@ -68,17 +68,17 @@ class Node : public Object {
     return nullptr;
   }
   template <class T>
-  Ptr<T> GetBelow(bool inactive = false) const {
+  Ptr<T> GetBelow(bool includeInactive = false) const {
     if (auto found = Get<T>()) return found;
     for (auto* child : myChildren)
-      if (inactive || child->myActiveSelf)
-        if (auto found = child->GetBelow<T>(inactive)) return found;
+      if (includeInactive || child->myActiveSelf)
+        if (auto found = child->GetBelow<T>(includeInactive)) return found;
     return nullptr;
   }
   template <class T>
-  std::vector<T*> GetAll(bool inactive = false) const {  // on it and below it, depth first
+  std::vector<T*> GetAll(bool includeInactive = false) const {  // on it and below it, depth first
     std::vector<T*> found;
-    Collect(found, inactive);
+    Collect(found, includeInactive);
     return found;
   }
   template <class T>
@@ -98,16 +98,16 @@ class Node : public Object {
   void SetLocalPosition(Vector3 position);
   void SetLocalRotation(Quaternion rotation) {
     myRotation = rotation;
-    Moved();
+    ForgetWorldTransform();
   }
   void SetLocalScale(Vector3 scale) {
     myScale = scale;
-    Moved();
+    ForgetWorldTransform();
   }
   void SetLocalScale(float scale) { SetLocalScale({scale, scale, scale}); }
-  Vector3 Position() const { return World().position; }
-  Quaternion Rotation() const { return World().rotation; }
-  Vector3 Scale() const { return World().scale; }
+  Vector3 Position() const { return WorldTransform().position; }
+  Quaternion Rotation() const { return WorldTransform().rotation; }
+  Vector3 Scale() const { return WorldTransform().scale; }
   void SetPosition(Vector3 position);
   void SetRotation(Quaternion rotation);
   Vector3 Forward() const { return Rotation() * Vector3{0, 0, 1}; }
@@ -122,7 +122,7 @@ class Node : public Object {
 
   // A node outside of the scene, to be filled and copied; its owner keeps it.
   static std::unique_ptr<Node> MakeTemplate(std::string name);
-  std::unique_ptr<Node> CopyOutside() const;
+  std::unique_ptr<Node> CopyAsTemplate() const;
 
  private:
   friend class World;
@@ -130,7 +130,7 @@ class Node : public Object {
   friend struct WorldAccess;
   friend class Component;
   friend class NodeRect;
-  struct Place {
+  struct Transform {
     Vector3 position;
     Quaternion rotation = Quaternion::Identity();
     Vector3 scale{1, 1, 1};
@@ -141,26 +141,26 @@ class Node : public Object {
   template <class T>
   static T* As(Component* component) {
     if constexpr (std::is_base_of_v<Component, T>)
-      return component->GetClass().Is(ClassOf<T>()) ? static_cast<T*>(component) : nullptr;
+      return component->GetClass().IsKindOf(ClassOf<T>()) ? static_cast<T*>(component) : nullptr;
     else
       return dynamic_cast<T*>(component);
   }
   template <class T>
-  void Collect(std::vector<T*>& found, bool inactive) const {
+  void Collect(std::vector<T*>& found, bool includeInactive) const {
     for (auto& component : myComponents)
       if (auto* one = As<T>(component.get()); one && !component->myDoomed) found.push_back(one);
     for (auto* child : myChildren)
-      if (inactive || child->myActiveSelf) child->Collect(found, inactive);
+      if (includeInactive || child->myActiveSelf) child->Collect(found, includeInactive);
   }
   void Attach(Component* component);
-  void Link(Node* parent);
-  void Unlink();
+  void AddToParent(Node* parent);
+  void RemoveFromParent();
   void UpdateActive();  // brings this node and those below it into the state that the flags ask for
   void Activate(std::vector<Component*>& changed, bool active);
-  void Moved();
+  void ForgetWorldTransform();
   void Notify(bool ComponentTraits::* overrides, void (Component::*hook)());
   void NotifyParent();  // that its children changed
-  const Place& World() const;
+  const Transform& WorldTransform() const;
   Node* CopyTree() const;  // outside of the scene
   Node* CopyNodes(Node* parent, std::vector<const Node*>& copied) const;
 
@@ -170,7 +170,7 @@ class Node : public Object {
   std::vector<std::unique_ptr<Component>> myComponents;
   Vector3 myPosition, myScale{1, 1, 1};
   Quaternion myRotation = Quaternion::Identity();
-  mutable Place myWorld;
+  mutable Transform myWorld;
   mutable bool myWorldKnown = false;
   bool myActiveSelf = true, myActive = false, myInScene = false, myDoomed = false, mySurvives = false;
   mutable Node* myCopy = nullptr;  // while a copy is made

@@ -17,7 +17,7 @@ namespace {
 constexpr float kRadians = std::numbers::pi_v<float> / 180;
 
 // Numbers of 0..1 that follow from the seed alone.
-struct Draws {
+struct RandomNumbers {
   uint64_t state;
   float Next() {
     uint64_t mixed = state += 0x9E3779B97F4A7C15;
@@ -85,14 +85,14 @@ void ParticleSystem::Simulate(double seconds) {
   double alive = std::max(from, myTime - Largest(lifetime));  // what was born earlier has gone again
   if (rate > 0) {
     myDue += (end - from) * rate;
-    auto count = Truncate<int64_t>(myDue);
-    for (auto i = std::max<int64_t>(1, Truncate<int64_t>(myDue - (end - alive) * rate)); i <= count; ++i)
+    auto count = ClampTo<int64_t>(myDue);
+    for (auto i = std::max<int64_t>(1, ClampTo<int64_t>(myDue - (end - alive) * rate)); i <= count; ++i)
       Emit(end - (myDue - static_cast<double>(i)) / rate, myNumber + static_cast<uint64_t>(i));
     myDue -= static_cast<double>(count);
     myNumber += static_cast<uint64_t>(count);
   }
   double turn = std::max(duration, 0.01f);
-  for (auto turns = Truncate<int64_t>(alive / turn); static_cast<double>(turns) * turn < end; ++turns)
+  for (auto turns = ClampTo<int64_t>(alive / turn); static_cast<double>(turns) * turn < end; ++turns)
     for (size_t i = 0; i < bursts.size(); ++i) {
       double time = static_cast<double>(turns) * turn + bursts[i].time;
       if (time < from || time >= end || bursts[i].time >= duration) continue;
@@ -102,7 +102,7 @@ void ParticleSystem::Simulate(double seconds) {
 }
 
 void ParticleSystem::Emit(double time, uint64_t number) {
-  Draws draws{mySeed + number * 0xD1342543DE82EF95};
+  RandomNumbers draws{mySeed + number * 0xD1342543DE82EF95};
   float life = draws.Between(lifetime);
   if (time + life <= myTime || std::cmp_greater_equal(myParticles.size(), maxCount)) return;
   float out = std::sqrt(draws.Next()), lean = out * angle * kRadians, turn = draws.Next() * 360 * kRadians;
@@ -122,14 +122,14 @@ ParticleSystem::Particle ParticleSystem::At(size_t index) const {
 
 // ---- drawing
 
-Matrix4 ParticleRenderer::Place() const {
+Matrix4 ParticleRenderer::LocalToWorld() const {
   auto system = node->Get<ParticleSystem>();
   bool all = system && system->scaling == ParticleScaling::Hierarchy;
-  return Matrix4::Place(node->Position(), node->Rotation(), all ? node->Scale() : node->LocalScale());
+  return Matrix4::Transform(node->Position(), node->Rotation(), all ? node->Scale() : node->LocalScale());
 }
 
 // As far as any of them may come.
-Bounds ParticleRenderer::Extent() const {
+Bounds ParticleRenderer::LocalBounds() const {
   auto system = node->Get<ParticleSystem>();
   if (!system) return {};
   float time = Largest(system->lifetime), grown = 1;
@@ -149,13 +149,13 @@ void ParticleRenderer::Paint(Painter& painter) const {
     if (auto* shown = materials[0]->Find("_MainTex_ST"))
       part = {shown->vector.b, shown->vector.a, shown->vector.r, shown->vector.g};
   }
-  float scale = painter.place.Direction({1, 0, 0}).Length();
+  float scale = painter.transform.TransformDirection({1, 0, 0}).Length();
   auto camera = nearer > 0 ? Camera::Main() : nullptr;
   Vector3 eye = camera ? camera->node->Position() : Vector3();
   float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;
   for (size_t i = 0; i < system->Count(); ++i) {
     auto one = system->At(i);
-    painter.Facing(Vector3::Lerp(painter.place.Affine(one.position), eye, pull), one.size * scale * (1 - pull), texture,
-                   part, color * one.color);
+    painter.FacingPicture(Vector3::Lerp(painter.transform.TransformPoint(one.position), eye, pull),
+                          one.size * scale * (1 - pull), texture, part, color * one.color);
   }
 }

@@ -80,7 +80,7 @@ class ParticleRenderer : public Renderer {
  public:
   float nearer = 0;  // they look the same, but cover what stands up to so far before them
   void Paint(Painter& painter) const override;
-  Bounds Extent() const override;
-  Matrix4 Place() const override;
+  Bounds LocalBounds() const override;
+  Matrix4 LocalToWorld() const override;
   COMPONENT(ParticleRenderer, Renderer, nearer)
 };

@@ -76,11 +76,11 @@ class SpringBone : public Component {
   COMPONENT(SpringBone, Component, root, tip, stiffness, damping, maxAngle)
 
  private:
-  struct Link {
+  struct SwingingBone {
     Weak<Node> bone;
     Vector3 end;             // in its own space
     Quaternion pose, swung;  // as it was found, and as it was left
     Vector3 position, velocity;
   };
-  std::vector<Link> myLinks;
+  std::vector<SwingingBone> myLinks;
 };

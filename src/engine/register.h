@@ -14,21 +14,23 @@ template <class T>
 struct Codec<Weak<T>> {
   static constexpr auto kind = ValueKind::Scene;
   static constexpr void Describe(ValueType& type) {
-    if constexpr (std::is_base_of_v<Component, T>) type.info = &Described<T>::info;
-    type.hasLinks = true;
-    type.links = [](void* value, auto visit, void* context) { visit(*static_cast<Weak<T>*>(value), context); };
+    if constexpr (std::is_base_of_v<Component, T>) type.declaredClass = &Described<T>::info;
+    type.hasSceneReferences = true;
+    type.visitSceneReferences = [](void* value, auto visit, void* context) {
+      visit(*static_cast<Weak<T>*>(value), context);
+    };
   }
   static void Write(WireWriter&, const Weak<T>&) { throw WireError("scene objects don't travel"); }
   static void Read(WireReader&, Weak<T>&) { throw WireError("scene objects don't travel"); }
   static Json ToJson(const Weak<T>&) { return {}; }
   static void FromJson(const Json& json, Weak<T>& value) {
     if (json.IsNull()) return void(value = nullptr);
-    Node& node = FindLink(json);
+    Node& node = ReadNodeReference(json);
     if constexpr (std::is_same_v<T, Node>) {
       value = &node;
     } else {
       value = node.Get<T>();
-      if (!value) json.Fail("a node with another component");
+      if (!value) json.ThrowExpected("a node with another component");
     }
   }
 };
@@ -38,7 +40,7 @@ template <class T>
 struct AssetCodec {
   static constexpr auto kind = ValueKind::Scene;
   static constexpr void Describe(ValueType& type) {
-    type.links = [](void*, auto, void*) {};
+    type.visitSceneReferences = [](void*, auto, void*) {};
   }
   static void Write(WireWriter&, const Ref<T>&) { throw WireError("assets don't travel"); }
   static void Read(WireReader&, Ref<T>&) { throw WireError("assets don't travel"); }
@@ -49,7 +51,7 @@ struct AssetCodec {
     if constexpr (requires { T::Find(""); })
       if (json.IsString() && (value = T::Find(json.AsString()))) return;
     value = json.IsNull() || !Assets::find<T> ? Ref<T>() : Assets::find<T>(json.AsString());
-    if (!value && !json.IsNull()) json.Fail("the path of an asset");
+    if (!value && !json.IsNull()) json.ThrowExpected("the path of an asset");
   }
 };
 template <>

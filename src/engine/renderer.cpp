@@ -1,6 +1,6 @@
 #include "engine/renderer.h"
 
-#include "engine/draw/stage.h"
+#include "engine/draw/scene_drawer.h"
 #include "engine/draw/text_layout.h"
 #include "engine/layers.h"
 #include "engine/register.h"
@@ -21,9 +21,9 @@ void Renderer::Disabled() {
   SetSeen(false);
 }
 
-Matrix4 Renderer::Place() const { return Matrix4::Place(node->Position(), node->Rotation(), node->Scale()); }
+Matrix4 Renderer::LocalToWorld() const { return Matrix4::Transform(node->Position(), node->Rotation(), node->Scale()); }
 
-std::vector<Renderer*> Renderer::Look(const Matrix4& toPicture, uint32_t layers, bool all) {
+std::vector<Renderer*> Renderer::CollectForCamera(const Matrix4& toPicture, uint32_t layers, bool all) {
   std::vector<Renderer*> found;
   for (auto* one : sShown) {
     if (!(layers & Layers::Bit(one->node->layer))) continue;
@@ -34,7 +34,7 @@ std::vector<Renderer*> Renderer::Look(const Matrix4& toPicture, uint32_t layers,
   return found;
 }
 
-void Renderer::TellSeen() {
+void Renderer::RaiseSeenEvents() {
   std::vector<Weak<Renderer>> changed;  // listeners may show and hide others
   for (auto* one : sShown)
     if (bool found = std::exchange(one->myFound, false); found != one->mySeen) changed.emplace_back(one);
@@ -46,12 +46,12 @@ void Renderer::SetSeen(bool seen) {
   if (std::exchange(mySeen, seen) != seen) OnSeen(seen);
 }
 
-void Renderer::Draw(Stage& stage) {
+void Renderer::Draw(SceneDrawer& stage) {
   auto paint = [this](Painter& painter) {
     if (!materials.empty() && materials[0]) painter.Use(*materials[0]);
     Paint(painter);
   };
-  stage.Paint(Place(), paint, sortingOrder);
+  stage.Paint(LocalToWorld(), paint, sortingOrder);
 }
 
 const List<Ref<Material>>& Renderer::OwnMaterials() {
@@ -72,7 +72,9 @@ void MeshRenderer::Created() {
   if (materials.empty()) materials.push_back(Material::Plain("Lit"));
 }
 
-void MeshRenderer::Draw(Stage& stage) { stage.Draw(mesh, Place(), materials, &values, {color, castShadows}); }
+void MeshRenderer::Draw(SceneDrawer& stage) {
+  stage.Draw(mesh, LocalToWorld(), materials, &shaderValues, {color, castShadows});
+}
 
 // With each its place in the world.
 template <class F>
@@ -82,8 +84,8 @@ static void EachPart(const Node& node, bool hiddenOnes, const F& visit) {
     auto& part = static_cast<const ModelPart&>(*component);
     if (!part.mesh || !(hiddenOnes || part.IsEnabled())) continue;
     Quaternion turn = part.turn == Vector3() ? Quaternion::Identity() : Quaternion::Euler(part.turn);
-    visit(part, Matrix4::Place(node.Position(), node.Rotation(), node.Scale()) *
-                    Matrix4::Place(part.offset, turn, part.size));
+    visit(part, Matrix4::Transform(node.Position(), node.Rotation(), node.Scale()) *
+                    Matrix4::Transform(part.offset, turn, part.size));
   }
   for (auto* child : node.Children())
     if ((hiddenOnes || child->IsActiveSelf()) && !child->Get<ModelRenderer>()) EachPart(*child, hiddenOnes, visit);
@@ -95,13 +97,13 @@ void ModelRenderer::Created() {
 
 void ModelRenderer::Refresh() { myExtent.reset(); }
 
-Bounds ModelRenderer::Extent() const {
+Bounds ModelRenderer::LocalBounds() const {
   constexpr float kEverywhere = 10000, kRoomToMove = 0.4f;
   if (updateWhenOffscreen) return {{}, {kEverywhere, kEverywhere, kEverywhere}};
   if (myExtent) return *myExtent;
   Vector3 scale = node->Scale(), min, max;
   if (scale.x * scale.y * scale.z == 0) return {};  // it can be measured once it has grown
-  Matrix4 toOwn = Place().Inverse();
+  Matrix4 toOwn = LocalToWorld().Inverse();
   EachPart(*node, true, [&](const ModelPart& part, const Matrix4& place) {
     Bounds bounds = part.mesh->GetBounds().Transformed(toOwn * place);
     Vector3 low = bounds.Min(), high = bounds.Max();
@@ -112,14 +114,14 @@ Bounds ModelRenderer::Extent() const {
   return *(myExtent = Bounds::Between(min - room, max + room));
 }
 
-void ModelRenderer::Draw(Stage& stage) {
+void ModelRenderer::Draw(SceneDrawer& stage) {
   MeshRenderer::Draw(stage);
   if (materials.empty()) return;
   EachPart(*node, false, [&](const ModelPart& part, const Matrix4& place) {
     Color tint = color * part.color;
     if (auto tone = static_cast<size_t>(part.tone); tone < palette.size()) tint = tint * palette[tone];
     auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
-    stage.Draw(part.mesh, place, {&material, 1}, &values, {tint, castShadows && part.outline, part.outline});
+    stage.Draw(part.mesh, place, {&material, 1}, &shaderValues, {tint, castShadows && part.outline, part.outline});
   });
 }
 
@@ -136,11 +138,11 @@ static Rect AreaOf(const SpriteRenderer& renderer) {
 void SpriteRenderer::Paint(Painter& painter) const {
   if (!sprite) return;
   if (tiled)
-    painter.Tiled(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+    painter.TiledPicture(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
   else
-    painter.Sliced(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+    painter.SlicedPicture(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
 }
-Bounds SpriteRenderer::Extent() const {
+Bounds SpriteRenderer::LocalBounds() const {
   Rect area = AreaOf(*this);
   return {{area.Center().x, area.Center().y, 0}, {area.width / 2, area.height / 2, 0}};
 }
@@ -151,7 +153,7 @@ static auto LayoutOf(const TextMesh& mesh) {
                                     .outline = mesh.outlineWidth * mesh.size,
                                     .anchor = TextAnchor::UpperCenter});
 }
-Bounds TextMesh::Extent() const {
+Bounds TextMesh::LocalBounds() const {
   auto layout = LayoutOf(*this);
   return {{}, {layout->PreferredWidth() / 2, layout->PreferredHeight() / 2, 0}};
 }

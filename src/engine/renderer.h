@@ -11,13 +11,13 @@
 
 class Camera;
 class Painter;
-class Stage;
+class SceneDrawer;
 
 class Renderer : public Component {
  public:
   Color color;                    // multiplies that of its materials
   List<Ref<Material>> materials;  // one a slot of the mesh; pictures and texts take the colours of the first
-  ShaderValues values;            // of this one in place of its meshes' materials' own
+  ShaderValues shaderValues;      // of this one in place of its meshes' materials' own
   bool castShadows = true;        // only solid meshes do
   int32_t lightmapIndex = -1;     // of baked light, which is kept but not drawn
   Color lightmapScaleOffset{1, 1, 0, 0};
@@ -32,19 +32,19 @@ class Renderer : public Component {
   // writing into them changes this renderer alone.
   const List<Ref<Material>>& OwnMaterials();
   Ref<Material> OwnMaterial();  // the first; a plain one when it has none
-  Bounds WorldBounds() const { return Extent().Transformed(Place()); }
+  Bounds WorldBounds() const { return LocalBounds().Transformed(LocalToWorld()); }
 
-  virtual void Draw(Stage& stage);
-  virtual void Paint(Painter&) const {}         // around its place
-  virtual Bounds Extent() const { return {}; }  // what it fills there
-  virtual Matrix4 Place() const;                // that of its node
+  virtual void Draw(SceneDrawer& stage);
+  virtual void Paint(Painter&) const {}              // around its place
+  virtual Bounds LocalBounds() const { return {}; }  // what it fills there
+  virtual Matrix4 LocalToWorld() const;              // that of its node
   void Enabled() override;
   void Disabled() override;
 
   // For cameras: the active ones on these layers, one bit each, that fall into a picture; with `all` also the others,
-  // for they may cast shadows into it. Once all cameras have looked, TellSeen raises what has changed.
-  static std::vector<Renderer*> Look(const Matrix4& toPicture, uint32_t layers, bool all);
-  static void TellSeen();
+  // for they may cast shadows into it. Once all cameras have looked, RaiseSeenEvents raises what has changed.
+  static std::vector<Renderer*> CollectForCamera(const Matrix4& toPicture, uint32_t layers, bool all);
+  static void RaiseSeenEvents();
   COMPONENT(Renderer, Component, color, materials, castShadows, sortingLayer, sortingOrder)
 
  private:
@@ -57,8 +57,8 @@ class MeshRenderer : public Renderer {
  public:
   Ref<Mesh> mesh;
   void Created() override;  // without materials it takes "Lit"
-  void Draw(Stage& stage) override;
-  Bounds Extent() const override { return mesh ? mesh->GetBounds() : Bounds(); }
+  void Draw(SceneDrawer& stage) override;
+  Bounds LocalBounds() const override { return mesh ? mesh->GetBounds() : Bounds(); }
   COMPONENT(MeshRenderer, Renderer, mesh)
 };
 
@@ -74,8 +74,8 @@ class ModelRenderer : public MeshRenderer {
   bool updateWhenOffscreen = false;  // counts as seen wherever it is
   void Refresh();                    // measures it anew, after parts have come that reach far beyond the others
   void Created() override;           // without materials it takes "Toon"
-  void Draw(Stage& stage) override;
-  Bounds Extent() const override;
+  void Draw(SceneDrawer& stage) override;
+  Bounds LocalBounds() const override;
   COMPONENT(ModelRenderer, MeshRenderer, palette, updateWhenOffscreen)
 
  private:
@@ -100,7 +100,7 @@ class SpriteRenderer : public Renderer {
   bool tiled = false;  // repeated over that size, not stretched
   Vector2 Size() const;
   void Paint(Painter& painter) const override;
-  Bounds Extent() const override;
+  Bounds LocalBounds() const override;
   COMPONENT(SpriteRenderer, Renderer, sprite, size, tiled)
 };
 
@@ -111,6 +111,6 @@ class TextMesh : public Renderer {
   float outlineWidth = 0;  // as a share of their size
   Color outline{0, 0, 0, 1};
   void Paint(Painter& painter) const override;
-  Bounds Extent() const override;
+  Bounds LocalBounds() const override;
   COMPONENT(TextMesh, Renderer, text, size, outlineWidth, outline)
 };

@@ -216,7 +216,7 @@ void LuaEnv::DoString(std::string_view chunk, const std::string& chunkName, cons
     environment.myPlace->Push();
     lua_setupvalue(L, -2, 1);
   }
-  ScriptFrame frame(nullptr, nullptr);
+  ScriptCall frame(nullptr, nullptr);
   CallScript(L, 0, 0);
 }
 

@@ -83,14 +83,14 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
       auto* first = found->second.overloads[0]->types[1];
       if (first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type)) return &found->second;
     }
-  return AskBases(ScriptClass::Complete(type),
+  return AskBases(ScriptClass::FullType(type),
                   [&](const std::type_info& base, ptrdiff_t) { return FindMethods(base, name); });
 }
 
 const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
   if (auto* entry = Find(type))
     if (auto found = entry->events.find(name); found != entry->events.end()) return found->second;
-  return AskBases(ScriptClass::Complete(type),
+  return AskBases(ScriptClass::FullType(type),
                   [&](const std::type_info& base, ptrdiff_t) { return FindEvent(base, name); });
 }
 
@@ -115,12 +115,12 @@ int CountOf(HookType* const* types) {  // of the parameters
 // What the function on top of the stack must still be given, and what it gives back.
 int PushGiven(lua_State* L, HookType* const* types, void** given) {
   int count = CountOf(types);
-  for (int i = 0; i < count; ++i) ScriptValues::Push(L, *types[i + 1], given[i], Life::Frame);
+  for (int i = 0; i < count; ++i) ScriptValues::Push(L, *types[i + 1], given[i], ScriptLifetime::Frame);
   return count;
 }
 int ResultsOf(HookType* const* types) {
   int count = types[0]->kind == HookType::Void ? 0 : 1;
-  for (int i = 1; types[i]; ++i) count += ScriptValues::IsTold(*types[i]);
+  for (int i = 1; types[i]; ++i) count += ScriptValues::IsReturned(*types[i]);
   return count;
 }
 
@@ -132,11 +132,11 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
       if (!lua_isnil(L, at)) ScriptValues::Read(L, at, type, result);
     } else {
       // What is given by reference must outlast the call: the last one of each method is kept.
-      static std::unordered_map<const void*, std::vector<ScriptValues::Room>> kept;
+      static std::unordered_map<const void*, std::vector<ScriptValues::OwnedValue>> kept;
       auto& rooms = kept[key];
       rooms.clear();
       if (type.pass != HookType::ByValue) {
-        *static_cast<void**>(result) = ScriptValues::Give(L, at, type, rooms);
+        *static_cast<void**>(result) = ScriptValues::MakeArgument(L, at, type, rooms);
       } else {
         auto text = std::make_unique<std::string>(luaL_tolstring(L, at, nullptr));
         lua_pop(L, 1);
@@ -150,7 +150,8 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
     ++at;
   }
   for (int i = 1; types[i]; ++i)
-    if (ScriptValues::IsTold(*types[i]) && !lua_isnil(L, at++)) ScriptValues::Read(L, at - 1, *types[i], given[i - 1]);
+    if (ScriptValues::IsReturned(*types[i]) && !lua_isnil(L, at++))
+      ScriptValues::Read(L, at - 1, *types[i], given[i - 1]);
 }
 
 struct StackLevel {
@@ -168,7 +169,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
     double seconds = -1;
     {
       lua_pop(thread->Push(), 1);
-      ScriptFrame frame(&method, self, frameId);
+      ScriptCall frame(&method, self, frameId);
       auto* outer = std::exchange(ScriptValues::lua, L);
       state = lua_resume(L, outer, arguments, &results);
       ScriptValues::lua = outer;
@@ -198,13 +199,13 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
   StackLevel level{L};
   auto run = [&] {
     luaL_checkstack(L, 8, "calls are nested too deeply");
-    ScriptFrame frame(&method, self);
+    ScriptCall frame(&method, self);
     bool routine = method.types[0]->kind == HookType::Routine;
     auto* on = routine ? lua_newthread(L) : L;
     lua_rawgeti(on, LUA_REGISTRYINDEX, method.script);
     int arguments = 0;
     if (!(method.flags & HookMethod::Static)) {
-      ScriptValues::PushPlace(on, self, *method.owner, Life::Frame);
+      ScriptValues::PushObjectAt(on, self, *method.owner, ScriptLifetime::Frame);
       ++arguments;
     }
     arguments += PushGiven(on, method.types, given);
@@ -216,7 +217,7 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
     CallScript(L, arguments, ResultsOf(method.types));
     ReadResults(L, method.types, given, result, &method);
   };
-  if (method.flags & HookMethod::Quiet)
+  if (method.flags & HookMethod::NeverThrows)
     Guard(run);
   else
     run();
@@ -228,7 +229,7 @@ class ScriptCallback : public HookCallback {
   void Run(HookType* const* types, void** given, void* result) override {
     auto* L = myFunction->Push();
     StackLevel level{L, lua_gettop(L) - 1};
-    ScriptFrame frame(nullptr, nullptr);
+    ScriptCall frame(nullptr, nullptr);
     int arguments = PushGiven(L, types, given);
     CallScript(L, arguments, ResultsOf(types));
     ReadResults(L, types, given, result, this);
@@ -251,26 +252,28 @@ void TakeResult(HookCall& call, void* result) {
   auto& type = *own.result;
   if (type.kind != HookType::Routine) {
     bool isPlace = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
-    auto life = isPlace && own.lasting ? Life::Lasting : type.pass == HookType::ByReference ? Life::Frame : Life::Copy;
+    auto life = isPlace && own.lasting               ? ScriptLifetime::Lasting
+                : type.pass == HookType::ByReference ? ScriptLifetime::Frame
+                                                     : ScriptLifetime::Copy;
     return ScriptValues::Push(own.L, type, result, life);
   }
   // A routine starts at once on its own component; the script gets a function that tells when it is over.
-  auto* component = static_cast<Component*>(ScriptValues::As(own.L, 1, typeid(Component)));
+  auto* component = static_cast<Component*>(ScriptValues::ObjectAs(own.L, 1, typeid(Component)));
   if (!component) throw ScriptError("a routine runs on a component");
   auto slot = std::make_shared<RoutineSlot>();
   component->Run(*slot, std::move(*static_cast<Routine*>(result)));
   std::function<bool()> done = [slot] { return !slot->IsRunning(); };
-  ScriptValues::Push(own.L, HookTypeOf<std::function<bool()>>::type, &done, Life::Copy);
+  ScriptValues::Push(own.L, HookTypeOf<std::function<bool()>>::type, &done, ScriptLifetime::Copy);
 }
 
 // With the arguments from `first` on; all of it is left on the stack but for the results on top.
 template <class F>
 int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& run) {
-  std::vector<ScriptValues::Room> rooms;
+  std::vector<ScriptValues::OwnedValue> rooms;
   std::vector<void*> arguments;
   int count = CountOf(types);
   lua_settop(L, std::max(lua_gettop(L), first + count - 1));
-  for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::Give(L, first + i, *types[i + 1], rooms));
+  for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::MakeArgument(L, first + i, *types[i + 1], rooms));
   int top = lua_gettop(L);
   call.arguments = arguments.data();
   call.take = TakeResult;
@@ -278,8 +281,8 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   call.result = types[0];
   run();
   for (int i = 0; i < count; ++i)
-    if (ScriptValues::IsTold(*types[i + 1]))
-      ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], Life::Copy);
+    if (ScriptValues::IsReturned(*types[i + 1]))
+      ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], ScriptLifetime::Copy);
   return lua_gettop(L) - top;
 }
 
@@ -306,13 +309,13 @@ bool Overrides(const HookMethod& one, const HookMethod& other) {
 int CallMethod(lua_State* L, const Methods& found, bool exact) {
   auto* method = &Choose(L, found);
   bool isStatic = method->flags & HookMethod::Static;
-  void* self = isStatic ? nullptr : ScriptValues::As(L, 1, *method->owner);
+  void* self = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *method->owner);
   if (!isStatic && !self)
     throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
   bool original = false;
   // Inside of a replacement its own method is the original. The object may be of a class that overrides it.
-  if (auto* frame = ScriptFrame::sCurrent; frame && frame->method) {
-    void* same = isStatic ? nullptr : ScriptValues::As(L, 1, *frame->method->owner);
+  if (auto* frame = ScriptCall::sCurrent; frame && frame->method) {
+    void* same = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *frame->method->owner);
     if (same == frame->self &&
         (method == frame->method || (!isStatic && !exact && Overrides(*method, *frame->method)))) {
       method = frame->method;
@@ -365,10 +368,10 @@ int HotFix(lua_State* L) {
 int NewRecord(lua_State* L) {
   return FromScript(L, [&] {
     auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
-    if (!info || !info->create || !info->Is(ClassOf<GSerializable>()))
+    if (!info || !info->create || !info->IsKindOf(ClassOf<GSerializable>()))
       throw ScriptError(fmt::format("{} is no class of records", lua_tostring(L, lua_upvalueindex(1))));
     Ref<GSerializable> record(static_cast<GSerializable*>(info->create()));
-    ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, Life::Copy);
+    ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, ScriptLifetime::Copy);
     if (lua_istable(L, 2)) {
       for (lua_pushnil(L); lua_next(L, 2);) {
         lua_pushvalue(L, -2);
@@ -384,7 +387,8 @@ int ClassMember(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = lua_tostring(L, lua_upvalueindex(1)), name = luaL_checkstring(L, 2);
     auto* info = ScriptClass::InfoOf(owner);
-    auto* traits = info && info->Is(ClassOf<Component>()) ? static_cast<const ComponentTraits*>(info->traits) : nullptr;
+    auto* traits =
+        info && info->IsKindOf(ClassOf<Component>()) ? static_cast<const ComponentTraits*>(info->traits) : nullptr;
     if (name == "Instance" && traits && traits->instance) {
       lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
       lua_pushcclosure(
@@ -401,7 +405,7 @@ int ClassMember(lua_State* L) {
     }
     if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
       auto& type = *entry->second.type;
-      if (auto* event = FindEvent(type, name); event && event->at) {
+      if (auto* event = FindEvent(type, name); event && event->address) {
         ScriptClass::PushMember(L, type, name);
         return 1;
       }
@@ -441,8 +445,8 @@ int FindGlobal(lua_State* L) {
 
 void ScriptClass::Open(lua_State* L) {
   sThread = std::this_thread::get_id();
-  Hooks::Replaces = ::Replaces;
-  Hooks::Run = ::Run;
+  Hooks::IsReplaced = ::Replaces;
+  Hooks::RunReplacement = ::Run;
   lua_pushcfunction(L, HotFix);
   lua_setglobal(L, "hotfix");
   lua_pushglobaltable(L);
@@ -481,41 +485,41 @@ std::string ScriptClass::NameOf(const std::type_info& type) {
   return name;
 }
 
-const std::type_info& ScriptClass::Complete(const std::type_info& type) {
+const std::type_info& ScriptClass::FullType(const std::type_info& type) {
   auto* entry = Find(type);
   return entry ? *entry->type : type;
 }
 
-void* ScriptClass::PartOf(void* at, const std::type_info& type, const std::type_info& wanted) {
+void* ScriptClass::FindBase(void* at, const std::type_info& type, const std::type_info& wanted) {
   if (Same(type, wanted)) return at;
   return AskBases(type, [&](const std::type_info& base, ptrdiff_t offset) {
-    return PartOf(static_cast<std::byte*>(at) + offset, base, wanted);
+    return FindBase(static_cast<std::byte*>(at) + offset, base, wanted);
   });
 }
 
 template <class Root, class Described>
 static Root* RootAt(void* at, const std::type_info& type) {
   if (auto* entry = Find(type)) {
-    if (void* part = ScriptClass::PartOf(at, *entry->type, typeid(Root))) return static_cast<Root*>(part);
+    if (void* part = ScriptClass::FindBase(at, *entry->type, typeid(Root))) return static_cast<Root*>(part);
     if (!entry->polymorphic) return nullptr;
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
     return static_cast<Root*>(abi::__dynamic_cast(at, as(*entry->type), as(typeid(Root)), -1));
   }
   auto* info = ScriptClass::InfoOf(ScriptClass::NameOf(type));
-  return info && info->Is(ClassOf<Described>()) ? static_cast<Described*>(at) : nullptr;
+  return info && info->IsKindOf(ClassOf<Described>()) ? static_cast<Described*>(at) : nullptr;
 }
 Object* ScriptClass::SceneObjectAt(void* at, const std::type_info& type) {
   if (Same(type, typeid(Node))) return static_cast<Node*>(at);
   return RootAt<Object, Component>(at, type);
 }
-Counted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
-  return RootAt<Counted, GSerializable>(at, type);
+RefCounted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
+  return RootAt<RefCounted, GSerializable>(at, type);
 }
 
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
   if (auto* event = FindEvent(type, name)) {
     NewHandle<EventHandle>(L, "event", 1).event = event;
-    if (!event->at) {
+    if (!event->address) {
       lua_pushvalue(L, 1);
       lua_setiuservalue(L, -2, 1);
     }

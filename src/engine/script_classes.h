@@ -13,12 +13,12 @@ struct ScriptClass {
   static const std::type_info& Pointee(const std::type_info& pointer);
   static std::string NameOf(const std::type_info& type);
   // What is known of a type that a source may have seen only by its declaration.
-  static const std::type_info& Complete(const std::type_info& type);
+  static const std::type_info& FullType(const std::type_info& type);
   // Where the part of a base class lies in an object, none when it isn't one.
-  static void* PartOf(void* at, const std::type_info& type, const std::type_info& base);
+  static void* FindBase(void* at, const std::type_info& type, const std::type_info& base);
   // The object of a class at a place, when it is one that scripts may keep.
   static Object* SceneObjectAt(void* at, const std::type_info& type);
-  static Counted* CountedAt(void* at, const std::type_info& type);
+  static RefCounted* CountedAt(void* at, const std::type_info& type);
 
   // An event or method of the object at index 1; nil when there is none.
   static void PushMember(lua_State* L, const std::type_info& type, std::string_view name);

@@ -8,7 +8,7 @@
 namespace {
 
 int Drop(lua_State* L) {
-  static_cast<Handle*>(lua_touserdata(L, 1))->~Handle();
+  static_cast<ScriptHandle*>(lua_touserdata(L, 1))->~ScriptHandle();
   return 0;
 }
 
@@ -20,7 +20,7 @@ int ObjectIndex(lua_State* L) {
     if (object.IsGone() && (ScriptClass::PushMember(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
     auto described = object.GetMembers();
     if (auto* member = FindMember(described.members, name)) {
-      PushValue(L, *member->type, member->In(described.at), Life::Frame, {1, member});
+      PushValue(L, *member->type, member->AddressIn(described.at), ScriptLifetime::Frame, {1, member});
       return 1;
     }
     ScriptClass::PushMember(L, *object.GetWhole().type, name);
@@ -35,7 +35,7 @@ int ObjectNewIndex(lua_State* L) {
     if (!member)
       throw ScriptError(
           fmt::format("{} has no member {}", ScriptClass::NameOf(*object.GetWhole().type), ReadText(L, 2)));
-    ReadValue(L, 3, *member->type, member->In(described.at));
+    ReadValue(L, 3, *member->type, member->AddressIn(described.at));
     return 0;
   });
 }
@@ -50,13 +50,13 @@ int ObjectToString(lua_State* L) {
 int ValueIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
-    void* at = PlaceOf(L, 1);
+    void* at = AddressOf(L, 1);
     if (type.kind == ValueKind::Struct) {
       if (auto* member = FindMember(type.members(), ReadText(L, 2))) {
-        PushValue(L, *member->type, member->In(at), Life::Frame, {1, member});
+        PushValue(L, *member->type, member->AddressIn(at), ScriptLifetime::Frame, {1, member});
         return 1;
       }
-      ScriptClass::PushMember(L, ScriptClass::Pointee(*type.id), ReadText(L, 2));
+      ScriptClass::PushMember(L, ScriptClass::Pointee(*type.pointerType), ReadText(L, 2));
       return 1;
     }
     if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;
@@ -65,7 +65,7 @@ int ValueIndex(lua_State* L) {
       lua_pushboolean(L, item != nullptr);
       return 1;
     }
-    if (item) PushValue(L, *type.item, item, Life::Frame, {1, nullptr, 2});
+    if (item) PushValue(L, *type.item, item, ScriptLifetime::Frame, {1, nullptr, 2});
     return item ? 1 : 0;
   });
 }
@@ -73,11 +73,11 @@ int ValueIndex(lua_State* L) {
 int ValueNewIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
-    void* at = PlaceOf(L, 1);
+    void* at = AddressOf(L, 1);
     if (type.kind == ValueKind::Struct) {
       auto* member = FindMember(type.members(), ReadText(L, 2));
       if (!member) throw ScriptError(fmt::format("there is no member {}", ReadText(L, 2)));
-      ReadValue(L, 3, *member->type, member->In(at));
+      ReadValue(L, 3, *member->type, member->AddressIn(at));
       return 0;
     }
     if (type.kind == ValueKind::Set) {
@@ -85,9 +85,9 @@ int ValueNewIndex(lua_State* L) {
       return 0;
     }
     if (type.kind == ValueKind::List) {
-      auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.held->count(at);
+      auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.container->count(at);
       if (lua_isnil(L, 3) && place + 1 == count) {
-        type.held->erase(at, &place);
+        type.container->erase(at, &place);
         return 0;
       }
       if (place > count) throw ScriptError(fmt::format("item {} of a list with {}", place + 1, count));
@@ -105,9 +105,9 @@ int ValueNewIndex(lua_State* L) {
 
 int ValueLength(lua_State* L) {
   return FromScript(L, [&] {
-    auto& held = *HandleAt<ValueHandle>(L, 1)->type->held;
+    auto& held = *HandleAt<ValueHandle>(L, 1)->type->container;
     if (!held.count) throw ScriptError("this has no length");
-    lua_pushinteger(L, static_cast<lua_Integer>(held.count(PlaceOf(L, 1))));
+    lua_pushinteger(L, static_cast<lua_Integer>(held.count(AddressOf(L, 1))));
     return 1;
   });
 }
@@ -118,24 +118,24 @@ int ValueNext(lua_State* L) {
     lua_settop(L, 0);
     lua_pushvalue(L, lua_upvalueindex(1));
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
-    void* at = PlaceOf(L, 1);
+    void* at = AddressOf(L, 1);
     auto place = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
     if (type.kind == ValueKind::Struct) {
       if (place == type.members().size()) return 0;
       auto& member = type.members()[place++];
       lua_pushlstring(L, member.name.data(), member.name.size());
-      PushValue(L, *member.type, member.In(at), Life::Frame, {1, &member});
+      PushValue(L, *member.type, member.AddressIn(at), ScriptLifetime::Frame, {1, &member});
     } else if (type.kind == ValueKind::List) {
-      void* item = type.held->find(at, &place, false);
+      void* item = type.container->find(at, &place, false);
       if (!item) return 0;
       lua_pushinteger(L, static_cast<lua_Integer>(++place));
-      PushValue(L, *type.item, item, Life::Frame, {1, nullptr, 2});
+      PushValue(L, *type.item, item, ScriptLifetime::Frame, {1, nullptr, 2});
     } else {
-      auto* key = const_cast<void*>(type.held->next(at, place));
+      auto* key = const_cast<void*>(type.container->next(at, place));
       if (!key) return 0;
-      PushValue(L, type.key ? *type.key : *type.item, key, Life::Copy);
+      PushValue(L, type.key ? *type.key : *type.item, key, ScriptLifetime::Copy);
       if (type.key)
-        PushValue(L, *type.item, type.held->find(at, key, false), Life::Frame, {1, nullptr, 2});
+        PushValue(L, *type.item, type.container->find(at, key, false), ScriptLifetime::Frame, {1, nullptr, 2});
       else
         lua_pushboolean(L, true);
     }
@@ -162,9 +162,9 @@ int FunctionCall(lua_State* L) {
 void* EventAt(lua_State* L) {
   auto* handle = HandleAt<EventHandle>(L, 1);
   if (!handle) throw ScriptError("an event needs a colon before Add and Remove");
-  if (handle->event->at) return handle->event->at;
+  if (handle->event->address) return handle->event->address;
   lua_getiuservalue(L, 1, 1);
-  auto* object = static_cast<std::byte*>(ScriptValues::As(L, -1, *handle->event->owner));
+  auto* object = static_cast<std::byte*>(ScriptValues::ObjectAs(L, -1, *handle->event->owner));
   lua_pop(L, 1);
   return object + handle->event->offset;
 }
@@ -176,7 +176,7 @@ int EventChange(lua_State* L) {
     luaL_checktype(L, 2, LUA_TFUNCTION);
     type.remove(event, lua_topointer(L, 2));
     if (Add)
-      type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::As(L, 3, typeid(Object))),
+      type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::ObjectAs(L, 3, typeid(Object))),
                ScriptClass::Callback(L, 2));
     return 0;
   });

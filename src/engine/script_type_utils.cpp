@@ -11,7 +11,7 @@ std::string TypeName(lua_State* L, int index) {
   std::string name = luaL_checkstring(L, index);
   if (name == "string") return "Text";
   auto* info = ScriptClass::InfoOf(name);
-  if (info && info->Is(ClassOf<GSerializable>())) return "Ref<" + name + ">";
+  if (info && info->IsKindOf(ClassOf<GSerializable>())) return "Ref<" + name + ">";
   return info || name == "Node" ? "Weak<" + name + ">" : name;
 }
 std::string ListName(lua_State* L) { return "List<" + TypeName(L, 1) + ">"; }

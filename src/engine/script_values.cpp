@@ -19,7 +19,7 @@ namespace {
 using Types = std::unordered_map<std::string_view, const ValueType*>;
 
 void Collect(Types& types, const ValueType* type) {
-  if (!type || !types.emplace(type->id->name(), type).second) return;
+  if (!type || !types.emplace(type->pointerType->name(), type).second) return;
   Collect(types, type->item);
   Collect(types, type->key);
   if (type->members)
@@ -117,13 +117,13 @@ Json ReadJson(lua_State* L, int index) {
 // ---- containers
 
 // In a new one, since a failure must not leave half of it.
-ScriptValues::Room ReadItems(lua_State* L, int index, const ValueType& type) {
+ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& type) {
   auto made = MakeValue(type);
   if (type.kind == ValueKind::List) {
     for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
       auto place = static_cast<size_t>(i - 1);
       lua_geti(L, index, i);
-      ReadValue(L, -1, *type.item, type.held->find(made.get(), &place, true));
+      ReadValue(L, -1, *type.item, type.container->find(made.get(), &place, true));
       lua_pop(L, 1);
     }
     return made;
@@ -139,7 +139,7 @@ ScriptValues::Room ReadItems(lua_State* L, int index, const ValueType& type) {
     if (lua_isnil(L, -2)) break;
     bool listed = !type.key && !lua_isboolean(L, -1);  // a set may be written {1, 2} or {[1] = true}
     ReadValue(L, listed ? -1 : -2, keyType, key.get());
-    void* item = type.held->find(made.get(), key.get(), true);
+    void* item = type.container->find(made.get(), key.get(), true);
     if (type.key) ReadValue(L, -1, *type.item, item);
     lua_pop(L, 1);
     lua_replace(L, -2);
@@ -150,14 +150,16 @@ ScriptValues::Room ReadItems(lua_State* L, int index, const ValueType& type) {
 
 void CheckFrame(uint64_t frame) {
   if (frame == 0) return;
-  for (auto* active = ScriptFrame::sCurrent; active; active = active->outer)
+  for (auto* active = ScriptCall::sCurrent; active; active = active->outer)
     if (active->id == frame) return;
   throw ScriptError("this belonged to a call that is over");
 }
-uint64_t FrameOf(Life life) { return life == Life::Lasting || !ScriptFrame::sCurrent ? 0 : ScriptFrame::sCurrent->id; }
+uint64_t FrameOf(ScriptLifetime life) {
+  return life == ScriptLifetime::Lasting || !ScriptCall::sCurrent ? 0 : ScriptCall::sCurrent->id;
+}
 
 // Scripts compare objects and use them as keys, so each has one handle as long as somebody holds that.
-void PushHandle(lua_State* L, Ref<Counted> record, Object* scene) {
+void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   const void* address = record ? static_cast<const void*>(record.get()) : scene;
   if (!address) return lua_pushnil(L);
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
@@ -176,17 +178,17 @@ void PushHandle(lua_State* L, Ref<Counted> record, Object* scene) {
 
 // An empty value for an argument.
 template <class T>
-ScriptValues::Room Make() {
+ScriptValues::OwnedValue Make() {
   return {new T(), [](void* value) { delete static_cast<T*>(value); }};
 }
-ScriptValues::Room RoomFor(const HookType& type) {
+ScriptValues::OwnedValue RoomFor(const HookType& type) {
   switch (type.kind) {
     case HookType::Value:
       return MakeValue(*type.value);
     case HookType::String:
       return Make<std::string>();
     case HookType::Record:
-      return Make<Ref<Counted>>();
+      return Make<Ref<RefCounted>>();
     case HookType::Scene:
       return Make<Weak<Object>>();
     case HookType::Function:
@@ -215,8 +217,8 @@ const Member* FindMember(std::span<const Member> members, std::string_view name)
   return found == members.end() ? nullptr : &*found;
 }
 
-ScriptValues::Room MakeValue(const ValueType& type) {
-  if (type.held) return {type.held->copy(nullptr), type.held->drop};
+ScriptValues::OwnedValue MakeValue(const ValueType& type) {
+  if (type.container) return {type.container->copy(nullptr), type.container->drop};
   switch (type.kind) {
     case ValueKind::Text:
       return Make<Text>();
@@ -227,7 +229,7 @@ ScriptValues::Room MakeValue(const ValueType& type) {
     case ValueKind::Any:
       return Make<Json>();
     case ValueKind::Record:
-      return Make<Ref<Counted>>();
+      return Make<Ref<RefCounted>>();
     case ValueKind::Scene:
       return Make<Weak<Object>>();
     default:
@@ -235,8 +237,8 @@ ScriptValues::Room MakeValue(const ValueType& type) {
   }
 }
 
-void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOrigin origin) {
-  if (type.held) {
+void PushValue(lua_State* L, const ValueType& type, void* at, ScriptLifetime life, ValueOrigin origin) {
+  if (type.container) {
     auto& handle = NewHandle<ValueHandle>(L, "value", 2);
     handle.type = &type;
     if (origin.parent != 0) {
@@ -247,8 +249,8 @@ void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOr
         lua_pushvalue(L, origin.key);
         lua_setiuservalue(L, -2, 2);
       }
-    } else if (life == Life::Copy) {
-      handle.at = type.held->copy(at);
+    } else if (life == ScriptLifetime::Copy) {
+      handle.at = type.container->copy(at);
       handle.owned = true;
     } else {
       handle.at = at;
@@ -258,7 +260,7 @@ void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOr
   }
   switch (type.kind) {
     case ValueKind::Record:
-      return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
+      return PushHandle(L, *static_cast<Ref<RefCounted>*>(at), nullptr);
     case ValueKind::Scene:
       return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
     case ValueKind::DateTime:
@@ -272,41 +274,44 @@ void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOr
   }
   PushJson(L, type.toJson(at));
   if (lua_istable(L, -1) && type.kind != ValueKind::Any)
-    luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)).c_str());
+    luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.pointerType)).c_str());
 }
 
 void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
   index = lua_absindex(L, index);
   bool none = lua_isnoneornil(L, index);
-  if (type.held) {
+  if (type.container) {
     if (none) return type.reset(at);
     auto* handle = HandleAt<ValueHandle>(L, index);
     if (handle && handle->type == &type) {
-      if (auto* from = PlaceOf(L, index); from != at) type.copy(from, at);
+      if (auto* from = AddressOf(L, index); from != at) type.copy(from, at);
       return;
     }
     if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
     if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), at);
     for (auto& member : type.members()) {
       if (lua_getfield(L, index, std::string(member.name).c_str()) != LUA_TNIL)
-        ReadValue(L, -1, *member.type, member.In(at));
+        ReadValue(L, -1, *member.type, member.AddressIn(at));
       lua_pop(L, 1);
     }
     return;
   }
   auto* object = HandleAt<ObjectHandle>(L, index);
-  auto isA = [&](auto* found) { return found && (!type.info || found->GetClass().Is(*type.info)); };
+  auto isA = [&](auto* found) {
+    return found && (!type.declaredClass || found->GetClass().IsKindOf(*type.declaredClass));
+  };
   switch (type.kind) {
     case ValueKind::Record:
       if (!none && !(object && isA(dynamic_cast<GSerializable*>(object->record.get()))))
-        Fail(L, index, type.info->name);
-      *static_cast<Ref<Counted>*>(at) = none ? nullptr : object->record;
+        Fail(L, index, type.declaredClass->name);
+      *static_cast<Ref<RefCounted>*>(at) = none ? nullptr : object->record;
       return;
     case ValueKind::Scene: {
       auto* target = object ? object->scene.get() : nullptr;
-      if (target && !(type.info ? isA(dynamic_cast<Component*>(target)) : dynamic_cast<Node*>(target) != nullptr))
+      if (target &&
+          !(type.declaredClass ? isA(dynamic_cast<Component*>(target)) : dynamic_cast<Node*>(target) != nullptr))
         target = nullptr;
-      if (!none && !target) Fail(L, index, type.info ? type.info->name : "Node");
+      if (!none && !target) Fail(L, index, type.declaredClass ? type.declaredClass->name : "Node");
       *static_cast<Weak<Object>*>(at) = target;
       return;
     }
@@ -325,12 +330,12 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
 void* ItemOf(lua_State* L, int index, const ValueType& type, void* at, bool add) {
   if (type.kind == ValueKind::List) {
     auto place = static_cast<size_t>(lua_tointeger(L, index) - 1);
-    return type.held->find(at, &place, add);
+    return type.container->find(at, &place, add);
   }
   auto& keyType = type.key ? *type.key : *type.item;
   auto key = MakeValue(keyType);
   ReadValue(L, index, keyType, key.get());
-  void* item = type.held->find(at, key.get(), add);
+  void* item = type.container->find(at, key.get(), add);
   return type.key || !item ? item : at;  // the item of a set is the key, which ends here
 }
 
@@ -338,10 +343,10 @@ void EraseItem(lua_State* L, int index, const ValueType& type, void* at) {
   auto& keyType = type.key ? *type.key : *type.item;
   auto key = MakeValue(keyType);
   ReadValue(L, index, keyType, key.get());
-  type.held->erase(at, key.get());
+  type.container->erase(at, key.get());
 }
 
-void* PlaceOf(lua_State* L, int index) {
+void* AddressOf(lua_State* L, int index) {
   auto& handle = *HandleAt<ValueHandle>(L, index);
   if (handle.at) {
     CheckFrame(handle.frame);
@@ -351,9 +356,9 @@ void* PlaceOf(lua_State* L, int index) {
   int parent = lua_gettop(L);
   void* place;
   if (auto* object = HandleAt<ObjectHandle>(L, parent)) {
-    place = handle.member->In(object->GetMembers().at);
-  } else if (place = PlaceOf(L, parent); handle.member) {
-    place = handle.member->In(place);
+    place = handle.member->AddressIn(object->GetMembers().at);
+  } else if (place = AddressOf(L, parent); handle.member) {
+    place = handle.member->AddressIn(place);
   } else {
     lua_getiuservalue(L, index, 2);
     place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, place);
@@ -369,7 +374,7 @@ ObjectHandle::Whole ObjectHandle::GetWhole() const {
   if (record) return {dynamic_cast<void*>(record.get()), &typeid(*record)};
   if (plain) {
     CheckFrame(frame);
-    return Whole{plain, &ScriptClass::Complete(*type)};
+    return Whole{plain, &ScriptClass::FullType(*type)};
   }
   auto& target = *scene;
   return {dynamic_cast<void*>(&target), &typeid(target)};
@@ -385,23 +390,24 @@ ObjectHandle::Described ObjectHandle::GetMembers() const {
   return {};
 }
 
-void* ScriptValues::As(lua_State* L, int index, const std::type_info& type) {
+void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = object->GetWhole();
-    return ScriptClass::PartOf(whole.at, *whole.type, type);
+    return ScriptClass::FindBase(whole.at, *whole.type, type);
   }
   auto* value = HandleAt<ValueHandle>(L, index);  // a struct
-  return value && ScriptClass::Same(ScriptClass::Pointee(*value->type->id), type) ? PlaceOf(L, index) : nullptr;
+  return value && ScriptClass::Same(ScriptClass::Pointee(*value->type->pointerType), type) ? AddressOf(L, index)
+                                                                                           : nullptr;
 }
 
 void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, nullptr, object); }
 
-void ScriptValues::PushPlace(lua_State* L, void* at, const std::type_info& type, Life life) {
+void ScriptValues::PushObjectAt(lua_State* L, void* at, const std::type_info& type, ScriptLifetime life) {
   if (!at) return lua_pushnil(L);
   // While an object is made or destroyed no script may keep it.
   if (auto* scene = ScriptClass::SceneObjectAt(at, type); Weak<Object>(scene)) return PushHandle(L, nullptr, scene);
   if (auto* record = ScriptClass::CountedAt(at, type); record && record->IsHeld())
-    return PushHandle(L, Ref<Counted>(record), nullptr);
+    return PushHandle(L, Ref<RefCounted>(record), nullptr);
   auto& handle = NewHandle<ObjectHandle>(L, "object");
   handle.plain = at;
   handle.type = &type;
@@ -414,9 +420,9 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
     return pointer == typeName + "*";
   };
   for (auto& [id, type] : AllTypes()) {
-    if (!type->held || !same(ScriptClass::NameOf(*type->id))) continue;
-    PushValue(L, *type, nullptr, Life::Copy);
-    for (size_t i = 0; i < items; ++i) type->held->find(HandleAt<ValueHandle>(L, -1)->at, &i, true);
+    if (!type->container || !same(ScriptClass::NameOf(*type->pointerType))) continue;
+    PushValue(L, *type, nullptr, ScriptLifetime::Copy);
+    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->at, &i, true);
     return;
   }
   throw ScriptError("the client knows no " + typeName);
@@ -424,13 +430,13 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
 
 // ---- arguments and results
 
-void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life) {
+void ScriptValues::Push(lua_State* L, const HookType& type, void* at, ScriptLifetime life) {
   luaL_checkstack(L, 4, "too many values");
   switch (type.kind) {
     case HookType::Value:
       if (type.value) return PushValue(L, *type.value, at, life);
-      if (life != Life::Copy || type.pass != HookType::ByValue)
-        return PushPlace(L, at, ScriptClass::Pointee(*type.id), life);
+      if (life != ScriptLifetime::Copy || type.pass != HookType::ByValue)
+        return PushObjectAt(L, at, ScriptClass::Pointee(*type.id), life);
       if (type.moves) {
         auto& handle = NewHandle<ObjectHandle>(L, "object");
         handle.plain = type.moves->take(at);
@@ -450,16 +456,16 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
     case HookType::CString:
       return void(lua_pushstring(L, *static_cast<const char**>(at)));
     case HookType::Record:
-      return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
+      return PushHandle(L, *static_cast<Ref<RefCounted>*>(at), nullptr);
     case HookType::Scene:
       return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
     case HookType::Pointer:
     case HookType::Lasting: {
       void* target = *static_cast<void**>(at);
-      if (type.kind == HookType::Lasting) life = Life::Lasting;
-      if (life == Life::Copy) life = Life::Frame;
+      if (type.kind == HookType::Lasting) life = ScriptLifetime::Lasting;
+      if (life == ScriptLifetime::Copy) life = ScriptLifetime::Frame;
       auto* value = target ? FindType(*type.id) : nullptr;  // a row
-      return value ? PushValue(L, *value, target, life) : PushPlace(L, target, ScriptClass::Pointee(*type.id), life);
+      return value ? PushValue(L, *value, target, life) : PushObjectAt(L, target, ScriptClass::Pointee(*type.id), life);
     }
     case HookType::Function: {
       if (!type.function->isSet(at)) return lua_pushnil(L);
@@ -473,7 +479,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
       auto& items = *type.items;
       size_t count = items.count(at);
       // Of a list that goes on without the script, nothing may be taken out.
-      if (type.pass != HookType::ByValue && items.item->moves) life = Life::Frame;
+      if (type.pass != HookType::ByValue && items.item->moves) life = ScriptLifetime::Frame;
       if (type.kind == HookType::Optional)
         return count > 0 ? Push(L, *items.item, items.at(at, 0), life) : lua_pushnil(L);
       lua_createtable(L, static_cast<int>(count), 0);
@@ -494,7 +500,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
   auto* given = HandleAt<ObjectHandle>(L, index);
   bool none = lua_isnoneornil(L, index) || (given && given->IsGone());
   auto object = [&]() -> void* {
-    void* found = none ? nullptr : As(L, index, ScriptClass::Pointee(*type.id));
+    void* found = none ? nullptr : ObjectAs(L, index, ScriptClass::Pointee(*type.id));
     if (!found && !none) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
     return found;
   };
@@ -516,7 +522,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
       return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
     case HookType::Record:
       object();
-      return void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
+      return void(*static_cast<Ref<RefCounted>*>(at) = none ? nullptr : given->record);
     case HookType::Scene:
       object();
       return void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
@@ -552,19 +558,19 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
   }
 }
 
-void* ScriptValues::Give(lua_State* L, int index, const HookType& type, std::vector<Room>& rooms) {
+void* ScriptValues::MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms) {
   if (type.kind == HookType::Value) {
     auto* value = type.value;
     auto* handle = HandleAt<ValueHandle>(L, index);
-    if (value && handle && handle->type == value && type.pass != HookType::ByValue) return PlaceOf(L, index);
+    if (value && handle && handle->type == value && type.pass != HookType::ByValue) return AddressOf(L, index);
     if (!value) {
-      void* found = As(L, index, ScriptClass::Pointee(*type.id));
+      void* found = ObjectAs(L, index, ScriptClass::Pointee(*type.id));
       if (!found) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
       return found;
     }
   }
   rooms.push_back(RoomFor(type));
-  if (!IsTold(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
+  if (!IsReturned(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
   return rooms.back().get();
 }
 
@@ -587,9 +593,9 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
     case HookType::Value:
       break;
     default:
-      return given == LUA_TNIL || As(L, index, ScriptClass::Pointee(*type.id));
+      return given == LUA_TNIL || ObjectAs(L, index, ScriptClass::Pointee(*type.id));
   }
-  if (!value) return As(L, index, ScriptClass::Pointee(*type.id));
+  if (!value) return ObjectAs(L, index, ScriptClass::Pointee(*type.id));
   switch (value->kind) {
     case ValueKind::Bool:
       return given == LUA_TBOOLEAN;
@@ -613,9 +619,9 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   return given == LUA_TTABLE || (handle && handle->type == value);
 }
 
-bool ScriptValues::IsTold(const HookType& type) {
+bool ScriptValues::IsReturned(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
   auto* value = type.value;
-  return value && !value->held;
+  return value && !value->container;
 }

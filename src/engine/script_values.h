@@ -4,7 +4,7 @@
 #include <lua.hpp>
 
 #include "core/codec.h"
-#include "core/hotfix.h"
+#include "core/script_hooks.h"
 #include "engine/script.h"
 
 // Something of the environment that the client keeps.
@@ -22,23 +22,23 @@ class ScriptReference {
 };
 
 // A call from the client into a script.
-struct ScriptFrame {
-  ScriptFrame(const HookMethod* method, void* self, uint64_t id = ++sLast)
+struct ScriptCall {
+  ScriptCall(const HookMethod* method, void* self, uint64_t id = ++sLast)
       : method(method), self(self), id(id), outer(sCurrent) {
     sCurrent = this;
   }
-  ScriptFrame(const ScriptFrame&) = delete;
-  ~ScriptFrame() { sCurrent = outer; }
+  ScriptCall(const ScriptCall&) = delete;
+  ~ScriptCall() { sCurrent = outer; }
   const HookMethod* method;  // none for other functions
   void* self;
   uint64_t id;
-  ScriptFrame* outer;
-  static inline ScriptFrame* sCurrent = nullptr;
+  ScriptCall* outer;
+  static inline ScriptCall* sCurrent = nullptr;
   static inline uint64_t sLast = 0;
 };
 
 // How long the place of a value is good that a script gets.
-enum class Life { Copy, Frame, Lasting };
+enum class ScriptLifetime { Copy, Frame, Lasting };
 
 struct ScriptValues {
   static inline lua_State* lua = nullptr;  // the thread that runs now; none without an environment
@@ -48,9 +48,10 @@ struct ScriptValues {
   static void OpenTypes(lua_State* L);  // ScriptTypeUtils
 
   // From the client: `at` is where the value lies.
-  static void Push(lua_State* L, const HookType& type, void* at, Life life);
+  static void Push(lua_State* L, const HookType& type, void* at, ScriptLifetime life);
   static void PushObject(lua_State* L, Object* object);
-  static void PushPlace(lua_State* L, void* at, const std::type_info& type, Life life);  // an object of that class
+  static void PushObjectAt(lua_State* L, void* at, const std::type_info& type,
+                           ScriptLifetime life);  // an object of that class
   // A list or map by the name of its type.
   static void PushNew(lua_State* L, const std::string& typeName, size_t items);
 
@@ -58,24 +59,24 @@ struct ScriptValues {
   static void Read(lua_State* L, int index, const HookType& type, void* at);
   static bool Fits(lua_State* L, int index, const HookType& type);
   // Whether a method may change it and the script has a copy, so that the change must be told.
-  static bool IsTold(const HookType& type);
+  static bool IsReturned(const HookType& type);
 
   // An argument for a method of the client, kept until the call is over.
-  using Room = std::unique_ptr<void, void (*)(void*)>;
-  static void* Give(lua_State* L, int index, const HookType& type, std::vector<Room>& rooms);
+  using OwnedValue = std::unique_ptr<void, void (*)(void*)>;
+  static void* MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms);
 
   // The object at `index` as one of that class, none when it is none.
-  static void* As(lua_State* L, int index, const std::type_info& type);
+  static void* ObjectAs(lua_State* L, int index, const std::type_info& type);
 };
 
 // ---- what a script holds of the client
 
-struct Handle {
-  virtual ~Handle() = default;
+struct ScriptHandle {
+  virtual ~ScriptHandle() = default;
 };
 
-struct ObjectHandle : Handle {  // one of three
-  Ref<Counted> record;
+struct ObjectHandle : ScriptHandle {  // one of three
+  Ref<RefCounted> record;
   Weak<Object> scene;
   void* plain = nullptr;                 // known by its class only
   const std::type_info* type = nullptr;  // of a plain one
@@ -100,9 +101,9 @@ struct ObjectHandle : Handle {  // one of three
 
 // A list, set, map or struct: a copy of its own, one at a place, or a part of another handle, which is then
 // the first user value, with the key of an item as the second.
-struct ValueHandle : Handle {
+struct ValueHandle : ScriptHandle {
   ~ValueHandle() override {
-    if (owned) type->held->drop(at);
+    if (owned) type->container->drop(at);
   }
   const ValueType* type = nullptr;
   void* at = nullptr;
@@ -111,7 +112,7 @@ struct ValueHandle : Handle {
   const Member* member = nullptr;
 };
 
-struct FunctionHandle : Handle {
+struct FunctionHandle : ScriptHandle {
   ~FunctionHandle() override {
     if (function) type->drop(function);
   }
@@ -119,7 +120,7 @@ struct FunctionHandle : Handle {
   void* function = nullptr;
 };
 
-struct EventHandle : Handle {  // its object is the user value
+struct EventHandle : ScriptHandle {  // its object is the user value
   const HookEvent* event = nullptr;
 };
 
@@ -133,7 +134,7 @@ T& NewHandle(lua_State* L, const char* kind, int users = 0) {
 template <class T>
 T* HandleAt(lua_State* L, int index) {
   if (lua_type(L, index) != LUA_TUSERDATA) return nullptr;
-  return dynamic_cast<T*>(static_cast<Handle*>(lua_touserdata(L, index)));
+  return dynamic_cast<T*>(static_cast<ScriptHandle*>(lua_touserdata(L, index)));
 }
 
 struct ValueOrigin {  // of what is a part of the handle at `parent`
@@ -141,13 +142,13 @@ struct ValueOrigin {  // of what is a part of the handle at `parent`
   const Member* member = nullptr;
   int key = 0;
 };
-void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOrigin origin = {});
+void PushValue(lua_State* L, const ValueType& type, void* at, ScriptLifetime life, ValueOrigin origin = {});
 void ReadValue(lua_State* L, int index, const ValueType& type, void* at);
-ScriptValues::Room MakeValue(const ValueType& type);  // an empty one
+ScriptValues::OwnedValue MakeValue(const ValueType& type);  // an empty one
 std::string_view ReadText(lua_State* L, int index);
 const Member* FindMember(std::span<const Member> members, std::string_view name);
 // Where the handle's value lies. Throws when it has gone with the one that it was a part of.
-void* PlaceOf(lua_State* L, int index);
+void* AddressOf(lua_State* L, int index);
 // The item of a container with the key at `index`, none when there is none.
 void* ItemOf(lua_State* L, int index, const ValueType& type, void* at, bool add = false);
 void EraseItem(lua_State* L, int index, const ValueType& type, void* at);

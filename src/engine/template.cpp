@@ -3,15 +3,15 @@
 #include "engine/layers.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/theme.h"
 
-std::function<Node*(std::string_view path)> Assets::findTemplate;
+std::function<Node*(std::string_view path)> Assets::findPackageTemplate;
 
 Node* Assets::Template(std::string_view path) {
   constexpr std::string_view kOwn = "Widgets/";
   if (path.starts_with(kOwn)) return Theme::Widget(path.substr(kOwn.size()));
-  return findTemplate ? findTemplate(path) : nullptr;
+  return findPackageTemplate ? findPackageTemplate(path) : nullptr;
 }
 
 namespace {
@@ -23,7 +23,7 @@ struct Pending {
 
 // The node whose component is being read.
 thread_local Node* sReading = nullptr;
-// What FindLink gives for the next links, the last one first.
+// What ReadNodeReference gives for the next links, the last one first.
 thread_local std::vector<Node*> sFound;
 
 class Reader {
@@ -55,12 +55,12 @@ class Reader {
     if (auto* use = json.Find("use")) {
       Step(json, [&] {
         auto* shape = Assets::Template(use->AsString());
-        if (!shape) use->Fail("the path of a template");
-        node = shape->CopyOutside().release();
+        if (!shape) use->ThrowExpected("the path of a template");
+        node = shape->CopyAsTemplate().release();
       });
     }
     if (auto* edit = json.Find("edit"); edit && parent && !node) {
-      if (!(node = parent->Child(edit->AsString()).get())) edit->Fail("the path of a node");
+      if (!(node = parent->Child(edit->AsString()).get())) edit->ThrowExpected("the path of a node");
     } else {
       if (!node) node = Node::MakeTemplate("Node").release();
       if (parent) node->SetParent(parent, false);
@@ -93,7 +93,7 @@ class Reader {
     } else if (name == "tag") {
       node.tag = value.AsString();
     } else if (name == "layer") {
-      node.layer = Layers::Of(value.AsString());
+      node.layer = Layers::NumberOf(value.AsString());
     } else if (name == "active") {
       node.SetActive(value.AsBool());
     } else if (name == "position") {
@@ -114,7 +114,7 @@ class Reader {
 
   static void AddModel(Node& root, const Json& path) {
     auto model = Assets::find<Model> ? Assets::find<Model>(path.AsString()) : nullptr;
-    if (!model) path.Fail("the path of a model");
+    if (!model) path.ThrowExpected("the path of a model");
     std::vector<Node*> nodes;
     for (auto& part : model->nodes) {
       auto* node = nodes.emplace_back(Node::MakeTemplate(part.name).release());
@@ -142,14 +142,14 @@ class Reader {
         auto* member = info.FindMember(name);
         if (!member && name == "enabled") return component.SetEnabled(value.AsBool());
         if (!member) throw JsonError(std::string(info.name) + " has no member " + name);
-        member->type->fromJson(value, member->In(&component));
+        member->type->fromJson(value, member->AddressIn(&component));
       });
     for (auto& member : info.Members())
       if (!json.Find(member.name)) FindByName(component, member);
   }
 
   static void FindByName(Component& component, const Member& member) {
-    if (!member.type->hasLinks) return;
+    if (!member.type->hasSceneReferences) return;
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
     if (member.type->kind == ValueKind::Struct)
@@ -158,8 +158,8 @@ class Reader {
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from
-    member.type->links(
-        member.In(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); },
+    member.type->visitSceneReferences(
+        member.AddressIn(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); },
         &known);
     if (known) return;
     // The nearest one that is of the right kind.
@@ -177,11 +177,11 @@ class Reader {
     Json::Array links(found.size(), Json(""));
     sFound.assign(found.rbegin(), found.rend());
     try {
-      member.type->fromJson(list ? Json(links) : links[0], member.In(&component));
+      member.type->fromJson(list ? Json(links) : links[0], member.AddressIn(&component));
       return true;
     } catch (const JsonError&) {  // of another kind
       sFound.clear();
-      member.type->reset(member.In(&component));
+      member.type->reset(member.AddressIn(&component));
       return false;
     }
   }
@@ -194,7 +194,7 @@ class Reader {
 
 std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source) { return Reader(source).Read(json); }
 
-Node& FindLink(const Json& json) {
+Node& ReadNodeReference(const Json& json) {
   if (!sFound.empty()) {
     Node* found = sFound.back();
     sFound.pop_back();
@@ -202,10 +202,10 @@ Node& FindLink(const Json& json) {
   }
   std::string_view path = json.AsString();
   Node* node = sReading;
-  if (!node) json.Fail("nothing outside of a template");
+  if (!node) json.ThrowExpected("nothing outside of a template");
   if (path.starts_with('@')) {
     node = Assets::Template(path.substr(1));
-    if (!node) json.Fail("the path of a template");
+    if (!node) json.ThrowExpected("the path of a template");
     return *node;
   }
   if (path.starts_with('/')) {
@@ -217,6 +217,6 @@ Node& FindLink(const Json& json) {
     path.remove_prefix(std::min<size_t>(3, path.size()));
   }
   if (node && !path.empty() && path != ".") node = node->Child(path).get();
-  if (!node) json.Fail("the path of a node");
+  if (!node) json.ThrowExpected("the path of a node");
   return *node;
 }

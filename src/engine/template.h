@@ -33,10 +33,10 @@ std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source);
 
 struct Assets {
   // The template at a path, none when it is missing. Set by who loads the packages.
-  static std::function<Node*(std::string_view path)> findTemplate;
+  static std::function<Node*(std::string_view path)> findPackageTemplate;
   // The same with the toolkit's own ones, as "Widgets/Button".
   static Node* Template(std::string_view path);
-  // As findTemplate, for sprites, textures and other assets of type T.
+  // As findPackageTemplate, for sprites, textures and other assets of type T.
   template <class T>
   static inline std::function<Ref<T>(std::string_view path)> find;
   // The bytes of any asset, absent when it is missing.
@@ -44,4 +44,4 @@ struct Assets {
 };
 
 // While a template is read: the node that a reference names. Throws when there is none.
-Node& FindLink(const Json& json);
+Node& ReadNodeReference(const Json& json);

@@ -43,9 +43,11 @@ Vector3 Between(const std::vector<Vector3>& points, float at) {
 
 }  // namespace
 
-Matrix4 LineRenderer::Place() const { return worldSpace ? Matrix4::Place(node->Position()) : Renderer::Place(); }
+Matrix4 LineRenderer::LocalToWorld() const {
+  return worldSpace ? Matrix4::Transform(node->Position()) : Renderer::LocalToWorld();
+}
 
-Bounds LineRenderer::Extent() const {
+Bounds LineRenderer::LocalBounds() const {
   Bounds bounds = Around(points, std::max(startWidth, endWidth) / 2);
   if (worldSpace && !points.empty()) bounds.center -= node->Position();
   return bounds;
@@ -54,13 +56,14 @@ Bounds LineRenderer::Extent() const {
 void LineRenderer::Paint(Painter& painter) const {
   size_t count = std::min(points.size(), kMostPoints), last = loop ? count : count - 1;
   if (count < 2) return;
-  Matrix4 place = std::exchange(painter.place, {});
-  auto point = [&](size_t i) { return worldSpace ? points[i % count] : place.Affine(points[i % count]); };
+  Matrix4 place = std::exchange(painter.transform, {});
+  auto point = [&](size_t i) { return worldSpace ? points[i % count] : place.TransformPoint(points[i % count]); };
   std::vector<PaintPoint> edges;
   for (size_t i = 0; i <= last; ++i) {
     Vector3 along = loop ? point(i + 1) - point(i + count - 1) : point(std::min(i + 1, last)) - point(i ? i - 1 : 0);
     float part = float(i) / float(last);
-    Vector3 side = Vector3::Cross(along, painter.Ahead()).Normalized() * (std::lerp(startWidth, endWidth, part) / 2);
+    Vector3 side =
+        Vector3::Cross(along, painter.CameraForward()).Normalized() * (std::lerp(startWidth, endWidth, part) / 2);
     Color shade = color * Color::Lerp(startColor, endColor, part);
     edges.insert(edges.end(), {{point(i) - side, {part, 0}, shade}, {point(i) + side, {part, 1}, shade}});
   }
@@ -128,7 +131,7 @@ void WeaponTrail::LateFrame() {
   myTips.resize(kept);
 }
 
-Bounds WeaponTrail::Extent() const {
+Bounds WeaponTrail::LocalBounds() const {
   return Around(myTips, myTips.empty() ? 0 : Vector3::Distance(myTips[0], myBases[0]));
 }
 

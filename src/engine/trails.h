@@ -13,8 +13,8 @@ class LineRenderer : public Renderer {
   Color startColor, endColor;
 
   void Paint(Painter& painter) const override;
-  Bounds Extent() const override;
-  Matrix4 Place() const override;
+  Bounds LocalBounds() const override;
+  Matrix4 LocalToWorld() const override;
   COMPONENT(LineRenderer, Renderer, points, worldSpace, loop, startWidth, endWidth, startColor, endColor)
 };
 
@@ -49,8 +49,8 @@ class WeaponTrail : public Renderer {
   void Disabled() override;
   void LateFrame() override;
   void Paint(Painter& painter) const override;
-  Bounds Extent() const override;
-  Matrix4 Place() const override { return {}; }
+  Bounds LocalBounds() const override;
+  Matrix4 LocalToWorld() const override { return {}; }
   COMPONENT(WeaponTrail, Renderer, base, tip, maxFrame, granularity)
 
  private:

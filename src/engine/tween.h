@@ -1,7 +1,7 @@
 #pragma once
 // A change over time that code starts. It is a routine, and so ends with its component or its slot:
 //
-//   Run(Tween::Value(0.3f, Easing::OutExpo, [this, from, to](float part) { Place(from + (to - from) * part); }));
+//   Run(Tween::ZeroToOne(0.3f, Easing::OutExpo, [this, from, to](float part) { Place(from + (to - from) * part); }));
 
 #include "engine/node.h"
 
@@ -9,5 +9,5 @@ enum class Easing { Linear, OutExpo };
 
 struct Tween {
   // Calls `step` now with 0 and then each frame, the last time with exactly 1.
-  static Routine Value(float seconds, Easing easing, std::function<void(float)> step);
+  static Routine ZeroToOne(float seconds, Easing easing, std::function<void(float)> step);
 };

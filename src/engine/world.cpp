@@ -77,7 +77,7 @@ const ComponentTraits& TraitsOf(const Component& component) {
 void Component::SetEnabled(bool enabled) {
   if (enabled == myEnabled) return;
   myEnabled = enabled;
-  if (node->myActive) WorldLists::Switch({this});
+  if (node->myActive) WorldLists::UpdateActivity({this});
 }
 
 void Component::Destroy() {
@@ -114,7 +114,7 @@ void Component::After(double seconds, std::function<void()> step) {
   }(seconds, std::move(step)));
 }
 
-void WorldLists::Switch(const std::vector<Component*>& components) {
+void WorldLists::UpdateActivity(const std::vector<Component*>& components) {
   std::vector<Weak<Component>> alive(components.begin(), components.end());
   for (auto& component : alive) {
     if (!component || component->myCreated || !component->node->myActive) continue;
@@ -132,15 +132,15 @@ void WorldLists::Switch(const std::vector<Component*>& components) {
     auto& traits = TraitsOf(*component);
     auto& late = sLate[static_cast<size_t>(traits.lateStep)];
     if (active) {
-      if (traits.eachFrame) Enter(sEachFrame, component.get(), component->myFramePlace);
-      if (traits.lateFrame) Enter(late, component.get(), component->myLatePlace);
+      if (traits.eachFrame) Enter(sEachFrame, component.get(), component->myFrameIndex);
+      if (traits.lateFrame) Enter(late, component.get(), component->myLateIndex);
       if (!component->myStarted) sToStart.push_back(component);
       Guard([&] { component->Enabled(); });
       if (traits.resized && component && component->myActive && component->node->rect)
         Guard([&] { component->Resized(); });
     } else {
-      Leave(sEachFrame, component->myFramePlace);
-      Leave(late, component->myLatePlace);
+      Leave(sEachFrame, component->myFrameIndex);
+      Leave(late, component->myLateIndex);
       component->StopRoutines();
       Guard([&] { component->Disabled(); });
     }
@@ -157,7 +157,7 @@ void StartNew() {
     std::ranges::stable_sort(starting, {}, [](auto& one) { return one ? TraitsOf(*one).startOrder : 0; });
     for (auto& component : starting) {
       if (!component) continue;
-      if (!WorldAccess::Start(*component)) continue;
+      if (!WorldAccess::MarkStarted(*component)) continue;
       Guard([&] { component->Started(); });
     }
   }
@@ -204,13 +204,13 @@ void WorldAccess::Remove(Component& component) {
   all.erase(std::find_if(all.begin(), all.end(), [&](auto& one) { return one.get() == &component; }));
 }
 
-bool WorldAccess::Start(Component& component) {
+bool WorldAccess::MarkStarted(Component& component) {
   return component.myActive && !std::exchange(component.myStarted, true);
 }
 
 bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
 
-void World::Frame(double realSeconds) {
+void World::RunFrame(double realSeconds) {
   FrameTime::realDelta = static_cast<float>(realSeconds);
   FrameTime::delta = FrameTime::realDelta * FrameTime::scale;
   FrameTime::realNow += realSeconds;
@@ -218,11 +218,11 @@ void World::Frame(double realSeconds) {
   ++FrameTime::frame;
 
   StartNew();
-  Walk(sEachFrame, &Component::myFramePlace, [](Component* component) { component->EachFrame(); });
+  Walk(sEachFrame, &Component::myFrameIndex, [](Component* component) { component->EachFrame(); });
   StepRoutines(false);
   for (auto& pass : sLate) {
     StartNew();
-    Walk(pass, &Component::myLatePlace, [](Component* component) { component->LateFrame(); });
+    Walk(pass, &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
   }
   DestroyDoomed();
 
@@ -238,7 +238,7 @@ void World::Frame(double realSeconds) {
   }
 }
 
-void World::Drawn() { StepRoutines(true); }
+void World::ResumeAfterDrawing() { StepRoutines(true); }
 
 const std::vector<Node*>& World::Roots() { return WorldLists::roots; }
 

@@ -11,25 +11,25 @@
 class World {
  public:
   // One frame of so many real seconds: starts, each frame, routines, the late pass, then destruction.
-  static void Frame(double realSeconds);
+  static void RunFrame(double realSeconds);
   // What `co_await FrameDrawn()` waits for; called once the frame is on the screen.
-  static void Drawn();
+  static void ResumeAfterDrawing();
 
   static const std::vector<Node*>& Roots();
   static Ptr<Node> Find(std::string_view name);        // the first node of that name, active or not
   static Ptr<Node> FindActive(std::string_view path);  // which may tell nodes anywhere above it: "ShopPanel/BuyBtn"
   template <class T>
-  static Ptr<T> FindComponent(bool inactive = false) {
+  static Ptr<T> FindComponent(bool includeInactive = false) {
     for (auto* root : Roots())
-      if (inactive || root->IsActiveSelf())
-        if (auto found = root->GetBelow<T>(inactive)) return found;
+      if (includeInactive || root->IsActiveSelf())
+        if (auto found = root->GetBelow<T>(includeInactive)) return found;
     return nullptr;
   }
   template <class T>
-  static std::vector<T*> FindComponents(bool inactive = false) {  // in the order of the scene
+  static std::vector<T*> FindComponents(bool includeInactive = false) {  // in the order of the scene
     std::vector<T*> found;
     for (auto* root : Roots())
-      if (inactive || root->IsActiveSelf()) root->Collect(found, inactive);
+      if (includeInactive || root->IsActiveSelf()) root->Collect(found, includeInactive);
     return found;
   }
   static Ptr<Node> FindWithTag(std::string_view tag);  // the first active one

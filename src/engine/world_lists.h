@@ -16,13 +16,13 @@ struct WorldLists {
   static std::vector<Weak<Component>> doomedComponents;
 
   // Creates those that are new, then brings each into the state that its flags ask for.
-  static void Switch(const std::vector<Component*>& components);
+  static void UpdateActivity(const std::vector<Component*>& components);
 };
 
 struct WorldAccess {
   static void Delete(Node* node);
   static void Collect(const Node& node, std::vector<Weak<Component>>& found);  // those marked for destruction, too
   static void Remove(Component& component);
-  static bool Start(Component& component);  // whether it is to start now
+  static bool MarkStarted(Component& component);  // whether it is to start now
   static bool Survives(const Node& node);
 };

@@ -77,7 +77,7 @@ static Ref<CelebrationInfo> ReadRow(int32_t id, const CsvRow& cells) {
   if (cel->StartTimeShow > cel->StartTime) LogUtils::Error("活动({}) StartTimeShow 配置有误，要小于等于 StartTime", id);
   cel->EndTime = cel->EndTimeShow = cells.At<DateTime>("end_time");
   cel->TimeDesc = cells.Get<Text>("time_desc", "");
-  auto number = ToNumber<int32_t>(cells.AsWritten("type"));
+  auto number = ToNumber<int32_t>(cells.CellText("type"));
   cel->Type = number ? static_cast<CelebrationType>(*number) : cells.At<CelebrationType>("type");
   cel->IsNotice = cells.At<bool>("is_notice");
   cel->DisplayOrder = cells.Get<int32_t>("order");
@@ -91,7 +91,7 @@ static Ref<CelebrationInfo> ReadRow(int32_t id, const CsvRow& cells) {
 void CelebrationManager::Init() {
   sInfoDict.clear();
   for (auto& row : CsvUtils::OpenCSV<int32_t>(FilePath, "id"))
-    CsvUtils::Guarded(row.second, [&] { sInfoDict.Add(row.first, ReadRow(row.first, row.second)); });
+    CsvUtils::GuardRow(row.second, [&] { sInfoDict.Add(row.first, ReadRow(row.first, row.second)); });
 }
 
 void SellConfig::Init() { SellProductList = ReadRows<SellProductInfo>("AssetBundles/Config/" + Csv); }
@@ -108,7 +108,7 @@ void ChargeRewardConfig::Check() const {
 // ---- asking it
 
 template <class F>
-static Celebrations Those(F fits) {
+static Celebrations FindCelebrations(F fits) {
   Celebrations found = Empty;
   for (auto& [id, cel] : sInfoDict)
     if (fits(*cel)) found.push_back(cel);
@@ -133,19 +133,19 @@ Ref<CelebrationInfo> CelebrationManager::FindActiveCelebration(DateTime time, Ce
 }
 
 Celebrations CelebrationManager::FindActiveCelebrations(DateTime time, CelebrationType type) {
-  return Those([&](auto& cel) { return cel.Type == type && IsActive(cel, time); });
+  return FindCelebrations([&](auto& cel) { return cel.Type == type && IsActive(cel, time); });
 }
 
 Celebrations CelebrationManager::FindActiveCelebrations(DateTime time) {
-  return Those([&](auto& cel) { return IsActive(cel, time); });
+  return FindCelebrations([&](auto& cel) { return IsActive(cel, time); });
 }
 
 Celebrations CelebrationManager::FindShowingCelebrations(DateTime time) {
-  return Those([&](auto& cel) { return IsShow(cel, time); });
+  return FindCelebrations([&](auto& cel) { return IsShow(cel, time); });
 }
 
 Celebrations CelebrationManager::GetAllFutureCelebrations(DateTime time) {
-  return Those([&](auto& cel) { return cel.StartTime > time; });
+  return FindCelebrations([&](auto& cel) { return cel.StartTime > time; });
 }
 
 // ---- the player's state
@@ -154,7 +154,7 @@ DateTime Celebration_Common::Now() { return TimeManager::GetDateTime(); }
 
 Text CelebrationUtils::ToCelKey(int32_t celId) { return "Cel" + std::to_string(celId); }
 
-bool CelebrationUtils::Fits(int64_t index, size_t count, std::string_view what) {
+bool CelebrationUtils::CheckIndex(int64_t index, size_t count, std::string_view what) {
   static Set<Text> sLogged;
   if (index >= 0 && static_cast<size_t>(index) < count) return true;
   if (sLogged.Add(Text(what))) LogUtils::Error("the server names {} {}, of {}", what, index, count);

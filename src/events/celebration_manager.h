@@ -71,11 +71,11 @@ struct CelebrationUtils {
     player.SetNewTmpInfo(ToCelKey(celId), t);
   }
   // Whether what the server names is one of `count` things. The first time that it isn't, that is logged.
-  static bool Fits(int64_t index, size_t count, std::string_view what);
+  static bool CheckIndex(int64_t index, size_t count, std::string_view what);
 };
 
 // What the servers count of the extra rewards of a chest.
-struct ChestAdditionRewardPlayerInfo : Counted {
+struct ChestAdditionRewardPlayerInfo : RefCounted {
   int32_t CollectionId = 0;
   int64_t Time = 0;
   int32_t Count = 0;

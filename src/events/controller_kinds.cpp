@@ -34,8 +34,8 @@ class CelebrationSignInController : public Base {
 };
 
 void CelebrationSignInController::Started() {
-  Follow(MyEventManager::OnCelebrationSignInChanged);
-  FollowState();
+  UpdateRedOn(MyEventManager::OnCelebrationSignInChanged);
+  UpdateRedOnStateChange();
 }
 
 bool CelebrationSignInController::ShouldShowPanel(DateTime now) {
@@ -57,8 +57,8 @@ class CelebrationSignInOldController : public CelebrationSignInController {
 };
 
 void CelebrationSignInOldController::Started() {
-  Follow(MyEventManager::OnCelebrationSignInOldChanged);
-  FollowState();
+  UpdateRedOn(MyEventManager::OnCelebrationSignInOldChanged);
+  UpdateRedOnStateChange();
 }
 
 EventProgress CelebrationSignInOldController::Days(DateTime now) {
@@ -72,7 +72,7 @@ class CelebrationEverydayRewardController : public Base {
   COMPONENT(CelebrationEverydayRewardController, CelebrationControllerBase)
 };
 
-void CelebrationEverydayRewardController::Started() { FollowState(); }
+void CelebrationEverydayRewardController::Started() { UpdateRedOnStateChange(); }
 
 bool CelebrationEverydayRewardController::IsRed(DateTime now) {
   return IsRunning(now) && Celebration_EverydayReward::CanGetReward(Celebration_Common::ToLocal(now), *myInfo,
@@ -89,8 +89,8 @@ class CelebrationShareController : public Base {
 };
 
 void CelebrationShareController::Started() {
-  Follow(MyEventManager::OnCelebrationShareChanged);
-  FollowState();
+  UpdateRedOn(MyEventManager::OnCelebrationShareChanged);
+  UpdateRedOnStateChange();
 }
 bool CelebrationShareController::ShouldPopupPanel(DateTime now) { return Today(now).IsOpen(); }
 bool CelebrationShareController::IsRed(DateTime now) { return Today(now).CanClaim(); }
@@ -116,7 +116,7 @@ class CelebrationNoviceTaskController : public Base {
   bool AnyTask(const std::function<bool(const TaskData&)>& fits) const;
 };
 
-void CelebrationNoviceTaskController::Started() { Follow(MyEventManager::OnTaskUpdate); }
+void CelebrationNoviceTaskController::Started() { UpdateRedOn(MyEventManager::OnTaskUpdate); }
 
 bool CelebrationNoviceTaskController::ShouldShowPanel(DateTime now) {
   if (!Base::ShouldShowPanel(now)) return false;
@@ -193,7 +193,7 @@ class CelebrationReturnCallbackController : public Base {
   COMPONENT(CelebrationReturnCallbackController, CelebrationControllerBase)
 };
 
-void CelebrationReturnCallbackController::Started() { Follow(MyEventManager::OnPlayerReturnCallbackListUpdate); }
+void CelebrationReturnCallbackController::Started() { UpdateRedOn(MyEventManager::OnPlayerReturnCallbackListUpdate); }
 
 bool CelebrationReturnCallbackController::ShouldShowPanel(DateTime now) {
   return Base::ShouldShowPanel(now) && Steps().IsOpen();
@@ -220,7 +220,7 @@ class CelebrationKaiHeiController : public Base {
   COMPONENT(CelebrationKaiHeiController, CelebrationControllerBase)
 };
 
-void CelebrationKaiHeiController::Started() { FollowState(); }
+void CelebrationKaiHeiController::Started() { UpdateRedOnStateChange(); }
 bool CelebrationKaiHeiController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && Steps().IsOpen(); }
 bool CelebrationKaiHeiController::IsRed(DateTime now) { return IsRunning(now) && Steps().CanClaim(); }
 EventProgress CelebrationKaiHeiController::Steps() { return Celebration_KaiHei::CalcProgresses(*myInfo, Me()); }
@@ -246,7 +246,7 @@ class CelebrationChargeRewardController : public Base {
   COMPONENT(CelebrationChargeRewardController, CelebrationControllerBase)
 };
 
-void CelebrationChargeRewardController::Started() { FollowState(); }
+void CelebrationChargeRewardController::Started() { UpdateRedOnStateChange(); }
 
 bool CelebrationChargeRewardController::ShouldPopupPanel(DateTime now) {
   auto& steps = Config<ChargeRewardConfig>().Rewards;
@@ -297,7 +297,7 @@ class CelebrationGrowthFundController : public Base {
 };
 
 void CelebrationGrowthFundController::Started() {
-  Follow(MyEventManager::OnPlayerGrowthFundUpdate);
+  UpdateRedOn(MyEventManager::OnPlayerGrowthFundUpdate);
   FollowLevel();
 }
 void CelebrationGrowthFundController::PlayerUpdateHandler() {
@@ -352,7 +352,7 @@ class CelebrationExchangeController : public Base {
 };
 
 void CelebrationExchangeController::Started() {
-  FollowItems();
+  UpdateRedOnItemChange();
   FollowExchanges();
 }
 
@@ -398,7 +398,7 @@ class CelebrationRollDiceController : public Base {
   COMPONENT(CelebrationRollDiceController, CelebrationControllerBase)
 };
 
-void CelebrationRollDiceController::Started() { FollowItems(); }
+void CelebrationRollDiceController::Started() { UpdateRedOnItemChange(); }
 bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }
 
 bool CelebrationRollDiceController::IsRed(DateTime now) {
@@ -413,8 +413,8 @@ class CelebrationSpysiesController : public Base {
 };
 
 void CelebrationSpysiesController::Started() {
-  FollowState();
-  FollowItems();
+  UpdateRedOnStateChange();
+  UpdateRedOnItemChange();
 }
 
 bool CelebrationSpysiesController::IsRed(DateTime now) {
@@ -430,8 +430,8 @@ class CelebrationYearMonsterController : public Base {
 };
 
 void CelebrationYearMonsterController::Started() {
-  FollowState();
-  Follow(MyEventManager::OnTaskUpdate);
+  UpdateRedOnStateChange();
+  UpdateRedOn(MyEventManager::OnTaskUpdate);
 }
 
 bool CelebrationYearMonsterController::ShouldPopupPanel(DateTime now) {
@@ -510,7 +510,7 @@ class CelebrationDirectLinkController : public Base {
 
 bool CelebrationDirectLinkController::ShouldShowPanel(DateTime now) {
   return Base::ShouldShowPanel(now) && (Config<DirectLinkConfig>().ShowForReview ||
-                                        (ChannelManager::IsInit() && !ChannelManager::Server().forReview));
+                                        (ChannelManager::IsInit() && !ChannelManager::CurrentServer().forReview));
 }
 
 bool CelebrationDirectLinkController::ShouldPopupPanel(DateTime) { return false; }

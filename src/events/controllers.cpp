@@ -27,7 +27,7 @@ void CelebrationControllerBase::OnLobbyUIInited() { UpdateRed(); }
 
 void CelebrationControllerBase::PlayerUpdateHandler() {
   UpdateRed();
-  if (myFollowsItems) FollowItems();
+  if (myFollowsItems) UpdateRedOnItemChange();
 }
 
 bool CelebrationControllerBase::ShouldShowPanel(DateTime now) { return CelebrationManager::IsShow(*myInfo, now); }
@@ -42,13 +42,13 @@ void CelebrationControllerBase::SetRed(bool b) {
   for (auto trigger : myRedTriggers) RedPointManager::Instance()->SetTrigger(trigger, b, false);
 }
 
-void CelebrationControllerBase::FollowState() {
+void CelebrationControllerBase::UpdateRedOnStateChange() {
   MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
     if (cel && cel->ID == myCelebrationId) UpdateRed();
   });
 }
 
-void CelebrationControllerBase::FollowItems() {
+void CelebrationControllerBase::UpdateRedOnItemChange() {
   myFollowsItems = true;
   auto& player = MeManager::MainPlayer();
   if (!player) return;
@@ -67,7 +67,7 @@ bool CelebrationControllerBase::GetNewFlag(int32_t celId) {
 void CelebrationControllerBase::SaveNewFlag(int32_t celId, bool flag) {
   if (!MeManager::MainPlayer()) return;
   KeyValueStore::SetInt(NewFlagKey(celId), flag);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 bool CelebrationControllerBase::CancelNewFlag() {
@@ -93,7 +93,7 @@ void CelebrationTotalController::Created() {
 }
 
 // An event whose rule fails is passed over.
-static bool Holds(CelebrationControllerBase& controller, bool (CelebrationControllerBase::*rule)(DateTime)) {
+static bool CheckRule(CelebrationControllerBase& controller, bool (CelebrationControllerBase::*rule)(DateTime)) {
   bool holds = false;
   if (MeManager::MainPlayer()) Guard([&] { holds = (controller.*rule)(Celebration_Common::Now()); });
   return holds;
@@ -102,7 +102,7 @@ static bool Holds(CelebrationControllerBase& controller, bool (CelebrationContro
 CelebrationTotalController::Controllers CelebrationTotalController::GetShowControllers() const {
   Controllers shown = Empty;
   for (auto& controller : myControllers)
-    if (Holds(*controller, &CelebrationControllerBase::ShouldShowPanel)) shown.push_back(controller);
+    if (CheckRule(*controller, &CelebrationControllerBase::ShouldShowPanel)) shown.push_back(controller);
   return shown;
 }
 
@@ -185,8 +185,8 @@ void CelebrationTotalController::CheckPopupCelebrationPanel() {
   LogUtils::Debug("CheckPopupCelebrationPanel...");
   // One that the player has seen, and that has nothing to claim, doesn't come up at each login.
   auto first = std::ranges::find_if(myControllers, [](auto& one) {
-    return Holds(*one, &CelebrationControllerBase::ShouldPopupPanel) &&
-           (one->myNewFlag || Holds(*one, &CelebrationControllerBase::IsRed));
+    return CheckRule(*one, &CelebrationControllerBase::ShouldPopupPanel) &&
+           (one->myNewFlag || CheckRule(*one, &CelebrationControllerBase::IsRed));
   });
   int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = MeManager::MainPlayer()->Exp();
   LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", id, exp);

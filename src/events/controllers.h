@@ -2,7 +2,7 @@
 // The lobby's side of the events. Each row that it presents has a controller, which is three rules: whether the event
 // is listed, pops up, and has its red point. A kind replaces those in which it differs:
 //
-//   void CelebrationRollDiceController::Started() { FollowItems(); }  // what can change its red point
+//   void CelebrationRollDiceController::Started() { UpdateRedOnItemChange(); }  // what can change its red point
 //   bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }
 //   bool CelebrationRollDiceController::IsRed(DateTime now) { return … Owns(Config<RollDiceConfig>().DiceId); }
 
@@ -36,9 +36,9 @@ class CelebrationControllerBase : public Component {
   COMPONENT(CelebrationControllerBase, Component, myCelebrationId, myInfo, myNewFlag)
 
  protected:
-  void Follow(Event<>& changed) { changed.Add(this, &CelebrationControllerBase::UpdateRed); }
-  void FollowState();  // of its event
-  void FollowItems();  // of all events, also in the player's later records
+  void UpdateRedOn(Event<>& changed) { changed.Add(this, &CelebrationControllerBase::UpdateRed); }
+  void UpdateRedOnStateChange();  // of its event
+  void UpdateRedOnItemChange();   // of all events, also in the player's later records
   bool IsRunning(DateTime now) const { return CelebrationManager::IsActive(*myInfo, now); }
   template <class T>
   const T& Config() const {

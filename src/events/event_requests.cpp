@@ -61,10 +61,11 @@ void OperPlayerEverydayReward::GetReward(int32_t celId, OnRewards callback) {
 
 void OperPlayerGetShareRewardCele::ShareSuccess(int32_t celId, ShareType shareType, int32_t param,
                                                 Callback<void()> callback) {
-  Ask(ReqType::PLAYER_GET_SHARE_REWARD_CELE, Ints{Report, celId, static_cast<int32_t>(shareType), param}, Silent, [=] {
-    callback();
-    MyEventManager::OnCelebrationShareChanged();
-  });
+  Ask(ReqType::PLAYER_GET_SHARE_REWARD_CELE, Ints{Report, celId, static_cast<int32_t>(shareType), param}, IgnoreError,
+      [=] {
+        callback();
+        MyEventManager::OnCelebrationShareChanged();
+      });
 }
 
 void OperPlayerGetShareRewardCele::GetReward(int32_t celId, int32_t index, OnRewards callback) {
@@ -105,10 +106,10 @@ void OperPlayerClickCelebractionLink::DoOperation(int32_t celId, const Text& lin
   auto req = New<IntStringRequest>();
   req->Int = celId;
   req->Str = link;
-  Ask(ReqType::PLAYER_CLICK_CELEBRATION_LINK, req, Silent);
+  Ask(ReqType::PLAYER_CLICK_CELEBRATION_LINK, req, IgnoreError);
 }
 
-void OperPlayerClickMorvesh::DoOperation() { Ask(ReqType::PLAYER_CLICK_MORVESH, {}, Silent); }
+void OperPlayerClickMorvesh::DoOperation() { Ask(ReqType::PLAYER_CLICK_MORVESH, {}, IgnoreError); }
 
 // ---- paying, buying and exchanging
 
@@ -206,7 +207,7 @@ void OperPlayerCelebrationOp::SpysiesLuckyDraw(int32_t celId, Callback<void(cons
 // ---- festivals
 
 void OperPlayerGetCarnivalTicketCount::DoOperation(Callback<void(int32_t)> callback) {
-  Ask(ReqType::PLAYER_GET_CARNIVAL_TICKET, {}, Silent, WithValue(callback));
+  Ask(ReqType::PLAYER_GET_CARNIVAL_TICKET, {}, IgnoreError, WithValue(callback));
 }
 
 void OperPlayerAddCarnivalTicket::DoOperation(Callback<void(int32_t)> callback) {
@@ -275,7 +276,7 @@ void OperSnowBallThrowBall::DoOperation(int32_t celId, int32_t x, int32_t y, int
 void OperPlayerSnowBallGetInfo::DoOperation(int32_t celId, int32_t x, int32_t y, OnInfo onSuc,
                                             Callback<void()> onFail) {
   auto failed = [=](int32_t errCode) {
-    ErrUtils::ShowRefusal(errCode);
+    ErrUtils::ShowErrorUnlessOffline(errCode);
     onFail();
   };
   Ask(ReqType::PLAYER_SNOW_BALL_GET_INFO, Ints{celId, x, y}, failed, onSuc);

@@ -17,7 +17,8 @@ static EventProgress AllLocked(size_t count, bool started = true) {
 
 // Steps that open as a count reaches their thresholds.
 template <class Step, class Got>
-static EventProgress Ladder(const List<Step>& steps, int32_t Step::* threshold, int32_t count, const Got& got) {
+static EventProgress ProgressOfSteps(const List<Step>& steps, int32_t Step::* threshold, int32_t count,
+                                     const Got& got) {
   auto progress = AllLocked(steps.size());
   for (int32_t i = 0; i < steps.Count(); ++i)
     if (got.contains(i))
@@ -29,7 +30,7 @@ static EventProgress Ladder(const List<Step>& steps, int32_t Step::* threshold, 
 
 // Of a step that is reached.
 static int32_t StoredOrClaimable(const List<int32_t>& stored, int32_t index) {
-  return stored.Has(index) && stored[index] > 0 ? stored[index] : RewardStatus::Claimable;
+  return stored.HasIndex(index) && stored[index] > 0 ? stored[index] : RewardStatus::Claimable;
 }
 
 // ---- day by day
@@ -38,10 +39,11 @@ template <class State>
 static EventProgress SignInDays(DateTime now, const CelebrationInfo& cel, size_t days, const Ref<State>& info) {
   auto progress = AllLocked(days, cel.HasStarted(now));
   int32_t count = info ? info->Count : 0;
-  if (!CelebrationUtils::Fits(count, days + 1, "signed days")) count = std::clamp(count, 0, progress.statuses.Count());
+  if (!CelebrationUtils::CheckIndex(count, days + 1, "signed days"))
+    count = std::clamp(count, 0, progress.statuses.Count());
   std::fill_n(progress.statuses.begin(), count, RewardStatus::Claimed);
   bool signedToday = info && info->Last > TimeManager::CalcDaysUtc(cel.StartTime, now);
-  if (progress.started && !signedToday && progress.statuses.Has(count))
+  if (progress.started && !signedToday && progress.statuses.HasIndex(count))
     progress.statuses[count] = RewardStatus::Claimable;
   return progress;
 }
@@ -70,14 +72,14 @@ int32_t Celebration_EverydayReward::DayIndex(DateTime nowLocal, const Celebratio
 }
 
 bool Celebration_EverydayReward::CanGetReward(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {
-  if (!cel.Config<EverydayRewardConfig>().RewardIds.Has(DayIndex(nowLocal, cel))) return false;
-  return !info || info->LastTimeLocal < nowLocal.Date().Milliseconds();
+  if (!cel.Config<EverydayRewardConfig>().RewardIds.HasIndex(DayIndex(nowLocal, cel))) return false;
+  return !info || info->LastTimeLocal < nowLocal.Date().TotalMilliseconds();
 }
 
 bool Celebration_EverydayReward::NeedShare(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {
   int32_t index = DayIndex(nowLocal, cel);
-  if (!info || !cel.Config<EverydayRewardConfig>().RewardIds.Has(index)) return true;
-  return !info->SharedTimes.Has(index) || info->SharedTimes[index] == 0;
+  if (!info || !cel.Config<EverydayRewardConfig>().RewardIds.HasIndex(index)) return true;
+  return !info->SharedTimes.HasIndex(index) || info->SharedTimes[index] == 0;
 }
 
 EventProgress Celebration_ShareReward::CalcProgresses(DateTime now, const CelebrationInfo& cel, const Player& player) {
@@ -86,7 +88,7 @@ EventProgress Celebration_ShareReward::CalcProgresses(DateTime now, const Celebr
   if (!progress.started || !info || info->DayIndex != TimeManager::CalcDaysUtc(cel.StartTime, now)) return progress;
   auto mark = [&](const List<int32_t>& tasks, int32_t status) {
     for (int32_t task : tasks)
-      if (CelebrationUtils::Fits(task, progress.statuses.size(), "share task")) progress.statuses[task] = status;
+      if (CelebrationUtils::CheckIndex(task, progress.statuses.size(), "share task")) progress.statuses[task] = status;
   };
   mark(info->Finishes, RewardStatus::Claimable);
   mark(info->Gots, RewardStatus::Claimed);
@@ -107,7 +109,8 @@ EventProgress Celebration_ReturnCallback::CalcProgresses(const CelebrationInfo& 
 EventProgress Celebration_KaiHei::CalcProgresses(const CelebrationInfo& cel, const Player& player) {
   auto& steps = cel.Config<KaiHeiConfig>().Rewards;
   auto info = StateOf<PlayerKaiHeiInfo>(cel, player);
-  return info ? Ladder(steps, &KaiHeiItem::GameCount, info->GameCount, info->RewardsGot) : AllLocked(steps.size());
+  return info ? ProgressOfSteps(steps, &KaiHeiItem::GameCount, info->GameCount, info->RewardsGot)
+              : AllLocked(steps.size());
 }
 
 Celebration_ValentinesDay::Progress Celebration_ValentinesDay::CalcProgresses(DateTime now, const CelebrationInfo& cel,
@@ -125,7 +128,7 @@ int32_t PlayerChargeRewardInfo::LastDrawIndex(int32_t index) const {
 
 EventProgress Celebration_ChargeReward::CalcProgresses(const State& info, const Config& cfg) {
   if (!info) return AllLocked(cfg.Rewards.size());
-  auto progress = Ladder(cfg.Rewards, &ChargeRewardItem::ChargeAmount, info->ChargeAmount, info->RewardsGot);
+  auto progress = ProgressOfSteps(cfg.Rewards, &ChargeRewardItem::ChargeAmount, info->ChargeAmount, info->RewardsGot);
   for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
     if (cfg.Rewards[i].RewardId <= 0) progress.statuses[i] = RewardStatus::Claimed;  // there is nothing to wait for
   return progress;
@@ -234,14 +237,14 @@ bool Celebration_Exchange::IsUnlocked(const CelebrationInfo& cel, const Player& 
 }
 
 bool Celebration_Spysies::IsExhausted(const SpysiesConfig& cfg, const Ref<PlayerSpysiesInfo>& info, int32_t cell) {
-  int32_t most = cfg.Rewards[cell].Count;
-  return most != 0 && info && info->GotRewardCounts.Has(cell) && info->GotRewardCounts[cell] >= most;
+  int32_t maxCount = cfg.Rewards[cell].Count;
+  return maxCount != 0 && info && info->GotRewardCounts.HasIndex(cell) && info->GotRewardCounts[cell] >= maxCount;
 }
 
 EventProgress Celebration_Carnival::CalcProgresses(const CelebrationInfo& cel, const Player& player,
                                                    int32_t ticketCount) {
-  return Ladder(cel.Config<CarnivalConfig>().Rewards, &CarnivalRewardConfig::TicketCount, ticketCount,
-                StateOf<Set<int32_t>>(cel, player));
+  return ProgressOfSteps(cel.Config<CarnivalConfig>().Rewards, &CarnivalRewardConfig::TicketCount, ticketCount,
+                         StateOf<Set<int32_t>>(cel, player));
 }
 
 Ref<CelebrationInfo> Celebration_Christmas::GetActiveCel(DateTime now, CelebrationType type) {
@@ -257,6 +260,6 @@ int32_t Celebration_Christmas::CalcPlayerFenWei(const Player& player, const Map<
 EventProgress Celebration_Christmas::CalcProgresses(const CelebrationInfo& cel, const Player& player) {
   auto& cfg = cel.Config<ChristmasConfig>();
   auto info = StateOf<PlayerChristmasData>(cel, player);
-  return Ladder(cfg.FenWeiRewards, &ChristmasFenWeiReward::NeedFenWei, CalcPlayerFenWei(player, cfg.Item2FenWei),
-                info ? info->RewardGot : Empty);
+  return ProgressOfSteps(cfg.FenWeiRewards, &ChristmasFenWeiReward::NeedFenWei,
+                         CalcPlayerFenWei(player, cfg.Item2FenWei), info ? info->RewardGot : Empty);
 }

@@ -11,7 +11,7 @@ struct EventProgress {
   List<int32_t> statuses = Empty;
 
   bool CanClaim() const { return statuses.contains(RewardStatus::Claimable); }
-  bool CanClaim(int32_t index) const { return statuses.Has(index) && statuses[index] == RewardStatus::Claimable; }
+  bool CanClaim(int32_t index) const { return statuses.HasIndex(index) && statuses[index] == RewardStatus::Claimable; }
   bool IsOpen() const;  // running, and something is yet to be claimed
 };
 

@@ -63,7 +63,7 @@ void Celebration_SnowBall::InitAreas(SBGrid& areas, SBAreas& homeAreas, const Sn
 }
 
 bool Celebration_SnowBall::CheckXY(const SBGrid& areas, int32_t x, int32_t y) {
-  return areas.Has(x) && areas[x].Has(y);
+  return areas.HasIndex(x) && areas[x].HasIndex(y);
 }
 
 Ref<SBArea> Celebration_SnowBall::GetArea(const SBGrid& areas, int32_t x, int32_t y) {
@@ -100,7 +100,7 @@ bool Celebration_SnowBall::IsLinked(const SBArea& area, const SBArea& homeArea, 
   return false;
 }
 
-SBAreas Celebration_SnowBall::OccupiedBy(const SBGrid& areas, int32_t faction, int64_t now) {
+SBAreas Celebration_SnowBall::AreasOccupiedBy(const SBGrid& areas, int32_t faction, int64_t now) {
   SBAreas held = Empty;
   for (auto& area : AllAreas(areas))
     if (area->IsOccupiedByFaction(faction, now)) held.push_back(area);

@@ -31,5 +31,5 @@ struct Celebration_SnowBall {
   // Whether it touches the home, or an area that is joined to it by areas which that faction occupies.
   static bool IsLinked(const SBArea& area, const SBArea& homeArea, int64_t now);
   static Map<int32_t, int32_t> DailyOutput(const SBAreas& areas);
-  static SBAreas OccupiedBy(const SBGrid& areas, int32_t faction, int64_t now);
+  static SBAreas AreasOccupiedBy(const SBGrid& areas, int32_t faction, int64_t now);
 };

@@ -45,7 +45,8 @@ List<List<int32_t>> YearMonsterCardPlayResponse::ReadAll() const {
   List<List<int32_t>> steps = Empty;
   for (auto at = Steps.begin(); at != Steps.end();) {
     int64_t length = *at++;
-    if (!CelebrationUtils::Fits(length - 1, static_cast<size_t>(Steps.end() - at), "values of a duel's step")) break;
+    if (!CelebrationUtils::CheckIndex(length - 1, static_cast<size_t>(Steps.end() - at), "values of a duel's step"))
+      break;
     steps.emplace_back(at, at + length);
     at += length;
   }
@@ -56,7 +57,7 @@ List<List<int32_t>> YearMonsterCardPlayResponse::ReadAll() const {
 
 bool Celebration_YearMonster::IsDifferentDay(DateTime a, DateTime b) {
   constexpr int64_t kAhead = 4 * 3'600'000;
-  return a.AddMilliseconds(kAhead).Days() != b.AddMilliseconds(kAhead).Days();
+  return a.AddMilliseconds(kAhead).TotalDays() != b.AddMilliseconds(kAhead).TotalDays();
 }
 
 Ref<TaskData> Celebration_YearMonster::FindTask(const Player& player, const YearMonsterCard& card) {

@@ -17,11 +17,11 @@ void OperAddSpeed::DoOperation(int32_t speed) {
 }
 
 void OperAddSpeed::Apply(CharacterEntity& hero, int32_t speed) {
-  constexpr int64_t kMost = 1'000'000'000;
+  constexpr int64_t kMaxSpeed = 1'000'000'000;
   auto& base = hero.InfoPropDict;
   if (base.empty()) base = hero.CharacterInfo()->PropDict;
   auto wanted = int64_t{Formula::GetProp(base, PropType::Speed)} + speed - hero.GetProp(PropType::Speed);
-  base[PropType::Speed] = static_cast<int32_t>(std::clamp(wanted, -kMost, kMost));
+  base[PropType::Speed] = static_cast<int32_t>(std::clamp(wanted, -kMaxSpeed, kMaxSpeed));
   Formula::CALC_PROP(hero);
 }
 

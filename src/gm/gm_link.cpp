@@ -38,7 +38,7 @@ Text AuthenticateUtils::Digest(const Text& password) { return Md5(password, ::to
 constinit const Route GMNetUtils::GMRPC{
     [] { return MyGMTavNetwork::Instance() ? &MyGMTavNetwork::Instance()->GMNetwork : nullptr; },
     [] { return kHandle; },
-    [](int32_t reqType, const Ref<RequestData>& req, Route::Outcome callback) {
+    [](int32_t reqType, const Ref<RequestData>& req, Route::OutcomeCallback callback) {
       auto& header = req.To<GMRequestData>();
       header.GmName = MyGMTavNetwork::GMName;
       header.Password = MyGMTavNetwork::GMPassword;
@@ -49,12 +49,12 @@ constinit const Route GMNetUtils::GMRPC{
 
 // ---- requests
 
-static auto Telling(const char* failure) {
+static auto ShowFailure(const char* failure) {
   return [failure](int32_t errCode) { MessageDialog::Popup(LanguageManager::GetText(failure) + ToText(errCode)); };
 }
 
 template <class T>
-static Ref<T> Listing(const decltype(T::List)& values) {
+static Ref<T> MakeListRequest(const decltype(T::List)& values) {
   auto req = New<T>();
   req->List = values;
   return req;
@@ -64,7 +64,8 @@ namespace GMTool {
 
 void OperAuth::DoOperation(Callback<void(const Ref<BoolResponse>&, int32_t)> callback) {
   GMNetUtils::GMRPC(ReqType::GM_AUTH,
-                    Listing<GMStringArrayRequest>({MyGMTavNetwork::GMName, MyGMTavNetwork::GMPassword}), callback);
+                    MakeListRequest<GMStringArrayRequest>({MyGMTavNetwork::GMName, MyGMTavNetwork::GMPassword}),
+                    callback);
 }
 
 void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t startTime, int64_t endTime,
@@ -80,35 +81,35 @@ void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t
 
 void OperImageReview::DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor,
                                   int64_t time, bool up, Callback<void(int32_t)> callback) {
-  auto req =
-      Listing<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
-                                     fmt::format("{:.7g}", scoreFactor), std::to_string(time), up ? "True" : "False"});
+  auto req = MakeListRequest<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
+                                                    fmt::format("{:.7g}", scoreFactor), std::to_string(time),
+                                                    up ? "True" : "False"});
   GMNetUtils::GMRPC(ReqType::GM_IMAGE_REVIEW, req, callback);
 }
 
 void OperQueryInTopSpray::DoOperation(Callback<void(const Images&)> callback) {
-  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY_TOP, New<GMRequestData>(), Telling("获取失败:"),
+  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY_TOP, New<GMRequestData>(), ShowFailure("获取失败:"),
                     [=](const SprayListResponse& rep) { callback(rep.List); });
 }
 
 void OperQueryTopSpray::DoOperation(int32_t index, int32_t count, Callback<void(const Images&)> callback) {
-  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY, Listing<GMIntArrayRequest>({index, count}), Telling("获取失败:"),
-                    [=](const SprayListResponse& rep) { callback(rep.List); });
+  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY, MakeListRequest<GMIntArrayRequest>({index, count}),
+                    ShowFailure("获取失败:"), [=](const SprayListResponse& rep) { callback(rep.List); });
 }
 
 void OperQueryOutTopSpray::DoOperation(int32_t index, int32_t count, Callback<void(const Images&)> callback) {
-  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY, Listing<GMIntArrayRequest>({index, count}), Telling("获取失败:"),
-                    [=](const GMImageGetResponse& rep) { callback(rep.Images); });
+  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_QUERY, MakeListRequest<GMIntArrayRequest>({index, count}),
+                    ShowFailure("获取失败:"), [=](const GMImageGetResponse& rep) { callback(rep.Images); });
 }
 
 void OperSprayWallDelete::DoOperation(const Text& sprayId, Callback<void()> callback) {
   auto req = New<GMStringRequest>();
   req->Val = sprayId;
-  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_DELETE, req, Telling("删除涂鸦墙失败:"), callback);
+  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_DELETE, req, ShowFailure("删除涂鸦墙失败:"), callback);
 }
 
 void OperSprayWallResort::DoOperation(Callback<void()> callback) {
-  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_RESORT, New<GMRequestData>(), Telling("获取失败:"), callback);
+  GMNetUtils::GMRPC(ReqType::GM_SPRAY_WALL_RESORT, New<GMRequestData>(), ShowFailure("获取失败:"), callback);
 }
 
 }  // namespace GMTool
@@ -116,5 +117,5 @@ void OperSprayWallResort::DoOperation(Callback<void()> callback) {
 void OperGMChangeSwitch::DoOperation(const Map<Text, bool>& data, Callback<void()> callback) {
   auto req = New<GMSwitchRequest>();
   req->Switch = data;
-  GMNetUtils::GMRPC(ReqType::GM_CHANGE_SWITCH, req, Telling("修改失败："), callback);
+  GMNetUtils::GMRPC(ReqType::GM_CHANGE_SWITCH, req, ShowFailure("修改失败："), callback);
 }

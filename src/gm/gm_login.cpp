@@ -22,7 +22,7 @@ class GMLoginPanel : public Component {
   void TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode);
   Weak<Button> myLoginBtn;
   Weak<InputField> myAccountText, myPwdText;
-  Latest myAttempt;
+  CallbackOwner myAttempt;
 };
 REGISTER_COMPONENT(GMLoginPanel)
 
@@ -37,13 +37,13 @@ void GMLoginPanel::OnOpen() {
 }
 
 void GMLoginPanel::OnClose() {
-  myAttempt.Drop();
+  myAttempt.DropCallbacks();
   if (!WindowManager::Instance()->IsWindowPopup(WindowName::GM_MEMU_PANEL)) EndLink();
 }
 
 void GMLoginPanel::Login() {
   auto link = MyGMTavNetwork::Instance();
-  myAttempt.Drop();
+  myAttempt.DropCallbacks();
   link->Disconnect();
   link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
   link->OnConnectError.Add(this, [this] {
@@ -62,14 +62,15 @@ void GMLoginPanel::Authenticate() {
   EndAttempt();
   MyGMTavNetwork::GMName = myAccountText->GetText();
   MyGMTavNetwork::GMPassword = AuthenticateUtils::Digest(myPwdText->GetText());
-  GMTool::OperAuth::DoOperation({myAttempt.Next(), [this](auto& rep, int32_t errCode) { TakeAnswer(rep, errCode); }});
+  GMTool::OperAuth::DoOperation(
+      {myAttempt.NewOwner(), [this](auto& rep, int32_t errCode) { TakeAnswer(rep, errCode); }});
 }
 
 void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
   if (errCode != 0) return Prompts::Tell("登录失败:{0}", errCode);
   if (!rep->Val) return Prompts::Tell("密码错误");
   KeyValueStore::SetText(kAccountKey, MyGMTavNetwork::GMName);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
   CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
   WindowManager::Instance()->Close(*node);

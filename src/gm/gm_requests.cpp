@@ -6,7 +6,7 @@
 static void Ban(int32_t reqType, int32_t playerId, float day, const Text& reason, const Callback<void()>& callback) {
   auto req = New<StringArrayRequest>();
   req->List = {Format("{0}", playerId), Format("{0}", day), reason};
-  GameNetUtils::PlayerRPC(reqType, req, Silent, callback);
+  GameNetUtils::PlayerRPC(reqType, req, IgnoreError, callback);
 }
 
 void OperPlayerGMBan::DoOperation(int32_t playerId, float day, const Text& reason, Callback<void()> callback) {
@@ -23,7 +23,7 @@ void OperPlayerGMBlockChat::DoOperation(int32_t playerId, int32_t seconds, const
   req->PlayerId = playerId;
   req->BlockSeconds = seconds;
   req->BlockReason = reason;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GM_BLOCK_CHAT, req, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GM_BLOCK_CHAT, req, IgnoreError, callback);
 }
 
 void OperGMPlayerForceDestroyGame::DoOperation(int32_t gameId, Callback<void()> successCallback,

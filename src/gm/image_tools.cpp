@@ -1,6 +1,6 @@
 // The staff's review of the players' images, and its view of the top of the spray wall.
 
-#include "core/typed_number.h"
+#include "core/input_to_number.h"
 #include "engine/draw/bitmap.h"
 #include "gm/gm_link.h"
 #include "sprays/oss_manager.h"
@@ -24,7 +24,7 @@ static void FillPage(Item& shape, const Images& images, int32_t page) {
 }
 
 static std::optional<float> ReadFactor(const InputField& field) {
-  auto factor = TypedNumber<float>(field.GetText());
+  auto factor = InputToNumber<float>(field.GetText());
   if (factor && std::isfinite(*factor)) return factor;
   LogUtils::Warn("the score factor is no number: {}", field.GetText());
   return std::nullopt;
@@ -38,7 +38,7 @@ class ReviewedImage : public Component {
   void FillImage(const Text& fileName) {
     myImage->texture = nullptr;
     OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0,
-                                     {myShown.Next(), [this](const Ref<Texture>& picture) {
+                                     {myShown.NewOwner(), [this](const Ref<Texture>& picture) {
                                         myImage->texture = picture;
                                         if (picture) Check(*picture);
                                       }});
@@ -48,7 +48,7 @@ class ReviewedImage : public Component {
 
  private:
   Weak<RawImage> myImage;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 // ... and whether it keeps the rules of sprays.
@@ -190,16 +190,16 @@ void ImageReviewPanel::Started() {
 }
 
 void ImageReviewPanel::Query(ImageType type) {
-  int32_t playerId = TypedNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
+  int32_t playerId = InputToNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
   auto now = DateTime::Now();
   OperQueryImages::DoOperation(
-      playerId == -1 ? ImageState::Wait : ImageState::Pass, type, now.AddDays(-7).Milliseconds(), now.Milliseconds(),
-      playerId, {this, [this](const Ref<GMImageGetResponse>& rep, int32_t errCode) {
-                   if (errCode != 0)
-                     return MessageDialog::Popup("GetImageFailed:" + LanguageManager::GetErrorCode(errCode));
-                   AllImages = rep->Images;
-                   ShowPage(0);
-                 }});
+      playerId == -1 ? ImageState::Wait : ImageState::Pass, type, now.AddDays(-7).TotalMilliseconds(),
+      now.TotalMilliseconds(), playerId,
+      {this, [this](const Ref<GMImageGetResponse>& rep, int32_t errCode) {
+         if (errCode != 0) return MessageDialog::Popup("GetImageFailed:" + LanguageManager::GetErrorCode(errCode));
+         AllImages = rep->Images;
+         ShowPage(0);
+       }});
 }
 
 void ImageReviewPanel::ShowPage(int32_t page) {

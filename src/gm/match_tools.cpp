@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
+#include "core/input_to_number.h"
 #include "core/string_util.h"
-#include "core/typed_number.h"
 #include "engine/files.h"
 #include "gm/gm_requests.h"
 #include "lobby/records.h"
@@ -94,12 +94,12 @@ class GMGameListPanel : public Component {
  public:
   void Init(const LobbyGameListResponse& response, bool onlyTimeExceed);
   void Created() override {
-    myPreBtn->OnClick.Add(this, [this] { Turn(myPage - 1); });
-    myNextBtn->OnClick.Add(this, [this] { Turn(myPage + 1); });
+    myPreBtn->OnClick.Add(this, [this] { RequestPage(myPage - 1); });
+    myNextBtn->OnClick.Add(this, [this] { RequestPage(myPage + 1); });
   }
   COMPONENT(GMGameListPanel, Component, GMGameListItemPrefab, myGameCount, myPlayerCount, myPrepareGameCount,
             myPreparePlayerCount, myPageText, myPreBtn, myNextBtn)
-  void Turn(int32_t page) {
+  void RequestPage(int32_t page) {
     if (page >= 0 && page < myTotalPage)
       OperPlayerRequestGameList::DoOperation(page, myOnlyTimeExceed, {this, &GMGameListPanel::Init});
   }
@@ -203,12 +203,12 @@ void GMPanel::Started() {
 }
 
 void GMPanel::ConfirmBtnClickHandler() {
-  auto game = TypedNumber<int32_t>(GameId->GetText()), player = TypedNumber<int32_t>(PlayerId->GetText());
+  auto game = InputToNumber<int32_t>(GameId->GetText()), player = InputToNumber<int32_t>(PlayerId->GetText());
   game || player ? Watch(game.value_or(0), player.value_or(0)) : Blink();
 }
 
 void GMPanel::AskToDestroy() {
-  auto game = TypedNumber<int32_t>(GameId->GetText());
+  auto game = InputToNumber<int32_t>(GameId->GetText());
   if (!game) return Blink();
   Prompts::Ask([=] { DestroyGame(*game, [] { Prompts::Tell("销毁成功"); }); },
                "确定要销毁游戏{0}吗？该行为不可撤销，请慎重！", *game);
@@ -230,7 +230,7 @@ class GameRecordFileItem : public Component {
   void Init(const Ref<LVGameInfo>& info);
   void Created() override;
   COMPONENT(GameRecordFileItem, Component, myGameIdText, myFileSizeText, myFileNameText, myDownloadBtn, myPlaybackBtn)
-  static std::filesystem::path CopyOf(const Text& fileName);
+  static std::filesystem::path LocalPathOf(const Text& fileName);
   static void OnDownload(const Text& filePath, const std::string& data);
   void ShowButtons();
   Weak<Label> myGameIdText, myFileSizeText, myFileNameText;
@@ -240,7 +240,7 @@ class GameRecordFileItem : public Component {
 REGISTER_COMPONENT(GameRecordFileItem)
 
 // Empty for a name that would lead out of the data folder.
-std::filesystem::path GameRecordFileItem::CopyOf(const Text& fileName) {
+std::filesystem::path GameRecordFileItem::LocalPathOf(const Text& fileName) {
   std::filesystem::path name(fileName.c_str());
   if (name.empty() || name.has_root_path() || std::count(name.begin(), name.end(), "..") > 0) return {};
   return Files::DataFolder() / name;
@@ -248,7 +248,8 @@ std::filesystem::path GameRecordFileItem::CopyOf(const Text& fileName) {
 
 void GameRecordFileItem::Created() {
   myDownloadBtn->OnClick.Add(this, [this] {
-    if (CopyOf(myInfo->FileName).empty()) return LogUtils::Error("File:{} is no name for a record", myInfo->FileName);
+    if (LocalPathOf(myInfo->FileName).empty())
+      return LogUtils::Error("File:{} is no name for a record", myInfo->FileName);
     auto keep = [row = Weak<GameRecordFileItem>(this)](auto& name, auto& data) {
       OnDownload(name, data);
       if (row) row->ShowButtons();
@@ -257,7 +258,7 @@ void GameRecordFileItem::Created() {
   });
   myPlaybackBtn->OnClick.Add(this, [this] {
     OperPlayerEnterVideo::EnterLocal(myInfo);
-    GamePlaybackManager::Instance()->Playback(myInfo, CopyOf(myInfo->FileName));
+    GamePlaybackManager::Instance()->Playback(myInfo, LocalPathOf(myInfo->FileName));
   });
 }
 
@@ -271,13 +272,13 @@ void GameRecordFileItem::Init(const Ref<LVGameInfo>& info) {
 
 void GameRecordFileItem::ShowButtons() {
   std::error_code error;
-  bool stored = std::filesystem::exists(CopyOf(myInfo->FileName), error);
+  bool stored = std::filesystem::exists(LocalPathOf(myInfo->FileName), error);
   Parts::Show(myDownloadBtn, !stored);
   Parts::Show(myPlaybackBtn, stored);
 }
 
 void GameRecordFileItem::OnDownload(const Text& filePath, const std::string& data) {
-  auto copy = CopyOf(filePath);
+  auto copy = LocalPathOf(filePath);
   std::error_code error;
   if (std::filesystem::exists(copy, error)) return LogUtils::Error("File:{} already exists", filePath);
   std::filesystem::create_directories(copy.parent_path(), error);
@@ -290,7 +291,7 @@ class GMGameRecordFilePanel : public Component {
   void Created() override;
   COMPONENT(GMGameRecordFilePanel, Component, myInputField, myGameIdSearchBtn, myTimeInput1, myTimeInput2,
             myTimeSearchBtn, myItemPrefab, myCountText, myNextPageBtn, myPrePageBtn, myPageText)
-  static constexpr const char* kForm = "yyyyMMddHH";
+  static constexpr const char* kTimeFormat = "yyyyMMddHH";
   static std::optional<int64_t> ReadTime(const Text& text);
   void SearchByTime(int32_t page);
   void Show(const VideoSearchResponse& rep);
@@ -304,10 +305,10 @@ REGISTER_COMPONENT(GMGameRecordFilePanel)
 
 void GMGameRecordFilePanel::Created() {
   auto now = DateTime::Now().AddMilliseconds(DateTime::Now().LocalOffset());
-  myTimeInput1->SetText(now.AddDays(-1).ToString(kForm));
-  myTimeInput2->SetText(now.AddMilliseconds(3'600'000).ToString(kForm));
+  myTimeInput1->SetText(now.AddDays(-1).ToString(kTimeFormat));
+  myTimeInput2->SetText(now.AddMilliseconds(3'600'000).ToString(kTimeFormat));
   myGameIdSearchBtn->OnClick.Add(this, [this] {
-    if (auto id = TypedNumber<int32_t>(myInputField->GetText()))
+    if (auto id = InputToNumber<int32_t>(myInputField->GetText()))
       OperPlayerGetGameRecordFile::SearchByGameId(*id, {this, &GMGameRecordFilePanel::Show});
   });
   myTimeSearchBtn->OnClick.Add(this, [this] { SearchByTime(0); });
@@ -321,7 +322,7 @@ std::optional<int64_t> GMGameRecordFilePanel::ReadTime(const Text& text) {
   if (text.size() != 10 || !digits || *digits < 1'000'000) return std::nullopt;
   try {
     auto time = DateTime::Of(*digits / 1'000'000, *digits / 10'000 % 100, *digits / 100 % 100, *digits % 100);
-    if (time.ToString(kForm) == text) return time.Milliseconds() - time.LocalOffset();
+    if (time.ToString(kTimeFormat) == text) return time.TotalMilliseconds() - time.LocalOffset();
   } catch (const std::exception&) {  // no such day
   }
   return std::nullopt;
@@ -329,9 +330,9 @@ std::optional<int64_t> GMGameRecordFilePanel::ReadTime(const Text& text) {
 
 void GMGameRecordFilePanel::SearchByTime(int32_t page) {
   currentPage = page;
-  auto one = ReadTime(myTimeInput1->GetText()), other = ReadTime(myTimeInput2->GetText());
-  if (!one || !other) return Prompts::Tell("时间格式错误");
-  OperPlayerGetGameRecordFile::SearchByTime(std::min(*one, *other), std::max(*one, *other), page,
+  auto firstTime = ReadTime(myTimeInput1->GetText()), secondTime = ReadTime(myTimeInput2->GetText());
+  if (!firstTime || !secondTime) return Prompts::Tell("时间格式错误");
+  OperPlayerGetGameRecordFile::SearchByTime(std::min(*firstTime, *secondTime), std::max(*firstTime, *secondTime), page,
                                             {this, &GMGameRecordFilePanel::Show});
 }
 

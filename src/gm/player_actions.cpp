@@ -1,6 +1,6 @@
 #include "gm/player_actions.h"
 
-#include "core/typed_number.h"
+#include "core/input_to_number.h"
 #include "gm/gm_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
@@ -33,7 +33,7 @@ class GMBanBtn : public PlayerUIBase {
   using Operation = decltype(&OperPlayerGMBan::DoOperation);
   void Created() override { myBtn->OnClick.Add(this, &GMBanBtn::Ask); }
   COMPONENT(GMBanBtn, PlayerUIBase, myBtn, myRoot, myBanDay, myBan)
-  virtual Operation Request() const { return OperPlayerGMBan::DoOperation; }
+  virtual Operation BanOperation() const { return OperPlayerGMBan::DoOperation; }
   void Ask();
   Weak<Button> myBtn;
   Weak<GMUIRoot> myRoot;
@@ -43,18 +43,18 @@ class GMBanBtn : public PlayerUIBase {
 REGISTER_COMPONENT(GMBanBtn)
 
 void GMBanBtn::Ask() {
-  auto days = myBan ? TypedNumber<float>(myBanDay->GetText()) : 0.f;
+  auto days = myBan ? InputToNumber<float>(myBanDay->GetText()) : 0.f;
   if (!days || !std::isfinite(*days)) return Prompts::Tell("天数必须是数字");
   if (myBan && *days <= 0) return Prompts::Tell("天数必须是大于0");
   Text deed = LanguageManager::GetText(myBan ? "封禁" : "解封");
   int32_t id = myRoot->PlayerId;
-  auto ban = [=, this] { Request()(id, *days, myRoot->Reason(), [=] { Prompts::Tell("{0}成功", deed); }); };
+  auto ban = [=, this] { BanOperation()(id, *days, myRoot->Reason(), [=] { Prompts::Tell("{0}成功", deed); }); };
   Prompts::Ask({this, ban}, "确认{1}账号进入游戏 [{0}] {2}天 吗？", id, deed, *days);
 }
 
 class GMBanGameBtn : public GMBanBtn {
   COMPONENT(GMBanGameBtn, GMBanBtn)
-  Operation Request() const override { return OperPlayerGMBanGame::DoOperation; }
+  Operation BanOperation() const override { return OperPlayerGMBanGame::DoOperation; }
 };
 REGISTER_COMPONENT(GMBanGameBtn)
 

@@ -50,7 +50,7 @@ void BottomDialog::Print(const DialogText& line) {
 void BottomDialog::ShowIcon(const DialogText& line) {
   if (std::exchange(myPrePrefab, line.myPrefab) == line.myPrefab) return;
   if (myIconObj) myIconObj->Destroy();
-  auto* shape = Assets::Template(Format("Bundles/Prefabs/{0}{1}", PREFAB_PATH, line.myPrefab));
-  myIconObj = shape ? shape->Copy(&myFigure->Slot()) : nullptr;
+  auto* figureTemplate = Assets::Template(Format("Bundles/Prefabs/{0}{1}", PREFAB_PATH, line.myPrefab));
+  myIconObj = figureTemplate ? figureTemplate->Copy(&myFigure->Slot()) : nullptr;
   myAnimator = myIconObj ? myIconObj->GetBelow<Animator>() : nullptr;
 }

@@ -26,7 +26,7 @@ void ForceClickChestPanel::Enabled() {
   myEffect = myEffectPrefab->Copy(&chest);
   for (auto* renderer : chest.GetAll<Renderer>(true)) {
     myRenderers.push_back(renderer);
-    renderer->node->layer = Layers::Of(kLayer);
+    renderer->node->layer = Layers::NumberOf(kLayer);
   }
   myTopCamera = (new Node("TopCamera", Camera::Main()->node))->Add<Camera>();
   static_cast<CameraLens&>(*myTopCamera) = *Camera::Main();

@@ -5,7 +5,7 @@
 #include "net/push.h"
 
 void OperGuideAppearEnemy::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_GUIDE_ENEMY_APPEAR, New<GameRequestData>(), Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_GUIDE_ENEMY_APPEAR, New<GameRequestData>(), IgnoreError, callback);
 }
 
 void OperGuideEndGame::DoOperation(Callback<void()> callback, Callback<void()> failedCallback) {
@@ -13,7 +13,7 @@ void OperGuideEndGame::DoOperation(Callback<void()> callback, Callback<void()> f
 }
 
 void OperGuideRecordProgress::DoOperation(GuideGameProgressType type, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_GUIDE_RECORD_PROGRESS, static_cast<int32_t>(type), Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_GUIDE_RECORD_PROGRESS, static_cast<int32_t>(type), IgnoreError, callback);
 }
 
 void OperForceSpawnWeapon::DoOperation(int32_t classID, int32_t posIndex, Answer successCallback,

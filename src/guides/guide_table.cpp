@@ -10,28 +10,29 @@ CONFIG_STEP(GuideManager)
 
 static List<Guide> sGuides, sRepeating;
 
-static void Try(GuideEvent ge, int32_t val) { GuideManager::TryDoGuide(ge, val, false); }
+static void StartDueGuides(GuideEvent ge, int32_t val) { GuideManager::TryDoGuide(ge, val, false); }
 
 static void FollowPlayer() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
-  player->OnGameDataUpdate.Add(+[] { Try(GuideEvent::GameCount, MeManager::MainPlayer()->DataEndCount); });
-  player->OnRankUpdate.Add(+[](Player& me) { Try(GuideEvent::Rank, me.Rank); });
-  player->OnLevelUpdate.Add(+[](Player& me) { Try(GuideEvent::Level, me.Level); });
+  player->OnGameDataUpdate.Add(+[] { StartDueGuides(GuideEvent::GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
+  player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });
   GuideManager::OnResetGuide();
   GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, true);
 }
 
-static void EnterGame() {
-  if (MeManager::MainGame()->Info()->NormalGame) Try(GuideEvent::GameStart, MeManager::MainPlayer()->DataEndCount + 1);
+static void StartMatchGuides() {
+  if (MeManager::MainGame()->Info()->NormalGame)
+    StartDueGuides(GuideEvent::GameStart, MeManager::MainPlayer()->DataEndCount + 1);
 }
 
 void GuideManager::Init() { sGuides = ReadRows<Guide>(CsvFile); }
 
-void GuideManager::Follow(MeManager& me) {
+void GuideManager::ListenTo(MeManager& me) {
   FollowPlayer();
   me.OnPlayerUpdate.Add(FollowPlayer);
-  MyEventManager::OnEnterGame.Add(EnterGame);
+  MyEventManager::OnEnterGame.Add(StartMatchGuides);
 }
 
 Ptr<const Guide> GuideManager::GetGuide(int32_t guideId) {

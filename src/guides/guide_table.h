@@ -30,7 +30,7 @@ struct GuideManager {
   static inline MulAction<> OnResetGuide;  // another player record has come
 
   static void Init();
-  static void Follow(MeManager& me);  // from the start of a session
+  static void ListenTo(MeManager& me);  // from the start of a session
   static Ptr<const Guide> GetGuide(int32_t guideId);
   static void TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat);
   static void ClearRepeatGuide(GuideEvent ge);

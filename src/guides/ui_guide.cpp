@@ -22,7 +22,7 @@ void UIGuideManager::Created() {
     for (auto& guide : std::exchange(myRepeatGuideList, {}))
       if (guide.Id != ended.Id) myRepeatGuideList.push_back(guide);
   });
-  Table::Follow(*MeManager::Instance());
+  Table::ListenTo(*MeManager::Instance());
   MyEventManager::OnLobbyUIInited.Add(this, [this] { RunRepeatGuides(GuideScene::Lobby); });
   MyEventManager::OnGameUIInited.Add(this, [this] {
     After(0, [this] {
@@ -78,10 +78,10 @@ void UIGuideManager::RunRepeatGuides(GuideScene scene) {
 }
 
 void UIGuideManager::RunGuide(const Guide& guide) {
-  auto* shape = Assets::Template(Format("Bundles/Prefabs/{0}{1}", GUIDE_PATH, guide.Prefab));
-  if (!shape) return;
-  shape->SetActive(false);
-  Ptr instance = shape->Copy()->Get<UIGuide>();
+  auto* guideTemplate = Assets::Template(Format("Bundles/Prefabs/{0}{1}", GUIDE_PATH, guide.Prefab));
+  if (!guideTemplate) return;
+  guideTemplate->SetActive(false);
+  Ptr instance = guideTemplate->Copy()->Get<UIGuide>();
   instance->myGuide = guide;
   instance->OnDestroyEvent.Add(this, [this](UIGuide& ended) {
     for (auto& one : myGuideList)
@@ -193,10 +193,10 @@ REGISTER_COMPONENT(UIGuideLobbyReadyEvent)
 class UIGuideWindowEvent : public UIGuideEvent {
   COMPONENT(UIGuideWindowEvent, UIGuideEvent, myWindowName)
   void StartImpl() override {
-    Look();
-    WindowManager::Instance()->OnWindowChanged.Add(this, &UIGuideWindowEvent::Look);
+    CheckTopWindow();
+    WindowManager::Instance()->OnWindowChanged.Add(this, &UIGuideWindowEvent::CheckTopWindow);
   }
-  void Look() {
+  void CheckTopWindow() {
     auto* top = WindowManager::Instance()->GetTopWindow();
     if (top ? myWindowName == top->node->name : myWindowName.empty()) DoFire();
   }

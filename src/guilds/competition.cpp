@@ -41,7 +41,7 @@ int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel
     return 0;
   }
   if (ids->size() == 1) return ids->front();
-  if (ids->Has(nodeLevel)) return (*ids)[nodeLevel];
+  if (ids->HasIndex(nodeLevel)) return (*ids)[nodeLevel];
   LogUtils::Error("competition {} has no reward for node level {} among {}", Id, nodeLevel, ids->size());
   return 0;
 }
@@ -183,7 +183,7 @@ void CompetitionStateManager::PopResult() {
   if (!shown) return;
   auto& result = *shown->Result;
   std::string_view window = result.IsWin() ? W::COMPETITION_WIN_PANEL : W::COMPETITION_LOSE_PANEL;
-  if (result.CompetitionId == CompetitionManager::kPeak && result.GroupLevel == 0 && result.IsEnd)
+  if (result.CompetitionId == CompetitionManager::kPeakId && result.GroupLevel == 0 && result.IsEnd)
     window = result.NodeLevel == 0   ? W::COMPETITION_CHAPION_PANEL
              : result.NodeLevel == 1 ? W::COMPETITION_RUNNERUP_PANEL
                                      : W::COMPETITION_RESULTTOP_PANEL;
@@ -242,18 +242,20 @@ void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<v
   });
 }
 
-static void GiveUp(const List<int32_t>& words, const OperPlayerCompetitionGiveup::OnVote& callback) {
+static void SendGiveUpRequest(const List<int32_t>& words, const OperPlayerCompetitionGiveup::VoteCallback& callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_GIVEUP, words, ShowError, callback);
 }
 
-void OperPlayerCompetitionGiveup::StartVote(OnVote callback) { GiveUp({kStart}, callback); }
-void OperPlayerCompetitionGiveup::Vote(bool agree, OnVote callback) { GiveUp({kVote, agree}, callback); }
-void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, OnVote callback) {
+void OperPlayerCompetitionGiveup::StartVote(VoteCallback callback) { SendGiveUpRequest({kStartVote}, callback); }
+void OperPlayerCompetitionGiveup::Vote(bool agree, VoteCallback callback) {
+  SendGiveUpRequest({kCastVote, agree}, callback);
+}
+void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, VoteCallback callback) {
   GameNetUtils::PlayerRPC(
-      ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{kQuery}, [=](int32_t) { callback(nullptr); }, callback);
+      ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{kQueryVote}, [=](int32_t) { callback(nullptr); }, callback);
 }
 
-static List<int32_t> Question(CompQueryType kind, auto... arguments) {
+static List<int32_t> MakeQuery(CompQueryType kind, auto... arguments) {
   return {static_cast<int32_t>(kind), arguments...};
 }
 
@@ -263,8 +265,8 @@ void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const Competiti
     Competition().SetPlayerStatus(rep.Status, rep.CompetitionId);
     callback(rep);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus),
-                          ErrUtils::ShowRefusal, answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, MakeQuery(CompQueryType::PlayerStatus),
+                          ErrUtils::ShowErrorUnlessOffline, answered);
 }
 
 void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
@@ -273,8 +275,8 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
     Competition().SetCompetitionStatus(competitionId, rep);
     callback(rep);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId),
-                          ErrUtils::ShowRefusal, answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, MakeQuery(CompQueryType::CompetitionStatus, competitionId),
+                          ErrUtils::ShowErrorUnlessOffline, answered);
 }
 
 void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
@@ -283,7 +285,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
     Competition().SetAllCompetitionStatus(rep.StatusDict);
     callback(rep);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatusAll), ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, MakeQuery(CompQueryType::CompetitionStatusAll), ShowError,
                           answered);
 }
 
@@ -291,7 +293,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(
     int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
     Callback<void(const Ref<CompetitionGroupResponse>&, int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
-                          Question(CompQueryType::CompetitionSubGroup, compId, subComId, groupLevel, groupIndex),
+                          MakeQuery(CompQueryType::CompetitionSubGroup, compId, subComId, groupLevel, groupIndex),
                           callback);
 }
 
@@ -304,7 +306,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
     callback(rep, 0);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
-                          Question(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy), callback,
+                          MakeQuery(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy), callback,
                           answered);
 }
 

@@ -30,7 +30,7 @@ struct CompetitionInfo {
 
 struct CompetitionManager {
   static constexpr std::string_view CsvFile = "AssetBundles/Config/competition.csv";
-  static constexpr int32_t kRegular = 100, kPeak = 200;  // the second has a tree of groups
+  static constexpr int32_t kRegularId = 100, kPeakId = 200;  // the second has a tree of groups
 
   static void Init();
   static Ptr<const CompetitionInfo> GetInfo(int32_t id);
@@ -104,11 +104,11 @@ struct OperPlayerCompetitionSignUpCancel {
 };
 
 struct OperPlayerCompetitionGiveup {
-  enum Kind : int32_t { kStart = 1, kVote, kQuery };
-  using OnVote = Callback<void(const Ref<CompGiveupVoteInfo>&)>;
-  static void StartVote(OnVote callback = {});
-  static void Vote(bool agree, OnVote callback = {});
-  static void Query(int32_t groupLevel, int32_t groupIndex, OnVote callback = {});  // none when there is no vote
+  enum Kind : int32_t { kStartVote = 1, kCastVote, kQueryVote };
+  using VoteCallback = Callback<void(const Ref<CompGiveupVoteInfo>&)>;
+  static void StartVote(VoteCallback callback = {});
+  static void Vote(bool agree, VoteCallback callback = {});
+  static void Query(int32_t groupLevel, int32_t groupIndex, VoteCallback callback = {});  // none when there is no vote
 };
 
 struct OperPlayerCompetitionQuery {

@@ -4,7 +4,7 @@
 
 REGISTER_COMPONENT(GuildMemberInfoManager)
 
-void GuildInfoManager::GetInfo(int32_t guildId, OnGuild callback) {
+void GuildInfoManager::GetInfo(int32_t guildId, GuildCallback callback) {
   if (InfoCache.IsFresh(guildId)) return callback(InfoCache.Get(guildId));
   OperPlayerGetGuild::DoOperation(guildId, [=](const Ref<Guild>& guild) {
     InfoCache.Put(guildId, guild);
@@ -22,7 +22,7 @@ void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Call
     }
     callback(GetInfos(playerIds));
   };
-  auto stale = MemberInfoCache.Stale(playerIds);
+  auto stale = MemberInfoCache.StaleAmong(playerIds);
   stale.empty() ? fetched({}) : OperPlayerGetInfo::DoOperation(stale, {this, fetched});
 }
 
@@ -34,6 +34,6 @@ void GuildMemberInfoManager::GetMemberStatus(const List<int32_t>& playerIds, Cal
     }
     callback(GetStatus(playerIds));
   };
-  auto stale = MemberStatusCache.Stale(playerIds);
+  auto stale = MemberStatusCache.StaleAmong(playerIds);
   stale.empty() ? fetched({}) : OperPlayerGetStatus::DoOperation(stale, {this, fetched});
 }

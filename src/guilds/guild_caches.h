@@ -8,7 +8,7 @@
 
 struct GuildInfoManager {
   static constexpr int64_t InfoExpireTime = 180'000;
-  static void GetInfo(int32_t guildId, OnGuild callback);
+  static void GetInfo(int32_t guildId, GuildCallback callback);
   static inline ExpiringCache<Guild, InfoExpireTime> InfoCache;
 };
 

@@ -15,7 +15,7 @@ static Ref<IntBoolRequest> IntAndBool(int32_t number, bool flag) {
 }
 
 // The guild of a reply becomes the player's.
-static Ref<Guild> Adopt(const SeriResponse& rep) {
+static Ref<Guild> SetOwnGuild(const SeriResponse& rep) {
   auto guild = rep.myVal.As<Guild>();
   MeManager::Instance()->SetGuild(guild);
   return guild;
@@ -35,11 +35,11 @@ static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimi
 
 void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, const Text& notice,
                                         GuildJoinLimitType joinLimitType, bool allowChallenge, bool allowMemberInvite,
-                                        OnGuild callback) {
+                                        GuildCallback callback) {
   auto request = Settings<GuildCreateRequest>(icon, notice, joinLimitType, allowChallenge, allowMemberInvite);
   request->GuildName = name;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_GUILD, request, ShowError, [=](const SeriResponse& rep) {
-    auto guild = Adopt(rep);
+    auto guild = SetOwnGuild(rep);
     MeManager::MainPlayer()->CostPlayerItem({{PlayerItemType::Money, kCost}}, DCSourceOperate::CreateGuildCost);
     callback(guild);
   });
@@ -63,7 +63,7 @@ void OperPlayerChangeGuildName::DoOperation(const Text& newGuildName, Callback<v
 
 // ---- finding one
 
-void OperPlayerGetGuild::DoOperation(int32_t guildId, OnGuild callback) {
+void OperPlayerGetGuild::DoOperation(int32_t guildId, GuildCallback callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GUILD, guildId, ShowError,
                           [=](const SeriResponse& rep) { callback(rep.myVal.As<Guild>()); });
 }
@@ -91,9 +91,9 @@ void OperPlayerGetGuildInviteList::DoOperation(Callback<void(const Guilds&)> cal
 
 // ---- its members
 
-void OperPlayerEnterGuild::DoOperation(int32_t guildId, OnGuild callback) {
+void OperPlayerEnterGuild::DoOperation(int32_t guildId, GuildCallback callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_GUILD, guildId, ShowError,
-                          [=](const SeriResponse& rep) { callback(Adopt(rep)); });
+                          [=](const SeriResponse& rep) { callback(SetOwnGuild(rep)); });
 }
 
 void OperPlayerExitGuild::DoOperation(Callback<void()> callback) {
@@ -103,7 +103,7 @@ void OperPlayerExitGuild::DoOperation(Callback<void()> callback) {
 void OperPlayerAllowEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<void()> callback) {
   auto refused = [](const Ref<SeriResponse>& rep, int32_t errCode) {
     ShowError(errCode);
-    if (errCode == ErrCode::PLAYER_ALREADY_IN_A_GUILD && rep && rep->myVal.As<Guild>()) Adopt(*rep);
+    if (errCode == ErrCode::PLAYER_ALREADY_IN_A_GUILD && rep && rep->myVal.As<Guild>()) SetOwnGuild(*rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ALLOW_ENTER_GUILD, applicantPlayerId, refused, callback);
 }
@@ -111,7 +111,7 @@ void OperPlayerAllowEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<
 void OperPlayerRefuseEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_ENTER_GUILD, applicantPlayerId, ShowError,
                           [=](const Ref<SeriResponse>& rep) {
-                            if (rep) Adopt(*rep);
+                            if (rep) SetOwnGuild(*rep);
                             callback();
                           });
 }
@@ -135,7 +135,7 @@ void OperPlayerGuildInvite::DoOperation(int32_t playerId, Callback<void()> callb
 void OperPlayerGuildInviteResponse::DoOperation(int32_t guildId, bool enter, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_INVITE_RESPONSE, IntAndBool(guildId, enter), ShowError,
                           [=](const Ref<SeriResponse>& rep) {
-                            if (enter) Adopt(*rep);
+                            if (enter) SetOwnGuild(*rep);
                             callback();
                           });
 }

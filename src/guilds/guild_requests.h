@@ -5,17 +5,17 @@
 #include "core/callback.h"
 #include "guilds/records.h"
 
-using OnGuild = Callback<void(const Ref<Guild>&)>;  // may be none
+using GuildCallback = Callback<void(const Ref<Guild>&)>;  // may be none
 using Guilds = List<Ref<Guild>>;
 
 struct OperPlayerCreateGuild {
   static constexpr int32_t kCost = 2000;  // money
   static void DoOperation(const Text& name, const Text& icon, const Text& notice, GuildJoinLimitType joinLimitType,
-                          bool allowChallenge, bool allowMemberInvite, OnGuild callback = {});
+                          bool allowChallenge, bool allowMemberInvite, GuildCallback callback = {});
 };
 
 struct OperPlayerGetGuild {
-  static void DoOperation(int32_t guildId, OnGuild callback);
+  static void DoOperation(int32_t guildId, GuildCallback callback);
 };
 
 struct OperPlayerGetRecommendGuild {  // a refusal is silent
@@ -32,7 +32,7 @@ struct OperPlayerModiferGuild {
 };
 
 struct OperPlayerEnterGuild {
-  static void DoOperation(int32_t guildId, OnGuild callback = {});
+  static void DoOperation(int32_t guildId, GuildCallback callback = {});
 };
 
 struct OperPlayerExitGuild {

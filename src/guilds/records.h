@@ -1,6 +1,6 @@
 #pragma once
 
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 void RegisterGuildsRecords();
 
@@ -124,8 +124,8 @@ struct CompTreeNode : MySerializable {
 
 // Of a tree that is kept level by level; the zero value for a place that it doesn't have.
 template <class T>
-T TreeAt(const List<List<T>>& levels, int64_t level, int64_t index) {
-  return levels.Has(level) && levels[level].Has(index) ? levels[level][index] : T();
+T GetTreeNode(const List<List<T>>& levels, int64_t level, int64_t index) {
+  return levels.HasIndex(level) && levels[level].HasIndex(index) ? levels[level][index] : T();
 }
 struct CompTeamInfo : MySerializable {
   int32_t TeamId = 0;
@@ -171,7 +171,7 @@ struct CompGroupInfo : CompTreeNode {
   RECORD(CompGroupInfo, CompTreeNode, Status, NodeLists)
 
   int32_t TotalLevel() const { return NodeLists.Count(); }
-  Ref<CompNodeInfo> RootNode() const { return TreeAt(NodeLists, 0, 0); }
+  Ref<CompNodeInfo> RootNode() const { return GetTreeNode(NodeLists, 0, 0); }
 };
 struct CompGroupBriefInfo : CompTreeNode {
   CompGroupBriefInfo() = default;

@@ -301,7 +301,7 @@ void LobbyUIRoot::TryCommitTitleTask() {
 // ---- windows that open by themselves
 
 // A new player is still with the robot: the step comes again when the camera is back.
-bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
+bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
   auto& player = MeManager::MainPlayer();
   if (!player) return true;
   auto& cameraIsBack = LobbyCameraController::Instance()->OnRestoreEnd;
@@ -310,7 +310,7 @@ bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
 }
 
 void LobbyUIRoot::TryUpdateSeason() {
-  if (WaitsForName(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
+  if (DelayUntilNamed(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
   // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
   int32_t season = MeManager::MainPlayer()->Season;
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
@@ -331,7 +331,7 @@ void LobbyUIRoot::TryPopActivityPanel() {
 }
 
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
-  if (WaitsForName(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
+  if (DelayUntilNamed(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
     return;
   int32_t playerId = MeManager::MainPlayer()->Id;
   auto gift = AwardManager::Instance()->TryGetLastLongReturn(playerId);
@@ -348,7 +348,7 @@ void LobbyUIRoot::TryPopupLastLongReturnAward() {
     OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, 0, {this, opened}, {this, opened});
   };
   DateTime away{gift->TimeSpanTicks};
-  CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.Days(), away.Hour()),
+  CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.TotalDays(), away.Hour()),
                                     {this, open});
 }
 

@@ -66,7 +66,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void FollowAwards();
   void FollowUnlocks();
   void PlayEntry();
-  bool WaitsForName(void (LobbyUIRoot::*step)());
+  bool DelayUntilNamed(void (LobbyUIRoot::*step)());
   void EndLastLongReturn();
 
   void Instance_OnServerVersionUpdated();

@@ -2,7 +2,7 @@
 
 #include "core/string_util.h"
 #include "engine/tween.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "events/controllers.h"
 #include "net/connect_manager.h"
 #include "startup/client_config_manager.h"
@@ -53,7 +53,7 @@ void NoticeManager::Created() {
 }
 
 void NoticeManager::GetRemoteList() {
-  OperPlayerNoticeGet::DoOperation({myFetch.Next(), [this](const Ref<NoticeGetResponse>& rep, int32_t errCode) {
+  OperPlayerNoticeGet::DoOperation({myFetch.NewOwner(), [this](const Ref<NoticeGetResponse>& rep, int32_t errCode) {
                                       if (errCode == 0 && rep) Init(rep->NoticeList);
                                     }});
 }
@@ -139,7 +139,7 @@ bool NoticeManager::IsNewNotice(int32_t noticeId) {
 void NoticeManager::CancelNewFlag(int32_t noticeId) {
   if (!MeManager::MainPlayer()) return;
   KeyValueStore::SetInt(NewFlagKey(noticeId), 0);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
   OnCancelNoticeNewFlag();
 }
 
@@ -161,7 +161,7 @@ Routine NoticeUI::DisplayNotice() {
     auto& place = *myNoticeText->node->rect;
     float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, 10).x;
     auto move = [&](float part) { place.SetPosition({-distance * part, place.Position().y}); };
-    co_await Tween::Value(distance / myDisplaySpeed, Easing::OutExpo, move);
+    co_await Tween::ZeroToOne(distance / myDisplaySpeed, Easing::OutExpo, move);
   }
   myContainer->SetActive(false);
 }

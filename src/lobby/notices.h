@@ -42,7 +42,7 @@ class NoticeManager : public SceneInstance<NoticeManager> {
   void TryShowNotice(const Ref<Notice>& notice);
   List<Ref<Notice>> myLobbyNotice;
   Map<int32_t, RoutineSlot> myDelayCorotine;
-  Latest myFetch;
+  CallbackOwner myFetch;
 };
 
 // "New" on the button of events and notices.

@@ -48,7 +48,7 @@ void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save)
   myConditionDict[trigger] = value;
   if (save) {
     KeyValueStore::SetInt(GetKey(ToText(trigger)), value);
-    KeyValueStore::Flush();
+    KeyValueStore::Save();
   }
   OnTriggerUpdate(trigger, value);
 }

@@ -7,7 +7,7 @@
 #include "core/config_steps.h"
 #include "engine/camera.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
 #include "presentation/lighting.h"
@@ -180,7 +180,7 @@ static Map<int32_t, Map<Text, Text>> sPostfixes;  // by model and screen
 void UIModelPostfixManger::Init() {
   sPostfixes.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/ui_model.csv"))
-    CsvUtils::Guarded(cells, [&] {
+    CsvUtils::GuardRow(cells, [&] {
       Map<Text, Text> byScreen;
       for (auto column : cells.AllColumns())
         if (column != "id" && cells.Has(column)) byScreen[Text(column)] = cells.At<Text>(column);
@@ -291,7 +291,7 @@ void ModelView::Enabled() {
 void ModelView::Resized() {
   constexpr float kLargest = 1024;
   if (!myStage || !IsActive()) return;
-  Vector2 size = node->rect->Size() * Canvas::Scale();
+  Vector2 size = node->rect->Size() * Canvas::PixelsPerUnit();
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
   auto image = node->Get<RawImage>();
   int width = std::max(1, static_cast<int>(size.x)), height = std::max(1, static_cast<int>(size.y));

@@ -14,8 +14,8 @@ void AccessoryMutexManager::Init() {
   sTable.clear();
   for (auto& line : rows) {
     auto& row = line.second;
-    CsvUtils::Guarded(row, [&] {
-      for (auto column : row.Columns()) {
+    CsvUtils::GuardRow(row, [&] {
+      for (auto column : row.FilledColumns()) {
         if (column == "from") continue;
         int32_t to = 0;
         KeyFromJson(std::string(column), 0, *TypeOf<int32_t>, &to);

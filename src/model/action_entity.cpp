@@ -9,11 +9,11 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 
-HandlerLink::Anchor::~Anchor() {
+HandlerPointer::Anchor::~Anchor() {
   if (myEnd) myEnd->handler = nullptr;
 }
 
-HandlerLink& HandlerLink::operator=(ActionHandler* handler) {
+HandlerPointer& HandlerPointer::operator=(ActionHandler* handler) {
   if (!handler) {
     myEnd = nullptr;
     return *this;
@@ -25,7 +25,7 @@ HandlerLink& HandlerLink::operator=(ActionHandler* handler) {
   return *this;
 }
 
-ActionHandler* HandlerLink::operator->() const {
+ActionHandler* HandlerPointer::operator->() const {
   if (!get()) throw AccessError("Handler == null");
   return get();
 }
@@ -51,17 +51,17 @@ PropMap WeaponChargeActionEntity::PropsAt(float percent) const {
   percent = MathUtils::Clamp(0.f, 1.f, percent);
   PropMap props = Props();
   props.erase(PropType::Speed);
-  for (auto& [key, value] : props) value = Truncate<int32_t>(static_cast<float>(value) * percent);
+  for (auto& [key, value] : props) value = ClampTo<int32_t>(static_cast<float>(value) * percent);
   if (auto* speed = SkillPropDict.Find(PropType::WeaponChargeAdditionSpeed)) props[PropType::Speed] = *speed;
   return props;
 }
 
 int32_t ReliveActionEntity::HpAfter(int32_t hp, int32_t maxHp) const {
-  int32_t target = Hp + Truncate<int32_t>(HpPercent * static_cast<float>(maxHp));
+  int32_t target = Hp + ClampTo<int32_t>(HpPercent * static_cast<float>(maxHp));
   return target >= 1 ? std::max(hp, target) : hp;
 }
 int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {
-  return exp > MinExp ? std::max(MinExp, Truncate<int32_t>(static_cast<float>(exp) * ExpPercent)) : exp;
+  return exp > MinExp ? std::max(MinExp, ClampTo<int32_t>(static_cast<float>(exp) * ExpPercent)) : exp;
 }
 
 float AdditionPropActionEntity::PercentAt(float time) const {
@@ -72,22 +72,22 @@ float AdditionPropActionEntity::PercentAt(float time) const {
 }
 
 bool BeenRideActionEntity::AddRider(int32_t seat, int32_t id, int32_t cookie) {
-  if (!RiderIds.Has(seat) || !RideActionCookies.Has(seat)) {
+  if (!RiderIds.HasIndex(seat) || !RideActionCookies.HasIndex(seat)) {
     LogUtils::Error("AddRider, seat not exist, seat: {} beenRideCharacter: {}", seat, Handler->Entity->_ClassID);
     return false;
   }
-  auto at = static_cast<size_t>(seat);
-  if (RiderIds[at] >= 1) {
+  auto seatIndex = static_cast<size_t>(seat);
+  if (RiderIds[seatIndex] >= 1) {
     LogUtils::Error("AddRider duplicate, seat: {}", seat);
     return false;
   }
-  RiderIds[at] = id;
-  RideActionCookies[at] = cookie;
+  RiderIds[seatIndex] = id;
+  RideActionCookies[seatIndex] = cookie;
   OnSeatUpdated(*this);
   return true;
 }
 void BeenRideActionEntity::RemoveRider(int32_t seat, int32_t riderId) {
-  if (!RiderIds.Has(seat) || RiderIds[static_cast<size_t>(seat)] != riderId) return;
+  if (!RiderIds.HasIndex(seat) || RiderIds[static_cast<size_t>(seat)] != riderId) return;
   RiderIds[static_cast<size_t>(seat)] = 0;
   OnSeatUpdated(*this);
 }

@@ -5,16 +5,16 @@
 #include "model/action_type.h"
 #include "model/prop_dict.h"
 #include "model/source_info.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 struct ActionEndInfo;
 struct ActionHandler;
 struct Game;
 
 // The way from an action to its handler, which may be gone before it. It reads as none then.
-class HandlerLink {
+class HandlerPointer {
  public:
-  HandlerLink& operator=(ActionHandler* handler);
+  HandlerPointer& operator=(ActionHandler* handler);
   ActionHandler* get() const { return myEnd ? myEnd->handler : nullptr; }
   ActionHandler* operator->() const;  // throws for none
   explicit operator bool() const { return get() != nullptr; }
@@ -28,8 +28,8 @@ class HandlerLink {
     ~Anchor();
 
    private:
-    friend class HandlerLink;
-    struct End : Counted {
+    friend class HandlerPointer;
+    struct End : RefCounted {
       ActionHandler* handler = nullptr;
     };
     Ref<End> myEnd;
@@ -51,7 +51,7 @@ struct ActionEntity : MySerializable {
               EndWhenPersistentRemove, EndInfoList, ActionId)
 
   // Of the entity that it runs on; set by whoever runs it. The times below need it.
-  HandlerLink Handler;
+  HandlerPointer Handler;
   ::Game& Game() const;
   int64_t StartTime() const;        // ms, by the servers' clock
   float SecondsSinceStart() const;  // never below 0

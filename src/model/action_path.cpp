@@ -13,32 +13,32 @@
 
 namespace {
 
-constexpr float kNone = 0.00001f;  // lengths up to this are none
-constexpr Vector3 kAhead = {0, 0, 1};
+constexpr float kNoLength = 0.00001f;  // lengths up to this are none
+constexpr Vector3 kForward = {0, 0, 1};
 
-PathPose At(Vector3 pos, Quaternion rot = Quaternion::Identity(), bool over = false) {
+PathPose MakePose(Vector3 pos, Quaternion rot = Quaternion::Identity(), bool over = false) {
   return {{pos, rot, {1, 1, 1}}, over};
 }
 
-struct Way {
-  Vector3 dir = kAhead;
+struct StraightPath {
+  Vector3 dir = kForward;
   float length = 0;
-  Way(Vector3 from, Vector3 to) : length((to - from).Length()) {
-    if (length >= kNone) dir = (to - from) * (1 / length);
+  StraightPath(Vector3 from, Vector3 to) : length((to - from).Length()) {
+    if (length >= kNoLength) dir = (to - from) * (1 / length);
   }
-  Vector3 Along(float distance) const { return dir * MathUtils::Clamp(0.f, length, distance); }
+  Vector3 OffsetAfter(float distance) const { return dir * MathUtils::Clamp(0.f, length, distance); }
 };
-Vector3 Level(Vector3 v) { return {v.x, 0, v.z}; }
+Vector3 WithoutHeight(Vector3 v) { return {v.x, 0, v.z}; }
 
 // A track laid out in the scene.
-PathPose OnTrack(const AnimationData& track, float time, Vector3 start, Quaternion rot, float scale,
-                 bool scaleHeight = true) {
+PathPose PoseOnTrack(const AnimationData& track, float time, Vector3 start, Quaternion rot, float scale,
+                     bool scaleHeight = true) {
   Pose pose = track.Sample(time);
   Vector3 pos = pose.pos * scale;
   if (!scaleHeight) pos.y = pose.pos.y;
-  return At(start + rot * pos, rot * pose.rot, time >= track.GetTotalTime());
+  return MakePose(start + rot * pos, rot * pose.rot, time >= track.GetTotalTime());
 }
-Ptr<const AnimationData> Track(const Text& name) {
+Ptr<const AnimationData> FindTrack(const Text& name) {
   return name.empty() ? nullptr : AnimationManager::GetAnimationData(name);
 }
 
@@ -47,61 +47,61 @@ constexpr float kTrackLength = Const::STANDARD_TRACK_LENGTH;
 
 // Straight ahead, or on a track stretched to the length.
 template <class Record>
-PathPose Fly(const Record& record, float speed, float time) {
-  if (record.MaxLength < kNone) return At(record.StartPos, record.Rot, true);
+PathPose FlightPose(const Record& record, float speed, float time) {
+  if (record.MaxLength < kNoLength) return MakePose(record.StartPos, record.Rot, true);
   float distance = speed * time, scale = record.MaxLength / kTrackLength;
-  if (auto track = Track(record.TrackName))
-    return OnTrack(*track, distance / scale, record.StartPos, record.Rot, scale);
-  return At(record.StartPos + record.Rot * kAhead * std::min(distance, record.MaxLength), record.Rot,
-            distance >= record.MaxLength);
+  if (auto track = FindTrack(record.TrackName))
+    return PoseOnTrack(*track, distance / scale, record.StartPos, record.Rot, scale);
+  return MakePose(record.StartPos + record.Rot * kForward * std::min(distance, record.MaxLength), record.Rot,
+                  distance >= record.MaxLength);
 }
 
-PathPose Carried(const Pose& owner, Vector3 offset, float size, float factor, bool over) {
+PathPose PoseOnOwner(const Pose& owner, Vector3 offset, float size, float factor, bool over) {
   float scale = size * factor;
   return {{owner.pos + owner.rot * offset * size, owner.rot, {scale, scale, scale}}, over};
 }
 
 }  // namespace
 
-Quaternion FaceTo(Vector3 from, Vector3 to) { return Quaternion::LookRotation(Level(to - from)); }
+Quaternion RotationTo(Vector3 from, Vector3 to) { return Quaternion::LookRotation(WithoutHeight(to - from)); }
 
 // ---- characters
 
 // At an even speed first, then braking so that it rests at the end.
 PathPose PoseAt(const KnockBackActionEntity& record, float time) {
   float speed = record.Speed, length = 0;
-  if (record.Length > kNone) {
+  if (record.Length > kNoLength) {
     length = (record.Dir * record.Length).Length();
     speed = length / record.Length * record.Speed;
   }
-  if (record.MaxLength < kNone || speed <= 0) return At(record.Pos, Quaternion::Identity(), true);
+  if (record.MaxLength < kNoLength || speed <= 0) return MakePose(record.Pos, Quaternion::Identity(), true);
   float distance = speed * time, braking = record.MaxLength - length;
   bool over = false;
-  if (distance >= length && record.AccelerateLength > kNone && braking > kNone) {
+  if (distance >= length && record.AccelerateLength > kNoLength && braking > kNoLength) {
     float acceleration = -speed * speed / (2 * braking), t = time - length / speed;
     over = speed + acceleration * t <= 0;
     distance = over ? record.MaxLength : length + speed * t + 0.5f * acceleration * t * t;
   }
-  return At(record.Pos + record.Dir * std::min(distance, record.MaxLength), Quaternion::Identity(),
-            over || distance >= record.MaxLength);
+  return MakePose(record.Pos + record.Dir * std::min(distance, record.MaxLength), Quaternion::Identity(),
+                  over || distance >= record.MaxLength);
 }
 
 PathPose PoseAt(const LinearFlyActionEntity& record, float time) {
-  if (record.Length < kNone || record.Speed <= 0) return At(record.Pos, record.Rot, true);
+  if (record.Length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, record.Rot, true);
   float distance = record.Speed * time;
-  if (auto track = Track(record.TrackAnim)) {
-    PathPose pose = OnTrack(*track, distance / record.Length, record.Pos, record.Rot, record.Length / kTrackLength);
-    return At(pose.pos, record.Rot, pose.over);
+  if (auto track = FindTrack(record.TrackAnim)) {
+    PathPose pose = PoseOnTrack(*track, distance / record.Length, record.Pos, record.Rot, record.Length / kTrackLength);
+    return MakePose(pose.pos, record.Rot, pose.over);
   }
-  return At(record.Pos + record.Rot * kAhead * std::min(distance, record.Length),
-            record.Rot * Quaternion::Euler(0, record.RotSpeed * time, 0), distance >= record.Length);
+  return MakePose(record.Pos + record.Rot * kForward * std::min(distance, record.Length),
+                  record.Rot * Quaternion::Euler(0, record.RotSpeed * time, 0), distance >= record.Length);
 }
 
 PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from) {
   Vector3 start = record.NavMove ? record.StartPos : from.pos;
   Vector3 target = record.Local ? record.StartPos + record.Pos : record.Pos;
   if (!record.NavMove || !record.Local) target.y = start.y;
-  Way way(start, target);
+  StraightPath way(start, target);
   if (record.LocalDir) way.dir = from.rot * way.dir;
 
   bool timed = record.Time > 0;
@@ -109,51 +109,52 @@ PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& fro
   // The time it takes; one that turns back before the end is over where it does.
   float root = speed * speed + 2 * acceleration * way.length, duration = record.Time;
   if (!timed) {
-    if (std::abs(acceleration) < kNone)
+    if (std::abs(acceleration) < kNoLength)
       duration = speed > 0 ? way.length / speed : 0;
     else
       duration = ((root > 0 ? std::sqrt(root) : 0) - speed) / acceleration;
   }
-  if (way.length < kNone || duration <= 0) return At(start, Quaternion::LookRotation(way.dir), time >= record.Time);
+  if (way.length < kNoLength || duration <= 0)
+    return MakePose(start, Quaternion::LookRotation(way.dir), time >= record.Time);
 
-  auto track = Track(record.TrackName);
-  if (track && record.TrackLength > kNone) {
-    PathPose pose = OnTrack(*track, time / duration, record.StartPos, Quaternion::LookRotation(way.dir),
-                            way.length / record.TrackLength, !record.DontScaleTrackY);
+  auto track = FindTrack(record.TrackName);
+  if (track && record.TrackLength > kNoLength) {
+    PathPose pose = PoseOnTrack(*track, time / duration, record.StartPos, Quaternion::LookRotation(way.dir),
+                                way.length / record.TrackLength, !record.DontScaleTrackY);
     if (timed) pose.over = time >= record.Time;
     return pose;
   }
   float t = std::min(time, duration);
-  return At(start + way.Along(speed * t + 0.5f * acceleration * t * t), Quaternion::LookRotation(way.dir),
-            time >= duration);
+  return MakePose(start + way.OffsetAfter(speed * t + 0.5f * acceleration * t * t), Quaternion::LookRotation(way.dir),
+                  time >= duration);
 }
 
 PathPose PoseAt(const TrackMoveActionEntity& record, float time) {
-  Way way(Level(record.StartPos), Level(record.TargetPos));
+  StraightPath way(WithoutHeight(record.StartPos), WithoutHeight(record.TargetPos));
   Vector3 glide;
-  if (record.MoveToTargetTime > 0) glide = way.Along(way.length / record.MoveToTargetTime * time);
+  if (record.MoveToTargetTime > 0) glide = way.OffsetAfter(way.length / record.MoveToTargetTime * time);
   Vector3 pos = AnimationManager::GetAnimationData(record.TrackName)->Sample(time).pos;
-  return At(record.StartPos + glide + record.Rot * pos + record.Offset, record.Rot);
+  return MakePose(record.StartPos + glide + record.Rot * pos + record.Offset, record.Rot);
 }
 
 PathLeg LegAt(const NavMoveActionEntity& record, float time) {
   float left = Formula::Int2Float(record.Speed) * time;
   if (left <= 0) return {0, record.Path[0]};
   for (size_t i = 0; i + 1 < record.Path.size(); ++i) {
-    Way way(record.Path[i], record.Path[i + 1]);
-    if (left < way.length) return {static_cast<int32_t>(i), record.Path[i] + way.Along(left)};
+    StraightPath way(record.Path[i], record.Path[i + 1]);
+    if (left < way.length) return {static_cast<int32_t>(i), record.Path[i] + way.OffsetAfter(left)};
     left -= way.length;
   }
   return {record.Path.Count() - 1, record.Path.back()};
 }
 
 PathPose PoseAt(const MoveToTargetActionEntity& record, float time, Vector3 target) {
-  Way way(record.StartPos, target);
-  return At(record.StartPos + way.Along(record.MoveSpeed * time), Quaternion::LookRotation(way.dir));
+  StraightPath way(record.StartPos, target);
+  return MakePose(record.StartPos + way.OffsetAfter(record.MoveSpeed * time), Quaternion::LookRotation(way.dir));
 }
 
 PathPose PoseAt(const OwnerMoveByWeaponPartActionEntity& record, float time) {
-  PathPose pose = Fly(record, record.MoveSpeed, time);
+  PathPose pose = FlightPose(record, record.MoveSpeed, time);
   pose.over = record.MoveSpeed <= 0 || record.MoveSpeed * time >= record.MaxLength;
   return pose;
 }
@@ -166,17 +167,18 @@ PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose&
   Vector3 last = record.UseStandardEndPos ? Const::STANDARD_TRACK_END_POS : track->Sample(track->GetTotalTime()).pos;
   float length = (last - first).Length();
   Pose pose = track->Sample(time * record.Speed);
-  if (length < kNone || record.Speed <= 0) return At(record.Pos, pose.rot, true);
+  if (length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, pose.rot, true);
   Quaternion turn = Quaternion::FromToRotation(last - first, record.Pos - start);
   float scale = (record.Pos - start).Length() / length;
-  return At(start + turn * ((pose.pos - first) * scale), turn * pose.rot, time * record.Speed >= track->GetTotalTime());
+  return MakePose(start + turn * ((pose.pos - first) * scale), turn * pose.rot,
+                  time * record.Speed >= track->GetTotalTime());
 }
 
 PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time) {
   auto track = AnimationManager::GetAnimationData(record.AnimationTrackName);
-  float at = time * record.Speed;
-  if (record.Loop) return {track->Sample(at, TrackSampleType::Loop, 0), false};
-  return {track->Sample(at), at >= track->GetTotalTime()};
+  float trackTime = time * record.Speed;
+  if (record.Loop) return {track->Sample(trackTime, TrackSampleType::Loop, 0), false};
+  return {track->Sample(trackTime), trackTime >= track->GetTotalTime()};
 }
 
 PathPose PoseAt(const FallActionEntity& record, float time) {
@@ -184,91 +186,93 @@ PathPose PoseAt(const FallActionEntity& record, float time) {
   float t = std::min(time, kDriftTime);
   Vector3 pos = record.StartPos + record.Speed * (t * (kDriftTime - 0.5f * t) / kDriftTime);
   pos.y -= record.StartSpd * time + 0.5f * record.Grivaty * time * time;
-  return At(pos, record.StartRot * Quaternion::Euler(record.RotSpeed * time));
+  return MakePose(pos, record.StartRot * Quaternion::Euler(record.RotSpeed * time));
 }
 
 PathPose PoseAt(const DriftingActionEntity& record, float time) {
-  if (record.Speed <= 0) return At(record.StartPos, record.StartRot);
-  return At(record.StartPos + record.PosOffset + record.Dir * (record.Speed * time), record.StartRot);
+  if (record.Speed <= 0) return MakePose(record.StartPos, record.StartRot);
+  return MakePose(record.StartPos + record.PosOffset + record.Dir * (record.Speed * time), record.StartRot);
 }
 
 // From rest, ever faster.
 PathPose PoseAt(const SkillTransferActionEntity& record, float time) {
   Vector3 start = record.BeginPos + record.StartOffset;
-  if (record.MoveTime <= 0) return At(start, record.Rot, true);
-  Way way(start, record.Pos + record.TargetOffset);
+  if (record.MoveTime <= 0) return MakePose(start, record.Rot, true);
+  StraightPath way(start, record.Pos + record.TargetOffset);
   float part = std::max(0.f, time - record.MoveDelay) / record.MoveTime;
-  return At(start + way.Along(way.length * part * part), record.Rot, part >= 1);
+  return MakePose(start + way.OffsetAfter(way.length * part * part), record.Rot, part >= 1);
 }
 
 float PullSpeed(const AttractedActionEntity& record, float distance, float centerScale) {
   float reach = centerScale * record.MaxLength * std::max(1.f, centerScale);
-  return reach < kNone ? 0 : std::max(0.f, record.MaxSpeed * std::exp(-record.ExpRatio * distance / reach));
+  return reach < kNoLength ? 0 : std::max(0.f, record.MaxSpeed * std::exp(-record.ExpRatio * distance / reach));
 }
 
 // ---- weapons and what flies off them
 
 PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
   PathPose pose;
-  auto track = Track(record.TrackName);
-  if (record.Speed <= 0 || (track && (record.Dist < kNone || record.TrackLength < kNone))) {
-    pose = At(record.StartPos, record.Rot, true);
+  auto track = FindTrack(record.TrackName);
+  if (record.Speed <= 0 || (track && (record.Dist < kNoLength || record.TrackLength < kNoLength))) {
+    pose = MakePose(record.StartPos, record.Rot, true);
   } else if (track) {
-    pose = OnTrack(*track, record.UseTrackTime ? time : time * record.Speed / record.Dist, record.StartPos, record.Rot,
-                   record.Dist / record.TrackLength, record.TrackScaleAxisY);
+    pose = PoseOnTrack(*track, record.UseTrackTime ? time : time * record.Speed / record.Dist, record.StartPos,
+                       record.Rot, record.Dist / record.TrackLength, record.TrackScaleAxisY);
   } else {
     float distance = record.Speed * time, sunk = 0, length = record.Dist;
     bool slow = false;
-    if (record.BrakingDist > kNone) {
+    if (record.BrakingDist > kNoLength) {
       length += record.BrakingDist;
       if (distance >= record.Dist) {  // it slows down and sinks to the ground
         float t = time - record.Dist / record.Speed, rate = record.BrakingSpeedRate;
         float acceleration = record.Speed * record.Speed * (rate * rate - 1) / (2 * record.BrakingDist);
         float loss = record.Speed - rate * record.Speed;
         distance = record.Dist + record.Speed * t + 0.5f * acceleration * t * t;
-        sunk = loss < kNone ? (distance - record.Dist) / record.BrakingDist : -t * acceleration / loss;
+        sunk = loss < kNoLength ? (distance - record.Dist) / record.BrakingDist : -t * acceleration / loss;
         slow = loss > 0 && -t * acceleration >= loss;
       }
     }
     bool over = slow || distance >= length;
-    Vector3 pos = record.StartPos + record.Rot * kAhead * (over ? length : distance);
+    Vector3 pos = record.StartPos + record.Rot * kForward * (over ? length : distance);
     pos.y -= height * std::min(sunk, 1.f);
-    pose = At(pos, record.Rot, over);
+    pose = MakePose(pos, record.Rot, over);
   }
   pose.rot = pose.rot * Quaternion::Euler(record.RotSpeed * time) * record.StartRot;
   return pose;
 }
 
-PathPose PoseAt(const WeaponPartFlyActionEntity& record, float time) { return Fly(record, record.Speed, time); }
-PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time) { return Fly(record, record.Speed, time); }
+PathPose PoseAt(const WeaponPartFlyActionEntity& record, float time) { return FlightPose(record, record.Speed, time); }
+PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time) {
+  return FlightPose(record, record.Speed, time);
+}
 
 PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon) {
-  Way way(record.StartPos, weapon);
-  PathPose pose = At(record.StartPos + way.Along(record.Speed * time), Quaternion::LookRotation(-way.dir));
-  if (auto track = Track(record.TrackName)) {
-    float scale = way.length < kNone ? 1 : way.length / kTrackLength;
-    pose.pos = OnTrack(*track, record.Speed * time / scale, weapon, pose.rot, scale).pos;
+  StraightPath way(record.StartPos, weapon);
+  PathPose pose = MakePose(record.StartPos + way.OffsetAfter(record.Speed * time), Quaternion::LookRotation(-way.dir));
+  if (auto track = FindTrack(record.TrackName)) {
+    float scale = way.length < kNoLength ? 1 : way.length / kTrackLength;
+    pose.pos = PoseOnTrack(*track, record.Speed * time / scale, weapon, pose.rot, scale).pos;
   }
-  pose.over = (pose.pos - weapon).LengthSquared() < kNone;
+  pose.over = (pose.pos - weapon).LengthSquared() < kNoLength;
   return pose;
 }
 
 PathPose PartStayPose(Vector3 weapon, Vector3 character) {
-  return At({character.x, weapon.y, character.z}, FaceTo(weapon, character));
+  return MakePose({character.x, weapon.y, character.z}, RotationTo(weapon, character));
 }
 
 // ---- items, bubbles and fireballs
 
 PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) {
-  Way way(record.StartPos, target);
-  auto track = Track(record.TrackName);
-  PathPose pose = At(record.StartPos + way.Along(record.Speed * time), record.StartRot);
-  if (way.length < kNone) {
+  StraightPath way(record.StartPos, target);
+  auto track = FindTrack(record.TrackName);
+  PathPose pose = MakePose(record.StartPos + way.OffsetAfter(record.Speed * time), record.StartRot);
+  if (way.length < kNoLength) {
     pose.pos = target;
   } else if (track) {
     Quaternion look = Quaternion::LookRotation(way.dir);
     float scale = way.length / kTrackLength, at = record.Speed * time / way.length;
-    pose = OnTrack(*track, at, record.StartPos, look, scale);
+    pose = PoseOnTrack(*track, at, record.StartPos, look, scale);
     pose.scale = track->Sample(at).scale;
     if (record.UseFlyDir) {
       constexpr float kStep = 0.01f;
@@ -283,8 +287,8 @@ PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) 
 }
 
 PathPose PoseAt(const ItemTrackActionEntity& record, float time) {
-  PathPose pose = At(record.StartPos, record.StartRot);
-  if (auto track = Track(record.TrackName)) {
+  PathPose pose = MakePose(record.StartPos, record.StartRot);
+  if (auto track = FindTrack(record.TrackName)) {
     Pose sample = track->Sample(time, record.SampleType, record.TrackTime);
     pose.pos += record.StartRot * sample.pos;
     pose.rot = record.StartRot * sample.rot;
@@ -299,15 +303,15 @@ PathPose PoseAt(const BubbleFlyActionEntity& record, float time) {
   float t = std::min(time, record.AccelerateTime);
   float distance =
       record.Speed * t + 0.5f * record.Acceleration * t * t + (time - t) * (record.Speed + record.Acceleration * t);
-  return At(record.StartPos + record.Rot * kAhead * std::min(distance, record.Dist), record.Rot,
-            distance >= record.Dist);
+  return MakePose(record.StartPos + record.Rot * kForward * std::min(distance, record.Dist), record.Rot,
+                  distance >= record.Dist);
 }
 PathPose PoseAt(const BubbleScaleActionEntity& record, float time, const Pose& owner) {
   float part = record.Time > 0 ? std::min(time / record.Time, 1.f) : 1;
-  return Carried(owner, record.Offset, record.StartScale, record.FromScale + (record.ToScale - record.FromScale) * part,
-                 part >= 1);
+  return PoseOnOwner(owner, record.Offset, record.StartScale,
+                     record.FromScale + (record.ToScale - record.FromScale) * part, part >= 1);
 }
 PathPose PoseAt(const FireballChargeActionEntity& record, float time, const Pose& owner) {
-  return Carried(owner, record.Offset, record.StartScale, std::min(record.MaxScale, 1 + time * record.ScalePerSecond),
-                 false);
+  return PoseOnOwner(owner, record.Offset, record.StartScale,
+                     std::min(record.MaxScale, 1 + time * record.ScalePerSecond), false);
 }

@@ -3,7 +3,7 @@
 // Members that an action leaves to its object, as a push leaves the rotation, stay at rest.
 //
 // An action that homes in on something turns its own copy of the record to it first:
-//   record.Rot = FaceTo(record.StartPos, target);
+//   record.Rot = RotationTo(record.StartPos, target);
 
 #include "model/track.h"
 
@@ -34,7 +34,7 @@ struct PathPose : Pose {
   bool over = false;  // the way is done; one without length or speed is so at once
 };
 
-Quaternion FaceTo(Vector3 from, Vector3 to);  // heights don't count
+Quaternion RotationTo(Vector3 from, Vector3 to);  // heights don't count
 
 // ---- characters; `from` is where the object stood when the action started
 PathPose PoseAt(const KnockBackActionEntity& record, float time);

@@ -3,7 +3,7 @@
 #include "core/event.h"
 #include "model/action_entity.h"
 #include "model/source_info.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 // ---- movement
 

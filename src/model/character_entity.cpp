@@ -9,7 +9,7 @@
 #include "model/game_info.h"
 #include "model/game_player.h"
 #include "model/item_entities.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 #include "model/scene.h"
 #include "model/weapon_entities.h"
 

@@ -3,7 +3,7 @@
 #include "model/records.h"
 
 void ClientSkillTriggerMsgFormatter::Serialize(WireWriter& out, const ClientSkillTriggerMsg& message) {
-  auto place = [&](bool has, Vector3 pos, Quaternion rot) {
+  auto writePose = [&](bool has, Vector3 pos, Quaternion rot) {
     out.Bool(has);
     if (!has) return;
     for (float value : {pos.x, pos.y, pos.z, rot.w, rot.x, rot.y, rot.z}) out.Float(value);
@@ -11,12 +11,12 @@ void ClientSkillTriggerMsgFormatter::Serialize(WireWriter& out, const ClientSkil
   out.Int(message.SkillId);
   out.Int(message.TriggerIndex);
   out.Int(message.ClientTriggerId);
-  place(message.HasPos, message.SkillPos, message.SkillRot);
-  place(message.CustomPos, message.TriggerPos, message.TriggerRot);
+  writePose(message.HasPos, message.SkillPos, message.SkillRot);
+  writePose(message.CustomPos, message.TriggerPos, message.TriggerRot);
 }
 
 void ClientSkillTriggerMsgFormatter::Deserialize(WireReader& in, ClientSkillTriggerMsg& message) {
-  auto place = [&](bool& has, Vector3& pos, Quaternion& rot) {
+  auto readPose = [&](bool& has, Vector3& pos, Quaternion& rot) {
     has = in.Bool();
     if (!has) return;
     for (float* value : {&pos.x, &pos.y, &pos.z, &rot.w, &rot.x, &rot.y, &rot.z}) *value = in.Float();
@@ -25,6 +25,6 @@ void ClientSkillTriggerMsgFormatter::Deserialize(WireReader& in, ClientSkillTrig
   message.SkillId = in.Int<int32_t>();
   message.TriggerIndex = in.Int<int32_t>();
   message.ClientTriggerId = in.Int<int32_t>();
-  place(message.HasPos, message.SkillPos, message.SkillRot);
-  place(message.CustomPos, message.TriggerPos, message.TriggerRot);
+  readPose(message.HasPos, message.SkillPos, message.SkillRot);
+  readPose(message.CustomPos, message.TriggerPos, message.TriggerRot);
 }

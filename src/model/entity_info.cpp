@@ -34,7 +34,7 @@ void CharacterInfo::Init() {
 }
 
 int32_t CharacterInfo::GetSkill(int32_t index) const {
-  return AllSkillList.Has(index) ? AllSkillList[static_cast<size_t>(index)] : -1;
+  return AllSkillList.HasIndex(index) ? AllSkillList[static_cast<size_t>(index)] : -1;
 }
 
 void WeaponInfo::Init() {
@@ -69,7 +69,7 @@ void GameInfo::Init() {
 int32_t GameInfoTeamNormal::GetScore(int32_t level) const {
   if (ScoreList.empty()) return 1;
   int place = LevelList.IndexOf(level);
-  return ScoreList.Has(place) ? ScoreList[static_cast<size_t>(place)] : ScoreList.back();
+  return ScoreList.HasIndex(place) ? ScoreList[static_cast<size_t>(place)] : ScoreList.back();
 }
 
 void GameGridTerrainInfo::Init() {

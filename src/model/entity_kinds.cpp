@@ -33,7 +33,7 @@ void GameToyEntity::Apply() {
   PlayActions(*this);
   if (!GameObject) return;
   if (auto source = GetSource()) GameObject->SetSource(source->GameObject.get());
-  GameObject->DropIn();
+  GameObject->PlayToyAppear();
 }
 
 // ---- skills and projectiles
@@ -80,7 +80,7 @@ int32_t StoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) c
 int32_t StoreEntity::GetPrice(int32_t goodsId) const {
   auto info = StoreInfo();
   int index = info->EntityIdList.IndexOf(goodsId);
-  if (info->EntityPriceList.Has(index) && info->EntityPriceList[static_cast<size_t>(index)] >= 0)
+  if (info->EntityPriceList.HasIndex(index) && info->EntityPriceList[static_cast<size_t>(index)] >= 0)
     return info->EntityPriceList[static_cast<size_t>(index)];
   return GameEntityManager::GetEntityInfo(goodsId)->Price;
 }
@@ -89,7 +89,7 @@ int32_t ManualStoreEntity::CanBuy(const CharacterEntity& character, int32_t good
   auto info = StoreInfo();
   if (info->Faction >= 0 && info->Faction != character.Faction) return ErrCode::FACTION_ERROR;
   auto* bombs = dynamic_cast<const GameTeamC4*>(character.Game().get());
-  if (bombs && !bombs->MayTake(character.Faction, goodsId)) return ErrCode::FACTION_ERROR;
+  if (bombs && !bombs->CanFactionTake(character.Faction, goodsId)) return ErrCode::FACTION_ERROR;
   if (GameEntityManager::GetInfo<AccessoryInfo>(goodsId) && character.IsAccessoryDiscard(goodsId))
     return ErrCode::ACCESSORY_DISCARD;
   return StoreEntity::CanBuy(character, goodsId);

@@ -7,12 +7,12 @@
 #include "core/config_steps.h"
 #include "core/enum_names.h"
 #include "core/numbers.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 
 float Formula::Int2Float(int32_t i) { return static_cast<float>(i) / FLOAT_SCALE; }
-int32_t Formula::Float2Int(float f) { return Truncate<int32_t>(f * FLOAT_SCALE); }
+int32_t Formula::Float2Int(float f) { return ClampTo<int32_t>(f * FLOAT_SCALE); }
 int32_t Formula::F2A(float f) {
-  int32_t n = Truncate<int32_t>(f);
+  int32_t n = ClampTo<int32_t>(f);
   return f - static_cast<float>(n) > 0.99f ? n + 1 : n;
 }
 bool Formula::Int2Bool(int32_t i) { return i > 0; }
@@ -97,11 +97,11 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
       float stretch = static_cast<float>(GetProp(cfg, PropType::AttenuationScaleBase));
       float factor = GetFloatProp(cfg, PropType::Attenuation), sign = *total >= 0 ? 1.f : -1.f;
       float count = stretch == 0 ? 0 : sign * (static_cast<float>(*total) / stretch);
-      int32_t scale = Truncate<int32_t>(sign * stretch * std::min(count, 1.f));
+      int32_t scale = ClampTo<int32_t>(sign * stretch * std::min(count, 1.f));
       if (count > 1) {
         float power = static_cast<float>(std::pow(double{factor}, double{count - 1}));
         float more = factor == 1 ? count - 1 : factor * (1 - power) / (1 - factor);
-        scale += Truncate<int32_t>(sign * stretch * more);
+        scale += ClampTo<int32_t>(sign * stretch * more);
       }
       sum[PropType::Scale] += scale;
     }
@@ -121,7 +121,7 @@ PropMap Formula::GetStatusProp(const PropMap& props, const PropMap& sourceProps)
   for (auto [buff, prop] : amplified) {
     if (!sourceProps.contains(buff)) continue;
     float value = static_cast<float>(GetOriProp(result, prop)) * GetFloatProp(sourceProps, buff);
-    result[prop] = prop == PropType::MaxHp ? F2A(value) : Truncate<int32_t>(value);
+    result[prop] = prop == PropType::MaxHp ? F2A(value) : ClampTo<int32_t>(value);
   }
   return result;
 }

@@ -29,7 +29,7 @@ Formula::Keys Formula::AWARD_KEY(int32_t, bool end, bool win, bool, int32_t game
                                  int32_t averRankOffset, int32_t creditScore) {
   Keys keys;
   if (!end) return keys;
-  if (gameScore >= 1) Add(keys, KeyReason::GameScore, Truncate<int32_t>(int64_t{gameScore} * 15 / 100));
+  if (gameScore >= 1) Add(keys, KeyReason::GameScore, ClampTo<int32_t>(int64_t{gameScore} * 15 / 100));
   if (win)
     Add(keys, KeyReason::Win, Const::WIN_KEY);
   else if (Const::LOSE_KEY > 0)
@@ -46,7 +46,7 @@ Formula::Keys Formula::AWARD_KEY_CHIJI(int32_t rank, bool end, bool, bool mvp, i
   Keys keys;
   if (!end || factionCount < 1) return keys;
   int32_t share = (Const::CHIJI_TOTAL_KEY - Const::CHIJI_MVP_KEY) / factionCount;
-  int32_t count = Truncate<int32_t>(static_cast<float>(factionCount - rank) * static_cast<float>(share));
+  int32_t count = ClampTo<int32_t>(static_cast<float>(factionCount - rank) * static_cast<float>(share));
   Add(keys, KeyReason::Ranking, count + (mvp ? Const::CHIJI_MVP_KEY : 0));
   AddForCredit(keys, creditScore);
   return keys;
@@ -76,7 +76,7 @@ int32_t Formula::RANK_TO_SEASON_RANK_AWARD_ID(int32_t rank) { return rank + 200;
 int32_t Formula::RANK_TO_SEASON_AWARD_ID(int32_t rank) { return GRADE_TO_SEASON_AWARD_ID(CalcGradeByRank(rank)); }
 int32_t Formula::GRADE_TO_SEASON_AWARD_ID(int32_t grade) { return grade + 50; }
 int32_t Formula::GET_KIT_WEAPON_LEVEL_LIMIT(int32_t slot) {
-  return KIT_WEAPON_EXP_LIMIT.Has(slot) ? KIT_WEAPON_EXP_LIMIT[static_cast<size_t>(slot)] : 9999;
+  return KIT_WEAPON_EXP_LIMIT.HasIndex(slot) ? KIT_WEAPON_EXP_LIMIT[static_cast<size_t>(slot)] : 9999;
 }
 
 Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
@@ -110,7 +110,7 @@ int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killF
   // Small differences around the average count more than those at the ends.
   float sign = x > 0 ? 1.f : -1.f, size = std::abs(x);
   float y = size < 0.1f ? 2 * x : size < 0.3f ? sign * (size + 0.1f) : sign * ((size - 0.3f) * 0.5f + 0.4f);
-  return Truncate<int16_t>((y + 0.5f) * 120);
+  return ClampTo<int16_t>((y + 0.5f) * 120);
 }
 float Formula::CalcKdaKill(int32_t kill, int32_t help) {
   return static_cast<float>(kill) + 0.7f * static_cast<float>(help);
@@ -125,10 +125,10 @@ int32_t Formula::CalcReliveExp(int32_t) { return 0; }
 
 int64_t Formula::GET_PRODUCT_REFRESH_TIME(int64_t now, int32_t refreshTime) {
   DateTime refresh = TimeManager::ToDateTime(now).Date().AddMilliseconds(int64_t{refreshTime} * 3'600'000);
-  return (refresh.Milliseconds() > now ? refresh : refresh.AddDays(1)).Milliseconds();
+  return (refresh.TotalMilliseconds() > now ? refresh : refresh.AddDays(1)).TotalMilliseconds();
 }
 int32_t Formula::DRAWING_COMPLETE_DIAMOND(float leftTime) {
-  return leftTime > 0 ? Truncate<int32_t>(leftTime / 300) + 1 : 0;
+  return leftTime > 0 ? ClampTo<int32_t>(leftTime / 300) + 1 : 0;
 }
 DateTime Formula::GET_TIME_OF_DAY_OUT(DateTime time, TimeKind kind) {
   // The day ends when it does eight hours east of UTC.

@@ -2,8 +2,8 @@
 
 #include "core/numbers.h"
 #include "core/vector.h"
+#include "model/aim_range_table.h"
 #include "model/formula.h"
-#include "model/prop_control.h"
 
 // ---- damage and healing
 
@@ -34,20 +34,20 @@ int32_t Formula::TO_DAMAGE_PERCENT(int32_t attack, const PropMap& target) {
   return maxHp == 0 ? 0 : Float2Int(static_cast<float>(std::max(0, attack)) / static_cast<float>(maxHp));
 }
 int32_t Formula::CALC_VALUE_BASE_ON_ATTACK(int32_t value, const PropMap& source) {
-  return Truncate<int32_t>(static_cast<float>(value) * GetFloatProp(source, PropType::BaseAttackScale) *
-                           GetFloatProp(source, PropType::AttackScale) *
-                           GetFloatProp(source, PropType::AttackScaleScale));
+  return ClampTo<int32_t>(static_cast<float>(value) * GetFloatProp(source, PropType::BaseAttackScale) *
+                          GetFloatProp(source, PropType::AttackScale) *
+                          GetFloatProp(source, PropType::AttackScaleScale));
 }
 int32_t Formula::CURE(int32_t attack, const PropMap& source, SkillType type) {
   float raw = SumOfAttack(attack, source) * GetFloatProp(source, PropType::BaseAttackScale) *
               GetFloatProp(source, PropType::AttackScale) * GetFloatProp(source, PropType::AttackScaleScale);
-  return Truncate<int32_t>(raw * DamageScaleBySpeed(source, type) * GetSkillDamageScale(source, type) *
-                           GetFloatProp(source, PropType::CureScale));
+  return ClampTo<int32_t>(raw * DamageScaleBySpeed(source, type) * GetSkillDamageScale(source, type) *
+                          GetFloatProp(source, PropType::CureScale));
 }
 int32_t Formula::SHIELD_DAMAGE(int32_t damage, const PropMap& source, DamageType type) {
   int32_t lacks = GetDamageTypePropByString(source, type, PropExt::ShieldDamageScale);
   float scale = std::max(0.f, Int2Float(FLOAT_SCALE - lacks));
-  return Truncate<int32_t>(std::max(0.f, static_cast<float>(damage) * scale));
+  return ClampTo<int32_t>(std::max(0.f, static_cast<float>(damage) * scale));
 }
 int32_t Formula::DAMAGE_SCALE_BY_SYRINGE_CAPACITY(int32_t capacityScale) { return capacityScale; }
 
@@ -55,7 +55,7 @@ int32_t Formula::DAMAGE_SCALE_BY_SYRINGE_CAPACITY(int32_t capacityScale) { retur
 
 int32_t Formula::SPEED(const PropMap& props) {
   float speed = static_cast<float>(GetProp(props, PropType::Speed)) * GetFloatProp(props, PropType::SpeedScale);
-  return std::max(GetProp(props, PropType::MinSpeed), Truncate<int32_t>(speed));
+  return std::max(GetProp(props, PropType::MinSpeed), ClampTo<int32_t>(speed));
 }
 float Formula::SKILL_SPEED(const PropMap& props, SkillType type) {
   if (type == SkillType::Status) return 1;
@@ -109,7 +109,7 @@ float Formula::THROW_WEAPON_SCALE(const PropMap& props, float scale) {
 }
 int32_t Formula::THROW_REBOUND_COUNT(const PropMap& props) { return GetProp(props, PropType::ThrowReboundCount); }
 int32_t Formula::ADDITION_COUNT_DOWN(const PropMap& props) {
-  return Truncate<int32_t>(GetFloatProp(props, PropType::AddictionCountDown));
+  return ClampTo<int32_t>(GetFloatProp(props, PropType::AddictionCountDown));
 }
 bool Formula::PENETRATE(const PropMap& props, bool penetrate) {
   return penetrate || GetProp(props, PropType::Penetrate) > 0;
@@ -122,7 +122,7 @@ Vector3 Formula::SKILL_ATTACK_RANGE_SCALE(const PropMap& props) {
 
 int32_t Formula::MAX_BULLET(int32_t maxBullet, const PropMap& props) {
   float bullets = static_cast<float>(maxBullet + GetProp(props, PropType::GunBulletCount));
-  return Truncate<int32_t>(bullets * GetFloatProp(props, PropType::GunBulletCountScale));
+  return ClampTo<int32_t>(bullets * GetFloatProp(props, PropType::GunBulletCountScale));
 }
 int32_t Formula::BULLET_COST(int32_t bullet, int32_t curBullet, int32_t maxBullet, const PropMap& props) {
   return CLIP_COST(bullet, curBullet, MAX_BULLET(maxBullet, props));
@@ -136,35 +136,34 @@ int32_t Formula::CLIP_COST(int32_t clip, int32_t curClip, int32_t maxClip) {
 void Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(PropMap& props) {
   int32_t faster = std::max(0, GetProp(props, PropType::GunFlySpeedScale) - FLOAT_SCALE);
   float more = static_cast<float>(faster) * GetFloatProp(props, PropType::DamageScaleByBulletSpeedScale);
-  props[PropType::AttackScaleScale] = Truncate<int32_t>(more) + GetProp(props, PropType::AttackScaleScale);
+  props[PropType::AttackScaleScale] = ClampTo<int32_t>(more) + GetProp(props, PropType::AttackScaleScale);
 }
 PropMap Formula::CHARGE_SKILL_PROP(const PropMap& source, const PropMap& add, float chargePercent) {
   PropMap result = source;
   for (auto& [key, value] : add)
-    result[key] = GetProp(result, key) + Truncate<int32_t>(static_cast<float>(value) * chargePercent);
+    result[key] = GetProp(result, key) + ClampTo<int32_t>(static_cast<float>(value) * chargePercent);
   return result;
 }
 
 // ---- anger
 
 int32_t Formula::GetDamageAnger(int32_t damage, const PropMap& props) {
-  return std::max(0, Truncate<int32_t>(static_cast<float>(damage) * GetFloatProp(props, PropType::DamageAnger)));
+  return std::max(0, ClampTo<int32_t>(static_cast<float>(damage) * GetFloatProp(props, PropType::DamageAnger)));
 }
 int32_t Formula::GetAttackAnger(int32_t damage, const PropMap& target, const PropMap& props) {
   float scale = GetFloatProp(props, PropType::AttackScale) * GetFloatProp(props, PropType::BaseAttackScale);
   if (scale == 0) return 0;
   float anger = static_cast<float>(damage) / scale * GetFloatProp(props, PropType::AttackAnger) *
                 GetFloatProp(props, PropType::AngerScale) * GetFloatProp(target, PropType::SourceAngerScale);
-  return std::max(0, Truncate<int32_t>(anger));
+  return std::max(0, ClampTo<int32_t>(anger));
 }
 int32_t Formula::GetKillAnger(const PropMap& props, const PropMap& target) {
-  return Truncate<int32_t>(static_cast<float>(GetProp(props, PropType::KillAnger)) *
-                           GetFloatProp(props, PropType::AngerScale) *
-                           GetFloatProp(target, PropType::SourceAngerScale));
+  return ClampTo<int32_t>(static_cast<float>(GetProp(props, PropType::KillAnger)) *
+                          GetFloatProp(props, PropType::AngerScale) * GetFloatProp(target, PropType::SourceAngerScale));
 }
 int32_t Formula::GetDieAnger(const PropMap& props) {
-  return Truncate<int32_t>(static_cast<float>(GetProp(props, PropType::DieAnger)) *
-                           GetFloatProp(props, PropType::AngerScale));
+  return ClampTo<int32_t>(static_cast<float>(GetProp(props, PropType::DieAnger)) *
+                          GetFloatProp(props, PropType::AngerScale));
 }
 
 // ---- the reach of aimed skills

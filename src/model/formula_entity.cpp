@@ -7,7 +7,7 @@
 #include "model/formula.h"
 #include "model/game.h"
 #include "model/game_info.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 #include "model/weapon_entities.h"
 
 int32_t Formula::GetWeaponKitProp(const WeaponEntity* weapon, PropType type) {
@@ -31,7 +31,7 @@ void Formula::CALC_PROP(CharacterEntity& entity) {
   for (auto& [accessory, props] : entity.AccessoryPropDict) AddProp(entity, props);
   AddProp(entity, entity.GamePropDict);
   float hp = hpPercent * static_cast<float>(GetProp(entity.PropDict, PropType::MaxHp));
-  entity._Hp = Truncate<int32_t>(std::nearbyint(hp));  // halves go to the even neighbour
+  entity._Hp = ClampTo<int32_t>(std::nearbyint(hp));  // halves go to the even neighbour
   entity.FirePropUpdated();
 }
 

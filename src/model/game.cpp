@@ -21,7 +21,7 @@
 [[maybe_unused]] static const bool sHooks = [] {
   // After its end there is nothing to go back to.
   NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect && !game->End; };
-  NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
+  NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
     game->Applyed ? step() : game->AddDelayMessage(std::move(step));
   };
   Utils::GroundHeight = [] { return MeManager::MainGame() ? MeManager::MainGame()->Info()->GroundHeight : 0; };
@@ -29,13 +29,13 @@
 }();
 
 // Before the start, the prepare area is open and the ground beside it closed; then the other way round.
-static constexpr uint32_t kGround = 1 << 0, kClosed = 1 << 3, kPrepare = 1 << 4;
+static constexpr uint32_t kMatchArea = 1 << 0, kAlwaysClosedArea = 1 << 3, kPrepareArea = 1 << 4;
 
 Game::Game() {
-  myLink->game = this;
-  GameToyRecorder->Init(myLink);
+  myPointer->game = this;
+  GameToyRecorder->Init(myPointer);
 }
-Game::~Game() { myLink->game = nullptr; }
+Game::~Game() { myPointer->game = nullptr; }
 
 Ptr<const GameInfo> Game::Info() const { return GameManager::GetGameInfo(_ClassID); }
 
@@ -44,7 +44,7 @@ void Game::OnAfterDeserialize() {
   if (!info) throw AccessError("a match of the unknown class " + std::to_string(_ClassID));
   if (!FactionScoreRecorder) throw AccessError("a match without scores");
   FactionScoreRecorder->Info = &info->FactionScoreInfo;
-  if (GameToyRecorder) GameToyRecorder->Init(myLink);
+  if (GameToyRecorder) GameToyRecorder->Init(myPointer);
   if (!info->EnableGridTerrain) return;
   if (!GridTerrain) throw AccessError("a match without its grid terrain");
   GridTerrain->Info = GameManager::GetGameGridTerrainInfo(_ClassID);
@@ -60,8 +60,8 @@ MatchScene* Game::Scene() const { return IsMainGame() ? MatchScene::Current() : 
 
 Ref<GSerializable> Game::GetPart(const ClassInfo& type) const {
   for (auto& member : GetClass().Members())
-    if (member.type->kind == ValueKind::Record && member.type->info == &type)
-      return *static_cast<const Ref<GSerializable>*>(member.In(this));
+    if (member.type->kind == ValueKind::Record && member.type->declaredClass == &type)
+      return *static_cast<const Ref<GSerializable>*>(member.AddressIn(this));
   return nullptr;
 }
 
@@ -81,8 +81,8 @@ int32_t Game::GetRelativeTime() const {
 
 void Game::Apply() {
   // Applied again after a reconnect, it keeps what its entities have closed.
-  if (!std::exchange(Applyed, true)) SetNavMask(kClosed | (Started ? kPrepare : kGround));
-  for (auto& [id, entity] : myEntityDict) entity->SetGame(myLink);
+  if (!std::exchange(Applyed, true)) SetNavMask(kAlwaysClosedArea | (Started ? kPrepareArea : kMatchArea));
+  for (auto& [id, entity] : myEntityDict) entity->SetGame(myPointer);
   if (auto* scene = Scene()) {
     // What objects still play of earlier entities ends first, or it would end its partners' new actions.
     for (int32_t id : scene->IDList())
@@ -94,7 +94,7 @@ void Game::Apply() {
   }
   if (GridTerrain && IsMainGame()) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
   for (auto& entry : Map(myEntityDict)) Guard([&] { entry.second->Apply(); });
-  if (End) EndCharacters();  // the result came before the scene
+  if (End) StartGameEndActions();  // the result came before the scene
 
   for (auto& message : std::exchange(myDelayMessageList, {})) Guard(message);
 }
@@ -104,7 +104,7 @@ void Game::BindObject(const Ref<GameEntity>& entity, MatchScene& scene) {
   if (!entity->Info()) return;
   if (auto* object = scene.GetObject(entity->Id)) {
     if (object->ClassId() == entity->_ClassID) {
-      object->Link(entity);
+      object->SetEntity(entity);
       return object->Start();
     }
     scene.DestroyGameObject(entity->Id, true);
@@ -113,10 +113,10 @@ void Game::BindObject(const Ref<GameEntity>& entity, MatchScene& scene) {
 }
 
 void Game::GameStart() {
-  if (std::exchange(myStartTold, true)) return;
+  if (std::exchange(myStartAnnounced, true)) return;
   Started = true;
-  SetNavMask(myNavMask & ~kGround);
-  SetNavMask(myNavMask | kPrepare);
+  SetNavMask(myNavMask & ~kMatchArea);
+  SetNavMask(myNavMask | kPrepareArea);
   OnGameStarted();
   OnGameStart();
   OnAfterGameStart();
@@ -143,13 +143,13 @@ static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
 
 void Game::Complete(const PlayerGameCompleteMsg& result) {
   bool first = !std::exchange(End, true);
-  if (IsMainGame()) KeepResult(result);
+  if (IsMainGame()) CopyResult(result);
   if (!first) return;
-  EndCharacters();
+  StartGameEndActions();
   OnGameComplete(result.WinFaction);
 }
 
-void Game::KeepResult(const PlayerGameCompleteMsg& result) const {
+void Game::CopyResult(const PlayerGameCompleteMsg& result) const {
   auto me = MeManager::Instance();
 
   using Result = GameCompleteManager;
@@ -187,7 +187,7 @@ void Game::KeepResult(const PlayerGameCompleteMsg& result) const {
     });
 }
 
-void Game::EndCharacters() {
+void Game::StartGameEndActions() {
   for (auto& [id, entity] : Map(myEntityDict)) {
     auto object = entity.As<CharacterEntity>() ? entity->GameObject : nullptr;
     if (!object) continue;
@@ -222,7 +222,7 @@ void Game::ClearListener() {
 
 void Game::AddEntity(const Ref<GameEntity>& entity) {
   myEntityDict.Add(entity->Id, entity);
-  entity->SetGame(myLink);
+  entity->SetGame(myPointer);
   if (!entity->Info()) LogUtils::Error("entity {} is of the unknown class {}", entity->Id, entity->_ClassID);
 }
 

@@ -18,7 +18,7 @@ class MatchScene;
 class MyCharacter;
 class SceneObject;
 
-struct MiniMapEntity : Counted {
+struct MiniMapEntity : RefCounted {
   int32_t ClassId = 0, Id = 0;
   Vector3 Pos;
 };
@@ -135,13 +135,13 @@ struct Game : MySerializable {
   Ref<GSerializable> GetPart(const ClassInfo& type) const;
   void BindObject(const Ref<GameEntity>& entity, MatchScene& scene);
   void Complete(const PlayerGameCompleteMsg& result);
-  void KeepResult(const PlayerGameCompleteMsg& result) const;
-  void EndCharacters();
+  void CopyResult(const PlayerGameCompleteMsg& result) const;
+  void StartGameEndActions();
 
   Map<int32_t, Ref<GameEntity>> myEntityDict = Empty;
-  Ref<GameLink> myLink = New<GameLink>();
+  Ref<GamePointer> myPointer = New<GamePointer>();
   List<std::function<void()>> myDelayMessageList;
   Map<int32_t, Ref<MiniMapEntity>> myMiniMapEntDict = Empty;
   uint32_t myNavMask = 0;
-  bool myStartTold = false, myHasResult = false;
+  bool myStartAnnounced = false, myHasResult = false;
 };

@@ -11,7 +11,7 @@ struct GamePlayerData;
 struct GamePlayerInfo;
 
 // A player's line on the result screens.
-struct CharacterCompleteInfo : Counted {
+struct CharacterCompleteInfo : RefCounted {
   CharacterCompleteInfo() = default;
   CharacterCompleteInfo(const GamePlayerInfo& player, ::GameType gameType);  // before the match, without counts
   CharacterCompleteInfo(const GamePlayerInfo& player, const GamePlayerData& data, ::GameType gameType);

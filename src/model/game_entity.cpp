@@ -7,7 +7,7 @@
 #include "model/game_info.h"
 #include "model/scene.h"
 
-void SceneObject::Link(const Ref<GameEntity>& entity) {
+void SceneObject::SetEntity(const Ref<GameEntity>& entity) {
   if (myEntity && myEntity->GameObject.get() == this) myEntity->GameObject = nullptr;
   myEntity = entity;
   if (entity) entity->GameObject = this;

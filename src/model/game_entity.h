@@ -4,13 +4,13 @@
 #include "core/event.h"
 #include "model/action_entity.h"
 #include "model/entity_info.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 struct Game;
 class SceneObject;
 
 // The way from an entity to its match, which may be gone before it.
-struct GameLink : Counted {
+struct GamePointer : RefCounted {
   ::Game* game = nullptr;
 };
 
@@ -23,7 +23,7 @@ struct GameEntity : MySerializable {
 
   Ptr<const EntityInfo> Info() const;  // none for a class that the configuration lacks
   Ptr<::Game> Game() const;            // none outside of a match
-  void SetGame(Ref<GameLink> game) { myGame = std::move(game); }
+  void SetGame(Ref<GamePointer> game) { myGame = std::move(game); }
 
   // A place that can't be is logged and leaves the old one.
   const Vector3& Pos() const { return _Pos; }
@@ -40,7 +40,7 @@ struct GameEntity : MySerializable {
   // The object that shows it; none without a scene.
   Ptr<SceneObject> GameObject;
   template <class T>
-  Ptr<T> View() const {
+  Ptr<T> ObjectAs() const {
     return GameObject ? dynamic_cast<T*>(GameObject.get()) : nullptr;
   }
 
@@ -55,7 +55,7 @@ struct GameEntity : MySerializable {
   int64_t ToAbsoluteTime(int32_t relativeTime) const;  // ms
 
  private:
-  Ref<GameLink> myGame;
+  Ref<GamePointer> myGame;
   int32_t myGrid = -1;
 };
 
@@ -64,7 +64,7 @@ struct ActionHandler : MySerializable {
   RECORD_BASE(ActionHandler, MySerializable, Actions)
 
   Ptr<GameEntity> Entity;  // that runs them
-  HandlerLink::Anchor Anchor;
+  HandlerPointer::Anchor Anchor;
 
   bool IsCurrentActionType(MyActionType type) const;  // Idle: there is none
   bool IsCurrentIdle() const { return Actions.empty(); }

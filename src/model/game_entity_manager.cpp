@@ -95,7 +95,7 @@ static Ref<T> ReadAs(std::string_view text, const std::string& className, F prep
   if (!info) throw AccessError("no class is called " + className);
   auto record = Ref<GSerializable>(static_cast<GSerializable*>(info->create())).As<T>();
   prepare(*record);
-  MapsStay stay;
+  SkipMapsInJson stay;
   MembersFromJson(Json::Parse(text), info->Members(), record.get());
   return record;
 }

@@ -16,7 +16,7 @@ static Map<int32_t, Ref<GameGridTerrainInfo>> sTerrains;
 static List<Ptr<const GameInfo>> sShown;
 
 template <class T>
-static Ref<T> Make(const std::string& className) {
+static Ref<T> CreateByClassName(const std::string& className) {
   auto* info = ClassInfo::Find(className, ClassOf<T>());
   return info ? Ref<GSerializable>(static_cast<GSerializable*>(info->create())).As<T>() : nullptr;
 }
@@ -36,10 +36,10 @@ void GameManager::Init() {
   for (auto& name : ResouceUtils::LoadLines(folder + "game_list.txt")) {
     auto mode = ValueOf<GameType>(std::string_view(name).substr(0, name.find('_')));
     if (!mode || name.find('_') == name.npos) throw AccessError("a match of no known mode: " + name);
-    auto info = Make<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
+    auto info = CreateByClassName<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
     info->GameType = *mode;
     {
-      MapsStay stay;
+      SkipMapsInJson stay;
       MembersFromJson(Json::Parse(ReadText(folder + name), name), info->GetClass().Members(), info.get());
     }
     info->Init();
@@ -80,7 +80,7 @@ Ref<Game> GameManager::CreateGame(int32_t classId) {
     std::cerr << "Unknown Game classId: " << classId << '\n';
     return nullptr;
   }
-  auto game = Make<Game>("Game" + std::string(NameOf(info->GameType)));
+  auto game = CreateByClassName<Game>("Game" + std::string(NameOf(info->GameType)));
   if (!game)
     std::cerr << "Unknown Game type: " << static_cast<int>(info->GameType) << '\n';
   else

@@ -9,20 +9,20 @@
 
 // ---- bouts: between them the player gains no anger
 
-static void StopOwnAnger(const Game& game, bool stop) {
+static void StopMainCharacterAnger(const Game& game, bool stop) {
   if (auto character = MeManager::MainCharacterEntity(); character && game.IsMainGame()) character->SetStopAnger(stop);
 }
 
 void GameTeamMatch::StartMatch(int32_t relativeStartTime) {
   IsStarted = true;
   RelativeMatchStartTime = relativeStartTime;
-  StopOwnAnger(*this, false);
+  StopMainCharacterAnger(*this, false);
   StartMatchEvent(relativeStartTime);
 }
 
 void GameTeamMatch::EndMatch(int32_t winner) {
   IsStarted = false;
-  StopOwnAnger(*this, true);
+  StopMainCharacterAnger(*this, true);
   MatchEndEvent(winner);
 }
 
@@ -41,7 +41,7 @@ GameInfoTeamArena::SafeArea GameInfoTeamArena::SafeAreaAt(float seconds, GameLis
 // ---- bomb mode
 
 static int32_t OfRole(const List<int32_t>& values, int index) {
-  return values.Has(index) ? values[static_cast<size_t>(index)] : 0;
+  return values.HasIndex(index) ? values[static_cast<size_t>(index)] : 0;
 }
 int32_t GameInfoTeamC4::GetReliveTime(RoleType role) const { return OfRole(ReliveTime, RoleArray.IndexOf(role)); }
 int32_t GameInfoTeamC4::GetReliveTimeAdd(RoleType role) const { return OfRole(ReliveTimeAdd, RoleArray.IndexOf(role)); }
@@ -72,19 +72,19 @@ void GameTeamC4::ExchangeRole() {
   }
 }
 
-static Ref<GameEntity> Worn(const Game& game, const CharacterEntity& character, int32_t classId) {
+static Ref<GameEntity> FindAccessory(const Game& game, const CharacterEntity& character, int32_t classId) {
   for (int32_t id : character.AccessoryList)
     if (auto entity = game.GetEntity(id); entity && entity->_ClassID == classId) return entity;
   return nullptr;
 }
 Ref<AccessoryC4Entity> GameTeamC4::GetBomb(const CharacterEntity& character) const {
-  return Worn(*this, character, InfoTeamC4()->C4ClassID).As<AccessoryC4Entity>();
+  return FindAccessory(*this, character, InfoTeamC4()->C4ClassID).As<AccessoryC4Entity>();
 }
 Ref<AccessoryEntity> GameTeamC4::GetTool(const CharacterEntity& character) const {
-  return Worn(*this, character, InfoTeamC4()->ToolClassID).As<AccessoryEntity>();
+  return FindAccessory(*this, character, InfoTeamC4()->ToolClassID).As<AccessoryEntity>();
 }
 
-bool GameTeamC4::MayTake(int32_t faction, int32_t classId) const {
+bool GameTeamC4::CanFactionTake(int32_t faction, int32_t classId) const {
   bool attacks = GetRoleType(faction) == RoleType::T;
   return classId == InfoTeamC4()->C4ClassID ? attacks : classId != InfoTeamC4()->ToolClassID || !attacks;
 }
@@ -137,9 +137,11 @@ Ref<CharacterCompleteInfo> GameTeamC4::GetCompleteInfo(const GamePlayerInfo& pla
 
 // ---- battle royale
 
-GameChiji::Circle GameChiji::GetCircle() const { return GetCircle(TimeManager::CalcTimeElapsed(StepStartTime())); }
+GameChiji::Circle GameChiji::GetSafeCircle() const {
+  return GetSafeCircle(TimeManager::CalcTimeElapsed(StepStartTime()));
+}
 
-GameChiji::Circle GameChiji::GetCircle(float seconds) const {
+GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
   auto& info = *InfoChiji();
   int steps = std::min({info.PosionDelay.Count(), info.PosionDuration.Count(), info.PosionRadius.Count()});
   if (!Started || steps == 0) return {info.PosionCenter, info.PosionInitialRaidus};
@@ -255,7 +257,7 @@ void GameSoloInTurn::AddLineUp(int32_t playerId) {
 
 void GameSoloInTurn::SetLineUp(int32_t playerId, int32_t slot, int32_t characterId) {
   auto* lineUp = PlayerCharacterIdsDict.Find(playerId);
-  if (lineUp && lineUp->Has(slot)) (*lineUp)[static_cast<size_t>(slot)] = characterId;
+  if (lineUp && lineUp->HasIndex(slot)) (*lineUp)[static_cast<size_t>(slot)] = characterId;
 }
 
 // ---- star mode

@@ -4,7 +4,7 @@
 #include "model/game.h"
 #include "model/game_mode_info.h"
 #include "model/match_types.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 class AccessoryC4;
 struct AccessoryC4Entity;
@@ -66,7 +66,7 @@ struct GameTeamC4 : GameTeamMatch {
 
   Ref<AccessoryC4Entity> GetBomb(const CharacterEntity& character) const;  // that he carries, or none
   Ref<AccessoryEntity> GetTool(const CharacterEntity& character) const;
-  bool MayTake(int32_t faction, int32_t classId) const;  // only attackers the bomb, only defenders the tool
+  bool CanFactionTake(int32_t faction, int32_t classId) const;  // only attackers the bomb, only defenders the tool
 
   // Seconds; each return within a bout makes the next one take longer.
   float GetReliveTime(const CharacterEntity& character) const;
@@ -128,8 +128,8 @@ struct GameChiji : Game {
     bool shown = false;  // from the moment that the first one begins to close
     bool final = false;
   };
-  Circle GetCircle() const;               // now
-  Circle GetCircle(float seconds) const;  // since the step began
+  Circle GetSafeCircle() const;               // now
+  Circle GetSafeCircle(float seconds) const;  // since the step began
 
   void OnGameStarted() override;
   int32_t CalcTotalFactionCount() const;  // among the session's players
@@ -144,7 +144,7 @@ struct GameChijiRelive : GameChiji {
   Ptr<const GameInfoChijiRelive> InfoChijiRelive() const { return InfoOf<GameInfoChijiRelive>(*this); }
   Event<> OnModeUpdate;
   Event<const List<int32_t>&> OnSelectItem;  // the class ids that the player may choose from
-  List<int32_t> Offered;                     // the same, for a screen that comes later
+  List<int32_t> OfferedItemIds;              // the same, for a screen that comes later
 };
 
 // ---- monster defence

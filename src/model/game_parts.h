@@ -3,10 +3,10 @@
 
 #include "core/event.h"
 #include "model/game_info.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 struct Game;
-struct GameLink;
+struct GamePointer;
 
 struct FactionScore : MySerializable {
   Map<int32_t, int32_t> FactionScoreDict = Empty;
@@ -25,7 +25,7 @@ struct GameToyRecorder : MySerializable {
   Map<int32_t, Map<int32_t, List<int32_t>>> GameToyEntityDict = Empty;
   RECORD(GameToyRecorder, MySerializable, UseGameToyDict, GameToyEntityDict)
 
-  void Init(const Ref<GameLink>& game) { myGame = game; }
+  void Init(const Ref<GamePointer>& game) { myGame = game; }
   void UseToy(int32_t playerId, int32_t toyId);
   void UseToy(int32_t playerId, int32_t toyId, int32_t entityId);
   int64_t GetLastUseToyTime(int32_t playerId, int32_t toyId) const;  // ms; 0: never
@@ -34,5 +34,5 @@ struct GameToyRecorder : MySerializable {
 
  private:
   ::Game& Game() const;
-  Ref<GameLink> myGame;
+  Ref<GamePointer> myGame;
 };

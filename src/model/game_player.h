@@ -2,8 +2,8 @@
 // The players of a match and their counts.
 
 #include "core/event.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 struct CharacterEntity;
 struct PlayerWeaponData;

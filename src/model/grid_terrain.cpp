@@ -6,7 +6,7 @@ static constexpr int32_t kNegative = 0x4000;
 
 int32_t GridMath::Coordinate2Grid(const Vector3& coordinate) {
   auto stored = [](float value) {
-    auto whole = Truncate<int32_t>(value);
+    auto whole = ClampTo<int32_t>(value);
     return whole >= 0 ? static_cast<uint32_t>(whole) : kNegative - static_cast<uint32_t>(whole);
   };
   return static_cast<int32_t>(stored(coordinate.x) << 16 | stored(coordinate.z));

@@ -6,7 +6,7 @@
 #include "core/callback.h"
 #include "core/event.h"
 #include "model/game_info.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 class GridTerrainEntity;
 class MyGridTerrain;
@@ -59,7 +59,7 @@ struct GameGridTerrain : MySerializable, GridMath {
   void OnVisualFieldOut(const Set<int32_t>& grids);
   void OpenShadow();
   void CloseShadow();
-  Latest Life;  // for those who may outlast it
+  CallbackOwner Lifetime;  // for those who may outlast it
 
  private:
   Ref<GridTerrainEntity> CreateGridTerrainEntity(int32_t grid, int32_t classId);
@@ -67,7 +67,7 @@ struct GameGridTerrain : MySerializable, GridMath {
   void UpdateTerrainShadow();
   void UpdateTerrainShadow(MyGridTerrain* object);
 
-  struct Area : Counted {
+  struct Area : RefCounted {
     Event<int32_t> updated;
   };
   Map<int32_t, int32_t> myGridTerrainDict = Empty;  // class ids, until it is applied

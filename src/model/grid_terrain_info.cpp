@@ -61,7 +61,7 @@ static void LoadInfos() {
 static void LoadChanges() {
   for (auto& row : CsvUtils::OpenCSVList("AssetBundles/Config/grid_terrain_mutex.csv")) {
     auto& changes = sChanges[TypeNamed(row.At<Text>("from"))];
-    for (auto& column : row.Columns())
+    for (auto& column : row.FilledColumns())
       if (column != "from") changes[TypeNamed(column)] = TypeNamed(row.At<Text>(column));
   }
 }

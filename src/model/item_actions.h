@@ -2,7 +2,7 @@
 
 #include "model/action_entity.h"
 #include "model/track.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 struct WearAccessoryActionEntity : CharacterActionEntity {
   int32_t AccessoryId = 0;  // entity id of the accessory that the character puts on

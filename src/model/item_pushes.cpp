@@ -28,7 +28,7 @@ GAME_PUSH(GAME_WEAPON_ENEGY, MsgWeaponEnegy)
 
 static void MsgGameTransferBullet(Game& game, const TransferBulletMsg& msg) {
   auto skill = game.GetEntity(msg.SkillId).As<SkillEntity>();
-  if (skill && skill->GameObject) skill->GameObject->MoveTriggers(msg.Pos);
+  if (skill && skill->GameObject) skill->GameObject->MoveBulletEffects(msg.Pos);
 }
 GAME_PUSH(GAME_TRANSFER_BULLET, MsgGameTransferBullet)
 

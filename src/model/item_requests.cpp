@@ -6,35 +6,35 @@
 #include "net/game_net_utils.h"
 
 void OperBagClick::DoOperation(int32_t index, GameCallback callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_BAG_CLICK, index, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_BAG_CLICK, index, IgnoreError, callback);
 }
 
 void OperBagDrop::DoOperation(int32_t index, GameCallback callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_BAG_DROP, index, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_BAG_DROP, index, IgnoreError, callback);
 }
 
 void OperBagPick::DoOperation(int32_t index, int32_t entityId, GameCallback callback) {
   auto request = New<PickToBagRequest>();
   request->Index = index;
   request->EntityId = entityId;
-  GameNetUtils::GameRPC(ReqType::GAME_BAG_PICK, request, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_BAG_PICK, request, IgnoreError, callback);
 }
 
 void OperSwitchWeapon::DoOperation(GameCallback callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_SWITCH_WEAPON, New<GameRequestData>(), Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_SWITCH_WEAPON, New<GameRequestData>(), IgnoreError, callback);
 }
 
 void OperPickSpareWeapon::DoOperation(const WeaponEntity& weapon, GameCallback callback) {
   auto request = New<PickWeaponRequest>();
   request->WeaponId = weapon.Id;
-  GameNetUtils::GameRPC(ReqType::GAME_PICK_SPARE_WEAPON, request, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_PICK_SPARE_WEAPON, request, IgnoreError, callback);
 }
 
 void OperGameToy::DoOperation(int32_t toyId, const Vector3& targetPos, GameCallback callback) {
   auto request = New<UseGameToyRequest>();
   request->ToyId = toyId;
   request->TargetPos = targetPos;
-  GameNetUtils::GameRPC(ReqType::GAME_TOY, request, Silent, [=](const Ref<GameResponseData>& reply) {
+  GameNetUtils::GameRPC(ReqType::GAME_TOY, request, IgnoreError, [=](const Ref<GameResponseData>& reply) {
     MatchHooks::NotifyCommonEmoji(toyId);
     callback(reply, 0);
   });

@@ -2,7 +2,7 @@
 
 #include "model/action_entity.h"
 #include "model/source_info.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 struct DisableActionEntity : ActionEntity {
   DisableActionEntity() { ActionType = MyActionType::Disable; }

@@ -41,5 +41,5 @@ void RegisterModelRecords() {
       RollRewardData, RollRewardResult, PlayerRollRewardResultRequest, PlayerRollRewardResultMsg,
       PlayerRollRewardRequest, GameBossChallengeCompleteData, BossChallengeData, CollectionParam, ChestRewardData>();
   // Known by a code that no body has: it travels in lists only.
-  ClassOf<FieldSpot>().code = static_cast<uint16_t>(SerializeType::FootballSpot);
+  ClassOf<FieldSpot>().typeCode = static_cast<uint16_t>(SerializeType::FootballSpot);
 }

@@ -3,8 +3,8 @@
 #include "model/action_type.h"
 #include "model/match_types.h"
 #include "model/prop_type.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 void RegisterModelRecords();
 // Called by it.

@@ -45,7 +45,7 @@ List<Ptr<const GameRobotInfo>> GameRobotManager::GetInfoList(int32_t classId, Ga
 Ptr<const GameRobotInfo> GameRobotManager::GetInfo(int32_t classId, GameListType type, GameStyle style, int32_t rank,
                                                    int32_t index) {
   auto group = GetInfoList(classId, type, style, rank);
-  return group.Has(index) ? group[static_cast<size_t>(index)] : nullptr;
+  return group.HasIndex(index) ? group[static_cast<size_t>(index)] : nullptr;
 }
 
 int32_t GameRobotManager::GetRobotInfoCount(int32_t classId, GameListType type, GameStyle style, int32_t rank) {
@@ -57,7 +57,7 @@ bool GameRobotManager::HasStyle(int32_t classId, GameListType type, GameStyle st
 }
 
 Ptr<const GameStyleRobotInfo> GameStyleGlobalRobotInfo::GetRobotInfo(int32_t styleRobotIndex) const {
-  return RobotInfos.Has(styleRobotIndex) ? &RobotInfos[static_cast<size_t>(styleRobotIndex)] : nullptr;
+  return RobotInfos.HasIndex(styleRobotIndex) ? &RobotInfos[static_cast<size_t>(styleRobotIndex)] : nullptr;
 }
 
 Ptr<const GameStyleGlobalRobotInfo> GameStyleInfo::GetGlobalRobotInfo(int32_t rank) const {

@@ -2,7 +2,7 @@
 // What the records of a match ask of the scene that shows them. The client's scene objects and their registry
 // implement it; without a scene the same rules run unseen.
 //
-//   if (auto* weapon = entity.View<Weapon>()) weapon->PlayBroken();  // the object, where it is of that class
+//   if (auto* weapon = entity.ObjectAs<Weapon>()) weapon->PlayBroken();  // the object, where it is of that class
 
 #include "core/containers.h"
 #include "core/ref.h"
@@ -17,10 +17,10 @@ class SceneObject {
  public:
   SceneObject() = default;
   SceneObject(const SceneObject&) = delete;
-  virtual ~SceneObject() { Link(nullptr); }
+  virtual ~SceneObject() { SetEntity(nullptr); }
 
   Ref<GameEntity> myEntity;
-  void Link(const Ref<GameEntity>& entity);  // both ways; none parts them
+  void SetEntity(const Ref<GameEntity>& entity);  // both ways; none parts them
 
   void Start() {
     if (!std::exchange(myStarted, true)) DoStart();
@@ -44,8 +44,8 @@ class SceneObject {
 
   // ---- skills, toys, stores, accessories and items
   virtual void SetSource(SceneObject*) {}
-  virtual void DropIn() {}  // of a toy
-  virtual void MoveTriggers(const Vector3&) {}
+  virtual void PlayToyAppear() {}  // of a toy
+  virtual void MoveBulletEffects(const Vector3&) {}
   virtual void ShowGoods() {}
   virtual void DoWear(SceneObject*) {}  // may be none
   virtual void Touch(SceneObject&) {}   // by this character

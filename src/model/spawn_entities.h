@@ -56,11 +56,11 @@ struct AutoStoreEntity : StoreEntity {
   void Apply() override;
   using StoreEntity::CanBuy;
   using StoreEntity::GetPrice;
-  int32_t GetPrice() const { return GetPrice(Goods()); }
-  virtual bool CanBuy(const CharacterEntity& character) const { return CanBuy(character, Goods()) == 0; }
+  int32_t GetPrice() const { return GetPrice(OfferedClassId()); }
+  virtual bool CanBuy(const CharacterEntity& character) const { return CanBuy(character, OfferedClassId()) == 0; }
 
  private:
-  int32_t Goods() const { return StoreInfo()->EntityIdList[static_cast<size_t>(GoodsIndex)]; }
+  int32_t OfferedClassId() const { return StoreInfo()->EntityIdList[static_cast<size_t>(GoodsIndex)]; }
 };
 struct AutoStoreInTypeEntity : AutoStoreEntity {
   int32_t GoodsClassId = 0;  // what it shows; below 1: nothing

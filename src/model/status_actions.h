@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/action_entity.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 // The values of a status from one step on; the ends hold beyond them.
 struct StepStatus {

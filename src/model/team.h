@@ -2,8 +2,8 @@
 // Teams, from which matches are started.
 
 #include "model/game_player.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 struct GameListConfig;
 struct TeamData;

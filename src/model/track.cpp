@@ -20,7 +20,7 @@ Pose AnimationData::Sample(float time) const {
     return Frames.empty() ? Pose() : Frames[0];
   }
   float frame = std::max(time, 0.f) / (1 / static_cast<float>(FrameRate));
-  size_t at = Truncate<size_t>(frame);
+  size_t at = ClampTo<size_t>(frame);
   if (time >= GetTotalTime() || at + 1 >= Frames.size()) return Frames.back();
   float part = frame - static_cast<float>(at);
   auto &a = Frames[at], &b = Frames[at + 1];
@@ -67,7 +67,7 @@ AnimationData LoadAnimData(std::string_view path) {
     float numbers[9] = {};
     if (track.FrameRate == 0) {
       valid = ReadNumbers(line, {numbers, 1}) && numbers[0] >= 1;
-      track.FrameRate = Truncate<int32_t>(numbers[0]);
+      track.FrameRate = ClampTo<int32_t>(numbers[0]);
     } else if (line.empty()) {
       track.Frames.push_back({{}, {}, {}});
       return;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/action_entity.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 // ---- of the character who handles a weapon
 

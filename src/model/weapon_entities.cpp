@@ -76,17 +76,18 @@ void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& param
     auto& merged = KitSkillParamDict[type];
     if (!std::holds_alternative<Rates>(merged)) merged = Rates{Empty};
     for (auto& [status, rate] : std::get<Rates>(value)) {
-      auto& place = std::get<Rates>(merged);
-      if (auto* old = place.Find(status); old && *old != rate)
+      auto& mergedRates = std::get<Rates>(merged);
+      if (auto* old = mergedRates.Find(status); old && *old != rate)
         LogUtils::Error("Merge SkillParam Conflict, key:{},{}", status, rate);
-      place[status] = rate;
+      mergedRates[status] = rate;
     }
   }
 }
 
 // ---- skills
 
-int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::* ofSkin, int32_t OwnInfo::* own) const {
+int32_t WeaponEntity::ChooseSkillId(WeaponKitParamType type, int32_t WeaponSkinInfo::* ofSkin,
+                                    int32_t OwnInfo::* own) const {
   if (KitParamDict.contains(type)) return KitParam(type, 0);
   if (WeaponSkinId > 0 && WeaponSkinId != _ClassID) {
     auto* skin = GameEntityManager::GetInfo<WeaponSkinInfo>(WeaponSkinId).get();
@@ -96,10 +97,10 @@ int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*
 }
 
 int32_t WeaponEntity::GetSkillId() const {
-  return SkillOf(WeaponKitParamType::NormalSkill, &WeaponSkinInfo::NormalSkillId, &OwnInfo::SkillId);
+  return ChooseSkillId(WeaponKitParamType::NormalSkill, &WeaponSkinInfo::NormalSkillId, &OwnInfo::SkillId);
 }
 int32_t WeaponEntity::GetBrokenSkillId() const {
-  return SkillOf(WeaponKitParamType::BrokenSkill, &WeaponSkinInfo::BrokenSkillId, &OwnInfo::BrokenSkillId);
+  return ChooseSkillId(WeaponKitParamType::BrokenSkill, &WeaponSkinInfo::BrokenSkillId, &OwnInfo::BrokenSkillId);
 }
 int32_t WeaponEntity::GetThrowSkillId() const {
   return KitParam(WeaponKitParamType::ThrowSkill, WeaponInfo()->ThrowInfo.SkillId);
@@ -139,7 +140,7 @@ int32_t WeaponShieldEntity::CalcMaxQuality(const PropMap& props) const {
 
 int32_t WeaponShieldEntity::CalcQuality(double seconds, const PropMap& props) const {
   double mended = seconds * ShieldInfo()->RepairSpeedPerSecond;
-  return Truncate<int32_t>(std::min<double>(ShieldQuality + mended, CalcMaxQuality(props)));
+  return ClampTo<int32_t>(std::min<double>(ShieldQuality + mended, CalcMaxQuality(props)));
 }
 
 List<WeaponComboSkillInfo> WeaponComboEntity::GetComboInfoList() const {

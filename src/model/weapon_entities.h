@@ -52,7 +52,7 @@ struct WeaponEntity : GameEntity, IActionHandleEntity {
 
  private:
   using OwnInfo = ::WeaponInfo;
-  int32_t SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::* ofSkin, int32_t OwnInfo::* own) const;
+  int32_t ChooseSkillId(WeaponKitParamType type, int32_t WeaponSkinInfo::* ofSkin, int32_t OwnInfo::* own) const;
 };
 
 struct WeaponWithBulletEntity : WeaponEntity {

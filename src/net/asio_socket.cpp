@@ -7,15 +7,15 @@ AsioSocket::AsioSocket(NetRunner& runner, size_t bufferSize)
       myBuffer(std::min<size_t>(bufferSize, 1 << 12)) {}
 
 void AsioSocket::Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) {
-  asio::post(myContext, Held([this, owner, ip, port] {
+  asio::post(myContext, OwningHandler([this, owner, ip, port] {
                myOwner = owner;
                if (IsOpen()) Open(ip, port);
              }));
 }
 
-void AsioSocket::Accept(std::weak_ptr<Owner> owner) {
+void AsioSocket::StartAccepted(std::weak_ptr<Owner> owner) {
   myOwner = std::move(owner);
-  Opened();
+  HandleConnected();
 }
 
 void AsioSocket::Send(Bytes head, Bytes body) {
@@ -28,7 +28,7 @@ void AsioSocket::Send(Bytes head, Bytes body) {
     myOutbox.insert(myOutbox.end(), body.begin(), body.end());
   }
   if (first)
-    asio::post(myContext, Held([this] {
+    asio::post(myContext, OwningHandler([this] {
                  if (IsConnected()) Write();
                }));
 }
@@ -39,41 +39,41 @@ void AsioSocket::TakeOutbox(std::vector<uint8_t>& bytes) {
 }
 
 void AsioSocket::Close() {
-  asio::post(myContext, Held([this] { End(); }));
+  asio::post(myContext, OwningHandler([this] { CloseNow(); }));
 }
 
-void AsioSocket::End() {
+void AsioSocket::CloseNow() {
   if (!IsOpen()) return;
   myState = Closed;
-  Shut();
+  CloseTransport();
 }
 
 void AsioSocket::Fail() {
   if (!IsOpen()) return;
-  End();
+  CloseNow();
   if (auto owner = myOwner.lock()) owner->OnDisconnected();
 }
 
-void AsioSocket::Opened() {
+void AsioSocket::HandleConnected() {
   if (!IsOpen()) return;
   myState = Connected;
   if (auto owner = myOwner.lock()) owner->OnConnected();
   Start();
   Write();
-  Tick();
+  ScheduleTick();
 }
 
-void AsioSocket::Tick() {
+void AsioSocket::ScheduleTick() {
   myRunner.AtNextTick([this, weak = weak_from_this()] {
     auto self = weak.lock();
     if (!self || !IsConnected()) return;
     auto owner = myOwner.lock();
     if (owner && !owner->OnTimer()) return Fail();
-    Tick();
+    ScheduleTick();
   });
 }
 
-void AsioSocket::Received(size_t size) {
+void AsioSocket::HandleReceived(size_t size) {
   if (!IsConnected()) return;
   myFilled += size;
   bool full = myFilled == myBuffer.size();

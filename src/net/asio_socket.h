@@ -13,7 +13,7 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   void Send(Bytes head, Bytes body) override;
   void Close() override;
   // Begins the work of a socket that a listener accepted. This and all below: on the socket's thread.
-  void Accept(std::weak_ptr<Owner> owner);
+  void StartAccepted(std::weak_ptr<Owner> owner);
   bool IsOpen() const { return myState != Closed; }
 
  protected:
@@ -22,19 +22,19 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   virtual void Open(const std::string& ip, int port) = 0;  // ends in Opened or Fail
   virtual void Start() = 0;                                // the socket is open: begins to read
   virtual void Write() = 0;                                // there is something in the outbox
-  virtual void Shut() = 0;
+  virtual void CloseTransport() = 0;
 
-  void Opened();
+  void HandleConnected();
   void Fail();
   bool IsConnected() const { return myState == Connected; }
   void TakeOutbox(std::vector<uint8_t>& bytes);  // swaps it for `bytes`, which are empty
 
   // Where received bytes go, and how many have come there.
-  asio::mutable_buffer Room() { return asio::buffer(myBuffer) + myFilled; }
-  void Received(size_t size);
+  asio::mutable_buffer FreeBuffer() { return asio::buffer(myBuffer) + myFilled; }
+  void HandleReceived(size_t size);
 
   template <class F>
-  auto Held(F handler) {  // keeps this socket until the handler has run
+  auto OwningHandler(F handler) {  // keeps this socket until the handler has run
     return [self = shared_from_this(), handler](auto&&... args) { handler(std::forward<decltype(args)>(args)...); };
   }
   // Only a name is looked up, which takes a thread of its own; an address is known at once.
@@ -43,13 +43,13 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
     std::error_code isName;
     auto found = resolver.resolve(host, std::to_string(port), Resolver::numeric_host, isName);
     if (!isName || !NetRunner::HasThreads) return then(isName, found);
-    resolver.async_resolve(host, std::to_string(port), Held(then));
+    resolver.async_resolve(host, std::to_string(port), OwningHandler(then));
   }
   asio::io_context& myContext;
 
  private:
-  void End();
-  void Tick();
+  void CloseNow();
+  void ScheduleTick();
 
   NetRunner& myRunner;
   std::weak_ptr<Owner> myOwner;

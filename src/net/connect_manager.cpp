@@ -32,7 +32,7 @@ void ConnectManager::Connect(TavNetwork& network, const Text& ip, int32_t port, 
   network.Connect(ip, port, [=, this](const Ref<GSerializable>&, int32_t) { (this->*linked)(); });
 }
 
-void ConnectManager::Unlink(TavNetwork& network, Chain& chain, bool resetErrCount) {
+void ConnectManager::Unlink(TavNetwork& network, LinkAttempts& chain, bool resetErrCount) {
   ++chain.cookie;
   chain.retry.Stop();
   if (resetErrCount) chain.errCount = 0;
@@ -44,12 +44,12 @@ void ConnectManager::UnlinkAAA(bool resetErrCount) { UnlinkPlayer(resetErrCount)
 
 void ConnectManager::UnlinkPlayer(bool resetErrCount) {
   Status = ConnectStatus::NoneLink;
-  Unlink(PlayerNetwork(), myPlayerChain, resetErrCount);
+  Unlink(PlayerNetwork(), myPlayerLinkAttempts, resetErrCount);
 }
 
 void ConnectManager::UnlinkGame(bool resetErrCount) {
   GameStatus = GameConnectStatus::NoneLink;
-  Unlink(GameNetwork(), myGameChain, resetErrCount);
+  Unlink(GameNetwork(), myGameLinkAttempts, resetErrCount);
 }
 
 void ConnectManager::EndSession() {
@@ -58,12 +58,12 @@ void ConnectManager::EndSession() {
   MeManager::Instance()->ResetAll();
 }
 
-bool ConnectManager::MayRetry(Chain& chain, bool hadSuccess) {
+bool ConnectManager::TakeNextAttempt(LinkAttempts& chain, bool hadSuccess) {
   chain.errCount = hadSuccess ? 1 : chain.errCount + 1;
   return chain.errCount <= LINK_RETRY_COUNT;
 }
 
-void ConnectManager::Retry(Chain& chain, double wait, std::function<void()> attempt) {
+void ConnectManager::Retry(LinkAttempts& chain, double wait, std::function<void()> attempt) {
   Run(chain.retry, [](double wait, std::function<void()> attempt) -> Routine {
     co_await RealSeconds(wait);
     attempt();
@@ -71,7 +71,7 @@ void ConnectManager::Retry(Chain& chain, double wait, std::function<void()> atte
 }
 
 // Attempts start ten seconds apart; a link that stood longer is made anew at once.
-static double WaitSince(double preLinkTime) {
+static double TimeToNextAttempt(double preLinkTime) {
   return std::max(0.1, ConnectManager::LINK_RETRY_DELAY - (FrameTime::realNow - preLinkTime));
 }
 
@@ -81,7 +81,7 @@ void ConnectManager::LinkAAA(int32_t errCount) {
   bool hadSession = Status != ConnectStatus::NoneLink;
   UnlinkAAA(false);
   if (hadSession) MeManager::Instance()->ResetAll();
-  myPlayerChain.errCount = errCount;
+  myPlayerLinkAttempts.errCount = errCount;
   Status = ConnectStatus::LinkAAA;
   Connect(PlayerNetwork(), NetHooks::ServerIp(), NetHooks::ServerPort(), &ConnectManager::AAALinkMade,
           &ConnectManager::AAALinkLost);
@@ -94,12 +94,12 @@ void ConnectManager::AAALinkMade() {
 }
 
 void ConnectManager::AAALinkLost() {
-  if (!MayRetry(myPlayerChain, false)) {
+  if (!TakeNextAttempt(myPlayerLinkAttempts, false)) {
     EndSession();
     return OnAAALinkFailed();
   }
   Status = ConnectStatus::NoneLink;
-  Retry(myPlayerChain, LINK_RETRY_DELAY, [this] { LinkAAA(myPlayerChain.errCount); });
+  Retry(myPlayerLinkAttempts, LINK_RETRY_DELAY, [this] { LinkAAA(myPlayerLinkAttempts.errCount); });
   OnAAALinkError();
 }
 
@@ -158,22 +158,22 @@ void ConnectManager::LoginQueue(std::function<void()> callback) {
   myQueueLink.Link(ask, [this] { OnLoginQueueError(ErrCode::AAA_LINK_ERROR); });
 }
 
-void PrelinkOperation::LinkSuccessHandler() { Settle(mySucessHandler); }
-void PrelinkOperation::LinkFailedHandler() { Settle(myFailedHandler); }
+void PrelinkOperation::LinkSuccessHandler() { StopWaitingAndCall(mySucessHandler); }
+void PrelinkOperation::LinkFailedHandler() { StopWaitingAndCall(myFailedHandler); }
 
 void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> failedHandler) {
   mySucessHandler = std::move(successHandler);
   myFailedHandler = std::move(failedHandler);
   auto& connect = *ConnectManager::Instance();
   bool linked = connect.Status != ConnectStatus::NoneLink;
-  if (linked && connect.Status != ConnectStatus::LinkAAA) return Settle(mySucessHandler);
+  if (linked && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
   if (!linked) connect.UnlinkAAA(true);
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
   connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
   if (!linked) connect.LinkAAA(0);
 }
 
-void PrelinkOperation::Settle(Callback<void()> handler) {
+void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {
   ConnectManager::Instance()->OnAAALinked.Remove(this, &PrelinkOperation::LinkSuccessHandler);
   ConnectManager::Instance()->OnAAALinkFailed.Remove(this, &PrelinkOperation::LinkFailedHandler);
   handler();
@@ -183,12 +183,12 @@ void PrelinkOperation::Settle(Callback<void()> handler) {
 
 void ConnectManager::LinkPlayer() {
   UnlinkPlayer(false);
-  myPlayerChain.preLinkTime = FrameTime::realNow;
+  myPlayerLinkAttempts.lastAttemptTime = FrameTime::realNow;
   Status = ConnectStatus::LinkPlayer;
   auto& me = *MeManager::Instance();
   Connect(PlayerNetwork(), me.PlayerServerIp, me.PlayerServerPort, &ConnectManager::PlayerLinkMade,
           &ConnectManager::PlayerLinkLost);
-  OnLinkPlayer(myPlayerChain.errCount);
+  OnLinkPlayer(myPlayerLinkAttempts.errCount);
 }
 
 void ConnectManager::PlayerLinkMade() {
@@ -196,20 +196,20 @@ void ConnectManager::PlayerLinkMade() {
   OnPlayerLinked();
 
   auto& me = *MeManager::Instance();
-  bool again = bool(me.Player());
-  Status = again ? ConnectStatus::ReConnectPlayer : ConnectStatus::ConnectPlayer;
-  (again ? OnReConnectPlayer : OnConnectPlayer)();
-  auto answered = [=, this, cookie = myPlayerChain.cookie](const Ref<ResponseData>&, int32_t errCode) {
-    if (cookie != myPlayerChain.cookie) return;
+  bool isReconnect = bool(me.Player());
+  Status = isReconnect ? ConnectStatus::ReConnectPlayer : ConnectStatus::ConnectPlayer;
+  (isReconnect ? OnReConnectPlayer : OnConnectPlayer)();
+  auto answered = [=, this, cookie = myPlayerLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
+    if (cookie != myPlayerLinkAttempts.cookie) return;
     if (errCode != 0) {
       EndSession();
-      return (again ? OnReConnectPlayerError : OnConnectPlayerError)(errCode);
+      return (isReconnect ? OnReConnectPlayerError : OnConnectPlayerError)(errCode);
     }
     Status = ConnectStatus::Success;
-    myPlayerChain.errCount = 0;
-    (again ? OnReConnectPlayerSuccess : OnConnectPlayerSuccess)();
+    myPlayerLinkAttempts.errCount = 0;
+    (isReconnect ? OnReConnectPlayerSuccess : OnConnectPlayerSuccess)();
   };
-  if (again)
+  if (isReconnect)
     OperPMReconnect::DoOperation(me.PlayerId, me.PlayerCookie,
                                  me.ServerVersion().empty() ? NetHooks::Version() : me.ServerVersion(), answered);
   else
@@ -217,12 +217,12 @@ void ConnectManager::PlayerLinkMade() {
 }
 
 void ConnectManager::PlayerLinkLost() {
-  if (!MayRetry(myPlayerChain, Status == ConnectStatus::Success)) {
+  if (!TakeNextAttempt(myPlayerLinkAttempts, Status == ConnectStatus::Success)) {
     EndSession();
     return OnPlayerLinkFailed();
   }
   Status = ConnectStatus::LoginComplete;
-  Retry(myPlayerChain, WaitSince(myPlayerChain.preLinkTime), [this] { LinkPlayer(); });
+  Retry(myPlayerLinkAttempts, TimeToNextAttempt(myPlayerLinkAttempts.lastAttemptTime), [this] { LinkPlayer(); });
   OnPlayerLinkError();
 }
 
@@ -230,14 +230,14 @@ void ConnectManager::PlayerLinkLost() {
 
 void ConnectManager::LinkGame(bool isRelink) {
   UnlinkGame(false);
-  if (!isRelink) myGameChain.errCount = 0;
-  myGameChain.preLinkTime = FrameTime::realNow;
+  if (!isRelink) myGameLinkAttempts.errCount = 0;
+  myGameLinkAttempts.lastAttemptTime = FrameTime::realNow;
   myIsGameRelink = isRelink;
   GameStatus = GameConnectStatus::Linking;
   auto& me = *MeManager::Instance();
   Connect(GameNetwork(), me.GameServerIp, me.GameServerPort, &ConnectManager::GameLinkMade,
           &ConnectManager::GameLinkLost);
-  OnLinkGame(myGameChain.errCount);
+  OnLinkGame(myGameLinkAttempts.errCount);
 }
 
 void ConnectManager::GameLinkMade() {
@@ -248,15 +248,15 @@ void ConnectManager::GameLinkMade() {
   bool again = myIsGameRelink;
   GameStatus = again ? GameConnectStatus::Reconnecting : GameConnectStatus::Connecting;
   (again ? OnReConnectGame : OnConnectGame)();
-  auto answered = [=, this, cookie = myGameChain.cookie](const Ref<ResponseData>&, int32_t errCode) {
-    if (cookie != myGameChain.cookie) return;
+  auto answered = [=, this, cookie = myGameLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
+    if (cookie != myGameLinkAttempts.cookie) return;
     if (errCode != 0) {
       MeManager::Instance()->ResetGame();
       UnlinkGame(true);
       return (again ? OnReConnectGameError : OnConnectGameError)(errCode);
     }
     GameStatus = GameConnectStatus::Success;
-    myGameChain.errCount = 0;
+    myGameLinkAttempts.errCount = 0;
     (again ? OnReConnectGameSuccess : OnConnectGameSuccess)();
   };
   OperGaMaConnect::DoOperation(me.PlayerId, me.GameCookie, answered);
@@ -266,10 +266,10 @@ void ConnectManager::GameLinkLost() {
   auto before = std::exchange(GameStatus, GameConnectStatus::NoneLink);
   if (!MeManager::MainGame() || !NetHooks::CanReconnect(MeManager::MainGame()))
     return OnGameLinkDropped(before != GameConnectStatus::Linking);
-  if (!MayRetry(myGameChain, before == GameConnectStatus::Success)) {
+  if (!TakeNextAttempt(myGameLinkAttempts, before == GameConnectStatus::Success)) {
     EndSession();
     return OnGameLinkFailed();
   }
-  Retry(myGameChain, WaitSince(myGameChain.preLinkTime), [this] { LinkGame(true); });
+  Retry(myGameLinkAttempts, TimeToNextAttempt(myGameLinkAttempts.lastAttemptTime), [this] { LinkGame(true); });
   OnGameLinkError();
 }

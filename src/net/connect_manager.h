@@ -27,7 +27,7 @@ class PrelinkOperation : public Object {
  private:
   void LinkSuccessHandler();
   void LinkFailedHandler();
-  void Settle(Callback<void()> handler);
+  void StopWaitingAndCall(Callback<void()> handler);
   Callback<void()> mySucessHandler, myFailedHandler;
 };
 
@@ -84,17 +84,17 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   void Created() override;
   COMPONENT(ConnectManager, Component)
 
-  struct Chain {
+  struct LinkAttempts {
     int32_t cookie = 0;  // of the present attempt; the answers to older ones count for nothing
     int32_t errCount = 0;
-    double preLinkTime = 0;
+    double lastAttemptTime = 0;
     RoutineSlot retry;  // the wait for the next attempt; an unlink and a newer attempt end it
   };
   void Connect(TavNetwork& network, const Text& ip, int32_t port, void (ConnectManager::*linked)(),
                void (ConnectManager::*lost)());
-  void Unlink(TavNetwork& network, Chain& chain, bool resetErrCount);
-  bool MayRetry(Chain& chain, bool hadSuccess);
-  void Retry(Chain& chain, double wait, std::function<void()> attempt);
+  void Unlink(TavNetwork& network, LinkAttempts& chain, bool resetErrCount);
+  bool TakeNextAttempt(LinkAttempts& chain, bool hadSuccess);
+  void Retry(LinkAttempts& chain, double wait, std::function<void()> attempt);
 
   void AAALinkMade();
   void AAALinkLost();
@@ -106,8 +106,8 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   void GameLinkMade();
   void GameLinkLost();
 
-  Chain myPlayerChain;  // of the account and player links
-  Chain myGameChain;
+  LinkAttempts myPlayerLinkAttempts;  // of the account and player links
+  LinkAttempts myGameLinkAttempts;
   bool myIsGameRelink = false;
   PrelinkOperation myQueueLink;
 };

@@ -17,7 +17,7 @@ static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
   me->ResetPlayer();
   me->PlayerHandle = msg.Handle;
   me->SetPlayer(msg.Player);
-  NetHooks::ReportRole(me->Player());
+  NetHooks::ReportLogin(me->Player());
   MyEventManager::OnPlayerConnect(msg.EnterLobby);
 }
 PLAYER_PUSH(PLAYER_CONNECT, MsgPlayerConnect)

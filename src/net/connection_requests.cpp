@@ -34,7 +34,7 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
 
 static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
-  auto count = [&](size_t i) { return countList.Has(i) ? countList[i] : 0; };
+  auto count = [&](size_t i) { return countList.HasIndex(i) ? countList[i] : 0; };
   auto average = [&](size_t i) { return count(i) > 0 ? timeList[i] / static_cast<float>(count(i)) : 0; };
   auto req = New<DCIntervalTimeReq>();
   req->PlayerId = playerId;

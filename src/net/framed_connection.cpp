@@ -10,8 +10,8 @@ static_assert(std::endian::native == std::endian::little, "headers are copied as
 
 constexpr uint32_t kMagic = 0xF0F0;
 
-FramedConnection::FramedConnection(End end, std::shared_ptr<NetSocket> socket, size_t largest)
-    : mySocket(std::move(socket)), myEnd(end), myLargest(largest) {}
+FramedConnection::FramedConnection(Role end, std::shared_ptr<NetSocket> socket, size_t largest)
+    : mySocket(std::move(socket)), myRole(end), myMaxFrameSize(largest) {}
 
 FramedConnection::~FramedConnection() { mySocket->Close(); }
 
@@ -36,31 +36,31 @@ bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, c
   // To a server four words, to a client three.
   uint32_t head[] = {kMagic | static_cast<uint32_t>(body.size()) << 16, static_cast<uint32_t>(handle),
                      static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
-  size_t words = myEnd == End::Client ? 4 : 3;
+  size_t words = myRole == Role::Client ? 4 : 3;
   if (words == 3) std::copy(head + 2, head + 4, head + 1);
-  ++Travelling;
+  ++FramesOnTheWay;
   mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body);
   return true;
 }
 
 int64_t FramedConnection::OnData(Bytes window) {
-  const size_t words = myEnd == End::Server ? 4 : 3;
+  const size_t headerWords = myRole == Role::Server ? 4 : 3;
   size_t done = 0;
-  while (window.size() - done >= words * 4) {
+  while (window.size() - done >= headerWords * 4) {
     uint32_t head[4];
-    std::memcpy(head, window.data() + done, words * 4);
-    size_t length = head[0] >> 16, size = words * 4 + length;
-    if ((head[0] & 0xFFFF) != kMagic || size > myLargest) {
+    std::memcpy(head, window.data() + done, headerWords * 4);
+    size_t length = head[0] >> 16, size = headerWords * 4 + length;
+    if ((head[0] & 0xFFFF) != kMagic || size > myMaxFrameSize) {
       LogUtils::Info("net error: header error!!!!!!!");
       return -1;
     }
     if (size > window.size() - done) break;
-    auto payload = window.subspan(done + words * 4, length);
+    auto payload = window.subspan(done + headerWords * 4, length);
     done += size;
 
-    NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[words - 2]),
-                            .session = static_cast<int32_t>(head[words - 1]),
-                            .handle = words == 4 ? static_cast<int32_t>(head[1]) : 0};
+    NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[headerWords - 2]),
+                            .session = static_cast<int32_t>(head[headerWords - 1]),
+                            .handle = headerWords == 4 ? static_cast<int32_t>(head[1]) : 0};
     bool heard = true;
     try {
       msg.data = MPSerializer::Deserialize(payload);
@@ -71,7 +71,7 @@ int64_t FramedConnection::OnData(Bytes window) {
       heard = !msg.isNormal();
     }
     if (heard) Deliver(std::move(msg));
-    --Travelling;
+    --FramesOnTheWay;
   }
   return static_cast<int64_t>(done);
 }

@@ -11,7 +11,7 @@
 // Frames from a server have no handle. The payload is a record's body, or nothing.
 class FramedConnection : public NetSocket::Owner, public std::enable_shared_from_this<FramedConnection> {
  public:
-  enum class End { Client, Server };
+  enum class Role { Client, Server };
   static constexpr size_t kMaxPayload = UINT16_MAX;
 
   ~FramedConnection() override;  // closes the connection
@@ -19,7 +19,7 @@ class FramedConnection : public NetSocket::Owner, public std::enable_shared_from
   // Any thread. False, and logged, when the record can't be written or is too long for a frame.
   bool SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data);
   // Frames that this process has sent less those that it has read: with both ends in it, those on their way.
-  static inline std::atomic<int32_t> Travelling{0};
+  static inline std::atomic<int32_t> FramesOnTheWay{0};
 
   void OnConnected() override;
   void OnDisconnected() override;
@@ -28,14 +28,14 @@ class FramedConnection : public NetSocket::Owner, public std::enable_shared_from
 
  protected:
   // Received frames of more than `largest` bytes break the connection.
-  FramedConnection(End end, std::shared_ptr<NetSocket> socket, size_t largest);
+  FramedConnection(Role end, std::shared_ptr<NetSocket> socket, size_t largest);
   // On the connection's own thread: a received message, whole, or CONNECTED and DISCONNECTED.
   virtual void Deliver(NetCore::NetMessage msg) = 0;
 
   const std::shared_ptr<NetSocket> mySocket;
 
  private:
-  const End myEnd;
-  const size_t myLargest;
+  const Role myRole;
+  const size_t myMaxFrameSize;
   std::atomic<bool> myConnected{false};
 };

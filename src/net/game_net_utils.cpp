@@ -9,10 +9,10 @@
 #include "net/player_rpc_retry_manager.h"
 #include "protocol/const.h"
 
-using Outcome = Route::Outcome;
+using Outcome = Route::OutcomeCallback;
 using NetError = NetCore::ErrCode;
 
-static void Run(const Outcome& callback, int32_t reqType, const Ref<GSerializable>& rep, int32_t errCode) {
+static void CallOrLog(const Outcome& callback, int32_t reqType, const Ref<GSerializable>& rep, int32_t errCode) {
   try {
     if (callback) callback(rep, errCode);
   } catch (const std::exception& error) {
@@ -20,17 +20,17 @@ static void Run(const Outcome& callback, int32_t reqType, const Ref<GSerializabl
   }
 }
 
-static Outcome Quiet(int32_t, const Ref<RequestData>&, Outcome callback) { return callback; }
+static Outcome KeepCallback(int32_t, const Ref<RequestData>&, Outcome callback) { return callback; }
 
-Outcome Route::Announced(int32_t reqType, const Ref<RequestData>&, Outcome callback) {
+Outcome Route::RaiseRpcEvents(int32_t reqType, const Ref<RequestData>&, OutcomeCallback callback) {
   MyEventManager::OnRpc(reqType);
   return [=](const Ref<GSerializable>& rep, int32_t errCode) {
-    Run(callback, reqType, rep, errCode);
+    CallOrLog(callback, reqType, rep, errCode);
     MyEventManager::OnRpcResponse(reqType);
   };
 }
 
-static Outcome Timed(int32_t reqType, const Ref<RequestData>& req, Outcome callback) {
+static Outcome StampTime(int32_t reqType, const Ref<RequestData>& req, Outcome callback) {
   if (auto command = req.As<GameRequestData>()) command->Time = TimeManager::GetTime();
   return [=, sent = NetClock::Now()](const Ref<GSerializable>& rep, int32_t errCode) {
     Guard([&] { MyEventManager::OnPing(static_cast<int64_t>((NetClock::Now() - sent) * 1000)); });
@@ -41,16 +41,16 @@ static Outcome Timed(int32_t reqType, const Ref<RequestData>& req, Outcome callb
       else
         LogUtils::Error("rep NowTime == 0, rep: {}", reply->GetClass().name);
     }
-    Run(callback, reqType, rep, errCode);
+    CallOrLog(callback, reqType, rep, errCode);
   };
 }
 
 template <auto Network>
-static TavNetwork* Of() {
+static TavNetwork* NetworkOf() {
   return MyTavNetwork::Instance() ? ((*MyTavNetwork::Instance()).*Network).get() : nullptr;
 }
 template <auto Handle>
-static int32_t OfSession() {
+static int32_t SessionHandle() {
   return MeManager::Instance() ? (*MeManager::Instance()).*Handle : -1;
 }
 template <int32_t Handle>
@@ -58,27 +58,30 @@ static int32_t Fixed() {
   return Handle;
 }
 
-constexpr auto kPlayer = Of<&MyTavNetwork::PlayerNetwork>, kGame = Of<&MyTavNetwork::GameNetwork>;
-constexpr auto kAnnounced = Route::Announced;
-constinit const Route GameNetUtils::LogRPC{kPlayer, Fixed<Const::LOCAL_LOG_HANDLE>, Quiet};
-constinit const Route GameNetUtils::AAARPC{kPlayer, Fixed<Const::AAA_HANDLE>, kAnnounced};
-constinit const Route GameNetUtils::LQRPC{kPlayer, Fixed<Const::LQ_HANDLE>, kAnnounced};
-constinit const Route GameNetUtils::PlayerManagerRpc{kPlayer, OfSession<&MeManager::PlayerManagerHandle>, kAnnounced};
-constinit const Route GameNetUtils::PlayerRPC{kPlayer, OfSession<&MeManager::PlayerHandle>, kAnnounced};
-constinit const Route GameNetUtils::GameManagerRpc{kGame, OfSession<&MeManager::GameManagerHandle>, kAnnounced};
-constinit const Route GameNetUtils::GameRPC{kGame, OfSession<&MeManager::GameHandle>, Timed};
+constexpr auto kPlayerNetwork = NetworkOf<&MyTavNetwork::PlayerNetwork>,
+               kGameNetwork = NetworkOf<&MyTavNetwork::GameNetwork>;
+constexpr auto kAnnounced = Route::RaiseRpcEvents;
+constinit const Route GameNetUtils::LogRPC{kPlayerNetwork, Fixed<Const::LOCAL_LOG_HANDLE>, KeepCallback};
+constinit const Route GameNetUtils::AAARPC{kPlayerNetwork, Fixed<Const::AAA_HANDLE>, kAnnounced};
+constinit const Route GameNetUtils::LQRPC{kPlayerNetwork, Fixed<Const::LQ_HANDLE>, kAnnounced};
+constinit const Route GameNetUtils::PlayerManagerRpc{kPlayerNetwork, SessionHandle<&MeManager::PlayerManagerHandle>,
+                                                     kAnnounced};
+constinit const Route GameNetUtils::PlayerRPC{kPlayerNetwork, SessionHandle<&MeManager::PlayerHandle>, kAnnounced};
+constinit const Route GameNetUtils::GameManagerRpc{kGameNetwork, SessionHandle<&MeManager::GameManagerHandle>,
+                                                   kAnnounced};
+constinit const Route GameNetUtils::GameRPC{kGameNetwork, SessionHandle<&MeManager::GameHandle>, StampTime};
 
-Outcome Route::Either(Outcome onError, Outcome onSuccess) {
+Outcome Route::Either(OutcomeCallback onError, OutcomeCallback onSuccess) {
   return [=](const Ref<GSerializable>& rep, int32_t errCode) {
     auto& next = errCode ? onError : onSuccess;
     if (next) next(rep, errCode);
   };
 }
 
-void Route::Send(int32_t reqType, const Ref<RequestData>& req, Outcome callback, bool retryOnce) const {
-  auto* to = network();
+void Route::Send(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback, bool retryOnce) const {
+  auto* targetNetwork = network();
   int32_t service = handle();
-  if (!to || service < 0) return Run(callback, reqType, nullptr, NetError::ERR_UNCONNECTED);
+  if (!targetNetwork || service < 0) return CallOrLog(callback, reqType, nullptr, NetError::ERR_UNCONNECTED);
   if (retryOnce) {
     auto later = [=, player = MeManager::Instance()->PlayerId] {
       PlayerRPCRetryManager::Instance()->PushReq(reqType, req, callback, player);
@@ -89,8 +92,8 @@ void Route::Send(int32_t reqType, const Ref<RequestData>& req, Outcome callback,
       if (callback) callback(rep, errCode);
     };
   }
-  callback = accompany(reqType, req, std::move(callback));
-  to->RPC(service, reqType, req, [=](const Ref<GSerializable>& rep, int32_t errCode) {
+  callback = prepareRequest(reqType, req, std::move(callback));
+  targetNetwork->RPC(service, reqType, req, [=](const Ref<GSerializable>& rep, int32_t errCode) {
     if (callback && !World::IsShuttingDown()) callback(rep, errCode);
   });
 }

@@ -27,8 +27,8 @@
 //                           [=](const IntResponse& rep) { callback(rep.Val); });
 //   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, request, callback);  // one function for every outcome
 
+#include "net/handler_arguments.h"
 #include "net/net_hooks.h"
-#include "net/wanted.h"
 #include "protocol/err_code.h"
 #include "protocol/records.h"
 #include "protocol/req_type.h"
@@ -36,7 +36,7 @@
 class TavNetwork;
 
 inline void ShowError(int32_t errCode) { NetHooks::ShowError(errCode); }
-inline void Silent() {}
+inline void IgnoreError() {}
 
 struct Payload {
   Ref<RequestData> data;
@@ -70,9 +70,9 @@ struct Payload {
 // and with ERR_TIME_OUT when the server keeps silent.
 // Where `retryOnce` is true, the first two are no outcome yet: the request goes out again after the next reconnect.
 struct Route {
-  using Outcome = NetCore::NetCallBack;
+  using OutcomeCallback = NetCore::NetCallBack;
 
-  template <class F = Outcome>
+  template <class F = OutcomeCallback>
   void operator()(int32_t reqType, const Payload& req = nullptr, F callback = {}, bool retryOnce = false) const {
     Send(reqType, req.data, ToOutcome(std::function(std::move(callback))), retryOnce);
   }
@@ -86,20 +86,20 @@ struct Route {
   TavNetwork* (*network)();  // may be none
   int32_t (*handle)();       // of the service; below 0 while the session has none
   // Does what goes with each request on this route, and gives the callback that does the rest. The record may be none.
-  Outcome (*accompany)(int32_t reqType, const Ref<RequestData>& req, Outcome callback);
+  OutcomeCallback (*prepareRequest)(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback);
   // The usual one: the player's input waits from OnRpc to OnRpcResponse.
-  static Outcome Announced(int32_t reqType, const Ref<RequestData>& req, Outcome callback);
+  static OutcomeCallback RaiseRpcEvents(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback);
 
  private:
   template <class R, class... A>
-  static Outcome ToOutcome(std::function<R(A...)> call) {
+  static OutcomeCallback ToOutcome(std::function<R(A...)> call) {
     if (!call) return {};
     return [call = std::move(call)]([[maybe_unused]] const Ref<GSerializable>& rep, [[maybe_unused]] int32_t errCode) {
-      call(Wanted<A>(rep, errCode)...);
+      call(ArgumentFrom<A>(rep, errCode)...);
     };
   }
-  static Outcome Either(Outcome onError, Outcome onSuccess);
-  void Send(int32_t reqType, const Ref<RequestData>& req, Outcome callback, bool retryOnce) const;
+  static OutcomeCallback Either(OutcomeCallback onError, OutcomeCallback onSuccess);
+  void Send(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback, bool retryOnce) const;
 };
 
 struct GameNetUtils {

@@ -7,7 +7,7 @@
 // Watches one connection: sends a heartbeat when it has been quiet, gives it up when it stays so.
 class HeartBeat {
  public:
-  static constexpr int32_t ANSWER = NetCore::NetMessageType::HEART_BEAT;  // the whole tag of a server's answer
+  static constexpr int32_t ANSWER_TAG = NetCore::NetMessageType::HEART_BEAT;  // the whole tag of a server's answer
 
   HeartBeat(const NetConfig& config, std::function<void()> ping);
   // Only the connect, replies and answered heartbeats are signs of life; pushes are none.

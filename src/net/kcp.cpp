@@ -29,13 +29,13 @@ int32_t Distance(uint32_t from, uint32_t to) { return static_cast<int32_t>(to - 
 Kcp::Kcp(uint32_t conversation, const Settings& settings, Owner& owner)
     : myConversation(conversation),
       mySettings(settings),
-      myLargest(static_cast<size_t>(settings.mtu) - sizeof(Header)),
+      myMaxSegmentData(static_cast<size_t>(settings.mtu) - sizeof(Header)),
       myOwner(owner),
       myEarly(settings.receiveWindow) {
   myDatagram.reserve(static_cast<size_t>(settings.mtu));
 }
 
-std::optional<uint32_t> Kcp::Opens(Bytes datagram) {
+std::optional<uint32_t> Kcp::NewConversationIn(Bytes datagram) {
   Header head;
   if (datagram.size() < sizeof(head)) return {};
   std::memcpy(&head, datagram.data(), sizeof(head));
@@ -45,16 +45,17 @@ std::optional<uint32_t> Kcp::Opens(Bytes datagram) {
 
 void Kcp::Send(Bytes data) {
   while (!data.empty()) {
-    if (myOutgoing.size() == OnTheWay() || myOutgoing.back().data.size() == myLargest) myOutgoing.emplace_back();
+    if (myOutgoing.size() == SegmentsOnTheWay() || myOutgoing.back().data.size() == myMaxSegmentData)
+      myOutgoing.emplace_back();
     auto& last = myOutgoing.back().data;
-    auto part = data.first(std::min(data.size(), myLargest - last.size()));
+    auto part = data.first(std::min(data.size(), myMaxSegmentData - last.size()));
     last.insert(last.end(), part.begin(), part.end());
     data = data.subspan(part.size());
   }
 }
 
-bool Kcp::Input(Bytes datagram, uint32_t now) {
-  Header head, newest{.time = now, .number = myFirst - 1};
+bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
+  Header head, newest{.time = now, .number = myFirstOnTheWay - 1};
   bool whole = true;
   while (!datagram.empty() && whole) {
     if ((whole = datagram.size() >= sizeof(head))) std::memcpy(&head, datagram.data(), sizeof(head));
@@ -64,9 +65,9 @@ bool Kcp::Input(Bytes datagram, uint32_t now) {
     auto data = datagram.subspan(sizeof(head), head.length);
     datagram = datagram.subspan(sizeof(head) + head.length);
 
-    myHeard = true;
+    myHasPeerAnswered = true;
     myPeerWindow = head.window;
-    while (Distance(myFirst, head.expected) > 0) Arrived(myFirst);
+    while (Distance(myFirstOnTheWay, head.expected) > 0) MarkArrived(myFirstOnTheWay);
     switch (head.command) {
       case Push:
         if (Distance(myExpected, head.number) >= mySettings.receiveWindow) break;  // no room: it has to come again
@@ -75,28 +76,28 @@ bool Kcp::Input(Bytes datagram, uint32_t now) {
         break;
       case Acknowledge:
         Measure(Distance(head.time, now));
-        if (Arrived(head.number) && Distance(newest.number, head.number) > 0) newest = head;
+        if (MarkArrived(head.number) && Distance(newest.number, head.number) > 0) newest = head;
         break;
       case AskWindow:
-        myTell = true;
+        myMustTellWindow = true;
         break;
       default:
         break;
     }
   }
   // What was sent before the newest one that arrived, but hasn't arrived, may be lost.
-  for (uint32_t number = myFirst; mySettings.fastResend > 0 && Distance(number, newest.number) > 0; ++number) {
-    auto& out = myOutgoing[number - myFirst];
+  for (uint32_t number = myFirstOnTheWay; mySettings.fastResend > 0 && Distance(number, newest.number) > 0; ++number) {
+    auto& out = myOutgoing[number - myFirstOnTheWay];
     if (!out.arrived && Distance(out.sentAt, newest.time) >= 0 && ++out.overtaken >= mySettings.fastResend)
       myOvertaken = true;
   }
   return whole;
 }
 
-bool Kcp::Arrived(uint32_t number) {
-  if (number - myFirst >= OnTheWay()) return false;
-  myOutgoing[number - myFirst].arrived = true;
-  for (; myFirst != myNext && myOutgoing.front().arrived; ++myFirst) {
+bool Kcp::MarkArrived(uint32_t number) {
+  if (number - myFirstOnTheWay >= SegmentsOnTheWay()) return false;
+  myOutgoing[number - myFirstOnTheWay].arrived = true;
+  for (; myFirstOnTheWay != myNext && myOutgoing.front().arrived; ++myFirstOnTheWay) {
     myOutgoing.pop_front();
     myCongestion += myCongestion < myThreshold ? 1 : 1 / myCongestion;
   }
@@ -134,20 +135,20 @@ uint32_t Kcp::Window() const {
 }
 
 void Kcp::Flush(uint32_t now) {
-  for (auto& ack : myAcks) Put(Acknowledge, ack.number, ack.sentAt);
+  for (auto& ack : myAcks) AddSegment(Acknowledge, ack.number, ack.sentAt);
   myAcks.clear();
-  if (std::exchange(myTell, false)) Put(TellWindow, 0, now);
-  if (Asks() && (!myAskedAt || now - *myAskedAt >= kAskAgain)) {
+  if (std::exchange(myMustTellWindow, false)) AddSegment(TellWindow, 0, now);
+  if (MustAskWindow() && (!myAskedAt || now - *myAskedAt >= kAskAgain)) {
     myAskedAt = now;
-    Put(AskWindow, 0, now);
+    AddSegment(AskWindow, 0, now);
   }
-  if (OnTheWay() && (myOvertaken || Distance(myResendAt, now) >= 0)) Resend(now);
-  while (OnTheWay() < std::min<size_t>(Window(), myOutgoing.size())) {
-    auto& out = myOutgoing[OnTheWay()];
+  if (SegmentsOnTheWay() && (myOvertaken || Distance(myResendAt, now) >= 0)) Resend(now);
+  while (SegmentsOnTheWay() < std::min<size_t>(Window(), myOutgoing.size())) {
+    auto& out = myOutgoing[SegmentsOnTheWay()];
     out.sentAt = now;
     out.timeOut = static_cast<uint32_t>(myTimeOut);
-    if (!OnTheWay() || Distance(myResendAt, now + out.timeOut) < 0) myResendAt = now + out.timeOut;
-    Put(Push, myNext++, now, out.data);
+    if (!SegmentsOnTheWay() || Distance(myResendAt, now + out.timeOut) < 0) myResendAt = now + out.timeOut;
+    AddSegment(Push, myNext++, now, out.data);
   }
   SendDatagram();
 }
@@ -155,8 +156,8 @@ void Kcp::Flush(uint32_t now) {
 void Kcp::Resend(uint32_t now) {
   bool late = false, overtaken = false;
   myResendAt = now + 60'000;
-  for (uint32_t number = myFirst; number != myNext; ++number) {
-    auto& out = myOutgoing[number - myFirst];
+  for (uint32_t number = myFirstOnTheWay; number != myNext; ++number) {
+    auto& out = myOutgoing[number - myFirstOnTheWay];
     if (out.arrived) continue;
     bool isLate = now - out.sentAt >= out.timeOut;
     bool isOvertaken = mySettings.fastResend > 0 && out.overtaken >= mySettings.fastResend;
@@ -165,24 +166,24 @@ void Kcp::Resend(uint32_t now) {
       if (isLate && out.timeOut < kLongest) out.timeOut += out.timeOut / 2;
       out.overtaken = 0;
       out.sentAt = now;
-      Put(Push, number, now, out.data);
+      AddSegment(Push, number, now, out.data);
     }
     if (Distance(myResendAt, out.sentAt + out.timeOut) < 0) myResendAt = out.sentAt + out.timeOut;
   }
   myOvertaken = false;
   if (!late && !overtaken) return;
-  myThreshold = std::max(OnTheWay() / 2.0, 2.0);
+  myThreshold = std::max(SegmentsOnTheWay() / 2.0, 2.0);
   myCongestion = late ? 1 : myThreshold;
 }
 
-std::optional<int32_t> Kcp::Next(uint32_t now) const {
+std::optional<int32_t> Kcp::TimeToNextFlush(uint32_t now) const {
   std::optional<int32_t> next;
-  if (Asks()) next = myAskedAt ? Distance(now, *myAskedAt + kAskAgain) : 0;
-  if (OnTheWay()) next = std::min(next.value_or(INT32_MAX), Distance(now, myResendAt));
+  if (MustAskWindow()) next = myAskedAt ? Distance(now, *myAskedAt + kAskAgain) : 0;
+  if (SegmentsOnTheWay()) next = std::min(next.value_or(INT32_MAX), Distance(now, myResendAt));
   return next;
 }
 
-void Kcp::Put(uint8_t command, uint32_t number, uint32_t time, Bytes data) {
+void Kcp::AddSegment(uint8_t command, uint32_t number, uint32_t time, Bytes data) {
   if (myDatagram.size() + sizeof(Header) + data.size() > static_cast<size_t>(mySettings.mtu)) SendDatagram();
   Header head{.conversation = myConversation,
               .command = command,
@@ -197,6 +198,6 @@ void Kcp::Put(uint8_t command, uint32_t number, uint32_t time, Bytes data) {
 }
 
 void Kcp::SendDatagram() {
-  if (!myDatagram.empty()) myOwner.OnDatagram(myDatagram);
+  if (!myDatagram.empty()) myOwner.SendToPeer(myDatagram);
   myDatagram.clear();
 }

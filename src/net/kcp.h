@@ -23,7 +23,7 @@ class Kcp {
   };
   struct Owner {
     virtual ~Owner() = default;
-    virtual void OnDatagram(Bytes datagram) = 0;  // to be sent to the peer
+    virtual void SendToPeer(Bytes datagram) = 0;  // to be sent to the peer
     virtual void OnStream(Bytes data) = 0;        // the next bytes that the peer sent
   };
 
@@ -32,16 +32,16 @@ class Kcp {
 
   void Send(Bytes data);
   // False when the datagram isn't, or not wholly, of this conversation.
-  bool Input(Bytes datagram, uint32_t now);
+  bool ReceiveDatagram(Bytes datagram, uint32_t now);
   // Sends all that is due: call it after Send and Input, and when Next says.
   void Flush(uint32_t now);
   // The milliseconds until something is due though nothing arrives and nothing is sent.
-  std::optional<int32_t> Next(uint32_t now) const;
-  bool Heard() const { return myHeard; }  // has the peer ever answered?
+  std::optional<int32_t> TimeToNextFlush(uint32_t now) const;
+  bool HasPeerAnswered() const { return myHasPeerAnswered; }  // has the peer ever answered?
 
   uint32_t Conversation() const { return myConversation; }
   // The conversation of a datagram that may begin one.
-  static std::optional<uint32_t> Opens(Bytes datagram);
+  static std::optional<uint32_t> NewConversationIn(Bytes datagram);
 
  private:
   struct Header;
@@ -55,29 +55,29 @@ class Kcp {
     uint32_t number, sentAt;
   };
 
-  bool Arrived(uint32_t number);  // false when it isn't on the way
+  bool MarkArrived(uint32_t number);  // false when it isn't on the way
   void Measure(int32_t roundTrip);
   void Receive(uint32_t number, Bytes data);
   void Resend(uint32_t now);
-  void Put(uint8_t command, uint32_t number, uint32_t time, Bytes data = {});
+  void AddSegment(uint8_t command, uint32_t number, uint32_t time, Bytes data = {});
   void SendDatagram();
-  uint32_t OnTheWay() const { return myNext - myFirst; }
+  uint32_t SegmentsOnTheWay() const { return myNext - myFirstOnTheWay; }
   uint32_t Window() const;
-  bool Asks() const { return myPeerWindow == 0 && (!myHeard || !myOutgoing.empty()); }
+  bool MustAskWindow() const { return myPeerWindow == 0 && (!myHasPeerAnswered || !myOutgoing.empty()); }
 
   const uint32_t myConversation;
   const Settings mySettings;
-  const size_t myLargest;  // bytes of the stream in one segment
+  const size_t myMaxSegmentData;  // bytes of the stream in one segment
   Owner& myOwner;
 
-  // Sending: segment i of the queue has the number myFirst + i; those before myNext have been sent.
+  // Sending: segment i of the queue has the number myFirstOnTheWay + i; those before myNext have been sent.
   std::deque<Outgoing> myOutgoing;
-  uint32_t myFirst = 0, myNext = 0;
+  uint32_t myFirstOnTheWay = 0, myNext = 0;
   uint32_t myResendAt = 0;  // when the first time-out may have passed; counts while something is on the way
   bool myOvertaken = false;
   uint32_t myPeerWindow = 0;  // until the peer tells it, which is asked for
   std::optional<uint32_t> myAskedAt;
-  bool myHeard = false;
+  bool myHasPeerAnswered = false;
   int32_t myRoundTrip = -1, myVariance = 0, myTimeOut = 200;
   double myCongestion = 2, myThreshold = 64;
 
@@ -85,7 +85,7 @@ class Kcp {
   uint32_t myExpected = 0;
   std::vector<std::optional<std::vector<uint8_t>>> myEarly;  // by number modulo the window
   std::vector<Ack> myAcks;
-  bool myTell = false;
+  bool myMustTellWindow = false;
 
   std::vector<uint8_t> myDatagram;
 };

@@ -25,7 +25,7 @@ KcpSocket::KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t con
       myPeer(peer),
       myOwnsPort(!myPort),
       myKcp(conversation, {.mtu = mtu}, *this),
-      myAgain(myContext) {}
+      myWakeTimer(myContext) {}
 
 void KcpSocket::Open(const std::string& ip, int port) {
   Resolve(myResolver, ip, port, [this](std::error_code error, udp::resolver::results_type found) {
@@ -33,28 +33,28 @@ void KcpSocket::Open(const std::string& ip, int port) {
     myPeer = *found.begin();
     myPort = std::make_shared<UdpPort>(myContext);
     if (myPort->Connect(myPeer)) return Fail();
-    myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t each) {
-      if (auto self = weak.lock()) datagrams.empty() ? Fail() : OnDatagrams(datagrams, each);
+    myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t datagramSize) {
+      if (auto self = weak.lock()) datagrams.empty() ? Fail() : OnDatagrams(datagrams, datagramSize);
     });
-    Drive();  // asks the peer until it answers
+    SendDue();  // asks the peer until it answers
   });
 }
 
-void KcpSocket::OnDatagrams(Bytes datagrams, size_t each) {
+void KcpSocket::OnDatagrams(Bytes datagrams, size_t datagramSize) {
   if (!IsOpen()) return;
-  for (; !datagrams.empty(); datagrams = datagrams.subspan(std::min(datagrams.size(), each)))
-    myKcp.Input(datagrams.first(std::min(datagrams.size(), each)), Now());
-  if (!IsConnected() && myKcp.Heard()) Opened();
-  if (myUnread) Received(std::exchange(myUnread, 0));
-  Drive();
+  for (; !datagrams.empty(); datagrams = datagrams.subspan(std::min(datagrams.size(), datagramSize)))
+    myKcp.ReceiveDatagram(datagrams.first(std::min(datagrams.size(), datagramSize)), Now());
+  if (!IsConnected() && myKcp.HasPeerAnswered()) HandleConnected();
+  if (myUnread) HandleReceived(std::exchange(myUnread, 0));
+  SendDue();
 }
 
 void KcpSocket::OnStream(Bytes data) {
   while (!data.empty() && IsOpen()) {
-    size_t part = asio::buffer_copy(Room() + myUnread, asio::buffer(data.data(), data.size()));
+    size_t part = asio::buffer_copy(FreeBuffer() + myUnread, asio::buffer(data.data(), data.size()));
     myUnread += part;
     data = data.subspan(part);
-    if (!data.empty()) Received(std::exchange(myUnread, 0));
+    if (!data.empty()) HandleReceived(std::exchange(myUnread, 0));
   }
 }
 
@@ -62,30 +62,30 @@ void KcpSocket::Write() {
   TakeOutbox(myWriting);
   myKcp.Send(myWriting);
   myWriting.clear();
-  Drive();
+  SendDue();
 }
 
 // Sends what is due and sees to it that it is called when there will be more.
-void KcpSocket::Drive() {
+void KcpSocket::SendDue() {
   if (!IsOpen()) return;
   uint32_t now = Now();
   myKcp.Flush(now);
   myPort->Flush(myPeer);
-  auto next = myKcp.Next(now);
+  auto next = myKcp.TimeToNextFlush(now);
   if (!next) return;
   uint32_t wakeAt = now + static_cast<uint32_t>(std::max(*next, 1));
   if (myWakeAt && static_cast<int32_t>(wakeAt - *myWakeAt) >= 0) return;
   myWakeAt = wakeAt;
-  myAgain.expires_after(milliseconds(wakeAt - now));
-  myAgain.async_wait(Held([this](std::error_code error) {
+  myWakeTimer.expires_after(milliseconds(wakeAt - now));
+  myWakeTimer.async_wait(OwningHandler([this](std::error_code error) {
     if (error) return;
     myWakeAt.reset();
-    Drive();
+    SendDue();
   }));
 }
 
-void KcpSocket::Shut() {
+void KcpSocket::CloseTransport() {
   myResolver.cancel();
-  myAgain.cancel();
+  myWakeTimer.cancel();
   if (myOwnsPort && myPort) myPort->Close();
 }

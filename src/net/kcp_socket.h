@@ -12,16 +12,16 @@ class KcpSocket final : public AsioSocket, private Kcp::Owner {
   // An accepted one shares the port that it came to.
   KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t conversation, std::shared_ptr<UdpPort> port,
             const Endpoint& peer);
-  void OnDatagrams(Bytes datagrams, size_t each);
+  void OnDatagrams(Bytes datagrams, size_t datagramSize);
   uint32_t Conversation() const { return myKcp.Conversation(); }
 
  private:
   void Open(const std::string& ip, int port) override;
   void Start() override {}
   void Write() override;
-  void Shut() override;
-  void Drive();
-  void OnDatagram(Bytes datagram) override { myPort->Add(datagram, myPeer); }
+  void CloseTransport() override;
+  void SendDue();
+  void SendToPeer(Bytes datagram) override { myPort->QueueDatagram(datagram, myPeer); }
   void OnStream(Bytes data) override;
 
   asio::ip::udp::resolver myResolver;
@@ -29,7 +29,7 @@ class KcpSocket final : public AsioSocket, private Kcp::Owner {
   Endpoint myPeer;
   bool myOwnsPort;
   Kcp myKcp;
-  asio::steady_timer myAgain;  // wakes it at myWakeAt, while that is set
+  asio::steady_timer myWakeTimer;  // wakes it at myWakeAt, while that is set
   std::optional<uint32_t> myWakeAt;
   std::vector<uint8_t> myWriting;
   size_t myUnread = 0;  // of the stream, since the owner was last told

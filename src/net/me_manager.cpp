@@ -21,7 +21,7 @@ void MeManager::Created() {
 }
 
 void MeManager::MeManager_OnPlayerUpdate() {
-  NetHooks::PlayerCame(myPlayer);
+  NetHooks::PreparePlayer(myPlayer);
   myPlayerStatus.clear();
   myPlayerStatusParams.clear();
   OnPlayerStatusUpdate();

@@ -18,7 +18,7 @@ struct LVGameInfo;
 struct Player;
 struct Team;
 
-struct PlayerStatusParam : Counted {
+struct PlayerStatusParam : RefCounted {
   DateTime dateTime;  // until when the status may last, by the servers' clock
 };
 
@@ -113,7 +113,7 @@ class MeManager : public SceneInstance<MeManager> {
 
   // What the camera follows in place of a player's character. The last registration counts, and its holder
   // ends it with UnfollowEntity.
-  struct FollowInfo : Counted {
+  struct FollowInfo : RefCounted {
     int32_t playerId = 0, entityId = 0;
   };
   Ref<FollowInfo> FollowEntity(int32_t playerId, int32_t entityId);
@@ -198,16 +198,16 @@ class MeManager : public SceneInstance<MeManager> {
   // What stick and buttons have begun; it ends with the match.
   struct Commands {
     Throttle move, turn;
-    Vector3 preDir;
-    int32_t preSpeed = 0;
+    Vector3 lastMoveDirection;
+    int32_t lastMoveSpeed = 0;
     bool tryMoving = false, attackBtnDown = false;
     Quaternion attackBtnRot;
     Vector3 attackBtnPos;
     RoutineSlot resume, attackRetry;
   };
-  void Send(Throttle& throttle, std::function<void()> request);
+  void SendThrottled(Throttle& throttle, std::function<void()> request);
   Routine SendLater(Throttle& throttle, double delay);
-  void Listen(const Character& character, bool listen);
+  void SetListening(const Character& character, bool listen);
   void HandleOnPropUpdated();
   void HandleOnActionStart(BaseAction& action);
   void HandleOnActionEnd();

@@ -80,14 +80,14 @@ void MyTavNetwork::OnSceneLoaded(const std::string& scene) {
 }
 
 bool MyTavNetwork::CheckServerLogCount() {
-  constexpr int32_t kMost = 21;
+  constexpr int32_t kMaxErrorLines = 21;
   auto me = MeManager::Instance();
   if (!me || (!me->Game() && !me->Player())) return false;
   int32_t& count = me->Game() ? me->GameLogCount : me->PlayerLogCount;
-  return count < kMost && ++count;
+  return count < kMaxErrorLines && ++count;
 }
 
 void MyTavNetwork::HandleEngineLog(std::string_view line) {
   if (!PlayerNetwork->Connected() || !CheckServerLogCount()) return;
-  SendLog(LogType::Error, TextUtils::Cut(fmt::format("{} {}\n", World::SceneName(), line), 512));
+  SendLog(LogType::Error, TextUtils::Shorten(fmt::format("{} {}\n", World::SceneName(), line), 512));
 }

@@ -13,6 +13,6 @@ double NetClock::Now() {
   return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
 }
 
-void NetClock::Hold(double at) { sHalted = at; }
-void NetClock::Step(double seconds) { Hold(Now() + seconds); }
+void NetClock::HaltAt(double at) { sHalted = at; }
+void NetClock::Advance(double seconds) { HaltAt(Now() + seconds); }
 void NetClock::Resume() { sHalted = -1; }

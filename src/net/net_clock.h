@@ -5,7 +5,7 @@
 struct NetClock {
   static double Now();
   // For tests: halts the clock, and sets it or moves it on by hand. Resume sets it going again.
-  static void Hold(double at);
-  static void Step(double seconds);
+  static void HaltAt(double at);
+  static void Advance(double seconds);
   static void Resume();
 };

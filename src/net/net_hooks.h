@@ -14,7 +14,7 @@ struct NetHooks {
   // startup: the chosen server, and the version of this client
   static inline Callback<Text()> ServerIp;
   static inline Callback<int32_t()> ServerPort;
-  static inline Callback<bool()> ServerAcc;  // whether it lets matches be accelerated
+  static inline Callback<bool()> CanAccelerate;  // whether it lets matches be accelerated
   static inline Callback<Text()> Version;
 
   // account: the device, the login requests with where their replies go, the stored logins, the player record
@@ -27,8 +27,9 @@ struct NetHooks {
   static inline Callback<void(const Text& type)> ClearCookie;
   static inline Callback<void()> ClearAllCookie;
   static inline Callback<Text(const Ref<Player>&)> PlayerName;
-  static inline Callback<void(const Ref<Player>&)> ReportRole;  // to the publisher
-  static inline Callback<void(const Ref<Player>&)> PlayerCame;  // another record is set; its listeners hear of it later
+  static inline Callback<void(const Ref<Player>&)> ReportLogin;  // to the publisher
+  static inline Callback<void(const Ref<Player>&)>
+      PreparePlayer;  // another record is set; its listeners hear of it later
   static inline Callback<void(const Ref<Player>&, int32_t guildId)> SetGuildId;
   static inline Callback<int32_t(const Ref<Guild>&)> GuildId;  // 0 for none
 
@@ -38,7 +39,7 @@ struct NetHooks {
   // model: the match
   static inline Callback<bool(const Ref<Game>&)> CanReconnect;
   // Runs the step at once, or holds it back until the match is applied.
-  static inline Callback<void(const Ref<Game>&, std::function<void()>)> WhenApplied;
+  static inline Callback<void(const Ref<Game>&, std::function<void()>)> RunWhenGameApplied;
 
   // ui: the message dialog with the text of an error code
   static inline Callback<void(int32_t errCode)> ShowError;

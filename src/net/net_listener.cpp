@@ -15,7 +15,7 @@ constexpr size_t kBuffer = 1 << 17, kMostConversations = 1000;
 constexpr double kSilence = 30, kShortSilence = 2.5;  // clients send a heartbeat every quiet second
 
 NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events)
-    : FramedConnection(End::Server, std::move(socket), kBuffer),
+    : FramedConnection(Role::Server, std::move(socket), kBuffer),
       myEvents(std::move(events)),
       myLastHeard(NetClock::Now()) {}
 
@@ -38,7 +38,7 @@ bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kSilence; }
 void NetPeer::Deliver(NetCore::NetMessage msg) {
   myLastHeard = NetClock::Now();
   if (AnswersHeartBeats && msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
-    SendFrame(0, HeartBeat::ANSWER, 0, nullptr);
+    SendFrame(0, HeartBeat::ANSWER_TAG, 0, nullptr);
   } else if (auto events = myEvents.lock()) {
     events->Enqueue({std::static_pointer_cast<NetPeer>(shared_from_this()), std::move(msg)});
   }
@@ -77,34 +77,34 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   void Start(bool kcp) {
     if (acceptor.is_open()) AcceptTcp();
     if (!kcp) return;
-    port->Start([this, weak = weak_from_this()](const udp::endpoint& from, Bytes datagrams, size_t each) {
-      if (auto self = weak.lock()) OnDatagrams(from, datagrams, each);
+    port->Start([this, weak = weak_from_this()](const udp::endpoint& from, Bytes datagrams, size_t datagramSize) {
+      if (auto self = weak.lock()) OnDatagrams(from, datagrams, datagramSize);
     });
   }
   void AcceptTcp() {
     acceptor.async_accept([self = shared_from_this()](std::error_code error, tcp::socket accepted) {
       if (!self->acceptor.is_open()) return;
-      if (!error) self->Welcome(std::make_shared<TcpSocket>(NetRunner::Server(), kBuffer, std::move(accepted)));
+      if (!error) self->AddPeer(std::make_shared<TcpSocket>(NetRunner::Server(), kBuffer, std::move(accepted)));
       self->AcceptTcp();
     });
   }
-  void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t each) {
+  void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t datagramSize) {
     auto found = conversations.find(from);
     auto socket = found == conversations.end() ? nullptr : found->second.socket.lock();
-    if (auto opens = Kcp::Opens(datagrams); opens && (!socket || socket->Conversation() != *opens)) {
+    if (auto opens = Kcp::NewConversationIn(datagrams); opens && (!socket || socket->Conversation() != *opens)) {
       if (socket)
         if (auto left = found->second.peer.lock()) left->Close();  // a client has one at a time
       std::erase_if(conversations, [](auto& entry) { return entry.second.socket.expired(); });
       if (conversations.size() >= kMostConversations) return;
       socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
-      conversations[from] = {socket, Welcome(socket)};
+      conversations[from] = {socket, AddPeer(socket)};
     }
-    if (socket) socket->OnDatagrams(datagrams, each);
+    if (socket) socket->OnDatagrams(datagrams, datagramSize);
   }
   // The event that tells of the peer keeps it until the listener takes it over.
-  std::shared_ptr<NetPeer> Welcome(const std::shared_ptr<AsioSocket>& socket) {
+  std::shared_ptr<NetPeer> AddPeer(const std::shared_ptr<AsioSocket>& socket) {
     auto peer = std::make_shared<NetPeer>(socket, events);
-    socket->Accept(peer);
+    socket->StartAccepted(peer);
     return peer;
   }
 

@@ -5,7 +5,8 @@
 // The requests of one connection that wait for their replies. Main thread.
 class NetRpc {
  public:
-  static constexpr double kPatience = 30;  // seconds; else a request that a living server forgets would hold its screen
+  static constexpr double kReplyTimeOut =
+      30;  // seconds; else a request that a living server forgets would hold its screen
 
   // A number that no waiting request of any network has: 0x800000 to 0xFFFFFF, above all message types.
   static int32_t QueryTemp();

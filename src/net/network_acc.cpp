@@ -12,23 +12,23 @@
 
 REGISTER_COMPONENT(NetworkAcc)
 
-void AccSdk::SetUserName(const Text& userId) { LogUtils::Info("acc: user {}", userId); }
-void AccSdk::StartSpeed(const Text& ip, int32_t port, const Text& pvpid) {
+void AccelerationSdk::SetUserName(const Text& userId) { LogUtils::Info("acc: user {}", userId); }
+void AccelerationSdk::StartSpeed(const Text& ip, int32_t port, const Text& pvpid) {
   LogUtils::Info("acc: start {}:{} match {}", ip, port, pvpid);
 }
-void AccSdk::EndSpeed(const Text& ip, int32_t port, const Text& gameData) {
+void AccelerationSdk::EndSpeed(const Text& ip, int32_t port, const Text& gameData) {
   LogUtils::Info("acc: end {}:{} {}", ip, port, gameData);
 }
-void AccSdk::QueryReveza(const Text& tag) {
+void AccelerationSdk::QueryReveza(const Text& tag) {
   LogUtils::Info("acc: query {}", tag);
   RevezaRet ret{.tag = tag, .jump_network = RevezaRet::kWifi, .jump_terminal = 1};
   ret.direct_desc = ret.export_desc = ret.terminal_desc = ret.router_desc = LanguageManager::GetText("reveza_good");
   RevezaResults.Enqueue(JsonUtils::ToJson(ret));
 }
-void AccSdk::OnFocus(bool front) { LogUtils::Info("acc: {}", front ? "front" : "back"); }
+void AccelerationSdk::OnFocus(bool front) { LogUtils::Info("acc: {}", front ? "front" : "back"); }
 
 void NetworkAcc::AbandonQuery() { myRevezaQueryCB = {}; }
-bool NetworkAcc::AccEnable() const { return GlobalOpen && NetHooks::ServerAcc(); }
+bool NetworkAcc::AccEnable() const { return GlobalOpen && NetHooks::CanAccelerate(); }
 
 void NetworkAcc::Created() {
   SetInstance();

@@ -19,9 +19,9 @@ struct RevezaRet {
 
 // The device's service that speeds up the way to the game servers. This one is for devices without it: it logs, and its
 // diagnosis is that of a server on the same machine.
-class AccSdk {
+class AccelerationSdk {
  public:
-  virtual ~AccSdk() = default;
+  virtual ~AccelerationSdk() = default;
   virtual void SetUserName(const Text& userId);
   virtual void StartSpeed(const Text& ip, int32_t port, const Text& pvpid);
   virtual int32_t QosWorking() { return 0; }
@@ -35,7 +35,7 @@ class AccSdk {
 // Has matches accelerated where the chosen server and the player allow it.
 class NetworkAcc : public SceneInstance<NetworkAcc> {
  public:
-  std::unique_ptr<AccSdk> Sdk = std::make_unique<AccSdk>();
+  std::unique_ptr<AccelerationSdk> Sdk = std::make_unique<AccelerationSdk>();
   bool GlobalOpen = true;  // the player's own switch
   bool AccEnable() const;
 

@@ -3,7 +3,7 @@
 
 #include "engine/world.h"
 #include "net/net_core.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 // Requests to the player server that met no connection. They are sent again, one after the other, when it is back.
 class PlayerRPCRetryManager : public MonoSingleton<PlayerRPCRetryManager> {

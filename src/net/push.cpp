@@ -10,7 +10,7 @@ std::vector<Push>& Push::All() {
 void Push::Receive(const Ref<GSerializable>& data) const {
   auto step = [run = run, data] { Guard([&] { run(data); }); };
   if (needs == AppliedGame) {
-    if (MeManager::MainGame()) return NetHooks::WhenApplied(MeManager::MainGame(), step);
+    if (MeManager::MainGame()) return NetHooks::RunWhenGameApplied(MeManager::MainGame(), step);
     LogUtils::Error("MsgGameBase while not in game, msg type: {} msg:{}", data ? data->GetClass().name : "",
                     FormatMsgId(code));
   } else if (needs == MainPlayer && !MeManager::MainPlayer()) {

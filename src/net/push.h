@@ -15,9 +15,9 @@
 //
 // GAME_PUSH is for what the game server sends. Recorded matches are played through the same handlers.
 
+#include "net/handler_arguments.h"
 #include "net/me_manager.h"
 #include "net/tav_network.h"
-#include "net/wanted.h"
 #include "protocol/msg_type.h"
 
 struct Push {
@@ -27,7 +27,7 @@ struct Push {
   const char* name;  // of the handler, for the log
   bool ofGame;       // sent by the game server
   Needs needs;
-  const ClassInfo* record;  // that the handler reads; may be none
+  const ClassInfo* recordClass;  // that the handler reads; may be none
   void (*run)(const Ref<GSerializable>& data);
 
   void Receive(const Ref<GSerializable>& data) const;
@@ -45,7 +45,7 @@ struct Push {
     else if constexpr (std::is_same_v<P, Game&>)
       return *MeManager::MainGame();
     else
-      return Wanted<P>(data);
+      return ArgumentFrom<P>(data);
   }
 };
 
@@ -58,7 +58,7 @@ struct PushHandler<Handler> {
                                                                              : Push::Nothing;
   static const ClassInfo* Record() {
     const ClassInfo* record = nullptr;
-    ((record = std::is_const_v<std::remove_reference_t<A>> ? WantedClass<A>() : record), ...);
+    ((record = std::is_const_v<std::remove_reference_t<A>> ? RecordClassOf<A>() : record), ...);
     return record;
   }
   static void Run(const Ref<GSerializable>& data) { Handler(Push::Argument<A>(data)...); }

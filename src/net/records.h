@@ -3,8 +3,8 @@
 #include "core/event.h"
 #include "core/log.h"
 #include "core/schedule.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 struct AccountData;
 struct Player;

@@ -8,17 +8,17 @@ static std::shared_ptr<NetSocket> MakeSocket(bool kcp, const NetConfig& config) 
 }
 
 TavNetClient::TavNetClient(bool kcp, const NetConfig& config)
-    : FramedConnection(End::Client, MakeSocket(kcp, config), static_cast<size_t>(config.receiveBufferSize)),
+    : FramedConnection(Role::Client, MakeSocket(kcp, config), static_cast<size_t>(config.receiveBufferSize)),
       myKcp(kcp),
-      myHeartBeat(config, [this] { SendOwn(NetCore::NetMessageType::HEART_BEAT); }) {}
+      myHeartBeat(config, [this] { SendConnectionMessage(NetCore::NetMessageType::HEART_BEAT); }) {}
 
-void TavNetClient::SendOwn(int32_t msgType) {
+void TavNetClient::SendConnectionMessage(int32_t msgType) {
   int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::NORMAL);
   SendFrame(NetCore::S_HEART_BEAT_HANDLE, tag, 0, nullptr);
 }
 
 void TavNetClient::OnConnected() {
-  if (myKcp) SendOwn(0);  // a greeting: it shows the server that its answers arrive
+  if (myKcp) SendConnectionMessage(0);  // a greeting: it shows the server that its answers arrive
   myHeartBeat.OnReceiveMessage();
   FramedConnection::OnConnected();
   LogUtils::Info(myKcp ? "kcp connection suc!" : "tcp connection suc!");
@@ -30,6 +30,6 @@ void TavNetClient::OnDisconnected() {
 }
 
 void TavNetClient::Deliver(NetCore::NetMessage msg) {
-  if (msg.isReply() || msg.msgTagType == HeartBeat::ANSWER) myHeartBeat.OnReceiveMessage();
+  if (msg.isReply() || msg.msgTagType == HeartBeat::ANSWER_TAG) myHeartBeat.OnReceiveMessage();
   MessageQueue.Enqueue(std::move(msg));
 }

@@ -18,7 +18,7 @@ class TavNetClient final : public ITavNetClient, public FramedConnection {
   void OnDisconnected() override;
   bool OnTimer() override { return !myHeartBeat.DriveOnce(); }
   void Deliver(NetCore::NetMessage msg) override;
-  void SendOwn(int32_t msgType);
+  void SendConnectionMessage(int32_t msgType);
 
   const bool myKcp;
   HeartBeat myHeartBeat;

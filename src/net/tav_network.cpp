@@ -9,14 +9,14 @@ using MsgType = NetCore::NetMessageType;
 TavNetwork::~TavNetwork() { Close(); }
 
 void TavNetwork::Connect(const std::string& ip, int port, NetCore::NetCallBack callBack) {
-  if (!IsFree()) return;
+  if (!PrepareToConnect()) return;
   myNetConfig.ip = ip;
   myNetConfig.port = port;
   myConnectCB = std::move(callBack);
   Connect();
 }
 
-bool TavNetwork::IsFree() {
+bool TavNetwork::PrepareToConnect() {
   bool lost = myClient && !Connected() && !myConnecting;
   if (lost) Close();  // it has broken, but the next Update would have told
   if (!Connected() && !myConnecting) return true;
@@ -68,7 +68,7 @@ void TavNetwork::Update() {
   }
 }
 
-double TavNetwork::Silence() const { return Connected() ? NetClock::Now() - myLastHeard : 0; }
+double TavNetwork::SecondsSinceLastMessage() const { return Connected() ? NetClock::Now() - myLastHeard : 0; }
 
 void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
   myLastHeard = NetClock::Now();

@@ -24,7 +24,8 @@ class TavNetwork {
   NetConfig& Config() { return myNetConfig; }
 
   bool Connected() const { return myClient && myClient->IsConnected(); }
-  double Silence() const;  // seconds for which nothing has come; a quiet server answers heartbeats every second
+  double SecondsSinceLastMessage()
+      const;  // seconds for which nothing has come; a quiet server answers heartbeats every second
   // Ignored, with its callback, while connected or connecting.
   void Connect(const std::string& ip, int port, NetCore::NetCallBack callBack);
   // Answers the waiting requests with ERR_DISCONNECT; no listener hears of it.
@@ -53,7 +54,7 @@ class TavNetwork {
   virtual std::shared_ptr<ITavNetClient> CreateClient(bool kcp);
 
  private:
-  bool IsFree();
+  bool PrepareToConnect();
   void Connect();
   void OnMessageProcess(const NetCore::NetMessage& msg);
   void OnLost(const NetCore::NetMessage& msg, const NetCore::MessageListener& listener);

@@ -14,8 +14,9 @@ TcpSocket::TcpSocket(NetRunner& runner, size_t bufferSize, tcp::socket accepted)
 void TcpSocket::Open(const std::string& ip, int port) {
   Resolve(myResolver, ip, port, [this](std::error_code error, tcp::resolver::results_type found) {
     if (error) return Fail();
-    asio::async_connect(mySocket, found,
-                        Held([this](std::error_code failed, const tcp::endpoint&) { failed ? Fail() : Opened(); }));
+    asio::async_connect(mySocket, found, OwningHandler([this](std::error_code failed, const tcp::endpoint&) {
+                          failed ? Fail() : HandleConnected();
+                        }));
   });
 }
 
@@ -27,9 +28,9 @@ void TcpSocket::Start() {
 }
 
 void TcpSocket::Read() {
-  mySocket.async_read_some(Room(), Held([this](std::error_code error, size_t size) {
+  mySocket.async_read_some(FreeBuffer(), OwningHandler([this](std::error_code error, size_t size) {
                              if (error) return Fail();
-                             Received(size);
+                             HandleReceived(size);
                              if (IsOpen()) Read();
                            }));
 }
@@ -46,7 +47,7 @@ void TcpSocket::Write() {
     myWritten += mySocket.write_some(asio::buffer(myWriting) + myWritten, error);
     if (error == asio::error::would_block) {
       myWaits = true;
-      mySocket.async_wait(tcp::socket::wait_write, Held([this](std::error_code) {
+      mySocket.async_wait(tcp::socket::wait_write, OwningHandler([this](std::error_code) {
                             myWaits = false;
                             if (IsConnected()) Write();
                           }));
@@ -56,7 +57,7 @@ void TcpSocket::Write() {
   }
 }
 
-void TcpSocket::Shut() {
+void TcpSocket::CloseTransport() {
   std::error_code ignored;
   myResolver.cancel();
   mySocket.shutdown(tcp::socket::shutdown_both, ignored);

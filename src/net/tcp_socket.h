@@ -10,7 +10,7 @@ class TcpSocket final : public AsioSocket {
   void Open(const std::string& ip, int port) override;
   void Start() override;
   void Write() override;
-  void Shut() override;
+  void CloseTransport() override;
   void Read();
 
   asio::ip::tcp::resolver myResolver;

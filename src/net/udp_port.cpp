@@ -74,34 +74,34 @@ bool UdpPort::ReadBatch() {
   }
   if (size == 0) return true;
   from.resize(message.msg_namelen);
-  int each = static_cast<int>(size);
+  int datagramSize = static_cast<int>(size);
   auto* part = CMSG_FIRSTHDR(&message);
   if (part && part->cmsg_level == SOL_UDP && part->cmsg_type == UDP_GRO)
-    std::memcpy(&each, CMSG_DATA(part), sizeof(each));
-  myReceiver(from, {myReceived.data(), static_cast<size_t>(size)}, static_cast<size_t>(each));
+    std::memcpy(&datagramSize, CMSG_DATA(part), sizeof(datagramSize));
+  myReceiver(from, {myReceived.data(), static_cast<size_t>(size)}, static_cast<size_t>(datagramSize));
   return true;
 }
 
-void UdpPort::Add(Bytes datagram, const Endpoint& to) {
-  bool joins = !mySending.empty() && mySending.size() % myEach == 0 && datagram.size() <= myEach &&
-               mySending.size() < kMaxDatagrams * myEach && mySending.size() + datagram.size() <= kMaxBatch;
+void UdpPort::QueueDatagram(Bytes datagram, const Endpoint& to) {
+  bool joins = !mySending.empty() && mySending.size() % myDatagramSize == 0 && datagram.size() <= myDatagramSize &&
+               mySending.size() < kMaxDatagrams * myDatagramSize && mySending.size() + datagram.size() <= kMaxBatch;
   if (!joins) {
     Flush(to);
-    myEach = datagram.size();
+    myDatagramSize = datagram.size();
   }
   mySending.insert(mySending.end(), datagram.begin(), datagram.end());
 }
 
 void UdpPort::Flush(const Endpoint& to) {
   Bytes all = mySending;
-  if (myBatches && all.size() > myEach && SendBatch(to, all, myEach)) all = {};
-  for (; !all.empty(); all = all.subspan(std::min(all.size(), myEach)))
-    SendBatch(to, all.first(std::min(all.size(), myEach)), 0);
+  if (myBatches && all.size() > myDatagramSize && SendBatch(to, all, myDatagramSize)) all = {};
+  for (; !all.empty(); all = all.subspan(std::min(all.size(), myDatagramSize)))
+    SendBatch(to, all.first(std::min(all.size(), myDatagramSize)), 0);
   mySending.clear();
 }
 
 // False when the system can't split it.
-bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t each) {
+bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t datagramSize) {
   iovec data{const_cast<uint8_t*>(datagrams.data()), datagrams.size()};
   alignas(cmsghdr) char control[CMSG_SPACE(sizeof(uint16_t))];
   msghdr message{};
@@ -111,17 +111,17 @@ bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t each) {
   }
   message.msg_iov = &data;
   message.msg_iovlen = 1;
-  if (each) {
+  if (datagramSize) {
     message.msg_control = control;
     message.msg_controllen = sizeof(control);
     auto* part = CMSG_FIRSTHDR(&message);
     part->cmsg_level = SOL_UDP;
     part->cmsg_type = UDP_SEGMENT;
     part->cmsg_len = CMSG_LEN(sizeof(uint16_t));
-    auto size = static_cast<uint16_t>(each);
+    auto size = static_cast<uint16_t>(datagramSize);
     std::memcpy(CMSG_DATA(part), &size, sizeof(size));
   }
   ssize_t sent = sendmsg(mySocket.native_handle(), &message, 0);
-  if (sent < 0 && each && (errno == EIO || errno == EINVAL || errno == EOPNOTSUPP)) myBatches = false;
+  if (sent < 0 && datagramSize && (errno == EIO || errno == EINVAL || errno == EOPNOTSUPP)) myBatches = false;
   return myBatches;
 }

@@ -5,8 +5,8 @@
 
 #include "core/random_utils.h"
 #include "core/to_number.h"
+#include "engine/draw/scene_drawer.h"
 #include "engine/draw/screen.h"
-#include "engine/draw/stage.h"
 #include "engine/files.h"
 #include "engine/register.h"
 #include "engine/ui/widgets.h"
@@ -53,7 +53,7 @@ void SmartCamera::EachFrame() {
 void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
 
 void DrawQua::Draw() {
-  static Stage stage;
+  static SceneDrawer stage;
   CameraView flat;
   flat.target = node->Get<Camera>()->target;
   if (!IsActive() || !flat.target) return;
@@ -87,7 +87,7 @@ void ScreenCapture::OnRenderImage() {
   if (!IsActive() || myWidth == 0 || (frameTimer += FrameTime::delta) <= myFrameInterval) return;
   frameTimer -= myFrameInterval;
   auto& target = node->Get<Camera>()->target;
-  myFrameBuffer = (target ? target->Read() : Screen::Read()).Scaled(myWidth, myHeight);
+  myFrameBuffer = (target ? target->Read() : Screen::TakeScreenshot()).Scaled(myWidth, myHeight);
   if (myEncode) myFrameBuffer.Jpeg(20);  // for what it costs
 }
 

@@ -27,7 +27,7 @@ void EffectRangeAdjuster::SetCurRange(Vector3 range) {
     if (mySimulateForward > 0) one->Simulate(mySimulateForward);
   }
   for (auto& item : myItems) {
-    if (auto placed = item->Get<IAddistionScale>())
+    if (auto placed = item->Get<IAdditionalScale>())
       placed->myAddistionScale = placed->myAddistionScale * ratio;
     else
       item->SetLocalScale(item->LocalScale() * ratio);

@@ -11,7 +11,7 @@ struct ParticleUtils {
 };
 
 // A component that places its node anew each frame, and takes a further scale into account.
-struct IAddistionScale {
+struct IAdditionalScale {
   Vector3 myAddistionScale{1, 1, 1};
 };
 

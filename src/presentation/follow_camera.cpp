@@ -132,7 +132,7 @@ void FollowCameraController::CalcCameraPos(Vector3& position, Quaternion& rotati
   if (setting.maxPosX != 0) position.x = std::min(setting.maxPosX, position.x);
 }
 
-void FollowCameraController::Place() {
+void FollowCameraController::ApplyCameraPose() {
   Vector3 position;
   Quaternion rotation;
   CalcCameraPos(position, rotation);
@@ -145,12 +145,12 @@ void FollowCameraController::SetCamera() {
   myAllowSmoothMove = myMoveStart = myDistStart = false;
   myTempSetting.reset();
   myCamera = node->Get<::Camera>();
-  if (FollowObj()) Place();
+  if (FollowObj()) ApplyCameraPose();
 }
 
 void FollowCameraController::LateFrame() {
   if (!FollowObj() || Pause) return;
-  Place();
+  ApplyCameraPose();
   OnAfterUpdate();
 }
 
@@ -159,10 +159,10 @@ void FollowCameraController::LateFrame() {
 void MapCameraController::LateFrame() {
   constexpr float kRunning = 1, kLeap = 20;  // units a second
   if (FollowObj() && !Pause && FrameTime::delta > 0) {
-    Vector3 way = FollowObj()->Position() - std::exchange(myPreviousPos, FollowObj()->Position());
-    way.y = 0;
-    float speed = way.Length() / FrameTime::delta;
-    Vector3 wanted = speed > kRunning && speed < kLeap ? way.Normalized() * myLead : Vector3();
+    Vector3 moved = FollowObj()->Position() - std::exchange(myPreviousPos, FollowObj()->Position());
+    moved.y = 0;
+    float speed = moved.Length() / FrameTime::delta;
+    Vector3 wanted = speed > kRunning && speed < kLeap ? moved.Normalized() * myLead : Vector3();
     myLean = Vector3::Lerp(myLean, wanted, std::min(2 * FrameTime::delta, 1.f));
   }
   FollowCameraController::LateFrame();
@@ -175,14 +175,14 @@ static float Inwards(float place, float min, float max, float view, float most) 
 }
 
 Vector3 MapCameraController::GetFollowPos() {
-  Vector3 place = FollowCameraController::GetFollowPos() + myLean;
+  Vector3 position = FollowCameraController::GetFollowPos() + myLean;
   auto& game = MeManager::MainGame();
-  if (!game || GetCurrentSetting().yaw != 0) return place;
+  if (!game || GetCurrentSetting().yaw != 0) return position;
   auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
-  if (low == high) return place;
-  place.x += Inwards(place.x, low.x, high.x, myView.x, myMostShift.x);
-  place.z += std::min(myMostRise, Inwards(place.z, low.z, high.z, myView.y, myMostShift.y));
-  return place;
+  if (low == high) return position;
+  position.x += Inwards(position.x, low.x, high.x, myHalfViewSize.x, myMaxShift.x);
+  position.z += std::min(myMaxRise, Inwards(position.z, low.z, high.z, myHalfViewSize.y, myMaxShift.y));
+  return position;
 }
 
 // ---- football
@@ -196,17 +196,17 @@ void FollowCameraControllerFootball::Started() {
 void FollowCameraControllerFootball::GameStartHandler() { UpdateSetting(); }
 
 Vector3 FollowCameraControllerFootball::GetFollowPos() {
-  Vector3 place = FollowCameraController::GetFollowPos();
+  Vector3 position = FollowCameraController::GetFollowPos();
   auto game = MeManager::MainGame().As<GameTeamBall>();
-  if (!game || !game->Started || myTempSetting) return place;
+  if (!game || !game->Started || myTempSetting) return position;
   if (!myBall)
     for (auto& [id, entity] : game->EntityDict())
       if (entity->_ClassID == game->InfoTeamBall()->BallClassID)
-        if (auto ball = entity->View<MyGameObject>()) myBall = ball->node;
-  if (!myBall || !myBall->IsActive()) return place;
-  Vector3 way = (myBall->Position() - place) * 0.5f;
-  way.y = 0;
-  return place + way * std::min(1.f, myMostLean / std::max(way.Length(), 0.01f));
+        if (auto ball = entity->ObjectAs<MyGameObject>()) myBall = ball->node;
+  if (!myBall || !myBall->IsActive()) return position;
+  Vector3 towardsBall = (myBall->Position() - position) * 0.5f;
+  towardsBall.y = 0;
+  return position + towardsBall * std::min(1.f, myMaxLean / std::max(towardsBall.Length(), 0.01f));
 }
 
 void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {

@@ -58,7 +58,7 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
  private:
   Vector3 GlideTarget(Vector3 target);
   float GlideDistance(float wanted);
-  void Place();
+  void ApplyCameraPose();
 
   float myPadViewScale = 1.2f, mySmoothMoveTime = 0.5f, myDistMoveTime = 0.5f;
   Vector3 myPreFollowPos, myMoveStartPos;
@@ -69,18 +69,18 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
 };
 
 // Keeps the map in the picture: it leans to where the followed one runs, and holds back at the map's edges. He never
-// leaves the middle by more than `myMostShift`, so that he stays clear of the buttons.
+// leaves the middle by more than `myMaxShift`, so that he stays clear of the buttons.
 class MapCameraController : public FollowCameraController {
  public:
   Vector3 GetFollowPos() override;
   void LateFrame() override;
-  COMPONENT(MapCameraController, FollowCameraController, myView, myMostShift, myMostRise, myLead)
+  COMPONENT(MapCameraController, FollowCameraController, myHalfViewSize, myMaxShift, myMaxRise, myLead)
 
  private:
-  Vector2 myView{11, 7};  // half of what it shows of the ground, in x and z
-  Vector2 myMostShift{4, 3};
-  float myMostRise = 1;  // at the lower edge, where he would come to lie beneath the stick and the buttons
-  float myLead = 1.5f;   // how far ahead it looks
+  Vector2 myHalfViewSize{11, 7};  // half of what it shows of the ground, in x and z
+  Vector2 myMaxShift{4, 3};
+  float myMaxRise = 1;  // at the lower edge, where he would come to lie beneath the stick and the buttons
+  float myLead = 1.5f;  // how far ahead it looks
   Vector3 myLean, myPreviousPos;
 };
 
@@ -90,11 +90,11 @@ class FollowCameraControllerFootball : public FollowCameraController {
   void UpdateSetting() override;
   Vector3 GetFollowPos() override;  // leans to the ball, which must not lie beneath the buttons
   void Started() override;
-  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera, myMostLean)
+  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera, myMaxLean)
 
  private:
   Weak<Node> myBall;
-  float myMostLean = 5;
+  float myMaxLean = 5;
   void GameStartHandler();
   void SettingChangedHandler(const Text& key);
   CameraSetting myPrepareCamera;  // until the match starts

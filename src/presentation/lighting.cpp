@@ -148,7 +148,7 @@ void LightingCollection::Started() {
   if (!renderer) return LogUtils::Error("无法获取渲染体");
   LightWeightUtility::Harmonics shs;
   std::copy_n(mySHs.begin(), shs.size(), shs.begin());
-  auto& block = renderer->values = {};
+  auto& block = renderer->shaderValues = {};
   LightWeightUtility::SetSHCoefficients(block, shs);
   LightWeightUtility::SetSkyReflection(block, mySkyBox);
   LightWeightUtility::SetAdaptedLum(block, myAdaptedLum);

@@ -26,7 +26,7 @@ constexpr std::array<QualityAdjust::ShadowConfigData, 3> kShadows{
 
 // Whether the level is another one than before.
 template <class E>
-bool Change(E& level, E wanted, E last) {
+bool SetClamped(E& level, E wanted, E last) {
   wanted = std::clamp(wanted, E{}, last);
   return std::exchange(level, wanted) != wanted;
 }
@@ -53,17 +53,17 @@ const QualityAdjust::ShadowConfigData& QualityAdjust::ShadowConfig() const {
 }
 
 void QualityAdjust::SetQualityLevel(QualityLevelEnum level) {
-  if (Change(myCurLevel, level, QualityLevelEnum::Highest)) OnLevelApply();
+  if (SetClamped(myCurLevel, level, QualityLevelEnum::Highest)) OnLevelApply();
 }
 void QualityAdjust::SetColorLevel(ColorLevelEnum level) {
-  Change(myCurColorLevel, level, ColorLevelEnum::YanLi);
+  SetClamped(myCurColorLevel, level, ColorLevelEnum::YanLi);
   DrawQuality::saturation = myCurColorLevel == ColorLevelEnum::YanLi ? 1.35f : 1;
 }
 void QualityAdjust::SetShadowLevel(ShadowLevelEnum level) {
-  if (Change(myCurShadowLevel, level, ShadowLevelEnum::High)) ApplyShadow();
+  if (SetClamped(myCurShadowLevel, level, ShadowLevelEnum::High)) ApplyShadow();
 }
 void QualityAdjust::SetFramerateLevel(FramerateLevelEnum level) {
-  if (Change(myCurFramerateLevel, level, FramerateLevelEnum::High)) ApplyFrameRate();
+  if (SetClamped(myCurFramerateLevel, level, FramerateLevelEnum::High)) ApplyFrameRate();
 }
 
 void QualityAdjust::OnLevelApply() {

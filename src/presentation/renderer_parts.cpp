@@ -43,9 +43,9 @@ void UVAnimation::Apply() {
     myRunning = false;
     return;
   }
-  auto* place = myRenderer->values.Find("_MainTex_ST");
+  auto* place = myRenderer->shaderValues.Find("_MainTex_ST");
   if (!place && !myRenderer->materials.empty()) place = myRenderer->materials[0]->Find("_MainTex_ST");
   auto at = [](Vector2 range, float part) { return range.x + (range.y - range.x) * part; };
-  myRenderer->values.SetTextureOffset("_MainTex", {at(myRangeX, myOffset.x), at(myRangeY, myOffset.y)},
-                                      place ? Vector2{place->vector.r, place->vector.g} : Vector2{1, 1});
+  myRenderer->shaderValues.SetTextureOffset("_MainTex", {at(myRangeX, myOffset.x), at(myRangeY, myOffset.y)},
+                                            place ? Vector2{place->vector.r, place->vector.g} : Vector2{1, 1});
 }

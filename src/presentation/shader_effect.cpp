@@ -48,7 +48,7 @@ static bool HasRenderer(const Ref<ShaderEffect>& se) {
 
 void ShaderEffectHelper::Created() {
   SetInstance();
-  PreloadManager::OnFree.Add(this, &ShaderEffectHelper::CleanCache);
+  PreloadManager::OnFreeMemory.Add(this, &ShaderEffectHelper::CleanCache);
   World::OnSceneUnloaded.Add(this, [this](const std::string&) { CleanCache(); });
 }
 
@@ -310,7 +310,7 @@ void FlashObjectManager::Flash(RenderNode& group) {
     if (flash->myRender) flash->Recreate();
   if (group.flashes.empty())
     for (auto& renderer : group.renders)
-      if (renderer && !renderer->GetClass().Is(ClassOf<ParticleRenderer>()))
+      if (renderer && !renderer->GetClass().IsKindOf(ClassOf<ParticleRenderer>()))
         group.flashes.emplace_back(FlashObject::Create(renderer), renderer->node->Add<Animator>());
   for (auto& [flash, animator] : group.flashes) {
     if (!animator) continue;

@@ -8,7 +8,7 @@
 #include "engine/renderer.h"
 #include "engine/world.h"
 
-class ShaderEffect : public Counted {
+class ShaderEffect : public RefCounted {
  public:
   using Materials = List<Ref<Material>>;
   const Weak<Renderer> myRender;

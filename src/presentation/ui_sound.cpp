@@ -55,7 +55,7 @@ void SoundManagerClick::Play(const Ref<AudioClip>& clip, float volume) {
 // Beside the player of clicks: what buttons and toggles sound like that have no sound of their own.
 class PlainClickSounds : public Component {
  public:
-  void Created() override { Clicks::OnAny.Add(this, &PlainClickSounds::Sound); }
+  void Created() override { Clicks::OnAnyClick.Add(this, &PlainClickSounds::Sound); }
   COMPONENT(PlainClickSounds, Component, myButton, myCloseButton, myToggle, myVolume)
 
  private:
@@ -114,47 +114,47 @@ void UISoundPrefab::Stop() {
 
 // ---- played by their widgets
 
-void EventSound::Click() {
+void EventSound::PlayClick() {
   if (auto player = SoundManagerClick::Instance()) player->Play(myClip, myVolume);
 }
-void EventSound::Sound(bool loop) {
+void EventSound::PlaySound(bool loop) {
   if (auto player = SoundManager::Instance()) player->Play(myClip, myVolume, loop);
 }
 
-void UIPlaySound::OnPointerClick(PointerEvent&) { Click(); }
+void UIPlaySound::OnPointerClick(PointerEvent&) { PlayClick(); }
 
 void ButtonSound::Created() {
-  if (auto button = node->Get<Button>()) button->OnClick.Add(this, [this] { Click(); });
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, [this] { PlayClick(); });
 }
 
 void ToggleSound::Created() {
   if (auto toggle = node->Get<Toggle>())
     toggle->OnValueChanged.Add(this, [this](bool on) {
-      if (on || !myOnlyPlayWhileOn) Click();
+      if (on || !myOnlyPlayWhileOn) PlayClick();
     });
 }
 
 void ModelButtonSound::Created() {
-  if (auto button = node->Get<ModelButton>()) button->OnClick.Add(this, [this] { Click(); });
+  if (auto button = node->Get<ModelButton>()) button->OnClick.Add(this, [this] { PlayClick(); });
 }
 
-void IDropDownSound::Play() { Click(); }
+void IDropDownSound::Play() { PlayClick(); }
 void IDropDownSound::Created() {
   if (auto list = node->Get<IDropDown>())
     for (auto* event : {&list->OnClick, &list->OnSelected}) event->Add(this, &IDropDownSound::Play);
 }
 
 void EnableSound::Enabled() {
-  After(0, [this] { Sound(myLoop); });
+  After(0, [this] { PlaySound(myLoop); });
 }
 void EnableSound::Disabled() {
   if (auto player = SoundManager::Instance(); myLoop && player && player->myAudioSource->clip == myClip) player->Stop();
 }
 
-void DisableSound::Disabled() { Sound(false); }
+void DisableSound::Disabled() { PlaySound(false); }
 
 void WindowPopupSound::OnOpen() {
-  After(0.1, [this] { Sound(myLoop); });
+  After(0.1, [this] { PlaySound(myLoop); });
 }
 
 void AutoDestroySound::Created() {

@@ -72,8 +72,8 @@ class EventSound : public Component {
   COMPONENT(EventSound, Component, myClip, myVolume)
 
  protected:
-  void Click();
-  void Sound(bool loop);
+  void PlayClick();
+  void PlaySound(bool loop);
 };
 
 class UIPlaySound : public EventSound, public IClickHandler {

@@ -114,14 +114,14 @@ void VisualFieldManager::LateFrame() {
     if (!system) continue;
     auto [before, now] =
         IsNoVisualScale(system->VisualOption) ? std::pair(plain, myNoScaleBlock) : std::pair(wide, myBlock);
-    Announce(index, before, now, &VisualSystem::VisualOutCallback);
-    Announce(index, now, before, &VisualSystem::VisualInCallback);
+    ReportCells(index, before, now, &VisualSystem::VisualOutCallback);
+    ReportCells(index, now, before, &VisualSystem::VisualInCallback);
   }
 }
 
 // Who is called gets a copy of the ids, and may change anything meanwhile.
-void VisualFieldManager::Announce(int32_t visualIndex, const Block& cells, const Block& but,
-                                  VisualCallback VisualSystem::* callback) {
+void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, const Block& but,
+                                     VisualCallback VisualSystem::* callback) {
   for (int32_t z = cells.middle.z - cells.reach.z; z <= cells.middle.z + cells.reach.z; ++z)
     for (int32_t x = cells.middle.x - cells.reach.x; x <= cells.middle.x + cells.reach.x; ++x) {
       auto* system = but.Contains({x, z}) ? nullptr : myVisualSystemDict.Find(visualIndex);
@@ -134,7 +134,7 @@ void VisualFieldManager::Announce(int32_t visualIndex, const Block& cells, const
 
 // ---- things of a scene
 
-void PreCullScene::Grow(const Node& prefab) {
+void PreCullScene::AddCopyToPool(const Node& prefab) {
   Node* object = prefab.Copy(node);
   object->SetActive(false);
   myPools[Text(prefab.name)].push_back(object);
@@ -143,7 +143,7 @@ void PreCullScene::Grow(const Node& prefab) {
 void PreCullScene::Created() {
   constexpr int kPoolSize = 5;
   for (auto& prefab : myItemDatas.Prefabs)
-    for (int i = 0; i < kPoolSize; ++i) Grow(*prefab);
+    for (int i = 0; i < kPoolSize; ++i) AddCopyToPool(*prefab);
 }
 
 void PreCullScene::Started() {
@@ -168,13 +168,13 @@ void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
       continue;
     }
     auto& pool = myPools[Text(item.prefab->name)];
-    if (pool.empty()) Grow(*item.prefab);
+    if (pool.empty()) AddCopyToPool(*item.prefab);
     object = pool.back();
     pool.pop_back();
     object->SetPosition(item.pos);
     object->SetRotation(item.qua);
     object->SetLocalScale(item.scale);
-    Dress(*object, item);
+    ApplyBakedLight(*object, item);
     object->SetActive(true);
   }
 }
@@ -187,7 +187,7 @@ void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
     }
 }
 
-void PreCullSceneLm::Dress(Node& object, const SceneItem& item) {
+void PreCullSceneLm::ApplyBakedLight(Node& object, const SceneItem& item) {
   if (auto renderer = object.Get<Renderer>()) {
     renderer->lightmapIndex = item.lmIdx;
     renderer->lightmapScaleOffset = item.lmData;

@@ -56,7 +56,7 @@ class VisualFieldManager : public SceneInstance<VisualFieldManager> {
     Coordinate middle, reach{-1, -1};
     bool Contains(Coordinate cell) const;
   };
-  void Announce(int32_t visualIndex, const Block& cells, const Block& but, VisualCallback VisualSystem::* callback);
+  void ReportCells(int32_t visualIndex, const Block& cells, const Block& but, VisualCallback VisualSystem::* callback);
 
   Map<int32_t, VisualSystem> myVisualSystemDict;
   int32_t myVisualIndex = 0;
@@ -88,12 +88,12 @@ class PreCullScene : public Component {
   COMPONENT(PreCullScene, Component, myItemDatas)
 
  protected:
-  virtual void Dress(Node&, const SceneItem&) {}
+  virtual void ApplyBakedLight(Node&, const SceneItem&) {}
 
  private:
   void OnSpawn(const Set<int32_t>& ids);
   void OnDespawn(const Set<int32_t>& ids);
-  void Grow(const Node& prefab);
+  void AddCopyToPool(const Node& prefab);
   SceneItemDatas myItemDatas;
   int32_t myVisualSystemIndex = 0;
   std::vector<Weak<Node>> myShown;      // by item
@@ -102,6 +102,6 @@ class PreCullScene : public Component {
 
 // The same with baked light.
 class PreCullSceneLm : public PreCullScene {
-  void Dress(Node& object, const SceneItem& item) override;
+  void ApplyBakedLight(Node& object, const SceneItem& item) override;
   COMPONENT(PreCullSceneLm, PreCullScene)
 };

@@ -33,7 +33,7 @@ void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& 
       itemDict[static_cast<PlayerItemType>(reward->Id)] += reward->Amount;
 }
 
-void AwardManager::BookMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
+void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
   constexpr auto kMedal = PlayerItemType::Medal;
   int32_t before = player.Medal(), count = player.ClampPlayerItem(before, before + change, kMedal);
   if (change == 0 || count == before) return;
@@ -41,36 +41,36 @@ void AwardManager::BookMedals(Player& player, int64_t change, DCSourceOperate so
   player.OnPlayerItemUpdate(player, kMedal, sourceOperate, count - before);
 }
 
-AwardManager::Items AwardManager::Book(const Rewards& rewardList, DCSourceOperate sourceOperate) {
+AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
   RecordPre();
   MeManager::MainPlayer()->Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
-  BookMedals(*MeManager::MainPlayer(), items.Get(PlayerItemType::Medal), sourceOperate);
+  ChangeMedals(*MeManager::MainPlayer(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
   RecordPre();
   MeManager::MainPlayer()->AwardPlayerItem(itemDict, sourceOperate);
-  BookMedals(*MeManager::MainPlayer(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
+  ChangeMedals(*MeManager::MainPlayer(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
   OnPlayerAward();
 }
 
 void AwardManager::Award(const Rewards& rewardList, DCSourceOperate sourceOperate) {
-  AwardDict = Book(rewardList, sourceOperate);
+  AwardDict = GiveRewards(rewardList, sourceOperate);
   OnPlayerAward();
 }
 
 void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewardList) {
-  AwardDictOnGameComplete = Book(rewardList, DCSourceOperate::GameEnd);
+  AwardDictOnGameComplete = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   GameClassId = gameClassId;
   OnPlayerAwardOnGameComplete();
 }
 
 void AwardManager::Punish(const Rewards& rewardList) {
-  PunishDict = Book(rewardList, DCSourceOperate::GameEnd);
+  PunishDict = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   OnPlayerPunish();
 }
 
@@ -136,7 +136,7 @@ static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
 PLAYER_PUSH(PLAYER_LEVEL_UP, MsgPlayerLevelUp)
 
 static void MsgUseProtectScoreCard(Player& player) {
-  if (!player.RemoveCollection(AwardManager::kProtectScoreCard, 1, DCSourceOperate::ProtectScoreCost))
+  if (!player.RemoveCollection(AwardManager::kProtectScoreCardId, 1, DCSourceOperate::ProtectScoreCost))
     LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
   AwardManager::Instance()->ProtectScoreCardUsed = true;
 }

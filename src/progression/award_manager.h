@@ -16,7 +16,7 @@ class AwardManager : public MonoSingleton<AwardManager> {
   using Items = Map<PlayerItemType, int32_t>;
   using Rewards = List<Ref<ChestRewardData>>;
 
-  static constexpr int32_t kProtectScoreCard = 25000;  // is lost in place of a star
+  static constexpr int32_t kProtectScoreCardId = 25000;  // is lost in place of a star
 
   int32_t GameClassId = 0;  // of the last match that brought rewards
   int32_t PreRank = 0, PreLevel = 0;
@@ -35,7 +35,7 @@ class AwardManager : public MonoSingleton<AwardManager> {
 
   // The record's own writes pass medals over. So the change that a server has named is booked here, as far as his
   // chests hold them.
-  static void BookMedals(Player& player, int64_t change, DCSourceOperate sourceOperate);
+  static void ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate);
 
   // The gift for who comes back after a long time.
   void AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg);
@@ -50,7 +50,7 @@ class AwardManager : public MonoSingleton<AwardManager> {
   COMPONENT(AwardManager, Component)
 
  private:
-  Items Book(const Rewards& rewardList, DCSourceOperate sourceOperate);
+  Items GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate);
   Map<int32_t, Ref<PlayerLastLongReturnMsg>> PlayerLastLongReturnDict;
 };
 

@@ -12,7 +12,7 @@ CONFIG_STEP(BattleRewardManager)
 namespace {
 struct Track {
   Map<int32_t, BattleRewardInfo> byId;
-  Map<int32_t, BattleRewardManager::Slots> byLevel;
+  Map<int32_t, BattleRewardManager::RewardInfos> byLevel;
 };
 }  // namespace
 
@@ -27,8 +27,8 @@ void BattleRewardManager::Init() {
   constexpr std::string_view RewardKeyPrefix = "reward_season_";
   sTracks.clear();
   for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv"))
-    CsvUtils::Guarded(cells, [&] {
-      for (auto column : cells.Columns()) {
+    CsvUtils::GuardRow(cells, [&] {
+      for (auto column : cells.FilledColumns()) {
         if (!column.starts_with(RewardKeyPrefix)) continue;
         auto season = ToNumber<int32_t>(column.substr(RewardKeyPrefix.size()));
         if (!season) cells.Fail(column, "names no season");
@@ -50,20 +50,20 @@ Ptr<const BattleRewardInfo> BattleRewardManager::GetReward(int32_t id, int32_t s
   return TrackOf(season).byId.Find(id);
 }
 
-BattleRewardManager::Slots BattleRewardManager::GetRewards(int32_t season) {
-  Slots slots;
+BattleRewardManager::RewardInfos BattleRewardManager::GetRewards(int32_t season) {
+  RewardInfos slots;
   for (auto& [id, slot] : TrackOf(season).byId) slots.push_back(&slot);
   return slots;
 }
 
-BattleRewardManager::Slots BattleRewardManager::GetRewardsByLevel(int32_t level, int32_t season) {
+BattleRewardManager::RewardInfos BattleRewardManager::GetRewardsByLevel(int32_t level, int32_t season) {
   return TrackOf(season).byLevel.Get(level);
 }
 
 int32_t BattleRewardManager::GetMaxLevel(int32_t season) { return TrackOf(season).byLevel.Count(); }
 
-BattleRewardManager::Slots BattleRewardManager::AllCanGetRewards(const Player& player) {
-  Slots open;
+BattleRewardManager::RewardInfos BattleRewardManager::AllCanGetRewards(const Player& player) {
+  RewardInfos open;
   for (auto& [level, slots] : TrackOf(player.Season).byLevel)
     for (auto& slot : slots)
       if (slot->CanGet(player)) open.push_back(slot);
@@ -76,8 +76,8 @@ Set<int32_t> BattleRewardManager::AllCanGetLevels(const Player& player) {
   return levels;
 }
 
-BattleRewardManager::Slots BattleRewardManager::MarkClaimed(Player& player, int32_t level) {
-  Slots marked;
+BattleRewardManager::RewardInfos BattleRewardManager::MarkClaimed(Player& player, int32_t level) {
+  RewardInfos marked;
   for (auto& slot : level == 0 ? AllCanGetRewards(player) : GetRewardsByLevel(level, player.Season))
     if ((!slot->IsAddition || player.HasBattlePass) && player.MarkSeasonBattleReward(slot->Id)) marked.push_back(slot);
   return marked;

@@ -17,17 +17,17 @@ struct BattleRewardInfo {
 
 // All lists are in the order of the table.
 struct BattleRewardManager {
-  using Slots = List<Ptr<const BattleRewardInfo>>;
+  using RewardInfos = List<Ptr<const BattleRewardInfo>>;
 
   static void Init();
   static Ptr<const BattleRewardInfo> GetReward(int32_t id, int32_t season);
-  static Slots GetRewards(int32_t season);
-  static Slots GetRewardsByLevel(int32_t level, int32_t season);
+  static RewardInfos GetRewards(int32_t season);
+  static RewardInfos GetRewardsByLevel(int32_t level, int32_t season);
   static int32_t GetMaxLevel(int32_t season);  // how many levels have any
   static Set<int32_t> AllCanGetLevels(const Player& player);
-  static Slots AllCanGetRewards(const Player& player);
+  static RewardInfos AllCanGetRewards(const Player& player);
   // Marks those of one level, or with 0 all that he can claim; gives those that weren't marked before.
-  static Slots MarkClaimed(Player& player, int32_t level);
+  static RewardInfos MarkClaimed(Player& player, int32_t level);
 };
 
 // A refusal is shown.

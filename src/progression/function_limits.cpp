@@ -2,8 +2,8 @@
 
 #include "core/config_steps.h"
 #include "core/table.h"
+#include "model/entity_limits.h"
 #include "model/formula.h"
-#include "model/limit.h"
 #include "model/match_hooks.h"
 
 namespace {

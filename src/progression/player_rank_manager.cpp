@@ -20,7 +20,7 @@ void PlayerRankManager::Init() {
 }
 
 Ptr<const RankInfo> PlayerRankManager::GetRankInfo(int32_t rank) {
-  return RankInfoList.Has(rank - 1) ? &RankInfoList[rank - 1] : nullptr;
+  return RankInfoList.HasIndex(rank - 1) ? &RankInfoList[rank - 1] : nullptr;
 }
 
 int32_t PlayerRankManager::CalcRankByScore(int32_t score, bool scoreUp) {

@@ -14,13 +14,13 @@ RankReward RankReward::Of(int32_t rank, bool first) {
   return {rank, first, reward && !reward->empty() ? reward : nullptr};
 }
 
-RankReward RankReward::Next(const Player& player, int32_t rank) {
+RankReward RankReward::ForPlayer(const Player& player, int32_t rank) {
   return Of(rank, !player.RankRewardSet.contains(rank));
 }
 
 RankReward RankReward::FirstClaimable(const Player& player) {
   for (int32_t rank = 1; rank <= std::min(player.SeasonMaxRank, PlayerRankManager::MaxRank); ++rank)
-    if (auto next = Next(player, rank); next.reward && (next.first || !player.SeasonRankRewardSet.contains(rank)))
+    if (auto next = ForPlayer(player, rank); next.reward && (next.first || !player.SeasonRankRewardSet.contains(rank)))
       return next;
   return {};
 }
@@ -46,7 +46,7 @@ void OperPlayerGetRankHistory::DoOperation(Callback<void(const List<Ref<PlayerRa
 
 // ---- leaderboards
 
-static Ref<PlayerTopGetRequst> Board(TopType topType, int32_t gameId) {
+static Ref<PlayerTopGetRequst> MakeBoardRequest(TopType topType, int32_t gameId) {
   auto req = New<PlayerTopGetRequst>();
   req->TopType = topType;
   req->GameId = gameId;
@@ -54,12 +54,12 @@ static Ref<PlayerTopGetRequst> Board(TopType topType, int32_t gameId) {
 }
 
 void OperPlayerTopGet::DoOperation(TopType topType, int32_t gameId, Callback<void(const IntArrayResponse&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET, Board(topType, gameId), Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET, MakeBoardRequest(topType, gameId), IgnoreError, callback);
 }
 
 void OperPlayerTopGetRanking::DoOperation(TopType topType, int32_t gameId,
                                           Callback<void(const IntResponse&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET_RANKING, Board(topType, gameId), Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET_RANKING, MakeBoardRequest(topType, gameId), IgnoreError, callback);
 }
 
 void TopManager::Created() { SetInstance(); }

@@ -16,8 +16,8 @@ struct RankReward {
   Ptr<const Reward> reward;  // none when there is nothing in it
 
   static RankReward Of(int32_t rank, bool first);
-  static RankReward Next(const Player& player, int32_t rank);  // what claiming it would give him
-  static RankReward FirstClaimable(const Player& player);      // may be without a reward
+  static RankReward ForPlayer(const Player& player, int32_t rank);  // what claiming it would give him
+  static RankReward FirstClaimable(const Player& player);           // may be without a reward
 };
 
 struct OperPlayerGetRankReward {  // always calls back, and shows nothing

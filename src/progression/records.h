@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/json.h"
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 void RegisterProgressionRecords();
 

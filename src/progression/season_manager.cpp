@@ -28,11 +28,13 @@ void SeasonManager::Init() {
   }
 }
 
-Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) { return sSeasons.Has(id) ? &sSeasons[id] : nullptr; }
-const SeasonInfo& SeasonManager::Mine() { return *GetSeasonInfo(Me().Season); }
+Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) {
+  return sSeasons.HasIndex(id) ? &sSeasons[id] : nullptr;
+}
+const SeasonInfo& SeasonManager::GetPlayerSeason() { return *GetSeasonInfo(Me().Season); }
 
 const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
-  while (sSeasons.Has(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;
+  while (sSeasons.HasIndex(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;
   return sSeasons[startId];
 }
 

@@ -18,7 +18,7 @@ struct SeasonInfo {
 struct SeasonManager {
   static void Init();
   static Ptr<const SeasonInfo> GetSeasonInfo(int32_t id);
-  static const SeasonInfo& Mine();                                      // the one that the player is in
+  static const SeasonInfo& GetPlayerSeason();                           // the one that the player is in
   static const SeasonInfo& CalcSeason(DateTime date, int32_t startId);  // the last one has no end
 
   // The levels of the battle pass. Behind the highest one, each million of experience counts as one more. A season that

@@ -132,7 +132,7 @@ List<Ref<TaskData>> TaskManager::TasksOf(const Player& player, TaskType type) {
   return tasks;
 }
 
-int32_t TaskManager::ReplacedToday(const Player& player) {
+int32_t TaskManager::CountReplacedToday(const Player& player) {
   bool today = TimeManager::CalcDaysUtc(player.LastDailyBattleTaskReplaceTime, TimeManager::GetDateTime()) == 0;
   return today ? player.BattleTaskReplaceTimesToday : 0;
 }
@@ -154,7 +154,7 @@ void OperPlayerReceiveTaskReward::DoOperation(int32_t taskId, Callback<void(cons
 void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REPLACE_BATTLE_TASK, taskId, ShowError, [=] {
     auto& player = *MeManager::MainPlayer();
-    player.BattleTaskReplaceTimesToday = TaskManager::ReplacedToday(player) + 1;
+    player.BattleTaskReplaceTimesToday = TaskManager::CountReplacedToday(player) + 1;
     player.LastDailyBattleTaskReplaceTime = TimeManager::GetDateTime();
     callback();
   });

@@ -62,7 +62,7 @@ struct TaskManager {
   static int32_t GetTitleTaskTitleId(const TaskInfo& task);  // 0 for one without a reward
 
   static List<Ref<TaskData>> TasksOf(const Player& player, TaskType type);  // in his order
-  static int32_t ReplacedToday(const Player& player);
+  static int32_t CountReplacedToday(const Player& player);
   static constexpr int32_t kReplacementsADay = 3;
 };
 

@@ -30,7 +30,7 @@ class MyBinaryWriter {
 class MyBinaryReader {
  public:
   explicit MyBinaryReader(Bytes bytes) : myIn(bytes) {}
-  bool AtEnd() const { return myIn.Left() == 0; }
+  bool IsAtEnd() const { return myIn.BytesLeft() == 0; }
   template <class T>
   T Read() {
     T value;
@@ -38,7 +38,7 @@ class MyBinaryReader {
     return value;
   }
   uint16_t ReadUInt16() { return Read<uint16_t>(); }
-  Bytes ReadBytes(size_t count) { return myIn.Take(std::min(count, myIn.Left())); }  // fewer at the end
+  Bytes ReadBytes(size_t count) { return myIn.Take(std::min(count, myIn.BytesLeft())); }  // fewer at the end
   std::string_view ReadString() {
     Bytes bytes = myIn.Take(static_cast<uint32_t>(Read7BitInt()));
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};

@@ -2,15 +2,15 @@
 
 #include "protocol/enums.h"
 
-static constexpr int32_t kMuch = 999'999'999;
+static constexpr int32_t kMaxAmount = 999'999'999;
 
 const Map<PlayerItemType, int32_t> Const::PlayerItemMaxValue = {
-    {PlayerItemType::Money, kMuch},     {PlayerItemType::Diamond, kMuch},
-    {PlayerItemType::BlackCoin, kMuch}, {PlayerItemType::CostumeVoucher, kMuch},
-    {PlayerItemType::Score, kMuch},     {PlayerItemType::HideScore, kMuch},
-    {PlayerItemType::Exp, kMuch},       {PlayerItemType::Medal, kMuch},
-    {PlayerItemType::Key, kMuch},       {PlayerItemType::Essences, kMuch},
-    {PlayerItemType::BattleExp, kMuch}, {PlayerItemType::Chest, 5},
+    {PlayerItemType::Money, kMaxAmount},     {PlayerItemType::Diamond, kMaxAmount},
+    {PlayerItemType::BlackCoin, kMaxAmount}, {PlayerItemType::CostumeVoucher, kMaxAmount},
+    {PlayerItemType::Score, kMaxAmount},     {PlayerItemType::HideScore, kMaxAmount},
+    {PlayerItemType::Exp, kMaxAmount},       {PlayerItemType::Medal, kMaxAmount},
+    {PlayerItemType::Key, kMaxAmount},       {PlayerItemType::Essences, kMaxAmount},
+    {PlayerItemType::BattleExp, kMaxAmount}, {PlayerItemType::Chest, 5},
     {PlayerItemType::CreditScore, 100},
 };
 

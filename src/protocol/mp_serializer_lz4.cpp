@@ -4,23 +4,24 @@
 
 namespace {
 constexpr uint8_t kExtension = 99;
-constexpr size_t kHeader = 11, kLeast = 64;
+constexpr size_t kHeaderSize = 11, kMinSizeToPack = 64;
 }  // namespace
 
 Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
-  if (bytes.size() < kLeast) return bytes;
+  if (bytes.size() < kMinSizeToPack) return bytes;
   thread_local std::vector<uint8_t> buffer;
-  int size = static_cast<int>(bytes.size()), most = LZ4_compressBound(size);
+  int size = static_cast<int>(bytes.size()), maxPackedSize = LZ4_compressBound(size);
   if (bytes.size() > LZ4_MAX_INPUT_SIZE) throw WireError("too long to be compressed");
-  if (buffer.size() < kHeader + static_cast<size_t>(most)) buffer.resize(kHeader + static_cast<size_t>(most));
+  if (buffer.size() < kHeaderSize + static_cast<size_t>(maxPackedSize))
+    buffer.resize(kHeaderSize + static_cast<size_t>(maxPackedSize));
   int packed = LZ4_compress_default(reinterpret_cast<const char*>(bytes.data()),
-                                    reinterpret_cast<char*>(buffer.data() + kHeader), size, most);
+                                    reinterpret_cast<char*>(buffer.data() + kHeaderSize), size, maxPackedSize);
   WireWriter header;
-  header.Typed(0xc9, static_cast<uint32_t>(packed) + 5);
+  header.TypeAndValue(0xc9, static_cast<uint32_t>(packed) + 5);
   header.Byte(kExtension);
-  header.Typed(0xd2, static_cast<uint32_t>(size));
-  std::memcpy(buffer.data(), header.Written().data(), kHeader);
-  return {buffer.data(), kHeader + static_cast<size_t>(packed)};
+  header.TypeAndValue(0xd2, static_cast<uint32_t>(size));
+  std::memcpy(buffer.data(), header.Written().data(), kHeaderSize);
+  return {buffer.data(), kHeaderSize + static_cast<size_t>(packed)};
 }
 
 Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
@@ -32,13 +33,13 @@ Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
   int length = bytes.empty() ? -1 : lengthSize(bytes[0]);
   size_t type = static_cast<size_t>(length) + 1;
   if (length < 0 || type >= bytes.size() || bytes[type] != kExtension) return bytes;
-  return Unpack(bytes.subspan(type + 1));
+  return UnpackBlock(bytes.subspan(type + 1));
 }
 
-Bytes MPSerializerLz4::Unpack(Bytes bytes) {
+Bytes MPSerializerLz4::UnpackBlock(Bytes bytes) {
   WireReader in(bytes);
   int64_t size = in.Int<int64_t>();
-  Bytes block = in.Take(in.Left());
+  Bytes block = in.Take(in.BytesLeft());
   // A block can't grow more than 255 times.
   if (size < 0 || size > std::min<int64_t>(INT32_MAX, static_cast<int64_t>(block.size()) * 255))
     throw WireError("no length of an LZ4 block");

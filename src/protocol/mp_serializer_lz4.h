@@ -9,5 +9,5 @@ struct MPSerializerLz4 {
   static Bytes LZ4Compress(Bytes bytes);
   // Bytes without the mark are given back; a block that doesn't unpack to its length throws a WireError.
   static Bytes LZ4Decompress(Bytes bytes);
-  static Bytes Unpack(Bytes bytes);  // the same without the mark: a length and its block
+  static Bytes UnpackBlock(Bytes bytes);  // the same without the mark: a length and its block
 };

@@ -1,7 +1,7 @@
 #pragma once
 // Records that carry plain values; what these mean is up to the request or push that carries them.
 
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 void RegisterProtocolRecords();
 

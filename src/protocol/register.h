@@ -11,6 +11,6 @@ void RegisterRecords() {
   auto code = [](std::string_view name) {
     return static_cast<uint16_t>(ValueOf<SerializeType>(name).value_or(SerializeType::None));
   };
-  ((ClassOf<T>().code = code(T::DescribedName)), ...);
+  ((ClassOf<T>().typeCode = code(T::DescribedName)), ...);
   RegisterClasses<T...>();
 }

@@ -21,7 +21,7 @@ std::string_view TextUtils::Skip(std::string_view text, int length) {
   return text;
 }
 
-std::string_view TextUtils::Cut(std::string_view text, int length) {
+std::string_view TextUtils::Shorten(std::string_view text, int length) {
   return text.substr(0, text.size() - Skip(text, length).size());
 }
 

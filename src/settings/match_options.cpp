@@ -6,7 +6,7 @@
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
 #include "model/game.h"
-#include "settings/my_setting_manager.h"
+#include "settings/match_control_settings.h"
 #include "settings/setting_manager.h"
 #include "ui/controls/press_buttons.h"
 
@@ -15,7 +15,7 @@ class MatchOptions : public Component {
  public:
   void Started() override;
   COMPONENT(MatchOptions, Component, myThrowBtn, myDelay, myDelayKey)
-  Routine Help();
+  Routine PickUpAndSwitchWeapons();
   static bool CanPickUp(MyCharacter& hero);
   void ShowParts();
   Weak<DownUpButton> myThrowBtn;  // a second one, for the other thumb
@@ -31,7 +31,7 @@ void MatchOptions::Started() {
   myThrowBtn->OnDown.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnADown(&e); });
   myThrowBtn->OnUp.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnAUp(&e, false); });
   ShowParts();
-  Run(Help());
+  Run(PickUpAndSwitchWeapons());
 }
 
 void MatchOptions::ShowParts() {
@@ -44,24 +44,24 @@ bool MatchOptions::CanPickUp(MyCharacter& hero) {
   return std::ranges::any_of(MeManager::MainGame()->EntityDict(), [&](auto& entry) {
     auto* weapon = dynamic_cast<Weapon*>(entry.second->GameObject.get());
     if (!weapon || weapon->myOwner || weapon->myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) return false;
-    Vector3 way = weapon->node->Position() - hero.node->Position();
-    return std::hypot(way.x, way.z) < hero.Info().PickRange;
+    Vector3 offset = weapon->node->Position() - hero.node->Position();
+    return std::hypot(offset.x, offset.z) < hero.Info().PickRange;
   });
 }
 
-Routine MatchOptions::Help() {
+Routine MatchOptions::PickUpAndSwitchWeapons() {
   constexpr float kLookEvery = 0.1f, kAnswerTime = 0.6f;  // a second press would throw what the first picked up
-  Weak<Weapon> held;                                      // last; what he has put away himself stays there
+  Weak<Weapon> lastHeldWeapon;                            // last; what he has put away himself stays there
   while (true) {
     co_await Seconds(kLookEvery);
     auto hero = MeManager::MainControlCharacter();
     auto& game = MeManager::MainGame();
     if (!hero || !game || game->End) continue;
-    auto& hands = *hero->myEquipAgent;
-    if (hands.myWeapon) held = hands.myWeapon;
-    if (hands.myWeapon || !hero->myActionAgent->CanDoAction(MyActionType::Pick)) continue;
+    auto& equipment = *hero->myEquipAgent;
+    if (equipment.myWeapon) lastHeldWeapon = equipment.myWeapon;
+    if (equipment.myWeapon || !hero->myActionAgent->CanDoAction(MyActionType::Pick)) continue;
     auto& options = *MySettingManager::Instance();
-    if (options.AutoSwitch() && hands.mySpareWeapon && hands.mySpareWeapon != held)
+    if (options.AutoSwitch() && equipment.mySpareWeapon && equipment.mySpareWeapon != lastHeldWeapon)
       MeManager::Instance()->TrySwitchWeapon();
     else if (options.AutoPick() && CanPickUp(*hero))
       MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), false, false);

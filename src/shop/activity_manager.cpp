@@ -54,7 +54,7 @@ int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activi
   auto info = CollectionManager::GetCollectionInfo(id);
   if (!info || !info->HasPrice(currency)) return -1;
   float price = GetDiscount(id, currency, list, now) * static_cast<float>(info->GetPrice(currency));
-  return Truncate<int32_t>(std::ceil(price));
+  return ClampTo<int32_t>(std::ceil(price));
 }
 
 bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
@@ -67,7 +67,7 @@ bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player,
 }
 
 void OperPlayerGetActivitys::DoOperation(Callback<void(const ActivityGetResponse&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ACTIVITY, {}, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ACTIVITY, {}, IgnoreError, callback);
 }
 
 void ActivityManager::Started() {

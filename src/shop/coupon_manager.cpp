@@ -19,5 +19,5 @@ int32_t CouponInfo::CanUse(const ::CollectionInfo& product, ::PlayerItemType ite
 }
 
 int32_t CouponInfo::Discount(int32_t price) const {
-  return DiscountValue >= 1 ? price - DiscountValue : Truncate<int32_t>(static_cast<float>(price) * DiscountPercent);
+  return DiscountValue >= 1 ? price - DiscountValue : ClampTo<int32_t>(static_cast<float>(price) * DiscountPercent);
 }

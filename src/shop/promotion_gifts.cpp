@@ -83,7 +83,7 @@ void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool
 static bool IsNewPeriod(const LimitTimePromotionGiftInfo& info, int64_t lastTime, int64_t timeNow) {
   auto periodOf = [&](int64_t time) {
     DateTime date = TimeManager::ToServerLocalDateTime(time);
-    int64_t within = info.IsDaily()     ? date.Days()
+    int64_t within = info.IsDaily()     ? date.TotalDays()
                      : info.IsWeekly()  ? TimeUtil::GetWeekOfYear(date)
                      : info.IsMonthly() ? date.Month()
                                         : 0;

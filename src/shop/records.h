@@ -1,7 +1,7 @@
 #pragma once
 
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 void RegisterShopRecords();
 
@@ -135,7 +135,7 @@ struct AdRewardItem : MySerializable {
   void ResetTimes() { TimesDict.clear(); }
 };
 
-struct ABTestConfig : Counted {
+struct ABTestConfig : RefCounted {
   AdPlacement Placement{};  // isn't compared
   bool Open = false;
   int32_t Limit = 0;

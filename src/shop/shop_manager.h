@@ -55,9 +55,9 @@ struct ShopManager {
   static Ptr<const MoneyProductInfo> GetMoneyProduct(int32_t id) { return MoneyProductDict.Find(id); }
   static Ptr<const ChestProductInfo> GetChestProduct(int32_t id) { return ChestDict.Find(id); }
 
-  static inline Table<int32_t, ProductInfo, Repeated::Replaces> ProductDict;
-  static inline Table<int32_t, MoneyProductInfo, Repeated::Replaces> MoneyProductDict;
-  static inline Table<int32_t, ChestProductInfo, Repeated::Replaces> ChestDict;
+  static inline Table<int32_t, ProductInfo, OnRepeatedKey::Replaces> ProductDict;
+  static inline Table<int32_t, MoneyProductInfo, OnRepeatedKey::Replaces> MoneyProductDict;
+  static inline Table<int32_t, ChestProductInfo, OnRepeatedKey::Replaces> ChestDict;
 };
 
 struct GiftInfo {

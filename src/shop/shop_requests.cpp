@@ -1,7 +1,7 @@
 #include "shop/shop_requests.h"
 
-#include "account/cookie.h"
 #include "account/me.h"
+#include "account/saved_logins.h"
 #include "account/sdk_utils.h"
 #include "collection/collection_manager.h"
 #include "device/device_manager.h"
@@ -50,8 +50,8 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
   if (count > 0) what.push_back(count);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_OPEN_CHEST, what, errCallback, [=](const Ref<PlayerOpenChestResponse>& rep) {
     for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
-    AwardManager::BookMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
-                             Source::OpenChest);
+    AwardManager::ChangeMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
+                               Source::OpenChest);
     if (rep->CostChest > 0) Me().RemoveCollection(rep->CostChest, 1, Source::OpenChest);
     Me().Award(rep->RewardList, Source::ChestAward);
     callback(rep, 0);
@@ -125,7 +125,7 @@ void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, c
   req->PayType = payType;
   req->ExtData = extData;
   req->Channel = ClientConfigManager::Channel();
-  req->ServerId = ChannelManager::Server().id;
+  req->ServerId = ChannelManager::CurrentServer().id;
   req->DeviceId = DeviceManager::Instance().GetDeviceId();
   req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
   auto refused = [=](int32_t errCode) {
@@ -139,7 +139,7 @@ void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, c
 }
 
 // The publisher's service has its own screens; the stand-in for it has none, and what it says is shown here.
-static void HandOver(const Text& order) {
+static void StartPayment(const Text& order) {
   auto& sdk = OrvellSdk::Instance();
   sdk.Pay(order, [standIn = dynamic_cast<OrvellSdkDefault*>(&sdk) != nullptr](const Text& result) {
     if (standIn) MessageDialog::Popup(Json::Parse(result).at("resultMsg").AsString());
@@ -149,7 +149,7 @@ static void HandOver(const Text& order) {
 void PayUtils::PayOrvell(int32_t productId) {
   auto& account = MeManager::Instance()->AccountData;
   if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
-    return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), HandOver);
+    return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), StartPayment);
   Prompts::Ask([] { WindowManager::Instance()->Popup(WindowName::PLAYER_DETAIL_PANEL); },
                "请先通过个人信息界面完成Orvell账号绑定");
 }

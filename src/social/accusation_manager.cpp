@@ -26,7 +26,7 @@ void AccusationManager::Init() {
   sRules.clear();
   for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile))
     for (auto* postfix : {"", kTournament})
-      CsvUtils::Guarded(row, [&] {
+      CsvUtils::GuardRow(row, [&] {
         auto rule = ReadRule(row, postfix);
         sRules[postfix].Add(rule.Type, rule);
       });

@@ -61,8 +61,8 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
     if (channelId == Channels::GMChannel || line->PlayerId == 0)  // the server's own, in anybody's language
       for (Text* text : {&line->Name, &line->Content}) *text = LanguageManager::TextOrItself(*text);
     line->ChannelId = channelId;  // which decides what a tap may do
-    line->Name = PlayerText::Name(line->Name);
-    line->Content = PlayerText::Tame(line->Content, PlayerText::kLine);
+    line->Name = PlayerText::CleanName(line->Name);
+    line->Content = PlayerText::CleanUp(line->Content, PlayerText::kMaxLineLength);
     kept.push_back(line);
   }
   AddMessage(channelId, kept);
@@ -182,7 +182,7 @@ void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> c
   constexpr int64_t kSilenceOfNewcomers = 30'000;
   auto request = New<PlayerChatSubscribeRequest>();
   request->ChannelID = channelId;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, Silent, [=](const ChatSubscribeResponse& rep) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, IgnoreError, [=](const ChatSubscribeResponse& rep) {
     auto& chat = *ChatManager::Instance();
     if (Channels::IsWorldChannel(channelId)) {
       if (!MeManager::MainPlayer()->IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
@@ -195,7 +195,7 @@ void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> c
 }
 
 void OperPlayerChatSubscribeAuto::DoOperation(Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE_AUTO, {}, Silent, [=](const ChatSubscribeResponse& rep) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE_AUTO, {}, IgnoreError, [=](const ChatSubscribeResponse& rep) {
     auto& chat = *ChatManager::Instance();
     if (chat.WorldChannel() != 0) chat.Clear(chat.WorldChannel());
     chat.TryAddMessage(rep.Channel, rep.ChatInfoList);
@@ -205,14 +205,14 @@ void OperPlayerChatSubscribeAuto::DoOperation(Callback<void()> callback) {
 }
 
 void OperPlayerChatUnsubscribe::DoOperation(uint32_t channel, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, Silent, [=] {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, IgnoreError, [=] {
     ChatManager::Instance()->Clear(channel);
     callback();
   });
 }
 
 void OperPlayerChatGetWorldChannels::DoOperation(Callback<void(const Map<uint32_t, int32_t>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_GET_CHANNELS, {}, Silent,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_GET_CHANNELS, {}, IgnoreError,
                           [=](const UIntDictResponseData& rep) { callback(rep.Dict); });
 }
 

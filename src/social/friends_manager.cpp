@@ -21,7 +21,7 @@ static void Drop(FriendItems& list, int32_t playerId) {
              list.end());
 }
 
-static void AddUnknown(FriendItems& list, const FriendItems& more) {
+static void AddMissing(FriendItems& list, const FriendItems& more) {
   for (auto& item : more)
     if (item && !FriendsManager::Contains(list, item->PlayerId)) list.push_back(item);
 }
@@ -57,23 +57,23 @@ void FriendsManager::ChatPrivateInitHandler() {
   FansList.clear();
   FollowerList.clear();
   BothFollowList.clear();
-  myLoad.Next();
+  myLoad.NewOwner();
   GetFans([this] { FireFriendUpdate(Fans); });
   Load(Follower, [this] {
-    for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) ListWriter(partner);
+    for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) AddStrangerToFans(partner);
     LoadStates([this] { Load(Both, {}); });
   });
 }
 
 void FriendsManager::Load(FriendState state, Callback<void()> then) {
   auto loaded = [this, state, then](const PlayerGetFriendsResponse& rep) {
-    AddUnknown(ListOf(state), rep.FriendsList);
+    AddMissing(ListOf(state), rep.FriendsList);
     Sort(state);
     then();
     FireFriendUpdate(state);
   };
   OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
-                                    {myLoad.Present(), loaded});
+                                    {myLoad.CurrentOwner(), loaded});
 }
 
 void FriendsManager::LoadStates(Callback<void()> then) {
@@ -83,7 +83,7 @@ void FriendsManager::LoadStates(Callback<void()> then) {
     Sort(Both);
     then();
   };
-  OperPlayerGetStatus::DoOperation(IdsOf(FollowerList), {myLoad.Present(), loaded});
+  OperPlayerGetStatus::DoOperation(IdsOf(FollowerList), {myLoad.CurrentOwner(), loaded});
 }
 
 void FriendsManager::RefreshFriendsStates() {
@@ -99,11 +99,12 @@ int64_t FriendsManager::GetMinFollowTime() const {
 void FriendsManager::GetFans(Callback<void()> callback) {
   constexpr int32_t kAtOnce = 100;
   auto loaded = [this, callback](const PlayerGetFriendsResponse& rep) {
-    AddUnknown(FansList, rep.FriendsList);
+    AddMissing(FansList, rep.FriendsList);
     Sort(Fans);
     callback();
   };
-  OperPlayerGetFans::DoOperation(MeManager::MainPlayer()->Id, GetMinFollowTime(), kAtOnce, {myLoad.Present(), loaded});
+  OperPlayerGetFans::DoOperation(MeManager::MainPlayer()->Id, GetMinFollowTime(), kAtOnce,
+                                 {myLoad.CurrentOwner(), loaded});
 }
 
 // ---- changes
@@ -118,7 +119,7 @@ void FriendsManager::FansAddHandler(const Ref<FriendItem>& item, FriendState sta
     Sort(state);
     FireFriendUpdate(state);
   };
-  OperPlayerGetStatus::DoOperation({item->PlayerId}, {myLoad.Present(), known});
+  OperPlayerGetStatus::DoOperation({item->PlayerId}, {myLoad.CurrentOwner(), known});
 }
 
 void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
@@ -127,23 +128,23 @@ void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
 }
 
 void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info) {
-  Changed(info->From, true);
-  ListWriter(info->From);
+  RefreshListsWith(info->From, true);
+  AddStrangerToFans(info->From);
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(info->From)) OnGuildPrivateMsg();
 }
 
 // Who has written and isn't followed stands among the fans, where his lines can be read.
-void FriendsManager::ListWriter(int32_t playerId) {
+void FriendsManager::AddStrangerToFans(int32_t playerId) {
   if (IsFollower(playerId)) return;
   auto stranger = New<FriendItem>();
   stranger->PlayerId = playerId;
   stranger->FollowTime = INT64_MAX;
-  AddUnknown(FansList, {stranger});
+  AddMissing(FansList, {stranger});
   Sort(Fans);
   FireFriendUpdate(Fans);
 }
 
-void FriendsManager::Changed(int32_t followed, bool sort) {
+void FriendsManager::RefreshListsWith(int32_t followed, bool sort) {
   for (auto state : {Follower, Both}) {
     if (!Contains(ListOf(state), followed)) return;
     if (sort) Sort(state);
@@ -159,16 +160,16 @@ PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
 
 // Which he is told of again after a rename: his card is out of date.
 void FriendsManager::Online(int32_t playerId, bool online) {
-  PlayerInfoManager::InfoCache.Expire(playerId);
+  PlayerInfoManager::InfoCache.MarkStale(playerId);
   StatusOf(playerId).Online = online;
-  Changed(playerId, true);
+  RefreshListsWith(playerId, true);
 }
 
 void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId) {
   auto& status = StatusOf(playerId);
   status.SetStatus(playerStatus, value);
   status.GameClassId = gameId;
-  Changed(playerId, false);
+  RefreshListsWith(playerId, false);
 }
 
 // ---- orders: the smaller key comes first; ~ turns a number round without overflow
@@ -209,20 +210,20 @@ int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
   return state == Fans ? me.FansCount : state == Both ? me.BothFollowCount : me.FollowersCount;
 }
 
-static void Count(FriendState state, int32_t more) {
+static void ChangeTotal(FriendState state, int32_t more) {
   auto set = state == Fans   ? &Player::SetFansCount
              : state == Both ? &Player::SetBothFollowCount
                              : &Player::SetFollowersCount;
   (*MeManager::MainPlayer().*set)(FriendsUtils::GetMaxPlayerCount(state) + more);
 }
 
-void FriendsUtils::Gain(const Ref<FriendItem>& item, FriendState state) {
-  Count(state, 1);
+void FriendsUtils::AddFriend(const Ref<FriendItem>& item, FriendState state) {
+  ChangeTotal(state, 1);
   MyEventManager::OnFriendAdd(item, state);
 }
 
-void FriendsUtils::Lose(int32_t playerId, FriendState state) {
-  Count(state, -1);
+void FriendsUtils::RemoveFriend(int32_t playerId, FriendState state) {
+  ChangeTotal(state, -1);
   MyEventManager::OnFriendRemove(playerId, state);
 }
 
@@ -236,15 +237,15 @@ static List<T> Slice(const List<T>& list, int32_t first, int32_t count) {
 
 int32_t IFriendPage::TotalPage() const { return (std::max(Total(), 1) - 1) / myPageCount + 1; }
 
-int32_t IFriendPage::First() {
+int32_t IFriendPage::ClampPageAndGetFirst() {
   myCurPage = std::clamp(myCurPage, 1, TotalPage());
   return (myCurPage - 1) * myPageCount;
 }
 
-void FollowerPage::GetCurrentPage(Shown callback) {
+void FollowerPage::GetCurrentPage(PageCallback callback) {
   auto list = FriendsManager::Instance()->ListOf(myState);
   if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
-  auto ids = IdsOf(Slice(list, std::min(First(), list.Count() - 1), myPageCount));
+  auto ids = IdsOf(Slice(list, std::min(ClampPageAndGetFirst(), list.Count() - 1), myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
     for (auto& info : infos)
       if (auto status = FriendsManager::Instance()->GetStatus(info->Id)) info->Status = status;
@@ -257,9 +258,9 @@ int32_t FansPage::Total() const {
   return std::max(FriendsUtils::GetMaxPlayerCount(Fans), FriendsManager::Instance()->FansList.Count());
 }
 
-void FansPage::GetCurrentPage(Shown callback) {
+void FansPage::GetCurrentPage(PageCallback callback) {
   auto& friends = *FriendsManager::Instance();
-  int32_t first = First(), count = std::min(myPageCount, Total() - first);
+  int32_t first = ClampPageAndGetFirst(), count = std::min(myPageCount, Total() - first);
   auto show = [&friends, first, count, callback] {
     PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback);
   };
@@ -268,39 +269,40 @@ void FansPage::GetCurrentPage(Shown callback) {
 
 int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::MainGuild()->Members.Count() - 1 : 0; }
 
-void GuildPage::GetCurrentPage(Shown callback) {
+void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
   ids.Remove(MeManager::MainPlayer()->Id);
-  PlayerInfoManager::GetInfos(ids, [first = First(), count = myPageCount, callback](PlayerInfos infos) {
+  PlayerInfoManager::GetInfos(ids, [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
     FriendsUtils::SortGuildMembers(infos);
     callback(Slice(infos, first, count));
   });
 }
 
 int32_t StrangerPage::Total() const { return FriendsManager::Instance()->StrangerList.Count(); }
-void StrangerPage::GetCurrentPage(Shown callback) {
-  callback(Slice(FriendsManager::Instance()->StrangerList, First(), myPageCount));
+void StrangerPage::GetCurrentPage(PageCallback callback) {
+  callback(Slice(FriendsManager::Instance()->StrangerList, ClampPageAndGetFirst(), myPageCount));
 }
 
 int32_t RencentlyPage::Total() const { return MeManager::MainPlayer()->RecentlyPlayerList.Count(); }
-void RencentlyPage::GetCurrentPage(Shown callback) {
-  PlayerInfoManager::GetInfos(Slice(MeManager::MainPlayer()->RecentlyPlayerList, First(), myPageCount), callback);
+void RencentlyPage::GetCurrentPage(PageCallback callback) {
+  PlayerInfoManager::GetInfos(Slice(MeManager::MainPlayer()->RecentlyPlayerList, ClampPageAndGetFirst(), myPageCount),
+                              callback);
 }
 
 // ---- pushes
 
 static Ref<FriendItem> ItemOf(const ObjMsg& msg) { return Ref<FriendItem>(&msg.Obj.To<FriendItem>()); }
 
-static void MsgPlayerFansAdd(Player&, const ObjMsg& msg) { FriendsUtils::Gain(ItemOf(msg), Fans); }
+static void MsgPlayerFansAdd(Player&, const ObjMsg& msg) { FriendsUtils::AddFriend(ItemOf(msg), Fans); }
 PLAYER_PUSH(PLAYER_FANS_ADD, MsgPlayerFansAdd)
 
-static void MsgPlayerFansRemove(Player&, const GameIntMsg& msg) { FriendsUtils::Lose(msg.Val, Fans); }
+static void MsgPlayerFansRemove(Player&, const GameIntMsg& msg) { FriendsUtils::RemoveFriend(msg.Val, Fans); }
 PLAYER_PUSH(PLAYER_FANS_REMOVE, MsgPlayerFansRemove)
 
-static void MsgPlayerBothFollowAdd(Player&, const ObjMsg& msg) { FriendsUtils::Gain(ItemOf(msg), Both); }
+static void MsgPlayerBothFollowAdd(Player&, const ObjMsg& msg) { FriendsUtils::AddFriend(ItemOf(msg), Both); }
 PLAYER_PUSH(PLAYER_BOTH_FOLLOW_ADD, MsgPlayerBothFollowAdd)
 
-static void MsgPlayerBothFollowRemove(Player&, const GameIntMsg& msg) { FriendsUtils::Lose(msg.Val, Both); }
+static void MsgPlayerBothFollowRemove(Player&, const GameIntMsg& msg) { FriendsUtils::RemoveFriend(msg.Val, Both); }
 PLAYER_PUSH(PLAYER_BOTH_FOLLOW_REMOVE, MsgPlayerBothFollowRemove)
 
 static void MsgPlayerLikedCountChanged(Player& player, const GameIntMsg& msg) { player.SetLikedCount(msg.Val); }

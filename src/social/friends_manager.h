@@ -48,12 +48,12 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   void FansAddHandler(const Ref<FriendItem>& item, FriendState state);
   void FansRemoveHandler(int32_t playerId, FriendState state);
   void RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info);
-  void ListWriter(int32_t playerId);
+  void AddStrangerToFans(int32_t playerId);
   void Sort(FriendState state);
-  void Changed(int32_t followed, bool sort);
+  void RefreshListsWith(int32_t followed, bool sort);
   PlayerBriefStatus& StatusOf(int32_t playerId);
 
-  Latest myLoad;
+  CallbackOwner myLoad;
 };
 
 // In each order but that by rank, players with unread lines come first.
@@ -65,20 +65,20 @@ struct FriendsUtils {
 
   static int32_t GetMaxPlayerCount(FriendState state);
   // These change that total, and tell everybody.
-  static void Gain(const Ref<FriendItem>& item, FriendState state);
-  static void Lose(int32_t playerId, FriendState state);
+  static void AddFriend(const Ref<FriendItem>& item, FriendState state);
+  static void RemoveFriend(int32_t playerId, FriendState state);
 };
 
 // ---- a list, page by page
 
 class IFriendPage {
  public:
-  using Shown = Callback<void(const PlayerInfos&)>;  // at once, or when the cards have come
+  using PageCallback = Callback<void(const PlayerInfos&)>;  // at once, or when the cards have come
 
   FriendsSortType mySortType = FriendsSortType::FollowTime;  // heeded by the lists that are held whole
 
   virtual ~IFriendPage() = default;
-  virtual void GetCurrentPage(Shown callback) = 0;
+  virtual void GetCurrentPage(PageCallback callback) = 0;
   int32_t TotalPage() const;
   int32_t CurrentPage() const { return myCurPage; }
   void NextPage() { ++myCurPage; }
@@ -90,7 +90,7 @@ class IFriendPage {
 
  protected:
   virtual int32_t Total() const = 0;
-  int32_t First();  // brings the page's number into its range
+  int32_t ClampPageAndGetFirst();  // brings the page's number into its range
 
   int32_t myCurPage = 1, myPageCount = 1;
 };
@@ -98,7 +98,7 @@ class IFriendPage {
 class FollowerPage : public IFriendPage {
  public:
   explicit FollowerPage(FriendState state = FriendState::Follower) : myState(state) {}
-  void GetCurrentPage(Shown callback) override;
+  void GetCurrentPage(PageCallback callback) override;
 
  private:
   int32_t Total() const override { return FriendsUtils::GetMaxPlayerCount(myState); }
@@ -110,21 +110,21 @@ struct BothFollowerPage : FollowerPage {
 };
 
 struct FansPage : IFriendPage {
-  void GetCurrentPage(Shown callback) override;
+  void GetCurrentPage(PageCallback callback) override;
   int32_t Total() const override;
 };
 
 struct GuildPage : IFriendPage {  // without the player himself
-  void GetCurrentPage(Shown callback) override;
+  void GetCurrentPage(PageCallback callback) override;
   int32_t Total() const override;
 };
 
 struct StrangerPage : IFriendPage {
-  void GetCurrentPage(Shown callback) override;
+  void GetCurrentPage(PageCallback callback) override;
   int32_t Total() const override;
 };
 
 struct RencentlyPage : IFriendPage {  // whom he has met lately
-  void GetCurrentPage(Shown callback) override;
+  void GetCurrentPage(PageCallback callback) override;
   int32_t Total() const override;
 };

@@ -51,7 +51,7 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
   if (fix.state == Fix::Running) {
     location->Latitude = fix.latitude;
     location->Longtitude = fix.longitude;
-    location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).Milliseconds() + fix.time;
+    location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).TotalMilliseconds() + fix.time;
   } else {
     auto* why = fix.state == Fix::Disabled ? "Location.disabled"
                 : fix.state == Fix::Failed ? "Location.failed"

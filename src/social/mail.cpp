@@ -14,7 +14,7 @@ bool MailUtils::HasPending(const Player& player) {
 }
 
 // Within a minute the higher id comes first.
-List<Ref<Mail>> MailUtils::Sorted(const Player& player) {
+List<Ref<Mail>> MailUtils::GetMails(const Player& player) {
   List<Ref<Mail>> mails = Empty;
   for (auto& [id, mail] : player.MailDict) mails.push_back(mail);
   auto age = [](auto& mail) {
@@ -24,7 +24,7 @@ List<Ref<Mail>> MailUtils::Sorted(const Player& player) {
   return mails;
 }
 
-void MailUtils::Book(const PlayerOperateMailResponse& rep) {
+void MailUtils::GiveRewards(const PlayerOperateMailResponse& rep) {
   if (rep.RewardList.empty()) return;
   MeManager::MainPlayer()->Award(rep.RewardList, DCSourceOperate::MailReward);
   LobbyUIRoot::PopupRewardInQueue(rep.RewardList);

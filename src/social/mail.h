@@ -9,8 +9,8 @@ struct Player;
 struct MailUtils {
   static bool IsPending(const Player& player, const Mail& mail);  // unread, or with items that he hasn't taken
   static bool HasPending(const Player& player);
-  static List<Ref<Mail>> Sorted(const Player& player);     // the newest first
-  static void Book(const PlayerOperateMailResponse& rep);  // and shows its rewards
+  static List<Ref<Mail>> GetMails(const Player& player);          // the newest first
+  static void GiveRewards(const PlayerOperateMailResponse& rep);  // and shows its rewards
 };
 
 struct OperPlayerOperateMail {  // a reply to a repeated request has no rewards

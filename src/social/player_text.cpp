@@ -3,14 +3,14 @@
 #include "core/string_util.h"
 #include "protocol/text_utils.h"
 
-Text PlayerText::Tame(std::string_view text, int length) {
+Text PlayerText::CleanUp(std::string_view text, int length) {
   Text tame = Empty;
-  for (text = TextUtils::Cut(text, length); !text.empty();) {
+  for (text = TextUtils::Shorten(text, length); !text.empty();) {
     std::string_view rest = text;
     char32_t character = TakeCharacter(text);
     std::string_view bytes = rest.substr(0, rest.size() - text.size());
     bool broken = bytes.size() == 1 && static_cast<uint8_t>(bytes[0]) > 0x7F;
-    bool control = character < U' ' && !(character == U'\n' && length == kLetter);
+    bool control = character < U' ' && !(character == U'\n' && length == kMaxLetterLength);
     tame += broken ? "?" : control ? " " : bytes;
   }
   return tame;

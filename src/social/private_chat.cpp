@@ -20,7 +20,7 @@ void ChatPrivateManager::Reset() {
   MessageDict.clear();
   HasGetMessageLog.clear();
   IsInit = false;
-  auto* session = mySession.Next();
+  auto* session = mySession.NewOwner();
   if (!MeManager::MainPlayer()) return;
   auto counted = [this](const Map<int32_t, int32_t>& counts) {
     for (auto [partner, count] : counts) UnreadCount[partner] = count;
@@ -37,7 +37,7 @@ void ChatPrivateManager::GetMesssageLog(int32_t playerId, Callback<void()> callb
     for (auto& line : rep.MsgLog) AddMessage(line);
     callback();
   };
-  OperPlayerChatPrivateQuery::DoOperation(playerId, {mySession.Present(), fetched});
+  OperPlayerChatPrivateQuery::DoOperation(playerId, {mySession.CurrentOwner(), fetched});
 }
 
 const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t playerId) const {
@@ -47,7 +47,7 @@ const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t pla
 bool ChatPrivateManager::AddMessage(const Line& info) {
   auto& lines = MessageDict[info->From == MeManager::MainPlayer()->Id ? info->Sender : info->From];
   if (std::ranges::any_of(lines, [&](auto& line) { return line->Id == info->Id; })) return false;
-  info->Content = PlayerText::Tame(info->Content, PlayerText::kLine);
+  info->Content = PlayerText::CleanUp(info->Content, PlayerText::kMaxLineLength);
   lines.insert(std::ranges::upper_bound(lines, info->Time, {}, [](auto& line) { return line->Time; }), info);
   return true;
 }
@@ -58,19 +58,19 @@ void ChatPrivateManager::SendMsg(int32_t playerId, const Text& content, Callback
     OnSend(line);
     callback();
   };
-  OperPlayerChatPrivateSend::DoOperation(playerId, content, {mySession.Present(), sent});
+  OperPlayerChatPrivateSend::DoOperation(playerId, content, {mySession.CurrentOwner(), sent});
 }
 
 void ChatPrivateManager::RecieveMsg(const Line& msg) {
   AddMessage(msg);
-  UnreadCount[msg->From] = Truncate<int32_t>(int64_t{UnreadCount.Get(msg->From)} + 1);
+  UnreadCount[msg->From] = ClampTo<int32_t>(int64_t{UnreadCount.Get(msg->From)} + 1);
   OnRecieve(msg);
 }
 
 void ChatPrivateManager::ReadMsg(int32_t playerId) {
   if (HasUnread(playerId))
     OperPlayerChatPrivateRead::DoOperation(playerId,
-                                           {mySession.Present(), [this, playerId] { OnLoseRelation(playerId); }});
+                                           {mySession.CurrentOwner(), [this, playerId] { OnLoseRelation(playerId); }});
 }
 
 void ChatPrivateManager::OnLoseRelation(int32_t player) {

@@ -43,7 +43,7 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
 
   Map<int32_t, List<Line>> MessageDict;  // these two by partner
   Set<int32_t> HasGetMessageLog;
-  Latest mySession;  // replies for an earlier record are dropped
+  CallbackOwner mySession;  // replies for an earlier record are dropped
 };
 
 struct OperPlayerChatPrivateSend {

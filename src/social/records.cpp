@@ -21,5 +21,5 @@ void RegisterSocialRecords() {
 
 void PlayerAccusationRequest::OnBeforeSerialize() {
   constexpr int kLongest = 1000;
-  if (!Content.empty()) Content = Text(TextUtils::Cut(Content, kLongest));
+  if (!Content.empty()) Content = Text(TextUtils::Shorten(Content, kLongest));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "protocol/bases.h"
 #include "protocol/enums.h"
+#include "protocol/message_bases.h"
 
 void RegisterSocialRecords();
 

@@ -5,7 +5,7 @@
 #include "social/friends_manager.h"
 
 void OperPlayerGetRelation::DoOperation(int32_t playerId, Callback<void(const PlayerGetRelationResponse&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RELATION, playerId, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RELATION, playerId, IgnoreError, callback);
 }
 
 void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callback) {
@@ -18,8 +18,8 @@ void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callbac
     auto item = New<FriendItem>();
     item->PlayerId = playerId;
     item->FollowTime = TimeManager::GetTime();
-    FriendsUtils::Gain(item, FriendState::Follower);
-    if (mutual.Val) FriendsUtils::Gain(item, FriendState::Both);
+    FriendsUtils::AddFriend(item, FriendState::Follower);
+    if (mutual.Val) FriendsUtils::AddFriend(item, FriendState::Both);
     callback();
   });
 }
@@ -32,8 +32,8 @@ void OperPlayerFollowRemove::DoOperation(int32_t playerId, Callback<void()> call
   auto request = New<PlayerFollowRequest>();
   request->PlayerId = playerId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REMOVE_FOLLOW, request, ShowError, [=](const BoolResponse& wasMutual) {
-    FriendsUtils::Lose(playerId, FriendState::Follower);
-    if (wasMutual.Val) FriendsUtils::Lose(playerId, FriendState::Both);
+    FriendsUtils::RemoveFriend(playerId, FriendState::Follower);
+    if (wasMutual.Val) FriendsUtils::RemoveFriend(playerId, FriendState::Both);
     callback();
   });
 }
@@ -93,7 +93,7 @@ void OperPlayerGetBlockList::DoOperation(Callback<void(const List<int32_t>&)> ca
 }
 
 void OperPlayerGetMultiRelation::DoOperation(const List<int32_t>& ids, Callback<void(const List<int32_t>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_MULTI_RELATION, ids, Silent,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_MULTI_RELATION, ids, IgnoreError,
                           [=](const IntArrayResponse& rep) { callback(rep.Val); });
 }
 
@@ -110,7 +110,7 @@ void OperPlayerGetFriends::DoOperation(int32_t playerId, int32_t index, int32_t 
   request->Index = index;
   request->PageCount = count;
   request->FriendState = friendState;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, request, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, request, IgnoreError, callback);
 }
 
 void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_t count,
@@ -119,25 +119,25 @@ void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_
   request->PlayerID = playerId;
   request->FollowTime = followTime;
   request->PageCount = count;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FANS, request, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FANS, request, IgnoreError, callback);
 }
 
 void OperPlayerFriendSearch::DoOperation(const Text& searchKey, FriendState state,
                                          Callback<void(const PlayerInfoGetResponse&)> callback) {
   auto request = New<StringArrayRequest>();
   request->List = {searchKey, ToText(static_cast<int32_t>(state))};
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_FRIEND_SEARCH, request, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_FRIEND_SEARCH, request, IgnoreError, callback);
 }
 
 void OperPlayerSearch::DoOperation(const Text& searchKey, Callback<void(const PlayerInfoGetResponse&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_SEARCH, searchKey, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SEARCH, searchKey, IgnoreError, callback);
 }
 
 void OperPlayerGetLocationNear::DoOperation(const Ref<PlayerLocation>& location,
                                             Callback<void(const PlayerGetLocationNearResponse&)> callback) {
   auto request = New<PlayerGetLocationNearRequest>();
   request->Location = location;
-  GameNetUtils::PlayerRPC(ReqType::SOCIAL_PLAYER_LOCATION_NEAR, request, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::SOCIAL_PLAYER_LOCATION_NEAR, request, IgnoreError, callback);
 }
 
 // ---- reports, and what comes of those about the player

@@ -21,7 +21,7 @@ REGISTER_COMPONENT(GamePlaybackManager)
 
 // In a folder of their own: no name can then stand for another file of the client.
 std::string GamePlaybackManager::PathOf(const LVGameInfo& video) {
-  return Files::DataFolder() + "/Replays/" + StoredName(video.FileName);
+  return Files::DataFolder() + "/Replays/" + LocalFileName(video.FileName);
 }
 
 void GamePlaybackManager::Created() {
@@ -30,7 +30,7 @@ void GamePlaybackManager::Created() {
 
 // ---- loading
 
-static bool Reads(auto step) {
+static bool TryRead(auto step) {
   try {
     step();
     return true;
@@ -46,25 +46,25 @@ void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std:
   if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));
   myGameInfo = recordInfo;
   myFilePath = filePath;
-  if (Reads([&] { Load(file); })) return;
-  Discard();
+  if (TryRead([&] { Load(file); })) return;
+  DeleteFile();
   Fail(LanguageManager::GetText("读取录像文件异常"));
 }
 
 void GamePlaybackManager::Load(std::string_view file) {
   constexpr int32_t kCommentsUpTo = 3'600'000;
-  Bytes stream = MPSerializerLz4::Unpack({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+  Bytes stream = MPSerializerLz4::UnpackBlock({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
   myStream.assign(stream.begin(), stream.end());
   auto& reader = GameRecordDataReader.emplace(myStream);
   GameDuration = reader.Read<int64_t>();
   if (Text version(reader.ReadString()); version != VersionManager::GameRecordVersion) {
-    Discard();
+    DeleteFile();
     return Fail(LanguageManager::GetText("版本不匹配，无法回放") + "\n" +
                 LanguageManager::GetText("录像文件版本:{0} 当前版本:{1}", version, VersionManager::GameRecordVersion));
   }
   auto head = ReadBody().As<GameRecordHead>();
   if (!head || !head->Game || !GameManager::GetGameInfo(head->Game->_ClassID)) {
-    Discard();
+    DeleteFile();
     return Fail(LanguageManager::GetText("读取录像文件失败"));
   }
 
@@ -100,7 +100,7 @@ Ref<GSerializable> GamePlaybackManager::ReadBody() {
 
 void GamePlaybackManager::ReadNextMsg() {
   NextMsg = nullptr;
-  if (GameRecordDataReader->AtEnd()) return;
+  if (GameRecordDataReader->IsAtEnd()) return;
   NextMsgType = GameRecordDataReader->ReadUInt16();
   NextMsgTime = GameRecordDataReader->Read7BitInt();
   NextMsg = ReadBody().As<MessageData>();
@@ -127,17 +127,17 @@ void GamePlaybackManager::EachFrame() {
   if (MeManager::MainGame() != myGame) return Stop();  // the session has gone on to something else
   if (!myStarted) return;
   CurrentPlaybackTime = TimeManager::GetTime() - myGame->StartTime();
-  bool whole = Reads([&] { CollectDue(); });
+  bool whole = TryRead([&] { CollectDueMessages(); });
   for (auto& entry : currentMsgs) Guard([&] { FirePlaybackMsg(entry.first, entry.second); });
   currentMsgs.clear();
   if (!whole) {
-    Discard();
+    DeleteFile();
     MessageDialog::Popup(LanguageManager::GetText("读取录像文件异常"), LobbyManager::ExitObserveGame);
   }
   if (!NextMsg || (WaitStopTime > 0 && (WaitStopTime -= FrameTime::delta) <= 0)) Stop();
 }
 
-void GamePlaybackManager::CollectDue() {
+void GamePlaybackManager::CollectDueMessages() {
   while (NextMsg && NextMsgTime < CurrentPlaybackTime) {
     currentMsgs.emplace_back(NextMsgType, NextMsg);
     bool ends = NextMsgType == MsgType::GAME_GAME_COMPLETE || NextMsgType == MsgType::GAME_DESTROY;
@@ -168,7 +168,7 @@ void GamePlaybackManager::Stop() {
   WaitStopTime = 0;
 }
 
-void GamePlaybackManager::Abort() {
+void GamePlaybackManager::LeaveReplay() {
   auto& me = *MeManager::Instance();
   if (myGame && me.Game() == myGame) me.ResetGameContent();
   Stop();
@@ -177,12 +177,12 @@ void GamePlaybackManager::Abort() {
 }
 
 void GamePlaybackManager::Fail(const Text& message) {
-  Abort();
+  LeaveReplay();
   MessageDialog::Popup(message);
 }
 
 // The next try fetches it anew.
-void GamePlaybackManager::Discard() {
+void GamePlaybackManager::DeleteFile() {
   std::error_code ignored;
   std::filesystem::remove(myFilePath, ignored);
 }

@@ -26,8 +26,8 @@ class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
   static std::string PathOf(const LVGameInfo& video);  // where its file is kept, whatever the servers call it
   // What goes wrong is told to the player, and a damaged file is deleted.
   void Playback(const Ref<LVGameInfo>& recordInfo, const std::string& filePath);
-  void Stop();   // the scene stays
-  void Abort();  // and the session no longer watches
+  void Stop();         // the scene stays
+  void LeaveReplay();  // and the session no longer watches
 
   void Created() override;
   void EachFrame() override;
@@ -36,10 +36,10 @@ class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
  private:
   void Load(std::string_view file);
   void Fail(const Text& message);
-  void Discard();
+  void DeleteFile();
   Ref<GSerializable> ReadBody();
   void ReadNextMsg();
-  void CollectDue();
+  void CollectDueMessages();
   void FirePlaybackMsg(int32_t msgType, const Ref<GSerializable>& data);
   void OnBullets(int64_t rowId, const List<Ref<BulletMsgInfo>>& list);
   void MyEventManager_BeforeGameApply();

@@ -26,7 +26,7 @@ static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
   return me;
 }
 
-static void Follow(int32_t playerId) {
+static void WatchPlayer(int32_t playerId) {
   auto& me = *MeManager::Instance();
   me.ObservePlayerId = playerId;
   me.MeFaction = me.lvGameInfo->GetPlayerFaction(playerId);
@@ -36,7 +36,7 @@ static void TakeLikeCounts(const Map<int32_t, int32_t>& counts) {
   for (auto& [playerId, count] : counts) MeManager::Instance()->PlayerLikedCount[playerId] = count;
 }
 
-static void TakeWelcome(MeManager& me, const auto& rep) {
+static void ApplyWatchState(MeManager& me, const auto& rep) {
   me.ObserveBulletEnabled = rep.BulletEnabled;
   me.ObserveLikes = rep.Likes;
   me.lvGameInfo->LikedCount = rep.GameLikedCount;
@@ -48,7 +48,7 @@ static void NoteLike(int32_t playerId, bool isLike) {
   isLike ? likes.push_back(playerId) : void(likes.Remove(playerId));
 }
 
-static void HandOver(const Vouchers& dict) {
+static void RemoveGivenVouchers(const Vouchers& dict) {
   for (auto& [id, count] : dict)
     MeManager::MainPlayer()->RemoveCollection(id, count, DCSourceOperate::LiveOrVideoAward);
 }
@@ -68,10 +68,10 @@ void OperPlayerEnterLiveGame::DoOperation(const Ref<LVGameInfo>& lvGameInfo, int
   auto entered = [=](const EnterLiveResponse& rep) {
     if (!rep.StartGameMsg) return ShowError(ErrCode::GAME_NOT_EXISTS);
     auto& me = BeginWatching(lvGameInfo, true);
-    TakeWelcome(me, rep);
+    ApplyWatchState(me, rep);
     me.ObserveCount = rep.ObserveCount;
     LobbyManager::MsgStartGame(*rep.StartGameMsg);
-    Follow(liveObservePlayerId);
+    WatchPlayer(liveObservePlayerId);
     callback();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_LIVE_GAME, lvGameInfo->GameId, ShowError, entered);
@@ -109,7 +109,7 @@ void OperLiveGameAward::DoOperation(int32_t toPlayerId, const Vouchers& dict, Ca
   req->Dict = dict;
   req->FromPlayerId = MeManager::MainPlayer()->Id;
   GameNetUtils::GameRPC(ReqType::LIVE_GAME_AWARD, req, ShowError, [=] {
-    HandOver(dict);
+    RemoveGivenVouchers(dict);
     callback();
   });
 }
@@ -130,25 +130,25 @@ void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callba
 }
 
 // There was no entry of the hall that tells of the match.
-void OperPlayerObserveGame::Arrived() {
+void OperPlayerObserveGame::OnMatchReady() {
   auto& me = *MeManager::Instance();
   (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
   me.ObserveBulletEnabled = false;
-  Follow(me.lvGameInfo->IsPlayerInGame(me.ObservePlayerId) ? me.ObservePlayerId
-                                                           : me.lvGameInfo->GetDefaultObservePlayerId());
+  WatchPlayer(me.lvGameInfo->IsPlayerInGame(me.ObservePlayerId) ? me.ObservePlayerId
+                                                                : me.lvGameInfo->GetDefaultObservePlayerId());
 }
 
 void OperObservePlayer::SwitchToSelf(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{0}, Silent, [=] { callback(); });
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{0}, IgnoreError, [=] { callback(); });
 }
 
 void OperObservePlayer::SwitchToNext(Callback<void(int32_t)> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{1}, Silent,
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{1}, IgnoreError,
                         [=](const IntGameResponse& rep) { callback(rep.Val); });
 }
 
 void OperObservePlayer::SwitchToId(int32_t id, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{2, id}, Silent, [=] { callback(); });
+  GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{2, id}, IgnoreError, [=] { callback(); });
 }
 
 // ---- settings
@@ -196,8 +196,8 @@ void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int
 void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError,
                           [=](const EnterVideoResponse& rep) {
-                            TakeWelcome(BeginWatching(lvGameInfo, false), rep);
-                            Follow(lvGameInfo->GetDefaultObservePlayerId());
+                            ApplyWatchState(BeginWatching(lvGameInfo, false), rep);
+                            WatchPlayer(lvGameInfo->GetDefaultObservePlayerId());
                             callback();
                           });
 }
@@ -208,7 +208,7 @@ void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
   me.ObserveLikes.clear();
   me.PlayerLikedCount.clear();
   lvGameInfo->IsLocal = true;
-  Follow(lvGameInfo->GetDefaultObservePlayerId());
+  WatchPlayer(lvGameInfo->GetDefaultObservePlayerId());
 }
 
 void OperPlayerEnterVideo::EnterCompetitionVideo(int64_t rowId) {
@@ -237,7 +237,7 @@ void OperPlayerVideoAward::DoOperation(int64_t rowId, int32_t toPlayerId, const 
   req->ToPlayerId = toPlayerId;
   req->Dict = dict;
   GameNetUtils::PlayerRPC(ReqType::VIDEO_AWARD, req, ShowError, [=] {
-    HandOver(dict);
+    RemoveGivenVouchers(dict);
     callback();
   });
 }
@@ -271,21 +271,21 @@ void OperPlayerVideoDeleteSelf::DoOperation(const Text& fingerprint, Callback<vo
 }
 
 // Where the last match is to be found; empty when the session doesn't know.
-static List<int32_t> PlaceOf(int32_t gameId) {
+static List<int32_t> GameAddress(int32_t gameId) {
   auto me = MeManager::Instance();
   if (!me || me->GameNodeId < 0 || me->GameManagerHandle < 0) return {};
   return {gameId, me->GameNodeId, me->GameManagerHandle};
 }
 
 void OperGaMaSaveGameRecord::DoOperation(int32_t gameId, Callback<void()> callback) {
-  if (auto place = PlaceOf(gameId); !place.empty())
+  if (auto place = GameAddress(gameId); !place.empty())
     GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, place, ShowError, callback);
 }
 
 void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm,
                                              Callback<void()> callback) {
   auto request = New<PlayerSaveRecordRequest>();
-  request->Param = PlaceOf(gameId);
+  request->Param = GameAddress(gameId);
   if (request->Param.empty()) return;
   request->NeedConfirm = needConfirm;
   request->GameFingerprint = gameFingerprint;

@@ -53,7 +53,7 @@ struct OperLiveGameBullectMsg {  // calls back after a refusal, too
 
 struct OperPlayerObserveGame {  // for staff; the match then comes as any other does
   static void DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback = {});
-  static void Arrived();  // all its players are known
+  static void OnMatchReady();  // all its players are known
 };
 
 // Through whose eyes the player sees the match.

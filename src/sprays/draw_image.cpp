@@ -140,12 +140,13 @@ void DrawImage::Fill(Color color, PixelPos pos) {
   Color over = GetPixel(pos);
   if (TextureUtils::IsEqual(Pixel(color), over)) return;  // as it is stored: else the painted ones would count again
   for (std::vector open{pos}; !open.empty();) {
-    PixelPos at = open.back();
+    PixelPos pixel = open.back();
     open.pop_back();
-    if (!IsWithin(myPixels, at) || !TextureUtils::IsEqual(GetPixel(at), over)) continue;
-    myPixels.At(at.x, at.y) = color;
-    UpdateDirtyRect(at);
-    open.insert(open.end(), {{at.x, at.y + 1}, {at.x, at.y - 1}, {at.x - 1, at.y}, {at.x + 1, at.y}});
+    if (!IsWithin(myPixels, pixel) || !TextureUtils::IsEqual(GetPixel(pixel), over)) continue;
+    myPixels.At(pixel.x, pixel.y) = color;
+    UpdateDirtyRect(pixel);
+    open.insert(open.end(),
+                {{pixel.x, pixel.y + 1}, {pixel.x, pixel.y - 1}, {pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}});
   }
   myTexture->Update(myPixels);
 }

@@ -29,7 +29,7 @@ struct TextureUtils {
   static Hsv Convert2HSV(Color color);
 };
 
-class DrawImage : public Counted {
+class DrawImage : public RefCounted {
  public:
   static constexpr Color kTransparent{0, 0, 0, 0};
   struct Patch {

@@ -14,7 +14,7 @@ using DiskCache = LRUObjList<Text>;
 static std::optional<DiskCache> ImageDiskCache;
 static std::string sScannedFolder;
 
-std::string StoredName(const Text& name) {
+std::string LocalFileName(const Text& name) {
   constexpr size_t kLongest = 120;
   auto fits = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; };
   bool plain = !name.empty() && name.size() <= kLongest && name[0] != '.' && std::ranges::all_of(name, fits);
@@ -49,7 +49,7 @@ void ImageCache::Init() {
 
 Ref<Texture> ImageCache::GetImage(const Text& key, ImageType imageType) {
   if (auto texture = ImageMemCache.Get(key)) return texture;
-  Text name = ImageDiskCache->Get(StoredName(key));
+  Text name = ImageDiskCache->Get(LocalFileName(key));
   if (name.empty()) return nullptr;
   Text bytes = Files::Read(FileOf(name));
   auto texture = bytes.IsAbsent() ? nullptr : ByteArray2Texture(bytes, imageType);
@@ -61,14 +61,14 @@ void ImageCache::SetImage(const Text& key, std::string_view bytes, ImageType ima
   auto texture = ByteArray2Texture(bytes, imageType);
   if (!texture) return;
   ImageMemCache.Set(key, texture);
-  if (Text name = StoredName(key); ImageDiskCache->Set(name, name) && !Files::Write(FileOf(name), bytes))
+  if (Text name = LocalFileName(key); ImageDiskCache->Set(name, name) && !Files::Write(FileOf(name), bytes))
     LogUtils::Error("ImageCacheSaveDiskFailed:{}", key);
 }
 
 Ref<Texture> ImageCache::ByteArray2Texture(std::string_view bytes, ImageType imageType) {
   constexpr int kLongestSide = 1024;  // photos are uploaded with 256, sprays with 64 at most
   try {
-    return New<Texture>(DecodeWithin(bytes, kLongestSide),
+    return New<Texture>(DecodeForeignPicture(bytes, kLongestSide),
                         imageType == ImageType::Spray ? Sampling::Pixelated : Sampling::Smooth);
   } catch (const std::exception& error) {
     LogUtils::Error("ConvertBytes Failed:{}", error.what());

@@ -6,7 +6,7 @@
 #include "protocol/enums.h"
 
 // The name under which an object of the storage is kept on the device: its own if that is a plain one, else its hash.
-std::string StoredName(const Text& name);
+std::string LocalFileName(const Text& name);
 
 class ImageCache {
  public:

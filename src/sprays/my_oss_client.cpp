@@ -76,7 +76,7 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
 
   // A bucket has a name below that of the storage; one that only has a number gets it in the path.
   bool number = host.find_first_not_of("0123456789.:") == host.npos;
-  std::string place = number ? std::string(host) : myBucket + '.' + std::string(host);
+  std::string bucketHost = number ? std::string(host) : myBucket + '.' + std::string(host);
   std::string path = (number ? '/' + Escaped(myBucket) : "") + '/' + Escaped(key, "/");
 
   int64_t now = TimeManager::GetTime();
@@ -90,14 +90,14 @@ std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view
   query += "&X-Amz-SignedHeaders=host";
   if (!process.empty()) query += "&x-image-process=" + Escaped(process);
   bool here = number && host.starts_with("127.");
-  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && here ? "http" : "https", place, path, query,
-                     Signature(myAccessKeySecret, time, method, place, path, query));
+  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && here ? "http" : "https", bucketHost, path, query,
+                     Signature(myAccessKeySecret, time, method, bucketHost, path, query));
 }
 
 template <class F>
 void MyOSSClient::Start(Callback callback, F request) {
   try {
-    myRunning.push_back({request(), callback});
+    myTransfers.push_back({request(), callback});
   } catch (const std::exception& error) {
     callback(error.what(), {});
   }
@@ -117,10 +117,10 @@ void MyOSSClient::PutObjectAsync(std::string_view key, std::string bytes, Callba
 }
 
 void MyOSSClient::Update() {
-  auto done = std::find_if(myRunning.begin(), myRunning.end(), [](auto& one) { return one.request.IsDone(); });
-  if (done == myRunning.end()) return;
-  Running finished = std::move(*done);
-  myRunning.erase(done);
+  auto done = std::find_if(myTransfers.begin(), myTransfers.end(), [](auto& one) { return one.request.IsDone(); });
+  if (done == myTransfers.end()) return;
+  Transfer finished = std::move(*done);
+  myTransfers.erase(done);
   auto& answer = finished.request.Answer();
   finished.callback(answer.error, answer.IsError() ? std::string() : answer.body);
 }

@@ -28,8 +28,8 @@ class MyOSSClient {
   // What can't even begin calls back at once. `process` tells the storage how to change an image; may be empty.
   void GetObjectAsync(std::string_view key, std::string_view process, Callback callback);
   void PutObjectAsync(std::string_view key, std::string bytes, Callback callback);
-  void Update();                         // calls back for one result at most
-  void Dispose() { myRunning.clear(); }  // ends all that runs, without a call
+  void Update();                           // calls back for one result at most
+  void Dispose() { myTransfers.clear(); }  // ends all that runs, without a call
 
   // Good for this method and object until midnight, at least for ten minutes. Always encrypted, but for a
   // storage on this very device. Throws without a usable endpoint.
@@ -39,7 +39,7 @@ class MyOSSClient {
                                std::string_view host, std::string_view path, std::string_view query);
 
  private:
-  struct Running {
+  struct Transfer {
     WebRequest request;
     Callback callback;
   };
@@ -47,5 +47,5 @@ class MyOSSClient {
   void Start(Callback callback, F request);
 
   Text myEndpoint, myBucket, myAccessKeyId, myAccessKeySecret, mySecurityToken;
-  std::list<Running> myRunning;
+  std::list<Transfer> myTransfers;
 };

@@ -41,11 +41,11 @@ static int64_t UtcOf(std::string_view time) {
   constexpr size_t kDateLength = 10;
   size_t zone = time.find_first_of("Z+-", kDateLength);
   DateTime written = DateTime::Parse(time.substr(0, zone));
-  if (zone == time.npos) return written.Milliseconds() - written.LocalOffset();
+  if (zone == time.npos) return written.TotalMilliseconds() - written.LocalOffset();
   auto number = [&](size_t at) { return ToNumber<int>(time.substr(std::min(at, time.size()), 2)).value_or(0); };
   int64_t minutes =
       time[zone] == 'Z' ? 0 : number(zone + 1) * 60 + (time.size() > zone + 3 ? number(time.size() - 2) : 0);
-  return written.Milliseconds() - (time[zone] == '-' ? -minutes : minutes) * 60'000;
+  return written.TotalMilliseconds() - (time[zone] == '-' ? -minutes : minutes) * 60'000;
 }
 
 void OSSManager::GetToken() {
@@ -59,7 +59,7 @@ void OSSManager::TakeToken(const OSSTokenResponse& token) {
   if (myClient)
     myClient->SwitchCredentials(token.AccessKeyId, token.AccessSecretKey, token.SecretToken);
   else
-    myClient.emplace(ChannelManager::Server().uploadURL, token.Bucket, token.AccessKeyId, token.AccessSecretKey,
+    myClient.emplace(ChannelManager::CurrentServer().uploadURL, token.Bucket, token.AccessKeyId, token.AccessSecretKey,
                      token.SecretToken);
   if (!std::exchange(myInit, true)) OnInit();
   int64_t seconds = 0;  // an end that can't be read counts as past
@@ -75,7 +75,7 @@ Routine OSSManager::DelayGetToken(int64_t seconds) {
 // ---- objects
 
 static Text NewName(ImageType imageType) {
-  auto& server = ChannelManager::Server();
+  auto& server = ChannelManager::CurrentServer();
   Text version = server.version;
   std::ranges::replace(version, '.', 'v');
   DateTime now = DateTime::Now();
@@ -153,7 +153,7 @@ void OperPlayerUploadImage::DoOperation(const Text& fileName, ImageType imageTyp
 }
 
 void OperPlayerDeleteImage::DoOperation(const Text& file, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, file, Silent, [=] {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, file, IgnoreError, [=] {
     MeManager::MainPlayer()->RemoveImage(file);
     callback();
   });

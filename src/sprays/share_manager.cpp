@@ -78,12 +78,12 @@ void ShareManager::ShareImage(const Text& channel, std::string_view image, std::
 void ShareManager::ShareHandler(const Text& type, int32_t errCode, const Text& data) {
   LogUtils::Debug("ShareHandler:{}, {}, {}", type, errCode, data);
   if (errCode == DeviceErrorCode::PERMISSION_DENY || errCode == DeviceErrorCode::PERMISSION_SHOW_REASON)
-    return ExplainRefusal("share", errCode == DeviceErrorCode::PERMISSION_SHOW_REASON);
+    return ExplainMissingPermission("share", errCode == DeviceErrorCode::PERMISSION_SHOW_REASON);
   if (errCode != DeviceErrorCode::NONE || data.empty()) return;
   auto parts = StringUtil::ExplodeString(data, ":");
   auto kind = ValueOf<ShareType>(parts[0]);
   if (!kind) return LogUtils::Error("ShareHandler: no kind of share: {}", parts[0]);
-  MyEventManager::OnShareSuccess(type, *kind, parts.Has(1) ? parts[1] : Text(Empty));
+  MyEventManager::OnShareSuccess(type, *kind, parts.HasIndex(1) ? parts[1] : Text(Empty));
 }
 
 void ShareManager::ShareSuccessHandler(const Text& shareChannel, ShareType shareType, const Text& data) {
@@ -115,7 +115,7 @@ void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareC
   req->ShareType = operate;
   req->ShareChannel = shareChannel;
   req->Data = shareData;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_DC_OPERATE_SHARE, req, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DC_OPERATE_SHARE, req, IgnoreError, callback);
 }
 
 void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool retryOnce) {
@@ -123,7 +123,7 @@ void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool r
     MeManager::MainPlayer()->SetShare();
     callback();
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, Silent, taken, retryOnce);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, IgnoreError, taken, retryOnce);
 }
 
 void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, Callback<void()> callback,
@@ -134,5 +134,5 @@ void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, C
     MeManager::MainPlayer()->SetShare(Player::GetShareKey(giftType, key));
     callback();
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_REWARD, req, Silent, taken, retryOnce);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_REWARD, req, IgnoreError, taken, retryOnce);
 }

@@ -6,11 +6,11 @@
 void OperSpray::DoOperation(const Text& fileName, Callback<void()> callback) {
   auto req = New<SprayRequest>();
   req->SprayName = fileName;
-  GameNetUtils::GameRPC(ReqType::GAME_SPRAY, req, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_SPRAY, req, IgnoreError, callback);
 }
 
 void OperPlayerChangeSpray::DoOperation(const Text& fileName, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, Silent, [=] {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, IgnoreError, [=] {
     MeManager::MainPlayer()->SetSprayFileName(fileName);
     callback();
   });
@@ -54,7 +54,7 @@ void OperPlayerSprayLike::DoOperation(int32_t playerId, const Text& fileName, Ca
 }
 
 void OperPlayerSprayWall::DoOperation(Callback<void(const List<Ref<ImageInfo>>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_SPRAY_WALL, {}, Silent,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SPRAY_WALL, {}, IgnoreError,
                           [=](const SprayListResponse& rep) { callback(rep.List); });
 }
 

@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 namespace {
 
 // Length and time as they are now; a length of 0 for a missing file.
-void Look(ABCaching::ABFile& file) {
+void ReadFileState(ABCaching::ABFile& file) {
   struct stat state{};
   if (stat(ABUtil::ABFileName2CachePath(file.name).c_str(), &state) != 0) return;
   std::tm local{};
@@ -52,7 +52,7 @@ ABMetaNodes ABCaching::Read() {
 
 bool ABCaching::CheckFileValid(const ABFile& file) {
   ABFile present{file.name};
-  if (ABUtil::IsPackageName(file.name)) Look(present);
+  if (ABUtil::IsPackageName(file.name)) ReadFileState(present);
   return present.length > 0 && present.length == file.length && present.lastWriteTime == file.lastWriteTime;
 }
 
@@ -64,9 +64,9 @@ bool ABCaching::Save(const ABMetaNodes& nodes) {
   ABCacheCfg index;
   for (auto& [name, node] : nodes) {
     ABFile file{name, node.hash};
-    Look(file);
+    ReadFileState(file);
     if (file.length == 0) return false;
     index.myFiles.push_back(file);
   }
-  return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).Write(true));
+  return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).ToString(true));
 }

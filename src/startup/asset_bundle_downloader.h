@@ -14,7 +14,7 @@ struct UpdateError : std::runtime_error {
 class AssetBundleDownloader {
  public:
   // Whether the download may begin: the update waits until one of the listeners answers.
-  class IFeedBack : public Counted {
+  class IFeedBack : public RefCounted {
    public:
     void FeedBack(bool continueDownload);
     bool Done() const { return myDone; }

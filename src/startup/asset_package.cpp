@@ -31,7 +31,7 @@ struct Header {
   Digest hash;
 };
 
-[[noreturn]] void Damaged() { throw DamagedPackage("the package is damaged"); }
+[[noreturn]] void ThrowDamaged() { throw DamagedPackage("the package is damaged"); }
 
 }  // namespace
 
@@ -62,17 +62,17 @@ Ref<AssetPackage> AssetPackage::FromBytes(std::string bytes) {
 AssetPackage::AssetPackage(std::shared_ptr<const void> holder, std::string_view bytes, std::string_view hash)
     : myHolder(std::move(holder)), myBytes(bytes) {
   Header header;
-  if (bytes.size() < sizeof header) Damaged();
+  if (bytes.size() < sizeof header) ThrowDamaged();
   std::memcpy(&header, bytes.data(), sizeof header);
   size_t entriesSize = size_t{header.count} * sizeof(Entry), indexSize = entriesSize + header.namesSize;
-  if (std::string_view(header.magic, 4) != "ARPK" || header.version != kVersion) Damaged();
-  if (indexSize > bytes.size() - sizeof header) Damaged();
-  if (HashOf(bytes.substr(sizeof header, indexSize)) != header.hash) Damaged();
+  if (std::string_view(header.magic, 4) != "ARPK" || header.version != kVersion) ThrowDamaged();
+  if (indexSize > bytes.size() - sizeof header) ThrowDamaged();
+  if (HashOf(bytes.substr(sizeof header, indexSize)) != header.hash) ThrowDamaged();
   myEntries = {reinterpret_cast<const Entry*>(bytes.data() + sizeof header), header.count};
   myNames = bytes.substr(sizeof header + entriesSize, header.namesSize);
   for (auto& entry : myEntries) {
-    if (entry.offset > bytes.size() || entry.size > bytes.size() - entry.offset) Damaged();
-    if (entry.name > myNames.size() || entry.nameSize > myNames.size() - entry.name) Damaged();
+    if (entry.offset > bytes.size() || entry.size > bytes.size() - entry.offset) ThrowDamaged();
+    if (entry.name > myNames.size() || entry.nameSize > myNames.size() - entry.name) ThrowDamaged();
   }
   for (auto byte : header.hash) myHash += fmt::format("{:02x}", byte);
   if (!hash.empty() && myHash != hash) throw DamagedPackage("the package is another one than the list says");

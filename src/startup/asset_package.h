@@ -23,7 +23,7 @@ struct DamagedPackage : AccessError {
   using AccessError::AccessError;
 };
 
-class AssetPackage : public Counted {
+class AssetPackage : public RefCounted {
  public:
   // Both throw a DamagedPackage for what is no package, or not the one of that hash.
   static Ref<AssetPackage> Open(const std::string& path, std::string_view hash = {});

@@ -6,7 +6,7 @@
 #include "engine/draw/mesh.h"
 #include "startup/template_asset.h"
 
-struct TextAsset : Counted {
+struct TextAsset : RefCounted {
   Text text;
 };
 
@@ -24,7 +24,7 @@ struct AssetType<Template> {
   static Ref<Template> Make(const Json& json, const Text& path) { return New<Template>(json, path); }
 };
 // A picture in memory, for those who put many into one texture.
-struct ImageAsset : Counted {
+struct ImageAsset : RefCounted {
   Bitmap image;
 };
 template <>
@@ -48,7 +48,7 @@ template <class T>
 struct AssetType<T> {
   static Json Prepare(std::string_view bytes) { return Json::Parse(bytes); }
   static Ref<T> Make(const Json& json, const Text& path) {
-    Template::KeepLinks forGood;
+    Template::KeepReferences forGood;
     auto asset = T::Read(json);
     if constexpr (requires { asset->name; })
       if (!json.Find("name")) asset->name = path.substr(path.rfind('/') + 1);

@@ -69,7 +69,7 @@ const ServerList& ChannelManager::Servers() {
   return myServerList;
 }
 
-const ServerConfig& ChannelManager::Server() {
+const ServerConfig& ChannelManager::CurrentServer() {
   Servers();
   return myCurrentServer;
 }
@@ -86,12 +86,12 @@ void ChannelManager::SetCurrentServer(int32_t id) {
 }
 
 void ChannelManager::ConfirmServer() {
-  KeyValueStore::SetInt(kLastServer, Server().id);
-  KeyValueStore::Flush();
+  KeyValueStore::SetInt(kLastServer, CurrentServer().id);
+  KeyValueStore::Save();
 }
 
 Text ChannelManager::UpdateUrl() {
-  auto& links = Server().updateURL;
+  auto& links = CurrentServer().updateURL;
   Text key = ClientConfigManager::Channel() + "_" + ClientConfigManager::SdkProperty("media");
   return links.contains(key) ? links.at(key) : links.Get("default");
 }

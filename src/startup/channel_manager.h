@@ -18,7 +18,7 @@ struct ChannelManager {
 
   // Both throw before the first list has come.
   static const ServerList& Servers();
-  static const ServerConfig& Server();
+  static const ServerConfig& CurrentServer();
 
   static Ptr<const ServerConfig> GetServer(int32_t id);
   static void SetCurrentServer(int32_t id);  // of several with that id the last

@@ -8,9 +8,9 @@
 #include "engine/register.h"
 #include "net/net_hooks.h"
 #include "protocol/err_code.h"
+#include "startup/assets_by_path.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
-#include "startup/resources_manager.h"
 #include "startup/scenes.h"
 #include "startup/version_manager.h"
 
@@ -29,9 +29,9 @@ void ConsoleInitializerLaunch::Created() {
   [[maybe_unused]] static const bool sTexts =
       (LanguageManager::LaunchInit(), true);  // a second launch has all texts already
   VersionManager::Init();
-  NetHooks::ServerIp = [] { return ChannelManager::Server().ip; };
-  NetHooks::ServerPort = [] { return ChannelManager::Server().port; };
-  NetHooks::ServerAcc = [] { return ChannelManager::Server().acc; };
+  NetHooks::ServerIp = [] { return ChannelManager::CurrentServer().ip; };
+  NetHooks::ServerPort = [] { return ChannelManager::CurrentServer().port; };
+  NetHooks::CanAccelerate = [] { return ChannelManager::CurrentServer().acc; };
   NetHooks::Version = [] { return VersionManager::Version; };
 }
 

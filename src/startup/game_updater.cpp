@@ -3,8 +3,8 @@
 #include "core/language_manager.h"
 #include "engine/register.h"
 #include "startup/ab_caching.h"
+#include "startup/assets_by_path.h"
 #include "startup/lua_hot_fixer.h"
-#include "startup/resources_manager.h"
 
 REGISTER_COMPONENT(GameUpdater)
 

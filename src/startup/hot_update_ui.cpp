@@ -10,7 +10,7 @@ REGISTER_COMPONENT(HotUpdateUI)
 namespace {
 
 Text SizeText(int64_t size) {
-  if (size < 1) size = ChannelManager::Server().updateSize;
+  if (size < 1) size = ChannelManager::CurrentServer().updateSize;
   bool large = size > HotUpdateUI::MbSize;
   return std::to_string(size / (large ? HotUpdateUI::MbSize : 1024)) + (large ? "M" : "K");
 }
@@ -18,11 +18,11 @@ Text SizeText(int64_t size) {
 // The newest notice of the hot fixes that this client lacks.
 const UpdateNotice* HotFixNotice() {
   int32_t present = VersionManager::HotFixVersion,
-          next = VersionManager::GetHotFixVersion(ChannelManager::Server().version);
+          next = VersionManager::GetHotFixVersion(ChannelManager::CurrentServer().version);
   LogUtils::Info("hotfixVersion:{}\tnewHotfixVersion:{}", present, next);
   const UpdateNotice* found = nullptr;
   int32_t newest = present;
-  for (auto& [version, notice] : ChannelManager::Server().hotfixNotices) {
+  for (auto& [version, notice] : ChannelManager::CurrentServer().hotfixNotices) {
     if (notice.show && version > newest && version <= next) {
       found = &notice;
       newest = version;
@@ -43,30 +43,30 @@ void HotUpdateUI::Created() {
 void HotUpdateUI::StartUpdate(GameUpdater::LoadStrategy loadStrategy) {
   ShowText("Launch.loading");
   mySlider->SetValue(0);
-  myUpdater->StartUpdate(ChannelManager::Server().assetBundleUrlAndroid, loadStrategy, true);
+  myUpdater->StartUpdate(ChannelManager::CurrentServer().assetBundleUrlAndroid, loadStrategy, true);
 }
 
 void HotUpdateUI::OnSuccess() {
   mySlider->SetValue(1);
   ShowText("Launch.end");
-  VersionManager::SetHotFixVersion(ChannelManager::Server().version);
+  VersionManager::SetHotFixVersion(ChannelManager::CurrentServer().version);
   OnUpdateSuccess();
 }
 
 void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack) {
-  if (downloadCount == 0 || ChannelManager::Server().disableHotFix) return feedBack->FeedBack(true);
-  auto* notice = ChannelManager::Server().showUpdateConfirm ? HotFixNotice() : nullptr;
-  if (!notice) return Download(feedBack);
+  if (downloadCount == 0 || ChannelManager::CurrentServer().disableHotFix) return feedBack->FeedBack(true);
+  auto* notice = ChannelManager::CurrentServer().showUpdateConfirm ? HotFixNotice() : nullptr;
+  if (!notice) return AllowDownload(feedBack);
   UpdateNotice question = *notice;
   question.content = LanguageManager::TextOrItself(notice->content) + "\n\n" +
                      LanguageManager::GetText("Launch.confirm", SizeText(downloadSize));
   myHotfixNoticeDialog->node->SetActive(true);
   myHotfixNoticeDialog->Init(question);
-  myHotfixNoticeDialog->OnConfirm.Add(this, [this, feedBack] { Download(feedBack); });
+  myHotfixNoticeDialog->OnConfirm.Add(this, [this, feedBack] { AllowDownload(feedBack); });
   myHotfixNoticeDialog->OnClose.Add(this, [feedBack] { feedBack->FeedBack(false); });
 }
 
-void HotUpdateUI::Download(const FeedBack& feedBack) {
+void HotUpdateUI::AllowDownload(const FeedBack& feedBack) {
   ShowText("Launch.updating");
   feedBack->FeedBack(true);
 }

@@ -18,7 +18,7 @@ class HotUpdateUI : public Component {
   using FeedBack = Ref<AssetBundleDownloader::IFeedBack>;
   void OnSuccess();
   void OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack);
-  void Download(const FeedBack& feedBack);
+  void AllowDownload(const FeedBack& feedBack);
   void ShowText(std::string_view key);
 
   Weak<GameUpdater> myUpdater;

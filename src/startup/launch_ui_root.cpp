@@ -52,7 +52,7 @@ void LaunchUIRoot::NoticeClosed() {
 }
 
 void LaunchUIRoot::ServerChosen() {
-  bool gray = ChannelManager::Server().status == ServerStatus::Gray;
+  bool gray = ChannelManager::CurrentServer().status == ServerStatus::Gray;
   SetState(gray ? LaunchState::ServerGray : LaunchState::StartUpdate);
 }
 
@@ -82,7 +82,7 @@ void LaunchUIRoot::Show() {
       if (!myErrStr.empty()) ShowText(LanguageManager::GetText(myErrStr));
       return;
     case LaunchState::GetServerListFailed: {
-      Text error = myErrStr.empty() ? Text("\n err empty") : Text(TextUtils::Cut(myErrStr, 400));
+      Text error = myErrStr.empty() ? Text("\n err empty") : Text(TextUtils::Shorten(myErrStr, 400));
       ShowText(LanguageManager::GetText("load_server_failed") + "\n" + error);
       return void(show(myReTryBtn));
     }
@@ -100,10 +100,10 @@ void LaunchUIRoot::Show() {
 }
 
 void LaunchUIRoot::StartHotUpdate() {
-  if (VersionManager::CheckVersion(ChannelManager::Server().version) == ErrCode::AAA_FULL_UPDATE)
+  if (VersionManager::CheckVersion(ChannelManager::CurrentServer().version) == ErrCode::AAA_FULL_UPDATE)
     return SetState(LaunchState::UpdateVersionWrong);
   myHotUpdateUI->node->SetActive(true);
-  bool builtIn = ChannelManager::Server().disableHotFix;
+  bool builtIn = ChannelManager::CurrentServer().disableHotFix;
   myHotUpdateUI->StartUpdate(builtIn ? GameUpdater::LoadStrategy::DEBUG_STREAMING : GameUpdater::LoadStrategy::PUBLISH);
 }
 

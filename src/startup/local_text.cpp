@@ -10,12 +10,12 @@
 REGISTER_COMPONENT(LocalText)
 REGISTER_COMPONENT(LocalPicture)
 
-Text& LocalText::Shown() const {
+Text& LocalText::LabelText() const {
   auto ofWorld = node->Get<TextMesh>();
   return ofWorld ? ofWorld->text : node->Get<Label>()->text;
 }
 
-void LocalText::Created() { Shown() = myWritten = LanguageManager::GetText(key); }
+void LocalText::Created() { LabelText() = myWritten = LanguageManager::GetText(key); }
 void LocalText::SetKey(const Text& value) {
   key = value;
   Created();
@@ -24,7 +24,7 @@ void LocalText::SetKey(const Text& value) {
 void LocalText::RewriteAll() {
   for (auto* root : World::Roots()) {
     for (auto* one : root->GetAll<LocalText>(true))
-      if (one->Shown() == one->myWritten) one->Created();
+      if (one->LabelText() == one->myWritten) one->Created();
     for (auto* one : root->GetAll<LocalPicture>(true)) one->Created();
   }
 }

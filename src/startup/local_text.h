@@ -14,7 +14,7 @@ class LocalText : public Component {
   COMPONENT(LocalText, Component, key)
 
  private:
-  Text& Shown() const;
+  Text& LabelText() const;
   Text myWritten;
 };
 

@@ -30,10 +30,10 @@ void MySceneManager::Created() {
 }
 
 void MySceneManager::AddPreviousScene(const std::string& scene) {
-  constexpr size_t kMost = 20;
+  constexpr size_t kMaxPreviousScenes = 20;
   myPreviousScene = scene;
   myPreviousScenes.push_back(scene);
-  if (myPreviousScenes.size() > kMost) myPreviousScenes.pop_front();
+  if (myPreviousScenes.size() > kMaxPreviousScenes) myPreviousScenes.pop_front();
 }
 
 bool MySceneManager::IsJustLogin() const {
@@ -71,7 +71,7 @@ void MySceneManager::OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>&)
   if (errCode == ErrCode::PLAYER_COOKIE_ERROR) NetHooks::ClearAllCookie();
   auto& scene = World::SceneName();
   myIsLoginError = true;
-  myUntoldDrop = scene == myLoginScene ? 0 : errCode;
+  myUnshownError = scene == myLoginScene ? 0 : errCode;
   myHasLostMatch |=
       scene != myLoginScene && scene != myLobbyScene && scene != mySplashScene && scene != myGameCompleteScene;
   EnterLoginScene();

@@ -5,12 +5,12 @@
 #include <deque>
 
 #include "engine/world.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 class MySceneManager : public SceneInstance<MySceneManager> {
  public:
   bool myIsLoginError = false;  // a login has failed in this run: the login screen then asks for the servers anew
-  int32_t myUntoldDrop = 0;     // the error, when it failed in another scene, where nobody has told the player
+  int32_t myUnshownError = 0;   // the error, when it failed in another scene, where nobody has told the player
   bool myHasLostMatch = false;  // it failed during a match, which the next lobby looks for
   const Text& LoginScene() const { return myLoginScene; }
   const Text& LobbyScene() const { return myLobbyScene; }

@@ -12,7 +12,7 @@ struct PackageInfo {
   DESCRIBE(PackageInfo, name, hash, dependencies)
 };
 
-struct PackageManifest : Counted {
+struct PackageManifest : RefCounted {
   Map<Text, PackageInfo> packages;
 
   // Throws when the package holds no readable list, or names that are no plain file names.

@@ -2,23 +2,23 @@
 
 #include "core/json_utils.h"
 #include "engine/register.h"
+#include "startup/art_cache.h"
 #include "startup/lua_hot_fixer.h"
-#include "startup/resource_manager.h"
 
 REGISTER_COMPONENT(PreloadManager)
 
-void PreloadManager::Needs::Add(const DependenceInfo* info) {
+void PreloadManager::NeededTemplates::Add(const DependenceInfo* info) {
   if (!info) return;
   for (int32_t id : info->EntityList) entities.Add(id);
   for (int32_t id : info->TriggerList) triggers.Add(id);
 }
 
-void PreloadManager::Needs::Load() const {
+void PreloadManager::NeededTemplates::Load() const {
   for (int32_t id : entities) Objects.load(id);
   for (int32_t id : triggers) Triggers.load(id);
 }
 
-void PreloadManager::Needs::RemoveBut(const Needs& kept) const {
+void PreloadManager::NeededTemplates::UnloadExcept(const NeededTemplates& kept) const {
   for (int32_t id : entities)
     if (!kept.entities.contains(id)) Objects.remove(id);
   for (int32_t id : triggers)
@@ -31,7 +31,7 @@ void PreloadManager::Started() {
   for (auto* sprite : {"item/560", "weaponGame/311"}) ResourceManager::LoadSprite(sprite);
 }
 
-void PreloadManager::AddWeapons(const PlayerWeapons& player, Needs& needs) const {
+void PreloadManager::AddWeaponTemplates(const PlayerWeapons& player, NeededTemplates& needs) const {
   for (int32_t weapon : DependWeaponList) {
     for (int32_t kit : player.kits.Get(weapon)) needs.Add(DependenceConfig::WeaponKitDependenceDict.Find(kit));
     if (auto* skin = player.skins.Find(weapon)) needs.Add(DependenceConfig::WeaponSkinDependenceDict.Find(*skin));
@@ -39,8 +39,8 @@ void PreloadManager::AddWeapons(const PlayerWeapons& player, Needs& needs) const
 }
 
 // What the kind of match and its limited weapons need, whoever plays.
-PreloadManager::Needs PreloadManager::GameNeeds() const {
-  Needs needs;
+PreloadManager::NeededTemplates PreloadManager::TemplatesOfMatch() const {
+  NeededTemplates needs;
   needs.Add(&myDependenceInfo);
   for (int32_t weapon : myWeaponLimitList) needs.Add(DependenceConfig::WeaponDependenceDict.Find(weapon));
   return needs;
@@ -54,32 +54,32 @@ void PreloadManager::StartMatch(int32_t gameClassId, const List<int32_t>& weapon
     if (IsWeapon(id)) DependWeaponList.Add(id);
   for (int32_t id : weaponLimitList) DependWeaponList.Add(id);
 
-  Needs needs = GameNeeds();
+  NeededTemplates needs = TemplatesOfMatch();
   for (auto& weapon : DependenceConfig::Instance()->WeaponDependenceList)
     if (weapon.AlwaysInlude) needs.Add(&weapon);
-  for (auto& player : players) AddWeapons(player, needs);
+  for (auto& player : players) AddWeaponTemplates(player, needs);
   needs.Load();
   for (int32_t id : myDependenceInfo.GridTerrainList) Terrains.load(id);
 }
 
 void PreloadManager::OnGamePlayerAdd(const PlayerWeapons& player) {
-  Needs needs;
-  AddWeapons(player, needs);
+  NeededTemplates needs;
+  AddWeaponTemplates(player, needs);
   needs.Load();
 }
 
 void PreloadManager::OnGamePlayerRemove(const PlayerWeapons& player, const std::vector<PlayerWeapons>& others) {
-  Needs dropped, kept = GameNeeds();
-  AddWeapons(player, dropped);
-  for (auto& other : others) AddWeapons(other, kept);
-  dropped.RemoveBut(kept);
+  NeededTemplates dropped, kept = TemplatesOfMatch();
+  AddWeaponTemplates(player, dropped);
+  for (auto& other : others) AddWeaponTemplates(other, kept);
+  dropped.UnloadExcept(kept);
 }
 
 void PreloadManager::LoadCharacter(int32_t classId) {
   ToUnloadCharacters.Remove(classId);
   if (LoadedCharacters.contains(classId)) return;
   LoadedCharacters.push_back(classId);
-  Needs needs;
+  NeededTemplates needs;
   needs.Add(DependenceConfig::CharacterDependenceDict.Find(classId));
   needs.Load();
 }
@@ -90,29 +90,29 @@ void PreloadManager::UnloadCharacter(int32_t classId) {
   ToUnloadCharacters.push_back(classId);
   if (ToUnloadCharacters.Count() <= kBatch) return;
   DoUnloadCharacters();
-  Run(CollectLater());
+  Run(CollectScriptGarbage());
 }
 
 void PreloadManager::DoUnloadCharacters() {
-  Needs dropped, kept;
+  NeededTemplates dropped, kept;
   for (int32_t id : ToUnloadCharacters) {
     LoadedCharacters.Remove(id);
     dropped.Add(DependenceConfig::CharacterDependenceDict.Find(id));
   }
   for (int32_t id : LoadedCharacters) kept.Add(DependenceConfig::CharacterDependenceDict.Find(id));
-  dropped.RemoveBut(kept);
+  dropped.UnloadExcept(kept);
   ToUnloadCharacters.clear();
 }
 
 void PreloadManager::UnloadUnusedCharacterAndUIModels() {
-  OnFree();
+  OnFreeMemory();
   ResourceManager::UnloadAtlas("character");
   DoUnloadCharacters();
-  Run(CollectLater());
+  Run(CollectScriptGarbage());
 }
 
 // Assets go with the last one who holds them; scripts only let go of theirs in a collection.
-Routine PreloadManager::CollectLater() {
+Routine PreloadManager::CollectScriptGarbage() {
   co_await Seconds(0.5);
   LuaHotFixer::Instance().GC();
 }

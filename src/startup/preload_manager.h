@@ -16,11 +16,12 @@ class PreloadManager : public SceneInstance<PreloadManager> {
   struct Registry {
     Step load, remove;
   };
-  static inline const Step kNone = [](int32_t) {};
-  static inline Registry Objects{kNone, kNone}, Triggers{kNone, kNone}, Terrains{kNone, kNone};
+  static inline const Step kDoNothing = [](int32_t) {};
+  static inline Registry Objects{kDoNothing, kDoNothing}, Triggers{kDoNothing, kDoNothing},
+      Terrains{kDoNothing, kDoNothing};
   static inline std::function<bool(int32_t classId)> IsWeapon = [](int32_t) { return false; };
   // Memory is being freed: who keeps templates or pictures that the match doesn't show lets go of them.
-  static inline MulAction<> OnFree;
+  static inline MulAction<> OnFreeMemory;
 
   struct PlayerWeapons {  // by the weapon's class id
     Map<int32_t, List<int32_t>> kits;
@@ -42,16 +43,16 @@ class PreloadManager : public SceneInstance<PreloadManager> {
   COMPONENT(PreloadManager, Component)
 
  private:
-  struct Needs {
+  struct NeededTemplates {
     Set<int32_t> entities, triggers;
     void Add(const DependenceInfo* info);  // none adds nothing
     void Load() const;
-    void RemoveBut(const Needs& kept) const;
+    void UnloadExcept(const NeededTemplates& kept) const;
   };
-  void AddWeapons(const PlayerWeapons& player, Needs& needs) const;
-  Needs GameNeeds() const;
+  void AddWeaponTemplates(const PlayerWeapons& player, NeededTemplates& needs) const;
+  NeededTemplates TemplatesOfMatch() const;
   void DoUnloadCharacters();
-  Routine CollectLater();
+  Routine CollectScriptGarbage();
 
   List<int32_t> LoadedCharacters, ToUnloadCharacters;
   Set<int32_t> DependWeaponList;  // whose kits and skins matter in this match

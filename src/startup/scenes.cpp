@@ -6,14 +6,14 @@
 #include "core/resouce_utils.h"
 #include "engine/files.h"
 #include "engine/world.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 
 namespace {
 
 constexpr auto kSurvivor = "Survivor";
 
 void Build(const Node& shape) {
-  auto scene = shape.CopyOutside();
+  auto scene = shape.CopyAsTemplate();
   for (auto* child : std::vector(scene->Children())) {
     auto same = [&](Node* root) { return root->tag == kSurvivor && root->name == child->name; };
     if (child->tag == kSurvivor && std::any_of(World::Roots().begin(), World::Roots().end(), same)) delete child;
@@ -33,7 +33,7 @@ void Scenes::Init() {
 }
 
 void Scenes::Load(const std::string& name) {
-  auto shape = Template::Find("Scenes/" + name);
-  if (!shape) return LogUtils::Error("there is no scene {}", name);
-  World::LoadScene(name, [shape] { Build(*shape->Root()); });
+  auto sceneTemplate = Template::Find("Scenes/" + name);
+  if (!sceneTemplate) return LogUtils::Error("there is no scene {}", name);
+  World::LoadScene(name, [sceneTemplate] { Build(*sceneTemplate->Root()); });
 }

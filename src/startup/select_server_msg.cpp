@@ -9,8 +9,8 @@ REGISTER_COMPONENT(SelectServerMsg)
 
 // A status that this client doesn't know looks like the last one, maintenance.
 static Color ColorOf(ServerStatus status, const List<Color>& colors) {
-  auto at = static_cast<int64_t>(status);
-  return colors.Has(at) ? colors[static_cast<size_t>(at)] : colors.back();
+  auto index = static_cast<int64_t>(status);
+  return colors.HasIndex(index) ? colors[static_cast<size_t>(index)] : colors.back();
 }
 
 void ServerItemUI::Select(bool value) { mySelectObj->SetActive(value); }
@@ -23,7 +23,7 @@ void ServerItemUI::Init(const ServerConfig& config) {
 
 void ServerListPanel::Created() {
   myCloseBtn->OnClick.Add(this, &ServerListPanel::OnClose);
-  mySelectServerId = ChannelManager::Server().id;
+  mySelectServerId = ChannelManager::CurrentServer().id;
   for (auto& server : ChannelManager::Servers().list) {
     auto item = myServerPrefab->node->Copy(myGrid.get())->Get<ServerItemUI>();
     item->node->SetActive(true);
@@ -40,7 +40,7 @@ void ServerListPanel::ClickHandler(ServerItemUI& item) {
 }
 
 void ServerListPanel::OnClose() {
-  if (mySelectServerId != ChannelManager::Server().id) ChannelManager::SetCurrentServer(mySelectServerId);
+  if (mySelectServerId != ChannelManager::CurrentServer().id) ChannelManager::SetCurrentServer(mySelectServerId);
   OnCloseEvent(this);
   node->SetActive(false);
 }
@@ -58,7 +58,7 @@ void SelectServerMsg::Created() {
 }
 
 void SelectServerMsg::ShowServer() {
-  auto& server = ChannelManager::Server();
+  auto& server = ChannelManager::CurrentServer();
   myServerText->text = server.name;
   myServerStatusImage->color = ColorOf(server.status, myStateColors);
 }

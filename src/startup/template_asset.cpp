@@ -4,7 +4,7 @@
 
 #include "core/containers.h"
 #include "engine/template.h"
-#include "startup/resources_manager.h"
+#include "startup/assets_by_path.h"
 
 namespace {
 
@@ -25,8 +25,8 @@ struct TemplateReading {
 };
 
 static int sKeeping = 0;
-Template::KeepLinks::KeepLinks() { ++sKeeping; }
-Template::KeepLinks::~KeepLinks() { --sKeeping; }
+Template::KeepReferences::KeepReferences() { ++sKeeping; }
+Template::KeepReferences::~KeepReferences() { --sKeeping; }
 
 Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::LowerPath(path)) {
   TemplateReading reading(myPath);
@@ -36,7 +36,7 @@ Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::L
   auto uses = New<Uses>();
   uses->templates = std::move(reading.uses);
   auto keep = [&](auto& self, Node& node) -> void {
-    node.keeps = uses;
+    node.usedTemplates = uses;
     for (auto* child : node.Children()) self(self, *child);
   };
   keep(keep, *myRoot);
@@ -53,7 +53,7 @@ Ref<Template> Template::Find(std::string_view path) {
   return used ? Ref(*used) : ResourcesManager::Instance().Load2<Template>(path);
 }
 
-Node* Template::FindForLink(std::string_view path) {
+Node* Template::FindForReference(std::string_view path) {
   for (auto* outer : TemplateReading::all)
     if (outer->path == ABUtil::LowerPath(path))
       throw AccessError("templates that refer to each other: " + std::string(path));

@@ -8,7 +8,7 @@
 #include "core/json.h"
 #include "engine/node.h"
 
-class Template : public Counted {
+class Template : public RefCounted {
  public:
   Template(const Json& json, const std::string& path);
   ~Template() override;
@@ -18,15 +18,15 @@ class Template : public Counted {
   // The one that is in use already, else it is loaded; none when it is missing.
   static Ref<Template> Find(std::string_view path);
   // For a template that refers to it, which keeps it; asked for by others it stays for good.
-  static Node* FindForLink(std::string_view path);
+  static Node* FindForReference(std::string_view path);
   // While one lives, what is referred to stays for good as well: for assets that outlive the template being read.
-  struct KeepLinks {
-    KeepLinks();
-    ~KeepLinks();
+  struct KeepReferences {
+    KeepReferences();
+    ~KeepReferences();
   };
 
  private:
-  struct Uses : Counted {
+  struct Uses : RefCounted {
     std::vector<Ref<Template>> templates;
   };
   Text myPath;  // in lower case

@@ -7,5 +7,5 @@
 REGISTER_COMPONENT(UpdateGameBtn)
 
 void UpdateGameBtn::Created() {
-  node->Get<Button>()->OnClick.Add(this, [] { OpenInBrowser(Address()); });
+  node->Get<Button>()->OnClick.Add(this, [] { OpenInBrowser(StoreUrl()); });
 }

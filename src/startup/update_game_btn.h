@@ -7,7 +7,7 @@
 // The button that leads to the newest app.
 class UpdateGameBtn : public Component {
  public:
-  static inline std::function<Text()> Address =
+  static inline std::function<Text()> StoreUrl =
       ChannelManager::UpdateUrl;  // editions with a store of their own set theirs
   void Created() override;
   COMPONENT(UpdateGameBtn, Component)

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::string_view HotFixVersionKeyPrefix = "HotFixVersion";
 
-std::vector<std::string_view> Parts(std::string_view version) {
+std::vector<std::string_view> SplitVersion(std::string_view version) {
   std::vector<std::string_view> parts;
   for (size_t from = 0, to; from != version.npos; from = to == version.npos ? to : to + 1) {
     to = version.find('.', from);
@@ -43,7 +43,7 @@ bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMai
                                      int32_t& hotfixVersion, int32_t& svnVersion) {
   int32_t* numbers[] = {&firstMainVersion, &secondMainVersion, &hotfixVersion, &svnVersion};
   for (auto* number : numbers) *number = 0;
-  auto parts = Parts(version);
+  auto parts = SplitVersion(version);
   if (parts.size() < 2) return false;
   for (size_t i = 0; i < std::min(parts.size(), std::size(numbers)); ++i) {
     auto number = ToNumber<int32_t>(parts[i]);
@@ -54,7 +54,7 @@ bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMai
 }
 
 int32_t VersionManager::GetHotFixVersion(std::string_view version) {
-  auto parts = Parts(version);
+  auto parts = SplitVersion(version);
   return parts.size() < 3 ? 0 : ToNumber<int32_t>(parts[2]).value_or(0);
 }
 
@@ -67,16 +67,16 @@ int32_t VersionManager::CheckVersion(std::string_view version) {
 
 void VersionManager::SetHotFixVersion(std::string_view version) {
   KeyValueStore::SetInt(StoredKey(GameRecordVersion), GetHotFixVersion(version));
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 bool VersionManager::NeedFullUpdate(std::string_view a, std::string_view b) {
-  auto one = Parts(a), other = Parts(b);
+  auto one = SplitVersion(a), other = SplitVersion(b);
   return one.size() < 2 || other.size() < 2 || one[0] != other[0] || one[1] != other[1];
 }
 
 bool VersionManager::NeedHotUpdate(std::string_view serverVer, std::string_view clientVer) {
-  if (Parts(serverVer).size() < 3 || Parts(clientVer).size() < 3) return true;
+  if (SplitVersion(serverVer).size() < 3 || SplitVersion(clientVer).size() < 3) return true;
   return GetHotFixVersion(clientVer) < GetHotFixVersion(serverVer);
 }
 

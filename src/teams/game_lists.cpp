@@ -99,13 +99,13 @@ void GameEntryManager2::Init() {
 Ptr<const GameEntryInfo2> GameEntryManager2::GetGameEntfyInfo(int32_t id) { return sEntries2.Find(id); }
 
 GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& remainTime) {
-  int place = RankingEntryIds.IndexOf(entryId);
-  if (place < 0) {
+  int entryIndex = RankingEntryIds.IndexOf(entryId);
+  if (entryIndex < 0) {
     remainTime = -1;
     return GameListType::Joy;
   }
   Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
-  int32_t behindFirst = Wrapped(place - turn.number, RankingEntryIds.Count());
+  int32_t behindFirst = Wrapped(entryIndex - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;
   remainTime = RankingInterval * static_cast<float>(1 + behindFirst - (ranked ? 0 : RankingCount)) - turn.seconds;
   return ranked ? GameListType::Ranking : GameListType::Joy;

@@ -12,7 +12,7 @@ static void Fire(Event<A...> TeamManager::* event, const B&... values) {
   if (auto manager = TeamManager::Instance()) ((*manager).*event)(values...);
 }
 
-static void TakeOut(const Player& me, int32_t playerId) {
+static void RemoveFromTeam(const Player& me, int32_t playerId) {
   if (playerId != me.Id) {
     MeManager::MainTeam()->RemoveMember(playerId);
     return Fire(&TeamManager::OnTeamLeave, playerId);
@@ -34,12 +34,12 @@ static void MsgTeamLeave(Player& me, const TeamPlayerLeaveMsg& msg) {
     MessageDialog::Popup(LanguageManager::GetEnumName(msg.Reason));
   if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::OperTeamLogin)
     Prompts::Toast("TeamPlayerLeaveReason.OperTeamLogin");
-  TakeOut(me, msg.PlayerId);
+  RemoveFromTeam(me, msg.PlayerId);
 }
 PLAYER_PUSH(TEAM_MEMBER_REMOVE, MsgTeamLeave)
 
 static void MsgTeamKick(Player& me, const TeamKickMsg& msg) {
-  TakeOut(me, msg.PlayerId);
+  RemoveFromTeam(me, msg.PlayerId);
   if (msg.PlayerId == me.Id) Prompts::Toast("team_kicked");
 }
 PLAYER_PUSH(TEAM_MEMBER_KICK, MsgTeamKick)

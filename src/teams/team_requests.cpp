@@ -19,13 +19,13 @@ static void ShowErrorOrBan(const Ref<ResponseData>& rep, int32_t errCode) {
 }
 
 template <class Request>
-static Ref<Request> About(int32_t playerId) {
+static Ref<Request> MakeTargetRequest(int32_t playerId) {
   auto req = New<Request>();
   req->TargetPlayerId = playerId;
   return req;
 }
 
-static Ref<PlayerTeamSitRequest> Seat(int32_t index, int32_t faction) {
+static Ref<PlayerTeamSitRequest> MakeSeatRequest(int32_t index, int32_t faction) {
   auto req = New<PlayerTeamSitRequest>();
   req->Index = index;
   req->Faction = faction;
@@ -77,30 +77,31 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
 }
 
 void OperPlayerTeamLeave::DoOperation(Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_LEAVE, {}, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_LEAVE, {}, IgnoreError, callback);
 }
 
 void OperPlayerTeamSit::DoOperation(int32_t index, int32_t faction, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SIT, Seat(index, faction), Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SIT, MakeSeatRequest(index, faction), IgnoreError, callback);
 }
 
 void OperPlayerTeamAskSit::DoOperation(int32_t index, int32_t faction, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ASK_SIT, Seat(index, faction), Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ASK_SIT, MakeSeatRequest(index, faction), IgnoreError, callback);
 }
 
 void OperPlayerTeamKick::DoOperation(int32_t playerId, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_KICK, About<PlayerTeamKickRequest>(playerId), Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_KICK, MakeTargetRequest<PlayerTeamKickRequest>(playerId), IgnoreError,
+                          callback);
 }
 
 void OperPlayerTeamSwitch::DoOperation(int32_t targetPlayerId, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SWITCH, About<PlayerTeamSwitchRequest>(targetPlayerId), Silent,
-                          callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SWITCH, MakeTargetRequest<PlayerTeamSwitchRequest>(targetPlayerId),
+                          IgnoreError, callback);
 }
 
 void OperPlayerTeamAddRobot::DoOperation(int32_t faction, Callback<void()> callback) {
   auto req = New<PlayerTeamAddRobotRequest>();
   req->Faction = faction;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ADD_ROBOT, req, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ADD_ROBOT, req, IgnoreError, callback);
 }
 
 void OperPlayerTeamTransfer::DoOperation(int32_t gameClassId, bool isPrivate, int32_t faction,
@@ -109,18 +110,19 @@ void OperPlayerTeamTransfer::DoOperation(int32_t gameClassId, bool isPrivate, in
   req->GameClassId = gameClassId;
   req->IsPrivate = isPrivate;
   req->Faction = faction;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_TRANSFER, req, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_TRANSFER, req, IgnoreError, callback);
 }
 
 void OperPlayerTeamReady::DoOperation(bool ready, Callback<void()> callback) {
   auto req = New<PlayerTeamReadyRequest>();
   req->Ready = ready;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_READY, req, Silent, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_READY, req, IgnoreError, callback);
 }
 
 void OperPlayerTeamInvite::DoOperation(int32_t playerId, Callback<void()> callback) {
   MeManager::MainPlayer()->AddRecentlyPlayer(playerId);
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_INVITE, About<PlayerTeamInviteRequest>(playerId), ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_INVITE, MakeTargetRequest<PlayerTeamInviteRequest>(playerId), ShowError,
+                          callback);
 }
 
 void OperPlayerTeamStartGame::DoOperation(int32_t gameId, Callback<void()> callback) {

@@ -60,7 +60,7 @@ void Team::RemoveMember(int32_t playerId) {
   TeamLeaderId = heir == members.end() ? 0 : (*heir)->PlayerId;
 }
 
-static void Take(const Team::Seat& seat, const Ref<TeamPlayerInfo>& member) {
+static void AssignSeat(const Team::Seat& seat, const Ref<TeamPlayerInfo>& member) {
   seat.row->PlayerDict[seat.index] = member;
   member->Index = seat.index;
 }
@@ -72,17 +72,17 @@ bool Team::Sit(int32_t playerId, int32_t faction, int32_t index) {
   bool crosses = from.row->Faction != faction;
   if ((!GameListConfig()->TeamAllowSwitchFaction && crosses) || row->RowComplete) return false;
   from.row->PlayerDict.erase(from.index);
-  Take({row, index, {}}, from.playerInfo);
+  AssignSeat({row, index, {}}, from.playerInfo);
   return true;
 }
 
 bool Team::Switch(int32_t playerId, int32_t targetPlayerId) {
-  auto one = FindSeat(playerId), other = FindSeat(targetPlayerId);
-  if (!one.row || !other.row) return false;
-  if (!GameListConfig()->TeamAllowSwitchFaction && one.row->Faction != other.row->Faction) return false;
-  if (one.row->RowComplete) return false;
-  Take(one, other.playerInfo);
-  Take(other, one.playerInfo);
+  auto firstSeat = FindSeat(playerId), other = FindSeat(targetPlayerId);
+  if (!firstSeat.row || !other.row) return false;
+  if (!GameListConfig()->TeamAllowSwitchFaction && firstSeat.row->Faction != other.row->Faction) return false;
+  if (firstSeat.row->RowComplete) return false;
+  AssignSeat(firstSeat, other.playerInfo);
+  AssignSeat(other, firstSeat.playerInfo);
   return true;
 }
 

@@ -18,13 +18,13 @@ void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
       LanguageManager::GetErrTextParam(errCode, {hours, LanguageManager::TextOrItself(told->List[1])}));
 }
 
-Text ErrUtils::TextOf(int32_t errCode, std::string_view family) {
+Text ErrUtils::GetErrorText(int32_t errCode, std::string_view family) {
   for (auto& [name, code] : EnumNames::Of(LanguageManager::ErrorCodes).Entries())
     if (code == errCode && name.starts_with(family)) return LanguageManager::GetText(name);
   return LanguageManager::GetErrText(errCode);
 }
 
-void ErrUtils::ShowRefusal(int32_t errCode) {
+void ErrUtils::ShowErrorUnlessOffline(int32_t errCode) {
   if (errCode != NetCore::ErrCode::ERR_UNCONNECTED && errCode != NetCore::ErrCode::ERR_DISCONNECT)
     MessageDialog::Popup(errCode);
 }

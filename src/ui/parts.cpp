@@ -1,9 +1,9 @@
 #include "ui/parts.h"
 
 #include "engine/animator.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 
-void Parts::Paint(const Weak<Picture>& part, const Text& sprite) {
+void Parts::SetSprite(const Weak<Picture>& part, const Text& sprite) {
   if (part) part->sprite = ResourceManager::LoadSprite(sprite);
 }
 

@@ -24,13 +24,13 @@ struct Parts {
     for (int i = 0; i < parts.Count(); ++i) Show(parts[i], i == at);
   }
   static bool IsShown(const Weak<Node>& part) { return part && part->IsActiveSelf(); }
-  static void Write(const Weak<Label>& label, const Text& text) {
+  static void SetText(const Weak<Label>& label, const Text& text) {
     if (label) label->text = text;
   }
-  static void Tint(const Weak<Graphic>& part, Color color) {
+  static void SetColor(const Weak<Graphic>& part, Color color) {
     if (part) part->color = color;
   }
-  static void Paint(const Weak<Picture>& part, const Text& sprite);
+  static void SetSprite(const Weak<Picture>& part, const Text& sprite);
   static void Play(const Weak<Animator>& part, const Text& state, int layer = 0);  // unless no state is named
   template <class T, class F>
   static void Bind(const Weak<Button>& button, T* owner, F operation) {

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/enum_names.h"
 #include "protocol/enums.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 
 // The pictures of what players own, by the kind of it.
 struct SpriteUtils {

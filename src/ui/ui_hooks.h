@@ -27,7 +27,7 @@ struct UiHooks {
 
   // account: the publisher's way to quit, and whether the client itself asks before
   static inline Callback<void(std::function<void()> quit)> Quit = [](auto quit) { quit(); };
-  static inline Callback<bool()> AsksToQuit = [] { return true; };
+  static inline Callback<bool()> AsksBeforeQuit = [] { return true; };
   // account: the session has ended; logs out at the publisher where the login went through it
   static inline Callback<void()> Logout;
 

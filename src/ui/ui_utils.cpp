@@ -7,7 +7,7 @@
 #include "engine/ui/clicks.h"
 #include "engine/ui/widgets.h"
 #include "protocol/enums.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 #include "ui/effects/gray_ui.h"
 
 // ---- nodes
@@ -46,7 +46,7 @@ Node* UIUtils::Attach(Node& node, Node& parent, bool resize) {
   node.SetParent(&parent);
   node.SetLocalPosition({});
   node.SetLocalScale(1);
-  if (resize) node.rect->SetSizeOffset(parent.rect->SizeOffset());
+  if (resize) node.rect->SetSizeBeyondAnchors(parent.rect->SizeBeyondAnchors());
   return &node;
 }
 
@@ -54,7 +54,7 @@ void UIUtils::InstantiateAsync(std::string_view path, Node& parent, Callback<voi
   PrefabLoader::Instance()->Load(Text(path), &parent, std::move(callback));
 }
 
-void UIUtils::SetLayer(Node& node, std::string_view layer) { SetLayer(node, Layers::Of(layer)); }
+void UIUtils::SetLayer(Node& node, std::string_view layer) { SetLayer(node, Layers::NumberOf(layer)); }
 void UIUtils::SetLayer(Node& node, int32_t layer) {
   node.layer = layer;
   for (auto* child : node.Children()) SetLayer(*child, layer);
@@ -69,7 +69,7 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
   for (auto* child : parent.Children())
-    if (child != &shape && Clicks::Keeps(*child)) break;  // it has become the last one
+    if (child != &shape && Clicks::KeepIfPressed(*child)) break;  // it has become the last one
   if (empty || shape.Parent() != &parent) return;
   if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
   shape.SetActive(false);
@@ -79,7 +79,7 @@ UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), m
 Node& UIUtils::Rows::Next() {
   auto& children = myParent.Children();
   auto* child = myNext < children.size() ? children[myNext] : nullptr;
-  if (!child || Clicks::Keeps(*child)) {
+  if (!child || Clicks::KeepIfPressed(*child)) {
     child = Instantiate(myShape, myParent);
     child->SetSiblingIndex(static_cast<int>(myNext));
   }
@@ -91,7 +91,7 @@ Node& UIUtils::Rows::Next() {
 void UIUtils::Rows::End(bool destroy) {
   auto children = myParent.Children();
   for (size_t i = myNext; i < children.size(); ++i) {
-    if (Clicks::Keeps(*children[i])) continue;
+    if (Clicks::KeepIfPressed(*children[i])) continue;
     if (destroy)
       children[i]->Destroy();
     else
@@ -165,7 +165,7 @@ void UIUtils::UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize)
 void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Vector2 minSize) {
   auto& rect = *grid.node->rect;
   int line = grid.startAxis == GridAxis::Vertical ? 1 : 0, across = 1 - line;  // lines run along the first
-  auto padding = [&](int axis) { return static_cast<float>(grid.padding.Across(axis)); };
+  auto padding = [&](int axis) { return static_cast<float>(grid.padding.Total(axis)); };
   Vector2 size = rect.Size(), step = grid.cellSize + grid.spacing;
   float perLine = std::max(1.f, std::floor((size[line] - padding(line) + grid.spacing[line]) / step[line]));
   float lines = std::ceil(static_cast<float>(cells) / perLine);
@@ -174,7 +174,7 @@ void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Ve
   SetSize(*grid.node, size, align);
 }
 
-void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Frame& frame, bool width, bool height) {
+void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& frame, bool width, bool height) {
   Vector2 size = outer.rect->Size(), content = inner.rect->Size();
   if (width) size.x = content.x + frame.left + frame.right;
   if (height) size.y = content.y + frame.top + frame.bottom;
@@ -189,13 +189,13 @@ void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Frame& fram
   inner.SetLocalPosition({x, y, 0});
 }
 
-void UIUtils::SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame) {
+void UIUtils::SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame) {
   Wrap(outer, inner, align, frame, true, true);
 }
-void UIUtils::SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame) {
+void UIUtils::SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame) {
   Wrap(outer, inner, align, frame, false, true);
 }
-void UIUtils::SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame) {
+void UIUtils::SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame) {
   Wrap(outer, inner, align, frame, true, false);
 }
 
@@ -219,5 +219,5 @@ Vector3 UIUtils::WorldToUIPos(Vector3 wPos) {
     return Vector3();
   }
   Vector3 pixel = camera->View().WorldToScreen(wPos);
-  return Canvas::ToWorld({pixel.x, pixel.y});
+  return Canvas::FromScreen({pixel.x, pixel.y});
 }

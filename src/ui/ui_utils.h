@@ -86,13 +86,13 @@ struct UIUtils : UITexts {
   static void UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize = {});
   static void UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Vector2 minSize);
   // What lies between a frame's edges and its content, and the frame's own limits; a maximum of 0 is none.
-  struct Frame {
+  struct Margins {
     float left = 0, right = 0, top = 0, bottom = 0;
     Vector2 min, max;
   };
-  static void SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame);
-  static void SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame);
-  static void SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame);
+  static void SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame);
+  static void SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame);
+  static void SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame);
   // Beside a target, centred on that side of it and `distance` away.
   enum class PosType { Left, Right, Above, Below };
   static void Align(Node& source, const Node& target, PosType posType, float distance);
@@ -111,5 +111,5 @@ struct UIUtils : UITexts {
     Node &myParent, &myShape;
     size_t myNext = 0;
   };
-  static void Wrap(Node& outer, Node& inner, SizeAnchor align, const Frame& frame, bool width, bool height);
+  static void Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& frame, bool width, bool height);
 };

@@ -1,8 +1,8 @@
 // Binding, child protection, lost links and the store's receipts.
 
 #include "account/child_protection.h"
-#include "account/cookie.h"
 #include "account/ios_iap_manager.h"
+#include "account/saved_logins.h"
 #include "account/screens/player_icon.h"
 #include "account/sdk_utils.h"
 #include "device/device_manager.h"
@@ -23,58 +23,58 @@ namespace {
 
 struct Account : ClientTest {
   void Fill(std::string_view field, const Text& text) {
-    ASSERT_TRUE(Sees(field));
-    Seen(field)->Get<InputField>()->SetText(text);
+    ASSERT_TRUE(WaitFor(field));
+    FindVisible(field)->Get<InputField>()->SetText(text);
   }
   void Protect(int32_t code) {
-    server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, Carrying<IntMsg>(code));
+    server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, WithValue<IntMsg>(code));
     Wait(0.3);
   }
-  auto Count(int32_t request) { return std::ranges::count(server.received, request); }
+  auto Count(int32_t request) { return std::ranges::count(server.receivedRequests, request); }
 };
 
 TEST_F(Account, ABoundPhoneFindsThePlayerAgain) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t id = Me().Id;
   Click("MoreBtn");
   Click("BindBtn");
   Wait(0.5);
-  Snap("bind");
-  EXPECT_FALSE(Seen("BindWxBtn") || Seen("BindQQBtn"));
+  SavePicture("bind");
+  EXPECT_FALSE(FindVisible("BindWxBtn") || FindVisible("BindQQBtn"));
   Click("BindPhoneBtn");
   Fill("PhoneInput", "13800000001");
   Fill("CodeInput", "123456");
   Fill("PasswordInput", "secret12");
   Fill("PasswordInput2", "secret12");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_FALSE(IsOpen("PhoneVerifyPanel") || IsOpen("BindConfirmPanel"));
   EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");
   EXPECT_EQ(server.logins.HolderOf(Json::Parse(R"({"PhoneNo": "13800000001"})")), id);
 }
 
 TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Me().CPLevel = ChildProtectLevel::Young;
   App::OnFocus(false);
   Click("PlayBtn");
   Click("Slot/Game1");
-  ASSERT_TRUE(Sees("TeamPanel"));
+  ASSERT_TRUE(WaitFor("TeamPanel"));
   EXPECT_EQ(Count(ReqType::PLAYER_CLIENT_FOCUS), 1);
 
-  server.PushTo(Me().Id, MsgType::PLAYER_CP_TIME_END, Carrying<LongMsg>(LocalServer::Now() + 20'000));
+  server.PushTo(Me().Id, MsgType::PLAYER_CP_TIME_END, WithValue<LongMsg>(LocalServer::Now() + 20'000));
   Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   EXPECT_FALSE(MeManager::MainTeam() || IsOpen("TeamPanel"));
   while (!WindowManager::Instance()->myWindowList.empty()) CloseWindow();
   Wait(0.5);
-  Snap("protect_warning");
-  EXPECT_TRUE(Seen("CountDownUI"));
-  ASSERT_TRUE(Sees("ChildProtectDialog"));
+  SavePicture("protect_warning");
+  EXPECT_TRUE(FindVisible("CountDownUI"));
+  ASSERT_TRUE(WaitFor("ChildProtectDialog"));
   Wait(0.5);
-  Snap("protect_dialog");
-  EXPECT_FALSE(Seen("VerifyBtn"));
+  SavePicture("protect_dialog");
+  EXPECT_FALSE(FindVisible("VerifyBtn"));
   Protect(0);
-  EXPECT_FALSE(IsOpen("ChildProtectDialog") || Seen("CountDownUI"));
+  EXPECT_FALSE(IsOpen("ChildProtectDialog") || FindVisible("CountDownUI"));
 
   Protect(ErrCode::PLAYER_GUEST_CANNOT_LOGIN);
   EXPECT_EQ(TextOf("VerifyBtn"), LanguageManager::GetText("upgrade_account"))
@@ -83,21 +83,21 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   Me().CPLevel = MeOnServer().CPLevel = ChildProtectLevel::Uncertified;
   Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   Click("VerifyBtn");
-  ASSERT_TRUE(Sees("IDVerifyPanel"));
+  ASSERT_TRUE(WaitFor("IDVerifyPanel"));
   Wait(0.5);
-  Snap("id_verify");
+  SavePicture("id_verify");
   CloseWindow();
   Click("ExitBtn");
-  EXPECT_TRUE(Enters("Login"));
+  EXPECT_TRUE(WaitForScene("Login"));
 }
 
 TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
   using enum ChildProtectLevel;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   MeManager::Instance()->Logout();
-  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(WaitForScene("Login"));
   Click("OrvellLoginBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   Me().CPLevel = MeOnServer().CPLevel = Uncertified;
   int32_t diamonds = Me().Diamond();
   Click("ProfileBtn");
@@ -112,9 +112,9 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
     Click("OrvellUserCenterBtn");
     Fill("AccountCenterPanel/InputField", card);
     Wait(0.3);
-    Snap("account_center");
+    SavePicture("account_center");
     Click("AccountCenterPanel/ConfirmBtn");
-    ASSERT_TRUE(Sees("MessageDialog")) << card;
+    ASSERT_TRUE(WaitFor("MessageDialog")) << card;
     auto* told = level == Uncertified ? "PLAYER_ID_VERIFY_FAILED" : "id_verified";
     EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetText(told)) << card;
     EXPECT_EQ(IsOpen("AccountCenterPanel"), level == Uncertified) << "he may correct it";
@@ -127,10 +127,10 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
 }
 
 TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   MeOnServer().CPLevel = Me().CPLevel = ChildProtectLevel::Young;
   auto& protection = server.Get<ChildProtectionService>();
-  auto hasPlayed = [&, id = Me().Id](int64_t seconds) { protection.kept.Days[id].Played = seconds * 1000; };
+  auto hasPlayed = [&, id = Me().Id](int64_t seconds) { protection.saved.Days[id].Played = seconds * 1000; };
   Wait(2.2);
   EXPECT_NEAR(protection.TimeLeft(MeOnServer()), 90 * 60'000 - 2000, 1500);
   hasPlayed(85 * 60 - 5);
@@ -141,68 +141,68 @@ TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
   Wait(10);
   EXPECT_EQ(Me().GetCPErrCode(), ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   EXPECT_NEAR(TimeManager::CalTimeRemain(Me().CPWarningEndTime), 5 * 60, 10);
-  EXPECT_TRUE(Seen("CountDownUI") && !IsOpen("ChildProtectDialog"));
+  EXPECT_TRUE(FindVisible("CountDownUI") && !IsOpen("ChildProtectDialog"));
 
   hasPlayed(90 * 60);
-  Visitor bob(*this, "bob");
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
+  OtherClient bob(*this, "bob");
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
   Restart();
-  ASSERT_TRUE(EntersLobby());
-  EXPECT_TRUE(Sees("ChildProtectDialog"));
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_TRUE(WaitFor("ChildProtectDialog"));
   clock.Advance(24 * 60 * 60'000);
-  EXPECT_TRUE(Until([] { return Me().GetCPErrCode() == 0 && !IsOpen("ChildProtectDialog"); }, 30));
+  EXPECT_TRUE(WaitUntil([] { return Me().GetCPErrCode() == 0 && !IsOpen("ChildProtectDialog"); }, 30));
 }
 
 TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   WindowManager::Instance()->Popup(WindowName::CONNECT_PANEL);
   EXPECT_FALSE(IsOpen("ConnectPanel")) << "no login is under way";
   server.DropConnections();
-  ASSERT_TRUE(Until([] { return IsOpen("ReconnectPanel"); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return IsOpen("ReconnectPanel"); }, 5));
   Step();
-  Snap("reconnect");
-  EXPECT_TRUE(Until([] { return !IsOpen("ReconnectPanel"); }, 30));
+  SavePicture("reconnect");
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("ReconnectPanel"); }, 30));
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
 }
 
 TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   auto stored = [&](auto done) {
-    return Until([&] {
+    return WaitUntil([&] {
       usleep(2000);
       return done();
     });
   };  // the storage runs in real time
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("ProfileBtn");
   Click("ProfilePage/Head");
   Click("AddBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("MessageDialogEx")) << "which tells where the file belongs";
+  ASSERT_TRUE(WaitFor("MessageDialogEx")) << "which tells where the file belongs";
   Wait(0.5);
-  Snap("photo_file");
+  SavePicture("photo_file");
   CloseWindow();
   Files::Write(DeviceManager::Instance().AlbumFile(), Bitmap(300, 100, {200, 40, 90}).Png());
   Click("AddBtn");
   Wait(0.5);
-  Snap("photo_rules");
+  SavePicture("photo_rules");
   Click("ConfirmBtn");
   ASSERT_TRUE(stored([] { return Me().GetImageCount(ImageType::Photo) == 1; }));
   Click("Photo");
-  ASSERT_TRUE(Sees("MessageDialog")) << "it isn't reviewed yet";
+  ASSERT_TRUE(WaitFor("MessageDialog")) << "it isn't reviewed yet";
   CloseWindow();
-  ASSERT_TRUE(Until([] { return !Seen("Photo/WaitObj"); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("Photo/WaitObj"); }, 5));
   Click("Photo");
-  auto& shown = Seen("Photo/RemoteImage")->Get<RawImage>()->texture;
+  auto& shown = FindVisible("Photo/RemoteImage")->Get<RawImage>()->texture;
   ASSERT_TRUE(stored([&] { return shown && Me().Icon.starts_with("remote_"); }));
   EXPECT_EQ(shown->Width(), 128);
   Wait(0.5);
-  Snap("photo");
+  SavePicture("photo");
   Click("AddBtn");
   EXPECT_TRUE(IsOpen("MessageDialogEx")) << "one a week";
 
   // Both wait for the photo in its full size, but one is given another head meanwhile.
   auto head = [&] {
-    auto& node = *new Node("Head", Seen("SelectIconPanel"));
+    auto& node = *new Node("Head", FindVisible("SelectIconPanel"));
     node.Add<RawImage>();
     node.Add<RemoteIcon>()->Init(Me().Icon);
     return &node;
@@ -213,28 +213,28 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
   EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
 
-  DecideOn(server, *MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
-  EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi5"; }, 1)) << "nobody wears what the staff has rejected";
+  SetImageState(server, *MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
+  EXPECT_TRUE(WaitUntil([] { return Me().Icon == "PlayerIcon/pi5"; }, 1)) << "nobody wears what the staff has rejected";
   EXPECT_EQ(MeOnServer().Icon, Me().Icon);
 }
 
 TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {
   WebServer site([](auto&) { return WebServer::Answer{.body = Bitmap(64, 64, {200, 40, 90}).Png()}; });
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   MeOnServer().Icon = Me().Icon = site.Address() + "/https.png";  // that word keeps it from being made a secure one
   MySceneManager::Instance()->EnterLobbyScene();
-  ASSERT_TRUE(Until(
+  ASSERT_TRUE(WaitUntil(
       [] {
         usleep(2000);
         return Me().GetImageCount(ImageType::Photo) == 1;
       },
       60));
-  EXPECT_TRUE(Until([&] { return Me().Icon == "PlayerIcon/pi0" && MeOnServer().Icon == Me().Icon; }, 2))
+  EXPECT_TRUE(WaitUntil([&] { return Me().Icon == "PlayerIcon/pi0" && MeOnServer().Icon == Me().Icon; }, 2))
       << "until the photo is reviewed";
 }
 
 TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ImageCache first, later;
   first.Init();
   later.Init();
@@ -265,7 +265,7 @@ TEST_F(Account, AReceiptIsKeptUntilTheServerAcceptsIt) {
     Require(answer == 0 || req.RequstIndex < req.RequstCount, answer);
     return New<ResponseData>();
   };
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   const Text order = R"({"OrderId": "o1", "ProdectId": 7})";
   iOSIAPManager::Instance()->Pay(order);
   ASSERT_TRUE(IsOpen("MessageDialog")) << "this device has no store";
@@ -278,8 +278,8 @@ TEST_F(Account, AReceiptIsKeptUntilTheServerAcceptsIt) {
   EXPECT_FALSE(IsOpen("MessageBlock"));
   answer = 0;
   Restart();
-  ASSERT_TRUE(EntersLobby());
-  EXPECT_TRUE(Until([] { return !KeyValueStore::Has(iOSIAPManager::iOSIAPWaitSendReceiptsKey); }, 5));
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_TRUE(WaitUntil([] { return !KeyValueStore::Has(iOSIAPManager::iOSIAPWaitSendReceiptsKey); }, 5));
   EXPECT_FALSE(KeyValueStore::Has("t1"));
 }
 
@@ -289,13 +289,14 @@ TEST_F(Account, TheDeviceTellsWhenThePoolWillBeFull) {
     void NotificationMessage(std::string_view, DateTime time) override { due = time; }
     void CleanNotification() override { due.reset(); }
   };
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   DeviceManager::Replace(std::make_unique<Device>());
   Me().SetEssencesPool(Me().CalcEssencesPoolMaxValue() - 2.f * Me().CalcEssencesPoolSpeed());
   Me().EssencesPoolUpdateTime = TimeManager::GetTime() - 3'600'000;
   App::OnFocus(false);
   ASSERT_TRUE(due);
-  EXPECT_NEAR(due->Milliseconds() - DateTime::Now().Milliseconds() - DateTime::Now().LocalOffset(), 3'600'000, 60'000);
+  EXPECT_NEAR(due->TotalMilliseconds() - DateTime::Now().TotalMilliseconds() - DateTime::Now().LocalOffset(), 3'600'000,
+              60'000);
   App::OnFocus(true);
   EXPECT_FALSE(due);
   DeviceManager::Replace(nullptr);
@@ -317,7 +318,7 @@ TEST_F(Account, OtherAppsAndThePublisherAreBound) {
     bool QQAppInstalled() override { return true; }
     void Login(std::string_view type, ResultCallback callback) override { callback(Text(type), 0, "open:token"); }
   };
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   DeviceManager::Replace(std::make_unique<Device>());
   for (auto [button, type] : {std::pair("BindQQBtn", "qq"), {"BindWxBtn", "weixin"}}) {
     Click("MoreBtn");
@@ -328,41 +329,41 @@ TEST_F(Account, OtherAppsAndThePublisherAreBound) {
   }
   DeviceManager::Replace(nullptr);
   MeManager::Instance()->Logout();
-  ASSERT_TRUE(Enters("Login"));
-  server.takesNewcomers = true;  // who are told of their account
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(WaitForScene("Login"));
+  server.newPlayersAreBeginners = true;  // who are told of their account
+  ASSERT_TRUE(EnterLobby());
   int32_t id = Me().Id;
   Click("ProfileBtn");
   Click("BindOrvellBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Until([&] { return Count(ReqType::PLAYER_BIND) == 3; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return Count(ReqType::PLAYER_BIND) == 3; }, 5));
   Click("ConfirmBtn");
-  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(WaitForScene("Login"));
 
   Click("OrvellLoginBtn");
   Click("ProfileBtn");
   EXPECT_EQ(Me().Id, id);
-  EXPECT_TRUE(Sees("OrvellUserCenterBtn") && !Seen("BindOrvellBtn"));
+  EXPECT_TRUE(WaitFor("OrvellUserCenterBtn") && !FindVisible("BindOrvellBtn"));
   Click("LogoutBtn");
   Click("ConfirmBtn");
-  EXPECT_TRUE(Enters("Login"));
+  EXPECT_TRUE(WaitForScene("Login"));
 }
 
 TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   auto logOut = [&] {
     MeManager::Instance()->Logout();
-    return Enters("Login");
+    return WaitForScene("Login");
   };
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Player& second = MeOnServer();
   second.Name = "Bea";
   ASSERT_TRUE(logOut());
   Click("OrvellLoginBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   Player& first = MeOnServer();  // Ann, of level 12
   ASSERT_TRUE(first.Id != second.Id && logOut());
-  server.takesNewcomers = true;  // who are told of their account
-  ASSERT_TRUE(EntersLobby());
+  server.newPlayersAreBeginners = true;  // who are told of their account
+  ASSERT_TRUE(EnterLobby());
   auto link = [&] {
     Click("ProfileBtn");
     Click("BindOrvellBtn");
@@ -381,30 +382,30 @@ TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   Click("ConfirmDialog/ConfirmBtn");
   Wait(0.5);
   PressBack();
-  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(WaitForScene("Login"));
   Click("OrvellLoginBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(Me().Id, second.Id);
 
-  Visitor third(*this, "third");
+  OtherClient third(*this, "third");
   Ref<OrvellAuthInfo> account;
   OrvellSdk::Instance().Login([&](const Text& data) { account = SDKUtils::AuthInfo(data); });
   auto query = New<StringArrayRequest>();
   query->List = {Text(SDKUtils::APPSTORE), account->UserId};
-  EXPECT_EQ(third.Ask(ReqType::PLAYER_QUERY_BIND_DATA, query).data.To<StringArrayResponse>().List,
+  EXPECT_EQ(third.SendRequest(ReqType::PLAYER_QUERY_BIND_DATA, query).data.To<StringArrayResponse>().List,
             (List<Text>{"12", "Bea", "True"}));
   auto bind = New<PlayerBindThirdpartyRequest>();
   bind->ThirdpartyType = Text(SDKUtils::APPSTORE);
   bind->BindData = account;
-  EXPECT_EQ(third.Ask(ReqType::PLAYER_BIND, bind).errCode, ErrCode::PLAYER_ALREADY_TWICE);
+  EXPECT_EQ(third.SendRequest(ReqType::PLAYER_BIND, bind).errCode, ErrCode::PLAYER_ALREADY_TWICE);
 
   auto phone = New<PhoneBindData>();
   phone->PhoneNo = "13800000001";
   bind->ThirdpartyType = "phone";
   bind->BindData = phone;
-  EXPECT_EQ(third.Ask(ReqType::PLAYER_BIND, bind).errCode, 0);
-  Visitor fourth(*this, "fourth");
-  auto refusal = fourth.Ask(ReqType::PLAYER_BIND, bind);
+  EXPECT_EQ(third.SendRequest(ReqType::PLAYER_BIND, bind).errCode, 0);
+  OtherClient fourth(*this, "fourth");
+  auto refusal = fourth.SendRequest(ReqType::PLAYER_BIND, bind);
   EXPECT_EQ(refusal.errCode, ErrCode::PLAYER_ID_BIND_OTHERS);
   EXPECT_EQ(refusal.data.To<IntResponse>().Val, third.id);
 }

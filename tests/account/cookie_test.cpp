@@ -1,7 +1,6 @@
-#include "account/cookie.h"
-
 #include <gtest/gtest.h>
 
+#include "account/saved_logins.h"
 #include "device/credential_store.h"
 #include "support/core.h"
 

@@ -11,7 +11,7 @@
 #include "collection/weapon_kit_manager.h"
 #include "core/time_manager.h"
 #include "model/formula.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
@@ -86,7 +86,7 @@ struct PlayerTest : testing::Test {
   }
   void At(DateTime now) {  // by the device and by the servers
     device.Set(now);
-    TimeManager::HandleServerTime(now.Milliseconds(), true);
+    TimeManager::HandleServerTime(now.TotalMilliseconds(), true);
   }
   template <class... A>
   void Hear(fmt::format_string<A...> text, A&&... args) {

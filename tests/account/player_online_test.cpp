@@ -17,7 +17,7 @@ namespace {
 struct PlayerOnline : ClientTest {
   void SetUp() override {
     PlayerInfoManager::InfoCache.Clear();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
   }
   Player& Mine() { return *MeManager::MainPlayer(); }
 };
@@ -31,19 +31,19 @@ TEST_F(PlayerOnline, PushesKeepTheRecordUpToDate) {
 
   auto cost = New<PlayerAwardItemMsg>();
   cost->AwardDict = {{PlayerItemType::Money, 100}, {PlayerItemType::Diamond, 5}};
-  server.Push(MsgType::PLAYER_COST, cost);
+  server.Announce(MsgType::PLAYER_COST, cost);
   auto records = New<PlayerGameRecordDataMsg>();
   for (int32_t mode : {0, 7}) records->PlayerGameData.emplace_back(New<PlayerGameData>())->GameClassId = mode;
-  server.Push(MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+  server.Announce(MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
   auto pool = New<PlayerKeyPoolUpdateMsg>();
   pool->KeyPoolUpdateValue = 1200;
   pool->KeyPoolBuyTimes = 2;
-  server.Push(MsgType::PLAYER_KEY_POOL_UPDATE, pool);
+  server.Announce(MsgType::PLAYER_KEY_POOL_UPDATE, pool);
   auto counts = New<DoubleIntMsg>();
   counts->Val1 = 4;
-  server.Push(MsgType::PLAYER_GAME_DATA_UPDATE, counts);
+  server.Announce(MsgType::PLAYER_GAME_DATA_UPDATE, counts);
 
-  ASSERT_TRUE(Until([&] { return matches == 1; }));
+  ASSERT_TRUE(WaitUntil([&] { return matches == 1; }));
   EXPECT_EQ(std::pair(Mine().Money(), Mine().Diamond()), std::pair(50, 5));
   EXPECT_EQ(items, 1);
   EXPECT_EQ(Mine().DataGameRecord.Count(), 1);
@@ -65,7 +65,7 @@ TEST_F(PlayerOnline, TheFirstNameIsFreeAndARefusedOneChangesNothing) {
     size_t before = heard.size();
     Mine().ChangeName(
         name, [&] { heard += "done "; }, [&](int32_t errCode) { heard += std::to_string(errCode) + ' '; });
-    EXPECT_TRUE(Until([&] { return heard.size() > before; }));
+    EXPECT_TRUE(WaitUntil([&] { return heard.size() > before; }));
   };
   change("Ann");
   EXPECT_EQ(Mine().GetCollectionAmount(25004), 2);
@@ -100,7 +100,7 @@ TEST_F(PlayerOnline, CardsOfOthersAreFetchedAnewAfterThreeMinutes) {
       got.clear();
       for (auto& info : infos) got += std::to_string(info->Id) + ' ';
     });
-    EXPECT_TRUE(Until([&] { return got != "-"; }));
+    EXPECT_TRUE(WaitUntil([&] { return got != "-"; }));
     return got;
   };
   EXPECT_EQ(get({5, 9}), "5 ");

@@ -2,10 +2,10 @@
 
 #include <time.h>
 
-#include "account/cookie.h"
 #include "account/log_viewer_msg.h"
 #include "account/nickname_manager.h"
 #include "account/records.h"
+#include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
 #include "account/sdk_utils.h"
 #include "core/json.h"
@@ -22,22 +22,22 @@
 namespace {
 
 struct WayIn : ClientTest {
-  int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.received, reqType)); }
+  int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.receivedRequests, reqType)); }
 };
 
 TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
   LogLines log;
-  ASSERT_TRUE(Sees("OldLoginBtn"));
+  ASSERT_TRUE(WaitFor("OldLoginBtn"));
   Click("OldLoginBtn");
   Click("QuickLoginBtn");
-  ASSERT_TRUE(Seen("AgreementPanel"));
-  auto& confirm = *Seen("ConfirmBtn")->Get<Button>();
+  ASSERT_TRUE(FindVisible("AgreementPanel"));
+  auto& confirm = *FindVisible("ConfirmBtn")->Get<Button>();
   EXPECT_FALSE(confirm.interactable);
-  Seen("AgreeToggle")->Get<Toggle>()->SetOn(true);
+  FindVisible("AgreeToggle")->Get<Toggle>()->SetOn(true);
   EXPECT_TRUE(confirm.interactable);
   confirm.Click();
-  ASSERT_TRUE(Enters("NewLobby"));
-  ASSERT_TRUE(Sees("NameText"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  ASSERT_TRUE(WaitFor("NameText"));
   EXPECT_EQ(TextOf("NameText"), "Ann");
   EXPECT_EQ(TextOf("LevelText"), "12级");
   EXPECT_EQ(TextOf("Money/MoneyText"), "20000");
@@ -47,26 +47,26 @@ TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
   Click("ProfileBtn");
   Click("LogoutBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Enters("Login"));
-  EXPECT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitForScene("Login"));
+  EXPECT_TRUE(WaitFor("OrvellLoginBtn"));
   EXPECT_FALSE(MeManager::MainPlayer());
-  EXPECT_TRUE(Until([&] { return Received(ReqType::PLAYER_LOGOUT) == 1; }));
+  EXPECT_TRUE(WaitUntil([&] { return Received(ReqType::PLAYER_LOGOUT) == 1; }));
   EXPECT_EQ(log.Errors(), std::vector<std::string>());
 
   Restart();  // and isn't logged in by himself again
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 0);
 }
 
 TEST_F(WayIn, TheSecondStartUsesTheSavedLogin) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t id = MeManager::Instance()->PlayerId;
   Restart();
-  ASSERT_TRUE(Sees("EnterBtn"));
+  ASSERT_TRUE(WaitFor("EnterBtn"));
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 1);
-  EXPECT_FALSE(Seen("OrvellLoginBtn"));
+  EXPECT_FALSE(FindVisible("OrvellLoginBtn"));
   Click("EnterBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(MeManager::Instance()->PlayerId, id);
 }
 
@@ -78,13 +78,13 @@ TEST_F(WayIn, ThePublishersAccountIsAskedForEachTime) {
     sent = Json::Object{{"type", call.Get("ThirdpartyType")}, {"info", call.Get("AuthInfo")}};
     return logIn(call);
   };
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
   Click("OrvellLoginBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(sent.at("type").AsString(), SDKUtils::APPSTORE);
-  EXPECT_NE(sent.Write().find(DeviceManager::Instance().GetDeviceId()), std::string::npos);
+  EXPECT_NE(sent.ToString().find(DeviceManager::Instance().GetDeviceId()), std::string::npos);
   Restart();
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(Received(ReqType::AAA_LOGIN), 2);
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 0);
 }
@@ -101,12 +101,12 @@ TEST_F(WayIn, ThePublisherAnswersWhenItLikes) {
   result["vip"] = 3;
   OrvellSdk::Replace(std::make_unique<SlowPublisher>());
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
   Click("OrvellLoginBtn");
-  ASSERT_TRUE(Until([] { return bool(SlowPublisher::answer); }));
-  SlowPublisher::answer(result.Write());
-  EXPECT_TRUE(Enters("NewLobby"));
-  SlowPublisher::answer(result.Write());  // the screen is gone
+  ASSERT_TRUE(WaitUntil([] { return bool(SlowPublisher::answer); }));
+  SlowPublisher::answer(result.ToString());
+  EXPECT_TRUE(WaitForScene("NewLobby"));
+  SlowPublisher::answer(result.ToString());  // the screen is gone
   EXPECT_EQ(Received(ReqType::AAA_LOGIN), 1);
   SlowPublisher::answer = {};
   OrvellSdk::Replace(nullptr);
@@ -122,17 +122,17 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
     return call.Fail(ErrCode::PLAYER_COOKIE_ERROR);
   };
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
   Click("OrvellLoginBtn");
-  ASSERT_TRUE(Until([] { return IsOpen(WindowName::MESSAGE_DIALOG); }));
+  ASSERT_TRUE(WaitUntil([] { return IsOpen(WindowName::MESSAGE_DIALOG); }));
   EXPECT_FALSE(IsOpen(WindowName::LOGIN_DIALOG));
   WindowManager::Instance()->CloseAll();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
 
   // In the lobby he stays where he is.
   server.DropConnections();
-  ASSERT_TRUE(Until([&] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
-  ASSERT_TRUE(Until([&] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([&] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([&] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   EXPECT_EQ(World::SceneName(), "NewLobby");
   EXPECT_EQ(TextOf("NameText"), "Ann");
   EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
@@ -143,20 +143,20 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
     return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
   };
   server.DropConnections();
-  ASSERT_TRUE(Enters("Login"));
-  ASSERT_TRUE(Sees("MsgText"));
+  ASSERT_TRUE(WaitForScene("Login"));
+  ASSERT_TRUE(WaitFor("MsgText"));
   EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
 }
 
 // While the first device has no link, the second one logs in.
 TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t id = Me().Id;
   server.DropPlayerConnections();
   Step();
   TavNetwork second;
   second.Connect("127.0.0.1", server.Port(), [](auto&, int32_t) {});
-  ASSERT_TRUE(Until(
+  ASSERT_TRUE(WaitUntil(
       [&] {
         second.Update();
         return second.Connected();
@@ -166,55 +166,55 @@ TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
   login->Cookie = server.logins.NewCookie(id);
   bool let = false;
   second.RPC(0, ReqType::AAA_LOGIN_BY_COOKIE, login, [&](auto&, int32_t errCode) { let = errCode == 0; });
-  ASSERT_TRUE(Until(
+  ASSERT_TRUE(WaitUntil(
       [&] {
         second.Update();
         return let;
       },
       2));
-  ASSERT_TRUE(Enters("Login"));
-  ASSERT_TRUE(Sees("MsgText"));
+  ASSERT_TRUE(WaitForScene("Login"));
+  ASSERT_TRUE(WaitFor("MsgText"));
   EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_COOKIE_ERROR));
-  EXPECT_TRUE(Sees("OrvellLoginBtn"));
+  EXPECT_TRUE(WaitFor("OrvellLoginBtn"));
   Wait(5);
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 1);
 }
 
 // He needn't choose again how to log in.
 TEST_F(WayIn, AfterALongOutageOneTapIsEnough) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t port = server.Port();
   NetHooks::ServerPort = [] { return 1; };
   server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
     return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
   };
   server.DropConnections();
-  ASSERT_TRUE(Enters("Login"));
-  ASSERT_TRUE(Sees("MessageDialog/CloseBtn"));
+  ASSERT_TRUE(WaitForScene("Login"));
+  ASSERT_TRUE(WaitFor("MessageDialog/CloseBtn"));
   CloseWindow();
-  EXPECT_TRUE(Seen("EnterBtn"));
-  EXPECT_FALSE(Seen("OrvellLoginBtn"));
-  Snap("login_again");
+  EXPECT_TRUE(FindVisible("EnterBtn"));
+  EXPECT_FALSE(FindVisible("OrvellLoginBtn"));
+  SavePicture("login_again");
   NetHooks::ServerPort = [port] { return port; };
   Click("EnterBtn");
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 TEST_F(WayIn, ThePlayerWaitsInTheQueue) {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   server.queueSeconds = 9.5f;  // 95 players
-  ASSERT_TRUE(Sees("OldLoginBtn"));
+  ASSERT_TRUE(WaitFor("OldLoginBtn"));
   Click("OldLoginBtn");
   Click("QuickLoginBtn");
-  ASSERT_TRUE(Sees("CountText"));
+  ASSERT_TRUE(WaitFor("CountText"));
   double since = FrameTime::realNow;
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::NoneLink);
-  ASSERT_TRUE(Until([&] { return FrameTime::realNow >= since + 5; }));
+  ASSERT_TRUE(WaitUntil([&] { return FrameTime::realNow >= since + 5; }));
   EXPECT_NEAR(std::atoi(TextOf("CountText").c_str() + std::string("前方还有").size()), 47, 1);
   EXPECT_EQ(Received(ReqType::AAA_LOGIN), 0);
-  ASSERT_TRUE(Until([&] { return !IsOpen(WindowName::LOGIN_QUEUE_PANEL); }));
+  ASSERT_TRUE(WaitUntil([&] { return !IsOpen(WindowName::LOGIN_QUEUE_PANEL); }));
   EXPECT_NEAR(FrameTime::realNow - since, 10, 0.2);
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(Received(ReqType::AAA_LOGIN), 1);
 }
 
@@ -224,7 +224,7 @@ TEST_F(WayIn, AQueueThatFailsLeavesTheButtons) {
   server.answers[ReqType::LQ_ADD_TO_QUEUE] = [](LocalServer::Call& call) {
     return call.Fail(ErrCode::AAA_SERVER_NOT_READY);
   };
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
   EXPECT_TRUE(IsOpen(WindowName::MESSAGE_DIALOG));
 }
 
@@ -241,7 +241,7 @@ TEST_P(Refused, TellsWhyAndOffersTheButtons) {
   Cookie::SaveCookie("7", "phone", "secret");
   Cookie::SetLastLoginType("phone");
   server.answers[ReqType::AAA_LOGIN_BY_COOKIE] = [=](LocalServer::Call& call) { return call.Fail(errCode); };
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  ASSERT_TRUE(WaitFor("OrvellLoginBtn"));
   EXPECT_TRUE(IsOpen(window));
   EXPECT_FALSE(IsOpen(WindowName::LOGIN_DIALOG));
   Text type, id, cookie;
@@ -256,10 +256,10 @@ INSTANTIATE_TEST_SUITE_P(, Refused,
 
 TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  ASSERT_TRUE(Sees("OldLoginBtn"));
+  ASSERT_TRUE(WaitFor("OldLoginBtn"));
   std::string first = SettingManager::Language(), before = TextOf("OldLoginBtn");
   Click("Language");
-  auto choices = Seen("Language")->GetAll<Toggle>();
+  auto choices = FindVisible("Language")->GetAll<Toggle>();
   std::erase_if(choices, [](Toggle* choice) { return choice->IsOn() || !choice->node->IsActive(); });
   Click(*choices.at(0)->node);
   Step();
@@ -268,31 +268,31 @@ TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   EXPECT_EQ(TextOf("OrvellLoginBtn"), LanguageManager::GetText("Orvell账号登录"));
   Text name = NicknameManager::GetRandomName();
   EXPECT_TRUE(std::ranges::all_of(name, [](char letter) { return letter > 0; })) << name << " isn't English";
-  EXPECT_TRUE(EntersLobby());
+  EXPECT_TRUE(EnterLobby());
 }
 
 TEST_F(WayIn, ACodeLeadsToTheGameOnAnotherDevice) {
-  ASSERT_TRUE(Sees("OldLoginBtn"));
+  ASSERT_TRUE(WaitFor("OldLoginBtn"));
   Click("QRCodeBtn");
-  ASSERT_TRUE(Sees("QRCodeDialog/QRCode"));
-  EXPECT_TRUE(Seen("QRCodeDialog/QRCode")->Get<RawImage>()->texture);
+  ASSERT_TRUE(WaitFor("QRCodeDialog/QRCode"));
+  EXPECT_TRUE(FindVisible("QRCodeDialog/QRCode")->Get<RawImage>()->texture);
   Wait(0.3);
-  Snap("qr_code");
+  SavePicture("qr_code");
   CloseWindow();
   Step();
-  Snap("login_buttons");
+  SavePicture("login_buttons");
 }
 
 TEST_F(WayIn, FiveTapsShowTheLog) {
-  ASSERT_TRUE(Sees("LogViewer"));
+  ASSERT_TRUE(WaitFor("LogViewer"));
   PointerEvent tap;
   for (int i = 0; i < 5; ++i) {
-    EXPECT_FALSE(Seen("Lines"));
-    Seen("LogViewer")->Get<LogViewerMsg>()->OnPointerClick(tap);
-    App::Frame(0.03);
+    EXPECT_FALSE(FindVisible("Lines"));
+    FindVisible("LogViewer")->Get<LogViewerMsg>()->OnPointerClick(tap);
+    App::RunFrame(0.03);
   }
   LogUtils::Info("first\nsecond");
-  App::Frame(0.03);
+  App::RunFrame(0.03);
   EXPECT_TRUE(TextOf("Lines").ends_with("first\n"));
 }
 
@@ -303,24 +303,24 @@ TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
     password = call.Get("Password").AsString();
     return New<ResponseData>();
   };
-  auto write = [](auto name, auto text) { Seen(name)->template Get<InputField>()->SetText(text); };
-  ASSERT_TRUE(Sees("OldLoginBtn"));
+  auto write = [](auto name, auto text) { FindVisible(name)->template Get<InputField>()->SetText(text); };
+  ASSERT_TRUE(WaitFor("OldLoginBtn"));
   Click("OldLoginBtn");
   Click("PhoneLoginBtn");
   Click("RegisterBtn");
   write("PhoneInput", "13800000000");
   Click("SendBtn");
-  ASSERT_TRUE(Sees("CountdownUI"));
+  ASSERT_TRUE(WaitFor("CountdownUI"));
   EXPECT_EQ(Received(ReqType::SMS_SEND), 1);
   write("CodeInput", "1234");
   write("PasswordInput", "secret");
   write("PasswordInput2", "secret");
-  Seen("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
-  ASSERT_TRUE(Until([&] { return !IsOpen(WindowName::PHONE_VERIFY_PANEL); }));
+  FindVisible("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
+  ASSERT_TRUE(WaitUntil([&] { return !IsOpen(WindowName::PHONE_VERIFY_PANEL); }));
   EXPECT_EQ(password, "5EBE2294ECD0E0F08EAB7690D2A6EE69");
   Click("MessageDialog/CloseBtn");
   Click("LoginBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");
 }
 

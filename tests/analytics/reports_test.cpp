@@ -24,22 +24,22 @@ TEST_F(Reports, EachIsSentFromItsPlace) {
   auto shares = Overhears<PlayerDCOperateShareRequest>(ReqType::PLAYER_DC_OPERATE_SHARE);
   auto pings = Overhears<DCIntervalTimeReq>(ReqType::GAME_PING_RECORD);
   auto frames = Overhears<DCIntervalTimeReq>(ReqType::PLAYER_FRAME_RATE_RECORD);
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   EXPECT_GT(logins->at(0)->DeviceData->ProcessorCount, 0);
 
   ExpectError("went wrong");
   LogUtils::Error("it went wrong {}", std::string(600, '!'));
   MyEventManager::OnShareSuccess("wechat", ShareType::Spray, "7");
-  ASSERT_TRUE(Until([&] { return !lines->empty() && !shares->empty(); }, 2));
+  ASSERT_TRUE(WaitUntil([&] { return !lines->empty() && !shares->empty(); }, 2));
   EXPECT_EQ(lines->back()->Msg.size(), 512u);
   EXPECT_EQ(lines->back()->Name, Me().Name);
   EXPECT_EQ(shares->at(0)->Data, "7");
 
-  ASSERT_TRUE(EntersMatch());
-  const int32_t gameId = TheGame().Id;
-  Tap(KeyCode::K);
-  OnServer().EndIn(1);
-  ASSERT_TRUE(Until([&] { return pings->size() == 2 && frames->size() == 2; }, 5));
+  ASSERT_TRUE(EnterMatch());
+  const int32_t gameId = MainGame().Id;
+  PressKey(KeyCode::K);
+  MatchOnServer().EndIn(1);
+  ASSERT_TRUE(WaitUntil([&] { return pings->size() == 2 && frames->size() == 2; }, 5));
   for (auto& totals : {pings->back(), frames->back()}) {
     EXPECT_EQ(totals->Index, 0);
     EXPECT_EQ(totals->GameId, gameId);

@@ -33,7 +33,7 @@ TEST(TimeRecorder, ReportsEachPeriodAndThenTheWholeMatch) {
   };
   auto* recorder = make();
   for (float seconds : {0.1f, 0.2f, 3.f, 0.3f}) recorder->RecordTime(seconds);
-  World::Frame(10.1);
+  World::RunFrame(10.1);
   recorder->RecordTime(0.05f);
   EXPECT_EQ(std::exchange(sReports, {}), "1: 1,2,1 0.10,0.50,3.00; ");
   recorder->node->SetActive(false);

@@ -13,92 +13,92 @@ namespace {
 struct MatchScreen : ClientMatchTest {
   static bool IsDead() { return Hero() && Hero()->myActionAgent->IsCurrentDie(); }
 
-  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+  void SetUp() override { ASSERT_TRUE(EnterLobby()); }
   void StandsAmongIdleRobots(int32_t gameClassId = 1) {
-    ASSERT_TRUE(EntersScene({.gameClassId = gameClassId, .seed = 3}));
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = gameClassId, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
     Click("ConfirmBtn");
-    ASSERT_TRUE(Plays());
+    ASSERT_TRUE(WaitUntilPlaying());
     StopRobots();
     Wait(3);
   }
   void Receives(int32_t classId) {
-    HeroOnServer().Receive(classId);
+    HeroOnServer().ReceiveGear(classId);
     Wait(1);
   }
 };
 
 TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
-  ASSERT_TRUE(Sees("ChangeCharacterPanel"));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
   Wait(1);
-  Snap("choice_empty");
+  SavePicture("choice_empty");
   Click("ChangeCharacterPanel/Hero");
   Wait(1);
-  Snap("choice");
+  SavePicture("choice");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("WaitUI/CountdownObj"));
+  ASSERT_TRUE(WaitFor("WaitUI/CountdownObj"));
   Wait(0.5);
-  Snap("waiting");
-  ASSERT_TRUE(Plays());
+  SavePicture("waiting");
+  ASSERT_TRUE(WaitUntilPlaying());
   Wait(0.8);
-  Snap("start");
+  SavePicture("start");
 
-  ASSERT_TRUE(FightsUntil([] { return Seen("NumberSlot/Number"); }));
+  ASSERT_TRUE(FightUntil([] { return FindVisible("NumberSlot/Number"); }));
   Wait(0.2);
-  Snap("fight");
-  ASSERT_TRUE(FightsUntil(IsDead));
-  ASSERT_TRUE(Sees("MeRelivePanel"));
+  SavePicture("fight");
+  ASSERT_TRUE(FightUntil(IsDead));
+  ASSERT_TRUE(WaitFor("MeRelivePanel"));
   Wait(0.6);
-  Snap("dead");
-  ASSERT_TRUE(Until([] { return !Seen("MeRelivePanel"); }, 6));
+  SavePicture("dead");
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("MeRelivePanel"); }, 6));
   EXPECT_FALSE(IsDead());
 
   Click("BigMapBtn");
   Wait(1);
-  Snap("big_map");
+  SavePicture("big_map");
   Click("SmallMapBtn");
 
-  OnServer().SeatOf(Me().Id)->data->KillCount = 20;  // he is the best
-  OnServer().Finish(MeManager::Faction());
-  ASSERT_TRUE(Sees("GameEndPanel"));
+  MatchOnServer().SeatOf(Me().Id)->data->KillCount = 20;  // he is the best
+  MatchOnServer().Finish(MeManager::Faction());
+  ASSERT_TRUE(WaitFor("GameEndPanel"));
   Wait(0.6);
-  Snap("end");
-  ASSERT_TRUE(Sees("GameCompleteMvpPanel"));
+  SavePicture("end");
+  ASSERT_TRUE(WaitFor("GameCompleteMvpPanel"));
   Wait(1);
-  Snap("result_mvp");
+  SavePicture("result_mvp");
   Click("ShareMVPBtn");
-  ASSERT_TRUE(Sees("ShareMVPPanel"));
+  ASSERT_TRUE(WaitFor("ShareMVPPanel"));
   Wait(0.5);
-  Snap("result_share");
+  SavePicture("result_share");
   EXPECT_EQ(TextOf("Poster/NameText"), Me().Name);
   Click("ShareMVPPanel/ShareBtn");
-  ASSERT_TRUE(Sees("SharePanel"));
+  ASSERT_TRUE(WaitFor("SharePanel"));
   CloseWindow();
   Click("CloseMvpBtn");
-  ASSERT_TRUE(Sees("GameTeamCompletePanel/Win"));
+  ASSERT_TRUE(WaitFor("GameTeamCompletePanel/Win"));
   Wait(1);
   Click("EnemyCard/LikeBtn");
   Wait(0.3);
   EXPECT_EQ(TextOf("EnemyCard/LikeCount"), "1");
-  Snap("result_team");
+  SavePicture("result_team");
   Click("Stage/DataBtn");
   Wait(0.5);
-  Snap("result_data");
+  SavePicture("result_data");
   Click("GameCompleteDataPanel/CloseButton");
   Click("Stage/CloseBtn");
   Wait(3.5);
-  Snap("result_awards");
+  SavePicture("result_awards");
   Click("AwardPanel/CloseBtn");
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
   StandsAmongIdleRobots();
   Receives(312);
   Vector3 start = Hero()->node->Position();
-  Vector2 attack = PlaceOf(*Seen("BtnB")), roll = PlaceOf(*Seen("NormalSkillBtn"));
+  Vector2 attack = CenterOf(*FindVisible("BtnB")), roll = CenterOf(*FindVisible("NormalSkillBtn"));
   std::string bullets = TextOf("BulletText");
   Steer({0, 0, -1});
   Wait(0.2);
@@ -107,12 +107,12 @@ TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
   Step();
   Input::Move(attack + Vector2{40, 20}, 2);
   Wait(0.6);
-  Snap("aiming");
+  SavePicture("aiming");
   Input::Release(2);
   Wait(0.8);
   EXPECT_NE(TextOf("BulletText"), bullets);
   Input::Release(3);
-  EXPECT_TRUE(Until([] { return Hero()->myActionAgent->IsCurrentActionType(MyActionType::Roll); }, 1));
+  EXPECT_TRUE(WaitUntil([] { return Hero()->myActionAgent->IsCurrentActionType(MyActionType::Roll); }, 1));
   Steer({});
   EXPECT_LT(Hero()->node->Position().z, start.z - 2);
 }
@@ -121,33 +121,33 @@ TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
   StandsAmongIdleRobots();
   Receives(311);
   HeroOnServer().FillAnger();
-  Input::Press(PlaceOf(*Seen("BtnA")), 2);
+  Input::Press(CenterOf(*FindVisible("BtnA")), 2);
   Wait(0.4);
-  Input::Move(PlaceOf(*Seen("CancelRegion/Content")), 2);
+  Input::Move(CenterOf(*FindVisible("CancelRegion/Content")), 2);
   Wait(0.2);
-  Snap("cancel");
+  SavePicture("cancel");
   Input::Release(2);
   Wait(1);
-  EXPECT_TRUE(Seen("BtnA/ThrowObj"));
+  EXPECT_TRUE(FindVisible("BtnA/ThrowObj"));
   Click("BtnA");
-  EXPECT_TRUE(Sees("BtnA/PickObj"));
+  EXPECT_TRUE(WaitFor("BtnA/PickObj"));
 }
 
 TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   StandsAmongIdleRobots();
   Receives(342);
   Click("BtnB");
-  ASSERT_TRUE(Sees("AimBtnAttack"));
+  ASSERT_TRUE(WaitFor("AimBtnAttack"));
   Steer({1, 0, 0});
   Wait(0.6);
   Steer({});
-  Snap("aimed_weapon");
+  SavePicture("aimed_weapon");
   for (int shot = 0; shot < 2; ++shot) {
     std::string bullets = TextOf("BulletText");
     Click("AimBtnAttack");
-    ASSERT_TRUE(Until([] { return bool(World::FindActive("Target/Middle")); }, 0.5))
+    ASSERT_TRUE(WaitUntil([] { return bool(World::FindActive("Target/Middle")); }, 0.5))
         << "it is marked where the shot lands";
-    Snap("aimed_shot");
+    SavePicture("aimed_shot");
     EXPECT_LT(sim::Distance(World::FindActive("Target/Middle")->Position(), World::Find("AimCenter")->Position()),
               0.1f);
     Wait(1.2);
@@ -155,7 +155,7 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
     EXPECT_FALSE(World::FindActive("Target/Middle"));
   }
   Click("AimBtnExit");
-  EXPECT_TRUE(Sees("BtnB"));
+  EXPECT_TRUE(WaitFor("BtnB"));
 }
 
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
@@ -164,14 +164,14 @@ TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
   Wait(0.5);
   StandsAmongIdleRobots();
   Receives(kHammer);
-  EXPECT_EQ(Seen("BtnB/Weapon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("weaponskin/6700"));
+  EXPECT_EQ(FindVisible("BtnB/Weapon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("weaponskin/6700"));
 }
 
 TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
   StandsAmongIdleRobots();
-  ASSERT_TRUE(FightsUntil([] { return Seen("Flights/Point"); }, 60));
+  ASSERT_TRUE(FightUntil([] { return FindVisible("Flights/Point"); }, 60));
   Wait(0.4);
-  Snap("kill");
+  SavePicture("kill");
   EXPECT_EQ(TextOf("Mine/KillText"), "1");
   EXPECT_EQ(TextOf("SelfScore/Text"), "1");
   EXPECT_EQ(TextOf("Feed/Text1"), Me().Name);
@@ -180,11 +180,11 @@ TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
 TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
   StandsAmongIdleRobots();
   for (int time = 0; time < 2; ++time) {
-    ASSERT_TRUE(Until([] { return Seen("AngerSlider"); }, 10));
+    ASSERT_TRUE(WaitUntil([] { return FindVisible("AngerSlider"); }, 10));
     Wait(5);
     HeroOnServer().Gain([](auto& gain) { gain.Anger = 100'000; });
     Click("CharacterSkillBtn/SkillBtn");
-    EXPECT_TRUE(Until([&] { return HeroOnServer().self.Anger == 0; }, 1));
+    EXPECT_TRUE(WaitUntil([&] { return HeroOnServer().self.Anger == 0; }, 1));
   }
 }
 
@@ -192,66 +192,66 @@ TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
   StandsAmongIdleRobots(8);
   Receives(572);
   Click("ItemSlot/Content");
-  EXPECT_TRUE(Until([] { return !Seen("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
   Receives(562);
-  ASSERT_TRUE(Sees("ItemSlot/Content"));
-  Input::Press(PlaceOf(*Seen("ItemSlot/Content")), 2);
+  ASSERT_TRUE(WaitFor("ItemSlot/Content"));
+  Input::Press(CenterOf(*FindVisible("ItemSlot/Content")), 2);
   Wait(0.2);
-  Input::Move(PlaceOf(*Seen("DropRegion/Content")), 2);
+  Input::Move(CenterOf(*FindVisible("DropRegion/Content")), 2);
   Wait(0.2);
-  Snap("bag");
+  SavePicture("bag");
   Input::Release(2);
-  EXPECT_TRUE(Until([] { return !Seen("ItemSlot/Content"); }, 1));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ItemSlot/Content"); }, 1));
 }
 
 TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
   StandsAmongIdleRobots();
   HeroOnServer().SetMoney(50);
-  ASSERT_TRUE(RunsTo({Hero()->node->Position().x < 0 ? -19.6f : 19.6f, 0, 0}));
-  if (!Seen("StoreMenu")) Click("ShopBtn");
-  ASSERT_TRUE(Sees("StoreMenu"));
-  EXPECT_FALSE(Seen("BtnB"));
+  ASSERT_TRUE(RunTo({Hero()->node->Position().x < 0 ? -19.6f : 19.6f, 0, 0}));
+  if (!FindVisible("StoreMenu")) Click("ShopBtn");
+  ASSERT_TRUE(WaitFor("StoreMenu"));
+  EXPECT_FALSE(FindVisible("BtnB"));
   Wait(0.3);
-  Snap("store");
+  SavePicture("store");
   Click("StoreMenu/Goods");
   Wait(0.5);
   EXPECT_LT(HeroOnServer().self.Money(), 50);
   Click("StoreMenu/CloseBtn");
-  EXPECT_TRUE(Sees("BtnA/ThrowObj"));
+  EXPECT_TRUE(WaitFor("BtnA/ThrowObj"));
 }
 
 TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   StandsAmongIdleRobots();
   Click("VoiceBtn/Btn");
   Wait(0.2);
-  Snap("calls");
+  SavePicture("calls");
   Click("MsgList/Row");
-  ASSERT_TRUE(Sees("BubbleSlot/Speech"));
+  ASSERT_TRUE(WaitFor("BubbleSlot/Speech"));
   Click("EmotionBtn/Open");
   Wait(0.3);
-  Snap("emotes");
+  SavePicture("emotes");
   Click("Wheel/CloseBtn");
-  EXPECT_FALSE(Seen("EmotionBtn/Wheel"));
+  EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
   Click("EmotionBtn/Open");
   Click("Wheel/Slot");
-  ASSERT_TRUE(Sees("BubbleSlot/Emote"));
+  ASSERT_TRUE(WaitFor("BubbleSlot/Emote"));
   Wait(1);
-  Snap("emote");
+  SavePicture("emote");
   Click("EmotionBtn/Open");
   Click("Moves/Move");
   auto& dancers = ExtraAnimationManager::Instance()->DoExtraAnimationCharacterList;
-  EXPECT_TRUE(Until([&] { return !dancers.empty(); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
   Steer({0, 0, -1});
-  EXPECT_TRUE(Until([&] { return dancers.empty(); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return dancers.empty(); }, 1));
   Steer({});
   Click("EmotionBtn/Open");
   Click("Moves/Move");
-  EXPECT_TRUE(Until([&] { return !dancers.empty(); }, 1));
-  EXPECT_TRUE(Until([&] { return dancers.empty(); }, 5)) << "it ends by itself, too";
+  EXPECT_TRUE(WaitUntil([&] { return !dancers.empty(); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return dancers.empty(); }, 5)) << "it ends by itself, too";
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);
     Wait(0.5);
-    Snap(window);
+    SavePicture(window);
     Click(std::string(window) + "/CloseButton");
   }
 }
@@ -265,93 +265,93 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
     Wait(0.2);
     Input::Move(to);
     Wait(0.2);
-    Snap(picture);
+    SavePicture(picture);
     Input::Release();
     Wait(0.5);
   };
   WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
   Wait(0.5);
   Click("ToyTypeBtn");
-  EXPECT_TRUE(Seen("ToyTypeBtn/On") && !Seen("EmotionTypeBtn/On"));
-  drag(PlaceOf(*Seen("Cells/Cell")), PlaceOf(*Seen("EmotionPanel/Slot")), "toy_to_slot");
+  EXPECT_TRUE(FindVisible("ToyTypeBtn/On") && !FindVisible("EmotionTypeBtn/On"));
+  drag(CenterOf(*FindVisible("Cells/Cell")), CenterOf(*FindVisible("EmotionPanel/Slot")), "toy_to_slot");
   ASSERT_EQ(MeOnServer().CommonEmotions[0], kToy);
   Click("SelectCommonEmotionPanel/CloseButton");
 
   StandsAmongIdleRobots();
   Click("EmotionBtn/Open");
   Wait(0.3);
-  Vector2 cell = PlaceOf(*Seen("Wheel/Toy"));
+  Vector2 cell = CenterOf(*FindVisible("Wheel/Toy"));
   drag(cell, cell + Vector2{0, -150}, "toy_aimed");
-  auto& placed = TheGame().GameToyRecorder->GameToyEntityDict[Me().Id][kToy];
+  auto& placed = MainGame().GameToyRecorder->GameToyEntityDict[Me().Id][kToy];
   ASSERT_EQ(placed.size(), 1u);
-  EXPECT_GT(Vector3::Distance(TheGame().GetEntity(placed[0])->Pos(), Hero()->node->Position()), 1);
+  EXPECT_GT(Vector3::Distance(MainGame().GetEntity(placed[0])->Pos(), Hero()->node->Position()), 1);
   Click("EmotionBtn/Open");
-  EXPECT_TRUE(Sees("Toy/CDBar"));
+  EXPECT_TRUE(WaitFor("Toy/CDBar"));
   Wait(0.5);
-  Snap("toy_placed");
+  SavePicture("toy_placed");
 }
 
 TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   int32_t inTurns = 1;
   while (GameManager::GetGameInfo(inTurns)->GameType != GameType::SoloInTurn) ++inTurns;
-  ASSERT_TRUE(EntersScene({.gameClassId = inTurns}));
-  ASSERT_TRUE(Sees("SelectMultiCharacterPanel"));
-  auto& cards = *Seen("CharacterGo/Content");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = inTurns}));
+  ASSERT_TRUE(WaitFor("SelectMultiCharacterPanel"));
+  auto& cards = *FindVisible("CharacterGo/Content");
   for (int card : {0, 0, 1}) {
     Click(*cards.Children()[card]);
     Wait(0.3);
   }
-  Snap("line_up");
+  SavePicture("line_up");
   auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
   EXPECT_EQ(std::ranges::count_if(chosen, [](int32_t id) { return id > 0; }), 2);
   EXPECT_NE(chosen[0], chosen[1]);
 
   Click("SelectMultiCharacterPanel/ConfirmBtn");
-  ASSERT_TRUE(Sees("ConfirmDialog"));  // about the empty place; he lets the time run out
-  ASSERT_TRUE(Until([] { return !Seen("SelectMultiCharacterPanel"); }));
-  EXPECT_FALSE(Seen("ConfirmDialog"));
+  ASSERT_TRUE(WaitFor("ConfirmDialog"));  // about the empty place; he lets the time run out
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("SelectMultiCharacterPanel"); }));
+  EXPECT_FALSE(FindVisible("ConfirmDialog"));
 
   Click("ChangeCharacterBtn");
   Click("SelectMultiCharacterPanel/Clear");  // and takes one out just before the start
-  ASSERT_TRUE(Until([&] { return chosen[0] == 0; }, 1));
-  ASSERT_TRUE(Until([] { return TheGame().Started; }, 10));
-  EXPECT_TRUE(Until([] { return !Seen("SelectMultiCharacterPanel"); }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return chosen[0] == 0; }, 1));
+  ASSERT_TRUE(WaitUntil([] { return MainGame().Started; }, 10));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("SelectMultiCharacterPanel"); }, 1));
 }
 
 TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {
   constexpr int32_t kSkin = 2010;
   MeOnServer().Title = CollectionManager::GetCollectionsByType(CollectionType::Title)[0]->Id;
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
-  ASSERT_TRUE(Sees("ChangeCharacterPanel"));
-  Click(*Seen("CharacterGo/Content")->Children()[1]);
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(WaitFor("ChangeCharacterPanel"));
+  Click(*FindVisible("CharacterGo/Content")->Children()[1]);
   Wait(0.3);
   Click("SkinToggle");
   Wait(0.3);
-  Click(*Seen("SkinGo/Content")->Children().back());
+  Click(*FindVisible("SkinGo/Content")->Children().back());
   Wait(0.5);
-  Snap("skins");
+  SavePicture("skins");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(WaitUntilPlaying());
   EXPECT_EQ(HeroOnServer().ClassId(), kSkin);
-  ASSERT_TRUE(Until([] { return Seen("TitleNode/Image"); }, 3));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("TitleNode/Image"); }, 3));
   Wait(0.8);
-  Snap("title");
+  SavePicture("title");
 }
 
 TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   StandsAmongIdleRobots();
-  float shut = PlaceOf(*Seen("Board/TopBar")).y;
+  float shut = CenterOf(*FindVisible("Board/TopBar")).y;
   Click("Board/TopBar");
   Wait(1.5);
-  Snap("scores");
+  SavePicture("scores");
   Step();
-  EXPECT_GT(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut), 150);
-  EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
+  EXPECT_GT(std::abs(CenterOf(*FindVisible("Board/TopBar")).y - shut), 150);
+  EXPECT_EQ(FindVisible("Board/Grid")->GetAll<Picture>().size(), 12u);
   Click("Board/TopBar");
   Wait(1.5);
-  EXPECT_NEAR(PlaceOf(*Seen("Board/TopBar")).y, shut, 1);
+  EXPECT_NEAR(CenterOf(*FindVisible("Board/TopBar")).y, shut, 1);
   for (float way : {-60, 60}) {
-    Vector2 bar = PlaceOf(*Seen("Board/TopBar"));
+    Vector2 bar = CenterOf(*FindVisible("Board/TopBar"));
     Input::Press(bar);
     Step();
     for (float part : {0.25f, 0.5f, 0.75f, 1.f}) {
@@ -360,7 +360,7 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
     }
     Input::Release();
     Wait(1.5);
-    EXPECT_EQ(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
+    EXPECT_EQ(std::abs(CenterOf(*FindVisible("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
   }
 }
 
@@ -368,14 +368,14 @@ TEST_F(MatchScreen, HeLeavesByTheDoor) {
   StandsAmongIdleRobots();
   Click("SettingBtn");
   Wait(0.3);
-  Snap("settings_match");
+  SavePicture("settings_match");
   Click("SettingPanel/ExitBtn");
   Wait(0.3);
-  Snap("leave");
+  SavePicture("leave");
   EXPECT_NE(TextOf("ConfirmDialog/Content").find("5"), std::string::npos) << "the credit that it costs";
   EXPECT_NE(TextOf("ConfirmDialog/Content").find(LanguageManager::GetText("exit_costs_star")), std::string::npos);
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 }  // namespace

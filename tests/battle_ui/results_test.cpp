@@ -44,22 +44,22 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
       reward.Amount = 7;
     }
     MySceneManager::Instance()->EnterGameCompleteScene();
-    ASSERT_TRUE(Enters("GameComplete"));
+    ASSERT_TRUE(WaitForScene("GameComplete"));
     Wait(1.2);
-    Snap(fmt::format("result_{}_{}", NameOf(GetParam()), perSide));
+    SavePicture(fmt::format("result_{}_{}", NameOf(GetParam()), perSide));
   }
   bool ClicksOnToTheLobby() {
-    for (int step = 0; step < 2 && Seen("CloseBtn"); ++step) {
+    for (int step = 0; step < 2 && FindVisible("CloseBtn"); ++step) {
       Click("CloseBtn");
       Wait(2);
     }
-    return Enters("NewLobby");
+    return WaitForScene("NewLobby");
   }
 };
 
 TEST_P(OddResult, LeadsToTheLobby) {
   constexpr auto kMoney = static_cast<int32_t>(PlayerItemType::Money);
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Gets(2, {});
   ASSERT_TRUE(ClicksOnToTheLobby());
   Gets(7, {kMoney, kMoney});
@@ -69,12 +69,12 @@ TEST_P(OddResult, LeadsToTheLobby) {
 struct ResultWindows : ClientTest {};
 
 TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto leaves = [&](std::string window, std::string_view button) {
     Wait(2);
-    Snap(window);
+    SavePicture(window);
     Click(Format("{0}/{1}", window, button));
-    EXPECT_TRUE(Until([&] { return !Seen(window); }, 2));
+    EXPECT_TRUE(WaitUntil([&] { return !FindVisible(window); }, 2));
   };
   AwardManager::Instance()->PreRank = Me().Rank + 1;
   WindowManager::Open<PunishPanel>()->Init();
@@ -86,20 +86,20 @@ TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
 struct TeamResult : OddResult {};
 
 TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Gets(3, {static_cast<int32_t>(PlayerItemType::Money), static_cast<int32_t>(PlayerItemType::Medal)});
   auto wrap =
       R"({"use": "Bundles/Prefabs/NewUI/GameCompleteDataPanel", "GameCompleteDataPanelWrap": {"myPanel": "."}})";
-  auto& table = *ReadTemplate(Json::Parse(wrap), "test")->Copy(Seen("GameTeamCompletePanel"));
+  auto& table = *ReadTemplate(Json::Parse(wrap), "test")->Copy(FindVisible("GameTeamCompletePanel"));
   Wait(0.3);
-  ASSERT_EQ(Seen("WinList")->GetAll<CompleteDataItem>().size(), 1u);
+  ASSERT_EQ(FindVisible("WinList")->GetAll<CompleteDataItem>().size(), 1u);
   EXPECT_EQ(TextOf("WinList/Name"), "Player 0");
   table.Destroy();
 
   Click("CloseBtn");
   Wait(2);
-  Snap("medals");
-  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(Seen(medal)) << medal;
+  SavePicture("medals");
+  for (auto* medal : {"Medals/Medal1", "Medals/Medal2", "Medals/Medal3"}) EXPECT_TRUE(FindVisible(medal)) << medal;
 }
 
 INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));

@@ -3,8 +3,8 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/button_gauges.h"
 #include "battle_ui/hud/cancel_skill_region.h"
-#include "battle_ui/hud/cd_displays.h"
 #include "battle_ui/hud/emote_lists.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud/hp_bars.h"
@@ -21,12 +21,12 @@ namespace {
 
 struct SpareWidgets : ClientMatchTest {
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
+    ASSERT_TRUE(EnterLobby());
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
     Click("ConfirmBtn");
-    ASSERT_TRUE(Plays());
+    ASSERT_TRUE(WaitUntilPlaying());
     StopRobots();
     Wait(3);
   }
@@ -56,7 +56,7 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
     "children": [{"name": "Load", "rect": {"position": [50, 50]}}]})");
   MiniMapUI::Instance()->AddPoint(
       *carrier, [](MiniMapPoint& point) { dynamic_cast<GlobalMiniMapPoint&>(point).Init(*Hero()->node); });
-  HeroOnServer().Receive(312);
+  HeroOnServer().ReceiveGear(312);
   Wait(1);
   auto weapon = Template(R"({"name": "Gun", "rect": {}, "Picture": {}, "MiniMapWeaponPoint": {"myImage": "."}})");
   MiniMapUI::Instance()->AddPoint(*weapon, [](MiniMapPoint& point) {
@@ -65,13 +65,13 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
 
   Hero()->SetHp(Hero()->GetHp() / 2, ChangeHpType::None);
   Wait(0.2);
-  Snap("spare_bars");
+  SavePicture("spare_bars");
   for (Ptr<Node> shown : {Ptr(&bar), over.Find("Bar"), thing.Find("Bar")})
     EXPECT_NEAR(shown->Get<Slider>()->Value(), 0.5, 0.01);
   EXPECT_EQ(over.Position(), GameUIRoot::Instance()->GetAttachTopUIMainNode(*Hero())->Position());
-  EXPECT_TRUE(Seen("Monster"));
-  EXPECT_FALSE(Seen("Gun"));  // it is held
-  EXPECT_LT(Vector3::Distance(Seen("Carrier/Load")->Position(), Seen("Carrier")->Position()), 0.01);
+  EXPECT_TRUE(FindVisible("Monster"));
+  EXPECT_FALSE(FindVisible("Gun"));  // it is held
+  EXPECT_LT(Vector3::Distance(FindVisible("Carrier/Load")->Position(), FindVisible("Carrier")->Position()), 0.01);
 }
 
 TEST_F(SpareWidgets, ListsHoldWhatHeOwns) {
@@ -102,10 +102,10 @@ TEST_F(SpareWidgets, TheFrontButtonsReturnWithTheLastThatHidThem) {
   Node &first = Make(hider), &second = Make(hider);
   first.SetActive(false);
   Wait(0.5);
-  EXPECT_FALSE(Seen("BtnB"));
+  EXPECT_FALSE(FindVisible("BtnB"));
   second.Destroy();
   Wait(0.5);
-  EXPECT_TRUE(Seen("BtnB"));
+  EXPECT_TRUE(FindVisible("BtnB"));
 }
 
 TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
@@ -164,7 +164,7 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
   for (auto* widget : {&dial, &line, &score, &sign}) widget->Destroy();
   mirror.SetPosition(Hero()->node->Position() + Vector3{0, 0.05f, 0});
   Wait(0.1);
-  Snap("spare_mirror");
+  SavePicture("spare_mirror");
   auto roots = World::Roots();
   auto below = std::ranges::find(roots, "Pool_ReflectCamera", [](auto* root) { return root->name; });
   EXPECT_NEAR((*below)->Position().y, 0.1 - Camera::Main()->node->Position().y, 0.01);

@@ -40,7 +40,7 @@ struct WholeClient : ClientTest {};
 
 // Reading one logs the components, members, nodes and assets that it names in vain.
 TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int count = 0;
   for (auto* folder : {"Bundles/Prefabs/", "Scenes/"})
     for (auto& path : ResourcesManager::Instance().PathsBelow(folder)) {
@@ -55,9 +55,10 @@ TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
 
 int LinksOf(const Member& member, Component& component) {
   int count = 0;
-  if (member.type->hasLinks)
-    member.type->links(
-        member.In(&component), [](WeakBase& link, void* count) { *static_cast<int*>(count) += link.WasSet(); }, &count);
+  if (member.type->hasSceneReferences)
+    member.type->visitSceneReferences(
+        member.AddressIn(&component), [](WeakBase& link, void* count) { *static_cast<int*>(count) += link.WasSet(); },
+        &count);
   return count;
 }
 
@@ -79,7 +80,7 @@ void NameAgain(const Node& node, const std::string& above, Json::Array& edits) {
 // A component finds what its members are named after when it is read. When it is read once more, with all that its
 // template holds, it may find nothing new: that would be a part that nobody can use.
 TEST_F(WholeClient, EveryComponentHasThePartsThatItsTemplateHolds) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   const std::set<std::string> filledOtherwise = {
       "LaunchNoticeUI.myCloseBtn",  // a CloseWindowBtn in the lobby
       "RootRedPoint.myPoints",      // which enter themselves
@@ -112,9 +113,9 @@ std::set<std::string> PlaceholdersOf(std::string_view text) {
 }
 
 TEST_F(WholeClient, EveryTextHasBothLanguages) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto& [key, row] : LanguageManager::Dict) {
-    auto chinese = row.AsWritten("zh_CN"), english = row.AsWritten("en_US");
+    auto chinese = row.CellText("zh_CN"), english = row.CellText("en_US");
     EXPECT_FALSE(chinese.empty() || english.empty()) << key;
     EXPECT_EQ(PlaceholdersOf(chinese), PlaceholdersOf(english)) << key;
   }
@@ -122,10 +123,10 @@ TEST_F(WholeClient, EveryTextHasBothLanguages) {
 
 #define HOOK_OF(name) {#name, bool(name)}
 TEST_F(WholeClient, EveryHookOfTheLayersIsFilled) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   const std::pair<const char*, bool> hooks[] = {HOOK_OF(NetHooks::ServerIp),
                                                 HOOK_OF(NetHooks::ServerPort),
-                                                HOOK_OF(NetHooks::ServerAcc),
+                                                HOOK_OF(NetHooks::CanAccelerate),
                                                 HOOK_OF(NetHooks::Version),
                                                 HOOK_OF(NetHooks::DeviceId),
                                                 HOOK_OF(NetHooks::DeviceData),
@@ -136,13 +137,13 @@ TEST_F(WholeClient, EveryHookOfTheLayersIsFilled) {
                                                 HOOK_OF(NetHooks::ClearCookie),
                                                 HOOK_OF(NetHooks::ClearAllCookie),
                                                 HOOK_OF(NetHooks::PlayerName),
-                                                HOOK_OF(NetHooks::ReportRole),
-                                                HOOK_OF(NetHooks::PlayerCame),
+                                                HOOK_OF(NetHooks::ReportLogin),
+                                                HOOK_OF(NetHooks::PreparePlayer),
                                                 HOOK_OF(NetHooks::SetGuildId),
                                                 HOOK_OF(NetHooks::GuildId),
                                                 HOOK_OF(NetHooks::SubscribeGuild),
                                                 HOOK_OF(NetHooks::CanReconnect),
-                                                HOOK_OF(NetHooks::WhenApplied),
+                                                HOOK_OF(NetHooks::RunWhenGameApplied),
                                                 HOOK_OF(NetHooks::ShowError),
                                                 HOOK_OF(MatchHooks::MainPlayerLevel),
                                                 HOOK_OF(MatchHooks::GetGameLimit),

@@ -46,23 +46,23 @@ TEST_F(HotFixes, AScreenShowsWhatAScriptMakesOfIt) {
       coroutine.yield(1)
       self.myText.text = 'over'
     end))");
-  ASSERT_TRUE(EntersLobby());
-  ASSERT_TRUE(Sees("NameText"));
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(WaitFor("NameText"));
   EXPECT_EQ(TextOf("NameText"), "Ann 20000 nil");
 
   bool changed = false;
   MeOnServer().Name = Me().Name = "";  // the first one is free
   OperPlayerChangeName::DoOperation("Bea", [&] { changed = true; });
-  EXPECT_TRUE(Until([&] { return changed; }));
+  EXPECT_TRUE(WaitUntil([&] { return changed; }));
   EXPECT_EQ(MeManager::MainPlayer()->Name, "Bea!");
   Run("assert(heard == 'changed')");
 
-  auto* countdown = Seen("NameText")->Add<CountdownUI>();
+  auto* countdown = FindVisible("NameText")->Add<CountdownUI>();
   LuaHotFixer::Instance().Env().Global().Set("countdown", countdown);
   Run("countdown.myText = countdown:GetNode():GetComponent('Label')");
   countdown->StartCountdown(3);
   EXPECT_EQ(TextOf("NameText"), "01:15");
-  EXPECT_TRUE(Until([] { return TextOf("NameText") == "over"; }));
+  EXPECT_TRUE(WaitUntil([] { return TextOf("NameText") == "over"; }));
 }
 
 TEST_F(HotFixes, RulesOfTheMatchTakeAndGiveEveryKindOfValue) {

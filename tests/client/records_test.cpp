@@ -42,11 +42,12 @@ Json Sample(const ValueType& type, int depth) {
     case ValueKind::Map:
       return Json::Object{{type.key->kind == ValueKind::Text ? "key" : "7", Sample(*type.item, depth + 1)}};
     case ValueKind::Record: {
-      if (depth > 3 || (type.info->polymorphic && type.info->code == 0))
+      if (depth > 3 || (type.declaredClass->polymorphic && type.declaredClass->typeCode == 0))
         return {};  // a base that doesn't travel itself
       Json::Object members;
-      for (auto& member : type.info->Members()) {
-        bool follows = type.info->name == "Player" && member.name == "Level";  // from the experience: none here
+      for (auto& member : type.declaredClass->Members()) {
+        bool follows =
+            type.declaredClass->name == "Player" && member.name == "Level";  // from the experience: none here
         members.emplace_back(std::string(member.name), follows ? Json(1) : Sample(*member.type, depth + 1));
       }
       return members;
@@ -60,7 +61,7 @@ Json Sample(const ValueType& type, int depth) {
 // Each class with a code of its own, empty and with all its members set.
 std::vector<Ref<GSerializable>> AllRecords() {
   RegisterAllRecords();
-  TimeManager::HandleServerTime(DateTime::Of(2026, 1, 1).Milliseconds(), true);  // replies carry it
+  TimeManager::HandleServerTime(DateTime::Of(2026, 1, 1).TotalMilliseconds(), true);  // replies carry it
   const std::string games = "AssetBundles/Config/Game/";  // a match is read only when its kind is known
   TextFiles files{{games + "game_list.txt", "FreeFight_0.json\nFreeFight_1.json"},
                   {games + "FreeFight_0.json", "{}"},
@@ -68,12 +69,12 @@ std::vector<Ref<GSerializable>> AllRecords() {
   GameManager::Init();
   std::vector<Ref<GSerializable>> records;
   for (auto& [name, code] : EnumNames::Of(EnumList(SerializeType())).Entries()) {
-    auto* info = ClassInfo::ByCode(static_cast<uint16_t>(code));
+    auto* info = ClassInfo::FindByTypeCode(static_cast<uint16_t>(code));
     if (!info) continue;
     EXPECT_EQ(info->name, name);
     ValueType type{};
     type.kind = ValueKind::Record;
-    type.info = info;
+    type.declaredClass = info;
     records.push_back(RecordFromJson(Json::Object(), *info));
     records.push_back(RecordFromJson(Sample(type, 0), *info));
   }
@@ -86,7 +87,7 @@ TEST(Records, AllAreKnownAndReadBackAsWritten) {
   for (auto& record : records) {
     WireReader in(MPSerializer::SerializeUnsafe(record.get()));
     auto read = ReadBody(in);
-    EXPECT_EQ(in.Left(), 0u) << record->GetClass().name;
+    EXPECT_EQ(in.BytesLeft(), 0u) << record->GetClass().name;
     EXPECT_TRUE(SameRecord(read.get(), record.get())) << record->GetClass().name;
   }
 }

@@ -10,32 +10,32 @@ namespace {
 
 struct Relink : ClientTest {
   void CutOffUnheard(const std::function<void()>& change) {
-    for (auto& push : Push::All()) server.Misbehave(push.code, ServerFront::Missing);
+    for (auto& push : Push::All()) server.MisbehaveOnce(push.code, ServerFront::Missing);
     change();
     Wait(0.5);
     EXPECT_NE(Known(Me()), Known(MeOnServer())) << "nothing was held back";
-    for (auto& push : Push::All()) server.Misbehave(push.code, ServerFront::None);
+    for (auto& push : Push::All()) server.MisbehaveOnce(push.code, ServerFront::None);
     server.DropPlayerConnections();
-    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
-    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+    ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+    ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
     Wait(1);
   }
-  static Text Known(const Player& player) { return RecordToJson(&player).Write(); }
+  static Text Known(const Player& player) { return RecordToJson(&player).ToString(); }
 };
 
 TEST_F(Relink, TellsWhatWasNotHeard) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Wait(2);
   CloseWindowsAbove();
   constexpr int32_t kMoney = 1, kFountain = 5601;
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"things and money",
-       [&] { GiveQuietly(server, MeOnServer(), {{kMoney, 100}, {kFountain, 1}}, DCSourceOperate::Debug); }},
+       [&] { GiveByPush(server, MeOnServer(), {{kMoney, 100}, {kFountain, 1}}, DCSourceOperate::Debug); }},
       {"a fan",
        [&] {
          auto follow = New<PlayerFollowRequest>();
          follow->PlayerId = Me().Id;
-         EXPECT_EQ(Visitor(*this, "bob").Ask(ReqType::PLAYER_ADD_FOLLOW, follow).errCode, 0);
+         EXPECT_EQ(OtherClient(*this, "bob").SendRequest(ReqType::PLAYER_ADD_FOLLOW, follow).errCode, 0);
        }},
       {"a renamed account", [&] { MeOnServer().Name = "Anna"; }},
   };

@@ -32,7 +32,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     std::vector<Node*> reached;
     for (auto* root : World::Roots())
       for (auto* button : root->GetAll<Selectable>())
-        if (button->node->IsActive() && button->IsInteractable() && IsReached(*button->node))
+        if (button->node->IsActive() && button->IsInteractable() && IsTouchable(*button->node))
           reached.push_back(button->node);
     return reached;
   }
@@ -54,7 +54,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         return Below(4) ? Input::Release(finger) : Input::Cancel(finger);
       case 3:
       case 4:
-        return Input::Key(OneOf(kKeys), Below(2));
+        return Input::SetKeyHeld(OneOf(kKeys), Below(2));
       case 5:
         return Input::Type(OneOf(kTexts));
       case 6:
@@ -67,14 +67,15 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   static void Press(Node& button, int finger) {
     LogUtils::Info("storm: presses {} at {:.2f} s", button.name, FrameTime::realNow);
     Input::Release(finger);
-    Input::Press(PlaceOf(button), finger);
+    Input::Press(CenterOf(button), finger);
     Input::Release(finger);
   }
 
   bool IsAtHome() {
     if (games.ResumableClassId(MeManager::Instance()->PlayerId) != 0) return false;
     return World::SceneName() == "NewLobby" && ConnectManager::Instance()->Status == ConnectStatus::Success &&
-           !WindowManager::Instance()->HasWindowPopup() && Seen("PlayBtn") && IsReached(*Seen("PlayBtn"));
+           !WindowManager::Instance()->HasWindowPopup() && FindVisible("PlayBtn") &&
+           IsTouchable(*FindVisible("PlayBtn"));
   }
 
   // By the back key, the buttons that promise a way on, and touches beside them.
@@ -89,13 +90,13 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     if (size_t way = Below(6); way == 0) {
       PressBack();
     } else {
-      Input::Press(way == 1 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons)));
+      Input::Press(way == 1 || buttons.empty() ? Anywhere() : CenterOf(*OneOf(buttons)));
       Input::Release();
     }
   }
 
   bool FindsHome() {
-    Input::Reset();
+    Input::ReleaseAll();
     for (int tries = 0; tries < 300; ++tries, TryAWayOn(), Wait(0.7)) {
       if (IsAtHome() && (Wait(2), IsAtHome())) return true;
       if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
@@ -111,20 +112,20 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     if (auto* match = HisMatch()) place += fmt::format(", a match in phase {}", int(match->phase));
     place += "; he reaches";
     for (auto* button : ReachedButtons()) place += ' ' + button->name;
-    if (Node* top = Pointers::Under({Screen::Width() / 2.f, Screen::Height() / 2.f}))
+    if (Node* top = Pointers::NodeUnder({Screen::Width() / 2.f, Screen::Height() / 2.f}))
       for (place += "; in front is "; top; top = top->Parent()) place += top->name + '<';
     return place;
   }
 
   void ExpectHimToPlayAgain() {
-    ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
-    ASSERT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
+    ASSERT_TRUE(FindsHome()) << (SavePicture("stuck"), WhereHeIs());
+    ASSERT_TRUE(EnterMatch()) << (SavePicture("stuck"), WhereHeIs());
     Vector3 start = HeroOnServer().Pos();
     auto runs = [&] {  // he may yet be told of a request that was never answered, or of a cup he has joined
       WindowManager::Instance()->HasWindowPopup() ? (Steer({}), Wait(0.5), TryAWayOn()) : SteerTo({});
       return Vector3::Distance(HeroOnServer().Pos(), start) > 1;
     };
-    EXPECT_TRUE(Until(runs, 2)) << (Snap("stuck"), WhereHeIs());
+    EXPECT_TRUE(WaitUntil(runs, 2)) << (SavePicture("stuck"), WhereHeIs());
   }
 
   bool IsThere() {
@@ -135,15 +136,15 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     if (GetParam() == "Login") {
       ConnectManager::Instance()->EndSession();
       MyEventManager::OnPlayerKickout();
-      ASSERT_TRUE(Enters("Login"));
+      ASSERT_TRUE(WaitForScene("Login"));
       return;
     }
-    ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
+    ASSERT_TRUE(FindsHome()) << (SavePicture("stuck"), WhereHeIs());
     if (GetParam() != "Match") return;
     int32_t game = OneOf(GameManager::GameInfoList())->ClassId;
     LogUtils::Info("storm: enters game {}", game);
-    ASSERT_TRUE(EntersScene(OrderOf(game)) && Until([] { return MeManager::MainGame()->Started && Hero(); }))
-        << (Snap("stuck"), WhereHeIs());
+    ASSERT_TRUE(EnterMatchScene(OrderOf(game)) && WaitUntil([] { return MeManager::MainGame()->Started && Hero(); }))
+        << (SavePicture("stuck"), WhereHeIs());
   }
 
   // ---- the server
@@ -152,7 +153,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   void CutLinks(bool missedAtOnce = true) {
     server.DropConnections();
     if (missedAtOnce) {
-      NetClock::Step(20);
+      NetClock::Advance(20);
       Step();
     }
   }
@@ -168,7 +169,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         if (Below(4) == 0 && code != ReqType::LQ_ADD_TO_QUEUE)  // told to wait for ever, he rightly does
           return Mutated(proper(call), code);
         auto fault = Below(20) ? OneOf(kFaults) : CutOff;
-        server.Misbehave(code, fault);
+        server.MisbehaveOnce(code, fault);
         return fault == None ? call.Fail(ErrCode::REQUEST_ERROR) : proper(call);
       };
   }
@@ -198,13 +199,13 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   static const ClassInfo* KindOf(const ClassInfo& declared, size_t choice) {
     std::vector<const ClassInfo*> kinds;
     for (auto* kind : ClassInfo::All())
-      if (kind->code != 0 && kind->create && kind->Is(declared)) kinds.push_back(kind);
+      if (kind->typeCode != 0 && kind->create && kind->IsKindOf(declared)) kinds.push_back(kind);
     return declared.polymorphic && !kinds.empty() ? kinds[choice % kinds.size()] : &declared;
   }
 
   Json AnyRecord(const ClassInfo& kind, int depth) {
     Json::Object members{{"$class", kind.name}};
-    for (auto& member : kind.Keys())
+    for (auto& member : kind.WireMembers())
       if (member.type->kind != ValueKind::Gap && Below(5) != 0)
         if (Json value = AnyValue(*member.type, depth + 1); !value.IsNull()) members.emplace_back(member.name, value);
     return members;
@@ -238,7 +239,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
           entries.emplace_back(std::to_string(AnyNumber()), AnyValue(*type.item, depth + 1));
         return entries;
       case ValueKind::Record:
-        return depth < 5 ? AnyRecord(*KindOf(*type.info, myChance()), depth) : Json();
+        return depth < 5 ? AnyRecord(*KindOf(*type.declaredClass, myChance()), depth) : Json();
       default:
         return {};
     }
@@ -253,7 +254,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
 
   Ref<GSerializable> Mutated(const Ref<GSerializable>& proper, int32_t code) {
     auto record = proper ? Travelled(AnyRecord(proper->GetClass(), 0), proper->GetClass()) : nullptr;
-    LogUtils::Info("storm: answers {} by {}", ReqType::ToString(code), RecordToJson(record.get()).Write());
+    LogUtils::Info("storm: answers {} by {}", ReqType::ToString(code), RecordToJson(record.get()).ToString());
     return record;
   }
 
@@ -266,29 +267,29 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
 };
 
 TEST_P(Storm, OfTouchesWhileTheServerFalters) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   SpoilAnswers();
   for (int gust = 0; gust < 4; ++gust) {
     ASSERT_NO_FATAL_FAILURE(myRages = false; GoThere(); myRages = true);
     for (int frame = 0; frame < 300; ++frame, Step()) {
       Fumble();
-      if (Below(30) == 0) server.SendLate();
+      if (Below(30) == 0) server.SendHeldBack();
       if (Below(400) == 0) CutLinks(Below(2));
     }
-    server.SendLate();
+    server.SendHeldBack();
   }
   myRages = false;
   ExpectHimToPlayAgain();
 }
 
 TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   size_t mutated = 0;
   for (auto& push : Push::All()) {
     std::vector<Ref<GSerializable>> records{nullptr, New<PMConnectRequest>()};
-    if (push.record) records.push_back(Travelled(Json::Object(), *push.record));
-    for (int i = 0; i < 4 && push.record; ++i) {
-      if (auto record = Travelled(AnyRecord(*push.record, 0), *push.record)) {
+    if (push.recordClass) records.push_back(Travelled(Json::Object(), *push.recordClass));
+    for (int i = 0; i < 4 && push.recordClass; ++i) {
+      if (auto record = Travelled(AnyRecord(*push.recordClass, 0), *push.recordClass)) {
         records.push_back(record);
         ++mutated;
       }
@@ -296,7 +297,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
     for (auto& record : records) {
       SCOPED_TRACE(push.name);
       if (!IsThere()) ASSERT_NO_FATAL_FAILURE(CutLinks(); GoThere());
-      LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).Write());
+      LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).ToString());
       push.Receive(record);
       Step();
       MeManager::Instance()->SetServerVersion({});  // a client that is out of date rightly offers nothing but its end
@@ -312,7 +313,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
 // and who doesn't ask pays nothing.
 TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
   if (GetParam() == "Login") return;  // nobody is there to ask
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(GoThere());
   std::map<int32_t, ServerFront::Link> links;
   auto ping = server.answers.at(ReqType::PLAYER_PING);
@@ -320,15 +321,15 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
     links[call.playerId] = call.peer;
     return ping(call);
   };
-  Visitor stranger(*this, "Ann");
-  stranger.Ask(ReqType::PLAYER_PING);
+  OtherClient stranger(*this, "Ann");
+  stranger.SendRequest(ReqType::PLAYER_PING);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, {});
-  ASSERT_TRUE(Until([&] { return links.size() == 2; }));
+  ASSERT_TRUE(WaitUntil([&] { return links.size() == 2; }));
   Player* players[] = {&MeOnServer(), &server.GetPlayer(stranger.id)};
   auto refuses = [&](const Player& asking, int32_t code, const Ref<GSerializable>& record) -> Text {
     NetCore::NetMessage msg{.msgTagType = NetCore::Tag(code, 2, NetCore::TAG_SIGN::REQUEST),
                             .data = record,
-                            .handle = ServerFront::kFirstPlayer + asking.Id};
+                            .handle = ServerFront::kFirstPlayerHandle + asking.Id};
     ServerFront::Call call{links[asking.Id], msg, asking.Id};
     try {
       server.answers.at(code)(call);
@@ -345,7 +346,7 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
     if (!kind) kind = &ClassOf<IntArrayRequest>();
     for (int i = 0; i < 20; ++i) {
       auto record = Travelled(AnyRecord(*kind, 0), *kind);
-      SCOPED_TRACE(RecordToJson(record.get()).Write());
+      SCOPED_TRACE(RecordToJson(record.get()).ToString());
       Player &asking = *players[i % 2], &other = *players[1 - i % 2];
       auto before = SerializeUtils::SerializeSafe(&asking);
       auto itemsOfOther = other.ItemDict;
@@ -363,8 +364,8 @@ TEST_P(Storm, OfEveryRequestEmptyAndMutated) {
 class Strangers : public Storm {
  protected:
   void Come(std::string_view wanted) {
-    ASSERT_TRUE(EntersLobby());
-    for (auto name : {"Ann", "Bob"}) myStrangers.push_back(std::make_unique<Visitor>(*this, name));
+    ASSERT_TRUE(EnterLobby());
+    for (auto name : {"Ann", "Bob"}) myStrangers.push_back(std::make_unique<OtherClient>(*this, name));
     std::regex isWanted{std::string(wanted)}, leadsOut("^(AAA|PM|LQ|GAMA)_");
     for (auto& [code, answer] : server.answers) {
       std::string name(ReqType::ToString(code));
@@ -375,10 +376,10 @@ class Strangers : public Storm {
   void Ask() {
     auto [code, kind] = OneOf(myRequests);
     auto record = kind ? Travelled(AnyRecord(*kind, 0), *kind).As<RequestData>() : nullptr;
-    SCOPED_TRACE(Format("{0} {1}", ReqType::ToString(code), RecordToJson(record.get()).Write()));
-    ASSERT_NE(myStrangers[Below(2)]->Ask(code, record).errCode, -1);
+    SCOPED_TRACE(Format("{0} {1}", ReqType::ToString(code), RecordToJson(record.get()).ToString()));
+    ASSERT_NE(myStrangers[Below(2)]->SendRequest(code, record).errCode, -1);
   }
-  std::vector<std::unique_ptr<Visitor>> myStrangers;
+  std::vector<std::unique_ptr<OtherClient>> myStrangers;
 
  private:
   std::vector<std::pair<int32_t, const ClassInfo*>> myRequests;
@@ -392,7 +393,7 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
   size_t errors = logged.Errors().size();
   for (int i = 1; i <= 600; ++i) {
     if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
-    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
+    if (World::SceneName() != "NewLobby") ASSERT_TRUE(FindsHome()) << (SavePicture("stuck"), WhereHeIs());
     auto team = server.Get<TeamService>().TeamOf(Me().Id);
     myNumbers = {0, 1, 1, 2, 2, 3, 13, team ? team->Id : 1, MeOnServer().GuildId, 1001};
     ASSERT_NO_FATAL_FAILURE(Ask());
@@ -405,8 +406,8 @@ TEST_P(Strangers, AndThePlayerAgreeOnWhatTheyAre) {
     auto facts = [](const Player& player, const Ref<Team>& team, const Ref<Guild>& guild) {
       std::set<std::string> members;
       if (team)
-        for (auto& one : team->Members()) members.insert(RecordToJson(one.get()).Write());
-      return std::tuple(members, RecordToJson(guild.get()).Write(), player.FollowersCount, player.FansCount,
+        for (auto& one : team->Members()) members.insert(RecordToJson(one.get()).ToString());
+      return std::tuple(members, RecordToJson(guild.get()).ToString(), player.FollowersCount, player.FansCount,
                         player.BothFollowCount, player.LikedCount, player.ItemDict);
     };
     ASSERT_EQ(facts(Me(), MeManager::MainTeam(), MeManager::MainGuild()),

@@ -8,7 +8,7 @@
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "support/client_match.h"
 
 namespace {
@@ -39,15 +39,15 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
   static bool IsCovered(const Node& node) {
     if (auto graphic = node.Get<Graphic>(); graphic && !graphic->touchable) return false;
     return std::ranges::none_of(node.rect->WorldCorners(), [&](auto& corner) {
-      Node* top = Pointers::Under(Canvas::ToScreen(corner) * 0.9f + PlaceOf(node) * 0.1f);
-      return top && (top->IsBelow(node) || (top->Parent() == node.Parent() && PlaceOf(*top) == PlaceOf(node)));
+      Node* top = Pointers::NodeUnder(Canvas::ToScreen(corner) * 0.9f + CenterOf(node) * 0.1f);
+      return top && (top->IsBelow(node) || (top->Parent() == node.Parent() && CenterOf(*top) == CenterOf(node)));
     });
   }
 
   bool IsReached(Selectable& button) {
     if (!button.node->rect || !button.IsInteractable()) return false;
-    Vector2 at = PlaceOf(*button.node);
-    bool reached = ClientTest::IsReached(*button.node);
+    Vector2 at = CenterOf(*button.node);
+    bool reached = ClientTest::IsTouchable(*button.node);
     if (button.node->GetAbove<Mask>()) return reached;  // he may scroll to it
     EXPECT_TRUE(at.x >= 0 && at.y >= 0 && at.x <= Screen::Width() && at.y <= Screen::Height())
         << PathOf(*button.node) << " is off the screen";
@@ -63,11 +63,11 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
 
   // From the login, or from a match that he has had a look at.
   bool ComesBack() {
-    if (World::SceneName() == "Login") return EntersLobby();
-    if (!Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }, 20)) return false;
+    if (World::SceneName() == "Login") return EnterLobby();
+    if (!WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited; }, 20)) return false;
     Wait(0.5);
     LobbyManager::ExitToLobby();
-    return Enters("NewLobby") && (Wait(1), true);
+    return WaitForScene("NewLobby") && (Wait(1), true);
   }
 
   // Buttons before tabs, then those that lead away, and those that close the window last. The duel that every player's
@@ -98,8 +98,8 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     LogUtils::Info("tour: {}", path);
     Click(button);
     Wait(0.7);
-    Until([] { return !Seen("Windows/Blocker"); }, 1);  // a window may open only with a reply
-    if (tab) Snap(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
+    WaitUntil([] { return !FindVisible("Windows/Blocker"); }, 1);  // a window may open only with a reply
+    if (tab) SavePicture(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
   }
 
   void Enter() {
@@ -108,11 +108,11 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
       return Wait(0.7);
     }
     Wait(0.7);
-    if (!Top() && !NextButton(*Seen(entry))) {  // its menu folds after each choice
+    if (!Top() && !NextButton(*FindVisible(entry))) {  // its menu folds after each choice
       Click("MoreBtn");
       Wait(0.7);
     }
-    if (auto* button = Top() ? nullptr : NextButton(*Seen(entry))) Press(*button);
+    if (auto* button = Top() ? nullptr : NextButton(*FindVisible(entry))) Press(*button);
   }
 
   // By the back key, else by a touch, as often as an animation may ask for.
@@ -146,7 +146,7 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
 TEST_P(Tour, BreaksNothingAndFindsBack) {
   KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   size_t known = SIZE_MAX;
   for (int steps = 0; !HasFatalFailure(); ++steps) {
     if (!StaysInLobby()) ASSERT_TRUE(ComesBack()) << World::SceneName();
@@ -157,7 +157,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
       continue;
     }
     if (mySeen.insert(Top()->name).second)
-      Snap(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
+      SavePicture(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
     if (auto* button = tired ? nullptr : NextButton(*Top()))
       Press(*button);
     else

@@ -6,7 +6,7 @@
 #include "support/client.h"
 
 struct CollectionTest : ClientTest {
-  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+  void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 
   static int32_t IndexOf(int32_t id, size_t copy = 0) { return Me().FindCollectionsById(id)[copy]; }
 
@@ -20,7 +20,7 @@ struct CollectionTest : ClientTest {
 
   void Look(std::string_view name) {
     Wait(0.7);
-    Snap(name);
+    SavePicture(name);
   }
 
   void ExpectSameAsOnServer() {
@@ -32,7 +32,7 @@ struct CollectionTest : ClientTest {
     Wait(0.2);
     auto before = Owned(Me());
     Restart();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     EXPECT_EQ(before, Owned(Me()));
   }
 
@@ -45,6 +45,6 @@ struct CollectionTest : ClientTest {
       auto& value = mine[member] = all.at(member);
       if (value.IsObject()) std::ranges::sort(value.AsObject(), {}, &Json::Object::value_type::first);
     }
-    return mine.Write(true);
+    return mine.ToString(true);
   }
 };

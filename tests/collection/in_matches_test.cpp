@@ -19,46 +19,46 @@ namespace {
 struct CollectionInMatch : ClientMatchTest {};
 
 TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto [card, hero, left] : {std::tuple(6000, 101, 0), {6500, 102, 1}}) {
-    GiveQuietly(server, MeOnServer(), {{card, 1}}, DCSourceOperate::Debug);
-    ASSERT_TRUE(EntersScene({.gameClassId = 8, .listType = GameListType::Joy}));
-    auto& seat = *OnServer().SeatOf(Me().Id);
-    EXPECT_EQ(OnServer().Choose(seat, card, 0), 0);
-    OnServer().Confirm(seat);
-    ASSERT_TRUE(Plays());
+    GiveByPush(server, MeOnServer(), {{card, 1}}, DCSourceOperate::Debug);
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
+    auto& seat = *MatchOnServer().SeatOf(Me().Id);
+    EXPECT_EQ(MatchOnServer().ChooseHero(seat, card, 0), 0);
+    MatchOnServer().ConfirmChoice(seat);
+    ASSERT_TRUE(WaitUntilPlaying());
     EXPECT_EQ(HeroOnServer().ClassId(), hero);
-    OnServer().Finish(0);
+    MatchOnServer().Finish(0);
     Wait(0.5);
     for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(card), left) << card;
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
   }
 }
 
 TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   OperPlayerWearWeaponKit::DoOperation(0, 311, Me().FindCollectionsById(4001)[0]);
   CharacterDetailPanel::Open(103);
   Click("TryBtn");
-  ASSERT_TRUE(Until([] { return bool(Hero()); }, 30));
+  ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }, 30));
   EXPECT_EQ(Hero()->myCharacterEntity()->CharacterInfo()->ClassId, 103);
-  HeroOnServer().Receive(311);
+  HeroOnServer().ReceiveGear(311);
   Wait(0.5);
-  auto shown = TheGame().GetEntity(HeroOnServer().weapon->Id()).As<WeaponEntity>();
+  auto shown = MainGame().GetEntity(HeroOnServer().weapon->Id()).As<WeaponEntity>();
   EXPECT_EQ(Formula::GetWeaponKitProp(&HeroOnServer().weapon->self, PropType::AttackScale), 1000);
   EXPECT_EQ(Formula::GetWeaponKitProp(shown.get(), PropType::AttackScale), 1000);
 }
 
 TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Wait(1);
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("HeroBtn")->Position());
   Input::Press({pixel.x, pixel.y});
   Step();
   Input::Release();
   Wait(0.3);
-  ASSERT_TRUE(Seen("ToRobotBtn"));
+  ASSERT_TRUE(FindVisible("ToRobotBtn"));
   auto& ring = *World::FindComponent<CharacterSelector>();
   auto tap = [&](int32_t id) {
     pixel = Camera::Main()->View().WorldToScreen(GameObjectManager::Find(id)->node->Position() + Vector3{0, 1, 0});
@@ -68,10 +68,10 @@ TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   };
   Vector3 front = GameObjectManager::Find(2)->node->Position();
   tap(2);
-  Snap("ring");
+  SavePicture("ring");
   EXPECT_EQ(ring.GetCurrentCharacterId(), 100);
   tap(3);
-  Snap("ring_turned");
+  SavePicture("ring_turned");
   EXPECT_EQ(ring.GetCurrentCharacterId(), 101);
   EXPECT_LT(Vector3::Distance(GameObjectManager::Find(1)->node->Position(), front), 0.5f);
   Click("ToRobotBtn");
@@ -80,7 +80,7 @@ TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
   Click("PlayBtn");
   Click("Slot/Game1");
   Click("StartBtn");
-  ASSERT_TRUE(Enters("Garden") && Plays());
+  ASSERT_TRUE(WaitForScene("Garden") && WaitUntilPlaying());
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ const Reasons kWithoutAMark = {
 
 struct StartingOut : CollectionTest {
   void SetUp() override {
-    server.takesNewcomers = true;
+    server.newPlayersAreBeginners = true;
     CollectionTest::SetUp();
   }
 

@@ -15,7 +15,7 @@
 #include "core/resouce_utils.h"
 #include "engine/register.h"
 #include "engine/template.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "lobby/ui_models.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -80,7 +80,7 @@ TEST_F(CollectionRules, KitsAreMeasuredAgainstTheSameBaseAndReachTheWeapon) {
 // Besides, she has for the hammer six white kits, a blue one and a unique purple one.
 TEST_F(CollectionRules, BetterKitsAreCountedAndRated) {
   using enum KitRating;
-  EXPECT_EQ(KitBluePointManager::Count(Me()).Get(311), 8);
+  EXPECT_EQ(KitBluePointManager::CountBetterKits(Me()).Get(311), 8);
   const std::tuple<List<int32_t>, int32_t, KitRating, KitRating> cases[] = {
       {{4001, 0, 0, 0}, 8, Up, Up},
       {{-4001, 0, 0, 0}, 0, Up, Up},
@@ -91,7 +91,7 @@ TEST_F(CollectionRules, BetterKitsAreCountedAndRated) {
       {{-4000, -4000, -4000, -4000}, 0, None, None}};
   for (auto& [worn, count, blue, unique] : cases) {
     Wears(worn);
-    EXPECT_EQ(KitBluePointManager::Count(Me()).Get(311), count) << worn[0] << " " << worn[3];
+    EXPECT_EQ(KitBluePointManager::CountBetterKits(Me()).Get(311), count) << worn[0] << " " << worn[3];
     EXPECT_EQ(RateKit(Me(), *WeaponKitManager::GetInfo(4001)), blue) << worn[0] << " " << worn[3];
     EXPECT_EQ(RateKit(Me(), *WeaponKitManager::GetInfo(4002)), unique) << worn[0] << " " << worn[3];
     for (int32_t index : Me().WeaponKits.at(311))
@@ -120,14 +120,14 @@ TEST_F(CollectionRules, MarksFollowTheEntriesAndAreNotChangedWhileTheyAreTold) {
   Me().ActiveCollection(501, 2000, 1, {}, DCSourceOperate::Debug);
   Wait(0.2);
   EXPECT_EQ(meddler.told, 1);
-  EXPECT_TRUE(Seen("BagBtn/NewObj"));
+  EXPECT_TRUE(FindVisible("BagBtn/NewObj"));
   Me().RemoveCollectionByIndex(500, 1, DCSourceOperate::Debug);
   Me().EquipCollection(*CollectionManager::GetCollectionInfo(2000));
   EXPECT_TRUE(marks.IsNewCollection(500));
   EXPECT_FALSE(marks.IsNewCollection(501));
   Me().RemoveCollectionByIndex(500, 1, DCSourceOperate::Debug);
   Wait(0.1);
-  EXPECT_FALSE(Seen("BagBtn/NewObj"));
+  EXPECT_FALSE(FindVisible("BagBtn/NewObj"));
 }
 
 TEST_F(CollectionRules, WhatHasExpiredGoesAndHidesNoValidCopy) {
@@ -164,7 +164,7 @@ TEST_F(CollectionRules, WhatIsOnDisplayIsNotGivenAway) {
   auto offered = [=] { return SendGiftPanel::GetCanSendCollections(Me()).contains(index); };
   EXPECT_TRUE(offered());
   OperPlayerDecorations::Decorate(index, true);
-  ASSERT_TRUE(Until([=] { return Me().DecorationsInUse.contains(kFountain); }, 5));
+  ASSERT_TRUE(WaitUntil([=] { return Me().DecorationsInUse.contains(kFountain); }, 5));
   EXPECT_FALSE(offered());
   int32_t refusal = 0;
   OperPlayerGive::DoOperation(101, {{index, 1}}, [&](int32_t errCode) { refusal = errCode; });
@@ -190,7 +190,7 @@ TEST_F(CollectionRules, RefusalsChangeNothing) {
 }
 
 TEST_F(CollectionRules, AViewThatIsUsedAgainKeepsNothingOfTheItemBefore) {
-  auto& slot = *Seen("BagBtn");
+  auto& slot = *FindVisible("BagBtn");
   auto& view = *CollectionItemManager::Instance()->Instantiate(5002, slot, 3);
   EXPECT_EQ(view.node->Find("Icon")->LocalPosition().x, 6);
   view.Init(5800, 1);
@@ -203,10 +203,10 @@ TEST_F(CollectionRules, AViewThatIsUsedAgainKeepsNothingOfTheItemBefore) {
 
 TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
   auto& shape = *Assets::Template("Bundles/Prefabs/UI/Collection/ModelPanel");
-  auto& panel = *shape.Copy(Seen("BagBtn"))->Get<CollectionModelPanel>();
+  auto& panel = *shape.Copy(FindVisible("BagBtn"))->Get<CollectionModelPanel>();
   auto shows = [&](int32_t id) {
     panel.Show(id);
-    Until([&] { return bool(panel.myCurrentObj); });
+    WaitUntil([&] { return bool(panel.myCurrentObj); });
     Step();
     return panel.myCurrentObj;
   };
@@ -222,7 +222,7 @@ TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
   auto row = ReadTemplate(Json::Parse(R"({"CollectionModels": {}, "children": [{"name": "ModelViewers", "children": [
     {"use": "Bundles/Prefabs/UI/Common/ModelView"}, {"use": "Bundles/Prefabs/UI/Common/ModelView"}]}]})"),
                           "test");
-  auto& models = *row->Copy(Seen("BagBtn"))->Get<CollectionModels>();
+  auto& models = *row->Copy(FindVisible("BagBtn"))->Get<CollectionModels>();
   auto slotOf = [&](int at) { return models.node->GetAll<ModelView>()[at]->Slot().Children(); };
   models.Show(102, 0);
   Wait(0.2);
@@ -262,7 +262,7 @@ TEST_F(CollectionRules, AKitHasParametersOfEachKindAndMayReplaceWhatItsWeaponSho
 TEST_F(CollectionRules, RequestsWithoutAButtonAndPushesAreBooked) {
   OperPlayerSellMultiKit::DoOperation({{IndexOf(4000), 1}, {IndexOf(4004), 1}});
   OperPlayerDecorations::Decorate(IndexOf(5600), true);
-  ASSERT_TRUE(Until([] { return !Me().DecorationsInUse.empty(); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return !Me().DecorationsInUse.empty(); }, 5));
   OperPlayerDecorations::Clear();
   ExpectSameAsOnServer();
   EXPECT_TRUE(Me().DecorationsInUse.empty());
@@ -275,7 +275,7 @@ TEST_F(CollectionRules, RequestsWithoutAButtonAndPushesAreBooked) {
   gains->Dict[311] = 25;
   server.PushTo(Me().Id, MsgType::PLAYER_COST_COLLECTION, cost);
   server.PushTo(Me().Id, MsgType::PLAYER_WEAPON_EXP_UPDATE, gains);
-  server.PushTo(Me().Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(6300));
+  server.PushTo(Me().Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, WithValue<IntMsg>(6300));
   Wait(0.1);
   EXPECT_EQ(Me().GetCollectionAmount(5800), 1);
   EXPECT_EQ(Me().GetWeaponExp(311), 25);

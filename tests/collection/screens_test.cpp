@@ -23,9 +23,9 @@ struct Collecting : CollectionTest {
   template <class T>
   void ClickOn(std::string_view place, const std::function<bool(T&)>& wanted) {
     T* found = nullptr;
-    ASSERT_TRUE(Until(
+    ASSERT_TRUE(WaitUntil(
         [&] {
-          if (auto* parent = Seen(place))
+          if (auto* parent = FindVisible(place))
             for (auto* one : parent->GetAll<T>())
               if (wanted(*one) && (!found || one->node->Position().y > found->node->Position().y)) found = one;
           return found != nullptr;
@@ -59,10 +59,10 @@ TEST_F(Collecting, ASkinIsBoughtAndWorn) {
   Click("HeroesBtn");
   Look("heroes");
   OpenHero(100);
-  Click(*Seen("SkinScroll/Grid")->Children()[1]);
+  Click(*FindVisible("SkinScroll/Grid")->Children()[1]);
   Look("skin_for_sale");
-  EXPECT_FALSE(Seen("EquipSkinBtn"));
-  EXPECT_TRUE(Seen("SkinUnlockBtn"));
+  EXPECT_FALSE(FindVisible("EquipSkinBtn"));
+  EXPECT_TRUE(FindVisible("SkinUnlockBtn"));
   Click("SkinUnlockBtn");
   Click("BuyConfirmPanel/Diamond");
   Click("CollectionRewardDialog/ConfirmBtn");
@@ -84,9 +84,9 @@ TEST_F(Collecting, ABoughtHeroIsChosenAndStandsInTheLobby) {
   Click("BuyConfirmPanel/Money");
   TakeRewards();
   EXPECT_EQ(Me().Money(), 20'000 - 9000);
-  EXPECT_FALSE(Seen("StateText"));  // he isn't the one yet
+  EXPECT_FALSE(FindVisible("StateText"));  // he isn't the one yet
   Click("EquipSkinBtn");
-  ASSERT_TRUE(Sees("StateText"));
+  ASSERT_TRUE(WaitFor("StateText"));
   EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("collection_equiped"));
   Look("hero_chosen");
   EXPECT_EQ(inLobby(), 103);
@@ -99,7 +99,7 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   auto opens = [&] {
     Click("HeroesBtn");
     OpenHero(100);
-    Click(*Seen("SkinScroll/Grid")->Children()[1]);
+    Click(*FindVisible("SkinScroll/Grid")->Children()[1]);
   };
   Click("BagBtn");
   ClickInBag(6600);
@@ -108,7 +108,7 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   CloseWindow();
   opens();
   Click("EquipSkinBtn");
-  ASSERT_TRUE(Sees("StateText"));
+  ASSERT_TRUE(WaitFor("StateText"));
   EXPECT_EQ(inLobby(), kLook);
   CloseWindowsAbove();
 
@@ -118,16 +118,16 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   EXPECT_EQ((left.ticks - DateTime::Now().ticks + 5'000'000'000) / 864'000'000'000, 7) << "days";
   clock.Set(left.AddMilliseconds(-1000));
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   CloseWindowsAbove();
-  EXPECT_TRUE(Until([&] { return inLobby() == 100; }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return inLobby() == 100; }, 5));
   EXPECT_FALSE(Me().ExistCollection(kLook));
   opens();
   Click("SkinUnlockBtn");
   Click("BuyConfirmPanel/Diamond");
   TakeRewards();
   Click("EquipSkinBtn");
-  ASSERT_TRUE(Sees("StateText"));
+  ASSERT_TRUE(WaitFor("StateText"));
   EXPECT_EQ(inLobby(), kLook);
   EXPECT_FALSE(Me().GetCollectionData(IndexOf(kLook))->CanExpire());
   ExpectSameAfterNewLogin();
@@ -135,13 +135,13 @@ TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
 
 TEST_F(Collecting, AFriendsGiftComesByMailAndEndsInTheLobby) {
   constexpr int32_t kFountain = 5601;
-  Visitor ben(*this, "ben");
+  OtherClient ben(*this, "ben");
   auto& his = server.GetPlayer(ben.id);
   Give(his, {{kFountain, 1}}, DCSourceOperate::Debug);
   auto gift = New<PlayerGiveRequest>();
   gift->PlayerId = Me().Id;
   gift->Collections = {{his.FindCollectionsById(kFountain)[0], 1}};
-  EXPECT_EQ(ben.Ask(ReqType::PLAYER_GIVE, gift).errCode, 0);
+  EXPECT_EQ(ben.SendRequest(ReqType::PLAYER_GIVE, gift).errCode, 0);
   EXPECT_FALSE(his.ExistCollection(kFountain));
 
   Click("MailBtn");
@@ -150,13 +150,13 @@ TEST_F(Collecting, AFriendsGiftComesByMailAndEndsInTheLobby) {
   TakeRewards();
   CloseWindowsAbove();
   Click("BagBtn");
-  EXPECT_TRUE(Sees("DecorationsTab/RedObj"));
-  EXPECT_FALSE(Seen("KitsTab/RedObj"));
+  EXPECT_TRUE(WaitFor("DecorationsTab/RedObj"));
+  EXPECT_FALSE(FindVisible("KitsTab/RedObj"));
   Look("bag_new");
   Click("DecorationsTab");
   ClickInBag(kFountain);
   Click("DecBtn");
-  ASSERT_TRUE(Sees("CancelDecBtn"));
+  ASSERT_TRUE(WaitFor("CancelDecBtn"));
   CloseWindow();
   EXPECT_FALSE(MeOnServer().DecorationsInUse.empty());
   Look("gift_in_lobby");
@@ -167,9 +167,9 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   Click("HeroesBtn");
   OpenHero(101);
   EXPECT_EQ(TextOf("LevelUpPanel/ExpText"), "0/50");
-  Input::Press(PlaceOf(*Seen("LevelUpPanel/LevelUpBtn")));
+  Input::Press(CenterOf(*FindVisible("LevelUpPanel/LevelUpBtn")));
   Wait(2);
-  Snap("hero_hold");
+  SavePicture("hero_hold");
   EXPECT_EQ(MeOnServer().GetHeroExp(101), 0);
   Input::Release();
   Wait(0.2);
@@ -184,9 +184,9 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   Look("hero_skills");
   EXPECT_EQ(Me().GetSkillLevel(10002), 3);
   EXPECT_EQ(TextOf("CostLessCountText"), "1/3");
-  EXPECT_FALSE(Seen("SkillTab/Content"));  // the other skill, which takes the same books, wants two
+  EXPECT_FALSE(FindVisible("SkillTab/Content"));  // the other skill, which takes the same books, wants two
   Gets({{5800, 1}});
-  EXPECT_TRUE(Seen("SkillTab/Content"));
+  EXPECT_TRUE(FindVisible("SkillTab/Content"));
   Click("AboutTab");
   Look("hero_about");
   ExpectSameAfterNewLogin();
@@ -199,22 +199,22 @@ TEST_F(Collecting, ASecondHeroTakesThePlaceOfOneWhoIsStillComing) {
   Look("hero_for_sale");
   EXPECT_EQ(World::FindComponent<CollectionModelPanel>()->ClassId(), 103);
   EXPECT_EQ(TextOf("SkinScroll/NameText"), LanguageManager::GetText("character_103"));
-  EXPECT_FALSE(Seen("LevelUpParent"));
-  Click(*Seen("SkinScroll/Grid")->Children()[1]);
+  EXPECT_FALSE(FindVisible("LevelUpParent"));
+  Click(*FindVisible("SkinScroll/Grid")->Children()[1]);
   Wait(0.2);
   EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("CharacterDetailPanel.needCharacter"));
 }
 
 TEST_F(Collecting, TheWindowShowsEachTypeAndClearsTheMarksOfThoseThatWereSeen) {
   Gets({{1102, 1}, {5900, 1}, {102, 1}});
-  ASSERT_TRUE(Sees("ShareHeroPanel"));  // a new hero is offered to be shared
+  ASSERT_TRUE(WaitFor("ShareHeroPanel"));  // a new hero is offered to be shared
   CloseWindow();
   Click("HeroesBtn");
   Click("CollectionBtn");
-  for (auto* tab : std::vector(Seen("TypeBtnSlot")->Children())) {
+  for (auto* tab : std::vector(FindVisible("TypeBtnSlot")->Children())) {
     Click(*tab);
     Look(Format("collection_{0}", tab->SiblingIndex()));
-    EXPECT_FALSE(Seen("DefaultShowPanel"));
+    EXPECT_FALSE(FindVisible("DefaultShowPanel"));
   }
   auto& marks = *CollectionNewMarkManager::Instance();
   EXPECT_TRUE(marks.IsNewCollection(IndexOf(1102)));
@@ -229,8 +229,8 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Look("kit_preview");
   EXPECT_EQ(TextOf("PropSlot/AddText"), "+60");
   int32_t index = IndexOf(4001);
-  Seen("WearBtn")->Get<Button>()->Click();
-  Seen("EmptyBtn")->Get<Button>()->Click();  // before the reply
+  FindVisible("WearBtn")->Get<Button>()->Click();
+  FindVisible("EmptyBtn")->Get<Button>()->Click();  // before the reply
   Wait(0.6);
   EXPECT_EQ(Me().GetWearedKitByWeapon(311, 0), index);
   EXPECT_EQ(TextOf("PropSlot/ValueText"), "660");
@@ -243,11 +243,12 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   ExpectSameAsOnServer();
   Click("TakeOffBtn");
   Wait(0.6);
-  EXPECT_EQ(Seen("FreeKitGrid")->Get<ScrollGrid>()->GetVisibleItem(0)->Get<WeaponKitItem>()->myData->Index, index);
+  EXPECT_EQ(FindVisible("FreeKitGrid")->Get<ScrollGrid>()->GetVisibleItem(0)->Get<WeaponKitItem>()->myData->Index,
+            index);
 
   Click("SkinBtn");
   Look("weapon_skins");
-  Click(*Seen("Looks")->Children()[1]);
+  Click(*FindVisible("Looks")->Children()[1]);
   Wait(0.2);
   EXPECT_EQ(TextOf("WeaponName"), LanguageManager::GetText("weapon_skin_6700"));
   Click("ShowAllToggle");
@@ -268,7 +269,7 @@ TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   Click("InstituteBtn");
   Click("WorkshopBtn");
   Click("ComposeToggle");
-  auto list = Seen("KitCompose/List")->Get<ScrollView>();
+  auto list = FindVisible("KitCompose/List")->Get<ScrollView>();
   for (int32_t id : {4007, 4000, 4000}) ClickKit("KitCompose/List", id);
   Click("ComposeBtn");
   EXPECT_EQ(MeOnServer().GetCollectionAmount(4000), 4);
@@ -276,7 +277,7 @@ TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   ClickKit("KitCompose/List", 4007);
   Click("ConfirmDialog/ConfirmBtn");
   Look("compose");
-  auto& compose = *Seen("ComposeBtn")->Get<Button>();
+  auto& compose = *FindVisible("ComposeBtn")->Get<Button>();
   compose.Click();
   compose.Click();
   Click("FastForwardBtn");
@@ -298,26 +299,26 @@ TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
   Wait(3);
   EXPECT_EQ(Essences(), 900);
   Click("MakeBtn");
-  ASSERT_TRUE(Until([] { return Me().DrawingTimeDict.contains(5200); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return Me().DrawingTimeDict.contains(5200); }, 5));
   Click("DetailPanel/CompleteBtn");
   Look("drawing_hurry");
   Click("DrawingFastCompleteDialog/CancelBtn");
   Me().DrawingTimeDict[5200] = MeOnServer().DrawingTimeDict[5200] -= 60'000;  // as after a sleep
   Look("drawing_ready");
-  EXPECT_TRUE(Seen("ReadyMark/Obj"));
+  EXPECT_TRUE(FindVisible("ReadyMark/Obj"));
   Click("DetailPanel/CompleteBtn");
   Wait(0.2);
   EXPECT_TRUE(DrawingMakeManager::Instance()->myReadyList.empty());
-  EXPECT_FALSE(Seen("ItemSlot/LockObj"));
+  EXPECT_FALSE(FindVisible("ItemSlot/LockObj"));
   EXPECT_EQ(Me().Diamond(), 1500);
 
-  Click(*Seen("TabSlot")->Children()[2]);
+  Click(*FindVisible("TabSlot")->Children()[2]);
   Click("MakeBtn");
   Click("DetailPanel/CompleteBtn");
   Click("DrawingFastCompleteDialog/ConfirmBtn");
   TakeRewards();
   Wait(1);
-  EXPECT_FALSE(Seen("CollectionRewardDialog")) << "told twice";
+  EXPECT_FALSE(FindVisible("CollectionRewardDialog")) << "told twice";
   EXPECT_EQ(Me().Diamond(), 1499);
   EXPECT_EQ(Me().GetCollectionAmount(4000), 5);
   ExpectSameAfterNewLogin();
@@ -328,7 +329,7 @@ TEST_F(Collecting, ThePoolIsEmptiedAndUpgraded) {
   Click("WorkshopBtn");
   Look("pool");
   Click("Speed/LevelUpBtn");
-  ASSERT_TRUE(Until([] { return Me().EssencesPoolSpdLevel == 2; }, 5));
+  ASSERT_TRUE(WaitUntil([] { return Me().EssencesPoolSpdLevel == 2; }, 5));
   Click("PoolUI");
   Wait(0.2);
   EXPECT_EQ(Essences(), 1020);
@@ -340,7 +341,7 @@ TEST_F(Collecting, AWindowsListIsDrawnMoreOftenWhileItMoves) {
   Click("BagBtn");
   Wait(3);
   EXPECT_EQ(App::targetFrameRate, 30);
-  Vector2 at = PlaceOf(*Seen("PlayerBagPanel/List"));
+  Vector2 at = CenterOf(*FindVisible("PlayerBagPanel/List"));
   Input::Press(at);
   for (int moved = 0; moved <= 150; moved += 30) {
     Input::Move(at + Vector2{0, static_cast<float>(moved)});
@@ -358,18 +359,18 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   ClickInBag(5300);
   Click("UseBtn");
   Look("bag_used");
-  ASSERT_TRUE(Until([] { return !Seen("AffectPropItemRewardPanel"); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("AffectPropItemRewardPanel"); }, 5));
   EXPECT_EQ(Me().Money(), 20'500);
   Click("SellBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Until([] { return Me().Money() == 20'700 && !Me().ExistCollection(5300); }, 2));
+  EXPECT_TRUE(WaitUntil([] { return Me().Money() == 20'700 && !Me().ExistCollection(5300); }, 2));
 
   Click("ChestsTab");
   ClickInBag(5400);
   Click("Panes/OpenBtn");
   Click("SelectableItemPanel/ConfirmBtn");
   Click("MessageDialog/CloseBtn");
-  Click(*Seen("Options/ToggleGroup")->Children()[2]);
+  Click(*FindVisible("Options/ToggleGroup")->Children()[2]);
   Look("bag_choice");
   Click("SelectableItemPanel/ConfirmBtn");
   if (Me().ExistCollection(5400)) Click("SelectableItemPanel/ConfirmBtn");  // the first touch closed the tooltip
@@ -384,8 +385,8 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
 
   Click("DecorationsTab");
   Click("DecBtn");
-  EXPECT_TRUE(Sees("CancelDecBtn"));
-  EXPECT_TRUE(Seen("BagItem/Selected"));
+  EXPECT_TRUE(WaitFor("CancelDecBtn"));
+  EXPECT_TRUE(FindVisible("BagItem/Selected"));
 
   Click("KitsTab");
   ClickInBag(4004);
@@ -402,44 +403,44 @@ TEST_F(Collecting, ASecondPressBeforeTheReplyAsksNothing) {
   Gets({{5301, 1}, {5400, 1}});  // two of each
   Click("BagBtn");
   ClickInBag(5301);
-  ExpectAskedOnce(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
+  ExpectOneRequest(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
   Wait(3);
   Click("ChestsTab");
   ClickInBag(5400);
   Click("Panes/OpenBtn");
-  Seen("Options/ToggleGroup")->Children()[2]->Get<Toggle>()->SetOn(true);
-  ExpectAskedOnce(ReqType::PLAYER_USE_SELECTABLE_ITEM, "SelectableItemPanel/ConfirmBtn");
+  FindVisible("Options/ToggleGroup")->Children()[2]->Get<Toggle>()->SetOn(true);
+  ExpectOneRequest(ReqType::PLAYER_USE_SELECTABLE_ITEM, "SelectableItemPanel/ConfirmBtn");
   CloseWindowsAbove();
   OpenHammer();
   ClickKit("FreeKitGrid", 4001);
-  ExpectAskedOnce(ReqType::PLAYER_WEAR_WEAPON_KIT, "WearBtn");
+  ExpectOneRequest(ReqType::PLAYER_WEAR_WEAPON_KIT, "WearBtn");
   ClickKit("WearedKitSlots", 4001);
-  ExpectAskedOnce(ReqType::PLAYER_TAKEOFF_WEAPON_KIT, "TakeOffBtn");
+  ExpectOneRequest(ReqType::PLAYER_TAKEOFF_WEAPON_KIT, "TakeOffBtn");
   CharacterDetailPanel::Open(100);
   Click("SkillTab");
-  ExpectAskedOnce(ReqType::PLAYER_HERO_SKILL_UPGRADE, "LevelUpButton");
+  ExpectOneRequest(ReqType::PLAYER_HERO_SKILL_UPGRADE, "LevelUpButton");
   ExpectSameAsOnServer();
 }
 
 TEST_F(Collecting, WhatALostReplyHasDoneIsSeenOnceTheLinkIsBack) {
   auto loses = [&](int32_t reqType, std::string_view button) {
-    server.Misbehave(reqType, ServerFront::Missing);
+    server.MisbehaveOnce(reqType, ServerFront::Missing);
     Click(button);
     Wait(0.5);
-    server.Misbehave(reqType, ServerFront::None);
+    server.MisbehaveOnce(reqType, ServerFront::None);
     server.DropPlayerConnections();
-    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
-    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+    ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+    ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
     Wait(0.5);
   };
   Click("BagBtn");
   ClickInBag(5301);
   loses(ReqType::PLAYER_USE_AFFECT_PROP_ITEM, "UseBtn");
-  for (auto* cell : Seen("PlayerBagPanel")->GetAll<PlayerBagItem>()) EXPECT_NE(cell->Id(), 5301);
+  for (auto* cell : FindVisible("PlayerBagPanel")->GetAll<PlayerBagItem>()) EXPECT_NE(cell->Id(), 5301);
   CloseWindowsAbove();
   Click("RankBtn");
   loses(ReqType::PLAYER_GET_RANK_AWARD, "RankAwardBtn");
-  EXPECT_FALSE(Seen("HasAwardObj"));
+  EXPECT_FALSE(FindVisible("HasAwardObj"));
   CloseWindowsAbove();
   CharacterDetailPanel::Open(100);
   Click("SkillTab");
@@ -467,12 +468,12 @@ TEST_F(Collecting, KitsWithoutAFormulaAreComposedByLuck) {
   Click("ComposeToggle");
   Wait(0.5);
   EXPECT_EQ(TextOf("LuckyText"), "15");
-  Input::Press(PlaceOf(*Seen("KitCompose/List")->GetBelow<WeaponKitItem>()->node));
+  Input::Press(CenterOf(*FindVisible("KitCompose/List")->GetBelow<WeaponKitItem>()->node));
   Look("compose_snapshot");
-  EXPECT_TRUE(Seen("SnapshotPanel"));
+  EXPECT_TRUE(FindVisible("SnapshotPanel"));
   Input::Release();
   Wait(0.1);
-  EXPECT_FALSE(Seen("SnapshotPanel"));
+  EXPECT_FALSE(FindVisible("SnapshotPanel"));
 
   for (int i = 0; i < 4; ++i) ClickKit("KitCompose/List", 4000);
   Click("ComposeBtn");
@@ -492,7 +493,7 @@ TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
       {5000, "Panes/OpenBtn", nullptr, nullptr}};
   Gets({{31100, 1}});
   Click("BagBtn");
-  auto* bag = Seen("PlayerBagPanel");
+  auto* bag = FindVisible("PlayerBagPanel");
   for (auto [id, button, window, tab] : ways) {
     Click(id == 6300 ? "AllTab" : "ChestsTab");
     ClickInBag(id);
@@ -500,7 +501,7 @@ TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
     Wait(0.5);
     auto& top = WindowManager::Instance()->GetTopWindow()->node->name;
     EXPECT_TRUE(window ? top == window : top != "PlayerBagPanel") << top;
-    if (tab) EXPECT_TRUE(Seen(tab)->Get<Toggle>()->IsOn()) << tab;
+    if (tab) EXPECT_TRUE(FindVisible(tab)->Get<Toggle>()->IsOn()) << tab;
     CloseWindowsAbove(bag);
   }
   EXPECT_EQ(Me().GetCollectionAmount(5000), 1);
@@ -510,9 +511,9 @@ TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
 TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
   CharacterDetailPanel::Open(2010);
   Wait(0.5);
-  auto background = Seen("bg_2010")->GetBelow<Graphic>();
+  auto background = FindVisible("bg_2010")->GetBelow<Graphic>();
   EXPECT_EQ(background->color.a, 0);
-  Vector2 at = PlaceOf(*World::FindComponent<CollectionModelPanel>()->node);
+  Vector2 at = CenterOf(*World::FindComponent<CollectionModelPanel>()->node);
   Input::Press(at);
   Step();
   for (int i = 1; i <= 9; ++i) {
@@ -522,9 +523,9 @@ TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
   Look("skin_background");
   EXPECT_GT(background->color.a, 0.3f);
   Input::Release();
-  Click(*Seen("SkinScroll/Grid")->Children()[0]);
+  Click(*FindVisible("SkinScroll/Grid")->Children()[0]);
   Click("ShareHeroBtn");
-  EXPECT_TRUE(Sees("ShareHeroPanel"));
+  EXPECT_TRUE(WaitFor("ShareHeroPanel"));
   EXPECT_FALSE(World::Find("bg_2010"));
 }
 

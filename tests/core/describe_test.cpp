@@ -30,8 +30,8 @@ struct Dog : Animal {
 };
 
 void RegisterAnimals() {
-  ClassOf<Animal>().code = 60;
-  ClassOf<Dog>().code = 61;
+  ClassOf<Animal>().typeCode = 60;
+  ClassOf<Dog>().typeCode = 61;
   RegisterClasses<Animal, Dog>();
 }
 
@@ -46,7 +46,7 @@ TEST(Describe, OneListServesWireJsonAndComparison) {
   WriteBody(out, &dog);
   WireReader in(out.Written());
   auto read = ReadBody(in).As<Dog>();
-  EXPECT_EQ(in.Left(), 0u);
+  EXPECT_EQ(in.BytesLeft(), 0u);
   EXPECT_EQ(read->Mood, 7);  // never travels
   read->Mood = 1;
   EXPECT_TRUE(SameRecord(read.get(), &dog));
@@ -54,7 +54,7 @@ TEST(Describe, OneListServesWireJsonAndComparison) {
   EXPECT_FALSE(read->Friend.As<Dog>()->Toys.IsAbsent());
 
   auto json = Codec<Ref<Dog>>::ToJson(read);
-  EXPECT_EQ(json.at("Toys").Write(), R"({"ball":2})");
+  EXPECT_EQ(json.at("Toys").ToString(), R"({"ball":2})");
   Ref<Dog> copy;
   Codec<Ref<Dog>>::FromJson(Json::Parse(R"({"age": 5, "Ear": "Left", "unknown": [1]})"), copy);
   EXPECT_EQ(copy->Age, 5);
@@ -118,7 +118,7 @@ TEST(Map, KeepsTheOrderOfInsertionAndReusesTheLastFreedPlace) {
 TEST(Map, ComesFromTheWireInAnyOrderButWithoutTwins) {
   auto read = [](int32_t count, auto key) {
     WireWriter out;
-    out.Map(count);
+    out.MapHeader(count);
     for (int32_t i = 0; i < count; ++i) {
       out.Int(key(i));
       out.Int(i);
@@ -153,7 +153,7 @@ TEST(Pool, GivesEachBlockToOneOwnerThoughOthersFreeIt) {
     for (uint8_t mark = 0; mark < 3; ++mark) {
       threads.emplace_back([&own = blocks[mark], mark] {
         for (size_t size = 1; size < 1200; size += 3) {
-          own.emplace_back(static_cast<uint8_t*>(Pool::Take(size)), size);
+          own.emplace_back(static_cast<uint8_t*>(Pool::Allocate(size)), size);
           std::fill_n(own.back().first, size, mark);
         }
       });
@@ -162,7 +162,7 @@ TEST(Pool, GivesEachBlockToOneOwnerThoughOthersFreeIt) {
     for (uint8_t mark = 0; mark < 3; ++mark) {
       for (auto& [block, size] : blocks[mark]) {
         ASSERT_EQ(std::count(block, block + size, mark), size) << size;
-        Pool::Give(block, size);
+        Pool::Free(block, size);
       }
     }
   }

@@ -23,7 +23,7 @@ TEST(Event, CallsInOrderAndHoldsAListenerOnce) {
   event.Add(&a, &Panel::OnValue);
   event(1);
   EXPECT_EQ(heard, "b1 a1 ");
-  event.AddAgain(&b, &Panel::OnValue);
+  event.AddWithoutReplacing(&b, &Panel::OnValue);
   event.Remove(&a, &Panel::OnValue);
   event(2);
   EXPECT_EQ(heard, "b1 a1 b2 b2 ");
@@ -69,17 +69,17 @@ TEST(Callback, EndsWithItsOwnerOrWithWhatARowShows) {
     void Count() { ++sum; }
   };
   auto panel = std::make_unique<Panel>();
-  Latest shown;
+  CallbackOwner shown;
   int late = 0;
   std::vector<Callback<void(int)>> waiting{{panel.get(), &Panel::Add},
                                            {panel.get(), &Panel::Count},
                                            {panel.get(), [&](int value) { late += value; }},
-                                           {shown.Next(), [&] { late += 1000; }},
-                                           {shown.Next(), [&] { late += 100; }}};
+                                           {shown.NewOwner(), [&] { late += 1000; }},
+                                           {shown.NewOwner(), [&] { late += 100; }}};
   for (auto& call : waiting) call(5);
   EXPECT_EQ(std::pair(panel->sum, late), std::pair(6, 105));
   panel.reset();
-  shown.Drop();
+  shown.DropCallbacks();
   for (auto& call : waiting) call(5);
   EXPECT_EQ(late, 105);
 }

@@ -92,7 +92,7 @@ TEST(Table, KeepsItsRowsWhenAFileIsMissingOrLacksAColumn) {
   TextFiles files{{"shop.csv", std::string(kHead) + "1,good,Hell,{},,,true\n"},
                   {"short.csv", "int,string\nid,name\n1,x\n"},
                   {"empty.csv", "# nothing yet\n"}};
-  Table<int32_t, Product, Repeated::Replaces> table;
+  Table<int32_t, Product, OnRepeatedKey::Replaces> table;
   table.Load("shop.csv", "id");
   EXPECT_THROW(table.Load("other.csv", "id"), CsvError);
   EXPECT_THROW(table.Load("short.csv", "id"), CsvError);
@@ -107,7 +107,7 @@ TEST(Csv, RowsWithoutATypeAreReadByColumn) {
   EXPECT_EQ(log.Errors(), std::vector<std::string>{"Unsupported csv type: date"});
   EXPECT_EQ(rows.begin()->first, 2);
   auto& row = rows.at(2);
-  EXPECT_EQ(row.Columns(), (std::vector<std::string_view>{"level", "Hp", "start"}));
+  EXPECT_EQ(row.FilledColumns(), (std::vector<std::string_view>{"level", "Hp", "start"}));
   EXPECT_EQ(row.At<int32_t>("Hp"), 50);
   EXPECT_TRUE(row.At<Text>("start").IsAbsent());
   EXPECT_EQ(row.Get<Text>("note", "none"), "none");

@@ -103,7 +103,7 @@ TEST(KeyValueStore, KeepsWhatWasFlushed) {
   KeyValueStore::SetFloat("sound", 0.75f);
   KeyValueStore::SetText("name", "é\n\"");
   KeyValueStore::SetText("broken", "\xe4\xb8 \xed\xa0\x80");  // no UTF-8: the file can be read all the same
-  EXPECT_TRUE(KeyValueStore::Flush());
+  EXPECT_TRUE(KeyValueStore::Save());
   KeyValueStore::SetInt("count", 4);
   KeyValueStore::Open(file);
   EXPECT_EQ(KeyValueStore::GetInt("count"), 3);
@@ -124,7 +124,7 @@ TEST(KeyValueStore, KeepsWhatWasFlushed) {
   std::ofstream(folder / "no folder") << "x";
   KeyValueStore::Open(folder / "no folder" / "settings.json");
   KeyValueStore::SetInt("count", 5);
-  EXPECT_FALSE(KeyValueStore::Flush());
+  EXPECT_FALSE(KeyValueStore::Save());
   EXPECT_EQ(KeyValueStore::GetInt("count"), 5);
   KeyValueStore::Open({});
 }

@@ -21,7 +21,7 @@ struct TimeTest : testing::Test {
 };
 
 TEST_F(TimeTest, FollowsTheServersInSmallStepsAndNeverRunsBack) {
-  int64_t now = kNow.Milliseconds();
+  int64_t now = kNow.TotalMilliseconds();
   EXPECT_EQ(TimeManager::GetTime(), now);
   EXPECT_EQ(log.Errors(), std::vector<std::string>{"Time not synced while GetTimeImpl"});
   TimeManager::HandleServerTime(now - 1000);  // the first one sets it, also back
@@ -84,7 +84,7 @@ TEST_F(TimeTest, SchedulesComeBackByTheirRule) {
   };
   for (auto& [rule, date, next] : cases) EXPECT_EQ(ScheduleDate(rule, date).Next(kNow).ToString(), next.ToString());
   EXPECT_THROW(ScheduleDate(ScheduleRule::InDay, "0 0 0 22"), AccessError);
-  TimeManager::HandleServerTime(kNow.Milliseconds());
+  TimeManager::HandleServerTime(kNow.TotalMilliseconds());
   EXPECT_EQ(ScheduleManager::CalcNextScheduleMinutes({ScheduleRule::InDay, "0 0 0 22 0"}), 0);
   clock.Advance(30'000);
   EXPECT_EQ(ScheduleManager::CalcNextScheduleMinutes({ScheduleRule::InDay, "0 0 0 22 0"}), 1440);

@@ -18,13 +18,13 @@
 namespace {
 
 TEST(Numbers, AreDefinedForEveryValue) {
-  EXPECT_EQ(Truncate<int32_t>(-1.99f), -1);
-  EXPECT_EQ(Truncate<int32_t>(3e9f), INT32_MAX);
-  EXPECT_EQ(Truncate<int32_t>(-INFINITY), INT32_MIN);
-  EXPECT_EQ(Truncate<int32_t>(NAN), 0);
-  EXPECT_EQ(Truncate<int64_t>(1e30), INT64_MAX);
-  EXPECT_EQ(Truncate<uint8_t>(-5), 0);
-  EXPECT_EQ(Truncate<int32_t>(int64_t{1} << 40), INT32_MAX);
+  EXPECT_EQ(ClampTo<int32_t>(-1.99f), -1);
+  EXPECT_EQ(ClampTo<int32_t>(3e9f), INT32_MAX);
+  EXPECT_EQ(ClampTo<int32_t>(-INFINITY), INT32_MIN);
+  EXPECT_EQ(ClampTo<int32_t>(NAN), 0);
+  EXPECT_EQ(ClampTo<int64_t>(1e30), INT64_MAX);
+  EXPECT_EQ(ClampTo<uint8_t>(-5), 0);
+  EXPECT_EQ(ClampTo<int32_t>(int64_t{1} << 40), INT32_MAX);
   EXPECT_EQ(Divide(-7, 2), -3);
   EXPECT_EQ(Divide(INT32_MIN, -1), INT32_MAX);
   EXPECT_EQ(Remainder(-7, 2), -1);

@@ -4,7 +4,7 @@
 
 #include "engine/register.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/world.h"
 
 namespace {
@@ -47,9 +47,9 @@ struct Animators : testing::Test {
 
 TEST_F(Animators, WithoutATableEveryStateIsKnownAndOver) {
   animator->Play("show");
-  World::Frame(0.1);
-  EXPECT_TRUE(animator->Current().Is("show"));
-  EXPECT_TRUE(animator->Current().IsOver());
+  World::RunFrame(0.1);
+  EXPECT_TRUE(animator->CurrentState().Is("show"));
+  EXPECT_TRUE(animator->CurrentState().IsOver());
   EXPECT_EQ(Heard(), "+0show ");
 }
 
@@ -58,36 +58,36 @@ TEST_F(Animators, StatesFollowEachOtherByTheirRules) {
     "idle": {"length": 2, "loop": true, "next": [{"to": "show", "when": "open", "fade": 0.5}]},
     "show": {"length": 1, "calls": [[0.75, "OnShown"]], "next": [{"to": "hide", "atEnd": true}]},
     "hide": {"length": 1}}})");
-  for (int i = 0; i < 5; ++i) World::Frame(0.5);
+  for (int i = 0; i < 5; ++i) World::RunFrame(0.5);
   EXPECT_EQ(Heard(), "+0idle ");
-  EXPECT_FLOAT_EQ(animator->Current().normalizedTime, 1.25f);
-  animator->Set("open", true);
-  World::Frame(0.25);
+  EXPECT_FLOAT_EQ(animator->CurrentState().normalizedTime, 1.25f);
+  animator->SetParameter("open", true);
+  World::RunFrame(0.25);
   EXPECT_EQ(Heard(), "+0show ");
-  World::Frame(0.25);
-  EXPECT_TRUE(animator->Current().Is("idle"));
-  EXPECT_TRUE(animator->Next().Is("show"));
-  World::Frame(0.25);
-  EXPECT_TRUE(animator->Current().Is("show"));
+  World::RunFrame(0.25);
+  EXPECT_TRUE(animator->CurrentState().Is("idle"));
+  EXPECT_TRUE(animator->NextState().Is("show"));
+  World::RunFrame(0.25);
+  EXPECT_TRUE(animator->CurrentState().Is("show"));
   EXPECT_EQ(Heard(), "-0idle@1.625 ");
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_EQ(Heard(), "shown -0show@1 +0hide ");
-  EXPECT_TRUE(animator->Current().Is("hide"));
+  EXPECT_TRUE(animator->CurrentState().Is("hide"));
   animator->Play("missing");  // logged
-  EXPECT_TRUE(animator->Current().Is("hide"));
+  EXPECT_TRUE(animator->CurrentState().Is("hide"));
 }
 
 TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {
   Use(R"({"states": {"idle": {}, "hide": {"length": 1, "calls": [[0.5, "OnShown"]]}}})");
   animator->Play("hide");
-  World::Frame(0.25);
+  World::RunFrame(0.25);
   animator->SetEnabled(false);
-  World::Frame(1);
+  World::RunFrame(1);
   animator->SetEnabled(true);
-  EXPECT_EQ(animator->Current().normalizedTime, 0.25f);
+  EXPECT_EQ(animator->CurrentState().normalizedTime, 0.25f);
   Heard();
   witness->onShown = [&] { node->SetActive(false); };
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_EQ(Heard(), "shown ");
   node->SetActive(true);
   EXPECT_EQ(Heard(), "+0idle ");
@@ -100,25 +100,25 @@ TEST_F(Animators, WhoHearsOfAChangeMayChangeTheTable) {
   animator->OnStateExit.Add(animator, [&](int, const Animator::StateInfo& state) {
     if (!state.Is("idle")) return;
     Use(R"({"layers": [{"states": {"rest": {}}}, {"states": {"rest": {}}}, {"states": {"rest": {}}}]})");
-    animator->Current();
+    animator->CurrentState();
   });
   Heard();
   animator->Play("hide");
   EXPECT_EQ(Heard(), "-0idle@1 +0rest +1rest +2rest -0show@1 +0hide ");
-  EXPECT_TRUE(animator->Current().Is("rest"));
+  EXPECT_TRUE(animator->CurrentState().Is("rest"));
 }
 
 TEST_F(Animators, ACallMayChangeTheTable) {
   Use(R"({"states": {"idle": {"length": 1, "calls": [[0.5, "OnShown"], [0.6, "OnShown"]]}}})");
-  World::Frame(0);
+  World::RunFrame(0);
   witness->onShown = [&] {
     Use(R"({"layers": [{"states": {"rest": {}, "hide": {"length": 2}}}, {"states": {"rest": {}}}, {"states": {"rest": {}}}]})");
     animator->Play("hide");
   };
   Heard();
-  World::Frame(0.75);
+  World::RunFrame(0.75);
   EXPECT_EQ(Heard(), "shown +0rest +1rest +2rest -0rest@1 +0hide ");
-  EXPECT_TRUE(animator->Current().Is("hide"));
+  EXPECT_TRUE(animator->CurrentState().Is("hide"));
 }
 
 TEST_F(Animators, TracksWriteMembersByName) {
@@ -130,7 +130,7 @@ TEST_F(Animators, TracksWriteMembersByName) {
   animator->Step(0);
   EXPECT_EQ(child->LocalScale(), Vector3(0.5f, 0.5f, 0.5f));
   EXPECT_EQ(label->text, "low");
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_EQ(child->LocalScale(), Vector3(1, 1, 1));
   EXPECT_EQ(label->color, Color(0.5f, 0, 0.5f, 1));
   EXPECT_EQ(label->text, "high");

@@ -25,7 +25,7 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   auto button = Theme::Widget("Button")->Copy(canvas)->Get<Button>();
   button->node->rect->SetPosition({400, -200});
   button->OnClick.Add(button.get(), [&] { ++clicks; });
-  App::Frame(0.03);
+  App::RunFrame(0.03);
 
   auto push = [](uint32_t type, auto set) {
     SDL_Event event{};
@@ -43,7 +43,7 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   };
   press(120, 80);
   push(SDL_TEXTINPUT, [](SDL_Event& event) { std::strcpy(event.text.text, "好"); });
-  App::Frame(0.03);
+  App::RunFrame(0.03);
   EXPECT_EQ(field->GetText(), "好");
   press(520, 280);
   push(SDL_FINGERDOWN, [](SDL_Event& event) {
@@ -52,13 +52,13 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
     event.tfinger.y = 0.7778f;
   });
   push(SDL_KEYDOWN, [](SDL_Event& event) { event.key.keysym.sym = SDLK_w; });
-  App::Frame(0.03);
+  App::RunFrame(0.03);
   EXPECT_EQ(clicks, 1);
   EXPECT_TRUE(button->IsPressed());
-  EXPECT_TRUE(Input::IsKeyDown(KeyCode::W));
+  EXPECT_TRUE(Input::KeyWentDown(KeyCode::W));
   push(SDL_FINGERUP, [](SDL_Event& event) { event.tfinger.fingerId = 77; });
   push(SDL_WINDOWEVENT, [](SDL_Event& event) { event.window.event = SDL_WINDOWEVENT_FOCUS_LOST; });
-  App::Frame(0.03);
+  App::RunFrame(0.03);
   EXPECT_EQ(clicks, 2);
   EXPECT_FALSE(Input::IsKeyHeld(KeyCode::W));
   App::Close();

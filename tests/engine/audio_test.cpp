@@ -38,10 +38,10 @@ TEST_F(Sounds, WithoutADeviceAClipLastsAsItsPitchSays) {
   fast->pitch = 2;
   looping->loop = true;
   hidden->node->SetActive(false);
-  Audio::Frame();
-  World::Frame(0.6);
+  Audio::RunFrame();
+  World::RunFrame(0.6);
   EXPECT_TRUE(plain->IsPlaying() && !fast->IsPlaying() && !hidden->IsPlaying());
-  World::Frame(0.6);
+  World::RunFrame(0.6);
   EXPECT_TRUE(!plain->IsPlaying() && looping->IsPlaying());
 }
 
@@ -50,10 +50,10 @@ TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
   auto* source = Source();
   source->clip = Tone(0.03f);
   source->Play();
-  World::Frame(0.033);  // the tap comes before the frame's clock moves on
+  World::RunFrame(0.033);  // the tap comes before the frame's clock moves on
   auto samples = Audio::Mix(0.03);
   EXPECT_NEAR(*std::ranges::max_element(samples), 8000, 400) << "flat sounds are as loud as their clip";
-  World::Frame(0.033);
+  World::RunFrame(0.033);
   EXPECT_FALSE(source->IsPlaying());
 }
 
@@ -63,7 +63,7 @@ TEST_F(Sounds, TheSameClipIsNotHeardTwiceAtOnce) {
   other->clip = one->clip;
   other->Play();
   EXPECT_NEAR(Heard().x, 8000, 400);
-  World::Frame(0.05);
+  World::RunFrame(0.05);
   auto* later = Source();
   later->clip = one->clip;
   later->Play();

@@ -25,15 +25,15 @@ struct Cameras : Drawing {
     auto* body = (new Node("Body"))->Add<MeshRenderer>();
     body->node->SetPosition(at);
     body->node->SetLocalScale(size);
-    body->node->layer = Layers::Of(layer);
+    body->node->layer = Layers::NumberOf(layer);
     body->mesh = Mesh::Box();
     body->materials = {New<Material>("Unlit", color)};
     return body;
   }
   static Bitmap Frame() {
-    World::Frame(0.03);
+    World::RunFrame(0.03);
     Camera::DrawAll();
-    return Screen::Read();
+    return Screen::TakeScreenshot();
   }
 };
 
@@ -119,7 +119,7 @@ TEST_F(Cameras, TrailsShowTheLatestWayOnly) {
   blade->Start();
   for (float x = -9; x < 9; x += 2) {
     trail->node->SetPosition({x, 0, 0});
-    World::Frame(0.03);
+    World::RunFrame(0.03);
   }
   Bitmap image = Frame();
   ExpectColor(image, 150, 50, kRed);
@@ -127,9 +127,9 @@ TEST_F(Cameras, TrailsShowTheLatestWayOnly) {
   EXPECT_GT(image.At(160, 85).g, 40);
   ExpectColor(image, 100, 85, kBlack);
   blade->StopSmoothly(0.05f);
-  World::Frame(0.03);
+  World::RunFrame(0.03);
   EXPECT_TRUE(blade->IsRunning());
-  World::Frame(0.03);
+  World::RunFrame(0.03);
   EXPECT_FALSE(blade->IsRunning());
 }
 
@@ -206,7 +206,7 @@ TEST_F(Cameras, TellRenderersWhetherTheyAreSeen) {
   std::string heard;
   body->OnSeen.Add(body, [&](bool seen) { heard += seen ? "+" : "-"; });
   auto look = [&] {
-    World::Frame(0.03);
+    World::RunFrame(0.03);
     Camera::DrawAll();
     return std::exchange(heard, "") + (body->IsSeen() ? " seen" : " unseen");
   };

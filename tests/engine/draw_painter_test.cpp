@@ -22,7 +22,7 @@ struct Painting : Drawing {
   }
   Bitmap Result() {
     painter.End();
-    return Screen::Read();
+    return Screen::TakeScreenshot();
   }
 };
 
@@ -53,7 +53,7 @@ TEST_F(Painting, ClipsNestAndCutPicturesWithoutMovingThem) {
   EXPECT_TRUE(painter.IsClipped({60, 0, 10, 100}));
   EXPECT_FALSE(painter.IsClipped({59, 0, 10, 100}));
   painter.PopClip();
-  painter.place = Matrix4::Place({100, 35, 0}, Quaternion::Euler(0, 0, 45));
+  painter.transform = Matrix4::Transform({100, 35, 0}, Quaternion::Euler(0, 0, 45));
   painter.Box({-20, -20, 40, 40}, {kBlue});
   painter.PopClip();
   Bitmap image = Result();
@@ -85,10 +85,10 @@ TEST_F(Painting, SlicedSpritesKeepTheirBordersAndTilesRepeat) {
   auto colors = {kRed, kRed, kRed, kGreen, kGreen, kGreen, kBlue, kBlue, kBlue};
   auto frame = PackAtlas({Bitmap(20, 20, kBlack), Columns(colors, 9)})[1];
   frame->border = {3, 3, 3, 3};
-  painter.Sliced({0, 0, 80, 50}, frame, {}, 5);
-  painter.Sliced({0, 60, 15, 30}, frame, {}, 5);  // no room for both borders: they share it
-  painter.Sliced({100, 0, 60, 50}, frame, {}, 5, false);
-  painter.Tiled({100, 60, 14, 30}, frame);
+  painter.SlicedPicture({0, 0, 80, 50}, frame, {}, 5);
+  painter.SlicedPicture({0, 60, 15, 30}, frame, {}, 5);  // no room for both borders: they share it
+  painter.SlicedPicture({100, 0, 60, 50}, frame, {}, 5, false);
+  painter.TiledPicture({100, 60, 14, 30}, frame);
   Bitmap image = Result();
   for (auto [x, y, color] : {std::tuple{7, 25, kRed},
                              {40, 25, kGreen},
@@ -123,7 +123,7 @@ TEST_F(Painting, FillsShowTheirPart) {
       {{FillLook::Vertical, 0}, false, false, false, false},
   };
   int at = 0;
-  for (const Case& c : cases) painter.Filled({float(at++ * 20), 0, 20, 20}, {}, c.fill, kRed);
+  for (const Case& c : cases) painter.FilledPicture({float(at++ * 20), 0, 20, 20}, {}, c.fill, kRed);
   Bitmap image = Result();
   at = 0;
   for (const Case& c : cases) {
@@ -144,9 +144,9 @@ TEST_F(Painting, LooksChangeColours) {
   painter.grey = 1;
   painter.Box({10, 0, 10, 10}, {kGreen});
   painter.grey = 0;
-  painter.add = {0.5f, 0.5f, 0.5f, 0};
+  painter.addedLight = {0.5f, 0.5f, 0.5f, 0};
   painter.Box({20, 0, 10, 10}, {kRed});
-  painter.add = kNone;
+  painter.addedLight = kNone;
   painter.Box({30, 0, 10, 10}, {kRed});
   painter.additive = true;
   painter.Box({30, 0, 10, 10}, {kGreen});
@@ -223,7 +223,7 @@ TEST_F(Painting, APictureLikeTheLastOneIsNotDrawnAgain) {
     painter.End();
     Screen::Present();
     bool drawn = DrawQuality::drawCalls > 0;
-    ExpectColor(Screen::Read(), 25, 5, seen);  // what has been kept is there all the same
+    ExpectColor(Screen::TakeScreenshot(), 25, 5, seen);  // what has been kept is there all the same
     return drawn;
   };
   EXPECT_TRUE(drawsAgain(Color(kRed), kGreen));
@@ -231,7 +231,7 @@ TEST_F(Painting, APictureLikeTheLastOneIsNotDrawnAgain) {
   EXPECT_TRUE(drawsAgain(Color(kWhite), kGreen));
   icon->Update(Bitmap(2, 2, kBlue));
   EXPECT_TRUE(drawsAgain(Color(kWhite), kBlue));
-  Screen::Renew();
+  Screen::RequestRedraw();
   EXPECT_TRUE(drawsAgain(Color(kWhite), kBlue));
   EXPECT_FALSE(drawsAgain(Color(kWhite), kBlue));
 }
@@ -249,7 +249,7 @@ TEST(NoGraphics, EverythingKeepsItsSizeAndDrawsNothing) {
   painter.End();
   EXPECT_EQ(target->Width(), 20);
   EXPECT_GT(text->PreferredWidth(), 40);
-  EXPECT_EQ(Screen::Read().Width(), 320);
+  EXPECT_EQ(Screen::TakeScreenshot().Width(), 320);
   EXPECT_EQ(painter.DrawCalls(), 0);
 }
 

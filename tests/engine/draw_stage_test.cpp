@@ -1,19 +1,20 @@
-#include "engine/draw/stage.h"
+#include "engine/draw/scene_drawer.h"
 #include "engine/draw_fixture.h"
 #include "engine/renderer.h"
 #include "engine/template.h"
 
 namespace {
 struct Staging : Drawing {
-  Stage stage;
+  SceneDrawer stage;
   CameraView camera;
   Lighting flat{{0, -1, 0}, {0, 0, 0, 1}, {1, 1, 1, 1}};
   Bitmap Result() {
     stage.End();
-    return Screen::Read();
+    return Screen::TakeScreenshot();
   }
   void Draw(const Ref<Mesh>& mesh, Vector3 at, Vector3 size, Ref<Material> material) {
-    stage.Draw(mesh, Matrix4::Place(at, Quaternion::Identity(), size), std::span<const Ref<Material>>(&material, 1));
+    stage.Draw(mesh, Matrix4::Transform(at, Quaternion::Identity(), size),
+               std::span<const Ref<Material>>(&material, 1));
   }
   static Ref<Material> Paint(const char* shader, Color color) { return New<Material>(shader, color); }
 };
@@ -52,8 +53,8 @@ TEST_F(Staging, NearBodiesHideFarOnesAndClearOnesMix) {
   // The far pane is given last, and yet drawn first.
   Draw(Mesh::Quad(), {5, 0, 0}, {4, 4, 1}, Paint("TransparentUnlit", Color(kRed).WithAlpha(0.5f)));
   Draw(Mesh::Quad(), {5, 0, 1}, {4, 4, 1}, Paint("TransparentUnlit", kGreen));
-  stage.Paint(Matrix4::Place({5, 0, -1}), [](Painter& painter) { painter.Box({-1, -1, 2, 2}, {kWhite}); });
-  stage.Paint(Matrix4::Place({-5, 0, 1}), [](Painter& painter) { painter.Box({-4, -1, 8, 2}, {kWhite}); });
+  stage.Paint(Matrix4::Transform({5, 0, -1}), [](Painter& painter) { painter.Box({-1, -1, 2, 2}, {kWhite}); });
+  stage.Paint(Matrix4::Transform({-5, 0, 1}), [](Painter& painter) { painter.Box({-4, -1, 8, 2}, {kWhite}); });
   Bitmap image = Result();
   ExpectColor(image, 50, 50, kRed);
   ExpectColor(image, 20, 50, kWhite);
@@ -105,7 +106,7 @@ TEST_F(Staging, MaterialsTakeValuesFromTheObjectTheMaterialOrEverywhere) {
   camera.position = {0, 0, -5};
   auto draw = [&](const ShaderValues* own = nullptr) {
     stage.Begin(camera);
-    stage.Draw(Mesh::Quad(), Matrix4::Place({}, Quaternion::Identity(), {20, 10, 1}), std::span(&material, 1), own);
+    stage.Draw(Mesh::Quad(), Matrix4::Transform({}, Quaternion::Identity(), {20, 10, 1}), std::span(&material, 1), own);
     return Result();
   };
   ExpectColor(draw(), 50, 50, Pixel(64, 64, 64));
@@ -139,7 +140,7 @@ TEST_F(Staging, ACameraFillsItsPartOfItsTarget) {
   Bitmap image = target->Read();
   ExpectColor(image, 10, 20, Pixel());
   ExpectColor(image, 30, 20, kRed);
-  ExpectColor(Screen::Read(), 30, 20, kBlack);
+  ExpectColor(Screen::TakeScreenshot(), 30, 20, kBlack);
 }
 
 // One triangle, corners at (0, 0), (1, 0) and (0, 1) in the file's axes, 2 above the parent's place.

@@ -141,7 +141,7 @@ struct Writing : Drawing {
     painter.Begin({0, 0, 200, 100});
     painter.Text(at, *TextLayout::Of(text, style), look);
     painter.End();
-    return Screen::Read();
+    return Screen::TakeScreenshot();
   }
   // The smallest rectangle around all pixels that aren't black.
   static Rect Ink(const Bitmap& image) {

@@ -1,4 +1,4 @@
-// tools/hooks.cpp: which methods of a source get a hook, and which heads stop the build.
+// tools/add_script_hooks.cpp: which methods of a source get a hook, and which heads stop the build.
 
 #include <gtest/gtest.h>
 

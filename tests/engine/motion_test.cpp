@@ -38,7 +38,7 @@ struct Motion : testing::Test {
 
 TEST_F(Motion, ClassesStartInTheirOrder) {
   Make(R"({"StartsLate": {}, "children": [{"StartsEarly": {}}]})");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(sTold, "early late");
 }
 
@@ -51,18 +51,18 @@ TEST_F(Motion, ARelativeTableCountsFromTheRestPoseAndReturnsToIt) {
       "jump_gun": "jump"}}}})");
   auto& animator = *model->Get<Animator>();
   Node& hip = *model->Child("Hip");
-  animator.Set("pace", 0.5f);
+  animator.SetParameter("pace", 0.5f);
   animator.Play("jump_gun");
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_NEAR(hip.LocalPosition().y, 2.15625f, 1e-4);
   EXPECT_EQ(hip.LocalScale().x, 3);
   animator.CrossFade("idle", 1);
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_NEAR(hip.LocalScale().x, 2.5f, 1e-4);
-  World::Frame(0.6);
+  World::RunFrame(0.6);
   animator.Play("jump");
-  animator.Set("tired", 1);
-  World::Frame(0.1);
+  animator.SetParameter("tired", 1);
+  World::RunFrame(0.1);
   EXPECT_EQ(hip.LocalPosition(), (Vector3{0, 2, 0}));
   EXPECT_EQ(sTold, "+jump-jump+jump-jump");
 }
@@ -73,11 +73,11 @@ TEST_F(Motion, AnAnimatorOutOfSightRestsAsItsCullingSays) {
   auto& animator = *model->Get<Animator>();
   for (auto culling : {Animator::Culling::CullCompletely, Animator::Culling::CullUpdateTransforms}) {
     animator.culling = culling;
-    World::Frame(0.25);
+    World::RunFrame(0.25);
   }
   EXPECT_EQ(model->LocalScale().x, 1);
   animator.culling = Animator::Culling::AlwaysAnimate;
-  World::Frame(0.25);
+  World::RunFrame(0.25);
   EXPECT_EQ(model->LocalScale().x, 2);
 }
 
@@ -96,9 +96,9 @@ TEST_F(Motion, ASpringBoneLagsAndComesToRest) {
   Node* head = Make(R"({"children": [{"name": "Ear", "SpringBone": {}}]})");
   Node& ear = *head->Child("Ear");
   head->SetPosition({5, 0, 0});
-  World::Frame(0.03);
+  World::RunFrame(0.03);
   EXPECT_NEAR(ear.Up().x, -std::sin(50 * 0.0174533f), 0.02f);
-  for (int i = 0; i < 200; ++i) World::Frame(0.03);
+  for (int i = 0; i < 200; ++i) World::RunFrame(0.03);
   EXPECT_NEAR(ear.Up().y, 1, 1e-3);
 }
 

@@ -82,14 +82,14 @@ TEST_F(Scene, LifeOfAComponent) {
   EXPECT_EQ(Heard(), "");
   a->SetActive(true);
   EXPECT_EQ(Heard(), "a:created b:created a:enabled b:enabled ");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "a:started b:started a:frame b:frame a:late b:late ");
   a->SetActive(false);
   a->SetActive(true);
   EXPECT_EQ(Heard(), "a:disabled b:disabled a:enabled b:enabled ");
   a->Child("b")->Destroy();
   EXPECT_TRUE(a->Children().empty());
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "a:frame b:frame a:late b:late b:disabled b:destroyed ");
 }
 
@@ -100,10 +100,10 @@ TEST_F(Scene, WithADelayANodeGoesOnUntilItsTime) {
   b->Add<Recorder>();
   b->Destroy(1);
   World::LoadScene("next", [] {});
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_EQ(a->Child("b"), b);
   Heard();
-  World::Frame(0.5);
+  World::RunFrame(0.5);
   EXPECT_EQ(Heard(), "b:frame b:late b:disabled b:destroyed ");
   EXPECT_TRUE(a->Children().empty());
 }
@@ -115,14 +115,14 @@ TEST_F(Scene, WhatIsDestroyedOnTheWayIsToldToo) {
   Doer::onDisabled = [](Doer& doer) { doer.node->DestroyChildren(); };
   Heard();
   a->Destroy();
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_EQ(Heard(), "b:started b:frame b:late b:disabled b:destroyed ");
 }
 
 TEST_F(Scene, WhatTheLatePassMakesIsStartedFirst) {
   (new Node("a"))->Add<Doer>();
   Doer::onLate = [](Doer&) { (new Node("b"))->Add<Recorder>(); };
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_EQ(Heard(), "b:created b:enabled b:started b:late ");
 }
 
@@ -130,7 +130,7 @@ TEST_F(Scene, ARemovedComponentIsNotFoundAgain) {
   auto* a = new Node("a");
   a->Add<Recorder>()->Destroy();
   auto* next = a->GetOrAdd<Recorder>();
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_EQ(a->Get<Recorder>(), next);
 }
 
@@ -138,9 +138,9 @@ TEST_F(Scene, AFailureStaysWithItsComponent) {
   auto* node = new Node("a");
   node->Add<Faulty>();
   auto* last = node->Add<Recorder>();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   Heard();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "a:frame a:late ");
   node->Send("OnOpen");
   node->Send("OnValue", 5);
@@ -185,11 +185,11 @@ TEST_F(Scene, RoutinesRunAtOnceAndEndWithTheirComponent) {
   EXPECT_FALSE(slot.IsRunning());
   recorder->Run(slot, recorder->Steps());
   a->Get<Recorder>()->SetEnabled(true);
-  World::Frame(0.5);
-  World::Frame(0.5);
-  World::Frame(0.4);
+  World::RunFrame(0.5);
+  World::RunFrame(0.5);
+  World::RunFrame(0.4);
   sLog.clear();
-  World::Frame(0.2);
+  World::RunFrame(0.2);
   EXPECT_NE(Heard().find("a:c a:d"), std::string::npos);
   EXPECT_FALSE(slot.IsRunning());
 }
@@ -207,7 +207,7 @@ TEST_F(Scene, ARoutineMayBeginWithItsComponent) {
     auto* node = new Node("a");
     node->Add<Doer>();
     EXPECT_EQ(slots[stays].IsRunning(), stays);
-    World::Frame(0);
+    World::RunFrame(0);
     EXPECT_EQ(node->name, stays ? "ran" : "a");
   }
 }
@@ -226,7 +226,7 @@ TEST_F(Scene, WhatARoutineHoldsGoesBeforeItsComponent) {
     });
   }(*recorder));
   Heard();
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_EQ(Heard(), "a:started a:frame a:disabled a:open ");
   recorder->node->SetActive(true);
   recorder->Run([](Recorder& recorder) -> Routine {
@@ -235,7 +235,7 @@ TEST_F(Scene, WhatARoutineHoldsGoesBeforeItsComponent) {
   }(*recorder));
   recorder->node->Destroy();
   Heard();
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_EQ(Heard(), "a:frame a:late a:open a:disabled a:destroyed ");
 }
 
@@ -243,7 +243,7 @@ TEST_F(Scene, AConditionThatFailsEndsOnlyItsRoutine) {
   auto* recorder = (new Node("a"))->Add<Recorder>();
   RoutineSlot slot;
   recorder->Run(slot, [](Weak<Node> gone) -> Routine { co_await Until([&] { return gone->IsActive(); }); }({}));
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_FALSE(slot.IsRunning());
   EXPECT_NE(Heard().find("a:late"), std::string::npos);
 }
@@ -255,7 +255,7 @@ TEST_F(Scene, ASceneLoadDestroysTheOldSceneFirst) {
   kept->SurviveSceneLoads();
   Heard();
   World::LoadScene("next", [] { (new Node("new"))->Add<Recorder>(); });
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "old:started old:frame old:late old:disabled old:destroyed new:created new:enabled ");
   EXPECT_EQ(World::Find("kept"), kept);
   EXPECT_EQ(World::SceneName(), "next");
@@ -283,14 +283,14 @@ TEST_F(Scene, TemplatesAreReadFromText) {
 
 TEST_F(Scene, ATemplateMayNeedAnotherOneOnTheWay) {
   std::unique_ptr<Node> row;
-  Assets::findTemplate = [&](std::string_view) {
+  Assets::findPackageTemplate = [&](std::string_view) {
     if (!row) row = ReadTemplate(Json::Parse(R"({"children": [{"name": "cell", "Recorder": {}}]})"), "row.json");
     return row.get();
   };
   auto shape = ReadTemplate(Json::Parse(R"({"Recorder": {},
     "children": [{"name": "title", "Recorder": {"place": "@row", "friends": [".."]}}]})"),
                             "panel.json");
-  Assets::findTemplate = {};
+  Assets::findPackageTemplate = {};
   EXPECT_EQ(shape->Child("title")->Get<Recorder>()->place, row.get());
   EXPECT_EQ(shape->Child("title")->Get<Recorder>()->friends[0]->node, shape.get());
 }

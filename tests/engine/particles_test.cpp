@@ -42,7 +42,7 @@ TEST_F(Particles, TheLengthOfFramesMakesNoDifference) {
 TEST_F(Particles, ComeAndGo) {
   auto* system = Make(R"({"rate": 10, "lifetime": [0.95, 0.95]})");
   auto after = [&](double seconds) {
-    World::Frame(seconds);
+    World::RunFrame(seconds);
     return system->Count();
   };
   EXPECT_EQ(after(0.55), 5u);
@@ -88,15 +88,15 @@ TEST_F(Particles, FaceTheCameraInTheirSizeAndColour) {
   auto widthAt = [&](double seconds) {
     system->SimulateByHand(seconds);
     Camera::DrawAll();
-    Bitmap image = Screen::Read();
+    Bitmap image = Screen::TakeScreenshot();
     int width = 0;
     for (int x = 0; x < 200; ++x) width += image.At(x, 50) != kBlack;
     return width;
   };
   EXPECT_NEAR(widthAt(0.001), 20, 2);
-  ExpectColor(Screen::Read(), 100, 50, kRed);
+  ExpectColor(Screen::TakeScreenshot(), 100, 50, kRed);
   EXPECT_NEAR(widthAt(1.999), 40, 2);
-  ExpectColor(Screen::Read(), 100, 50, kBlue);
+  ExpectColor(Screen::TakeScreenshot(), 100, 50, kBlue);
   system->sizeOverLifetime = false;
   system->scaling = ParticleScaling::Hierarchy;
   EXPECT_NEAR(widthAt(1), 40, 2);
@@ -111,7 +111,7 @@ TEST_F(Particles, FaceTheCameraInTheirSizeAndColour) {
   for (auto [offset, color] : {std::pair(0.f, kGreen), {0.5f, kWhite}}) {
     material->SetTextureOffset("_MainTex", {offset, 0}, {0.5f, 1});
     widthAt(1);
-    ExpectColor(Screen::Read(), 110, 50, color);
+    ExpectColor(Screen::TakeScreenshot(), 110, 50, color);
   }
 }
 

@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "core/hotfix.h"
+#include "core/script_hooks.h"
 #include "engine/register.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
@@ -295,7 +295,7 @@ TEST_F(Scripts, RoutinesWaitOnBothSides) {
   std::string counts;
   for (int i = 0; i < 9; ++i) {
     counts += std::to_string(panel->myCount) + " ";
-    World::Frame(0.5);
+    World::RunFrame(0.5);
   }
   EXPECT_EQ(counts, "10 20 20 20 30 30 30 40 40 ");
   EXPECT_EQ(panel->steps, "created blink blink ");
@@ -414,7 +414,7 @@ TEST_F(Scripts, EventsOfClassesAndObjects) {
   Shop::OnSold(3, New<Gift>());
   panel->OnClosed(" closed");
   wide->node->Destroy();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   panel->OnClosed(" again");  // the listener has gone with its object
   Run("remove()");
   EXPECT_EQ(Shop::OnSold.Count(), 0u);

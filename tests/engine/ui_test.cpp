@@ -42,8 +42,8 @@ struct UI : testing::Test {
     canvas->Add<Canvas>();
   }
   void TearDown() override {
-    Input::Reset();
-    World::Frame(0.1);
+    Input::ReleaseAll();
+    World::RunFrame(0.1);
     World::ShutDown();
   }
   // A touchable box; the canvas has its origin in the middle.
@@ -83,7 +83,7 @@ TEST_F(UI, RectanglesFollowTheirParent) {
   edge->SetLocalPosition({5, 6, 0});
   EXPECT_EQ(edge->rect->Position(), Vector2(5, -144));
   edge->rect->SetWidth(100);
-  EXPECT_EQ(edge->rect->SizeOffset(), Vector2(-500, 40));
+  EXPECT_EQ(edge->rect->SizeBeyondAnchors(), Vector2(-500, 40));
   // Another parent keeps what is authored.
   edge->SetParent(canvas, false);
   EXPECT_EQ(edge->rect->Size(), Vector2(780, 40));
@@ -96,10 +96,10 @@ TEST_F(UI, TheScreenIsMappedOntoTheCanvas) {
   } cases[] = {{1280, 720, {1280, 720}}, {2400, 1080, {1600, 720}}, {1024, 768, {1280, 960}}};
   for (auto& [width, height, size] : cases) {
     Screen::Resize(width, height);
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     EXPECT_EQ(canvas->rect->Size(), size) << width;
     Vector2 corner{static_cast<float>(width), static_cast<float>(height)};
-    EXPECT_EQ(Canvas::ToWorld(corner), Vector3(size.x / 2, size.y / 2, 0));
+    EXPECT_EQ(Canvas::FromScreen(corner), Vector3(size.x / 2, size.y / 2, 0));
     EXPECT_EQ(Canvas::ToScreen({0, 0, 0}), corner * 0.5f);
   }
 }
@@ -110,7 +110,7 @@ TEST_F(UI, PressClickAndDragInTheirOrder) {
   auto* both = Box("both", canvas, {0, 0}, {200, 200});
   both->Add<Presses>();
   both->Add<Drags>();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   Tap(*both);
   EXPECT_EQ(Heard(), "both:enter both:down both:potential both:up both:click both:exit ");
   Vector2 at = Middle(*both);
@@ -152,7 +152,7 @@ TEST_F(UI, TouchesFindTheTopmostThatCatchesThem) {
   auto* high = Box("high", canvas, {0, 0}, {100, 100});
   Vector2 middle = Middle(*low);
   auto under = [&](Vector2 offset = {}) {
-    auto* node = Pointers::Under(middle + offset);
+    auto* node = Pointers::NodeUnder(middle + offset);
     return node ? node->name : "";
   };
   EXPECT_EQ(under(), "high");
@@ -177,17 +177,17 @@ TEST_F(UI, TouchesFindTheTopmostThatCatchesThem) {
 TEST_F(UI, WhatIsPolledBelongsToTheNextFrame) {
   Input::Press({10, 20});
   Input::Release();
-  Input::Key(KeyCode::W, true);
-  World::Frame(0.1);
-  EXPECT_TRUE(Input::WentDown());
-  EXPECT_TRUE(Input::IsKeyDown(KeyCode::W));
+  Input::SetKeyHeld(KeyCode::W, true);
+  World::RunFrame(0.1);
+  EXPECT_TRUE(Input::PointerWentDown());
+  EXPECT_TRUE(Input::KeyWentDown(KeyCode::W));
   ASSERT_EQ(Input::Touches().size(), 1u);
   EXPECT_EQ(Input::Touches()[0].phase, Touch::Began);
-  World::Frame(0.1);
-  EXPECT_FALSE(Input::IsKeyDown(KeyCode::W));
+  World::RunFrame(0.1);
+  EXPECT_FALSE(Input::KeyWentDown(KeyCode::W));
   EXPECT_TRUE(Input::IsKeyHeld(KeyCode::W));
   EXPECT_EQ(Input::Touches()[0].phase, Touch::Ended);  // not lost, however short the tap
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_TRUE(Input::Touches().empty());
 }
 
@@ -236,7 +236,7 @@ TEST_F(UI, OfAGroupOneToggleIsOn) {
   EXPECT_EQ(Heard(), "1+ ");
   Tap(*toggles[2]->node);
   EXPECT_EQ(Heard(), "1- 2+ ");
-  EXPECT_EQ(group->Active(), toggles[2]);
+  EXPECT_EQ(group->ChosenToggle(), toggles[2]);
   EXPECT_FALSE(toggles[1]->node->Find("Mark")->IsActive());
   group->allowSwitchOff = true;
   Tap(*toggles[2]->node);
@@ -262,10 +262,10 @@ TEST_F(UI, DropDownsOfferTheirOptions) {
   choice->SetOptions({"one", "two", "three"});
   choice->OnValueChanged.Add(node->Add<Owner>(), &Owner::OnInt);
   EXPECT_EQ(node->Get<Label>()->text, "one");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   Tap(*node);
   ASSERT_TRUE(choice->IsOpen());
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   auto rows = node->Child("Template")->GetAll<Toggle>();  // the copy bears the template's name
   for (auto* child : node->Children())
     if (child->IsActive()) {
@@ -278,7 +278,7 @@ TEST_F(UI, DropDownsOfferTheirOptions) {
   EXPECT_FALSE(choice->IsOpen());
   EXPECT_EQ(node->Get<Label>()->text, "three");
   Tap(*node);
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   Input::Press({5, 5});  // beside the list
   Input::Release();
   EXPECT_FALSE(choice->IsOpen());
@@ -292,28 +292,28 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   field->OnEndEdit.Add(owner, &Owner::OnText);
   Input::Type("lost");
   Tap(*node);
-  Input::Key(KeyCode::W, true);
-  World::Frame(0.1);
+  Input::SetKeyHeld(KeyCode::W, true);
+  World::RunFrame(0.1);
   EXPECT_FALSE(Input::IsKeyHeld(KeyCode::W));  // nobody walks while he writes
   Input::Type("ab\n");
   Input::Type("中😀");
-  Input::Key(KeyCode::LeftArrow, true);
+  Input::SetKeyHeld(KeyCode::LeftArrow, true);
   EXPECT_FALSE(Input::IsKeyHeld(KeyCode::LeftArrow));
   Input::Type("xyz");  // one unit is left
   EXPECT_EQ(field->GetText(), "ab中x😀");
   Input::Compose("ni");
   EXPECT_EQ(node->Find("Typed")->Get<Label>()->text, "ab中xni😀");
   Input::Compose("");
-  Input::Key(KeyCode::Backspace, true);
-  Input::Key(KeyCode::Backspace, true);
-  Input::Key(KeyCode::Delete, true);
-  Input::Key(KeyCode::Return, true);
+  Input::SetKeyHeld(KeyCode::Backspace, true);
+  Input::SetKeyHeld(KeyCode::Backspace, true);
+  Input::SetKeyHeld(KeyCode::Delete, true);
+  Input::SetKeyHeld(KeyCode::Return, true);
   Input::Press({5, 5});
   EXPECT_EQ(Heard(), "'ab' ");
   field->content = InputContent::Decimal;
   field->limit = 0;
   field->SetText("");
-  field->Activate();
+  field->StartEditing();
   Input::Type("-1a.5.-2");
   EXPECT_EQ(field->GetText(), "-1.52");
 }
@@ -325,7 +325,7 @@ struct Lists : UI {
     UI::SetUp();
     list = Make(R"({"use": "Widgets/List", "rect": {"size": [300, 420]}})");
     for (int i = 0; i < 20; ++i) Box("row", list->Find("Content").get(), {}, {100, 92});
-    World::Frame(0.02);
+    World::RunFrame(0.02);
     view = list->Get<ScrollView>().get();
   }
   void Drag(float by, int steps = 4) {
@@ -334,7 +334,7 @@ struct Lists : UI {
     Input::Move(at);
     for (int i = 1; i <= steps; ++i) {
       Input::Move(at + Vector2{0, by * static_cast<float>(i) / static_cast<float>(steps)});
-      World::Frame(0.02);
+      World::RunFrame(0.02);
     }
   }
   Node* list;
@@ -349,7 +349,7 @@ TEST_F(Lists, ContentIsAsHighAsItsRows) {
   EXPECT_EQ(view->NormalizedPosition(), Vector2(0, 1));
   content->Children()[0]->SetActive(false);
   content->Children()[1]->Destroy();
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(content->rect->Height(), 18 * 100 - 8);
 }
 
@@ -359,7 +359,7 @@ TEST_F(Lists, DragsMoveTheContentWhichGlidesOn) {
   EXPECT_NEAR(content->rect->Position().y, 200, 0.01);
   EXPECT_GT(view->Velocity().y, 100);
   Input::Release();
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_GT(content->rect->Position().y, 200);
   Input::Press(Middle(*list));  // catches it
   EXPECT_EQ(view->Velocity(), Vector2());
@@ -371,7 +371,7 @@ TEST_F(Lists, PulledBeyondItsEndItSpringsBack) {
   Drag(-100);
   EXPECT_NEAR(content->rect->Position().y, -400 * (1 - 1 / (100 * 0.55f / 400 + 1)), 0.01);
   Input::Release();
-  for (int i = 0; i < 100; ++i) World::Frame(0.02);
+  for (int i = 0; i < 100; ++i) World::RunFrame(0.02);
   EXPECT_NEAR(content->rect->Position().y, 0, 0.1);
 }
 
@@ -383,11 +383,11 @@ TEST_F(Lists, ThePositionIsSetAndTold) {
   });
   view->SetNormalizedPosition({0, 0.25f});
   EXPECT_NEAR(view->NormalizedPosition().y, 0.25, 1e-4);
-  World::Frame(0.02);
-  World::Frame(0.02);
+  World::RunFrame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(told, 1);
   for (auto* row : std::vector(list->Find("Content")->Children())) row->Destroy();
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   view->OnValueChanged.Clear();
   view->SetNormalizedPosition({0, 0.5f});  // all fits: nothing moves
   EXPECT_EQ(view->NormalizedPosition(), Vector2(0, 1));
@@ -407,12 +407,12 @@ TEST_F(UI, RowsShareTheirRoom) {
     for (auto* child : row->Children()) widths.push_back(child->rect->Width());
     return widths;
   };
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(widths(), (std::vector<float>{100, 260, 80, 999}));
   EXPECT_EQ(row->Children()[2]->LocalPosition(), Vector3(190, 35, 0));
   EXPECT_EQ(row->Children()[1]->rect->Height(), 60);
   row->rect->SetWidth(190);  // 100 less than wanted, of which 110 can be spared
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_NEAR(widths()[0], 100 - 60 * 100 / 110.f, 0.01);
   EXPECT_NEAR(widths()[1], 50 - 50 * 100 / 110.f, 0.01);
 }
@@ -422,7 +422,7 @@ TEST_F(UI, GridsFillTheirCellsFromACorner) {
     "SizeFitter": {"vertical": "PreferredSize"}})");
   for (int i = 0; i < 5; ++i) Box("cell", grid, {}, {1, 1});
   auto group = grid->Get<GridGroup>();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(grid->rect->Height(), 110);
   EXPECT_EQ(grid->Children()[4]->LocalPosition(), Vector3(-5, -30, 0));
   group->startCorner = GridCorner::LowerRight;
@@ -438,10 +438,10 @@ TEST_F(UI, GridsFillTheirCellsFromACorner) {
 TEST_F(UI, TextsSizeTheirSurroundings) {
   auto* bubble = Make(R"({"rect": {"size": [300, 10]}, "VerticalGroup": {"padding": {"top": 5, "bottom": 5}},
     "SizeFitter": {"vertical": "PreferredSize"}, "children": [{"name": "Text", "Label": {"text": "short", "size": 20}}]})");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(bubble->rect->Height(), 34);
   bubble->Child("Text")->Get<Label>()->text = "a text that is much too long for one line of three hundred units";
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_GE(bubble->rect->Height(), 58);
   EXPECT_LE(bubble->Child("Text")->rect->Width(), 300);
 }

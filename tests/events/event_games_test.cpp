@@ -13,7 +13,7 @@ constexpr int32_t kDie = 34000, kCoin = 34001;
 struct EventGames : EventsTest {};
 
 TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto [id, button, item] : {std::tuple(607, "RollDice/Btn", kDie), {608, "LuckyDrawBtn", kCoin}}) {
     OpenPage(id);
     Click(button);
@@ -32,15 +32,15 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
   OpenPage(609);
   Click("Card/Btn");
   Click("ConfirmBtn");
-  EXPECT_TRUE(TakesRewards() && Seen("Card/RewardParent"));
+  EXPECT_TRUE(TakesRewards() && FindVisible("Card/RewardParent"));
   Click("RefreshBtn");
   Click("ConfirmBtn");
   ExpectSameBelongings();
-  EXPECT_FALSE(Seen("Card/RewardParent"));
+  EXPECT_FALSE(FindVisible("Card/RewardParent"));
 }
 
 TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   std::ranges::fill(const_cast<RollDiceConfig&>(Row(607).Config<RollDiceConfig>()).Rewards, 34001);
   OpenPage(607);
   int32_t money = Me().Money();
@@ -53,73 +53,73 @@ TEST_F(EventGames, HisCountersTellNothingBeforeTheEndOfADraw) {
 }
 
 TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   const_cast<SpysiesConfig&>(Row(608).Config<SpysiesConfig>()).Rewards.resize(7);
   OpenPage(608);
   Click("LuckyDrawBtn");
   ASSERT_TRUE(TakesRewards());
-  EXPECT_EQ(Seen("LuckyDrawItems/Mark")->Parent()->SiblingIndex(),
+  EXPECT_EQ(FindVisible("LuckyDrawItems/Mark")->Parent()->SiblingIndex(),
             EventState<PlayerSpysiesInfo>(MeOnServer(), Row(608))->CurrentIndex);
 }
 
 TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Weak pointer = new Node("Pointer");
   for (auto param : {LuckyDrawUtil::Param{30, 16, 0.6f, 10}, {30, 16, 0, 0}})
     for (int32_t cells : {6, 0}) {
       RoutineSlot spin;
       CelebrationTotalController::Instance()->Run(spin, LuckyDrawUtil::RotatePointer(pointer, 4, cells, param));
-      ASSERT_TRUE(Until([&] { return !spin.IsRunning(); }, 20));
+      ASSERT_TRUE(WaitUntil([&] { return !spin.IsRunning(); }, 20));
       EXPECT_NEAR(pointer->Up().x, cells ? -0.866 : 0, 0.03);
     }
 }
 
 TEST_F(EventGames, WhatIsAskedAgainAndAgainKeepsQuietAboutALostLink) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Wait(3);
   OperPlayerSnowBallGetInfo::GetAll(654, {}, {});
   OperPlayerCompetitionQuery::QueryCompetitionStatus(100, {});
   server.DropConnections();
-  EXPECT_FALSE(Until([] { return IsOpen("MessageDialog"); }, 10));
+  EXPECT_FALSE(WaitUntil([] { return IsOpen("MessageDialog"); }, 10));
 }
 
 TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   OpenPage(654);
   Click("SnowBall/Btn");
   Click("SelectFaction/Btn");
   Wait(1);
-  Snap("snow_faction");
+  SavePicture("snow_faction");
   Click("ClickToClose");
   Click("B4");
   Wait(0.2);
-  EXPECT_FALSE(Seen("ThrowBtn")->Get<Button>()->interactable);
+  EXPECT_FALSE(FindVisible("ThrowBtn")->Get<Button>()->interactable);
   Click("C1");
   Click("ThrowBtn");
   Click("RightBtn");
   Click("RightBtn");
   Wait(0.3);
-  Snap("snow_count");
+  SavePicture("snow_count");
   Click("Panel/ThrowBtn");
   EXPECT_TRUE(TakesRewards());
   EXPECT_EQ(TextOf("SnowBallCount"), "17");
   ExpectSameBelongings();
-  Snap("snow_map");
+  SavePicture("snow_map");
   Click("ToggleGroup/Top");
   Wait(0.5);
-  Snap("snow_top");
+  SavePicture("snow_top");
   EXPECT_EQ(TextOf("AreaTop/Item/Rank"), "1");
   Click("ToggleGroup/Area");
   Click("C2");
   for (int times = 0; times < 2; ++times) {
     Click("RuleBtn");
     Wait(0.5);
-    Snap("snow_rules");
+    SavePicture("snow_rules");
     CloseWindow();
   }
 
   // What the areas yield comes the next day, and at the end the rewards of his rank.
-  auto lastMail = [&] { return server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail; };
+  auto lastMail = [&] { return server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail; };
   ComesBackAfter(kDay);
   auto daily = lastMail();
   EXPECT_TRUE(daily->Content == "mail_snowball_daily" && !daily->ItemDict.empty());
@@ -127,16 +127,16 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   Click("SnowBall/Btn");
   Click("C1");
   Row(654).EndTime = DateTime::Now();
-  EXPECT_TRUE(Until([] { return !Seen("ThrowBtn")->Get<Button>()->interactable; }, 6));
-  Snap("snow_over");
-  ASSERT_TRUE(Until([&] { return lastMail() != daily; }, 20));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("ThrowBtn")->Get<Button>()->interactable; }, 6));
+  SavePicture("snow_over");
+  ASSERT_TRUE(WaitUntil([&] { return lastMail() != daily; }, 20));
   EXPECT_GE(lastMail()->ItemDict.Get(5001), 2);
 }
 
 // Who has thrown nothing gets the last of the final rewards.
 TEST_F(EventGames, ASnowballBattleIsPaidAlsoWhenTheNextOneHasBegun) {
   constexpr int32_t kNext = 655, kJoin = ReqType::PLAYER_SNOW_BALL_SELECT_FACTION;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_EQ(Answer(kJoin, Ints{654}), 0);
   auto& events = const_cast<Map<int32_t, Ref<CelebrationInfo>>&>(CelebrationManager::GetAll());
   (events[kNext] = New<CelebrationInfo>(Row(654)))->ID = kNext;
@@ -144,13 +144,13 @@ TEST_F(EventGames, ASnowballBattleIsPaidAlsoWhenTheNextOneHasBegun) {
   EXPECT_EQ(Answer(kJoin, Ints{kNext}), 0);
   EXPECT_EQ(Answer(kJoin, Ints{kNext}), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
   server.DropConnections();
-  auto& mails = server.Get<MailService>().kept.Boxes.at(Me().Id);
-  ASSERT_TRUE(Until([&] { return mails.back().mail->Content == "mail_snowball_final"; }, 20));
+  auto& mails = server.Get<MailService>().saved.Boxes.at(Me().Id);
+  ASSERT_TRUE(WaitUntil([&] { return mails.back().mail->Content == "mail_snowball_final"; }, 20));
   EXPECT_EQ(mails.back().mail->ItemDict.Get(1), 1000);
 }
 
 TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ExpectError("the server names");
   Tamper<PlayerRollDiceResponse>(ReqType::PLAYER_ROLL_DICE, [](auto& rep) { rep.RollResult = 9; });
   OpenPage(607);
@@ -172,19 +172,19 @@ TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
   OpenPage(654);
   Click("SnowBall/Btn");
   Click("ToggleGroup/Top");
-  EXPECT_TRUE(Sees("AreaTop/Item"));
+  EXPECT_TRUE(WaitFor("AreaTop/Item"));
 }
 
 TEST_F(EventGames, TheWheelsGoRoundByRound) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   CountTopUp(server, MeOnServer(), 68);
   OpenPage(635);
   for (auto* button : {"btn", "btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
-    EXPECT_FALSE(Seen("AddRoundBtn"));
+    EXPECT_FALSE(FindVisible("AddRoundBtn"));
     Click(button);
     EXPECT_TRUE(TakesRewards());
   }
-  Snap("wheel_round");
+  SavePicture("wheel_round");
   Click("AddRoundBtn");
   Wait(0.2);
   EXPECT_EQ(TextOf("LuckyDrawLeftCount"), "3");
@@ -197,14 +197,14 @@ TEST_F(EventGames, TheWheelsGoRoundByRound) {
 
 TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   constexpr int32_t kCracker = 1, kFirework = 3, kClaw = 11;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   OpenPage(606);
-  ASSERT_TRUE(Sees("Card0"));
-  auto points = [&] { return std::ranges::count_if(Seen("Actions")->Children(), &Node::IsActive); };
+  ASSERT_TRUE(WaitFor("Card0"));
+  auto points = [&] { return std::ranges::count_if(FindVisible("Actions")->Children(), &Node::IsActive); };
   auto play = [&](int slot) {
-    Input::Press(PlaceOf(*Seen(Format("Card{0}", slot))));
+    Input::Press(CenterOf(*FindVisible(Format("Card{0}", slot))));
     Step();
-    Input::Move(PlaceOf(*Seen("MonsterDropArea")));
+    Input::Move(CenterOf(*FindVisible("MonsterDropArea")));
     Step();
     Input::Release();
     Wait(0.2);
@@ -218,17 +218,17 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
     game->Monster->Cards[0]->Set(kClaw, 0, false);
     game->Me->Hp = myHp;
     game->Monster->Hp = itsHp;
-    KeepEventState(server, MeOnServer(), Row(606), game);
+    SaveEventState(server, MeOnServer(), Row(606), game);
     OpenPage(607);
     OpenPage(606);
   };
   deal(20, 80);
-  Snap("duel");
+  SavePicture("duel");
   EXPECT_TRUE(IsRed(606));
 
   server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
   play(0);
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_EQ(points(), 3);
   CloseWindow();
   Tamper<YearMonsterCardPlayResponse>(ReqType::PLAYER_YEAR_MONTER_PLAY, [](auto&) {});
@@ -236,15 +236,15 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   play(4);
   EXPECT_EQ(points(), 3);
   play(0);
-  Snap("duel_hit");
+  SavePicture("duel_hit");
   play(1);
   play(2);
   EXPECT_EQ(points(), 0);
-  ASSERT_TRUE(Sees("RestartBtn"));
+  ASSERT_TRUE(WaitFor("RestartBtn"));
   EXPECT_TRUE(TextOf("MonsterHp").starts_with("44/"));
-  Snap("duel_lost");
+  SavePicture("duel_lost");
   Click("RestartBtn");
-  ASSERT_TRUE(Sees("Card0"));
+  ASSERT_TRUE(WaitFor("Card0"));
 
   deal(60, 35);
   int64_t diamonds = Me().Diamond();
@@ -256,17 +256,17 @@ TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
   Click("NoticePageTab");  // before the blow has been shown
   EXPECT_TRUE(TakesRewards(0.2));
   OpenPage(606);
-  Snap("duel_won");
-  EXPECT_TRUE(Seen("MonsterDeadText"));
+  SavePicture("duel_won");
+  EXPECT_TRUE(FindVisible("MonsterDeadText"));
   EXPECT_FALSE(IsRed(606));
   ExpectSameBelongings();
   Click("QBtn");
   Wait(0.5);
-  Snap("duel_rules");
+  SavePicture("duel_rules");
 
   ComesBackAfter(kDay);
   OpenPage(606);
-  EXPECT_TRUE(Sees("Card0"));
+  EXPECT_TRUE(WaitFor("Card0"));
 }
 
 }  // namespace

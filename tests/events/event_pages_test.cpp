@@ -23,14 +23,14 @@ TEST_F(Events, EveryPageOpens) {
   for (auto& [id, cel] : CelebrationManager::GetAll()) {
     if (cel->DisplayOrder < 1) continue;
     OpenPage(id);
-    EXPECT_TRUE(Seen("PanelSlot/" + cel->Prefab)) << id;
+    EXPECT_TRUE(FindVisible("PanelSlot/" + cel->Prefab)) << id;
     EXPECT_FALSE(CelebrationControllerBase::GetNewFlag(id));
-    Snap(Format("page_{0:D2}", cel->DisplayOrder));
+    SavePicture(Format("page_{0:D2}", cel->DisplayOrder));
   }
 }
 
 TEST_F(Events, ButtonsLeadWhereTheySay) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   const std::tuple<int32_t, const char*, const char*> ways[] = {
       {643, "To607", "PanelSlot/RollDice"},  // a script fills this page
       {913, "Hub/Task", "PanelSlot/Tasks"},
@@ -55,8 +55,8 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
     OpenPage(id);
     Click(button);
     Wait(0.4);
-    EXPECT_TRUE(Seen(reached)) << id << ' ' << reached;
-    Snap(Format("way_{0}_{1}", id, std::string(button).substr(0, 2)));
+    EXPECT_TRUE(FindVisible(reached)) << id << ' ' << reached;
+    SavePicture(Format("way_{0}_{1}", id, std::string(button).substr(0, 2)));
     CloseAboveThePanel();
   }
   OpenPage(913);
@@ -66,7 +66,7 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
 
   Row(643).InfoText = "";  // its script takes an empty calendar off the list
   Click("NoticePageTab");
-  EXPECT_TRUE(!Seen("Event643") && Seen("Event913"));
+  EXPECT_TRUE(!FindVisible("Event643") && FindVisible("Event913"));
 }
 
 TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
@@ -81,10 +81,10 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     return (*std::ranges::find_if(Me().Tasks, [&](auto& one) { return one->TaskClassId == classId; }))->TaskId;
   };
   auto topUp = [&] {
-    server.Get<PaymentService>().Paid(MeOnServer(), 1);
+    server.Get<PaymentService>().DeliverProduct(MeOnServer(), 1);
     CloseAboveThePanel();
   };
-  auto teamMatch = [&] { KeepEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
+  auto teamMatch = [&] { SaveEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
   auto share = [&] {
     OpenPage(971);
     Click("Postcards/ShareBtn");
@@ -100,7 +100,7 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   };
   auto buyWord = [&] {
     OpenPage(641);
-    Click(*Seen("Market/Grid")->Children().back()->Child("BuyBtn"));
+    Click(*FindVisible("Market/Grid")->Children().back()->Child("BuyBtn"));
     Click("ConfirmBtn");
     EXPECT_TRUE(TakesRewards());
   };
@@ -155,37 +155,37 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       EXPECT_TRUE(TakesRewards());
     }
     if (kind.id == 636 || kind.id == 632) {  // these two have reached a second step
-      Node& second = *Seen("Step")->Parent()->Children()[1];
+      Node& second = *FindVisible("Step")->Parent()->Children()[1];
       Click(kind.id == 632 ? *second.Child("Btn") : second);
       EXPECT_TRUE(TakesRewards());
     }
     ExpectSameBelongings();
-    Snap(Format("claimed_{0}", kind.id));
+    SavePicture(Format("claimed_{0}", kind.id));
     EXPECT_FALSE(IsRed(kind.id));
     EXPECT_NE(Answer(kind.request, kind.again), 0);
 
-    Weak<Node> page = Seen("PanelSlot/" + Row(kind.id).Prefab);
+    Weak<Node> page = FindVisible("PanelSlot/" + Row(kind.id).Prefab);
     Row(kind.id).EndTimeShow = Row(kind.id).StartTimeShow;
     Click("NoticePageTab");
     Click("CelPageTab");
-    EXPECT_FALSE(Seen(Format("Event{0}", kind.id)) || page->IsActive());
+    EXPECT_FALSE(FindVisible(Format("Event{0}", kind.id)) || page->IsActive());
   }
 }
 
 TEST_F(Events, WhatIsOfferedIsBought) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto pays = [&](int32_t id, std::vector<const char*> clicks, int32_t item) {
     int64_t diamonds = Me().Diamond(), had = Me().GetCollectionAmount(item);
     OpenPage(id);
     for (auto* button : clicks) Click(button);
-    EXPECT_TRUE(Until([&] { return Me().GetCollectionAmount(item) > had; }, 2)) << id;
+    EXPECT_TRUE(WaitUntil([&] { return Me().GetCollectionAmount(item) > had; }, 2)) << id;
     CloseAboveThePanel();
     return diamonds - Me().Diamond();
   };
   EXPECT_EQ(pays(637, {"Packages/BuyBtn", "BuyPackageConfirmPanel/BuyBtn"}, 34002), 110);
   EXPECT_EQ(pays(641, {"Market/BuyBtn", "ConfirmBtn"}, 34000), 20);
   EXPECT_EQ(pays(638, {"Offer1/Btn", "BuyConfirmPanel/Diamond"}, 34020), 50);
-  EXPECT_FALSE(Seen("Offer1/Btn")->Get<Button>()->interactable);
+  EXPECT_FALSE(FindVisible("Offer1/Btn")->Get<Button>()->interactable);
   EXPECT_EQ(ItemState::Price(102, PlayerItemType::Diamond), 336);
   ExpectSameBelongings();
 
@@ -197,16 +197,16 @@ TEST_F(Events, WhatIsOfferedIsBought) {
   Click("ConfirmBtn");
   Wait(0.3);
   Click("ConfirmBtn");
-  EXPECT_TRUE(Sees("ShopPanel/Diamonds"));
+  EXPECT_TRUE(WaitFor("ShopPanel/Diamonds"));
   CloseAboveThePanel();
   MeOnServer().ItemDict[PlayerItemType::Diamond] = 300;
   Click("GrowthFund/BuyBtn");
   Click("ConfirmBtn");
-  EXPECT_TRUE(Until([] { return !Seen("GrowthFund/BuyBtn"); }, 2));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("GrowthFund/BuyBtn"); }, 2));
 }
 
 TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   const std::tuple<int32_t, std::function<void()>, const char*> requests[] = {
       {ReqType::PLAYER_REPLACE_BATTLE_TASK, [&] { Click("TasksBtn"); }, "Tasks/RefreshBtn"},
       {ReqType::PLAYER_SELL_KIT,
@@ -220,23 +220,23 @@ TEST_F(Events, WhatIsConfirmedIsNotAskedAgainBeforeItsAnswer) {
   for (auto& [reqType, open, name] : requests) {
     SCOPED_TRACE(name);
     open();
-    server.Misbehave(reqType, ServerFront::Late);
+    server.MisbehaveOnce(reqType, ServerFront::Late);
     Click(name);
     Click("ConfirmDialog/ConfirmBtn");
-    Weak<Button> button = Seen(name)->Get<Button>();
+    Weak<Button> button = FindVisible(name)->Get<Button>();
     Click(name);
-    EXPECT_FALSE(Seen("ConfirmDialog"));
-    server.SendLate();
+    EXPECT_FALSE(FindVisible("ConfirmDialog"));
+    server.SendHeldBack();
     Wait(0.3);
     EXPECT_TRUE(button->interactable);
-    EXPECT_EQ(std::ranges::count(server.received, reqType), 1);
+    EXPECT_EQ(std::ranges::count(server.receivedRequests, reqType), 1);
     CloseWindowsAbove();
   }
 }
 
 TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
   constexpr int32_t kChest = 34030, kDumpling = 34003, kLantern = 34009;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto opens = [&](int32_t times) {
     auto count = [] { return std::pair(Me().GetCollectionAmount(kDumpling), Me().GetCollectionAmount(kLantern)); };
     auto before = count();
@@ -253,11 +253,11 @@ TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
 }
 
 TEST_F(Events, AMatchWithAFriendCounts) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t exp = Me().Exp();
-  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seats = {{Me().Id, 0, 7}, {LocalServer::kFirstSampleId, 0, 7}}}));
-  OnServer().Finish(0);
-  ASSERT_TRUE(Until([] { return Me().ExistCollection(34004); }, 20));  // the rose
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seats = {{Me().Id, 0, 7}, {LocalServer::kFirstSampleId, 0, 7}}}));
+  MatchOnServer().Finish(0);
+  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(34004); }, 20));  // the rose
   EXPECT_EQ(Me().Exp() - exp, 2 * Formula::AWARD_EXP(1, true, true));
   int32_t keys = 0;
   for (auto& [reason, count] : GameCompleteManager::KeyReason) keys += count;
@@ -273,10 +273,10 @@ TEST_F(Events, AMatchWithAFriendCounts) {
   EXPECT_TRUE(TakesRewards());
   OpenPage(612);
   Click("InfoBtn");
-  EXPECT_TRUE(Sees("Name1"));
+  EXPECT_TRUE(WaitFor("Name1"));
   EXPECT_EQ(TextOf("HeroTrial/Progress"), "1/3");
   Wait(0.3);
-  Snap("hero_trial");
+  SavePicture("hero_trial");
   auto gift = New<PlayerGiveRequest>();  // a rose is for a friend
   gift->PlayerId = LocalServer::kFirstSampleId;
   gift->Collections = {{MeOnServer().FindCollectionsById(34004)[0], 1}};
@@ -285,18 +285,18 @@ TEST_F(Events, AMatchWithAFriendCounts) {
 
 // Over a new year, and once round the week.
 TEST_F(Events, EachDayBringsItsGiftsAgain) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   DateTime eve = DateTime::Of(DateTime::Now().Year() + 1, 12, 31, 12);
-  MeOnServer().LastConnectTime = eve.Milliseconds();
+  MeOnServer().LastConnectTime = eve.TotalMilliseconds();
   for (auto [wait, day] :
-       {std::pair(eve.Milliseconds() - DateTime::Now().Milliseconds(), 1), {kDay, 2}, {7 * kDay, 3}}) {
+       {std::pair(eve.TotalMilliseconds() - DateTime::Now().TotalMilliseconds(), 1), {kDay, 2}, {7 * kDay, 3}}) {
     SCOPED_TRACE(day);
     ComesBackAfter(wait);
     Wait(2);
     CloseWindowsAbove();
     int64_t money = Me().Money();
-    ClientTest::Tap("CatBtn");
-    EXPECT_TRUE(Until([&] { return Me().Money() == money + 100; }, 2));
+    ClientTest::TapObject("CatBtn");
+    EXPECT_TRUE(WaitUntil([&] { return Me().Money() == money + 100; }, 2));
     CloseWindowsAbove();
     OpenPage(971);
     Click("Postcards/ShareBtn");
@@ -321,7 +321,7 @@ TEST_F(Events, EachDayBringsItsGiftsAgain) {
 }
 
 TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   struct Case {
     int32_t count, daysAhead, next;
   };
@@ -331,10 +331,10 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
     state->Last = TimeManager::CalcDaysUtc(Row(601).StartTime, DateTime::Now()) + daysAhead;
     CelebrationUtils::SetCelebrationPlayerData(MeOnServer(), 601, state);
     auto gift = New<PlayerEverydayRewardInfo>();
-    gift->LastTimeLocal = Celebration_Common::ToLocal(DateTime::Now().AddDays(daysAhead)).Milliseconds();
+    gift->LastTimeLocal = Celebration_Common::ToLocal(DateTime::Now().AddDays(daysAhead)).TotalMilliseconds();
     CelebrationUtils::SetCelebrationPlayerData(MeOnServer(), 604, gift);
     Restart();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     EXPECT_EQ(IsRed(604), daysAhead > 0);
     OpenPage(601);
     Click("Item/SignIn");
@@ -344,7 +344,7 @@ TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
 }
 
 TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {
-  ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
+  ASSERT_TRUE(WaitUntil([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
   server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
   DateTime start = DateTime::Now().AddMilliseconds(20'000);
   for (auto& [id, cel] : CelebrationManager::GetAll()) cel->EndTimeShow = cel->StartTimeShow;
@@ -355,30 +355,30 @@ TEST_F(Events, TheLobbysButtonAndHisTasksFollowTheWindowsByThemselves) {
   auto hasTask = [] {
     return std::ranges::count(Me().Tasks, 34001, [](auto& task) { return task->TaskClassId; }) == 1;
   };
-  ASSERT_TRUE(EntersLobby());
-  EXPECT_FALSE(Seen("EventsBtn") || IsRed(607) || hasTask());
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_FALSE(FindVisible("EventsBtn") || IsRed(607) || hasTask());
   int refreshes = 0;
   CelebrationTotalController::Instance()->OnCelNewFlagRefresh.Add(this, [&] { ++refreshes; });
   LobbyUIRoot::Instance()->OnRootUIReady();  // once more starts no second timer
-  ASSERT_TRUE(Sees("EventsBtn"));
+  ASSERT_TRUE(WaitFor("EventsBtn"));
   EXPECT_TRUE(IsRed(607) && hasTask());
-  EXPECT_TRUE(Until([] { return !Seen("EventsBtn"); }, 5));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("EventsBtn"); }, 5));
   EXPECT_FALSE(hasTask());
   EXPECT_EQ(refreshes, 2);
 }
 
 TEST_F(Events, AnEventPopsUpAfterTheLoginWhileItIsNewOrHasAGift) {
   CelebrationTotalController::PopsUpAfterLogin = true;
-  ASSERT_TRUE(EntersLobby());
-  EXPECT_TRUE(Sees("PanelSlot/SignIn"));
+  ASSERT_TRUE(EnterLobby());
+  EXPECT_TRUE(WaitFor("PanelSlot/SignIn"));
   for (bool waits : {true, false}) {
     Restart();
-    ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
+    ASSERT_TRUE(WaitUntil([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
     for (auto& [id, cel] : CelebrationManager::GetAll())
       if (id != 604) cel->EndTime = cel->StartTime;
     server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
-    ASSERT_TRUE(EntersLobby());
-    EXPECT_EQ(Until([] { return Seen("PanelSlot/Everyday"); }, 5), waits);
+    ASSERT_TRUE(EnterLobby());
+    EXPECT_EQ(WaitUntil([] { return FindVisible("PanelSlot/Everyday"); }, 5), waits);
     if (waits) {
       Click("Everyday/Btn");
       EXPECT_TRUE(TakesRewards());
@@ -387,7 +387,7 @@ TEST_F(Events, AnEventPopsUpAfterTheLoginWhileItIsNewOrHasAGift) {
 }
 
 TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto share = [&] {
     MyEventManager::OnShareSuccess(Text(ShareChannel::QZONE), ShareType::Celebration, "971");  // as the device answers
     Wait(0.3);
@@ -395,11 +395,11 @@ TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
   const_cast<ShareRewardConfig&>(Row(624).Config<ShareRewardConfig>()).Rewards[3].count = 2;
   share();
   OpenPage(624);
-  EXPECT_FALSE(Seen("Share/GetRewardBtn"));
+  EXPECT_FALSE(FindVisible("Share/GetRewardBtn"));
   share();
   OpenPage(607);
   OpenPage(624);
-  EXPECT_TRUE(Seen("Share/GetRewardBtn"));
+  EXPECT_TRUE(FindVisible("Share/GetRewardBtn"));
 
   ComesBackAfter(kDay);
   CloseWindowsAbove();
@@ -411,14 +411,14 @@ TEST_F(Events, ASharedPictureCountsWhateverEventsAreOn) {
 }
 
 TEST_F(Events, AShareIsRewardedOnItsDayOnly) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto state = New<PlayerShareRewardInfo>();
   state->DayIndex = TimeManager::CalcDaysUtc(Row(624).StartTime, DateTime::Now());
   state->Finishes = {3};
-  KeepEventState(server, MeOnServer(), Row(624), state);
-  EXPECT_TRUE(Until([] { return IsRed(624); }, 1));
+  SaveEventState(server, MeOnServer(), Row(624), state);
+  EXPECT_TRUE(WaitUntil([] { return IsRed(624); }, 1));
   clock.Advance(kDay);
-  EXPECT_TRUE(Until([] { return !IsRed(624); }, 2));
+  EXPECT_TRUE(WaitUntil([] { return !IsRed(624); }, 2));
 }
 
 TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {
@@ -435,29 +435,30 @@ TEST_F(Events, WhoComesBackOnceMoreIsWelcomedOnceMore) {
 }
 
 TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ExpectError("Nowhere");
   Row(602).Prefab = "Nowhere";
   OpenPage(602);
-  EXPECT_EQ(std::ranges::count_if(Seen("PanelSlot")->Children(), &Node::IsActive), 0);
+  EXPECT_EQ(std::ranges::count_if(FindVisible("PanelSlot")->Children(), &Node::IsActive), 0);
 
   ExpectError("AddControllerComponent");
-  EXPECT_FALSE(CelebrationControllerFactory::AddControllerComponent(*Seen("PanelSlot"), "CelebrationShareController"));
+  EXPECT_FALSE(
+      CelebrationControllerFactory::AddControllerComponent(*FindVisible("PanelSlot"), "CelebrationShareController"));
 
   OpenPage(918);
   Click("Notice2");
   Wait(0.3);
-  Snap("notice");
+  SavePicture("notice");
   Click("Event918");
   NoticeManager::Instance()->RemoveNotice(2);
   Click("Notice2");
-  EXPECT_FALSE(Seen("NoticePanel"));
+  EXPECT_FALSE(FindVisible("NoticePanel"));
 
   auto withoutStore = New<PlayerTmpInfoMsg>();
   withoutStore->TmpInfo = {};
   server.PushTo(Me().Id, MsgType::PLAYER_TMPINFO, withoutStore);
   OpenPage(603);
-  EXPECT_TRUE(Seen("Item/SignIn"));
+  EXPECT_TRUE(FindVisible("Item/SignIn"));
 
   for (auto& task : Me().Tasks)  // one stands in for another, and one for none that is known
     if (task->TaskClassId == 34001 || task->TaskClassId == 34011)
@@ -465,7 +466,7 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   OpenPage(610);
   EXPECT_EQ(TextOf("Tasks/Name"), LanguageManager::GetText("event_task_34013"));
   OpenPage(850);
-  EXPECT_TRUE(Seen("Riddles/Answer"));
+  EXPECT_TRUE(FindVisible("Riddles/Answer"));
 
   OpenPage(632);
   Click("NextPageBtn");
@@ -482,21 +483,21 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
 }
 
 TEST_F(Events, WhoBeganWithoutANameHasFriendsToCallBack) {
-  server.takesNewcomers = true;
-  ASSERT_TRUE(EntersLobby());
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterLobby());
   MeOnServer().Name = "Newt";
   MeOnServer().Level = 5;
   MeOnServer().DataEndCount = 2;
-  server.Get<AccountService>().kept.ToldLevels[Me().Id] = 5;
+  server.Get<AccountService>().saved.RewardedLevels[Me().Id] = 5;
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   CloseWindowsAbove();  // the starter gift is on offer
   OpenPage(632);
   EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 2, 7));
 }
 
 TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Me().IsGM = MeOnServer().IsGM = true;
   auto& carnival = const_cast<CarnivalConfig&>(Row(627).Config<CarnivalConfig>());
   carnival.Rewards[0].TicketCount = 30'000'000;  // a hundred times this needs more than 32 bits
@@ -504,43 +505,43 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   Wait(5.2);
   EXPECT_EQ(TextOf("PercentText"), "30000%");
   EXPECT_EQ(TextOf("CurrentTicketCountText"), "42000");
-  Seen("GMObj/Input")->Get<InputField>()->SetText("4");
+  FindVisible("GMObj/Input")->Get<InputField>()->SetText("4");
   Click("SetMultpleBtn");
   Click("AddTicketBtn");
   Wait(0.2);
-  Snap("carnival");
+  SavePicture("carnival");
   EXPECT_EQ(TextOf("CurrentTicketCountText"), "50000");
   EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
-  EXPECT_TRUE(Until([] { return IsRed(627); }, 31));
+  EXPECT_TRUE(WaitUntil([] { return IsRed(627); }, 31));
   carnival.TicketEndTime = DateTime::Now();
   carnival.CarnivalStartTime = DateTime::Now().AddDays(1);
-  EXPECT_TRUE(Sees("WillActiveText"));
+  EXPECT_TRUE(WaitFor("WillActiveText"));
   carnival.CarnivalStartTime = DateTime::Now();
-  EXPECT_TRUE(Sees("ActiveText"));
-  EXPECT_TRUE(Until([] { return !IsRed(627); }, 31));
-  Snap("carnival_on");
+  EXPECT_TRUE(WaitFor("ActiveText"));
+  EXPECT_TRUE(WaitUntil([] { return !IsRed(627); }, 31));
+  SavePicture("carnival_on");
 }
 
 TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->AddDecorationsInUse(5600);
   OpenPage(628);
-  EXPECT_FALSE(Seen("Slot3/Button"));
+  EXPECT_FALSE(FindVisible("Slot3/Button"));
   Click("Slot1/Button");
   EXPECT_TRUE(TakesRewards());
-  EXPECT_FALSE(Seen("Slot1/Button"));
+  EXPECT_FALSE(FindVisible("Slot1/Button"));
   Click("GiftBtn");
   Wait(0.4);
-  Snap("christmas_gift");
+  SavePicture("christmas_gift");
   Click("Panel/Btn");
   EXPECT_TRUE(TakesRewards());
   Click("Christmas/MoreBtn");
   Wait(0.4);
-  Snap("christmas_popup");
+  SavePicture("christmas_popup");
   Click("DetailBtn");
   Wait(0.6);
-  Snap("christmas_panel");
+  SavePicture("christmas_panel");
   EXPECT_EQ(Answer(ReqType::PLAYER_CHRISTMAS_OP, Ints{2, 0}), ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
   ExpectSameBelongings();
 }

@@ -72,7 +72,7 @@ TEST_F(EventRules, TheEverydayRewardTurnsAtTheDevicesMidnight) {
   tzset();
   auto& cel = Load(Row(700, "EverydayReward", "{'RewardIds':[1,2,3]}"));
   auto state = New<PlayerEverydayRewardInfo>();
-  state->LastTimeLocal = March(1, 23).Milliseconds();
+  state->LastTimeLocal = March(1, 23).TotalMilliseconds();
   state->SharedTimes = {1};
   using Rules = Celebration_EverydayReward;
   auto canGet = [&](DateTime now) { return Rules::CanGetReward(Celebration_Common::ToLocal(now), cel, state); };
@@ -143,11 +143,11 @@ TEST_F(EventRules, ADuelsStepsAreReadUpToABrokenOne) {
 }
 
 TEST_F(EventRules, ABarRunsEvenlyBetweenItsMarks) {
-  using event_page::PlaceOnBar;
-  EXPECT_FLOAT_EQ(PlaceOnBar(15, {10, 20, 30}, {0.3f, 0.6f, 1}), 0.45f);
-  EXPECT_FLOAT_EQ(PlaceOnBar(35, {10, 20, 30}, {0.3f, 0.6f, 0.9f}), 1);
-  EXPECT_FLOAT_EQ(PlaceOnBar(10, {10, 10, 30, 40}), 0.5f);
-  EXPECT_FLOAT_EQ(PlaceOnBar(0, {0, 10}), 0.5f);
+  using event_page::BarValue;
+  EXPECT_FLOAT_EQ(BarValue(15, {10, 20, 30}, {0.3f, 0.6f, 1}), 0.45f);
+  EXPECT_FLOAT_EQ(BarValue(35, {10, 20, 30}, {0.3f, 0.6f, 0.9f}), 1);
+  EXPECT_FLOAT_EQ(BarValue(10, {10, 10, 30, 40}), 0.5f);
+  EXPECT_FLOAT_EQ(BarValue(0, {0, 10}), 0.5f);
 }
 
 }  // namespace

@@ -15,10 +15,10 @@ struct EventsTest : ClientMatchTest {
 
   // Scrolls its button into sight, and presses it.
   void OpenPage(int32_t id) {
-    if (!Seen("CelebrationPanel")) Click("EventsBtn");
+    if (!FindVisible("CelebrationPanel")) Click("EventsBtn");
     Click(Row(id).IsNotice ? "NoticePageTab" : "CelPageTab");
     Wait(0.1);
-    Node* button = Seen(Format("Event{0}", id));
+    Node* button = FindVisible(Format("Event{0}", id));
     ASSERT_TRUE(button) << id << " is not listed";
     button->Parent()->rect->SetPosition({0, std::max(-button->LocalPosition().y - 560, 0.f)});
     Click(*button);
@@ -30,7 +30,7 @@ struct EventsTest : ClientMatchTest {
       if (auto chest = World::FindComponent<ChestRewardDialog>()) return chest.get();
       return World::FindComponent<CollectionRewardDialog>().get();
     };
-    bool shown = Until(dialog, within);
+    bool shown = WaitUntil(dialog, within);
     for (; dialog(); Wait(0.2)) WindowManager::Instance()->Close(*dialog()->node);
     return shown;
   }
@@ -46,23 +46,23 @@ struct EventsTest : ClientMatchTest {
   int32_t Answer(int32_t reqType, const Payload& payload) {
     int32_t answer = -1;
     GameNetUtils::PlayerRPC(reqType, payload, [&](int32_t errCode) { answer = errCode; });
-    Until([&] { return answer != -1; });
+    WaitUntil([&] { return answer != -1; });
     return answer;
   }
   void ComesBackAfter(int64_t ms) {
     App::Close();
     clock.Advance(ms);
     Start();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
   }
   void ComesBackAfterAMonth() {
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     Wait(3);  // until the lobby's requests are answered
     MeOnServer().LastConnectTime -= 30 * kDay;
     server.DropConnections();
-    ASSERT_TRUE(Sees("ReturnGiftPanel"));
+    ASSERT_TRUE(WaitFor("ReturnGiftPanel"));
     Wait(0.5);
-    Snap("return_gift");
+    SavePicture("return_gift");
     Click("ReturnGiftPanel/Btn");
     EXPECT_TRUE(TakesRewards());
   }

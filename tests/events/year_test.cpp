@@ -17,15 +17,15 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
     if (!GetParam()) App::Close();
     clock.Set(then);
     if (!GetParam()) Start();
-    ASSERT_TRUE(GetParam() || EntersLobby());
+    ASSERT_TRUE(GetParam() || EnterLobby());
     Wait(2);
   }
   void Plays(int32_t game) {
-    ASSERT_TRUE(EntersMatch(game));
-    OnServer().Finish(0);
+    ASSERT_TRUE(EnterMatch(game));
+    MatchOnServer().Finish(0);
     Wait(0.5);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
   }
   void SignsIn(int32_t day) {
     CloseWindowsAbove();
@@ -45,9 +45,9 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
       Click("RankBtn");
       CloseWindow();
     }
-    for (int left = 20; left > 0 && !Seen("NewSeasonPanel"); --left, Wait(0.5))
+    for (int left = 20; left > 0 && !FindVisible("NewSeasonPanel"); --left, Wait(0.5))
       if (WindowManager::Instance()->GetTopWindow()) CloseWindow();
-    Snap(Format("year_season_{0}", season));
+    SavePicture(Format("year_season_{0}", season));
     Click("NewSeasonPanel/ConfirmBtn");
     Click("SeasonRewardDialog/ConfirmBtn");
     Click("SeasonRankPanel/ConfirmBtn");
@@ -58,24 +58,24 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
 };
 
 TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
-  server.takesNewcomers = true;
-  ASSERT_TRUE(EntersLobby());
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterLobby());
   MeOnServer().Name = "Newt";
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(Plays(kLesson));
   EXPECT_EQ(std::pair(Me().Level, Me().DataEndCount), std::pair(5, 2));
   if (!GetParam()) {  // the coach still keeps his promise of a chest
     Restart();
-    EntersLobby();
+    EnterLobby();
   }
-  for (int left = 60; left > 0 && !Seen("ForceClickChestPanel"); --left, Wait(0.5))
-    if (WindowManager::Instance()->GetTopWindow() && !Seen("BottomDialog")) CloseWindow();
+  for (int left = 60; left > 0 && !FindVisible("ForceClickChestPanel"); --left, Wait(0.5))
+    if (WindowManager::Instance()->GetTopWindow() && !FindVisible("BottomDialog")) CloseWindow();
   Click("ForceClickChestPanel/ChestBtn");
-  EXPECT_TRUE(Until([&] { return MeOnServer().Medal() == 0; }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Medal() == 0; }, 5));
   CloseWindowsAbove();
-  EXPECT_TRUE(Seen("PG_newHero_1"));
-  Snap("year_first_hour");
+  EXPECT_TRUE(FindVisible("PG_newHero_1"));
+  SavePicture("year_first_hour");
   ASSERT_NO_FATAL_FAILURE(SignsIn(1));
   ASSERT_NO_FATAL_FAILURE(Plays(1));
   EXPECT_EQ(Me().DailyDataEndCount, 2);
@@ -100,8 +100,8 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
   Click("TasksBtn");
   Click("WeeklyTaskToggle");
   EXPECT_EQ(TextOf("WeekText"), LanguageManager::GetText("battle_pass_week", 26));
-  EXPECT_TRUE(Seen("Tasks/GetBtn") || Seen("Tasks/Progress"));
-  Snap("year_week");
+  EXPECT_TRUE(FindVisible("Tasks/GetBtn") || FindVisible("Tasks/Progress"));
+  SavePicture("year_week");
   CloseWindowsAbove();
 
   if (GetParam()) {
@@ -114,15 +114,15 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
 
   ASSERT_NO_FATAL_FAILURE(Comes(DateTime::Of(2027, 12, 30, 10)));
   if (!GetParam()) {
-    ASSERT_TRUE(Sees("ReturnGiftPanel"));
-    Snap("year_return");
+    ASSERT_TRUE(WaitFor("ReturnGiftPanel"));
+    SavePicture("year_return");
     Click("ReturnGiftPanel/Btn");
     EXPECT_TRUE(TakesRewards());
   }
   ASSERT_NO_FATAL_FAILURE(GoesIntoTheNewSeason(4));
   ASSERT_NO_FATAL_FAILURE(SignsIn(5));
   EXPECT_EQ(Me().GetDailyBatlleTaskCount(), 3);
-  Snap("year_lobby");
+  SavePicture("year_lobby");
   auto& ben = server.GetPlayer(LocalServer::kFirstSampleId + 3);
   EXPECT_EQ(ben.Season, 4);
   auto seen = DateTime{server.Get<AccountService>().Brief(ben)->LastConnectTime};

@@ -10,18 +10,18 @@ struct Duel : GameServerTest {
   const sim::Aim aim{Quaternion::Euler(0, 90, 0), true};
 
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    ASSERT_TRUE(EntersMatch(DuelIn(1)));
+    ASSERT_TRUE(EnterLobby());
+    ASSERT_TRUE(EnterMatch(DuelIn(1)));
   }
 
   void Line(int32_t hero, float gap, int32_t weapon = 0) {
     auto& match = Mine();
-    me = &match.Enter(match.seats[0], hero, {{-18, 0, 3}, aim.rot});
-    foe = &match.Enter(match.seats[1], 100, {{-18 + gap, 0, 3}, Quaternion::Euler(0, -90, 0)});
+    me = &match.SpawnHero(match.seats[0], hero, {{-18, 0, 3}, aim.rot});
+    foe = &match.SpawnHero(match.seats[1], 100, {{-18 + gap, 0, 3}, Quaternion::Euler(0, -90, 0)});
     foe->robot->script = [] {};
-    for (auto* arm : match.All<sim::Arm>()) match.Remove(*arm);
+    for (auto* arm : match.All<sim::WeaponBody>()) match.Remove(*arm);
     me->FillAnger();
-    if (weapon) me->Receive(weapon);
+    if (weapon) me->ReceiveGear(weapon);
     Wait(0.5);
     onMe.clear();
     onFoe.clear();

@@ -39,7 +39,7 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     ASSERT_EQ(me->UseSkill(skill.slot, {aim.rot, true, foe->Pos()}), 0);
     EXPECT_NE(me->UseSkill(skill.slot, aim), 0);
     Watch(0.7);
-    Snap(name);
+    SavePicture(name);
     Watch(5);
     EXPECT_TRUE(onMe.contains(skill.onMe));
     EXPECT_TRUE(!skill.onFoe || onFoe.contains(*skill.onFoe));
@@ -55,7 +55,9 @@ TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
     Line(hero, 6);
     auto& shown = Shown(*me);
     EXPECT_EQ(shown.PropDict, me->self.PropDict);
-    auto value = [&](int32_t skill) { return sim::Blow{*me, sim::SkillOf(skill), skill == kDelivery}.Value({}); };
+    auto value = [&](int32_t skill) {
+      return sim::Blow{*me, sim::SkillOf(skill), skill == kDelivery}.DamageOrCure({});
+    };
     return std::tuple(shown.Hp(), value(10000), value(kDelivery), shown.GetProp(PropType::CdScale));
   };
   EXPECT_EQ(strength(kMika), std::tuple(2700, 260, 750, 10000));
@@ -74,15 +76,15 @@ TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
 TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
   Line(100, 4, kWand);
   foe->Place({-14, 0, -1});
-  foe->TellPlace();
-  Tap(KeyCode::K);
-  ASSERT_TRUE(Until([&] { return !Mine().All<sim::Cast>().empty(); }, 1));
+  foe->AnnouncePose();
+  PressKey(KeyCode::K);
+  ASSERT_TRUE(WaitUntil([&] { return !Mine().All<sim::Cast>().empty(); }, 1));
   auto& cast = *Mine().All<sim::Cast>()[0];
-  auto shown = [&] { return TheGame().GetEntity(cast.Id()).To<SkillEntity>().TargetPos; };
+  auto shown = [&] { return MainGame().GetEntity(cast.Id()).To<SkillEntity>().TargetPos; };
   Vector3 first = cast.self.TargetPos;
   Steer({0, 0, -1});
   Wait(0.6);
-  Snap("wand");
+  SavePicture("wand");
   EXPECT_LT(shown().z, first.z - 2);
   Wait(0.7);
   EXPECT_NEAR(Vector3::Distance(shown(), first), 5, 0.05f);
@@ -93,13 +95,13 @@ TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
   Wait(2);
   EXPECT_GT(Lost(*foe), 0);
 
-  foe->Receive(kWand);
-  auto& theirs = foe->Perform(foe->AttackSkill(), {aim.rot, true}, foe->weapon);
+  foe->ReceiveGear(kWand);
+  auto& theirs = foe->StartCast(foe->AttackSkill(), {aim.rot, true}, foe->weapon);
   first = theirs.self.TargetPos;
   Wait(1);
-  Snap("wand_of_another");
+  SavePicture("wand_of_another");
   EXPECT_GT(Vector3::Distance(theirs.self.TargetPos, first), 1);
-  EXPECT_LT(Vector3::Distance(TheGame().GetEntity(theirs.Id()).To<SkillEntity>().TargetPos, theirs.self.TargetPos),
+  EXPECT_LT(Vector3::Distance(MainGame().GetEntity(theirs.Id()).To<SkillEntity>().TargetPos, theirs.self.TargetPos),
             0.3f);
 }
 
@@ -135,12 +137,12 @@ TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
     EXPECT_LT(Vector3::Distance(GameObjectManager::Find(rover.Id())->node->Position(), rover.Pos()), 0.6f);
     return Vector3::Distance(from, rover.Pos());
   };
-  auto strike = [&](sim::Body& rover, int32_t skill) { rover.Take({*me, sim::SkillOf(skill), 0, me->Pos()}); };
+  auto strike = [&](sim::Body& rover, int32_t skill) { rover.TakeBlow({*me, sim::SkillOf(skill), 0, me->Pos()}); };
   auto& patrol = Mine().Spawn(740, {});
   me->Place({4, 0, 0});
-  me->TellPlace();
+  me->AnnouncePose();
   Watch(4);
-  Snap("patrol");
+  SavePicture("patrol");
   EXPECT_EQ(Lost(*me), 200);
   EXPECT_TRUE(onMe.contains(Knockback));
   float usual = ahead(patrol, 0.5f);
@@ -175,7 +177,7 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     Watch(strike.held);
     me->ReleaseAttack(aim, false);
     Watch(0.3);
-    Snap(name);
+    SavePicture(name);
     Watch(2);
     EXPECT_EQ(Lost(*foe) > 0, strike.hurts);
     ExpectInPlace(*foe);
@@ -212,7 +214,7 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
   Line(100, 1.2f, kShield);
   auto punch = [&] {
-    foe->ReleaseAttack({FaceTo(foe->Pos(), me->Pos()), true}, false);
+    foe->ReleaseAttack({RotationTo(foe->Pos(), me->Pos()), true}, false);
     Watch(1);
   };
   punch();
@@ -223,7 +225,7 @@ TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
 
   for (int32_t weapon : {kShield, kMallet}) {
     Line(100, 4, weapon);
-    ASSERT_EQ(me->Throw(aim), 0);
+    ASSERT_EQ(me->ThrowOrPickUp(aim), 0);
     Watch(2);
     EXPECT_GT(Lost(*foe), 0);
     EXPECT_EQ(Shown(*me).Weapon > 0, weapon == kShield);
@@ -232,11 +234,11 @@ TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {
 
 TEST_F(Duel, EmptyHandsCarryAFoeAndThrowHim) {
   Line(100, 1);
-  ASSERT_EQ(me->Throw(aim), 0);
+  ASSERT_EQ(me->ThrowOrPickUp(aim), 0);
   Watch(0.6);
-  Snap("caught");
+  SavePicture("caught");
   EXPECT_TRUE(onFoe.contains(Catched));
-  ASSERT_EQ(me->Throw(aim), 0);
+  ASSERT_EQ(me->ThrowOrPickUp(aim), 0);
   Watch(2);
   EXPECT_GT(Lost(*foe), 0);
   EXPECT_GT(foe->Pos().x - me->Pos().x, 4);
@@ -249,7 +251,7 @@ TEST_F(Duel, AKillScoresAndTheDeadComeBack) {
   me->ReleaseAttack(aim, false);
   Watch(1);
   EXPECT_TRUE(onFoe.contains(Die));
-  EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(0), 1);
+  EXPECT_EQ(MainGame().FactionScoreRecorder->GetFactionScore(0), 1);
   EXPECT_EQ(Shown(*me).Level, 1);
   Watch(4);
   EXPECT_EQ(Lost(*foe), 0);

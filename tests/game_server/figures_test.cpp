@@ -9,7 +9,7 @@ namespace {
 constexpr int32_t kMika = 101, kMax = 100, kHammer = 311, kSharpEdge = 4001, kHealth = 504;
 
 struct Figures : Duel {
-  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+  void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 };
 
 TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
@@ -22,15 +22,15 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
       player->ItemDict[PlayerItemType::Exp] = damage == 600 ? 1960 : 2000;  // level 13 begins at 2040
     }
     Wait(0.2);
-    ASSERT_TRUE(EntersMatch(order));
+    ASSERT_TRUE(EnterMatch(order));
     Line(kMika, 1.5f, kHammer);
-    Tap(KeyCode::K);
+    PressKey(KeyCode::K);
     Wait(0.5);
     EXPECT_EQ(Lost(*foe), damage);
     Line(kMika, 1.5f, kHammer);
     foe->Hurt(foe->self.Hp() - 1);
-    Tap(KeyCode::K);
-    ASSERT_TRUE(Until([&] { return !foe->Alive(); }, 3));
+    PressKey(KeyCode::K);
+    ASSERT_TRUE(WaitUntil([&] { return !foe->Alive(); }, 3));
 
     auto before = Me().ItemDict;
     Mine().EndIn(0.1f);
@@ -43,31 +43,31 @@ TEST_F(Figures, OfAWonMatchWithAKitAndWithout) {
     EXPECT_EQ(gained(PlayerItemType::Medal), 4);
     EXPECT_EQ(gained(PlayerItemType::Money), damage == 600 ? 0 : 650);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
-    if (damage == 660) EXPECT_TRUE(Sees("LevelUpPanel"));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+    if (damage == 660) EXPECT_TRUE(WaitFor("LevelUpPanel"));
   }
 }
 
 TEST_F(Figures, OfAThrowACureAndARoll) {
-  ASSERT_TRUE(EntersMatch(DuelIn(1)));
+  ASSERT_TRUE(EnterMatch(DuelIn(1)));
   auto here = [] { return Hero()->node->Position(); };
   Line(kMika, 20, kHammer);
   auto& hammer = *me->weapon;
-  Tap(KeyCode::J);
+  PressKey(KeyCode::J);
   Wait(2);
   EXPECT_NEAR(sim::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), here()), 8.5f, 0.05f);
 
   me->Hurt(500);
   Wait(0.1);
   Mine().Spawn(kHealth, me->Pos() + Vector3{0, 0, 1});
-  ASSERT_TRUE(RunsTo(me->Pos() + Vector3{0, 0, 1}));
+  ASSERT_TRUE(RunTo(me->Pos() + Vector3{0, 0, 1}));
   Wait(1);
   EXPECT_EQ(Lost(*me), 400);
 
   Line(kMax, 20);
   auto rolls = [&] {
     Vector3 from = here();
-    Tap(KeyCode::U);
+    PressKey(KeyCode::U);
     Wait(0.6);
     return sim::Distance(here(), from);
   };

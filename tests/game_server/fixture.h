@@ -10,7 +10,7 @@ struct GameServerTest : ClientMatchTest {
   GameService& games = server.Get<GameService>();
   std::optional<MatchResult> result;
 
-  GameServerTest() { games.OnFinished.Add(this, &GameServerTest::Finished); }
+  GameServerTest() { games.OnMatchFinished.Add(this, &GameServerTest::Finished); }
   void Finished(const MatchResult& finished) { result = finished; }
 
   static MatchOrder OrderOf(int32_t gameClassId) {
@@ -27,7 +27,7 @@ struct GameServerTest : ClientMatchTest {
   sim::Match& Mine() { return *games.MatchOf(Me().Id); }
   sim::Fighter& MyFighter() { return *Mine().SeatOf(Me().Id)->fighter; }
   static CharacterEntity& Shown(const sim::Fighter& fighter) {
-    return TheGame().GetEntity(fighter.Id()).To<CharacterEntity>();
+    return MainGame().GetEntity(fighter.Id()).To<CharacterEntity>();
   }
 
   // Ends the match, so that nothing is under way.
@@ -37,7 +37,7 @@ struct GameServerTest : ClientMatchTest {
       for (auto* fighter : match.fighters) EXPECT_EQ(Shown(*fighter).GetSpeed(), fighter->self.GetSpeed());
     match.Finish(0);
     Wait(0.2);
-    for (auto* body : match.All<sim::Body>()) EXPECT_TRUE(TheGame().GetEntity(body->Id())) << body->ClassId();
+    for (auto* body : match.All<sim::Body>()) EXPECT_TRUE(MainGame().GetEntity(body->Id())) << body->ClassId();
     for (auto* fighter : match.fighters) {
       SCOPED_TRACE(fighter->ClassId());
       auto facts = [](CharacterEntity& it) {
@@ -52,6 +52,6 @@ struct GameServerTest : ClientMatchTest {
       EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter->Id())->node->Position(), fighter->Pos()), 2.5f);
     }
     for (auto& [faction, score] : result->factionScores)
-      EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(faction), score);
+      EXPECT_EQ(MainGame().FactionScoreRecorder->GetFactionScore(faction), score);
   }
 };

@@ -19,7 +19,7 @@ struct Marks : Duel {
     });
   }
   void Aims(std::string_view button) {
-    auto at = PlaceOf(*Seen(button));
+    auto at = CenterOf(*FindVisible(button));
     Input::Press(at, kFinger);
     Wait(0.1);
     Input::Move(at + Vector2(150, 0), kFinger);
@@ -31,14 +31,14 @@ struct Marks : Duel {
     float end = 0, side = 0;
   };
   static Mark Drawn() {
-    auto unit = IndicateManager::Instance()->Shown();
+    auto unit = IndicateManager::Instance()->ShownIndicate();
     if (!unit) return {};
     auto& node = *unit->myMain->node;
     Mark mark{node.Position(), node.Forward(), node.Right()};
     for (auto* drawn : node.GetAll<MeshRenderer>()) {
       auto part = drawn->node->Get<ModelPart>();
-      auto place = drawn->Place();
-      if (part) place = place * Matrix4::Place(part->offset, Quaternion::Euler(part->turn), part->size);
+      auto place = drawn->LocalToWorld();
+      if (part) place = place * Matrix4::Transform(part->offset, Quaternion::Euler(part->turn), part->size);
       auto bounds = (part ? part->mesh : drawn->mesh)->GetBounds().Transformed(place);
       for (Vector3 corner : {bounds.Min(), bounds.Max()}) {
         Vector3 way = corner - mark.middle;
@@ -85,13 +85,13 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
         ASSERT_GT(mark.end, 0);
         auto put = [](sim::Fighter& fighter, Vector3 at) {
           fighter.Place({at.x, 0, at.z});
-          fighter.TellPlace();
+          fighter.AnnouncePose();
         };
-        float beyond = foe->Radius() + kWellOutside;
+        float beyond = foe->HitRadius() + kWellOutside;
         put(*foe, mark.middle + mark.ahead * (mark.end + (within ? -kWithin : beyond)));
         put(other, mark.middle + mark.ahead * (mark.end / 2) + mark.aside * (mark.side + beyond));
         Input::Release(kFinger);
-        bool hit = Until([&] { return IsHit(*foe) || IsHit(other); }, 1.8);
+        bool hit = WaitUntil([&] { return IsHit(*foe) || IsHit(other); }, 1.8);
         EXPECT_EQ(hit, within);
         EXPECT_FALSE(IsHit(other)) << "beside it";
         Mine().Remove(other);

@@ -15,9 +15,9 @@ namespace {
 struct EveryMode : GameServerTest, testing::WithParamInterface<int32_t> {};
 
 TEST_P(EveryMode, RobotsDecideItTheSameWayEachTime) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto play = [&] {
-    auto& match = games.Start(OrderOf(GetParam()));
+    auto& match = games.CreateMatch(OrderOf(GetParam()));
     for (result.reset(); !result;) match.Step();
     List<int32_t> kills;
     for (auto& line : result->lines) kills.push_back(line.data->KillCount);
@@ -26,7 +26,7 @@ TEST_P(EveryMode, RobotsDecideItTheSameWayEachTime) {
   };
   auto [kills, winner, time] = play();
   EXPECT_GT(std::ranges::max(kills), 0);
-  EXPECT_LT(time, sim::Ms(result->info->GameOvertime));
+  EXPECT_LT(time, sim::ToMilliseconds(result->info->GameOvertime));
   EXPECT_EQ(play(), std::tuple(kills, winner, time));
 }
 
@@ -35,11 +35,11 @@ TEST_P(EveryMode, RobotsDecideItTheSameWayEachTime) {
 std::string Number(int64_t number) { return std::to_string(number); }
 
 int64_t CountRows(std::string_view list) {
-  return std::ranges::count_if(ClientTest::Seen(list)->Children(), &Node::IsActive);
+  return std::ranges::count_if(ClientTest::FindVisible(list)->Children(), &Node::IsActive);
 }
 
 int64_t CountGrey(std::string_view list) {
-  return std::ranges::count_if(ClientTest::Seen(list)->GetAll<Picture>(),
+  return std::ranges::count_if(ClientTest::FindVisible(list)->GetAll<Picture>(),
                                [](auto* part) { return bool(part->material); });
 }
 
@@ -52,13 +52,13 @@ struct WholeWay : EveryMode {
     } else if (entry && entry->OpenDay.empty()) {
       auto card = fmt::format("GameEntryPanel2/Game{}", GetParam());
       Click("PlayBtn");
-      ASSERT_TRUE(Sees(card));
+      ASSERT_TRUE(WaitFor(card));
       EXPECT_FALSE(LanguageManager::GetText(fmt::format("game_rule_{}", GetParam())).empty());
-      Seen(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge
+      FindVisible(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge
     } else {
-      return void(EntersScene(OrderOf(GetParam())));
+      return void(EnterMatchScene(OrderOf(GetParam())));
     }
-    ASSERT_TRUE(Until([] { return bool(MeManager::MainTeam()); }, 2));
+    ASSERT_TRUE(WaitUntil([] { return bool(MeManager::MainTeam()); }, 2));
     Wait(0.5);
     RandomUtils::Seed(7);
     Click("StartBtn");
@@ -66,37 +66,37 @@ struct WholeWay : EveryMode {
 
   // As a slow device would, with five frames.
   void HurriesThroughASecond() {
-    for (int frame = 0; frame < 5 && !TheGame().End; ++frame) {
+    for (int frame = 0; frame < 5 && !MainGame().End; ++frame) {
       clock.Advance(200 - kFrameMs);
       Step();
     }
   }
 
   void ExpectTheScreenToShow(sim::Match& match) {
-    ASSERT_TRUE(Seen(match.info.UI));
+    ASSERT_TRUE(FindVisible(match.info.UI));
     auto& places = match.info.FactionPlayerCount;
     int32_t own = MeManager::Faction();
     auto count = [&](bool alive) {
       return std::ranges::count_if(match.fighters,
                                    [&](auto* it) { return it->Faction() == own && it->Alive() == alive; });
     };
-    if (Seen("Factions")) EXPECT_EQ(TextOf("Factions/SelfScore/Text"), Number(match.Score(own)));
-    if (Seen("SelfGrid")) {
+    if (FindVisible("Factions")) EXPECT_EQ(TextOf("Factions/SelfScore/Text"), Number(match.Score(own)));
+    if (FindVisible("SelfGrid")) {
       EXPECT_EQ(CountRows("SelfGrid"), places[own]);
       EXPECT_EQ(CountGrey("SelfGrid"), count(false));
     }
 
     if (auto royale = match.game.As<GameChiji>()) {
       EXPECT_EQ(TextOf("LeftPlayerText"), Number(places.Count() - royale->EndFactions.Count()));
-      EXPECT_EQ(Seen("Royale/Team") ? CountRows("Royale/Team") : 1, places[own]);
+      EXPECT_EQ(FindVisible("Royale/Team") ? CountRows("Royale/Team") : 1, places[own]);
     } else if (auto stars = match.game.As<GameTeamStar>()) {
       int32_t shown = 0;
-      for (auto* bar : Seen("Players")->GetAll<Slider>()) shown += static_cast<int32_t>(bar->Value());
+      for (auto* bar : FindVisible("Players")->GetAll<Slider>()) shown += static_cast<int32_t>(bar->Value());
       EXPECT_EQ(shown, match.Score(0) + match.Score(1));
-      EXPECT_EQ(bool(Seen("CompleteObj")), stars->CompleteCharacterId > 0);
+      EXPECT_EQ(bool(FindVisible("CompleteObj")), stars->CompleteCharacterId > 0);
     } else if (match.game.As<GameTeamMine>()) {
       size_t shown = 0;
-      for (auto* counter : Seen("AttachSlot")->Children())
+      for (auto* counter : FindVisible("AttachSlot")->Children())
         if (counter->name == "Gems") shown += counter->Find("Slot")->Children().size();
       EXPECT_EQ(shown, size_t(match.Score(0) + match.Score(1)));
     } else if (match.game.As<GameFreeFight>()) {
@@ -104,10 +104,11 @@ struct WholeWay : EveryMode {
       EXPECT_EQ(TextOf("SelfRankItem/MoneyText"), Number(MyFighter().self.Money()));
     } else if (match.game.As<GameBoss>()) {
       auto* boss = *std::ranges::find(match.fighters, 900, &sim::Fighter::ClassId);
-      EXPECT_FLOAT_EQ(Seen("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());
+      EXPECT_FLOAT_EQ(FindVisible("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());
     } else if (match.game.As<GameMonsterDefence>()) {
       EXPECT_GT(match.Score(0), 0);
-      EXPECT_EQ(Seen("Waves/Fill")->rect->Width(), Seen("Waves/Grid")->rect->Width() / 5 * float(match.Score(0)));
+      EXPECT_EQ(FindVisible("Waves/Fill")->rect->Width(),
+                FindVisible("Waves/Grid")->rect->Width() / 5 * float(match.Score(0)));
     } else if (match.game.As<GameSoloInTurn>()) {
       EXPECT_EQ(CountGrey("SelfSlot"), count(false));
       EXPECT_EQ(CountGrey("OtherSlot"), match.Score(own));
@@ -119,54 +120,56 @@ struct WholeWay : EveryMode {
   // Gives how many of its windows he has closed.
   int LeaveTheResult(int32_t place) {
     Wait(1);
-    Snap(fmt::format("end_{}", GetParam()));
+    SavePicture(fmt::format("end_{}", GetParam()));
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
-    EXPECT_TRUE(Until([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
+    EXPECT_TRUE(WaitUntil([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
     int closed = 0;
     for (Wait(3.5); closed < 5 && World::SceneName() == "GameComplete"; ++closed, Wait(3.5)) {
-      Snap(fmt::format("result_{}_{}", GetParam(), closed));
-      if (Seen("GameIndividualCompletePanel/Rank"))
+      SavePicture(fmt::format("result_{}_{}", GetParam(), closed));
+      if (FindVisible("GameIndividualCompletePanel/Rank"))
         EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", place));
       if (GetParam() == 2 && closed == 0) {
         Click("AccusationBtn");
-        EXPECT_TRUE(Sees("AccusationPlayerListPanel"));
+        EXPECT_TRUE(WaitFor("AccusationPlayerListPanel"));
         Wait(0.5);
-        Snap("accusation");
+        SavePicture("accusation");
         EXPECT_EQ(CountRows("AccusationPlayerListPanel/ScrollGrid"), 5) << "the others";
         CloseWindow();
       }
-      if (Seen("GameIndividualCompletePanel/DataBtn")) {
+      if (FindVisible("GameIndividualCompletePanel/DataBtn")) {
         Click("GameIndividualCompletePanel/DataBtn");
-        EXPECT_TRUE(Sees("GameOwnDataPanel/KillCount"));
+        EXPECT_TRUE(WaitFor("GameOwnDataPanel/KillCount"));
         Wait(0.5);
-        Snap("own_data");
-        EXPECT_EQ(Seen("GameOwnDataPanel")->GetAll<CompleteDataItem>().size(), 1u);
+        SavePicture("own_data");
+        EXPECT_EQ(FindVisible("GameOwnDataPanel")->GetAll<CompleteDataItem>().size(), 1u);
         CloseWindow();
       }
-      Click(Seen("CloseMvpBtn") ? "CloseMvpBtn" : Seen("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn");
+      Click(FindVisible("CloseMvpBtn")           ? "CloseMvpBtn"
+            : FindVisible("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn"
+                                                 : "CloseBtn");
     }
     return closed;
   }
 };
 
 TEST_P(WholeWay, FromTheLobbyToTheLobby) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(StartFromTheLobby());
-  ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited && TheGame().Started; }));
+  ASSERT_TRUE(WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited && MainGame().Started; }));
   auto& match = Mine();
   ASSERT_EQ(match.info.ClassId, GetParam());
   bool hasResult = match.info.CompleteType != GameCompleteType::Guide;
   if (!hasResult) match.EndIn(20);  // a lesson waits for its pupil
-  for (int second = 0; !TheGame().End; ++second) {
+  for (int second = 0; !MainGame().End; ++second) {
     ASSERT_LE(second, match.info.GameOvertime);
-    if (auto* fighter = match.SeatOf(Me().Id)->fighter) fighter->Automate(true);
+    if (auto* fighter = match.SeatOf(Me().Id)->fighter) fighter->SetRobotControl(true);
     second < 20 ? Wait(1) : HurriesThroughASecond();
-    if (second % 16 == 3) Snap(fmt::format("mode_{}_{}", GetParam(), second));
+    if (second % 16 == 3) SavePicture(fmt::format("mode_{}_{}", GetParam(), second));
   }
   ExpectTheClientToHaveIt(match);
   ExpectTheScreenToShow(match);
   EXPECT_EQ(LeaveTheResult(match.mode->RankOf(MeManager::Faction())) > 0, hasResult);
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::Range(1, 17), testing::PrintToStringParamName());

@@ -10,12 +10,12 @@
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
 #include "server/rewards.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 
 namespace {
 
 struct Outcome : GameServerTest {
-  MatchOrder Against(const SecondClient& other, int32_t gameClassId, GameListType list) {
+  MatchOrder Against(const OtherMatchClient& other, int32_t gameClassId, GameListType list) {
     return {.gameClassId = gameClassId,
             .seats = {{Me().Id, 0}, {other.id, 1}},
             .listType = list,
@@ -28,12 +28,12 @@ struct Outcome : GameServerTest {
   }
   void Puts(Vector3 at) {
     MyFighter().Place(at);
-    MyFighter().TellPlace();
+    MyFighter().AnnouncePose();
   }
 };
 
 TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(DuelIn(1)));
   StopRobots();
   auto& foe = *Mine().seats[1].fighter;
   Object listener;
@@ -51,8 +51,8 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
     Wait(0.2);
   };
   for (double later : {1, 9, 2, 9, 9}) knocksOut(later);
-  Snap("knock_outs");
-  ASSERT_TRUE(Until([] { return Seen("KillCountEffect"); }, 1));
+  SavePicture("knock_outs");
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("KillCountEffect"); }, 1));
   ASSERT_EQ(lines.size(), 5u);
   EXPECT_TRUE(lines[0].find("75%") != std::string::npos);
   EXPECT_EQ(banners, (List<Text>{"battle_msg_kill_1", "battle_msg_kill_2", "battle_msg_no_die_kill_3"}));
@@ -60,7 +60,7 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
 }
 
 TEST_F(Outcome, ADeathIsAvengedOnce) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(DuelIn(1)));
   StopRobots();
   auto &me = MyFighter(), &foe = *Mine().seats[1].fighter;
   Object listener;
@@ -75,21 +75,22 @@ TEST_F(Outcome, ADeathIsAvengedOnce) {
 
 TEST_F(Outcome, AKegThatFellsAMateIsCounted) {
   constexpr int32_t kKeg = 1911;
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(1)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(1)));
   StopRobots();
-  auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; })->fighter;
+  auto& mate =
+      *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.isRealPlayer && it.Faction() == 0; })->fighter;
   auto& keg = Mine().Spawn(kKeg, mate.Pos());
   mate.Hurt(mate.self.Hp() - 1);
-  keg.Take({MyFighter(), MyFighter().AttackSkill(), 0, MyFighter().Pos(), 0, nullptr, 1, {1, 1, 1}, 0});
-  ASSERT_TRUE(Until([&] { return !mate.Alive(); }, 3));
+  keg.TakeBlow({MyFighter(), MyFighter().AttackSkill(), 0, MyFighter().Pos(), 0, nullptr, 1, {1, 1, 1}, 0});
+  ASSERT_TRUE(WaitUntil([&] { return !mate.Alive(); }, 3));
   Wait(0.2);
-  auto shown = TheGame().PlayerDataHandler->GetGameData(Me().Id);
+  auto shown = MainGame().PlayerDataHandler->GetGameData(Me().Id);
   EXPECT_EQ(std::pair(shown->KillFriendCount, shown->KillCount), std::pair(1, 0));
 }
 
 TEST_F(Outcome, GoalsCountForThePoints) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(11)));
-  auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; });
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(11)));
+  auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.isRealPlayer && it.Faction() == 0; });
   for (auto& seat : Mine().seats) *seat.data = GamePlayerData();
   for (auto& seat : Mine().seats) {
     seat.data->PlayerId = seat.Id();
@@ -102,11 +103,11 @@ TEST_F(Outcome, GoalsCountForThePoints) {
 }
 
 TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(12)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(12)));
   StopRobots();
-  auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsters, &sim::Fighter::Faction);
+  auto& boss = **std::ranges::find(Mine().fighters, sim::Fighter::kMonsterFaction, &sim::Fighter::Faction);
   auto& second = Mine().seats[1];
-  boss.Take({*second.fighter, second.fighter->AttackSkill(), 0, second.fighter->Pos()});
+  boss.TakeBlow({*second.fighter, second.fighter->AttackSkill(), 0, second.fighter->Pos()});
   for (auto& seat : Mine().seats) seat.fighter->Hurt(seat.fighter->self.Hp());
   Wait(2);
   ASSERT_TRUE(result);
@@ -115,9 +116,9 @@ TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
 
 TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
   constexpr int32_t kCard = 6000;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
-  ASSERT_TRUE(EntersScene({.gameClassId = 8, .listType = GameListType::Joy}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
   auto& seat = *Mine().SeatOf(Me().Id);
   auto shown = [&] {
     Wait(0.2);
@@ -127,17 +128,17 @@ TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
   auto triesTheCard = [&] {
     GameNetUtils::GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, {}, [](int32_t) {});
     Wait(0.1);
-    EXPECT_EQ(Mine().Choose(seat, kCard, 0), 0);
+    EXPECT_EQ(Mine().ChooseHero(seat, kCard, 0), 0);
     EXPECT_EQ(shown(), std::pair(101, kCard));
   };
-  Mine().Choose(seat, 100, 0);
-  Mine().Confirm(seat);
+  Mine().ChooseHero(seat, 100, 0);
+  Mine().ConfirmChoice(seat);
   triesTheCard();
   GameNetUtils::GameRPC(ReqType::GAME_CHANGE_CHARACTER_END,
                         sim::Filled<BoolRequest>([](auto& req) { req.Val = false; }), [](int32_t) {});
   EXPECT_EQ(shown(), std::pair(100, 0));
   triesTheCard();
-  ASSERT_TRUE(Plays());  // with his choice still open
+  ASSERT_TRUE(WaitUntilPlaying());  // with his choice still open
   EXPECT_EQ(shown(), std::pair(100, 0));
   EXPECT_EQ(Hero()->Info().ClassId, 100);
   Mine().Finish(0);
@@ -146,19 +147,19 @@ TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
 
 TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
   constexpr int32_t kCard = 6000;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .listType = GameListType::Ranking}));
-  EXPECT_EQ(Mine().Choose(*Mine().SeatOf(Me().Id), kCard, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED);
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .listType = GameListType::Ranking}));
+  EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kCard, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED);
 }
 
 TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
   server.GetPlayer(other.id).ItemDict[PlayerItemType::Score] = 28;
-  ASSERT_TRUE(EntersScene(Against(other, 1, GameListType::Ranking)));
-  ASSERT_TRUE(other.Joins() && Plays());
-  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(EnterMatchScene(Against(other, 1, GameListType::Ranking)));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntilPlaying());
+  other.SendRequest(ReqType::PLAYER_EXIT_GAME);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->winFaction, 0);
   EXPECT_EQ(server.GetPlayer(other.id).Score(), 27);
@@ -168,36 +169,37 @@ TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
 struct Departure : Outcome, testing::WithParamInterface<int32_t> {};
 
 TEST_P(Departure, IsToldToWhoStaysAndToWhoComesBack) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
   auto order = OrderOf(GetParam());
   order.seats = {{Me().Id}, {other.id}};
-  ASSERT_TRUE(EntersScene(order));
-  ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
+  ASSERT_TRUE(EnterMatchScene(order));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntil([] { return MainGame().Started; }));
   StopRobots();
   Wait(1);
   auto left = [&] { return TextOf("LeftPlayerText"); };
   auto before = left();
   int32_t faction = Mine().SeatOf(other.id)->Faction();
-  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  other.SendRequest(ReqType::PLAYER_EXIT_GAME);
   Wait(0.3);
   EXPECT_FALSE(result);
   EXPECT_TRUE(GamePlayerInfo::Find(other.id)->Leave);
   if (GetParam() == 2) EXPECT_EQ(std::pair(before, left()), std::pair(std::string("6"), std::string("5")));
   auto last = MeManager::MainGame();
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  ASSERT_TRUE(
+      WaitUntil([&] { return MeManager::MainGame() && MeManager::MainGame() != last && MainGame().Applyed; }, 30));
   EXPECT_TRUE(GamePlayerInfo::Find(other.id)->Leave);
   Mine().Finish(faction);
-  EXPECT_TRUE(std::ranges::find(result->lines, other.id, [](auto& line) { return line.player->PlayerId; })->left);
+  EXPECT_TRUE(std::ranges::find(result->lines, other.id, [](auto& line) { return line.player->PlayerId; })->hasLeft);
 }
 INSTANTIATE_TEST_SUITE_P(, Departure, testing::Values(2, 8, 12, 14), testing::PrintToStringParamName());
 
 TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
-  ASSERT_TRUE(EntersScene({.gameClassId = 2, .seats = {{Me().Id}, {other.id}}}));
-  ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 2, .seats = {{Me().Id}, {other.id}}}));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntil([] { return MainGame().Started; }));
   auto& seat = *Mine().SeatOf(other.id);
   auto isOffline = [&] {
     Wait(0.3);
@@ -217,11 +219,11 @@ TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
 
 TEST_F(Outcome, RobotsOfARoomHaveNamesAndHeroesOfTheirOwn) {
   constexpr int32_t kRobot = 2'000'001;
-  ASSERT_TRUE(EntersLobby());
-  auto& match = games.Start({.gameClassId = 1,
-                             .seats = {{kRobot, 0}, {kRobot + 1, 0}, {kRobot + 2, 0}, {kRobot + 3, 1}},
-                             .listType = GameListType::Private,
-                             .fillWithRobots = false});
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = 1,
+                                   .seats = {{kRobot, 0}, {kRobot + 1, 0}, {kRobot + 2, 0}, {kRobot + 3, 1}},
+                                   .listType = GameListType::Private,
+                                   .fillWithRobots = false});
   Set<Text> names, heroes;
   for (auto& seat : match.seats) {
     names.Add(seat.player->Name);
@@ -233,28 +235,28 @@ TEST_F(Outcome, RobotsOfARoomHaveNamesAndHeroesOfTheirOwn) {
 }
 
 TEST_F(Outcome, AChallengeIsOffWhenTheOtherOneGoesBeforeItsStart) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
-  ASSERT_TRUE(EntersScene(Against(other, 13, GameListType::Solo)));
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene(Against(other, 13, GameListType::Solo)));
   ASSERT_EQ(other.Connect(), 0);
-  other.Ask(ReqType::PLAYER_EXIT_GAME);
-  ASSERT_TRUE(Sees("MessageDialog"));
-  Snap("challenge_off");
+  other.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  SavePicture("challenge_off");
   Wait(20);
-  EXPECT_FALSE(TheGame().Started);
+  EXPECT_FALSE(MainGame().Started);
   CloseWindow();
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 TEST_F(Outcome, APlaceThatIsLeftBeforeTheStartGoesToARobotAndCostsNothing) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
-  ASSERT_TRUE(EntersScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
-  ASSERT_TRUE(other.Joins());
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
+  ASSERT_TRUE(other.JoinMatch());
   Wait(0.5);
   int32_t credit = server.GetPlayer(other.id).CreditScore();
-  other.Ask(ReqType::PLAYER_EXIT_GAME);
-  ASSERT_TRUE(Plays());
+  other.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(WaitUntilPlaying());
   EXPECT_EQ(MeManager::Instance()->GamePlayerList.size(), 10u);
   EXPECT_FALSE(GamePlayerInfo::Find(other.id));
   Mine().Finish(0);
@@ -263,12 +265,12 @@ TEST_F(Outcome, APlaceThatIsLeftBeforeTheStartGoesToARobotAndCostsNothing) {
 }
 
 TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(15)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(15)));
   StopRobots();
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
   Mine().SetScore(MeManager::Faction(), 50);
   Wait(2);
-  ASSERT_TRUE(Until(
+  ASSERT_TRUE(WaitUntil(
       [&] {
         MyFighter().Hurt(1'000'000);
         return !MyFighter().Alive();
@@ -281,35 +283,35 @@ TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
 }
 
 TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(15)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(15)));
   StopRobots();
   Wait(2);
-  ASSERT_TRUE(Until(
+  ASSERT_TRUE(WaitUntil(
       [&] {
         MyFighter().Hurt(1'000'000);
         return !MyFighter().Alive();
       },
       30));
-  ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 40));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("ChijiReliveSelectItemPanel"); }, 40));
   auto last = MeManager::MainGame();
   server.DropGameConnections();
-  auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; };
+  auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && MainGame().Applyed; };
   for (int frame = 0; frame < 100 && !isBack(); ++frame) {  // the scene comes slowly
     clock.Advance(400);
     Step();
   }
-  ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 3));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("ChijiReliveSelectItemPanel"); }, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
-  EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return MyFighter().weapon; }, 1));
 }
 
 TEST_F(Outcome, TheResultCountsAPointThatItHasOvertaken) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(DuelIn(1)));
   StopRobots();
   server.gameDelayMs = 300;
   Mine().SetScore(0, 3);
   Mine().Finish(0);
-  ASSERT_TRUE(Sees("GameEndPanel/Score"));
+  ASSERT_TRUE(WaitFor("GameEndPanel/Score"));
   EXPECT_EQ(TextOf("GameEndPanel/Score"), "0 : 0");
   Wait(0.5);
   EXPECT_EQ(TextOf("GameEndPanel/Score"), "3 : 0");
@@ -317,7 +319,7 @@ TEST_F(Outcome, TheResultCountsAPointThatItHasOvertaken) {
 }
 
 TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(DuelIn(1)));
   StopRobots();
   int32_t credit = MeOnServer().CreditScore();
   Wait(61);
@@ -326,11 +328,11 @@ TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
 }
 
 TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
-  auto& match = server.Get<GameService>().Start(Against(other, 8, GameListType::Ranking));
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  auto& match = server.Get<GameService>().CreateMatch(Against(other, 8, GameListType::Ranking));
   while (!match.game->Started) match.Step();
-  match.Settle({match.SeatOf(Me().Id)});
+  match.SendEarlyResults({match.SeatOf(Me().Id)});
   server.Get<GameService>().Leave(Me().Id);
   for (int32_t steps = 100 * sim::kStepsASecond; steps > 0; --steps) match.Step();
   ASSERT_EQ(match.phase, sim::Match::Phase::Playing);
@@ -340,31 +342,31 @@ TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
 }
 
 TEST_F(Outcome, OneLikesEachOtherOnceAndAllSeeIt) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other"), third(*this, "third");
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other"), third(*this, "third");
   auto order = Against(other, 1, GameListType::Ranking);
   order.seats.push_back({third.id, 1});
-  ASSERT_TRUE(EntersScene(order));
-  ASSERT_TRUE(other.Joins() && third.Joins() && Plays());
+  ASSERT_TRUE(EnterMatchScene(order));
+  ASSERT_TRUE(other.JoinMatch() && third.JoinMatch() && WaitUntilPlaying());
   Mine().Finish(0);
   Wait(0.5);
   auto like = sim::Filled<IntArrayRequest>([&](auto& req) { req.ValArray = {result->gameId, Me().Id}; });
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_GAME_END_LIKE, like).errCode, 0);
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_GAME_END_LIKE, like).errCode, ErrCode::PLAYER_GAME_END_LIKE_DUPLICATE);
-  EXPECT_EQ(third.Heard(MsgType::PLAYER_GAME_END_LIKE), 1);
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_GAME_END_LIKE, like).errCode, 0);
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_GAME_END_LIKE, like).errCode, ErrCode::PLAYER_GAME_END_LIKE_DUPLICATE);
+  EXPECT_EQ(third.CountPushes(MsgType::PLAYER_GAME_END_LIKE), 1);
   EXPECT_EQ(GameCompleteManager::LikeCountDict.Get(Me().Id), 1);
 }
 
 TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDefenders) {
   constexpr int32_t kPliers = 1010;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto order = OrderOf(4);
   order.seats = {{Me().Id, 1}};
-  ASSERT_TRUE(EntersMatch(order));
+  ASSERT_TRUE(EnterMatch(order));
   StopRobots();
   auto& store = ShopOf(1602);
   Puts(store.Pos());
-  ASSERT_TRUE(Until([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
   MyFighter().SetMoney(10);
   Wait(0.3);
   EXPECT_EQ(Shown(MyFighter()).AccessoryList.size(), 1u);
@@ -379,35 +381,35 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
 
   for (auto* seconds : {"12", "16"}) {
     MyFighter().Hurt(1'000'000);
-    ASSERT_TRUE(Until([] { return Seen("DieCountdown"); }, 1));
+    ASSERT_TRUE(WaitUntil([] { return FindVisible("DieCountdown"); }, 1));
     EXPECT_EQ(TextOf("DieCountdown/TimeText"), seconds);
-    ASSERT_TRUE(Until([&] { return MyFighter().Alive(); }, 17));
+    ASSERT_TRUE(WaitUntil([&] { return MyFighter().Alive(); }, 17));
     Wait(0.2);
   }
 }
 
 TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(16)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(16)));
   StopRobots();
   auto& pad = ShopOf(1610);
   auto& goods = pad.entity.To<AutoStoreEntity>();
   auto offers = [&](size_t index) { goods.GoodsIndex = static_cast<int32_t>(index); };
   MyFighter().SetMoney(100);
-  MyFighter().Receive(pad.info.EntityIdList[0]);
+  MyFighter().ReceiveGear(pad.info.EntityIdList[0]);
   offers(0);
   Puts(pad.Pos());
   Wait(0.3);
-  EXPECT_FALSE(MyFighter().spare) << "he holds that one";
+  EXPECT_FALSE(MyFighter().spareWeapon) << "he holds that one";
   offers(1);
   Wait(0.1);
-  ASSERT_TRUE(MyFighter().spare);
+  ASSERT_TRUE(MyFighter().spareWeapon);
   Wait(0.2);
   EXPECT_EQ(goods.GoodsIndex, -1) << "whoever comes in now sees it empty";
   int32_t money = MyFighter().self.Money();
   Wait(1.2);
   ASSERT_GE(goods.GoodsIndex, 0);
-  EXPECT_EQ(TheGame().GetEntity(pad.Id()).To<AutoStoreEntity>().GoodsIndex, goods.GoodsIndex);
-  Mine().Remove(*MyFighter().spare);
+  EXPECT_EQ(MainGame().GetEntity(pad.Id()).To<AutoStoreEntity>().GoodsIndex, goods.GoodsIndex);
+  Mine().Remove(*MyFighter().spareWeapon);
   Wait(2);
   EXPECT_EQ(MyFighter().self.Money(), money) << "he must step on it anew";
 }

@@ -10,7 +10,7 @@
 #include "server/object_store.h"
 #include "spectating/records.h"
 #include "startup/version_manager.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 
 namespace {
 
@@ -19,29 +19,29 @@ struct ComingBack : GameServerTest, testing::WithParamInterface<int32_t> {};
 struct Nonsense : ComingBack {};
 
 TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
-  ASSERT_TRUE(EntersLobby());
-  ASSERT_TRUE(EntersMatch(OrderOf(GetParam())));
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatch(OrderOf(GetParam())));
   auto& match = Mine();
   auto isBack = [&] { return match.SeatOf(Me().Id)->link && Hero() && MyGame::Instance()->myInited; };
-  MyFighter().Automate(true);
+  MyFighter().SetRobotControl(true);
   Wait(20);
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return !match.SeatOf(Me().Id)->link; }));
-  ASSERT_TRUE(Until(isBack, 20));  // he only notices the silence
+  ASSERT_TRUE(WaitUntil([&] { return !match.SeatOf(Me().Id)->link; }));
+  ASSERT_TRUE(WaitUntil(isBack, 20));  // he only notices the silence
   EXPECT_FALSE(MyFighter().robot);
   Wait(5);
 
   Restart();
   Click("EnterBtn");
-  ASSERT_TRUE(Until([&] { return MeManager::MainPlayer() && isBack(); }, 20));
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && isBack(); }, 20));
   Wait(5);
   ExpectTheClientToHaveIt(match);
 }
 INSTANTIATE_TEST_SUITE_P(, ComingBack, testing::Values(1, 4, 7, 11, 15), testing::PrintToStringParamName());
 
 TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
-  ASSERT_TRUE(EntersLobby());
-  ASSERT_TRUE(EntersMatch(OrderOf(GetParam())));
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatch(OrderOf(GetParam())));
   auto& match = Mine();
   std::mt19937 chance(1);
   auto oneOf = [&](auto... values) { return std::array{values...}[chance() % sizeof...(values)]; };
@@ -95,7 +95,7 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
       auto& running = MyFighter().self.ActionHandler->Actions;
       req.ActionCookie = running.empty() ? 0 : oneOf(number(), running.back()->Cookie);
     });
-    if (round % 40 == 20 && MyFighter().Alive()) MyFighter().Receive(311 + round / 40 % 4);
+    if (round % 40 == 20 && MyFighter().Alive()) MyFighter().ReceiveGear(311 + round / 40 % 4);
     ASSERT_TRUE(MyFighter().Pos().IsFinite());
   }
   ExpectTheClientToHaveIt(match);
@@ -103,12 +103,12 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
 INSTANTIATE_TEST_SUITE_P(, Nonsense, testing::Values(1, 4, 11, 15), testing::PrintToStringParamName());
 
 TEST_F(MatchPlayers, TwoClientsMeetOverEitherKindOfLink) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");  // over TCP; the client's link is of KCP
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");  // over TCP; the client's link is of KCP
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
   EXPECT_EQ(other.Connect(1), ErrCode::GAME_COOKIE_ERROR);
-  ASSERT_TRUE(other.Joins());
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(other.JoinMatch());
+  ASSERT_TRUE(WaitUntilPlaying());
 
   Wait(3);
   auto& rival = *Mine().SeatOf(other.id)->fighter;
@@ -117,31 +117,31 @@ TEST_F(MatchPlayers, TwoClientsMeetOverEitherKindOfLink) {
     req.Pos = rival.Pos();
     req.Rot = rival.Rot();
   });
-  EXPECT_EQ(other.Command(ReqType::GAME_BTN_ATTACK_UP, punch), 0);
+  EXPECT_EQ(other.SendCommand(ReqType::GAME_BTN_ATTACK_UP, punch), 0);
   Wait(1);
-  EXPECT_EQ(other.Heard(MsgType::GAME_HIT), 1);
+  EXPECT_EQ(other.CountPushes(MsgType::GAME_HIT), 1);
   EXPECT_LT(Shown(MyFighter()).HpPercent(), 1);
 }
 
 TEST_F(MatchPlayers, TheCountDownIsCalledOffForWhoLosesHisLink) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
-  ASSERT_TRUE(EntersScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
-  ASSERT_TRUE(other.Joins());
-  ASSERT_TRUE(Until([] { return TheGame().RelativeWaitCountTime > 0; }));
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
+  ASSERT_TRUE(other.JoinMatch());
+  ASSERT_TRUE(WaitUntil([] { return MainGame().RelativeWaitCountTime > 0; }));
   Wait(1);
-  Snap("count_down");
+  SavePicture("count_down");
   Mine().Disconnect(*Mine().SeatOf(other.id));
   Wait(6);
-  Snap("count_down_off");
-  EXPECT_FALSE(TheGame().Started || TheGame().RelativeWaitCountTime > 0);
-  EXPECT_TRUE(Plays());
+  SavePicture("count_down_off");
+  EXPECT_FALSE(MainGame().Started || MainGame().RelativeWaitCountTime > 0);
+  EXPECT_TRUE(WaitUntilPlaying());
 }
 
 TEST_F(MatchPlayers, NobodyGetsFurtherThanHeCanRun) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .fillWithRobots = false}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .fillWithRobots = false}));
   Vector3 start = MyFighter().Pos();
-  for (int i = 0; i < 100; ++i) MyFighter().Trust(MyFighter().Pos() + Vector3{0.5f, 0, 0});
+  for (int i = 0; i < 100; ++i) MyFighter().AcceptPosition(MyFighter().Pos() + Vector3{0.5f, 0, 0});
   EXPECT_LT(Vector3::Distance(start, MyFighter().Pos()), 3.1f);
 
   Hero()->SetPosition(Mine().ground.Nearest({}));
@@ -151,39 +151,39 @@ TEST_F(MatchPlayers, NobodyGetsFurtherThanHeCanRun) {
 }
 
 TEST_F(MatchPlayers, WhoLeavesGetsNothingAndMayPlayAgain) {
-  ASSERT_TRUE(EntersMatch());
-  EXPECT_ANY_THROW(games.Start({.gameClassId = 1, .seats = {{Me().Id}}}));
+  ASSERT_TRUE(EnterMatch());
+  EXPECT_ANY_THROW(games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}}));
   int32_t played = MeOnServer().DataEndCount;
   LobbyManager::ExitToLobby();
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_TRUE(games.Matches().empty());
-  EXPECT_TRUE(result->lines[0].left);
+  EXPECT_TRUE(result->lines[0].hasLeft);
   EXPECT_EQ(MeOnServer().DataEndCount, played);
-  EXPECT_TRUE(EntersMatch(2));
+  EXPECT_TRUE(EnterMatch(2));
 }
 
 TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
-  ASSERT_TRUE(EntersLobby());
-  auto& match = games.Start(OrderOf(1));
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch(OrderOf(1));
   Wait(30);
   auto way = games.Watch(Me().Id, match.game->Id);
   MeManager::Instance()->IsObserve = true;
   LobbyManager::MsgStartGame(*way);
-  ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
+  ASSERT_TRUE(WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   Wait(10);
-  Snap("spectator");
+  SavePicture("spectator");
   EXPECT_EQ(match.SpectatorCount(), 1);
   ExpectTheClientToHaveIt(match);
 }
 
 TEST_F(MatchPlayers, TheReplayHoldsAllThatWasTold) {
-  ASSERT_TRUE(EntersLobby());
-  auto& match = games.Start(OrderOf(1));
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch(OrderOf(1));
   while (!result) match.Step();
-  auto file = server.Store().Get(result->replayName);
+  auto file = server.Storage().Get(result->replayName);
   WireReader packed({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
   std::vector<uint8_t> bytes(packed.Int<uint32_t>());
-  auto block = packed.Take(packed.Left());
+  auto block = packed.Take(packed.BytesLeft());
   ASSERT_EQ(LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(bytes.data()),
                                 static_cast<int>(block.size()), static_cast<int>(bytes.size())),
             std::ssize(bytes));
@@ -197,7 +197,7 @@ TEST_F(MatchPlayers, TheReplayHoldsAllThatWasTold) {
   EXPECT_EQ(in.ReadString(), VersionManager::GameRecordVersion);
   EXPECT_EQ(body().To<GameRecordHead>().PlayerList.size(), 6u);
   int32_t type = 0, time = 0, deaths = 0;
-  while (!in.AtEnd()) {
+  while (!in.IsAtEnd()) {
     type = in.ReadUInt16();
     int32_t before = std::exchange(time, in.Read7BitInt());
     ASSERT_LE(before, time);

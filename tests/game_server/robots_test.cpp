@@ -17,13 +17,13 @@ void PrintTo(const Liveliness& it, std::ostream* out) { *out << "game " << it.ga
 struct Robots : GameServerTest, testing::WithParamInterface<Liveliness> {};
 
 TEST_P(Robots, AreAliveAndUseWhatAPlayerHas) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   constexpr int kMatches = 3;
   std::map<std::string, double> sums;
   for (uint32_t seed = 1; seed <= kMatches; ++seed) {
     auto order = OrderOf(GetParam().game);
     order.seed = seed;
-    WatchedMatch watched(games.Start(order));
+    WatchedMatch watched(games.CreateMatch(order));
     watched.Play();
     EXPECT_LT(watched.longestStand, 8) << seed;
     EXPECT_LT(watched.longestInAMate, 5) << seed;
@@ -54,7 +54,7 @@ struct RobotMates : GameServerTest {
   }
   // Once they may move. Their foes stay at home.
   bool Begins(int32_t game) {
-    if (!EntersMatch(game) || !Until([&] { return MyFighter().Can(MyActionType::Move) && !Mine().peace; }, 10))
+    if (!EnterMatch(game) || !WaitUntil([&] { return MyFighter().Can(MyActionType::Move) && !Mine().peace; }, 10))
       return false;
     for (auto* other : Mine().fighters)
       if (other->IsFoeOf(MyFighter())) other->robot->script = [] {};
@@ -62,7 +62,7 @@ struct RobotMates : GameServerTest {
   }
   bool MatesCome(Vector3 place, float within) {
     auto isThere = [&](auto* mate) { return sim::Distance(mate->Pos(), place) < within; };
-    return Until([&] { return std::ranges::all_of(Mates(), isThere); }, 15);
+    return WaitUntil([&] { return std::ranges::all_of(Mates(), isThere); }, 15);
   }
 };
 
@@ -77,13 +77,13 @@ TEST_F(RobotMates, StayWithWhoHasTheBombUntilHeCallsThemToASite) {
 
 TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
   ASSERT_TRUE(Begins(11));
-  auto* ball = Mine().All<sim::Arm>()[0];
+  auto* ball = Mine().All<sim::WeaponBody>()[0];
   auto* mate = Mates()[0];
   Mates()[1]->robot->script = [] {};
   mate->Place(MyFighter().Pos() + Vector3{7, 0, 0});
   ball->GiveTo(*mate, false);
   OperVoiceMsg::DoOperation(VoiceMsgType::Football_GiveMeball);
-  EXPECT_TRUE(Until([&] { return ball->owner == &MyFighter(); }, 3));
+  EXPECT_TRUE(WaitUntil([&] { return ball->owner == &MyFighter(); }, 3));
 }
 
 // ---- how strong they are
@@ -91,17 +91,18 @@ TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
 struct RobotStrength : GameServerTest {
   std::pair<float, float> Average(int32_t rank) {  // of his mates and of his foes
     MeOnServer().Rank = MeOnServer().HideRank = rank;
-    auto& match = games.Start({.gameClassId = 1, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
+    auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
     float sums[2]{};
     for (auto& seat : match.seats)
-      if (!seat.real) sums[seat.Faction()] += static_cast<float>(seat.strength) / (seat.Faction() == 0 ? 2 : 3);
+      if (!seat.isRealPlayer)
+        sums[seat.Faction()] += static_cast<float>(seat.robotRank) / (seat.Faction() == 0 ? 2 : 3);
     games.Leave(Me().Id);
     return {sums[0], sums[1]};
   }
 };
 
 TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStreaks) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto style = MeOnServer().GetGameStyleInfo(1);
   style->PlayCount = 10;
   EXPECT_NEAR(Average(5).second, 5, 2);
@@ -114,10 +115,10 @@ TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStrea
 }
 
 TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto info = MeOnServer().GetGameStyleInfo(1);
   *info = {};
-  ASSERT_TRUE(EntersMatch(1));
+  ASSERT_TRUE(EnterMatch(1));
   auto& seat = *Mine().SeatOf(Me().Id);
   EXPECT_EQ(seat.player->Style, GameStyle::First);
   seat.data->KillCount = 30;
@@ -137,10 +138,10 @@ TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
     Line(100, 4);
     for (auto* one : {me, foe}) {  // away from his start
       one->Place(one->Pos() + Vector3{14, 0, 0});
-      one->TellPlace();
+      one->AnnouncePose();
     }
-    foe->Automate(false);
-    foe->Automate(true);
+    foe->SetRobotControl(false);
+    foe->SetRobotControl(true);
     if (weak) foe->self.SetHp(500);
     float nearest = 100, farthest = 0;
     for (int i = 0; i < 25 && me->Alive(); ++i) {
@@ -159,10 +160,10 @@ TEST_F(RobotInNeed, DoesWhatItsSettingsListAsMuchAsItWeighs) {
     Line(100, 9);
     for (auto* one : {me, foe}) {
       one->Place(one->Pos() + Vector3{14, 0, 0});
-      one->TellPlace();
+      one->AnnouncePose();
     }
-    foe->Automate(false);
-    foe->Automate(true);
+    foe->SetRobotControl(false);
+    foe->SetRobotControl(true);
     foe->robot->Obey({.StrategyInfoList = {{AiStrategyType::Attack, weight}}});
     Wait(3);
     EXPECT_EQ(sim::Distance(me->Pos(), foe->Pos()) < 5, weight > 0) << weight;

@@ -9,7 +9,7 @@
 #include "model/action_path.h"
 #include "model/item_entities.h"
 #include "server/game/cast.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ struct Statuses : Duel {
   void Learns(PropType prop, int32_t more) {
     me->Gain([&](auto& gain) { gain.Props = {{prop, more}}; });
   }
-  void Suffers(int32_t status) { foe->Suffer(status, *me, me->Pos()); }
+  void Suffers(int32_t status) { foe->ApplyAction(status, *me, me->Pos()); }
   static Weak<Node> Effect(std::string_view object) {
     for (auto* effect : TriggerManager::Instance()->node->GetAll<TriggerInfo>())
       for (auto* child : effect->node->Children())
@@ -52,8 +52,8 @@ TEST_F(Statuses, EachHasItsNumbers) {
     Suffers(status);
     Wait(0.1);
     EXPECT_NEAR(Shown(*foe).GetSpeed(), speed, 1);
-    EXPECT_TRUE(Until([&, type = type] { return !foe->Doing(type); }, 20));
-    EXPECT_NEAR(Mine().Since(begin), seconds, 0.1f);
+    EXPECT_TRUE(WaitUntil([&, type = type] { return !foe->Doing(type); }, 20));
+    EXPECT_NEAR(Mine().SecondsSince(begin), seconds, 0.1f);
     Wait(0.1);
     EXPECT_EQ(Shown(*foe).GetSpeed(), kSpeed);
     EXPECT_EQ(Lost(*foe), lost);
@@ -84,7 +84,7 @@ TEST_F(Statuses, AShieldTakesWhatItHolds) {
   Line(101, 4);
   Suffers(131);
   auto strike = [&] {  // 330
-    foe->Take({*me, sim::SkillOf(10001), 0, me->Pos()});
+    foe->TakeBlow({*me, sim::SkillOf(10001), 0, me->Pos()});
     Wait(0.3);
   };
   strike();
@@ -109,7 +109,7 @@ TEST_F(Statuses, WhoIsRootedWhileHeWalksCanStop) {
   Line(101, 4);
   Steer({0, 0, 1});
   Wait(0.3);
-  me->Suffer(114, *foe, foe->Pos());
+  me->ApplyAction(114, *foe, foe->Pos());
   Wait(0.2);
   Steer({});
   Wait(0.2);
@@ -132,7 +132,7 @@ TEST_F(Statuses, WhoIsStunnedNeitherDancesNorUsesHisBag) {
   auto dance = New<ExtraAnimationRequest>();
   dance->AnimationId = 1200;
   EXPECT_EQ(ask(ReqType::GAME_EXTRA_ANIMATION, dance), 0);
-  me->Suffer(111, *foe, foe->Pos());
+  me->ApplyAction(111, *foe, foe->Pos());
   EXPECT_EQ(ask(ReqType::GAME_EXTRA_ANIMATION, dance), ErrCode::ACTION_DISCARD);
   EXPECT_EQ(ask(ReqType::GAME_BAG_CLICK, cell), ErrCode::ACTION_DISCARD);
   EXPECT_TRUE(me->Doing(Stun));
@@ -152,9 +152,9 @@ TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
   for (int32_t weapon : {kHook, kNet}) {
     SCOPED_TRACE(weapon);
     Line(100, weapon == kNet ? 2.5f : 4, weapon);
-    foe->Receive(311);
+    foe->ReceiveGear(311);
     foe->FillAnger();
-    foe->UseSkill(1, {FaceTo(foe->Pos(), me->Pos()), true});
+    foe->UseSkill(1, {RotationTo(foe->Pos(), me->Pos()), true});
     me->PressAttack(aim);
     me->ReleaseAttack(aim, false);
     Watch(0.35);
@@ -168,8 +168,8 @@ TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
   for (int32_t held : {kHammer, kBall}) {
     SCOPED_TRACE(held);
     Line(100, 2.5f, kNet);
-    foe->Receive(held);
-    foe->Status(SuperArmor, 5);
+    foe->ReceiveGear(held);
+    foe->AddStatus(SuperArmor, 5);
     me->PressAttack(aim);
     me->ReleaseAttack(aim, false);
     Watch(0.35);
@@ -184,8 +184,8 @@ TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {
     Wait(0.15);
     auto skill = GameObjectManager::Find<SkillScenario>(Mine().All<sim::Cast>().at(0)->Id());
     ASSERT_TRUE(skill);
-    if (hit) me->Suffer(102, *foe, foe->Pos());
-    ASSERT_TRUE(Until([&] { return skill->myActionEnd; }, 2));
+    if (hit) me->ApplyAction(102, *foe, foe->Pos());
+    ASSERT_TRUE(WaitUntil([&] { return skill->myActionEnd; }, 2));
     EXPECT_EQ(skill->IsBreak, hit);
   }
 }
@@ -194,8 +194,8 @@ TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
   Line(101, 4);
   auto& boulder = Mine().Spawn(741, {-14, 0, -3});
   me->Place({-14, 0, 4});
-  me->TellPlace();
-  auto roll = [&] { boulder.Take({*foe, sim::SkillOf(10000), 0, foe->Pos()}); };
+  me->AnnouncePose();
+  auto roll = [&] { boulder.TakeBlow({*foe, sim::SkillOf(10000), 0, foe->Pos()}); };
   roll();
   Wait(1.2);
   EXPECT_EQ(Lost(*me), 400);
@@ -205,9 +205,9 @@ TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
   me->Hurt(me->self.Hp() - 1);
   heard.clear();
   roll();
-  ASSERT_TRUE(Until([&] { return IsOpen("MeRelivePanel"); }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return IsOpen("MeRelivePanel"); }, 5));
   Wait(1);
-  Snap("boulder");
+  SavePicture("boulder");
   EXPECT_EQ(TextOf("MeRelivePanel/Text"), LanguageManager::GetText("killer_741"));
   EXPECT_FALSE(heard.contains("puff")) << "the dead stay flat";
 }
@@ -216,9 +216,9 @@ TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
   constexpr int32_t kPotion = 183, kWand = 315;
   auto aimsAt = [&](int32_t hero, int32_t weapon, bool grown) {
     Line(hero, 4, weapon);
-    if (grown) me->Suffer(kPotion, *me, me->Pos());
+    if (grown) me->ApplyAction(kPotion, *me, me->Pos());
     sim::Aim far{aim.rot, true, me->Pos() + Vector3{50, 0, 0}};
-    auto& cast = me->Perform(weapon ? me->AttackSkill() : sim::SkillOf(me->info.GetSkill(0)), far, me->weapon);
+    auto& cast = me->StartCast(weapon ? me->AttackSkill() : sim::SkillOf(me->info.GetSkill(0)), far, me->weapon);
     return Vector3::Distance(cast.self.TargetPos, me->Pos());
   };
   EXPECT_NEAR(aimsAt(101, 0, false), 8, 0.05f);
@@ -234,14 +234,14 @@ TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
     return Lost(*foe) > 0;
   };
   EXPECT_FALSE(whirlHits([] {}));
-  EXPECT_TRUE(whirlHits([&] { me->Suffer(kPotion, *me, me->Pos()); }));
+  EXPECT_TRUE(whirlHits([&] { me->ApplyAction(kPotion, *me, me->Pos()); }));
   EXPECT_TRUE(whirlHits([&] { Learns(PropType::AttackRangeScaleZ, 6000); }));
 }
 
 TEST_F(Statuses, WhoStandsInTheMiddleOfABlowMayBeHurtMore) {
   Line(101, 1);
   Learns(PropType::CenterRangeAttackScale, 5000);
-  me->Perform(sim::SkillOf(10001), aim);  // 330 within 2 m
+  me->StartCast(sim::SkillOf(10001), aim);  // 330 within 2 m
   Wait(0.3);
   EXPECT_EQ(Lost(*foe), 412);
 }
@@ -256,7 +256,7 @@ TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
     Line(101, 3, 311);
     auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, second));
     Learns(skill, 1);
-    me->Throw(aim);
+    me->ThrowOrPickUp(aim);
     Wait(1.5);
     EXPECT_GT(Lost(*foe), 0);
     EXPECT_EQ(Lost(dummy) > 0, skill != PropType::MaxHp);
@@ -285,7 +285,7 @@ TEST_F(Statuses, TheGroundTheGasAndAFallAreHeard) {
 TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
   Line(101, 4);
   auto& bin = Mine().Spawn(1043, {-18, 0, 9});
-  me->Receive(341);
+  me->ReceiveGear(341);
   me->ReleaseAttack(aim, false);
   Mine().Step();
   Mine().Step();
@@ -308,8 +308,8 @@ TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
     me->PressAttack(aim);
     Step();
     me->ReleaseAttack(aim, false);
-    EXPECT_TRUE(Until([] { return bool(Effect("Fast")); }, 0.3));
-    EXPECT_TRUE(Until([&] { return Lost(*foe) > 0; }, 0.5));
+    EXPECT_TRUE(WaitUntil([] { return bool(Effect("Fast")); }, 0.3));
+    EXPECT_TRUE(WaitUntil([&] { return Lost(*foe) > 0; }, 0.5));
     Wait(0.3);
     EXPECT_EQ(bool(Effect("Fast")), !byHit);
     Wait(1);
@@ -341,22 +341,22 @@ TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
 struct Bystanders : GameServerTest {};
 
 TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
-  ASSERT_TRUE(EntersMatch(5));
-  MyFighter().Receive(574);
+  ASSERT_TRUE(EnterMatch(5));
+  MyFighter().ReceiveGear(574);
   Wait(0.5);
-  Snap("trap_in_the_bag");
+  SavePicture("trap_in_the_bag");
   Click("ItemSlot/Content");
   Wait(1);
   sim::Body* trap = nullptr;
   for (auto* item : Mine().All<sim::Pickup>())
     if (item->ClassId() == 571 && Vector3::Distance(item->Pos(), MyFighter().Pos()) < 0.5f) trap = item;
   ASSERT_TRUE(trap);
-  EXPECT_EQ(TheGame().GetEntity(trap->Id()).To<ItemEntity>().SourceInfo.Id, MyFighter().Id());
+  EXPECT_EQ(MainGame().GetEntity(trap->Id()).To<ItemEntity>().SourceInfo.Id, MyFighter().Id());
   EXPECT_FALSE(MyFighter().Doing(Freeze));
   Steer({0, 0, -1});
   Wait(0.8);
   Steer({});
-  Snap("trap");
+  SavePicture("trap");
   auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, trap->Pos()));
   Wait(0.3);
   EXPECT_TRUE(dummy.Doing(Freeze));
@@ -366,24 +366,24 @@ TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
 }
 
 TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other");
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
-  ASSERT_TRUE(other.Joins());
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
+  ASSERT_TRUE(other.JoinMatch());
+  ASSERT_TRUE(WaitUntilPlaying());
   auto& rival = *Mine().SeatOf(other.id)->fighter;
-  auto marked = [&] { return bool(BroadcastIndicateManager::Instance()->Shown(rival.Id())); };
+  auto marked = [&] { return bool(BroadcastIndicateManager::Instance()->ShownIndicate(rival.Id())); };
   auto aims = [&] {
-    other.Command(ReqType::GAME_SKILL_INDICATE, sim::Filled<SkillIndicateRequest>([&](auto& req) {
-                    req.SkillId = req.IndicateId = 31501;
-                    req.TargetPos = rival.Pos();
-                    req.TargetRot = rival.Rot();
-                  }));
+    other.SendCommand(ReqType::GAME_SKILL_INDICATE, sim::Filled<SkillIndicateRequest>([&](auto& req) {
+                        req.SkillId = req.IndicateId = 31501;
+                        req.TargetPos = rival.Pos();
+                        req.TargetRot = rival.Rot();
+                      }));
     Wait(0.1);
   };
   aims();
   EXPECT_TRUE(marked());
-  rival.Status(Hide, 1);
+  rival.AddStatus(Hide, 1);
   aims();
   EXPECT_FALSE(marked());
   Wait(1.5);

@@ -13,20 +13,20 @@ using enum GridTerrainType;
 
 struct HarborGround : GameServerTest {
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    ASSERT_TRUE(EntersMatch({.gameClassId = 7, .seed = 1}));
+    ASSERT_TRUE(EnterLobby());
+    ASSERT_TRUE(EnterMatch({.gameClassId = 7, .seed = 1}));
     StopRobots();
   }
   void StandAt(Vector3 pos) {
     MyFighter().Place(pos);
-    MyFighter().TellPlace();
+    MyFighter().AnnouncePose();
     Wait(0.4);
   }
   void Cast(int32_t skill, Vector3 target = {}) {
-    MyFighter().Perform(sim::SkillOf(skill), {FaceTo(MyFighter().Pos(), target), true, target});
+    MyFighter().StartCast(sim::SkillOf(skill), {RotationTo(MyFighter().Pos(), target), true, target});
   }
   GridTerrainType At(Vector3 pos) {
-    auto& grid = *TheGame().GridTerrain;
+    auto& grid = *MainGame().GridTerrain;
     EXPECT_TRUE(grid.GetTerrain(grid.Vector2Grid(pos))->GridTerrain);
     EXPECT_EQ(grid.GetTerrainType(pos), Mine().terrain->TypeAt(pos));
     return grid.GetTerrainType(pos);
@@ -40,18 +40,18 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   StandAt(kPuddle);
   EXPECT_EQ(At(kPuddle), Water);
   EXPECT_LT(speed(), dry);
-  Snap("terrain_water");
+  SavePicture("terrain_water");
   StandAt(kPool);
   EXPECT_EQ(At(kPool), WaterDeep);
   EXPECT_TRUE(Shown(MyFighter()).ActionHandler->IsCurrentActionType(MyActionType::InDeepWater));
   Wait(0.3);
-  Snap("terrain_pool");
+  SavePicture("terrain_pool");
   StandAt(kPuddle);
   Cast(10004);
   Wait(1.5);
   EXPECT_EQ(At(kPuddle), Ice);
   EXPECT_GT(speed(), dry);
-  Snap("terrain_ice");
+  SavePicture("terrain_ice");
 
   StandAt({8, 0, 0});
   EXPECT_EQ(At(kSlick), Oil);
@@ -63,23 +63,23 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   EXPECT_EQ(At(kMeadow), GrassFire);
   EXPECT_FALSE(MyFighter().Hidden());
   EXPECT_LT(Shown(MyFighter()).Hp(), Shown(MyFighter()).GetProp(PropType::MaxHp));
-  Snap("terrain_fire");
-  EXPECT_TRUE(Until([&] { return TheGame().GridTerrain->GetTerrainType(kSlick) == None; }, 7))
+  SavePicture("terrain_fire");
+  EXPECT_TRUE(WaitUntil([&] { return MainGame().GridTerrain->GetTerrainType(kSlick) == None; }, 7))
       << "the oil has burnt up";
   EXPECT_EQ(Mine().terrain->TypeAt(kSlick), None);
   Wait(4.2);
   EXPECT_EQ(At(kMeadow), GrassAsh);
-  Snap("terrain_ash");
+  SavePicture("terrain_ash");
   Restart();
   Click("EnterBtn");
-  ASSERT_TRUE(Until([] { return bool(Hero()); }));
-  EXPECT_EQ(TheGame().GridTerrain->GetTerrainType(kSlick), None) << "also for who comes back";
+  ASSERT_TRUE(WaitUntil([] { return bool(Hero()); }));
+  EXPECT_EQ(MainGame().GridTerrain->GetTerrainType(kSlick), None) << "also for who comes back";
   ExpectTheClientToHaveIt(Mine());
 }
 
 TEST_F(HarborGround, CellsHaveTheirObjectsOnlyNearTheCamera) {
   auto shown = [](Vector3 pos) {
-    auto& grid = *TheGame().GridTerrain;
+    auto& grid = *MainGame().GridTerrain;
     return bool(grid.GetTerrain(grid.Vector2Grid(pos))->GridTerrain);
   };
   for (float x : {-20.f, 11.f, -20.f}) {

@@ -20,7 +20,7 @@ class WatchedMatch {
 
   void Play() {
     for (; match.phase != sim::Match::Phase::Over; Look()) match.Step();
-    sums["time"] = match.Since(match.game->RelativeStartTime);
+    sums["time"] = match.SecondsSince(match.game->RelativeStartTime);
     for (auto* crate : myCrates) sums["crates"] += crate->gone;
   }
 
@@ -28,7 +28,7 @@ class WatchedMatch {
   struct Seen {
     Vector3 pos;
     int32_t hp = 0, money = 0;
-    sim::Arm *weapon = nullptr, *spare = nullptr;
+    sim::WeaponBody *weapon = nullptr, *spare = nullptr;
     sim::Fighter* mount = nullptr;
     std::vector<sim::Pickup*> carried;
     bool alive = false;
@@ -41,7 +41,7 @@ class WatchedMatch {
       auto drops = match.info.DropInfo.EntityIdList;
       if (drops.contains(body->ClassId())) myCrates.insert(body);
       if (auto* cast = dynamic_cast<sim::Cast*>(body); cast && myCasts.insert(cast->Id()).second) Look(*cast);
-      if (auto* arm = dynamic_cast<sim::Arm*>(body); arm && arm->IsBall()) LookAtTheBall(*arm);
+      if (auto* arm = dynamic_cast<sim::WeaponBody*>(body); arm && arm->IsBall()) LookAtTheBall(*arm);
     }
     for (auto& seat : match.seats)
       if (seat.fighter) Look(*seat.fighter);
@@ -59,29 +59,29 @@ class WatchedMatch {
   void Look(sim::Fighter& hero) {
     using enum MyActionType;
     auto& last = mySeen[hero.Id()];
-    Seen now{hero.Pos(), hero.self.Hp(), hero.self.Money(), hero.weapon,
-             hero.spare, hero.mount,     hero.carried,      hero.Alive()};
+    Seen now{hero.Pos(),       hero.self.Hp(), hero.self.Money(), hero.weapon,
+             hero.spareWeapon, hero.mount,     hero.carried,      hero.Alive()};
     bool free = now.alive && last.alive && !match.peace;
     for (auto type : {Halt, Stun, Catched, Freeze, RidePlane, PlaceC4, DisposeC4, CoveredByBubble, Aim})
       free = free && !hero.Doing(type);
     if (free) {
       bool stands = sim::Distance(now.pos, last.pos) < 0.002f;
-      now.stands = stands ? last.stands + sim::kStep : 0;
+      now.stands = stands ? last.stands + sim::kStepTime : 0;
       longestStand = std::max(longestStand, now.stands);
-      sums["life"] += sim::kStep;
-      sums["standing"] += stands ? sim::kStep : 0;
+      sums["life"] += sim::kStepTime;
+      sums["standing"] += stands ? sim::kStepTime : 0;
       auto* mate = hero.Nearest(0, AutoAimType::Friend);
-      now.stuck = mate && sim::Distance(mate->Pos(), now.pos) < 0.3f ? last.stuck + sim::kStep : 0;
+      now.stuck = mate && sim::Distance(mate->Pos(), now.pos) < 0.3f ? last.stuck + sim::kStepTime : 0;
       longestInAMate = std::max(longestInAMate, now.stuck);
-      sums["armed"] += hero.weapon ? sim::kStep : 0;
-      sums["with a second weapon"] += hero.spare ? sim::kStep : 0;
+      sums["armed"] += hero.weapon ? sim::kStepTime : 0;
+      sums["with a second weapon"] += hero.spareWeapon ? sim::kStepTime : 0;
       sums["switches"] += hero.weapon && hero.weapon == last.spare;
-      sums["rides"] += hero.mount && !last.mount && hero.mount->Faction() == sim::Fighter::kMonsters;
+      sums["rides"] += hero.mount && !last.mount && hero.mount->Faction() == sim::Fighter::kMonsterFaction;
       for (auto* thing : last.carried) sums["used from the bag"] += thing->gone && thing->entity.As<ItemEntity>();
       if (auto* foe = hero.NearestFoe(8); foe && hero.self.HpPercent() < 0.4f) {
         bool flees = sim::Distance(now.pos, foe->Pos()) > sim::Distance(last.pos, foe->Pos()) + 0.06f;
-        sums["weak"] += sim::kStep;
-        sums["weak and running"] += flees ? sim::kStep : 0;
+        sums["weak"] += sim::kStepTime;
+        sums["weak and running"] += flees ? sim::kStepTime : 0;
       }
     }
     bool armsHimself = now.weapon != last.weapon || now.spare != last.spare;
@@ -91,7 +91,7 @@ class WatchedMatch {
     last = now;
   }
 
-  void LookAtTheBall(const sim::Arm& ball) {
+  void LookAtTheBall(const sim::WeaponBody& ball) {
     bool flies = ball.Doing(MyActionType::WeaponFly);
     if (flies && !std::exchange(myFlies, flies)) {
       ++sums["kicks"];

@@ -30,9 +30,9 @@ struct Weapons : Duel {
   }
   Weapon& Seen() { return *GameObjectManager::Find<Weapon>(me->weapon->Id()); }
   const SkillEntity& Shot() {
-    auto& cast = me->Perform(me->AttackSkill(), aim, me->weapon);
+    auto& cast = me->StartCast(me->AttackSkill(), aim, me->weapon);
     Step();
-    return TheGame().GetEntity(cast.Id()).To<SkillEntity>();
+    return MainGame().GetEntity(cast.Id()).To<SkillEntity>();
   }
 };
 
@@ -45,7 +45,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
   // 2.2 m and the foe's 0.35; the long handle adds a twentieth.
   for (auto& [kits, hits] : std::vector<std::pair<List<int32_t>, bool>>{{{}, false}, {{4007}, true}}) {
     Arm(kHammer, 2.6f, kits);
-    auto& swing = me->Perform(me->AttackSkill(), aim, me->weapon);
+    auto& swing = me->StartCast(me->AttackSkill(), aim, me->weapon);
     EXPECT_FLOAT_EQ(swing.self.Scale, hits ? 1.05f : 1);
     EXPECT_FLOAT_EQ(Seen().GetScale(), swing.self.Scale) << "it is drawn as large";
     sim::Blow blow{*me, swing.info, 0, me->Pos(), 0, me->weapon, swing.self.Scale};
@@ -72,7 +72,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     int count = 0;
     for (; !hammer.gone && count < 10; ++count) {
       if (!me->weapon) hammer.GiveTo(*me, true);
-      me->Throw(aim);
+      me->ThrowOrPickUp(aim);
       Watch(1.5);
     }
     EXPECT_EQ(count, throws);
@@ -82,7 +82,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     Vector3 from = me->Pos();
     float furthest = 0;
     auto& lid = *me->weapon;
-    me->Throw(aim);
+    me->ThrowOrPickUp(aim);
     for (int i = 0; i < 60; ++i) {
       Step();
       furthest = std::max(furthest, sim::Distance(lid.Pos(), from));
@@ -94,7 +94,7 @@ TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
     Wait(1.5);
     auto& lid = dynamic_cast<WeaponShield&>(Seen());
     EXPECT_EQ(lid.GetShieldQuality(), holds);
-    EXPECT_TRUE(me->weapon->Blocks(foe->Pos(), 500));
+    EXPECT_TRUE(me->weapon->TryBlock(foe->Pos(), 500));
     Wait(0.3);
     EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // it mends by 60 a second
   }
@@ -153,14 +153,14 @@ TEST_F(Weapons, ThePagesShowTheFightsFigures) {
 TEST_F(Weapons, ABeltHoldsMoreBulletsUntilSkatesTakeItsPlace) {
   constexpr int32_t kBelt = 9001, kSkates = 9002;
   Arm(kBubbleGun, 12);
-  me->Receive(kBelt);
+  me->ReceiveGear(kBelt);
   Shot();
   EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 9723);  // one of 36
-  me->Receive(kSkates);
+  me->ReceiveGear(kSkates);
   Watch(1.5);
   auto& worn = Shown(*me).AccessoryList;
   ASSERT_EQ(worn.size(), 1u);
-  EXPECT_EQ(TheGame().GetEntity(worn[0])->_ClassID, kSkates);
+  EXPECT_EQ(MainGame().GetEntity(worn[0])->_ClassID, kSkates);
 }
 
 TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
@@ -188,8 +188,8 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
   me->PressAttack(aim);
   Watch(0.1);
   me->ReleaseAttack(aim, false);
-  ASSERT_TRUE(Until([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
-  me->Status(MyActionType::Halt, 0.1f);  // cuts the reload short
+  ASSERT_TRUE(WaitUntil([&] { return me->Doing(MyActionType::MovableSkillEnd); }, 1));
+  me->AddStatus(MyActionType::Halt, 0.1f);  // cuts the reload short
   Watch(0.2);
   EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
 }
@@ -203,7 +203,7 @@ TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
     me->PressAttack(aim);
     ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
     Watch(0.15);
-    me->Status(Halt, 0.1f);
+    me->AddStatus(Halt, 0.1f);
     Watch(0.3);
     EXPECT_EQ(me->weapon->IsReady(), windUp > 0.15f);
     EXPECT_EQ(Seen().IsInCd(), windUp < 0.15f);
@@ -221,7 +221,7 @@ TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {
     return refusal;
   };
   EXPECT_EQ(use(), ErrCode::ITEM_CANNOT_TOUCH);
-  me->Receive(kBubbleGun);
+  me->ReceiveGear(kBubbleGun);
   me->weapon->entity.To<WeaponGunEntity>().Bullet = 500;
   EXPECT_EQ(use(), 0);
   EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, 10000);
@@ -247,13 +247,13 @@ TEST_F(Weapons, WhoWearsAnotherBodyThrowsHisWeaponAllTheSame) {
     Arm(kHammer, 20);
     auto& hammer = *me->weapon;
     if (!changesFirst) hammer.Drop(me->Pos());
-    me->Receive(kSurpriseBox);
+    me->ReceiveGear(kSurpriseBox);
     Watch(0.5);
     if (!changesFirst) {
       hammer.GiveTo(*me, true);
       Watch(0.5);
     }
-    me->Throw(aim);
+    me->ThrowOrPickUp(aim);
     Watch(2);
     EXPECT_GT(sim::Distance(hammer.Pos(), me->Pos()), 8);
     EXPECT_LT(Vector3::Distance(GameObjectManager::Find(hammer.Id())->node->Position(), hammer.Pos()), 0.1f);
@@ -281,13 +281,13 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
     Arm(weapon, 4);
     auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // to (12, -12)
     foe->Place({14, 0, -12});
-    foe->TellPlace();
-    weapon == kHammer ? void(me->Throw(aim)) : void(me->Perform(me->AttackSkill(), aim, me->weapon));
+    foe->AnnouncePose();
+    weapon == kHammer ? void(me->ThrowOrPickUp(aim)) : void(me->StartCast(me->AttackSkill(), aim, me->weapon));
     Watch(0.4);
-    Snap("portal_" + std::to_string(weapon));
+    SavePicture("portal_" + std::to_string(weapon));
     Watch(1.5);
     EXPECT_GT(Lost(*foe), 0);
-    if (auto& arm = *Mine().All<sim::Arm>()[0]; weapon == kHammer) {
+    if (auto& arm = *Mine().All<sim::WeaponBody>()[0]; weapon == kHammer) {
       EXPECT_GT(arm.Pos().x, 12);
       EXPECT_LT(sim::Distance(GameObjectManager::Find(arm.Id())->node->Position(), arm.Pos()), 0.3f);
     }
@@ -297,7 +297,7 @@ TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
 
 TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
   Arm(342, 6);
-  me->weapon->Shoulder();
+  me->weapon->StartAiming();
   auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(902, me->Pos() + Vector3{3, 0, 0}));
   std::vector<int32_t> answers;
   GameCallback answered = [&](const Ref<GameResponseData>&, int32_t err) { answers.push_back(err); };
@@ -311,7 +311,7 @@ TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
 
   Arm(342, 14);
   me->Gain([](auto& gain) { gain.Props = {{PropType::GunDistanceScale, 3000}}; });
-  me->weapon->Shoulder();
+  me->weapon->StartAiming();
   me->AimedShot({aim.rot, true, foe->Pos()});
   Wait(1);
   EXPECT_EQ(Lost(*foe), 520) << "as far as his marker goes";

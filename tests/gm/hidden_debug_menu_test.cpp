@@ -11,17 +11,17 @@ namespace {
 struct DebugMenu : ClientTest {};
 
 TEST_F(DebugMenu, OpensByItsKeysAndShowsTheLog) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (int key : {0, 4, 2, 3, 4, 2, 3, 2}) CrazyKeyInputer::Input(key);
-  EXPECT_FALSE(Seen("HiddenDebugMenu"));
+  EXPECT_FALSE(FindVisible("HiddenDebugMenu"));
   CrazyKeyInputer::Input(4);
-  ASSERT_TRUE(Sees("HiddenDebugMenu"));
+  ASSERT_TRUE(WaitFor("HiddenDebugMenu"));
   Wait(0.5);
-  Snap("HiddenDebugMenu");
+  SavePicture("HiddenDebugMenu");
   HiddenDebugMenu::Show();  // there is one menu
   EXPECT_EQ(WindowManager::Instance()->myWindowList.Count(), 1);
 
-  auto entries = Seen("EntryList")->Children();
+  auto entries = FindVisible("EntryList")->Children();
   auto log = std::ranges::find_if(entries, [](Node* entry) { return entry->Get<Label>()->text == "查看日志"; });
   ASSERT_NE(log, entries.end());
   (*log)->Get<Button>()->Click();

@@ -12,21 +12,21 @@
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client_match.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 #include "teams/records.h"
 
 namespace {
 
 struct StaffTools : ClientMatchTest {
   void EntersAsStaff() {
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     MeOnServer().IsGM = true;
     Restart();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
   }
   void Types(std::string_view field, std::string_view text) {
-    ASSERT_TRUE(Sees(field));
-    Seen(field)->Get<InputField>()->SetText(text);
+    ASSERT_TRUE(WaitFor(field));
+    FindVisible(field)->Get<InputField>()->SetText(text);
   }
   void LogsIn(std::string_view account) {
     Types("AccountText", account);
@@ -38,21 +38,21 @@ struct StaffTools : ClientMatchTest {
     Click("GM");
     Click("ToolsBtn");
     LogsIn(ServerFront::kStaffPhone);
-    ASSERT_TRUE(Sees("ReviewBtn"));
+    ASSERT_TRUE(WaitFor("ReviewBtn"));
   }
   std::string Told() {
-    std::string text = Sees("MessageDialog") ? TextOf("MessageDialog/Content") : "";
+    std::string text = WaitFor("MessageDialog") ? TextOf("MessageDialog/Content") : "";
     CloseWindow();
     return text;
   }
   static std::vector<Node*> AllSeen(std::string_view window, std::string_view name) {
     std::vector<Node*> found;
-    for (auto* part : Seen(window)->GetAll<Graphic>())
+    for (auto* part : FindVisible(window)->GetAll<Graphic>())
       if (part->node->name == name && part == part->node->Get<Graphic>()) found.push_back(part->node);
     return found;
   }
   static void Confirms(std::string_view window) { World::Find(window)->Find("ConfirmBtn")->Get<Button>()->Click(); }
-  bool Soon(const std::function<bool()>& done) { return Until(done, 30); }
+  bool Soon(const std::function<bool()>& done) { return WaitUntil(done, 30); }
 };
 
 TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
@@ -60,16 +60,16 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   Click("GM");
   Click("ToolsBtn");
   LogsIn("somebody");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_EQ(TextOf("MessageDialog/Content"), "密码错误");
   CloseWindow();
   LogsIn(ServerFront::kStaffPhone);
-  ASSERT_TRUE(Sees("ReviewBtn"));
+  ASSERT_TRUE(WaitFor("ReviewBtn"));
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
   Types("Test/Input", "GMIntRequest");
   Click("Test/Btn");
   EXPECT_EQ(TextOf("Test/Text"), "GMIntRequest");
-  Snap("staff_tools");
+  SavePicture("staff_tools");
   MyGMTavNetwork::Instance()->OnConnectError();
   EXPECT_EQ(Told(), LanguageManager::GetText("staff_link_lost"));
   WindowManager::Instance()->CloseAll();
@@ -88,7 +88,7 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   Click("PhotoQueryBtn");
   ASSERT_TRUE(Soon([&] { return sizes() == "64x64 "; }));
   // The photo is at hand now, so it shows before the spray that was asked for ahead of it can come.
-  for (auto* button : {"SprayQueryBtn", "PhotoQueryBtn"}) Seen(button)->Get<Button>()->Click();
+  for (auto* button : {"SprayQueryBtn", "PhotoQueryBtn"}) FindVisible(button)->Get<Button>()->Click();
   Wait(1);
   EXPECT_EQ(sizes(), "64x64 ");
 
@@ -100,7 +100,7 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
 
   Click("SprayQueryBtn");
   ASSERT_TRUE(Soon([&] { return sizes() == "32x32 48x48 "; }));
-  Snap("staff_review");
+  SavePicture("staff_review");
   auto grounds = AllSeen("ImageReviewPanel", "BG");
   EXPECT_GT(grounds.at(1)->Get<Picture>()->color.r, grounds[0]->Get<Picture>()->color.r) << "the second is red";
   Click("AllCheckToggle");
@@ -112,7 +112,7 @@ TEST_F(StaffTools, LongListsOfImagesArePaged) {
   OpensTools();
   for (int i = 0; i < 38; ++i) {
     Text name = Format("remote_spray_{0}.png", i);
-    server.Store().Put(name, Bitmap(16, 16).Png());
+    server.Storage().Put(name, Bitmap(16, 16).Png());
     AddUpload(server.GetPlayer(101), name, ImageType::Spray, ImageState::Wait);
   }
   Click("ReviewBtn");
@@ -147,11 +147,11 @@ TEST_F(StaffTools, LongListsOfMatchesAndRecordsCanBeReadToTheirEnds) {
   EntersAsStaff();
   auto& games = server.Get<GameService>();
   for (int i = 0; i < 12; ++i) {
-    auto& match = games.Start({.gameClassId = 1});
+    auto& match = games.CreateMatch({.gameClassId = 1});
     while (!match.game->Started) match.Step();
     if (i > 0) match.Finish(0);
   }
-  for (int i = 0; i < 3; ++i) games.Start({.gameClassId = 1});
+  for (int i = 0; i < 3; ++i) games.CreateMatch({.gameClassId = 1});
   Click("GM");
   Click("GameListBtn");
   for (auto [button, page, count] :
@@ -182,15 +182,15 @@ TEST_F(StaffTools, LongListsOfMatchesAndRecordsCanBeReadToTheirEnds) {
 
 TEST_F(StaffTools, ASprayIsPushedToTheTopOfTheWallAndAnotherDeleted) {
   OpensTools();
-  Visitor other(*this, "other");
-  auto wall = [&] { return other.Ask(ReqType::PLAYER_SPRAY_WALL).data.To<SprayListResponse>().List; };
+  OtherClient other(*this, "other");
+  auto wall = [&] { return other.SendRequest(ReqType::PLAYER_SPRAY_WALL).data.To<SprayListResponse>().List; };
   auto before = wall();
   Click("SprayWallBtn");
-  ASSERT_TRUE(Sees("TopSprayPanel/SettingBtn"));
+  ASSERT_TRUE(WaitFor("TopSprayPanel/SettingBtn"));
   Click(*AllSeen("TopSprayPanel", "SettingBtn").at(2));
   Types("ScoreFactorLabel", "2.5");
   Click("UpToggle");
-  Snap("staff_wall");
+  SavePicture("staff_wall");
   Confirms("GM/SprayWallConfirmPanel");
   Click("TopSprayPanel/DeleteBtn");
   Click("ConfirmDialog/ConfirmBtn");
@@ -222,7 +222,7 @@ TEST_F(StaffTools, ABanHitsWhomTheQuestionNamed) {
   Types("BanDay", "1.5");
   Click("Reason");
   Wait(0.5);
-  Snap("staff_card");
+  SavePicture("staff_card");
   Click("BanBtn");
   World::FindComponent<GMUIRoot>()->SetPlayerId(102);
   Click("ConfirmDialog/ConfirmBtn");
@@ -233,7 +233,7 @@ TEST_F(StaffTools, ABanHitsWhomTheQuestionNamed) {
 
 TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   EntersAsStaff();
-  Visitor other(*this, "other");
+  OtherClient other(*this, "other");
   auto team = New<PlayerTeamCreateRequest>();
   team->GameClassId = 1;
   PlayerInfoPanel::Open(other.id);
@@ -245,45 +245,45 @@ TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   };
   does("BanGameBtn");
   for (int32_t code : {ReqType::PLAYER_TEAM_CREATE, ReqType::PLAYER_CHALLENGE})
-    EXPECT_EQ(other.Ask(code, team).errCode, ErrCode::PLAYER_BAN_GAME);
+    EXPECT_EQ(other.SendRequest(code, team).errCode, ErrCode::PLAYER_BAN_GAME);
   does("UnbanGameBtn");
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, team).errCode, 0);
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_CREATE, team).errCode, 0);
   does("BlockChatBtn");
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE, New<PlayerChatMessageRequest>()).errCode,
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_CHAT_ADD_MESSAGE, New<PlayerChatMessageRequest>()).errCode,
             ErrCode::PLAYER_BLOCK_CHAT);
 
   OperPlayerGMBan::DoOperation(Me().Id, 1, "too curious", {});
   ASSERT_TRUE(Soon([&] { return !MeManager::MainPlayer(); }));
   ExpectError("Login error");
   Restart();
-  ASSERT_TRUE(Sees("MessageDialogEx"));
+  ASSERT_TRUE(WaitFor("MessageDialogEx"));
   EXPECT_NE(TextOf("MessageDialogEx/Text").find("too curious"), Text::npos);
 }
 
 TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
-  ASSERT_TRUE(EntersMatch());
-  Visitor staff(*this, "staff");
+  ASSERT_TRUE(EnterMatch());
+  OtherClient staff(*this, "staff");
   server.GetPlayer(staff.id).IsGM = true;
   auto ban = New<StringArrayRequest>();
   ban->List = {ToText(Me().Id), "1", "rude"};
-  EXPECT_EQ(staff.Ask(ReqType::PLAYER_GM_BAN_GAME, ban).errCode, 0);
-  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(staff.SendRequest(ReqType::PLAYER_GM_BAN_GAME, ban).errCode, 0);
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_FALSE(MeManager::MainGame() || server.Get<GameService>().MatchOf(Me().Id));
   Wait(2);
-  Snap("kicked_out");
+  SavePicture("kicked_out");
   EXPECT_EQ(Me().CreditScore(), 100) << "he hasn't run away";
-  EXPECT_TRUE(server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail->Content.ends_with("rude"));
+  EXPECT_TRUE(server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail->Content.ends_with("rude"));
 }
 
 TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   const int32_t id = Me().Id;
-  Visitor staff(*this, "staff");
+  OtherClient staff(*this, "staff");
   server.GetPlayer(staff.id).IsGM = true;
   auto ban = New<StringArrayRequest>();
   ban->List = {ToText(id), "1", "rude"};
-  EXPECT_EQ(staff.Ask(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
-  EXPECT_TRUE(Until([] { return !MeManager::MainPlayer() && World::SceneName() == "Login"; }, 20));
+  EXPECT_EQ(staff.SendRequest(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
+  EXPECT_TRUE(WaitUntil([] { return !MeManager::MainPlayer() && World::SceneName() == "Login"; }, 20));
   EXPECT_FALSE(server.Get<GameService>().MatchOf(id));
   EXPECT_EQ(server.GetPlayer(id).CreditScore(), 100);
 }
@@ -291,14 +291,14 @@ TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {
 // He sits at another client, and sees what a member of the staff does by its windows alone.
 TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   OpensTools();
-  SecondClient bob(*this, "bob");
+  OtherMatchClient bob(*this, "bob");
   auto& him = server.GetPlayer(bob.id);
   auto uploads = [&](const Text& name, ImageType type) {
-    server.Store().Put(name, Bitmap(16, 16, {200, 40, 90}).Png());
+    server.Storage().Put(name, Bitmap(16, 16, {200, 40, 90}).Png());
     auto req = New<PlayerUploadImageRequest>();
     req->FileName = name;
     req->ImageType = type;
-    return bob.Ask(ReqType::PLAYER_UPLOAD_IMAGE, req).errCode;
+    return bob.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, req).errCode;
   };
   auto told = [&](const Text& name) {
     auto push = bob.LastPush(MsgType::PLAYER_SPRAY_STATE_CHANGE).As<PlayerSprayStateMsg>();
@@ -317,23 +317,24 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   Click("SprayQueryBtn");
   Click("AllCheckToggle");
   Click("AllPassBtn");
-  ASSERT_TRUE(Until([&] { return told("remote_bobs_spray.png") == ImageState::Pass; }, 1)) << "before the usual review";
+  ASSERT_TRUE(WaitUntil([&] { return told("remote_bobs_spray.png") == ImageState::Pass; }, 1))
+      << "before the usual review";
   EXPECT_EQ(him.Money(), money) << "the deposit is back";
   ASSERT_EQ(uploads("remote_bobs_photo.png", ImageType::Photo), 0);
-  ASSERT_TRUE(Until([&] { return told("remote_bobs_photo.png") == ImageState::Pass; }, 5)) << "by the usual review";
+  ASSERT_TRUE(WaitUntil([&] { return told("remote_bobs_photo.png") == ImageState::Pass; }, 5)) << "by the usual review";
   auto head = New<PlayerChangeIconRequest>();
   head->IconName = "remote_bobs_photo.png";
-  ASSERT_EQ(bob.Ask(ReqType::PLAYER_CHANGE_ICON, head).errCode, 0);
+  ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_CHANGE_ICON, head).errCode, 0);
   Types("ImageReviewPanel/PlayerIdText", Format(" {0} ", bob.id));
   Click("PhotoQueryBtn");
   confirms("ImageReviewPanel/BlockBtn");
-  ASSERT_TRUE(Until([&] { return told("remote_bobs_photo.png") == ImageState::Block; }, 2));
+  ASSERT_TRUE(WaitUntil([&] { return told("remote_bobs_photo.png") == ImageState::Block; }, 2));
   EXPECT_EQ(him.Icon, "PlayerIcon/pi5");
   WindowManager::Instance()->CloseAll();
 
   // ---- what he may do
   Click("FriendsBtn");
-  Seen("Search/InputField")->Get<InputField>()->OnEndEdit("bob");
+  FindVisible("Search/InputField")->Get<InputField>()->OnEndEdit("bob");
   Types("BanDay", "1");
   auto does = [&](std::string_view button) {
     Click(button);
@@ -344,31 +345,31 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   whisper->Sender = Me().Id;
   whisper->Content = "hey";
   does("BlockChatBtn");
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 423);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 423);
   auto connect = New<PMConnectRequest>();
   connect->PlayerId = bob.id;
   does("BanBtn");
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_KICK_OUT));
-  EXPECT_EQ(bob.Ask(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
+  EXPECT_EQ(bob.SendRequest(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
   does("UnbanBtn");
-  EXPECT_NE(bob.Ask(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
+  EXPECT_NE(bob.SendRequest(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
   WindowManager::Instance()->CloseAll();
 
   // ---- his match
-  SecondClient back(*this, "bob");
-  auto& match = server.Get<GameService>().Start({.gameClassId = 1, .seats = {{101, 0}, {back.id, 1}}});
-  ASSERT_TRUE(back.Joins() && Until([&] { return match.game->Started; }));
+  OtherMatchClient back(*this, "bob");
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{101, 0}, {back.id, 1}}});
+  ASSERT_TRUE(back.JoinMatch() && WaitUntil([&] { return match.game->Started; }));
   Click("GM");
   Types("Ids/PlayerId", std::to_string(back.id));
   Click("GMPanel/ConfirmBtn");
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   EXPECT_EQ(MeManager::MainObservePlayerId(), back.id);
   EXPECT_EQ(MeManager::Faction(), 1);
   Wait(1);
-  Snap("staff_watches");
-  EXPECT_FALSE(Seen("GameObserveUI/LikeBtn") || Seen("RewardBtn") || Seen("SelectVoucherBtn"));
+  SavePicture("staff_watches");
+  EXPECT_FALSE(FindVisible("GameObserveUI/LikeBtn") || FindVisible("RewardBtn") || FindVisible("SelectVoucherBtn"));
   Click("GameObserveUI/ExitBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   CloseWindowsAbove();
   if (IsOpen("ObserveHallPanel")) CloseWindow();
   Click("GM");
@@ -376,18 +377,18 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   Click("GMPanel/DestroyBtn");
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_EQ(Told(), "销毁成功");
-  EXPECT_EQ(back.Heard(MsgType::GAME_DESTROY), 1);
+  EXPECT_EQ(back.CountPushes(MsgType::GAME_DESTROY), 1);
 }
 
 TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   EntersAsStaff();
-  Visitor other(*this, "other");
+  OtherClient other(*this, "other");
   auto& games = server.Get<GameService>();
-  auto& match = games.Start({.gameClassId = 1, .seats = {{other.id}}});
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{other.id}}});
   const int32_t gameId = match.game->Id;
   Click("GM");
   Click("GaMaInfoListBtn");
-  ASSERT_TRUE(Sees("GMGaMaInfoListPanel/IpText"));
+  ASSERT_TRUE(WaitFor("GMGaMaInfoListPanel/IpText"));
   CloseWindow();
   Click("UpdateServerVersionBtn");
   Click("ConfirmDialog/ConfirmBtn");
@@ -395,23 +396,23 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   EXPECT_TRUE(other.LastPush(MsgType::PLAYER_SERVER_VERSION_UPDATE) && other.LastPush(MsgType::NOTICE_ADD));
 
   Click("GameListBtn");
-  ASSERT_TRUE(Sees("GMGameListPanel/GameIdText"));
-  Snap("staff_matches");
+  ASSERT_TRUE(WaitFor("GMGameListPanel/GameIdText"));
+  SavePicture("staff_matches");
   EXPECT_EQ(TextOf("GMGameListPanel/GameIdText"), Format("游戏Id:{0}", gameId));
-  EXPECT_FALSE(Seen("GMGameListPanel/DestroyBtn")->Get<Button>()->IsActive());
-  match.Confirm(*match.SeatOf(other.id));
-  ASSERT_TRUE(Until([&] { return match.game->Started; }));
-  Seen("GMGameListPanel/GameIdText")->GetAbove<Button>()->Click();
+  EXPECT_FALSE(FindVisible("GMGameListPanel/DestroyBtn")->Get<Button>()->IsActive());
+  match.ConfirmChoice(*match.SeatOf(other.id));
+  ASSERT_TRUE(WaitUntil([&] { return match.game->Started; }));
+  FindVisible("GMGameListPanel/GameIdText")->GetAbove<Button>()->Click();
   ASSERT_TRUE(Soon([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   EXPECT_TRUE(MeManager::Instance()->IsObserve);
 
   OperGMPlayerForceDestroyGame::DoOperation(gameId, {}, {});
-  ASSERT_TRUE(Until([] { return Seen("MessageDialog") || World::SceneName() == "NewLobby"; }));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("MessageDialog") || World::SceneName() == "NewLobby"; }));
   if (World::SceneName() != "NewLobby") Click("MessageDialog/ConfirmBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_FALSE(games.MatchOf(other.id));
   EXPECT_FALSE(other.LastPush(MsgType::PLAYER_GAME_COMPLETE));
-  EXPECT_EQ(server.Get<MailService>().kept.Boxes.at(other.id).back().mail->Title, "mail_match_ended");
+  EXPECT_EQ(server.Get<MailService>().saved.Boxes.at(other.id).back().mail->Title, "mail_match_ended");
 
   CloseWindowsAbove();
   Click("GM");
@@ -423,14 +424,14 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
 
 TEST_F(StaffTools, AStoredMatchIsFoundFetchedAndPlayedButNoFileLandsOutside) {
   EntersAsStaff();
-  auto& match = server.Get<GameService>().Start({.gameClassId = 1, .seats = {{101}}});
+  auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{101}}});
   match.EndIn(8);
   const int32_t gameId = match.game->Id;
   Wait(9);
   Click("GM");
   Click("RecordsBtn");
   Click("TimeSearchBtn");
-  ASSERT_TRUE(Sees("DownloadBtn"));
+  ASSERT_TRUE(WaitFor("DownloadBtn"));
   Types("Line/InputField", std::to_string(gameId));
 
   ExpectError("File:../outside.bin is no name for a record");
@@ -452,7 +453,7 @@ TEST_F(StaffTools, AStoredMatchIsFoundFetchedAndPlayedButNoFileLandsOutside) {
   Click("GameIdSearchBtn");
   Wait(0.2);
   Click("DownloadBtn");
-  Snap("staff_records");
+  SavePicture("staff_records");
   Click("PlaybackBtn");
   EXPECT_TRUE(Soon([] { return MyGame::Instance() && GamePlaybackManager::Instance()->IsGamePlayback; }));
 }
@@ -471,43 +472,43 @@ TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   EXPECT_TRUE(Soon([&] { return Me().Money() == money + 7 && Me().Tasks.size() == 1; }));
   CloseWindowsAbove();
 
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   StopRobots();
-  EXPECT_TRUE(Sees("NoticeDebugText") && Seen("DebugTags/MsgText") && World::Find("DebugMarker"));
+  EXPECT_TRUE(WaitFor("NoticeDebugText") && FindVisible("DebugTags/MsgText") && World::Find("DebugMarker"));
   Click("SettingBtn");
   Click("MatchTab");
   Types("SpeedRow/Field", "90000");
   Types("DepthRow/Field", "5.5");
-  EXPECT_NEAR(Seen("DepthRow/Slider")->Get<Slider>()->Value(), 0.5, 1e-4);
-  Snap("settings_match");
+  EXPECT_NEAR(FindVisible("DepthRow/Slider")->Get<Slider>()->Value(), 0.5, 1e-4);
+  SavePicture("settings_match");
   CloseWindow();
   auto speed = [] { return Hero()->myCharacterEntity()->GetProp(PropType::Speed); };
   EXPECT_TRUE(Soon([&] { return HeroOnServer().self.GetProp(PropType::Speed) == 90000; }));
   EXPECT_EQ(speed(), 90000);
 
-  const size_t fighters = OnServer().fighters.size();
-  HeroOnServer().Receive(311);
-  ASSERT_TRUE(Until([] { return Hero()->myCharacterEntity()->Weapon > 0; }, 1));
+  const size_t fighters = MatchOnServer().fighters.size();
+  HeroOnServer().ReceiveGear(311);
+  ASSERT_TRUE(WaitUntil([] { return Hero()->myCharacterEntity()->Weapon > 0; }, 1));
   EXPECT_GT(speed(), 80000);
   EXPECT_EQ(speed(), HeroOnServer().self.GetProp(PropType::Speed));
   OperDebugGameScore::DoOperation(1, 2, 3, 0);
   OperDebugAddRobot::DoOperation();
   OperDebugRandomDestroy::DestroyMyWeapon();
   Wait(0.5);
-  Snap("staff_insight");
-  EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(1 - MeManager::Faction()), 3);
-  EXPECT_EQ(OnServer().fighters.size(), fighters + 1);
+  SavePicture("staff_insight");
+  EXPECT_EQ(MainGame().FactionScoreRecorder->GetFactionScore(1 - MeManager::Faction()), 3);
+  EXPECT_EQ(MatchOnServer().fighters.size(), fighters + 1);
   EXPECT_FALSE(HeroOnServer().weapon);
   OperDebugRandomDestroy::DestroyMyCharacter();
-  EXPECT_TRUE(Until([&] { return !HeroOnServer().Alive(); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return !HeroOnServer().Alive(); }, 1));
 }
 
 TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
-  ASSERT_TRUE(EntersLobby());
-  Visitor other(*this, "other");
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
   auto ban = New<StringArrayRequest>();
   ban->List = {"101", "1", ""};
-  EXPECT_NE(other.Ask(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
+  EXPECT_NE(other.SendRequest(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
 
   for (bool right : {false, true}) {
     auto req = New<GMRequestData>();
@@ -518,7 +519,7 @@ TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
                                                    req->Version);
     std::optional<int32_t> outcome;
     other.link.RPC(GMNetUtils::kHandle, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
-    ASSERT_TRUE(Until(
+    ASSERT_TRUE(WaitUntil(
         [&] {
           other.link.Update();
           return outcome.has_value();

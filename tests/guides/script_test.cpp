@@ -22,9 +22,9 @@ struct GuideScript : ClientMatchTest {
 
   // The yard without its lessons, the coach beside the hero.
   void SetUp() override {
-    ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
     World::Find("Script")->Destroy();
-    ASSERT_TRUE(Plays());
+    ASSERT_TRUE(WaitUntilPlaying());
     GuideManager::Instance()->AddObject("Hero", *Hero()->node);
     Does(R"("RecordProgressBehaviour": {"myEvent": "."})");
     Wait(2);
@@ -50,14 +50,14 @@ struct GuideScript : ClientMatchTest {
   static Weak<Node> At(const Text& path) { return GuideManager::Instance()->GetObject(path); }
   static MyCharacter& Character(const Text& path) { return *At(path)->Get<MyCharacter>(); }
   sim::Fighter& OnServerAt(const Text& path) {
-    return dynamic_cast<sim::Fighter&>(*OnServer().Find(Character(path).myEntity->Id));
+    return dynamic_cast<sim::Fighter&>(*MatchOnServer().Find(Character(path).myEntity->Id));
   }
   void BringsDummy(Vector3 place) {
-    OnServer().Spawn(902, place);
-    ASSERT_TRUE(Until([] { return bool(At("Dummy")); }, 2));
+    MatchOnServer().Spawn(902, place);
+    ASSERT_TRUE(WaitUntil([] { return bool(At("Dummy")); }, 2));
   }
   void Drags(std::string_view button, Vector2 by) {
-    Vector2 from = PlaceOf(*Seen(button));
+    Vector2 from = CenterOf(*FindVisible(button));
     Input::Press(from);
     Wait(0.2);
     Input::Move(from + by);
@@ -65,7 +65,7 @@ struct GuideScript : ClientMatchTest {
     Input::Release();
     Wait(0.2);
   }
-  bool Soon(const std::function<bool()>& done) { return Until(done, 6); }
+  bool Soon(const std::function<bool()>& done) { return WaitUntil(done, 6); }
 };
 
 TEST_F(GuideScript, EachEventFiresAtItsConditionAndNotBefore) {
@@ -85,11 +85,11 @@ TEST_F(GuideScript, EachEventFiresAtItsConditionAndNotBefore) {
          OnServerAt("Dummy").Hurt(1);
        }},
       {R"("MoveInOutTargetEvent": {"myTargetPath": "Dummy", "myTargetRange": 4, "myOut": true})",
-       [&] { RunsTo(kStart - Vector3{4, 0, 0}); }},
+       [&] { RunTo(kStart - Vector3{4, 0, 0}); }},
       {R"("MoveOutNearestMonsterEvent": {"myTargetRange": 7})", [&] { OnServerAt("Dummy").Hurt(5000); }},
       {R"("WaitObjEvent": {"myPath": "Foe"})",
        [&] {
-         OnServer().Spawn(901, {8, 0, 10});
+         MatchOnServer().Spawn(901, {8, 0, 10});
          StopRobots();
        }},
       {R"("MonsterDieEvent": {"myMonsterClassId": 901})", [&] { OnServerAt("Foe").Hurt(50000); }},
@@ -108,7 +108,7 @@ TEST_F(GuideScript, EachEventFiresAtItsConditionAndNotBefore) {
        }},
       {R"("ControlPickEvent": {})",
        [&] {
-         OnServer().Spawn(311, HeroOnServer().Pos());
+         MatchOnServer().Spawn(311, HeroOnServer().Pos());
          Wait(1);
          Click("BtnA");
        }},
@@ -174,10 +174,10 @@ TEST_F(GuideScript, TimersGatesAndPathsKeepTheirRules) {
 TEST_F(GuideScript, EachBehaviourHasItsEffect) {
   BringsDummy(kStart + Vector3{-2, 0, 0});
   auto attacks = [&] {
-    server.received.clear();
+    server.receivedRequests.clear();
     Click("BtnB");
     Wait(0.8);
-    return std::ranges::count(server.received, ReqType::GAME_BTN_ATTACK_DOWN) > 0;
+    return std::ranges::count(server.receivedRequests, ReqType::GAME_BTN_ATTACK_DOWN) > 0;
   };
   auto faces = [](Vector3 dir) { return Vector3::Dot(Hero()->node->Forward(), dir) > 0.95f; };
   auto coachAway = [] { return Vector3::Distance(At("Coach")->Position(), At("Dummy")->Position()); };
@@ -194,8 +194,8 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
       {"ActiveControlEventBehaviour", R"("myActive": true)", attacks},
       {"ActiveSkillEventBehaviour", R"("myActive": false)", [&] { return !attacks(); }},
       {"ActiveSkillEventBehaviour", R"("myActive": true)", attacks},
-      {"FocusUIBehaviour", R"("myPath": "Attack", "myFocus": true)", [] { return Seen("FocusMask"); }},
-      {"FocusUIBehaviour", R"("myPath": "Attack")", [] { return !Seen("FocusMask"); }},
+      {"FocusUIBehaviour", R"("myPath": "Attack", "myFocus": true)", [] { return FindVisible("FocusMask"); }},
+      {"FocusUIBehaviour", R"("myPath": "Attack")", [] { return !FindVisible("FocusMask"); }},
       {"CreateObjBehaviour", marks, [&] { return markers() == 1; }},
       {"CreateObjBehaviour", marks + R"(, "myWaitParent": true)", [&] { return markers() == 1; }},
       {"DestroyObjBehaviour", R"("mySourcePath": "Coach/Marker")", [&] { return markers() == 0; }},
@@ -213,7 +213,7 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
        R"("mySourcePath": "Dummy", "myAnimSpeed": 0.5, "myAnim": "fall", "myAnimParam": "held")",
        [] {
          auto& animator = *Character("Dummy").myAnimationController->myAnimator;
-         return animator.speed == 0.5f && animator.Get("held") != 0;
+         return animator.speed == 0.5f && animator.GetParameter("held") != 0;
        }},
       {"MonsterBubbleBehaviour",
        R"("myMonsterClassId": 902, "myContent": ["guide_dummy"], "myAttackTriggerPrefab": "@Bundles/Prefabs/Trigger/1313")",
@@ -276,22 +276,23 @@ TEST_F(GuideScript, EachBehaviourHasItsEffect) {
     Click("BtnA");
     Wait(1);
     EXPECT_EQ(faces({-1, 0, 0}), helped);
-    Input::Press(PlaceOf(*Seen("BtnB")));
+    Input::Press(CenterOf(*FindVisible("BtnB")));
     Step();
-    EXPECT_EQ(bool(IndicateManager::Instance()->Shown()), helped);
+    EXPECT_EQ(bool(IndicateManager::Instance()->ShownIndicate()), helped);
     Input::Release();
     Wait(1);
     IndicateManager::Instance()->HideIndicate(true);
     aids.Child("End")->Get<GuideEventBase>()->Fire();
   }
 
-  OnServer().Spawn(1500, {-8, 0, -8});
+  MatchOnServer().Spawn(1500, {-8, 0, -8});
   ASSERT_TRUE(Soon([] { return World::FindComponent<WeaponSpawnObject>() != nullptr; }));
   auto& piece = Piece(R"("StartEvent": {}, "SpawnWeaponBehaviour": {"myEvent": ".", "myWeapon": 314})");
   for (auto* behaviour : piece.GetAll<GuideBehaviourBase>())
-    *static_cast<Weak<WeaponSpawnObject>*>(behaviour->GetClass().FindMember("mySpawnObj")->In(behaviour)) =
+    *static_cast<Weak<WeaponSpawnObject>*>(behaviour->GetClass().FindMember("mySpawnObj")->AddressIn(behaviour)) =
         World::FindComponent<WeaponSpawnObject>();
-  EXPECT_TRUE(Soon([&] { return std::ranges::count(OnServer().All<sim::Arm>(), 314, &sim::Arm::ClassId) > 0; }));
+  EXPECT_TRUE(Soon(
+      [&] { return std::ranges::count(MatchOnServer().All<sim::WeaponBody>(), 314, &sim::WeaponBody::ClassId) > 0; }));
 }
 
 }  // namespace

@@ -13,16 +13,16 @@ struct Tutorial : ClientMatchTest {
 
   // A new player who has just got his name.
   void ComesAsNewcomer() {
-    server.takesNewcomers = true;
-    ASSERT_TRUE(EntersLobby());
+    server.newPlayersAreBeginners = true;
+    ASSERT_TRUE(EnterLobby());
     MeOnServer().Name = "Newt";
     Restart();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
   }
   void Pause() {
     auto step = Json::Parse(R"({"StartEvent": {}, "PauseBehaviour": {"myEvent": ".", "myPause": true}})");
     ReadTemplate(step, "pause")->Copy(World::Find("Script").get());
-    ASSERT_TRUE(Until([] { return FrameTime::scale == 0; }, 20));
+    ASSERT_TRUE(WaitUntil([] { return FrameTime::scale == 0; }, 20));
   }
   void Follow() {
     fired.clear();
@@ -30,38 +30,38 @@ struct Tutorial : ClientMatchTest {
       step->OnFire.Add(this, [this, name = step->node->name] { fired.Add(name); });
   }
   bool Reaches(const std::string& step) {
-    return Until([&] { return fired.contains(step); }, 15);
+    return WaitUntil([&] { return fired.contains(step); }, 15);
   }
   void Punches(const Text& whom, const std::string& until) {
     for (int blows = 0; blows < 40 && !fired.contains(until); ++blows) {
-      if (auto foe = GuideManager::Instance()->GetObject(whom)) RunsTo(foe->Position() - Vector3{0, 0, 1}, 2);
-      Tap(KeyCode::K);
+      if (auto foe = GuideManager::Instance()->GetObject(whom)) RunTo(foe->Position() - Vector3{0, 0, 1}, 2);
+      PressKey(KeyCode::K);
       Wait(0.3);
     }
   }
   void OutwaitsTheFoe() {
     auto& hero = HeroOnServer().self;
     const int32_t health = hero.Hp();
-    RunsTo({-4, 0, -12});
-    EXPECT_TRUE(Until([&] { return hero.Hp() < health; }, 15)) << "it goes for him, not for the coach";
+    RunTo({-4, 0, -12});
+    EXPECT_TRUE(WaitUntil([&] { return hero.Hp() < health; }, 15)) << "it goes for him, not for the coach";
   }
   // Does the lessons as the hints tell, up to a step.
   void PlaysUpTo(const std::string& last) {
     const std::pair<std::string, std::function<void()>> lessons[] = {
         {"Move", [] {}},
-        {"Attack", [&] { RunsTo({0, 0, -8}); }},
+        {"Attack", [&] { RunTo({0, 0, -8}); }},
         {"Attacked", [&] { Punches("Dummy", "Attacked"); }},
         {"Throw",
          [&] {
-           RunsTo({-3, 0, -6});
+           RunTo({-3, 0, -6});
            Wait(0.5);
-           Tap(KeyCode::J);
+           PressKey(KeyCode::J);
          }},
-        {"Skill", [&] { Tap(KeyCode::J); }},
+        {"Skill", [&] { PressKey(KeyCode::J); }},
         {"FoeCame",
          [&] {
-           RunsTo({0, 0, -7});
-           Tap(KeyCode::H);
+           RunTo({0, 0, -7});
+           PressKey(KeyCode::H);
          }},
         {"End", [&] {
            OutwaitsTheFoe();
@@ -71,20 +71,20 @@ struct Tutorial : ClientMatchTest {
       lesson();
       ASSERT_TRUE(Reaches(step)) << step;
       Wait(0.6);
-      Snap("tutorial_" + step);
+      SavePicture("tutorial_" + step);
       if (step == last) return;
     }
   }
   // Through the results and all that the lobby has to tell, up to the coach.
   bool ComesBackToTheCoach() {
-    return Until(
+    return WaitUntil(
         [&] {
           auto windows = WindowManager::Instance();
-          if (World::SceneName() == "GameComplete" && Seen("GameGuideCompletePanel/CloseBtn"))
-            Seen("GameGuideCompletePanel/CloseBtn")->Get<Button>()->Click();
-          if (World::SceneName() == "NewLobby" && windows && windows->GetTopWindow() && !Seen("BottomDialog"))
+          if (World::SceneName() == "GameComplete" && FindVisible("GameGuideCompletePanel/CloseBtn"))
+            FindVisible("GameGuideCompletePanel/CloseBtn")->Get<Button>()->Click();
+          if (World::SceneName() == "NewLobby" && windows && windows->GetTopWindow() && !FindVisible("BottomDialog"))
             windows->CloseLast();
-          return Seen("BottomDialog");
+          return FindVisible("BottomDialog");
         },
         60);
   }
@@ -93,25 +93,25 @@ struct Tutorial : ClientMatchTest {
 TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ComesAsNewcomer();
   WindowManager::Instance()->Popup("FeedbackPanel");
-  EXPECT_FALSE(Until([] { return Seen("BottomDialog"); }, 3)) << "the coach doesn't talk into other windows";
+  EXPECT_FALSE(WaitUntil([] { return FindVisible("BottomDialog"); }, 3)) << "the coach doesn't talk into other windows";
   CloseWindow();
-  ASSERT_TRUE(Sees("BottomDialog/NextBtn"));
-  Snap("guide_coach");
-  ASSERT_TRUE(Sees("PlayBtn/Pointer"));
-  Snap("guide_play");
+  ASSERT_TRUE(WaitFor("BottomDialog/NextBtn"));
+  SavePicture("guide_coach");
+  ASSERT_TRUE(WaitFor("PlayBtn/Pointer"));
+  SavePicture("guide_play");
   Click("PlayBtn");
-  ASSERT_TRUE(Enters("Tutorial"));
+  ASSERT_TRUE(WaitForScene("Tutorial"));
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
-  ASSERT_TRUE(Sees("ForceClickChestPanel"));
+  ASSERT_TRUE(WaitFor("ForceClickChestPanel"));
   Wait(0.5);
-  Snap("guide_chest");
+  SavePicture("guide_chest");
   Click("ForceClickChestPanel/ChestBtn");
-  EXPECT_TRUE(Until([&] { return MeOnServer().Medal() == 0 && !World::FindComponent<UIGuide>(true); }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return MeOnServer().Medal() == 0 && !World::FindComponent<UIGuide>(true); }, 5));
   EXPECT_FALSE(World::Find("TopCamera") || World::Find("ChestMarker"));
   CloseWindowsAbove();
-  Snap("guide_over");
+  SavePicture("guide_over");
 }
 
 // At the step he is cut off and comes back to a lesson that begins anew; there he skips it, in a pause.
@@ -119,16 +119,16 @@ struct BrokenTutorial : Tutorial, testing::WithParamInterface<std::string> {};
 
 TEST_P(BrokenTutorial, EndsInALobbyThatRuns) {
   ComesAsNewcomer();
-  ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
   for (bool first : {true, false}) {
     Follow();
     ASSERT_NO_FATAL_FAILURE(PlaysUpTo(GetParam()));
     Pause();
     if (!first) break;
     Restart();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     EXPECT_EQ(FrameTime::scale, 1);
-    ASSERT_TRUE(Enters("Tutorial"));
+    ASSERT_TRUE(WaitForScene("Tutorial"));
   }
   Click("SkipBtn");
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
@@ -139,29 +139,29 @@ INSTANTIATE_TEST_SUITE_P(, BrokenTutorial, testing::Values("Move", "Attack", "At
 
 TEST_F(Tutorial, CanBeSkippedBeforeItBeginsAndAgainAfterAFailure) {
   ComesAsNewcomer();
-  ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
   auto& answer = server.answers[ReqType::GAME_GUIDE_END_GAME];
   auto usual = std::exchange(answer, [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); });
   Click("SkipBtn");
   Wait(0.2);
   answer = usual;
   Click("SkipBtn");
-  EXPECT_FALSE(TheGame().Started);
+  EXPECT_FALSE(MainGame().Started);
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
 }
 
 TEST_F(Tutorial, GoesOnAfterALostLinkInWhichASkipWasLost) {
   ComesAsNewcomer();
-  ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 9}));
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("Attack"));
-  auto& seat = *OnServer().SeatOf(Me().Id);
+  auto& seat = *MatchOnServer().SeatOf(Me().Id);
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return !seat.link; }));
+  ASSERT_TRUE(WaitUntil([&] { return !seat.link; }));
   Click("SkipBtn");
-  ASSERT_TRUE(Until([&] { return seat.link != nullptr; }));  // he only notices the silence
+  ASSERT_TRUE(WaitUntil([&] { return seat.link != nullptr; }));  // he only notices the silence
   Wait(3);
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(WaitUntilPlaying());
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("Attacked"));
   Click("SkipBtn");
@@ -170,28 +170,28 @@ TEST_F(Tutorial, GoesOnAfterALostLinkInWhichASkipWasLost) {
 
 TEST_F(Tutorial, AKickOutInAPauseFreezesNothing) {
   ComesAsNewcomer();
-  ASSERT_TRUE(EntersMatch(9));
+  ASSERT_TRUE(EnterMatch(9));
   Pause();
   server.KickOut();
-  ASSERT_TRUE(Until([&] { return Seen("MessageDialog") || World::SceneName() == "Login"; }));
+  ASSERT_TRUE(WaitUntil([&] { return FindVisible("MessageDialog") || World::SceneName() == "Login"; }));
   if (World::SceneName() != "Login") Click("MessageDialog/ConfirmBtn");
-  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(WaitForScene("Login"));
   EXPECT_EQ(FrameTime::scale, 1);
 }
 
 TEST_F(Tutorial, TheFirstMatchAfterItPointsAtTheSettings) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Me().DataEndCount = 2;
-  ASSERT_TRUE(EntersMatch());
-  EXPECT_TRUE(Until([] { return Seen("SettingBtn/Pointer"); }, 15));  // once the match has begun
-  Snap("guide_battle");
-  EXPECT_TRUE(Until([] { return !World::FindComponent<UIGuide>(true); }, 15));
+  ASSERT_TRUE(EnterMatch());
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("SettingBtn/Pointer"); }, 15));  // once the match has begun
+  SavePicture("guide_battle");
+  EXPECT_TRUE(WaitUntil([] { return !World::FindComponent<UIGuide>(true); }, 15));
 }
 
 TEST_F(Tutorial, InFreeTrainingTheServersTipShowsTheWayOut) {
-  ASSERT_TRUE(EntersMatch(5));
-  OnServer().Tell(MsgType::GAME_NOVICE_SHOW_EXIT_TIP, New<GameNoviceShowExitTipMsg>());
-  EXPECT_TRUE(Until([] { return Seen("MonsterDialog"); }, 3));
+  ASSERT_TRUE(EnterMatch(5));
+  MatchOnServer().Announce(MsgType::GAME_NOVICE_SHOW_EXIT_TIP, New<GameNoviceShowExitTipMsg>());
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("MonsterDialog"); }, 3));
 }
 
 }  // namespace

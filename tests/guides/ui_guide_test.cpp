@@ -34,8 +34,8 @@ TEST(GuideTable, AnnouncesWhatIsDueAndOutlivesABadRow) {
 
 struct Guides : ClientTest {
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    ASSERT_TRUE(Until(UIGuideManager::CheckCanRunLobbyGuide));
+    ASSERT_TRUE(EnterLobby());
+    ASSERT_TRUE(WaitUntil(UIGuideManager::CheckCanRunLobbyGuide));
   }
   static Node& Make(const std::string& json) { return *ReadTemplate(Json::Parse(json), "guide")->Copy(); }
   static Ids Running() {
@@ -50,7 +50,7 @@ struct Guides : ClientTest {
 TEST_F(Guides, AnExperiencedPlayerSeesNone) {
   Wait(2);
   EXPECT_FALSE(World::FindComponent<UIGuide>(true));
-  EXPECT_FALSE(Seen("BottomDialog"));
+  EXPECT_FALSE(FindVisible("BottomDialog"));
 }
 
 TEST_F(Guides, TheyWaitForTheWindowsAndRunByPriority) {
@@ -60,7 +60,7 @@ TEST_F(Guides, TheyWaitForTheWindowsAndRunByPriority) {
   Wait(0.5);
   EXPECT_FALSE(World::FindComponent<UIGuide>(true));
   CloseWindow();
-  for (auto& running : {Ids{2, 3}, Ids{1}, Ids{}}) EXPECT_TRUE(Until([&] { return Running() == running; }, 20));
+  for (auto& running : {Ids{2, 3}, Ids{1}, Ids{}}) EXPECT_TRUE(WaitUntil([&] { return Running() == running; }, 20));
   EXPECT_TRUE(World::FindComponent<UIGuide>(true));
   Table::OnResetGuide();
   Step();
@@ -75,15 +75,15 @@ TEST_F(Guides, ASequenceThatIsClosedFromOutsideStartsNoFurtherStepAndTakesOnlyIt
     {"name": "C", "UIGuideWindowBehaviour": {"myWindowName": "EnterTeamIDPanel"}}]})")
                       .Get<UIGuideBehaviour>();
   sequence->Do();
-  ASSERT_TRUE(Sees("FeedbackPanel"));
+  ASSERT_TRUE(WaitFor("FeedbackPanel"));
   sequence->Close();
   Step();
-  EXPECT_FALSE(Seen("FeedbackPanel") || Seen("BottomDialog"));
-  EXPECT_TRUE(Seen("EnterTeamIDPanel"));
+  EXPECT_FALSE(FindVisible("FeedbackPanel") || FindVisible("BottomDialog"));
+  EXPECT_TRUE(FindVisible("EnterTeamIDPanel"));
 }
 
 TEST_F(Guides, AHighlightHidesUnderWindowsAndLeavesNoListenerBehind) {
-  Seen("SettingsBtn")->tag = "Here";
+  FindVisible("SettingsBtn")->tag = "Here";
   auto& piece = Make(R"({"UIGuideWindowCloseEvent": {"myWindowName": "FeedbackPanel", "myFireTimes": 2},
     "UIGuideHighlightBehaviour": {"myEvent": ".", "myTag": "Here", "myEffectPrefab": "@Bundles/Prefabs/Guide/Pointer"}})");
   auto visits = [&] {
@@ -95,7 +95,7 @@ TEST_F(Guides, AHighlightHidesUnderWindowsAndLeavesNoListenerBehind) {
   for (bool points : {true, true, false}) {
     piece.Get<UIGuideBehaviour>()->Close();
     visits();
-    EXPECT_EQ(Seen("SettingsBtn/Pointer") != nullptr, points);
+    EXPECT_EQ(FindVisible("SettingsBtn/Pointer") != nullptr, points);
   }
 
   // Had it kept its listener from the first run, the click would end the second, which waits out its delay.
@@ -108,9 +108,9 @@ TEST_F(Guides, AHighlightHidesUnderWindowsAndLeavesNoListenerBehind) {
   step.Do();
   Click("SettingsBtn");
   Wait(1.2);
-  EXPECT_FALSE(Seen("Pointer"));
+  EXPECT_FALSE(FindVisible("Pointer"));
   CloseWindow();
-  EXPECT_TRUE(Sees("SettingsBtn/Pointer"));
+  EXPECT_TRUE(WaitFor("SettingsBtn/Pointer"));
 }
 
 }  // namespace

@@ -16,19 +16,19 @@ struct GuildLife : SocialTest {
     Type("GuildNameInput", "Rollers");
     Click("CreateGuildPanel/CreateBtn");
     Confirm();
-    ASSERT_TRUE(Sees("GuildPanel"));
+    ASSERT_TRUE(WaitFor("GuildPanel"));
   }
-  int32_t Founds(Visitor& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open) {
+  int32_t Founds(OtherClient& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open) {
     auto request = New<GuildCreateRequest>();
     request->GuildName = "Rivals";
     request->JoinLimitType = static_cast<int32_t>(limit);
     request->AllowChallenge = true;
-    return captain.Ask(ReqType::PLAYER_CREATE_GUILD, request).data.To<SeriResponse>().myVal.To<Guild>().Id;
+    return captain.SendRequest(ReqType::PLAYER_CREATE_GUILD, request).data.To<SeriResponse>().myVal.To<Guild>().Id;
   }
   void Choose(int32_t memberId, size_t entry) {
-    for (auto* row : Seen("MemberGrid")->GetAll<PlayerRow>())
+    for (auto* row : FindVisible("MemberGrid")->GetAll<PlayerRow>())
       if (row->myPlayerInfo->Id == memberId) Click(*row->node);
-    Click(*Seen("MenuContent")->GetAll<Button>().at(entry)->node);
+    Click(*FindVisible("MenuContent")->GetAll<Button>().at(entry)->node);
   }
   static auto Answer(bool accept) {
     auto request = New<IntBoolRequest>();
@@ -42,28 +42,28 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   int32_t money = Me().Money();
   Found();
   EXPECT_EQ(Me().Money(), money - 2000);
-  Visitor bob(*this, "bob");
-  ASSERT_EQ(bob.Ask(ReqType::PLAYER_ENTER_GUILD, Me().GuildId).errCode, 0);
+  OtherClient bob(*this, "bob");
+  ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_ENTER_GUILD, Me().GuildId).errCode, 0);
   Talk("GuildPanel", bob, ChatChannelManager::GetGuildChannel(Me().GuildId));
   Click("ApplicantList");
   Click("PassBtn");
   Click("MemberList");
-  ASSERT_TRUE(Until([] { return Seen("MemberGrid")->GetAll<PlayerRow>().size() == 3; }, 5));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("MemberGrid")->GetAll<PlayerRow>().size() == 3; }, 5));
   Choose(bob.id, 1);
   Confirm();
-  ASSERT_TRUE(Sees("MemberGrid/ViceCaptainIcon"));
+  ASSERT_TRUE(WaitFor("MemberGrid/ViceCaptainIcon"));
   Choose(bob.id, 2);
   Wait(5.5);
   Click("GuildCaptainTransferPanel/ConfirmBtn");
-  ASSERT_TRUE(Until([&] { return MeManager::MainGuild()->IsCaptain(bob.id); }, 5));
-  EXPECT_FALSE(Seen("EditBtn"));
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGuild()->IsCaptain(bob.id); }, 5));
+  EXPECT_FALSE(FindVisible("EditBtn"));
 
-  bob.Ask(ReqType::PLAYER_SET_VICE_CAPTAIN, Answer(true));
+  bob.SendRequest(ReqType::PLAYER_SET_VICE_CAPTAIN, Answer(true));
   Click("EditBtn");
   Click("RenameBtn");
-  ASSERT_TRUE(Sees("ChangeGuildNamePanel"));
-  bob.Ask(ReqType::PLAYER_KICKOUT_GUILD, Me().Id);
-  EXPECT_TRUE(Until([] { return !WindowManager::Instance()->GetTopWindow() && Me().GuildId == 0; }, 5));
+  ASSERT_TRUE(WaitFor("ChangeGuildNamePanel"));
+  bob.SendRequest(ReqType::PLAYER_KICKOUT_GUILD, Me().Id);
+  EXPECT_TRUE(WaitUntil([] { return !WindowManager::Instance()->GetTopWindow() && Me().GuildId == 0; }, 5));
 }
 
 TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
@@ -72,13 +72,13 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   Click("GuildInviteBtn");
   Confirm();
   EXPECT_TRUE(IsTold("guild_invite_sended"));
-  ASSERT_TRUE(Until([] { return MeManager::MainGuild()->IsMember(101); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGuild()->IsMember(101); }, 5));
   CloseWindow();
 
   Click("EditBtn");
   Click("ChangeIconBtn");
-  ASSERT_TRUE(Sees("GuildIconSelectPanel"));
-  auto& icon = *Seen("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);
+  ASSERT_TRUE(WaitFor("GuildIconSelectPanel"));
+  auto& icon = *FindVisible("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);
   Click(*icon.node);
   Type("GuildModifierUI/Notice", "Welcome,\nall!");
   Click("InviteToggle");
@@ -102,7 +102,7 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
 }
 
 TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
   Click("GuildBtn");
   Click("RefreshBtn");
@@ -111,9 +111,9 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   Type("SearchGuildPanel/Input", "Riv");
   Click("SearchGuildPanel/SearchBtn");
   Click("SearchGuildPanel/ItemPrefab");
-  ExpectAskedOnce(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
+  ExpectOneRequest(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
   EXPECT_TRUE(IsTold("guild_applied"));
-  bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
+  bob.SendRequest(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
   ASSERT_EQ(Me().GuildId, id);
   WindowManager::Instance()->Close(WindowName::SEARCH_GUILD_PANEL);
   EXPECT_TRUE(IsGone("GuildInitPanel")) << "his guild takes the place of the recommendations";
@@ -121,99 +121,99 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   Confirm();
   ASSERT_TRUE(IsGone("GuildPanel"));
 
-  bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
-  EXPECT_TRUE(Sees("GuildBtn/Mark"));
+  bob.SendRequest(ReqType::PLAYER_GUILD_INVITE, Me().Id);
+  EXPECT_TRUE(WaitFor("GuildBtn/Mark"));
   Click("GuildBtn");
   Click("InvitationsBtn");
   Click("AgreeBtn");
-  ASSERT_TRUE(Sees("GuildPanel/Hall"));
-  EXPECT_FALSE(Seen("GuildInvitePanel"));
+  ASSERT_TRUE(WaitFor("GuildPanel/Hall"));
+  EXPECT_FALSE(FindVisible("GuildInvitePanel"));
 
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Ranking);
-  teams.Open(team, server.GetPlayer(bob.id));
-  bob.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE,
-          Line(ChatChannelManager::GetGuildChannel(id), Format("[1:{0}]come", team->Id)));
+  teams.AddLeader(team, server.GetPlayer(bob.id));
+  bob.SendRequest(ReqType::PLAYER_CHAT_ADD_MESSAGE,
+                  Line(ChatChannelManager::GetGuildChannel(id), Format("[1:{0}]come", team->Id)));
   Click("Hall/Bubble");
-  EXPECT_TRUE(Sees("TeamPanel") && MeManager::MainTeam()->Id == team->Id);
+  EXPECT_TRUE(WaitFor("TeamPanel") && MeManager::MainTeam()->Id == team->Id);
   WindowManager::Instance()->CloseAll();
   EXPECT_TRUE(Reads("ChatLine", ">come<")) << "the lobby's line shows the words without the command";
 }
 
 TEST_F(GuildLife, TellsWhomItDeclinesAndMindsItsNotice) {
-  Visitor bob(*this, "bob"), cara(*this, "cara");
+  OtherClient bob(*this, "bob"), cara(*this, "cara");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
   for (int times : {1, 2}) {
-    ASSERT_EQ(cara.Ask(ReqType::PLAYER_ENTER_GUILD, id).errCode, 0);
-    ASSERT_EQ(bob.Ask(ReqType::PLAYER_REFUSE_ENTER_GUILD, cara.id).errCode, 0);
+    ASSERT_EQ(cara.SendRequest(ReqType::PLAYER_ENTER_GUILD, id).errCode, 0);
+    ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_REFUSE_ENTER_GUILD, cara.id).errCode, 0);
     auto declines = [](auto& letter) { return letter.mail->Title == "mail_declined"; };
-    EXPECT_EQ(std::ranges::count_if(server.Get<MailService>().kept.Boxes.at(cara.id), declines), times);
+    EXPECT_EQ(std::ranges::count_if(server.Get<MailService>().saved.Boxes.at(cara.id), declines), times);
   }
 
   auto request = New<GuildModiferRequest>();
   request->GuildNotice = "Buy from GoldSeller";
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_ILLEGAL);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_ILLEGAL);
   request->GuildNotice = std::string(46, 'x');
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_TOO_LONG);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_MODIFER_GUILD, request).errCode, ErrCode::GUILD_NOTIC_TOO_LONG);
 }
 
 TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   Found();
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   OperPlayerGetGuild::DoOperation(Founds(bob), GuildPanel::Open);
   Click("GuildPanel/ChallengeBtn");
   Click("GuildChallengePanel/Btn");
-  ASSERT_TRUE(Sees("InGuildChallenge"));
-  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, Answer(false));
+  ASSERT_TRUE(WaitFor("InGuildChallenge"));
+  bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, Answer(false));
   EXPECT_TRUE(IsTold("对方拒绝了你的战队挑战"));
-  EXPECT_FALSE(Seen("InGuildChallenge"));
+  EXPECT_FALSE(FindVisible("InGuildChallenge"));
 
-  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 3, 1});
+  bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 3, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
-  ASSERT_TRUE(Sees("TeamPanelGuild") && Sees("InGuildTeam"));
+  ASSERT_TRUE(WaitFor("TeamPanelGuild") && WaitFor("InGuildTeam"));
   Wait(1);
-  Snap("guild_team");
+  SavePicture("guild_team");
   Click("TeamPanelGuild/InviteBtn");
-  EXPECT_TRUE(Sees("GuildPage"));
+  EXPECT_TRUE(WaitFor("GuildPage"));
   CloseWindow();
   FailOnce(ReqType::PLAYER_TEAM_LEAVE);
   Click("InGuildTeam/CancelBtn");
   Confirm();
   Wait(0.3);
-  EXPECT_TRUE(Seen("TeamPanelGuild"));
+  EXPECT_TRUE(FindVisible("TeamPanelGuild"));
   Click("InGuildTeam/CancelBtn");
   Confirm();
   EXPECT_TRUE(IsGone("TeamPanelGuild") && IsGone("InGuildTeam"));
 
-  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
+  bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
-  ASSERT_TRUE(Sees("TeamPanelGuild"));
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
   Click("RowCompleteBtn");
   Confirm();
-  bob.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
-  ASSERT_TRUE(Until([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
+  bob.SendRequest(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
+  ASSERT_TRUE(WaitUntil([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
 }
 
 TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {
   Found();
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   Founds(bob);
   WindowManager::Instance()->CloseAll();
   Click("PlayBtn");
   Click("Slot/Game1");
   Click("StartBtn");
-  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
-  ASSERT_TRUE(Enters("GameComplete"));
-  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  bob.SendRequest(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
-  EXPECT_TRUE(Enters("NewLobby") && Sees("TeamPanelGuild"));
+  EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanelGuild"));
 }
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
-  Visitor bob(*this, "bob"), cat(*this, "cat");
-  for (auto* visitor : {&bob, &cat}) visitor->Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
+  for (auto* visitor : {&bob, &cat}) visitor->SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
   Wait(1);
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
   EXPECT_FALSE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
@@ -224,61 +224,62 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   auto challenge = [&] {
     Click("PlayerInfoPanel/ChallengeBtn");
     Click("SoloChallengePanel/Btn");
-    ASSERT_TRUE(Sees("InChallenge"));
+    ASSERT_TRUE(WaitFor("InChallenge"));
   };
   PlayerInfoPanel::Open(bob.id);
   challenge();
   Click("PlayerInfoPanel/ChallengeBtn");
   Click("SoloChallengePanel/CancelBtn");
   CloseWindow();
-  EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED)); }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return bool(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED)); }, 5));
   challenge();
   clock.Advance(20'000);
   EXPECT_TRUE(IsTold("对方拒绝了你的挑战"));
   challenge();
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE_RESPONSE, Answer(true)).errCode, 0);
-  EXPECT_TRUE(Enters("Yard"));
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE_RESPONSE, Answer(true)).errCode, 0);
+  EXPECT_TRUE(WaitForScene("Yard"));
   EXPECT_TRUE(server.Get<GameService>().MatchOf(Me().Id)->order.isHidden);
 }
 
 TEST_F(GuildLife, ChallengesThatCrossNeedOneAnswer) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   PlayerInfoPanel::Open(bob.id);
   Click("PlayerInfoPanel/ChallengeBtn");
   Click("SoloChallengePanel/Btn");
-  ASSERT_TRUE(Sees("InChallenge"));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 0);
+  ASSERT_TRUE(WaitFor("InChallenge"));
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 0);
   Click("SoloChallengAcceptPanel/AcceptBtn");
-  EXPECT_TRUE(Enters("Yard"));
+  EXPECT_TRUE(WaitForScene("Yard"));
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT));
   EXPECT_FALSE(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED));
 }
 
 TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
-  Visitor bob(*this, "bob"), cat(*this, "cat");
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
   auto isSolo = List<int32_t>{13, Me().Id, 1};
-  bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
-  ASSERT_TRUE(Sees("SoloChallengAcceptPanel"));
+  bob.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo);
+  ASSERT_TRUE(WaitFor("SoloChallengAcceptPanel"));
   auto start = New<PlayerStartGameRequest>();
   start->GameClassId = 1;
-  bob.Ask(ReqType::PLAYER_START_GAME, start);
+  bob.SendRequest(ReqType::PLAYER_START_GAME, start);
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
-  EXPECT_FALSE(Seen("SoloChallengAcceptPanel"));
-  EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5)) << "his bar goes";
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_GAME);
+  EXPECT_FALSE(FindVisible("SoloChallengAcceptPanel"));
+  EXPECT_TRUE(WaitUntil([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5))
+      << "his bar goes";
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_GAME);
 
-  bob.Ask(ReqType::PLAYER_EXIT_GAME);
-  bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
-  cat.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
-  EXPECT_EQ(cat.Ask(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_COMPETITION);
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CANCEL_CHALLENGE).errCode, 0);
+  bob.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  bob.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo);
+  cat.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+  EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_COMPETITION);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CANCEL_CHALLENGE).errCode, 0);
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, cat.id, 1}).errCode,
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, cat.id, 1}).errCode,
             ErrCode::TARGET_PLAYER_IN_COMPETITION);
 
   Found();
   int32_t id = Founds(bob);
-  bob.Ask(ReqType::PLAYER_REFUSE_CHALLENGE, true);
+  bob.SendRequest(ReqType::PLAYER_REFUSE_CHALLENGE, true);
   OperPlayerGetGuild::DoOperation(id, GuildPanel::Open);
   Click("GuildPanel/ChallengeBtn");
   Click("GuildChallengePanel/Btn");
@@ -286,48 +287,49 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
 }
 
 TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   Founds(bob);
-  bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
+  bob.SendRequest(ReqType::PLAYER_GUILD_INVITE, Me().Id);
   Click("GuildBtn");
   Click("InvitationsBtn");
-  ASSERT_TRUE(Sees("AgreeBtn"));
-  bob.Ask(ReqType::PLAYER_EXIT_GUILD);
+  ASSERT_TRUE(WaitFor("AgreeBtn"));
+  bob.SendRequest(ReqType::PLAYER_EXIT_GUILD);
   Click("AgreeBtn");
   EXPECT_TRUE(IsTold("GUILD_NOT_EXIST"));
   EXPECT_TRUE(Me().GuildInviteList.empty() && IsGone("AgreeBtn"));
 
   constexpr int32_t kAsks = 1002;  // it is led by a sample player, who answers after a moment
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_ENTER_GUILD, kAsks).errCode, 0);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_ENTER_GUILD, kAsks).errCode, 0);
   int32_t id = Founds(bob);  // the name is free again
   Wait(3);
-  EXPECT_TRUE(bob.Ask(ReqType::PLAYER_GET_GUILD, kAsks).data.To<SeriResponse>().myVal.To<Guild>().Applicants.empty());
+  EXPECT_TRUE(
+      bob.SendRequest(ReqType::PLAYER_GET_GUILD, kAsks).data.To<SeriResponse>().myVal.To<Guild>().Applicants.empty());
 
-  bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
+  bob.SendRequest(ReqType::PLAYER_GUILD_INVITE, Me().Id);
   Click("GuildInvitePanel/ItemPrefab");
   Click("GuildPanel/JoinBtn");
-  ASSERT_TRUE(Sees("GuildPanel/Hall"));
+  ASSERT_TRUE(WaitFor("GuildPanel/Hall"));
   EXPECT_EQ(Me().GuildId, id);
   server.DropConnections();
   MeOnServer().GuildId = 0;  // he is put out meanwhile
-  EXPECT_TRUE(Until([] { return Me().GuildId == 0; }, 20) && IsGone("GuildPanel"));
+  EXPECT_TRUE(WaitUntil([] { return Me().GuildId == 0; }, 20) && IsGone("GuildPanel"));
   EXPECT_FALSE(IsOpen("GuildInvitePanel"));
 }
 
 TEST_F(GuildLife, AFullGuildKeepsWhoAppliesAndAnyAnswerEndsAnInvitation) {
-  Visitor bob(*this, "bob"), cat(*this, "cat");
+  OtherClient bob(*this, "bob"), cat(*this, "cat");
   int32_t id = Founds(bob, GuildJoinLimitType::Invite);
   auto& guild = *GuildOf(server, server.GetPlayer(bob.id));
-  bob.Ask(ReqType::PLAYER_GUILD_INVITE, cat.id);
-  cat.Ask(ReqType::PLAYER_ENTER_GUILD, id);
+  bob.SendRequest(ReqType::PLAYER_GUILD_INVITE, cat.id);
+  cat.SendRequest(ReqType::PLAYER_ENTER_GUILD, id);
   guild.MemberCount = Guild::kMaxMembers;
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, cat.id).errCode, ErrCode::GUILD_MEMBER_COUNT_MAX);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_ALLOW_ENTER_GUILD, cat.id).errCode, ErrCode::GUILD_MEMBER_COUNT_MAX);
   guild.MemberCount = 1;
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, cat.id).errCode, 0);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_ALLOW_ENTER_GUILD, cat.id).errCode, 0);
 
   auto refusal = New<IntBoolRequest>();
   refusal->Val = id;
-  EXPECT_EQ(cat.Ask(ReqType::PLAYER_GUILD_INVITE_RESPONSE, refusal).errCode, 0);
+  EXPECT_EQ(cat.SendRequest(ReqType::PLAYER_GUILD_INVITE_RESPONSE, refusal).errCode, 0);
   EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_GUILD_INVITE_UPDATE).To<IntListMsg>().ValList.empty());
 }
 
@@ -338,8 +340,8 @@ TEST_F(GuildLife, AWindowForWaitingEndsWithTheTimeForAnAnswer) {
   WindowManager::Instance()->Popup("Waiting");
   WindowManager::SetLoadAssetDelegate(WindowManager::LoadAssetFromResource);
   Wait(15);
-  EXPECT_TRUE(Seen("Waiting"));
-  EXPECT_TRUE(IsTold("对方拒绝了你的挑战") && !Seen("Waiting"));
+  EXPECT_TRUE(FindVisible("Waiting"));
+  EXPECT_TRUE(IsTold("对方拒绝了你的挑战") && !FindVisible("Waiting"));
 }
 
 }  // namespace

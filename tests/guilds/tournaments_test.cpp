@@ -7,7 +7,7 @@
 #include "server/teams.h"
 #include "social/chat.h"
 #include "social/fixture.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 #include "teams/team_requests.h"
 
 namespace {
@@ -24,25 +24,25 @@ struct Tournaments : SocialTest {
       EXPECT_TRUE(Reads("ConfirmDialog", "90"));
       Confirm();
     }
-    ASSERT_TRUE(Sees("CancelSignUpBtn"));
+    ASSERT_TRUE(WaitFor("CancelSignUpBtn"));
   }
   void Begin() {
     clock.Advance(60'000);
-    ASSERT_TRUE(Sees("CompetitionGroupPanel/TeamUI"));
+    ASSERT_TRUE(WaitFor("CompetitionGroupPanel/TeamUI"));
   }
   void EnterGame() {
     clock.Advance(20'000);
-    ASSERT_TRUE(Enters("Garden"));
-    ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
+    ASSERT_TRUE(WaitForScene("Garden"));
+    ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->Started; }));
   }
   void Win(const std::string& window = "CompetitionWinPanel", std::string_view text = "") {
     games.MatchOf(Me().Id)->Finish(0);
-    ASSERT_TRUE(Enters("GameComplete"));
+    ASSERT_TRUE(WaitForScene("GameComplete"));
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Sees(window));
+    ASSERT_TRUE(WaitFor(window));
     EXPECT_TRUE(std::getenv("TEST_LANGUAGE") || Reads(window, text));
     Wait(0.5);
-    Snap(window);
+    SavePicture(window);
     Click(window + "/OkBtn");
   }
   void EndOtherGames() {
@@ -53,24 +53,24 @@ struct Tournaments : SocialTest {
   Ref<CompGroupInfo> GroupOf(int32_t cup, int32_t level) {
     Ref<CompetitionGroupResponse> group;
     OperPlayerCompetitionQuery::QueryCompetitionSubGroup(cup, 0, level, 0, [&](auto& rep, int32_t) { group = rep; });
-    EXPECT_TRUE(Until([&] { return bool(group); }, 5));
+    EXPECT_TRUE(WaitUntil([&] { return bool(group); }, 5));
     return group->Group;
   }
   void Watch(bool recording) {
     auto button = [&]() -> Node* {
-      if (auto* map = Seen("CompetitionGroupPanel"))
+      if (auto* map = FindVisible("CompetitionGroupPanel"))
         for (auto* one : map->GetAll<CompetitionGameVideoBtn>())
           if (one->isVideo == recording) return one->node;
       return nullptr;
     };
-    ASSERT_TRUE(Until([&] { return button() != nullptr; }, 10));
-    CloseWindowsAbove(Seen("CompetitionGroupPanel"));
-    Snap("bracket");
+    ASSERT_TRUE(WaitUntil([&] { return button() != nullptr; }, 10));
+    CloseWindowsAbove(FindVisible("CompetitionGroupPanel"));
+    SavePicture("bracket");
     Click(*button());
-    ASSERT_TRUE(Sees("GameObserveUI"));
+    ASSERT_TRUE(WaitFor("GameObserveUI"));
     Click("GameObserveUI/ExitBtn");
-    ASSERT_TRUE(Enters("NewLobby") && Sees("CompetitionGroupPanel"));
-    EXPECT_FALSE(Seen("ObserveHallPanel"));
+    ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionGroupPanel"));
+    EXPECT_FALSE(FindVisible("ObserveHallPanel"));
   }
 };
 
@@ -88,18 +88,18 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_EQ(GroupOf(200, 1)->NodeLists[0][0]->Status, CompGameStatus::End) << "the final is yet to come";
   EnterGame();
   ASSERT_TRUE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InCompetitionGameCountDown));
-  EXPECT_FALSE(Seen("InCompetitionGameCountDown/Time"));
+  EXPECT_FALSE(FindVisible("InCompetitionGameCountDown/Time"));
   MeManager::MainGame()->RelativeStartTime -= 430'000;
   EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:4"));
-  Snap("last_minute");
+  SavePicture("last_minute");
   auto before = MeManager::MainPlayer();
   server.DropConnections();
-  EXPECT_TRUE(Until([&] { return MeManager::MainPlayer() && MeManager::MainPlayer() != before; }, 10));
+  EXPECT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && MeManager::MainPlayer() != before; }, 10));
   EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:"));
-  ASSERT_TRUE(Until([&] { return bool(games.MatchOf(Me().Id)->SeatOf(Me().Id)->link) && MeManager::MainGame(); }));
+  ASSERT_TRUE(WaitUntil([&] { return bool(games.MatchOf(Me().Id)->SeatOf(Me().Id)->link) && MeManager::MainGame(); }));
   Win("CompetitionChampionPanel");
   Click("CompetitionRewardPanel/OkBtn");
-  EXPECT_TRUE(Sees("MultipleCollectionRewardDialog"));
+  EXPECT_TRUE(WaitFor("MultipleCollectionRewardDialog"));
   EXPECT_GT(Me().Diamond(), diamonds);
   EXPECT_EQ(Me().Diamond(), MeOnServer().Diamond());
   EXPECT_EQ(Me().CompetitionData->BestDict.at(200)->NodeLevel, 0);
@@ -112,7 +112,7 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   CloseWindow();
   Click("GameRecordBtn");
   Wait(0.5);
-  Snap("replays");
+  SavePicture("replays");
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
@@ -121,18 +121,18 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
   auto join = New<PlayerTeamJoinRequest>();
   join->TeamId = MeManager::MainTeam()->Id;
   {
-    Visitor bob(*this, "bob");
-    EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+    OtherClient bob(*this, "bob");
+    EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
     ASSERT_TRUE(Reads("TeamUI", "bob"));
     Begin();
   }
   clock.Advance(20'000);
-  ASSERT_TRUE(Enters("Garden"));
-  SecondClient bob(*this, "bob");
-  ASSERT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::GAME_RE_ENTER)); }, 5));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_RESUME_GAME).errCode, 0);
-  EXPECT_TRUE(bob.Joins());
-  ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitForScene("Garden"));
+  OtherMatchClient bob(*this, "bob");
+  ASSERT_TRUE(WaitUntil([&] { return bool(bob.LastPush(MsgType::GAME_RE_ENTER)); }, 5));
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_RESUME_GAME).errCode, 0);
+  EXPECT_TRUE(bob.JoinMatch());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->Started; }));
   EXPECT_EQ(games.MatchOf(bob.id), games.MatchOf(Me().Id));
   Win();
   EndOtherGames();
@@ -147,7 +147,7 @@ TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
 }
 
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
-  for (int32_t id = 101; LocalServer::IsSample(id); ++id)
+  for (int32_t id = 101; LocalServer::IsSamplePlayer(id); ++id)
     server.GetPlayer(id).RefuseObserve = true;  // in a cup no more
   SignUp("Cup100");
   Begin();
@@ -157,7 +157,7 @@ TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   Watch(false);
   Watch(true);
   OperPlayerCompetitionGiveup::StartVote();  // the others still play
-  EXPECT_TRUE(Sees("CompetitionLosePanel"));
+  EXPECT_TRUE(WaitFor("CompetitionLosePanel"));
   auto slots = GroupOf(100, 0)->NodeLists[2];
   EXPECT_EQ(std::ranges::count_if(slots, [](auto& slot) { return slot->Dead; }), 1);
 }
@@ -166,37 +166,38 @@ TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
   SignUp("Cup100");
   Begin();
   clock.Advance(20'000);
-  ASSERT_TRUE(Until([&] { return games.MatchOf(Me().Id) != nullptr; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return games.MatchOf(Me().Id) != nullptr; }, 5));
   LobbyManager::ExitGame();
-  EXPECT_TRUE(Sees("CompetitionLosePanel"));
+  EXPECT_TRUE(WaitFor("CompetitionLosePanel"));
 }
 
 TEST_F(Tournaments, NobodyWinsByTheRobotsThatHaveTakenHisPlace) {
-  Visitor cat(*this, "cat");
-  cat.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});  // she has the first place, Ann the second
+  OtherClient cat(*this, "cat");
+  cat.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP,
+                  List<int32_t>{100, 0});  // she has the first place, Ann the second
   SignUp("Cup100");
   Begin();
   clock.Advance(20'000);
-  ASSERT_TRUE(Until([&] { return games.MatchOf(cat.id) && games.MatchOf(cat.id) == games.MatchOf(Me().Id); }, 5));
-  cat.Ask(ReqType::PLAYER_EXIT_GAME);
-  ASSERT_TRUE(Enters("Garden") && Until([] { return MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitUntil([&] { return games.MatchOf(cat.id) && games.MatchOf(cat.id) == games.MatchOf(Me().Id); }, 5));
+  cat.SendRequest(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(WaitForScene("Garden") && WaitUntil([] { return MeManager::MainGame()->Started; }));
   Win();
 }
 
 TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   SignUp("Cup100");
   auto join = New<PlayerTeamJoinRequest>();
   join->TeamId = MeManager::MainTeam()->Id;
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
   Begin();
-  bob.Ask(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStart});
+  bob.SendRequest(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStartVote});
   auto isBack = [&, before = MeManager::MainPlayer()] { return Me().Id && MeManager::MainPlayer() != before; };
   Click("CompetitionExitVotePanel/RefuseBtn");
   ASSERT_TRUE(IsGone("CompetitionExitVotePanel/RefuseBtn"));
   server.DropConnections();
   clock.Advance(3000);
-  EXPECT_TRUE(Until(isBack, 20) && IsGone("CompetitionExitVotePanel"));
+  EXPECT_TRUE(WaitUntil(isBack, 20) && IsGone("CompetitionExitVotePanel"));
 
   int32_t money = Me().Money();
   EnterGame();
@@ -204,7 +205,7 @@ TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
   server.DropConnections();
   Step();
   match.Finish(1);
-  EXPECT_TRUE(Enters("NewLobby") && Sees("CompetitionLosePanel"));
+  EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionLosePanel"));
   EXPECT_GE(Me().Money(), money + 200);
   EXPECT_EQ(Me().Money(), MeOnServer().Money());
 }
@@ -216,11 +217,11 @@ TEST_F(Tournaments, WhoLeavesHisGameLosesIt) {
   Click("SettingBtn");
   Click("SettingPanel/ExitBtn");
   Confirm();
-  EXPECT_TRUE(Enters("NewLobby") && Sees("CompetitionLosePanel"));
+  EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionLosePanel"));
 }
 
 TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   SignUp("Cup200");
   OperPlayerCompetitionSignUpCancel::DoOperation(200, 0);
   Click("SignUpBtn");
@@ -231,7 +232,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   OperPlayerTeamInvite::DoOperation(LocalServer::kFirstSampleId + 2);
   auto& teams = server.Get<TeamService>();
   ASSERT_TRUE(Reads("TeamUI", "Dario"));
-  teams.Add(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
+  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
   WindowManager::Instance()->CloseAll();
   clock.Advance(60'000);
   Click("CompetitionStartDialog/GoBtn");
@@ -240,17 +241,17 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
        ChatChannelManager::GenerateChannelId(ChatChannelType::CompetitionTeam, Competition().CompetitionTeamId));
   CloseWindow();
   Click("IndexBtn");
-  ASSERT_TRUE(Sees("SelfObj"));
+  ASSERT_TRUE(WaitFor("SelfObj"));
   Click("GameBtn");
 
-  bob.Ask(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStart});
+  bob.SendRequest(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStartVote});
   EXPECT_TRUE(Reads("CompetitionExitVotePanel", LanguageManager::GetText("competition_vote_by", "bob")));
   Ref<CompGiveupVoteInfo> vote;
   OperPlayerCompetitionGiveup::Query(0, 0, [&](auto& told) { vote = told; });
-  EXPECT_TRUE(Until([&] { return vote && vote->Votes.Get(bob.id); }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return vote && vote->Votes.Get(bob.id); }, 5));
   Click("CompetitionExitVotePanel/AgreeBtn");
-  ASSERT_TRUE(Sees("CompetitionLosePanel"));
-  EXPECT_FALSE(Seen("CompetitionGroupPanel"));
+  ASSERT_TRUE(WaitFor("CompetitionLosePanel"));
+  EXPECT_FALSE(FindVisible("CompetitionGroupPanel"));
   CloseWindowsAbove();
   clock.Advance(20'000);
   Wait(0.3);
@@ -261,14 +262,15 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
 }
 
 TEST_F(Tournaments, AMinorIsWarnedAndWhoComesLateFindsNoPlace) {
-  std::deque<Visitor> others;
+  std::deque<OtherClient> others;
   for (int i = 0; i < 8; ++i)
-    others.emplace_back(*this, Format("v{0}", i)).Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+    others.emplace_back(*this, Format("v{0}", i))
+        .SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
   MeOnServer().CPLevel = ChildProtectLevel::Senior;
   SignUp("Cup100");
   clock.Advance(60'000);
   EXPECT_TRUE(IsTold("挑战赛报名失败"));
-  EXPECT_FALSE(Seen("CompetitionPreparePanel"));
+  EXPECT_FALSE(FindVisible("CompetitionPreparePanel"));
   // To him it is over, which others aren't told.
   Competition().RefreshCompetitionStatus(100, true);
   EXPECT_TRUE(Reads("Cup100", LanguageManager::GetText("CompetitionStatus.Close")));
@@ -293,8 +295,8 @@ TEST_F(Tournaments, ABrokenBracketShowsWhatItHasAndARefusalEndsThePolls) {
     return ++asked == 1 ? Ref<GSerializable>(rep) : call.Fail(ErrCode::COMPETITION_NOT_EXIST);
   };
   WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0);
-  ASSERT_TRUE(Sees("Slots/Slot"));
-  EXPECT_EQ(std::ranges::count_if(Seen("Slots")->Children(), &Node::IsActive), 3);
+  ASSERT_TRUE(WaitFor("Slots/Slot"));
+  EXPECT_EQ(std::ranges::count_if(FindVisible("Slots")->Children(), &Node::IsActive), 3);
   Wait(16);
   EXPECT_EQ(asked, 2);
   CloseWindow();
@@ -302,7 +304,7 @@ TEST_F(Tournaments, ABrokenBracketShowsWhatItHasAndARefusalEndsThePolls) {
 
   ExpectError("rep.BelongGroups err!!!");
   CompetitionStateManager::OpenOwnGroup(false, {});
-  EXPECT_TRUE(Until([&] { return !logged.Errors().empty(); }, 5) && !Seen("CompetitionGroupPanel"));
+  EXPECT_TRUE(WaitUntil([&] { return !logged.Errors().empty(); }, 5) && !FindVisible("CompetitionGroupPanel"));
 }
 
 TEST_F(Tournaments, ResultsAndTimesAreWorded) {

@@ -23,7 +23,8 @@ namespace {
 
 struct Lobby : ClientTest {
   bool IsUsable() {
-    return Until([] { return LobbyUIRoot::Instance()->RootUIReady && LobbyRobotController::Instance()->myScreenOpen; });
+    return WaitUntil(
+        [] { return LobbyUIRoot::Instance()->RootUIReady && LobbyRobotController::Instance()->myScreenOpen; });
   }
   static bool IsShown(std::string_view thing) { return World::Find(thing) && World::Find(thing)->IsActive(); }
   static LobbyUIRoot::Rewards RewardsOf(std::initializer_list<int32_t> ids) {
@@ -41,52 +42,52 @@ struct Lobby : ClientTest {
     Input::Release();
   }
   void Command(std::string_view line) {
-    ASSERT_TRUE(Until([] { return InputField::Focused(); }, 20));
+    ASSERT_TRUE(WaitUntil([] { return InputField::Focused(); }, 20));
     Input::Type(line);
-    Tap("BtnRB");
+    TapObject("BtnRB");
   }
 };
 
 TEST_F(Lobby, TheRobotStepsThroughTheModesAndOpensTheirGames) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(1);
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
-  Snap("lobby");
-  Tap("BtnLT");
+  SavePicture("lobby");
+  TapObject("BtnLT");
   EXPECT_EQ(KeyValueStore::GetInt("Select_Mode"), 3);
-  Tap("BtnRT");
-  Tap("BtnRT");
-  Tap("BtnRB");
+  TapObject("BtnRT");
+  TapObject("BtnRT");
+  TapObject("BtnRB");
   ASSERT_TRUE(IsOpen("GameListPrivatePanel"));
   Wait(0.5);
-  Snap("private");
+  SavePicture("private");
   Click("BtnBack");
-  Tap("BtnRT");
-  Tap("BtnRB");
+  TapObject("BtnRT");
+  TapObject("BtnRB");
   EXPECT_TRUE(IsOpen("GameListActivityPanel"));
   Wait(0.5);
-  Snap("activity");
+  SavePicture("activity");
 }
 
 TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
-  server.takesNewcomers = true;
-  ASSERT_TRUE(EntersLobby());
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterLobby());
   Wait(1);
-  Snap("new_player");
+  SavePicture("new_player");
   EXPECT_FALSE(LobbyUIRoot::Instance()->RootUIReady);
   EXPECT_FALSE(IsShown("WakeSparks"));
-  Tap("BtnStart");
+  TapObject("BtnStart");
   Command("Ben");  // is taken
   EXPECT_TRUE(IsShown("WakeSparks"));
   Wait(1);
-  Snap("console");
+  SavePicture("console");
   EXPECT_EQ(TextOf("Error"), LanguageManager::GetErrText(ErrCode::PLAYER_NAME_DUPLICATE));
-  Tap("BtnLB");
-  Tap("BtnRB");
-  ASSERT_TRUE(Sees("Pause"));
+  TapObject("BtnLB");
+  TapObject("BtnRB");
+  ASSERT_TRUE(WaitFor("Pause"));
   EXPECT_FALSE(Me().Name.empty());
   EXPECT_EQ(MeOnServer().Name, Me().Name);
-  Tap("BtnRB");
+  TapObject("BtnRB");
   ASSERT_TRUE(IsUsable());
   EXPECT_FALSE(IsOpen("GameEntryPanel2")) << "the click that ended the console";
   EXPECT_EQ(TextOf("ProfileBtn/NameText"), Me().Name);
@@ -95,42 +96,42 @@ TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
 struct NamedWithoutReply : Lobby, testing::WithParamInterface<ServerFront::Fault> {};
 
 TEST_P(NamedWithoutReply, GoesOnAllTheSame) {
-  server.takesNewcomers = true;
+  server.newPlayersAreBeginners = true;
   ExpectError("");  // of the broken link
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Wait(1);
-  Tap("BtnStart");
-  server.Misbehave(ReqType::PLAYER_CHANGE_NAME, GetParam());
+  TapObject("BtnStart");
+  server.MisbehaveOnce(ReqType::PLAYER_CHANGE_NAME, GetParam());
   Command("Zoe");
-  ASSERT_TRUE(Until([&] { return MeOnServer().Name == "Zoe"; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Name == "Zoe"; }, 5));
   if (GetParam() == ServerFront::Missing) {  // he tries another one
-    ASSERT_TRUE(Sees("Error"));
-    Tap("BtnLB");
-    Tap("BtnRB");
+    ASSERT_TRUE(WaitFor("Error"));
+    TapObject("BtnLB");
+    TapObject("BtnRB");
   }
-  ASSERT_TRUE(Sees("Pause"));
-  Tap("BtnRB");
+  ASSERT_TRUE(WaitFor("Pause"));
+  TapObject("BtnRB");
   ASSERT_TRUE(IsUsable());
   EXPECT_EQ(TextOf("ProfileBtn/NameText"), "Zoe");
 }
 INSTANTIATE_TEST_SUITE_P(Replies, NamedWithoutReply, testing::Values(ServerFront::CutOff, ServerFront::Missing));
 
 TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
-  Visitor other(*this, "other");
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  OtherClient other(*this, "other");
   int32_t own = Me().Id;
   Wait(1);
   HoldScreen();
   Command("qzwtrkl");
-  ASSERT_TRUE(Sees("HiddenDebugMenu"));
-  for (auto* entry : Seen("EntryList")->Children())  // some of them lie further down
+  ASSERT_TRUE(WaitFor("HiddenDebugMenu"));
+  for (auto* entry : FindVisible("EntryList")->Children())  // some of them lie further down
     if (entry->Get<Label>()->text == LanguageManager::GetText("接管账号")) entry->Get<Button>()->Click();
   auto take = [&](const Text& id) {
-    Seen("PlayerIdInput")->Get<InputField>()->SetText(id);
-    Seen("PasswordInput")->Get<InputField>()->SetText(server.logins.staffPassword);
+    FindVisible("PlayerIdInput")->Get<InputField>()->SetText(id);
+    FindVisible("PasswordInput")->Get<InputField>()->SetText(server.logins.staffPassword);
     Click("LoginBtn");
   };
-  ASSERT_TRUE(Sees("PlayerIdInput"));
+  ASSERT_TRUE(WaitFor("PlayerIdInput"));
   Set<Text> modes;
   for (int clicks = 0; clicks < 3; ++clicks) {
     Click("ModeSwitch");
@@ -144,31 +145,31 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
   ASSERT_TRUE(IsOpen("MessageDialog"));
   CloseWindow();
   take(Format(" {0} ", other.id));
-  ASSERT_TRUE(Until([&] { return MeManager::MainPlayer() && Me().Id == other.id; }, 20));
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainPlayer() && Me().Id == other.id; }, 20));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   EXPECT_EQ(Me().Id, own) << "his own login is still the saved one";
 }
 
 TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(1);
   Me().Level = 2;
-  Tap("BtnRT");
+  TapObject("BtnRT");
   HoldScreen();
   Command("HELLO");
-  ASSERT_TRUE(Until([] { return TextOf("Greeting").find("Ann") != std::string::npos; }, 5));
+  ASSERT_TRUE(WaitUntil([] { return TextOf("Greeting").find("Ann") != std::string::npos; }, 5));
   Command(" exit");
-  ASSERT_TRUE(Until([] { return TextOf("Error").ends_with(" exit"); }, 5));
-  Snap("commands");
+  ASSERT_TRUE(WaitUntil([] { return TextOf("Error").ends_with(" exit"); }, 5));
+  SavePicture("commands");
   Command("exit");
-  EXPECT_FALSE(Seen("RobotCommand"));
-  Tap("BtnRB");
+  EXPECT_FALSE(FindVisible("RobotCommand"));
+  TapObject("BtnRB");
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup()) << "the mode is still locked";
-  Tap("BtnLT");
-  Tap("BtnRB");
+  TapObject("BtnLT");
+  TapObject("BtnRB");
   EXPECT_TRUE(IsOpen("GameEntryPanel2"));
 }
 
@@ -176,31 +177,32 @@ TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
 struct LobbyWithoutReplies : Lobby, testing::WithParamInterface<bool> {};
 
 TEST_P(LobbyWithoutReplies, IsUsable) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(2);
-  std::set<int32_t> asked(std::ranges::find(server.received, ReqType::PM_CONNECT) + 1, server.received.end());
+  std::set<int32_t> asked(std::ranges::find(server.receivedRequests, ReqType::PM_CONNECT) + 1,
+                          server.receivedRequests.end());
   ASSERT_GT(asked.size(), 5u);
   Restart();
   for (int32_t code : asked)
     if (GetParam())
-      server.Misbehave(code, ServerFront::Missing);
+      server.MisbehaveOnce(code, ServerFront::Missing);
     else
       server.answers[code] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
   ExpectError("");  // several tell their failure to the log
-  ASSERT_TRUE(Sees("EnterBtn"));
+  ASSERT_TRUE(WaitFor("EnterBtn"));
   CloseWindowsAbove();
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(2);
   CloseWindowsAbove();
   Click("PlayBtn");
   Click("Slot/Game1");
-  EXPECT_TRUE(Sees("StartBtn"));
+  EXPECT_TRUE(WaitFor("StartBtn"));
 }
 INSTANTIATE_TEST_SUITE_P(, LobbyWithoutReplies, testing::Bool(),
                          [](auto& info) { return info.param ? "Missing" : "Failing"; });
 
 TEST_F(Lobby, AStepOfTheEntryThatFailsNeitherStopsNorRepeatsTheOthers) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   int entries = 0;
   MyEventManager::OnLobbyUIInited.Add(MeManager::Instance().get(), [&] { ++entries; });
   FunctionOpenManager::NewLobbyFunctionList = {{.FunctionType = FunctionType::Roll}};
@@ -220,48 +222,48 @@ TEST_F(Lobby, AStepOfTheEntryThatFailsNeitherStopsNorRepeatsTheOthers) {
 }
 
 TEST_F(Lobby, AReturnGiftThatIsEmptyOrLeftDoesNotHoldUpTheOtherWindows) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   for (auto& rewards : {RewardsOf({}), RewardsOf({5000})}) {
     auto gift = New<PlayerLastLongReturnMsg>();
     gift->RewardDataList = rewards;
     server.PushTo(Me().Id, MsgType::PLAYER_LAST_LONG_RETURN, gift);
-    ASSERT_TRUE(Sees("ReturnGiftPanel"));
+    ASSERT_TRUE(WaitFor("ReturnGiftPanel"));
     WindowManager::Instance()->PopupQueue(WindowName::OPEN_ROLL_PANEL, OrderedPopupPriority::Low);
     CloseWindow();
     Wait(0.5);
     if (!rewards.empty()) CloseWindow();  // what was in the chest
-    EXPECT_TRUE(Sees("OpenRollPanel"));
+    EXPECT_TRUE(WaitFor("OpenRollPanel"));
     CloseWindowsAbove();
   }
 }
 
 TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   for (auto& rewards : {RewardsOf({1, 5}), RewardsOf({5})}) {
     ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, rewards);
     Step();
-    EXPECT_EQ(Seen("LevelUpPanel/Slot")->Children().size(), rewards.size());
+    EXPECT_EQ(FindVisible("LevelUpPanel/Slot")->Children().size(), rewards.size());
     CloseWindow();
   }
 }
 
 // He was thrown out before the lobby could show it.
 TEST_F(Lobby, WhatWaitsToBeShownIsForNoOtherPlayer) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   int32_t before = Me().Id;
   for (bool same : {false, true}) {
     MeManager::Instance()->Logout();
-    ASSERT_TRUE(Enters("Login"));
+    ASSERT_TRUE(WaitForScene("Login"));
     ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, RewardsOf({5}));
     Click("OrvellLoginBtn");
-    ASSERT_TRUE(Enters("NewLobby") && IsUsable());
+    ASSERT_TRUE(WaitForScene("NewLobby") && IsUsable());
     EXPECT_EQ(std::exchange(before, Me().Id) == Me().Id, same);
     EXPECT_EQ(IsOpen("LevelUpPanel"), same);
   }
 }
 
 TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   struct Case {
     int32_t level;
     bool teams, institute;
@@ -269,9 +271,9 @@ TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
   for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
     Me().SetLevel(level);
     Step();
-    EXPECT_EQ(bool(Seen("TeamHallBtn")), teams) << level;
-    EXPECT_EQ(bool(Seen("InstituteBtn")), institute) << level;
-    EXPECT_TRUE(Seen("ShopBtn")) << level;
+    EXPECT_EQ(bool(FindVisible("TeamHallBtn")), teams) << level;
+    EXPECT_EQ(bool(FindVisible("InstituteBtn")), institute) << level;
+    EXPECT_TRUE(FindVisible("ShopBtn")) << level;
   }
 }
 
@@ -292,7 +294,7 @@ TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
     add(ActivityType::CollectionPackage, "SprayWallPanel", 2100, "[]");  // of which nothing is missing
     return rep;
   };
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   std::vector<bool> opened(3);
   for (int steps = 0; steps < 100; ++steps, Wait(0.1)) {
     int index = 0;
@@ -306,52 +308,52 @@ TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
 }
 
 TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto isOffered = [&] {
     MeManager::Instance()->Logout();
-    EXPECT_TRUE(Enters("Login") && EntersLobby());
-    bool seen = Until([] { return IsOpen("StarterPackagePanel"); }, 5);
+    EXPECT_TRUE(WaitForScene("Login") && EnterLobby());
+    bool seen = WaitUntil([] { return IsOpen("StarterPackagePanel"); }, 5);
     Wait(0.5);
-    Snap("starter_package");
+    SavePicture("starter_package");
     return seen;
   };
   EXPECT_FALSE(isOffered());
   MeOnServer().Level = 5;
   MeOnServer().DataEndCount = 2;
   EXPECT_FALSE(isOffered()) << "he has all of it";
-  Take(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
+  TakeItems(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
   MeOnServer().DataEndCount = 0;
   EXPECT_FALSE(isOffered()) << "he hasn't played yet";
   MeOnServer().DataEndCount = 2;
   EXPECT_TRUE(isOffered());
   Click("StarterPackagePanel/BuyBtn");
-  EXPECT_TRUE(Sees("BuyPackageConfirmPanel"));
+  EXPECT_TRUE(WaitFor("BuyPackageConfirmPanel"));
 }
 
 TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(1);
   auto& state = *CompetitionStateManager::Instance();
   auto& status = state.CompetitionStatusDict.begin()->second;
   status.Status = CompetitionStatus::SignUp;
-  Tap("BtnRT");
-  EXPECT_TRUE(Seen("SignUpNextTip") && !Seen("SignUpStartTip"));
-  Tap("BtnLT");
-  Tap("BtnLT");
-  Snap("sign_up");
-  EXPECT_TRUE(Seen("SignUpStartTip") && !Seen("SignUpNextTip"));
+  TapObject("BtnRT");
+  EXPECT_TRUE(FindVisible("SignUpNextTip") && !FindVisible("SignUpStartTip"));
+  TapObject("BtnLT");
+  TapObject("BtnLT");
+  SavePicture("sign_up");
+  EXPECT_TRUE(FindVisible("SignUpStartTip") && !FindVisible("SignUpNextTip"));
 
   status.Time = 0;
-  size_t before = server.received.size();
-  Tap("BtnRT");
+  size_t before = server.receivedRequests.size();
+  TapObject("BtnRT");
   Wait(0.5);
-  EXPECT_EQ(server.received.size(), before);
+  EXPECT_EQ(server.receivedRequests.size(), before);
   Wait(1);
-  EXPECT_GT(server.received.size(), before);
+  EXPECT_GT(server.receivedRequests.size(), before);
 }
 
 TEST_F(Lobby, TheRobotAnswersTapsSwipesAndShakes) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Wait(1);
   auto moves = [&](std::string_view button, std::initializer_list<float> path) {
     Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(button)->Position());
@@ -364,7 +366,7 @@ TEST_F(Lobby, TheRobotAnswersTapsSwipesAndShakes) {
     Input::Release();
     Step();
     Step();
-    return World::Find("Robot")->Get<Animator>()->Current().name;
+    return World::Find("Robot")->Get<Animator>()->CurrentState().name;
   };
   EXPECT_EQ(moves("BtnHead", {-70}), "turn_left");
   Wait(5);
@@ -377,7 +379,7 @@ TEST_F(Lobby, TheRobotAnswersTapsSwipesAndShakes) {
 
 TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
   constexpr int32_t kTitle = 16031;
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   LobbyUIRoot::PopupRewardInQueue(RewardsOf({kTitle, 1}));
   LobbyUIRoot::PopupRewardInQueue({});
   LobbyUIRoot::PopupRewardInQueue(RewardsOf({1, 5, 1, 5, 1, 5, 1, 5, 1, 5, 1, 5}));
@@ -387,14 +389,14 @@ TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
     EXPECT_TRUE(IsOpen(window)) << window;
     EXPECT_EQ(WindowManager::Instance()->myWindowList.size(), 1u);
     Wait(0.5);
-    Snap(window);
+    SavePicture(window);
     CloseWindow();
   }
   EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
 }
 
 TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   Me().Level = 6;
   int32_t diamonds = Me().Diamond();
   Click("PlayBtn");
@@ -408,13 +410,13 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   Click("Option1");
   Click("Option2");
   Click("Option3");
-  EXPECT_FALSE(Seen("Option3")->Get<Toggle>()->IsOn()) << "two at most";
-  Snap("questionnaire");
+  EXPECT_FALSE(FindVisible("Option3")->Get<Toggle>()->IsOn()) << "two at most";
+  SavePicture("questionnaire");
   Click("NextBtn");
   Click("Answer");
   Input::Type("More hats");
   Click("NextBtn");
-  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
   EXPECT_EQ(Me().Diamond(), diamonds + 30);
   EXPECT_TRUE(Me().CompletedQuestionnaires.contains(1));
 
@@ -438,8 +440,8 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
 
 TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
   server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
-  ASSERT_TRUE(EntersLobby() && IsUsable());
-  Seen("Notices")->SetActive(false);  // so that they stay in the queue
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  FindVisible("Notices")->SetActive(false);  // so that they stay in the queue
   auto& notices = *NoticeManager::Instance();
   auto add = [&](int32_t id, NoticeType type, const char* content, int32_t duration) {
     auto notice = New<Notice>();
@@ -451,7 +453,7 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
     notice->EndTime = TimeManager::GetTime() + 60'000;
     auto msg = New<NoticeAddMsg>();
     msg->Notice = notice;
-    server.Push(MsgType::NOTICE_ADD, msg);
+    server.Announce(MsgType::NOTICE_ADD, msg);
   };
   auto taken = [&] {
     std::string all;
@@ -465,7 +467,7 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
   EXPECT_EQ(taken(), "ac");
   auto removal = New<NoticeRemoveMsg>();
   removal->NoticeID = 3;
-  server.Push(MsgType::NOTICE_REMOVE, removal);
+  server.Announce(MsgType::NOTICE_REMOVE, removal);
   add(3, NoticeType::Delay, "d", 0);
   Wait(0.2);
   taken();  // "c" went on until the push had come
@@ -476,66 +478,66 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
 }
 
 TEST_F(Lobby, OnlyANewerServerAsksForARestart) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   for (bool newer : {false, true}) {
     Text version = Format("{0}.{1}", VersionManager::GameRecordVersion, VersionManager::HotFixVersion + newer);
-    server.Push(MsgType::PLAYER_SERVER_VERSION_UPDATE, Carrying<StringMsg>(version));
+    server.Announce(MsgType::PLAYER_SERVER_VERSION_UPDATE, WithValue<StringMsg>(version));
     Wait(0.5);
     EXPECT_EQ(IsOpen(WindowName::HOTFIX_CONFIRM_DIALOG), newer);
   }
-  Snap("newer_server");
+  SavePicture("newer_server");
 }
 
 TEST_F(Lobby, ATitleTellsWhenItWasGained) {
   constexpr int32_t kVeteran = 16032;
-  ASSERT_TRUE(EntersLobby() && IsUsable());
-  GiveQuietly(server, MeOnServer(), {{kVeteran, 1}}, DCSourceOperate::Debug);
+  ASSERT_TRUE(EnterLobby() && IsUsable());
+  GiveByPush(server, MeOnServer(), {{kVeteran, 1}}, DCSourceOperate::Debug);
   Wait(1);
   EXPECT_NEAR(LocalServer::Now() - Me().TitleTime.Get(kVeteran), 1000, 200);
   CloseWindowsAbove();
   Click("ProfileBtn");
   Click("ToggleSlot/Reveza");
   Wait(0.3);
-  Snap("title_time");
+  SavePicture("title_time");
   EXPECT_NE(TextOf("GainTime"), LanguageManager::GetText("未知时间获得"));
 }
 
 TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   MeOnServer().RecordGameData(1, {.win = true, .kill = 7, .die = 2});
   MeOnServer().RecordGameData(2, {});
   MeOnServer().GetGameRecordData(2)->RankCount = {1};  // shorter than the ranges of its row
   Click("ProfileBtn");
   Click("SexBtn");
   Click("SexBox/Male");
-  EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male; }, 5));
-  EXPECT_FALSE(Seen("SexBox"));
+  EXPECT_TRUE(WaitUntil([] { return Me().Gender == GenderType::Male; }, 5));
+  EXPECT_FALSE(FindVisible("SexBox"));
   Click("SexBtn");
-  EXPECT_TRUE(Seen("SexBox/Female") && !Seen("SexBox/Male"));
+  EXPECT_TRUE(FindVisible("SexBox/Female") && !FindVisible("SexBox/Male"));
   Wait(0.3);
-  Snap("profile");
+  SavePicture("profile");
   Click("SexBox/CloseBtn");
   Click("ProfilePage/Head");
   Click("SelectIconPanel/Female");
-  EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Female; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return Me().Gender == GenderType::Female; }, 5));
   Click("pi3");
-  EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));
   Wait(0.3);
-  Snap("icons");
+  SavePicture("icons");
   CloseWindow();
   Click("ToggleSlot/Record");
-  EXPECT_TRUE(Until([] { return TextOf("KillDieRate") == "3.50"; }, 5));
-  Snap("records");
+  EXPECT_TRUE(WaitUntil([] { return TextOf("KillDieRate") == "3.50"; }, 5));
+  SavePicture("records");
   Me().ActiveCollection(++Me().CollectionIndex, 16033, 1, {}, DCSourceOperate::Debug);
   Click("ToggleSlot/Reveza");
-  auto rows = Seen("TitleRow")->Parent()->Children();  // the first is their pattern
+  auto rows = FindVisible("TitleRow")->Parent()->Children();  // the first is their pattern
   EXPECT_EQ(rows.at(2)->Find("Progress")->Get<Label>()->text, "0/1") << "what he holds comes first, then by task";
   EXPECT_EQ(rows.at(3)->Find("Progress")->Get<Label>()->text, "0/50");
-  Snap("titles");
+  SavePicture("titles");
 }
 
 TEST(MonthlyRewards, OneIsDueEachEveningWhileTheCardRuns) {
-  auto at = [](int day, int hour) { return DateTime::Of(2024, 3, day, hour).Milliseconds(); };
+  auto at = [](int day, int hour) { return DateTime::Of(2024, 3, day, hour).TotalMilliseconds(); };
   MonthlyRewardInfo card;
   card.LastReceiveTime = at(1, 12);
   card.ExpireTime = at(4, 12);
@@ -552,7 +554,7 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
     rep->AwardMsg->AwardDict = {{PlayerItemType::Diamond, 30}};
     return rep;
   };
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   EXPECT_FALSE(IsShown("Fish") || IsShown("Food"));  // the bowl holds only an event's gift
   auto& card = *(Me().MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
   card.ProductId = 1000;
@@ -563,18 +565,18 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   MyEventManager::OnDecorationChanged();
   EXPECT_TRUE(IsShown("Fountain"));
   Wait(5.1);
-  Snap("cat");
+  SavePicture("cat");
   EXPECT_TRUE(IsShown("Fish") && IsShown("CanOpen") && !IsShown("Food"));
   int32_t diamonds = Me().Diamond();
-  Tap("CatBtn");
-  EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 30; }, 5));
+  TapObject("CatBtn");
+  EXPECT_TRUE(WaitUntil([&] { return Me().Diamond() == diamonds + 30; }, 5));
   CloseWindowsAbove();
-  Tap("CeleBtn");  // its crown
-  EXPECT_TRUE(Sees("MessageDialog"));
+  TapObject("CeleBtn");  // its crown
+  EXPECT_TRUE(WaitFor("MessageDialog"));
 }
 
 TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
-  ASSERT_TRUE(EntersLobby() && IsUsable());
+  ASSERT_TRUE(EnterLobby() && IsUsable());
   for (auto* player : {&Me(), &MeOnServer()}) {
     auto& card = *(player->MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
     card.ProductId = 1000;
@@ -583,12 +585,12 @@ TEST_F(Lobby, TheCatsBowlOpensOnceForACardsReward) {
     card.ExpireTime = card.LastReceiveTime + 3'600'000;
   }
   Wait(5.1);
-  EXPECT_TRUE(Seen("Bowl/CanOpen"));
-  Tap("CatBtn");
-  EXPECT_TRUE(Until([] { return Seen("Bowl/Open"); }, 2));
+  EXPECT_TRUE(FindVisible("Bowl/CanOpen"));
+  TapObject("CatBtn");
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("Bowl/Open"); }, 2));
   Wait(1);
-  EXPECT_TRUE(Seen("Bowl/Open"));
-  EXPECT_TRUE(Until([] { return Seen("Bowl/Lucky") && !Seen("Bowl/Open"); }, 6));
+  EXPECT_TRUE(FindVisible("Bowl/Open"));
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("Bowl/Lucky") && !FindVisible("Bowl/Open"); }, 6));
 }
 
 }  // namespace

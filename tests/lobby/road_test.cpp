@@ -18,28 +18,28 @@ struct WayToAMatch : ClientMatchTest {
       Click("Slot/Game1");
       Click("StartBtn");
     }
-    ASSERT_TRUE(Enters(scene));
-    ASSERT_TRUE(Plays());
+    ASSERT_TRUE(WaitForScene(scene));
+    ASSERT_TRUE(WaitUntilPlaying());
   }
   void EndsMatch() {
     server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
     Wait(0.5);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
-    ASSERT_TRUE(Until([] { return LobbyUIRoot::Instance()->RootUIReady; }));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+    ASSERT_TRUE(WaitUntil([] { return LobbyUIRoot::Instance()->RootUIReady; }));
   }
 };
 
 TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
-  server.takesNewcomers = true;
-  ASSERT_TRUE(EntersLobby());
+  server.newPlayersAreBeginners = true;
+  ASSERT_TRUE(EnterLobby());
   Wait(1);
-  ClientTest::Tap("BtnStart");
-  ASSERT_TRUE(Until([] { return InputField::Focused(); }, 20));
+  ClientTest::TapObject("BtnStart");
+  ASSERT_TRUE(WaitUntil([] { return InputField::Focused(); }, 20));
   Input::Type("Newt");
-  ClientTest::Tap("BtnRB");
-  ASSERT_TRUE(Sees("Pause"));
-  ClientTest::Tap("BtnRB");
+  ClientTest::TapObject("BtnRB");
+  ASSERT_TRUE(WaitFor("Pause"));
+  ClientTest::TapObject("BtnRB");
   EXPECT_TRUE(FunctionLimitManager::IsGameLimit(&Me(), 2));
   ASSERT_NO_FATAL_FAILURE(StartsMatch("Tutorial"));
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
@@ -47,7 +47,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   Set<Text> shown;
   for (auto& windows = WindowManager::Instance()->myWindowList; Wait(0.5), !windows.empty();) {
     shown.Add(windows.back()->node->name);
-    Snap("after_" + windows.back()->node->name);
+    SavePicture("after_" + windows.back()->node->name);
     CloseWindow();
   }
   for (auto* window : {"LevelUpPanel", "OpenUniqueSkillPanel", "OpenSwitchPanel", "OpenRollPanel", "OpenGamePanel"})
@@ -62,11 +62,11 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
 
 struct Newcomer : WayToAMatch {
   void SetUp() override {
-    server.takesNewcomers = true;
-    ASSERT_TRUE(EntersLobby());
+    server.newPlayersAreBeginners = true;
+    ASSERT_TRUE(EnterLobby());
     MeOnServer().Name = "Newt";
     Restart();
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
   }
   static void TriesAHero() { OperStartGame::DoOperation(24, GameListType::Private, -1, 100, 0); }
   static void PlaysARobot() {
@@ -90,8 +90,8 @@ struct FirstMatch : Newcomer, testing::WithParamInterface<std::pair<const char*,
 
 TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
   GetParam().second();
-  ASSERT_TRUE(Enters("Tutorial"));
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(WaitForScene("Tutorial"));
+  ASSERT_TRUE(WaitUntilPlaying());
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
   EXPECT_EQ(Me().Level, 5);
   EXPECT_EQ(Me().DataEndCount, 2);
@@ -101,8 +101,8 @@ INSTANTIATE_TEST_SUITE_P(, FirstMatch, testing::ValuesIn(FirstMatch::kWays),
                          [](auto& info) { return info.param.first; });
 
 TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
-  ASSERT_TRUE(EntersMatch(9));
-  auto& match = OnServer();
+  ASSERT_TRUE(EnterMatch(9));
+  auto& match = MatchOnServer();
   auto& seat = *match.SeatOf(Me().Id);
   App::Close();
   server.DropGameConnections();
@@ -113,16 +113,16 @@ TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
   ASSERT_FALSE(seat.link);
   match.Finish(0);
   Start();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   EXPECT_EQ(Me().Level, 1);
   TriesAHero();
-  EXPECT_TRUE(Enters("Tutorial"));
+  EXPECT_TRUE(WaitForScene("Tutorial"));
 }
 
 TEST_F(WayToAMatch, TheLobbyShowsTheHeroWhomHePlayedLast) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(StartsMatch());
-  OnServer().SeatOf(Me().Id)->player->CharacterClassId = 2010;  // in a costume
+  MatchOnServer().SeatOf(Me().Id)->player->CharacterClassId = 2010;  // in a costume
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
   EXPECT_EQ(Me().CharacterClassId, 101);
   EXPECT_EQ(MeOnServer().CharacterClassId, 101);
@@ -130,14 +130,14 @@ TEST_F(WayToAMatch, TheLobbyShowsTheHeroWhomHePlayedLast) {
 }
 
 TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_NO_FATAL_FAILURE(StartsMatch());
-  int32_t game = TheGame().Id;
+  int32_t game = MainGame().Id;
   Restart();
-  ASSERT_TRUE(EntersLobby());
-  ASSERT_TRUE(Enters("Garden"));
-  ASSERT_TRUE(Plays());
-  EXPECT_EQ(TheGame().Id, game);
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(WaitForScene("Garden"));
+  ASSERT_TRUE(WaitUntilPlaying());
+  EXPECT_EQ(MainGame().Id, game);
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
 }
 

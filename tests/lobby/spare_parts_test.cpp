@@ -14,9 +14,9 @@
 namespace {
 
 struct SpareParts : ClientTest {
-  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+  void SetUp() override { ASSERT_TRUE(EnterLobby()); }
   Node& Make(std::string_view json) {
-    auto& made = *ReadTemplate(Json::Parse(json), "test")->Copy(Seen("LobbyUIRoot"));
+    auto& made = *ReadTemplate(Json::Parse(json), "test")->Copy(FindVisible("LobbyUIRoot"));
     Step();
     return made;
   }
@@ -50,7 +50,7 @@ TEST_F(SpareParts, ACounterListensOnceAndNoLongerThanItLives) {
 
 TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
   Make(R"({"name": "showMsgText", "Label": {}, "FeedBackMsg": {"myGroupNumber": "42"}})").Send("OnFeedBack");
-  EXPECT_TRUE(Seen("MessageDialog"));
+  EXPECT_TRUE(FindVisible("MessageDialog"));
   CloseWindow();
   DebugUtil::ShowMsg("seen");
   EXPECT_EQ(TextOf("showMsgText"), "seen");
@@ -58,10 +58,10 @@ TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
   Make(R"({"name": "Ip", "rect": {"anchor": "Center", "size": [200, 50]}, "Label": {}, "IpEditorText": {"myText": "."},
     "children": [{"use": "Widgets/InputField", "name": "InputField", "active": false}]})");
   Click("Ip");
-  auto& field = *Seen("Ip/InputField")->Get<InputField>();
-  EXPECT_EQ(field.GetText(), ChannelManager::Server().ip);
+  auto& field = *FindVisible("Ip/InputField")->Get<InputField>();
+  EXPECT_EQ(field.GetText(), ChannelManager::CurrentServer().ip);
   field.SetText("10.0.0.1");
-  field.Deactivate();
+  field.StopEditing();
   EXPECT_EQ(TextOf("Ip"), "10.0.0.1");
 }
 
@@ -78,13 +78,13 @@ TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
   auto& light = Make(R"({"RobotScreenGameLight": {"myLevelList": [99], "myLockList": ["Lock99"]},
     "children": [{"name": "Lock"}, {"name": "Lock99"}, {"name": "UnlockPic"}]})");
   light.Send("TestLock");
-  EXPECT_TRUE(Seen("Lock99") && !light.Child("Lock")->IsActive() && !Seen("UnlockPic"));
+  EXPECT_TRUE(FindVisible("Lock99") && !light.Child("Lock")->IsActive() && !FindVisible("UnlockPic"));
 
   auto& camera = Make(R"({"MainCameraUIRoot": {"myAnimator": ".", "myInitAnim": "in"},
     "Animator": {"table": {"states": {"rest": {}, "in": {"length": 1}}}}})");
   camera.Send("PlayInit");
   Step();
-  EXPECT_EQ(camera.Get<Animator>()->Current().name, "in");
+  EXPECT_EQ(camera.Get<Animator>()->CurrentState().name, "in");
 }
 
 TEST_F(SpareParts, SmallViewsShowWhatTheyAreGiven) {
@@ -107,7 +107,7 @@ TEST_F(SpareParts, SmallViewsShowWhatTheyAreGiven) {
     "children": [{"name": "IsTitle"}, {"name": "IsDrawing"}]})")
            .Get<CollectionTypeIcon>();
   icon.Init(drawing.Id);
-  EXPECT_TRUE(Seen("IsDrawing") && !Seen("IsTitle"));
+  EXPECT_TRUE(FindVisible("IsDrawing") && !FindVisible("IsTitle"));
 
   auto& cell = *Make(R"({"CollectionItemCharacter": {"myBtn": ".", "myImage": ["."]}, "Picture": {}, "Button": {}})")
                     .Get<CollectionItem>();
@@ -120,7 +120,7 @@ TEST_F(SpareParts, SmallViewsShowWhatTheyAreGiven) {
   unlocked.Send("Init", List{311, 312});
   unlocked.Send("Init", List{311, 77777});
   Step();
-  EXPECT_EQ(Seen("EntityUnlockPanel/Slot")->Children().size(), 1u);
+  EXPECT_EQ(FindVisible("EntityUnlockPanel/Slot")->Children().size(), 1u);
 }
 
 TEST_F(SpareParts, AnAnimatedLineEndsWithItsState) {
@@ -144,17 +144,17 @@ TEST_F(SpareParts, TheOlderWindowsNameThePlayerAndLeadIntoATeam) {
   Click("EnterNamePanel/InputField");
   Input::Type("Otto");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Until([] { return !Seen("EnterNamePanel"); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("EnterNamePanel"); }, 5));
   EXPECT_EQ(std::pair(MeOnServer().Name, MeOnServer().Gender), std::pair(Text("Otto"), GenderType::Male));
 
   windows.Popup(WindowName::TEAM_GAME_PANEL);
   Step();
   Click("JoinTeamBtn");
-  EXPECT_TRUE(Seen("EnterTeamIDPanel"));
+  EXPECT_TRUE(FindVisible("EnterTeamIDPanel"));
   windows.CloseAll();
   windows.Popup(WindowName::GAME_ENTRY_PANEL);
   Click("GameEntryPanel/Game1");
-  EXPECT_TRUE(Sees("TeamPanel"));
+  EXPECT_TRUE(WaitFor("TeamPanel"));
 }
 
 }  // namespace

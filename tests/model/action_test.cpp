@@ -5,7 +5,7 @@
 #include "model/records.h"
 #include "model/status_actions.h"
 #include "protocol/records.h"
-#include "support/match.h"
+#include "support/match_test.h"
 
 namespace {
 

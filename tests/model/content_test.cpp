@@ -3,11 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include "model/action_mutex.h"
+#include "model/aim_range_table.h"
+#include "model/entity_limits.h"
 #include "model/formula.h"
-#include "model/level.h"
-#include "model/limit.h"
-#include "model/mutex.h"
-#include "model/prop_control.h"
+#include "model/level_tables.h"
 #include "model/track.h"
 #include "support/core.h"
 

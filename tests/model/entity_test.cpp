@@ -6,7 +6,7 @@
 #include "model/spawn_entities.h"
 #include "model/weapon_entities.h"
 #include "protocol/err_code.h"
-#include "support/match.h"
+#include "support/match_test.h"
 
 namespace {
 
@@ -270,7 +270,7 @@ TEST_F(Entities, TravelWithTheirSources) {
   auto skill = New<SkillEntity>();
   skill->_ClassID = 10001;
   skill->SourceInfo = {.Id = 11, .ExcutorId = 15, .Inited = true};
-  auto read = Sent(skill);
+  auto read = AsReceived(skill);
   EXPECT_EQ(std::tuple(read->SourceInfo.Id, read->ExcutorId(), read->SourceInfo.Inited), std::tuple(11, 15, false));
   EXPECT_EQ(read->SkillInfo()->AttackValue, 330);
   game->AddEntity(read);

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/vector.h"
-#include "model/level.h"
-#include "model/prop_control.h"
+#include "model/aim_range_table.h"
+#include "model/level_tables.h"
 #include "support/core.h"
 
 namespace {
@@ -229,7 +229,9 @@ TEST(Awards, RateAPlayer) {
 }
 
 TEST(Awards, KnowTheCalendar) {
-  auto at = [](int day, int hour, int minute = 0) { return DateTime::Of(2030, 5, day, hour, minute).Milliseconds(); };
+  auto at = [](int day, int hour, int minute = 0) {
+    return DateTime::Of(2030, 5, day, hour, minute).TotalMilliseconds();
+  };
   EXPECT_EQ(Formula::GET_PRODUCT_REFRESH_TIME(at(3, 10, 30), 12), at(3, 12));
   EXPECT_EQ(Formula::GET_PRODUCT_REFRESH_TIME(at(3, 12), 12), at(4, 12));
   EXPECT_EQ(Formula::GET_TIME_OF_DAY_OUT(DateTime::Of(2030, 5, 3, 20), Formula::TimeKind::Utc),

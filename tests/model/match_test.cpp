@@ -1,4 +1,4 @@
-#include "support/match.h"
+#include "support/match_test.h"
 
 #include "core/time_manager.h"
 #include "core/utils.h"
@@ -124,7 +124,7 @@ TEST_F(Matches, OneBadEntityDoesntHoldUpTheOthers) {
   scene.Place(11, 100);  // placed in the scene for its entity
   scene.Place(12, 999);  // for another one
   scene.Place(50, 1);    // for none
-  scene.broken = 13;
+  scene.brokenEntityId = 13;
   auto& game = Enter(MakeGame());
   auto lost = MakeCharacter(14, 100, 0, 0);
   lost->_Pos = {std::nanf(""), 0, 0};
@@ -135,14 +135,14 @@ TEST_F(Matches, OneBadEntityDoesntHoldUpTheOthers) {
   int marks = 0;
   game.OnMiniMapEntRemove.Add(this, [&](int32_t) { ++marks; });
   game.Apply();
-  EXPECT_EQ(scene.Log(), "11:start 12:gone 12:start 14:start 50:gone 11:play0 12:play0 14:play0 ");
+  EXPECT_EQ(scene.TakeLog(), "11:start 12:gone 12:start 14:start 50:gone 11:play0 12:play0 14:play0 ");
   EXPECT_EQ(marks, 1);
   EXPECT_EQ(scene.objects[14]->pos, Vector3());
   EXPECT_EQ(game.GetEntity(11).As<CharacterEntity>()->Player, nullptr);
 
   logged.Errors();
   game.Apply();
-  EXPECT_EQ(scene.Log(), "11:play0 12:play0 14:play0 ") << "started once";
+  EXPECT_EQ(scene.TakeLog(), "11:play0 12:play0 14:play0 ") << "started once";
 }
 
 TEST_F(Matches, ThoseThatComeTogetherKnowEachOther) {
@@ -155,10 +155,10 @@ TEST_F(Matches, ThoseThatComeTogetherKnowEachOther) {
                        [&](auto& entity) { heard += fmt::format("{}of{} ", entity->Id, game.EntityDict().size()); });
   Appear(MsgType::GAME_ENTITY_LIST_APPEAR, {MakeCharacter(1, 100, 0, 0), MakeCharacter(2, 100, 0, 0)});
   EXPECT_EQ(heard, "before1 before2 1of2 2of2 ");
-  EXPECT_EQ(scene.Log(), "1:start 1:appear 2:start 2:appear 1:play0 2:play0 ");
+  EXPECT_EQ(scene.TakeLog(), "1:start 1:appear 2:start 2:appear 1:play0 2:play0 ");
   Receive<EntityAppearMsg>(MsgType::GAME_ENTITY_APPEAR, [](auto& msg) { msg.Entity = MakeCharacter(2, 101, 0, 0); });
   Receive<EntityListDisappearMsg>(MsgType::GAME_ENTITY_LIST_DISAPPEAR, [](auto& msg) { msg.IdList = {1, 7, 2}; });
-  EXPECT_EQ(scene.Log(), "1:going 2:going ");
+  EXPECT_EQ(scene.TakeLog(), "1:going 2:going ");
   EXPECT_EQ(logged.Errors(), (std::vector<std::string>{
                                  "MsgGameEntityAppear entity already exist, id: 2, class_id: 101",
                                  "MsgEntityListDisappear entity not exist, id: 7",
@@ -173,7 +173,7 @@ TEST_F(Matches, OneOfAServerInTheSameProcessLeavesTheSceneAlone) {
   servers->AddEntity(MakeCharacter(11, 100, 0, 0));
   servers->Apply();
   servers->RemoveEntity(11);
-  EXPECT_EQ(scene.Log(), "");
+  EXPECT_EQ(scene.TakeLog(), "");
 }
 
 TEST_F(Matches, AResultBeforeTheSceneStillStopsTheCharacters) {
@@ -182,7 +182,7 @@ TEST_F(Matches, AResultBeforeTheSceneStillStopsTheCharacters) {
   Appear(MsgType::GAME_ENTITY_ADD, {MakeCharacter(11, 100, 0, 0)});
   End({});
   game.Apply();
-  EXPECT_EQ(scene.Log(), "11:start 11:play0 11:act ");
+  EXPECT_EQ(scene.TakeLog(), "11:start 11:play0 11:act ");
 }
 
 TEST_F(Matches, AnActionMayOutliveItsHandler) {
@@ -227,12 +227,12 @@ TEST_F(Matches, AFullResultStandsAndTheEndComesOnce) {
 TEST_F(Matches, WhatCantBePlayedIsRefused) {
   auto start = New<GameStartMsg>();
   start->TargetGame = MakeGame();
-  EXPECT_EQ(Sent(start)->TargetGame->Info()->SceneName, "Garden");
+  EXPECT_EQ(AsReceived(start)->TargetGame->Info()->SceneName, "Garden");
   start->TargetGame->_ClassID = 4711;
-  EXPECT_THROW(Sent(start), std::exception);
+  EXPECT_THROW(AsReceived(start), std::exception);
   start->TargetGame = MakeGame();
   start->TargetGame->FactionScoreRecorder = nullptr;
-  EXPECT_THROW(Sent(start), std::exception);
+  EXPECT_THROW(AsReceived(start), std::exception);
 }
 
 TEST_F(Matches, PlayersComeChooseAndLeave) {
@@ -266,14 +266,14 @@ TEST_F(Matches, WeaponsAndToysHearOfTheirPushes) {
   gun->Id = 5;
   Appear(MsgType::GAME_ENTITY_ADD, {gun});
   game.Apply();
-  scene.Log();
+  scene.TakeLog();
   Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) {
     msg.WeaponId = 5;
     msg.Clip = 1;
     msg.Bullet = 2;
   });
   Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) { msg.WeaponId = 6; });
-  EXPECT_EQ(scene.Log(), "5:bullet1/2 ");
+  EXPECT_EQ(scene.TakeLog(), "5:bullet1/2 ");
   Receive<UseGameToyMsg>(MsgType::GAME_TOY, [](auto& msg) {
     msg.PlayerId = 1;
     msg.ToyId = 80;

@@ -137,7 +137,7 @@ TEST_F(Paths, ThrownWeaponsBrakeAndSink) {
 
 TEST_F(Paths, PartsFlyOutAndComeBack) {
   WeaponPartFlyActionEntity out;
-  out.Rot = FaceTo({}, {3, 7, 0});
+  out.Rot = RotationTo({}, {3, 7, 0});
   out.Speed = 10;
   out.MaxLength = 5;
   ExpectAt(PoseAt(out, 0.2f), {2, 0, 0}, false);

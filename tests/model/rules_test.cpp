@@ -1,10 +1,10 @@
 // How actions meet, what levels hold back, and recorded motions.
 #include <gtest/gtest.h>
 
+#include "model/action_mutex.h"
+#include "model/entity_limits.h"
 #include "model/game_entity_manager.h"
 #include "model/game_mode_info.h"
-#include "model/limit.h"
-#include "model/mutex.h"
 #include "model/records.h"
 #include "model/track.h"
 #include "protocol/records.h"

@@ -117,7 +117,7 @@ struct Links : Session, testing::WithParamInterface<Script> {
     } else if (what != "wait") {
       ADD_FAILURE() << step;
     }
-    World::Frame(what == "wait" ? value : 0);
+    World::RunFrame(what == "wait" ? value : 0);
   }
 };
 

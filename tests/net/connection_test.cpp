@@ -20,7 +20,7 @@ struct Connections : testing::TestWithParam<int> {
 
   Connections() {
     RegisterProtocolRecords();
-    NetClock::Step(0);
+    NetClock::Advance(0);
     network.CloseListener = network.ErrorListener = [this](auto&) { heard += "closed "; };
     network.RegisterUsrMessage(11000, [this](auto& msg) { heard += msg.data.template To<StringMsg>().Val + ' '; });
   }
@@ -90,16 +90,16 @@ TEST_P(Connections, LiveByAnswersNotByPushes) {
   Link(GetParam());
   auto& peer = *listener.Peers()[0];
   peer.AnswersHeartBeats = false;
-  NetClock::Step(11);
+  NetClock::Advance(11);
   EXPECT_TRUE(UntilServed("beat "));
-  peer.SendFrame(0, HeartBeat::ANSWER, 0, nullptr);
+  peer.SendFrame(0, HeartBeat::ANSWER_TAG, 0, nullptr);
   peer.Push(11000, Said("news"));
   EXPECT_TRUE(UntilHeard("news "));
-  NetClock::Step(11);
+  NetClock::Advance(11);
   EXPECT_TRUE(UntilServed("beat beat "));
   peer.Push(11000, Said("news"));
   EXPECT_TRUE(UntilHeard("news news "));
-  NetClock::Step(2);
+  NetClock::Advance(2);
   EXPECT_TRUE(UntilHeard("news news closed "));
 }
 
@@ -110,7 +110,7 @@ TEST_P(Connections, EndAfterTheLastMessage) {
   peer->Push(11000, Said("kicked"));
   peer->Close();
   EXPECT_TRUE(Until([&] { return heard.starts_with("kicked "); }));
-  if (GetParam() == 1) NetClock::Step(13);
+  if (GetParam() == 1) NetClock::Advance(13);
   EXPECT_TRUE(UntilHeard("kicked closed "));
   EXPECT_TRUE(UntilServed("left "));
 
@@ -118,7 +118,7 @@ TEST_P(Connections, EndAfterTheLastMessage) {
   network.Connect("127.0.0.1", listener.Port(), [this](auto&, int32_t) { heard = "on "; });
   EXPECT_TRUE(UntilHeard("on ") && UntilServed(GetParam() == 1 ? "greeted " : ""));
   network.Close();
-  if (GetParam() == 1) NetClock::Step(31);
+  if (GetParam() == 1) NetClock::Advance(31);
   EXPECT_TRUE(Until([&] { return served.ends_with("left "); }));
 }
 

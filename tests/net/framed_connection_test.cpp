@@ -21,13 +21,13 @@ struct Wire : NetSocket {
 
 struct Connection : FramedConnection {
   std::vector<NetCore::NetMessage> heard;
-  Connection(End end, std::shared_ptr<Wire> wire) : FramedConnection(end, std::move(wire), 65536) {}
+  Connection(Role end, std::shared_ptr<Wire> wire) : FramedConnection(end, std::move(wire), 65536) {}
   void Deliver(NetCore::NetMessage msg) override { heard.push_back(std::move(msg)); }
 };
 
 struct Frames : testing::Test {
   std::shared_ptr<Wire> fromClient = std::make_shared<Wire>(), fromServer = std::make_shared<Wire>();
-  Connection client{FramedConnection::End::Client, fromClient}, server{FramedConnection::End::Server, fromServer};
+  Connection client{FramedConnection::Role::Client, fromClient}, server{FramedConnection::Role::Server, fromServer};
   Frames() { RegisterProtocolRecords(); }
   static Ref<StringMsg> Said(const std::string& text) {
     auto msg = New<StringMsg>();

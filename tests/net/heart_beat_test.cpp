@@ -10,12 +10,12 @@ struct HeartBeats : testing::Test {
   int pings = 0;
   HeartBeat beat{{.heartBeatWhenIdle = 1, .heartBeatTimeOut = 12}, [this] { ++pings; }};
   HeartBeats() {
-    NetClock::Step(0);
+    NetClock::Advance(0);
     beat.OnReceiveMessage();
   }
   ~HeartBeats() override { NetClock::Resume(); }
   bool After(double seconds) {
-    NetClock::Step(seconds);
+    NetClock::Advance(seconds);
     return beat.DriveOnce();
   }
 };
@@ -35,7 +35,7 @@ TEST_F(HeartBeats, SilenceEndsTheConnection) {
   EXPECT_FALSE(After(11.9));
   EXPECT_TRUE(After(0.2));
   HeartBeat off({.enableHeartBeat = false}, [this] { ++pings; });
-  NetClock::Step(100);
+  NetClock::Advance(100);
   EXPECT_FALSE(off.DriveOnce());
   EXPECT_EQ(pings, 1);
 }

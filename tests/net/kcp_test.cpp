@@ -14,7 +14,7 @@ struct End : Kcp::Owner {
   std::vector<Buffer> out;
   Buffer stream;
   End(Kcp::Settings settings, uint32_t conversation = 0x01020304) : kcp(conversation, settings, *this) {}
-  void OnDatagram(Bytes datagram) override { out.emplace_back(datagram.begin(), datagram.end()); }
+  void SendToPeer(Bytes datagram) override { out.emplace_back(datagram.begin(), datagram.end()); }
   void OnStream(Bytes data) override { stream.insert(stream.end(), data.begin(), data.end()); }
   std::vector<Buffer> Flush(uint32_t now) {
     kcp.Flush(now);
@@ -54,7 +54,9 @@ TEST_P(KcpOverLine, BothStreamsArriveWhole) {
   const uint32_t start = 0xFFFFFE00;  // the clock wraps soon
   int ms = 0;
   auto arrived = [&] { return ends[0].stream == sent[1] && ends[1].stream == sent[0]; };
-  auto done = [&](uint32_t now) { return arrived() && !ends[0].kcp.Next(now) && !ends[1].kcp.Next(now); };
+  auto done = [&](uint32_t now) {
+    return arrived() && !ends[0].kcp.TimeToNextFlush(now) && !ends[1].kcp.TimeToNextFlush(now);
+  };
   for (; ms < 60'000 && (ms < 500 || !done(start + static_cast<uint32_t>(ms))); ++ms) {
     uint32_t now = start + static_cast<uint32_t>(ms);
     for (int i : {0, 1}) {
@@ -65,7 +67,7 @@ TEST_P(KcpOverLine, BothStreamsArriveWhole) {
       }
       for (; !onTheWay.empty() && onTheWay.begin()->first <= ms; onTheWay.erase(onTheWay.begin())) {
         auto& [to, datagram] = onTheWay.begin()->second;
-        EXPECT_TRUE(ends[to].kcp.Input(datagram, now));
+        EXPECT_TRUE(ends[to].kcp.ReceiveDatagram(datagram, now));
       }
       for (auto& datagram : ends[i].Flush(now)) {
         EXPECT_LE(datagram.size(), static_cast<size_t>(line.settings.mtu));
@@ -88,7 +90,7 @@ TEST(Kcp, SpeaksTheProtocolToTheByte) {
   EXPECT_EQ(end.Flush(7)[0], (Buffer{4, 3, 2, 1, 83, 0, 0, 2, 7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}))
       << "asks for the peer's window until it's known";
   EXPECT_TRUE(end.Flush(8).empty());
-  EXPECT_TRUE(end.kcp.Input(Segment(84, 0, 0), 9));
+  EXPECT_TRUE(end.kcp.ReceiveDatagram(Segment(84, 0, 0), 9));
   end.kcp.Send(Buffer{'a', 'b'});
   EXPECT_EQ(end.Flush(7)[0],
             (Buffer{4, 3, 2, 1, 81, 0, 0, 2, 7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 'a', 'b'}));
@@ -98,37 +100,37 @@ TEST(Kcp, SpeaksTheProtocolToTheByte) {
   auto first = Segment(81, 0, 1, "c", 1);
   later.insert(later.end(), later.begin(), later.end());
   later.insert(later.end(), first.begin(), first.end());
-  EXPECT_TRUE(end.kcp.Input(later, 10));
+  EXPECT_TRUE(end.kcp.ReceiveDatagram(later, 10));
   EXPECT_EQ(end.stream, (Buffer{'c', 'd'}));
   auto answer = end.Flush(11);
   ASSERT_EQ(answer.size(), 1u);
   EXPECT_EQ(answer[0].size(), 3 * 24u);
   EXPECT_EQ(Buffer(answer[0].begin() + 48, answer[0].end()),
             (Buffer{4, 3, 2, 1, 82, 0, 0, 2, 7, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0}));
-  EXPECT_FALSE(end.kcp.Next(12).has_value());
+  EXPECT_FALSE(end.kcp.TimeToNextFlush(12).has_value());
 }
 
 TEST(Kcp, KeepsToThePeersWindow) {
   End end({.mtu = 25});
-  end.kcp.Input(Segment(84, 0, 0, {}, 0, 2), 0);
+  end.kcp.ReceiveDatagram(Segment(84, 0, 0, {}, 0, 2), 0);
   end.kcp.Send(Buffer(5, 'x'));
   EXPECT_EQ(end.Flush(0).size(), 2u);
-  end.kcp.Input(Segment(82, 1, 2, {}, 0, 0), 1);  // both arrived, but now it's full
-  EXPECT_TRUE(end.kcp.Next(1).has_value());
+  end.kcp.ReceiveDatagram(Segment(82, 1, 2, {}, 0, 0), 1);  // both arrived, but now it's full
+  EXPECT_TRUE(end.kcp.TimeToNextFlush(1).has_value());
   EXPECT_EQ(end.Flush(1)[0][4], 83);
   EXPECT_TRUE(end.Flush(2).empty());
-  end.kcp.Input(Segment(84, 0, 2), 3);
+  end.kcp.ReceiveDatagram(Segment(84, 0, 2), 3);
   EXPECT_EQ(end.Flush(3).size(), 3u);
 }
 
 TEST(Kcp, SendsAgainWhatLaterSegmentsHaveOvertaken) {
   End end({.mtu = 25});
-  end.kcp.Input(Segment(84, 0, 0), 0);
+  end.kcp.ReceiveDatagram(Segment(84, 0, 0), 0);
   end.kcp.Send(Buffer(4, 'x'));
   end.Flush(7);
-  end.kcp.Input(Segment(82, 1, 0), 8);
+  end.kcp.ReceiveDatagram(Segment(82, 1, 0), 8);
   EXPECT_TRUE(end.Flush(8).empty());
-  end.kcp.Input(Segment(82, 2, 0), 9);
+  end.kcp.ReceiveDatagram(Segment(82, 2, 0), 9);
   auto again = end.Flush(9);
   ASSERT_EQ(again.size(), 1u);
   EXPECT_EQ(again[0][12], 0);
@@ -136,17 +138,17 @@ TEST(Kcp, SendsAgainWhatLaterSegmentsHaveOvertaken) {
 
 TEST(Kcp, RefusesWhatIsNotOfItsConversation) {
   End end({}), other({}, 5);
-  EXPECT_FALSE(other.kcp.Input(Segment(81, 0, 0, "x"), 0));
+  EXPECT_FALSE(other.kcp.ReceiveDatagram(Segment(81, 0, 0, "x"), 0));
   auto cut = Segment(81, 0, 0, "xyz");
   cut.pop_back();
-  EXPECT_FALSE(end.kcp.Input(cut, 0));
-  EXPECT_FALSE(end.kcp.Input(Segment(82, 0, 1), 0)) << "nothing was sent that could have arrived";
-  EXPECT_TRUE(end.kcp.Input(Segment(82, 0xFFFFFFFF, 0), 0));
-  EXPECT_TRUE(end.kcp.Input(Segment(81, 512, 0, "x"), 0)) << "beyond the window: left out, not acknowledged";
+  EXPECT_FALSE(end.kcp.ReceiveDatagram(cut, 0));
+  EXPECT_FALSE(end.kcp.ReceiveDatagram(Segment(82, 0, 1), 0)) << "nothing was sent that could have arrived";
+  EXPECT_TRUE(end.kcp.ReceiveDatagram(Segment(82, 0xFFFFFFFF, 0), 0));
+  EXPECT_TRUE(end.kcp.ReceiveDatagram(Segment(81, 512, 0, "x"), 0)) << "beyond the window: left out, not acknowledged";
   EXPECT_TRUE(end.Flush(0).empty());
   EXPECT_EQ(end.stream.size() + other.stream.size(), 0u);
-  EXPECT_FALSE(Kcp::Opens(Segment(81, 1, 0)));
-  EXPECT_EQ(Kcp::Opens(Segment(83, 0, 0)), 0x01020304u);
+  EXPECT_FALSE(Kcp::NewConversationIn(Segment(81, 1, 0)));
+  EXPECT_EQ(Kcp::NewConversationIn(Segment(83, 0, 0)), 0x01020304u);
 }
 
 }  // namespace

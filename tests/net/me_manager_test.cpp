@@ -5,7 +5,7 @@
 #include "engine/register.h"
 #include "session.h"
 
-struct Guild : Counted {
+struct Guild : RefCounted {
   int32_t Id = 0;
 };
 class MyCharacter : public Component {

@@ -6,7 +6,7 @@ namespace {
 
 std::string sDone;
 
-struct RecordingSdk : AccSdk {
+struct RecordingSdk : AccelerationSdk {
   void SetUserName(const Text& userId) override { sDone += "user" + userId + " "; }
   void StartSpeed(const Text&, int32_t, const Text& pvpid) override { sDone += "start" + pvpid + " "; }
   void EndSpeed(const Text&, int32_t, const Text& gameData) override { sDone += "end" + gameData + " "; }
@@ -15,7 +15,7 @@ struct RecordingSdk : AccSdk {
 
 TEST_F(Session, Acceleration) {
   bool allowed = true;
-  NetHooks::ServerAcc = [&] { return allowed; };
+  NetHooks::CanAccelerate = [&] { return allowed; };
   auto* acc = (new Node("Acc"))->Add<NetworkAcc>();
   acc->Sdk = std::make_unique<RecordingSdk>();
   auto match = [&] {
@@ -35,9 +35,9 @@ TEST_F(Session, Acceleration) {
   EXPECT_TRUE(acc->QueryReveza([](auto&) { sDone += "first "; }).starts_with("0@20"));
   EXPECT_EQ(acc->QueryReveza([](auto& result) { sDone += result; }), "");
   acc->Sdk->RevezaResults.Enqueue("good");
-  World::Frame(0);
+  World::RunFrame(0);
   EXPECT_EQ(std::exchange(sDone, {}), "query good");
-  NetHooks::ServerAcc = {};
+  NetHooks::CanAccelerate = {};
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ struct Pushes : Session {
   std::string Heard() { return std::exchange(sHeard, {}); }
   void SetUp() override {
     Session::SetUp();
-    World::Frame(0);
+    World::RunFrame(0);
   }
 };
 

@@ -6,7 +6,7 @@ namespace {
 
 // Tells the time of the device; the server's own clock is the client's here.
 struct TimedReply : GameResponseData {
-  void OnBeforeSerialize() override { NowTime = DateTime::Now().Milliseconds(); }
+  void OnBeforeSerialize() override { NowTime = DateTime::Now().TotalMilliseconds(); }
 };
 
 using NetError = NetCore::ErrCode;
@@ -53,7 +53,7 @@ TEST_F(Requests, WhatComesOfAReply) {
 
   auto all = [&] {
     return Ask([&] { route(ReqType::PLAYER_LIKE, 7, ShowError, value); }) +
-           Ask([&] { route(ReqType::PLAYER_LIKE, 7, Silent, value); }) +
+           Ask([&] { route(ReqType::PLAYER_LIKE, 7, IgnoreError, value); }) +
            Ask([&] { route(ReqType::PLAYER_LIKE, 7, maybe); });
   };
   EXPECT_EQ(all(), "( value 8 ) ( value 8 ) ( false 0 ) ");
@@ -79,13 +79,13 @@ TEST_F(Requests, OfTheMatchCarryTheTimeAndSetTheClock) {
   int64_t sent = 0;
   server.answers[ReqType::GAME_STOP] = [&](ServerFront::Call& call) {
     sent = call.Get("Time").AsInteger();
-    NetClock::Step(0.125);
+    NetClock::Advance(0.125);
     return New<TimedReply>();
   };
   TimeManager::TimeOffset = 1'000'000;  // too far ahead
   int64_t before = TimeManager::GetTime();
 
-  NetClock::Step(0);
+  NetClock::Advance(0);
   auto stop = [&](bool watching) {
     me->IsWatchingVideo = watching;
     bool answered = false;
@@ -113,7 +113,7 @@ TEST_F(Requests, PingReportAveragesItsBuckets) {
   auto report = [&](const List<int32_t>& counts, const List<float>& times) {
     count = time = {};
     OperPingReport::DoOperation(7, 8, 9, counts, times);
-    return Until([&] { return !count.IsNull(); }) ? count.Write() + time.Write() : "";
+    return Until([&] { return !count.IsNull(); }) ? count.ToString() + time.ToString() : "";
   };
   EXPECT_EQ(report({0, 4, 2}, {0, 10, 3}), R"({"1":0,"2":4,"3":2}{"1":0,"2":2.5,"3":1.5})");
   EXPECT_EQ(report({2}, {3}), R"({"1":2,"2":0,"3":0}{"1":1.5,"2":0,"3":0})");

@@ -45,7 +45,7 @@ struct Session : testing::Test {
       GameNetUtils::AAARPC(ReqType::AAA_LOGIN, New<AAALoginRequest>(), callback);
     };
     NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->CanReconnect; };
-    NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
+    NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
       game->Applyed ? step() : game->delayed.push_back(std::move(step));
     };
     NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
@@ -72,7 +72,7 @@ struct PlainServer : ServerFront {
       answers[code] = [](Call&) { return New<ResponseData>(); };
     answers[ReqType::PLAYER_PING] = [](Call&) { return New<PlayerPingResponse>(); };
   }
-  void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call&) override {
+  void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call&) override {
     msg.Player = New<Player>();
     msg.Player->Id = playerId;
     msg.Player->Name = "Ann";
@@ -92,7 +92,7 @@ struct Online : Session {
     for (auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10); !done();) {
       if (std::chrono::steady_clock::now() > end) return false;
       server.Update();
-      World::Frame(0);
+      World::RunFrame(0);
       std::this_thread::yield();
     }
     return true;

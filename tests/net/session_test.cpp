@@ -22,7 +22,7 @@ struct Roads : Online {
     MyEventManager::OnLoginReplace.RemoveAll(this);
     Online::TearDown();
   }
-  int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.received, reqType)); }
+  int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.receivedRequests, reqType)); }
 };
 
 TEST_F(Roads, ThroughTheQueueIntoTheLobby) {
@@ -48,7 +48,7 @@ struct Misbehaving : Roads, testing::WithParamInterface<Misbehaviour> {};
 
 TEST_P(Misbehaving, EntersOrTells) {
   auto& [reqType, fault, expected] = GetParam();
-  server.Misbehave(reqType, fault);
+  server.MisbehaveOnce(reqType, fault);
   connect->OnLoginQueue.Add(this, [](int32_t, float, auto& goOn) { goOn(); });
   connect->OnLoginQueueError.Add(this, [this](int32_t errCode) { failures.push_back(errCode); });
   bool entered = false;
@@ -60,7 +60,7 @@ TEST_P(Misbehaving, EntersOrTells) {
   connect->OnReConnectPlayerSuccess.Add(this, [&] { entered = true; });
   connect->LoginQueue([this] { connect->Login("phone", nullptr); });
   EXPECT_TRUE(Until([&] {
-    server.SendLate();
+    server.SendHeldBack();
     return !failures.empty() || entered;
   }));
   EXPECT_EQ(failures, expected);
@@ -85,7 +85,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Misbehaviour{ReqType::PM_RECONNECT, ServerFront::CutOff, {NetError::ERR_DISCONNECT}}));
 
 TEST_F(Roads, AnUnansweredLoginCanBeTriedAgain) {
-  server.Misbehave(ReqType::AAA_LOGIN, ServerFront::Missing);
+  server.MisbehaveOnce(ReqType::AAA_LOGIN, ServerFront::Missing);
   connect->OnAAALinked.Add(this, [this] { connect->Login("phone", nullptr); });
   connect->LinkAAA(0);
   ASSERT_TRUE(Until([&] { return Received(ReqType::AAA_LOGIN) == 1; }));
@@ -101,7 +101,7 @@ TEST_F(Roads, WhatTheLostLinkHeldBackIsSentOnce) {
     GameNetUtils::PlayerRPC(
         reqType, {}, [&answers, name](int32_t errCode) { answers += fmt::format("{}{} ", name, errCode); }, true);
   };
-  server.Misbehave(ReqType::PLAYER_GET_SHARE_REWARD, ServerFront::Missing);
+  server.MisbehaveOnce(ReqType::PLAYER_GET_SHARE_REWARD, ServerFront::Missing);
   ask(ReqType::PLAYER_GET_SHARE_REWARD, "a");
   ASSERT_TRUE(Until([&] { return Received(ReqType::PLAYER_GET_SHARE_REWARD) == 1; }));
   server.DropConnections();
@@ -109,12 +109,13 @@ TEST_F(Roads, WhatTheLostLinkHeldBackIsSentOnce) {
   ask(ReqType::PLAYER_BIND, "b");
   ask(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, "c");
 
-  server.received.clear();
-  World::Frame(10);
+  server.receivedRequests.clear();
+  World::RunFrame(10);
   ASSERT_TRUE(Until([&] { return answers.size() >= 9; }));
   EXPECT_EQ(answers, "a0 b0 c0 ");
-  EXPECT_EQ(server.received, (std::vector<int32_t>{ReqType::PM_RECONNECT, ReqType::PLAYER_GET_SHARE_REWARD,
-                                                   ReqType::PLAYER_BIND, ReqType::PLAYER_ANSWER_QUESTIONNAIRE}));
+  EXPECT_EQ(server.receivedRequests,
+            (std::vector<int32_t>{ReqType::PM_RECONNECT, ReqType::PLAYER_GET_SHARE_REWARD, ReqType::PLAYER_BIND,
+                                  ReqType::PLAYER_ANSWER_QUESTIONNAIRE}));
 }
 
 TEST_F(Roads, ARequestGoesOutWithABareRecordOrWithNone) {
@@ -125,15 +126,15 @@ TEST_F(Roads, ARequestGoesOutWithABareRecordOrWithNone) {
     return New<ResponseData>();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND);
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, {}, Silent, Silent);
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, nullptr, Silent, Silent);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, {}, IgnoreError, IgnoreError);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, nullptr, IgnoreError, IgnoreError);
   EXPECT_TRUE(Until([&] { return sent.size() >= 16; }));
   EXPECT_EQ(sent, "- RequestData - ");
 }
 
 TEST_F(Roads, KickOutAndReplacement) {
   Enter();
-  server.Misbehave(MsgType::PLAYER_KICK_OUT, ServerFront::Truncated);
+  server.MisbehaveOnce(MsgType::PLAYER_KICK_OUT, ServerFront::Truncated);
   server.KickOut();
   server.KickOut();
   ASSERT_TRUE(Until([&] { return !heard.empty(); }));
@@ -153,7 +154,7 @@ TEST_F(Roads, KickOutAndReplacement) {
   }));
   EXPECT_EQ(heard, "replaced cookies cleared ");
   EXPECT_EQ(connect->Status, ConnectStatus::NoneLink);
-  World::Frame(60);
+  World::RunFrame(60);
   EXPECT_TRUE(failures.empty());
 }
 
@@ -161,9 +162,9 @@ TEST_F(Roads, IntoAMatchAndBackIntoIt) {
   EnterMatch();
   me->SetGame(New<Game>());
   server.DropConnections();
-  NetClock::Step(60);  // over KCP only the silence tells
+  NetClock::Advance(60);  // over KCP only the silence tells
   ASSERT_TRUE(Until([&] { return connect->GameStatus == GameConnectStatus::NoneLink; }));
-  World::Frame(10);
+  World::RunFrame(10);
   EXPECT_TRUE(Until([&] { return connect->GameStatus == GameConnectStatus::Success; }));
 }
 

@@ -52,7 +52,7 @@ struct Network : TavNetwork {
     heard.clear();
   }
   void Pass(double seconds) {
-    NetClock::Step(seconds);
+    NetClock::Advance(seconds);
     Update();
   }
 };
@@ -116,7 +116,7 @@ TEST(TavNetwork, ARequestThatIsNeverAnsweredFailsInTheEndAndTheLinkStays) {
   Network network;
   network.Link();
   network.RPC(1, 1000, nullptr, network.Says("a"));
-  FrameTime::realNow += NetRpc::kPatience - 1;
+  FrameTime::realNow += NetRpc::kReplyTimeOut - 1;
   network.RPC(1, 1000, nullptr, network.Says("b"));
   network.Update();
   EXPECT_EQ(network.heard, "");

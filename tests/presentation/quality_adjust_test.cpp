@@ -20,7 +20,7 @@ struct Quality : testing::Test {
   void TearDown() override { World::ShutDown(); }
   void Enter(const char* scene) {
     World::LoadScene(scene, [] {});
-    World::Frame(0.1);
+    World::RunFrame(0.1);
   }
   bool IsPaced() const { return quality->node->Get<ForceRenderRate>()->IsActive(); }
 };

@@ -41,21 +41,21 @@ struct Recording : GameServerTest {
 
 TEST_F(Recording, MusicAndSoundsGoOnFromTheTitleToTheResult) {
   ASSERT_TRUE(Audio::OpenInMemory());
-  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(WaitForScene("Login"));
   Wait(1);
   auto* recorder = new Node("Recorder");
   recorder->SurviveSceneLoads();
   recorder->Add<Recorder>();
   Wait(4);
   ExpectGoodSound("title");
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Wait(4);
   ExpectGoodSound("lobby");
-  ASSERT_TRUE(EntersScene(OrderOf(1)) && Until([] { return TheGame().Started; }));
+  ASSERT_TRUE(EnterMatchScene(OrderOf(1)) && WaitUntil([] { return MainGame().Started; }));
   ExpectGoodSound("choice of heroes");
   Mine().EndIn(25);
-  while (!TheGame().End) {
-    if (auto* fighter = Mine().SeatOf(Me().Id)->fighter) fighter->Automate(true);
+  while (!MainGame().End) {
+    if (auto* fighter = Mine().SeatOf(Me().Id)->fighter) fighter->SetRobotControl(true);
     Wait(1);
   }
   ExpectGoodSound("match");

@@ -22,7 +22,7 @@ TEST_F(SceneParts, BonesKeepTheirScaleWhetherAnimatedOrNot) {
   auto size = bone->Get<BoneScaler>();
   auto length = bone->Get<BoneLengthScaler>();
   auto after = [&](int frames) {
-    for (int i = 0; i < frames; ++i) World::Frame(0.03);
+    for (int i = 0; i < frames; ++i) World::RunFrame(0.03);
     return std::pair(bone->LocalScale().x, bone->LocalPosition().y);
   };
   EXPECT_EQ(after(3), std::pair(3.f, 3.f));
@@ -44,9 +44,9 @@ TEST_F(SceneParts, ATextureShowsAProgressWhileItIsSeen) {
                         "UVAnimation": {"myRenderer": ".", "mySpeed": [0.5, 2], "myRangeX": [0.5, 0]}})");
   auto animation = node->Get<UVAnimation>();
   auto after = [&](double seconds) {
-    World::Frame(seconds);
+    World::RunFrame(seconds);
     Camera::DrawAll();
-    auto* place = node->Get<MeshRenderer>()->values.Find("_MainTex_ST");
+    auto* place = node->Get<MeshRenderer>()->shaderValues.Find("_MainTex_ST");
     return place ? place->vector : Color{0, 0, 0, 0};
   };
   EXPECT_FALSE(node->Get<VisibleJudger>()->myVisible);
@@ -70,7 +70,7 @@ TEST_F(SceneParts, ATextureShowsAProgressWhileItIsSeen) {
   EXPECT_EQ(loop->myOffset, (Vector2{0.25f, 0.25f}));
 }
 
-struct Placed : Component, IAddistionScale {
+struct Placed : Component, IAdditionalScale {
   COMPONENT(Placed, Component)
 };
 REGISTER_COMPONENT(Placed)
@@ -109,7 +109,7 @@ TEST_F(SceneParts, TheConsoleChangesHowFastTheBackgroundFollows) {
   auto* back = Make(R"({"AccelerationBgMove": {"myRange": [8, 8]}})");
   auto moved = [&] {
     back->SetLocalPosition({});
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     return std::abs(back->LocalPosition().x);
   };
   Input::Move({0, 0});
@@ -120,7 +120,7 @@ TEST_F(SceneParts, TheConsoleChangesHowFastTheBackgroundFollows) {
   EXPECT_THROW(console->FireConsoleEvent("accbgmove 3x"), AccessError);
   EXPECT_NEAR(moved(), 2, 0.001f);
   back->Destroy();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   console->FireConsoleEvent("accbgmove 1");
 }
 

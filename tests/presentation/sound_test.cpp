@@ -9,12 +9,12 @@ namespace {
 
 struct Hearing : ClientTest {
   std::string heard;
-  Latest listener;
+  CallbackOwner listener;
   void SetUp() override {
-    ASSERT_TRUE(Enters("Login"));
+    ASSERT_TRUE(WaitForScene("Login"));
     Step();
     BgmManager::Instance()->Fadeout(0);  // its own music
-    Audio::OnPlay.Add(listener.Next(), [this](const AudioClip& clip) { heard += clip.name + " "; });
+    Audio::OnPlay.Add(listener.NewOwner(), [this](const AudioClip& clip) { heard += clip.name + " "; });
   }
   std::string Heard() { return std::exchange(heard, ""); }
   static Node* Make(const char* text) { return ReadTemplate(Json::Parse(text), "test")->Copy(); }
@@ -22,7 +22,7 @@ struct Hearing : ClientTest {
 };
 
 TEST_F(Hearing, ButtonsClickAndTheLobbyHasMusic) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Wait(2);
   EXPECT_TRUE(heard.starts_with("click click ")) << heard;
   EXPECT_TRUE(Music().IsPlaying() && Music().clip->name == "lobby");

@@ -19,7 +19,7 @@ namespace {
 struct Staging : ClientTest {
   Node *stage = nullptr, *hero = nullptr;
   void SetUp() override {
-    ASSERT_TRUE(Enters("Login"));
+    ASSERT_TRUE(WaitForScene("Login"));
     stage = Make(R"({"use": "Bundles/Prefabs/Battle/Stage", "children": [
       {"edit": "Eye", "MapCameraController": {"myLead": 0}}]})");
     hero = Make(
@@ -30,7 +30,7 @@ struct Staging : ClientTest {
   static FollowCameraController& Eye() { return *FollowCameraController::Instance(); }
   static constexpr CameraSetting kLevel{.dist = 10, .fov = 30};
   static Vector3 After(double seconds) {
-    World::Frame(seconds);
+    World::RunFrame(seconds);
     return Eye().node->Position();
   }
 };
@@ -69,7 +69,7 @@ TEST_F(Staging, ATemporarySettingGlidesToItsDistanceAndKeepsItsBounds) {
 TEST_F(Staging, TheFootballCameraFollowsTheStoredMode) {
   stage->Destroy();
   Assets::Template("Scenes/Pitch")->Find("Stage")->Copy();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   SettingManager::SetCameraMode(CameraMode::OBLIQUE);
   EXPECT_EQ(Eye().CurrentSetting().dist, 15);
   auto game = New<Game>();
@@ -104,7 +104,7 @@ TEST_F(Staging, ThePanelAddsACaptureAndTakesItAway) {
   for (auto* typed : {"4", "four"}) scale.SetText(typed);
   Click("AddCapture");
   Step();
-  Snap("capture");
+  SavePicture("capture");
   EXPECT_EQ(TextOf("Column/State"), "Capture: true");
   auto& capture = *Eye().node->Get<ScreenCapture>();
   capture.Init(0, true, true, true);
@@ -200,8 +200,8 @@ TEST_F(Staging, AThingHasALightOfItsOwnAndAProxyCastsItsShadow) {
   Vector3 drift = After(0.1) - After(0.1);
   EXPECT_TRUE(std::abs(drift.Length() - 0.04f) < 1e-4f && drift.y == 0);
   auto& own = *thing.Get<MeshRenderer>();
-  EXPECT_EQ(own.values.Find("_AdaptedLum")->vector.r, 0.25f);
-  EXPECT_EQ(own.values.Find("_SHC")->vector.r, 1);
+  EXPECT_EQ(own.shaderValues.Find("_AdaptedLum")->vector.r, 0.25f);
+  EXPECT_EQ(own.shaderValues.Find("_SHC")->vector.r, 1);
   EXPECT_EQ(Shader::Globals().Find("__SpecCube0_HDR_x")->vector.r, 2);
   EXPECT_TRUE(!own.castShadows && thing.Child("Proxy")->IsActive() &&
               thing.Child("Proxy")->Get<Renderer>()->castShadows);
@@ -277,7 +277,7 @@ TEST_F(Staging, GroupsThatAreSeenFlashInTurn) {
   flashes->CreateNode({second});
   Wait(1.5);
   EXPECT_TRUE(shines(first) && !shines(second) && !sparks->node->Get<Animator>());
-  EXPECT_GT(first->values.Find("_Flash")->vector.r, 0);
+  EXPECT_GT(first->shaderValues.Find("_Flash")->vector.r, 0);
   Wait(3);
   EXPECT_TRUE(!shines(first) && !shines(away) && shines(second));
   Wait(3);
@@ -301,7 +301,7 @@ struct Seeing : Staging {
     field->myCameraStandardFov = Eye().Camera()->fieldOfView;
     Eye().node->SetPosition({x, height, 0});
     Eye().node->SetRotation(Quaternion::Euler(90, 0, 0));
-    World::Frame(0.1);
+    World::RunFrame(0.1);
   }
 };
 
@@ -320,7 +320,7 @@ TEST_F(Seeing, CellsComeAndGoWithTheCamera) {
     field->AddVisualObj(wide, {float(x), 0, 4}, std::abs(x));
     field->AddVisualObj(plain, {float(x), 0, 4}, std::abs(x));
   }
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(told, "");
   for (auto [x, height, wanted] :
        {std::tuple{0.f, 10.f, "+5 in5 "}, {1, 10, "-5 +6 out5 in6 "}, {1, 20, "+5 +9 "}, {1, 5, "-5 -9 "}}) {

@@ -14,8 +14,8 @@ namespace {
 struct RankedMatch : GameServerTest {};
 
 TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
-  constexpr int32_t kCard = AwardManager::kProtectScoreCard, kEightKills = 32000;
-  ASSERT_TRUE(EntersLobby());
+  constexpr int32_t kCard = AwardManager::kProtectScoreCardId, kEightKills = 32000;
+  ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
   PlayerAwardMsg card;
   card.RewardDataList = Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
@@ -28,12 +28,12 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
 
   auto order = DuelIn(1);
   order.listType = GameListType::Ranking;
-  ASSERT_TRUE(EntersMatch(order));
+  ASSERT_TRUE(EnterMatch(order));
   Object listener;
   int told = 0;
   BattleMsgManager::Instance()->OnTaskMsg.Add(&listener, [&](const Text&) { ++told; });
   Mine().SeatOf(Me().Id)->data->KillCount = 1;
-  ASSERT_TRUE(Until([&] { return told > 0; }, 10));
+  ASSERT_TRUE(WaitUntil([&] { return told > 0; }, 10));
   Wait(2);
   EXPECT_EQ(told, 1);
   Mine().Finish(1);
@@ -43,30 +43,30 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   EXPECT_EQ(Me().GetCollectionAmount(kCard), cards - 1);
   EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
   LobbyManager::ExitToLobby();
-  EXPECT_TRUE(Sees("RankChangePanel/ProtectObj"));
+  EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
 }
 
 TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
   constexpr int64_t kDay = 86'400'000;
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   MeOnServer().DailyDataEndCount = 49;
   for (auto [counted, pays] : {std::pair(50, true), {51, false}, {1, true}}) {
     if (counted == 1) MeOnServer().DailyDataRecordTime -= kDay;
     auto order = DuelIn(1);
     order.listType = GameListType::Ranking;
-    ASSERT_TRUE(EntersMatch(order));
+    ASSERT_TRUE(EnterMatch(order));
     int32_t keys = MeOnServer().Key();
     Mine().Finish(0);
     Wait(0.5);
     EXPECT_EQ(Me().DailyDataEndCount, counted);
     EXPECT_EQ(MeOnServer().Key() > keys, pays) << counted;
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
   }
 }
 
 TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto done = [&] {
     int32_t times = MeOnServer().BattleExp();
     for (auto& task : MeOnServer().Tasks) times += task->CompletedTimes;
@@ -77,12 +77,12 @@ TEST_F(RankedMatch, AFriendlyMatchFillsNeitherPassNorTasksNorBoards) {
     int32_t before = done();
     auto order = DuelIn(1);
     order.listType = list;
-    ASSERT_TRUE(EntersMatch(order));
+    ASSERT_TRUE(EnterMatch(order));
     Mine().Finish(0);
     Wait(0.5);
     EXPECT_EQ(done() > before, counts) << NameOf(list);
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
   }
 }
 

@@ -20,14 +20,14 @@ TEST_F(Progressing, ATaskEarnsALevelOfThePass) {
   Click("TasksBtn");
   Look("tasks");
   Click("Tasks/GetBtn");
-  ASSERT_TRUE(Until([&] { return Me().BattleExp() > before; }, 2));
+  ASSERT_TRUE(WaitUntil([&] { return Me().BattleExp() > before; }, 2));
   Gets({{static_cast<int32_t>(PlayerItemType::BattleExp), 130}});
   Wait(0.5);
   Look("pass_level_up");
   Click("BattleLevelUpPanel/ConfirmBtn");
   Click("Tasks/RefreshBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Until([] { return TaskManager::ReplacedToday(Me()) == 1; }, 2));
+  EXPECT_TRUE(WaitUntil([] { return TaskManager::CountReplacedToday(Me()) == 1; }, 2));
   Click("WeeklyTaskToggle");
   Look("weekly");
   ExpectSameAsOnServer();
@@ -55,7 +55,7 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   EXPECT_EQ(Me().BattleLevel(), 26);
   Click("BuyBattleLevelPanel/CloseBtn");
   Click("GetAllBtn");
-  EXPECT_TRUE(Until([] { return BattleRewardManager::AllCanGetLevels(Me()).empty(); }, 2));
+  EXPECT_TRUE(WaitUntil([] { return BattleRewardManager::AllCanGetLevels(Me()).empty(); }, 2));
   EXPECT_EQ(Me().BattleRewardSet.size(), MeOnServer().BattleRewardSet.size());
   ExpectSameAsOnServer();
 }
@@ -68,7 +68,7 @@ TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
   Gets({{static_cast<int32_t>(PlayerItemType::BattleExp), 2000}});
   ASSERT_FALSE(Me().HasBattlePass);
   OperPlayerGetBattleReward::DoOperation(0);
-  ASSERT_TRUE(Until([] { return Me().ExistCollection(kTrialCard); }, 2));
+  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(kTrialCard); }, 2));
   for (size_t i = 0; i < items.size(); ++i) EXPECT_GT(Me().GetCollectionAmount(items[i]), before[i]) << items[i];
   ExpectSameAsOnServer();
 }
@@ -101,12 +101,12 @@ TEST_F(Progressing, AChangeOfRankEndsOnTheNewStanding) {
                                                              {"saved", 28, 28, 9, 9, 2}}) {
     auto popup = score == preScore ? RankChangePanel::PopupOnProtectScoreCardUsed : RankChangePanel::PopupIfChanged;
     popup(preScore, score, preRank, rank, OrderedPopupPriority::Low);
-    ASSERT_TRUE(Sees("RankChangePanel/CloseText"));
-    Snap(std::string("rank_") + name);
+    ASSERT_TRUE(WaitFor("RankChangePanel/CloseText"));
+    SavePicture(std::string("rank_") + name);
     EXPECT_EQ(TextOf("RankChangePanel/TextRank"), LanguageManager::GetText(Format("rank_{0}", rank))) << name;
     auto lit = [](Node* place) { return place->IsActive() && place->Child("Star")->IsActive(); };
-    EXPECT_EQ(std::ranges::count_if(Seen("RankChangePanel/StarsRoot")->Children(), lit), stars) << name;
-    EXPECT_EQ(bool(Seen("RankChangePanel/ProtectObj")), score == preScore);
+    EXPECT_EQ(std::ranges::count_if(FindVisible("RankChangePanel/StarsRoot")->Children(), lit), stars) << name;
+    EXPECT_EQ(bool(FindVisible("RankChangePanel/ProtectObj")), score == preScore);
     Click("RankChangePanel/CloseBtn");
   }
 }
@@ -114,13 +114,13 @@ TEST_F(Progressing, AChangeOfRankEndsOnTheNewStanding) {
 TEST_F(Progressing, TheLastSeasonGoesOnWithoutAnEnd) {
   Me().Season = MeOnServer().Season = SeasonManager::CalcSeason(DateTime::Of(2100, 1, 1), 0).Id;
   Wait(3);  // the camera comes to rest
-  Tap("StandardBtn");
-  EXPECT_TRUE(Sees("RankAwardBtn"));
+  TapObject("StandardBtn");
+  EXPECT_TRUE(WaitFor("RankAwardBtn"));
   Click("HistoryBtn");
-  EXPECT_TRUE(Sees("RankingHistoryPanel"));
+  EXPECT_TRUE(WaitFor("RankingHistoryPanel"));
   CloseWindowsAbove();
   Click("BattlePassBtn");
-  EXPECT_TRUE(Sees("ScrollGrid/GetBtn"));
+  EXPECT_TRUE(WaitFor("ScrollGrid/GetBtn"));
   Click("BuyPassBtn");
   Look("pass_last_season");
 }
@@ -144,14 +144,14 @@ TEST_F(Progressing, AwardsSumWhatIsNamedTwiceAndSkipWhatIsUnknown) {
 TEST_F(Progressing, AMatchsKeysAndMedalsFlyToTheirChests) {
   Me().ItemDict[PlayerItemType::Medal] = MeOnServer().ItemDict[PlayerItemType::Medal] = 2;
   Reward won{{static_cast<int32_t>(PlayerItemType::Key), 20}, {static_cast<int32_t>(PlayerItemType::Medal), 3}};
-  Weak<Node> left = Seen("KeyChestBtn");
+  Weak<Node> left = FindVisible("KeyChestBtn");
   MySceneManager::Instance()->EnterLobbyScene();
-  ASSERT_TRUE(Until([&] { return !left; }));
+  ASSERT_TRUE(WaitUntil([&] { return !left; }));
   AwardManager::Instance()->AwardOnGameComplete(1, Give(MeOnServer(), won, DCSourceOperate::GameEnd));
-  EXPECT_TRUE(Until([] { return Seen("KeyChestBtn") && TextOf("KeyChestBtn/Text") == "130/100"; }, 5));
-  EXPECT_TRUE(Until([] { return TextOf("KeyChestBtn/Text") != "130/100"; }, 10));
-  Snap("flying");
-  EXPECT_TRUE(Until([] { return TextOf("KeyChestBtn/Text") == "150/100"; }, 10));
+  EXPECT_TRUE(WaitUntil([] { return FindVisible("KeyChestBtn") && TextOf("KeyChestBtn/Text") == "130/100"; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return TextOf("KeyChestBtn/Text") != "130/100"; }, 10));
+  SavePicture("flying");
+  EXPECT_TRUE(WaitUntil([] { return TextOf("KeyChestBtn/Text") == "150/100"; }, 10));
   EXPECT_EQ(Me().Medal(), 5);
   ExpectSameAsOnServer();
 }
@@ -169,7 +169,7 @@ TEST_F(Progressing, TasksKeepTheirPlacesAndUnknownOnesAreSkipped) {
       task.TaskId = id;
       task.TaskClassId = id == 9 ? 999'999 : known;
     }
-    server.Push(MsgType::PLAYER_TASK_UPDATE, msg);
+    server.Announce(MsgType::PLAYER_TASK_UPDATE, msg);
     Wait(0.2);
     List<int32_t> held;
     for (auto& task : Me().Tasks) held.push_back(task->TaskId);
@@ -183,12 +183,12 @@ TEST_F(Progressing, TasksKeepTheirPlacesAndUnknownOnesAreSkipped) {
 
   Me().BattleTaskReplaceTimesToday = 3;
   Me().LastDailyBattleTaskReplaceTime = DateTime::Now().AddDays(-365);
-  EXPECT_EQ(TaskManager::ReplacedToday(Me()), 0);
+  EXPECT_EQ(TaskManager::CountReplacedToday(Me()), 0);
 }
 
 TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
-  ASSERT_TRUE(Until([&] { return std::ranges::count(server.received, ReqType::PLAYER_UPDATE_SEASON); },
-                    2));  // asked on entering
+  ASSERT_TRUE(WaitUntil([&] { return std::ranges::count(server.receivedRequests, ReqType::PLAYER_UPDATE_SEASON); },
+                        2));  // asked on entering
   Wait(0.3);
   int32_t season = Me().Season, rank = PlayerRankManager::GetRankInfo(Me().Rank)->NewSeasonRank;
   Me().Season = MeOnServer().Season = season - 1;
@@ -198,9 +198,9 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   Click("NewSeasonPanel/ConfirmBtn");
   Click("SeasonRewardDialog/ConfirmBtn");
   Wait(1);
-  Snap("season_rank");
+  SavePicture("season_rank");
   Click("SeasonRankPanel/ConfirmBtn");
-  EXPECT_FALSE(Seen("NewSeasonParentPanel"));
+  EXPECT_FALSE(FindVisible("NewSeasonParentPanel"));
   EXPECT_EQ(Me().Season, season);
   EXPECT_EQ(Me().Rank, rank);
   EXPECT_EQ(Me().BattleLevel(), 1);
@@ -210,28 +210,28 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
 TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   Click("BattlePassBtn");
   WindowManager::Instance()->Popup("BuyBattlePassPanel");
-  ASSERT_TRUE(Sees("BuyPassLevelBtn"));
+  ASSERT_TRUE(WaitFor("BuyPassLevelBtn"));
   TaskManager::TasksOf(MeOnServer(), TaskType::BattleWeekly)[0]->TaskState = TaskState::Completed;
   clock.Set(DateTime::Of(2027, 1, 1));
   int32_t diamonds = MeOnServer().Diamond();
   Click("BuyPassLevelBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   Look("season_over");
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
   EXPECT_FALSE(MeOnServer().HasBattlePass);
 
-  while (!Seen("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) {
+  while (!FindVisible("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) {
     CloseWindow();
     Wait(0.5);
   }
-  ASSERT_TRUE(Sees("NewSeasonPanel"));
-  auto& mail = *server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail;
+  ASSERT_TRUE(WaitFor("NewSeasonPanel"));
+  auto& mail = *server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail;
   EXPECT_EQ(mail.Title, "mail_season");  // five levels of the pass, the last by his task
   EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 10}}));
   EXPECT_EQ(mail.ExpireTime, 0);
   // The first reward of his rank waits for him there, on his screen as well.
-  for (auto* me : {&Me(), &MeOnServer()}) EXPECT_TRUE(RankReward::Next(*me, 9).first);
+  for (auto* me : {&Me(), &MeOnServer()}) EXPECT_TRUE(RankReward::ForPlayer(*me, 9).first);
 }
 
 TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
@@ -262,7 +262,7 @@ TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
 TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   constexpr int64_t kDay = 86'400'000, kYear = 365 * kDay;
   auto& me = MeOnServer();
-  auto& nextChest = server.Get<ShopService>().kept.NextChest.at(me.Id);
+  auto& nextChest = server.Get<ShopService>().saved.NextChest.at(me.Id);
   for (int64_t* time : {&me.DailyProductRefreshTime, &me.EssencesPoolUpdateTime, &me.KeyPoolUpdateTime, &nextChest})
     *time = LocalServer::Now() + kYear;
   me.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(365);
@@ -272,18 +272,18 @@ TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
   int32_t season = std::exchange(me.Season, 4);
   ben.Season = 4;
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   EXPECT_EQ(std::tuple(Me().Season, me.Season, ben.Season), std::tuple(season, season, season));
   EXPECT_LE(me.LastDailyBattleTaskRefreshTime, DateTime::Now());
   for (int64_t time : {me.EssencesPoolUpdateTime, me.KeyPoolUpdateTime}) EXPECT_LE(time, LocalServer::Now());
   for (int64_t time : {me.DailyProductRefreshTime, nextChest}) EXPECT_LE(time, LocalServer::Now() + kDay);
-  EXPECT_TRUE(Until([&] { return gifts.at(1) <= LocalServer::Now() + 2 * kDay; }, 2));
+  EXPECT_TRUE(WaitUntil([&] { return gifts.at(1) <= LocalServer::Now() + 2 * kDay; }, 2));
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
   server.GetPlayer(LocalServer::kFirstSampleId).Rank = 999;  // of a newer table
   Click("RankingBtn");
-  ASSERT_TRUE(Sees("SelfUnit"));
+  ASSERT_TRUE(WaitFor("SelfUnit"));
   Look("top");
   EXPECT_EQ(TextOf("SelfUnit/NameText"), "Ann");
   Click("TopPanel/FriendToggle");

@@ -10,10 +10,10 @@ namespace {
 TEST(TextUtils, CountUtf16UnitsAndCutBetweenCharacters) {
   constexpr std::string_view text = "aé中😀b";
   EXPECT_EQ(TextUtils::Length(text), 6);
-  EXPECT_EQ(TextUtils::Cut(text, 4), "aé中");
-  EXPECT_EQ(TextUtils::Cut(text, 5), "aé中😀");
+  EXPECT_EQ(TextUtils::Shorten(text, 4), "aé中");
+  EXPECT_EQ(TextUtils::Shorten(text, 5), "aé中😀");
   EXPECT_EQ(TextUtils::Skip(text, 3), "😀b");
-  EXPECT_EQ(TextUtils::Cut(text, -1), "");
+  EXPECT_EQ(TextUtils::Shorten(text, -1), "");
   EXPECT_EQ(TextUtils::Length("\xff\xe4\xb8"), 3);  // no UTF-8
   EXPECT_EQ(CommonUtils::GetByteCount(text), 10);
   EXPECT_EQ(TextUtils::CheckLength(""), 404);

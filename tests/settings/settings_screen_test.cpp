@@ -13,7 +13,7 @@ namespace {
 
 struct SettingsScreen : ClientMatchTest {
   void Drags(std::string_view handle, Vector2 by) {
-    Vector2 from = PlaceOf(*Seen(handle));
+    Vector2 from = CenterOf(*FindVisible(handle));
     Input::Press(from);
     Step();
     for (float part : {0.25f, 0.5f, 1.f}) {
@@ -24,14 +24,14 @@ struct SettingsScreen : ClientMatchTest {
     Step();
   }
   void Opens(std::string_view tab) {
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     Click("SettingsBtn");
     Click(tab);
   }
   void Redeems(std::string_view code) {
-    Seen("EnterGiftCodePanel/InputField")->Get<InputField>()->SetText(code);
+    FindVisible("EnterGiftCodePanel/InputField")->Get<InputField>()->SetText(code);
     Click("EnterGiftCodePanel/ConfirmBtn");
-    ASSERT_TRUE(Sees("MessageDialog"));
+    ASSERT_TRUE(WaitFor("MessageDialog"));
   }
 };
 
@@ -40,17 +40,17 @@ TEST_F(SettingsScreen, OpeningWritesNothingAndChoicesOutlastARestart) {
   for (auto key : {"sound", "quality_level", "shadow_level"}) EXPECT_FALSE(KeyValueStore::Has(key));
   Click("QualityRow/Highest");
   Click("MusicSlider");
-  Snap("settings_general");
+  SavePicture("settings_general");
   Click("ControlsTab");
   Click("JoystickRow/Locked");
   Click("AutoAimToggle");
-  EXPECT_TRUE(Until([&] { return !MeOnServer().AutoAim && !Me().AutoAim; }, 2));
-  Snap("settings_controls");
+  EXPECT_TRUE(WaitUntil([&] { return !MeOnServer().AutoAim && !Me().AutoAim; }, 2));
+  SavePicture("settings_controls");
 
   Restart();
   Opens("GeneralTab");
-  EXPECT_TRUE(Seen("QualityRow/Highest")->Get<Toggle>()->IsOn());
-  EXPECT_NEAR(Seen("MusicSlider")->Get<Slider>()->Value(), 0.5, 0.02);
+  EXPECT_TRUE(FindVisible("QualityRow/Highest")->Get<Toggle>()->IsOn());
+  EXPECT_NEAR(FindVisible("MusicSlider")->Get<Slider>()->Value(), 0.5, 0.02);
   EXPECT_EQ(SettingManager::Joystick(), JoystickType::LOCKED);
 }
 
@@ -59,52 +59,52 @@ TEST_F(SettingsScreen, TheEditorStartsFromTheDefaultForAnUnreadableLayoutAndScal
   ExpectError("json");
   KeyValueStore::SetText(SettingManager::SKILLCONTROLCUSTOM, "{broken");
   Click("EditBtn");
-  ASSERT_TRUE(Sees("BattleSkillUI"));
-  auto& group = *Seen("BattleSkillUI")->Get<BattleCustomUI>();
+  ASSERT_TRUE(WaitFor("BattleSkillUI"));
+  auto& group = *FindVisible("BattleSkillUI")->Get<BattleCustomUI>();
   EXPECT_EQ(group.myScale(), 1);
   Wait(0.5);
   Drags("DragMove", {-800, 300});
-  Drags("DragScale", (PlaceOf(*Seen("AnchorPoint")) - PlaceOf(*Seen("DragScale"))) * 0.2f);
-  Snap("settings_layout");
+  Drags("DragScale", (CenterOf(*FindVisible("AnchorPoint")) - CenterOf(*FindVisible("DragScale"))) * 0.2f);
+  SavePicture("settings_layout");
   Click("BattleCustomPanel/ConfirmBtn");
   EXPECT_EQ(SettingManager::SkillControlCustom().Position, (Vector3{-360, 120, 0}));
   EXPECT_NEAR(SettingManager::SkillControlCustom().Scale, 0.8, 0.01);
-  ASSERT_TRUE(Sees("ButtonsRow/Custom"));
-  EXPECT_TRUE(Seen("ButtonsRow/Custom")->Get<Toggle>()->IsOn());
+  ASSERT_TRUE(WaitFor("ButtonsRow/Custom"));
+  EXPECT_TRUE(FindVisible("ButtonsRow/Custom")->Get<Toggle>()->IsOn());
 }
 
 TEST_F(SettingsScreen, APrivacyToggleMovesOnlyWhenTheServerHasAgreed) {
   Opens("PrivacyTab");
-  auto isOn = [] { return Seen("ChallengeRow/Switch")->Get<Toggle>()->IsOn(); };
-  server.Misbehave(ReqType::PLAYER_REFUSE_CHALLENGE, ServerFront::Late);
+  auto isOn = [] { return FindVisible("ChallengeRow/Switch")->Get<Toggle>()->IsOn(); };
+  server.MisbehaveOnce(ReqType::PLAYER_REFUSE_CHALLENGE, ServerFront::Late);
   Click("ChallengeRow/Mask");
   Wait(0.2);
   EXPECT_TRUE(isOn());
-  server.SendLate();
-  EXPECT_TRUE(Until([&] { return !isOn() && Me().RefuseChallenge; }, 2));
-  Snap("settings_privacy");
-  Snap("settings_privacy");
+  server.SendHeldBack();
+  EXPECT_TRUE(WaitUntil([&] { return !isOn() && Me().RefuseChallenge; }, 2));
+  SavePicture("settings_privacy");
+  SavePicture("settings_privacy");
   Click("FansRow/Mask");
   Click("ObserveAwardRow/Mask");
   Click("ObserveRow/Mask");
   Wait(0.2);
   EXPECT_FALSE(Me().RefuseObserve) << "he is asked first";
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Until([&] { return Me().RefuseObserve && Me().BlockFansInvite && Me().ObserveAwardQuiet; }, 2));
+  EXPECT_TRUE(WaitUntil([&] { return Me().RefuseObserve && Me().BlockFansInvite && Me().ObserveAwardQuiet; }, 2));
 }
 
 TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
-  ASSERT_TRUE(EntersMatch(11));
+  ASSERT_TRUE(EnterMatch(11));
   StopRobots();
   auto* music = ReadTemplate(Json::Parse(R"({"AudioSource": {}, "MusicControl": {"myVolume": 0.5}})"), "music")->Copy();
   auto camera = [] { return FollowCameraController::Instance()->CurrentSetting(); };
   auto stickMoves = [&] {  // to where a finger comes down
     CloseWindow();
     Wait(0.3);
-    Vector2 rest = PlaceOf(*Seen("Pad/Background"));
+    Vector2 rest = CenterOf(*FindVisible("Pad/Background"));
     Input::Press(rest + Vector2{30, 30});
     Step();
-    float moved = (PlaceOf(*Seen("Pad/Background")) - rest).x;
+    float moved = (CenterOf(*FindVisible("Pad/Background")) - rest).x;
     Input::Release();
     Click("SettingBtn");
     Click("ControlsTab");
@@ -120,13 +120,13 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
       {"FramerateRow/Low", [] { return App::targetFrameRate; }},
       {"ControlsTab", nullptr},
       {"JoystickRow/Locked", stickMoves},
-      {"ButtonsRow/Custom", [] { return PlaceOf(*World::Find("BtnB")).x; }},
-      {"AutoAimToggle", [&] { return OnServer().SeatOf(Me().Id)->player->AutoAim; }},
-      {"DelayToggle", [] { return Seen("MatchOptions/Delay") != nullptr; }},
+      {"ButtonsRow/Custom", [] { return CenterOf(*World::Find("BtnB")).x; }},
+      {"AutoAimToggle", [&] { return MatchOnServer().SeatOf(Me().Id)->player->AutoAim; }},
+      {"DelayToggle", [] { return FindVisible("MatchOptions/Delay") != nullptr; }},
       {"CameraRow/Vertical", [&] { return camera().yaw; }},
       {"DistanceSlider", [&] { return camera().dist; }},
       {"MatchTab", nullptr},
-      {"ThrowBtnToggle", [] { return Seen("SecondThrowBtn") != nullptr; }},
+      {"ThrowBtnToggle", [] { return FindVisible("SecondThrowBtn") != nullptr; }},
   };
   Click("SettingBtn");
   for (auto* best : {"QualityRow/High", "ShadowRow/High", "FramerateRow/High"}) Click(best);
@@ -143,44 +143,44 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   CloseWindow();
   auto& hero = HeroOnServer();
   auto holds = [&](int32_t classId) {
-    return Until([&] { return hero.weapon && hero.weapon->ClassId() == classId; }, 3);
+    return WaitUntil([&] { return hero.weapon && hero.weapon->ClassId() == classId; }, 3);
   };
-  OnServer().Spawn(311, hero.Pos());
+  MatchOnServer().Spawn(311, hero.Pos());
   ASSERT_TRUE(holds(311));
   Wait(1);
   MeManager::Instance()->TrySwitchWeapon();
   Wait(1.5);
   EXPECT_FALSE(hero.weapon) << "what he puts away stays there";
-  OnServer().Spawn(312, hero.Pos());
+  MatchOnServer().Spawn(312, hero.Pos());
   ASSERT_TRUE(holds(312));
   Wait(1);
-  Snap("settings_in_force");
+  SavePicture("settings_in_force");
   Click("SecondThrowBtn");
   EXPECT_TRUE(holds(311));
 
   Click("SettingBtn");
   Click("SettingPanel/ExitBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 TEST_F(SettingsScreen, ADuelCanBeLeftWhileNobodyFacesHim) {
-  ASSERT_TRUE(EntersScene({.gameClassId = 13, .listType = GameListType::Solo}));
-  ASSERT_TRUE(Sees("PrivateExit"));
-  EXPECT_FALSE(Seen("LeaveBtn"));
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 13, .listType = GameListType::Solo}));
+  ASSERT_TRUE(WaitFor("PrivateExit"));
+  EXPECT_FALSE(FindVisible("LeaveBtn"));
   MeManager::Instance()->GamePlayerList.resize(1);
   for (bool shown : {false, true}) World::Find("PrivateExit")->SetActive(shown);
   Wait(0.3);
-  Snap("private_exit");
+  SavePicture("private_exit");
   Click("LeaveBtn");
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {
   Opens("NetworkTab");
   Click("Network/StartBtn");
-  EXPECT_TRUE(Until([&] { return TextOf("JumpNetworkText") == "wifi"; }, 2));
-  Snap("settings_network");
+  EXPECT_TRUE(WaitUntil([&] { return TextOf("JumpNetworkText") == "wifi"; }, 2));
+  SavePicture("settings_network");
 
   auto& page = *World::FindComponent<RevezaPage>();
   page.OnStartReveza();
@@ -195,7 +195,7 @@ TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {
 }
 
 TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   std::vector<Json> sent;
   server.answers[ReqType::PLAYER_FEEDBACK] = [&](auto& call) {
     sent.push_back(call.Get("Option"));
@@ -205,24 +205,24 @@ TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
   Click("FeedbackBtn");
   Click("OperationHard");
   Click("HotPhone");
-  Snap("feedback");
+  SavePicture("feedback");
   for (int tries = 0; tries < 2; ++tries) {
     Click("Submit");
-    ASSERT_TRUE(Sees("MessageDialog"));
+    ASSERT_TRUE(WaitFor("MessageDialog"));
     WindowManager::Instance()->CloseAll();
     WindowManager::Open<FeedbackPanel>();
   }
   EXPECT_EQ(sent, (std::vector<Json>{10, 10}));
-  EXPECT_FALSE(Seen("HotPhone")->Get<Toggle>()->IsOn());
+  EXPECT_FALSE(FindVisible("HotPhone")->Get<Toggle>()->IsOn());
 }
 
 TEST_F(SettingsScreen, AGiftCodeGivesItsGiftOnce) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto before = Me().ItemDict;
   Click("MoreBtn");
   Click("GiftCodeBtn");
   Wait(0.3);
-  Snap("gift_code");
+  SavePicture("gift_code");
   Redeems("TUMBLE");
   Wait(0.3);
   EXPECT_NE(Me().ItemDict, before);

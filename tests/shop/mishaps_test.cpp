@@ -22,11 +22,11 @@ struct ShopMishaps : ShopTest {
   void Refuses(int32_t reqType, int32_t errCode) {
     server.answers[reqType] = [=](auto& call) { return call.Fail(errCode); };
   }
-  auto Asked(int32_t reqType) const { return std::ranges::count(server.received, reqType); }
+  auto Asked(int32_t reqType) const { return std::ranges::count(server.receivedRequests, reqType); }
   static ChestInfo& Chest(int32_t id) { return const_cast<ChestInfo&>(*ChestManager::GetChestInfo(id)); }
-  static Rewards Gold(int cards) {
-    Rewards rewards = Empty;
-    while (cards-- > 0) rewards.push_back(ItemParts::Shown(static_cast<int32_t>(PlayerItemType::Money), 10)[0]);
+  static RewardRows Gold(int cards) {
+    RewardRows rewards = Empty;
+    while (cards-- > 0) rewards.push_back(ItemParts::SingleReward(static_cast<int32_t>(PlayerItemType::Money), 10)[0]);
     return rewards;
   }
 };
@@ -39,7 +39,7 @@ struct Purchase {
 };
 
 const Purchase kPurchases[] = {
-    {"Item", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::Sell(2020); }, "BuyConfirmPanel/Diamond"},
+    {"Item", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::AskToBuy(2020); }, "BuyConfirmPanel/Diamond"},
     {"Package", ReqType::PLAYER_BUY_COLLECTION_PACKAGE, [] { BuyPackageConfirmPanel::Popup(1); },
      "BuyPackageConfirmPanel/BuyBtn"},
     {"Chest", ReqType::PLAYER_BUY_CHEST, [] { WindowManager::Open<BuyChestConfirmPanel>()->Init(1); },
@@ -59,16 +59,16 @@ TEST_P(FailedPurchase, TakesNothingAndCanBeTriedAgain) {
   Click(button);
   Click("MessageDialog/CloseBtn");
 
-  server.Misbehave(reqType, ServerFront::CutOff);
+  server.MisbehaveOnce(reqType, ServerFront::CutOff);
   Click(button);
-  ASSERT_TRUE(Sees("MessageDialog"));
-  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   Click("MessageDialog/CloseBtn");
   EXPECT_EQ(Me().ItemDict, before);
 
   server.answers[reqType] = sell;
   Click(button);
-  EXPECT_TRUE(Until([&] { return Me().ItemDict != before; }, 2));
+  EXPECT_TRUE(WaitUntil([&] { return Me().ItemDict != before; }, 2));
   EXPECT_EQ(Asked(reqType), 3);
   ExpectSameAsOnServer();
 }
@@ -82,14 +82,14 @@ TEST_F(ShopMishaps, AShortageThatTheServerFindsIsToldOnce) {
   for (int32_t errCode : {800, 422}) {
     Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, errCode);
     Click("BtnGrid/Money");
-    ASSERT_TRUE(Sees("ConfirmDialog"));
-    EXPECT_FALSE(Seen("MessageDialog"));
+    ASSERT_TRUE(WaitFor("ConfirmDialog"));
+    EXPECT_FALSE(FindVisible("MessageDialog"));
     Click("ConfirmDialog/CancelBtn");
   }
   Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, 5433);
   Click("BtnGrid/Money");
-  ASSERT_TRUE(Sees("MessageDialog"));
-  EXPECT_FALSE(Seen("ConfirmDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_FALSE(FindVisible("ConfirmDialog"));
 }
 
 TEST_F(ShopMishaps, ProductsThatAreAlwaysOverdueAreFetchedWithPauses) {
@@ -110,41 +110,41 @@ TEST_F(ShopMishaps, APackageAsksForItsOwnCurrency) {
   LacksPartOfThePackage();
   BuyPackageConfirmPanel::Popup(1);
   Click("BuyPackageConfirmPanel/BuyBtn");
-  EXPECT_TRUE(Until([] { return Me().Money() < 20'000; }, 2));
+  EXPECT_TRUE(WaitUntil([] { return Me().Money() < 20'000; }, 2));
   ExpectSameAsOnServer();
 }
 
 TEST_F(ShopMishaps, WithoutACouponLeftTheFullPriceStands) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::Sell(2020);
+  BuyConfirmPanel::AskToBuy(2020);
   Me().RemoveCollection(6400, 1, {});
   Click("CouponObj");
   Click("SelectCouponPanel/BuyBtn");
-  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
   EXPECT_EQ(before - Me().Diamond(), 480);
 }
 
 TEST_F(ShopMishaps, WhoseCouponIsOverSeesTheFullPriceBeforeHePaysIt) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::Sell(2020);
+  BuyConfirmPanel::AskToBuy(2020);
   Me().RemoveCollection(6400, 1, {});
   for (int32_t paid : {0, 480}) {
     Click("BuyConfirmPanel/Diamond");
     Wait(0.2);
     EXPECT_EQ(before - Me().Diamond(), paid);
-    if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "480");
+    if (paid == 0) EXPECT_EQ(FindVisible("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "480");
   }
 }
 
 TEST_F(ShopMishaps, ANewPriceIsSeenBeforeItIsPaid) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::Sell(103);
-  const_cast<CollectionInfo&>(ItemParts::Row(103)).Price[PlayerItemType::Diamond] = 600;
+  BuyConfirmPanel::AskToBuy(103);
+  const_cast<CollectionInfo&>(ItemParts::InfoOf(103)).Price[PlayerItemType::Diamond] = 600;
   for (int32_t paid : {0, 600}) {
     Click("BuyConfirmPanel/Diamond");
     Wait(0.2);
     EXPECT_EQ(before - Me().Diamond(), paid);
-    if (paid == 0) EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "600");
+    if (paid == 0) EXPECT_EQ(FindVisible("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "600");
   }
 }
 
@@ -154,22 +154,22 @@ TEST_F(ShopMishaps, AChestThatOpenedUnheardIsNotPaidForWithKeys) {
   int32_t keys = Me().Key();
   WindowManager::Open<ChestRewardDialog>()->Init(kIronChest);
   Wait(0.1);
-  server.Misbehave(ReqType::PLAYER_OPEN_CHEST, ServerFront::CutOff);
+  server.MisbehaveOnce(ReqType::PLAYER_OPEN_CHEST, ServerFront::CutOff);
   Click("ChestRewardDialog/OpenBtn");
-  ASSERT_TRUE(Until([] { return !Me().ExistCollection(kIronChest); }));
-  EXPECT_TRUE(Until([&] { return !Seen("ChestRewardDialog"); }));
-  server.Misbehave(ReqType::PLAYER_OPEN_CHEST, ServerFront::None);
+  ASSERT_TRUE(WaitUntil([] { return !Me().ExistCollection(kIronChest); }));
+  EXPECT_TRUE(WaitUntil([&] { return !FindVisible("ChestRewardDialog"); }));
+  server.MisbehaveOnce(ReqType::PLAYER_OPEN_CHEST, ServerFront::None);
   int32_t refusal = 0;
   OperPlayerOpenChest::DoOperation(kIronChest, 0, {}, [&](auto&, int32_t errCode) { refusal = errCode; });
-  EXPECT_TRUE(Until([&] { return refusal == ErrCode::PLAYER_COLLECTION_NOT_ENOUGH; }));
+  EXPECT_TRUE(WaitUntil([&] { return refusal == ErrCode::PLAYER_COLLECTION_NOT_ENOUGH; }));
   EXPECT_GE(Me().Key(), keys);
 }
 
 TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {
-  const_cast<CollectionInfo&>(ItemParts::Row(kVoucher)).Price.clear();
+  const_cast<CollectionInfo&>(ItemParts::InfoOf(kVoucher)).Price.clear();
   BuyChestVoucherConfirmPanel::Popup(kVoucher, 10, {});
-  EXPECT_TRUE(Sees("MessageDialog"));
-  EXPECT_FALSE(Seen("BuyChestVoucherConfirmPanel"));
+  EXPECT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_FALSE(FindVisible("BuyChestVoucherConfirmPanel"));
 }
 
 TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
@@ -177,11 +177,11 @@ TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
   ExpectError("999999");
   Chest(1).Model = "Chest/Lost";
   auto odd = Gold(8);
-  odd.push_back(ItemParts::Shown(999'999, 1)[0]);
+  odd.push_back(ItemParts::SingleReward(999'999, 1)[0]);
   for (auto [count, window] : {std::pair{1, "ChestRewardPanel"}, {2, "ChestMultiRewardPanel"}}) {
     ChestRewardDialog::DoShowChestOpenResult(1, Gold(0), count);
     Wait(0.5);
-    EXPECT_FALSE(Seen(window));
+    EXPECT_FALSE(FindVisible(window));
     ChestRewardDialog::DoShowChestOpenResult(1, odd, count);
     WatchesOpening(window, "no_model");
   }
@@ -196,7 +196,7 @@ TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
     return rep;
   };
   Click("KeyChestBtn");
-  EXPECT_TRUE(Sees("ChestRewardPanel"));
+  EXPECT_TRUE(WaitFor("ChestRewardPanel"));
 }
 
 TEST_F(ShopMishaps, PushesCountDespiteAnUnknownGiftOrACardNamedTwice) {
@@ -204,19 +204,19 @@ TEST_F(ShopMishaps, PushesCountDespiteAnUnknownGiftOrACardNamedTwice) {
   auto gift = New<PlayerGiftMsg>();
   gift->GiftId = 999;
   gift->CollectionList = Gold(1);
-  server.Push(MsgType::PLAYER_RECIEVE_GIFT, gift);
+  server.Announce(MsgType::PLAYER_RECIEVE_GIFT, gift);
   auto cards = New<PlayerMonthlyRewardInfoMsg>();
   for (int32_t waiting : {1, 2}) {
     auto& card = *cards->MonthlyRewardInfo.emplace_back(New<MonthlyRewardInfo>());
     card.ProductId = 20;
     card.FirstRewardNum = waiting;
   }
-  server.Push(MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
+  server.Announce(MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
   auto offers = New<PlayerPromotionGiftOnceMsg>();
   offers->Data = New<PromotionGiftOnceData>();
   offers->Data->Actives[999] = INT64_MAX;
-  server.Push(MsgType::PLAYER_PROMOTION_GIFT_ONCE, offers);
-  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  server.Announce(MsgType::PLAYER_PROMOTION_GIFT_ONCE, offers);
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
   Wait(0.2);
   EXPECT_EQ(Me().Money(), before + 10);
   EXPECT_EQ(Me().MonthlyRewardInfos.at(20)->FirstRewardNum, 2);

@@ -12,15 +12,15 @@ namespace {
 
 struct Paying : ShopTest {
   void Pays(int32_t productId) {
-    server.Get<PaymentService>().Paid(MeOnServer(), productId);
-    CloseWindowsAbove(Seen("ShopPanel"));
+    server.Get<PaymentService>().DeliverProduct(MeOnServer(), productId);
+    CloseWindowsAbove(FindVisible("ShopPanel"));
   }
 };
 
 TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
   int32_t before = Me().Diamond();
   Opens("Diamond");
-  ExpectAskedOnce(ReqType::PLAYER_CREATE_PAY_ORDER, "Diamonds/BuyBtn");
+  ExpectOneRequest(ReqType::PLAYER_CREATE_PAY_ORDER, "Diamonds/BuyBtn");
   Click("MessageDialog/CloseBtn");
   EXPECT_EQ(Me().Diamond(), before);
   Pays(1);
@@ -32,35 +32,35 @@ TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
 TEST_F(Paying, SomeDiamondsAreForTheStaffOnly) {
   auto isOffered = [&] {
     Opens("Diamond");
-    auto labels = Seen("ShopPanel")->GetAll<Label>();
+    auto labels = FindVisible("ShopPanel")->GetAll<Label>();
     return std::ranges::count(labels, LanguageManager::GetText("100钻石"), &Label::text) == 1;
   };
   EXPECT_FALSE(isOffered());
   MeOnServer().IsGM = true;
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   EXPECT_TRUE(isOffered());
 }
 
 TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
   Opens("Activity");
-  auto banner = [](const std::string& gift) { return Seen("BannerSlot/PG_" + gift); };
+  auto banner = [](const std::string& gift) { return FindVisible("BannerSlot/PG_" + gift); };
   ASSERT_TRUE(banner("normal_1") && banner("newHero_1") && !banner("once_1"));
   Pays(31);
   EXPECT_TRUE(!banner("normal_1") && banner("once_1"));
   Look("gifts");
   for (int32_t product : {33, 34, 35}) Pays(product);
-  EXPECT_FALSE(banner("newHero_1") || banner("once_1") || Seen("PG_limit_1/Dark"));
+  EXPECT_FALSE(banner("newHero_1") || banner("once_1") || FindVisible("PG_limit_1/Dark"));
   Pays(35);
   Pays(10);
-  EXPECT_TRUE(Seen("PG_limit_1/Dark") && Seen("DailyDeal/SellOffObj"));
+  EXPECT_TRUE(FindVisible("PG_limit_1/Dark") && FindVisible("DailyDeal/SellOffObj"));
   Look("gifts_sold");
 
-  Visitor ben(*this, "ben");
+  OtherClient ben(*this, "ben");
   for (auto [product, errCode] : {std::pair{35, 0}, {34, ErrCode::REQUEST_ERROR}, {999, ErrCode::REQUEST_ERROR}}) {
     auto order = New<PlayerCreateOrderRequest>();
     order->ProductId = product;
-    EXPECT_EQ(ben.Ask(ReqType::PLAYER_CREATE_PAY_ORDER, order).errCode, errCode) << product;
+    EXPECT_EQ(ben.SendRequest(ReqType::PLAYER_CREATE_PAY_ORDER, order).errCode, errCode) << product;
   }
   ExpectSameAsOnServer();
 }
@@ -73,8 +73,8 @@ TEST_F(Paying, AMonthlyCardFeedsTheCat) {
   int32_t before = Me().Diamond();
   Wait(5.1);
   EXPECT_TRUE(World::FindActive("Fish"));
-  Tap("CatBtn");
-  EXPECT_TRUE(Until([&] { return Me().Diamond() == before + 60; }, 5));
+  TapObject("CatBtn");
+  EXPECT_TRUE(WaitUntil([&] { return Me().Diamond() == before + 60; }, 5));
   ExpectSameAsOnServer();
 }
 
@@ -82,9 +82,10 @@ TEST_F(Paying, EachWayToPayMakesOneOrder) {
   SelectPayPanel::Popup(1);
   for (auto* way : {"WxBtn", "AlipayBtn", "OrvellBtn"}) {
     Click(way);
-    CloseWindowsAbove(Seen("SelectPayPanel"));
+    CloseWindowsAbove(FindVisible("SelectPayPanel"));
   }
-  EXPECT_EQ(std::ranges::count(server.received, ReqType::PLAYER_CREATE_PAY_ORDER), 2);  // she has no Orvell account
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_CREATE_PAY_ORDER),
+            2);  // she has no Orvell account
   CloseWindow();
   for (int opening = 0; opening < 2; ++opening) {
     WindowManager::Open<IAPStorePanel>()->Init();
@@ -107,7 +108,7 @@ TEST_F(Paying, AnAdRewardsOnceItIsAcceptedAndClosed) {
     ads.RewardAdDidOpenCallback("flyer", {});
     ads.RewardAdDidGivenCallback("flyer", {});
     Wait(0.3);
-    EXPECT_FALSE(Seen("WatchAdRewardDialog"));
+    EXPECT_FALSE(FindVisible("WatchAdRewardDialog"));
     ads.RewardAdDidCloseCallback("flyer", {});
     Click("WatchAdRewardDialog/CloseBtn");
     EXPECT_EQ(Me().Money(), before + 100 * watched);

@@ -144,7 +144,7 @@ TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
   auto count = [&](int32_t rule, int draws, auto counts) {
     int hits = 0, since = 0, longest = 0;
     while (draws-- > 0) {
-      auto drawn = Draw(player, rule);
+      auto drawn = DrawReward(player, rule);
       longest = std::max(longest, ++since);
       if (!drawn.empty() && counts(*CollectionManager::GetCollectionInfo(drawn.begin()->first))) {
         ++hits;
@@ -166,7 +166,7 @@ TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
 
 TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
   auto at = [](const char* local) {
-    return DateTime::Parse(local).Milliseconds() - TimeManager::ServerLocalTimeOffset;
+    return DateTime::Parse(local).TotalMilliseconds() - TimeManager::ServerLocalTimeOffset;
   };
   struct Case {
     int32_t days;
@@ -195,7 +195,7 @@ TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
 }
 
 TEST(MonthlyCards, GatherARewardEachEvening) {
-  auto at = [](int hours) { return kStart.Milliseconds() + hours * int64_t{3'600'000}; };
+  auto at = [](int hours) { return kStart.TotalMilliseconds() + hours * int64_t{3'600'000}; };
   for (auto [collected, expires, now, due] :
        {std::array{22, 999, 22, 1}, {21, 999, 23, 1}, {23, 999, 45, 0}, {23, 999, 94, 3}, {23, 58, 120, 1}}) {
     MonthlyRewardInfo card;

@@ -11,13 +11,13 @@ struct ShopTest : CollectionTest {
 
   // Taps through the opening of a chest.
   void WatchesOpening(const std::string& window, const std::string& picture) {
-    ASSERT_TRUE(Sees(window));
+    ASSERT_TRUE(WaitFor(window));
     Wait(1.2);
-    Snap(picture + "_closed");
-    for (int tap = 0; Seen(window); ++tap) {
+    SavePicture(picture + "_closed");
+    for (int tap = 0; FindVisible(window); ++tap) {
       ASSERT_LT(tap, 12);
       Click(window + "/Btn");
-      Until([&] { return !Seen(window) || Seen(window + "/Btn")->Get<Button>()->interactable; });
+      WaitUntil([&] { return !FindVisible(window) || FindVisible(window + "/Btn")->Get<Button>()->interactable; });
       if (tap == 0) Look(picture + "_open");
     }
   }

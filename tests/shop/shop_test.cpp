@@ -29,11 +29,11 @@ TEST_F(Shopping, EveryPageShowsItsOffers) {
 
 TEST_F(Shopping, TheBestCouponIsChosenAndUsedUp) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::Sell(kSkin);
+  BuyConfirmPanel::AskToBuy(kSkin);
   Look("confirm");
-  EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "384");
+  EXPECT_EQ(FindVisible("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "384");
   Click("BuyConfirmPanel/Diamond");
-  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
   EXPECT_EQ(before - Me().Diamond(), 384);
   EXPECT_FALSE(Me().ExistCollection(kCoupon));
   ExpectSameAsOnServer();
@@ -41,21 +41,21 @@ TEST_F(Shopping, TheBestCouponIsChosenAndUsedUp) {
 
 TEST_F(Shopping, WithoutTheCouponHePaysWhatTheSaleLeaves) {
   int32_t before = Me().Diamond();
-  BuyConfirmPanel::Sell(kSkinOnSale);
+  BuyConfirmPanel::AskToBuy(kSkinOnSale);
   Click("CouponObj");
   Look("coupons");
   Click("NotUseCouponBtn");
-  EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "360");
+  EXPECT_EQ(FindVisible("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "360");
   Click("SelectCouponPanel/BuyBtn");
-  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog"));
   EXPECT_EQ(before - Me().Diamond(), 360);
   EXPECT_TRUE(Me().ExistCollection(kCoupon));
   ExpectSameAsOnServer();
 }
 
 TEST_F(Shopping, TwoClicksBuyOnce) {
-  BuyConfirmPanel::Sell(kVoucher);
-  auto& button = *Seen("BuyConfirmPanel/Diamond")->Get<Button>();
+  BuyConfirmPanel::AskToBuy(kVoucher);
+  auto& button = *FindVisible("BuyConfirmPanel/Diamond")->Get<Button>();
   button.Click();
   button.Click();
   Wait(1);
@@ -65,12 +65,12 @@ TEST_F(Shopping, TwoClicksBuyOnce) {
 
 TEST_F(Shopping, WhoLacksGoldIsLedToIt) {
   for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Money] = 10;
-  BuyConfirmPanel::Sell(103);
+  BuyConfirmPanel::AskToBuy(103);
   Click("BuyConfirmPanel/Money");
   Click("ConfirmDialog/ConfirmBtn");
   Click("MoneyPage/BuyBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  ASSERT_TRUE(Until([] { return Me().Money() == 1010; }, 2));
+  ASSERT_TRUE(WaitUntil([] { return Me().Money() == 1010; }, 2));
   ExpectSameAsOnServer();
 }
 
@@ -83,12 +83,12 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
   auto purse = [] { return Me().Money() + Me().Diamond(); };
   constexpr size_t kGoods = 8;
   for (size_t i = 0; i < kGoods; ++i) {
-    auto& cells = Seen("DailyPage/Grid")->Children();
+    auto& cells = FindVisible("DailyPage/Grid")->Children();
     ASSERT_EQ(cells.size(), kGoods);
     auto labels = cells[i]->GetAll<Label>();
     Click(*cells[i]);
-    ASSERT_TRUE(Sees("BuyConfirmPanel/BtnGrid"));
-    auto& button = *Seen("BuyConfirmPanel/BtnGrid")->Children()[0];
+    ASSERT_TRUE(WaitFor("BuyConfirmPanel/BtnGrid"));
+    auto& button = *FindVisible("BuyConfirmPanel/BtnGrid")->Children()[0];
     Text price = button.GetBelow<Label>()->text;
     EXPECT_EQ(std::ranges::count(labels, price, &Label::text), 1) << i << " " << price;
     int32_t before = purse();
@@ -107,10 +107,10 @@ TEST_F(Shopping, TheBlackMarketHasACostumeForVouchers) {
   Wait(0.3);
   int32_t costume = Me().DailyProduct.at("BlackMarket").at(4)[0];
   EXPECT_EQ(CollectionManager::GetCollectionInfo(costume)->CollectionType, CollectionType::CharacterSkin);
-  Click(*Seen("DailyPage/Grid")->Children()[4]);
+  Click(*FindVisible("DailyPage/Grid")->Children()[4]);
   Click("BtnGrid/CostumeVoucher");
   Click("CollectionRewardDialog/ConfirmBtn");
-  ASSERT_TRUE(Sees("Grid/SelloutPrefab"));
+  ASSERT_TRUE(WaitFor("Grid/SelloutPrefab"));
   EXPECT_TRUE(Me().ExistCollection(costume));
   EXPECT_EQ(Me().GetPlayerItem(PlayerItemType::CostumeVoucher), 2);
   ExpectSameAsOnServer();
@@ -122,19 +122,19 @@ TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
   Wait(0.4);
   Click("BtnGrid/Money");
   Click("CollectionRewardDialog/ConfirmBtn");
-  ASSERT_TRUE(Sees("Grid/SelloutPrefab"));
+  ASSERT_TRUE(WaitFor("Grid/SelloutPrefab"));
   Click("DailyPage/RefreshBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Until([] { return !Seen("Grid/SelloutPrefab"); }, 2));
+  EXPECT_TRUE(WaitUntil([] { return !FindVisible("Grid/SelloutPrefab"); }, 2));
   ExpectSameAsOnServer();
 }
 
 TEST_F(Shopping, ANewLevelFillsTheDailySlotThatItOpens) {
   Opens("DailyRecommendation");
-  ASSERT_TRUE(Sees("Grid/LockPrefab"));
+  ASSERT_TRUE(WaitFor("Grid/LockPrefab"));
   auto before = Me().DailyProduct.at("Daily");
   Me().Level = MeOnServer().Level = 18;
-  ASSERT_TRUE(Until([] { return !Seen("Grid/LockPrefab"); }, 2));
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("Grid/LockPrefab"); }, 2));
   auto& now = Me().DailyProduct.at("Daily");
   EXPECT_EQ(now.size(), before.size() + 1);
   for (auto& [slot, product] : before) EXPECT_EQ(now.at(slot), product);
@@ -147,7 +147,7 @@ TEST_F(Shopping, APackageCostsWhatHeLacks) {
   BuyPackageConfirmPanel::Popup(1);
   Look("package");
   Click("BuyPackageConfirmPanel/BuyBtn");
-  ASSERT_TRUE(Until([] { return Me().ExistCollection(2010); }, 2));
+  ASSERT_TRUE(WaitUntil([] { return Me().ExistCollection(2010); }, 2));
   EXPECT_EQ(before - Me().Diamond(), price);
   ExpectSameAsOnServer();
 }
@@ -156,10 +156,10 @@ TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
   Click("KeyChestBtn");
   WatchesOpening("ChestRewardPanel", "chest");
   EXPECT_EQ(Me().Key(), 30);
-  Tap("MedalChestBtn");
+  TapObject("MedalChestBtn");
   WatchesOpening("ChestRewardPanel", "medal_chest");
   EXPECT_EQ(Me().Medal(), 0);
-  Tap("Spent");
+  TapObject("Spent");
   Look("medal_memo");
   Click("KeyChestBtn");
   Look("chest_memo");
@@ -168,7 +168,7 @@ TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
 
 TEST_F(Shopping, OfSeveralMedalChestsOneIsOpened) {
   Gets({{static_cast<int32_t>(PlayerItemType::Chest), 1}, {static_cast<int32_t>(PlayerItemType::Medal), 10}});
-  Tap("MedalChestBtn");
+  TapObject("MedalChestBtn");
   WatchesOpening("ChestRewardPanel", "first_medal_chest");
   EXPECT_EQ(Me().Medal(), 10);
   ExpectSameAsOnServer();
@@ -187,16 +187,16 @@ constexpr int32_t kGachaCoin = 31100;
 TEST_F(Shopping, TheGachaSellsTheCoinsThatHeLacksAndCountsHisTurns) {
   Click("ShopBtn");
   Click("Tabs/NiuDan");
-  EXPECT_TRUE(Sees("ShopPanel/GachaCoin"));
+  EXPECT_TRUE(WaitFor("ShopPanel/GachaCoin"));
   Look("shop_NiuDan");
   Click("Questionmark");
   Look("gacha_odds");
   Click("NiuDanRewardRatePanel/CloseBtn");
-  ASSERT_TRUE(Sees("OpenBtnParent"));
-  Click(*Seen("OpenBtnParent")->Children().back());
+  ASSERT_TRUE(WaitFor("OpenBtnParent"));
+  Click(*FindVisible("OpenBtnParent")->Children().back());
   Look("vouchers");
   Click("BuyChestVoucherConfirmPanel/ConfirmBtn");
-  ASSERT_TRUE(Sees("ClickToCloseBtn"));
+  ASSERT_TRUE(WaitFor("ClickToCloseBtn"));
   Look("gacha");
   EXPECT_EQ(Me().GetCollectionAmount(kGachaCoin), 0);
   EXPECT_EQ(Me().GetRewardAtTimes(31000).Get("Gacha_Gold"), MeOnServer().GetRewardAtTimes(31000).Get("Gacha_Gold"));
@@ -206,7 +206,7 @@ TEST_F(Shopping, TheGachaSellsTheCoinsThatHeLacksAndCountsHisTurns) {
 TEST_F(Shopping, EachBallOfTheGachaBecomesACard) {
   Gets({{kGachaCoin, 7}});
   ChestRewardDialog::Open(5003, 10);
-  ASSERT_TRUE(Sees("ClickToCloseBtn"));
+  ASSERT_TRUE(WaitFor("ClickToCloseBtn"));
   Look("balls");
   EXPECT_EQ(Me().GetCollectionAmount(kGachaCoin), 0);
   ExpectSameAsOnServer();
@@ -231,7 +231,7 @@ TEST_F(Shopping, ABoughtChestCanBeOpenedAtOnce) {
 TEST_F(Shopping, AChestsCameraPlaysWhatAnAnimationAsksFor) {
   auto rig = Json::Parse(R"({"ChestRewardCamera": {"myCloseAnim": "near", "myFarAnim": "far"}, "Animator": {"table":
     {"states": {"rest": {}, "near": {"tracks": {"scale": [[0, 2]]}}, "far": {"tracks": {"scale": [[0, 3]]}}}}}})");
-  auto& camera = *ReadTemplate(rig, "test")->Copy(Seen("LobbyUIRoot"));
+  auto& camera = *ReadTemplate(rig, "test")->Copy(FindVisible("LobbyUIRoot"));
   for (auto [message, scale] : {std::pair{"CloseUp", 2.f}, {"FarFrom", 3.f}}) {
     camera.Send(message);
     Wait(0.2);
@@ -241,7 +241,7 @@ TEST_F(Shopping, AChestsCameraPlaysWhatAnAnimationAsksFor) {
 
 TEST_F(Shopping, AMedalChestComesEachDay) {
   int32_t before = Me().GetPlayerItem(PlayerItemType::Chest);
-  server.Get<ShopService>().kept.NextChest[Me().Id] = LocalServer::Now() + 500;
+  server.Get<ShopService>().saved.NextChest[Me().Id] = LocalServer::Now() + 500;
   Wait(2);
   EXPECT_EQ(Me().GetPlayerItem(PlayerItemType::Chest), before + 1);
   ExpectSameAsOnServer();
@@ -251,7 +251,7 @@ TEST_F(Shopping, TheBlackMarketOpensAtItsLevelAndToWhomIsThereToSeeIt) {
   auto& me = MeOnServer();
   me.UnlockBlackMarket = false;
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   App::Close();
   for (int step = 0; step < 200; ++step) {
     clock.Advance(kFrameMs);
@@ -260,27 +260,27 @@ TEST_F(Shopping, TheBlackMarketOpensAtItsLevelAndToWhomIsThereToSeeIt) {
   }
   EXPECT_FALSE(me.UnlockBlackMarket);
   Start();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("UnlockBlackMarketPanel/GoBtn");
   Look("black_market");
-  ASSERT_TRUE(Seen("TabGroup/BlackMarket"));
-  EXPECT_TRUE(Seen("TabGroup/BlackMarket")->Get<Toggle>()->IsOn());
+  ASSERT_TRUE(FindVisible("TabGroup/BlackMarket"));
+  EXPECT_TRUE(FindVisible("TabGroup/BlackMarket")->Get<Toggle>()->IsOn());
 }
 
 TEST_F(Shopping, TheKeyPoolAddsToAMatchsKeysAndIsRefilledForDiamonds) {
   auto& shop = server.Get<ShopService>();
-  EXPECT_EQ(shop.DrawOnKeyPool(MeOnServer(), 10), 10 * Const::KEY_POOL_AWARD_TIMES);
-  EXPECT_EQ(shop.DrawOnKeyPool(MeOnServer(), 999), 180 - 10 * Const::KEY_POOL_AWARD_TIMES);
-  EXPECT_TRUE(Until([] { return Me().PlayerItemGet(PlayerItemType::KeyPool) == 0; }, 1));
+  EXPECT_EQ(shop.TakeFromKeyPool(MeOnServer(), 10), 10 * Const::KEY_POOL_AWARD_TIMES);
+  EXPECT_EQ(shop.TakeFromKeyPool(MeOnServer(), 999), 180 - 10 * Const::KEY_POOL_AWARD_TIMES);
+  EXPECT_TRUE(WaitUntil([] { return Me().PlayerItemGet(PlayerItemType::KeyPool) == 0; }, 1));
   Wait(3);  // the camera comes to rest
-  Tap("TankBtn");
-  ASSERT_TRUE(Sees("BuyKeyPoolBtn"));
+  TapObject("TankBtn");
+  ASSERT_TRUE(WaitFor("BuyKeyPoolBtn"));
   CloseWindow();
   Click("KeyPoolBtn");
   Look("key_pool");
   Click("BuyKeyPoolBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  ASSERT_TRUE(Until([] { return Me().KeyPoolBuyTimesToday() == 1; }, 2));
+  ASSERT_TRUE(WaitUntil([] { return Me().KeyPoolBuyTimesToday() == 1; }, 2));
   EXPECT_EQ(Me().PlayerItemGet(PlayerItemType::KeyPool), Formula::BUY_KEY_POOL_AMOUNT);
   ExpectSameAsOnServer();
 }

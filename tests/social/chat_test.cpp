@@ -19,7 +19,7 @@ namespace {
 struct Chat : SocialTest {
   void SetUp() override {
     SocialTest::SetUp();
-    ASSERT_TRUE(Until([] { return ChatManager::Instance()->WorldChannel() == 1; }, 5));
+    ASSERT_TRUE(WaitUntil([] { return ChatManager::Instance()->WorldChannel() == 1; }, 5));
   }
   void Say(uint32_t channel, const Text& content, int times = 1) {
     auto batch = New<ChatAddMessageMsg>();
@@ -36,21 +36,21 @@ struct Chat : SocialTest {
   }
   void ClickLine(std::string_view text) {
     ASSERT_TRUE(Reads("ChatRoomPanel", text));
-    for (auto* label : Seen("ChatRoomPanel")->GetAll<Label>())
+    for (auto* label : FindVisible("ChatRoomPanel")->GetAll<Label>())
       if (label->text == text) return Click(*label->node->Parent());
     FAIL() << text;
   }
 };
 
 TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   Click("ChatLine");
   Talk("ChatRoomPanel", bob, 1);
-  EXPECT_TRUE(Seen("SendCountdownUI"));
+  EXPECT_TRUE(FindVisible("SendCountdownUI"));
   Click("ChannelList/Button");
-  ASSERT_TRUE(Sees("ChannelList/Unit"));
-  Click(*Seen("ChannelList/Grid")->GetAll<Button>().at(1)->node);
-  ASSERT_TRUE(Until([] { return ChatManager::Instance()->WorldChannel() == 2; }, 5));
+  ASSERT_TRUE(WaitFor("ChannelList/Unit"));
+  Click(*FindVisible("ChannelList/Grid")->GetAll<Button>().at(1)->node);
+  ASSERT_TRUE(WaitUntil([] { return ChatManager::Instance()->WorldChannel() == 2; }, 5));
   EXPECT_TRUE(ChatManager::Instance()->GetMessages(1).empty());
   EXPECT_GT(ChatManager::Instance()->CooldownLeftTime(2), 25);
   Type("SendArea/InputField", "so soon?");
@@ -67,7 +67,7 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   Click("TeamPanel/ChatBtn");
   auto& teams = server.Get<TeamService>();
-  teams.Add(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
+  teams.AddPlayer(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
   Talk("ChatRoomPanel", bob, ChatChannelManager::GetTeamChannel(MeManager::MainTeam()->Id));
   EXPECT_TRUE(Reads("ChatMonitorPanel", "pong"));
 }
@@ -75,9 +75,9 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
 TEST_F(Chat, WhoHasScrolledBackStaysThereAndCanReachWhatHasCome) {
   Click("ChatLine");
   Say(1, "old", 95);
-  auto& list = *Seen("Chat/ScrollRect")->Get<FreeSizeScrollRect>();
+  auto& list = *FindVisible("Chat/ScrollRect")->Get<FreeSizeScrollRect>();
   auto drag = [&](float up) {
-    Vector2 at = PlaceOf(*list.node) - Vector2{0, up / 2};
+    Vector2 at = CenterOf(*list.node) - Vector2{0, up / 2};
     Input::Press(at);
     Step();
     for (int i = 1; i <= 10; ++i) {
@@ -104,7 +104,7 @@ TEST_F(Chat, OthersAnswerInTheLanguageOfWhatWasSaid) {
   for (auto said : {"来玩吗？", "who plays?"}) {
     Type("SendArea/InputField", said);
     Click("SendArea/SendBtn");
-    ASSERT_TRUE(Until(
+    ASSERT_TRUE(WaitUntil(
         [&] {
           auto& lines = ChatManager::Instance()->GetMessages(1);
           return lines.size() > 1 && lines[lines.size() - 2]->Content == said;
@@ -125,12 +125,12 @@ TEST_F(Chat, TheSystemsLinesOpenLinksAndShare) {
   for (auto* line : {"[2:file:///etc/passwd]file", "[3:x, to friends]tell", "for others#9999", "a#b#c"})
     Say(ChatChannelManager::GMChannel, line);
   EXPECT_EQ(ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel).size(), 3u);
-  EXPECT_FALSE(Seen("SendArea"));
+  EXPECT_FALSE(FindVisible("SendArea"));
   ExpectError("can't be shown: file:");
   ClickLine("file");
   EXPECT_EQ(logged.Errors().size(), 1u);
   ClickLine("tell to friends");
-  EXPECT_TRUE(Sees("SharePanel"));
+  EXPECT_TRUE(WaitFor("SharePanel"));
   DeviceManager::Replace(nullptr);
 }
 
@@ -148,7 +148,7 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
     look(place);
     WindowManager::Instance()->CloseAll();
   };
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   for (auto& [id, player] : server.Players())
     if (id != Me().Id) player->Name = hostile.substr(0, 5000);  // a message holds 64 KB
   auto guild = GuildOf(server, server.GetPlayer(106));
@@ -170,7 +170,7 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   server.PushTo(Me().Id, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, whisper);
   Click("FriendsBtn");
   look("FriendsList");
-  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);
   look("Talks/ContentText");
   Click("NearBtn");
   leave("NearListPanel");
@@ -191,7 +191,7 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   Click("PlayerInfoPanel/DetailBtn");
   Click("AboutTab");
   leave("StrangerDetailPanel");
-  bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
+  bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
   leave("SoloChallengAcceptPanel");
 
   Click("GuildBtn");
@@ -199,7 +199,7 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   OperPlayerGetGuild::DoOperation(guild->Id, GuildPanel::Open);
   look("MemberGrid");
   Click("GuildPanel/JoinBtn");
-  ASSERT_TRUE(Sees("Hall"));
+  ASSERT_TRUE(WaitFor("Hall"));
   Wait(0.3);
   Say(ChatChannelManager::GetGuildChannel(guild->Id), hostile);
   leave("Hall");
@@ -210,14 +210,14 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
 }
 
 TEST_F(Chat, NoticesComeOneAtATimeAlsoAfterTheyWereHidden) {
-  auto& panel = *Seen("SystemMsgPanel");
+  auto& panel = *FindVisible("SystemMsgPanel");
   panel.SetActive(false);
   panel.SetActive(true);
   BroadcastManager::SystemMsg("first");
   BroadcastManager::SystemMsg("second");
   BroadcastManager::GameMsg("goal");
   EXPECT_EQ(TextOf("GameMsgPanel/MsgText"), "goal");
-  ASSERT_TRUE(Sees("SystemMsgPanel/MsgText"));
+  ASSERT_TRUE(WaitFor("SystemMsgPanel/MsgText"));
   EXPECT_EQ(TextOf("SystemMsgPanel/MsgText"), "second");
   EXPECT_TRUE(IsGone("MsgText"));
 }
@@ -232,11 +232,11 @@ TEST_F(Chat, PiecesForOtherTemplatesWork) {
   pieces.SetActive(true);
   pieces.Send("NextPage");
   pieces.Send("PrevPage");
-  EXPECT_FALSE(Seen("Pieces/Female"));
-  Seen("Pieces/Male")->Get<Button>()->Click();
-  EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male && !Seen("Pieces/Box"); }, 5));
-  Seen("Pieces/Hide")->Get<Button>()->Click();
-  EXPECT_FALSE(Seen("Pieces"));
+  EXPECT_FALSE(FindVisible("Pieces/Female"));
+  FindVisible("Pieces/Male")->Get<Button>()->Click();
+  EXPECT_TRUE(WaitUntil([] { return Me().Gender == GenderType::Male && !FindVisible("Pieces/Box"); }, 5));
+  FindVisible("Pieces/Hide")->Get<Button>()->Click();
+  EXPECT_FALSE(FindVisible("Pieces"));
 }
 
 // ---- mail
@@ -246,21 +246,23 @@ struct Mailbox : SocialTest, testing::WithParamInterface<ServerFront::Fault> {};
 TEST_P(Mailbox, RewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
   ExpectError("");  // of the broken link
   Click("MailBtn");
-  ASSERT_TRUE(Sees("WithItems/GetBtn"));
+  ASSERT_TRUE(WaitFor("WithItems/GetBtn"));
   int32_t money = Me().Money();
-  int64_t id = MailUtils::Sorted(Me())[0]->Id;
-  server.Misbehave(ReqType::PLAYER_OPERATE_MAIL, GetParam() == ServerFront::Late ? GetParam() : ServerFront::Missing);
+  int64_t id = MailUtils::GetMails(Me())[0]->Id;
+  server.MisbehaveOnce(ReqType::PLAYER_OPERATE_MAIL,
+                       GetParam() == ServerFront::Late ? GetParam() : ServerFront::Missing);
   Click("WithItems/GetBtn");
-  ASSERT_TRUE(Until([&] { return MeOnServer().Money() == money + 500; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Money() == money + 500; }, 5));
   EXPECT_EQ(Me().Money(), money);
   if (GetParam() == ServerFront::CutOff) {
     server.DropConnections();
-    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
-    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+    ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+    ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   }
-  for (int twice = 0; twice < 2; ++twice) OperPlayerOperateMail::DoOperation(id, MailState::Reward, MailUtils::Book);
+  for (int twice = 0; twice < 2; ++twice)
+    OperPlayerOperateMail::DoOperation(id, MailState::Reward, MailUtils::GiveRewards);
   Wait(0.3);
-  server.SendLate();
+  server.SendHeldBack();
   Wait(0.3);
   EXPECT_EQ(Me().Money(), money + 500);
   EXPECT_EQ(MeOnServer().Money(), money + 500);
@@ -271,13 +273,13 @@ INSTANTIATE_TEST_SUITE_P(Replies, Mailbox,
 struct Letters : SocialTest {};
 
 TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
-  ASSERT_TRUE(Until([] { return MailUtils::HasPending(Me()); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return MailUtils::HasPending(Me()); }, 5));
   FailOnce(ReqType::PLAYER_MAIL);
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("MailBtn");
   EXPECT_TRUE(IsTold("邮箱为空"));
-  ASSERT_TRUE(Until([] { return MailUtils::HasPending(Me()); }, 5));
+  ASSERT_TRUE(WaitUntil([] { return MailUtils::HasPending(Me()); }, 5));
   Wait(0.1);
   Click("MailBtn");
   int32_t money = Me().Money();
@@ -286,13 +288,13 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   Click("Buttons/DeleteBtn");
   EXPECT_TRUE(IsTold("MailListPanel.DeleteSuccess"));
   ASSERT_EQ(Me().MailDict.size(), 1u);  // whose items he hasn't taken
-  ExpectAskedOnce(ReqType::PLAYER_OPERATE_MAIL_LIST, "Buttons/GetBtn");
-  EXPECT_TRUE(Until([&] { return Me().Money() == money + 500 && !MailUtils::HasPending(Me()); }, 5));
+  ExpectOneRequest(ReqType::PLAYER_OPERATE_MAIL_LIST, "Buttons/GetBtn");
+  EXPECT_TRUE(WaitUntil([&] { return Me().Money() == money + 500 && !MailUtils::HasPending(Me()); }, 5));
 
   auto& mails = server.Get<MailService>();
   mails.Send(Me().Id, MailSender::GM, "For a moment", "");
   EXPECT_TRUE(Reads("MailPanel", "For a moment"));
-  mails.kept.Boxes[Me().Id].back().mail->ExpireTime = LocalServer::Now();
+  mails.saved.Boxes[Me().Id].back().mail->ExpireTime = LocalServer::Now();
   EXPECT_TRUE(IsGone("MailPanel/Plain"));
 }
 

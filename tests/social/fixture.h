@@ -5,15 +5,16 @@
 #include "support/client.h"
 
 struct SocialTest : ClientTest {
-  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+  void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 
   void Type(std::string_view field, std::string_view text) {
-    ASSERT_TRUE(Sees(field));
-    Seen(field)->Get<InputField>()->SetText(text);
+    ASSERT_TRUE(WaitFor(field));
+    FindVisible(field)->Get<InputField>()->SetText(text);
   }
   bool Reads(std::string_view window, std::string_view text) {
     auto shows = [&](Label* label) { return label->text.find(text) != Text::npos; };
-    return Until([&] { return Seen(window) && std::ranges::any_of(Seen(window)->GetAll<Label>(), shows); }, 10);
+    return WaitUntil(
+        [&] { return FindVisible(window) && std::ranges::any_of(FindVisible(window)->GetAll<Label>(), shows); }, 10);
   }
   // The player is told this, and takes note.
   bool IsTold(std::string_view key) {
@@ -23,7 +24,7 @@ struct SocialTest : ClientTest {
   }
   void Confirm() { Click("ConfirmDialog/ConfirmBtn"); }
   bool IsGone(std::string_view name) {
-    return Until([&] { return !Seen(name); }, 10);
+    return WaitUntil([&] { return !FindVisible(name); }, 10);
   }
   void FailOnce(int32_t reqType) {
     auto& answer = server.answers.at(reqType);
@@ -45,7 +46,7 @@ struct SocialTest : ClientTest {
     return request;
   }
   // Both ways, through the list and the sender that lie below that node.
-  void Talk(const std::string& place, Visitor& other, uint32_t channel) {
+  void Talk(const std::string& place, OtherClient& other, uint32_t channel) {
     Type(place + "/InputField", "ping");
     Click(place + "/SendBtn");
     EXPECT_TRUE(Reads(place, "ping"));
@@ -54,7 +55,7 @@ struct SocialTest : ClientTest {
       auto heard = push.data.template As<ChatAddMessageMsg>();
       return heard && heard->ChannelID == channel && heard->MessageList[0]->Content == "ping";
     }));
-    EXPECT_EQ(other.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE, Line(channel, "pong")).errCode, 0);
+    EXPECT_EQ(other.SendRequest(ReqType::PLAYER_CHAT_ADD_MESSAGE, Line(channel, "pong")).errCode, 0);
     EXPECT_TRUE(Reads(place, "pong"));
   }
 };

@@ -14,7 +14,7 @@
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_card.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 #include "teams/records.h"
 #include "teams/team_requests.h"
 
@@ -23,41 +23,41 @@ namespace {
 struct Friends : SocialTest {
   static List<int32_t> Listed(std::string_view window) {
     List<int32_t> ids = Empty;
-    if (auto* list = Seen(window))
+    if (auto* list = FindVisible(window))
       for (auto* row : list->GetAll<PlayerRow>()) ids.push_back(row->myPlayerInfo->Id);
     return ids;
   }
   bool Lists(std::string_view window, const List<int32_t>& ids) {
-    return Until([&] { return Listed(window) == ids; }, 5);
+    return WaitUntil([&] { return Listed(window) == ids; }, 5);
   }
-  void Follow(Visitor& who, int32_t reqType = ReqType::PLAYER_ADD_FOLLOW) {
+  void Follow(OtherClient& who, int32_t reqType = ReqType::PLAYER_ADD_FOLLOW) {
     auto request = New<PlayerFollowRequest>();
     request->PlayerId = Me().Id;
-    EXPECT_EQ(who.Ask(reqType, request).errCode, 0);
+    EXPECT_EQ(who.SendRequest(reqType, request).errCode, 0);
   }
   void EnterMatch(int32_t gameClassId) {
-    server.Get<GameService>().Start({.gameClassId = gameClassId, .seats = {{Me().Id}}});
-    ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+    server.Get<GameService>().CreateMatch({.gameClassId = gameClassId, .seats = {{Me().Id}}});
+    ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   }
 };
 
 TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   PlayerInfoPanel::Open(bob.id);
   Click("PlayerInfoPanel/FollowBtn");
-  ASSERT_TRUE(Sees("RemoveFollowBtn"));
+  ASSERT_TRUE(WaitFor("RemoveFollowBtn"));
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_FANS_ADD));
   Follow(bob);
-  EXPECT_TRUE(Until([&] { return FriendsManager::Instance()->IsBothFollow(bob.id); }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return FriendsManager::Instance()->IsBothFollow(bob.id); }, 5));
 
-  ExpectAskedOnce(ReqType::PLAYER_LIKE, "PlayerInfoPanel/LikeBtn");
-  ASSERT_TRUE(Until([] { return TextOf("PlayerInfoPanel/LikedCount") == "35"; }, 5));
+  ExpectOneRequest(ReqType::PLAYER_LIKE, "PlayerInfoPanel/LikeBtn");
+  ASSERT_TRUE(WaitUntil([] { return TextOf("PlayerInfoPanel/LikedCount") == "35"; }, 5));
   Click("PlayerInfoPanel/LikeBtn");
   EXPECT_TRUE(Reads("SystemMsgPanel", LanguageManager::GetText("PLAYER_LIKE_ONCE_A_DAY")));
   Me().LikedPlayers[bob.id] -= 365 * int64_t{86'400'000};
   EXPECT_FALSE(Me().HasLikedToday(bob.id));
 
-  bob.Ask(ReqType::PLAYER_MAIL);
+  bob.SendRequest(ReqType::PLAYER_MAIL);
   int32_t chests = Me().GetCollectionAmount(5000);
   Click("PlayerInfoPanel/GiveBtn");
   Click("SendGiftPanel/Gift");
@@ -70,7 +70,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/DetailBtn");
   EXPECT_TRUE(Reads("StrangerDetailPanel/RecordPanel", "4711"));
   Click("AboutTab");
-  EXPECT_TRUE(Sees("StrangerDetailPanel/GuildInfo/EmptyObj"));
+  EXPECT_TRUE(WaitFor("StrangerDetailPanel/GuildInfo/EmptyObj"));
   CloseWindow();
   Click("PlayerInfoPanel/AccusationBtn");
   Click("ChatDirty");
@@ -80,29 +80,29 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/ShieldBtn");
   Confirm();
   ASSERT_TRUE(IsGone("PlayerInfoPanel"));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BE_SHIELD);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BE_SHIELD);
   EXPECT_TRUE(server.Get<RelationService>().Follows(bob.id, Me().Id)) << "as his client still shows";
   Click("FriendsBtn");
   Click("BlockedBtn");
   Click("PlayerBlockListPanel/BlockRow/Btn");
-  ASSERT_TRUE(Sees("EnptyObj"));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, 0);
+  ASSERT_TRUE(WaitFor("EnptyObj"));
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, 0);
 }
 
 TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
-  Visitor bob(*this, "bob");
-  bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("psst"));
+  OtherClient bob(*this, "bob");
+  bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("psst"));
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("FriendsBtn");
   Click("FansObj");
   ASSERT_TRUE(Lists("FriendsList", {bob.id, 101, 102, 103, 107}));
-  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);
   ASSERT_TRUE(Reads("Talks", "psst"));
   Type("Talks/InputField", "who is it?");
   Click("Talks/InputField");
-  Input::Key(KeyCode::Return, true);
-  Input::Key(KeyCode::Return, false);
+  Input::SetKeyHeld(KeyCode::Return, true);
+  Input::SetKeyHeld(KeyCode::Return, false);
   ASSERT_TRUE(Reads("Talks/List", "who is it?"));
   EXPECT_TRUE(InputField::Focused() && InputField::Focused()->GetText().empty()) << "he can write on";
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE));
@@ -120,19 +120,19 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   for (int twice = 0; twice < 2; ++twice) Click("NextBtn");
   EXPECT_TRUE(Lists("FriendsList", {102, 105}));
   Click("PrevBtn");
-  Seen("TeamInvitePanel/DropDown")->Get<DropDown>()->SetValue(1);
+  FindVisible("TeamInvitePanel/DropDown")->Get<DropDown>()->SetValue(1);
   auto score = [&](int32_t id) { return server.GetPlayer(id).Score(); };
   Wait(0.2);
   EXPECT_TRUE(std::ranges::is_sorted(Listed("FriendsList"), std::greater(), score));
-  Seen("SearchField")->Get<InputField>()->OnEndEdit(" Cleo ");
+  FindVisible("SearchField")->Get<InputField>()->OnEndEdit(" Cleo ");
   EXPECT_TRUE(Lists("FriendsList", {102}));
 
-  server.Misbehave(ReqType::PLAYER_INFO_GET, ServerFront::Late);
+  server.MisbehaveOnce(ReqType::PLAYER_INFO_GET, ServerFront::Late);
   Click("FansObj");
   Wait(0.2);
   Click("FollowersObj");
   Click("BothFollowToggle");
-  server.SendLate();
+  server.SendHeldBack();
   Wait(0.3);
   EXPECT_EQ(Listed("FriendsList"), (List{101, 103, 107, 102}));
 
@@ -142,39 +142,40 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   for (int turns = 0; turns < 7; ++turns) recent.NextPage();
   PlayerInfos shown;
   recent.GetCurrentPage([&](const PlayerInfos& infos) { shown = infos; });
-  EXPECT_TRUE(Until([&] { return shown.size() == 1 && shown[0]->Id == 105 && recent.CurrentPage() == 3; }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return shown.size() == 1 && shown[0]->Id == 105 && recent.CurrentPage() == 3; }, 5));
 }
 
 TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
-  auto bob = std::make_unique<Visitor>(*this, "bob");
+  auto bob = std::make_unique<OtherClient>(*this, "bob");
   int32_t id = bob->id;
   OperPlayerFollowAdd::DoOperation(id);
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   Click("TeamPanel/InviteBtn");
   ASSERT_TRUE(Lists("FriendsList", {id, 101, 103, 104, 106}));
   Click("FriendsList/InviteBtn");
-  EXPECT_TRUE(Sees("HasInviteObj"));
+  EXPECT_TRUE(WaitFor("HasInviteObj"));
   EXPECT_TRUE(bob->LastPush(MsgType::PLAYER_BE_INVITE_GAME));
-  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{id}}});
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{id}}});
   EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
   bob.reset();
-  EXPECT_TRUE(Until([&] { return !FriendsManager::Instance()->GetStatus(id)->Online; }));
+  EXPECT_TRUE(WaitUntil([&] { return !FriendsManager::Instance()->GetStatus(id)->Online; }));
   EXPECT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));
 }
 
 TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   Click("FriendsBtn");
   Click("Setting/Mask");
-  ASSERT_TRUE(Until([] { return Seen("Setting/Toggle")->Get<Toggle>()->IsOn(); }, 5));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BLOCK_FANS_CHAT);
-  auto& search = *Seen("Search/InputField")->Get<InputField>();
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("Setting/Toggle")->Get<Toggle>()->IsOn(); }, 5));
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode,
+            ErrCode::PLAYER_BLOCK_FANS_CHAT);
+  auto& search = *FindVisible("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
   search.OnEndEdit("bEN");
   Click("RemoveFollowBtn");
   Confirm();
-  EXPECT_TRUE(Sees("GiveDisableBtn"));
+  EXPECT_TRUE(WaitFor("GiveDisableBtn"));
   EXPECT_TRUE(Lists("FriendsList", {103, 104, 106, 107, 102}) && !FriendsManager::Instance()->IsBothFollow(101));
   EXPECT_EQ(std::pair(Me().FollowersCount, Me().BothFollowCount), std::pair(6, 3));
   Me().FollowersCount = Const::MAX_FOLLOWER;
@@ -185,11 +186,11 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   bool takenBack = false;
   OperPlayerLike::DoOperation(101);
   OperPlayerUnLike::DoOperation(101, [&] { takenBack = true; });
-  EXPECT_TRUE(Until([&] { return takenBack; }, 5) && server.GetPlayer(101).LikedCount == likes);
+  EXPECT_TRUE(WaitUntil([&] { return takenBack; }, 5) && server.GetPlayer(101).LikedCount == likes);
 }
 
 TEST_F(Friends, WhatOneDoesReachesTheOther) {
-  SecondClient bob(*this, "bob");
+  OtherMatchClient bob(*this, "bob");
   Me().Award(Give(MeOnServer(), {{Const::PLAYER_CHANGE_NAME_CARD_ID, 1}}, DCSourceOperate::Debug),
              DCSourceOperate::Debug);
   WindowManager::Instance()->Popup("ChangeNamePanel");
@@ -202,17 +203,17 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
   CloseWindow();
   PlayerInfoPanel::Open(bob.id);
   Click("PlayerInfoPanel/FollowBtn");
-  ASSERT_TRUE(Sees("RemoveFollowBtn"));
+  ASSERT_TRUE(WaitFor("RemoveFollowBtn"));
   CloseWindow();
 
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   Click("TeamPanel/InviteBtn");
-  bob.Ask(ReqType::PLAYER_BLOCK_FANS_INVITE, true);
+  bob.SendRequest(ReqType::PLAYER_BLOCK_FANS_INVITE, true);
   Click("FriendsList/InviteBtn");
   EXPECT_TRUE(IsTold("PLAYER_BLOCK_FANS_INVITE"));
-  bob.Ask(ReqType::PLAYER_BLOCK_FANS_INVITE, false);
+  bob.SendRequest(ReqType::PLAYER_BLOCK_FANS_INVITE, false);
   Click("FriendsList/InviteBtn");
-  ASSERT_TRUE(Sees("HasInviteObj"));
+  ASSERT_TRUE(WaitFor("HasInviteObj"));
   CloseWindow();
   auto news = [&](const char* key) { return Reads("ChatMonitorPanel", LanguageManager::GetText(key)); };
   Wait(10);
@@ -220,43 +221,43 @@ TEST_F(Friends, WhatOneDoesReachesTheOther) {
   auto join = New<PlayerTeamJoinRequest>();
   join->TeamId = bob.LastPush(MsgType::PLAYER_BE_INVITE_GAME).To<PlayerInviteJoinTeamMsg>().TeamId;
   join->Faction = -1;
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
   EXPECT_TRUE(news("room_joined"));
-  Snap("room_news");
-  bob.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  SavePicture("room_news");
+  bob.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   EXPECT_TRUE(news("room_left"));
   WindowManager::Instance()->CloseAll();
   OperPlayerTeamLeave::DoOperation();
 
-  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{bob.id}}});
-  ASSERT_TRUE(bob.Joins());
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
+  ASSERT_TRUE(bob.JoinMatch());
   Click("FriendsBtn");
   EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
   CloseWindow();
   Click("SpectateBtn");
   Click("Tabs/Friend");
   Click("FriendPage/PlayBtn");
-  EXPECT_TRUE(Sees("GameObserveUI"));
+  EXPECT_TRUE(WaitFor("GameObserveUI"));
 }
 
 TEST_F(Friends, ALongConversationIsThereAgainAfterALostLink) {
   ExpectError("");  // of the broken link
   constexpr int kLines = 210;
-  Visitor bob(*this, "bob");
+  OtherClient bob(*this, "bob");
   Text filler = " ";
   for (int n = 0; n < 90; ++n) filler += "好";
   for (int n = 1; n <= kLines; ++n)
-    ASSERT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper(ToText(n) + filler)).errCode, 0);
+    ASSERT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper(ToText(n) + filler)).errCode, 0);
   Click("FriendsBtn");
   Click("FansObj");
-  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);
   ASSERT_TRUE(Reads("Talks/List", ToText(kLines) + filler));
   auto known = [&] { return ChatPrivateManager::Instance()->GetMessage(bob.id).Count(); };
   EXPECT_EQ(known(), kLines);
 
   server.DropConnections();
-  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
-  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   Wait(1);
   Type("Talks/InputField", "still there?");
   Click("Talks/SendBtn");
@@ -278,7 +279,7 @@ TEST_F(Friends, ASearchKeepsToTheListThatIsShown) {
       found = Empty;
       for (auto& info : rep.BriefInfos) found.push_back(info->Id);
     });
-    EXPECT_TRUE(Until([&] { return !found.IsAbsent(); }, 5));
+    EXPECT_TRUE(WaitUntil([&] { return !found.IsAbsent(); }, 5));
     EXPECT_EQ(found, expected) << NameOf(state);
   }
 }
@@ -295,26 +296,26 @@ TEST_F(Friends, GetSomethingFromTheBag) {
   Click("BagBtn");
   Click("ChestsTab");
   Wait(0.5);
-  auto cells = Seen("PlayerBagPanel")->GetAll<PlayerBagItem>();
+  auto cells = FindVisible("PlayerBagPanel")->GetAll<PlayerBagItem>();
   auto chest = std::ranges::find(cells, 5000, &PlayerBagItem::Id);
   ASSERT_NE(chest, cells.end());
   Click(*(*chest)->node);
   Click("PlayerBagPanel/GiveBtn");
   Click("FriendsGivePanel/GiveBtn");
   ASSERT_TRUE(IsTold("GiveFriendNoTarget"));
-  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
-  server.Misbehave(ReqType::PLAYER_GIVE, ServerFront::Late);
+  Click(*FindVisible("FriendsList")->GetBelow<PlayerRow>()->node);
+  server.MisbehaveOnce(ReqType::PLAYER_GIVE, ServerFront::Late);
   Click("FriendsGivePanel/GiveBtn");
   Wait(0.2);
-  EXPECT_FALSE(Seen("FriendsGivePanel/GiveBtn")->Get<Button>()->interactable);  // until the reply has come
-  server.SendLate();
+  EXPECT_FALSE(FindVisible("FriendsGivePanel/GiveBtn")->Get<Button>()->interactable);  // until the reply has come
+  server.SendHeldBack();
   EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(5000), chests - 1);
 }
 
 TEST_F(Friends, TheBlockListShowsTheBatchesThatHaveCome) {
-  auto& blocked = server.Get<RelationService>().kept.Blocked[Me().Id];
+  auto& blocked = server.Get<RelationService>().saved.Blocked[Me().Id];
   for (int32_t id = 5000; id < 5100; ++id) blocked.Add(id);
   blocked.Add(110);
   FailOnce(ReqType::PLAYER_INFO_GET);
@@ -336,18 +337,19 @@ TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {
   CloseWindow();
   clock.Advance(30'000);
   Click("NearBtn");
-  ASSERT_TRUE(Sees("NearRow"));
+  ASSERT_TRUE(WaitFor("NearRow"));
   EXPECT_EQ(Listed("NearListPanel")[0], 113);
   Click("NearRow");
   Click("PlayerInfoPanel/FollowBtn");
-  EXPECT_TRUE(Sees("NearRow/FollowedObj"));
+  EXPECT_TRUE(WaitFor("NearRow/FollowedObj"));
 
   WindowManager::Instance()->CloseAll();
   server.answers[ReqType::SOCIAL_PLAYER_LOCATION_NEAR] = [](auto&) { return New<PlayerGetLocationNearResponse>(); };
   WindowManager::Instance()->Popup("NearListPanel");
-  EXPECT_TRUE(Sees("NearListPanel/EmptyObj") && !Seen("NearRow"));
+  EXPECT_TRUE(WaitFor("NearListPanel/EmptyObj") && !FindVisible("NearRow"));
   LocationManager::Instance()->OnGMParam("");
-  EXPECT_TRUE(Until([&] { return std::ranges::count(server.received, ReqType::SOCIAL_PLAYER_LOCATION_NEAR) == 3; }, 5));
+  EXPECT_TRUE(WaitUntil(
+      [&] { return std::ranges::count(server.receivedRequests, ReqType::SOCIAL_PLAYER_LOCATION_NEAR) == 3; }, 5));
   DeviceManager::Replace(nullptr);
 }
 
@@ -362,7 +364,7 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
   rename("Anna");
   Confirm();
   ASSERT_TRUE(Reads("ChangeNamePanel", "1/1"));
-  CloseWindowsAbove(Seen("ChangeNamePanel"));
+  CloseWindowsAbove(FindVisible("ChangeNamePanel"));
   for (auto [name, refusal] :
        {std::pair("Ann", "PLAYER_NAME_NOT_CHANGE"), std::pair("七个字的名字啊", "PLAYER_NAME_TOO_LONG")})
     EXPECT_TRUE((rename(name), IsTold(refusal))) << name;
@@ -376,44 +378,45 @@ TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
   EnterMatch(8);
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
   Click("GameEndPanel/Btn");
-  ASSERT_TRUE(Sees("GameIndividualCompletePanel"));
+  ASSERT_TRUE(WaitFor("GameIndividualCompletePanel"));
   Click("GameIndividualCompletePanel/AccusationBtn");
   FailOnce(ReqType::PLAYER_SUBMIT_ACCUSATION);
   Click("AccuseBtn");
   Click("Guaji");
   Click("SubmitBtn");
   EXPECT_TRUE(IsTold("REQUEST_ERROR"));
-  EXPECT_FALSE(Seen("AccusedObj"));
+  EXPECT_FALSE(FindVisible("AccusedObj"));
   Click("AccuseBtn");
   Click("SubmitBtn");
   Click("AccusationResultPanel/OkBtn");
-  EXPECT_TRUE(Seen("AccusedObj"));
-  EXPECT_EQ(std::ranges::count(server.received, ReqType::GAME_RECORD_SAVE), 2);
+  EXPECT_TRUE(FindVisible("AccusedObj"));
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::GAME_RECORD_SAVE), 2);
 }
 
 TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
-  Visitor bob(*this, "bob"), cat(*this, "cat"), foe(*this, "foe");
-  auto& match = server.Get<GameService>().Start(
+  OtherClient bob(*this, "bob"), cat(*this, "cat"), foe(*this, "foe");
+  auto& match = server.Get<GameService>().CreateMatch(
       {.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}, {cat.id, 0}, {foe.id, 1}}});
   auto report = New<PlayerAccusationRequest>();
   report->TargetPlayerId = Me().Id;
   report->GameId = match.game->Id;
   report->Reason = AccusationReason::Songrentou;
-  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   match.Finish(0);
   LobbyManager::ExitToLobby();
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   for (Player* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::CreditScore] = 66;
-  for (auto* reporter : {&bob, &bob, &foe, &foe}) reporter->Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
+  for (auto* reporter : {&bob, &bob, &foe, &foe}) reporter->SendRequest(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   EXPECT_EQ(Me().CreditScore(), 66) << "the other side doesn't count";
-  for (int twice = 0; twice < 2; ++twice) cat.Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
+  for (int twice = 0; twice < 2; ++twice) cat.SendRequest(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   EXPECT_EQ(Me().CreditScore(), 62);
 
   int32_t stars = Me().Score();
   EnterMatch(1);
   LobbyManager::ExitToLobby();
-  ASSERT_TRUE(Enters("NewLobby"));
-  ASSERT_TRUE(Until([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  ASSERT_TRUE(
+      WaitUntil([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
   Wait(1);
   EXPECT_EQ(Me().Score(), stars - 1) << "for the match that he has left";
   EXPECT_EQ(MeOnServer().Score(), stars - 1);
@@ -422,9 +425,9 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   WindowManager::Instance()->CloseAll();
   OperPlayerCompetitionSignUp::DoOperation(CompetitionManager::InfoDict.begin()->first, 0, false);
   EXPECT_TRUE(Reads("Windows", LanguageManager::GetText("ban_low_credit")));
-  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
   clock.Advance(10 * 60'000);
-  EXPECT_TRUE(Until([] { return Me().CreditScore() == 70; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return Me().CreditScore() == 70; }, 5));
 }
 
 }  // namespace

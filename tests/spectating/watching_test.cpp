@@ -17,11 +17,11 @@
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
-#include "spectating/screens/bullets.h"
 #include "spectating/screens/live_widgets.h"
 #include "spectating/screens/observe_items.h"
+#include "spectating/screens/spectator_messages.h"
 #include "support/client_match.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 #include "teams/team_requests.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/windows/window_manager.h"
@@ -43,9 +43,9 @@ struct Watching : ClientMatchTest {
     return ending;
   }
   void ExpectToSee(const Ending& played) {
-    ASSERT_TRUE(Until([] { return TheGame().End; }, 20));
+    ASSERT_TRUE(WaitUntil([] { return MainGame().End; }, 20));
     Wait(0.5);
-    EXPECT_EQ(TheGame().FactionScoreRecorder->FactionScoreDict, played.scores);
+    EXPECT_EQ(MainGame().FactionScoreRecorder->FactionScoreDict, played.scores);
     EXPECT_FALSE(played.heroes.empty());
     for (auto& [id, hero] : played.heroes) {
       auto& shown = *GameObjectManager::Find<MyCharacter>(id);
@@ -56,15 +56,15 @@ struct Watching : ClientMatchTest {
 
   // Robots play so long, and nobody sees it.
   Ref<LVGameInfo> Records(float seconds, GameListType list = GameListType::Ranking, int32_t nodeLevel = 0) {
-    auto& match = games.Start({.gameClassId = 1, .listType = list, .seed = 7});
-    SetTournamentPlace(server, match.game->Id, nodeLevel);
+    auto& match = games.CreateMatch({.gameClassId = 1, .listType = list, .seed = 7});
+    SetTournamentLevel(server, match.game->Id, nodeLevel);
     while (match.phase != sim::Match::Phase::Playing) match.Step();
     match.EndIn(seconds);
     while (match.phase != sim::Match::Phase::Over) match.Step();
     Ref<LVGameInfo> video;
     OperPlayerVideoGetCompetitionVideoByRowId::DoOperation(
-        RowIdOf(server, match.game->Id), [&](const LVGameInfoListResponse& rep) { video = rep.GameList[0]; });
-    Until([&] { return bool(video); });
+        VideoRowIdOf(server, match.game->Id), [&](const LVGameInfoListResponse& rep) { video = rep.GameList[0]; });
+    WaitUntil([&] { return bool(video); });
     return video;
   }
 
@@ -75,12 +75,12 @@ struct Watching : ClientMatchTest {
   }
   int32_t MailedTo(int32_t playerId, int32_t item) {
     int32_t count = 0;
-    for (auto& letter : server.Get<MailService>().kept.Boxes[playerId]) count += letter.mail->ItemDict.Get(item);
+    for (auto& letter : server.Get<MailService>().saved.Boxes[playerId]) count += letter.mail->ItemDict.Get(item);
     return count;
   }
-  void Types(std::string_view field, const Text& text) { Seen(field)->Get<InputField>()->SetText(text); }
+  void Types(std::string_view field, const Text& text) { FindVisible(field)->Get<InputField>()->SetText(text); }
   void ExpectMessage(const Text& text) {
-    ASSERT_TRUE(Sees("MessageDialog"));
+    ASSERT_TRUE(WaitFor("MessageDialog"));
     EXPECT_EQ(TextOf("MessageDialog/Content").substr(0, text.size()), text);
     Click("MessageDialog/CloseBtn");
   }
@@ -94,100 +94,100 @@ struct Watching : ClientMatchTest {
     return texts;
   }
   bool IsInLobby() {
-    return Until([] { return World::SceneName() == "NewLobby" && Seen("AllPanel"); }, 20);
+    return WaitUntil([] { return World::SceneName() == "NewLobby" && FindVisible("AllPanel"); }, 20);
   }
 };
 
 TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 3}));
-  HeroOnServer().Automate(true);
-  OnServer().EndIn(14);
-  ASSERT_TRUE(Until([] { return TheGame().End; }));
-  Ending played = EndingOf(OnServer());
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 3}));
+  HeroOnServer().SetRobotControl(true);
+  MatchOnServer().EndIn(14);
+  ASSERT_TRUE(WaitUntil([] { return MainGame().End; }));
+  Ending played = EndingOf(MatchOnServer());
   bool saved = false;
-  OperGaMaSaveGameRecordSelf::DoOperation(TheGame().Id, TheGame().Fingerprint, true, [&] { saved = true; });
-  ASSERT_TRUE(Until([&] { return saved; }, 1));
+  OperGaMaSaveGameRecordSelf::DoOperation(MainGame().Id, MainGame().Fingerprint, true, [&] { saved = true; });
+  ASSERT_TRUE(WaitUntil([&] { return saved; }, 1));
 
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   CloseWindowsAbove();
   Click("SpectateBtn");
   Click("Tabs/Me");
-  ASSERT_TRUE(Sees("MePage/DeleteBtn"));
-  Snap("own_replays");
+  ASSERT_TRUE(WaitFor("MePage/DeleteBtn"));
+  SavePicture("own_replays");
   Click("MePage/PlayBtn");
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   Wait(2);
   Click("RightScrollGrid/Hero1");
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);
   Wait(1);
-  Snap("replay");
+  SavePicture("replay");
   ExpectToSee(played);
 
   Click("GameEndPanel/Btn");
   ASSERT_TRUE(IsInLobby());
   Click("MePage/DeleteBtn");
   Click("ConfirmBtn");
-  EXPECT_TRUE(Sees("MePage/Empty"));
+  EXPECT_TRUE(WaitFor("MePage/Empty"));
 }
 
 TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t voucher = GetsVouchers(2), kept = Me().GetCollectionAmount(voucher) - 2;
-  SecondClient star(*this, "star");
-  Visitor fan(*this, "fan");
-  auto& match = games.Start({.gameClassId = 1, .seats = {{star.id}}, .seed = 3});
-  ASSERT_TRUE(star.Joins());
-  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
-  match.SeatOf(star.id)->fighter->Automate(true);
+  OtherMatchClient star(*this, "star");
+  OtherClient fan(*this, "fan");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{star.id}}, .seed = 3});
+  ASSERT_TRUE(star.JoinMatch());
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
+  match.SeatOf(star.id)->fighter->SetRobotControl(true);
   Wait(8);
   Click("SpectateBtn");
   Click("RecommendPage/PlayBtn");
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, star.id);
-  EXPECT_EQ(star.Heard(MsgType::LIVE_GAME_BE_RECOMMENDED), 1);
-  EXPECT_FALSE(Seen("LeftScrollGrid"));
+  EXPECT_EQ(star.CountPushes(MsgType::LIVE_GAME_BE_RECOMMENDED), 1);
+  EXPECT_FALSE(FindVisible("LeftScrollGrid"));
 
-  ASSERT_EQ(fan.Ask(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode, 0);
-  fan.Ask(ReqType::LIVE_GAME_LIKE, List<int32_t>{star.id, 1});
+  ASSERT_EQ(fan.SendRequest(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode, 0);
+  fan.SendRequest(ReqType::LIVE_GAME_LIKE, List<int32_t>{star.id, 1});
   Click("GameObserveUI/LikeBtn");
-  ASSERT_TRUE(Until([] { return TextOf("GameObserveUI/LikeCount") == "2"; }));
+  ASSERT_TRUE(WaitUntil([] { return TextOf("GameObserveUI/LikeCount") == "2"; }));
   EXPECT_EQ(TextOf("ObserveCountText"), "2");
   {
-    SecondClient staff(*this, "staff");
+    OtherMatchClient staff(*this, "staff");
     server.GetPlayer(staff.id).IsGM = true;
     auto watch = New<PlayerObserveGameRequest>();
     watch->PlayerId = star.id;
-    ASSERT_EQ(staff.Ask(ReqType::PLAYER_OBSERVE_GAME, watch).errCode, 0);
+    ASSERT_EQ(staff.SendRequest(ReqType::PLAYER_OBSERVE_GAME, watch).errCode, 0);
     ASSERT_EQ(staff.Connect(), 0);
-    EXPECT_TRUE(Until([] { return TextOf("ObserveCountText") == "3"; }, 1));
+    EXPECT_TRUE(WaitUntil([] { return TextOf("ObserveCountText") == "3"; }, 1));
   }
-  EXPECT_TRUE(Until([] { return TextOf("ObserveCountText") == "2"; }, 5)) << "his client is closed";
+  EXPECT_TRUE(WaitUntil([] { return TextOf("ObserveCountText") == "2"; }, 5)) << "his client is closed";
   Click("UnLikeBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(
-      Until([] { return Seen("GameObserveUI/LikeBtn") && MeManager::Instance()->lvGameInfo->LikedCount == 1; }));
+  ASSERT_TRUE(WaitUntil(
+      [] { return FindVisible("GameObserveUI/LikeBtn") && MeManager::Instance()->lvGameInfo->LikedCount == 1; }));
   Click("GameObserveUI/FollowBtn");
-  ASSERT_TRUE(Sees("UnFollowBtn"));
+  ASSERT_TRUE(WaitFor("UnFollowBtn"));
   EXPECT_TRUE(server.Get<RelationService>().Follows(Me().Id, star.id));
   Click("UnFollowBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("GameObserveUI/FollowBtn"));
+  ASSERT_TRUE(WaitFor("GameObserveUI/FollowBtn"));
 
   Click("BulletEnableBtn");
-  fan.Ask(ReqType::LIVE_GAME_BULLET_MSG, Text("unseen"));
+  fan.SendRequest(ReqType::LIVE_GAME_BULLET_MSG, Text("unseen"));
   Click("BulletDisableBtn");
   Types("GameObserveUI/Input", "<b>Go!");
   Click("SendMsgBtn");
-  EXPECT_TRUE(Sees("SendMsgBtnDark"));
+  EXPECT_TRUE(WaitFor("SendMsgBtnDark"));
   Click("SelectVoucherBtn");
   Click("SelectVoucherPanel/ItemPrefab");
   Click("RewardBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Until([] { return Me().ObserveAwardQuiet; }));
+  ASSERT_TRUE(WaitUntil([] { return Me().ObserveAwardQuiet; }));
   Click("RewardBtn");
   Wait(3);
-  Snap("live");
+  SavePicture("live");
   EXPECT_EQ(Shown<BulletMsg>("Text"), List<Text>{"<b>Go!"});
   EXPECT_EQ(Shown<AwardMsg>("Count"), List<Text>{"x2"});
   EXPECT_EQ(Me().GetCollectionAmount(voucher), kept);
@@ -195,75 +195,76 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
 
   match.Finish(0);
   ExpectToSee(EndingOf(match));
-  EXPECT_FALSE(Seen("GameObserveUI/Input")) << "the comments close with the match";
+  EXPECT_FALSE(FindVisible("GameObserveUI/Input")) << "the comments close with the match";
   Click("GameEndPanel/Btn");
   EXPECT_TRUE(IsInLobby());
-  EXPECT_FALSE(Seen("MessageDialog"));
+  EXPECT_FALSE(FindVisible("MessageDialog"));
   EXPECT_EQ(match.SpectatorCount(), 1);
 }
 
 TEST_F(Watching, ALikeAfterTheEndShowsNobodyWhatIsHidden) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   server.GetPlayer(101).RefuseObserve = true;
-  auto& match = games.Start({.gameClassId = 1, .seats = {{101}}});
-  SecondClient staff(*this, "staff");
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{101}}});
+  OtherMatchClient staff(*this, "staff");
   server.GetPlayer(staff.id).IsGM = true;
   auto watch = New<PlayerObserveGameRequest>();
   watch->GameId = match.game->Id;
-  staff.Ask(ReqType::PLAYER_OBSERVE_GAME, watch);
+  staff.SendRequest(ReqType::PLAYER_OBSERVE_GAME, watch);
   ASSERT_EQ(staff.Connect(), 0);
   while (!match.game->Started) match.Step();
   match.Finish(0);
-  EXPECT_EQ(staff.Ask(ReqType::LIVE_GAME_LIKE, List<int32_t>{101, 1}).errCode, 0);
+  EXPECT_EQ(staff.SendRequest(ReqType::LIVE_GAME_LIKE, List<int32_t>{101, 1}).errCode, 0);
   for (int32_t list : {OperPlayerVideoGetList::Recommend, OperPlayerVideoGetList::Best})
-    EXPECT_TRUE(staff.Ask(ReqType::VIDEO_GET_LIST, list).data.To<LVGameInfoListResponse>().GameList.empty()) << list;
+    EXPECT_TRUE(staff.SendRequest(ReqType::VIDEO_GET_LIST, list).data.To<LVGameInfoListResponse>().GameList.empty())
+        << list;
 }
 
 // Modes with state beyond their entities: a grid of cells, a plane and a ring, heroes in turn.
 struct WatchingModes : Watching, testing::WithParamInterface<int32_t> {};
 TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Me().IsGM = true;  // who gets the lists of players
-  auto& match = games.Start({.gameClassId = GetParam(), .seed = 7});
+  auto& match = games.CreateMatch({.gameClassId = GetParam(), .seed = 7});
   int32_t gameId = match.game->Id;
-  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
   Wait(20);
   OperPlayerEnterLiveGame::DoOperation(gameId);
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   Wait(5);
-  Snap(Format("live_{0}", GetParam()));
+  SavePicture(Format("live_{0}", GetParam()));
   match.Finish(0);
   Ending played = EndingOf(match);
   ExpectToSee(played);
-  Seen("GameObserveUI/ExitBtn")->Get<Button>()->Click();
+  FindVisible("GameObserveUI/ExitBtn")->Get<Button>()->Click();
   ASSERT_TRUE(IsInLobby());
 
-  OperPlayerEnterVideo::EnterCompetitionVideo(RowIdOf(server, gameId));
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  OperPlayerEnterVideo::EnterCompetitionVideo(VideoRowIdOf(server, gameId));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   Wait(22);
-  Snap(Format("replay_{0}", GetParam()));
+  SavePicture(Format("replay_{0}", GetParam()));
   ExpectToSee(played);
 }
 INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
 
 TEST_F(Watching, ATrainingsToolsAreForWhoTrains) {
-  ASSERT_TRUE(EntersLobby());
-  auto& match = games.Start({.gameClassId = 5, .seats = {{101}}});
-  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
+  ASSERT_TRUE(EnterLobby());
+  auto& match = games.CreateMatch({.gameClassId = 5, .seats = {{101}}});
+  ASSERT_TRUE(WaitUntil([&] { return match.phase == sim::Match::Phase::Playing; }));
   OperPlayerEnterLiveGame::DoOperation(match.game->Id);
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   Wait(1);
-  Snap("live_training");
-  EXPECT_TRUE(Seen("GameTrainingNoviceUI"));
-  EXPECT_FALSE(Seen("GameTrainingNoviceUI/WeaponBtn"));
+  SavePicture("live_training");
+  EXPECT_TRUE(FindVisible("GameTrainingNoviceUI"));
+  EXPECT_FALSE(FindVisible("GameTrainingNoviceUI/WeaponBtn"));
 }
 
 TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t voucher = GetsVouchers(1);
   auto video = Records(20, GameListType::Competition);
   OperPlayerEnterVideo::EnterCompetitionVideo(video->RowId);
-  ASSERT_TRUE(Sees("GameObserveUI"));
+  ASSERT_TRUE(WaitFor("GameObserveUI"));
   Wait(3);
   Types("GameObserveUI/Input", "Look!");
   Click("SendMsgBtn");
@@ -271,65 +272,66 @@ TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
   Click("GameObserveUI/LikeBtn");
   Click("RewardBtn");
   Click("ConfirmBtn");
-  EXPECT_TRUE(Until([] { return Shown<BulletMsg>("Text").size() == 1 && Shown<AwardMsg>("Name").size() == 1; }, 3));
+  EXPECT_TRUE(WaitUntil([] { return Shown<BulletMsg>("Text").size() == 1 && Shown<AwardMsg>("Name").size() == 1; }, 3));
   EXPECT_EQ(MailedTo(video->MainPlayerId, voucher), 1);
   Click("GameObserveUI/ExitBtn");
   ASSERT_TRUE(IsInLobby());
 
-  server.Store().Put(video->FileName, "the device has it now");
+  server.Storage().Put(video->FileName, "the device has it now");
   Click("Tabs/Best");
-  ASSERT_TRUE(Sees("BestPage/PlayBtn"));
+  ASSERT_TRUE(WaitFor("BestPage/PlayBtn"));
   EXPECT_EQ(TextOf("BestPage/LikeCount"), "1");
   Click("BestPage/PlayBtn");
-  ASSERT_TRUE(Sees("UnLikeBtn"));
-  ASSERT_TRUE(Until([] { return Shown<BulletMsg>("Text") == List<Text>{"Look!"}; }, 10));
+  ASSERT_TRUE(WaitFor("UnLikeBtn"));
+  ASSERT_TRUE(WaitUntil([] { return Shown<BulletMsg>("Text") == List<Text>{"Look!"}; }, 10));
   EXPECT_NEAR(Playback().CurrentPlaybackTime, written, 300);
 }
 
 TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient host(*this, "host");
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient host(*this, "host");
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Private);
   team->SetAudience(true);
-  teams.Open(team, server.GetPlayer(host.id), 0);
+  teams.AddLeader(team, server.GetPlayer(host.id), 0);
   for (int32_t faction : {0, 1, 1}) teams.AddRobot(team, faction);
   OperPlayerTeamJoin::DoOperation(team->Id, Team::AUDIENCE_FACTION, nullptr, {});
-  ASSERT_TRUE(Until([] { return bool(MeManager::MainTeam()); }, 1));
+  ASSERT_TRUE(WaitUntil([] { return bool(MeManager::MainTeam()); }, 1));
   teams.StartMatch(team);
-  ASSERT_TRUE(host.Joins());
+  ASSERT_TRUE(host.JoinMatch());
   auto& match = *games.MatchOf(host.id);
-  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing && Seen("LeftScrollGrid/Selected"); }));
+  ASSERT_TRUE(
+      WaitUntil([&] { return match.phase == sim::Match::Phase::Playing && FindVisible("LeftScrollGrid/Selected"); }));
   Wait(4);
-  Snap("audience");
-  EXPECT_EQ(Visitor(*this, "stranger").Ask(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode,
+  SavePicture("audience");
+  EXPECT_EQ(OtherClient(*this, "stranger").SendRequest(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode,
             ErrCode::GAME_NOT_EXISTS);
 
   auto& first = *match.SeatOf(MeManager::MainObservePlayerId());
   auto& mate =
       *std::ranges::find_if(match.seats, [&](auto& it) { return &it != &first && it.Faction() == first.Faction(); });
   first.fighter->Hurt(first.fighter->self.Hp() * 10);
-  ASSERT_TRUE(Until([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
   EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.Id());
 
   // In the battle royale of squads each faction is one row.
-  EXPECT_FALSE(Seen("LeftScrollGrid/Hero2"));
-  auto& info = const_cast<GameInfo&>(*TheGame().Info());
+  EXPECT_FALSE(FindVisible("LeftScrollGrid/Hero2"));
+  auto& info = const_cast<GameInfo&>(*MainGame().Info());
   auto usual = std::pair(std::exchange(info.GameType, GameType::Chiji), std::exchange(info.ClassId, 35));
-  TheGame().OnCharacterDie(MeManager::Instance()->MyObCharacter().get(), nullptr);
+  MainGame().OnCharacterDie(MeManager::Instance()->MyObCharacter().get(), nullptr);
   std::tie(info.GameType, info.ClassId) = usual;
   Step();
-  EXPECT_TRUE(Seen("LeftScrollGrid/Hero2") && Seen("RightScrollGrid/Hero2"));
+  EXPECT_TRUE(FindVisible("LeftScrollGrid/Hero2") && FindVisible("RightScrollGrid/Hero2"));
 
   MeManager::Instance()->GameManagerHandle = -1;
   Click("GameObserveUI/ExitBtn");
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
   Wait(1);
-  EXPECT_FALSE(Seen("ObserveHallPanel"));
+  EXPECT_FALSE(FindVisible("ObserveHallPanel"));
 }
 
 TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   LVGameInfo match;
   for (auto [later, sender, length, errCode] : {std::tuple<int, int, int, int>(0, 1, 30, 0),
                                                 {0, 2, 31, ErrCode::PLAYER_MESSAGE_TOO_LONG},
@@ -362,28 +364,29 @@ TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {
 // ---- the hall
 
 TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (int32_t level : {2, 0, 1}) Records(0, GameListType::Competition, level);
   auto lost = Records(0);
   Click("SpectateBtn");
-  ASSERT_TRUE(Sees("RecommendTagsParent"));
-  auto tags = Seen("RecommendTagsParent")->GetAll<Label>();  // some wear the newest costume, too
+  ASSERT_TRUE(WaitFor("RecommendTagsParent"));
+  auto tags = FindVisible("RecommendTagsParent")->GetAll<Label>();  // some wear the newest costume, too
   EXPECT_EQ(std::ranges::count(tags, LanguageManager::GetText("RecommendLiveTag.ManyWins"), &Label::text), 1);
-  Snap("hall");
+  SavePicture("hall");
   Click("Tabs/Friend");
-  ASSERT_TRUE(Sees("FriendPage/Players/Second"));
+  ASSERT_TRUE(WaitFor("FriendPage/Players/Second"));
   EXPECT_EQ(TextOf("FriendPage/Players/Name"), server.GetPlayer(LocalServer::kFirstSampleId).Name);
-  EXPECT_EQ(Seen("FriendPage")->GetBelow<ScrollGrid>()->MyCount(), 1) << "however many friends play in it";
-  EXPECT_FALSE(Seen("Tabs/GM"));
+  EXPECT_EQ(FindVisible("FriendPage")->GetBelow<ScrollGrid>()->MyCount(), 1) << "however many friends play in it";
+  EXPECT_FALSE(FindVisible("Tabs/GM"));
 
   Click("Tabs/Match");
-  ASSERT_TRUE(Until([] { return Seen("MatchPage/Guilds/First") && !TextOf("MatchPage/Guilds/Name").empty(); }));
+  ASSERT_TRUE(
+      WaitUntil([] { return FindVisible("MatchPage/Guilds/First") && !TextOf("MatchPage/Guilds/Name").empty(); }));
   Click("MatchPage/Guilds/Icon");
-  ASSERT_TRUE(Sees("GuildPanel"));
+  ASSERT_TRUE(WaitFor("GuildPanel"));
   CloseWindow();
 
   Click("Tabs/Competition");
-  ASSERT_TRUE(Sees("CompetitionPage/PlayerLists/Head"));
+  ASSERT_TRUE(WaitFor("CompetitionPage/PlayerLists/Head"));
   auto title = [](int level) { return LanguageManager::GetText(Format("CompetitionTitle{0}", level)); };
   EXPECT_EQ(Shown<ObserveListPanelItem>("GameName"), (List<Text>{title(0), title(1), title(2)}));
 
@@ -391,15 +394,15 @@ TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
   lost->FileName = "gone.bin";
   OperPlayerEnterVideo::DoOperation(lost, [=] { ObserveListPanelItem::DownloadAndPlay(lost); });
   ExpectMessage(LanguageManager::GetText("DownloadFileFailed"));
-  EXPECT_FALSE(MeManager::Instance()->IsObserve || Seen("MessageDialogObserve"));
+  EXPECT_FALSE(MeManager::Instance()->IsObserve || FindVisible("MessageDialogObserve"));
 }
 
 TEST_F(Watching, StaffSearchAndGoStraightIn) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Me().IsGM = MeOnServer().IsGM = true;
   auto video = Records(0);
-  games.Start({.gameClassId = 1});
-  auto& match = games.Start({.gameClassId = 1, .seats = {{LocalServer::kFirstSampleId + 9}}});
+  games.CreateMatch({.gameClassId = 1});
+  auto& match = games.CreateMatch({.gameClassId = 1, .seats = {{LocalServer::kFirstSampleId + 9}}});
   Click("SpectateBtn");
   Click("Tabs/GM");
   Text game = ToText(match.game->Id);
@@ -427,7 +430,7 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
       ExpectMessage(refusal);
       continue;
     }
-    ASSERT_TRUE(Sees("GMPage/RowId"));
+    ASSERT_TRUE(WaitFor("GMPage/RowId"));
     EXPECT_NE(TextOf("GMPage/RowId").find(found), Text::npos) << TextOf("GMPage/RowId");
   }
   Click("OpenSearchBtn");
@@ -439,7 +442,7 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
   }
 
   OperPlayerObserveGame::DoOperation(match.game->Id, -1);
-  ASSERT_TRUE(Sees("RightScrollGrid/Hero1"));
+  ASSERT_TRUE(WaitFor("RightScrollGrid/Hero1"));
   EXPECT_EQ(MeManager::MainObservePlayerId(), match.seats[0].Id());
   Click("GameObserveUI/ExitBtn");
   ASSERT_TRUE(IsInLobby());
@@ -447,7 +450,7 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
 }
 
 TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int asked = 0;
   server.answers[ReqType::GAME_RECORD_SAVE_SELF] = [&](Call& call) {
     ++asked;
@@ -458,16 +461,16 @@ TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
   bool saved = false;
   OperGaMaSaveGameRecordSelf::DoOperation(1, "print", true, [&] { saved = true; });
   Click("ConfirmBtn");
-  EXPECT_TRUE(Until([&] { return saved; }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return saved; }, 1));
   EXPECT_EQ(asked, 2);
 }
 
 TEST_F(Watching, ThePartsThatNoButtonLeadsToWork) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto& wall = *WindowManager::Open<LiveGameWallPanel>();
   wall.LiveList.emplace_back(New<LVGameInfo>())->GameClassId = 1;
   wall.Refresh();
-  ASSERT_TRUE(Sees("LiveGameWallPanel/Popular"));
+  ASSERT_TRUE(WaitFor("LiveGameWallPanel/Popular"));
 
   auto& own = *WindowManager::Open<MyLiveGamePanel>()->node;
   Wait(0.5);
@@ -477,7 +480,7 @@ TEST_F(Watching, ThePartsThatNoButtonLeadsToWork) {
   EXPECT_EQ(own.GetBelow<GameTypeSelect>()->CurrentSelectGameClassId, choices[0]->GameClassId);
 
   auto& player = *Assets::Template("Bundles/Prefabs/UI/Spectating/LivePlayer")->Copy(&own)->Get<LiveGamePlayerItem>();
-  auto& match = games.Start({.gameClassId = 1});
+  auto& match = games.CreateMatch({.gameClassId = 1});
   while (match.fighters.empty()) match.Step();
   auto hero = match.fighters[0]->entity.As<CharacterEntity>();
   Ref<CharacterEntity> clicked;
@@ -490,7 +493,7 @@ TEST_F(Watching, ThePartsThatNoButtonLeadsToWork) {
   for (Text text : {"first", "second"}) {
     banners.FireMsg(Me().Icon, text);
     EXPECT_EQ(TextOf("Banners/Text"), text);
-    EXPECT_TRUE(Until([] { return !Seen("Banners/Text"); }, 5));
+    EXPECT_TRUE(WaitUntil([] { return !FindVisible("Banners/Text"); }, 5));
   }
   EXPECT_EQ(banners.node->Children().size(), 2u) << "its shape, and one that is used again";
 }
@@ -502,11 +505,11 @@ struct DamagedReplays : Watching {
   std::string whole, stream, path;
 
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     video = Records(2);
-    whole = server.Store().Get(video->FileName);
+    whole = server.Storage().Get(video->FileName);
     path = GamePlaybackManager::PathOf(*video);
-    Bytes unpacked = MPSerializerLz4::Unpack({reinterpret_cast<const uint8_t*>(whole.data()), whole.size()});
+    Bytes unpacked = MPSerializerLz4::UnpackBlock({reinterpret_cast<const uint8_t*>(whole.data()), whole.size()});
     stream.assign(unpacked.begin(), unpacked.end());
   }
   static std::string Packed(const std::string& bytes) {
@@ -526,16 +529,16 @@ struct DamagedReplays : Watching {
     std::vector<size_t> places;
     for (in.Read<int64_t>(), in.ReadString();; in.ReadUInt16(), in.Read7BitInt()) {
       Bytes body = in.ReadBytes(in.Read7BitInt());
-      if (in.AtEnd()) return places;
+      if (in.IsAtEnd()) return places;
       places.push_back(reinterpret_cast<const char*>(body.data() + body.size()) - stream.data());
     }
   }
   void ExpectTheNextMatchUnharmed() {
     size_t errors = logged.Errors().size();
-    ASSERT_TRUE(EntersMatch());
+    ASSERT_TRUE(EnterMatch());
     Wait(2);
     EXPECT_FALSE(Playback().IsGamePlayback || MeManager::Instance()->IsObserve);
-    EXPECT_EQ(TheGame().InitTime, OnServer().game->InitTime);
+    EXPECT_EQ(MainGame().InitTime, MatchOnServer().game->InitTime);
     EXPECT_EQ(logged.Errors().size(), errors);
   }
 };
@@ -571,7 +574,7 @@ TEST_F(DamagedReplays, EndWithTheirMessageAndAreDeleted) {
                        start + '\3' + code + '\x93' + rest}) {
     SCOPED_TRACE(damage.size());
     Play(Packed(half + damage));
-    ASSERT_TRUE(Sees("GameObserveUI"));
+    ASSERT_TRUE(WaitFor("GameObserveUI"));
     ExpectMessage(LanguageManager::GetText(kBroken));
     ASSERT_TRUE(IsInLobby());
     EXPECT_FALSE(std::filesystem::exists(path));
@@ -594,13 +597,13 @@ TEST_F(DamagedReplays, WithChangedBytesCanBeLeftAndHarmNoLaterMatch) {
         changed.replace(at + 1, 2, std::array{"\x7e\x01", "\xd0\x01", "\x7f\x80", "\x7f\xc0"}[chance() % 4]);
     Play(Packed(changed));
     if (Playback().IsGamePlayback) {
-      ASSERT_TRUE(Sees("GameObserveUI"));
-      Until([&] { return !Playback().IsGamePlayback; }, 4);
+      ASSERT_TRUE(WaitFor("GameObserveUI"));
+      WaitUntil([&] { return !Playback().IsGamePlayback; }, 4);
     }
-    bool told = Seen("MessageDialog");
+    bool told = FindVisible("MessageDialog");
     EXPECT_NE(told, std::filesystem::exists(path));
-    told ? Click("MessageDialog/CloseBtn") : Seen("GameObserveUI/ExitBtn")->Get<Button>()->Click();
-    ASSERT_TRUE(Until([] { return World::SceneName() == "NewLobby" && !MeManager::MainGame(); }, 20));
+    told ? Click("MessageDialog/CloseBtn") : FindVisible("GameObserveUI/ExitBtn")->Get<Button>()->Click();
+    ASSERT_TRUE(WaitUntil([] { return World::SceneName() == "NewLobby" && !MeManager::MainGame(); }, 20));
     Wait(0.2);
   }
   for (auto& line : logged.Errors()) ExpectError(line);
@@ -612,7 +615,7 @@ TEST_F(Watching, NoFileNameLeadsOutOfTheFolderOfReplays) {
   for (auto* name : {"../settings.json", "/etc/passwd", "..", "", "a/b", "replay_1.bin"}) {
     video.FileName = name;
     EXPECT_EQ(std::filesystem::path(GamePlaybackManager::PathOf(video)).lexically_normal().parent_path(),
-              data / "Replays")
+              dataFolder / "Replays")
         << name;
   }
 }

@@ -15,7 +15,7 @@ struct OssClient : testing::Test {
                      ObjectStore::kToken};
   std::vector<std::string> results;
 
-  OssClient() { TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true); }
+  OssClient() { TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true); }
 
   MyOSSClient::Callback Note() {
     return [this](auto& error, auto& bytes) { results.push_back(error + "|" + bytes); };
@@ -71,7 +71,7 @@ TEST_F(OssClient, CallsNobodyOnceItIsDisposed) {
 TEST_F(OssClient, SignsAddressesThatLastUntilMidnight) {
   setenv("TZ", "UTC", 1);
   tzset();
-  auto at = [&](DateTime time) { TimeManager::HandleServerTime(time.Milliseconds(), true); };
+  auto at = [&](DateTime time) { TimeManager::HandleServerTime(time.TotalMilliseconds(), true); };
   auto life = [](const std::string& address) { return std::atoi(address.c_str() + address.find("Expires=") + 8); };
   at(DateTime::Of(2013, 5, 24));
   // The example that the signature was published with.

@@ -22,7 +22,7 @@
 #include "sprays/spray_manager.h"
 #include "sprays/spray_requests.h"
 #include "support/client_match.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/windows/window_manager.h"
@@ -79,19 +79,19 @@ struct Spraying : ClientMatchTest {
   static const Bitmap& Drawing() { return World::FindComponent<DrawPad>()->Image().Pixels(); }
   ~Spraying() override { DeviceManager::Replace(nullptr); }
   void ExpectMessage(const Text& text) {
-    ASSERT_TRUE(Sees("MessageDialog"));
+    ASSERT_TRUE(WaitFor("MessageDialog"));
     EXPECT_EQ(TextOf("MessageDialog/Content"), text);
     Click("MessageDialog/CloseBtn");
   }
   Text LastShared() {
     std::set<fs::path> files;
-    for (auto& file : fs::directory_iterator(data))
+    for (auto& file : fs::directory_iterator(dataFolder))
       if (file.path().filename().string().starts_with("shared_")) files.insert(file);
     return files.empty() ? Text() : Files::Read(*files.rbegin());
   }
   void Draws(Vector2 way, KeyCode tool = KeyCode::Space) {
-    Vector2 from = PlaceOf(*Seen("Board"));
-    Input::Key(tool, true);
+    Vector2 from = CenterOf(*FindVisible("Board"));
+    Input::SetKeyHeld(tool, true);
     Step();
     Input::Press(from);
     for (float part = 0.25f; part <= 1; part += 0.25f) {
@@ -99,15 +99,15 @@ struct Spraying : ClientMatchTest {
       Step();
     }
     Input::Release();
-    Input::Key(tool, false);
+    Input::SetKeyHeld(tool, false);
     Step();
   }
   void BeginsADrawing() {
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     Click("SpraysBtn");
     Click("AddBtn");
     Click("16x16");
-    ASSERT_TRUE(Sees("DrawPanel"));
+    ASSERT_TRUE(WaitFor("DrawPanel"));
     Click("Color4");
     Draws({180, 0});
   }
@@ -130,41 +130,41 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   Click("SaveBtn");
 
   Restart();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("SpraysBtn");
   Click("LocalPrefab");
   auto money = Me().Money();
   Click("UploadBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("ReviewObj"));
+  ASSERT_TRUE(WaitFor("ReviewObj"));
   EXPECT_EQ(Me().Money(), money - Const::SPRAY_DEPOSIT);
-  ASSERT_TRUE(Until([&] { return Me().Money() == money; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return Me().Money() == money; }, 5));
   Click("RemotePrefab/Frame");
-  ASSERT_TRUE(Until([] { return !Const::DEF_SPRAY.contains(Me().SprayFileName); }, 1));
+  ASSERT_TRUE(WaitUntil([] { return !Const::DEF_SPRAY.contains(Me().SprayFileName); }, 1));
 
-  SecondClient other(*this, "other");
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 0}}, .fillWithRobots = false}));
-  ASSERT_TRUE(other.Joins() && Plays());
+  OtherMatchClient other(*this, "other");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 0}}, .fillWithRobots = false}));
+  ASSERT_TRUE(other.JoinMatch() && WaitUntilPlaying());
   StopRobots();
   Click("SprayBtn");
   auto onGround = [&](int32_t playerId) {
     auto& sprays = *World::FindComponent<SprayManager>();
-    Until([&] { return bool(sprays.SprayOf(playerId)); });
+    WaitUntil([&] { return bool(sprays.SprayOf(playerId)); });
     return sprays.SprayOf(playerId)->GetBelow<MeshRenderer>()->materials[0]->GetTexture("_MainTex")->Width();
   };
   EXPECT_EQ(onGround(Me().Id), 16);
 
   // He hears of it, and fetches it with credentials of his own.
-  ASSERT_TRUE(Until([&] { return other.Heard(MsgType::GAME_SPRAY) == 1; }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return other.CountPushes(MsgType::GAME_SPRAY) == 1; }, 1));
   auto heard = other.LastPush(MsgType::GAME_SPRAY).As<SprayMsg>();
   EXPECT_EQ(heard->CharacterId, HeroOnServer().Id());
-  auto token = other.Ask(ReqType::PLAYER_GET_OSS_TOKEN).data.As<OSSTokenResponse>();
-  MyOSSClient storage(server.Store().Address(), token->Bucket, token->AccessKeyId, token->AccessSecretKey,
+  auto token = other.SendRequest(ReqType::PLAYER_GET_OSS_TOKEN).data.As<OSSTokenResponse>();
+  MyOSSClient storage(server.Storage().Address(), token->Bucket, token->AccessKeyId, token->AccessSecretKey,
                       token->SecretToken);
   Text fetched;
   storage.GetObjectAsync(heard->SprayName, {},
                          [&](const std::string& error, const std::string& bytes) { fetched = error + bytes; });
-  ASSERT_TRUE(Until([&] {
+  ASSERT_TRUE(WaitUntil([&] {
     storage.Update();
     return !fetched.IsAbsent();
   }));
@@ -172,35 +172,35 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
 
   // He may spray only what is his.
   auto sprays = [&](const Text& name) {
-    return other.Command(ReqType::GAME_SPRAY, sim::Filled<SprayRequest>([&](auto& req) { req.SprayName = name; }));
+    return other.SendCommand(ReqType::GAME_SPRAY, sim::Filled<SprayRequest>([&](auto& req) { req.SprayName = name; }));
   };
   EXPECT_EQ(sprays(heard->SprayName), ErrCode::PLAYER_SPRAY_NOT_PASS);
   server.GetPlayer(other.id).AddImage("Spray/1300", ImageType::Spray, ImageState::Pass, 0, 0);
   EXPECT_EQ(sprays("Spray/1300"), 0);
   EXPECT_EQ(onGround(other.id), SprayManager::GetTexture(1300)->Width());
   Wait(3);
-  Snap("sprayed");
+  SavePicture("sprayed");
 }
 
 TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {
-  ASSERT_TRUE(EntersLobby());
-  BuyConfirmPanel::Sell(1300);
+  ASSERT_TRUE(EnterLobby());
+  BuyConfirmPanel::AskToBuy(1300);
   Click("BuyConfirmPanel/Money");
   Click("CollectionRewardDialog/ConfirmBtn");
   Click("SpraysBtn");
   Wait(0.5);
-  Snap("own_spray");
-  auto items = Seen("DrawImageListPanel")->GetAll<RemoteImageItem>();
+  SavePicture("own_spray");
+  auto items = FindVisible("DrawImageListPanel")->GetAll<RemoteImageItem>();
   auto bought = std::ranges::find(items, "Spray/1300", [](auto* item) { return item->Info()->FileName; });
   ASSERT_NE(bought, items.end());
   EXPECT_FALSE((*bought)->node->Child("DeleteBtn")->IsActive());
   Click(*(*bought)->node->Child("Frame"));
-  ASSERT_TRUE(Until([] { return Me().SprayFileName == "Spray/1300"; }, 1));
+  ASSERT_TRUE(WaitUntil([] { return Me().SprayFileName == "Spray/1300"; }, 1));
 
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}}}) && Plays());
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seats = {{Me().Id, 0}}}) && WaitUntilPlaying());
   Click("SprayBtn");
   auto& sprays = *World::FindComponent<SprayManager>();
-  ASSERT_TRUE(Until([&] { return bool(sprays.SprayOf(Me().Id)); }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return bool(sprays.SprayOf(Me().Id)); }, 1));
   EXPECT_TRUE(sprays.SprayOf(Me().Id)->GetBelow<MeshRenderer>()->materials[0]->GetTexture("_MainTex"));
 }
 
@@ -250,9 +250,9 @@ TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
   Click("MessageDialog/CloseBtn");
   Click("LocalPrefab");
   Click("EditBtn");
-  ASSERT_TRUE(Sees("DrawPanel"));
+  ASSERT_TRUE(WaitFor("DrawPanel"));
   EXPECT_EQ(Painted(Drawing()), 7);
-  EXPECT_TRUE(TextureUtils::IsEqual(Seen("Color4")->Get<Picture>()->color, mixed));
+  EXPECT_TRUE(TextureUtils::IsEqual(FindVisible("Color4")->Get<Picture>()->color, mixed));
   Click("ToolBar/CancelBtn");
   Click("LocalPrefab");
   Click("SprayMenuPanel/DeleteBtn");
@@ -262,9 +262,9 @@ TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
 }
 
 TEST_F(Spraying, BlankOnesFailTheReviewAndBarTheirPainter) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto money = Me().Money();
-  Files::Write(data / "spray_1.spray", Bitmap(16, 16).Png());  // of an older client, without a signature
+  Files::Write(dataFolder / "spray_1.spray", Bitmap(16, 16).Png());  // of an older client, without a signature
   Click("SpraysBtn");
   auto uploads = [&] {
     Click("LocalPrefab");
@@ -273,14 +273,14 @@ TEST_F(Spraying, BlankOnesFailTheReviewAndBarTheirPainter) {
   };
   for (int32_t count : {1, 2}) {
     uploads();
-    ASSERT_TRUE(Until([&] { return MeOnServer().SprayBlockTimes == count; }));
+    ASSERT_TRUE(WaitUntil([&] { return MeOnServer().SprayBlockTimes == count; }));
     Wait(0.2);
   }
   EXPECT_EQ(TextOf("ReviewText"), LanguageManager::GetText("未通过"));
   Click("RemotePrefab/Frame");
   ExpectMessage(LanguageManager::GetText("未审核成功的不可使用"));
   uploads();
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_NE(TextOf("MessageDialog/Content").find("23.9"), Text::npos);
   EXPECT_EQ(Me().Money(), money - 2 * Const::SPRAY_DEPOSIT);
 }
@@ -310,10 +310,10 @@ TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
   Click("MoveBtn");
   PressBack();
   Wait(0.2);
-  EXPECT_FALSE(Seen("YesBtn"));
+  EXPECT_FALSE(FindVisible("YesBtn"));
   Click("MoveBtn");
   PressBack();
-  ASSERT_TRUE(Sees("YesBtn"));
+  ASSERT_TRUE(WaitFor("YesBtn"));
   PressBack();
   Wait(0.5);
   EXPECT_EQ(Painted(Drawing()), 6);
@@ -329,36 +329,36 @@ TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
   Click("MessageDialog/CloseBtn");
   auto& drawings = *LocalImageManager::Instance();
   Text name = drawings.AllFiles[0], old = drawings.GetBytes(name);
-  fs::remove(data / (name + ".color"));
-  fs::create_directories(data / (name + ".color") / "in_the_way");
+  fs::remove(dataFolder / (name + ".color"));
+  fs::create_directories(dataFolder / (name + ".color") / "in_the_way");
   ExpectError(".color");
 
   Draws({0, 150});
   Click("ToolBar/CancelBtn");
   Click("YesBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
-  EXPECT_TRUE(Seen("DrawPanel"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  EXPECT_TRUE(FindVisible("DrawPanel"));
   drawings.Init();
   EXPECT_EQ(drawings.GetBytes(name), old);
 }
 
 TEST_F(Spraying, OneOfTheWallIsLikedAndBought) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto diamonds = Me().Diamond();
   Click("SpraysBtn");
   Click("WallBtn");
-  ASSERT_TRUE(Sees("UnitPrefab"));
+  ASSERT_TRUE(WaitFor("UnitPrefab"));
   Click("UnitPrefab");
   Click("SprayInfoPanel/LikeBtn");
   Click("BuyBtn");
-  ASSERT_TRUE(Sees("HasOwnObj"));
+  ASSERT_TRUE(WaitFor("HasOwnObj"));
   EXPECT_EQ(TextOf("UnitPrefab/Count"), "71");
   EXPECT_EQ(Me().Diamond(), diamonds - 5);
   EXPECT_EQ(MeOnServer().Diamond(), Me().Diamond());
 }
 
 TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Ref<PlayerAccusationRequest> report;
   server.answers[ReqType::PLAYER_SUBMIT_ACCUSATION] = [&](Call& call) {
     report = call.msg.data.As<PlayerAccusationRequest>();
@@ -368,21 +368,21 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   Click("WallBtn");
   Click("UnitPrefab");
   Click("BuyBtn");
-  ASSERT_TRUE(Sees("HasOwnObj"));
+  ASSERT_TRUE(WaitFor("HasOwnObj"));
   Text name = Me().BuySprayHistory[0];
   CloseWindow();
   CloseWindow();
-  ASSERT_TRUE(Sees("AuthorText"));
-  Click(*Seen("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn"));
+  ASSERT_TRUE(WaitFor("AuthorText"));
+  Click(*FindVisible("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn"));
   Click("ConfirmBtn");
-  ASSERT_TRUE(Until([&] { return !Me().GetImageInfo(name); }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return !Me().GetImageInfo(name); }, 1));
   auto diamonds = Me().Diamond();
   Click("WallBtn");
   Wait(1);
-  auto units = Seen("SprayWallPanel")->GetAll<RemoteImageItem>();
+  auto units = FindVisible("SprayWallPanel")->GetAll<RemoteImageItem>();
   Click(*(*std::ranges::find(units, name, [](auto* unit) { return unit->Info()->FileName; }))->node);
   Click("GetBtn");
-  ASSERT_TRUE(Sees("HasOwnObj"));
+  ASSERT_TRUE(WaitFor("HasOwnObj"));
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
 
   Click("AccusationBtn");
@@ -395,32 +395,33 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
 }
 
 TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
-  ASSERT_TRUE(EntersLobby());
-  Visitor author(*this, "author"), visitor(*this, "visitor");
+  ASSERT_TRUE(EnterLobby());
+  OtherClient author(*this, "author"), visitor(*this, "visitor");
   auto upload = New<PlayerUploadImageRequest>();
   upload->ImageType = ImageType::Spray;
   for (int32_t count = 1; count <= 9; ++count) {  // the two that everybody has aren't his
     upload->FileName = Format("remote_{0}.png", count);
-    server.Store().Put(upload->FileName, Bitmap(16, 16, {255, 0, 0}).Png());
-    EXPECT_EQ(author.Ask(ReqType::PLAYER_UPLOAD_IMAGE, upload).errCode,
+    server.Storage().Put(upload->FileName, Bitmap(16, 16, {255, 0, 0}).Png());
+    EXPECT_EQ(author.SendRequest(ReqType::PLAYER_UPLOAD_IMAGE, upload).errCode,
               count <= 8 ? 0 : ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   }
-  EXPECT_NE(author.Ask(ReqType::PLAYER_DELETE_IMAGE, Text("remote_spray_def_1.png")).errCode, 0);
+  EXPECT_NE(author.SendRequest(ReqType::PLAYER_DELETE_IMAGE, Text("remote_spray_def_1.png")).errCode, 0);
   Wait(4);
 
   auto costs = [&](int32_t price) {
-    author.Ask(ReqType::PLAYER_MODIFY_SPRAY_PRICE, sim::Filled<PlayerSprayPriceRequest>([&](auto& req) {
-                 req.FileName = "remote_1.png";
-                 req.Price = price;
-                 req.ForSale = price > 0;
-               }));
+    author.SendRequest(ReqType::PLAYER_MODIFY_SPRAY_PRICE, sim::Filled<PlayerSprayPriceRequest>([&](auto& req) {
+                         req.FileName = "remote_1.png";
+                         req.Price = price;
+                         req.ForSale = price > 0;
+                       }));
   };
   costs(10);
   OperPlayerBuySpray::DoOperation("remote_1.png", 10, {});
-  ASSERT_TRUE(Until([] { return bool(Me().GetImageInfo("remote_1.png")); }, 1));
+  ASSERT_TRUE(WaitUntil([] { return bool(Me().GetImageInfo("remote_1.png")); }, 1));
   Me().ChangeSpray("remote_1.png");
   auto seen = [&] {
-    auto sprays = visitor.Ask(ReqType::PLAYER_GET_DETAIL, Me().Id).data.To<PlayerDetailGetResponse>().Info->Sprays;
+    auto sprays =
+        visitor.SendRequest(ReqType::PLAYER_GET_DETAIL, Me().Id).data.To<PlayerDetailGetResponse>().Info->Sprays;
     return *std::ranges::find(sprays, "remote_1.png", [](auto& spray) { return spray->FileName; });
   };
   costs(25);
@@ -428,49 +429,49 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
   costs(0);
   EXPECT_FALSE(seen()->ForSale);
 
-  DecideOn(server, *server.GetPlayer(author.id).GetImageInfo("remote_1.png"), ImageState::Block);
-  EXPECT_TRUE(Until([] { return Me().GetImageInfo("remote_1.png")->State == ImageState::Block; }, 1));
+  SetImageState(server, *server.GetPlayer(author.id).GetImageInfo("remote_1.png"), ImageState::Block);
+  EXPECT_TRUE(WaitUntil([] { return Me().GetImageInfo("remote_1.png")->State == ImageState::Block; }, 1));
   EXPECT_TRUE(Const::DEF_SPRAY.contains(Me().SprayFileName)) << Me().SprayFileName;
   EXPECT_EQ(MeOnServer().SprayFileName, Me().SprayFileName);
 }
 
 TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto* player : {&Me(), &MeOnServer()})
     for (auto [name, type] : {std::pair("remote_own.png", ImageType::Spray), {"remote_photo.png", ImageType::Photo}}) {
       player->AddImage(name, type, ImageState::Pass, 0, 0)->Time = LocalServer::Now();
-      server.Store().Put(name, Bitmap(16, 16, {255, 0, 0}).Png());
+      server.Storage().Put(name, Bitmap(16, 16, {255, 0, 0}).Png());
     }
   Click("SpraysBtn");
   Click("ModifyPriceBtn2");
   Click("SaleToggle");
   for (auto* button : {"Panel/MinusBtn", "Panel/AddBtn", "Panel/AddBtn"}) Click(button);
   Click("ConfirmBtn");
-  ASSERT_TRUE(Until([] { return TextOf("RemotePrefab/PriceText") == "15"; }, 1));
+  ASSERT_TRUE(WaitUntil([] { return TextOf("RemotePrefab/PriceText") == "15"; }, 1));
 
-  Visitor buyer(*this, "buyer");
+  OtherClient buyer(*this, "buyer");
   auto diamonds = Me().Diamond();
   auto buys = [&](int32_t price) {
     auto offer = sim::Filled<IntStringRequest>([&](auto& req) {
       req.Int = price;
       req.Str = "remote_own.png";
     });
-    return buyer.Ask(ReqType::PLAYER_BUY_SPRAY, offer).errCode;
+    return buyer.SendRequest(ReqType::PLAYER_BUY_SPRAY, offer).errCode;
   };
   EXPECT_EQ(buys(5), ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
   EXPECT_EQ(buys(15), 0);
   Click("ModifyPriceBtn2");
   Click("SaleToggle");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Until([] { return !Seen("RemotePrefab/PriceText"); }, 1));
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("RemotePrefab/PriceText"); }, 1));
   EXPECT_EQ(TextOf("SellCountText"), "1");
   EXPECT_EQ(Me().Diamond(), diamonds + 15);
 
   WindowManager::Instance()->Popup(WindowName::SELECT_ICON_PANEL);
   Click("SelectIconPanel/DeleteBtn");
   Click("ConfirmBtn");
-  EXPECT_TRUE(
-      Until([&] { return !MeOnServer().GetImageInfo("remote_photo.png") && !Seen("SelectIconPanel/DeleteBtn"); }, 1));
+  EXPECT_TRUE(WaitUntil(
+      [&] { return !MeOnServer().GetImageInfo("remote_photo.png") && !FindVisible("SelectIconPanel/DeleteBtn"); }, 1));
 }
 
 TEST_F(Spraying, CredentialsAreAskedForUntilTheyComeAndAgainWhenTheyEnd) {
@@ -483,15 +484,15 @@ TEST_F(Spraying, CredentialsAreAskedForUntilTheyComeAndAgainWhenTheyEnd) {
     token.To<OSSTokenResponse>().Expiration = DateTime::Now().AddMilliseconds(8000).ToString("yyyy-MM-ddTHH:mm:ssZ");
     return token;
   };
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   EXPECT_FALSE(OSSManager::Client());
-  ASSERT_TRUE(Until([&] { return asked.size() == 3; }, 20));
+  ASSERT_TRUE(WaitUntil([&] { return asked.size() == 3; }, 20));
   EXPECT_NEAR(asked[1] - asked[0], 5000, 300);
   EXPECT_NEAR(asked[2] - asked[1], 7000, 1300);
 }
 
 TEST_F(Spraying, OldAndDamagedFilesDontKeepTheOthersFromLoading) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ExpectError("CheckSign Failed");
   std::string sound = LocalImageManager::AddSign("picture"), changed = sound;
   changed[0] ^= 1;
@@ -501,7 +502,7 @@ TEST_F(Spraying, OldAndDamagedFilesDontKeepTheOthersFromLoading) {
                              {"c.color", "vx\n1"},
                              {"b.color", "16711680\r\nnone\r"},
                              {"d.color", "v2\n-256\n"}})
-    Files::Write(data / name, bytes);
+    Files::Write(dataFolder / name, bytes);
   auto& drawings = *LocalImageManager::Instance();
   drawings.Init();
   EXPECT_EQ(drawings.AllFiles, List<Text>{"b"});
@@ -514,7 +515,7 @@ TEST_F(Spraying, OldAndDamagedFilesDontKeepTheOthersFromLoading) {
 // ---- sharing
 
 TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   LocalImageManager::Instance()->SaveImage("spray_1", Bitmap(16, 16, {255, 0, 0}).Png(), {});
   ShareManager::ShareSkins.push_back(101);
   auto hero = [](int32_t id) { WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(id); };
@@ -547,7 +548,7 @@ TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
     SCOPED_TRACE(preview);
     open();
     Wait(0.5);
-    Snap(Format("poster_{0}", TimeManager::GetTime()));
+    SavePicture(Format("poster_{0}", TimeManager::GetTime()));
     if (!preview.empty()) Click(preview + "/ShareBtn");
     Click("QQFriendBtn");
     EXPECT_EQ(Bitmap::Decode(LastShared()).Width(), width);
@@ -566,7 +567,7 @@ TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
 struct Phone : DeviceManagerLinux {
   bool allows = true;
   Text opened, album;
-  Filmed lies;
+  FrameOrientation lies;
   Orientation held = Orientation::LandscapeLeft;
   int32_t shareAnswer = 0, openings = 0;
 
@@ -576,7 +577,7 @@ struct Phone : DeviceManagerLinux {
   }
   void RequestPermission(std::string_view name, PermissionCallback then) override { then(Text(name), allows, false); }
   List<CameraInfo> Cameras() override { return {{"wide"}, {"main"}, {"front", true}}; }
-  Film OpenCamera(const Text& name, int width, int height, int rate) override {
+  FrameSource OpenCamera(const Text& name, int width, int height, int rate) override {
     opened = Format("{0} {1}x{2} {3}", name, width, height, rate);
     ++openings;
     return [this](Bitmap& frame) {
@@ -593,14 +594,14 @@ struct Phone : DeviceManagerLinux {
 };
 
 TEST_F(Spraying, ALinkCountsAsSharingTheGameOnlyWhenTheDeviceSaysSo) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto& phone = Phone::Take();
   for (int32_t answer : {DeviceErrorCode::CANCEL, DeviceErrorCode::PERMISSION_SHOW_REASON, DeviceErrorCode::NONE}) {
     phone.shareAnswer = answer;
     ShareManager::Instance()->ShareURL(Text(ShareChannel::QZONE));
     Wait(0.3);
     EXPECT_EQ(Me().HasShareGame, answer == DeviceErrorCode::NONE);
-    EXPECT_EQ(bool(Seen("ConfirmDialog")), answer == DeviceErrorCode::PERMISSION_SHOW_REASON);
+    EXPECT_EQ(bool(FindVisible("ConfirmDialog")), answer == DeviceErrorCode::PERMISSION_SHOW_REASON);
     CloseWindowsAbove();
   }
 }
@@ -608,7 +609,7 @@ TEST_F(Spraying, ALinkCountsAsSharingTheGameOnlyWhenTheDeviceSaysSo) {
 // ---- QR codes
 
 TEST_F(Spraying, TheScannerFollowsTheDeviceAndReadsFromItsAlbum) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto& phone = Phone::Take();
   phone.allows = false;
   Click("MoreBtn");
@@ -631,27 +632,27 @@ TEST_F(Spraying, TheScannerFollowsTheDeviceAndReadsFromItsAlbum) {
     phone.held = held;
     phone.lies.verticallyMirrored = mirrored;
     Wait(0.3);
-    EXPECT_EQ((Seen("QRCodeScanPanel/Image")->Rotation() * Vector3{0, 1, 0}).y > 0, upright);
+    EXPECT_EQ((FindVisible("QRCodeScanPanel/Image")->Rotation() * Vector3{0, 1, 0}).y > 0, upright);
   }
 
   phone.album = QRCodeUtils::Encode("a stranger's", 256, 256).Png();
   Click("AlbumBtn");
   ExpectMessage(LanguageManager::GetText("没有扫描到可识别的二维码"));
   EXPECT_EQ(TextOf("QRCodeScanPanel/Panel/Text"), "a stranger's");
-  EXPECT_TRUE(Until([&] { return phone.openings == 2; }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return phone.openings == 2; }, 1));
   phone.album = QRCodeUtils::Encode(QRCodeUtils::ToPlayerQRCode(LocalServer::kFirstSampleId), 256, 256).Jpeg();
   Click("AlbumBtn");
-  EXPECT_TRUE(Sees("PlayerInfoPanel"));
-  EXPECT_FALSE(Seen("QRCodeScanPanel"));
+  EXPECT_TRUE(WaitFor("PlayerInfoPanel"));
+  EXPECT_FALSE(FindVisible("QRCodeScanPanel"));
 }
 
 TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t first = Me().Id;
-  Visitor leader(*this, "leader");
+  OtherClient leader(*this, "leader");
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Private);
-  teams.Open(team, server.GetPlayer(leader.id));
+  teams.AddLeader(team, server.GetPlayer(leader.id));
   OperPlayerTeamJoin::DoOperation(team->Id, -1, nullptr, [] { TeamManager::Instance()->PopupTeamPanel(); });
   Click("TeamPanel/QRCodeBtn");
   Click("TeamQRCodePanel/SaveBtn");
@@ -665,12 +666,12 @@ TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
   KeyValueStore::Open({});
   DeviceManager::Replace(std::make_unique<OtherComputer>());
   Start();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_NE(Me().Id, first);
   Click("MoreBtn");
   Click("ScanBtn");
   Files::Write(DeviceManager::Instance().AlbumFile(), picture);
-  ASSERT_TRUE(Sees("TeamPanel"));
+  ASSERT_TRUE(WaitFor("TeamPanel"));
   EXPECT_EQ(teams.TeamOf(Me().Id), team);
 }
 

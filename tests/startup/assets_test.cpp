@@ -3,8 +3,8 @@
 #include "core/json_utils.h"
 #include "engine/register.h"
 #include "engine/world.h"
+#include "startup/art_cache.h"
 #include "startup/preload_manager.h"
-#include "startup/resource_manager.h"
 #include "startup/scenes.h"
 #include "startup/signature.h"
 #include "support/core.h"
@@ -69,7 +69,7 @@ TEST_F(AssetFiles, TemplatesLiveAsLongAsTheyAreUsed) {
   list = nullptr;
   EXPECT_EQ(row->name, "row");  // the copy still needs it
   copy->Destroy();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_FALSE(row);
 
   LogLines log;
@@ -85,14 +85,14 @@ TEST_F(AssetFiles, SurvivorsOfASceneStayTheOnlyOnes) {
   sSessions = 0;
   for (auto* scene : {"Login", "Lobby", "Login"}) {
     Scenes::Load(scene);
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     EXPECT_EQ(World::SceneName(), scene);
     EXPECT_TRUE(World::Find("Me"));
   }
   EXPECT_EQ(sSessions, 1);
   EXPECT_FALSE(World::Find("Hall"));
   Scenes::Load("Nowhere");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(World::SceneName(), "Login");
 }
 
@@ -123,7 +123,7 @@ TEST_F(AssetFiles, SpritesComeFromAtlasesOrImages) {
     co_await ResourceManager::LoadSpriteFromImageAsync("x/y", picture);
   }(later, picture));
   for (int i = 0; i < 10'000 && !picture; ++i) {
-    World::Frame(0.01);
+    World::RunFrame(0.01);
     usleep(200);
   }
   ASSERT_TRUE(later);
@@ -162,7 +162,7 @@ struct Match : AssetFiles {
     preload = (new Node("match"))->Add<PreloadManager>();
   }
   ~Match() override {
-    PreloadManager::Objects = PreloadManager::Triggers = {PreloadManager::kNone, PreloadManager::kNone};
+    PreloadManager::Objects = PreloadManager::Triggers = {PreloadManager::kDoNothing, PreloadManager::kDoNothing};
   }
   std::string Held() {
     std::string ids;
@@ -204,7 +204,7 @@ TEST_F(Match, ItsMemoryIsGivenBack) {
   EXPECT_TRUE(shape);
   entities.clear();  // as the registries end with their scene
   World::LoadScene("next", [] {});
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_FALSE(copy);
   EXPECT_FALSE(shape);
 }

@@ -30,10 +30,10 @@ TEST(Content, EveryFileCanBeRead) {
     EXPECT_TRUE(!rows.empty() || path.ends_with("local_time_offset.csv")) << path;  // the device has a time of its own
     if (entry.path().parent_path().filename() == "text.csv") continue;              // texts may begin with a bracket
     for (auto& row : rows) {
-      for (auto column : row.Columns()) {
-        auto cell = row.AsWritten(column);
+      for (auto column : row.FilledColumns()) {
+        auto cell = row.CellText(column);
         bool json = cell.starts_with('[') || cell.starts_with("{\"") || cell == "{}";  // not "{0} left"
-        EXPECT_NO_THROW(json ? Json::Parse(cell, row.Place()) : Json()) << column;
+        EXPECT_NO_THROW(json ? Json::Parse(cell, row.FileAndLine()) : Json()) << column;
       }
     }
   }

@@ -48,7 +48,7 @@ struct Launch : testing::Test, TestFolders {
   }
   static bool Until(const std::function<bool()>& done) {
     for (int i = 0; i < 20'000 && !done(); ++i) {
-      App::Frame(0.05);
+      App::RunFrame(0.05);
       usleep(200);
     }
     return done();
@@ -73,7 +73,7 @@ TEST_F(Launch, BuiltInPackagesLeadToTheLoginScene) {
   LogLines log;
   Start();
   ASSERT_TRUE(EntersLogin());
-  App::Frame(0.05);
+  App::RunFrame(0.05);
   EXPECT_EQ(LanguageManager::GetText("character_100"), "布兰");
   EXPECT_EQ(OwnErrors(log), std::vector<std::string>());
 }
@@ -107,7 +107,7 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   EXPECT_EQ(question.Find("Text")->Get<Label>()->text.find(LanguageManager::GetText("Launch.retry") + "\n\n"), 0u);
   question.Find("ConfirmBtn")->Get<Button>()->Click();
   ASSERT_TRUE(EntersLogin());
-  App::Frame(0.05);
+  App::RunFrame(0.05);
   EXPECT_EQ(LanguageManager::GetText("character_100"), "布兰二世");
   EXPECT_EQ(VersionManager::Version, "1.5.4");
 }
@@ -153,7 +153,7 @@ TEST_F(Launch, AMissingServerListCanBeTriedAgain) {
   for (auto [list, told] :
        {std::pair("", "\n err empty"), std::pair("{]", "Exception:"), std::pair("{\"list\": []}", "Exception:")}) {
     Files::Write(app + "/server_list.json", list);
-    LaunchUIRoot::Instance() ? Find<Button>("ReTryBtn").Click() : App::Frame(0.05);
+    LaunchUIRoot::Instance() ? Find<Button>("ReTryBtn").Click() : App::RunFrame(0.05);
     ASSERT_TRUE(Reaches(State::GetServerListFailed));
     EXPECT_NE(Find<Label>("LoadText").text.find(told), std::string::npos) << list;
   }

@@ -71,7 +71,7 @@ TEST_F(LuaScripts, InstallsTheModulesOfThePackages) {
   fixer.Env().DoString("assert(installed) installed = nil", "test");
   (new Node("Collector"))->Add<LuaGCWhenLevelLoaded>();
   World::LoadScene("Next", [] {});
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   fixer.Env().DoString("assert(collected)", "test");
 }
 
@@ -89,10 +89,10 @@ TEST_F(LuaScripts, LifeOfAScriptedBehaviour) {
   door->UsrData = "red ";
   door->injections = {{"other", new Node("Key")}};
   node->SetActive(true);
-  World::Frame(0.1);
-  World::Frame(0.1);
+  World::RunFrame(0.1);
+  World::RunFrame(0.1);
   node->Destroy();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   fixer.Env().DoString(
       "assert(last == 'red Key awake start update update update end of Door', last) assert(steps == nil)", "test");
 }
@@ -118,7 +118,7 @@ TEST_F(LuaScripts, ModuleOfAnAddedBehaviour) {
 
   Add("missing");  // is logged, and the component does nothing
   EXPECT_EQ(lines.Errors().size(), 2u);
-  World::Frame(0.1);
+  World::RunFrame(0.1);
 }
 
 TEST_F(LuaScripts, ScriptsAskWhetherAnObjectIsGone) {
@@ -133,9 +133,9 @@ TEST_F(LuaScripts, HousekeepingIsSharedByAllBehaviours) {
   Add("");
   Add("");
   ScriptedBehaviour::LastGCTime = FrameTime::now;
-  World::Frame(0.6);
+  World::RunFrame(0.6);
   EXPECT_LT(ScriptedBehaviour::LastGCTime, FrameTime::now);
-  World::Frame(0.6);
+  World::RunFrame(0.6);
   EXPECT_EQ(ScriptedBehaviour::LastGCTime, FrameTime::now);
 }
 

@@ -29,7 +29,7 @@ struct SceneFlow : testing::Test {
   static std::string Settle() {
     std::string seen;
     for (int i = 0; i < 8; ++i) {
-      App::Frame(0.03);
+      App::RunFrame(0.03);
       if (!seen.ends_with(World::SceneName() + " ")) seen += World::SceneName() + " ";
     }
     return seen;

@@ -7,8 +7,8 @@
 #include "engine/world.h"
 #include "server/front/web_server.h"
 #include "startup/ab_caching.h"
+#include "startup/assets_by_path.h"
 #include "startup/game_updater.h"
-#include "startup/resources_manager.h"
 #include "startup/signature.h"
 #include "support/core.h"
 #include "support/folders.h"
@@ -77,7 +77,7 @@ struct Update : testing::Test, TestFolders {
     });
     updater->StartUpdate(server.Address(), strategy, false);
     for (int i = 0; i < 20'000 && result.empty(); ++i) {
-      World::Frame(0.05);
+      World::RunFrame(0.05);
       usleep(500);
     }
     updater->node->Destroy();

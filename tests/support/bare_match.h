@@ -31,14 +31,14 @@ struct BareMatch {
     MeManager::Instance()->SetGame(game);
     game->Apply();
   }
-  static Game& Match() { return *MeManager::MainGame(); }
+  static Game& MainGame() { return *MeManager::MainGame(); }
 
   template <class T>
   static void Receive(int32_t code, const Ref<T>& record) {
     (*MyTavNetwork::Instance()->GameNetwork->GetMsgListener(code))({.msgTagType = code, .data = record});
   }
   template <class T, class F>
-  static Ref<T> Make(F fill) {
+  static Ref<T> MakeRecord(F fill) {
     auto record = New<T>();
     fill(*record);
     return record;
@@ -47,27 +47,27 @@ struct BareMatch {
   // ---- entities
 
   template <class T = GameEntity>
-  static Ref<T> Entity(int32_t id, int32_t classId, Vector3 pos = {}) {
+  static Ref<T> MakeEntity(int32_t id, int32_t classId, Vector3 pos = {}) {
     auto entity = GameEntityManager::CreateGameEntity(classId).As<T>();
     entity->Id = id;
     entity->_Pos = pos;
     entity->_Rot = Quaternion::Identity();
     return entity;
   }
-  static Ref<CharacterEntity> Hero(int32_t id, int32_t faction, Vector3 pos = {}) {
-    auto hero = Entity<CharacterEntity>(id, 100, pos);
+  static Ref<CharacterEntity> MakeHero(int32_t id, int32_t faction, Vector3 pos = {}) {
+    auto hero = MakeEntity<CharacterEntity>(id, 100, pos);
     hero->Faction = faction;
     hero->PlayerID = id;
     hero->_Hp = 1000;
     return hero;
   }
   template <class T = MyGameObject>
-  static T& Appear(const Ref<GameEntity>& entity) {
-    Receive(MsgType::GAME_ENTITY_APPEAR, Make<EntityAppearMsg>([&](auto& msg) { msg.Entity = entity; }));
+  static T& AddEntity(const Ref<GameEntity>& entity) {
+    Receive(MsgType::GAME_ENTITY_APPEAR, MakeRecord<EntityAppearMsg>([&](auto& msg) { msg.Entity = entity; }));
     return *GameObjectManager::Find<T>(entity->Id);
   }
-  static void Remove(int32_t id) {
-    Receive(MsgType::GAME_ENTITY_DISAPPEAR, Make<EntityDisappearMsg>([=](auto& msg) {
+  static void RemoveEntity(int32_t id) {
+    Receive(MsgType::GAME_ENTITY_DISAPPEAR, MakeRecord<EntityDisappearMsg>([=](auto& msg) {
               msg.EntityId = id;
               msg.Immediate = true;
             }));
@@ -80,31 +80,31 @@ struct BareMatch {
   // ---- actions
 
   template <class T, class F>
-  static Ref<T> Action(int32_t cookie, F fill) {  // that starts now
+  static Ref<T> MakeAction(int32_t cookie, F fill) {  // that starts now
     auto record = New<T>();
     record->Cookie = cookie;
-    record->RelativeStartTime = Match().GetRelativeTime();
+    record->RelativeStartTime = MainGame().GetRelativeTime();
     fill(*record);
     return record;
   }
-  static void Do(int32_t id, const Ref<ActionEntity>& record) {
-    Receive(MsgType::GAME_ACTION, Make<ActionMsg>([&](auto& msg) {
+  static void StartAction(int32_t id, const Ref<ActionEntity>& record) {
+    Receive(MsgType::GAME_ACTION, MakeRecord<ActionMsg>([&](auto& msg) {
               msg.EntityId = id;
               msg.Action = record;
             }));
   }
   template <class T, class F>
-  static Ref<T> Do(int32_t id, int32_t cookie, F fill) {
-    auto record = Action<T>(cookie, fill);
-    Do(id, record);
+  static Ref<T> StartAction(int32_t id, int32_t cookie, F fill) {
+    auto record = MakeAction<T>(cookie, fill);
+    StartAction(id, record);
     return record;
   }
-  static void End(int32_t id, int32_t cookie, bool isBreak = false, std::optional<Vector3> at = {}) {
-    auto place = Make<PosActionEndInfo>([&](auto& info) {
+  static void EndAction(int32_t id, int32_t cookie, bool isBreak = false, std::optional<Vector3> at = {}) {
+    auto place = MakeRecord<PosActionEndInfo>([&](auto& info) {
       info.Pos = at.value_or(Vector3());
       info.Rot = Quaternion::Identity();
     });
-    Receive(MsgType::GAME_ACTION_END, Make<ActionEndMsg>([&](auto& msg) {
+    Receive(MsgType::GAME_ACTION_END, MakeRecord<ActionEndMsg>([&](auto& msg) {
               msg.EntityId = id;
               msg.EndInfo = at ? Ref<ActionEndInfo>(place) : New<ActionEndInfo>();
               msg.EndInfo->Cookie = cookie;

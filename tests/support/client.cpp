@@ -13,7 +13,7 @@
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "events/controllers.h"
 #include "net/framed_connection.h"
 #include "net/me_manager.h"
@@ -38,10 +38,10 @@ static const char* Setting(const char* name, const char* usual) {
 
 ClientTest::ClientTest()
     : clock(DateTime::Parse(Setting("TEST_DATE", "2026-12-26 15:00:00"))),
-      data(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
-  NetClock::Hold(0);
+      dataFolder(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
+  NetClock::HaltAt(0);
   RandomUtils::Seed(std::stoul(Setting("TEST_SEED", "1")));
-  Files::SetFolders(Files::AppFolder(), data);
+  Files::SetFolders(Files::AppFolder(), dataFolder);
   KeyValueStore::Open({});
   CelebrationTotalController::PopsUpAfterLogin = false;
   if (auto* language = std::getenv("TEST_LANGUAGE")) KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
@@ -50,7 +50,7 @@ ClientTest::ClientTest()
 
 ClientTest::~ClientTest() {
   App::Close();
-  fs::remove_all(data);
+  fs::remove_all(dataFolder);
   std::set<std::string> told;
   for (auto& line : logged.Errors()) {
     auto expected = [&](auto& part) { return line.find(part) != line.npos; };
@@ -66,7 +66,7 @@ void ClientTest::Start() {
   if (auto* size = std::getenv("TEST_SIZE")) std::sscanf(size, "%dx%d", &options.width, &options.height);
   Screen::paused = true;
   App::Open(options);
-  App::Frame(kFrameMs / 1000.0);
+  App::RunFrame(kFrameMs / 1000.0);
   NetHooks::ServerPort = [this] { return server.Port(); };
 }
 
@@ -75,17 +75,18 @@ void ClientTest::Restart() {
   Start();
 }
 
-bool ClientTest::EntersLobby() {
+bool ClientTest::EnterLobby() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   KeyValueStore::SetInt("releasenotes_1.5", 1);  // he has read them
-  if (!Until([] { return Seen("OldLoginBtn") || Seen("EnterBtn"); })) return false;
-  if (Seen("EnterBtn")) {  // the saved login has gone ahead
+  if (!WaitUntil([] { return FindVisible("OldLoginBtn") || FindVisible("EnterBtn"); })) return false;
+  if (FindVisible("EnterBtn")) {  // the saved login has gone ahead
     Click("EnterBtn");
   } else {
     Click("OldLoginBtn");
     Click("QuickLoginBtn");
   }
-  return Enters("NewLobby") && Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
+  return WaitForScene("NewLobby") &&
+         WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
 }
 
 Player& ClientTest::Me() { return *MeManager::MainPlayer(); }
@@ -111,7 +112,7 @@ static bool OtherThreadsRest() {
 
 void LetMessagesArrive() {
   using namespace std::chrono_literals;
-  auto& travelling = FramedConnection::Travelling;
+  auto& travelling = FramedConnection::FramesOnTheWay;
   // What was sent into a closed link never comes: after so many looks at a process that rests it is given up.
   for (int patience = 40;;) {
     bool rest = OtherThreadsRest();
@@ -128,21 +129,21 @@ void LetMessagesArrive() {
 
 void ClientTest::Step() {
   if (ChannelManager::IsInit())
-    const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = server.Store().Address();
+    const_cast<ServerConfig&>(ChannelManager::CurrentServer()).uploadURL = server.Storage().Address();
   clock.Advance(kFrameMs);
-  NetClock::Step(kFrameMs / 1000.0);
+  NetClock::Advance(kFrameMs / 1000.0);
   NetRunner::TickAll();
   LetMessagesArrive();
   server.Update();
   LetMessagesArrive();
-  App::Frame(kFrameMs / 1000.0);
+  App::RunFrame(kFrameMs / 1000.0);
 }
 
 void ClientTest::Wait(double seconds) {
-  Until([] { return false; }, seconds);
+  WaitUntil([] { return false; }, seconds);
 }
 
-bool ClientTest::Until(const std::function<bool()>& done, double seconds) {
+bool ClientTest::WaitUntil(const std::function<bool()>& done, double seconds) {
   for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
     if (done()) return true;
     Step();
@@ -150,40 +151,40 @@ bool ClientTest::Until(const std::function<bool()>& done, double seconds) {
   return done();
 }
 
-bool ClientTest::Enters(std::string_view scene) {
-  bool entered = Until([&] { return World::SceneName() == scene; });
+bool ClientTest::WaitForScene(std::string_view scene) {
+  bool entered = WaitUntil([&] { return World::SceneName() == scene; });
   Step();  // in which its components start
   return entered;
 }
 
 // ---- the screen
 
-Node* ClientTest::Seen(std::string_view name) { return World::FindActive(name).get(); }
+Node* ClientTest::FindVisible(std::string_view name) { return World::FindActive(name).get(); }
 
-bool ClientTest::Sees(std::string_view name) {
-  return Until([&] { return Seen(name) != nullptr; });
+bool ClientTest::WaitFor(std::string_view name) {
+  return WaitUntil([&] { return FindVisible(name) != nullptr; });
 }
 
 std::string ClientTest::TextOf(std::string_view name) {
-  auto* node = Seen(name);
+  auto* node = FindVisible(name);
   return node ? node->Get<Label>()->text : "(not seen)";
 }
 
-Vector2 ClientTest::PlaceOf(const Node& node) {
+Vector2 ClientTest::CenterOf(const Node& node) {
   auto corners = node.rect->WorldCorners();
   return Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
 }
 
-bool ClientTest::IsReached(const Node& node) {
+bool ClientTest::IsTouchable(const Node& node) {
   const Rect screen{0, 0, static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())};
-  Node* top = node.rect && screen.Contains(PlaceOf(node)) ? Pointers::Under(PlaceOf(node)) : nullptr;
+  Node* top = node.rect && screen.Contains(CenterOf(node)) ? Pointers::NodeUnder(CenterOf(node)) : nullptr;
   return top && top->IsBelow(node);
 }
 
 void ClientTest::PressBack() {
-  Input::Key(KeyCode::Escape, true);
+  Input::SetKeyHeld(KeyCode::Escape, true);
   Step();
-  Input::Key(KeyCode::Escape, false);
+  Input::SetKeyHeld(KeyCode::Escape, false);
 }
 
 void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name) {
@@ -194,38 +195,39 @@ void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name
       hindrance = "is not seen";
       return false;
     }
-    Node* top = Pointers::Under(PlaceOf(*node));
+    Node* top = Pointers::NodeUnder(CenterOf(*node));
     hindrance = top ? "is covered by " + top->name : "takes no touches, or is off the screen";
-    return IsReached(*node);
+    return IsTouchable(*node);
   };
-  ASSERT_TRUE(Until(reached, 20)) << name << ' ' << hindrance;
-  Input::Press(PlaceOf(*find()));
+  ASSERT_TRUE(WaitUntil(reached, 20)) << name << ' ' << hindrance;
+  Input::Press(CenterOf(*find()));
   Input::Release();
   Step();
 }
 
 void ClientTest::Click(std::string_view name) {
-  Touch([&] { return Seen(name); }, name);
+  Touch([&] { return FindVisible(name); }, name);
 }
 void ClientTest::Click(Node& node) {
   Touch([alive = Weak<Node>(&node)] { return alive && alive->IsActive() ? alive.get() : nullptr; }, node.name + "");
 }
 
-void ClientTest::ExpectAskedOnce(int32_t reqType, std::string_view button) {
-  ASSERT_TRUE(Sees(button));
-  auto asked = std::ranges::count(server.received, reqType);
-  server.Misbehave(reqType, ServerFront::Late);
-  Seen(button)->Get<Button>()->Click();
-  Seen(button)->Get<Button>()->Click();
+void ClientTest::ExpectOneRequest(int32_t reqType, std::string_view button) {
+  ASSERT_TRUE(WaitFor(button));
+  auto asked = std::ranges::count(server.receivedRequests, reqType);
+  server.MisbehaveOnce(reqType, ServerFront::Late);
+  FindVisible(button)->Get<Button>()->Click();
+  FindVisible(button)->Get<Button>()->Click();
   Wait(0.3);
-  EXPECT_EQ(std::ranges::count(server.received, reqType), asked + 1) << button;
-  server.Misbehave(reqType, ServerFront::None);
-  server.SendLate();
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, reqType), asked + 1) << button;
+  server.MisbehaveOnce(reqType, ServerFront::None);
+  server.SendHeldBack();
   Wait(0.5);
 }
 
-void ClientTest::Tap(std::string_view name) {
-  ASSERT_TRUE(Until([&] { return World::Find(name) && World::Find(name)->IsActive(); }, 20)) << name << " is not there";
+void ClientTest::TapObject(std::string_view name) {
+  ASSERT_TRUE(WaitUntil([&] { return World::Find(name) && World::Find(name)->IsActive(); }, 20))
+      << name << " is not there";
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(name)->Position());
   Input::Press({pixel.x, pixel.y});
   Step();
@@ -246,22 +248,22 @@ void ClientTest::CloseWindowsAbove(Node* window) {
   ADD_FAILURE() << "windows keep coming up";
 }
 
-void ClientTest::Snap(std::string_view name) {
+void ClientTest::SavePicture(std::string_view name) {
   if (!Screen::HasGraphics()) return;
   Screen::paused = false;
-  App::Frame(0);
+  App::RunFrame(0);
   fs::create_directories(std::getenv("PICTURES"));
-  Screen::Read().SavePng(fs::path(std::getenv("PICTURES")) / (std::string(name) + ".png"));
+  Screen::TakeScreenshot().SavePng(fs::path(std::getenv("PICTURES")) / (std::string(name) + ".png"));
   Screen::Present();
   Screen::paused = true;
 }
 
 // ---- other clients
 
-Visitor::Visitor(ClientTest& test, const Text& login) : myTest(test) {
+OtherClient::OtherClient(ClientTest& test, const Text& login) : myTest(test) {
   link.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
   link.Connect("127.0.0.1", test.server.Port(), [](auto&, int32_t) {});
-  EXPECT_TRUE(test.Until([&] {
+  EXPECT_TRUE(test.WaitUntil([&] {
     link.Update();
     return link.Connected();
   }));
@@ -269,26 +271,26 @@ Visitor::Visitor(ClientTest& test, const Text& login) : myTest(test) {
   auth->Val = login;
   auto logIn = New<AAALoginRequest>();
   logIn->AuthInfo = auth;
-  auto account = Ask(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
+  auto account = SendRequest(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
   auto connect = New<PMConnectRequest>();
   connect->PlayerId = id = account->PlayerId;
   connect->Cookie = account->Cookie;
-  EXPECT_EQ(Ask(ReqType::PM_CONNECT, connect).errCode, 0);
-  myHandle = LocalServer::kFirstPlayer + id;
+  EXPECT_EQ(SendRequest(ReqType::PM_CONNECT, connect).errCode, 0);
+  myHandle = LocalServer::kFirstPlayerHandle + id;
   test.server.GetPlayer(id).Name = login;
 }
 
-Visitor::Reply Visitor::Ask(int32_t reqType, const Payload& req) {
+OtherClient::Reply OtherClient::SendRequest(int32_t reqType, const Payload& req) {
   auto reply = std::make_shared<Reply>();
   link.RPC(myHandle, reqType, req.data, [reply](auto& data, int32_t errCode) { *reply = {data, errCode}; });
-  myTest.Until([&] {
+  myTest.WaitUntil([&] {
     link.Update();
     return reply->errCode != -1;
   });
   return *reply;
 }
 
-Ref<GSerializable> Visitor::LastPush(int32_t msgType) {
+Ref<GSerializable> OtherClient::LastPush(int32_t msgType) {
   link.Update();
   for (auto push = pushes.rbegin(); push != pushes.rend(); ++push)
     if (push->msgType() == msgType) return push->data;

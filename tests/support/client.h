@@ -5,10 +5,10 @@
 //
 //   struct Shopping : ClientTest {};
 //   TEST_F(Shopping, ...) {
-//     ASSERT_TRUE(EntersLobby());
+//     ASSERT_TRUE(EnterLobby());
 //     Click("ShopBtn");
-//     ASSERT_TRUE(Sees("ShopPanel"));
-//     Snap("shop");
+//     ASSERT_TRUE(WaitFor("ShopPanel"));
+//     SavePicture("shop");
 //
 // With PICTURES=folder in the environment Snap saves the screen there; TEST_LANGUAGE and TEST_SIZE (2400x1080) change
 // how it looks. Every run begins at the same instant and draws the same chances; TEST_DATE (2027-01-01 08:00:00) and
@@ -36,35 +36,35 @@ struct ClientTest : testing::Test {
   TestClock clock;
   LogLines logged;
   LocalServer server;
-  const std::filesystem::path data;
+  const std::filesystem::path dataFolder;
 
   ClientTest();
   ~ClientTest() override;
   void Start();  // as the player does it; what the device keeps is still there
   void Restart();
-  bool EntersLobby();  // by the login that needs nothing from the player
+  bool EnterLobby();  // by the login that needs nothing from the player
 
   // ---- time
 
   void Step();  // one frame of client and server
   void Wait(double seconds);
-  bool Until(const std::function<bool()>& done, double seconds = 120);  // of game time at most
-  bool Enters(std::string_view scene);
+  bool WaitUntil(const std::function<bool()>& done, double seconds = 120);  // of game time at most
+  bool WaitForScene(std::string_view scene);
 
   // ---- the screen. A name may tell nodes above it, too: "ShopPanel/BuyBtn".
 
-  static Node* Seen(std::string_view name);  // the first node of that name that the player sees, or none
-  bool Sees(std::string_view name);
+  static Node* FindVisible(std::string_view name);  // the first node of that name that the player sees, or none
+  bool WaitFor(std::string_view name);
   static std::string TextOf(std::string_view name);
   // Touches its middle as soon as it is there and nothing covers it; what comes of that has begun afterwards.
   void Click(std::string_view name);
   void Click(Node& node);
-  void ExpectAskedOnce(int32_t reqType, std::string_view button);  // though it is pressed again before the reply
-  void Tap(std::string_view name);                                 // a thing of the world
-  static Vector2 PlaceOf(const Node& node);                        // its middle, in pixels
-  static bool IsReached(const Node& node);                         // by a touch there
-  void PressBack();                                                // the device's key
-  void Snap(std::string_view name);
+  void ExpectOneRequest(int32_t reqType, std::string_view button);  // though it is pressed again before the reply
+  void TapObject(std::string_view name);                            // a thing of the world
+  static Vector2 CenterOf(const Node& node);                        // its middle, in pixels
+  static bool IsTouchable(const Node& node);                        // by a touch there
+  void PressBack();                                                 // the device's key
+  void SavePicture(std::string_view name);
   static bool IsOpen(std::string_view window);
   static void CloseWindow();                       // the topmost
   void CloseWindowsAbove(Node* window = nullptr);  // all that have come up by themselves, as a first win's title does
@@ -81,14 +81,14 @@ struct ClientTest : testing::Test {
 };
 
 // Another real client of the server, with nothing but its link; it is let in when it is made.
-class Visitor {
+class OtherClient {
  public:
-  Visitor(ClientTest& test, const Text& login);
+  OtherClient(ClientTest& test, const Text& login);
   struct Reply {
     Ref<GSerializable> data;
     int32_t errCode = -1;
   };
-  Reply Ask(int32_t reqType, const Payload& req = {});
+  Reply SendRequest(int32_t reqType, const Payload& req = {});
   Ref<GSerializable> LastPush(int32_t msgType);  // of those that have come by now; may be none
 
   int32_t id = 0;

@@ -7,30 +7,30 @@
 #include "engine/navigation.h"
 #include "server/game/fighter.h"
 
-bool ClientMatchTest::EntersScene(MatchOrder order) {
-  if (World::SceneName() != "NewLobby" && !EntersLobby()) return false;
+bool ClientMatchTest::EnterMatchScene(MatchOrder order) {
+  if (World::SceneName() != "NewLobby" && !EnterLobby()) return false;
   if (order.seats.empty()) order.seats = {{Me().Id}};
-  server.Get<GameService>().Start(order);
-  return Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }, 20);
+  server.Get<GameService>().CreateMatch(order);
+  return WaitUntil([] { return MyGame::Instance() && MyGame::Instance()->myInited; }, 20);
 }
 
-bool ClientMatchTest::EntersMatch(MatchOrder order) { return EntersScene(std::move(order)) && Plays(); }
+bool ClientMatchTest::EnterMatch(MatchOrder order) { return EnterMatchScene(std::move(order)) && WaitUntilPlaying(); }
 
-bool ClientMatchTest::Plays() {
-  return Until([] {
+bool ClientMatchTest::WaitUntilPlaying() {
+  return WaitUntil([] {
     auto& game = MeManager::MainGame();
     return game && game->Started && Hero() && Hero()->myActionAgent->CanDoAction(MyActionType::Move);
   });
 }
 
-sim::Match& ClientMatchTest::OnServer() { return *server.Get<GameService>().MatchOf(Me().Id); }
-sim::Fighter& ClientMatchTest::HeroOnServer() { return *OnServer().SeatOf(Me().Id)->fighter; }
+sim::Match& ClientMatchTest::MatchOnServer() { return *server.Get<GameService>().MatchOf(Me().Id); }
+sim::Fighter& ClientMatchTest::HeroOnServer() { return *MatchOnServer().SeatOf(Me().Id)->fighter; }
 
 void ClientMatchTest::StopRobots() {
-  for (auto* fighter : OnServer().fighters) {
+  for (auto* fighter : MatchOnServer().fighters) {
     if (fighter->robot) {
-      fighter->Automate(false);
-      fighter->Halt();
+      fighter->SetRobotControl(false);
+      fighter->StopAtOnce();
     }
   }
 }
@@ -41,16 +41,16 @@ Weak<MyCharacter> ClientMatchTest::NearestEnemy() {
     return Vector3::Distance(one->node->Position(), Hero()->node->Position());
   };
   for (auto& entity : MyGame::Instance()->myEnemyCharacters) {
-    Weak<MyCharacter> enemy = entity->View<MyCharacter>().get();
+    Weak<MyCharacter> enemy = entity->ObjectAs<MyCharacter>().get();
     if (enemy && !enemy->myActionAgent->IsCurrentDie() && (!nearest || away(enemy) < away(nearest))) nearest = enemy;
   }
   return nearest;
 }
 
-void ClientMatchTest::Tap(KeyCode key, double seconds) {
-  Input::Key(key, true);
+void ClientMatchTest::PressKey(KeyCode key, double seconds) {
+  Input::SetKeyHeld(key, true);
   Wait(seconds);
-  Input::Key(key, false);
+  Input::SetKeyHeld(key, false);
   Step();
 }
 
@@ -61,7 +61,7 @@ void ClientMatchTest::Steer(Vector3 dir) {
     if (std::exchange(mySteers, false)) Input::Release(kFinger);
     return;
   }
-  auto base = PlaceOf(*stick->node->Find("DefaultPos"));
+  auto base = CenterOf(*stick->node->Find("DefaultPos"));
   if (!std::exchange(mySteers, true)) Input::Press(base, kFinger);
   auto& control = *MyControlManager::Instance();
   auto along = [&](Vector3 axis) { return Vector3::Dot(control.AdjustDirByCamera(axis).Normalized(), dir); };
@@ -76,8 +76,8 @@ void ClientMatchTest::SteerTo(Vector3 place) {
   Steer((next == path.end() ? place : *next) - from);
 }
 
-bool ClientMatchTest::RunsTo(Vector3 place, double seconds) {
-  bool there = Until(
+bool ClientMatchTest::RunTo(Vector3 place, double seconds) {
+  bool there = WaitUntil(
       [&] {
         SteerTo(place);
         return Vector3::Distance(Hero()->node->Position(), place) < 0.4f;
@@ -88,20 +88,20 @@ bool ClientMatchTest::RunsTo(Vector3 place, double seconds) {
   return there;
 }
 
-bool ClientMatchTest::FightsUntil(const std::function<bool()>& done, double seconds) {
+bool ClientMatchTest::FightUntil(const std::function<bool()>& done, double seconds) {
   int frame = 0;
-  bool over = Until(
+  bool over = WaitUntil(
       [&] {
         if (done()) return true;
         bool plays = MyGame::Instance() && Hero() && !Hero()->myActionAgent->IsCurrentDie();
         auto enemy = plays ? NearestEnemy() : nullptr;
         enemy ? SteerTo(enemy->node->Position()) : Steer({});
         bool near = enemy && Vector3::Distance(enemy->node->Position(), Hero()->node->Position()) < 1.8f;
-        Input::Key(KeyCode::K, near && ++frame % 6 < 3);
+        Input::SetKeyHeld(KeyCode::K, near && ++frame % 6 < 3);
         return false;
       },
       seconds);
   Steer({});
-  Input::Key(KeyCode::K, false);
+  Input::SetKeyHeld(KeyCode::K, false);
   return over;
 }

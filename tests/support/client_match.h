@@ -3,9 +3,9 @@
 //
 //   struct Brawl : ClientMatchTest {};
 //   TEST_F(Brawl, ...) {
-//     ASSERT_TRUE(EntersMatch());
-//     ASSERT_TRUE(RunsTo({0, 0, 5}));
-//     Tap(KeyCode::K);
+//     ASSERT_TRUE(EnterMatch());
+//     ASSERT_TRUE(RunTo({0, 0, 5}));
+//     PressKey(KeyCode::K);
 
 #include "battle/match/my_game.h"
 #include "battle/objects/my_character.h"
@@ -19,27 +19,27 @@ class Fighter;
 
 struct ClientMatchTest : ClientTest {
   // From wherever he is, also from before the start of the client, until the scene shows the match.
-  bool EntersScene(MatchOrder order);  // without seats he takes the first
+  bool EnterMatchScene(MatchOrder order);  // without seats he takes the first
   // Goes on until the match runs and his hero obeys.
-  bool EntersMatch(MatchOrder order);
-  bool EntersMatch(int32_t gameClassId = 1) { return EntersMatch({.gameClassId = gameClassId}); }
-  bool Plays();
+  bool EnterMatch(MatchOrder order);
+  bool EnterMatch(int32_t gameClassId = 1) { return EnterMatch({.gameClassId = gameClassId}); }
+  bool WaitUntilPlaying();
 
-  sim::Match& OnServer();
+  sim::Match& MatchOnServer();
   sim::Fighter& HeroOnServer();
   void StopRobots();  // those that are there stand still from now on
-  static Game& TheGame() { return *MeManager::MainGame(); }
+  static Game& MainGame() { return *MeManager::MainGame(); }
   static Weak<MyCharacter> Hero() { return MeManager::MainCharacter(); }
   static Weak<MyCharacter> NearestEnemy();  // of those that live; may be none
 
   // ---- the player
 
-  void Tap(KeyCode key, double seconds = 0.06);
+  void PressKey(KeyCode key, double seconds = 0.06);
   void Steer(Vector3 dir);      // the stick, to a direction of the world; zero lets go of it
   void SteerTo(Vector3 place);  // one step of the way around what stands between
-  bool RunsTo(Vector3 place, double seconds = 30);
+  bool RunTo(Vector3 place, double seconds = 30);
   // Runs at the nearest enemy and strikes at him, again and again.
-  bool FightsUntil(const std::function<bool()>& done, double seconds = 400);
+  bool FightUntil(const std::function<bool()>& done, double seconds = 400);
 
  private:
   bool mySteers = false;

@@ -38,8 +38,8 @@ class TestClock {
  public:
   explicit TestClock(DateTime now) { Set(now); }
   TestClock(const TestClock&) = delete;
-  ~TestClock() { DateTime::Hold({}); }
-  void Set(DateTime now) { DateTime::Hold(myNow = now); }
+  ~TestClock() { DateTime::HoldClock({}); }
+  void Set(DateTime now) { DateTime::HoldClock(myNow = now); }
   void Advance(int64_t ms) { Set(myNow.AddMilliseconds(ms)); }
 
  private:

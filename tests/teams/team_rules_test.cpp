@@ -11,7 +11,7 @@ namespace {
 struct TeamRules : ClientTest {
   Team team;
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EnterLobby());
     team.GameType = GameListType::Private;
     team.GameClassId = 1;
     team.TeamLeaderId = 1;

@@ -40,8 +40,8 @@ struct Teams : ClientTest {
     return req;
   }
   void ClickSeat(std::string_view grid, size_t index) {
-    ASSERT_TRUE(Sees(grid));
-    Click(*Seen(grid)->Children().at(index));
+    ASSERT_TRUE(WaitFor(grid));
+    Click(*FindVisible(grid)->Children().at(index));
   }
 };
 
@@ -51,40 +51,40 @@ TEST_F(Teams, ThreeClicksAskForAMatch) {
     asked.push_back(server.Get<TeamService>().TeamOf(call.playerId)->GameClassId);
     return New<ResponseData>();
   };
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PlayBtn");
   Wait(0.5);
-  Snap("entries");
+  SavePicture("entries");
   Click("Slot/Game1");
-  ASSERT_TRUE(Sees("StartBtn"));
+  ASSERT_TRUE(WaitFor("StartBtn"));
   Wait(0.5);
-  Snap("team");
+  SavePicture("team");
   Click("StartBtn");
-  EXPECT_TRUE(Until([&] { return asked == List{1}; }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return asked == List{1}; }, 5));
   Click("TeamPanel/BtnBack");
-  EXPECT_TRUE(Until([] { return !MeManager::MainTeam(); }, 5));
+  EXPECT_TRUE(WaitUntil([] { return !MeManager::MainTeam(); }, 5));
 }
 
 TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
-  ASSERT_TRUE(EntersLobby());
-  Visitor other(*this, "other");
-  other.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
-  other.Ask(ReqType::PLAYER_TEAM_INVITE,
-            Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
-  ASSERT_TRUE(Sees("InvitePanel"));
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  ASSERT_TRUE(WaitFor("InvitePanel"));
   EXPECT_EQ(MeOnServer().RecentlyPlayerList, List{other.id});
   EXPECT_EQ(server.GetPlayer(other.id).RecentlyPlayerList, List{Me().Id});
   Wait(0.5);
-  Snap("invitation");
+  SavePicture("invitation");
   Click("AcceptBtn");
   Click("ReadyBtn");
-  ASSERT_TRUE(Sees("UnreadyBtn"));
+  ASSERT_TRUE(WaitFor("UnreadyBtn"));
   EXPECT_TRUE(other.LastPush(MsgType::TEAM_PLAYER_READY).To<TeamPlayerReadyMsg>().Ready);
-  EXPECT_FALSE(Seen("StartBtn"));
+  EXPECT_FALSE(FindVisible("StartBtn"));
 
-  other.Ask(ReqType::PLAYER_TEAM_ASK_SIT, Make<PlayerTeamSitRequest>([](auto& req) { req.Index = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_ASK_SIT, Make<PlayerTeamSitRequest>([](auto& req) { req.Index = 1; }));
   Wait(0.5);
-  Snap("swap");
+  SavePicture("swap");
   Click("YesBtn");
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);
@@ -95,122 +95,123 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
 
   OperPlayerTeamInvite::DoOperation(LocalServer::kFirstSampleId);
   Wait(0.2);
-  Visitor third(*this, "third");
+  OtherClient third(*this, "third");
   auto join = Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; });
-  EXPECT_EQ(third.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, ErrCode::TEAM_FULL);
+  EXPECT_EQ(third.SendRequest(ReqType::PLAYER_TEAM_JOIN, join).errCode, ErrCode::TEAM_FULL);
   ClickSeat("CenterGrid", 0);
-  Snap("team_menu");
+  SavePicture("team_menu");
   Click("ExchangeBtn");
   Click("UnreadyBtn");  // or a sample player who gets the lead starts the match
-  ASSERT_TRUE(Sees("ReadyBtn"));
-  other.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  ASSERT_TRUE(WaitFor("ReadyBtn"));
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   ExpectSameSeats();
   EXPECT_EQ(Mine().TeamLeaderId, server.Get<TeamService>().TeamOf(Me().Id)->TeamLeaderId);
   EXPECT_EQ(Mine().Members().size(), 2u);
   server.PushTo(Me().Id, MsgType::TEAM_ASK_SIT, Make<TeamPlayerAskSitMsg>([&](auto& msg) { msg.PlayerId = other.id; }));
   Wait(0.5);
-  EXPECT_FALSE(Seen("YesBtn")) << "he has left";
+  EXPECT_FALSE(FindVisible("YesBtn")) << "he has left";
 }
 
 TEST_F(Teams, WhoAcceptsTooLateStaysInHisTeam) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PlayBtn");
   Click("Slot/Game1");
-  ASSERT_TRUE(Sees("StartBtn"));
+  ASSERT_TRUE(WaitFor("StartBtn"));
   int32_t own = Mine().Id;
-  Visitor other(*this, "other");
+  OtherClient other(*this, "other");
   auto invites = [&](int32_t id) {
     auto req = Make<PlayerTeamInviteRequest>([&](auto& it) { it.TargetPlayerId = id; });
-    return other.Ask(ReqType::PLAYER_TEAM_INVITE, req).errCode;
+    return other.SendRequest(ReqType::PLAYER_TEAM_INVITE, req).errCode;
   };
-  other.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
   EXPECT_EQ(invites(Me().Id), 0);
   for (int32_t n : {0, 1}) EXPECT_EQ(invites(LocalServer::kFirstSampleId + n), 0);
   EXPECT_EQ(invites(LocalServer::kFirstSampleId + 2), ErrCode::TEAM_FULL);
   Click("InvitePanel/AcceptBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_TRUE(Mine().Id == own && IsOpen("TeamPanel"));
 }
 
 TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)
     KeyValueStore::SetText(Format("LastInvite:{0}", LocalServer::kFirstSampleId + i), "soon");
   Click("PlayBtn");
   Click("Slot/Game1");
   Click("TeamPanel/InviteBtn");
   Click("FriendsList/InviteBtn");
-  EXPECT_TRUE(Until([] { return Mine().Members().size() == 2; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return Mine().Members().size() == 2; }, 5));
 }
 
 TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
   Click("AddRobotBtn1");
   Click("AddRobotBtn");
   Click("AddAudienceBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("AudienceGrid"));
-  Visitor other(*this, "other");
-  other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) {
-              req.TeamId = Mine().Id;
-              req.Faction = Team::AUDIENCE_FACTION;
-            }));
+  ASSERT_TRUE(WaitFor("AudienceGrid"));
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) {
+                      req.TeamId = Mine().Id;
+                      req.Faction = Team::AUDIENCE_FACTION;
+                    }));
   ExpectSameSeats();
-  EXPECT_TRUE(Seen("AudienceGrid/NameText"));
-  Snap("private_room");
+  EXPECT_TRUE(FindVisible("AudienceGrid/NameText"));
+  SavePicture("private_room");
   for (int twice = 0; twice < 2; ++twice) {
     Click("AddAudienceBtn");
     Click("ConfirmBtn");
     Wait(0.3);
   }
-  EXPECT_TRUE(Seen("AudienceGrid"));
-  EXPECT_FALSE(Seen("AudienceGrid/NameText"));
+  EXPECT_TRUE(FindVisible("AudienceGrid"));
+  EXPECT_FALSE(FindVisible("AudienceGrid/NameText"));
   EXPECT_EQ(other.LastPush(MsgType::TEAM_MEMBER_REMOVE).To<TeamPlayerLeaveMsg>().Reason,
             TeamPlayerLeaveReason::RemoveAudience);
   ClickSeat("Grid1", 0);
-  EXPECT_FALSE(Seen("ExchangeBtn"));
+  EXPECT_FALSE(FindVisible("ExchangeBtn"));
   Click("KickBtn");
   ExpectSameSeats();
   EXPECT_EQ(Mine().GetPlayerCount(true, true), 2);
 
   Click("PublishRoomIDBtn");
   Wait(0.5);
-  Snap("publish");
+  SavePicture("publish");
   Click("PublishBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   auto wanted = Make<TeamPlayerGetPublishDataRequest>([](auto& req) {
     req.GameListTypes = {GameListType::Private};
     req.GameClassIds = {1};
   });
-  EXPECT_TRUE(
-      other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted).data.To<IntArrayResponse>().Val.contains(Mine().Id));
+  EXPECT_TRUE(other.SendRequest(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted)
+                  .data.To<IntArrayResponse>()
+                  .Val.contains(Mine().Id));
 }
 
 TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(14, GameListType::Guild);
-  teams.Open(team, MeOnServer(), 1);
-  Visitor other(*this, "other");
-  teams.Add(team, server.GetPlayer(other.id), 0);
-  ASSERT_TRUE(Sees("TeamPanelGuild"));
-  EXPECT_FALSE(Seen("Complete"));
+  teams.AddLeader(team, MeOnServer(), 1);
+  OtherClient other(*this, "other");
+  teams.AddPlayer(team, server.GetPlayer(other.id), 0);
+  ASSERT_TRUE(WaitFor("TeamPanelGuild"));
+  EXPECT_FALSE(FindVisible("Complete"));
   Click("RowCompleteBtn");
   Click("ConfirmBtn");
   Wait(0.5);
-  Snap("guild_team");
-  EXPECT_TRUE(Seen("Guild0/Complete") && !Seen("Guild1/Complete"));
+  SavePicture("guild_team");
+  EXPECT_TRUE(FindVisible("Guild0/Complete") && !FindVisible("Guild1/Complete"));
 
   auto completes = [&](bool value) {
-    other.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, value);
+    other.SendRequest(ReqType::PLAYER_TEAM_ROW_COMPLETE, value);
     Wait(0.3);
   };
   completes(true);
   EXPECT_TRUE(IsOpen("TeamCompleteBlock"));
   team->GetRow(0)->RowComplete = false;  // while his link is down
-  teams.Entered(MeOnServer(), true);
+  teams.PlayerConnected(MeOnServer(), true);
   Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock"));
   completes(true);
@@ -218,35 +219,35 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   Wait(6);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
   EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
-  EXPECT_FALSE(Seen("AddRobotBtn") || Seen("AddRobotBtn1"));
+  EXPECT_FALSE(FindVisible("AddRobotBtn") || FindVisible("AddRobotBtn1"));
   CloseWindow();
   Click("RowUnCompleteBtn");
-  ASSERT_TRUE(Sees("AddRobotBtn"));
-  EXPECT_FALSE(Seen("AddRobotBtn1")) << "that would be a rival";
+  ASSERT_TRUE(WaitFor("AddRobotBtn"));
+  EXPECT_FALSE(FindVisible("AddRobotBtn1")) << "that would be a rival";
   Click("AddRobotBtn");
   Wait(0.3);
   ASSERT_EQ(Mine().GetRow(1)->PlayerDict.size(), 2u);
   auto kick = Make<PlayerTeamKickRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_KICK, kick).errCode, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_KICK, kick).errCode, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
   Click("RowCompleteBtn");
   Click("ConfirmBtn");
   completes(true);
   ASSERT_TRUE(IsOpen("TeamCompleteBlock"));
   WindowManager::Instance()->Close("TeamPanelGuild");  // as a member does who leads no row
-  other.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  other.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
 
 TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("TeamHallBtn");
-  ASSERT_TRUE(Sees("JoinBtn"));
+  ASSERT_TRUE(WaitFor("JoinBtn"));
   Wait(0.5);
-  Snap("hall");
+  SavePicture("hall");
   Click("FilterBtn");
   Wait(0.5);
-  Snap("filter");
+  SavePicture("filter");
   ClickSeat("Types", 1);  // none of them
   Click("OKBtn");
   ASSERT_TRUE(IsOpen("MessageDialog"));
@@ -256,7 +257,7 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   Click("OKBtn");
   Wait(0.5);
   Click("JoinBtn");
-  ASSERT_TRUE(Sees("TeamPanel"));
+  ASSERT_TRUE(WaitFor("TeamPanel"));
   EXPECT_EQ(Mine().GameType, GameListType::Private);
   Click("TeamPanel/BtnBack");
   Click("ConfirmBtn");
@@ -266,63 +267,63 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   Click("EnterTeamBtn");
   Wait(0.3);
   Input::Type("77");
-  Snap("enter_team");
+  SavePicture("enter_team");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_FALSE(MeManager::MainTeam());
 }
 
 TEST_F(Teams, TheHeirOfALeaderStartsTheMatchForBoth) {
-  ASSERT_TRUE(EntersLobby());
-  Visitor first(*this, "first"), other(*this, "other");
-  first.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  ASSERT_TRUE(EnterLobby());
+  OtherClient first(*this, "first"), other(*this, "other");
+  first.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
   TeamManager::Instance()->HandleQRCode(ToText(server.Get<TeamService>().TeamOf(first.id)->Id));
-  ASSERT_TRUE(Sees("ReadyBtn"));
-  auto joined =
-      other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  ASSERT_TRUE(WaitFor("ReadyBtn"));
+  auto joined = other.SendRequest(ReqType::PLAYER_TEAM_JOIN,
+                                  Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
   Wait(0.2);
   EXPECT_EQ(SeatsOf(Mine()), SeatsOf(*joined.data.To<TeamResponse>().Team));
-  first.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  first.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
   Click("StartBtn");
   Click("MessageDialog/CloseBtn");  // the other isn't ready
-  other.Ask(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
   Click("StartBtn");
   auto& games = server.Get<GameService>();
-  ASSERT_TRUE(Until([&] { return other.LastPush(MsgType::LOBBY_GAME_START) != nullptr; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return other.LastPush(MsgType::LOBBY_GAME_START) != nullptr; }, 5));
   EXPECT_EQ(games.MatchOf(Me().Id), games.MatchOf(other.id));
 }
 
 TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game2");
   Click("AddAudienceBtn");
   Click("ConfirmBtn");
-  ASSERT_TRUE(Sees("AudienceGrid"));
+  ASSERT_TRUE(WaitFor("AudienceGrid"));
   auto& teams = server.Get<TeamService>();
-  teams.Entered(MeOnServer(), true);  // which sends the team anew
+  teams.PlayerConnected(MeOnServer(), true);  // which sends the team anew
   teams.AddRobot(teams.TeamOf(Me().Id), 0);
-  teams.Remove(teams.TeamOf(Me().Id)->Members(false).back()->PlayerId);
+  teams.RemovePlayer(teams.TeamOf(Me().Id)->Members(false).back()->PlayerId);
   Wait(0.2);
-  EXPECT_TRUE(Seen("CenterGrid/SelfNameText")) << "one row, with an audience";
-  EXPECT_FALSE(Seen("CenterGrid/RobotObj"));
+  EXPECT_TRUE(FindVisible("CenterGrid/SelfNameText")) << "one row, with an audience";
+  EXPECT_FALSE(FindVisible("CenterGrid/RobotObj"));
 }
 
 TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
   Click("AddRobotBtn1");
-  ASSERT_TRUE(Sees("RobotObj"));
+  ASSERT_TRUE(WaitFor("RobotObj"));
   int32_t id = Mine().Id;
   auto& teams = server.Get<TeamService>();
-  Visitor other(*this, "other");
-  other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = id; }));
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = id; }));
   auto before = MeManager::MainTeam();
   server.DropConnections();
-  ASSERT_TRUE(Until([&] { return MeManager::MainTeam() && MeManager::MainTeam() != before; }, 20));
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainTeam() && MeManager::MainTeam() != before; }, 20));
   EXPECT_EQ(Mine().Id, id);
-  EXPECT_TRUE(Sees("TeamPanel/RobotObj"));
+  EXPECT_TRUE(WaitFor("TeamPanel/RobotObj"));
   ExpectSameSeats();
   EXPECT_EQ(Mine().TeamLeaderId, Me().Id);
 
@@ -333,48 +334,50 @@ TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
   Wait(3);
   EXPECT_FALSE(teams.TeamOf(other.id));
   ExpectSameSeats();
-  Visitor again(*this, "other");
-  ASSERT_TRUE(Until([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
+  OtherClient again(*this, "other");
+  ASSERT_TRUE(WaitUntil([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
   EXPECT_EQ(again.LastPush(MsgType::TEAM_MEMBER_REMOVE).To<TeamPlayerLeaveMsg>().Reason,
             TeamPlayerLeaveReason::OperTeamLogin);
 }
 
 TEST_F(Teams, WhoIsPutOutWhileHisLinkIsDownHearsOfIt) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
   int32_t otherId = 0;
   {
-    Visitor other(*this, "other");
+    OtherClient other(*this, "other");
     otherId = other.id;
-    other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+    other.SendRequest(ReqType::PLAYER_TEAM_JOIN,
+                      Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
   }
   Wait(0.5);
   OperPlayerTeamKick::DoOperation(otherId);
   ExpectSameSeats();
   EXPECT_EQ(Mine().Members().size(), 1u);
-  Visitor again(*this, "other");
-  EXPECT_TRUE(Until([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
+  OtherClient again(*this, "other");
+  EXPECT_TRUE(WaitUntil([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
 }
 
 TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
   Click("AddRobotBtn1");
   auto& teams = server.Get<TeamService>();
   int32_t otherId = 0;
   {
-    Visitor other(*this, "other");
+    OtherClient other(*this, "other");
     otherId = other.id;
-    other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
-    other.Ask(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+    other.SendRequest(ReqType::PLAYER_TEAM_JOIN,
+                      Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+    other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
     Click("StartBtn");
-    EXPECT_TRUE(Sees("ConfirmDialog")) << "seats are free";
+    EXPECT_TRUE(WaitFor("ConfirmDialog")) << "seats are free";
     Click("ConfirmDialog/ConfirmBtn");
-    ASSERT_TRUE(Enters("Garden"));
+    ASSERT_TRUE(WaitForScene("Garden"));
   }
-  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   for (auto& member : Mine().Members())
     if (auto isHe = [&](auto& player) { return player->Name == member->Name; }; member->IsRobot)
       EXPECT_TRUE(std::ranges::any_of(MeManager::Instance()->GamePlayerList, isHe)) << "who was announced is who comes";
@@ -382,9 +385,9 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
   Wait(3);
   EXPECT_TRUE(teams.TeamOf(otherId)) << "the match goes on";
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
-  ASSERT_TRUE(Enters("GameComplete"));
+  ASSERT_TRUE(WaitForScene("GameComplete"));
   LobbyManager::ExitToLobby();
-  ASSERT_TRUE(Enters("NewLobby") && Sees("TeamPanel/RobotObj"));
+  ASSERT_TRUE(WaitForScene("NewLobby") && WaitFor("TeamPanel/RobotObj"));
   EXPECT_EQ(Mine().Members().size(), 3u);
   clock.Advance(30'000);
   Wait(3);
@@ -393,42 +396,45 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
 }
 
 TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto& teams = server.Get<TeamService>();
-  Visitor leader(*this, "leader");
-  leader.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  OtherClient leader(*this, "leader");
+  leader.SendRequest(ReqType::PLAYER_TEAM_CREATE,
+                     Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
   TeamManager::Instance()->HandleQRCode(ToText(teams.TeamOf(leader.id)->Id));
-  ASSERT_TRUE(Sees("ReadyBtn"));
+  ASSERT_TRUE(WaitFor("ReadyBtn"));
   auto moveTo = [&](int32_t gameClassId) {
     return leader
-        .Ask(ReqType::PLAYER_TEAM_TRANSFER,
-             Make<PlayerTeamTransferRequest>([&](auto& req) { req.GameClassId = gameClassId; }))
+        .SendRequest(ReqType::PLAYER_TEAM_TRANSFER,
+                     Make<PlayerTeamTransferRequest>([&](auto& req) { req.GameClassId = gameClassId; }))
         .errCode;
   };
   EXPECT_EQ(moveTo(3), 0);
-  EXPECT_TRUE(Until([] { return Mine().GameClassId == 3; }, 5));
+  EXPECT_TRUE(WaitUntil([] { return Mine().GameClassId == 3; }, 5));
   EXPECT_EQ(Mine().TeamLeaderId, leader.id);
   ExpectSameSeats();
 
   clock.Advance(2 * 86'400'000);  // to a Monday
   EXPECT_EQ(moveTo(2), ErrCode::GAME_ENTRY_NOT_OPEN) << "it opens on Fridays";
   auto match = teams.Make(14, GameListType::Guild);
-  teams.Add(match, server.GetPlayer(leader.id));
+  teams.AddPlayer(match, server.GetPlayer(leader.id));
   EXPECT_EQ(moveTo(3), ErrCode::GAME_LIST_TYPE_NOT_EXIST) << "it would no longer be the guilds' match";
 }
 
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto& teams = server.Get<TeamService>();
-  Visitor other(*this, "other");
+  OtherClient other(*this, "other");
   auto join = [&](const Ref<Team>& team) {
-    return other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = team->Id; }))
+    return other
+        .SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = team->Id; }))
         .errCode;
   };
   auto room = teams.Make(1, GameListType::Private), match = teams.Make(14, GameListType::Guild);
-  teams.Open(room, MeOnServer());
+  teams.AddLeader(room, MeOnServer());
   int32_t ownGuild = server.GetPlayer(LocalServer::kFirstSampleId + 5).GuildId;
-  for (int32_t side : {0, 1}) teams.Add(match, server.GetPlayer(LocalServer::kFirstSampleId + 9 - 4 * side), side);
+  for (int32_t side : {0, 1})
+    teams.AddPlayer(match, server.GetPlayer(LocalServer::kFirstSampleId + 9 - 4 * side), side);
   EXPECT_EQ(join(match), ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
   server.GetPlayer(other.id).GuildId = ownGuild;
   TeamPlayerPublishRequest publish;
@@ -437,61 +443,62 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   publish.MinGrade = 1;
   publish.MaxGrade = 8;
   for (int32_t leader : {5, 9}) teams.Publish(match, server.GetPlayer(LocalServer::kFirstSampleId + leader), publish);
-  auto listed = other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, List{match->Id}).data.To<TeamPublishInfoResponse>();
+  auto listed =
+      other.SendRequest(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, List{match->Id}).data.To<TeamPublishInfoResponse>();
   ASSERT_EQ(listed.List.size(), 1u);
   EXPECT_EQ(listed.List[0]->LeaderId, LocalServer::kFirstSampleId + 5) << "each guild has its own entry";
   EXPECT_EQ(join(match), 0);
   EXPECT_EQ(match->FindSeat(other.id).row->Faction, 1) << "his guild is the challenged one";
 
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0}).errCode, 0);
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0}).errCode, 0);
   EXPECT_EQ(join(room), ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM);
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, New<PlayerTeamCreateRequest>()).errCode,
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_CREATE, New<PlayerTeamCreateRequest>()).errCode,
             ErrCode::PLAYER_IN_COMPETITION);
   EXPECT_EQ(teams.TeamOf(other.id)->GameType, GameListType::Competition);
 
   MeOnServer().Rank = 4;
   server.GetPlayer(other.id).Rank = 3;
   OperPlayerCompetitionSignUp::DoOperation(200, 0, false);
-  ASSERT_TRUE(Until([&] { return teams.TeamOf(Me().Id) != room; }, 5));
+  ASSERT_TRUE(WaitUntil([&] { return teams.TeamOf(Me().Id) != room; }, 5));
   EXPECT_EQ(join(teams.TeamOf(Me().Id)), ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR);
 }
 
 TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("PrivateBtn");
   Click("Game1");
-  Visitor other(*this, "other");
-  other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
   auto take = Make<PlayerTeamSwitchRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_SWITCH, take).errCode, ErrCode::TEAM_SIT_FAILED);
-  other.Ask(ReqType::PLAYER_TEAM_ASK_SIT, New<PlayerTeamSitRequest>());
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, ErrCode::TEAM_SIT_FAILED);
+  other.SendRequest(ReqType::PLAYER_TEAM_ASK_SIT, New<PlayerTeamSitRequest>());
   Click("NoBtn");
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);
   Wait(2);
   ClickSeat("Grid0", 1);
   Click("ExchangeBtn");
-  ASSERT_TRUE(Until([&] { return bool(other.LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
+  ASSERT_TRUE(WaitUntil([&] { return bool(other.LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 1);
 }
 
 TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   Click("TeamHallBtn");
-  ASSERT_TRUE(Sees("JoinBtn"));
-  auto& join = *Seen("JoinBtn")->Get<Button>();
+  ASSERT_TRUE(WaitFor("JoinBtn"));
+  auto& join = *FindVisible("JoinBtn")->Get<Button>();
   join.node->GetAbove<TeamListPanelItem>()->InitNoData(77);
   join.OnClick();
   Wait(0.2);
-  EXPECT_EQ(std::ranges::count(server.received, ReqType::PLAYER_TEAM_JOIN), 0);
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_TEAM_JOIN), 0);
 
   ExpectError("!canPublishWorld && !canPublishGuild");
   Me().GuildId = 0;
   WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)
       ->Init(*server.Get<TeamService>().Make(14, GameListType::Guild));
-  EXPECT_FALSE(Seen("PublishBtn")->Get<Button>()->interactable);
+  EXPECT_FALSE(FindVisible("PublishBtn")->Get<Button>()->interactable);
 }
 
 }  // namespace

@@ -92,7 +92,7 @@ TEST_F(Lines, BeginAtTheirEndOrAtTheirStart) {
     EXPECT_TRUE(list->IsLastVisible());
     EXPECT_EQ(list->Content()->rect->Height(), 400);
     list->node->Destroy();
-    World::Frame(0.02);
+    World::RunFrame(0.02);
   }
 }
 
@@ -207,7 +207,7 @@ TEST_F(Lines, TakeAnyChangeOfTheData) {
     }
     EXPECT_TRUE(log.Errors().empty()) << log.Errors().front();
     list->node->Destroy();
-    World::Frame(0.02);
+    World::RunFrame(0.02);
   }
 }
 

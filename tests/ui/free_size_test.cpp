@@ -130,7 +130,7 @@ TEST_F(ListTest, FittersFollowWhatTheyAreGiven) {
   auto* bubble = Make(R"({"rect": {"size": [1, 1]}, "ChildPreferredSizeFitter":
     {"myChild": "Text", "myHorizontalFit": true, "myVerticalFit": true, "mySizePadding": [20, 10], "myMaxClamp": [150, 0]},
     "children": [{"name": "Text", "rect": {}, "LayoutElement": {"preferred": [100, 40]}}]})");
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(bubble->rect->Size(), Vector2(120, 50));
   bubble->Child("Text")->Get<LayoutElement>()->preferred.x = 500;
   Layout::RebuildNow(bubble);
@@ -156,10 +156,10 @@ TEST_F(ListTest, FittersFollowWhatTheyAreGiven) {
     "FollowSize": {"myFollow": "Other", "FollowObjectName": "Inner", "myShouldFollow": [1, 0], "mySizeExtend": [5, 0]},
     "children": [{"name": "Other", "children": [{"name": "Inner", "rect": {"size": [200, 200]}}]}]})");
   EXPECT_EQ(follower->rect->Size(), Vector2(40, 120));
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(follower->rect->Size(), Vector2(205, 120));
   follower->Find("Inner")->name = "Gone";
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(follower->rect->Size(), Vector2(40, 30));
 }
 

@@ -17,13 +17,13 @@ struct ListTest : testing::Test {
     canvas->Add<Canvas>();
   }
   ~ListTest() override {
-    Input::Reset();
-    World::Frame(0.02);
+    Input::ReleaseAll();
+    World::RunFrame(0.02);
     World::ShutDown();
   }
   Node* Make(std::string text) { return ReadTemplate(Json::Parse(text), "test")->Copy(canvas); }
   static void Frames(int count) {
-    for (int i = 0; i < count; ++i) World::Frame(0.02);
+    for (int i = 0; i < count; ++i) World::RunFrame(0.02);
   }
   static Vector2 Middle(const Node& node) {
     Vector2 middle = node.rect->Area().Center();
@@ -37,7 +37,7 @@ struct ListTest : testing::Test {
     Input::Move(at);
     for (int i = 1; i <= steps; ++i) {
       Input::Move(at + by * (static_cast<float>(i) / static_cast<float>(steps)));
-      World::Frame(0.02);
+      World::RunFrame(0.02);
     }
   }
 

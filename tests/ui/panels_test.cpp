@@ -35,7 +35,7 @@ REGISTER_COMPONENT(PlayerPanel)
 struct Panels : WindowTest {
   Node* Make(const char* json) {
     auto* node = ReadTemplate(Json::Parse(json), "test")->Copy(scene);
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     return node;
   }
 };
@@ -43,10 +43,10 @@ struct Panels : WindowTest {
 TEST_F(Panels, FollowThePlayerRecord) {
   auto* me = (new Node("Session"))->Add<MeManager>();
   (new Node("Early"))->Add<PlayerPanel>();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "");
   PlayerPanel::fails = true;
-  me->SetPlayer(Ref<Player>::FromBase(New<Counted>().get()));
+  me->SetPlayer(Ref<Player>::FromBase(New<RefCounted>().get()));
   EXPECT_EQ(Heard(), "init update ");
   EXPECT_EQ(log.Errors(), std::vector<std::string>{"exception while PlayerUIBase Init: not yet"});
   PlayerPanel::fails = false;
@@ -55,10 +55,10 @@ TEST_F(Panels, FollowThePlayerRecord) {
   EXPECT_EQ(Heard(), "init update update ");
   auto* late = new Node("Late");
   late->Add<PlayerPanel>();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "init update ");
   late->Destroy();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   me->OnPlayerUpdate();
   EXPECT_EQ(Heard(), "update ");
 }
@@ -77,7 +77,7 @@ TEST_F(Panels, TouchesWaitForTheServers) {
   auto blocker = scene->Find("Blocker");
   auto& links = *ConnectManager::Instance();
   auto manager = UserOperateBlockManager::Instance();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   MyEventManager::OnRpc(1);
   MyEventManager::OnRpc(2);
   MyEventManager::OnRpcResponse(1);
@@ -101,7 +101,7 @@ TEST_F(Panels, TouchesWaitForTheServers) {
   // One that appears meanwhile takes part.
   manager->AddBlock();
   auto* second = Make(R"({"UserOperateBlocker": {}, "children": [{"name": "Blocker", "active": false}]})");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_TRUE(second->Child("Blocker")->IsActive());
   manager->RemoveBlock();
   EXPECT_FALSE(second->Child("Blocker")->IsActive());
@@ -181,7 +181,7 @@ TEST_F(Panels, ShowAndHideTheirParts) {
                 "1", "1"}};
   for (auto& [step, popup, fullscreen] : cases) {
     step();
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     EXPECT_EQ(shown("DisableIfPopup"), popup);
     EXPECT_EQ(shown("DisableIfPopupFullscreen"), fullscreen);
   }
@@ -192,15 +192,15 @@ TEST_F(Panels, TheFocusIsOverEverythingElse) {
     {"name": "Target", "rect": {"size": [100, 50]}, "Picture": {}},
     {"name": "Other", "rect": {"size": [100, 50], "position": [0, 100]}, "Picture": {}}]})");
   auto target = bar->Child("Target"), other = bar->Child("Other");
-  auto under = [](Ptr<Node> node) { return Pointers::Under(Canvas::ToScreen(node->Position())) == node; };
+  auto under = [](Ptr<Node> node) { return Pointers::NodeUnder(Canvas::ToScreen(node->Position())) == node; };
   auto looks = GlobalUIManager::Instance();
   looks->FocusUI(*target);
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_TRUE(under(target));
   EXPECT_FALSE(under(other));
   EXPECT_GT(target->Get<Picture>()->material->GetColor("_AddColor").r, 0);
   looks->UnfocusUI(*target);
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_TRUE(under(target) && under(other));
   looks->SetUIGray(*bar, true);
   EXPECT_EQ(other->Get<Picture>()->material->GetFloat("_Grey"), 1);
@@ -215,7 +215,7 @@ TEST_F(Panels, LinksAreWhereTheyAreWritten) {
   text->text =
       "<quad name=a size=40 width=1 /><a href=one>first</a> and\n"
       "< <a href=two>second\tlink</a>\n<a href=three><quad name=b size=40 width=1 /></a>";
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   auto tap = [&](float x, float y) {
     Input::Press(Canvas::ToScreen(node->ToWorld({-150 + x, 100 - y, 0})));
     Input::Release();

@@ -103,7 +103,7 @@ TEST_F(Pressed, TabsChangeOnce) {
   EXPECT_EQ(group->CurrentSelect(), a);
   Tap(*a);  // doesn't switch it off
   EXPECT_FLOAT_EQ(a->LocalScale().x, 1.5f);
-  EXPECT_EQ(Canvas::StateOf(*a).grey, 0);
+  EXPECT_EQ(Canvas::PaintStateOf(*a).grey, 0);
   EXPECT_FALSE(b->Child("Sign")->IsActive());
   Tap(*b);
   Tap(*b);

@@ -42,7 +42,7 @@ struct Grid : ListTest {
       filled += item.name + " ";
     });
     grid->OnVisibleItemUpdate.Add(grid, [this] { ++updates; });
-    World::Frame(0.02);
+    World::RunFrame(0.02);
   }
   std::string Filled() { return std::exchange(filled, {}); }
   std::vector<int> Visible() const {
@@ -69,7 +69,7 @@ TEST_F(Grid, StretchedCellsShareTheWidth) {
   EXPECT_EQ(grid->node->rect->Height(), 200);
   for (auto [width, cell] : {std::pair{1220.f, 290.f}, {1000.f, 320.f}, {250.f, 250.f}}) {
     grid->node->rect->SetWidth(width);
-    World::Frame(0.02);
+    World::RunFrame(0.02);
     EXPECT_FLOAT_EQ(grid->cellSize.x, cell) << width;
   }
 }
@@ -87,12 +87,12 @@ TEST_F(Grid, OnlyCellsInTheViewHaveItems) {
   EXPECT_EQ(grid->node->Children().size(), 5u);
   updates = 0;
   Input::Move(Middle(*list) + Vector2{0, 125});  // no cell comes or goes
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(updates, 0);
   Input::Release();
   scroll->StopMovement();
   scroll->SetNormalizedPosition({0, 0});
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(Filled(), "99996 99997 99998 99999 ");
 }
 
@@ -117,7 +117,7 @@ TEST_F(Grid, AgreesWithAGridOfRealChildren) {
           Layout::RebuildNow(real);
           for (float at : {0.f, 0.37f, 1.f}) {
             scroll->SetNormalizedPosition({at, at});
-            World::Frame(0.02);
+            World::RunFrame(0.02);
             std::vector<int> expected;
             Vector3 moved = grid->node->Position() - real->Position();
             Rect view = scroll->Viewport()->rect->Area().Grown(0.01f);
@@ -233,7 +233,7 @@ TEST_F(ListTest, PoolsHandOutWhatCameBackFirst) {
   for (auto* item : {c, b, a}) EXPECT_EQ(pool.GetItem(), item);
   b->node->Destroy();
   pool.CacheAllGetItems();
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(pool.GetItem(), c);
   EXPECT_EQ(pool.GetItem(), a);
   auto& other = owner->Copy(canvas)->Get<PoolOwner>()->myPool;
@@ -267,7 +267,7 @@ TEST_F(ListTest, ATapReachesTheRowThatWasPressed) {
   constexpr auto kRow = R"({"name": "Row", "rect": {"size": [200, 40]}, "Label": {}, "Button": {}})";
   auto name = [](Node& row) -> Text& { return row.Get<Label>()->text; };
   std::string tapped;
-  Clicks::OnAny.Add(canvas, [&](Node& row) { tapped += name(row) + " "; });
+  Clicks::OnAnyClick.Add(canvas, [&](Node& row) { tapped += name(row) + " "; });
 
   auto* rows = Make(fmt::format(R"({{"rect": {{}}, "VerticalGroup": {{}}, "children": [{}]}})", kRow));
   auto* shape = rows->Children()[0];
@@ -306,14 +306,14 @@ TEST_F(ListTest, ATapReachesTheRowThatWasPressed) {
     for (auto* other : {rows, few, many}) other->SetActive(list->IsBelow(*other));
     for (const Names& then : {Names{"Ann", "Cid"}, Names{"Ann", "Bob", "Cid"}, Names{"Cid", "Dan", "Eve", "Ann"}}) {
       fill(Names{"Ann", "Bob", "Cid"});
-      World::Frame(0.02);
+      World::RunFrame(0.02);
       auto bob = std::ranges::find_if(list->Children(), [&](Node* row) { return name(*row) == "Bob"; });
       Input::Press(Middle(**bob));
       fill(then);
       fill(then);
-      World::Frame(0.02);
+      World::RunFrame(0.02);
       Input::Release();
-      World::Frame(0.02);
+      World::RunFrame(0.02);
       EXPECT_EQ(std::exchange(tapped, {}), "Bob ");
       std::string all;
       for (auto& it : then) all += it + " ";

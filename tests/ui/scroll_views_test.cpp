@@ -89,7 +89,7 @@ struct Views : ListTest {
         fmt::format(R"({{"rect": {{"anchor": "Bottom", "size": [300, 400]}}, "Graphic": {{}}, "{}": {}, {} "children": [
         {{"name": "Content", "rect": {{"anchor": "Top", "size": [{}, {}]}}}}, {{"name": "Sign", "rect": {{}}}}]}})",
                     T::DescribedName, members, companion, content.x, content.y));
-    World::Frame(0.02);
+    World::RunFrame(0.02);
     return list->Get<T>().get();
   }
   float Height() const { return list->rect->Height(); }
@@ -130,15 +130,15 @@ TEST_F(Views, AListFollowsOneFinger) {
   Vector2 other = Middle(*list) + Vector2{50, -150};
   Input::Press(other, 1);
   Input::Move(other + Vector2{0, 80}, 1);
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_NEAR(Scrolled(), 100, 0.1);
   Input::Move(Middle(*list) + Vector2{0, 120});
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_NEAR(Scrolled(), 110, 0.1);
   Input::Release();
   Input::Move(other + Vector2{0, 90}, 1);  // now that one has it
   Input::Move(other + Vector2{0, 120}, 1);
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_NEAR(Scrolled(), 140, 0.1);
 }
 
@@ -147,27 +147,27 @@ TEST_F(Views, TwoFingersZoomAroundThePlaceBetweenThem) {
   view->movement = ScrollMovement::Unrestricted;
   auto content = list->Child("Content");
   Vector2 middle = Middle(*list) + Vector2{40, 30}, apart{50, 0};
-  Vector2 place = content->rect->FromScreen(middle) - content->rect->Area().Min();
+  Vector2 place = content->rect->ScreenToLocal(middle) - content->rect->Area().Min();
   Input::Press(middle - apart, 1);
   Input::Press(middle + apart, 2);
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   Input::Move(middle - apart * 2, 1);
   Input::Move(middle + apart * 2, 2);
   Frames(100);
   EXPECT_NEAR(view->CurrentZoom(), 2, 1e-3);
   EXPECT_NEAR(content->LocalScale().x, 2, 0.01);
-  Vector2 now = content->rect->FromScreen(middle) - content->rect->Area().Min();
+  Vector2 now = content->rect->ScreenToLocal(middle) - content->rect->Area().Min();
   EXPECT_NEAR(now.x, place.x, 0.5);
   EXPECT_NEAR(now.y, place.y, 0.5);
   Input::Move(middle + apart * 20, 2);
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   EXPECT_EQ(view->CurrentZoom(), 3);
   Input::Release(1);
   Input::Release(2);
   Frames(2);
   Input::Press(middle, 1);
   Input::Press(middle, 2);  // on one place
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   Input::Move(middle + Vector2{1, 0}, 2);
   Frames(2);
   EXPECT_TRUE(std::isfinite(view->CurrentZoom()));
@@ -177,12 +177,12 @@ TEST_F(Views, TheWheelZoomsWithoutScrolling) {
   auto* view = Open<PinchableScrollRect>({2000, 2000}, R"({"horizontal": true})");
   Vector2 pixel = Middle(*list) + Vector2{40, 30};
   auto& content = *list->Child("Content")->rect;
-  Vector2 place = content.FromScreen(pixel) - content.Area().Min();
+  Vector2 place = content.ScreenToLocal(pixel) - content.Area().Min();
   Input::Move(pixel);
   Input::Scroll({0, 2});
   Frames(100);
   EXPECT_NEAR(view->CurrentZoom(), 1.2f, 1e-3);
-  Vector2 after = content.FromScreen(pixel) - content.Area().Min();
+  Vector2 after = content.ScreenToLocal(pixel) - content.Area().Min();
   EXPECT_LT((after - place).Length(), 0.5f);
   Input::Move({5, 5});
   Input::Scroll({0, 2});  // of something else
@@ -201,7 +201,7 @@ TEST_F(Views, AViewGrowsAsItIsScrolledAway) {
   for (auto& [moved, height, scrolled] : steps) {
     auto& content = *list->Child("Content")->rect;
     content.SetPosition(content.Position() + Vector2{0, moved});
-    World::Frame(0.0001);
+    World::RunFrame(0.0001);
     EXPECT_NEAR(Height(), height, 0.5) << moved;
     EXPECT_NEAR(Scrolled(), scrolled, 0.5) << moved;
   }
@@ -218,7 +218,7 @@ TEST_F(Views, ASignTellsOfMoreBeyondTheEnd) {
     auto companion = fmt::format(R"("ScrollSideSign": {{"myRect": ".", "mySide": "{}", "myContent": "Sign"}},)", side);
     auto* view = Open<ScrollView>({300, 1000}, "{}", companion.c_str());
     view->SetNormalizedPosition({0, position});
-    World::Frame(0.02);
+    World::RunFrame(0.02);
     EXPECT_EQ(list->Child("Sign")->IsActive(), shown) << side << position;
   }
 }
@@ -238,7 +238,7 @@ TEST_F(Views, MovingViewsAreDrawnMoreOften) {
   Frames(60);
   EXPECT_EQ(std::exchange(heard, {}), "raise restore ");
   view->SetNormalizedPosition({0, 0});
-  World::Frame(0.02);
+  World::RunFrame(0.02);
   list->SetActive(false);
   EXPECT_EQ(heard, "raise restore ");
   UiHooks::RaiseFrameRate = UiHooks::RestoreFrameRate = nullptr;

@@ -18,19 +18,19 @@
 #include "ui/texts/value_texts.h"
 #include "ui/ui_hooks.h"
 #include "ui/widgets/debug_tags.h"
+#include "ui/widgets/fill_when_shown.h"
 #include "ui/widgets/item_widgets.h"
 #include "ui/widgets/quality_color.h"
-#include "ui/widgets/small_loaders.h"
 #include "ui/widgets/vector_graphics.h"
 #include "ui/windows.h"
-#include "ui/windows/memo_obj.h"
+#include "ui/windows/tooltips.h"
 
 namespace {
 
 struct SmallWidgets : WindowTest {
   Node* Make(const char* json) {
     auto* node = ReadTemplate(Json::Parse(json), "test")->Copy(scene);
-    World::Frame(0.01);
+    World::RunFrame(0.01);
     return node;
   }
   std::string heard;
@@ -101,7 +101,7 @@ TEST_F(SmallWidgets, NumbersStandInTheWorld) {
   for (int i = 0; i < 10; ++i) digits.push_back(New<Sprite>(New<Texture>(100, 100)));
   auto set = [&](const char* name, const auto& value) {
     auto* member = numbers->GetClass().FindMember(name);
-    member->type->copy(&value, member->In(numbers));
+    member->type->copy(&value, member->AddressIn(numbers));
   };
   set("myNumSprites", digits);
   set("myContainer", Weak<Node>(node));
@@ -311,7 +311,7 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
   auto* camera = new Node("Camera");  // at the origin, looking along z
   camera->tag = "MainCamera";
   camera->Add<Camera>();
-  World::Frame(0.01);
+  World::RunFrame(0.01);
   EXPECT_FALSE(marker->IsActive());  // it follows nothing yet
   node->Get<ScreenSideUI>()->myFollow = exit;
   struct Case {
@@ -325,7 +325,7 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
                                    {{0, 100, 10}, true, {0, 340}},
                                    {{100, -20, 10}, true, {610, -128}}}) {
     exit->SetPosition(place);
-    World::Frame(0.01);
+    World::RunFrame(0.01);
     EXPECT_EQ(marker->IsActive(), shown) << place.x;
     if (!shown) continue;
     EXPECT_NEAR(marker->LocalPosition().x, at.x, 0.5);

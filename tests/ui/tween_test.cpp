@@ -28,7 +28,7 @@ REGISTER_COMPONENT(EnableSound)
 
 struct Tweens : ListTest {
   static void Seconds(double seconds) {
-    for (int i = 0; i < 10; ++i) World::Frame(seconds / 10);
+    for (int i = 0; i < 10; ++i) World::RunFrame(seconds / 10);
   }
 };
 
@@ -196,10 +196,10 @@ TEST_F(Tweens, PiecesFlyToTheirTarget) {
         Make(R"({"rect": {}, "AttractEffect": {"myObj": ["Coin"], "mySpeed": 400, "myAcc": 2000, "myMaxSpd": 900,
       "myMaxCount": 4, "myMaxDefDist": 50, "myInitDelay": 0.05}, "children": [{"name": "Coin", "rect": {}}]})");
     auto effect = node->Get<AttractEffect>();
-    *static_cast<bool*>(effect->GetClass().FindMember("myPlayerBezier")->In(effect.get())) = curve;
+    *static_cast<bool*>(effect->GetClass().FindMember("myPlayerBezier")->AddressIn(effect.get())) = curve;
     effect->OnArrived.Add(this, [] { sHeard += "coin "; });
     effect->OnEnd.Add(this, [] { sHeard += "end "; });
-    World::Frame(0.02);
+    World::RunFrame(0.02);
     effect->Play(9, nullptr, *purse);
     EXPECT_EQ(effect->myRemainCount(), 4);
     effect->Play(3, nullptr, *purse);
@@ -239,10 +239,10 @@ TEST_F(Tweens, CountersCount) {
   Seconds(1);
   EXPECT_EQ(text, "soon");
   countdown->StartCountdown(69);  // late frames, and a long one, cost it nothing
-  for (int i = 0; i < 1010; ++i) World::Frame(0.041);
+  for (int i = 0; i < 1010; ++i) World::RunFrame(0.041);
   EXPECT_EQ(text, "00:28");
-  World::Frame(7.5);
-  World::Frame(0.02);
+  World::RunFrame(7.5);
+  World::RunFrame(0.02);
   EXPECT_EQ(text, "00:21");
 
   auto roll = node->Get<RollIntText>();

@@ -45,7 +45,7 @@ TEST_F(Utils, ListsReuseTheirRows) {
   EXPECT_EQ(show({5}, false), "(row) 0:5 (1:8) (2:9)");
   EXPECT_EQ(show({5, 6}, true), "(row) 0:5 1:6");
   EXPECT_EQ(show({1, 2, 3}, false), "(row) 0:1 1:2 2:3");  // never what is about to go
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(show({}, true), "(row) (0:1) (1:2) (2:3)");
 
   UIUtils::InitListItems(Map<Text, int32_t>{{"b", 1}, {"a", 2}}, *list, *row, true,

@@ -58,7 +58,7 @@ struct Windows : WindowTest {
       else
         windows->Popup(word);
     }
-    World::Frame(0.1);
+    World::RunFrame(0.1);
   }
   std::string Shown() const {
     std::string names;
@@ -129,7 +129,7 @@ TEST_F(Windows, ComeAndGoInOrder) {
   windows->PopupQueue("W3", OrderedPopupPriority::Low);
   windows->DestroyWindow("W2", 0);
   EXPECT_EQ(Heard(), "open W3, ");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_FALSE(old);
   Do("W2");
   EXPECT_EQ(Shown(), "InvisibleMask W3 Mask W2");
@@ -173,7 +173,7 @@ TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
   EXPECT_EQ(Shown(), "Mask W1 InvisibleMask W3");
   windows->GetTopWindow()->myAutoClose = true;
   TapOutside();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   EXPECT_EQ(Shown(), "Mask W1");
 
   int escapes = 0;
@@ -197,7 +197,7 @@ TEST_F(WindowTest, EveryAuthoredWindowOpens) {
     if (file.path().stem() == WindowName::BOTTOM_DIALOG) continue;  // so is this; the class here is a test's stand-in
     auto* window = windows->Popup(file.path().stem().string());
     ASSERT_TRUE(window) << file.path();
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     EXPECT_TRUE(window->IsActive()) << file.path();
   }
   auto errors = log.Errors();  // the components of the features aren't known here
@@ -208,10 +208,10 @@ TEST_F(WindowTest, EveryAuthoredWindowOpens) {
 TEST_F(WindowTest, TheEscapeKeyLeavesTheGameFromTheLobby) {
   int quits = 0;
   auto quit = std::exchange(UiHooks::Quit, [&](auto&&) { ++quits; });
-  auto asks = UiHooks::AsksToQuit;
+  auto asks = UiHooks::AsksBeforeQuit;
   auto enter = [&](const char* name) {
     World::LoadScene(name, [&] { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); });
-    World::Frame(0.1);
+    World::RunFrame(0.1);
     windows = WindowManager::Instance();
     Escape();
   };
@@ -219,14 +219,14 @@ TEST_F(WindowTest, TheEscapeKeyLeavesTheGameFromTheLobby) {
   EXPECT_EQ(quits, 0);
   Tap("ConfirmBtn");
   EXPECT_EQ(quits, 1);
-  UiHooks::AsksToQuit = [] { return false; };
+  UiHooks::AsksBeforeQuit = [] { return false; };
   Escape();
   EXPECT_EQ(quits, 2);
   enter("Login");
   EXPECT_EQ(quits, 2);
   EXPECT_FALSE(windows->HasWindowPopup());
   UiHooks::Quit = quit;
-  UiHooks::AsksToQuit = asks;
+  UiHooks::AsksBeforeQuit = asks;
 }
 
 }  // namespace

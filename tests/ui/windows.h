@@ -20,7 +20,7 @@
 struct WindowTest : testing::Test {
   WindowTest() {
     Screen::Resize(1280, 720);
-    Assets::findTemplate = [](std::string_view path) -> Node* {
+    Assets::findPackageTemplate = [](std::string_view path) -> Node* {
       static std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
       static auto nothing = Node::MakeTemplate("Overlays");
       if (path.ends_with("/Overlays")) return nothing.get();  // they are the features'
@@ -32,17 +32,17 @@ struct WindowTest : testing::Test {
     };
     scene = Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
     windows = WindowManager::Instance();
-    World::Frame(0.1);
+    World::RunFrame(0.1);
   }
   ~WindowTest() override {
-    Input::Reset();
-    World::Frame(0.1);
+    Input::ReleaseAll();
+    World::RunFrame(0.1);
     World::ShutDown();
-    Assets::findTemplate = nullptr;
+    Assets::findPackageTemplate = nullptr;
   }
 
   static void Frames(double seconds) {
-    for (int i = 0; i < 10; ++i) World::Frame(seconds / 10);
+    for (int i = 0; i < 10; ++i) World::RunFrame(seconds / 10);
   }
   static void Tap(const Node& node) {
     Frames(0.3);  // windows come in
@@ -57,10 +57,10 @@ struct WindowTest : testing::Test {
     Input::Release();
   }
   static void Escape() {
-    Input::Key(KeyCode::Escape, true);
-    World::Frame(0.1);
-    Input::Key(KeyCode::Escape, false);
-    World::Frame(0.1);
+    Input::SetKeyHeld(KeyCode::Escape, true);
+    World::RunFrame(0.1);
+    Input::SetKeyHeld(KeyCode::Escape, false);
+    World::RunFrame(0.1);
   }
 
   LogLines log;

@@ -22,7 +22,7 @@ TEST_F(WorldParts, TheCameraOfAWindowStaysAboveItsCanvas) {
   });
   auto* inside = Make(R"({"name": "Model", "Camera": {}, "WindowCameraAdjuster": {"myCamera": "."}})", scene);
   auto* outside = Make(R"({"name": "Model", "Camera": {}, "WindowCameraAdjuster": {"myCamera": "."}})");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   windows->OnWindowChanged();
   windows->OnWindowChanged();
   EXPECT_EQ(inside->Get<Camera>()->depth, UGUICamera::mainCamera->depth + 1);
@@ -41,9 +41,9 @@ TEST_F(WorldParts, APictureShowsWhatACameraSees) {
   auto eye = panel->Child("Eye");
   eye->SetPosition({0, 900, -5});
   auto first = image->texture;
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   Camera::DrawAll();
-  Bitmap screen = Screen::Read();
+  Bitmap screen = Screen::TakeScreenshot();
   EXPECT_GT(screen.At(640, 360).g, 100);
   EXPECT_EQ(screen.At(640, 360).r, 0);
   EXPECT_EQ(screen.At(560, 360).r, 255);
@@ -59,7 +59,7 @@ TEST_F(WorldParts, EffectsTakeTheirPlaceInTheOrder) {
   auto* canvas = Make(R"({"rect": {}, "Canvas": {"sortingLayer": "Front"}})");
   auto* effect = Make(R"({"SortOrderSetter": {"mySortOrder": 7, "myLayer": "Back"}, "children": [
     {"active": false, "children": [{"name": "Spark", "SpriteRenderer": {}}]}, {"name": "Glow", "SpriteRenderer": {}}]})");
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   auto spark = effect->Find("Spark")->Get<SpriteRenderer>();
   auto glow = effect->Find("Glow")->Get<SpriteRenderer>();
   EXPECT_EQ(spark->sortingOrder, 7);

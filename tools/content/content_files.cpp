@@ -21,12 +21,12 @@ static std::string KeyOf(const std::string& row) {
   return row.starts_with('"') ? row.substr(1, row.find("\",") - 1) : row.substr(0, row.find(','));
 }
 
-bool IsJoined(const fs::path& path) {
+bool IsFolderToJoin(const fs::path& path) {
   return (path.extension() == ".csv" || path.extension() == ".txt") && fs::is_directory(path);
 }
 
 std::string ReadContent(const fs::path& path) {
-  if (!IsJoined(path)) return ReadFile(path);
+  if (!IsFolderToJoin(path)) return ReadFile(path);
   const int headLines = path.extension() == ".csv" ? 2 : 0;
   std::string head, rows;
   std::map<std::string, fs::path> keys;

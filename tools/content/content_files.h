@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <string>
 
-bool IsJoined(const std::filesystem::path& path);
+bool IsFolderToJoin(const std::filesystem::path& path);
 // The bytes of a file, or of such a folder's files as one. Throws when the tables' heads differ, and for a key (the
 // first cell of a row, or a list's line) that stands twice.
 std::string ReadContent(const std::filesystem::path& path);

@@ -5,17 +5,17 @@
 
 namespace {
 
-constexpr std::string_view kOfNodes[] = {"use", "edit", "name", "active", "position", "rotation", "scale"};
+constexpr std::string_view kNodeKeys[] = {"use", "edit", "name", "active", "position", "rotation", "scale"};
 
-Json Stripped(const Json& node) {
+Json KeepNavigation(const Json& node) {
   Json kept = Json::Object();
   kept.line = node.line;
   for (auto& [name, value] : node.AsObject()) {
     if (name == "children") {
       Json::Array children;
-      for (auto& child : value.AsArray()) children.push_back(Stripped(child));
+      for (auto& child : value.AsArray()) children.push_back(KeepNavigation(child));
       kept[name] = children;
-    } else if (std::ranges::count(kOfNodes, name) ||
+    } else if (std::ranges::count(kNodeKeys, name) ||
                (name.starts_with("Nav") && ClassInfo::Find(name, ClassOf<Component>()))) {
       kept[name] = value;
     }
@@ -33,13 +33,13 @@ std::map<std::string, std::string> BakeScenes(const std::map<std::string_view, s
     auto source = assets.find(known->first);
     if (fresh)  // what is missing here may be built into the app; if not, the client tells
       known->second = source == assets.end() ? Node::MakeTemplate("Node")
-                                             : ReadTemplate(Stripped(Json::Parse(source->second, path)), path);
+                                             : ReadTemplate(KeepNavigation(Json::Parse(source->second, path)), path);
     return known->second.get();
   };
   struct Restore {
-    decltype(Assets::findTemplate) before;
-    ~Restore() { Assets::findTemplate = before; }
-  } restore{std::exchange(Assets::findTemplate, find)};
+    decltype(Assets::findPackageTemplate) before;
+    ~Restore() { Assets::findPackageTemplate = before; }
+  } restore{std::exchange(Assets::findPackageTemplate, find)};
 
   std::map<std::string, std::string> meshes;
   for (auto& [path, bytes] : assets) {

@@ -27,7 +27,7 @@ struct Source {
 
 void ReadFolder(const fs::path& folder, std::vector<Source>& sources) {
   for (auto& entry : fs::recursive_directory_iterator(folder)) {
-    if (!IsJoined(entry) && (!entry.is_regular_file() || IsJoined(entry.path().parent_path()))) continue;
+    if (!IsFolderToJoin(entry) && (!entry.is_regular_file() || IsFolderToJoin(entry.path().parent_path()))) continue;
     fs::path path = entry.path().lexically_relative(folder);
     std::string bytes = ReadContent(entry.path());
     if (path.extension() == ".lua") {

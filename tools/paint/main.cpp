@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <map>
 
-#include "battle/terrain/scene_tools.h"
+#include "battle/terrain/map_editor_tools.h"
 #include "core/enum_names.h"
 #include "core/log.h"
 #include "engine/app.h"
@@ -29,18 +29,18 @@ namespace {
 std::string sFolder;
 
 // One member on a line, or on several if it is long.
-std::string Laid(const Json& object) {
+std::string ToWrappedText(const Json& object) {
   constexpr size_t kWidth = 118;
   std::string text = "{";
   for (auto& [name, value] : object.AsObject()) {
     text += (text == "{" ? "\n  \"" : ",\n  \"") + name + "\": ";
     if (!value.IsArray()) {
-      text += value.Write();
+      text += value.ToString();
       continue;
     }
     std::string list;
-    for (auto& one : value.AsArray()) {
-      std::string next = (list.empty() ? "" : ", ") + one.Write();
+    for (auto& item : value.AsArray()) {
+      std::string next = (list.empty() ? "" : ", ") + item.ToString();
       if (list.size() - (list.rfind('\n') + 1) + next.size() > kWidth)
         list += ",\n    " + next.substr(2);
       else
@@ -51,7 +51,7 @@ std::string Laid(const Json& object) {
   return text + "\n}\n";
 }
 
-class CellFile : public Component {
+class CellEditor : public Component {
  public:
   void Started() override {
     auto& config = *node->Get<GridTerrainConfig>();
@@ -65,14 +65,14 @@ class CellFile : public Component {
   }
   void EachFrame() override {
     for (int32_t id = 1; id <= 9; ++id)
-      if (Input::IsKeyDown(static_cast<KeyCode>(static_cast<int>(KeyCode::Alpha0) + id)))
+      if (Input::KeyWentDown(static_cast<KeyCode>(static_cast<int>(KeyCode::Alpha0) + id)))
         node->Get<GridTerrainConfig>()->gridClassId = id;
     for (auto* marker : node->GetAll<EditorGridTerrain>())
       marker->node->Get<MeshRenderer>()->color = marker->GetGizmo().color;
-    bool paints = Input::IsPressed() || Input::IsRightPressed();
+    bool paints = Input::IsPointerHeld() || Input::IsRightButtonHeld();
     if (std::exchange(myPaints, paints) && !paints) Save();
   }
-  COMPONENT(CellFile, Component)
+  COMPONENT(CellEditor, Component)
 
  private:
   void Save() const {
@@ -96,11 +96,11 @@ class CellFile : public Component {
     file["GridTerrainTypeIds"] = typeIds;
     file["GridTerrainConfigGrids"] = grids;
     file["GridTerrainConfigIds"] = ids;
-    Files::Write(path, Laid(file));
+    Files::Write(path, ToWrappedText(file));
   }
   bool myPaints = false;
 };
-REGISTER_COMPONENT(CellFile)
+REGISTER_COMPONENT(CellEditor)
 
 void OpenMap() {
   World::ShutDown();  // the client has begun to start
@@ -111,7 +111,7 @@ void OpenMap() {
   Assets::Template("Bundles/Models/Maps/" + GameManager::GetGameInfo(game)->SceneName)->Copy();
   auto* painter = Assets::Template("Bundles/Prefabs/Objects/CellPainter")->Copy();
   painter->Get<MyGameGridTerrainInfo>()->myInfo = New<GameGridTerrainInfo>(*cells);
-  painter->Add<CellFile>();
+  painter->Add<CellEditor>();
 }
 
 }  // namespace

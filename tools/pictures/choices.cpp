@@ -32,8 +32,8 @@ constexpr auto kChoices = R"({"rect": {"size": [1100, 600]}, "Picture": {"box": 
 
 PICTURE(Choices) {
   auto* node = ReadTemplate(Json::Parse(kChoices), "choices")->Copy(World::Find("Canvas").get());
-  World::Frame(0.03);
-  World::Frame(0.03);
+  World::RunFrame(0.03);
+  World::RunFrame(0.03);
   auto tabs = node->GetBelow<ToggleGroupDispatcher>();
   tabs->SetCurrentSelect(tabs->node->Child("Skins").get());
   node->GetBelow<RewardItem>()->SetReward(1, 12000);

@@ -43,7 +43,7 @@ PICTURE(AwardDialog) {
 PICTURE(AwardPanel) {
   EnterLobbyOnline();
   WindowManager::Open<AwardPanel>()->Init(SomeRewards(3), {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
-  Pass(4);
+  RunFor(4);
 }
 
 static int32_t IndexOf(int32_t item) {
@@ -53,7 +53,7 @@ static int32_t IndexOf(int32_t item) {
   return index;
 }
 
-static void Collect() {
+static void EnterWithItems() {
   EnterLobbyOnline();
   auto& me = *MeManager::MainPlayer();
   for (int32_t id : {5400, 4001, 2010, 1100, 1400, 4000, 4000, 4002, 4004, 5300, 5600, 5800, 6700}) {
@@ -69,19 +69,19 @@ static const bool sPages = [] {
   for (auto* name : {"CharacterListPanel", "CollectionPanel", "PlayerBagPanel", "WeaponListPanel", "AllWeaponKitPanel",
                      "InstitutePanel", "InstituteNewPanel", "KitComposeInfoPanel"})
     Pictures::Add(name, [name] {
-      Collect();
+      EnterWithItems();
       WindowManager::Instance()->Popup(name);
     });
   return true;
 }();
 
 PICTURE(SelectCommonEmotionPanel) {
-  Collect();
+  EnterWithItems();
   WindowManager::Instance()->Popup("CollectionPanel");
   Click("EditEmotionBtn");
 }
 PICTURE(DrawingMakeDialog) {
-  Collect();
+  EnterWithItems();
   Click("InstituteBtn");
   Click("MakeBtn");
 }
@@ -96,18 +96,18 @@ PICTURE(DrawingCompleteDialog) {
                        LanguageManager::GetText("DrawingCompleteDialog.text", name));
 }
 PICTURE(CharacterDetailPanel) {
-  Collect();
+  EnterWithItems();
   CharacterDetailPanel::Open(100);
 }
 PICTURE(WeaponDetailPanel) {
-  Collect();
+  EnterWithItems();
   WeaponDetailPanel::OpenAtKit(4002);
 }
 PICTURE(SelectableItemPanel) {
-  Collect();
+  EnterWithItems();
   WindowManager::Open<SelectableItemPanel>()->Init(IndexOf(5400));
 }
 PICTURE(AffectPropItemRewardPanel) {
-  Collect();
+  EnterWithItems();
   WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(5300));
 }

@@ -5,7 +5,7 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "pictures.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 #include "ui/dialogs/button3_dialog.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/delay_confirm_dialog.h"
@@ -87,7 +87,7 @@ PICTURE(MiniDialog) {
 PICTURE(Focus) {
   Windows();
   auto* bar = Assets::Template("Bundles/Prefabs/UI/Common/DialogButtons")->Copy(World::Find("Canvas").get());
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   GlobalUIManager::Instance()->FocusUI(*bar->Find("ConfirmBtn"));
 }
 PICTURE(LinkImageText) {
@@ -114,7 +114,7 @@ PICTURE(PanelChrome) {
 }
 PICTURE(Waiting) {
   Windows();
-  World::Frame(0.1);
+  World::RunFrame(0.1);
   UserOperateBlockManager::Instance()->AddBlock();
-  World::Frame(0.8);
+  World::RunFrame(0.8);
 }

@@ -17,7 +17,7 @@ static Ref<Mesh> Ring() {
     if (i < kPieces)
       for (uint32_t corner : {0, 1, 3, 0, 3, 2}) mesh->indices.push_back(i * 2 + corner);
   }
-  mesh->Changed();
+  mesh->ApplyChanges();
   return mesh;
 }
 

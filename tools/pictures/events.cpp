@@ -18,11 +18,11 @@ static void OpenPage(int32_t celId) {
   for (int32_t task : CelebrationManager::GetInfo(631)->Config<TaskRewardConfig>().TaskIds)
     server.Get<TaskService>().Assign(onServer, task);
   CountTopUp(server, onServer, 36);
-  KeepEventState(server, onServer, *CelebrationManager::GetInfo(625), Map<Text, int32_t>{{"GameCount", 2}});
-  Pass(0.2);
+  SaveEventState(server, onServer, *CelebrationManager::GetInfo(625), Map<Text, int32_t>{{"GameCount", 2}});
+  RunFor(0.2);
   Click("EventsBtn");
   CelebrationTotalPanel::Instance()->SwitchTo(celId);
-  Pass(0.5);
+  RunFor(0.5);
 }
 
 static const bool sPages = [] {

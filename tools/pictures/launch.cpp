@@ -19,7 +19,7 @@ Node& Launch() {
   while (!LaunchUIRoot::Instance() ||
          LaunchUIRoot::Instance()->State() != LaunchUIRoot::LaunchState::ShowSelectServer) {
     ClientConfigManager::Config.autoSelectServer = false;
-    App::Frame(0.03);
+    App::RunFrame(0.03);
   }
   return *LaunchUIRoot::Instance()->node;
 }

@@ -14,43 +14,44 @@
 #include "teams/screens/invitations.h"
 
 // A sample of clicks from the lobby on.
-static void Add(const char* name, std::vector<const char*> clicks, std::function<void(LocalServer&)> before = {}) {
+static void AddSample(const char* name, std::vector<const char*> clicks,
+                      std::function<void(LocalServer&)> before = {}) {
   Pictures::Add(name, [=] {
     auto& server = EnterLobbyOnline();
     if (before) {
-      Pass(1);
+      RunFor(1);
       before(server);
     }
     for (auto* click : clicks) Click(click);
-    Pass(1);
+    RunFor(1);
   });
 }
 
 static void Tap(std::string_view thing) {
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(thing)->Position());
   Input::Press({pixel.x, pixel.y});
-  Pass(0.05);
+  RunFor(0.05);
   Input::Release();
-  Pass(0.5);
+  RunFor(0.5);
 }
 
-static void HasPlayed(LocalServer& server) {
+static void RecordMatches(LocalServer& server) {
   for (int32_t game : {1, 1, 2, 3}) server.GetPlayer(Me().Id).RecordGameData(game, {.win = true, .kill = 7, .die = 2});
 }
 
-static void JoinsGuildTeam(LocalServer& server) {
+static void JoinGuildTeam(LocalServer& server) {
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(14, GameListType::Guild);
-  teams.Open(team, server.GetPlayer(Me().Id), 1);
-  for (int32_t i : {0, 1, 2}) teams.Add(team, server.GetPlayer(LocalServer::kFirstSampleId + i), i % 2);
+  teams.AddLeader(team, server.GetPlayer(Me().Id), 1);
+  for (int32_t i : {0, 1, 2}) teams.AddPlayer(team, server.GetPlayer(LocalServer::kFirstSampleId + i), i % 2);
 }
 
-static void IsInvited(LocalServer& server) {
-  auto other = TeamService::MemberOf(server.GetPlayer(LocalServer::kFirstSampleId));
+static void ShowInvitation(LocalServer& server) {
+  auto other = TeamService::MakeMember(server.GetPlayer(LocalServer::kFirstSampleId));
   WindowManager::Open<InvitePanel>()->Fill(1, GameListType::Ranking, *other, 1001, -1);
 }
 
-static void LevelsUp(LocalServer&) {
+static void ShowLevelUp(LocalServer&) {
   List<Ref<ChestRewardData>> rewards;
   for (int32_t id : {1, 5}) {
     rewards.emplace_back(New<ChestRewardData>())->Id = id;
@@ -59,13 +60,13 @@ static void LevelsUp(LocalServer&) {
   ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, rewards);
 }
 
-static void IsBarred(LocalServer& server) {
+static void ForbidPlaying(LocalServer& server) {
   Me().CPLevel = ChildProtectLevel::Uncertified;
-  server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, Carrying<IntMsg>(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME));
+  server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, WithValue<IntMsg>(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME));
 }
 
 // The window stays only while a login is under way.
-static void Connects(LocalServer&) {
+static void ShowConnectPanel(LocalServer&) {
   auto& status = ConnectManager::Instance()->Status;
   auto usual = std::exchange(status, ConnectStatus::Login);
   WindowManager::Instance()->Popup(WindowName::CONNECT_PANEL);
@@ -73,52 +74,54 @@ static void Connects(LocalServer&) {
 }
 
 static const bool sSamples = [] {
-  Add("LobbyOnline", {});
-  Add("LobbyNewcomer", {}, [](LocalServer&) { Me().SetLevel(1); });
-  Add("LobbyMore", {"MoreBtn"});
-  Add("HeroRing", {}, [](auto&) {
+  AddSample("LobbyOnline", {});
+  AddSample("LobbyNewcomer", {}, [](LocalServer&) { Me().SetLevel(1); });
+  AddSample("LobbyMore", {"MoreBtn"});
+  AddSample("HeroRing", {}, [](auto&) {
     Tap("HeroBtn");
-    Pass(1);
+    RunFor(1);
   });
-  Add("GameEntryPanel2", {"PlayBtn"});
-  Add("GameEntryPanel2Locked", {"PlayBtn"}, [](auto&) { Me().Level = 1; });
-  Add("GameRulePanel", {"PlayBtn", "Game1/GameDescBtn"});
-  Add("GameListPrivatePanel", {"PrivateBtn"});
-  Add("TeamPanel", {"PlayBtn", "Slot/Game1"});
-  Add("TeamPanelPrivate", {"PrivateBtn", "Game1", "AddRobotBtn1", "AddAudienceBtn", "ConfirmBtn"});
-  Add("TeamPanelOfSix", {"PrivateBtn", "Game2"});
-  Add("TeamPanelOfTen", {"PrivateBtn", "Game8", "AddAudienceBtn", "ConfirmBtn"});
-  Add("TeamPanelGuild", {}, JoinsGuildTeam);
-  Add("TeamPublishSettingPanel", {"PrivateBtn", "Game1", "PublishRoomIDBtn"});
-  Add("InvitePanel", {}, IsInvited);
-  Add("TeamHallPanel", {"TeamHallBtn"});
-  Add("TeamHallFilter", {"TeamHallBtn", "FilterBtn"});
-  Add("EnterTeamIDPanel", {"TeamHallBtn", "EnterTeamBtn"});
-  Add("BossListPanel", {"BossBtn"});
-  Add("BossPanel", {}, [](auto&) {
+  AddSample("GameEntryPanel2", {"PlayBtn"});
+  AddSample("GameEntryPanel2Locked", {"PlayBtn"}, [](auto&) { Me().Level = 1; });
+  AddSample("GameRulePanel", {"PlayBtn", "Game1/GameDescBtn"});
+  AddSample("GameListPrivatePanel", {"PrivateBtn"});
+  AddSample("TeamPanel", {"PlayBtn", "Slot/Game1"});
+  AddSample("TeamPanelPrivate", {"PrivateBtn", "Game1", "AddRobotBtn1", "AddAudienceBtn", "ConfirmBtn"});
+  AddSample("TeamPanelOfSix", {"PrivateBtn", "Game2"});
+  AddSample("TeamPanelOfTen", {"PrivateBtn", "Game8", "AddAudienceBtn", "ConfirmBtn"});
+  AddSample("TeamPanelGuild", {}, JoinGuildTeam);
+  AddSample("TeamPublishSettingPanel", {"PrivateBtn", "Game1", "PublishRoomIDBtn"});
+  AddSample("InvitePanel", {}, ShowInvitation);
+  AddSample("TeamHallPanel", {"TeamHallBtn"});
+  AddSample("TeamHallFilter", {"TeamHallBtn", "FilterBtn"});
+  AddSample("EnterTeamIDPanel", {"TeamHallBtn", "EnterTeamBtn"});
+  AddSample("BossListPanel", {"BossBtn"});
+  AddSample("BossPanel", {}, [](auto&) {
     Click("BossBtn");
     World::Find("ListUI")->Children()[0]->Get<Button>()->Click();
   });
-  Add("Profile", {"ProfileBtn"});
-  Add("ProfileRecords", {"ProfileBtn", "ToggleSlot/Record"}, HasPlayed);
-  Add("ProfileTitles", {"ProfileBtn", "ToggleSlot/Reveza"});
-  Add("ProfileSettings", {"ProfileBtn", "ToggleSlot/Setting"});
-  Add("SelectIconPanel", {"ProfileBtn", "ProfilePage/Head"});
-  Add("LevelUpPanel", {}, LevelsUp);
-  Add("OpenGamePanel", {}, [](auto&) { WindowManager::Open<LevelUpGameImage>(WindowName::OPEN_GAME_PANEL)->Init(2); });
-  Add("EntityUnlockPanel", {},
-      [](auto&) { WindowManager::Instance()->Popup("EntityUnlockPanel")->Send("Init", List{311, 312}); });
-  Add("TitleRewardDialog", {}, [](auto&) { WindowManager::Open<TitleRewardDialog>()->Init(16031); });
-  Add("QuestionnairePanel", {"PlayBtn", "BtnBack", "Option1"}, [](auto&) { Me().Level = 6; });
-  Add("ReleaseNotesPanel", {},
-      [](auto&) { WindowManager::Open<ReleaseNotesPanel>()->Init(LanguageManager::GetText("releasenotes_1.5")); });
-  Add("BindConfirmPanel", {"MoreBtn", "BindBtn"});
-  Add("ConnectPanel", {}, Connects);
-  Add("ChildProtectDialog", {}, IsBarred);
-  Add("IDVerifyPanel", {"VerifyBtn"}, IsBarred);
+  AddSample("Profile", {"ProfileBtn"});
+  AddSample("ProfileRecords", {"ProfileBtn", "ToggleSlot/Record"}, RecordMatches);
+  AddSample("ProfileTitles", {"ProfileBtn", "ToggleSlot/Reveza"});
+  AddSample("ProfileSettings", {"ProfileBtn", "ToggleSlot/Setting"});
+  AddSample("SelectIconPanel", {"ProfileBtn", "ProfilePage/Head"});
+  AddSample("LevelUpPanel", {}, ShowLevelUp);
+  AddSample("OpenGamePanel", {},
+            [](auto&) { WindowManager::Open<LevelUpGameImage>(WindowName::OPEN_GAME_PANEL)->Init(2); });
+  AddSample("EntityUnlockPanel", {},
+            [](auto&) { WindowManager::Instance()->Popup("EntityUnlockPanel")->Send("Init", List{311, 312}); });
+  AddSample("TitleRewardDialog", {}, [](auto&) { WindowManager::Open<TitleRewardDialog>()->Init(16031); });
+  AddSample("QuestionnairePanel", {"PlayBtn", "BtnBack", "Option1"}, [](auto&) { Me().Level = 6; });
+  AddSample("ReleaseNotesPanel", {}, [](auto&) {
+    WindowManager::Open<ReleaseNotesPanel>()->Init(LanguageManager::GetText("releasenotes_1.5"));
+  });
+  AddSample("BindConfirmPanel", {"MoreBtn", "BindBtn"});
+  AddSample("ConnectPanel", {}, ShowConnectPanel);
+  AddSample("ChildProtectDialog", {}, ForbidPlaying);
+  AddSample("IDVerifyPanel", {"VerifyBtn"}, ForbidPlaying);
   for (auto* name : {"GameEntryPanel", "GameListActivityPanel", "TeamGamePanel", "TeamCompleteBlock", "EnterNamePanel",
                      "OpenRollPanel", "OpenSwitchPanel", "OpenUniqueSkillPanel", "AppReviewPanel", "ReconnectPanel",
                      "WeaponChangePanel"})
-    Add(name, {}, [name](auto&) { WindowManager::Instance()->Popup(name); });
+    AddSample(name, {}, [name](auto&) { WindowManager::Instance()->Popup(name); });
   return true;
 }();

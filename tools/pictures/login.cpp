@@ -19,12 +19,12 @@ namespace {
 
 void Enter() {
   Scenes::Load("Launch");
-  while (!ChannelManager::IsInit()) App::Frame(0.03);
+  while (!ChannelManager::IsInit()) App::RunFrame(0.03);
   Text language = KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE);
   KeyValueStore::Open({});  // nothing is left of the sample before
   KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
   Scenes::Load("Login");
-  for (int i = 0; i < 3; ++i) App::Frame(0.03);
+  for (int i = 0; i < 3; ++i) App::RunFrame(0.03);
 }
 void Press(const char* name) { World::Find("LoginUI")->Find(name)->Get<Button>()->Click(); }
 

@@ -6,7 +6,7 @@
 //   pictures --sheets ShopPanel RulePanel         only these on sheets
 //
 // A name is that of a sample (tools/pictures/pictures.h), else of a window, else the path of a template.
-// The windows of a running match have no samples: the tests that play one save them (`Snap`, with PICTURES set).
+// The windows of a running match have no samples: the tests that play one save them (`SavePicture`, with PICTURES set).
 
 #include <cstdio>
 #include <filesystem>
@@ -20,7 +20,7 @@
 #include "engine/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/world.h"
 #include "pictures.h"
 #include "startup/console_initializer.h"
@@ -40,19 +40,19 @@ void Show(const std::string& name) {
   if (auto sample = Pictures::All().find(name); sample != Pictures::All().end()) return sample->second();
   Node* shape = nullptr;
   for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
-    if (!shape && Assets::findTemplate) shape = Assets::findTemplate(folder + name);
+    if (!shape && Assets::findPackageTemplate) shape = Assets::findPackageTemplate(folder + name);
   if (!shape) throw AccessError("there is neither a sample nor a template " + name);
   auto* window = shape->Copy(canvas);
   window->SetActive(true);
   window->Send("OnOpen");
 }
 
-Bitmap Take(const std::string& name) {
+Bitmap TakePicture(const std::string& name) {
   LogUtils::Info("picture: {}", name);
   bool shown = Guard([&] { Show(name); });
-  Pass(kSettling);
-  for (int i = 0; i < kDrawnFrames; ++i) App::Frame(1.0 / 30);
-  Bitmap image = Screen::Read();
+  RunFor(kSettling);
+  for (int i = 0; i < kDrawnFrames; ++i) App::RunFrame(1.0 / 30);
+  Bitmap image = Screen::TakeScreenshot();
   Screen::Present();
   World::ShutDown();
   LeaveServer();
@@ -70,8 +70,8 @@ int DrawSheets(const std::vector<std::string>& names, int width, int height) {
     std::vector<std::pair<std::string, Ref<Texture>>> cells;
     for (; cells.size() < kColumns * kLines && name != names.end(); ++name)
       failed += !Guard([&] {
-        cells.emplace_back(*name,
-                           New<Texture>(Take(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
+        cells.emplace_back(
+            *name, New<Texture>(TakePicture(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
       });
     auto lines = static_cast<float>((cells.size() + kColumns - 1) / kColumns);
     Rect area{0, 0, kCell * kColumns, high * lines};
@@ -119,7 +119,7 @@ int main(int count, char** words) {
   if (!options.language.empty()) KeyValueStore::SetText(LanguageManager::LANGUAGE, options.language);
   if (!App::Open(options)) return 1;
   World::ShutDown();
-  TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
+  TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
   LoadBuiltInContent();
   int failed = 0;
   if (sheets)
@@ -127,7 +127,7 @@ int main(int count, char** words) {
   else
     for (auto& name : names)
       failed += !Guard([&] {
-        failed += !Take(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png");
+        failed += !TakePicture(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png");
       });
   App::Close();
   return failed > 0;

@@ -25,40 +25,40 @@ static decltype(NetHooks::ServerPort) sUsualPort;
 static const auto kData = std::filesystem::temp_directory_path() / ("pictures_" + std::to_string(getpid()));
 static constexpr double kFrame = 1.0 / 30;
 
-static void Step() {
+static void RunFrame() {
   if (sServer && ChannelManager::IsInit())
-    const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = sServer->Store().Address();
+    const_cast<ServerConfig&>(ChannelManager::CurrentServer()).uploadURL = sServer->Storage().Address();
   while (NetRunner::PollAll()) continue;
   if (sServer) sServer->Update();
   while (NetRunner::PollAll()) continue;
   Screen::paused = true;
-  App::Frame(kFrame);
+  App::RunFrame(kFrame);
   Screen::paused = false;
   std::this_thread::sleep_for(std::chrono::milliseconds(2));
 }
 
-void Pass(double seconds) {
-  for (; seconds > 0; seconds -= kFrame) Step();
+void RunFor(double seconds) {
+  for (; seconds > 0; seconds -= kFrame) RunFrame();
 }
 
-static Node& Await(std::string_view path) {
-  for (int left = 1000; left > 0; --left, Step())
+static Node& WaitForNode(std::string_view path) {
+  for (int left = 1000; left > 0; --left, RunFrame())
     if (auto found = World::FindActive(path)) return *found;
   throw AccessError(std::string(path) + " is not seen");
 }
 
 void Click(std::string_view path) {
-  auto& node = Await(path);
+  auto& node = WaitForNode(path);
   if (auto toggle = node.Get<Toggle>()) {
     toggle->SetOn(true);
   } else if (auto button = node.Get<Button>()) {
     button->Click();
   } else {
     Input::Press(Canvas::ToScreen((node.rect->WorldCorners()[0] + node.rect->WorldCorners()[2]) * 0.5f));
-    Step();
+    RunFrame();
     Input::Release();
   }
-  Pass(0.4);
+  RunFor(0.4);
 }
 
 LocalServer& EnterLobbyOnline() {
@@ -73,12 +73,12 @@ LocalServer& EnterLobbyOnline() {
   NetRunner::HasThreads = false;  // so that a busy machine delays no answer
   sServer = std::make_unique<LocalServer>();
   Scenes::Load("Launch");
-  Await("OldLoginBtn");
+  WaitForNode("OldLoginBtn");
   sUsualPort = std::exchange(NetHooks::ServerPort, [] { return sServer->Port(); });
   Click("OldLoginBtn");
   Click("QuickLoginBtn");
-  Await("SpraysBtn");
-  Pass(0.5);
+  WaitForNode("SpraysBtn");
+  RunFor(0.5);
   return *sServer;
 }
 

@@ -16,10 +16,10 @@ struct Pictures {
   static bool Add(const char* name, Show show) { return All().emplace(name, show).second; }
 };
 
-// As Ann, with a local server that answers while time passes: EnterLobbyOnline(), Click("ShopBtn"), Pass(1);
+// As Ann, with a local server that answers while time passes: EnterLobbyOnline(), Click("ShopBtn"), RunFor(1);
 class LocalServer;
 LocalServer& EnterLobbyOnline();
-void Pass(double seconds);
+void RunFor(double seconds);
 void Click(std::string_view path);  // a button or toggle, as soon as it is seen: "ShopPanel/BuyBtn"
 void LeaveServer();                 // after each picture
 

@@ -12,7 +12,7 @@
 static void Open(const char* button) {
   EnterLobbyOnline();
   Click(button);
-  Pass(0.5);
+  RunFor(0.5);
 }
 
 PICTURE(RankingPanel) { Open("RankBtn"); }
@@ -33,12 +33,12 @@ PICTURE(RankScorePanel) {
 PICTURE(RankingHistoryPanel) {
   Open("RankBtn");
   Click("HistoryBtn");
-  Pass(0.5);
+  RunFor(0.5);
 }
 PICTURE(RankChangePanel) {
   EnterLobbyOnline();
   RankChangePanel::PopupIfChanged(30, 31, 9, 10, OrderedPopupPriority::Low);
-  Pass(3.5);
+  RunFor(3.5);
 }
 PICTURE(PunishPanel) {
   EnterLobbyOnline();
@@ -51,17 +51,17 @@ PICTURE(NewSeasonPanel) {
   server.GetPlayer(MeManager::MainPlayer()->Id).Season = --MeManager::MainPlayer()->Season;
   Click("RankBtn");
   WindowManager::Instance()->CloseLast();
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(SeasonRewardDialog) {
   ShowNewSeasonPanel();
   Click("NewSeasonPanel/ConfirmBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(SeasonRankPanel) {
   ShowSeasonRewardDialog();
   Click("SeasonRewardDialog/ConfirmBtn");
-  Pass(1);
+  RunFor(1);
 }
 
 PICTURE(BattlePassPanel) { Open("BattlePassBtn"); }
@@ -73,7 +73,7 @@ PICTURE(BattlePassWeeks) {
 PICTURE(BattlePassMissed) {
   Open("BattlePassBtn");
   Click("ScrollGrid/GetBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(BuyBattlePassPanel) {
   ShowBattlePassMissed();
@@ -83,12 +83,12 @@ PICTURE(BattlePassUnLockPanel) {
   ShowBuyBattlePassPanel();
   Click("BuyPassLevelBtn");
   Click("ConfirmDialog/ConfirmBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(BattleLevelUpPanel) {
   ShowBattlePassUnLockPanel();
   Click("BattlePassUnLockPanel/ConfirmBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(BuyBattleLevelPanel) {
   ShowBattleLevelUpPanel();
@@ -100,10 +100,10 @@ PICTURE(TopPanel) { Open("RankingBtn"); }
 PICTURE(TopPanelFriends) {
   Open("RankingBtn");
   Click("TopPanel/FriendToggle");
-  Pass(0.5);
+  RunFor(0.5);
 }
 PICTURE(TopPanelGame) {
   Open("RankingBtn");
   Click("Game2Tab");
-  Pass(0.5);
+  RunFor(0.5);
 }

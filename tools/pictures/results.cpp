@@ -39,7 +39,7 @@ static void Show(GameCompleteType type, bool won, int32_t players = 6) {
     reward.Amount = 70;
   }
   MySceneManager::Instance()->EnterGameCompleteScene();
-  Pass(4);
+  RunFor(4);
 }
 
 PICTURE(ResultWon) { Show({}, true); }
@@ -48,7 +48,7 @@ PICTURE(ResultOfTen) { Show({}, true, 10); }
 PICTURE(ResultRewards) {
   Show({}, true);
   Click("CloseBtn");
-  Pass(2);
+  RunFor(2);
 }
 PICTURE(ResultSolo) { Show(GameCompleteType::Solo, true); }
 PICTURE(ResultRoyale) { Show(GameCompleteType::Chiji, true); }

@@ -20,7 +20,7 @@ PICTURE(SettingsPrivacy) { OpenTab("PrivacyTab"); }
 PICTURE(SettingsNetwork) {
   OpenTab("NetworkTab");
   Click("Network/StartBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(SettingPanel) {
   Open("SettingPanel");
@@ -39,6 +39,6 @@ PICTURE(EnterGiftCodePanel) { Open("EnterGiftCodePanel"); }
 PICTURE(BottomDialog) {
   EnterLobbyOnline();
   BottomDialogManager::Popup(1);
-  Pass(3.5);
+  RunFor(3.5);
 }
 PICTURE(ForceClickChestPanel) { Open("ForceClickChestPanel"); }

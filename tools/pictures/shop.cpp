@@ -12,12 +12,12 @@
 static void OpenShop(const char* page) {
   EnterLobbyOnline();
   ShopPanel::SwitchToPanel(page);
-  Pass(0.5);
+  RunFor(0.5);
 }
 static void OpenRow(const char* row) {
   EnterLobbyOnline();
   ShopPanel::SwitchToDailyRecommendation(row);
-  Pass(0.5);
+  RunFor(0.5);
 }
 
 PICTURE(ShopPanel) { OpenShop(ShopPanel::ACTIVITY); }
@@ -33,11 +33,11 @@ PICTURE(ShopPanelShowcase) { OpenRow("Toy"); }
 
 PICTURE(BuyConfirmPanel) {
   EnterLobbyOnline();
-  BuyConfirmPanel::Sell(2020);
+  BuyConfirmPanel::AskToBuy(2020);
 }
 PICTURE(BuyConfirmWeaponKitPanel) {
   EnterLobbyOnline();
-  BuyConfirmPanel::Sell(4002);
+  BuyConfirmPanel::AskToBuy(4002);
 }
 PICTURE(SelectCouponPanel) {
   ShowBuyConfirmPanel();
@@ -93,11 +93,11 @@ PICTURE(ChestRewardDialog) {
 static void OpenChests(int32_t chest, int32_t count, const List<int32_t>& items) {
   EnterLobbyOnline();
   ChestRewardDialog::Rewards rewards;
-  for (int32_t id : items) rewards.push_back(ItemParts::Shown(id, id < 100 ? 120 : 1)[0]);
+  for (int32_t id : items) rewards.push_back(ItemParts::SingleReward(id, id < 100 ? 120 : 1)[0]);
   rewards[0]->Agiotage = 300;
   rewards[0]->ItemType = PlayerItemType::Money;
   ChestRewardDialog::DoShowChestOpenResult(chest, rewards, count);
-  Pass(1.5);
+  RunFor(1.5);
 }
 static const List<int32_t> kTen = {2020, 1, 4002, 9, 4006, 1100, 5, 1300, 5600, 102};
 
@@ -105,14 +105,14 @@ PICTURE(ChestRewardPanelClosed) { OpenChests(2, 1, {2020, 1}); }
 PICTURE(ChestRewardPanel) {
   ShowChestRewardPanelClosed();
   Click("ChestRewardPanel/Btn");
-  Pass(2);
+  RunFor(2);
 }
 PICTURE(ChestMultiRewardPanel) {
   OpenChests(1, 3, kTen);
   Click("ChestMultiRewardPanel/Btn");
-  Pass(6);
+  RunFor(6);
 }
 PICTURE(NiuDanRewardPanel) {
   OpenChests(5003, 10, kTen);
-  Pass(7);
+  RunFor(7);
 }

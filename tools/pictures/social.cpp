@@ -26,58 +26,59 @@ namespace {
 
 void Popup(std::string_view window) {
   WindowManager::Instance()->Popup(window);
-  Pass(0.4);
+  RunFor(0.4);
 }
 auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>().Brief(server.GetPlayer(id)); }
 
 // Windows that a few clicks lead to, from where the first step has brought him.
-bool Behind(void (*first)(), std::initializer_list<std::pair<const char*, std::vector<const char*>>> windows) {
+bool AddWindowsBehind(void (*first)(),
+                      std::initializer_list<std::pair<const char*, std::vector<const char*>>> windows) {
   for (auto& [name, clicks] : windows)
     Pictures::Add(name, [first, path = clicks] {
       first();
       for (auto* click : path) Click(click);
-      Pass(0.4);
+      RunFor(0.4);
     });
   return true;
 }
 
-void WithFriends() {
+void EnterWithFriends() {
   auto& server = EnterLobbyOnline();
-  server.Get<RelationService>().kept.Blocked[Me().Id] = {111, 112, 118};
+  server.Get<RelationService>().saved.Blocked[Me().Id] = {111, 112, 118};
   server.Get<MailService>().Send(Me().Id, MailSender::Gift, "mail_gift", "",
                                  {{5000, 2}, {1, 100}, {5, 10}, {5800, 3}, {25004, 1}});
   for (int32_t id : {101, 103}) ChatPrivateManager::Instance()->SendMsg(id, "Shall we play tonight?", {});
   OperPlayerChatSendMessage::DoOperation(1, "Anybody up for a match of Lawn Ball? <3 We need two more.");
 }
 
-void OnCard() {
+void OpenPlayerCard() {
   EnterLobbyOnline();
   PlayerInfoPanel::Open(107);
-  Pass(0.4);
+  RunFor(0.4);
 }
 
-void AsCaptain() {
+void EnterAsGuildCaptain() {
   auto& server = EnterLobbyOnline();
   OperPlayerCreateGuild::DoOperation("Rollers", "TeamIcon/3", "每晚八点开黑", GuildJoinLimitType::Open, true, true);
-  Pass(0.2);
+  RunFor(0.2);
   auto guild = GuildOf(server, Me());
   guild->Members[101] = GuildMemberType::ViceCaptain;
   guild->Members[102] = GuildMemberType::Member;
   guild->MemberCount = 3;
   guild->Applicants = {103, 104};
-  server.PushTo(Me().Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+  server.PushTo(Me().Id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(guild));
   OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(guild->Id), "Welcome!");
-  Pass(0.2);
+  RunFor(0.2);
 }
 
-void Invited() {
+void EnterWithGuildInvitations() {
   EnterLobbyOnline().GetPlayer(Me().Id).GuildInviteList = {1001, 1002};
   Me().GuildInviteList = {1001, 1002};
 }
 
-void WithResults() {
+void EnterWithTournamentResults() {
   EnterLobbyOnline();
-  for (int32_t id : {CompetitionManager::kRegular, CompetitionManager::kPeak})
+  for (int32_t id : {CompetitionManager::kRegularId, CompetitionManager::kPeakId})
     for (auto* results : {&Me().CompetitionData->LastDict, &Me().CompetitionData->BestDict}) {
       auto& result = *((*results)[id] = New<PlayerCompResult>());
       result.CompId = id;
@@ -89,54 +90,56 @@ void WithResults() {
   Click("TournamentBtn");
 }
 
-void SignedUp() {
+void SignUpForTournament() {
   EnterLobbyOnline();
   Click("TournamentBtn");
   Click("Cup200/Btn");
   Click("SignUpBtn");
   OperPlayerTeamInvite::DoOperation(101);
-  Pass(0.2);
+  RunFor(0.2);
 }
 
 const bool sWindows =
-    Behind(WithFriends, {{"SocialPanel", {"FriendsBtn", "FriendsList/FriendUnitPrefab"}},
-                         {"SocialPanelFans", {"FriendsBtn", "FansObj"}},
-                         {"PlayerBlockListPanel", {"FriendsBtn", "BlockedBtn"}},
-                         {"ChatRoomPanel", {"ChatLine", "ChannelList/Button"}},
-                         {"ChatRoomPanelMail", {"ChatLine", "MailObj"}},
-                         {"MailPanel", {"MailBtn"}},
-                         {"MailDetailPanel", {"MailBtn", "WithItems"}}}) &&
-    Behind(OnCard, {{"PlayerInfoPanel", {}},
-                    {"SendGiftPanel", {"GiveBtn", "SendGiftPanel/Gift"}},
-                    {"StrangerDetailPanel", {"DetailBtn"}},
-                    {"StrangerDetailPanelAbout", {"DetailBtn", "AboutTab"}},
-                    {"StrangerDetailPanelSprays", {"DetailBtn", "DrawnTab"}},
-                    {"SoloChallengePanel", {"ChallengeBtn"}},
-                    {"PlayerAccusationPanel", {"AccusationBtn", "ChatDirty"}},
-                    {"AccusationResultPanel", {"AccusationBtn", "ChatDirty", "SubmitBtn"}}}) &&
-    Behind(Invited, {{"GuildInitPanel", {"GuildBtn"}},
-                     {"GuildInvitePanel", {"GuildBtn", "InvitationsBtn"}},
-                     {"CreateGuildPanel", {"GuildBtn", "CreateBtn"}},
-                     {"GuildIconSelectPanel", {"GuildBtn", "CreateBtn", "ChangeIconBtn"}}}) &&
-    Behind(AsCaptain, {{"GuildPanel", {"GuildBtn"}},
-                       {"GuildPanelMembers", {"GuildBtn", "MemberList"}},
-                       {"GuildPanelApplicants", {"GuildBtn", "ApplicantList"}},
-                       {"EditGuildPanel", {"GuildBtn", "EditBtn"}},
-                       {"ChangeGuildNamePanel", {"GuildBtn", "EditBtn", "RenameBtn"}}}) &&
-    Behind(WithResults, {{"GameListCompetitionPanel", {}},
-                         {"CompetitionTop", {"TopBtn"}},
-                         {"CompetitionHistroyPanel100", {"Cup100/HistoryBtn"}},
-                         {"CompetitionHistroyPanel200", {"Cup200/HistoryBtn"}},
-                         {"CompetitionPreparePanel", {"Cup100/Btn"}},
-                         {"CompetitionRulePanel100", {"Cup100/Btn", "RuleBtn"}},
-                         {"CompetitionRulePanel200", {"Cup200/Btn", "RuleBtn"}}}) &&
-    Behind(SignedUp, {{"CompetitionPreparePanelTeam", {}}, {"TeamFriendsPanel", {"TeamUI/InviteBtn"}}});
+    AddWindowsBehind(EnterWithFriends, {{"SocialPanel", {"FriendsBtn", "FriendsList/FriendUnitPrefab"}},
+                                        {"SocialPanelFans", {"FriendsBtn", "FansObj"}},
+                                        {"PlayerBlockListPanel", {"FriendsBtn", "BlockedBtn"}},
+                                        {"ChatRoomPanel", {"ChatLine", "ChannelList/Button"}},
+                                        {"ChatRoomPanelMail", {"ChatLine", "MailObj"}},
+                                        {"MailPanel", {"MailBtn"}},
+                                        {"MailDetailPanel", {"MailBtn", "WithItems"}}}) &&
+    AddWindowsBehind(OpenPlayerCard, {{"PlayerInfoPanel", {}},
+                                      {"SendGiftPanel", {"GiveBtn", "SendGiftPanel/Gift"}},
+                                      {"StrangerDetailPanel", {"DetailBtn"}},
+                                      {"StrangerDetailPanelAbout", {"DetailBtn", "AboutTab"}},
+                                      {"StrangerDetailPanelSprays", {"DetailBtn", "DrawnTab"}},
+                                      {"SoloChallengePanel", {"ChallengeBtn"}},
+                                      {"PlayerAccusationPanel", {"AccusationBtn", "ChatDirty"}},
+                                      {"AccusationResultPanel", {"AccusationBtn", "ChatDirty", "SubmitBtn"}}}) &&
+    AddWindowsBehind(EnterWithGuildInvitations,
+                     {{"GuildInitPanel", {"GuildBtn"}},
+                      {"GuildInvitePanel", {"GuildBtn", "InvitationsBtn"}},
+                      {"CreateGuildPanel", {"GuildBtn", "CreateBtn"}},
+                      {"GuildIconSelectPanel", {"GuildBtn", "CreateBtn", "ChangeIconBtn"}}}) &&
+    AddWindowsBehind(EnterAsGuildCaptain, {{"GuildPanel", {"GuildBtn"}},
+                                           {"GuildPanelMembers", {"GuildBtn", "MemberList"}},
+                                           {"GuildPanelApplicants", {"GuildBtn", "ApplicantList"}},
+                                           {"EditGuildPanel", {"GuildBtn", "EditBtn"}},
+                                           {"ChangeGuildNamePanel", {"GuildBtn", "EditBtn", "RenameBtn"}}}) &&
+    AddWindowsBehind(EnterWithTournamentResults, {{"GameListCompetitionPanel", {}},
+                                                  {"CompetitionTop", {"TopBtn"}},
+                                                  {"CompetitionHistroyPanel100", {"Cup100/HistoryBtn"}},
+                                                  {"CompetitionHistroyPanel200", {"Cup200/HistoryBtn"}},
+                                                  {"CompetitionPreparePanel", {"Cup100/Btn"}},
+                                                  {"CompetitionRulePanel100", {"Cup100/Btn", "RuleBtn"}},
+                                                  {"CompetitionRulePanel200", {"Cup200/Btn", "RuleBtn"}}}) &&
+    AddWindowsBehind(SignUpForTournament,
+                     {{"CompetitionPreparePanelTeam", {}}, {"TeamFriendsPanel", {"TeamUI/InviteBtn"}}});
 
 void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {
   EnterLobbyOnline();
   auto& state = *CompetitionStateManager::Instance();
   auto& result = *(state.Result = New<PlayerCompetitionResultMsg>())->Result;
-  result.CompetitionId = CompetitionManager::kPeak;
+  result.CompetitionId = CompetitionManager::kPeakId;
   result.GroupLevelCount = 2;
   result.IsEnd = isEnd;
   result.GroupLevel = groupLevel;
@@ -145,7 +148,7 @@ void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {
   result.Players = {Me().Id, 101, 102};
   result.PlayerCharacterIds = {{Me().Id, 100}, {101, 101}, {102, 102}};
   state.PopResult();
-  Pass(0.5);
+  RunFor(0.5);
 }
 
 }  // namespace
@@ -153,7 +156,7 @@ void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {
 PICTURE(NearListPanel) {
   EnterLobbyOnline();
   Popup("NearListPanel");
-  Pass(1.5);
+  RunFor(1.5);
 }
 PICTURE(ChangeNamePanel) {
   EnterLobbyOnline();
@@ -165,12 +168,12 @@ PICTURE(TeamInvitePanel) {
   Click("TeamPanel/InviteBtn");
 }
 PICTURE(ChatPanel) {
-  WithFriends();
+  EnterWithFriends();
   PlayerInfoPanel::Open(101, [](PlayerInfoPanel& card) {
     WindowManager::Open<PrivateChatContent>(WindowName::CHAT_PANEL)->Init(card.myPlayerInfo);
-    Prompts::Close(card);
+    Prompts::CloseWindowOf(card);
   });
-  Pass(0.5);
+  RunFor(0.5);
 }
 PICTURE(FriendsGivePanel) {
   EnterLobbyOnline();
@@ -208,21 +211,21 @@ PICTURE(SearchGuildPanel) {
   Click("SearchGuildPanel/SearchBtn");
 }
 PICTURE(PlayerDetailPanelGuild) {
-  AsCaptain();
+  EnterAsGuildCaptain();
   Popup("PlayerDetailPanel");
   Click("ToggleSlot/Guild");
 }
 PICTURE(GuildCaptainTransferPanel) {
-  AsCaptain();
+  EnterAsGuildCaptain();
   Click("GuildBtn");
   Click("MemberList");
   for (auto* row : World::FindComponents<PlayerRow>())
     if (row->myPlayerInfo->Id == 101) row->node->Get<Button>()->Click();
   World::Find("MenuContent")->GetAll<Button>().at(2)->Click();
-  Pass(0.4);
+  RunFor(0.4);
 }
 PICTURE(GuildChallengePanel) {
-  AsCaptain();
+  EnterAsGuildCaptain();
   OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open);
   Click("ChallengeBtn");
 }
@@ -234,7 +237,7 @@ PICTURE(GuildChallengAcceptPanel) {
   msg->PlayerCount = 5;
   msg->IsLive = true;
   server.PushTo(Me().Id, MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
-  Pass(0.4);
+  RunFor(0.4);
 }
 PICTURE(SoloChallengAcceptPanel) {
   auto& server = EnterLobbyOnline();
@@ -243,7 +246,7 @@ PICTURE(SoloChallengAcceptPanel) {
   msg->GameClassId = 13;
   msg->IsLive = true;
   server.PushTo(Me().Id, MsgType::PLAYER_BE_CHALLENGED, msg);
-  Pass(0.4);
+  RunFor(0.4);
 }
 
 // ---- tournaments
@@ -251,12 +254,12 @@ PICTURE(SoloChallengAcceptPanel) {
 PICTURE(CompetitionGroupPanel) {
   EnterLobbyOnline();
   WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0);
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(CompetitionIndexPanel) {
   EnterLobbyOnline();
   WindowManager::Open<CompetitionIndexPanel>()->Init(200, 0, 0);
-  Pass(0.4);
+  RunFor(0.4);
 }
 PICTURE(CompetitionStartDialog) {
   EnterLobbyOnline();
@@ -277,5 +280,5 @@ PICTURE(CompetitionExitVotePanel) {
   vote->EndTime = TimeManager::GetTime() + 25'000;
   vote->Votes = {{101, true}, {102, true}, {103, false}};
   WindowManager::Open<CompetitionExitVotePanel>()->Init(vote);
-  Pass(0.4);
+  RunFor(0.4);
 }

@@ -16,14 +16,14 @@ static void OpenHall(const char* tab) {
   MeManager::MainPlayer()->IsGM = server.GetPlayer(MeManager::MainPlayer()->Id).IsGM = tab == std::string("Tabs/GM");
   for (auto [game, list] : {std::pair(6, GameListType::Ranking), std::pair(13, GameListType::Solo),
                             std::pair(1, GameListType::Competition), std::pair(3, GameListType::Competition)}) {
-    auto& match = server.Get<GameService>().Start({.gameClassId = game, .listType = list});
-    SetTournamentPlace(server, match.game->Id, game == 1);
+    auto& match = server.Get<GameService>().CreateMatch({.gameClassId = game, .listType = list});
+    SetTournamentLevel(server, match.game->Id, game == 1);
     while (!match.game->Started) match.Step();
     match.Finish(0);
   }
   Click("SpectateBtn");
   Click(tab);
-  Pass(1);
+  RunFor(1);
 }
 
 static const bool sTabs = [] {

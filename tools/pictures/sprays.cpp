@@ -39,7 +39,7 @@ static void OpenFromMenu(const char* button) {
 
 PICTURE(DrawImageListPanel) {
   OpenOwn();
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(SprayMenuPanel) { OpenDrawing(); }
 PICTURE(UploadSprayConfirmPanel) {
@@ -70,14 +70,14 @@ PICTURE(DrawPanelMoving) {
 PICTURE(RemoteSprayMenuPanel) {
   EnterLobbyOnline();
   WindowManager::Open<RemoteSprayMenuPanel>()->Init(*MeManager::MainPlayer()->GetImageInfo(Const::DEF_SPRAY[0]));
-  Pass(1);
+  RunFor(1);
 }
 
 PICTURE(SprayWallPanel) {
   EnterLobbyOnline();
   Click("SpraysBtn");
   Click("WallBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(SprayInfoPanel) { OpenOffer(); }
 PICTURE(SprayAccusationPanel) {
@@ -90,7 +90,7 @@ PICTURE(SprayListPanel) {
   Click("FriendUnit/Icon");
   Click("PlayerInfoPanel/DetailBtn");
   Click("DrawnTab");
-  Pass(1);
+  RunFor(1);
 }
 
 PICTURE(SharePanel) { OpenFromMenu("ShareGameBtn"); }
@@ -115,7 +115,7 @@ PICTURE(PlayerQRCodePanel) {
 PICTURE(TeamQRCodePanel) {
   auto& server = EnterLobbyOnline();
   auto& teams = server.Get<TeamService>();
-  teams.Open(teams.Make(1, GameListType::Private), server.GetPlayer(MeManager::MainPlayer()->Id));
-  Pass(0.5);
+  teams.AddLeader(teams.Make(1, GameListType::Private), server.GetPlayer(MeManager::MainPlayer()->Id));
+  RunFor(0.5);
   WindowManager::Instance()->Popup("TeamQRCodePanel");
 }

@@ -12,9 +12,9 @@ static LocalServer& EnterAsStaff() {
 }
 
 static void OpenPanel() {
-  EnterAsStaff().Get<GameService>().Start({.gameClassId = 1});
+  EnterAsStaff().Get<GameService>().CreateMatch({.gameClassId = 1});
   WindowManager::Instance()->Popup(WindowName::GM_PANEL);
-  Pass(0.2);
+  RunFor(0.2);
 }
 
 static void OpenTools() {
@@ -39,10 +39,10 @@ PICTURE(ImageReviewPanel) {
 PICTURE(TopSprayPanel) {
   OpenTools();
   Click("SprayWallBtn");
-  Pass(1);
+  RunFor(1);
 }
 PICTURE(PlayerInfoPanelStaff) {
   EnterAsStaff();
   PlayerInfoPanel::Open(107);
-  Pass(0.4);
+  RunFor(0.4);
 }

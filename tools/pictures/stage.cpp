@@ -18,7 +18,7 @@ void Floor() {
       ->Copy();
 }
 
-Vector3 PlaceOf(int number) {
+Vector3 PositionOf(int number) {
   return {static_cast<float>(number % 6) * 2 - 5, 0, 2.2f - static_cast<float>(number / 6) * 4};
 }
 
@@ -33,7 +33,7 @@ PICTURE(Bodies) {
         R"({"turn": [[0, -0.5], [0.3, -0.5], [0.5, -0.1], [0.4, 0.2], [0.15, 0.5], [0.3, 0.8], [0, 0.8]]})",
         R"({"extrude": [[-0.6, 0], [0, 0.6], [0.6, 0], [0.2, 0], [0.2, -0.5], [-0.2, -0.5], [-0.2, 0]]})"}) {
     auto text = fmt::format(R"({{"ModelRenderer": {{}}, "ModelPart": {{"color": "#FFB238", "mesh": {}}}}})", mesh);
-    ReadTemplate(Json::Parse(text), "body")->Copy()->SetPosition(PlaceOf(number++) + Vector3{0, 1, 0});
+    ReadTemplate(Json::Parse(text), "body")->Copy()->SetPosition(PositionOf(number++) + Vector3{0, 1, 0});
   }
 }
 
@@ -41,7 +41,7 @@ PICTURE(ShaderEffects) {
   Floor();
   auto next = [number = 0]() mutable {
     Node& hero = *Assets::Template(fmt::format("Bundles/Models/Character/{}", 100 + number % 4))->Copy();
-    hero.SetPosition(PlaceOf(number++));
+    hero.SetPosition(PositionOf(number++));
     hero.SetRotation(Quaternion::Euler(0, 180, 0));
     return Weak<Renderer>(hero.Get<Renderer>());
   };
@@ -52,7 +52,7 @@ PICTURE(ShaderEffects) {
   HideObject::Create(next());
   DissolveObject::Create(next(), 0.45f, 0.1f, Color::Hex(0xFF8020), 0);
   FadeObject::Create(next())->SetColor(FadeObject::FriendColor);
-  FlashObject::Create(next())->myRender->values.SetFloat("_Flash", 0.5f);
+  FlashObject::Create(next())->myRender->shaderValues.SetFloat("_Flash", 0.5f);
   FlatObject::Create(next())->SetDir({0.3f, -1, 1});
   TransparentObject::Create(next());
   OutlineObject::Create(next(), 0.03f, OutlineObject::EnemyColor);

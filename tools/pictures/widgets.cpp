@@ -48,7 +48,7 @@ PICTURE(Widgets) {
 
   auto choice = add("DropDown", 30, 415)->Get<DropDown>();
   choice->SetOptions({"Rank", "Follow time", "Status"});
-  World::Frame(0.03);
+  World::RunFrame(0.03);
   choice->Open();
 
   auto* list = add("List", 800, 265, nullptr, {370, 365});

@@ -7,7 +7,7 @@
 #include "pictures.h"
 #include "presentation/visual_field.h"
 
-static void Look(Vector3 from, float pitch, float fieldOfView) {
+static void PlaceCamera(Vector3 from, float pitch, float fieldOfView) {
   World::Find("Canvas")->Destroy();  // the backdrop
   auto* eye = new Node("Eye");
   eye->SetLocalPosition(from);
@@ -21,16 +21,16 @@ static void Look(Vector3 from, float pitch, float fieldOfView) {
   sun->Add<Light>()->shadowSize = 2048;
 }
 
-static Node* Put(const std::string& model, Vector3 at = {}, float yaw = 0) {
+static Node* PlaceModel(const std::string& model, Vector3 position = {}, float yaw = 0) {
   auto* node = Assets::Template("Bundles/Models/" + model)->Copy();
-  node->SetLocalPosition(at);
+  node->SetLocalPosition(position);
   node->SetLocalRotation(Quaternion::Euler({0, yaw, 0}));
   return node;
 }
 
 // Rows of eight, the first one at the top.
 static void Sheet(size_t count, const std::function<void(size_t, Vector3)>& put) {
-  Look({0, 0.5f, -40}, 0, 14.5f);
+  PlaceCamera({0, 0.5f, -40}, 0, 14.5f);
   for (size_t i = 0; i < count; ++i)
     put(i, {2.1f * (static_cast<float>(i % 8) - 3.5f), 3 - 2.35f * static_cast<float>(i / 8), 0});
 }
@@ -40,8 +40,8 @@ PICTURE(Poses) {
                                                  {"attack", 0.42f},  {"skill", 0.44f}, {"throw", 0.3f},
                                                  {"dieBack1", 0.9f}, {"lose", 0}};
   Sheet(32, [&](size_t i, Vector3 at) {
-    auto* hero = Put(fmt::format("Character/{}", 100 + i / 8), at, 155);
-    Put(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), false);
+    auto* hero = PlaceModel(fmt::format("Character/{}", 100 + i / 8), at, 155);
+    PlaceModel(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), false);
     auto animator = hero->Get<Animator>();
     animator->Play(poses[i % 8].first, 0, poses[i % 8].second);
     animator->speed = 0;
@@ -54,27 +54,27 @@ PICTURE(Models) {
                           "Item/560",       "Item/561",       "Item/562",       "Item/500",       "Item/563",
                           "Accessory/1009", "Accessory/1010", "Accessory/1020", "Accessory/9001", "Accessory/9002",
                           "Fixture/1900",   "Other/700",      "Store/1600",     "Store/1610",     "Character/904"};
-  Sheet(std::size(models), [&](size_t i, Vector3 at) { Put(models[i], at, 160); });
+  Sheet(std::size(models), [&](size_t i, Vector3 at) { PlaceModel(models[i], at, 160); });
 }
 
 PICTURE(Plaza) {
-  Look({0, 3, -10}, 5, 40);
-  Put("Lobby/Plaza");
-  Put("Lobby/Robot");
-  Put("Character/100", {-3.5f, 0, -1}, 160);
-  Put("Character/900", {4.5f, 0, 1}, 200);
+  PlaceCamera({0, 3, -10}, 5, 40);
+  PlaceModel("Lobby/Plaza");
+  PlaceModel("Lobby/Robot");
+  PlaceModel("Character/100", {-3.5f, 0, -1}, 160);
+  PlaceModel("Character/900", {4.5f, 0, 1}, 200);
 }
 
-static void Chart(const char* name, float height) {
-  Look({0, height, -height * 0.8f}, 53, 40);
+static void ShowMap(const char* name, float height) {
+  PlaceCamera({0, height, -height * 0.8f}, 53, 40);
   (new Node("Field"))->Add<VisualFieldManager>();  // a large map shows its small things by it
-  Put(std::string("Maps/") + name);
-  Put("Character/100", {3, 0, -3}, 180);
+  PlaceModel(std::string("Maps/") + name);
+  PlaceModel("Character/100", {3, 0, -3}, 180);
 }
-PICTURE(MapGarden) { Chart("Garden", 36); }
-PICTURE(MapYard) { Chart("Yard", 36); }
-PICTURE(MapFair) { Chart("Fair", 38); }
-PICTURE(MapHarbor) { Chart("Harbor", 38); }
-PICTURE(MapPitch) { Chart("Pitch", 44); }
-PICTURE(MapBeach) { Chart("Beach", 36); }
-PICTURE(MapIsland) { Chart("Island", 76); }
+PICTURE(MapGarden) { ShowMap("Garden", 36); }
+PICTURE(MapYard) { ShowMap("Yard", 36); }
+PICTURE(MapFair) { ShowMap("Fair", 38); }
+PICTURE(MapHarbor) { ShowMap("Harbor", 38); }
+PICTURE(MapPitch) { ShowMap("Pitch", 44); }
+PICTURE(MapBeach) { ShowMap("Beach", 36); }
+PICTURE(MapIsland) { ShowMap("Island", 76); }

@@ -28,7 +28,7 @@ void AccountCenterPanel::Created() {
 
 void AccountCenterPanel::Enabled() {
   myInputField->SetText("");
-  After(0, [this] { myInputField->Activate(); });
+  After(0, [this] { myInputField->StartEditing(); });
 }
 
 // Who checks it is the server; the token is what it would have to ask the publisher about.
@@ -37,6 +37,6 @@ void AccountCenterPanel::ConfirmBtnClickHandler() {
   OrvellSdk::Instance().Login([card = myInputField->GetText()](const Text& data) {
     Json result = Json::Parse(data);
     result["token"] = card;
-    OrvellSdk::Instance().BindIdcardEvent(result.Write());
+    OrvellSdk::Instance().BindIdcardEvent(result.ToString());
   });
 }

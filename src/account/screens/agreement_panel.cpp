@@ -31,7 +31,7 @@ void AgreementPanel::OnConFirm() {
   bool agreed = myAgreeToggle->IsOn();
   if (agreed) {
     KeyValueStore::SetInt(AgreementKey, 1);
-    KeyValueStore::Flush();
+    KeyValueStore::Save();
   }
   node->SetActive(false);
   OnConfirm(agreed);

@@ -1,6 +1,6 @@
 // The buttons that tie the player's account to another login.
 
-#include "account/cookie.h"
+#include "account/saved_logins.h"
 #include "account/screens/phone_login_panel.h"
 #include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"

@@ -169,7 +169,7 @@ void ReconnectPanelHandler::EachFrame() {
   constexpr double kPatience = 4;
   if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
   auto& game = MeManager::MainGame();
-  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->Silence() > kPatience;
+  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > kPatience;
   myQuietFrames = quiet ? myQuietFrames + 1 : 0;
   bool silent = myQuietFrames > 2;  // after a long frame there may be much to read yet
   if (std::exchange(myIsSilent, silent) == silent) return;
@@ -239,8 +239,8 @@ void IpEditorText::Created() {
 
 void IpEditorText::OnClick(Node&) {
   myInputField->node->SetActive(true);
-  myInputField->SetText(ChannelManager::Server().ip);
-  myInputField->Activate();
+  myInputField->SetText(ChannelManager::CurrentServer().ip);
+  myInputField->StartEditing();
 }
 
 void IpEditorText::HandleValueChanged(const Text& value) {

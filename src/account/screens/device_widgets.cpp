@@ -93,5 +93,5 @@ void LaunchVersion::Created() { LocalVersion = ResouceUtils::LoadAppFile("versio
 void LaunchVersion::EachFrame() {
   if (!ChannelManager::IsInit()) return;
   node->Get<Label>()->text = Format("Client Version:{0}, Server Version:{1}, local version: {2}",
-                                    VersionManager::Version, ChannelManager::Server().version, LocalVersion);
+                                    VersionManager::Version, ChannelManager::CurrentServer().version, LocalVersion);
 }

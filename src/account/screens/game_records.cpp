@@ -63,12 +63,13 @@ void OperPlayerGetGameRecord::DoOperation(const List<int32_t>& gameClassId,
                                           Callback<void(const PlayerGetGameRecordResponse&)> callback) {
   auto req = New<PlayerGetGameRecordRequest>();
   req->GameClassId = gameClassId;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GAME_RECORD, req, Silent, [=](const PlayerGetGameRecordResponse& rep) {
-    auto& records = MeManager::MainPlayer()->DataGameRecord = Empty;
-    for (auto& record : rep.PlayerGameData)
-      if (record && record->GameClassId > 0) records[record->GameClassId] = record;
-    callback(rep);
-  });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GAME_RECORD, req, IgnoreError,
+                          [=](const PlayerGetGameRecordResponse& rep) {
+                            auto& records = MeManager::MainPlayer()->DataGameRecord = Empty;
+                            for (auto& record : rep.PlayerGameData)
+                              if (record && record->GameClassId > 0) records[record->GameClassId] = record;
+                            callback(rep);
+                          });
 }
 
 static float Ratio(int32_t part, int32_t whole) {
@@ -76,31 +77,31 @@ static float Ratio(int32_t part, int32_t whole) {
 }
 
 void GameRecordItem::Init(const GameInfo& info) {
-  Parts::Write(GameName, LanguageManager::GetText(info.Name));
+  Parts::SetText(GameName, LanguageManager::GetText(info.Name));
   Text own = Format("GameRecordImage/{0}", info.ClassId);
   Text path = ResourcesManager::Instance().PathsBelow("Bundles/Image/" + own).empty() ? info.GameImage : own;
   if (GameImage && !path.empty()) GameImage->texture = ResourceManager::LoadTexture(path);
 }
 
 void GameRecordItem::DataLoaded(const PlayerGameData& data) {
-  Parts::Write(PlayCount, ToText(data.PlayCount));
-  Parts::Write(TotalScore, ToText(data.GameScore));
-  Parts::Write(WeekScore, ToText(data.WeekGameScore));
-  Parts::Write(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));
-  Parts::Write(KillCount, ToText(data.KillCount));
-  Parts::Write(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));
+  Parts::SetText(PlayCount, ToText(data.PlayCount));
+  Parts::SetText(TotalScore, ToText(data.GameScore));
+  Parts::SetText(WeekScore, ToText(data.WeekGameScore));
+  Parts::SetText(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));
+  Parts::SetText(KillCount, ToText(data.KillCount));
+  Parts::SetText(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));
 }
 
 void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
-  Parts::Write(MVPCount, ToText(data.MVPCount));
+  Parts::SetText(MVPCount, ToText(data.MVPCount));
 }
 
 void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
   for (size_t i = 0; i < RankCount.size(); ++i) {
     int64_t count = 0;
-    for (int32_t place = MinRank[i]; place <= MaxRank[i] && data.RankCount.Has(place); ++place)
+    for (int32_t place = MinRank[i]; place <= MaxRank[i] && data.RankCount.HasIndex(place); ++place)
       count += data.RankCount[place];
     RankCount[i]->text = ToText(count);
   }
@@ -108,9 +109,9 @@ void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
 
 void FootballRecordItem::DataLoaded(const PlayerGameData& data) {
   GameRecordItem::DataLoaded(data);
-  Parts::Write(GoalCount, ToText(data.Goal));
-  Parts::Write(AssistCount, ToText(data.Assistant));
-  Parts::Write(StealCount, ToText(data.Steal));
+  Parts::SetText(GoalCount, ToText(data.Goal));
+  Parts::SetText(AssistCount, ToText(data.Assistant));
+  Parts::SetText(StealCount, ToText(data.Steal));
 }
 
 const Map<int32_t, Weak<GameRecordItem>>& StrangerGameRecordPanel::Rows() {

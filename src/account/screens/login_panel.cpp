@@ -1,7 +1,7 @@
 #include "account/screens/login_panel.h"
 
-#include "account/cookie.h"
 #include "account/records.h"
+#include "account/saved_logins.h"
 #include "account/screens/login_queue_panel.h"
 #include "account/sdk_utils.h"
 #include "core/key_value_store.h"
@@ -15,11 +15,11 @@
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
 #include "protocol/err_code.h"
+#include "startup/art_cache.h"
 #include "startup/channel_manager.h"
 #include "startup/launch_notice_ui.h"
 #include "startup/local_text.h"
 #include "startup/my_scene_manager.h"
-#include "startup/resource_manager.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
@@ -80,8 +80,8 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 // ---- the server
 
 void LoginPanel::TavNetworkInitHandler() {
-  if (int32_t drop = std::exchange(MySceneManager::Instance()->myUntoldDrop, 0))
-    Prompts::Refused(drop == ErrCode::PLAYER_COOKIE_ERROR ? drop : ErrCode::PLAYER_LINK_ERROR);
+  if (int32_t drop = std::exchange(MySceneManager::Instance()->myUnshownError, 0))
+    Prompts::ToastError(drop == ErrCode::PLAYER_COOKIE_ERROR ? drop : ErrCode::PLAYER_LINK_ERROR);
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(true));
   else
@@ -101,12 +101,12 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
 }
 
 bool LoginPanel::CheckServerStatus() {
-  if (ChannelManager::Server().status == ServerStatus::Gray) {
+  if (ChannelManager::CurrentServer().status == ServerStatus::Gray) {
     auto& notice = ChannelManager::Servers().notice;
     if (notice.show) MessageDialog::Popup(LanguageManager::TextOrItself(notice.content));
     return false;
   }
-  if (VersionManager::CheckVersion(ChannelManager::Server().version) != ErrCode::AAA_FULL_UPDATE) return true;
+  if (VersionManager::CheckVersion(ChannelManager::CurrentServer().version) != ErrCode::AAA_FULL_UPDATE) return true;
   ShowUpdateNotice();
   return false;
 }
@@ -136,13 +136,14 @@ bool LoginPanel::TryTakeOver() {
 void LoginPanel::TryAutoLogin() {
   if (TryTakeOver()) return;
   Text type, id, cookie;
-  if (!ChannelManager::Server().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie)) return ShowLoginBtn();
+  if (!ChannelManager::CurrentServer().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie))
+    return ShowLoginBtn();
   if (LoginType::IsNewLoginType(type)) {
     ShowLoginBtn();
     return AutoLoginOrvell();
   }
   myAutoLogin = true;
-  PassQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
+  StartAfterQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
 }
 
 void LoginPanel::AutoLoginOrvell() {
@@ -157,7 +158,7 @@ void LoginPanel::AutoLoginOrvell() {
 
 void LoginPanel::ShowLoginBtn() {
   myAutoLogin = false;
-  mySuccess.Stop();  // the player was connected, but is no longer
+  myEntryDelay.Stop();  // the player was connected, but is no longer
   bool yyb = SDKUtils::IsYYB();
   auto& app = SDKUtils::AppIdentifier;
   bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
@@ -170,10 +171,10 @@ void LoginPanel::ShowLoginBtn() {
 }
 
 // With a saved login that has only found no server, he needn't choose how to log in.
-void LoginPanel::OfferLogin(int32_t errCode) {
+void LoginPanel::HandleFailedLogin(int32_t errCode) {
   bool again = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR ||
                                errCode == NetCore::ErrCode::ERR_DISCONNECT);
-  mySuccess.Stop();
+  myEntryDelay.Stop();
   again ? HideLoginBtn() : ShowLoginBtn();
 }
 
@@ -198,21 +199,21 @@ AgreementPanel& LoginPanel::LoadAgreementPanel() {
   return *agreementPanel;
 }
 
-void LoginPanel::PassQueue(Callback<void()> road) {
-  if (!ChannelManager::Server().loginQueue) return road();
+void LoginPanel::StartAfterQueue(Callback<void()> login) {
+  if (!ChannelManager::CurrentServer().loginQueue) return login();
   ShowLoginDialog();
-  ConnectManager::Instance()->LoginQueue(std::move(road));
+  ConnectManager::Instance()->LoginQueue(std::move(login));
 }
 
-void LoginPanel::Begin(Callback<void()> road) {
-  if (IsAgreed([=, this] { Begin(road); })) PassQueue(road);
+void LoginPanel::StartLogin(Callback<void()> login) {
+  if (IsAgreed([=, this] { StartLogin(login); })) StartAfterQueue(login);
 }
-void LoginPanel::OrvellLoginClickHandler() { Begin({this, &LoginPanel::LoginOrvell}); }
-void LoginPanel::WxBtnClickHandler() { Begin({this, &LoginPanel::LoginWX}); }
-void LoginPanel::QQBtnClickHandler() { Begin({this, &LoginPanel::LoginQQ}); }
+void LoginPanel::OrvellLoginClickHandler() { StartLogin({this, &LoginPanel::LoginOrvell}); }
+void LoginPanel::WxBtnClickHandler() { StartLogin({this, &LoginPanel::LoginWX}); }
+void LoginPanel::QQBtnClickHandler() { StartLogin({this, &LoginPanel::LoginQQ}); }
 
 // The publisher's service may take its time, and the screen be gone by then.
-OrvellSdk::Handler LoginPanel::Answered() {
+OrvellSdk::Handler LoginPanel::LoginResultHandler() {
   return [self = Weak(this)](const Text& data) {
     if (self) self->OrvellLoginHandler(data);
   };
@@ -220,25 +221,25 @@ OrvellSdk::Handler LoginPanel::Answered() {
 
 void LoginPanel::LoginOrvell() {
   CloseWindow(WindowName::LOGIN_DIALOG);
-  OrvellSdk::Instance().Login(Answered());
+  OrvellSdk::Instance().Login(LoginResultHandler());
 }
 
 void LoginPanel::LoginWX() {
   KeyValueStore::SetText(kYYBLastLogin, "wx");
   CloseWindow(WindowName::LOGIN_DIALOG);
-  OrvellSdk::Instance().WxLogin(Answered());
+  OrvellSdk::Instance().WxLogin(LoginResultHandler());
 }
 
 void LoginPanel::LoginQQ() {
   KeyValueStore::SetText(kYYBLastLogin, "qq");
   CloseWindow(WindowName::LOGIN_DIALOG);
-  OrvellSdk::Instance().QQLogin(Answered());
+  OrvellSdk::Instance().QQLogin(LoginResultHandler());
 }
 
 void LoginPanel::OldLoginBtnClickHandler() {
   auto answered = [panel = myOldLoginPanel](const Text&, bool allow, bool shouldShowReason) {
     if (allow) return panel->SetActive(true);
-    ExplainRefusal("login", shouldShowReason);
+    ExplainMissingPermission("login", shouldShowReason);
   };
   DeviceManager::Instance().RequestPermission(DeviceManager::READ_PHONE_STATE, answered);
 }
@@ -295,7 +296,7 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
   ConnectManager::Instance()->UnlinkAAA(true);
-  if (myAutoLogin) OfferLogin(errCode);  // else there would be nothing to go on with
+  if (myAutoLogin) HandleFailedLogin(errCode);  // else there would be nothing to go on with
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
@@ -322,7 +323,7 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
       MessageDialog::Popup(errCode);
   }
   LogUtils::Info("LoginFailed show login buttons:{}", LanguageManager::GetErrorCode(errCode));
-  OfferLogin(errCode);
+  HandleFailedLogin(errCode);
 }
 
 void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
@@ -335,7 +336,7 @@ void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
 
 void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
   double left = myMinLoginTime - (FrameTime::now - myLoginTime);
-  Run(mySuccess, DelayDoLoginSuccess(left, enterLobby));
+  Run(myEntryDelay, DelayDoLoginSuccess(left, enterLobby));
 }
 
 Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
@@ -345,15 +346,15 @@ Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
 }
 
 void LoginPanel::DoLoginSuccess() {
-  if (!myAutoLogin || myEnters) return EnterBtnClickHandler();
+  if (!myAutoLogin || myEntersAfterLogin) return EnterBtnClickHandler();
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);
   HideLoginBtn();
 }
 
 void LoginPanel::EnterBtnClickHandler() {
-  myEnters = !MeManager::MainPlayer();
-  if (myEnters) return TryAutoLogin();
+  myEntersAfterLogin = !MeManager::MainPlayer();
+  if (myEntersAfterLogin) return TryAutoLogin();
   if (myLoginBgm) myLoginBgm->SetActive(true);
   if (MeManager::Instance()->GameServerIp.empty())
     MySceneManager::Instance()->EnterLobbyScene();

@@ -20,8 +20,8 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void DoLogin(const Text& loginType, const Ref<MySerializable>& authInfo);
   void DoLoginByCookie(const Text& username, const Text& type, const Text& cookie);
   // Lets the road begin once the server has room for the player.
-  void PassQueue(Callback<void()> road);
-  void Begin(Callback<void()> road);  // the same, once he has agreed
+  void StartAfterQueue(Callback<void()> login);
+  void StartLogin(Callback<void()> login);  // the same, once he has agreed
   // Logs in as that player, from wherever the staff is. The saved login stays for the next start.
   static void TakeOver(int32_t playerId, const Text& password);
 
@@ -52,14 +52,14 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void Link(Callback<void()> login);
 
   void ShowLoginBtn();
-  void OfferLogin(int32_t errCode);  // after a failed one
+  void HandleFailedLogin(int32_t errCode);  // after a failed one
   void HideLoginBtn();
   AgreementPanel& LoadAgreementPanel();
   bool CheckServerStatus();  // whether logging in may go on
   Routine LoadServers(bool thenLogin);
 
   void TavNetworkInitHandler();
-  OrvellSdk::Handler Answered();
+  OrvellSdk::Handler LoginResultHandler();
   void OrvellLoginHandler(const Text& data);
   void Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep);
   void Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback);
@@ -72,14 +72,14 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   Weak<Button> myOrvellLoginBtn, myOldLoginBtn, myCloseOldLoginBtn, myQQLoginBtn, myWxLoginBtn, myLogoutBtn, myEnterBtn,
       myHelpBtn, myQRCodeBtn, myViewAgreementBtn;
   Weak<Node> myOldLoginPanel;
-  Weak<Node> myLoginBgm;        // switched on when the player enters
-  float myMinLoginTime = 0.7f;  // seconds that the login dialog stays at least
-  bool myAutoLogin = false;     // the present login began by itself; the player enters with a button
-  bool myEnters = false;        // which he has pressed before it, as there was no server
-  double myLoginTime = 0;       // when the login dialog was shown
+  Weak<Node> myLoginBgm;            // switched on when the player enters
+  float myMinLoginTime = 0.7f;      // seconds that the login dialog stays at least
+  bool myAutoLogin = false;         // the present login began by itself; the player enters with a button
+  bool myEntersAfterLogin = false;  // which he has pressed before it, as there was no server
+  double myLoginTime = 0;           // when the login dialog was shown
   Weak<AgreementPanel> agreementPanel;
   PrelinkOperation myLink;
-  RoutineSlot mySuccess;
+  RoutineSlot myEntryDelay;
 };
 
 // In the login scene: the logins that are older than the publisher's accounts.

@@ -20,7 +20,7 @@ void LoginQueuePanel::Show(int32_t count) { myCountText->text = LanguageManager:
 void LoginQueuePanel::EachFrame() {
   if (!myCallback) return;
   double left = myTime - (FrameTime::realNow - myStartTime);
-  if (left > 0) return Show(Truncate<int32_t>(left * myCount / myTime));
+  if (left > 0) return Show(ClampTo<int32_t>(left * myCount / myTime));
   Show(0);
   auto callback = std::exchange(myCallback, {});
   WindowManager::Instance()->Close(*node);

@@ -1,5 +1,5 @@
-#include "account/cookie.h"
 #include "account/records.h"
+#include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
 #include "device/device_manager.h"
 #include "engine/register.h"
@@ -8,7 +8,7 @@
 
 REGISTER_COMPONENT(OldLoginPanel)
 
-static LoginPanel& Screen() { return *LoginPanel::Instance(); }
+static LoginPanel& LoginScreen() { return *LoginPanel::Instance(); }
 
 void OldLoginPanel::Started() {
   myWeixinLoginBtn->node->SetActive(DeviceManager::Instance().WXAppInstalled());
@@ -19,50 +19,50 @@ void OldLoginPanel::Started() {
   myWeixinLoginBtn->OnClick.Add(this, &OldLoginPanel::WeixinLoginBtnClickHandler);
 }
 
-void OldLoginPanel::QuickLoginBtnClickHandler() { Screen().Begin({this, &OldLoginPanel::LoginFast}); }
-void OldLoginPanel::QQLoginBtnClickHandler() { Screen().Begin({this, &OldLoginPanel::LoginQQ}); }
-void OldLoginPanel::WeixinLoginBtnClickHandler() { Screen().Begin({this, &OldLoginPanel::LoginWeixin}); }
+void OldLoginPanel::QuickLoginBtnClickHandler() { LoginScreen().StartLogin({this, &OldLoginPanel::LoginFast}); }
+void OldLoginPanel::QQLoginBtnClickHandler() { LoginScreen().StartLogin({this, &OldLoginPanel::LoginQQ}); }
+void OldLoginPanel::WeixinLoginBtnClickHandler() { LoginScreen().StartLogin({this, &OldLoginPanel::LoginWeixin}); }
 
 // Whoever knows the device's id can log in with it: it isn't logged.
 void OldLoginPanel::LoginFast() {
   auto info = New<FastLoginAuthInfo>();
   info->DeviceId = DeviceManager::Instance().GetDeviceId();
   LogUtils::Debug("quick login");
-  Screen().DoLogin(Text(LoginType::FAST), info);
+  LoginScreen().DoLogin(Text(LoginType::FAST), info);
   MeManager::IsGuest = true;
 }
 
-static bool LoginSaved(std::string_view loginType) {
+static bool TrySavedLogin(std::string_view loginType) {
   Text type(loginType), id, cookie;
   if (!Cookie::LoadCookie(type, id, cookie)) return false;
-  Screen().DoLoginByCookie(id, type, cookie);
+  LoginScreen().DoLoginByCookie(id, type, cookie);
   return true;
 }
 
 void OldLoginPanel::PhoneLoginBtnClickHandler() {
-  if (!Screen().IsAgreed({this, &OldLoginPanel::PhoneLoginBtnClickHandler})) return;
+  if (!LoginScreen().IsAgreed({this, &OldLoginPanel::PhoneLoginBtnClickHandler})) return;
   Text id, cookie;
   if (Cookie::LoadCookie(Text(LoginType::PHONE), id, cookie))
-    Screen().PassQueue([] { LoginSaved(LoginType::PHONE); });
+    LoginScreen().StartAfterQueue([] { TrySavedLogin(LoginType::PHONE); });
   else
     WindowManager::Instance()->Popup(WindowName::PHONE_LOGIN_PANEL);
 }
 
 // Asks the other app for the player's login; one that is refused or cancelled leaves him on the panel.
-static void AskApp(std::string_view loginType, std::function<Ref<MySerializable>(const Text& data)> toInfo) {
-  if (LoginSaved(loginType)) return;
+static void LogInWithApp(std::string_view loginType, std::function<Ref<MySerializable>(const Text& data)> toInfo) {
+  if (TrySavedLogin(loginType)) return;
   WindowManager::Instance()->Close(WindowName::LOGIN_DIALOG);
   DeviceManager::Instance().Login(loginType, [=](const Text&, int32_t code, const Text& data) {
     LogUtils::Debug("{} login, code:{}", loginType, code);
     auto info = code == DeviceErrorCode::NONE ? toInfo(data) : nullptr;
     if (!info) return;
-    Screen().DoLogin(Text(loginType), info);
+    LoginScreen().DoLogin(Text(loginType), info);
     MeManager::IsGuest = true;
   });
 }
 
 void OldLoginPanel::LoginQQ() {
-  AskApp(LoginType::QQ, [](const Text& data) -> Ref<MySerializable> {
+  LogInWithApp(LoginType::QQ, [](const Text& data) -> Ref<MySerializable> {
     size_t colon = data.find(':');
     if (colon == data.npos) return nullptr;
     auto info = New<QQLoginAuthInfo>();
@@ -73,7 +73,7 @@ void OldLoginPanel::LoginQQ() {
 }
 
 void OldLoginPanel::LoginWeixin() {
-  AskApp(LoginType::WEIXIN, [](const Text& data) -> Ref<MySerializable> {
+  LogInWithApp(LoginType::WEIXIN, [](const Text& data) -> Ref<MySerializable> {
     auto info = New<WeixinAuthInfo>();
     info->Code = data;
     return info;

@@ -57,7 +57,7 @@ void MePlayerItemUI::HandlePlayerUpdate() {
   if (myAttract) myAttract->OnArrived.Add(this, &MePlayerItemUI::MyAttract_OnArrived);
 }
 
-void MePlayerItemUI::Show(int32_t value) { myMoneyText->text = ToText(myShown = value); }
+void MePlayerItemUI::Show(int32_t value) { myMoneyText->text = ToText(myShownAmount = value); }
 
 void MePlayerItemUI::MainPlayer_OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate sourceOperate,
                                                    int32_t) {
@@ -72,7 +72,7 @@ MePlayerItemUI::Source MePlayerItemUI::SourceOf(DCSourceOperate sourceOperate) c
 }
 
 void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate) {
-  int32_t change = value - myShown;
+  int32_t change = value - myShownAmount;
   if (change == 0) return;
   Source source = SourceOf(sourceOperate);
   if (source.myDelay > 0) {
@@ -114,7 +114,7 @@ void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) 
   DoChangeValue(value, sourceOper);
 }
 
-void MePlayerItemUI::TempTakeBack(int32_t gain) {
+void MePlayerItemUI::TempHideGain(int32_t gain) {
   StopRoutines();
   Parts::Show(myChangeText, false);
   Show(MeManager::MainPlayer()->GetPlayerItem(myType) - gain);

@@ -21,7 +21,7 @@ class MePlayerItemUI : public PlayerUIBase {
   // Shows what would be left after a cost, until the real amount changes or the preview ends.
   void TempChangeValue(int32_t value, DCSourceOperate sourceOper);
   // Takes back a gain that it has just shown, until the preview ends: the player is yet to see what brings it.
-  void TempTakeBack(int32_t gain);
+  void TempHideGain(int32_t gain);
   void TempChangeEnd();
   void Test();
   MESSAGES(Test)
@@ -57,7 +57,7 @@ class MePlayerItemUI : public PlayerUIBase {
   List<Source> mySources;
   Weak<Animator> myAnimator;
   Text myAddAnim;
-  int32_t myShown = 0;
+  int32_t myShownAmount = 0;
   std::optional<DCSourceOperate> myTmp;  // the source of a preview
 };
 

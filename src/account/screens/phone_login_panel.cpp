@@ -1,6 +1,6 @@
 #include "account/screens/phone_login_panel.h"
 
-#include "account/cookie.h"
+#include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
 #include "core/enctrypt_util.h"
 #include "core/key_value_store.h"
@@ -47,7 +47,7 @@ void PhoneLoginPanel::LoginBtnClickHandler() {
   if (!IsFilled(myAccount->GetText(), "phone_null") || !IsFilled(myPassword->GetText(), "password_null")) return;
   auto& screen = *LoginPanel::Instance();
   screen.ShowLoginDialog();
-  screen.PassQueue({this, &PhoneLoginPanel::Login});
+  screen.StartAfterQueue({this, &PhoneLoginPanel::Login});
 }
 
 void PhoneLoginPanel::Login() {
@@ -93,7 +93,7 @@ void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, Confir
 // The wait for another code lasts beyond the window and the run.
 void PhoneVerifyPanel::OnOpen() {
   int64_t sent = ToNumber<int64_t>(KeyValueStore::GetText(kLastSend)).value_or(0);
-  int64_t elapsed = (DateTime::Now().Milliseconds() - sent) / 1000;
+  int64_t elapsed = (DateTime::Now().TotalMilliseconds() - sent) / 1000;
   bool isSetBack = elapsed < 0;  // the device's clock
   Run(myCountdown, CountDown(isSetBack ? -1 : Const::SMS_SEND_INTERVALE - elapsed));
 }
@@ -129,7 +129,7 @@ void PhoneVerifyPanel::SendBtnClickHandler() {
 
 void PhoneVerifyPanel::SendSMSHandler(int32_t errCode) {
   if (errCode != 0) return;
-  KeyValueStore::SetText(kLastSend, std::to_string(DateTime::Now().Milliseconds()));
+  KeyValueStore::SetText(kLastSend, std::to_string(DateTime::Now().TotalMilliseconds()));
   Run(myCountdown, CountDown(Const::SMS_SEND_INTERVALE));
 }
 

@@ -70,7 +70,7 @@ void PhotoAddBtn::AddButtonClickHandler() {
   for (auto& photo : MeManager::MainPlayer()->GetImageList(ImageType::Photo)) newest = std::max(newest, photo->Time);
   DateTime next = TimeManager::ToDateTime(newest).AddDays(kDaysBetween);
   Text rules = LanguageManager::GetText("photo_rules");
-  if (newest > 0 && TimeManager::GetTime() < next.Milliseconds())
+  if (newest > 0 && TimeManager::GetTime() < next.TotalMilliseconds())
     return MessageDialog::PopupEx(rules + "\n" + LanguageManager::GetText("photo_next", next.ToString("yyyy/MM/dd")));
   auto ask = [this] {
     DeviceManager::Instance().RequestPermission(DeviceManager::READ_EXTERNAL, {this, &PhotoAddBtn::PermissionHandler});
@@ -80,7 +80,7 @@ void PhotoAddBtn::AddButtonClickHandler() {
 
 void PhotoAddBtn::PermissionHandler(const Text&, bool allow, bool shouldShowReason) {
   if (allow) return OpenAlbum();
-  ExplainRefusal("photo", shouldShowReason);
+  ExplainMissingPermission("photo", shouldShowReason);
 }
 
 static void TellFailure() { Prompts::Tell("上传失败"); }

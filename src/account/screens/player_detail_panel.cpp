@@ -1,6 +1,6 @@
 #include "account/screens/player_detail_panel.h"
 
-#include "account/cookie.h"
+#include "account/saved_logins.h"
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "collection/collection_manager.h"

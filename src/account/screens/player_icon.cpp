@@ -19,7 +19,7 @@ void RemoteIcon::Init(const Text& iconURL) {
 }
 
 void RemoteIcon::Load() {
-  auto request = myShown.Next();  // what comes for an earlier one is dropped
+  auto request = myShown.NewOwner();  // what comes for an earlier one is dropped
   if (myIconURL.empty()) return;
   if (myIconURL.find("remote") != Text::npos) {
     auto storage = OSSManager::Instance();
@@ -44,7 +44,7 @@ void RemoteIcon::Load() {
 }
 
 void RemoteIcon::ClearIconTexture() {
-  myShown.Drop();
+  myShown.DropCallbacks();
   Icon().texture = nullptr;
 }
 

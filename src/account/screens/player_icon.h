@@ -26,7 +26,7 @@ class RemoteIcon : public Component {
   ImageType myImageType = ImageType::Photo;
   int32_t myWidth = 0, myHeight = 0;  // below 1: in its full size
   Text myIconURL;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 class PlayerIcon : public Component {

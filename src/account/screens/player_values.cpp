@@ -250,7 +250,7 @@ void SexBtn::Show(Player& player) {
 
 void LevelUpPanel::OnOpen() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
-  Parts::Write(myPreLvText, ToText(recorder.myPreLevel));
+  Parts::SetText(myPreLvText, ToText(recorder.myPreLevel));
   myPostLvText->text = ToText(MeManager::MainPlayer()->Level);
   mySlot->DestroyChildren();
   for (auto& reward : recorder.myRewardList) {
@@ -264,5 +264,5 @@ void LevelUpGameImage::Init(int32_t gameId) {
   auto& game = *GameManager::GetGameInfo(gameId);
   for (auto& image : myImages)
     image->texture = ResourceManager::LoadTexture(game.GameLvUpImage.empty() ? game.GameImage : game.GameLvUpImage);
-  Parts::Write(myNameText, LanguageManager::GetText(game.Name));
+  Parts::SetText(myNameText, LanguageManager::GetText(game.Name));
 }

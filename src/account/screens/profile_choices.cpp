@@ -107,12 +107,12 @@ void SelectGender::ToggleChanged(Node* toggled) {
 }
 
 void EnterNamePanel::Enabled() {
-  After(0, [this] { myInputField->Activate(); });
+  After(0, [this] { myInputField->StartEditing(); });
 }
 
 void EnterNamePanel::ConfirmBtnClickHandler() {
   Text name = myInputField->GetText();
-  if (name.empty() || !OperPlayerChangeName::AcceptsLength(name)) return myBlinkTween->BeginPlay();
+  if (name.empty() || !OperPlayerChangeName::CheckLength(name)) return myBlinkTween->BeginPlay();
   auto accepted = [this] { WindowManager::Instance()->Close(*node); };
   auto refused = [this](int32_t errCode) {
     MessageDialog::Popup(errCode);
@@ -138,12 +138,12 @@ void PlayerNameEditorText::HandleOnNameChanged() { myNameText->text = MeManager:
 void PlayerNameEditorText::OnClick(Node&) {
   Parts::Show(myInputField, true);
   myInputField->SetText(MeManager::MainPlayer()->Name);
-  myInputField->Activate();
+  myInputField->StartEditing();
 }
 
 void PlayerNameEditorText::HandleNameChanged(const Text& name) {
   // Looking at it and leaving costs no card.
-  if (name != MeManager::MainPlayer()->Name && OperPlayerChangeName::AcceptsLength(name))
+  if (name != MeManager::MainPlayer()->Name && OperPlayerChangeName::CheckLength(name))
     MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
 }
@@ -183,8 +183,8 @@ void SelectIconPanel::HandlePlayerUpdate() {
 void SelectIconPanel::RefreshImage() {
   auto photos = MeManager::MainPlayer()->GetImageList(ImageType::Photo);
   for (int i = 0; i < myImageList.Count(); ++i) {
-    Parts::Show(myImageList[i], photos.Has(i));
-    if (photos.Has(i)) myImageList[i]->Fill(photos[i]);
+    Parts::Show(myImageList[i], photos.HasIndex(i));
+    if (photos.HasIndex(i)) myImageList[i]->Fill(photos[i]);
   }
   myAddBtn->SetActive(photos.size() < myImageList.size());
   myAddBtn->SetAsLastSibling();

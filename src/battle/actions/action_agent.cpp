@@ -3,7 +3,7 @@
 #include "battle/actions/skill_actions.h"
 #include "battle/objects/my_game_object.h"
 #include "engine/register.h"
-#include "model/mutex.h"
+#include "model/action_mutex.h"
 
 REGISTER_COMPONENT(ActionAgent)
 
@@ -146,7 +146,7 @@ void ActionAgent::ClearAction() {
 void ActionAgent::OnRemove() {
   myRemoved = true;
   for (auto& action : TakeAll()) {
-    action->Drop(false);
+    action->Abandon(false);
     FireActionEnd(*action, true);
   }
 }
@@ -154,8 +154,8 @@ void ActionAgent::OnRemove() {
 void ActionAgent::Destroyed() {
   ClearListener();
   for (auto& action : TakeAll()) {
-    action->Drop(true);
-    action->Expire();
+    action->Abandon(true);
+    action->EndWeakReferences();
   }
 }
 
@@ -237,7 +237,7 @@ void ActionAgent::FireActionStart(BaseAction& action) {
 
 void ActionAgent::FireActionEnd(BaseAction& action, bool isBreak) {
   if (node->IsActive()) Guard([&] { OnActionEnd(node, action, isBreak); });
-  action.Expire();
+  action.EndWeakReferences();
 }
 
 // ---- what runs

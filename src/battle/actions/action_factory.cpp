@@ -18,7 +18,7 @@ using Create = Ref<BaseAction> (*)();
 
 template <class Record, class Action>
 std::pair<int32_t, Create> Row() {
-  return {ClassOf<Record>().code, []() -> Ref<BaseAction> { return New<Action>(); }};
+  return {ClassOf<Record>().typeCode, []() -> Ref<BaseAction> { return New<Action>(); }};
 }
 #define ROW(name) Row<name##ActionEntity, name##Action>()
 

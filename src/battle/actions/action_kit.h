@@ -10,33 +10,33 @@
 #include "model/track.h"
 
 template <class T = MyGameObject>
-T* ObjectOf(int32_t entityId) {  // none when it isn't there, or of another kind
+T* FindObject(int32_t entityId) {  // none when it isn't there, or of another kind
   return dynamic_cast<T*>(MatchScene::Find(entityId));
 }
 inline Node* NodeOf(const Component* object) { return object ? object->node : nullptr; }
 inline Pose PoseOf(const Node& node) { return {node.Position(), node.Rotation()}; }
-ActionAgent* AgentOf(MyGameObject* object);
-bool IsNext(const BaseAction* nextAction, MyActionType type);
-Weak<MyCharacter> OwnCharacter();  // the player's, also while the match is still being applied; may be none
-bool IsMain(const Weak<MyCharacter>& character);
+ActionAgent* ActionAgentOf(MyGameObject* object);
+bool IsActionOfType(const BaseAction* nextAction, MyActionType type);
+Weak<MyCharacter> FindMainCharacter();  // the player's, also while the match is still being applied; may be none
+bool IsMainCharacter(const Weak<MyCharacter>& character);
 
 // Ends the other half of a pair.
-void EndPartner(MyGameObject* object, int32_t cookie, bool isBreak = true);
-void EndPartner(MyGameObject* object, MyActionType type);
+void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak = true);
+void EndPartnerAction(MyGameObject* object, MyActionType type);
 
-void HoldStill(const Weak<MyCharacter>& character);  // he neither walks nor turns by himself
-void SetFree(const Weak<MyCharacter>& character);
+void BlockMovement(const Weak<MyCharacter>& character);  // he neither walks nor turns by himself
+void AllowMovement(const Weak<MyCharacter>& character);
 
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);  // its model
 void Place(Node& node, const Pose& pose);
 // Where the end of an action says; else on the ground below it, turned so.
-void PutDown(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot);
+void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot);
 // Where the end of an action says, with his feet; else at the nearest place to stand on.
-void Land(MyCharacter& character, const Ref<PosActionEndInfo>& place);
+void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place);
 
-Node* TemporaryNode(std::string name, const Pose& pose, double seconds);  // for an effect to aim at
+Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);  // for an effect to aim at
 // Lets it hop to a place from where it is; without the effect for that nothing happens, and the run was never started.
-TriggerRun DropTo(Node& object, const Pose& place, double seconds = 1);
+TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds = 1);
 
 // What a record of a passive buff gives at once.
 template <class Buff>
@@ -44,7 +44,7 @@ void GiveBuff(CharacterEntity& character, const Buff& buff) {
   if (buff.Hp != 0) {
     int32_t before = character.Hp();
     character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);
-    if (auto object = character.View<MyCharacter>()) object->FireCure(character.Hp() - before);
+    if (auto object = character.ObjectAs<MyCharacter>()) object->FireCure(character.Hp() - before);
   }
   if (buff.Anger != 0) character.AddAnger(buff.Anger, true);
   if constexpr (requires { buff.Money; })

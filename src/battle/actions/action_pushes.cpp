@@ -6,7 +6,7 @@
 #include "net/local_event_manager.h"
 
 static void MsgGameAction(Game&, const ActionMsg& msg) {
-  if (auto* agent = AgentOf(ObjectOf(msg.EntityId)))
+  if (auto* agent = ActionAgentOf(FindObject(msg.EntityId)))
     agent->DoAction(msg.Action);
   else
     LogUtils::Error("MsgGameAction entity not exist, id: {}, actionType: {}", msg.EntityId,
@@ -18,20 +18,20 @@ static void MsgActionList(Game&, const ActionListMsg& msg) {
   if (msg.EntityIdList.size() != msg.ActionList.size())
     LogUtils::Error("MsgActionList has {} entities for {} actions", msg.EntityIdList.size(), msg.ActionList.size());
   for (size_t i = 0; i < std::min(msg.EntityIdList.size(), msg.ActionList.size()); ++i) {
-    auto* object = ObjectOf(msg.EntityIdList[i]);
+    auto* object = FindObject(msg.EntityIdList[i]);
     if (!object) LogUtils::Error("MsgActionList entity not found");
-    if (auto* agent = AgentOf(object)) agent->DoAction(msg.ActionList[i]);
+    if (auto* agent = ActionAgentOf(object)) agent->DoAction(msg.ActionList[i]);
   }
 }
 GAME_PUSH(GAME_ACTION_LIST, MsgActionList)
 
 static void MsgGameActionEnd(Game&, const ActionEndMsg& msg) {
-  if (auto* agent = AgentOf(ObjectOf(msg.EntityId))) agent->EndActionByEndInfo(msg.EndInfo, msg.Isbreak);
+  if (auto* agent = ActionAgentOf(FindObject(msg.EntityId))) agent->EndActionByEndInfo(msg.EndInfo, msg.Isbreak);
 }
 GAME_PUSH(GAME_ACTION_END, MsgGameActionEnd)
 
 static void MsgGameActionEndList(Game&, const ActionEndListMsg& msg) {
-  if (auto* agent = AgentOf(ObjectOf(msg.EntityId)))
+  if (auto* agent = ActionAgentOf(FindObject(msg.EntityId)))
     for (auto& endInfo : msg.EndInfoList) agent->EndActionByEndInfo(endInfo, true);
 }
 GAME_PUSH(GAME_ACTION_END_LIST, MsgGameActionEndList)
@@ -39,30 +39,30 @@ GAME_PUSH(GAME_ACTION_END_LIST, MsgGameActionEndList)
 // ---- catching and riding
 
 static void MsgDropCharacter(Game&, const DropCharacterMsg& msg) {
-  EndPartner(ObjectOf<MyCharacter>(msg.CharacterId), MyActionType::CatchCharacter);
+  EndPartnerAction(FindObject<MyCharacter>(msg.CharacterId), MyActionType::CatchCharacter);
 }
 GAME_PUSH(GAME_DROP_CHARACTER, MsgDropCharacter)
 
 static void MsgRideAdd(Game&, const GameIntMsg& msg) {
-  if (auto rides = RideManager::Instance()) rides->AddMount(ObjectOf<MyCharacter>(msg.Val));
+  if (auto rides = RideManager::Instance()) rides->AddMount(FindObject<MyCharacter>(msg.Val));
 }
 GAME_PUSH(GAME_ADD_RIDE, MsgRideAdd)
 
 static void MsgRideRemove(Game&, const GameIntMsg& msg) {
-  if (auto rides = RideManager::Instance()) rides->RemoveMount(ObjectOf<MyCharacter>(msg.Val));
+  if (auto rides = RideManager::Instance()) rides->RemoveMount(FindObject<MyCharacter>(msg.Val));
 }
 GAME_PUSH(GAME_REMOVE_RIDE, MsgRideRemove)
 
 // ---- gestures
 
 static void MsgEmotion(Game&, const EmotionMsg& msg) {
-  auto* character = ObjectOf<MyCharacter>(msg.CharacterId);
+  auto* character = FindObject<MyCharacter>(msg.CharacterId);
   if (auto events = LocalEventManager::Instance(); events && character) events->OnEmotion(character, msg.EmotionId);
 }
 GAME_PUSH(GAME_EMOTION, MsgEmotion)
 
 static void MsgExtraAnimation(Game&, const ExtraAnimationMsg& msg) {
-  auto* character = ObjectOf<MyCharacter>(msg.CharacterId);
+  auto* character = FindObject<MyCharacter>(msg.CharacterId);
   if (auto events = LocalEventManager::Instance(); events && character)
     events->OnExtraAnimation(character, msg.AnimationId);
 }

@@ -12,7 +12,7 @@ void Run(const Weak<MyCharacter>& character, const Ref<ActionEntity>& action) {
 }
 
 void SendGesture(int32_t reqType, const Payload& request, int32_t emojiId, Callback<void()> callback) {
-  GameNetUtils::GameRPC(reqType, request, Silent, [=] {
+  GameNetUtils::GameRPC(reqType, request, IgnoreError, [=] {
     MatchHooks::NotifyCommonEmoji(emojiId);
     callback();
   });
@@ -21,17 +21,17 @@ void SendGesture(int32_t reqType, const Payload& request, int32_t emojiId, Callb
 }  // namespace
 
 void OperRide::DoOperation(int32_t mountId, int32_t seat, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_RIDE, List<int32_t>{mountId, seat}, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_RIDE, List<int32_t>{mountId, seat}, IgnoreError, callback);
 }
 void OperRideEnd::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_RIDE_END); }
 void OperUpdateCanRide::DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, nullptr, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, nullptr, IgnoreError, callback);
 }
 
 void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const CatchCharacterResponse&)> callback) {
   auto request = New<CatchCharacterRequest>();
   request->CharacterId = character.myEntity->Id;
-  GameNetUtils::GameRPC(ReqType::GAME_CATCH_CHARACTER, request, Silent,
+  GameNetUtils::GameRPC(ReqType::GAME_CATCH_CHARACTER, request, IgnoreError,
                         [=, caught = Weak(&character)](const CatchCharacterResponse& rep) {
                           Run(MeManager::MainCharacter(), rep.CatchAction);
                           Run(caught, rep.CatchedAction);
@@ -39,16 +39,16 @@ void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const
                         });
 }
 void OperCatchWeapon::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_CATCH_WEAPON, New<GameRequestData>(), Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_CATCH_WEAPON, New<GameRequestData>(), IgnoreError, callback);
 }
 void OperDropCharacter::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_DROP_CHARACTER, New<GameRequestData>(), Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_DROP_CHARACTER, New<GameRequestData>(), IgnoreError, callback);
 }
 
 void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionResponse&)> callback) {
   auto request = New<FallRequest>();
   request->ThrowCharacterID = source ? source->Id : MeManager::MainCharacterEntity()->Id;
-  GameNetUtils::GameRPC(ReqType::GAME_FALL, request, Silent, [=](const ActionResponse& rep) {
+  GameNetUtils::GameRPC(ReqType::GAME_FALL, request, IgnoreError, [=](const ActionResponse& rep) {
     Run(MeManager::MainCharacter(), rep.Action);
     callback(rep);
   });
@@ -60,8 +60,8 @@ void OperEndFall::DoOperation() {
   auto request = New<FallEndRequest>();
   request->EndPos = me->node->Position();
   request->ActionCookie = fall->myCookie();
-  GameNetUtils::GameRPC(ReqType::GAME_END_FALL, request, Silent, [](const ActionEndResponse& rep) {
-    EndPartner(MeManager::MainCharacter().get(), rep.ActionCookie);
+  GameNetUtils::GameRPC(ReqType::GAME_END_FALL, request, IgnoreError, [](const ActionEndResponse& rep) {
+    EndPartnerAction(MeManager::MainCharacter().get(), rep.ActionCookie);
   });
 }
 
@@ -81,8 +81,8 @@ void OperSecondaryMove::DoOperation(const Vector3& startPos, const Vector3& dir,
   auto request = New<MoveRequest>();
   request->StartPos = startPos;
   request->Dir = dir;
-  GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE, request, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE, request, IgnoreError, callback);
 }
 void OperSecondaryMoveEnd::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE_END, {}, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE_END, {}, IgnoreError, callback);
 }

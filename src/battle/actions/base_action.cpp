@@ -8,7 +8,7 @@
 namespace {
 
 template <class F>
-void Capture(const BaseAction& action, const char* name, F step) {
+void LogExceptions(const BaseAction& action, const char* name, F step) {
   try {
     step();
   } catch (const std::exception& error) {
@@ -34,13 +34,14 @@ void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, Action
   myObject = mgo;
   myActionAgent = &actionAgent;
   auto game = entity->Handler && entity->Handler->Entity ? entity->Handler->Entity->Game() : nullptr;
-  myEpoch = game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;  // the lobby shows some, too
+  myMatchInitTime =
+      game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;  // the lobby shows some, too
   myInited = true;
   AwakeImpl();
 }
 
 void BaseAction::StartAction() {
-  Capture(*this, "StartAction", [&] {
+  LogExceptions(*this, "StartAction", [&] {
     if (!myInited) LogUtils::Error("action not inited while start, action = {}", ToString());
     if (myStarted) LogUtils::Error("action started while start, action = {}", ToString());
     myStarted = true;
@@ -50,7 +51,7 @@ void BaseAction::StartAction() {
 }
 
 void BaseAction::UpdateAction() {
-  if (myStarted && !myShouldEnd) Capture(*this, "UpdateAction", [&] { UpdateImpl(); });
+  if (myStarted && !myShouldEnd) LogExceptions(*this, "UpdateAction", [&] { UpdateImpl(); });
 }
 void BaseAction::PauseAction() {
   if (myStarted && !myShouldEnd) PauseImpl();
@@ -64,19 +65,19 @@ void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
   if (!myStarted) return LogUtils::Error("action not started while end, action = {}", ToString());
   myInited = myStarted = false;
   myEnded = true;
-  Capture(*this, "EndAction", [&] { EndImpl(isBreak, nextAction); });
-  Capture(*this, "EndAction", [&] { Release(); });
+  LogExceptions(*this, "EndAction", [&] { EndImpl(isBreak, nextAction); });
+  LogExceptions(*this, "EndAction", [&] { Release(); });
   ReleaseAll();
-  Capture(*this, "EndAction", [&] { OnEnd(*this); });
+  LogExceptions(*this, "EndAction", [&] { OnEnd(*this); });
 }
 
-void BaseAction::Drop(bool withScene) {
+void BaseAction::Abandon(bool withScene) {
   if (withScene) {
-    Capture(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
+    LogExceptions(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
   } else {
-    Capture(*this, "ClearOnDestroy", [&] { OnEnd(*this); });
-    Capture(*this, "ClearOnDestroy", [&] { ClearOnDestroy(); });
-    Capture(*this, "ClearOnDestroy", [&] { Release(); });
+    LogExceptions(*this, "ClearOnDestroy", [&] { OnEnd(*this); });
+    LogExceptions(*this, "ClearOnDestroy", [&] { ClearOnDestroy(); });
+    LogExceptions(*this, "ClearOnDestroy", [&] { Release(); });
   }
   ReleaseAll();
 }
@@ -86,16 +87,17 @@ void BaseAction::ReleaseAll() {
   myEffect.End();
 }
 
-float BaseAction::Elapsed() const { return TimeManager::CalcTimeElapsed(RecordStartTime()); }
+float BaseAction::SecondsSinceStart() const { return TimeManager::CalcTimeElapsed(RecordStartTime()); }
 float BaseAction::DeltaTimeScaled() const { return SpeedScale * FrameTime::delta; }
 void BaseAction::EndNow(bool isBreak) { myActionAgent->EndAction(*this, isBreak); }
-Node* BaseAction::OwnNode() const { return myObject->node; }
+Node* BaseAction::ObjectNode() const { return myObject->node; }
 
-TriggerRun BaseAction::Play(int32_t triggerId, float fastForward, Ref<TriggerParams> param) const {
-  return TriggerManager::ExecuteTrigger(triggerId, OwnNode(), OwnNode(), {}, std::move(param), nullptr, fastForward);
+TriggerRun BaseAction::PlayEffect(int32_t triggerId, float fastForward, Ref<TriggerParams> param) const {
+  return TriggerManager::ExecuteTrigger(triggerId, ObjectNode(), ObjectNode(), {}, std::move(param), nullptr,
+                                        fastForward);
 }
 
-void BaseAction::Follow(const MyCharacter& viewer, int32_t entityId) {
+void BaseAction::RedirectObservers(const MyCharacter& viewer, int32_t entityId) {
   myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity()->PlayerID, entityId);
 }
 
@@ -124,41 +126,43 @@ void CharacterTimedAction::UpdateImpl() {
 
 void ImmediateAction::StartImpl() { EndNow(false); }
 void SwitchAction::StartImpl() {
-  TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, OwnNode(), OwnNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();
 }
 void PickAction::StartImpl() {
-  TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, OwnNode(), OwnNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();
 }
 
 // ---- the kit
 
-ActionAgent* AgentOf(MyGameObject* object) {
+ActionAgent* ActionAgentOf(MyGameObject* object) {
   auto* actor = dynamic_cast<IActionAgentObject*>(object);
   return actor ? actor->GetActionAgent().get() : nullptr;
 }
-bool IsNext(const BaseAction* nextAction, MyActionType type) { return nextAction && nextAction->myType() == type; }
-Weak<MyCharacter> OwnCharacter() {
+bool IsActionOfType(const BaseAction* nextAction, MyActionType type) {
+  return nextAction && nextAction->myType() == type;
+}
+Weak<MyCharacter> FindMainCharacter() {
   if (auto character = MeManager::MainCharacter()) return character;
   auto entity = MeManager::MainCharacterEntity();
-  return entity ? entity->View<MyCharacter>().get() : nullptr;
+  return entity ? entity->ObjectAs<MyCharacter>().get() : nullptr;
 }
-bool IsMain(const Weak<MyCharacter>& character) { return character && character == OwnCharacter(); }
+bool IsMainCharacter(const Weak<MyCharacter>& character) { return character && character == FindMainCharacter(); }
 
-void EndPartner(MyGameObject* object, int32_t cookie, bool isBreak) {
-  if (auto* agent = AgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
+void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak) {
+  if (auto* agent = ActionAgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
 }
-void EndPartner(MyGameObject* object, MyActionType type) {
-  if (auto* agent = AgentOf(object)) agent->EndActionByType(type, true);
+void EndPartnerAction(MyGameObject* object, MyActionType type) {
+  if (auto* agent = ActionAgentOf(object)) agent->EndActionByType(type, true);
 }
 
-void HoldStill(const Weak<MyCharacter>& character) {
+void BlockMovement(const Weak<MyCharacter>& character) {
   if (!character) return;
   character->myMoveAgent->SetMoveEnable(false);
   character->myMoveAgent->StopTurn();
 }
-void SetFree(const Weak<MyCharacter>& character) {
+void AllowMovement(const Weak<MyCharacter>& character) {
   if (character) character->myMoveAgent->SetMoveEnable(true);
 }
 
@@ -171,23 +175,23 @@ void Place(Node& node, const Pose& pose) {
   node.SetPosition(pose.pos);
   node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);
 }
-void PutDown(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
+void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
   Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);
 }
-void Land(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
+void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
   if (!place) return character.myMoveAgent->FixOnNav();
   character.SetPosition(place->Pos);
   character.myMoveAgent->SetRotation(place->Rot);
 }
 
-Node* TemporaryNode(std::string name, const Pose& pose, double seconds) {
+Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds) {
   auto* node = new Node(std::move(name));
   Place(*node, pose);
   node->Destroy(seconds);
   return node;
 }
-TriggerRun DropTo(Node& object, const Pose& place, double seconds) {
-  auto effect = TriggerManager::Global(&TriggerManager::myAccessoryDropTrigger);
+TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds) {
+  auto effect = TriggerManager::GetGlobalPrefab(&TriggerManager::myAccessoryDropTrigger);
   if (!effect) return {};
-  return TriggerManager::ExecuteTrigger(effect, &object, TemporaryNode("tmpDropTarget", place, seconds));
+  return TriggerManager::ExecuteTrigger(effect, &object, CreateTemporaryNode("tmpDropTarget", place, seconds));
 }

@@ -16,7 +16,7 @@ class MyCharacter;
 class MyGameObject;
 class Weapon;
 
-class BaseAction : public Counted, public Object {
+class BaseAction : public RefCounted, public Object {
  public:
   Event<BaseAction&> OnEnd;  // also when it is dropped
   Ref<ActionEntity> myEntity;
@@ -44,7 +44,7 @@ class BaseAction : public Counted, public Object {
   void PauseAction();
   void ResumeAction();
   void EndAction(bool isBreak, BaseAction* nextAction);
-  void Drop(bool withScene);  // instead of an end: its object leaves the match, or goes with the scene
+  void Abandon(bool withScene);  // instead of an end: its object leaves the match, or goes with the scene
   virtual bool ShouldEnd() const { return myShouldEnd; }
 
  protected:
@@ -60,29 +60,32 @@ class BaseAction : public Counted, public Object {
   // have failed.
   virtual void Release() {}
 
-  int64_t RecordStartTime() const { return myEpoch + myEntity->RelativeStartTime; }  // ms, by the servers' clock
-  float Elapsed() const;                                                             // seconds since then
-  float Missed() const { return myRestored ? Elapsed() : 0; }  // of a kind that a late record starts from its beginning
+  // ms, by the servers' clock
+  int64_t RecordStartTime() const { return myMatchInitTime + myEntity->RelativeStartTime; }
+  float SecondsSinceStart() const;  // seconds since then
+  // of a kind that a late record starts from its beginning
+  float MissedSeconds() const { return myRestored ? SecondsSinceStart() : 0; }
   float DeltaTimeScaled() const;
-  Ref<PosActionEndInfo> EndPlace() const { return myEndInfo.As<PosActionEndInfo>(); }
+  Ref<PosActionEndInfo> EndPose() const { return myEndInfo.As<PosActionEndInfo>(); }
   void EndNow(bool isBreak);
-  Node* OwnNode() const;
-  TriggerRun Play(int32_t triggerId, float fastForward = 0, Ref<TriggerParams> param = {}) const;  // on its object
-  void Follow(const MyCharacter& viewer, int32_t entityId);  // whoever watches him sees that one meanwhile
+  Node* ObjectNode() const;
+  TriggerRun PlayEffect(int32_t triggerId, float fastForward = 0,
+                        Ref<TriggerParams> param = {}) const;           // on its object
+  void RedirectObservers(const MyCharacter& viewer, int32_t entityId);  // whoever watches him sees that one meanwhile
 
   EffectHandle myEffect;     // lasts as long as the action
   bool myShouldEnd = false;  // the runner ends it after its next update
 
  private:
   void ReleaseAll();
-  int64_t myEpoch = 0;  // of its match, which may be gone before it
+  int64_t myMatchInitTime = 0;  // of its match, which may be gone before it
   Ref<MeManager::FollowInfo> myFollowIdentityObj;
   bool myInited = false, myStarted = false, myEnded = false;
 };
 
 // An action's record as the class that the factory pairs it with; using one of another class throws.
 template <class Record>
-struct Played {
+struct ActionRecord {
   const BaseAction* action;
   Record* operator->() const { return &**this; }
   Record& operator*() const { return action->myEntity.To<Record>(); }

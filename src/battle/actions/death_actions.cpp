@@ -9,7 +9,7 @@ namespace {
 
 template <class Record>
 EffectHandle DeathEffects(const Record& record, Node* victim) {
-  Node* killer = NodeOf(ObjectOf(record.SourceInfo.Id));
+  Node* killer = NodeOf(FindObject(record.SourceInfo.Id));
   EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, victim, killer);
   if (record.UseDefTrigger) effects.Add(TriggerManager::ExecuteGlobal(&TriggerManager::myDieTrigger, victim, killer));
   return effects;
@@ -18,21 +18,21 @@ EffectHandle DeathEffects(const Record& record, Node* victim) {
 }  // namespace
 
 void DieAction::StartImpl() {
-  if (!myRestored) PayAnger();
+  if (!myRestored) AwardAnger();
   PlayDeath();
-  OwnNode()->SetParent(nullptr);
-  HoldStill(myCharacter);
-  myEffect = DeathEffects(*myDieEntity, OwnNode());
+  ObjectNode()->SetParent(nullptr);
+  BlockMovement(myCharacter);
+  myEffect = DeathEffects(*myDieEntity, ObjectNode());
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
     if (!IsEnd()) PlayDeath();
   });
-  auto* killer = ObjectOf(myDieEntity->SourceInfo.Id);
+  auto* killer = FindObject(myDieEntity->SourceInfo.Id);
   myCharacter->FireDie(killer);
   if (auto& game = MeManager::MainGame()) game->OnCharacterDie(myCharacter.get(), killer);
 }
 
-void DieAction::PayAnger() {
-  auto* killer = ObjectOf<MyCharacter>(myDieEntity->SourceInfo.Id);
+void DieAction::AwardAnger() {
+  auto* killer = FindObject<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {
     auto& entity = *killer->myCharacterEntity();
     entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), true);
@@ -54,21 +54,21 @@ void DieAction::EndImpl(bool, BaseAction*) {
   myEffect.End();
   myCharacter->myBodyAgent->OnRelive();
   if (myDieEntity->UseDefAnimation) myCharacter->myAnimationController->OnRelive();
-  SetFree(myCharacter);
+  AllowMovement(myCharacter);
   myCharacter->FireRelive();
 }
 
 void DieAction::ClearOnDestroy() {
   myCharacter->myAnimationController->OnRelive();
-  SetFree(myCharacter);
+  AllowMovement(myCharacter);
 }
 
 void FakeDieStartAction::StartImpl() {
   StatusAction::StartImpl();
   auto& record = myEntity.To<FakeDieStartActionEntity>();
   myCharacter->myAnimationController->OnDie(record.HitDir, record.IsExplosiveDie);
-  OwnNode()->SetParent(nullptr);
-  myDieTriggerList = DeathEffects(record, OwnNode());
+  ObjectNode()->SetParent(nullptr);
+  myDieTriggerList = DeathEffects(record, ObjectNode());
 }
 void FakeDieStartAction::Release() {
   StatusAction::Release();
@@ -90,7 +90,7 @@ void ReliveAction::StartImpl() {
       auto& entity = *myCharacter->myCharacterEntity();
       if (entity.Exp > record.MinExp) entity.SetExp(record.ExpAfter(entity.Exp));
     }
-    Play(record.EffectId);
+    PlayEffect(record.EffectId);
   }
   EndNow(false);
 }

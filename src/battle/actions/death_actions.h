@@ -5,13 +5,13 @@
 
 class DieAction : public CharacterAction {
  public:
-  Played<DieActionEntity> myDieEntity{this};
+  ActionRecord<DieActionEntity> myDieEntity{this};
 
  private:
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override;
-  void PayAnger();
+  void AwardAnger();
   void PlayDeath();
 };
 class FakeDieStartAction : public StatusAction {

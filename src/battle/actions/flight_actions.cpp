@@ -6,25 +6,25 @@
 
 void WeaponFlyAction::StartImpl() {
   auto& record = *myWeaponFlyEntity;
-  myTarget = ObjectOf(record.TargetId);
+  myTarget = FindObject(record.TargetId);
   myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
-  Place(*OwnNode(), CalcPos(Elapsed()));
-  TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, OwnNode(), OwnNode());
-  if (auto* thrower = ObjectOf<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
+  Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
+  TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, ObjectNode(), ObjectNode());
+  if (auto* thrower = FindObject<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
 }
 
 PathPose WeaponFlyAction::CalcPos(float time) {
   auto& record = *myWeaponFlyEntity;
-  if (myTarget) record.Rot = FaceTo(record.StartPos, myTarget->node->Position());
+  if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
   myRot = record.Rot;
   myDir = myRot * Vector3{0, 0, 1};
   return PoseAt(record, time, myHeight);
 }
 
 void WeaponFlyAction::UpdateImpl() {
-  float time = Elapsed();
+  float time = SecondsSinceStart();
   PathPose pose = CalcPos(time);
-  Place(*OwnNode(), pose);
+  Place(*ObjectNode(), pose);
   if (time >= myWeaponFlyEntity->Duration && !std::exchange(IsLand, true)) OnLand(*this);
   myShouldEnd = pose.over;
 }
@@ -32,10 +32,10 @@ void WeaponFlyAction::UpdateImpl() {
 void WeaponFlyAction::EndImpl(bool, BaseAction*) {
   OnLand.Clear();
   if (!myWeapon) return;
-  if (auto place = EndPlace())
+  if (auto place = EndPose())
     Place(*myWeapon, place->Pos, place->Rot);
   else
-    myWeapon->Drop(OwnNode()->Position(), myRot);
+    myWeapon->Drop(ObjectNode()->Position(), myRot);
   myWeapon->Break(myWeaponFlyEntity->Cost);
   myWeapon->OnFlyEnd(*this);
 }
@@ -45,10 +45,10 @@ void WeaponFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& record)
   myWeaponFlyEntity->Dist = next.Dist;
   myWeaponFlyEntity->RelativeStartTime = next.RelativeStartTime;
   myWeaponFlyEntity->StartPos = next.StartPos;
-  Place(*OwnNode(), CalcPos(Elapsed()));
+  Place(*ObjectNode(), CalcPos(SecondsSinceStart()));
 }
 
-MyGameObject* WeaponCatchAction::GetCatchedObject() const { return ObjectOf(myCatchEntity->CatchedEntityId); }
+MyGameObject* WeaponCatchAction::GetCatchedObject() const { return FindObject(myCatchEntity->CatchedEntityId); }
 void WeaponCatchAction::StartImpl() {
   TimedAction::StartImpl();
   myHoldsCharacter = dynamic_cast<MyCharacter*>(GetCatchedObject());
@@ -63,10 +63,10 @@ void WeaponCatchAction::SetHolding(bool holding) {
 void WeaponDropAction::StartImpl() {
   TimedAction::StartImpl();
   myPlace = {myObject->myEntity->Pos(), myObject->myEntity->Rot()};
-  auto* source = ObjectOf(myWeaponDropActionEntity->SourceId);
+  auto* source = FindObject(myWeaponDropActionEntity->SourceId);
   Vector3 start = source ? source->node->Position() : myWeaponDropActionEntity->SourcePos;
   Place(*myObject, {start.x, myPlace.pos.y, start.z}, myPlace.rot);
-  myEffect = DropTo(*OwnNode(), myPlace, 2);
+  myEffect = PlayHopTo(*ObjectNode(), myPlace, 2);
   if (myEffect) return;
   Place(*myObject, myPlace.pos, myPlace.rot);
   myShouldEnd = true;
@@ -82,12 +82,12 @@ void WeaponDropAction::EndImpl(bool, BaseAction*) {
 
 void CatchedByWeaponAction::StartImpl() {
   myWeapon = dynamic_cast<Weapon*>(myObject.get());
-  myCatchWeapon = ObjectOf<Weapon>(myCatchedEntity->CatchWeaponId);
+  myCatchWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myCatchWeaponOwner = myCatchWeapon->myOwner;
   if (myCharacter) {
     myCharacter->myAnimationController->OnCatched(myCatchWeapon->myAnimationPostfix);
-    HoldStill(myCharacter);
-    if (myCatchWeaponOwner) Follow(*myCharacter, myCatchWeaponOwner->myEntity->Id);
+    BlockMovement(myCharacter);
+    if (myCatchWeaponOwner) RedirectObservers(*myCharacter, myCatchWeaponOwner->myEntity->Id);
   } else if (myWeapon) {
     myWeapon->SetVisible(false, VisibleFlag::DISABLE);
     myWeapon->OnCatched();
@@ -110,31 +110,32 @@ void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
 }
 
 void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
-  bool thrown = myCharacter && IsNext(nextAction, MyActionType::KnockFly);
-  if (!thrown && (EndPlace() || !myEndInfo))
-    PutDown(*myObject, EndPlace(), myCatchWeaponOwner ? myCatchWeaponOwner->node->Rotation() : Quaternion::Identity());
+  bool thrown = myCharacter && IsActionOfType(nextAction, MyActionType::KnockFly);
+  if (!thrown && (EndPose() || !myEndInfo))
+    PlaceAtEnd(*myObject, EndPose(),
+               myCatchWeaponOwner ? myCatchWeaponOwner->node->Rotation() : Quaternion::Identity());
   if (myCharacter) {
-    OwnNode()->SetParent(nullptr);
+    ObjectNode()->SetParent(nullptr);
     myCharacter->myAnimationController->OnCatchedEnd();
-    SetFree(myCharacter);
+    AllowMovement(myCharacter);
   } else if (myWeapon) {
     myWeapon->SetVisible(true, VisibleFlag::DISABLE);
     myWeapon->OnCatchedEnd();
   }
 }
-void CatchedByWeaponAction::ClearOnDestroy() { PutDown(*myObject, EndPlace(), OwnNode()->Rotation()); }
+void CatchedByWeaponAction::ClearOnDestroy() { PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation()); }
 void CatchedByWeaponAction::Release() {
-  EndPartner(ObjectOf(myCatchedEntity->CatchWeaponId), myCatchedEntity->CatchCookie);
+  EndPartnerAction(FindObject(myCatchedEntity->CatchWeaponId), myCatchedEntity->CatchCookie);
 }
 
 // ---- a weapon's part
 
-void WeaponPartAction::TakePart(int32_t effectId) {
+void WeaponPartAction::DetachPart(int32_t effectId) {
   myFlyPart = myWeapon->myFlyPart;
   if (!myFlyPart) return;
   myFlyPart->SetParent(nullptr);
   Place(*myFlyPart, {GetPartPos(), GetPartRot()});
-  myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, OwnNode());
+  myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, ObjectNode());
 }
 void WeaponPartAction::UpdateImpl() {
   if (myFlyPart) myFlyPart->SetPosition(GetPartPos());
@@ -146,7 +147,7 @@ void WeaponPartAction::ClearOnDestroy() {
 }
 
 void WeaponPartFlyAction::StartImpl() {
-  TakePart(myFlyActionEntity->FlyEffectId);
+  DetachPart(myFlyActionEntity->FlyEffectId);
   if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction StartImpl myFlyPart == null");
 }
 void WeaponPartFlyAction::UpdateImpl() {
@@ -158,36 +159,36 @@ void WeaponPartFlyAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   WeaponPartAction::EndImpl(isBreak, nextAction);
 }
 Vector3 WeaponPartFlyAction::GetPartPos() {
-  PathPose pose = PoseAt(*myFlyActionEntity, Elapsed());
+  PathPose pose = PoseAt(*myFlyActionEntity, SecondsSinceStart());
   myRot = pose.rot;
   return pose.pos;
 }
 
 void WeaponPartFlyTraceAction::StartImpl() {
-  myTraceCharacter = ObjectOf<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
+  myTraceCharacter = FindObject<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
   WeaponPartFlyAction::StartImpl();
 }
 Vector3 WeaponPartFlyTraceAction::GetPartPos() {
   if (myTraceCharacter)
-    myFlyActionEntity->Rot = FaceTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
+    myFlyActionEntity->Rot = RotationTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
   return WeaponPartFlyAction::GetPartPos();
 }
 
 void WeaponPartStayAction::StartImpl() {
-  myCureCharacter = ObjectOf<MyCharacter>(myCureActionEntity->CureCharacterId);
-  TakePart(myCureActionEntity->CureEffectId);
+  myCureCharacter = FindObject<MyCharacter>(myCureActionEntity->CureCharacterId);
+  DetachPart(myCureActionEntity->CureEffectId);
 }
 void WeaponPartStayAction::UpdateImpl() {
   if (myFlyPart) Place(*myFlyPart, CalcPos());
 }
 PathPose WeaponPartStayAction::CalcPos() const {
   if (!myWeapon || !myCureCharacter) return {};
-  return {PartStayPose(OwnNode()->Position(), myCureCharacter->node->Position())};
+  return {PartStayPose(ObjectNode()->Position(), myCureCharacter->node->Position())};
 }
 
 void WeaponPartFixedAction::StartImpl() {
-  myTarget = ObjectOf(myFixedActionEntity->FixTargetId);
-  TakePart(myFixedActionEntity->EffectId);
+  myTarget = FindObject(myFixedActionEntity->FixTargetId);
+  DetachPart(myFixedActionEntity->EffectId);
 }
 Vector3 WeaponPartFixedAction::GetPartPos() {
   return myTarget ? myTarget->node->Position() : myFixedActionEntity->FixedPos;
@@ -196,18 +197,18 @@ Quaternion WeaponPartFixedAction::GetPartRot() {
   return myTarget ? myTarget->node->Rotation() : myFixedActionEntity->FixedRot;
 }
 void WeaponPartFixedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
-  EndPartner(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);
+  EndPartnerAction(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);
   WeaponPartAction::EndImpl(isBreak, nextAction);
 }
 
 void WeaponPartBackAction::StartImpl() {
-  TakePart(myBackActionEntity->EffectId);
+  DetachPart(myBackActionEntity->EffectId);
   if (myWeapon->myOwner) TriggerManager::ExecuteTrigger(myBackActionEntity->SourceTriggerId, myWeapon->myOwner->node);
 }
 PathPose WeaponPartBackAction::CalcPos() const {
   auto& record = *myBackActionEntity;
-  float time = Elapsed() - std::max(record.StartDelay, 0.f);
-  PathPose pose = PoseAt(record, std::max(time, 0.f), OwnNode()->Position());
+  float time = SecondsSinceStart() - std::max(record.StartDelay, 0.f);
+  PathPose pose = PoseAt(record, std::max(time, 0.f), ObjectNode()->Position());
   if (time < 0) pose.pos = record.StartPos;
   pose.over |= time >= 0 && record.Speed <= 0;
   return pose;
@@ -222,8 +223,8 @@ void WeaponPartBackAction::UpdateImpl() {
 
 void CatchedByWeaponPartAction::StartImpl() {
   if (myCharacter) myCharacter->myAnimationController->OnCatched("");
-  HoldStill(myCharacter);
-  myWeapon = ObjectOf<Weapon>(myCatchedEntity->CatchWeaponId);
+  BlockMovement(myCharacter);
+  myWeapon = FindObject<Weapon>(myCatchedEntity->CatchWeaponId);
   myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
   UpdateImpl();
 }
@@ -232,7 +233,7 @@ void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& act
   if (action.myType() != MyActionType::WeaponPartBack || myCatchedEntity->DropDelay <= 0) return;
   myCatchPreEnd = true;
   myPreEndStartTime = FrameTime::now;
-  myPreEndFromPos = OwnNode()->Position();
+  myPreEndFromPos = ObjectNode()->Position();
 }
 
 void CatchedByWeaponPartAction::UpdateImpl() {
@@ -249,14 +250,14 @@ void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
   ClearOnDestroy();
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnCatchedEnd();
-  SetFree(myCharacter);
-  auto* catcher = ObjectOf<MyCharacter>(myCatchedEntity->SourceInfo.Id);
+  AllowMovement(myCharacter);
+  auto* catcher = FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id);
   if (catcher && myWeapon && catcher->GetFaction() != myCharacter->GetFaction()) myWeapon->DoCd(myCatchedEntity->Cd);
 }
 
 void CatchedByWeaponPartAction::ClearOnDestroy() {
-  if (EndPlace() || !myEndInfo) PutDown(*myObject, EndPlace(), OwnNode()->Rotation());
-  EndPartner(ObjectOf<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
+  if (EndPose() || !myEndInfo) PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
+  EndPartnerAction(FindObject<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
 }
 
 void CatchedWithDamageByWeaponPartAction::StartImpl() {
@@ -268,23 +269,23 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
-                                            OwnNode(), myWeapon->myOwner->node);
+                                            ObjectNode(), myWeapon->myOwner->node);
 }
 
 void OwnerMoveByWeaponPartAction::StartImpl() {
-  if (IsMain(myCharacter)) HoldStill(myCharacter);
-  TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, OwnNode());
+  if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
+  TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode());
 }
 void OwnerMoveByWeaponPartAction::UpdateImpl() {
-  float time = Elapsed() - std::max(myMoveActionEntity->StartDelay, 0.f);
+  float time = SecondsSinceStart() - std::max(myMoveActionEntity->StartDelay, 0.f);
   if (time < 0) return;
   PathPose pose = PoseAt(*myMoveActionEntity, time);
   Place(*myObject, pose.pos, pose.rot);
   myShouldEnd = pose.over;
 }
 void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
-  EndPartner(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);
-  if (IsMain(myCharacter)) SetFree(myCharacter);
+  EndPartnerAction(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);
+  if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 
 // ---- a character's part; one who has none flies an empty node for the effect
@@ -293,15 +294,15 @@ void CharacterPartFlyAction::StartImpl() {
   auto& record = *myFlyActionEntity;
   myFlyPart = myCharacter->myFlyPart ? myCharacter->myFlyPart.get() : new Node("FlyPart");
   myCharacter->myMoveAgent->SetRotation(record.Rot);
-  myTarget = ObjectOf(record.TargetId);
+  myTarget = FindObject(record.TargetId);
   myFlyPart->SetParent(nullptr);
   Place(*myFlyPart, {GetPartPos(), GetPartRot()});
-  myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, OwnNode(), myFlyPart);
+  myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, ObjectNode(), myFlyPart);
 }
 Vector3 CharacterPartFlyAction::GetPartPos() {
   auto& record = *myFlyActionEntity;
-  if (myTarget) record.Rot = FaceTo(record.StartPos, myTarget->node->Position());
-  PathPose pose = PoseAt(record, Elapsed());
+  if (myTarget) record.Rot = RotationTo(record.StartPos, myTarget->node->Position());
+  PathPose pose = PoseAt(record, SecondsSinceStart());
   myRot = pose.rot;
   return pose.pos;
 }
@@ -312,5 +313,5 @@ void CharacterPartFlyAction::UpdateImpl() {
 void CharacterPartFlyAction::Release() {
   myEffect.End();
   if (!myFlyPart) return;
-  myCharacter && myCharacter->myFlyPart ? myFlyPart->SetParent(OwnNode()) : myFlyPart->Destroy();
+  myCharacter && myCharacter->myFlyPart ? myFlyPart->SetParent(ObjectNode()) : myFlyPart->Destroy();
 }

@@ -11,7 +11,7 @@
 
 class WeaponFlyAction : public WeaponAction, public IPositionAction {
  public:
-  Played<WeaponFlyActionEntity> myWeaponFlyEntity{this};
+  ActionRecord<WeaponFlyActionEntity> myWeaponFlyEntity{this};
   Event<WeaponFlyAction&> OnLand;  // once
   bool IsLand = false;
   Vector3 myDir;
@@ -28,7 +28,7 @@ class WeaponFlyAction : public WeaponAction, public IPositionAction {
 };
 class WeaponCatchAction : public TimedAction {
  public:
-  Played<WeaponCatchActionEntity> myCatchEntity{this};
+  ActionRecord<WeaponCatchActionEntity> myCatchEntity{this};
   MyGameObject* GetCatchedObject() const;
 
  private:
@@ -41,13 +41,13 @@ class WeaponDropAction : public TimedAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<WeaponDropActionEntity> myWeaponDropActionEntity{this};
+  ActionRecord<WeaponDropActionEntity> myWeaponDropActionEntity{this};
   Pose myPlace;  // where it comes to lie
 };
 // Of a character or a weapon that a weapon carries in its catch slot.
 class CatchedByWeaponAction : public CharacterAction, public IPositionAction {
  public:
-  Played<CatchedByWeaponActionEntity> myCatchedEntity{this};
+  ActionRecord<CatchedByWeaponActionEntity> myCatchedEntity{this};
 
  private:
   void StartImpl() override;
@@ -66,7 +66,7 @@ class CatchedByWeaponAction : public CharacterAction, public IPositionAction {
 // The weapon's part is out of its slot, and goes where the kind says.
 class WeaponPartAction : public WeaponAction, public IWeaponPartPosAction {
  protected:
-  void TakePart(int32_t effectId);
+  void DetachPart(int32_t effectId);
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override;
@@ -79,7 +79,7 @@ class WeaponPartFlyAction : public WeaponPartAction {
 
  protected:
   void StartImpl() override;
-  Played<WeaponPartFlyActionEntity> myFlyActionEntity{this};
+  ActionRecord<WeaponPartFlyActionEntity> myFlyActionEntity{this};
 
  private:
   void UpdateImpl() override;
@@ -109,7 +109,7 @@ class WeaponPartStayAction : public PosedWeaponPartAction {
   void UpdateImpl() override;
   void EndImpl(bool, BaseAction*) override {}  // the part stays out until it returns
   PathPose CalcPos() const override;
-  Played<WeaponPartStayActionEntity> myCureActionEntity{this};
+  ActionRecord<WeaponPartStayActionEntity> myCureActionEntity{this};
   Weak<MyCharacter> myCureCharacter;
 };
 class WeaponPartFixedAction : public WeaponPartAction {
@@ -120,19 +120,19 @@ class WeaponPartFixedAction : public WeaponPartAction {
  private:
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<WeaponPartFixedActionEntity> myFixedActionEntity{this};
+  ActionRecord<WeaponPartFixedActionEntity> myFixedActionEntity{this};
   Weak<MyGameObject> myTarget;
 };
 class WeaponPartBackAction : public PosedWeaponPartAction {
   void StartImpl() override;
   void UpdateImpl() override;
   PathPose CalcPos() const override;
-  Played<WeaponPartBackActionEntity> myBackActionEntity{this};
+  ActionRecord<WeaponPartBackActionEntity> myBackActionEntity{this};
 };
 
 class CatchedByWeaponPartAction : public CharacterAction, public IPositionAction {
  public:
-  Played<CatchedByWeaponPartActionEntity> myCatchedEntity{this};
+  ActionRecord<CatchedByWeaponPartActionEntity> myCatchedEntity{this};
 
  protected:
   void StartImpl() override;
@@ -155,7 +155,7 @@ class OwnerMoveByWeaponPartAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<OwnerMoveByWeaponPartActionEntity> myMoveActionEntity{this};
+  ActionRecord<OwnerMoveByWeaponPartActionEntity> myMoveActionEntity{this};
 };
 
 class CharacterPartFlyAction : public CharacterAction, public IWeaponPartPosAction {
@@ -167,7 +167,7 @@ class CharacterPartFlyAction : public CharacterAction, public IWeaponPartPosActi
   void StartImpl() override;
   void UpdateImpl() override;
   void Release() override;
-  Played<CharacterPartFlyActionEntity> myFlyActionEntity{this};
+  ActionRecord<CharacterPartFlyActionEntity> myFlyActionEntity{this};
   Weak<Node> myFlyPart;
   Weak<MyGameObject> myTarget;
   Quaternion myRot = Quaternion::Identity();

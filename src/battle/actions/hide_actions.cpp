@@ -32,7 +32,8 @@ void HideAction::SetState(HideState state) {
   if (shown)
     myCharacterTrigger.End();
   else if (!myCharacterTrigger)
-    myCharacterTrigger = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, OwnNode(), OwnNode());
+    myCharacterTrigger =
+        TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, ObjectNode(), ObjectNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
   if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
   myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);
@@ -61,11 +62,11 @@ void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
 void RoofHideAction::StartImpl() { SetUnderRoof(true); }
 void RoofHideAction::EndImpl(bool, BaseAction*) { SetUnderRoof(false); }
 void RoofHideAction::ClearOnDestroy() {
-  if (IsMain(myCharacter)) ShowRoof(true);
+  if (IsMainCharacter(myCharacter)) ShowRoof(true);
 }
 
 void RoofHideAction::SetUnderRoof(bool under) {
-  auto me = OwnCharacter();
+  auto me = FindMainCharacter();
   if (!me) return;
   auto showBar = [](int32_t characterId, bool shown) {
     if (auto hud = GameUIRoot::Instance()) hud->UpdateAttachUIVisibleByRoof(characterId, shown);
@@ -81,11 +82,11 @@ void RoofHideAction::SetUnderRoof(bool under) {
 }
 
 void RoofHideAction::ShowRoof(bool shown) {
-  if (auto* roof = ObjectOf<RoofRegionObject>(myAction->RoofId)) shown ? roof->Show() : roof->Hide();
+  if (auto* roof = FindObject<RoofRegionObject>(myAction->RoofId)) shown ? roof->Show() : roof->Hide();
 }
 
 bool RoofHideAction::IsUnderRoof(const CharacterEntity& character, int32_t roofId) {
-  auto object = character.View<MyCharacter>();
+  auto object = character.ObjectAs<MyCharacter>();
   return object && std::ranges::any_of(object->myActionAgent->GetActions<RoofHideAction>(),
                                        [=](auto* action) { return action->myAction->RoofId == roofId; });
 }
@@ -103,7 +104,7 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
 // ---- grass
 
 void GrassHideAction::StartImpl() {
-  myGrass = ObjectOf<Grass>(myGrassHideActionEntity->GrassId);
+  myGrass = FindObject<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
   myGrass->Enter(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);

@@ -31,19 +31,19 @@ class RoofHideAction : public CharacterAction {
   List<Ref<CharacterEntity>> GetUnderRoof(int32_t roofId) const;  // the others
   void SetUnderRoof(bool under);
   void ShowRoof(bool shown);
-  Played<HideRoofActionEntity> myAction{this};
+  ActionRecord<HideRoofActionEntity> myAction{this};
 };
 
 class GrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
-  Played<GrassHideActionEntity> myGrassHideActionEntity{this};
+  ActionRecord<GrassHideActionEntity> myGrassHideActionEntity{this};
   Weak<Grass> myGrass;
 };
 class GridTerrainGrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
-  Played<GridTerrainGrassHideActionEntity> myGrassHideActionEntity{this};
+  ActionRecord<GridTerrainGrassHideActionEntity> myGrassHideActionEntity{this};
   Ref<GridTerrainGrassEntity> myGrass;  // also when another has taken its cell
 };
 

@@ -12,33 +12,33 @@
 namespace {
 
 // One side of a hit; all of it may be none.
-struct Party {
+struct HitParticipant {
   MyGameObject* object;
   IBattleObject* battle = dynamic_cast<IBattleObject*>(object);
   MyCharacter* character = dynamic_cast<MyCharacter*>(object);
   Node* node = battle ? object->node : nullptr;
-  explicit Party(int32_t id) : object(ObjectOf(id)) {}
+  explicit HitParticipant(int32_t id) : object(FindObject(id)) {}
 };
 
-void Cure(const Party& target, const Party& source, int32_t value, ChangeHpType type) {
+void Cure(const HitParticipant& target, const HitParticipant& source, int32_t value, ChangeHpType type) {
   target.battle->SetHp(target.battle->GetHp() + value, type);
   target.battle->HandleOnCure(source.battle, value);
 }
 
-void Wound(const Party& target, int32_t damage, ChangeHpType type, bool angers) {
+void ApplyDamage(const HitParticipant& target, int32_t damage, ChangeHpType type, bool angers) {
   target.battle->SetHp(std::max(0, target.battle->GetHp() - damage), type);
   if (angers && target.character && damage > 0)
     target.character->myCharacterEntity()->AddAnger(Formula::GetDamageAnger(damage, target.battle->GetBattlePropDict()),
                                                     true);
 }
 
-void AngerAttacker(const Party& target, const Party& source, int32_t damage) {
+void AngerAttacker(const HitParticipant& target, const HitParticipant& source, int32_t damage) {
   if (!source.character || source.battle->GetFaction() == target.battle->GetFaction()) return;
   auto attacker = source.character->myCharacterEntity();
   attacker->AddAnger(Formula::GetAttackAnger(damage, target.battle->GetBattlePropDict(), attacker->PropDict), true);
 }
 
-void TellDamage(Game& game, const Party& target, const Party& source, int32_t damage, bool animated) {
+void TellDamage(Game& game, const HitParticipant& target, const HitParticipant& source, int32_t damage, bool animated) {
   game.OnDamage(target.object, source.battle ? source.object : nullptr, damage);
   target.battle->HandleOnDamage(source.battle, damage, animated);
 }
@@ -48,7 +48,8 @@ bool IsHeard(const Vector3& pos) {
   return listener && (listener->node->Position() - pos).LengthSquared() < Const::SOUND_MAX_DIST_SQR;
 }
 
-void ShowHit(const HitMsg& msg, const HitInfo& hit, const Party& target, const Party& source, SkillScenario* scenario) {
+void ShowHit(const HitMsg& msg, const HitInfo& hit, const HitParticipant& target, const HitParticipant& source,
+             SkillScenario* scenario) {
   using T = TriggerManager;
   bool heard = IsHeard(target.battle ? target.node->Position() : msg.Pos);
   bool seen = target.battle ? target.battle->IsInCamera() : heard;
@@ -57,21 +58,23 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const Party& target, const P
   auto facing = msg.Dir.LengthSquared() > 0.001f ? Quaternion::LookRotation(msg.Dir) : Quaternion::Identity();
   auto param = TriggerParams::Of({{"hit_pos", msg.Pos}, {"hit_rotation", facing}});
   if (target.battle) param->Set("hp", target.battle->GetHp());
-  Node* at = target.battle ? target.node : TemporaryNode("hit tmp object", {msg.Pos}, 3);
-  auto play = [&](auto effect, Node* parent = nullptr) { T::ExecuteTrigger(effect, at, source.node, parent, param); };
+  Node* targetNode = target.battle ? target.node : CreateTemporaryNode("hit tmp object", {msg.Pos}, 3);
+  auto play = [&](auto effect, Node* parent = nullptr) {
+    T::ExecuteTrigger(effect, targetNode, source.node, parent, param);
+  };
   bool damage = hit.HitType == HitType::Damage, alive = target.battle && target.battle->GetHp() > 0;
 
   if (heard) {
     play(hit.DamageSoundEffect);
     if (alive) play(hit.DamageCharacterSoundEffect);
-    if (damage && hit.UseGlobalDamageSoundEffect) play(T::Global(&T::myGlobalDamageSoundTrigger));
+    if (damage && hit.UseGlobalDamageSoundEffect) play(T::GetGlobalPrefab(&T::myGlobalDamageSoundTrigger));
     if (damage && alive && hit.UseGlobalDamageCharacterSoundEffect)
-      play(T::Global(&T::myGlobalDamageCharacterSoundTrigger));
+      play(T::GetGlobalPrefab(&T::myGlobalDamageCharacterSoundTrigger));
   }
   if (seen) {
-    if (target.battle && hit.UseTargetDamageEffect) play(target.battle->GetDamageTrigger(), at);
+    if (target.battle && hit.UseTargetDamageEffect) play(target.battle->GetDamageTrigger(), targetNode);
     play(hit.DamageEffectID, NodeOf(scenario));
-    if (damage && hit.UseGlobalDamageEffect) play(T::Global(&T::myGlobalDamageTrigger));
+    if (damage && hit.UseGlobalDamageEffect) play(T::GetGlobalPrefab(&T::myGlobalDamageTrigger));
   }
 }
 
@@ -80,13 +83,13 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const Party& target, const P
 static void MsgGameHit(Game& game, const HitMsg& msg) {
   auto info = GameEntityManager::GetInfo<SkillInfo>(msg.SkillClassId);
   auto& hit = info->TriggerList[static_cast<size_t>(msg.HitIndex)].To<HitInfo>();
-  auto* scenario = ObjectOf<SkillScenario>(msg.SkillId);
-  Party source(msg.SourceId), target(msg.TargetId);
+  auto* scenario = FindObject<SkillScenario>(msg.SkillId);
+  HitParticipant source(msg.SourceId), target(msg.TargetId);
 
   if (target.battle && hit.HitType != HitType::Damage) {
     Cure(target, source, msg.DamageValue, hit.ChangeHpType);
   } else if (target.battle) {
-    Wound(target, msg.DamageValue, hit.ChangeHpType, info->AddDamageAnger);
+    ApplyDamage(target, msg.DamageValue, hit.ChangeHpType, info->AddDamageAnger);
     if (info->AddAttackAnger && target.character) AngerAttacker(target, source, msg.DamageValue);
     TellDamage(game, target, source, msg.DamageValue, hit.UseGlobalDamageAnimation);
   }
@@ -101,13 +104,13 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
 GAME_PUSH(GAME_HIT, MsgGameHit)
 
 static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
-  Party source(msg.SourceId), target(msg.TargetId);
+  HitParticipant source(msg.SourceId), target(msg.TargetId);
   if (!target.battle) return;
   AngerAttacker(target, source, msg.DamageValue);
   if (msg.HitType != HitType::Damage) {
     Cure(target, source, msg.DamageValue, msg.ChangeHpType);
   } else {
-    Wound(target, msg.DamageValue, msg.ChangeHpType, true);
+    ApplyDamage(target, msg.DamageValue, msg.ChangeHpType, true);
     TellDamage(game, target, source, msg.DamageValue, true);
   }
   TriggerManager::ExecuteTrigger(msg.EffectId, target.node, source.node);
@@ -120,7 +123,7 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
   character->AddPassivePropDict(msg.Props);
   int32_t level = character->Level;
   GiveBuff(*character, msg);
-  Node* node = NodeOf(ObjectOf(msg.CharacterId));
+  Node* node = NodeOf(FindObject(msg.CharacterId));
   if (msg.UseGlobalEffect) TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, node, node);
   TriggerManager::ExecuteTrigger(msg.EffectTrigger, node, node);
   if (character->Level != level) TriggerManager::ExecuteGlobal(&TriggerManager::myPlayerUpgradeTrigger, node, node);
@@ -128,7 +131,7 @@ static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
 GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
 
 static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
-  if (auto* shield = ObjectOf<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
+  if (auto* shield = FindObject<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
 }
 GAME_PUSH(GAME_BREAK_SHIELD, MsgBreakShield)
 
@@ -139,7 +142,7 @@ static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
 GAME_PUSH(GAME_COST_ENERGY, MsgCostEnergy)
 
 static void MsgGameFilterDamage(Game&, const FilterDamageMsg& msg) {
-  auto* agent = AgentOf(ObjectOf(msg.SourceId));
+  auto* agent = ActionAgentOf(FindObject(msg.SourceId));
   auto action = agent ? agent->GetActionByCookie(msg.ActionCookie) : nullptr;
   if (auto* shield = action ? action->As<IFilterDamageAction>() : nullptr) shield->FilterDamage(msg.DamageValue);
 }

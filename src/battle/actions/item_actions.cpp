@@ -17,14 +17,14 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
-  auto* skill = ObjectOf(record.SkillId);
+  auto* skill = FindObject(record.SkillId);
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
 }
 
 // It hops from where it is, or is simply there.
 void PutOut(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
   object.SetRotation(place.Rot);
-  if (!hop || !DropTo(*object.node, {place.Pos, place.Rot}).WasStarted()) object.DoSetPosition(place.Pos);
+  if (!hop || !PlayHopTo(*object.node, {place.Pos, place.Rot}).WasStarted()) object.DoSetPosition(place.Pos);
 }
 
 }  // namespace
@@ -33,7 +33,7 @@ void PutOut(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
 
 void WearAccessoryAction::StartImpl() {
   int32_t id = myWearActionEntity->AccessoryId;
-  myAccessory = ObjectOf<Accessory>(id);
+  myAccessory = FindObject<Accessory>(id);
   if (!myAccessory) return;
   auto& entity = *myCharacter->myCharacterEntity();
   myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
@@ -48,7 +48,7 @@ void WearAccessoryAction::EndImpl(bool, BaseAction*) {
 }
 
 void AccessoryWearedAction::StartImpl() {
-  myAccessory->myOwner = myCharacter = ObjectOf<MyCharacter>(myWearedActionEntity->CharacterId);
+  myAccessory->myOwner = myCharacter = FindObject<MyCharacter>(myWearedActionEntity->CharacterId);
   Node* wearer = myCharacter->node;
   myAccessory->SetVisible(false);
   myAccessory->DoWear(myCharacter.get());
@@ -63,22 +63,22 @@ void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->SetVisible(true);
   myAccessory->DoTakeOff();
   myEffect.End();
-  if (myCharacter) Place(*OwnNode(), PoseOf(*myCharacter->node));
-  if (auto place = EndPlace()) PutOut(*myObject, *place, myAccessory->myUseDefaultDropEffect);
-  EndPartner(myCharacter.get(), myWearedActionEntity->WearCookie, isBreak);
+  if (myCharacter) Place(*ObjectNode(), PoseOf(*myCharacter->node));
+  if (auto place = EndPose()) PutOut(*myObject, *place, myAccessory->myUseDefaultDropEffect);
+  EndPartnerAction(myCharacter.get(), myWearedActionEntity->WearCookie, isBreak);
 }
 
 // ---- items
 
 void ItemMoveAction::StartImpl() {
-  myRelativeObj = ObjectOf(myMoveAction->RelativeId);
+  myRelativeObj = FindObject(myMoveAction->RelativeId);
   myEffect = SetOff(*myObject, *myMoveAction);
   GetTargetPos();
 }
 
 Vector3 ItemMoveAction::GetTargetPos() {
   if (myMoveAction->TargetObj < 1) return myMoveAction->TargetPos;
-  auto* target = ObjectOf(myMoveAction->TargetObj);
+  auto* target = FindObject(myMoveAction->TargetObj);
   if (target && myObject != target) {
     myTargetPos = target->node->Position();
   } else if (!myTargetPos) {
@@ -91,7 +91,7 @@ Vector3 ItemMoveAction::GetTargetPos() {
 void ItemMoveAction::UpdateImpl() {
   constexpr float kArrived = 0.001f;  // squared
   Vector3 target = GetTargetPos();
-  Pose pose = PoseAt(*myMoveAction, Elapsed(), target);
+  Pose pose = PoseAt(*myMoveAction, SecondsSinceStart(), target);
   if (myMoveAction->Speed <= 0) pose.pos = target;
   if (myRelativeObj) {
     auto* weapon = dynamic_cast<Weapon*>(myRelativeObj.get());
@@ -105,18 +105,18 @@ void ItemMoveAction::UpdateImpl() {
 
 void ItemTrackAction::StartImpl() { myEffect = SetOff(*myObject, *myTrackAction); }
 void ItemTrackAction::UpdateImpl() {
-  PathPose pose = PoseAt(*myTrackAction, Elapsed());
+  PathPose pose = PoseAt(*myTrackAction, SecondsSinceStart());
   PlaceScaled(*myObject, pose);
   myShouldEnd = pose.over;
 }
 void ItemTrackAction::ClearOnDestroy() {
-  Vector3 pos = OwnNode()->Position();
+  Vector3 pos = ObjectNode()->Position();
   LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
 }
 
 void ItemHookAction::StartImpl() {
   auto& record = *myHookAction;
-  auto* character = ObjectOf<MyCharacter>(record.HookObj);
+  auto* character = FindObject<MyCharacter>(record.HookObj);
   if (!character) return;
   float best = std::numeric_limits<float>::max();
   for (size_t i = 0; i < record.HookBone.size(); ++i) {
@@ -129,37 +129,37 @@ void ItemHookAction::StartImpl() {
     myBone = bone;
     myClosestOffset = offset;
   }
-  if (myBone) mySourceRot = OwnNode()->Rotation() * myBone->Rotation().Inverse();
+  if (myBone) mySourceRot = ObjectNode()->Rotation() * myBone->Rotation().Inverse();
 }
 void ItemHookAction::UpdateImpl() {
-  if (myBone) Place(*OwnNode(), {myBone->Position() + myClosestOffset, mySourceRot * myBone->Rotation()});
+  if (myBone) Place(*ObjectNode(), {myBone->Position() + myClosestOffset, mySourceRot * myBone->Rotation()});
 }
 
 void InBagAction::StartImpl() {
-  myCharacter = ObjectOf<MyCharacter>(myActionEntity->CharacterId);
+  myCharacter = FindObject<MyCharacter>(myActionEntity->CharacterId);
   auto& owner = *myCharacter->myCharacterEntity();
   if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoInBag(*myCharacter);
   auto cell = owner.Bag.Get(myActionEntity->BagIndex);
   bool listed = cell && cell->Entities.contains(myObject->myEntity->Id);  // when the two were received together
   if (!listed) owner.AddToBag(*myObject->myEntity, myActionEntity->BagIndex);
-  OwnNode()->SetParent(myCharacter->node, false);
-  OwnNode()->SetLocalPosition({});
-  OwnNode()->SetLocalRotation(Quaternion::Identity());
+  ObjectNode()->SetParent(myCharacter->node, false);
+  ObjectNode()->SetLocalPosition({});
+  ObjectNode()->SetLocalRotation(Quaternion::Identity());
   SetShown(false);
-  myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
+  myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
 }
 void InBagAction::SetShown(bool shown) {
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     weapon->SetVisible(shown, VisibleFlag::BAG);
   else if (dynamic_cast<Item*>(myObject.get()))
-    OwnNode()->SetActive(shown);
+    ObjectNode()->SetActive(shown);
 }
 void InBagAction::EndImpl(bool, BaseAction*) {
   ClearOnDestroy();
   SetShown(true);
-  OwnNode()->SetParent(nullptr, false);
+  ObjectNode()->SetParent(nullptr, false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
-  if (auto place = EndPlace()) PutOut(*myObject, *place, true);
+  if (auto place = EndPose()) PutOut(*myObject, *place, true);
 }
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
@@ -170,26 +170,26 @@ void InBagAction::ClearOnDestroy() {
 void UseItemAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& record = *myUseItemEntity;
-  myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - OwnNode()->Position()));
+  myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - ObjectNode()->Position()));
   if (record.EffectId < 1) return;
-  myEffect =
-      TriggerManager::ExecuteTrigger(record.EffectId, OwnNode(), TemporaryNode("UseItemTarget", {record.TargetPos}, 3),
-                                     {}, TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, Elapsed());
+  myEffect = TriggerManager::ExecuteTrigger(
+      record.EffectId, ObjectNode(), CreateTemporaryNode("UseItemTarget", {record.TargetPos}, 3), {},
+      TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, SecondsSinceStart());
 }
 // The effect plays on, unless the use is cut off in its lead-in.
 void UseItemAction::EndImpl(bool, BaseAction*) {
-  if (Elapsed() >= myUseItemEntity->Intonate) myEffect.Release();
+  if (SecondsSinceStart() >= myUseItemEntity->Intonate) myEffect.LetRunOn();
 }
 
 // ---- bubbles and fireballs
 
 void BubbleFlyAction::StartImpl() {
-  Place(*OwnNode(), PoseAt(*myBubbleFlyEntity, Elapsed()));
+  Place(*ObjectNode(), PoseAt(*myBubbleFlyEntity, SecondsSinceStart()));
   if (auto* bubble = dynamic_cast<Bubble*>(myObject.get())) bubble->DoFloatAnimation();
 }
 void BubbleFlyAction::UpdateImpl() {
-  PathPose pose = PoseAt(*myBubbleFlyEntity, Elapsed());
-  OwnNode()->SetPosition(pose.pos);
+  PathPose pose = PoseAt(*myBubbleFlyEntity, SecondsSinceStart());
+  ObjectNode()->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
 void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
@@ -197,20 +197,20 @@ void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.Dist = next.Dist;
   record.RelativeStartTime = next.RelativeStartTime;
   record.StartPos = next.StartPos;
-  OwnNode()->SetPosition(PoseAt(record, Elapsed()).pos);
+  ObjectNode()->SetPosition(PoseAt(record, SecondsSinceStart()).pos);
 }
 
 void BubbleScaleAction::UpdateImpl() {
-  auto* character = ObjectOf<MyCharacter>(myBubbleScaleEntity->SourceId);
+  auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
   if ((myShouldEnd = !character)) return;
-  PathPose pose = PoseAt(*myBubbleScaleEntity, Elapsed(), PoseOf(*character->node));
-  OwnNode()->SetPosition(pose.pos);
-  OwnNode()->SetLocalScale(pose.scale);
+  PathPose pose = PoseAt(*myBubbleScaleEntity, SecondsSinceStart(), PoseOf(*character->node));
+  ObjectNode()->SetPosition(pose.pos);
+  ObjectNode()->SetLocalScale(pose.scale);
   myShouldEnd = pose.over;
 }
 
 void FireballChargeAction::UpdateImpl() {
-  auto* owner = ObjectOf<MyCharacter>(myAction->Owner);
+  auto* owner = FindObject<MyCharacter>(myAction->Owner);
   if ((myShouldEnd = !owner)) return;
-  PlaceScaled(*myObject, PoseAt(*myAction, Elapsed(), PoseOf(*owner->node)));
+  PlaceScaled(*myObject, PoseAt(*myAction, SecondsSinceStart(), PoseOf(*owner->node)));
 }

@@ -10,7 +10,7 @@
 
 class WearAccessoryAction : public CharacterAction {
  public:
-  Played<WearAccessoryActionEntity> myWearActionEntity{this};
+  ActionRecord<WearAccessoryActionEntity> myWearActionEntity{this};
   Weak<Accessory> myAccessory;
 
  private:
@@ -19,7 +19,7 @@ class WearAccessoryAction : public CharacterAction {
 };
 class AccessoryWearedAction : public AccessoryAction {
  public:
-  Played<AccessoryWearedActionEntity> myWearedActionEntity{this};
+  ActionRecord<AccessoryWearedActionEntity> myWearedActionEntity{this};
   Weak<MyCharacter> myCharacter;
 
  private:
@@ -35,7 +35,7 @@ class ItemMoveAction : public BaseAction {
   void StartImpl() override;
   void UpdateImpl() override;
   Vector3 GetTargetPos();
-  Played<ItemMoveActionEntity> myMoveAction{this};
+  ActionRecord<ItemMoveActionEntity> myMoveAction{this};
   Weak<MyGameObject> myRelativeObj;
   std::optional<Vector3> myTargetPos;  // as it was last known
 };
@@ -43,20 +43,20 @@ class ItemTrackAction : public BaseAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void ClearOnDestroy() override;
-  Played<ItemTrackActionEntity> myTrackAction{this};
+  ActionRecord<ItemTrackActionEntity> myTrackAction{this};
 };
 // Sticks to the bone nearest to the hit.
 class ItemHookAction : public BaseAction {
   void StartImpl() override;
   void UpdateImpl() override;
-  Played<ItemHookActionEntity> myHookAction{this};
+  ActionRecord<ItemHookActionEntity> myHookAction{this};
   Weak<Node> myBone;
   Vector3 myClosestOffset;
   Quaternion mySourceRot;
 };
 class InBagAction : public BaseAction {
  public:
-  Played<InBagActionEntity> myActionEntity{this};
+  ActionRecord<InBagActionEntity> myActionEntity{this};
   Weak<MyCharacter> myCharacter;
 
  private:
@@ -68,7 +68,7 @@ class InBagAction : public BaseAction {
 class UseItemAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<UseItemActionEntity> myUseItemEntity{this};
+  ActionRecord<UseItemActionEntity> myUseItemEntity{this};
 };
 
 // ---- bubbles and fireballs
@@ -77,15 +77,15 @@ class BubbleFlyAction : public BaseAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void UpdatePos(const Vector3& transferPos, const Ref<ActionEntity>& action) override;
-  Played<BubbleFlyActionEntity> myBubbleFlyEntity{this};
+  ActionRecord<BubbleFlyActionEntity> myBubbleFlyEntity{this};
 };
 class BubbleScaleAction : public BaseAction {
   void UpdateImpl() override;
-  Played<BubbleScaleActionEntity> myBubbleScaleEntity{this};
+  ActionRecord<BubbleScaleActionEntity> myBubbleScaleEntity{this};
 };
 class BubbleCoverAction : public BaseAction {};
 class BubbleNormalAction : public BaseAction {};
 class FireballChargeAction : public BaseAction {
   void UpdateImpl() override;
-  Played<FireballChargeActionEntity> myAction{this};
+  ActionRecord<FireballChargeActionEntity> myAction{this};
 };

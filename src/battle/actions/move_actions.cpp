@@ -7,13 +7,15 @@
 namespace {
 
 bool IsSteered(const Weak<MyCharacter>& character) { return character == MeManager::MainMoveCharacter(); }
-bool WalksOn(const BaseAction* next) { return IsNext(next, MyActionType::Move) || IsNext(next, MyActionType::NavMove); }
+bool WalksOn(const BaseAction* next) {
+  return IsActionOfType(next, MyActionType::Move) || IsActionOfType(next, MyActionType::NavMove);
+}
 
 void Stop(MyCharacter& character, bool allowSlide = false) {
   if (character.myMoveAgent->myMoving) character.myMoveAgent->Stop(character.node->Position(), allowSlide);
 }
 void EndTurn(MyCharacter& character, const BaseAction* next) {
-  if (IsNext(next, MyActionType::Turn)) return;
+  if (IsActionOfType(next, MyActionType::Turn)) return;
   character.myMoveAgent->StopTurn();
   character.myMoveAgent->ResetRotation();
 }
@@ -40,7 +42,7 @@ void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, cons
 void MoveAction::EndImpl(bool, BaseAction* nextAction) {
   auto stop = myEndInfo.As<MoveActionEndInfo>();
   if (WalksOn(nextAction)) return;
-  if (stop ? stop->UserStop && IsSteered(myCharacter) : IsNext(nextAction, MyActionType::Slide)) return;
+  if (stop ? stop->UserStop && IsSteered(myCharacter) : IsActionOfType(nextAction, MyActionType::Slide)) return;
   Stop(*myCharacter);
   auto& agent = *myCharacter->myMoveAgent;
   if (stop && agent.CanTurn()) agent.Turn(stop->Rot * Vector3{0, 0, 1}, -1);
@@ -54,7 +56,7 @@ void SlideAction::StartImpl() {
 void SlideAction::UpdateImpl() { myShouldEnd = !myCharacter->myMoveAgent->mySliding; }
 void SlideAction::EndImpl(bool isBreak, BaseAction*) {
   if (IsSteered(myCharacter) && !isBreak) return;
-  if (myCharacter->myMoveAgent->mySliding) myCharacter->myMoveAgent->EndSlide(OwnNode()->Position());
+  if (myCharacter->myMoveAgent->mySliding) myCharacter->myMoveAgent->EndSlide(ObjectNode()->Position());
 }
 
 void NavMoveAction::StartImpl() {
@@ -62,10 +64,10 @@ void NavMoveAction::StartImpl() {
   auto& path = myNavEntity->Path;
   if (path.size() < 2 || myNavEntity->Speed <= 0) {
     myShouldEnd = true;
-  } else if (Elapsed() <= kCatchUp) {
+  } else if (SecondsSinceStart() <= kCatchUp) {
     if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();
   } else {
-    auto [index, pos] = LegAt(*myNavEntity, Elapsed());
+    auto [index, pos] = LegAt(*myNavEntity, SecondsSinceStart());
     myIndex = index;
     myCharacter->SetPosition(pos);
     if (index == path.Count() - 1) return;
@@ -93,13 +95,13 @@ void NavMoveAction::UpdateImpl() {
 }
 
 void NavMoveAction::EndImpl(bool, BaseAction* nextAction) {
-  if (!WalksOn(nextAction)) Stop(*myCharacter, IsMain(myCharacter));
+  if (!WalksOn(nextAction)) Stop(*myCharacter, IsMainCharacter(myCharacter));
 }
 
 // ---- turning
 
 void TurnAction::StartImpl() {
-  if (IsMain(myCharacter)) return;
+  if (IsMainCharacter(myCharacter)) return;
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
 void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
@@ -124,15 +126,15 @@ float RotateAction::GetRotateSpeed() const {
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
 
 void RestrictTurnAction::StartImpl() {
-  myTarget = ObjectOf(myTurnEntity->TargetId);
+  myTarget = FindObject(myTurnEntity->TargetId);
   myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
   myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
 }
 void RestrictTurnAction::UpdateImpl() {
   if (!myTarget) return;
-  Vector3 way = myTarget->node->Position() - OwnNode()->Position();
+  Vector3 way = myTarget->node->Position() - ObjectNode()->Position();
   myCharacter->myMoveAgent->Turn({way.x, 0, way.z}, static_cast<float>(myTurnEntity->TurnSpeed));
 }
 void RestrictTurnAction::EndImpl(bool, BaseAction* nextAction) {
-  if (!IsNext(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();
+  if (!IsActionOfType(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();
 }

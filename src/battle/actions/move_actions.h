@@ -25,14 +25,14 @@ class NavMoveAction : public CharacterAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   bool WalkLeg(const Vector3& from, int64_t startTime);  // false for one without length
-  Played<NavMoveActionEntity> myNavEntity{this};
+  ActionRecord<NavMoveActionEntity> myNavEntity{this};
   int32_t myIndex = 0;
 };
 
 class TurnAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<TurnActionEntity> myTurnEntity{this};
+  ActionRecord<TurnActionEntity> myTurnEntity{this};
 };
 class RotateAction : public CharacterAction, public IRotateAction {
  public:
@@ -41,12 +41,12 @@ class RotateAction : public CharacterAction, public IRotateAction {
  private:
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<RotateActionEntity> myRotateEntity{this};
+  ActionRecord<RotateActionEntity> myRotateEntity{this};
 };
 class RestrictTurnAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<RestrictTurnActionEntity> myTurnEntity{this};
+  ActionRecord<RestrictTurnActionEntity> myTurnEntity{this};
   Weak<MyGameObject> myTarget;
 };

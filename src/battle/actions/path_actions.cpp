@@ -29,22 +29,22 @@ void TrackMoveAction::StartImpl() {
   myCharacter->myMoveAgent->SetMoveEnable(false);
   myCharacter->myMoveAgent->SetRotation(myTrackEntity->Rot);
 }
-void TrackMoveAction::UpdateImpl() { myCharacter->SetPosition(PoseAt(*myTrackEntity, Elapsed()).pos); }
+void TrackMoveAction::UpdateImpl() { myCharacter->SetPosition(PoseAt(*myTrackEntity, SecondsSinceStart()).pos); }
 void TrackMoveAction::Release() {
-  Land(*myCharacter, EndPlace());
-  SetFree(myCharacter);
+  LandAtEnd(*myCharacter, EndPose());
+  AllowMovement(myCharacter);
 }
 
 void AnimationMoveAction::StartImpl() {
   auto& record = *myActionEntity;
   if (!myCharacter) record.NavMove = false;
-  StartPos = PrePos = record.NavMove ? record.StartPos : OwnNode()->Position();
-  record.NavMove ? StartFrom(*myCharacter, StartPos, myRestored) : HoldStill(myCharacter);
-  myEffect = Play(record.EffectId);
+  StartPos = PrePos = record.NavMove ? record.StartPos : ObjectNode()->Position();
+  record.NavMove ? StartFrom(*myCharacter, StartPos, myRestored) : BlockMovement(myCharacter);
+  myEffect = PlayEffect(record.EffectId);
 }
 void AnimationMoveAction::UpdateImpl() {
   auto& record = *myActionEntity;
-  float time = Elapsed();
+  float time = SecondsSinceStart();
   PathPose pose = PoseAt(record, time, {StartPos});
   if (pose.over) {
     myEffect.End();
@@ -59,28 +59,28 @@ void AnimationMoveAction::UpdateImpl() {
 }
 void AnimationMoveAction::EndImpl(bool, BaseAction*) {
   Guard([&] { UpdateImpl(); });
-  if (!myActionEntity->NavMove) SetFree(myCharacter);
+  if (!myActionEntity->NavMove) AllowMovement(myCharacter);
 }
 
-void AnimationGlobalMoveAction::StartImpl() { HoldStill(myCharacter); }
+void AnimationGlobalMoveAction::StartImpl() { BlockMovement(myCharacter); }
 void AnimationGlobalMoveAction::UpdateImpl() {
-  PathPose pose = PoseAt(*myActionEntity, Elapsed());
+  PathPose pose = PoseAt(*myActionEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot);
   myShouldEnd = pose.over;
 }
-void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { SetFree(myCharacter); }
+void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
 
 void SkillMoveAction::StartImpl() {
   auto& record = *mySkillActionEntity;
-  myFrom = PoseOf(*OwnNode());
+  myFrom = PoseOf(*ObjectNode());
   myPrePos = record.StartPos;
   if (myRestored) myFrom.pos = record.StartPos;
   if (record.NavMove)
     StartFrom(*myCharacter, record.StartPos, myRestored);
   else
     myCharacter->myMoveAgent->SetMoveEnable(false);
-  StartTime = FrameTime::realNow - Missed();
-  myEffect = Play(record.EffectId);
+  StartTime = FrameTime::realNow - MissedSeconds();
+  myEffect = PlayEffect(record.EffectId);
 }
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
@@ -88,22 +88,22 @@ void SkillMoveAction::UpdateImpl() {
   myShouldEnd = pose.over;
 }
 void SkillMoveAction::Release() {
-  Land(*myCharacter, EndPlace());
-  if (!mySkillActionEntity->NavMove) SetFree(myCharacter);
+  LandAtEnd(*myCharacter, EndPose());
+  if (!mySkillActionEntity->NavMove) AllowMovement(myCharacter);
 }
 
 void MoveToTargetAction::StartImpl() {
-  myTarget = ObjectOf(myMoveActionEntity->TargetId);
-  if (IsMain(myCharacter)) HoldStill(myCharacter);
-  myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, OwnNode(), NodeOf(myTarget.get()));
+  myTarget = FindObject(myMoveActionEntity->TargetId);
+  if (IsMainCharacter(myCharacter)) BlockMovement(myCharacter);
+  myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, ObjectNode(), NodeOf(myTarget.get()));
 }
 void MoveToTargetAction::UpdateImpl() {
   if (!myTarget) return;
-  PathPose pose = PoseAt(*myMoveActionEntity, Elapsed(), myTarget->node->Position());
+  PathPose pose = PoseAt(*myMoveActionEntity, SecondsSinceStart(), myTarget->node->Position());
   Place(*myObject, pose.pos, pose.rot);
 }
 void MoveToTargetAction::EndImpl(bool, BaseAction*) {
-  if (IsMain(myCharacter)) SetFree(myCharacter);
+  if (IsMainCharacter(myCharacter)) AllowMovement(myCharacter);
 }
 
 // ---- drifts
@@ -111,19 +111,19 @@ void MoveToTargetAction::EndImpl(bool, BaseAction*) {
 void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
   myObject->DoSetPosition(start);
   if (effectId >= 1)
-    myEffect = Play(effectId);
-  else if ((myDriftingEffect = OwnNode()->Get<DriftingEffect>()))
+    myEffect = PlayEffect(effectId);
+  else if ((myDriftingEffect = ObjectNode()->Get<DriftingEffect>()))
     myDriftingEffect->Play();
-  HoldStill(myCharacter);
+  BlockMovement(myCharacter);
 }
-void DriftingActionBase::EndImpl(bool, BaseAction*) { SetFree(myCharacter); }
+void DriftingActionBase::EndImpl(bool, BaseAction*) { AllowMovement(myCharacter); }
 void DriftingActionBase::Release() {
   if (myDriftingEffect) myDriftingEffect->EndPlay();
 }
 
 void DriftingAction::StartImpl() { Drift(myDriftEntity->StartPos, myDriftEntity->EffectID); }
 void DriftingAction::UpdateImpl() {
-  if (myDriftEntity->Speed > 0) myObject->DoSetPosition(PoseAt(*myDriftEntity, Elapsed()).pos);
+  if (myDriftEntity->Speed > 0) myObject->DoSetPosition(PoseAt(*myDriftEntity, SecondsSinceStart()).pos);
 }
 
 void NavDriftingAction::StartImpl() {
@@ -154,14 +154,14 @@ void KnockBackAction::StartImpl() {
     StartFrom(*myCharacter, myPrePos, myRestored);
   } else {
     if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();
-    OwnNode()->SetPosition(myPrePos);
+    ObjectNode()->SetPosition(myPrePos);
   }
-  myStartTime = FrameTime::realNow - Missed();
+  myStartTime = FrameTime::realNow - MissedSeconds();
   myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;
 }
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
-  myCharacter ? Shove(*myCharacter, myPrePos, pose.pos) : OwnNode()->SetPosition(pose.pos);
+  myCharacter ? Shove(*myCharacter, myPrePos, pose.pos) : ObjectNode()->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
 void KnockBackAction::EndImpl(bool, BaseAction*) {
@@ -170,25 +170,25 @@ void KnockBackAction::EndImpl(bool, BaseAction*) {
 
 void AdditionKnockBackAction::StartImpl() {
   KnockBackAction::StartImpl();
-  myEffect = Play(myEntity.To<AdditionKnockBackActionEntity>().EffectId, Elapsed());
+  myEffect = PlayEffect(myEntity.To<AdditionKnockBackActionEntity>().EffectId, SecondsSinceStart());
 }
 
 void FallAction::StartImpl() {
   myObject->DoSetPosition(myFallEntity->StartPos);
-  HoldStill(myCharacter);
+  BlockMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFall();
-  if (auto camera = FollowCameraController::Instance(); camera && IsMain(myCharacter))
+  if (auto camera = FollowCameraController::Instance(); camera && IsMainCharacter(myCharacter))
     camera->Pause = myPausedCamera = true;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ForRenderers(DisableShadow);
 }
 void FallAction::UpdateImpl() {
-  PathPose pose = PoseAt(*myFallEntity, Elapsed());
+  PathPose pose = PoseAt(*myFallEntity, SecondsSinceStart());
   Place(*myObject, pose.pos, pose.rot * myOwnRot);
 }
 void FallAction::EndImpl(bool, BaseAction*) {
-  SetFree(myCharacter);
+  AllowMovement(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFallEnd();
   ForRenderers(EnableShadow);
 }
@@ -200,35 +200,35 @@ void FallAction::ForRenderers(void (*change)(Renderer&)) {
   for (auto& renderer : myObject->myRenderers)
     if (renderer) change(*renderer);
 }
-void FallAction::DisableShadow(Renderer& rnd) { rnd.values.SetColor("_ShadowColor", {0, 0, 0, 0}); }
+void FallAction::DisableShadow(Renderer& rnd) { rnd.shaderValues.SetColor("_ShadowColor", {0, 0, 0, 0}); }
 void FallAction::EnableShadow(Renderer& rnd) {
-  if (auto setting = GlobalShaderSetting::Instance()) rnd.values.SetColor("_ShadowColor", setting->ShadowColor);
+  if (auto setting = GlobalShaderSetting::Instance()) rnd.shaderValues.SetColor("_ShadowColor", setting->ShadowColor);
 }
 
 void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
-  myObject->SetRotation(PoseAt(record, Missed()).rot);
+  myObject->SetRotation(PoseAt(record, MissedSeconds()).rot);
   if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
     myCharacter->myAnimationController->CrossFade("gun", 0.15f, 0, 0);
     myCharacter->myAnimationController->SetParamBool("gun", true);
   }
-  float flown = std::min(record.Speed * Elapsed(), record.Length);
+  float flown = std::min(record.Speed * SecondsSinceStart(), record.Length);
   if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, false, true);
   if (myRestored) myDist = flown;
 }
 void LinearFlyAction::UpdateImpl() {
   auto& record = *myLinearFlyEntity;
   if (myHasTrack) {
-    PathPose pose = PoseAt(record, Elapsed());
+    PathPose pose = PoseAt(record, SecondsSinceStart());
     myCharacter->SetPosition(pose.pos);
     myShouldEnd = pose.over;
     return;
   }
   auto& agent = *myCharacter->myMoveAgent;
-  agent.SetRotation(OwnNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
+  agent.SetRotation(ObjectNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
   float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
   agent.DoMove(myDir * step, false, true);
   myDist += step;
@@ -245,15 +245,15 @@ void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
   record.RelativeStartTime = next.RelativeStartTime;
   record.Pos = next.Pos;
   myDist = 0;
-  myCharacter->SetPosition(record.Pos + myDir * (Elapsed() * record.Speed));
+  myCharacter->SetPosition(record.Pos + myDir * (SecondsSinceStart() * record.Speed));
 }
 
 void AttractedAction::StartImpl() {
   StatusAction::StartImpl();
-  myStartPos = OwnNode()->Position();
+  myStartPos = ObjectNode()->Position();
   if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
   int32_t source = myAttractedActionEntity->SourceInfo.Id;
-  myCenterObject = source > 0 ? ObjectOf(source) : myObject.get();
+  myCenterObject = source > 0 ? FindObject(source) : myObject.get();
   myPreCalcTime = FrameTime::now;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
     weapon->ResetNavMask();
@@ -263,14 +263,14 @@ void AttractedAction::StartImpl() {
 void AttractedAction::UpdateImpl() {
   StatusAction::UpdateImpl();
   if (!myCenterObject) return;
-  Vector3 pos = OwnNode()->Position();
+  Vector3 pos = ObjectNode()->Position();
   Vector3 target = Pull(static_cast<float>(FrameTime::now - std::exchange(myPreCalcTime, FrameTime::now)));
   myCharacter && !myAttractedEnd ? Shove(*myCharacter, pos, target) : myObject->DoSetPosition(target);
 }
 Vector3 AttractedAction::Pull(float seconds) {
   constexpr float kArrived = 0.05f;
   const Node& puller = *myCenterObject->node;
-  Vector3 center = puller.Position(), pos = OwnNode()->Position();
+  Vector3 center = puller.Position(), pos = ObjectNode()->Position();
   if (!dynamic_cast<Item*>(myObject.get()) && !dynamic_cast<Accessory*>(myObject.get())) {
     center += puller.Rotation() * myAttractedActionEntity->CenterOffset;
     center.y = myStartPos.y;
@@ -278,7 +278,7 @@ Vector3 AttractedAction::Pull(float seconds) {
   Vector3 way{center.x - pos.x, 0, center.z - pos.z};
   if (!myAttractedEnd && way.Length() < kArrived) {
     myAttractedEnd = true;
-    HoldStill(myCharacter);
+    BlockMovement(myCharacter);
   }
   if (myAttractedEnd) return center;
   float speed = PullSpeed(*myAttractedActionEntity, way.Length(), puller.LocalScale().x);
@@ -286,8 +286,8 @@ Vector3 AttractedAction::Pull(float seconds) {
 }
 void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  SetFree(myCharacter);
-  if (auto place = EndPlace()) Place(*myObject, place->Pos, place->Rot);
+  AllowMovement(myCharacter);
+  if (auto place = EndPose()) Place(*myObject, place->Pos, place->Rot);
 }
 
 void TransferAction::StartImpl() {

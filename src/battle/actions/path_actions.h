@@ -15,11 +15,11 @@ class TrackMoveAction : public CharacterAction, public IPositionAction {
   void UpdateImpl() override;
   void Release() override;
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
-  Played<TrackMoveActionEntity> myTrackEntity{this};
+  ActionRecord<TrackMoveActionEntity> myTrackEntity{this};
 };
 class AnimationMoveAction : public CharacterAction {
  public:
-  Played<AnimationMoveActionEntity> myActionEntity{this};
+  ActionRecord<AnimationMoveActionEntity> myActionEntity{this};
 
  private:
   void StartImpl() override;
@@ -32,14 +32,14 @@ class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<AnimationGlobalMoveActionEntity> myActionEntity{this};
+  ActionRecord<AnimationGlobalMoveActionEntity> myActionEntity{this};
 };
 class SkillMoveAction : public CharacterAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void Release() override;
   void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
-  Played<SkillMoveActionEntity> mySkillActionEntity{this};
+  ActionRecord<SkillMoveActionEntity> mySkillActionEntity{this};
   Pose myFrom;
   Vector3 myPrePos;
   double StartTime = 0;
@@ -48,7 +48,7 @@ class MoveToTargetAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<MoveToTargetActionEntity> myMoveActionEntity{this};
+  ActionRecord<MoveToTargetActionEntity> myMoveActionEntity{this};
   Weak<MyGameObject> myTarget;
 };
 
@@ -66,14 +66,14 @@ class DriftingActionBase : public CharacterAction {
 class DriftingAction : public DriftingActionBase {
   void StartImpl() override;
   void UpdateImpl() override;
-  Played<DriftingActionEntity> myDriftEntity{this};
+  ActionRecord<DriftingActionEntity> myDriftEntity{this};
 };
 // Stops at walls.
 class NavDriftingAction : public DriftingActionBase {
   void StartImpl() override;
   void UpdateImpl() override;
   void Release() override;
-  Played<NavDriftingActionEntity> myDriftEntity{this};
+  ActionRecord<NavDriftingActionEntity> myDriftEntity{this};
   Weak<NavObject> myNavObj;
   int64_t myPreCalcTime = 0;
 };
@@ -87,7 +87,7 @@ class KnockBackAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
 
  private:
-  Played<KnockBackActionEntity> myKnockBackEntity{this};
+  ActionRecord<KnockBackActionEntity> myKnockBackEntity{this};
   Vector3 myPrePos;
   double myStartTime = 0;
 };
@@ -102,7 +102,7 @@ class FallAction : public CharacterAction {
   void ForRenderers(void (*change)(Renderer&));  // of a character or a weapon
   static void DisableShadow(Renderer& rnd);
   static void EnableShadow(Renderer& rnd);
-  Played<FallActionEntity> myFallEntity{this};
+  ActionRecord<FallActionEntity> myFallEntity{this};
   Quaternion myOwnRot = Quaternion::Identity();  // that of a thrown weapon
   bool myPausedCamera = false;
 };
@@ -111,7 +111,7 @@ class LinearFlyAction : public CharacterAction, public IPositionAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
-  Played<LinearFlyActionEntity> myLinearFlyEntity{this};
+  ActionRecord<LinearFlyActionEntity> myLinearFlyEntity{this};
   Vector3 myDir;
   float myDist = 0;
   bool myHasTrack = false;
@@ -121,7 +121,7 @@ class AttractedAction : public StatusAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Vector3 Pull(float seconds);  // where that takes it
-  Played<AttractedActionEntity> myAttractedActionEntity{this};
+  ActionRecord<AttractedActionEntity> myAttractedActionEntity{this};
   Weak<MyGameObject> myCenterObject;
   Vector3 myStartPos;
   double myPreCalcTime = 0;

@@ -15,7 +15,7 @@ T* RunningAs(const Weak<MyCharacter>& character, int32_t cookie) {
 }
 
 // The stick, and with a control the buttons too, go back to the player's own character unless they have gone on.
-void GiveBack(const Weak<MyCharacter>& other, bool buttons) {
+void ReturnControls(const Weak<MyCharacter>& other, bool buttons) {
   auto me = MeManager::Instance();
   if (!me || !other) return;
   if (me->MyMoveCharacter() == other) me->SetMyMoveCharacter(nullptr);
@@ -28,16 +28,16 @@ void GiveBack(const Weak<MyCharacter>& other, bool buttons) {
 
 void ControlAction::StartImpl() {
   TimedAction::StartImpl();
-  myBeenControlCharacter = ObjectOf<MyCharacter>(myControlEntity->BeenControlCharacterId);
+  myBeenControlCharacter = FindObject<MyCharacter>(myControlEntity->BeenControlCharacterId);
   if (!myBeenControlCharacter) {
     LogUtils::Error("ControlAction start failed, been control character == null");
     return EndNow(true);
   }
   HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
-  Follow(*myCharacter, myControlEntity->BeenControlCharacterId);
+  RedirectObservers(*myCharacter, myControlEntity->BeenControlCharacterId);
   MeManager::Instance()->OnCharacterUpdated.Add(this, &ControlAction::HandleMeCharacterUpdated);
   auto& info = myBeenControlCharacter->myCharacterEntity()->CharacterInfo()->ControlInfo;
-  myEffect = TriggerManager::ExecuteTrigger(info.ControllerEffectId, OwnNode(), myBeenControlCharacter->node);
+  myEffect = TriggerManager::ExecuteTrigger(info.ControllerEffectId, ObjectNode(), myBeenControlCharacter->node);
 }
 
 void ControlAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar) {
@@ -51,36 +51,36 @@ void ControlAction::Release() {
   myActionAgent->EndActionByCookie(myControlEntity->ControllerStatusCookie, true);
   if (auto* other = RunningAs<BeenControlAction>(myBeenControlCharacter, myControlEntity->BeenControlActionCookie))
     other->TryEnd();
-  GiveBack(myBeenControlCharacter, true);
+  ReturnControls(myBeenControlCharacter, true);
 }
 
-void BeenControlAction::StartImpl() { myController = ObjectOf<MyCharacter>(myBeenControlEntity->ControllerId); }
+void BeenControlAction::StartImpl() { myController = FindObject<MyCharacter>(myBeenControlEntity->ControllerId); }
 bool BeenControlAction::TryEnd() {
   EndNow(false);
   return true;
 }
 void BeenControlAction::Release() {
   myActionAgent->EndActionByCookie(myBeenControlEntity->BeenControlStatusCookie, true);
-  EndPartner(ObjectOf(myBeenControlEntity->ControllerId), myBeenControlEntity->ControlActionCookie);
+  EndPartnerAction(FindObject(myBeenControlEntity->ControllerId), myBeenControlEntity->ControlActionCookie);
 }
 
 // ---- the rider
 
 void RideAction::StartImpl() {
   TimedAction::StartImpl();
-  HoldStill(myCharacter);
-  myBeenRideCharacter = ObjectOf<MyCharacter>(myRideEntity->BeenRideCharacterId);
+  BlockMovement(myCharacter);
+  myBeenRideCharacter = FindObject<MyCharacter>(myRideEntity->BeenRideCharacterId);
   if (!myBeenRideCharacter) {
     LogUtils::Error("RideAction start failed, been ride character == null");
     return EndNow(true);
   }
   TakeSeat();
-  myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
+  myBeenRideCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   if (myRideEntity->Seat == 0) {
     HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
     MeManager::Instance()->OnCharacterUpdated.Add(this, &RideAction::HandleMeCharacterUpdated);
   }
-  Follow(*myCharacter, myRideEntity->BeenRideCharacterId);
+  RedirectObservers(*myCharacter, myRideEntity->BeenRideCharacterId);
   auto& animation = *myCharacter->myAnimationController;
   animation.UpdateWeaponPostfix();
   animation.CrossFade(animation.AnimName("idle"), 0, 0, 0);
@@ -91,23 +91,23 @@ void RideAction::StartImpl() {
     MyBeenRideCharacter_OnPropUpdated(mount);
     mount.OnPropUpdated.Add(this, &RideAction::MyBeenRideCharacter_OnPropUpdated);
   }
-  myEffect = TriggerManager::ExecuteTrigger(info.RiderEffectId, OwnNode(), myBeenRideCharacter->node);
+  myEffect = TriggerManager::ExecuteTrigger(info.RiderEffectId, ObjectNode(), myBeenRideCharacter->node);
 }
 
 void RideAction::TakeSeat() {
   int32_t seat = myRideEntity->Seat, rider = myObject->myEntity->Id;
-  auto at = static_cast<size_t>(seat);
+  auto seatIndex = static_cast<size_t>(seat);
   // A mount that was received with its riders has him already.
   if (auto ridden = myBeenRideCharacter->myActionAgent->GetAction<BeenRideAction>())
-    if (auto& seats = *ridden->myBeenRideEntity; !seats.RiderIds.Has(seat) || seats.RiderIds[at] != rider)
+    if (auto& seats = *ridden->myBeenRideEntity; !seats.RiderIds.HasIndex(seat) || seats.RiderIds[seatIndex] != rider)
       seats.AddRider(seat, rider, myCookie());
 
   auto& info = myBeenRideCharacter->myCharacterEntity()->CharacterInfo()->RideInfo;
-  if (info.RideBone.Has(seat)) myRiderSlot = myBeenRideCharacter->myAttachAgent->getBone(info.RideBone[at]);
+  if (info.RideBone.HasIndex(seat)) myRiderSlot = myBeenRideCharacter->myAttachAgent->getBone(info.RideBone[seatIndex]);
   if (!myRiderSlot) myRiderSlot = myBeenRideCharacter->node;
-  OwnNode()->SetParent(myRiderSlot.get(), false);
-  OwnNode()->SetLocalPosition(info.RidePos.Has(seat) ? info.RidePos[at] : Vector3());
-  OwnNode()->SetLocalRotation(Quaternion::Euler(info.RideRot.Has(seat) ? info.RideRot[at] : Vector3()));
+  ObjectNode()->SetParent(myRiderSlot.get(), false);
+  ObjectNode()->SetLocalPosition(info.RidePos.HasIndex(seat) ? info.RidePos[seatIndex] : Vector3());
+  ObjectNode()->SetLocalRotation(Quaternion::Euler(info.RideRot.HasIndex(seat) ? info.RideRot[seatIndex] : Vector3()));
 }
 
 // He keeps his size on a mount that grows.
@@ -123,16 +123,16 @@ void RideAction::HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, cons
 
 void RideAction::Release() {
   auto& record = *myRideEntity;
-  OwnNode()->SetParent(nullptr);
-  PutDown(*myObject, EndPlace(), OwnNode()->Rotation());
-  SetFree(myCharacter);
+  ObjectNode()->SetParent(nullptr);
+  PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation());
+  AllowMovement(myCharacter);
   myActionAgent->EndActionByCookie(record.RiderStatusCookie, true);
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   if (auto* ridden = RunningAs<BeenRideAction>(myBeenRideCharacter, record.BeenRideActionCookie)) {
     ridden->myBeenRideEntity->RemoveRider(record.Seat, myObject->myEntity->Id);
     ridden->TryEnd();
   }
-  if (record.Seat == 0) GiveBack(myBeenRideCharacter, false);
+  if (record.Seat == 0) ReturnControls(myBeenRideCharacter, false);
 }
 
 // ---- the mount
@@ -148,18 +148,18 @@ void BeenRideAction::StartImpl() {
 
 void BeenRideAction::HandleSetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float speed) {
   for (int32_t id : myBeenRideEntity->RiderIds)
-    if (auto* rider = ObjectOf<MyCharacter>(id); rider && myCharacter != rider)
+    if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider)
       rider->myMoveAgent->SetRunAnim(moveDir, faceDir, speed);
 }
 void BeenRideAction::HandleStopRunAnim() {
   for (int32_t id : myBeenRideEntity->RiderIds)
-    if (auto* rider = ObjectOf<MyCharacter>(id); rider && myCharacter != rider) rider->myMoveAgent->StopRunAnim();
+    if (auto* rider = FindObject<MyCharacter>(id); rider && myCharacter != rider) rider->myMoveAgent->StopRunAnim();
 }
 
 void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& record) {
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
   myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
-  auto* driver = record.RiderIds.empty() ? nullptr : ObjectOf<MyCharacter>(record.RiderIds[0]);
+  auto* driver = record.RiderIds.empty() ? nullptr : FindObject<MyCharacter>(record.RiderIds[0]);
   myCurrentDriver = driver && myCharacter != driver ? driver->myCharacterEntity() : nullptr;
   if (!myCurrentDriver) return;
   myCurrentDriver->OnPropUpdated.Add(this, &BeenRideAction::CurrentRider_OnPropUpdated);
@@ -187,18 +187,18 @@ void BeenRideAction::Release() {
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   myActionAgent->EndActionByCookie(record.BeenRideStatusCookie, true);
   for (size_t seat = 0; seat < std::min(record.RiderIds.size(), record.RideActionCookies.size()); ++seat)
-    if (record.RiderIds[seat] > 0) EndPartner(ObjectOf(record.RiderIds[seat]), record.RideActionCookies[seat]);
+    if (record.RiderIds[seat] > 0) EndPartnerAction(FindObject(record.RiderIds[seat]), record.RideActionCookies[seat]);
 }
 
 // ---- planes
 
 void RidePlaneAction::StartImpl() {
-  myPlane = ObjectOf<PlaneObject>(myRideEntity->PlaneId);
+  myPlane = FindObject<PlaneObject>(myRideEntity->PlaneId);
   if (!myPlane) return EndNow(true);
   auto& aboard = myPlane->myPlaneEntity()->CharacterList;
   if (!aboard.contains(myObject->myEntity->Id)) aboard.push_back(myObject->myEntity->Id);
   myPlane->OnPosUpdated.Add(this, [this](auto&&) { MyPlane_OnPosUpdated(); });
-  myEffect = Play(myRideEntity->EffectId);
+  myEffect = PlayEffect(myRideEntity->EffectId);
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
 }
 void RidePlaneAction::MyPlane_OnPosUpdated() {
@@ -212,7 +212,7 @@ void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
     MyPlane_OnPosUpdated();
   }
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
-  if (!jump || jump->myActionEntity->NavMove) SetFree(myCharacter);
+  if (!jump || jump->myActionEntity->NavMove) AllowMovement(myCharacter);
 }
 void RidePlaneAction::Release() {
   if (myPlane && myPlane->myPlaneEntity()) myPlane->myPlaneEntity()->CharacterList.Remove(myObject->myEntity->Id);
@@ -220,7 +220,7 @@ void RidePlaneAction::Release() {
 
 // ---- catching and throwing
 
-MyGameObject* CatchCharacterAction::GetCatchedObject() const { return ObjectOf(myCatchEntity->CatchedCharacterId); }
+MyGameObject* CatchCharacterAction::GetCatchedObject() const { return FindObject(myCatchEntity->CatchedCharacterId); }
 
 void CatchCharacterAction::StartImpl() {
   TimedAction::StartImpl();
@@ -244,9 +244,9 @@ void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
 void CatchedAction::StartImpl() {
   if (!myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
     myCharacter->myAnimationController->OnCatched("");
-  HoldStill(myCharacter);
-  myCatchCharacter = ObjectOf<MyCharacter>(myCatchedEntity->CatchCharacterId);
-  myEffect = Play(myCatchedEntity->EffectId, Elapsed());
+  BlockMovement(myCharacter);
+  myCatchCharacter = FindObject<MyCharacter>(myCatchedEntity->CatchCharacterId);
+  myEffect = PlayEffect(myCatchedEntity->EffectId, SecondsSinceStart());
 }
 void CatchedAction::UpdateImpl() {
   if (!myCatchCharacter) return;
@@ -255,15 +255,15 @@ void CatchedAction::UpdateImpl() {
   Place(*myObject, slot.Position(), slot.Rotation());
 }
 void CatchedAction::EndImpl(bool, BaseAction*) {
-  PutDown(*myObject, EndPlace(), Quaternion::Euler(0, OwnNode()->Rotation().EulerAngles().y, 0));
+  PlaceAtEnd(*myObject, EndPose(), Quaternion::Euler(0, ObjectNode()->Rotation().EulerAngles().y, 0));
   myCharacter->myAnimationController->OnCatchedEnd();
-  SetFree(myCharacter);
+  AllowMovement(myCharacter);
 }
-void CatchedAction::ClearOnDestroy() { PutDown(*myObject, EndPlace(), OwnNode()->Rotation()); }
-void CatchedAction::Release() { EndPartner(myCatchCharacter.get(), myCatchedEntity->CatchCookie); }
+void CatchedAction::ClearOnDestroy() { PlaceAtEnd(*myObject, EndPose(), ObjectNode()->Rotation()); }
+void CatchedAction::Release() { EndPartnerAction(myCatchCharacter.get(), myCatchedEntity->CatchCookie); }
 
 void ThrowCharacterAction::StartImpl() {
   TimedAction::StartImpl();
   myCharacter->myMoveAgent->SetRotation(myEntity.To<ThrowCharacterActionEntity>().Rot);
-  TriggerManager::ExecuteGlobal(&TriggerManager::myThrowCharacterTrigger, OwnNode(), OwnNode());
+  TriggerManager::ExecuteGlobal(&TriggerManager::myThrowCharacterTrigger, ObjectNode(), ObjectNode());
 }

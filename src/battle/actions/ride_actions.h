@@ -12,7 +12,7 @@ class PlaneObject;
 class ControlAction : public TimedAction {
  public:
   Weak<MyCharacter> myBeenControlCharacter;
-  Played<ControlActionEntity> myControlEntity{this};
+  ActionRecord<ControlActionEntity> myControlEntity{this};
 
  private:
   void StartImpl() override;
@@ -22,7 +22,7 @@ class ControlAction : public TimedAction {
 class BeenControlAction : public CharacterAction {
  public:
   Weak<MyCharacter> myController;
-  Played<BeenControlActionEntity> myBeenControlEntity{this};
+  ActionRecord<BeenControlActionEntity> myBeenControlEntity{this};
   bool TryEnd();
 
  private:
@@ -35,7 +35,7 @@ class BeenControlAction : public CharacterAction {
 class RideAction : public TimedAction {
  public:
   Weak<MyCharacter> myBeenRideCharacter;
-  Played<RideActionEntity> myRideEntity{this};
+  ActionRecord<RideActionEntity> myRideEntity{this};
 
  private:
   void StartImpl() override;
@@ -47,8 +47,8 @@ class RideAction : public TimedAction {
 };
 class BeenRideAction : public CharacterAction {
  public:
-  Played<BeenRideActionEntity> myBeenRideEntity{this};  // has the seats
-  bool TryEnd();                                        // unless somebody still rides
+  ActionRecord<BeenRideActionEntity> myBeenRideEntity{this};  // has the seats
+  bool TryEnd();                                              // unless somebody still rides
 
  private:
   void StartImpl() override;
@@ -64,7 +64,7 @@ class RidePlaneAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
   void MyPlane_OnPosUpdated();
-  Played<RidePlaneActionEntity> myRideEntity{this};
+  ActionRecord<RidePlaneActionEntity> myRideEntity{this};
   Weak<PlaneObject> myPlane;
 };
 
@@ -72,7 +72,7 @@ class RidePlaneAction : public CharacterAction {
 
 class CatchCharacterAction : public TimedAction {
  public:
-  Played<CatchCharacterActionEntity> myCatchEntity{this};
+  ActionRecord<CatchCharacterActionEntity> myCatchEntity{this};
   MyGameObject* GetCatchedObject() const;
 
  private:
@@ -82,7 +82,7 @@ class CatchCharacterAction : public TimedAction {
 };
 class CatchedAction : public CharacterAction {
  public:
-  Played<CatchedActionEntity> myCatchedEntity{this};
+  ActionRecord<CatchedActionEntity> myCatchedEntity{this};
   Weak<MyCharacter> myCatchCharacter;
 
  private:

@@ -23,7 +23,7 @@ void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
   Clear();
   if (!mounts || mounts->Val.IsAbsent()) return;
   for (int32_t id : mounts->Val) {
-    auto* mount = ObjectOf<MyCharacter>(id);
+    auto* mount = FindObject<MyCharacter>(id);
     if (!mount || AmountList.contains(mount)) continue;
     Watch(*mount);
     if (CanBeenRide(*mount)) UsableAmountSet.push_back(mount);

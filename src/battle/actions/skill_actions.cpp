@@ -25,11 +25,11 @@ std::string SkillAction::ToString() const {
 
 void SkillAction::StartImpl() {
   auto& record = *mySkillActionEntity;
-  mySkillScenario = ObjectOf<SkillScenario>(record.SkillId);
+  mySkillScenario = FindObject<SkillScenario>(record.SkillId);
   mySkillInfo = mySkillScenario->Info();
   myMainActionLength = mySkillInfo->MainActionLength;
   myWeaponId = mySkillScenario->mySkillEntity()->WeaponId;
-  if (auto* weapon = ObjectOf<Weapon>(myWeaponId)) weapon->OnSkillStart(*this);
+  if (auto* weapon = FindObject<Weapon>(myWeaponId)) weapon->OnSkillStart(*this);
 
   auto& caster = *myCharacter->myCharacterEntity();
   if (!mySkillInfo->NoTurn)
@@ -62,11 +62,11 @@ void SkillAction::PlayVoice() {
     voice = ours ? &T::myGlobalSkillCharacterSoundTriggerSmallMe : &T::myGlobalSkillCharacterSoundTriggerSmallEnemy;
   else if (mySkillInfo->UseGlobalCharacterSoundTrigger)
     voice = &T::myGlobalSkillCharacterSoundTrigger;
-  if (voice) T::ExecuteGlobal(voice, OwnNode(), OwnNode());
+  if (voice) T::ExecuteGlobal(voice, ObjectNode(), ObjectNode());
 }
 
 void SkillAction::UpdateImpl() {
-  if (myMainActionLength > 0 && Elapsed() >= myMainActionLength) {
+  if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
     myMainActionLength = 0;
     // One that is restored may have been in its end phase before.
     bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
@@ -97,9 +97,9 @@ void SkillAction::EndScenario(bool isBreak) {
 
 // A strike that is broken off while it winds up costs no cool-down.
 void SkillAction::EndWeaponSkill(bool isBreak) {
-  auto* weapon = ObjectOf<Weapon>(myWeaponId);
+  auto* weapon = FindObject<Weapon>(myWeaponId);
   if (!weapon) return;
-  if (!isBreak || Elapsed() > mySkillInfo->IntonateLength) weapon->DoCd(mySkillInfo->Cd);
+  if (!isBreak || SecondsSinceStart() > mySkillInfo->IntonateLength) weapon->DoCd(mySkillInfo->Cd);
   weapon->OnSkillEnd(*this, isBreak);
 }
 
@@ -111,19 +111,19 @@ void SkillTransferAction::StartImpl() {
   if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->ResetNavMask();
   myShouldMove = record.MoveTime > 0 && !myActionAgent->IsCurrentActionType(MyActionType::Attach) && !IsArmedWeapon();
-  if (myShouldMove) Place(*OwnNode(), PoseAt(record, 0));
-  if (myCharacter && record.ObserveSource && ObjectOf<MyCharacter>(record.SourceInfo.Id))
-    Follow(*myCharacter, record.SourceInfo.Id);
+  if (myShouldMove) Place(*ObjectNode(), PoseAt(record, 0));
+  if (myCharacter && record.ObserveSource && FindObject<MyCharacter>(record.SourceInfo.Id))
+    RedirectObservers(*myCharacter, record.SourceInfo.Id);
 }
 void SkillTransferAction::UpdateImpl() {
   StatusAction::UpdateImpl();
-  if (myShouldMove && Elapsed() > myTransferEntity->MoveDelay)
-    myObject->DoSetPosition(PoseAt(*myTransferEntity, Elapsed()).pos);
+  if (myShouldMove && SecondsSinceStart() > myTransferEntity->MoveDelay)
+    myObject->DoSetPosition(PoseAt(*myTransferEntity, SecondsSinceStart()).pos);
 }
 void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  if (auto place = EndPlace(); place && !IsArmedWeapon()) Place(*myObject, place->Pos, place->Rot);
-  SetFree(myCharacter);
+  if (auto place = EndPose(); place && !IsArmedWeapon()) Place(*myObject, place->Pos, place->Rot);
+  AllowMovement(myCharacter);
 }
 bool SkillTransferAction::IsArmedWeapon() const {
   return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed);
@@ -134,5 +134,6 @@ int32_t TransferSkillAction::GetSkill(int32_t index) const {
 }
 void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  if (auto place = EndPlace()) Play(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", place->Pos}}));
+  if (auto place = EndPose())
+    PlayEffect(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", place->Pos}}));
 }

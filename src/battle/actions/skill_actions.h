@@ -9,7 +9,7 @@ struct SkillInfo;
 class SkillAction : public CharacterAction, public IStopAngerAction {
  public:
   Weak<SkillScenario> mySkillScenario;  // may be gone before the action
-  Played<SkillActionEntity> mySkillActionEntity{this};
+  ActionRecord<SkillActionEntity> mySkillActionEntity{this};
   Ptr<const SkillInfo> mySkillInfo;  // none when it has never had a scenario
   int32_t myWeaponId = 0;            // below 1 for a skill of the character himself
 
@@ -36,12 +36,12 @@ class SkillTransferAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override { EndImpl(false, nullptr); }
   bool IsArmedWeapon() const;
-  Played<SkillTransferActionEntity> myTransferEntity{this};
+  ActionRecord<SkillTransferActionEntity> myTransferEntity{this};
   bool myShouldMove = false;
 };
 
 class TransferSkillAction : public StatusAction, public ICharacterSkillAction {
   int32_t GetSkill(int32_t index) const override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<TransferSkillActionEntity> myTransferEntity{this};
+  ActionRecord<TransferSkillActionEntity> myTransferEntity{this};
 };

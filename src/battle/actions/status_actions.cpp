@@ -4,7 +4,7 @@
 #include "battle/objects/moving_objects.h"
 #include "core/numbers.h"
 #include "model/formula.h"
-#include "model/level.h"
+#include "model/level_tables.h"
 #include "model/weapon_entities.h"
 
 void StatusAction::StartImpl() {
@@ -16,30 +16,30 @@ void StatusAction::StartImpl() {
   if (!myEffect && record.EffectID > 0) {
     auto param = TriggerParams::Of();
     AddTriggerParam(*param);
-    auto* source = ObjectOf(record.SourceInfo.Id);
-    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, OwnNode(), source ? source->node : OwnNode(), {}, param,
-                                              nullptr, Elapsed());
+    auto* source = FindObject(record.SourceInfo.Id);
+    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, ObjectNode(), source ? source->node : ObjectNode(), {},
+                                              param, nullptr, SecondsSinceStart());
   }
   if (!myGlobalEffect && record.UseGlobalEffect)
-    myGlobalEffect = Play(TriggerManager::GetStatusTrigger(myType()), Elapsed());
+    myGlobalEffect = PlayEffect(TriggerManager::GetStatusTrigger(myType()), SecondsSinceStart());
 }
 
 void StatusAction::AddTriggerParam(TriggerParams& param) {
   param.Set("status_time", myStatusEntity->Time);
-  if (auto* source = ObjectOf<MyCharacter>(myStatusEntity->SourceInfo.Id))
+  if (auto* source = FindObject<MyCharacter>(myStatusEntity->SourceInfo.Id))
     param.Set("source_faction", source->GetFaction());
 }
 
 void StatusAction::EndImpl(bool, BaseAction* nextAction) {
   if (myCharacter) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
-  auto* next = IsNext(nextAction, myType()) ? nextAction->As<StatusAction>() : nullptr;
+  auto* next = IsActionOfType(nextAction, myType()) ? nextAction->As<StatusAction>() : nullptr;
   if (next && myStatusEntity->EffectTransfer) {
     if (myGlobalEffect && next->myStatusEntity->UseGlobalEffect) next->myGlobalEffect = std::move(myGlobalEffect);
     if (myStatusEntity->EffectID == next->myStatusEntity->EffectID) next->myEffect = std::move(myEffect);
   }
   myEffect.End();
   myGlobalEffect.End();
-  Play(myStatusEntity->EndEffectId);
+  PlayEffect(myStatusEntity->EndEffectId);
 }
 
 void StatusAction::Release() { myGlobalEffect.End(); }
@@ -60,15 +60,15 @@ void Share(int32_t& depth, const char* what, F step) {
 }  // namespace
 
 void SyncStatusAction::StartImpl() {
-  mySourceCharacter = ObjectOf<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
+  mySourceCharacter = FindObject<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
   if (!mySourceCharacter) return;
   mySourceCharacter->myCharacterEntity()->OnUnlimitedHpUpdated.Add(
       this, &SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated);
   mySourceCharacter->myActionAgent->OnActionStart.Add(this, &SyncStatusAction::SourceCharacter_OnActionStart);
   myCharacter->myCharacterEntity()->OnAddAnger.Add(this, &SyncStatusAction::MyCharacterEntity_OnAddAnger);
-  myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, OwnNode(), {},
+  myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, ObjectNode(), {},
                                             TriggerParams::Of({{"status_level", mySyncActionEntity->SyncLevel}}),
-                                            nullptr, Elapsed());
+                                            nullptr, SecondsSinceStart());
 }
 
 void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
@@ -77,7 +77,7 @@ void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t va
   Share(AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
     mySourceCharacter->myCharacterEntity()->AddAnger(value, false);
-    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, OwnNode(), mySourceCharacter->node);
+    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, ObjectNode(), mySourceCharacter->node);
   });
 }
 
@@ -87,7 +87,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
   Share(HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
     myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
-    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), OwnNode());
+    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), ObjectNode());
   });
 }
 
@@ -95,7 +95,7 @@ void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& acti
   Share(ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();
     if (status && status->GetStatusType() == ActionStatusType::Buff)
-      TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, OwnNode());
+      TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, ObjectNode());
   });
 }
 
@@ -120,7 +120,7 @@ void ProtectAction::UpdateShield() {
 void ProtectAction::FilterDamage(int32_t damageValue) {
   myProtectEntity->CurValue -= std::min(std::max(damageValue, 0), myProtectEntity->CurValue);
   UpdateShield();
-  Play(myProtectEntity->HitEffectId);
+  PlayEffect(myProtectEntity->HitEffectId);
   OnProtectValueChanged();
 }
 int32_t ProtectAction::GetShieldHp() const {
@@ -139,17 +139,19 @@ void ChargeProtectAction::UpdateImpl() {
   auto& record = *myChargeEntity;
   int64_t step = int64_t{Charged()} - myPreValue;
   if (record.CurValue >= record.MaxProtectValue || step < 1) return;
-  myPreValue = Truncate<int32_t>(myPreValue + step);
-  record.CurValue = Truncate<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
+  myPreValue = ClampTo<int32_t>(myPreValue + step);
+  record.CurValue = ClampTo<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
   UpdateShield();
 }
-int32_t ChargeProtectAction::Charged() const { return Truncate<int32_t>(myChargeEntity->ChargedAt(Elapsed())); }
+int32_t ChargeProtectAction::Charged() const {
+  return ClampTo<int32_t>(myChargeEntity->ChargedAt(SecondsSinceStart()));
+}
 
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   auto& entity = *myCharacter->myCharacterEntity();
-  auto* cover = ObjectOf<Weapon>(myCoveredActionEntity->WeaponId);
+  auto* cover = FindObject<Weapon>(myCoveredActionEntity->WeaponId);
   int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
   entity.AddActionProp(myCookie(), {{PropType::Speed, entity.CharacterInfo()->CoveredSpeed + bonus}});
   myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
@@ -162,14 +164,14 @@ void CoveredAction::EndImpl(bool, BaseAction*) {
 }
 void CoveredAction::Release() {
   if (myCharacter) myCharacter->SetSelfVisible(true, VisibleFlag::COVERED);
-  EndPartner(ObjectOf(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
+  EndPartnerAction(FindObject(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
 }
 
 void CoveredByBubbleAction::StartImpl() {
   StatusAction::StartImpl();
-  myBubble = ObjectOf<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
-  StartTime = FrameTime::now - Missed();
-  StartPos = OwnNode()->Position();
+  myBubble = FindObject<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
+  StartTime = FrameTime::now - MissedSeconds();
+  StartPos = ObjectNode()->Position();
 }
 void CoveredByBubbleAction::UpdateImpl() {
   constexpr float kGlideTime = 1.f / 6;
@@ -220,22 +222,23 @@ void BlockTurnAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   auto& handler = myActionAgent->myHandler;
-  bool dead = IsNext(nextAction, MyActionType::Die) || (handler && handler->IsCurrentActionType(MyActionType::Die));
-  if (!dead && !IsNext(nextAction, MyActionType::Flat)) Play(myFlatActionEntity->EndTrigger);
+  bool dead =
+      IsActionOfType(nextAction, MyActionType::Die) || (handler && handler->IsCurrentActionType(MyActionType::Die));
+  if (!dead && !IsActionOfType(nextAction, MyActionType::Flat)) PlayEffect(myFlatActionEntity->EndTrigger);
 }
 
 // ---- properties and steps
 
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
-  float percent = record.PercentAt(Elapsed());
+  float percent = record.PercentAt(SecondsSinceStart());
   if (percent == std::exchange(myPrePercent, percent)) return;
   PropMap props = Empty;
   NumericalManager::CalcPercentProp(record.LevelType, record.MinLevel, record.MaxLevel, percent, props);
   auto* attack = props.Find(PropType::AttackScale);
   if (attack && !record.PropDict.IsAbsent() && props.contains(PropType::BuffDamageScale))
-    *attack = Truncate<int32_t>(static_cast<float>(*attack) *
-                                Formula::GetFloatProp(record.PropDict, PropType::BuffDamageScale));
+    *attack = ClampTo<int32_t>(static_cast<float>(*attack) *
+                               Formula::GetFloatProp(record.PropDict, PropType::BuffDamageScale));
   bool grows = (record.StartPercent > record.TargetPercent ? -record.Speed : record.Speed) > 0;
   if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && grows) props[PropType::HPAdditionScale] = *hp;
   myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
@@ -262,12 +265,14 @@ void PassiveBuffAction::StartImpl() {
   if (myRestored) return;
   auto& record = *myPassiveBuffActionEntity;
   if (myCharacter) GiveBuff(*myCharacter->myCharacterEntity(), record);
-  if (record.UseGlobalEffect) TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, OwnNode(), OwnNode());
-  Play(record.EffectId);
+  if (record.UseGlobalEffect)
+    TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, ObjectNode(), ObjectNode());
+  PlayEffect(record.EffectId);
 }
 
 void StepCountAction::StartImpl() {
-  myEffect = Play(myStepEntity->EffectId, Elapsed(), TriggerParams::Of({{"status_step", myStepEntity->Step}}));
+  myEffect =
+      PlayEffect(myStepEntity->EffectId, SecondsSinceStart(), TriggerParams::Of({{"status_step", myStepEntity->Step}}));
 }
 
 void DirectionStatusAction::StartImpl() {
@@ -289,25 +294,26 @@ void ScaleAction::EndImpl(bool, BaseAction*) {
 
 void AttachAction::StartImpl() {
   StatusAction::StartImpl();
-  myTarget = ObjectOf<MyCharacter>(myAttachEntity->TargetId);
+  myTarget = FindObject<MyCharacter>(myAttachEntity->TargetId);
   myCharacter->myMoveAgent->SetMoveEnable(false);
   if (myTarget) myCharacter->myMoveAgent->SetRotation(myTarget->node->Rotation());
   myCharacter->SetVisible(false, VisibleFlag::ATTACH);
 }
 void AttachAction::UpdateImpl() {
   StatusAction::UpdateImpl();
-  if (myTarget) OwnNode()->SetPosition(myTarget->node->Position());
+  if (myTarget) ObjectNode()->SetPosition(myTarget->node->Position());
 }
 void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  Land(*myCharacter, EndPlace());
+  LandAtEnd(*myCharacter, EndPose());
   myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, false);
   myCharacter->SetVisible(true, VisibleFlag::ATTACH);
-  SetFree(myCharacter);
-  EndPartner(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);
+  AllowMovement(myCharacter);
+  EndPartnerAction(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);
 }
 
 void AttachedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  EndPartner(ObjectOf<MyCharacter>(myAttachedEntity->SourceInfo.Id), myAttachedEntity->AttachActionCookie, isBreak);
+  EndPartnerAction(FindObject<MyCharacter>(myAttachedEntity->SourceInfo.Id), myAttachedEntity->AttachActionCookie,
+                   isBreak);
 }

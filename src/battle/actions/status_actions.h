@@ -9,7 +9,7 @@
 // A layer of properties and its effects, which it hands on to a status of its own type that replaces it.
 class StatusAction : public TimedAction, public IStatusAction {
  public:
-  Played<StatusActionEntity> myStatusEntity{this};
+  ActionRecord<StatusActionEntity> myStatusEntity{this};
   ActionStatusType GetStatusType() const override { return myStatusEntity->StatusType; }
 
  protected:
@@ -49,7 +49,7 @@ class SyncStatusAction : public CharacterAction {
   void SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity& character, int32_t hp, ChangeHpType changeType,
                                             bool hpToExp);
   void SourceCharacter_OnActionStart(Node* obj, BaseAction& action);
-  Played<SyncStatusActionEntity> mySyncActionEntity{this};
+  ActionRecord<SyncStatusActionEntity> mySyncActionEntity{this};
   Weak<MyCharacter> mySourceCharacter;
   int32_t AngerStep = 0, HpStep = 0, ActionStartStep = 0;  // how deep each listener is within itself
 };
@@ -58,7 +58,7 @@ class SyncStatusAction : public CharacterAction {
 
 class ProtectAction : public StatusAction, public IFilterDamageAction {
  public:
-  Played<ProtectActionEntity> myProtectEntity{this};
+  ActionRecord<ProtectActionEntity> myProtectEntity{this};
   void FilterDamage(int32_t damageValue) override;
   int32_t GetShieldHp() const override;
   MyGameObject* GetObject() const override;
@@ -71,7 +71,7 @@ class ProtectAction : public StatusAction, public IFilterDamageAction {
 };
 class ChargeProtectAction : public ProtectAction {
  public:
-  Played<ChargeProtectActionEntity> myChargeEntity{this};
+  ActionRecord<ChargeProtectActionEntity> myChargeEntity{this};
 
  private:
   void StartImpl() override;
@@ -83,13 +83,13 @@ class CoveredAction : public CharacterAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
-  Played<CoveredActionEntity> myCoveredActionEntity{this};
+  ActionRecord<CoveredActionEntity> myCoveredActionEntity{this};
 };
 class CoveredByBubbleAction : public StatusAction, public IPositionAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
-  Played<CoveredByBubbleActionEntity> myCoveredByBubbleActionEntity{this};
+  ActionRecord<CoveredByBubbleActionEntity> myCoveredByBubbleActionEntity{this};
   Weak<MyGameObject> myBubble;
   double StartTime = 0;
   Vector3 StartPos;
@@ -112,7 +112,7 @@ class BlockTurnAction : public StatusAction {
 };
 class FlatAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<FlatActionEntity> myFlatActionEntity{this};
+  ActionRecord<FlatActionEntity> myFlatActionEntity{this};
 };
 
 // ---- properties and steps
@@ -121,31 +121,31 @@ class AdditionPropAction : public CharacterAction, public IStatusAction {
   void UpdateImpl() override;
   void Release() override;
   ActionStatusType GetStatusType() const override { return myPropEntity->StatusType; }
-  Played<AdditionPropActionEntity> myPropEntity{this};
+  ActionRecord<AdditionPropActionEntity> myPropEntity{this};
   float myPrePercent = -1;
 };
 class AdditionPropLevelAction : public CharacterTimedAction, public IStatusAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionStatusType GetStatusType() const override { return myLevelEntity->StatusType; }
-  Played<AdditionPropLevelActionEntity> myLevelEntity{this};
+  ActionRecord<AdditionPropLevelActionEntity> myLevelEntity{this};
 };
 class PassiveBuffAction : public CharacterAction {
   void StartImpl() override;
-  Played<PassiveBuffActionEntity> myPassiveBuffActionEntity{this};
+  ActionRecord<PassiveBuffActionEntity> myPassiveBuffActionEntity{this};
 };
 class StepCountAction : public BaseAction {
   void StartImpl() override;
-  Played<StepCountActionEntity> myStepEntity{this};
+  ActionRecord<StepCountActionEntity> myStepEntity{this};
 };
 class DirectionStatusAction : public StatusAction {
   void StartImpl() override;
-  Played<DirectionStatusActionEntity> myDirectionEntity{this};
+  ActionRecord<DirectionStatusActionEntity> myDirectionEntity{this};
 };
 class ScaleAction : public CharacterTimedAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<ScaleActionEntity> myScaleEntity{this};
+  ActionRecord<ScaleActionEntity> myScaleEntity{this};
 };
 
 // ---- one character hides on another, who carries him; the two end together
@@ -155,11 +155,11 @@ class AttachAction : public StatusAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override { EndImpl(false, nullptr); }
-  Played<AttachActionEntity> myAttachEntity{this};
+  ActionRecord<AttachActionEntity> myAttachEntity{this};
   Weak<MyCharacter> myTarget;
 };
 class AttachedAction : public StatusAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void ClearOnDestroy() override { EndImpl(false, nullptr); }
-  Played<AttachedActionEntity> myAttachedEntity{this};
+  ActionRecord<AttachedActionEntity> myAttachedEntity{this};
 };

@@ -9,7 +9,7 @@
 
 void ArmWeaponAction::StartImpl() {
   auto& record = *myArmWeaponActionEntity;
-  myWeapon = ObjectOf<Weapon>(record.WeaponId);
+  myWeapon = FindObject<Weapon>(record.WeaponId);
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
   weapon.UnloadKits();
@@ -37,7 +37,7 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
 }
 
 void SpareWeaponAction::StartImpl() {
-  myWeapon = ObjectOf<Weapon>(mySpareWeaponActionEntity->WeaponId);
+  myWeapon = FindObject<Weapon>(mySpareWeaponActionEntity->WeaponId);
   myCharacter->myCharacterEntity()->SpareWeapon = mySpareWeaponActionEntity->WeaponId;
   myCharacter->myEquipAgent->SetSpareWeapon(myWeapon.get());
 }
@@ -45,10 +45,10 @@ void SpareWeaponAction::EndImpl(bool, BaseAction*) {
   myCharacter->myCharacterEntity()->SpareWeapon = -1;
   myCharacter->myEquipAgent->SetSpareWeapon(nullptr);
 }
-void SpareWeaponAction::Release() { EndPartner(myWeapon.get(), MyActionType::WeaponSpared); }
+void SpareWeaponAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponSpared); }
 
 void AimAction::StartImpl() {
-  myWeapon = ObjectOf<WeaponAim>(myAimActionEntity->WeaponId);
+  myWeapon = FindObject<WeaponAim>(myAimActionEntity->WeaponId);
   auto& animation = *myCharacter->myAnimationController;
   if (!myWeapon->myAnimParameter.empty()) animation.SetParamBool(myWeapon->myAnimParameter, true);
   if (!myWeapon->myAnimStateName.empty()) animation.CrossFade(myWeapon->myAnimStateName, 0, 0, 0);
@@ -57,24 +57,24 @@ void AimAction::EndImpl(bool, BaseAction*) {
   if (myWeapon && !myWeapon->myAnimParameter.empty())
     myCharacter->myAnimationController->SetParamBool(myWeapon->myAnimParameter, false);
 }
-void AimAction::Release() { EndPartner(myWeapon.get(), MyActionType::WeaponAim); }
+void AimAction::Release() { EndPartnerAction(myWeapon.get(), MyActionType::WeaponAim); }
 
-void WeaponReleaseAction::LetGo(const Quaternion& rot, int32_t effectId) {
+void WeaponReleaseAction::PlayRelease(const Quaternion& rot, int32_t effectId) {
   myCharacter->myMoveAgent->SetRotation(rot);
   if (effectId > 0)
-    Play(effectId, Elapsed());
+    PlayEffect(effectId, SecondsSinceStart());
   else
-    TriggerManager::ExecuteGlobal(&TriggerManager::myThrowWeaponTrigger, OwnNode(), OwnNode());
+    TriggerManager::ExecuteGlobal(&TriggerManager::myThrowWeaponTrigger, ObjectNode(), ObjectNode());
 }
 void PutdownWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = myEntity.To<PutdownWeaponActionEntity>();
-  LetGo(record.Rot, record.EffectID);
+  PlayRelease(record.Rot, record.EffectID);
 }
 void ThrowWeaponAction::StartImpl() {
   TimedAction::StartImpl();
   myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, 0);
-  LetGo(myThrowEntity->Rot, myThrowEntity->EffectID);
+  PlayRelease(myThrowEntity->Rot, myThrowEntity->EffectID);
   if (auto weapon = myCharacter->myEquipAgent->myWeapon) weapon->OnThrow(*this);
 }
 
@@ -83,7 +83,7 @@ void CatchWeaponAction::StartImpl() {
   if (myEntity.To<CatchWeaponActionEntity>().DoCatchAnim) myCharacter->myAnimationController->OnCatch();
 }
 
-void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - Missed(); }
+void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - MissedSeconds(); }
 void WeaponChargeAction::UpdateImpl() {
   if (myUpdateEnd) return;
   auto& record = *myChargeEntity;
@@ -92,47 +92,47 @@ void WeaponChargeAction::UpdateImpl() {
   myCharacter->myCharacterEntity()->SetActionProp(record.PropCookie, record.PropsAt(percent));
 }
 void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
-  if (!IsNext(nextAction, MyActionType::WeaponCharge))
+  if (!IsActionOfType(nextAction, MyActionType::WeaponCharge))
     myCharacter->myCharacterEntity()->RemoveActionProp(myChargeEntity->PropCookie);
 }
 
 // ---- of the weapon
 
-void WeaponHeldAction::Hold(int32_t characterId) {
-  myCharacter = ObjectOf<MyCharacter>(characterId);
+void WeaponHeldAction::BindToOwner(int32_t characterId) {
+  myCharacter = FindObject<MyCharacter>(characterId);
   myWeapon->SetOwner(myCharacter.get());
-  myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
+  myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { ObjectNode()->SetParent(nullptr); });
   myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
-    if (OwnNode()->Parent()) PutOnBone();
+    if (ObjectNode()->Parent()) PutOnBone();
   });
 }
 // Not on that of a body that is off now: the weapon would be off with it, and miss its next action.
 void WeaponHeldAction::PutOnBone() {
   auto* own = myCharacter->node;
   Node* bone = myCharacter->myAttachAgent->getBone(myWeapon->myPickBone).get();
-  OwnNode()->SetParent(bone && (bone->IsActive() || !own->IsActive()) ? bone : own);
-  OwnNode()->SetLocalPosition(myWeapon->myPickPosition);
-  OwnNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
+  ObjectNode()->SetParent(bone && (bone->IsActive() || !own->IsActive()) ? bone : own);
+  ObjectNode()->SetLocalPosition(myWeapon->myPickPosition);
+  ObjectNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
 }
-void WeaponHeldAction::PutDown() {
-  OwnNode()->SetParent(nullptr);
-  if (auto place = EndPlace()) {
+void WeaponHeldAction::DropWeapon() {
+  ObjectNode()->SetParent(nullptr);
+  if (auto place = EndPose()) {
     Place(*myWeapon, place->Pos, place->Rot);
     myWeapon->myEntity->_Pos = place->Pos;
     myWeapon->myEntity->_Rot = place->Rot;  // a hop ends there
   } else {
-    myWeapon->Drop(OwnNode()->Position(), (myCharacter ? myCharacter->node : OwnNode())->Rotation());
+    myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
   myWeapon->UpdateGameObjectScale(false);
 }
 
 void WeaponArmedAction::StartImpl() {
-  Hold(myArmedActionEntity->CharacterId);
+  BindToOwner(myArmedActionEntity->CharacterId);
   myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, [this](CharacterEntity&) { UpdateWeaponScale(false); });
   Attach();
   UpdateWeaponScale(false);
-  if (IsMain(myCharacter))
-    TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, OwnNode(), myCharacter->node);
+  if (IsMainCharacter(myCharacter))
+    TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, ObjectNode(), myCharacter->node);
 }
 void WeaponArmedAction::Attach() {
   PutOnBone();
@@ -144,7 +144,7 @@ void WeaponArmedAction::Detach() {
   if (myCharacter) myCharacter->OnVisibleUpdated.RemoveAll(this);
   myWeapon->SetVisible(true, VisibleFlag::ARM);
   myWeapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
-  PutDown();
+  DropWeapon();
   SetArmed(false);
 }
 void WeaponArmedAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::ARM); }
@@ -162,13 +162,13 @@ void WeaponArmedAction::UpdateWeaponScale(bool smooth) {
 void WeaponArmedAction::EndImpl(bool, BaseAction*) { myWeapon->SetOwner(nullptr); }
 void WeaponArmedAction::Release() {
   Detach();
-  EndPartner(myCharacter.get(), myArmedActionEntity->ArmWeaponActionCookie);
+  EndPartnerAction(myCharacter.get(), myArmedActionEntity->ArmWeaponActionCookie);
 }
 
 void WeaponSparedAction::StartImpl() {
-  Hold(mySparedActionEntity->CharacterId);
+  BindToOwner(mySparedActionEntity->CharacterId);
   PutOnBone();
-  OwnNode()->SetLocalScale(1);
+  ObjectNode()->SetLocalScale(1);
   myWeapon->SetVisible(false, VisibleFlag::SPARE);
   myWeapon->OnSpared();
   myWeapon->OnStopRun();
@@ -176,37 +176,38 @@ void WeaponSparedAction::StartImpl() {
 void WeaponSparedAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetOwner(nullptr);
   myWeapon->SetVisible(true, VisibleFlag::SPARE);
-  PutDown();
+  DropWeapon();
   myWeapon->OnSpareEnd();
 }
-void WeaponSparedAction::Release() { EndPartner(myCharacter.get(), MyActionType::SpareWeapon); }
+void WeaponSparedAction::Release() { EndPartnerAction(myCharacter.get(), MyActionType::SpareWeapon); }
 
 void WeaponAimAction::StartImpl() {
-  myCharacter = ObjectOf<MyCharacter>(myWeaponAimActionEntity->CharacterId);
+  myCharacter = FindObject<MyCharacter>(myWeaponAimActionEntity->CharacterId);
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>()) armed->Detach();
   myAimWeapon = dynamic_cast<WeaponAim*>(myWeapon.get());
-  OwnNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);
+  ObjectNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);
   UpdateImpl();
   myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM);
 }
 void WeaponAimAction::UpdateImpl() {
   if (!myAimWeapon) return;
-  if (myCharacter) OwnNode()->SetRotation(myCharacter->node->Rotation() * Quaternion::Euler(myAimWeapon->myWeaponRot));
-  OwnNode()->SetLocalScale(myAimWeapon->myWeaponScale * myWeapon->myWeaponEntity()->Scale);
+  if (myCharacter)
+    ObjectNode()->SetRotation(myCharacter->node->Rotation() * Quaternion::Euler(myAimWeapon->myWeaponRot));
+  ObjectNode()->SetLocalScale(myAimWeapon->myWeaponScale * myWeapon->myWeaponEntity()->Scale);
 }
 void WeaponAimAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetVisible(true, VisibleFlag::AIM);
   if (auto armed = myActionAgent->GetAction<WeaponArmedAction>(); armed && armed->myCharacter) armed->Attach();
   myWeapon->UpdateGameObjectScale(false);
 }
-void WeaponAimAction::Release() { EndPartner(myCharacter.get(), MyActionType::Aim); }
+void WeaponAimAction::Release() { EndPartnerAction(myCharacter.get(), MyActionType::Aim); }
 
 void WeaponCoverAction::Release() {
-  EndPartner(ObjectOf<MyCharacter>(myWeaponCoverActionEntity->CharacterId), MyActionType::Covered);
+  EndPartnerAction(FindObject<MyCharacter>(myWeaponCoverActionEntity->CharacterId), MyActionType::Covered);
 }
 
 void WeaponSpawnAction::StartImpl() {
-  myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, OwnNode(), OwnNode());
+  myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, ObjectNode(), ObjectNode());
 }
 
 // Started again from its record, it waits for the server.

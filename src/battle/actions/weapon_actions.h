@@ -10,7 +10,7 @@ class WeaponAim;
 
 class ArmWeaponAction : public CharacterAction {
  public:
-  Played<ArmWeaponActionEntity> myArmWeaponActionEntity{this};
+  ActionRecord<ArmWeaponActionEntity> myArmWeaponActionEntity{this};
   Weak<Weapon> myWeapon;
 
  private:
@@ -19,7 +19,7 @@ class ArmWeaponAction : public CharacterAction {
 };
 class SpareWeaponAction : public CharacterAction {
  public:
-  Played<SpareWeaponActionEntity> mySpareWeaponActionEntity{this};
+  ActionRecord<SpareWeaponActionEntity> mySpareWeaponActionEntity{this};
   Weak<Weapon> myWeapon;
 
  private:
@@ -29,7 +29,7 @@ class SpareWeaponAction : public CharacterAction {
 };
 class AimAction : public CharacterAction {
  public:
-  Played<AimActionEntity> myAimActionEntity{this};
+  ActionRecord<AimActionEntity> myAimActionEntity{this};
   Weak<WeaponAim> myWeapon;
 
  private:
@@ -39,14 +39,14 @@ class AimAction : public CharacterAction {
 };
 class WeaponReleaseAction : public TimedAction {
  protected:
-  void LetGo(const Quaternion& rot, int32_t effectId);
+  void PlayRelease(const Quaternion& rot, int32_t effectId);
 };
 class PutdownWeaponAction : public WeaponReleaseAction {
   void StartImpl() override;
 };
 class ThrowWeaponAction : public WeaponReleaseAction {
  public:
-  Played<ThrowWeaponActionEntity> myThrowEntity{this};
+  ActionRecord<ThrowWeaponActionEntity> myThrowEntity{this};
 
  private:
   void StartImpl() override;
@@ -58,7 +58,7 @@ class WeaponChargeAction : public CharacterAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Played<WeaponChargeActionEntity> myChargeEntity{this};
+  ActionRecord<WeaponChargeActionEntity> myChargeEntity{this};
   double myStartTime = 0;
   bool myUpdateEnd = false;
 };
@@ -73,13 +73,13 @@ class WeaponHeldAction : public WeaponAction {
   Weak<MyCharacter> myCharacter;
 
  protected:
-  void Hold(int32_t characterId);
+  void BindToOwner(int32_t characterId);
   void PutOnBone();
-  void PutDown();
+  void DropWeapon();
 };
 class WeaponArmedAction : public WeaponHeldAction {
  public:
-  Played<WeaponArmedActionEntity> myArmedActionEntity{this};
+  ActionRecord<WeaponArmedActionEntity> myArmedActionEntity{this};
   void Attach();
   void Detach();
   void UpdateWeaponScale(bool smooth);
@@ -95,20 +95,20 @@ class WeaponSparedAction : public WeaponHeldAction {
   void StartImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
-  Played<WeaponSparedActionEntity> mySparedActionEntity{this};
+  ActionRecord<WeaponSparedActionEntity> mySparedActionEntity{this};
 };
 class WeaponAimAction : public WeaponAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
-  Played<WeaponAimActionEntity> myWeaponAimActionEntity{this};
+  ActionRecord<WeaponAimActionEntity> myWeaponAimActionEntity{this};
   Weak<MyCharacter> myCharacter;
   Weak<WeaponAim> myAimWeapon;
 };
 class WeaponCoverAction : public WeaponAction {
   void Release() override;
-  Played<WeaponCoverActionEntity> myWeaponCoverActionEntity{this};
+  ActionRecord<WeaponCoverActionEntity> myWeaponCoverActionEntity{this};
 };
 class WeaponSpawnAction : public WeaponAction {
   void StartImpl() override;

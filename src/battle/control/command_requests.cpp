@@ -6,7 +6,7 @@
 
 static const Route& GameRPC = GameNetUtils::GameRPC;
 
-static Ref<GameRequestData> Bare() { return New<GameRequestData>(); }
+static Ref<GameRequestData> NewPlainRequest() { return New<GameRequestData>(); }
 
 // ---- the stick
 
@@ -28,7 +28,7 @@ void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec,
   req->Pos = pos;
   req->Dec = dec;
   req->NVec = nVec;
-  GameRPC(ReqType::GAME_STOP, req, Silent, callback);
+  GameRPC(ReqType::GAME_STOP, req, IgnoreError, callback);
 }
 
 void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, ErrorCallback callback) {
@@ -39,7 +39,7 @@ void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, Erro
 }
 
 void OperStopTurn::DoOperation(GameCallback callback) {
-  GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), Silent,
+  GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), IgnoreError,
           [callback](const Ref<GameResponseData>& res, int32_t errCode) {
             if (auto character = MeManager::MainMoveCharacter())
               character->myActionAgent->EndActionByType(MyActionType::Turn, true);
@@ -50,7 +50,7 @@ void OperStopTurn::DoOperation(GameCallback callback) {
 // ---- the buttons
 
 template <class T>
-static Ref<T> Posed(const Vector3& pos, const Quaternion& rot) {
+static Ref<T> NewPosedRequest(const Vector3& pos, const Quaternion& rot) {
   auto req = New<T>();
   req->Pos = pos;
   req->Rot = rot;
@@ -59,7 +59,7 @@ static Ref<T> Posed(const Vector3& pos, const Quaternion& rot) {
 
 static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos = {},
                                        bool drag = false, bool canceled = false) {
-  auto req = Posed<AttackBtnRequest>(pos, rot);
+  auto req = NewPosedRequest<AttackBtnRequest>(pos, rot);
   req->InputPos = inputPos;
   req->Drag = drag;
   req->Canceled = canceled;
@@ -67,14 +67,14 @@ static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot
 }
 
 static Ref<AimAttackBtnRequest> AimAttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos) {
-  auto req = Posed<AimAttackBtnRequest>(pos, rot);
+  auto req = NewPosedRequest<AimAttackBtnRequest>(pos, rot);
   req->TargetPos = targetPos;
   return req;
 }
 
 static Ref<SkillBtnRequest> SkillBtn(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag = false,
                                      bool canceled = false) {
-  auto req = Posed<SkillBtnRequest>(pos, rot);
+  auto req = NewPosedRequest<SkillBtnRequest>(pos, rot);
   req->SkillIndex = static_cast<uint8_t>(skillIndex);
   req->Drag = drag;
   req->Canceled = canceled;
@@ -88,7 +88,7 @@ void OperBtnAttackDown::DoOperation(const Vector3& pos, const Quaternion& rot, c
 
 void OperBtnAttackUp::DoOperation(const Vector3& pos, const Vector3& inputPos, const Quaternion& rot, bool drag,
                                   bool canceled, GameCallback callback) {
-  GameRPC(ReqType::GAME_BTN_ATTACK_UP, AttackBtn(pos, rot, inputPos, drag, canceled), Silent, callback);
+  GameRPC(ReqType::GAME_BTN_ATTACK_UP, AttackBtn(pos, rot, inputPos, drag, canceled), IgnoreError, callback);
 }
 
 void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPos, bool canceled, bool isDrag,
@@ -99,12 +99,12 @@ void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPo
   req->Canceled = canceled;
   req->IsDrag = isDrag;
   req->IsLongPress = isLongPress;
-  GameRPC(ReqType::GAME_BTN_ATTACK_AIM_UP, req, Silent, callback);
+  GameRPC(ReqType::GAME_BTN_ATTACK_AIM_UP, req, IgnoreError, callback);
 }
 
 void OperBtnAimAttackDown::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
                                        GameCallback callback) {
-  GameRPC(ReqType::GAME_BTN_AIM_ATTACK_DOWN, AimAttackBtn(pos, rot, targetPos), Silent, callback);
+  GameRPC(ReqType::GAME_BTN_AIM_ATTACK_DOWN, AimAttackBtn(pos, rot, targetPos), IgnoreError, callback);
 }
 
 void OperBtnAimAttackUp::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
@@ -113,7 +113,7 @@ void OperBtnAimAttackUp::DoOperation(const Vector3& pos, const Quaternion& rot, 
 }
 
 void OperBtnAimExit::DoOperation(GameCallback callback) {
-  GameRPC(ReqType::GAME_BTN_AIM_EXIT, Bare(), Silent, callback);
+  GameRPC(ReqType::GAME_BTN_AIM_EXIT, NewPlainRequest(), IgnoreError, callback);
 }
 
 void OperBtnSkillDown::DoOperation(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, GameCallback callback,
@@ -128,16 +128,16 @@ void OperBtnSkillUp::DoOperation(const Vector3& pos, const Quaternion& rot, int3
 
 void OperBtnSkillAimUp::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
                                     int32_t skillIndex, bool isDrag, bool cancel, GameCallback callback) {
-  auto req = Posed<SkillBtnAimRequest>(pos, rot);
+  auto req = NewPosedRequest<SkillBtnAimRequest>(pos, rot);
   req->TargetPos = targetPos;
   req->SkillIndex = static_cast<uint8_t>(skillIndex);
   req->IsDrag = isDrag;
   req->Cancel = cancel;
-  GameRPC(ReqType::GAME_BTN_SKILL_AIM_UP, req, Silent, callback);
+  GameRPC(ReqType::GAME_BTN_SKILL_AIM_UP, req, IgnoreError, callback);
 }
 
 void OperBtnThrowDown::DoOperation(const Vector3& pos, const Quaternion& rot, GameCallback callback) {
-  GameRPC(ReqType::GAME_BTN_THROW_DOWN, AttackBtn(pos, rot), Silent, callback);
+  GameRPC(ReqType::GAME_BTN_THROW_DOWN, AttackBtn(pos, rot), IgnoreError, callback);
 }
 
 void OperBtnThrowUp::DoOperation(const Vector3& pos, const Quaternion& rot, bool drag, bool canceled,
@@ -150,11 +150,11 @@ void OperBtnThrowUp::DoOperation(const Vector3& pos, const Quaternion& rot, bool
 }
 
 void OperBtnActionDown::DoOperation(GameCallback callback) {
-  GameRPC(ReqType::GAME_BTN_ACTION_DOWN, Bare(), Silent, callback);
+  GameRPC(ReqType::GAME_BTN_ACTION_DOWN, NewPlainRequest(), IgnoreError, callback);
 }
 
 void OperBtnActionUp::DoOperation(GameCallback callback) {
-  GameRPC(ReqType::GAME_BTN_ACTION_UP, Bare(), Silent, callback);
+  GameRPC(ReqType::GAME_BTN_ACTION_UP, NewPlainRequest(), IgnoreError, callback);
 }
 
 // ---- skills
@@ -165,7 +165,7 @@ void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const 
   req->SkillId = skillId;
   req->AimCenter = centerPos;
   req->TargetPos = targetPos;
-  GameRPC(ReqType::GAME_SKILL_AIM, req, Silent, callback);
+  GameRPC(ReqType::GAME_SKILL_AIM, req, IgnoreError, callback);
 }
 
 void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
@@ -175,26 +175,28 @@ void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const V
   req->IndicateId = indicateId;
   req->TargetPos = targetPos;
   req->TargetRot = targetRot;
-  GameRPC(ReqType::GAME_SKILL_INDICATE, req, Silent, callback);
+  GameRPC(ReqType::GAME_SKILL_INDICATE, req, IgnoreError, callback);
 }
 
 void OperSkillIndicateEnd::DoOperation(ErrorCallback callback) {
-  GameRPC(ReqType::GAME_SKILL_INDICATE_END, nullptr, Silent, callback);
+  GameRPC(ReqType::GAME_SKILL_INDICATE_END, nullptr, IgnoreError, callback);
 }
 
 void OperEndSkill::DoOperation(int32_t actionCookie, Callback<void()> callback) {
   auto req = New<ActionEndRequest>();
   req->ActionCookie = actionCookie;
   req->EntityId = MeManager::MainCharacterEntity()->Id;
-  GameRPC(ReqType::GAME_END_SKILL, req, Silent, callback);
+  GameRPC(ReqType::GAME_END_SKILL, req, IgnoreError, callback);
 }
 
 // ---- before the start
 
-void OperClientReady::DoOperation(GameCallback callback) { GameRPC(ReqType::GAME_CLIENT_READY, Bare(), callback); }
+void OperClientReady::DoOperation(GameCallback callback) {
+  GameRPC(ReqType::GAME_CLIENT_READY, NewPlainRequest(), callback);
+}
 
 void OperChangeCharacterStart::DoOperation(GameCallback callback) {
-  GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, Bare(), callback);
+  GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, NewPlainRequest(), callback);
 }
 
 void OperChangeCharacter::DoOperation(int32_t characterClassId, int32_t slot, GameCallback callback) {
@@ -209,21 +211,21 @@ void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
 
 void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos,
                                        const Quaternion& rot, bool drop, bool arm, GameCallback callback) {
-  auto req = Posed<GuideSpawnEntityRequest>(pos, rot);
+  auto req = NewPosedRequest<GuideSpawnEntityRequest>(pos, rot);
   req->SourceId = sourceId;
   req->EntityClassId = entityClassId;
   req->Drop = drop;
   req->Arm = arm;
-  GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, Silent, callback);
+  GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, IgnoreError, callback);
 }
 
 void OperGuideDestroyEntity::DoOperation(int32_t entityId, bool immediate, GameCallback callback) {
   auto req = New<DestroyEntityRequest>();
   req->EntityId = entityId;
   req->Immediate = immediate;
-  GameRPC(ReqType::GAME_GUIDE_DESTROY_ENTITY, req, Silent, callback);
+  GameRPC(ReqType::GAME_GUIDE_DESTROY_ENTITY, req, IgnoreError, callback);
 }
 
 void OperGuideDriveAi::DoOperation(const Ref<DriveAiRequest>& order, GameCallback callback) {
-  GameRPC(ReqType::GAME_GUIDE_DRIVE_AI, order, Silent, callback);
+  GameRPC(ReqType::GAME_GUIDE_DRIVE_AI, order, IgnoreError, callback);
 }

@@ -9,7 +9,7 @@
 #include "battle/objects/my_character.h"
 #include "battle/skills/indicate_manager.h"
 #include "battle_ui/hud/cancel_skill_region.h"
-#include "settings/my_setting_manager.h"
+#include "settings/match_control_settings.h"
 #include "settings/setting_manager.h"
 #include "ui/effects/effect_lists.h"
 
@@ -21,7 +21,7 @@ REGISTER_COMPONENT(DragSkillButton)
 REGISTER_COMPONENT(SkillBtnJoyStick)
 
 static Vector3 Within(const Node& node, const PointerEvent& event) {
-  auto at = node.rect->FromScreen(event.position);
+  auto at = node.rect->ScreenToLocal(event.position);
   return {at.x, at.y, 0};
 }
 
@@ -77,7 +77,7 @@ void JoyStick::Release() {
 void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   myButton->SetLocalPosition(AtMost(offset, myRadiusView));
   auto options = MySettingManager::Instance();
-  if (offset.Length() > Radius() && options && options->JoyStickMode() == 1) Follow(offset);
+  if (offset.Length() > Radius() && options && options->JoyStickMode() == 1) MoveBaseToFinger(offset);
   myDirection->SetActive(true);
   myDirection->SetLocalRotation(
       Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
@@ -85,7 +85,7 @@ void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
 }
 
 // On each axis the base goes only toward the finger, and not into the pad's margin.
-void JoyStick::Follow(const Vector3& offset) {
+void JoyStick::MoveBaseToFinger(const Vector3& offset) {
   float radius = Radius();
   auto base = myBackground->LocalPosition();
   auto wanted = base + offset - offset.Normalized() * radius;
@@ -155,11 +155,11 @@ void JoystickVibible::Created() { SetInstance(); }
 void JoystickVibible::Init() { MeUpdate(nullptr, MeManager::MainCharacter().get()); }
 
 void JoystickVibible::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myCharacter = postChar;
   if (postChar) {
-    myFollowing.Add(postChar->myActionAgent->OnActionStart, this, &JoystickVibible::UpdateVisible);
-    myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, &JoystickVibible::UpdateVisible);
+    mySubscriptions.Add(postChar->myActionAgent->OnActionStart, this, &JoystickVibible::UpdateVisible);
+    mySubscriptions.Add(postChar->myActionAgent->OnActionEnd, this, &JoystickVibible::UpdateVisible);
   }
   UpdateVisible();
 }

@@ -27,7 +27,7 @@ class JoyStick : public Component, public IPressHandler, public IDragHandler {
 
  private:
   float Radius() const;  // beyond which the base may follow the finger
-  void Follow(const Vector3& offset);
+  void MoveBaseToFinger(const Vector3& offset);
   void Release();
 
   Weak<Node> myBackground, myButton, myDirection;  // the base, and on it the knob and the arrow
@@ -90,5 +90,5 @@ class JoystickVibible : public SceneInstance<JoystickVibible, GameUIBase> {
   Weak<MyCharacter> myCharacter;
   int32_t myHideCount = 0;
   bool myVisible = true;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };

@@ -14,7 +14,7 @@
 static constexpr double kOperInterval = 0.1;  // seconds between two moves, two turns, or two tries of an attack
 static constexpr float kFixedPoint = 10000, kEndless = 10000, kOwnTurnSpeed = -1, kTiny = 0.00001f;
 
-void MeManager::Send(Throttle& throttle, std::function<void()> request) {
+void MeManager::SendThrottled(Throttle& throttle, std::function<void()> request) {
   double elapsed = FrameTime::now - throttle.sentAt;
   if (elapsed > kOperInterval) {
     throttle.wait.Stop();
@@ -36,8 +36,8 @@ Routine MeManager::SendLater(Throttle& throttle, double delay) {
 void MeManager::TryMove(const Vector3& dir) {
   if (!MyMoveCharacter()) return;
   myCommands.tryMoving = true;
-  myCommands.preDir = dir;
-  Listen(MyMoveCharacter(), true);
+  myCommands.lastMoveDirection = dir;
+  SetListening(MyMoveCharacter(), true);
   CanMove() ? Move(dir) : TryTurn(dir);
 }
 
@@ -61,7 +61,7 @@ void MeManager::Move(const Vector3& dir) {
   auto& agent = *character->myMoveAgent;
   if (actions.IsCurrentActionType(MyActionType::Turn) && !character->CanMultiJoystick()) StopTurn();
 
-  myCommands.preSpeed = character->myCharacterEntity()->GetSpeed();
+  myCommands.lastMoveSpeed = character->myCharacterEntity()->GetSpeed();
   Vector3 startPos = character->node->Position();
   agent.Move(startPos, dir, kEndless, TimeManager::GetTime(), kOwnTurnSpeed);
   auto request = [=, acc = agent.myAcc, dec = agent.myDec, startSpd = agent.myStartSpd, nSpd = agent.myStartNSpd,
@@ -76,7 +76,7 @@ void MeManager::Move(const Vector3& dir) {
     move->Cookie = actions.NewCookie();
     actions.DoAction(move);
   }
-  Send(myCommands.move, request);
+  SendThrottled(myCommands.move, request);
 }
 
 void MeManager::Stop() {
@@ -84,7 +84,7 @@ void MeManager::Stop() {
   myCommands.move.wait.Stop();
   auto character = MyMoveCharacter();
   if (!character) return;
-  Listen(character, false);
+  SetListening(character, false);
   auto& agent = *character->myMoveAgent;
   bool wasMoving = agent.myMoving;
   agent.Stop(character->node->Position(), true);
@@ -115,7 +115,7 @@ void MeManager::Turn(const Vector3& dir) {
   if (!character) return;
   auto startRot = character->node->Rotation();
   character->myMoveAgent->Turn(dir, kOwnTurnSpeed);
-  Send(myCommands.turn, [=] { OperTurn::DoOperation(dir, startRot); });
+  SendThrottled(myCommands.turn, [=] { OperTurn::DoOperation(dir, startRot); });
 }
 
 void MeManager::StopTurn() {
@@ -134,7 +134,7 @@ void MeManager::SecondaryMoveEnd() {
 
 // ---- a move is told anew whenever what it rests on changes
 
-void MeManager::Listen(const Character& character, bool listen) {
+void MeManager::SetListening(const Character& character, bool listen) {
   if (!character) return;
   auto& actions = *character->myActionAgent;
   auto& props = character->myCharacterEntity()->OnPropUpdated;
@@ -151,13 +151,13 @@ static bool IsMoving(const Weak<MyCharacter>& character) { return character && c
 
 void MeManager::HandleOnPropUpdated() {
   auto& character = MyMoveCharacter();
-  if (TryMoving() && IsMoving(character) && character->myCharacterEntity()->GetSpeed() != myCommands.preSpeed)
-    Move(myCommands.preDir);
+  if (TryMoving() && IsMoving(character) && character->myCharacterEntity()->GetSpeed() != myCommands.lastMoveSpeed)
+    Move(myCommands.lastMoveDirection);
 }
 
 void MeManager::HandleOnActionStart(BaseAction& action) {
   bool movable = action.myType() == MyActionType::MovableSkill || action.myType() == MyActionType::MovableSkillEnd;
-  if (movable && TryMoving() && IsMoving(MyMoveCharacter())) Move(myCommands.preDir);
+  if (movable && TryMoving() && IsMoving(MyMoveCharacter())) Move(myCommands.lastMoveDirection);
 }
 
 void MeManager::HandleOnActionEnd() {
@@ -168,13 +168,13 @@ Routine MeManager::DelayTryMove() {
   do {
     co_await NextFrame();
     if (!TryMoving() || IsMoving(MyMoveCharacter()) || !CanMove()) break;
-    Move(myCommands.preDir);
+    Move(myCommands.lastMoveDirection);
   } while (!IsMoving(MyMoveCharacter()));  // refused on the spot, as without a link
 }
 
 void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
-  Listen(preChar, false);
-  Listen(curChar, true);
+  SetListening(preChar, false);
+  SetListening(curChar, true);
   if (preChar && curChar && preChar != curChar) {
     auto &from = *preChar->myMoveAgent, &to = *curChar->myMoveAgent;
     to.myMoving = from.myMoving;
@@ -184,7 +184,7 @@ void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& c
     to.myPreferSpd = from.myPreferSpd;
     to.myPreferDir = from.myPreferDir;
   }
-  if (IsMoving(MyMoveCharacter())) Move(myCommands.preDir);
+  if (IsMoving(MyMoveCharacter())) Move(myCommands.lastMoveDirection);
 }
 
 // ---- the buttons
@@ -256,7 +256,7 @@ void MeManager::DoSkillBtnUp(const Quaternion& rot, int32_t skillIndex, bool dra
 
 void MeManager::DoSkillBtnAimUp(const Vector3& targetPos, int32_t skillIndex, bool isDrag, bool cancel) {
   auto& character = MyControlCharacter();
-  auto skill = character ? FindSkill(character->GetSkill(skillIndex)) : nullptr;
+  auto skill = character ? FindSkillInfo(character->GetSkill(skillIndex)) : nullptr;
   if (!skill) return;
   auto pos = character->node->Position();
   auto rot = skill->FaceAgainstCamera

@@ -19,19 +19,19 @@ using Pointer = MyControlManager::Pointer;
 static Weak<MyCharacter> Hero() { return MeManager::MainControlCharacter(); }
 static MeManager& Session() { return *MeManager::Instance(); }
 static bool IsZero(const Vector3& dir) { return dir.LengthSquared() < 1e-10f; }
-static Vector3 PlaceOf(Pointer e) { return e ? Vector3{e->position.x, e->position.y, 0} : Vector3{}; }
+static Vector3 ScreenPosition(Pointer e) { return e ? Vector3{e->position.x, e->position.y, 0} : Vector3{}; }
 
-static Vector3 DragOf(Pointer e) {
+static Vector3 DragOffset(Pointer e) {
   auto drag = e ? e->position - e->pressPosition : Vector2{};
   return {drag.x, 0, drag.y};
 }
 
 // A flag of one of the panel's buttons, where there is that panel.
-static bool Is(Weak<DragSkillButton> SkillPanel::* btn, bool DragSkillButton::* flag) {
+static bool HasButtonFlag(Weak<DragSkillButton> SkillPanel::* btn, bool DragSkillButton::* flag) {
   auto panel = SkillPanel::Instance();
   return panel && *(*panel.*btn).*flag;
 }
-static bool IsBDragged() { return Is(&SkillPanel::myBtnB, &DragSkillButton::IsDrag); }
+static bool IsBDragged() { return HasButtonFlag(&SkillPanel::myBtnB, &DragSkillButton::IsDrag); }
 
 void MyControlManager::Created() {
   SetInstance();
@@ -153,14 +153,14 @@ void MyControlManager::RemoveInterruptKey(KeyCode key) { myInterruptKeySet.erase
 void MyControlManager::ClearInterruptKey() { myInterruptKeySet.clear(); }
 
 bool MyControlManager::IsKeyDown(KeyCode key) const {
-  return !myInterruptKeySet.contains(key) && Input::IsKeyDown(key);
+  return !myInterruptKeySet.contains(key) && Input::KeyWentDown(key);
 }
 bool MyControlManager::IsKeyHeld(KeyCode key) const {
   return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key);
 }
 
 bool MyControlManager::IsKeyUp(KeyCode key) {
-  return myInterruptKeyDownSet.erase(key) || (!myInterruptKeySet.contains(key) && Input::IsKeyUp(key));
+  return myInterruptKeyDownSet.erase(key) || (!myInterruptKeySet.contains(key) && Input::KeyWentUp(key));
 }
 
 bool MyControlManager::IsAnyKeyHeld(const List<KeyCode>& keys) const {
@@ -186,7 +186,7 @@ Quaternion MyControlManager::GetCurRotation(Pointer e, bool isDrag) const {
 }
 
 Quaternion MyControlManager::GetCurRotationIgnoreTurnSpeed(Pointer e, bool isDrag) const {
-  return isDrag ? Quaternion::LookRotation(AdjustDirByCamera(DragOf(e).Normalized())) : GetCurRotation();
+  return isDrag ? Quaternion::LookRotation(AdjustDirByCamera(DragOffset(e).Normalized())) : GetCurRotation();
 }
 
 // ---- the commands
@@ -201,7 +201,7 @@ void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
 }
 
 void MyControlManager::ControlManager_OnBtnAUp(Pointer e, bool canceled) {
-  bool drag = Is(&SkillPanel::myBtnA, &DragSkillButton::IsDrag);
+  bool drag = HasButtonFlag(&SkillPanel::myBtnA, &DragSkillButton::IsDrag);
   if (Hero()) Session().DoThrowBtnUp(GetCurRotation(e, drag), drag, canceled);
 }
 
@@ -219,24 +219,24 @@ static std::pair<int32_t, Weak<Weapon>> GetBtnBSkillId() {
 }
 
 static float MaxRangeScale(int32_t skillId, const Weak<Weapon>& weapon) {
-  return weapon ? Formula::GetControlDistScale(skillId, PropsWith(*Hero(), weapon)).max : 1;
+  return weapon ? Formula::GetControlDistScale(skillId, PropsWithKits(*Hero(), weapon)).max : 1;
 }
 
 void MyControlManager::ControlManager_OnBtnBDown(Pointer e) {
   if (!Hero()) return;
-  Session().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), PlaceOf(e));
+  Session().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   CheckAim(skillId, weapon);
 }
 
 void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
   if (!Hero()) return;
-  Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), PlaceOf(e));
+  Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), ScreenPosition(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);
   if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
   if (myAimSkill->UpdateMaxAimDist) myAimMaxRangeScale = MaxRangeScale(skillId, weapon);
-  DragAim(DragOf(e));
+  DragAim(DragOffset(e));
 }
 
 void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
@@ -244,18 +244,18 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   bool sameSkill = IsAiming(ControlAimBtn::BtnB, std::exchange(myCurrentBtnBSkillId, 0));
   bool drag = IsBDragged();
   if (myAimBtn != ControlAimBtn::BtnB)
-    return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, PlaceOf(e));
+    return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, ScreenPosition(e));
   EndAim();
   // What was aimed for another skill isn't cast, but the button must not stay held, here or on the server.
   Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag,
-                             Is(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
+                             HasButtonFlag(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
 }
 
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {
   auto hero = Hero();
   if (!hero) return;
   Session().DoSkillBtnDown(GetCurRotation(e, false), skillIndex);
-  auto skill = FindSkill(hero->GetSkill(skillIndex));
+  auto skill = FindSkillInfo(hero->GetSkill(skillIndex));
   if (!skill || !skill->NeedAim) return;
   float scale = hero->GetScale() * hero->myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
   StartAim(ControlAimBtn::BtnSkill, skill, scale, 1);
@@ -283,12 +283,12 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
 }
 
 void MyControlManager::OnBtnGameToyDown(Pointer, int32_t skillId) {
-  auto skill = FindSkill(skillId);
+  auto skill = FindSkillInfo(skillId);
   if (myAimBtn == ControlAimBtn::None && skill && Hero()) StartAim(ControlAimBtn::BtnToy, skill, 1, 1);
 }
 
 void MyControlManager::OnBtnGameToyDrag(Pointer e, int32_t skillId) {
-  if (IsAiming(ControlAimBtn::BtnToy, skillId)) DragAim(DragOf(e));
+  if (IsAiming(ControlAimBtn::BtnToy, skillId)) DragAim(DragOffset(e));
 }
 
 void MyControlManager::OnBtnGameToyUp(Pointer, int32_t) {
@@ -315,7 +315,7 @@ void MyControlManager::EndAim() {
 // B never takes the aim from a skill or a toy.
 void MyControlManager::CheckAim(int32_t skillId, const Weak<Weapon>& weapon) {
   myCurrentBtnBSkillId = skillId;
-  auto skill = FindSkill(skillId);
+  auto skill = FindSkillInfo(skillId);
   if (!skill || !skill->NeedAim || myAimBtn == ControlAimBtn::BtnSkill || myAimBtn == ControlAimBtn::BtnToy) return;
   StartAim(ControlAimBtn::BtnB, skill, weapon ? weapon->myWeaponEntity()->Scale : 1, MaxRangeScale(skillId, weapon));
 }
@@ -339,11 +339,11 @@ Vector3 MyControlManager::GetAimPos() const {
 
 void MyControlManager::LateFrame() {
   if (myAimBtn == ControlAimBtn::None || !Hero()) return;
-  float least = myAimSkill->MinAimDist * myAimRangeScale;
-  float most = myAimSkill->MaxAimDist * myAimRangeScale * myAimMaxRangeScale;
-  if (myAimDir.Length() < least)
-    myAimDir = myAimDir.Normalized() * least;
-  else if (myAimSkill->MaxAimDist > 0 && myAimDir.Length() > most)
-    myAimDir = myAimDir.Normalized() * most;
+  float minDistance = myAimSkill->MinAimDist * myAimRangeScale;
+  float maxDistance = myAimSkill->MaxAimDist * myAimRangeScale * myAimMaxRangeScale;
+  if (myAimDir.Length() < minDistance)
+    myAimDir = myAimDir.Normalized() * minDistance;
+  else if (myAimSkill->MaxAimDist > 0 && myAimDir.Length() > maxDistance)
+    myAimDir = myAimDir.Normalized() * maxDistance;
   SetAimPos(Hero()->node->Position() + myAimDir);
 }

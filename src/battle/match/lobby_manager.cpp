@@ -26,18 +26,18 @@
 
 // ---- on the way in the player's input waits, for one reason, which every end of that way takes back
 
-static Weak<UserOperateBlockManager> sBlocked;
+static Weak<UserOperateBlockManager> sInputBlocker;
 
 static void Unblock() {
-  if (auto blocked = std::exchange(sBlocked, nullptr)) blocked->RemoveBlock();
+  if (auto blocked = std::exchange(sInputBlocker, nullptr)) blocked->RemoveBlock();
 }
 
 static void Block() {
   Unblock();
-  if ((sBlocked = UserOperateBlockManager::Instance())) sBlocked->AddBlock();
+  if ((sInputBlocker = UserOperateBlockManager::Instance())) sInputBlocker->AddBlock();
 }
 
-static void LeaveGame() {
+static void ForgetGame() {
   Unblock();
   MeManager::Instance()->ResetGame();
   ConnectManager::Instance()->UnlinkGame(true);
@@ -45,7 +45,7 @@ static void LeaveGame() {
 
 // ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
 
-static int32_t sFailure = 0;  // until he has seen it, in whichever lobby comes to stay
+static int32_t sFailureCode = 0;  // until he has seen it, in whichever lobby comes to stay
 static bool sMayResume = false;
 
 static bool IsLinkError(int32_t errCode) {
@@ -57,22 +57,22 @@ static void AskToResume() {
   ConfirmDialog::Popup(
       LanguageManager::GetText("msg_resume_game"),
       [] {
-        sFailure = 0;
+        sFailureCode = 0;
         LobbyManager::ResumeGame();
       },
       [] {
-        sFailure = 0;
+        sFailureCode = 0;
         LobbyManager::ExitGame();
       });
 }
 
 void LobbyManager::ShowFailure(int32_t errCode) {
-  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailure = 0; });
+  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailureCode = 0; });
   AskToResume();
 }
 
 void LobbyManager::ShowUnseenFailure() {
-  if (sFailure != 0) ShowFailure(sFailure);
+  if (sFailureCode != 0) ShowFailure(sFailureCode);
 }
 
 // After the end there is nothing more to hear from the game server.
@@ -80,7 +80,7 @@ static void GameLinkDropped(bool) {
   auto game = MeManager::MainGame();
   if (game && game->End) return;
   if (game && std::exchange(sMayResume, false)) LobbyManager::ExitGame();  // it allows no return
-  LeaveGame();
+  ForgetGame();
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
 }
 
@@ -89,11 +89,11 @@ static void WatchLinks() {
   links.OnGameLinkDropped.Add(GameLinkDropped);
   links.OnAnyConnectGameFailed.Add(&links, [](int32_t errCode) {
     Unblock();
-    sFailure = errCode;
+    sFailureCode = errCode;
   });
   links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) {
     Unblock();
-    sFailure = 0;
+    sFailureCode = 0;
   });
 }
 
@@ -111,7 +111,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
   Unblock();
-  sFailure = 0;
+  sFailureCode = 0;
   sMayResume = !me.IsObserve;
   me.ResetGame();
   me.GameServerIp = msg.Ip;
@@ -161,13 +161,13 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   auto& me = *MeManager::Instance();
   Unblock();
   if (!me.Game()) {
-    LeaveGame();
+    ForgetGame();
     sMayResume = false;
     MyEventManager::OnEnterGameFailed();
     return ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
   }
   if (playerId > 0 && !me.IsObserve) me.CharacterEntity = CharacterOf(*me.Game(), playerId);
-  if (me.IsObserve && !me.IsWatchingLive) OperPlayerObserveGame::Arrived();
+  if (me.IsObserve && !me.IsWatchingLive) OperPlayerObserveGame::OnMatchReady();
   MyEventManager::OnEnterGame();
   me.GuildChannelSubscribed = false;
 }
@@ -189,7 +189,7 @@ void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLob
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
-    LeaveGame();
+    ForgetGame();
     callback(errCode);
   });
 }
@@ -222,14 +222,14 @@ GAME_PUSH(GAME_START_COMPLETE, MsgGameStartComplete)
 static void MsgGameDestroy() {
   Unblock();
   if (!MeManager::MainGame()) return;
-  LeaveGame();
+  ForgetGame();
   MyEventManager::OnGameDestroy();
 }
 GAME_PUSH(GAME_DESTROY, MsgGameDestroy)
 
 static void MsgGameKickOut(const GameKickOutMsg& msg) {
   Unblock();
-  if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) LeaveGame();
+  if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) ForgetGame();
   MyEventManager::OnGameKickout();
 }
 GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)

@@ -53,7 +53,7 @@ static std::vector<PreloadManager::PlayerWeapons> AllWeapons() {
 
 void MatchPreloader::Created() {
   MyEventManager::BeforeGameApply.Add(this, &MatchPreloader::StartMatch);
-  PreloadManager::OnFree.Add(this, &MatchPreloader::FreeScreens);
+  PreloadManager::OnFreeMemory.Add(this, &MatchPreloader::FreeScreens);
 }
 
 void MatchPreloader::StartMatch() {
@@ -81,7 +81,7 @@ void MatchPreloader::OnGamePlayerRemove(const Ref<GamePlayerInfo>& player) {
 }
 
 void MatchPreloader::Instance_OnCharacterAppear(const Ref<CharacterEntity>& character) {
-  auto object = character->View<MyGameObject>();
+  auto object = character->ObjectAs<MyGameObject>();
   if (!object) return;
   object->OnDestroyEvent.Add(this, [this, classId = character->_ClassID](MyGameObject*) {
     if (IsActive() && MyGame::Instance()->ShouldCharacterUnload(classId)) Preload().UnloadCharacter(classId);

@@ -25,7 +25,7 @@ static void MsgMeCharacterCreate(Game& game, const GameIntMsg& msg) {
   auto character = game.GetEntity(msg.Val).As<CharacterEntity>();
   if (!character) return LogUtils::Error("MsgMeCharacterCreate character not exist, id: {}", msg.Val);
   MeManager::Instance()->CharacterEntity = character;
-  MeManager::Instance()->SetMyCharacter(character->View<MyCharacter>().get());
+  MeManager::Instance()->SetMyCharacter(character->ObjectAs<MyCharacter>().get());
 }
 GAME_PUSH(GAME_ME_CHARACTER_CREATE, MsgMeCharacterCreate)
 

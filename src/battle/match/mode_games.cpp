@@ -80,7 +80,7 @@ void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
 }
 
 void MyGameTeamMine::ShowComplete(const Character& character) {
-  if (auto object = character->View<MyGameObject>();
+  if (auto object = character->ObjectAs<MyGameObject>();
       object && myPreCompleteFaction >= 0 && character->Faction == myPreCompleteFaction)
     myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
 }
@@ -135,7 +135,7 @@ bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
 
 void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
   if (!IsBall(entity)) return;
-  myBall = entity->View<Weapon>().get();
+  myBall = entity->ObjectAs<Weapon>().get();
   if (myBallPrefab) Run(MarkBall(entity));
 }
 
@@ -147,7 +147,7 @@ Routine MyGameBall::MarkBall(Ref<GameEntity> entity) {
 void MyGameBall::RemoveBall(int32_t entityId) {
   auto entity = myMatch->GetEntity(entityId);
   if (!IsBall(entity)) return;
-  if (myBall == entity->View<Weapon>().get()) myBall = nullptr;
+  if (myBall == entity->ObjectAs<Weapon>().get()) myBall = nullptr;
   if (auto marks = GlobalMiniMapManager::Instance()) marks->RemovePoint(*entity);
 }
 
@@ -185,7 +185,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node, {}, param);
   if (ownGoal) return;
   auto& camera = *FollowCameraController::Instance();
-  if (myCelebrateCamera2.Has(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
+  if (myCelebrateCamera2.HasIndex(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
   if (scorer) camera.myFollow = scorer->node;
   After(4, [this] { ShowWinScreenAim(); });
 }
@@ -218,11 +218,14 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
 // Those near the ball's carrier cheer.
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
-  auto at = myBall->myOwner->node->Position();
-  size_t quarter = at.x == 0 || at.z == 0 ? 0 : at.x > 0 ? (at.z > 0 ? 0 : 1) : (at.z < 0 ? 2 : 3);
+  auto carrierPosition = myBall->myOwner->node->Position();
+  size_t quarter = carrierPosition.x == 0 || carrierPosition.z == 0 ? 0
+                   : carrierPosition.x > 0                          ? (carrierPosition.z > 0 ? 0 : 1)
+                                                                    : (carrierPosition.z < 0 ? 2 : 3);
   if (quarter >= myMonsterGroup.size()) return;
   for (auto* fan : myMonsterGroup[quarter]->Children())
-    if (auto animator = fan->Get<Animator>()) animator->Set("cheer", Vector3::Distance(fan->Position(), at) < 8);
+    if (auto animator = fan->Get<Animator>())
+      animator->SetParameter("cheer", Vector3::Distance(fan->Position(), carrierPosition) < 8);
 }
 
 // ---- bomb
@@ -231,7 +234,7 @@ void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
   if (game.InfoTeamC4()->CanRelive)
     OnCharacterAppear.Add(this, [this, &game](const Character& character) {
-      character->View<MyCharacter>()->OnRelive.Add(
+      character->ObjectAs<MyCharacter>()->OnRelive.Add(
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
     });
   if (MeManager::MainCharacter()) UpdateCamera();
@@ -262,7 +265,7 @@ void MyGameChiji::EachFrame() {
 }
 
 void MyGameChiji::UpdatePosionObj() {
-  auto circle = myMatch.To<GameChiji>().GetCircle();
+  auto circle = myMatch.To<GameChiji>().GetSafeCircle();
   Radius = circle.radius;
   Center = circle.center;
   myEnd = circle.final;
@@ -319,11 +322,11 @@ bool MyGameChijiRelive::IsBoss(const Character& character) const {
 
 // ---- in turns
 
-static void Load(int32_t classId) {
+static void LoadIfChosen(int32_t classId) {
   if (classId > 0) PreloadManager::Instance()->LoadCharacter(classId);
 }
 
-static void Release(const MyGame& match, int32_t classId) {
+static void UnloadIfUnused(const MyGame& match, int32_t classId) {
   if (classId > 0 && match.ShouldCharacterUnload(classId)) PreloadManager::Instance()->UnloadCharacter(classId);
 }
 
@@ -356,9 +359,9 @@ void MyGameSoloInTurn::Instance_OnSelectCharacter(const Ref<GamePlayerInfo>& pla
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) Release(*this, classId);
+  for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) UnloadIfUnused(*this, classId);
   PreSelectCharacterIds.erase(player->PlayerId);
-  for (int32_t classId : LineUps().Get(player->PlayerId)) Load(classId);
+  for (int32_t classId : LineUps().Get(player->PlayerId)) LoadIfChosen(classId);
 }
 
 bool MyGameSoloInTurn::ShouldCharacterUnload(int32_t classId) const {
@@ -387,8 +390,8 @@ void MyGameGuildInTurn::InitImpl() {
 }
 
 void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
-  Release(*this, std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId));
-  Load(player->CharacterClassId);
+  UnloadIfUnused(*this, std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId));
+  LoadIfChosen(player->CharacterClassId);
 }
 
 bool MyGameGuildInTurn::ShouldCharacterUnload(int32_t classId) const {

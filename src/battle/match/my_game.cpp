@@ -96,16 +96,16 @@ static bool IsDead(const Ref<CharacterEntity>& character) {
 
 bool MyGame::AllFriendDie() const {
   return std::ranges::all_of(myFriendCharacters, [](const Character& character) {
-    auto object = character->View<MyCharacter>();
+    auto object = character->ObjectAs<MyCharacter>();
     return !object || object->myActionAgent->IsCurrentDie();
   });
 }
 
 bool MyGame::IsSeenByFriend(const Character& character) const {
-  auto object = character->View<MyCharacter>();
+  auto object = character->ObjectAs<MyCharacter>();
   if (!object || !object->Visible() || !myMiniMapInfo) return false;
   return std::ranges::any_of(myFriendCharacters, [&](const Character& other) {
-    auto seer = other->View<MyCharacter>();
+    auto seer = other->ObjectAs<MyCharacter>();
     return seer && !IsDead(other) &&
            Vector3::Distance(seer->node->Position(), object->node->Position()) <= myMiniMapInfo->myViewRange;
   });
@@ -113,7 +113,7 @@ bool MyGame::IsSeenByFriend(const Character& character) const {
 
 bool MyGame::MiniMapCanShow(const Character& character) const {
   if (!MeManager::MainCharacterEntity()) return true;
-  auto object = character->View<MyCharacter>();
+  auto object = character->ObjectAs<MyCharacter>();
   if (!object || !object->Visible()) return false;
   return character->Faction == MeManager::Faction() || AllFriendDie() || IsBoss(character) || IsSeenByFriend(character);
 }

@@ -13,60 +13,60 @@
 
 // Throws in a match of another mode.
 template <class Mode>
-static Mode& Of(Game& game) {
+static Mode& GameAs(Game& game) {
   return *Ptr<Mode>(dynamic_cast<Mode*>(&game));
 }
 
 // ---- bomb
 
-static Weak<AccessoryC4> Bomb(const C4Msg& msg) { return GameObjectManager::Find<AccessoryC4>(msg.EntityId); }
+static Weak<AccessoryC4> FindBomb(const C4Msg& msg) { return GameObjectManager::Find<AccessoryC4>(msg.EntityId); }
 
-static void MsgC4BeforeGameStart(Game& game) { Of<GameTeamC4>(game).BeforeStartMatch(); }
+static void MsgC4BeforeGameStart(Game& game) { GameAs<GameTeamC4>(game).BeforeStartMatch(); }
 GAME_PUSH(GAME_BEFORE_C4_START, MsgC4BeforeGameStart)
 
-static void MsgC4GameStart(Game& game) { Of<GameTeamC4>(game).RealStartMatch(); }
+static void MsgC4GameStart(Game& game) { GameAs<GameTeamC4>(game).RealStartMatch(); }
 GAME_PUSH(GAME_C4_START, MsgC4GameStart)
 
 static void MsgPickupC4(Game& game, const C4Msg& msg) {
-  auto bomb = Bomb(msg);
+  auto bomb = FindBomb(msg);
   if (!bomb) return;
   bomb->Pickup();
-  Of<GameTeamC4>(game).OnPickupC4(msg.PlayerId);
+  GameAs<GameTeamC4>(game).OnPickupC4(msg.PlayerId);
 }
 GAME_PUSH(GAME_PICKUP_C4, MsgPickupC4)
 
 static void MsgDropC4(Game& game, const C4Msg& msg) {
-  auto bomb = Bomb(msg);
+  auto bomb = FindBomb(msg);
   if (!bomb) return;
   bomb->Drop();
-  Of<GameTeamC4>(game).OnDropC4(msg.EntityId);
+  GameAs<GameTeamC4>(game).OnDropC4(msg.EntityId);
 }
 GAME_PUSH(GAME_DROP_C4, MsgDropC4)
 
 static void MsgPlaceC4(Game& game, const C4Msg& msg) {
-  auto bomb = Bomb(msg);
+  auto bomb = FindBomb(msg);
   if (!bomb) return;
   bomb->Place(msg.RelativeTime);
-  Of<GameTeamC4>(game).FirePlaceC4(bomb.get(), msg.RelativeTime, msg.PlayerId);
+  GameAs<GameTeamC4>(game).FirePlaceC4(bomb.get(), msg.RelativeTime, msg.PlayerId);
 }
 GAME_PUSH(GAME_PLACE_C4, MsgPlaceC4)
 
 static void MsgDisposeC4(Game& game, const C4Msg& msg) {
-  auto bomb = Bomb(msg);
+  auto bomb = FindBomb(msg);
   if (!bomb) return;
   bomb->Dispose();
-  Of<GameTeamC4>(game).FireDisposeC4(msg.PlayerId);
+  GameAs<GameTeamC4>(game).FireDisposeC4(msg.PlayerId);
 }
 GAME_PUSH(GAME_DISPOSE_C4, MsgDisposeC4)
 
 static void MsgExplodeC4(Game& game, const C4Msg& msg) {
-  Bomb(msg)->Explode();
-  Of<GameTeamC4>(game).OnExplodeC4(msg.PlayerId);
+  FindBomb(msg)->Explode();
+  GameAs<GameTeamC4>(game).OnExplodeC4(msg.PlayerId);
 }
 GAME_PUSH(GAME_EXPLODE_C4, MsgExplodeC4)
 
 static void MsgExchangeRole(Game& game) {
-  auto& bombs = Of<GameTeamC4>(game);
+  auto& bombs = GameAs<GameTeamC4>(game);
   bombs.ExchangeRole();
   if (auto* scene = dynamic_cast<MyGameC4*>(MyGame::Instance().get())) scene->UpdateCamera();
   bombs.OnExchangeRole();
@@ -86,24 +86,24 @@ static void StartClock(GameTeamBall& game, const GameStringArrayMsg& msg, Event<
 }
 
 static void MsgGameBallStart(Game& game, const GameStringArrayMsg& msg) {
-  auto& ball = Of<GameTeamBall>(game);
+  auto& ball = GameAs<GameTeamBall>(game);
   StartClock(ball, msg, ball.OnStart);
 }
 GAME_PUSH(GAME_BALL_START, MsgGameBallStart)
 
 static void MsgGameBallOvertime(Game& game, const GameStringArrayMsg& msg) {
-  auto& ball = Of<GameTeamBall>(game);
+  auto& ball = GameAs<GameTeamBall>(game);
   StartClock(ball, msg, ball.OnOvertime);
 }
 GAME_PUSH(GAME_BALL_OVERTIME, MsgGameBallOvertime)
 
 static void MsgGameBallGoal(Game& game, const GameIntListMsg& msg) {
-  Of<GameTeamBall>(game).OnGoal(msg.ValList[0], msg.ValList[1], msg.ValList[2]);
+  GameAs<GameTeamBall>(game).OnGoal(msg.ValList[0], msg.ValList[1], msg.ValList[2]);
 }
 GAME_PUSH(GAME_BALL_GOAL, MsgGameBallGoal)
 
 static void MsgBallDefenceSuccess(Game& game, const GameIntMsg& msg) {
-  Of<GameTeamBall>(game).OnDefenceSuccess(msg.Val);
+  GameAs<GameTeamBall>(game).OnDefenceSuccess(msg.Val);
 }
 GAME_PUSH(GAME_BALL_DEFENCE_SUCCESS, MsgBallDefenceSuccess)
 
@@ -115,7 +115,7 @@ GAME_PUSH(GAME_BALL_ROLL, MsgBallRoll)
 // ---- battle royale
 
 static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
-  auto& royale = Of<GameChiji>(game);
+  auto& royale = GameAs<GameChiji>(game);
   royale.Step = msg.Step;
   royale.RelativeStepStartTime = msg.RelativeStepTime;
   royale.Center = msg.Center;
@@ -124,19 +124,19 @@ static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
 
-static void MsgChijiFactionEnd(Game& game, const GameIntMsg& msg) { Of<GameChiji>(game).NotifyFactionEnd(msg.Val); }
+static void MsgChijiFactionEnd(Game& game, const GameIntMsg& msg) { GameAs<GameChiji>(game).NotifyFactionEnd(msg.Val); }
 GAME_PUSH(GAME_CHIJI_FACTION_END, MsgChijiFactionEnd)
 
 static void MsgChijiDeathMode(Game& game) {
-  auto& royale = Of<GameChijiRelive>(game);
+  auto& royale = GameAs<GameChijiRelive>(game);
   royale.Mode = ChijiReliveMode::Death;
   royale.OnModeUpdate();
 }
 GAME_PUSH(GAME_CHIJI_RELIVE_KILL_MODE, MsgChijiDeathMode)
 
 static void MsgChijiReliveSelectItem(Game& game, const GameIntListMsg& msg) {
-  auto& royale = Of<GameChijiRelive>(game);
-  royale.OnSelectItem(royale.Offered = msg.ValList);
+  auto& royale = GameAs<GameChijiRelive>(game);
+  royale.OnSelectItem(royale.OfferedItemIds = msg.ValList);
 }
 GAME_PUSH(GAME_CHIJI_RELIVE_SELECT_ITEM, MsgChijiReliveSelectItem)
 
@@ -159,7 +159,7 @@ static void MsgGameStarDataUpdate(Game& game, const CharacterStarDataUpdateMsg& 
 GAME_PUSH(GAME_STAR_DATA_UPDATE, MsgGameStarDataUpdate)
 
 static void MsgGameStarCompleteUpdate(Game& game, const CharacterStarCompleteUpdateMsg& msg) {
-  Of<GameTeamStar>(game).UpdateStarComplete(msg.CharacterId);
+  GameAs<GameTeamStar>(game).UpdateStarComplete(msg.CharacterId);
 }
 GAME_PUSH(GAME_STAR_COMPLETE_UPDATE, MsgGameStarCompleteUpdate)
 
@@ -182,7 +182,7 @@ static void MsgGameMineDataUpdate(Game& game, const GamePlayerMineDataUpdateMsg&
 GAME_PUSH(GAME_MINE_DATA_UPDATE, MsgGameMineDataUpdate)
 
 static void MsgGameMineCompleteUpdate(Game& game, const TeamMineCompleteUpdateMsg& msg) {
-  Of<GameTeamMine>(game).UpdateMineComplete(msg.FactionID);
+  GameAs<GameTeamMine>(game).UpdateMineComplete(msg.FactionID);
 }
 GAME_PUSH(GAME_MINE_COMPLETE_UPDATE, MsgGameMineCompleteUpdate)
 

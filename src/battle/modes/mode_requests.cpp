@@ -7,11 +7,11 @@ void OperBuyItem::DoOperation(int32_t storeId, int32_t goodsId, Callback<void()>
   auto request = New<BuyItemRequest>();
   request->StoreId = storeId;
   request->GoodsId = goodsId;
-  GameNetUtils::GameRPC(ReqType::GAME_BUY_ITEM, request, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_BUY_ITEM, request, IgnoreError, callback);
 }
 
 void OperPlaneDrop::DoOperation(Callback callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_PLANE_DROP, {}, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_PLANE_DROP, {}, IgnoreError, callback);
 }
 
 void OperGameChijiEndAdvance::DoOperation(Callback<void(int32_t)> callback) {
@@ -19,5 +19,5 @@ void OperGameChijiEndAdvance::DoOperation(Callback<void(int32_t)> callback) {
 }
 
 void OperChijiReliveSelectItem::DoOperation(int32_t classId, OperPlaneDrop::Callback callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_RELIVE_SELECT_ITEM, classId, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_RELIVE_SELECT_ITEM, classId, IgnoreError, callback);
 }

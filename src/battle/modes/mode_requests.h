@@ -2,7 +2,7 @@
 // What a player asks for in the modes that have stores, a plane or gifts.
 
 #include "core/callback.h"
-#include "protocol/bases.h"
+#include "protocol/message_bases.h"
 
 // The money changes with the push that follows.
 struct OperBuyItem {

@@ -25,7 +25,7 @@ void AnimationControllerBase::UpdateController(AnimationControllerBase& preAnima
 void AnimationControllerBase::ResetParameters() {
   if (!myAnimator) return;
   for (auto& [name, value] : Map(myAnimator->Parameters()))
-    if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myAnimator->Set(name, 0);
+    if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myAnimator->SetParameter(name, 0);
 }
 
 void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t index) {
@@ -41,11 +41,11 @@ bool AnimationControllerBase::HasParam(const Text& param, Kind kind) const {
 }
 
 float AnimationControllerBase::GetParam(const Text& param, Kind kind) const {
-  return myAnimator && HasParam(param, kind) ? myAnimator->Get(param) : 0;
+  return myAnimator && HasParam(param, kind) ? myAnimator->GetParameter(param) : 0;
 }
 
 void AnimationControllerBase::SetParam(const Text& param, Kind kind, float value) {
-  if (myAnimator && HasParam(param, kind)) myAnimator->Set(param, value);
+  if (myAnimator && HasParam(param, kind)) myAnimator->SetParameter(param, value);
 }
 
 bool AnimationControllerBase::GetParamBool(const Text& param) const { return GetParam(param, Kind::Bool) != 0; }
@@ -64,7 +64,7 @@ void AnimationControllerBase::SetParamInteger(const Text& param, int32_t value) 
 void AnimationControllerBase::CrossFade(const Text& animName, float transitionDuration, int32_t layer,
                                         float fastForwardTime) {
   if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
-  auto current = myAnimator->Current(layer), next = myAnimator->Next(layer);
+  auto current = myAnimator->CurrentState(layer), next = myAnimator->NextState(layer);
   if (auto& playing = current.Is(animName) ? current : next; playing.Is(animName) && playing.loop) return;
   myAnimator->CrossFade(animName, transitionDuration < 0 ? DEF_TRANSITION_TIME : transitionDuration, layer,
                         fastForwardTime);
@@ -155,7 +155,7 @@ std::pair<Text, int32_t> AnimationController::ChoosePose() const {
     if (!ride || !ride->myBeenRideCharacter) return {};
     auto& seats = ride->myBeenRideCharacter->Info().RideInfo;
     int32_t seat = ride->myRideEntity->Seat;
-    if (!seats.RideAnimPostfix.Has(seat) || !seats.RideWeaponIndex.Has(seat)) return {};
+    if (!seats.RideAnimPostfix.HasIndex(seat) || !seats.RideWeaponIndex.HasIndex(seat)) return {};
     return {seats.RideAnimPostfix[seat], seats.RideWeaponIndex[seat]};
   }
   if (runs(BeenRide)) {

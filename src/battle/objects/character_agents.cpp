@@ -42,7 +42,7 @@ void EquipAgent::RemoveAccessory(Weak<Accessory> accessory) { myAccessoryList.Re
 
 // ---- bodies
 
-void MyBody::Complete() {
+void MyBody::FindMissingParts() {
   if (!myAnimationController) myAnimationController = node->GetBelow<AnimationControllerBase>(true);
   if (SkinnedRenderers.IsAbsent())
     for (auto* renderer : node->GetAll<Renderer>(true)) SkinnedRenderers.push_back(renderer);
@@ -111,7 +111,7 @@ void BodyAgent::AddTmpBody(Weak<Node> bodyPrefab) {
   if (myTmpBody) return;
   if (!bodyPrefab->Get<MyBody>()) throw AccessError("no body: " + bodyPrefab->name);
   myTmpBody = bodyPrefab->Copy(node)->Get<MyBody>();
-  myTmpBody->Complete();
+  myTmpBody->FindMissingParts();
   for (auto& renderer : myTmpBody->SkinnedRenderers) myCharacter->myRenderers.push_back(renderer);
   myCharacter->UpdateVisible();
 }

@@ -35,7 +35,7 @@ class MyBody : public Component {
   Vector3 myOffset;
   bool mySetRendererOnlyAtSwitch = false;
   void Switch(bool isOn);
-  void Complete();  // finds what the template leaves out
+  void FindMissingParts();  // finds what the template leaves out
   COMPONENT(MyBody, Component, myAnimationController, SkinnedRenderers, myOffset, mySetRendererOnlyAtSwitch)
 };
 

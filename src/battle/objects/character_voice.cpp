@@ -6,7 +6,7 @@
 #include "engine/register.h"
 #include "engine/renderer.h"
 #include "model/game_info.h"
-#include "startup/resources_manager.h"
+#include "startup/assets_by_path.h"
 
 REGISTER_COMPONENT(FaceAgent)
 REGISTER_COMPONENT(SoundAgent)
@@ -16,7 +16,7 @@ REGISTER_COMPONENT(MoveSoundAgent)
 
 void FaceAgent::Created() {
   static constexpr const char* facePropertyNameList[] = {"_AlbedoMap", "_MainTex"};
-  if (!myRenderer || !myRenderer->materials.Has(myFaceMaterialIndex)) return;
+  if (!myRenderer || !myRenderer->materials.HasIndex(myFaceMaterialIndex)) return;
   myChangeFaceSupport = true;
   auto& material = *myRenderer->materials[myFaceMaterialIndex];
   auto* name = std::ranges::find_if(facePropertyNameList, [&](auto* name) { return material.HasProperty(name); });
@@ -106,7 +106,7 @@ void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, C
   myPrePlayTime = FrameTime::now;
   myPreSoundType = type;
   myPriority = priority;
-  Play((*clips)[clips->Has(index) ? index : RandomUtils::Below(clips->Count())], own ? myVolume : myVolume * 0.7f);
+  Play((*clips)[clips->HasIndex(index) ? index : RandomUtils::Below(clips->Count())], own ? myVolume : myVolume * 0.7f);
 }
 
 void SoundAgent::PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority) {

@@ -1,6 +1,6 @@
 #include "battle/objects/entity_holders.h"
 
-#include "battle/objects/authoring.h"
+#include "battle/objects/record_holders.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
 #include "model/game_entity_manager.h"
@@ -15,16 +15,17 @@
      true);
 #undef X
 
-void MyEntityInfo::Adopt(int32_t classId) {
+void MyEntityInfo::UseClassInfo(int32_t classId) {
   myClassId = classId;
-  if (auto own = Held(); own && own->ClassId == classId) return;
-  Hold(Ref(const_cast<EntityInfo*>(GameEntityManager::GetEntityInfo(classId).get())));
-  if (!Held()) LogUtils::Error("{} can't hold the class {}", GetClass().name, classId);
+  if (auto own = GetRecord(); own && own->ClassId == classId) return;
+  SetRecord(Ref(const_cast<EntityInfo*>(GameEntityManager::GetEntityInfo(classId).get())));
+  if (!GetRecord()) LogUtils::Error("{} can't hold the class {}", GetClass().name, classId);
 }
 
-MyEntityInfo::Shapes MyEntityInfo::GetPhyInfoDict() const { return With({}); }
+MyEntityInfo::Shapes MyEntityInfo::GetPhyInfoDict() const { return ShapesWith({}); }
 
-MyEntityInfo::Shapes MyEntityInfo::With(std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const {
+MyEntityInfo::Shapes MyEntityInfo::ShapesWith(
+    std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const {
   Shapes shapes = Empty;
   if (myPhyInfo) shapes["phy"] = myPhyInfo;
   for (auto& [key, shape] : more)

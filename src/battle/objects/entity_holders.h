@@ -22,8 +22,8 @@ class RecordHolder : public Base {
   Ref<Kind> myInfo;
 
  protected:
-  Ref<typename Base::Record> Held() const override { return myInfo; }
-  void Hold(const Ref<typename Base::Record>& record) override { myInfo = record.template As<Kind>(); }
+  Ref<typename Base::Record> GetRecord() const override { return myInfo; }
+  void SetRecord(const Ref<typename Base::Record>& record) override { myInfo = record.template As<Kind>(); }
 };
 #define RECORD_HOLDER(Name, Base, Kind)          \
   class Name : public RecordHolder<Base, Kind> { \
@@ -34,11 +34,11 @@ template <class Root>
 class HolderOf : public Component {
  public:
   using Record = Root;
-  Ref<Root> GetInfo() const { return Held(); }  // none of a bare base
+  Ref<Root> GetInfo() const { return GetRecord(); }  // none of a bare base
 
  protected:
-  virtual Ref<Root> Held() const { return nullptr; }
-  virtual void Hold(const Ref<Root>&) {}
+  virtual Ref<Root> GetRecord() const { return nullptr; }
+  virtual void SetRecord(const Ref<Root>&) {}
 };
 
 // ---- shapes
@@ -60,7 +60,7 @@ class MyEntityInfo : public HolderOf<EntityInfo> {
   Text myEditorMemo;
   Weak<MyPhyInfo> myPhyInfo;
   int32_t myClassId = 0;
-  void Adopt(int32_t classId);  // that class's configuration, unless it has a record
+  void UseClassInfo(int32_t classId);  // that class's configuration, unless it has a record
 
   virtual Shapes GetPhyInfoDict() const;
   virtual List<Weak<MyPhyInfo>> GetPhyInfoList() const { return Absent; }
@@ -68,7 +68,7 @@ class MyEntityInfo : public HolderOf<EntityInfo> {
   COMPONENT(MyEntityInfo, Component, myEditorMemo, myPhyInfo, myClassId)
 
  protected:
-  Shapes With(std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const;  // those that are set
+  Shapes ShapesWith(std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const;  // those that are set
   Shapes BodyOnly() const;
   List<Weak<MyPhyInfo>> OwnShapes() const;
 };
@@ -124,7 +124,9 @@ AREA_HOLDERS(X)
 class MyCharacterInfo : public RecordHolder<MyEntityInfo, CharacterInfo> {
  public:
   Weak<MyPhyInfo> myPickPhyInfo, myWarningInfo;
-  Shapes GetPhyInfoDict() const override { return With({{"pick_phy", myPickPhyInfo}, {"warning_phy", myWarningInfo}}); }
+  Shapes GetPhyInfoDict() const override {
+    return ShapesWith({{"pick_phy", myPickPhyInfo}, {"warning_phy", myWarningInfo}});
+  }
   COMPONENT(MyCharacterInfo, MyEntityInfo, myInfo, myPickPhyInfo, myWarningInfo)
 };
 class MySkillInfo : public RecordHolder<MyEntityInfo, SkillInfo> {
@@ -136,19 +138,19 @@ class MySkillInfo : public RecordHolder<MyEntityInfo, SkillInfo> {
 class MyAccessoryC4Info : public RecordHolder<MyEntityInfo, AccessoryC4Info> {
  public:
   Weak<MyPhyInfo> myDisposeArea;
-  Shapes GetPhyInfoDict() const override { return With({{"dispose_phy", myDisposeArea}}); }
+  Shapes GetPhyInfoDict() const override { return ShapesWith({{"dispose_phy", myDisposeArea}}); }
   COMPONENT(MyAccessoryC4Info, MyEntityInfo, myInfo, myDisposeArea)
 };
 class MyWeaponCoverInfo : public RecordHolder<MyEntityInfo, WeaponCoverInfo> {
  public:
   Weak<MyPhyInfo> myRtBodyPhyInfo;
-  Shapes GetPhyInfoDict() const override { return With({{"rtbody_phy", myRtBodyPhyInfo}}); }
+  Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myRtBodyPhyInfo}}); }
   COMPONENT(MyWeaponCoverInfo, MyEntityInfo, myInfo, myRtBodyPhyInfo)
 };
 class MyWeaponShieldInfo : public RecordHolder<MyEntityInfo, WeaponShieldInfo> {
  public:
   Weak<MyPhyInfo> myRtBodyPhyInfo;
-  Shapes GetPhyInfoDict() const override { return With({{"rtbody_phy", myRtBodyPhyInfo}}); }
+  Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myRtBodyPhyInfo}}); }
   COMPONENT(MyWeaponShieldInfo, MyEntityInfo, myInfo, myRtBodyPhyInfo)
 };
 class MyWeaponBallInfo : public MyWeaponInfo {
@@ -169,7 +171,7 @@ class MyPatrolSkillInfo : public RecordHolder<MyEntityInfo, PatrolSkillInfo> {
 };
 class MyGameToyInfo : public RecordHolder<MyEntityInfo, GameToyInfo> {
  public:
-  Shapes GetPhyInfoDict() const override { return With({{"rtbody_phy", myPhyInfo}}); }
+  Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myPhyInfo}}); }
   List<Weak<MyPhyInfo>> GetPhyInfoList() const override { return OwnShapes(); }
   COMPONENT(MyGameToyInfo, MyEntityInfo, myInfo)
 };
@@ -189,8 +191,8 @@ class MyGarbageInfo : public MyEntityInfo {
   Ref<GarbageInfo> Info;
   COMPONENT(MyGarbageInfo, MyEntityInfo, Info)
 
-  Ref<EntityInfo> Held() const override { return Info; }
-  void Hold(const Ref<EntityInfo>& record) override { Info = record.As<GarbageInfo>(); }
+  Ref<EntityInfo> GetRecord() const override { return Info; }
+  void SetRecord(const Ref<EntityInfo>& record) override { Info = record.As<GarbageInfo>(); }
 };
 class MyPortalInfo : public MyEntityInfo {
  public:
@@ -198,8 +200,8 @@ class MyPortalInfo : public MyEntityInfo {
   Weak<Node> myTarget;
   COMPONENT(MyPortalInfo, MyEntityInfo, Info, myTarget)
 
-  Ref<EntityInfo> Held() const override { return Info; }
-  void Hold(const Ref<EntityInfo>& record) override { Info = record.As<PortalInfo>(); }
+  Ref<EntityInfo> GetRecord() const override { return Info; }
+  void SetRecord(const Ref<EntityInfo>& record) override { Info = record.As<PortalInfo>(); }
 };
 
 class MyEntityTag : public Component {

@@ -30,7 +30,7 @@ void FixtureObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, b
 }
 
 void FixtureObject::DoRemove(bool immediate) {
-  if (myUseDefaultDestroyEffect) PlayOnSelf(TriggerManager::Global(&TriggerManager::myFixtureDestroyTrigger));
+  if (myUseDefaultDestroyEffect) PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myFixtureDestroyTrigger));
   PlayOnSelf(myDestroyEffectPrefab);
   MyGameObject::DoRemove(immediate);
 }
@@ -85,8 +85,8 @@ const PropMap& ActionBattleObject::GetBattlePropDict() const {
 // A hit while it still shakes begins again in the twin state.
 void ActionBattleObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
   if (!playDamageAnimation || !myAnimator) return;
-  auto current = myAnimator->Current();
-  if (current.Is("damage") ? current.loop : myAnimator->Next().Is("damage")) return;
+  auto current = myAnimator->CurrentState();
+  if (current.Is("damage") ? current.loop : myAnimator->NextState().Is("damage")) return;
   myAnimator->CrossFade(current.Is("damage") ? "damage 0" : "damage", 0.1f);
 }
 
@@ -117,7 +117,7 @@ void SweepRobotObject::EachFrame() {
   if (myDestroying || !Track || Track->GetTotalTime() <= 0) return;
   auto entity = mySweepRobotEntity();
   double time = entity->StartAnimTime + (FrameTime::realNow - StartTime) * entity->Speed;
-  FollowTrack(*Track, std::fmod(time, Track->GetTotalTime()));
+  PlaceOnTrack(*Track, std::fmod(time, Track->GetTotalTime()));
 }
 
 void SweepRobotObject::DoRemove(bool immediate) {

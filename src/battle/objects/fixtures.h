@@ -70,7 +70,7 @@ class GameToy : public ActionObject, public IBattleObject {
   Weak<MyGameObject> mySource;  // that threw it
   void DoAppear();
   void SetSource(SceneObject* source) override;
-  void DropIn() override { DoAppear(); }
+  void PlayToyAppear() override { DoAppear(); }
   void DoRemove(bool immediate) override;
   COMPONENT(GameToy, ActionObject, myToyInfo, myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab)
 };

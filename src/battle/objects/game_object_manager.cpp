@@ -77,9 +77,9 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   Text path = GetObjectPath(*info);
   std::shared_ptr<Node> shape;
   if (auto loaded = path.empty() ? nullptr : Template::Find(path)) {
-    shape = loaded->Root()->CopyOutside();
-    if (auto holder = shape->Get<MyEntityInfo>()) holder->Adopt(classID);
-    if (auto object = shape->Get<MyGameObject>()) object->Complete();
+    shape = loaded->Root()->CopyAsTemplate();
+    if (auto holder = shape->Get<MyEntityInfo>()) holder->UseClassInfo(classID);
+    if (auto object = shape->Get<MyGameObject>()) object->FindMissingParts();
   } else {
     LogUtils::Error("load object failed!!!{}", classID);
   }
@@ -126,7 +126,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
     return nullptr;
   }
   auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>().get();
-  object->Link(Ref(&entity));
+  object->SetEntity(Ref(&entity));
   myObjectDic[entity.Id] = object;
   object->Start();
   OnObjectCreated(object);

@@ -64,7 +64,7 @@ void Item::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
 
 void Item::DoGrassIdleEffect() {
   if (myUseGlobalGrassIdleEffect && !myGrassIdleEffectIns && myActionAgent->IsCurrentIdle())
-    myGrassIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myItemGrassIdleTrigger));
+    myGrassIdleEffectIns = PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myItemGrassIdleTrigger));
 }
 
 void ItemAction::Touch(SceneObject& character) { UpdateAmount(); }
@@ -123,7 +123,7 @@ void Accessory::SetVisible(bool value) {
 
 void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
   int index = myActionTypes.IndexOf(action.myType());
-  if (myEffects.Has(index) && !myActionEffectDict[action.myType()])
+  if (myEffects.HasIndex(index) && !myActionEffectDict[action.myType()])
     myActionEffectDict[action.myType()] = PlayOnSelf(myEffects[index]);
   LooseObject::MyActionAgent_OnActionStart(obj, action);
 }
@@ -135,7 +135,7 @@ void Accessory::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool is
 
 void Accessory::DoGrassIdleEffect() {
   if (myUseGlobalGrassIdleEffect && !myGrassIdleEffectIns && myActionAgent->IsCurrentIdle())
-    myGrassIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myAccessoryGrassIdleTrigger));
+    myGrassIdleEffectIns = PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myAccessoryGrassIdleTrigger));
 }
 
 void AccessoryC4::DoStart() {
@@ -170,5 +170,5 @@ void AccessoryC4::ShowCountdown() {
   float left =
       static_cast<float>(bomb->AccessoryC4Info()->ExplosionTime) - TimeManager::CalcTimeElapsed(bomb->PlaceTime());
   myTrigger = TriggerManager::ExecuteTrigger(myCountdownTrigger, node, node, node,
-                                             TriggerParams::Of({{"duration", Truncate<int32_t>(left)}}));
+                                             TriggerParams::Of({{"duration", ClampTo<int32_t>(left)}}));
 }

@@ -28,10 +28,11 @@ void PatrolSkillObject::EachFrame() {
   if (double start = ServerStartTime(); std::abs(start - myStartTime) > kDrift) myStartTime = start;
   auto info = entity->PatrolSkillInfo();
   double total = myTrack->GetTotalTime();
-  double way = entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
-  bool turned = info->LoopType == PartolType::Pingpong && std::fmod(way / total, 2) >= 1;
-  double time = std::fmod(way, total);
-  FollowTrack(*myTrack, entity->StartForward == turned ? total - time : time);
+  double timeOnTrack =
+      entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
+  bool turned = info->LoopType == PartolType::Pingpong && std::fmod(timeOnTrack / total, 2) >= 1;
+  double time = std::fmod(timeOnTrack, total);
+  PlaceOnTrack(*myTrack, entity->StartForward == turned ? total - time : time);
 }
 
 void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool forward, bool rush) {
@@ -79,7 +80,7 @@ Routine BallObject::Roll(int64_t startTime) {
   for (float speed = myBallEntity()->BallInfo()->AnimSpeed;; co_await NextFrame()) {
     float time = TimeManager::CalcTimeElapsed(startTime) * speed;
     if (time >= myTrack->GetTotalTime()) break;
-    FollowTrack(*myTrack, time);
+    PlaceOnTrack(*myTrack, time);
   }
 }
 
@@ -91,7 +92,7 @@ void Bubble::DoStart() {
 }
 
 void Bubble::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::Change(myVisible, value, flag)) return;
+  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
   ShowRenderers(Visible());
   FireVisibleUpdated();
 }

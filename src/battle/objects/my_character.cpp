@@ -31,19 +31,19 @@ void CharacterPart::Created() {
 
 // ---- its life
 
-void MyCharacter::Complete() {
+void MyCharacter::FindMissingParts() {
   if (auto agent = node->Get<BodyAgent>()) {
     if (agent->myBodys.IsAbsent())
       for (auto* body : node->GetAll<MyBody>(true)) agent->myBodys.push_back(body);
     bool gather = myRenderers.IsAbsent();  // those of its bodies, not its marks on the ground
     for (auto& body : agent->myBodys) {
-      body->Complete();
+      body->FindMissingParts();
       if (gather) myRenderers.insert(myRenderers.end(), body->SkinnedRenderers.begin(), body->SkinnedRenderers.end());
     }
     if (auto body = agent->GetBody(agent->myPreBody); body && !myAnimationController)
       myAnimationController = body->myAnimationController;
   }
-  ActionObject::Complete();
+  ActionObject::FindMissingParts();
 }
 
 void MyCharacter::DoStart() {
@@ -74,7 +74,7 @@ void MyCharacter::DoRemove(bool immediate) {
   myEquipAgent->OnRemove();
   myActionAgent->OnRemove();
   ActionObject::DoRemove(immediate);
-  if (myUseDefDestroyEffect) PlayOnSelf(TriggerManager::Global(&TriggerManager::myCharacterDestroyTrigger));
+  if (myUseDefDestroyEffect) PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myCharacterDestroyTrigger));
   PlayOnSelf(myDestroyEffectPrefab);
 }
 
@@ -166,17 +166,17 @@ void MyCharacter::EachFrame() {
 // ---- being seen
 
 void MyCharacter::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::Change(myVisible, value, flag)) return;
+  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
   FireVisibleUpdated();
   UpdateVisible();
 }
 
 void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
-  if (VisibleFlag::Change(mySelfVisible, value, flag)) UpdateVisible();
+  if (VisibleFlag::SetShown(mySelfVisible, value, flag)) UpdateVisible();
 }
 
 void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
-  if (myCircleNode && VisibleFlag::Change(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
+  if (myCircleNode && VisibleFlag::SetShown(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
 }
 
 void MyCharacter::UpdateVisible() {

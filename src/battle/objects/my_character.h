@@ -113,7 +113,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   void HandleOnCure(IBattleObject* source, int32_t cureValue) override;
 
   bool IsAngerStopped() const override;
-  void Complete() override;
+  void FindMissingParts() override;
   void DoStart() override;
   void DoBeforeApply() override;
   void DoApply() override;

@@ -31,7 +31,7 @@ const PropMap& IBattleObject::GetBattlePropDict() const {
 
 static Component* FindBelow(const Node& node, const ClassInfo& kind) {
   for (auto& component : node.Components())
-    if (component->GetClass().Is(kind)) return component.get();
+    if (component->GetClass().IsKindOf(kind)) return component.get();
   for (auto* child : node.Children())
     if (auto* found = FindBelow(*child, kind)) return found;
   return nullptr;
@@ -39,24 +39,25 @@ static Component* FindBelow(const Node& node, const ClassInfo& kind) {
 
 // Which renderer a single member means can't be guessed.
 static Object* FindFor(const Member& member, const Node& node) {
-  if (auto* kind = member.type->info) return kind->Is(ClassOf<Renderer>()) ? nullptr : FindBelow(node, *kind);
+  if (auto* kind = member.type->declaredClass)
+    return kind->IsKindOf(ClassOf<Renderer>()) ? nullptr : FindBelow(node, *kind);
   return node.Find(member.name.substr(member.name.starts_with("my") ? 2 : 0)).get();
 }
 
-void MyGameObject::Complete() {
+void MyGameObject::FindMissingParts() {
   myComplete = true;
   for (auto& member : GetClass().Members()) {
-    if (member.type->kind != ValueKind::Scene || !member.type->hasLinks) continue;
-    auto& link = *static_cast<WeakBase*>(member.In(this));
+    if (member.type->kind != ValueKind::Scene || !member.type->hasSceneReferences) continue;
+    auto& link = *static_cast<WeakBase*>(member.AddressIn(this));
     if (!link) link = Weak<Object>(FindFor(member, *node));
   }
   if (myRenderers.IsAbsent())
     for (auto* renderer : node->GetAll<Renderer>(true)) myRenderers.push_back(renderer);
-  if (auto holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->Adopt(holder->myClassId);
+  if (auto holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->UseClassInfo(holder->myClassId);
 }
 
 void MyGameObject::Created() {
-  if (!myComplete) Complete();
+  if (!myComplete) FindMissingParts();
 }
 
 int32_t MyGameObject::myClassId() const {
@@ -113,7 +114,7 @@ void MyGameObject::ShowRenderers(bool shown) {
     if (renderer) renderer->SetEnabled(shown);
 }
 
-void MyGameObject::FollowTrack(const AnimationData& track, double time) {
+void MyGameObject::PlaceOnTrack(const AnimationData& track, double time) {
   if (!std::isfinite(time)) return;
   Pose pose = track.Sample(static_cast<float>(time));
   node->SetPosition(pose.pos);

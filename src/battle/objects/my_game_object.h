@@ -24,7 +24,7 @@ struct VisibleFlag {
                            HIDE_WEAPON = 256, BAG = 512, ATTACH = 1024, CHANGE_BODY = 2048, COVERED = 4096;
   static constexpr int32_t Of(VisibleFlagType reason) { return 1 << (static_cast<int32_t>(reason) & 31); }
   // Clears or sets the flag in a mask, and tells whether that shows or hides its owner.
-  static bool Change(int32_t& mask, bool shown, int32_t flag) {
+  static bool SetShown(int32_t& mask, bool shown, int32_t flag) {
     return (std::exchange(mask, shown ? mask & ~flag : mask | flag) == 0) != (mask == 0);
   }
 };
@@ -83,7 +83,7 @@ class MyGameObject : public Component, public SceneObject {
   virtual void DoSetPosition(const Vector3& pos);
 
   // Fills in what its template leaves out: once a class, or once for an object that is placed in a scene.
-  virtual void Complete();
+  virtual void FindMissingParts();
   void DoStart() override;
   virtual void DoRemove(bool immediate);  // by the registry
   virtual void ClearListener();
@@ -100,7 +100,7 @@ class MyGameObject : public Component, public SceneObject {
 
  protected:
   void ShowRenderers(bool shown);
-  void FollowTrack(const struct AnimationData& track, double time);         // takes its place and rotation at that time
+  void PlaceOnTrack(const struct AnimationData& track, double time);        // takes its place and rotation at that time
   void SetNavAreaClosed(int32_t area, bool closed);                         // in its match
   static void Tint(Renderer& renderer, Color color);                        // keeps how transparent it is
   TriggerRun PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param = {});  // as its source and target

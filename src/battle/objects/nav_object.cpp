@@ -5,7 +5,7 @@
 #include "engine/navigation.h"
 #include "engine/physics.h"
 #include "engine/register.h"
-#include "model/mutex.h"
+#include "model/action_mutex.h"
 
 REGISTER_COMPONENT(NavObject)
 REGISTER_COMPONENT(MoveProphet)

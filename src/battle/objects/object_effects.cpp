@@ -22,7 +22,7 @@ void AnimationEffect::Started() {
   agent.OnActionEnd.Add(this, &AnimationEffect::MyActionAgent_OnActionEnd);
   for (auto& action : agent.Actions())
     if (HandleAction(*action)) break;
-  if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::Global(&TriggerManager::myDefMoveTrigger);
+  if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
 }
 
 bool AnimationEffect::HandleAction(BaseAction& action) {
@@ -35,7 +35,8 @@ bool AnimationEffect::HandleAction(BaseAction& action) {
 }
 
 void AnimationEffect::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
-  if (&action == myEffectAction) myStepTriggerPrefab = TriggerManager::Global(&TriggerManager::myDefMoveTrigger);
+  if (&action == myEffectAction)
+    myStepTriggerPrefab = TriggerManager::GetGlobalPrefab(&TriggerManager::myDefMoveTrigger);
 }
 
 void AnimationEffect::OnStep() {
@@ -48,7 +49,8 @@ void AnimationEffect::OnStep() {
 void AppearEffect::Play() {
   auto usual =
       node->Get<Weapon>() ? &TriggerManager::myDefWeaponAppearTrigger : &TriggerManager::myDefCharacterAppearTrigger;
-  TriggerManager::ExecuteTrigger(myAppearTrigger ? myAppearTrigger : TriggerManager::Global(usual), node, node);
+  TriggerManager::ExecuteTrigger(myAppearTrigger ? myAppearTrigger : TriggerManager::GetGlobalPrefab(usual), node,
+                                 node);
   myIsPlaying = true;
   After(myAnimTime, [this] { EndPlay(); });
 }

@@ -63,7 +63,7 @@ std::optional<int32_t> AutoStore::Price() const {
   auto store = myStoreEntity();
   if (!store) return {};
   auto& goods = store->StoreInfo()->EntityIdList;
-  if (!goods.Has(store->GoodsIndex) || !GameEntityManager::GetEntityInfo(goods[store->GoodsIndex])) return {};
+  if (!goods.HasIndex(store->GoodsIndex) || !GameEntityManager::GetEntityInfo(goods[store->GoodsIndex])) return {};
   return store->GetPrice();
 }
 

@@ -25,8 +25,8 @@ static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion ro
 
 // ---- its life
 
-void Weapon::Complete() {
-  LooseObject::Complete();
+void Weapon::FindMissingParts() {
+  LooseObject::FindMissingParts();
   if (auto model = node->Child("Model"); model && myDefaultSkinObjs.IsAbsent()) myDefaultSkinObjs = {model};
 }
 
@@ -77,7 +77,8 @@ void Weapon::PlayDestroyEffects() {
     Drop(node->Position(), !myOwner && flight ? Quaternion::LookRotation(flight->myDir) : GetServerRot());
   bool flies = myActionAgent->IsCurrentActionType(MyActionType::WeaponFly);
   auto param = TriggerParams::Of({{"fastForwardTime", flies ? std::max(0.f, myDestroyFastForwardWhenFly) : 0.f}});
-  if (myUseDefDestroyEffect) PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponDestroyTrigger), param);
+  if (myUseDefDestroyEffect)
+    PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myWeaponDestroyTrigger), param);
   PlayOnSelf(myDestroyEffectPrefab, param);
 }
 
@@ -136,7 +137,7 @@ int32_t Weapon::GetWeaponSkinEffectTrigger() const {
 }
 
 void Weapon::SetVisible(bool value, int32_t flag) {
-  if (!VisibleFlag::Change(myVisible, value, flag)) return;
+  if (!VisibleFlag::SetShown(myVisible, value, flag)) return;
   ShowRenderers(Visible());
   Parts::Show(myParticles, Visible());
   FireVisibleUpdated();
@@ -207,7 +208,7 @@ void Weapon::Drop(const Vector3& pos, const Quaternion& rot) {
 
 void Weapon::Break(int32_t value) {
   auto& quality = myWeaponEntity()->Quality;
-  quality = Truncate<int32_t>(int64_t{quality} - value);
+  quality = ClampTo<int32_t>(int64_t{quality} - value);
 }
 
 Vector3 Weapon::GetServerPos() const { return (myOwner ? myOwner->node : node)->Position(); }
@@ -250,7 +251,7 @@ void Weapon::DoIdleEffect() {
   if (myRemoved || myGrassIdleEffectIns || !(idle || myActionAgent->IsCurrentActionType(MyActionType::Drifting)))
     return;
   if (myUseGlobalIdleEffect && !myGlobalIdleEffectIns)
-    myGlobalIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponIdleTrigger));
+    myGlobalIdleEffectIns = PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myWeaponIdleTrigger));
   if (idle && !myIdleEffectIns) myIdleEffectIns = PlayOnSelf(myIdleEffect);
 }
 
@@ -263,7 +264,7 @@ void Weapon::RemoveIdleEffect() {
 void Weapon::DoGrassIdleEffect() {
   if (myRemoved || myGrassIdleEffectIns || !myActionAgent->IsCurrentIdle()) return;
   if (myUseGlobalGrassEffect)
-    myGrassIdleEffectIns.Add(PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponGrassIdleTrigger)));
+    myGrassIdleEffectIns.Add(PlayOnSelf(TriggerManager::GetGlobalPrefab(&TriggerManager::myWeaponGrassIdleTrigger)));
   myGrassIdleEffectIns.Add(PlayOnSelf(myGrassIdleEffect));
   if (!myGrassIdleEffectIns) return;
   myGlobalIdleEffectIns.End();
@@ -282,7 +283,7 @@ void Weapon::PlayAnimation(const Text& anim, float transitionDuration) {
 }
 
 void Weapon::AnimatorSetBool(const Text& param, bool value) {
-  if (myAnimator) myAnimator->Set(param, value);
+  if (myAnimator) myAnimator->SetParameter(param, value);
 }
 
 void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastForwardTime) {
@@ -292,9 +293,9 @@ void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastFor
 
 void Weapon::OnRun(bool blockMove, float runBlend) {
   bool wasBlocked = std::exchange(myPreBlockMove, blockMove);
-  if (!myRunAnim || !myAnimator || (!wasBlocked && myAnimator->Get("run") != 0)) return;
-  myAnimator->Set("run", 1);
-  myAnimator->Set("run_blend", runBlend);
+  if (!myRunAnim || !myAnimator || (!wasBlocked && myAnimator->GetParameter("run") != 0)) return;
+  myAnimator->SetParameter("run", 1);
+  myAnimator->SetParameter("run_blend", runBlend);
   if (!blockMove) CrossFade("run", 0.15f, 0);
 }
 

@@ -109,7 +109,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   bool IsInCamera() const override;
   void DoGrassIdleEffect() override;
   void RemoveGrassIdleEffect() override;
-  void Complete() override;
+  void FindMissingParts() override;
   void DoStart() override;
   void DoRemove(bool immediate) override;
   void Created() override;

@@ -87,12 +87,12 @@ int32_t WeaponWithBullet::GetBullet() const {
   if (Formula::MAX_BULLET(info->Bullet, props) < 1 || speed <= 0) return entity->Bullet;
   float firing = speed * TimeManager::CalcTimeElapsed(myStartShootingTime) - info->BulletCostDelay / speed;
   if (firing < 0) return myStartBullet;
-  int32_t fired = Truncate<int32_t>(static_cast<float>(info->BulletCostSpeed) * firing + 1);
+  int32_t fired = ClampTo<int32_t>(static_cast<float>(info->BulletCostSpeed) * firing + 1);
   return Formula::BULLET_COST(fired, myStartBullet, info->Bullet, props);
 }
 
 static int32_t BulletsOf(int32_t magazine, int32_t fill) {
-  return Truncate<int32_t>(int64_t{magazine} * fill / Formula::FLOAT_SCALE);
+  return ClampTo<int32_t>(int64_t{magazine} * fill / Formula::FLOAT_SCALE);
 }
 
 int32_t WeaponWithBullet::GetBulletCount() const {
@@ -229,7 +229,7 @@ void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   for (int32_t i = 0; i < myQualityRange.Count(); ++i) {
     if (old < myQualityRange[i] || hp >= myQualityRange[i]) continue;
     myPreStatusTrigger.End();
-    if (myHPStatusTriggers.Has(i))
+    if (myHPStatusTriggers.HasIndex(i))
       myPreStatusTrigger = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
   }
 }

@@ -81,7 +81,7 @@ Routine IndicateManager::ShowLater(int32_t skillId, Btn btn, Region region) {
 }
 
 void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region& region, bool force) {
-  auto skill = FindSkill(skillId);
+  auto skill = FindSkillInfo(skillId);
   ShowIndicate(skillId, skill ? skill->IndicateId : 0, btn, region, force);
 }
 
@@ -91,12 +91,12 @@ void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Bt
   if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(true);
   myBtn = btn;
 
-  auto skill = myIndicateUnit ? mySkillInfo : FindSkill(skillId);
+  auto skill = myIndicateUnit ? mySkillInfo : FindSkillInfo(skillId);
   auto indicate = myIndicateUnit ? myIndicateInfo : IndicateInfoManager::GetIndicateInfo(indicateId);
   bool attack = skillId == 0 || (!force && indicate && indicate->SkillType == IndicateSkillType::Attack);
   if (auto& weapon = Hero()->myEquipAgent->myWeapon;
       !myIndicateUnit && attack && weapon && weapon->GetAttackSkill() != skillId) {
-    skill = FindSkill(weapon->GetAttackSkill());
+    skill = FindSkillInfo(weapon->GetAttackSkill());
     indicate = IndicateOf(skill);
   }
   if (btn && btn->IsDrag && indicate && indicate->DragIndicateId > 0) {
@@ -128,13 +128,13 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
 
 void IndicateManager::EachFrame() {
   if (!myIndicateUnit || myDelayHiding || !Hero()) return;
-  bool ready = !myAlwaysShowCancel && IsReady();
+  bool ready = !myAlwaysShowCancel && CanUseSkill();
   myIndicateUnit->UpdateIndicateState(ready ? SkillIndicateState::Normal : SkillIndicateState::CancelOrDisable);
   UpdateIndicatePos();
   myIndicateUnit->UpdateIndicateScale();
 }
 
-bool IndicateManager::IsReady() const {
+bool IndicateManager::CanUseSkill() const {
   auto& hero = *Hero();
   if (mySkillInfo->HasNextOperate && myCurrentSkillStart == mySkillInfo->ClassId) return true;  // waits for a press
   switch (myIndicateInfo->SkillType) {
@@ -206,10 +206,10 @@ void BroadcastIndicateManager::Init() {
 void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId,
                                             const Vector3& pos, const Quaternion& rot) {
   int32_t id = character.myEntity->Id;
-  if (auto unit = Shown(id); unit && unit->SkillId() == skillClassId && unit->IndicateId() == indicateId)
+  if (auto unit = ShownIndicate(id); unit && unit->SkillId() == skillClassId && unit->IndicateId() == indicateId)
     return unit->UpdateIndicatePos(pos, rot, true);
   HideIndicate(id);
-  auto skill = FindSkill(skillClassId);
+  auto skill = FindSkillInfo(skillClassId);
   auto indicate = IndicateInfoManager::GetIndicateInfo(indicateId);
   if (!skill || !indicate) return;
 

@@ -31,7 +31,7 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   void ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region);
   void HideIndicate(bool force = false);  // without force some stay until their skill has started
   void UpdateIndicateScale(float scale);
-  const Ref<IndicateUnit>& Shown() const { return myIndicateUnit; }
+  const Ref<IndicateUnit>& ShownIndicate() const { return myIndicateUnit; }
 
   void Created() override;
   void Started() override;
@@ -49,7 +49,7 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   void HandleOnActionEnd(Node*, BaseAction& action, bool isBreak);
   void UpdateIndicatePos();
   void Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateInfo> indicate, const Region& region, bool force);
-  bool IsReady() const;
+  bool CanUseSkill() const;
   Routine DelayHide(float seconds);
   Routine ShowLater(int32_t skillId, Btn btn, Region region);
   RoutineSlot myShowing;
@@ -78,7 +78,7 @@ class BroadcastIndicateManager : public SceneInstance<BroadcastIndicateManager, 
   void ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId, const Vector3& pos,
                     const Quaternion& rot);
   void HideIndicate(int32_t id);  // of the character's entity
-  Ref<IndicateUnit> Shown(int32_t id) const { return myIndicateDict.Get(id); }
+  Ref<IndicateUnit> ShownIndicate(int32_t id) const { return myIndicateDict.Get(id); }
 
   void Created() override;
   void Init() override;

@@ -44,16 +44,16 @@ class SkillAimManager : public GameUIBase {
 
   float myMinAimInterval = 0.1f;
   Aim myAim;
-  Subscriptions myFollowing, myInput;
+  Subscriptions mySubscriptions, myInput;
 };
 REGISTER_COMPONENT(SkillAimManager)
 
 void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   EndAim();
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   if (!postChar) return;
-  myFollowing.Add(postChar->myActionAgent->OnActionStart, this, &SkillAimManager::StartAim);
-  myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+  mySubscriptions.Add(postChar->myActionAgent->OnActionStart, this, &SkillAimManager::StartAim);
+  mySubscriptions.Add(postChar->myActionAgent->OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
     if (myAim.action.get() == &action) EndAim();
   });
 }
@@ -126,10 +126,10 @@ void SkillAimManager::UpdateAimScale() {
 }
 
 void SkillAimManager::Clamp() {
-  Vector3 way = myAim.pos - myAim.center;
-  way.y = 0;
-  float length = way.Length();
-  Vector3 unit = way.Normalized() == Vector3{} ? Vector3{0, 0, 1} : way.Normalized();
+  Vector3 offset = myAim.pos - myAim.center;
+  offset.y = 0;
+  float length = offset.Length();
+  Vector3 unit = offset.Normalized() == Vector3{} ? Vector3{0, 0, 1} : offset.Normalized();
   if (length < myAim.minRange) myAim.pos = myAim.center + unit * myAim.minRange;
   if (length > myAim.maxRange) myAim.pos = myAim.center + unit * myAim.maxRange;
 }

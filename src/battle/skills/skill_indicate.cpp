@@ -123,7 +123,7 @@ void BowIndicate::Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const Sk
   auto me = MeManager::MainCharacter();
   if (me && me->myEquipAgent->myWeapon)
     myTween->duration *=
-        Formula::GetFloatProp(PropsWith(*me, me->myEquipAgent->myWeapon), PropType::WeaponChargeTimeScale);
+        Formula::GetFloatProp(PropsWithKits(*me, me->myEquipAgent->myWeapon), PropType::WeaponChargeTimeScale);
 }
 
 void MultiIndicateScaler::SetScale(const Vector3& scale) {
@@ -244,7 +244,7 @@ bool IndicateUnit::IsRefused() const { return myMain && myMain->CancelOrDisable(
 
 PropMap IndicateUnit::Props() const {
   bool attack = myInfo.SkillType == IndicateSkillType::Attack;
-  return PropsWith(*myCharacter, attack ? myCharacter->myEquipAgent->myWeapon : nullptr);
+  return PropsWithKits(*myCharacter, attack ? myCharacter->myEquipAgent->myWeapon : nullptr);
 }
 
 Vector3 IndicateUnit::TrackStart() const {

@@ -104,7 +104,7 @@ class MultiIndicateTrackScaler : public Component, public IIndicateScaler {
 };
 
 // One aim of one character; its marks go with it. The templates are those of the IndicateManager.
-class IndicateUnit : public Counted {
+class IndicateUnit : public RefCounted {
  public:
   IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
                const Weak<CancelSkillRegion>& region);

@@ -6,6 +6,6 @@
 class MyCharacter;
 class Weapon;
 
-Ptr<const SkillInfo> FindSkill(int32_t classId);  // none for any other class
+Ptr<const SkillInfo> FindSkillInfo(int32_t classId);  // none for any other class
 // The character's properties, with the kits of the weapon if there is one.
-PropMap PropsWith(const MyCharacter& character, const Weak<Weapon>& weapon);
+PropMap PropsWithKits(const MyCharacter& character, const Weak<Weapon>& weapon);

@@ -17,17 +17,17 @@ REGISTER_COMPONENT(SkillPart)
 REGISTER_COMPONENT(SPAssistant)
 REGISTER_COMPONENT(SPPositionTarget)
 
-Ptr<const SkillInfo> FindSkill(int32_t classId) {
+Ptr<const SkillInfo> FindSkillInfo(int32_t classId) {
   return dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(classId).get());
 }
 
-PropMap PropsWith(const MyCharacter& character, const Weak<Weapon>& weapon) {
+PropMap PropsWithKits(const MyCharacter& character, const Weak<Weapon>& weapon) {
   auto& props = character.GetBattlePropDict();
   return weapon ? Formula::MergeKitProp(props, weapon->myWeaponEntity()->KitPropDict) : props;
 }
 
 Ref<SkillEntity> SkillScenario::mySkillEntity() const { return myEntity.As<SkillEntity>(); }
-Ptr<const SkillInfo> SkillScenario::Info() const { return FindSkill(GetSkillID()); }
+Ptr<const SkillInfo> SkillScenario::Info() const { return FindSkillInfo(GetSkillID()); }
 int32_t SkillScenario::GetSkillID() const { return myEntity->_ClassID; }
 IBattleObject* SkillScenario::mySourceBattleObject() const {
   return mySource ? mySource->Get<IBattleObject>().get() : nullptr;
@@ -81,7 +81,7 @@ void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigg
 }
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
-void SkillScenario::MoveTriggers(const Vector3& pos) {
+void SkillScenario::MoveBulletEffects(const Vector3& pos) {
   for (auto& name : myMoveTrigger)
     if (auto* root = GetNamedTrigger(name).GetNode())
       if (auto position = root->Get<PositionTrigger>()) position->UpdatePos(pos);

@@ -44,7 +44,7 @@ class SkillScenario : public MyGameObject {
   void PlayKillEffect(MyCharacter& character, const Ref<TriggerParams>& param);
 
   void SetSource(SceneObject* source) override;
-  void MoveTriggers(const Vector3& pos) override;
+  void MoveBulletEffects(const Vector3& pos) override;
   void Started() override;
   void EachFrame() override;
   COMPONENT(SkillScenario, MyGameObject, myAssistant, myTriggerPrefab, myBreakTriggerPrefab, myUseGlobalKillEffect,

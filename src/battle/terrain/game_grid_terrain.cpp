@@ -17,8 +17,8 @@ void GameGridTerrain::Apply() {
   if (myApplied || !Info) return;
   if (MyGame::Instance() && MyGame::Instance()->UseLocalVisualField)
     myVisualSystemIndex = VisualFieldManager::Instance()->RegisterVisualSystem(
-        {Life.Present(), [this](const Set<int32_t>& grids) { OnVisualFieldIn(grids); }},
-        {Life.Present(), [this](const Set<int32_t>& grids) { OnVisualFieldOut(grids); }});
+        {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldIn(grids); }},
+        {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldOut(grids); }});
 
   auto stage = [this](const List<int32_t>& grids, const List<int32_t>& classIds) {  // what the server has sent holds
     for (size_t i = 0; i < std::min(grids.size(), classIds.size()); ++i)
@@ -180,7 +180,7 @@ Ref<GridTerrainEntity> GridTerrainEntity::Create(int32_t classId) {
 
 void GridTerrainEntity::Bind(GameGridTerrain& terrain, int32_t grid) {
   myTerrain = &terrain;
-  myTerrainLives = terrain.Life.Present();
+  myTerrainLives = terrain.Lifetime.CurrentOwner();
   Grid = grid;
 }
 
@@ -243,7 +243,7 @@ void GridTerrainGrassEntity::Enter(const Character& character) {
 void GridTerrainGrassEntity::Leave(const Character& character) {
   if (!CharacterList.Remove(character)) return;
   ClearState(character->Id);
-  myLooks.Release(character);
+  myLooks.Forget(character);
 }
 
 GrassState GridTerrainGrassEntity::GetState(const Character& character) const { return myLooks.GetState(*character); }
@@ -268,16 +268,16 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
       }
     }
   for (int32_t grid : std::exchange(ViewVisited[character.Id], visited))
-    if (!visited.contains(grid)) Withdraw(character.Id, grid);
+    if (!visited.contains(grid)) RemoveSeerFrom(character.Id, grid);
 }
 
 void GridTerrainGrassEntity::ClearState(int32_t characterId) {
   auto visited = ViewVisited.Get(characterId);
   ViewVisited.erase(characterId);
-  for (int32_t grid : visited) Withdraw(characterId, grid);
+  for (int32_t grid : visited) RemoveSeerFrom(characterId, grid);
 }
 
-void GridTerrainGrassEntity::Withdraw(int32_t characterId, int32_t grid) {
+void GridTerrainGrassEntity::RemoveSeerFrom(int32_t characterId, int32_t grid) {
   if (!Terrain()) return;
   if (auto grass = Terrain()->GetTerrain(grid).As<GridTerrainGrassEntity>()) grass->CantSee(characterId);
 }

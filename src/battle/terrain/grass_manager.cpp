@@ -35,7 +35,7 @@ static void SetCulling(MyCharacter& character, Animator::Culling culling) {
 }
 
 void GrassLooks::Watch(const Character& entity) {
-  auto character = entity->View<MyCharacter>().get();
+  auto character = entity->ObjectAs<MyCharacter>().get();
   if (!character) return;
   auto& actions = *character->myActionAgent;
   actions.OnActionStart.Add(this, [=, this](Node*, BaseAction& action) { OnSkillStart(*character, action); });
@@ -51,8 +51,8 @@ void GrassLooks::Watch(const Character& entity) {
     });
 }
 
-void GrassLooks::Release(const Character& entity) {
-  if (auto character = entity->View<MyCharacter>()) {
+void GrassLooks::Forget(const Character& entity) {
+  if (auto character = entity->ObjectAs<MyCharacter>()) {
     SetState(entity, GrassState::Show, {});
     character->myActionAgent->OnActionStart.RemoveAll(this);
     character->myActionAgent->OnActionEnd.RemoveAll(this);
@@ -67,12 +67,12 @@ GrassState GrassLooks::GetState(const CharacterEntity& entity) const { return my
 
 void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) {
   if (!entity) return;
-  auto character = entity->View<MyCharacter>();
+  auto character = entity->ObjectAs<MyCharacter>();
   if (!character) {
     auto* known = myLooks.Find(entity->Id);
     return LogUtils::Error("{}, setState, character = null, entity.GameObject = {}, {}",
                            myStyle == Patch ? "GrassManager" : "GridTerrainGrassEntity",
-                           entity->GameObject ? entity->View<MyGameObject>()->GetClass().name : "null1",
+                           entity->GameObject ? entity->ObjectAs<MyGameObject>()->GetClass().name : "null1",
                            known ? "in dict, state=" + std::string(NameOf(known->state)) : "not in dict");
   }
   auto& look = myLooks[entity->Id];
@@ -83,7 +83,7 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
 
   if (myStyle == Patch) character->FireFadeUpdated(state);
   character->SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
-  if (state != GrassState::Hide) Dress(*character, state == GrassState::Fade, rim);
+  if (state != GrassState::Hide) SetFaded(*character, state == GrassState::Fade, rim);
   if (auto& weapon = character->myEquipAgent->myWeapon) SetState(*weapon, state, rim);
 }
 
@@ -98,10 +98,10 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
   }
   if (state == GrassState::Hide && myStyle != Patch) return;  // it goes with its owner
   weapon.SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
-  if (state != GrassState::Hide) Dress(weapon, state == GrassState::Fade, rim);
+  if (state != GrassState::Hide) SetFaded(weapon, state == GrassState::Fade, rim);
 }
 
-void GrassLooks::Dress(MyGameObject& object, bool faded, Color rim) {
+void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
   int32_t id = object.myEntity->Id;
   if (myStyle != TintedCell) {
     if (auto grass = GrassManager::Instance())
@@ -151,8 +151,8 @@ void GrassLooks::OnTmpBody(MyCharacter& character) {
   if (look.state == GrassState::Hide)
     for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
   if (look.state != GrassState::Fade) return;
-  Dress(character, false, look.rim);
-  Dress(character, true, look.rim);
+  SetFaded(character, false, look.rim);
+  SetFaded(character, true, look.rim);
 }
 
 // ---- patches
@@ -165,21 +165,21 @@ static bool IsFriend(const Ref<CharacterEntity>& entity) { return entity->Factio
 
 List<Weak<Grass>> GrassManager::PatchesOf(const Character& entity) const {
   List<Weak<Grass>> patches;
-  for (auto& stay : myStays)
+  for (auto& stay : myOccupants)
     if (stay.character == entity) patches.push_back(stay.grass);
   return patches;
 }
 
 List<GrassManager::Character> GrassManager::EnemiesIn(const Weak<Grass>& grass) const {
   List<Character> enemies;
-  for (auto& stay : myStays)
+  for (auto& stay : myOccupants)
     if (stay.grass == grass && !IsFriend(stay.character)) enemies.push_back(stay.character);
   return enemies;
 }
 
 bool GrassManager::HasFriend(const Weak<Grass>& grass) const {
-  return std::ranges::any_of(myStays,
-                             [&](const Stay& stay) { return stay.grass == grass && IsFriend(stay.character); });
+  return std::ranges::any_of(myOccupants,
+                             [&](const Occupant& stay) { return stay.grass == grass && IsFriend(stay.character); });
 }
 
 bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
@@ -187,23 +187,23 @@ bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
 }
 
 void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
-  myStays.push_back({entity, grass});
+  myOccupants.push_back({entity, grass});
   myLooks.Watch(entity);
-  Judge(entity);
-  for (auto& enemy : EnemiesIn(grass)) Judge(enemy);
+  UpdateGrassState(entity);
+  for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
-  auto stay =
-      std::ranges::find_if(myStays, [&](const Stay& one) { return one.character == entity && one.grass == grass; });
-  if (stay == myStays.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
-  myStays.erase(stay);
-  PatchesOf(entity).empty() ? myLooks.Release(entity) : Judge(entity);
-  for (auto& enemy : EnemiesIn(grass)) Judge(enemy);
+  auto stay = std::ranges::find_if(myOccupants,
+                                   [&](const Occupant& one) { return one.character == entity && one.grass == grass; });
+  if (stay == myOccupants.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
+  myOccupants.erase(stay);
+  PatchesOf(entity).empty() ? myLooks.Forget(entity) : UpdateGrassState(entity);
+  for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
 // An enemy is seen while he shares a patch with somebody of the player's side.
-void GrassManager::Judge(const Character& entity) {
+void GrassManager::UpdateGrassState(const Character& entity) {
   bool watching = MeManager::Instance()->IsObserve;
   myFadeColor = IsFriend(entity) && !watching ? FadeObject::FriendColor : GetFactionColor(entity->Faction);
   SetState(entity, watching || HasMeFaction(PatchesOf(entity)) ? GrassState::Fade : GrassState::Hide);

@@ -23,8 +23,8 @@ class GrassLooks : public Object {
   enum Style { Patch, TintedCell, RimmedCell };
   explicit GrassLooks(Style style) : myStyle(style) {}
 
-  void Watch(const Character& entity);    // from now on the look follows his skills, weapons and bodies
-  void Release(const Character& entity);  // he is shown, and forgotten
+  void Watch(const Character& entity);   // from now on the look follows his skills, weapons and bodies
+  void Forget(const Character& entity);  // he is shown, and forgotten
   GrassState GetState(const CharacterEntity& entity) const;
   void SetState(const Character& entity, GrassState state, Color rim);
   void SetState(Weapon& weapon, GrassState state, Color rim);
@@ -35,7 +35,7 @@ class GrassLooks : public Object {
     std::optional<GrassState> afterSkill;
     Color rim;
   };
-  void Dress(MyGameObject& object, bool faded, Color rim);
+  void SetFaded(MyGameObject& object, bool faded, Color rim);
   void OnSkillStart(MyCharacter& character, BaseAction& action);
   void OnSkillEnd(MyCharacter& character, BaseAction& action);
   void OnTmpBody(MyCharacter& character);
@@ -69,17 +69,17 @@ class GrassManager : public SceneInstance<GrassManager> {
   COMPONENT(GrassManager, Component, myFriendColor, myEnemyColors)
 
  private:
-  struct Stay {
+  struct Occupant {
     Character character;
     Weak<Grass> grass;
   };
-  void Judge(const Character& entity);
+  void UpdateGrassState(const Character& entity);
   List<Weak<Grass>> PatchesOf(const Character& entity) const;
   List<Character> EnemiesIn(const Weak<Grass>& grass) const;
 
   Color myFriendColor{0, 1, 1, 1}, myFadeColor;
   List<Color> myEnemyColors;
-  std::vector<Stay> myStays;
+  std::vector<Occupant> myOccupants;
   std::vector<Ref<FadeObject>> myFades;
   GrassLooks myLooks{GrassLooks::Patch};
 };

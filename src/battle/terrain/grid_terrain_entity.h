@@ -6,7 +6,7 @@
 
 class GridTerrainGrass;
 
-class GridTerrainEntity : public Counted, public Object {
+class GridTerrainEntity : public RefCounted, public Object {
  public:
   static Ref<GridTerrainEntity> Create(int32_t classId);  // none, and logged, for a class that can't be
 
@@ -60,7 +60,7 @@ class GridTerrainGrassEntity : public GridTerrainEntity {
  private:
   void SpreadView(const CharacterEntity& character);
   void ClearState(int32_t characterId);  // withdraws his view
-  void Withdraw(int32_t characterId, int32_t grid);
+  void RemoveSeerFrom(int32_t characterId, int32_t grid);
   void See(const CharacterEntity& character);
   void CantSee(int32_t characterId);
   void CheckCanSee();

@@ -3,8 +3,8 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/nav_object.h"
+#include "battle/terrain/map_editor_tools.h"
 #include "battle/terrain/nav_object_manager.h"
-#include "battle/terrain/scene_tools.h"
 #include "battle/triggers/trigger_manager.h"
 #include "engine/particles.h"
 #include "presentation/shader_effect.h"
@@ -150,7 +150,7 @@ void GameGridTerrainObjectManager::Created() { SetInstance(); }
 template <class T>
 static Weak<T> Placed(const List<int32_t>& grids, const List<Weak<T>>& objects, int32_t grid) {
   int index = grids.IndexOf(grid);
-  return objects.Has(index) ? objects[static_cast<size_t>(index)] : nullptr;
+  return objects.HasIndex(index) ? objects[static_cast<size_t>(index)] : nullptr;
 }
 
 Weak<MyGridTerrain> GameGridTerrainObjectManager::GetGridTerrain(int32_t grid) const {

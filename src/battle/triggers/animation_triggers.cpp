@@ -11,47 +11,47 @@
 // What triggers and states ask of the animator of its node. They may end in any order: when the last one has, the
 // animator is as it was before the first.
 struct AnimatorOverrides : Component {
-  struct Wish {
+  struct Override {
     const Component* by;
     float speed = 1;  // a factor
     bool forcePlay = false, enabled = false;
   };
-  static void Add(Animator& animator, Wish wish);
+  static void Add(Animator& animator, Override wish);
   static void Remove(const Weak<Animator>& animator, const Component* by);
   COMPONENT(AnimatorOverrides, Component)
 
   void Apply(Animator& animator);
-  std::vector<Wish> myWishes;
+  std::vector<Override> myOverrides;
   float mySpeed = 1, myAppliedSpeed = 1;
   std::optional<Animator::Culling> myCulling;  // these two while they are overridden
   bool mySwitchedOn = false;
 };
 REGISTER_COMPONENT(AnimatorOverrides)
 
-void AnimatorOverrides::Add(Animator& animator, Wish wish) {
+void AnimatorOverrides::Add(Animator& animator, Override wish) {
   auto* overrides = animator.node->GetOrAdd<AnimatorOverrides>();
-  overrides->myWishes.push_back(wish);
+  overrides->myOverrides.push_back(wish);
   overrides->Apply(animator);
 }
 
 void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* by) {
   auto overrides = animator ? animator->node->Get<AnimatorOverrides>() : nullptr;
-  if (overrides && std::erase_if(overrides->myWishes, [&](auto& wish) { return wish.by == by; }))
+  if (overrides && std::erase_if(overrides->myOverrides, [&](auto& wish) { return wish.by == by; }))
     overrides->Apply(*animator);
 }
 
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;
-  for (auto& wish : myWishes) animator.speed *= wish.speed;
+  for (auto& wish : myOverrides) animator.speed *= wish.speed;
   myAppliedSpeed = animator.speed;
 
-  if (std::ranges::any_of(myWishes, &Wish::forcePlay)) {
+  if (std::ranges::any_of(myOverrides, &Override::forcePlay)) {
     if (!myCulling) myCulling = std::exchange(animator.culling, Animator::Culling::AlwaysAnimate);
   } else if (myCulling) {
     animator.culling = *std::exchange(myCulling, std::nullopt);
   }
-  if (std::ranges::any_of(myWishes, &Wish::enabled)) {
+  if (std::ranges::any_of(myOverrides, &Override::enabled)) {
     mySwitchedOn |= !animator.IsEnabled();
     animator.SetEnabled(true);
   } else if (std::exchange(mySwitchedOn, false)) {
@@ -86,8 +86,8 @@ static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
 // Of a state that has just been asked for; 0 when the animator lacks it.
 static float LengthOf(const Animator& animator, std::string_view state, int32_t layer, float transition) {
   if (layer < 0 || layer >= animator.LayerCount()) return 0;
-  if (auto next = animator.Next(layer); !next.name.empty()) return next.length;
-  auto now = animator.Current(layer);
+  if (auto next = animator.NextState(layer); !next.name.empty()) return next.length;
+  auto now = animator.CurrentState(layer);
   return transition == 0 || now.Is(state) ? now.length : 0;
 }
 
@@ -117,11 +117,11 @@ struct AnimationTrigger : StatePlayer {
 REGISTER_COMPONENT(AnimationTrigger)
 
 void AnimationTrigger::OnTriggerStart() {
-  if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
+  if (myMutex) ReplaceOnSource(ClassOf<AnimationTrigger>());
   float asked = Param<float>("fastForwardTime").value_or(0);
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
   run.animator = TriggerKit::AnimatorOf(mySource());
-  if (!Needs(bool(run.animator))) return;
+  if (!KeepRunningIf(bool(run.animator))) return;
   AnimatorOverrides::Add(*run.animator, {this, SpeedScale(), myForcePlay, !mySourceCharacter()});
   CrossFade(state, myUseWeaponPostfix, myTransitionTime,
             (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
@@ -157,13 +157,13 @@ REGISTER_COMPONENT(AnimationDurationTrigger)
 // Of a character on the body that he has by now.
 static void SetParameter(const BaseTrigger& trigger, const Weak<Animator>& animator, const Text& name, bool value) {
   Animator* now = trigger.mySourceCharacter() ? TriggerKit::AnimatorOf(trigger.mySource()) : animator.get();
-  if (now && !name.empty()) now->Set(name, value);
+  if (now && !name.empty()) now->SetParameter(name, value);
 }
 
 void AnimationDurationTrigger::OnTriggerStart() {
-  if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
+  if (myMutex) ReplaceOnSource(ClassOf<AnimationTrigger>());
   run.animator = TriggerKit::AnimatorOf(mySource());
-  if (!Needs(bool(run.animator))) return;
+  if (!KeepRunningIf(bool(run.animator))) return;
   if (!mySourceCharacter()) run.animator->SetEnabled(true);
   SetParameter(*this, run.animator, myParameterName, true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
@@ -195,7 +195,7 @@ REGISTER_COMPONENT(AnimationParentTrigger)
 
 void AnimationParentTrigger::OnTriggerStart() {
   auto animator = Info().ParentRun ? Info().ParentRun->node->GetBelow<Animator>() : nullptr;
-  if (!Needs(bool(animator))) return;
+  if (!KeepRunningIf(bool(animator))) return;
   int32_t layer = 0;
   while (layer + 1 < animator->LayerCount() && !animator->HasState(myStateName, layer)) ++layer;
   CrossFadeShare(*animator, myStateName, myTransitionTime, layer);
@@ -220,10 +220,10 @@ struct AnimationAssistDirTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationAssistDirTrigger)
 
 void AnimationAssistDirTrigger::OnTriggerStart() {
-  if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
+  if (myMutex) ReplaceOnSource(ClassOf<AnimationTrigger>());
   auto assistant = TriggerKit::Assistant(*this);
   if (auto object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
-  if (!Needs(bool(run.animator))) return;
+  if (!KeepRunningIf(bool(run.animator))) return;
   Vector3 ahead = assistant->Rotation().Inverse() * myParentSkill()->node->Forward();
   auto nearest = std::ranges::min_element(SupportDir, {}, [&](Vector3 dir) { return Vector3::Angle(dir, ahead); });
   const Text& state = myAnimationNames[static_cast<size_t>(nearest - SupportDir.begin())];
@@ -246,10 +246,10 @@ struct AnimationParameterDurationTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationParameterDurationTrigger)
 
 void AnimationParameterDurationTrigger::OnTriggerStart() {
-  if (myMutex) HoldSource(GetClass());
+  if (myMutex) ReplaceOnSource(GetClass());
   auto weapon = mySource()->Get<Weapon>();
   run.animator = weapon ? weapon->myAnimator : mySource()->Get<Animator>();
-  if (Needs(mySourceCharacter() || run.animator)) Set(EnableOnStart);
+  if (KeepRunningIf(mySourceCharacter() || run.animator)) Set(EnableOnStart);
 }
 
 void AnimationParameterDurationTrigger::Set(bool value) {
@@ -291,7 +291,7 @@ struct AnimatorStateTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimatorStateTrigger)
 
 void AnimatorStateTrigger::OnTriggerStart() {
-  if (auto controller = ControllerOf(*this); Needs(bool(controller)))
+  if (auto controller = ControllerOf(*this); KeepRunningIf(bool(controller)))
     controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
 }
 
@@ -314,7 +314,7 @@ REGISTER_COMPONENT(ScaleAnimationTimeTrigger)
 void ScaleAnimationTimeTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   float time = Param<float>("status_time").value_or(0);
-  if (Needs(bool(run.animator)) && time > 0) AnimatorOverrides::Add(*run.animator, {this, myOriginTime / time});
+  if (KeepRunningIf(bool(run.animator)) && time > 0) AnimatorOverrides::Add(*run.animator, {this, myOriginTime / time});
 }
 
 struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {

@@ -22,7 +22,7 @@ static constexpr Vector3 kOne{1, 1, 1};
 
 // ---- on a bone
 
-struct AttachToBoneTrigger : PositionTrigger, IAddistionScale {
+struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
   float myMoveTime = -1;      // for so long it follows; below 0 all the time
   float myMoveLerpSpeed = 0;  // above 0 it lags behind
   Text myBoneName;
@@ -61,7 +61,7 @@ REGISTER_COMPONENT(AttachToBoneTrigger)
 
 void AttachToBoneTrigger::OnTriggerStart() {
   run.parent = TriggerHelper::GetParentObj(*this, myAttachToSource, myBoneName);
-  if (!Needs(bool(run.parent))) return;
+  if (!KeepRunningIf(bool(run.parent))) return;
   Pose bone = ReadBone();
   if (myUseHitPos) run.shift = Param<Vector3>("hit_pos").value_or(bone.pos) - bone.pos;
   if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
@@ -205,7 +205,7 @@ struct AttachObjectTrigger : BaseTrigger {
   void UpdateRange();
   void UpdateSpeed();
   void Withdraw();
-  void LetGo();
+  void PlayFadeoutEffects();
   List<Weak<Renderer>> Renderers() const;
   void OnParentVisible(bool visible);
   void OnParentFade(GrassState state);
@@ -221,25 +221,25 @@ REGISTER_COMPONENT(AttachObjectTrigger)
 void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 
 void AttachObjectTrigger::OnTriggerStart() {
-  if (!Needs(myGEnable && GetPrefab())) return;
+  if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
   if (IsRunning()) EachFrame();
 }
 
 void AttachObjectTrigger::CreateCommonObject() {
-  Node* object = TriggerKit::Make(GetPrefab(), node);
+  Node* object = TriggerKit::CreateShownCopy(GetPrefab(), node);
   run.object = object;
   if (!object) return;
   bool atTarget = myUseTargetTransform && myTarget();
-  Node& place = atTarget ? *myTarget() : *node;
-  object->SetPosition(place.Position() + place.Rotation() * (atTarget ? myAttachTargetOffset : Vector3()));
-  object->SetRotation(place.Rotation());
+  Node& poseSource = atTarget ? *myTarget() : *node;
+  object->SetPosition(poseSource.Position() + poseSource.Rotation() * (atTarget ? myAttachTargetOffset : Vector3()));
+  object->SetRotation(poseSource.Rotation());
   auto setLayer = [](auto& self, Node& below, int32_t layer) -> void {
     below.layer = layer;
     for (auto* child : below.Children()) self(self, *child, layer);
   };
-  if (!myLayer.empty()) setLayer(setLayer, *object, Layers::Of(myLayer));
-  auto gun = TriggerKit::GunSkill(*this);
+  if (!myLayer.empty()) setLayer(setLayer, *object, Layers::NumberOf(myLayer));
+  auto gun = TriggerKit::ParentGunSkill(*this);
   float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
   object->SetLocalScale({width, width, myUseGunBulletSizeScale ? width : 1});
   if (myParticleScale) ParticleUtils::ParticleScalePrepare(*object);
@@ -258,7 +258,7 @@ void AttachObjectTrigger::CreateObject() {
                                  run.late);
   if (!run.visible) OnParentVisible(false);
   if (run.grassState != GrassState::Show) OnParentFade(run.grassState);
-  if (auto gun = TriggerKit::GunSkill(*this); gun && myUseGunDistanceScale)
+  if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
     ParticleUtils::ScaleParticleDistance(object, gun->GunDistanceScale);
   Info().OnSpeedScaleChanged.Add(this, [this](TriggerInfo&) { UpdateSpeed(); });
   if (SpeedScale() != 1) UpdateSpeed();
@@ -337,7 +337,7 @@ void AttachObjectTrigger::OnFadeOut(float) {
 void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
   Withdraw();
   if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
-  LetGo();
+  PlayFadeoutEffects();
   OnFadeOut(fadeoutTime);
 }
 
@@ -350,7 +350,7 @@ void AttachObjectTrigger::OnTriggerEnd() {
                    (myFadeoutTriggerPrefab || manager->GetPrefabByTriggerID(myFadeoutTrigger));
   if (handsOver) {
     run.object->SetParent(nullptr);
-    LetGo();
+    PlayFadeoutEffects();
   } else {
     TriggerKit::Destroy(run.object);
   }
@@ -362,7 +362,7 @@ void AttachObjectTrigger::Withdraw() {
     manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
 }
 
-void AttachObjectTrigger::LetGo() {
+void AttachObjectTrigger::PlayFadeoutEffects() {
   if (std::exchange(run.letGo, true)) return;
   TriggerManager::ExecuteTrigger(myFadeoutTrigger, run.object, run.object);
   TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, run.object, run.object);
@@ -416,7 +416,7 @@ struct AttachObjectAroundTrigger : BaseTrigger {
 REGISTER_COMPONENT(AttachObjectAroundTrigger)
 
 void AttachObjectAroundTrigger::OnTriggerStart() {
-  if (!Needs(bool(myPrefab))) return;
+  if (!KeepRunningIf(bool(myPrefab))) return;
   Spread(myBaseCount, myBaseRotRange, false);
   TriggerManager::Instance()->FetchGlobalParam(mySource(), myAttachFinishParam);
   run.grows = true;
@@ -446,7 +446,7 @@ void AttachObjectAroundTrigger::EachFrame() {
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
-  if (int32_t most = std::min(myMaxCount, Truncate<int32_t>(count)); most > run.copies.Count())
+  if (int32_t most = std::min(myMaxCount, ClampTo<int32_t>(count)); most > run.copies.Count())
     Spread(most, range, true);
   run.grows = range < 360;
   if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, true);
@@ -473,7 +473,7 @@ struct DisplayTrigger : BaseTrigger {
 REGISTER_COMPONENT(DisplayTrigger)
 
 void DisplayTrigger::Show(const Weak<Node>& prefab) {
-  myObject = TriggerKit::Make(prefab, node);
+  myObject = TriggerKit::CreateShownCopy(prefab, node);
   if (myObject) ParticleUtils::ParticleScalePrepare(*myObject);
 }
 
@@ -489,8 +489,8 @@ struct SetStringTrigger : DisplayTrigger {
 REGISTER_COMPONENT(SetStringTrigger)
 
 void SetStringTrigger::OnTriggerStart() {
-  if (!Needs(bool(myPrefab))) return;
-  myObject = TriggerKit::Make(myPrefab, node);
+  if (!KeepRunningIf(bool(myPrefab))) return;
+  myObject = TriggerKit::CreateShownCopy(myPrefab, node);
   if (auto text = Param<Text>("stringContent"); text && !text->empty()) myObject->GetBelow<StringSetter>()->Set(*text);
 }
 
@@ -504,12 +504,12 @@ struct NumberTrigger : DisplayTrigger {
 REGISTER_COMPONENT(NumberTrigger)
 
 void NumberTrigger::OnTriggerStart() {
-  if (!Needs(myPrefab || !myNumberList.empty())) return;
+  if (!KeepRunningIf(myPrefab || !myNumberList.empty())) return;
   int32_t number = myParamKey.empty() ? myNumber : Param<int32_t>(myParamKey).value_or(myNumber);
   if (myPrefab) {
     Show(myPrefab);
     SetNumber(number);
-  } else if (myNumberList.Has(int64_t{number} - 1)) {
+  } else if (myNumberList.HasIndex(int64_t{number} - 1)) {
     Show(myNumberList[static_cast<size_t>(number - 1)]);
     if (myObject) {
       myObject->SetLocalPosition({});
@@ -534,17 +534,17 @@ struct CountdownTrigger : DisplayTrigger {
 REGISTER_COMPONENT(CountdownTrigger)
 
 void CountdownTrigger::OnTriggerStart() {
-  if (!Needs(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
+  if (!KeepRunningIf(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
   auto skill = ParentSkillEntity();
-  int32_t number = myUseSkillTimeOffset && skill ? Truncate<int32_t>(std::nearbyint(skill->TimeOffset))
+  int32_t number = myUseSkillTimeOffset && skill ? ClampTo<int32_t>(std::nearbyint(skill->TimeOffset))
                                                  : Param<int32_t>("duration").value_or(myDuration);
   List<int32_t> list;
   if (myUseSkillTime && skill) {
     number = skill->CountDown;
     list = skill->CountDownList;
   }
-  auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionsOf(mySource()) : nullptr;
-  if (auto action = actions ? actions->GetActionBySerType(ClassOf<CountDownActionEntity>().code) : nullptr) {
+  auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionAgentOf(mySource()) : nullptr;
+  if (auto action = actions ? actions->GetActionBySerType(ClassOf<CountDownActionEntity>().typeCode) : nullptr) {
     auto& record = action->myEntity.To<CountDownActionEntity>();
     number = record.CountDown;
     list = record.CountDownList;
@@ -563,7 +563,7 @@ Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
   for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
     SetNumber(list.empty() ? number - passed : list[passed]);
     if (list.empty() && number < passed) break;
-    if (!Needs(bool(mySource()))) co_return;
+    if (!KeepRunningIf(bool(mySource()))) co_return;
   }
   if (myAutoDestroy) EndAndDestroy();
 }

@@ -14,7 +14,7 @@ REGISTER_COMPONENT(TriggerSource)
 TriggerRun TriggerInfo::CurrentRun() {
   TriggerRun run;
   run.myInfo = this;
-  run.myUse = myUse;
+  run.myRunNumber = myRunNumber;
   return run;
 }
 
@@ -46,7 +46,7 @@ void TriggerInfo::EndAndDestroy(bool immediate) {
 void TriggerInfo::DoEndAndDestroy() {
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
-  myUse = 0;
+  myRunNumber = 0;
   OnDestroyEvent(*this);
   OnDestroyEvent.Clear();
   OnSpeedScaleChanged.Clear();
@@ -104,7 +104,7 @@ void TriggerInfo::Destroyed() {
   myEnd = true;
   LeaveSource();
   for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
-  myUse = 0;
+  myRunNumber = 0;
 }
 
 void TriggerSource::Destroyed() { OnDestroyEvent(); }
@@ -123,7 +123,7 @@ std::string BaseTrigger::ToString() const {
 
 void BaseTrigger::EndAndDestroy(bool immediate) { Info().EndAndDestroy(immediate); }
 
-bool BaseTrigger::Needs(bool met) {
+bool BaseTrigger::KeepRunningIf(bool met) {
   if (!met) EndAndDestroy();
   return met;
 }
@@ -190,7 +190,7 @@ BaseTrigger* BaseTrigger::OwnParent() const {
   return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
 }
 
-void BaseTrigger::HoldSource(const ClassInfo& kind) {
+void BaseTrigger::ReplaceOnSource(const ClassInfo& kind) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetObjectMutexTrigger(*this, &kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
@@ -198,7 +198,7 @@ void BaseTrigger::HoldSource(const ClassInfo& kind) {
   if (run) before->OnTriggerEndBase();
 }
 
-void BaseTrigger::HoldScene(const ClassInfo& kind, bool immediate) {
+void BaseTrigger::ReplaceInScene(const ClassInfo& kind, bool immediate) {
   auto manager = TriggerManager::Instance();
   auto before = manager->GetMutexTrigger(&kind);
   TriggerRun run = before ? before->Info().CurrentRun() : nullptr;

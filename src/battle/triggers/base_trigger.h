@@ -59,7 +59,7 @@ class TriggerInfo : public Component {
   void Replay();
 
   std::vector<BaseTrigger*> myTriggers;  // those of its node
-  uint32_t myUse = 0;                    // the number of its run; 0 between two
+  uint32_t myRunNumber = 0;              // the number of its run; 0 between two
   float mySpeedScale = 1;
   bool _myEndBySource = false, preActive = true;
   Weak<MyGameObject> mySourceObj;
@@ -117,12 +117,12 @@ class BaseTrigger : public Component {
   TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<TriggerParams> param);
   BaseTrigger* OwnParent() const;  // none when that has been lent to another run
   BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
-  bool Needs(bool met);  // ends the run unless it is
+  bool KeepRunningIf(bool met);  // ends the run unless it is
 
   // Makes it the only one of a kind, on its source or in the scene, until its end. The one before undoes its change
   // now, also while the rest of its effect fades out.
-  void HoldSource(const ClassInfo& kind);
-  void HoldScene(const ClassInfo& kind, bool immediate = false);
+  void ReplaceOnSource(const ClassInfo& kind);
+  void ReplaceInScene(const ClassInfo& kind, bool immediate = false);
 
  private:
   bool myStarted = false, myEnded = false;

@@ -5,7 +5,7 @@
 #include "model/moving_entities.h"
 #include "presentation/follow_camera.h"
 
-static Weak<FollowCameraController> Eye() { return FollowCameraController::Instance(); }
+static Weak<FollowCameraController> MatchCamera() { return FollowCameraController::Instance(); }
 
 // Holds the camera's temporary setting, one at a time: it fades in from where the camera is, and out to the base one.
 struct CameraSettingTrigger : BaseTrigger {
@@ -39,16 +39,16 @@ struct CameraDistTrigger : CameraSettingTrigger {
 REGISTER_COMPONENT(CameraDistTrigger)
 
 void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
-  CameraSetting inForce = Eye()->GetCurrentSetting();
-  HoldScene(ClassOf<CameraDistTrigger>(), true);
+  CameraSetting inForce = MatchCamera()->GetCurrentSetting();
+  ReplaceInScene(ClassOf<CameraDistTrigger>(), true);
   run = {.start = start,
          .target = target,
          .now = inForce,
          .fadeinStart = FrameTime::now,
          .fadeinTime = fadeinTime,
          .holds = true};
-  Eye()->myAllowSmoothMove = false;
-  Eye()->myTempSetting = inForce;
+  MatchCamera()->myAllowSmoothMove = false;
+  MatchCamera()->myTempSetting = inForce;
 }
 
 float CameraSettingTrigger::Progress(double since, float time, const AnimationCurve& curve) const {
@@ -58,7 +58,7 @@ float CameraSettingTrigger::Progress(double since, float time, const AnimationCu
 
 CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
   if (run.fadeoutStart)
-    return CameraSetting::Lerp(run.atFadeout, Eye()->CurrentSetting(),
+    return CameraSetting::Lerp(run.atFadeout, MatchCamera()->CurrentSetting(),
                                Progress(*run.fadeoutStart, run.fadeoutTime, myFadeoutCurve));
   return CameraSetting::Lerp(run.start, target, Progress(run.fadeinStart, run.fadeinTime, myFadeinCurve));
 }
@@ -70,14 +70,14 @@ void CameraSettingTrigger::OnTriggerFadeout(float time) {
 }
 
 void CameraSettingTrigger::OnTriggerEnd() {
-  if (!std::exchange(run.holds, false) || !Eye()) return;
-  Eye()->myTempSetting.reset();
-  Eye()->myAllowSmoothMove = true;
+  if (!std::exchange(run.holds, false) || !MatchCamera()) return;
+  MatchCamera()->myTempSetting.reset();
+  MatchCamera()->myAllowSmoothMove = true;
 }
 
 void CameraDistTrigger::OnTriggerStart() {
-  if (!Needs(bool(Eye()))) return;
-  float dist = (myRelativeDist ? Eye()->GetCurrentSetting() : Eye()->CurrentSetting()).dist;
+  if (!KeepRunningIf(bool(MatchCamera()))) return;
+  float dist = (myRelativeDist ? MatchCamera()->GetCurrentSetting() : MatchCamera()->CurrentSetting()).dist;
   TakeCamera({.dist = dist}, {.dist = dist * myDistScale + myDistAdd},
              myFadeinTime * TriggerHelper::GetTimeScale(*this));
 }
@@ -85,7 +85,7 @@ void CameraDistTrigger::OnTriggerStart() {
 void CameraDistTrigger::EachFrame() {
   if (!run.holds) return;
   run.now.dist = Blend(run.target).dist;
-  Eye()->myTempSetting = run.now;
+  MatchCamera()->myTempSetting = run.now;
 }
 
 // Blends to a whole setting.
@@ -102,8 +102,8 @@ struct CameraFollowTrigger : CameraSettingTrigger {
 REGISTER_COMPONENT(CameraFollowTrigger)
 
 void CameraFollowTrigger::OnTriggerStart() {
-  if (!Needs(bool(Eye()))) return;
-  CameraSetting start = Eye()->GetCurrentSetting(), target = mySetting;
+  if (!KeepRunningIf(bool(MatchCamera()))) return;
+  CameraSetting start = MatchCamera()->GetCurrentSetting(), target = mySetting;
   for (auto value : {&CameraSetting::roll, &CameraSetting::dist, &CameraSetting::fov, &CameraSetting::yaw})
     if (target.*value == 0) target.*value = start.*value;
   if (myFollowSourceYaw) target.yaw = mySource()->Rotation().EulerAngles().y;
@@ -112,14 +112,14 @@ void CameraFollowTrigger::OnTriggerStart() {
 }
 
 void CameraFollowTrigger::EachFrame() {
-  if (!run.holds || !Needs(bool(mySource()))) return;
+  if (!run.holds || !KeepRunningIf(bool(mySource()))) return;
   CameraSetting target = run.target;
   if (float scale = mySource()->Scale().x; ScaleDistBySource) {
     target.offset = target.offset * scale;
     target.dist *= scale;
   }
   if (myRotateOffsetByYaw) target.offset = Quaternion::Euler(0, target.yaw, 0) * target.offset;
-  Eye()->myTempSetting = run.now = Blend(target);
+  MatchCamera()->myTempSetting = run.now = Blend(target);
 }
 
 struct CameraObserveTrigger : BaseTrigger {
@@ -131,15 +131,15 @@ struct CameraObserveTrigger : BaseTrigger {
 REGISTER_COMPONENT(CameraObserveTrigger)
 
 void CameraObserveTrigger::OnTriggerStart() {
-  if (!Needs(bool(Eye()))) return;
-  if (myStopSmoothMove) Eye()->myAllowSmoothMove = false;
-  Eye()->Observe(mySource());
+  if (!KeepRunningIf(bool(MatchCamera()))) return;
+  if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = false;
+  MatchCamera()->Observe(mySource());
 }
 
 void CameraObserveTrigger::OnTriggerEnd() {
-  if (!Eye()) return;
-  if (myStopSmoothMove) Eye()->myAllowSmoothMove = true;
-  Eye()->Observe({});
+  if (!MatchCamera()) return;
+  if (myStopSmoothMove) MatchCamera()->myAllowSmoothMove = true;
+  MatchCamera()->Observe({});
 }
 
 struct CameraShakeSimpleTrigger : BaseTrigger {
@@ -160,8 +160,8 @@ struct CameraShakeSimpleTrigger : BaseTrigger {
 REGISTER_COMPONENT(CameraShakeSimpleTrigger)
 
 void CameraShakeSimpleTrigger::OnTriggerStart() {
-  if (!Needs(bool(Eye()))) return;
-  HoldScene(GetClass());
+  if (!KeepRunningIf(bool(MatchCamera()))) return;
+  ReplaceInScene(GetClass());
   PositionTrigger::WhenPlaced(this, &CameraShakeSimpleTrigger::Shake);
 }
 
@@ -173,12 +173,12 @@ void CameraShakeSimpleTrigger::Shake() {
 }
 
 void CameraShakeSimpleTrigger::EachFrame() {
-  if (IsRunning() && Needs(Eye() && (run.elapsed += FrameTime::delta) < myTime))
-    Eye()->myOffset = run.shake.At(run.elapsed);
+  if (IsRunning() && KeepRunningIf(MatchCamera() && (run.elapsed += FrameTime::delta) < myTime))
+    MatchCamera()->myOffset = run.shake.At(run.elapsed);
 }
 
 void CameraShakeSimpleTrigger::OnTriggerEnd() {
-  if (Eye()) Eye()->myOffset = {};
+  if (MatchCamera()) MatchCamera()->myOffset = {};
 }
 
 // Pins the source to the camera.
@@ -195,17 +195,17 @@ struct CameraStaticTrigger : BaseTrigger {
 REGISTER_COMPONENT(CameraStaticTrigger)
 
 void CameraStaticTrigger::OnTriggerStart() {
-  if (!Needs(bool(Eye()))) return;
+  if (!KeepRunningIf(bool(MatchCamera()))) return;
   Node& source = *mySource();
   run = {Pose{source.Position(), source.Rotation(), source.LocalScale()}, source.Parent()};
-  if (Eye()->myFollow == &source) {
+  if (MatchCamera()->myFollow == &source) {
     run.standIn = new Node("CameraStandIn");
-    run.standIn->SetPosition(Eye()->FollowObj()->Position());
+    run.standIn->SetPosition(MatchCamera()->FollowObj()->Position());
     run.standIn->SetRotation(run.source->rot);
     run.standIn->SetLocalScale(run.source->scale);
-    Eye()->Observe(run.standIn);
+    MatchCamera()->Observe(run.standIn);
   }
-  source.SetParent(Eye()->node);
+  source.SetParent(MatchCamera()->node);
 }
 
 void CameraStaticTrigger::OnTriggerEnd() {
@@ -216,7 +216,7 @@ void CameraStaticTrigger::OnTriggerEnd() {
     mySource()->SetRotation(run.source->rot);
     mySource()->SetLocalScale(run.source->scale);
   }
-  if (Eye()) Eye()->Observe({});
+  if (MatchCamera()) MatchCamera()->Observe({});
 }
 
 // The camera stands still, and glides back while the effect fades out.
@@ -230,27 +230,27 @@ struct PauseFollowCameraTrigger : BaseTrigger {
 REGISTER_COMPONENT(PauseFollowCameraTrigger)
 
 void PauseFollowCameraTrigger::OnTriggerStart() {
-  if (Needs(bool(Eye()))) Eye()->Pause = true;
+  if (KeepRunningIf(bool(MatchCamera()))) MatchCamera()->Pause = true;
 }
 
 void PauseFollowCameraTrigger::OnTriggerFadeout(float fadeoutTime) {
-  if (Eye()) Run(Glide(fadeoutTime));
+  if (MatchCamera()) Run(Glide(fadeoutTime));
 }
 
 Routine PauseFollowCameraTrigger::Glide(float seconds) {
-  Pose from{Eye()->node->Position(), Eye()->node->Rotation()}, to = from;
-  Eye()->CalcCameraPos(to.pos, to.rot);
+  Pose from{MatchCamera()->node->Position(), MatchCamera()->node->Rotation()}, to = from;
+  MatchCamera()->CalcCameraPos(to.pos, to.rot);
   Vector3 angles = to.rot.EulerAngles();
   LogUtils::Debug("TaretPos:({}, {}, {}),rot:({}, {}, {})", to.pos.x, to.pos.y, to.pos.z, angles.x, angles.y, angles.z);
   for (double start = FrameTime::now; FrameTime::now - start < seconds;) {
     float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1);
-    Eye()->node->SetPosition(Vector3::Lerp(from.pos, to.pos, share));
-    Eye()->node->SetRotation(Quaternion::Lerp(from.rot, to.rot, share));
+    MatchCamera()->node->SetPosition(Vector3::Lerp(from.pos, to.pos, share));
+    MatchCamera()->node->SetRotation(Quaternion::Lerp(from.rot, to.rot, share));
     co_await NextFrame();
   }
-  Eye()->Pause = false;
+  MatchCamera()->Pause = false;
 }
 
 void PauseFollowCameraTrigger::OnTriggerEnd() {
-  if (Eye()) Eye()->Pause = false;
+  if (MatchCamera()) MatchCamera()->Pause = false;
 }

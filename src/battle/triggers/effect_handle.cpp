@@ -12,7 +12,7 @@ void TriggerParams::Set(std::string_view key, Value value) { myValues[Text(key)]
 
 TriggerInfo* TriggerRun::get() const {
   auto* info = myInfo.get();
-  return info && myUse != 0 && info->myUse == myUse ? info : nullptr;
+  return info && myRunNumber != 0 && info->myRunNumber == myRunNumber ? info : nullptr;
 }
 
 TriggerInfo* TriggerRun::operator->() const { return &*Ptr(get()); }

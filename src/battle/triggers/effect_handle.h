@@ -20,7 +20,7 @@ class Node;
 class TriggerInfo;
 
 // The parameters of a run. Whoever starts others with his own shares them: they see his later changes.
-class TriggerParams : public Counted {
+class TriggerParams : public RefCounted {
  public:
   using Value = std::variant<bool, int32_t, int64_t, float, Vector3, Quaternion, Text, Weak<Node>>;
   static Ref<TriggerParams> Of(std::initializer_list<std::pair<std::string_view, Value>> entries = {});
@@ -45,15 +45,15 @@ class TriggerRun {
   TriggerInfo* get() const;  // none once it is over
   TriggerInfo* operator->() const;
   explicit operator bool() const { return get() != nullptr; }
-  Node* GetNode() const;                          // its root; none once it is over
-  bool WasStarted() const { return myUse != 0; }  // be it over or not
-  void End(bool immediate = false) const;         // does nothing once it is over
+  Node* GetNode() const;                                // its root; none once it is over
+  bool WasStarted() const { return myRunNumber != 0; }  // be it over or not
+  void End(bool immediate = false) const;               // does nothing once it is over
   bool operator==(const TriggerRun& other) const { return get() == other.get(); }
 
  private:
   friend class TriggerInfo;
   Weak<TriggerInfo> myInfo;
-  uint32_t myUse = 0;
+  uint32_t myRunNumber = 0;
 };
 
 // None, one or several runs, which are ended when it is ended, replaced or destroyed. Moving it hands them on.
@@ -67,8 +67,8 @@ class EffectHandle {
 
   TriggerRun Add(TriggerRun run);  // gives it back
   void Add(EffectHandle&& other);
-  void End(bool immediate = false);   // with their fade-outs, unless immediate; it is empty afterwards
-  void Release() { myRuns.clear(); }  // they run on by themselves
+  void End(bool immediate = false);    // with their fade-outs, unless immediate; it is empty afterwards
+  void LetRunOn() { myRuns.clear(); }  // they run on by themselves
 
   explicit operator bool() const { return bool(First()); }
   TriggerRun First() const;       // of those that still run

@@ -18,7 +18,7 @@ namespace {
 constexpr float kTiny = 0.00001f;
 constexpr Vector3 kUp{0, 1, 0}, kOne{1, 1, 1};
 
-Pose PlaceOf(const BaseTrigger& trigger, bool onSource, std::string_view bone) {
+Pose PoseOnBone(const BaseTrigger& trigger, bool onSource, std::string_view bone) {
   return TriggerHelper::GetTransform(trigger, TriggerHelper::GetParentObj(trigger, onSource, bone), bone);
 }
 
@@ -39,7 +39,7 @@ void EndAfter(BaseTrigger& trigger, float stayTime) {
 // A recorded track, put into place.
 struct PlacedTrack {
   Ptr<const AnimationData> track;
-  Pose place;
+  Pose origin;
   float endTime = 0;  // not above 0: without end
   bool loop = false;
 
@@ -97,7 +97,7 @@ void TrackTrigger::OnTriggerStart() {
   if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
     character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
   if (!myUseCurrentPos) {
-    Pose start = PlaceOf(*this, true, myStartBone);
+    Pose start = PoseOnBone(*this, true, myStartBone);
     node->SetPosition(start.pos + start.rot * (myStartOffset + AdditionOffset()));
     node->SetLocalScale(1);
   }
@@ -106,17 +106,17 @@ void TrackTrigger::OnTriggerStart() {
   run.dir = way.Normalized();
   node->SetRotation(Quaternion::LookRotation(way));
   run.speed = myFixTrackTime > kTiny ? way.Length() / myFixTrackTime : mySpeed;
-  if (auto gun = TriggerKit::GunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+  if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
   if (float late = run.elapsed * SpeedScale() - myStartDelay; late > 0) Step(late);
   FirePositionSet();
 }
 
 void TrackTrigger::UpdateTargetPos() {
-  Pose end = PlaceOf(*this, false, myEndBone);
+  Pose end = PoseOnBone(*this, false, myEndBone);
   Vector3 offset = myEndOffset + AdditionOffset(), from = node->Position();
   if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
   run.endPos = end.pos + end.rot * offset;
-  if (auto gun = TriggerKit::GunSkill(*this); gun && myUseGunDistanceScale)
+  if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunDistanceScale)
     run.endPos = from + (run.endPos - from) * gun->GunDistanceScale;
   if (!myCrossWall) run.endPos = UpToWall(from, run.endPos);
 }
@@ -136,13 +136,13 @@ void TrackTrigger::Step(float delta) {
     return;
   }
   if (myFollowTarget && myTarget()) UpdateTargetPos();
-  Vector3 way = run.endPos - node->Position();
-  if (step >= way.Length()) {
+  Vector3 toEnd = run.endPos - node->Position();
+  if (step >= toEnd.Length()) {
     node->SetPosition(run.endPos);
     return DoEndTrack();
   }
-  node->SetPosition(node->Position() + way.Normalized() * step);
-  node->SetRotation(Quaternion::LookRotation(way));
+  node->SetPosition(node->Position() + toEnd.Normalized() * step);
+  node->SetRotation(Quaternion::LookRotation(toEnd));
   if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale * myScale);
 }
 
@@ -202,9 +202,9 @@ REGISTER_COMPONENT(TrackAnimationTrigger)
 
 void TrackAnimationTrigger::OnTriggerStart() {
   Text name = myAnimationName.empty() ? Param<Text>("track").value_or("") : myAnimationName;
-  if (!Needs(run.Load(name, myDuration, myLoop))) return;
+  if (!KeepRunningIf(run.Load(name, myDuration, myLoop))) return;
   run.startTime = TimeManager::GetTime();
-  auto gun = TriggerKit::GunSkill(*this);
+  auto gun = TriggerKit::ParentGunSkill(*this);
   float dist = UpdateTrackPosAndRot(!myTargetOnTriggerTarget, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
   run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
   if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
@@ -216,14 +216,14 @@ void TrackAnimationTrigger::OnTriggerStart() {
 }
 
 float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
-  Pose start = PlaceOf(*this, true, myBoneName);
-  Vector3 from = TriggerKit::Offset(start, myOffset);
-  Vector3 to = TriggerKit::Offset(PlaceOf(*this, endOnSource, myTargetBoneName), myTargetOffset);
+  Pose start = PoseOnBone(*this, true, myBoneName);
+  Vector3 from = TriggerKit::OffsetPosition(start, myOffset);
+  Vector3 to = TriggerKit::OffsetPosition(PoseOnBone(*this, endOnSource, myTargetBoneName), myTargetOffset);
   if (myTrackFixToGround) to.y = Utils::ToGround(to).y + myTargetOffset.y;
   float dist = Vector3::Distance(from, to), stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
-  run.place = {from,
-               dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
-               {myTrackScaleX ? stretch : 1, myTrackScaleY ? stretch : 1, stretch}};
+  run.origin = {from,
+                dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
+                {myTrackScaleX ? stretch : 1, myTrackScaleY ? stretch : 1, stretch}};
   return dist * distanceScale;
 }
 
@@ -240,15 +240,15 @@ void TrackAnimationTrigger::UpdateTransform(float time) {
   time = run.Wrapped(time);
   Pose sample = run.track->Sample(time);
   if (myFollowSource && mySource()) UpdateTrackPosAndRot(false, 1);
-  Vector3 offset = sample.pos * run.place.scale;
-  node->SetPosition(run.place.pos + (myFixPosBySourceRot ? run.place.rot * offset : offset));
+  Vector3 offset = sample.pos * run.origin.scale;
+  node->SetPosition(run.origin.pos + (myFixPosBySourceRot ? run.origin.rot * offset : offset));
   if (myUseFlyDir) {
     Vector3 dir =
-        time == 0 ? run.place.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
+        time == 0 ? run.origin.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
     if (dir.LengthSquared() > kTiny) node->SetRotation(Quaternion::LookRotation(dir));
     run.prePos = node->Position();
   } else {
-    node->SetRotation(myFixRot ? sample.rot : run.place.rot * sample.rot);
+    node->SetRotation(myFixRot ? sample.rot : run.origin.rot * sample.rot);
   }
   if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale);
 }
@@ -276,14 +276,14 @@ struct TrackAnimationUITrigger : BaseTrigger {
 REGISTER_COMPONENT(TrackAnimationUITrigger)
 
 void TrackAnimationUITrigger::OnTriggerStart() {
-  if (!Needs(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
+  if (!KeepRunningIf(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
   auto local = [](const Node& element) {
     return Pose{element.LocalPosition(), element.LocalRotation(), element.LocalScale()};
   };
-  Vector3 from = TriggerKit::Offset(local(*mySource()), mySourceOffset);
-  Vector3 way = TriggerKit::Offset(local(*myTarget()), myTargetOffset) - from;
-  run.place = {from, way.Length() > kTiny ? Quaternion::FromToRotation(kUp, way) : mySource()->LocalRotation(),
-               Param<Vector3>("scaleOffset").value_or(kOne) * (way.Length() / myStandardLength)};
+  Vector3 from = TriggerKit::OffsetPosition(local(*mySource()), mySourceOffset);
+  Vector3 way = TriggerKit::OffsetPosition(local(*myTarget()), myTargetOffset) - from;
+  run.origin = {from, way.Length() > kTiny ? Quaternion::FromToRotation(kUp, way) : mySource()->LocalRotation(),
+                Param<Vector3>("scaleOffset").value_or(kOne) * (way.Length() / myStandardLength)};
   run.startTime = TimeManager::GetTime();
   run.waits = myDelayStart > 0;
   EachFrame();
@@ -293,7 +293,7 @@ void TrackAnimationUITrigger::EachFrame() {
   if (!run.track || (run.waits && TimeManager::CalcTimeElapsed(run.startTime) < myDelayStart)) return;
   if (std::exchange(run.waits, false)) run.startTime = TimeManager::GetTime();
   float time = TimeManager::CalcTimeElapsed(run.startTime) * mySpeed * SpeedScale();
-  node->SetLocalPosition(TriggerKit::Offset(run.place, run.track->Sample(run.Wrapped(time)).pos));
+  node->SetLocalPosition(TriggerKit::OffsetPosition(run.origin, run.track->Sample(run.Wrapped(time)).pos));
   if (run.IsOver(time)) EndAndDestroy();
 }
 
@@ -320,7 +320,7 @@ struct MultiTrackTrigger : BaseTrigger {
 REGISTER_COMPONENT(MultiTrackTrigger)
 
 void MultiTrackTrigger::OnTriggerStart() {
-  if (!Needs(bool(ParentSkillEntity()))) return;
+  if (!KeepRunningIf(bool(ParentSkillEntity()))) return;
   run.random = SimpleRandom(ParentSkillEntity()->StartTime());
   run.origin = TriggerHelper::GetParentObj(*this, true, myBoneName);
   run.index = myStartIndex;
@@ -329,7 +329,7 @@ void MultiTrackTrigger::OnTriggerStart() {
 }
 
 void MultiTrackTrigger::EachFrame() {
-  if (!Needs(bool(ParentSkillEntity())) || (run.waited += FrameTime::delta) < run.interval) return;
+  if (!KeepRunningIf(bool(ParentSkillEntity())) || (run.waited += FrameTime::delta) < run.interval) return;
   run.waited -= run.interval;
   StartOne();
 }
@@ -368,7 +368,7 @@ struct MultiTargetPosTrigger : BaseTrigger {
 REGISTER_COMPONENT(MultiTargetPosTrigger)
 
 void MultiTargetPosTrigger::OnTriggerStart() {
-  if (!Needs(mySourceCharacter() && ParentSkillEntity() && !TrackTrigger.empty() && !TrackName.empty())) return;
+  if (!KeepRunningIf(mySourceCharacter() && ParentSkillEntity() && !TrackTrigger.empty() && !TrackName.empty())) return;
   run = {SimpleRandom(ParentSkillEntity()->StartTime()), FrameTime::now, 0, 0, true};
 }
 
@@ -418,20 +418,21 @@ void LinkBase::OnTriggerStart() {
 }
 
 bool LinkBase::UpdatePosition() {
-  if (!Needs(run.startParent && run.endParent && run.linkObj)) return false;
-  Vector3 start = TriggerKit::Offset(TriggerHelper::GetTransform(*this, run.startParent, myStartBone), myStartOffset);
-  Vector3 end = TriggerKit::Offset(TriggerHelper::GetTransform(*this, run.endParent, myEndBone), myEndOffset);
-  Vector3 way = end - start;
-  float stretch = (way.Length() + myStartLengthOffset + myEndLengthOffset) / myOriginalLinkLength;
+  if (!KeepRunningIf(run.startParent && run.endParent && run.linkObj)) return false;
+  Vector3 start =
+      TriggerKit::OffsetPosition(TriggerHelper::GetTransform(*this, run.startParent, myStartBone), myStartOffset);
+  Vector3 end = TriggerKit::OffsetPosition(TriggerHelper::GetTransform(*this, run.endParent, myEndBone), myEndOffset);
+  Vector3 toEnd = end - start;
+  float stretch = (toEnd.Length() + myStartLengthOffset + myEndLengthOffset) / myOriginalLinkLength;
   bool shown = stretch > 0.001f;
   auto put = [&](const Weak<Node>& object, Vector3 pos) {
     if (!object) return;
     object->SetPosition(pos);
-    if (shown || object != node) object->SetRotation(Quaternion::LookRotation(way));
+    if (shown || object != node) object->SetRotation(Quaternion::LookRotation(toEnd));
   };
   put(run.startObj, start);
   put(run.endObj, end);
-  put(run.linkObj, start + way.Normalized() * myStartLengthOffset);
+  put(run.linkObj, start + toEnd.Normalized() * myStartLengthOffset);
   run.linkObj->SetLocalScale(shown ? Vector3{1, 1, stretch} : Vector3());
   return true;
 }
@@ -461,9 +462,9 @@ struct DirectLinkTrigger : LinkBase {
 REGISTER_COMPONENT(DirectLinkTrigger)
 
 void DirectLinkTrigger::OnTriggerStart() {
-  run.startObj = TriggerKit::Make(myStartObjPrefab, node);
-  run.endObj = TriggerKit::Make(myEndObjPrefab, node);
-  run.linkObj = TriggerKit::Make(myLinkPrefab, node);
+  run.startObj = TriggerKit::CreateShownCopy(myStartObjPrefab, node);
+  run.endObj = TriggerKit::CreateShownCopy(myEndObjPrefab, node);
+  run.linkObj = TriggerKit::CreateShownCopy(myLinkPrefab, node);
   StartOnObjects(myObjStartTrigger);
   LinkBase::OnTriggerStart();
 }
@@ -496,7 +497,7 @@ struct CrossMapTrigger : BaseTrigger {
 REGISTER_COMPONENT(CrossMapTrigger)
 
 void CrossMapTrigger::OnTriggerStart() {
-  if (!Needs(MeManager::MainGame() && myObjPrefab && FlyTime > 0)) return;
+  if (!KeepRunningIf(MeManager::MainGame() && myObjPrefab && FlyTime > 0)) return;
   auto& map = *MeManager::MainGame()->Info();
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
@@ -505,7 +506,7 @@ void CrossMapTrigger::OnTriggerStart() {
       RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
   run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
-  run.object = TriggerKit::Make(myObjPrefab, nullptr);
+  run.object = TriggerKit::CreateShownCopy(myObjPrefab, nullptr);
   run.object->SetPosition(run.crossPos - run.velocity * FlyTime);
   run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // its x axis leads
   if (auto marks = GlobalMiniMapManager::Instance(); marks && myMiniMapPointPrefeb)

@@ -70,7 +70,7 @@ void SequenceTrigger::OnTriggerStart() {
 }
 
 void SequenceTrigger::EachFrame() {
-  if (run.next == run.steps.size() || !Needs(bool(mySource()))) return;
+  if (run.next == run.steps.size() || !KeepRunningIf(bool(mySource()))) return;
   run.elapsed += DeltaTime();
   for (; IsRunning() && run.next < run.steps.size() && run.steps[run.next].first <= run.elapsed; ++run.next) {
     auto [time, prefab] = run.steps[run.next];
@@ -139,7 +139,7 @@ struct RepeatTrigger : BaseTrigger {
 REGISTER_COMPONENT(RepeatTrigger)
 
 void RepeatTrigger::EachFrame() {
-  Needs(mySource() && mySource()->IsActive());
+  KeepRunningIf(mySource() && mySource()->IsActive());
   run.elapsed += DeltaTime();
   if (!run.begun && run.elapsed >= myDelayTime) BeginInterval();
   if (!run.begun || run.elapsed < run.interval) return;
@@ -173,7 +173,7 @@ REGISTER_COMPONENT(RandomTrigger)
 
 void RandomTrigger::OnTriggerStart() {
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
-  if (Needs(run.child && !run.child->myEnd))
+  if (KeepRunningIf(run.child && !run.child->myEnd))
     run.child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndAndDestroy(); });
 }
 
@@ -215,7 +215,7 @@ struct RandomSelectStringTrigger : BaseTrigger {
 REGISTER_COMPONENT(RandomSelectStringTrigger)
 
 void RandomSelectStringTrigger::OnTriggerStart() {
-  if (!Needs(!myParamValueList.empty())) return;
+  if (!KeepRunningIf(!myParamValueList.empty())) return;
   int64_t seed = ParentSkillEntity() ? ParentSkillEntity()->StartTime() : Param<int64_t>("random_seed").value_or(0);
   auto random = seed != 0 ? SimpleRandom(seed) : SimpleRandom();
   auto param = myParam() ? myParam() : TriggerParams::Of();
@@ -251,7 +251,7 @@ static std::optional<int32_t> WholeNumber(const TriggerParams::Value& value) {
 void ConditionTrigger::OnTriggerStart() {
   auto* value = myParam() ? myParam()->Find(myConditionKey) : nullptr;
   auto number = value ? WholeNumber(*value) : std::nullopt;
-  if (!Needs(number.has_value())) return;
+  if (!KeepRunningIf(number.has_value())) return;
   auto met = std::ranges::find_if(myConditions, [&](int32_t threshold) { return threshold < *number; });
   if (met != myConditions.end()) StartChild(myTriggers[static_cast<size_t>(met - myConditions.begin())], this);
   if (myAutoDestroy) EndAndDestroy();
@@ -294,14 +294,14 @@ void BoolParamTrigger::OnTriggerStart() {
 struct NotifyGlobalTrigger : BaseTrigger {
   Text myKey;
   void OnTriggerStart() override;
-  void EachFrame() override { Needs(bool(mySource())); }
+  void EachFrame() override { KeepRunningIf(bool(mySource())); }
   void OnTriggerEnd() override;
   COMPONENT(NotifyGlobalTrigger, BaseTrigger, myKey)
 };
 REGISTER_COMPONENT(NotifyGlobalTrigger)
 
 void NotifyGlobalTrigger::OnTriggerStart() {
-  if (Needs(!myKey.empty())) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myKey, mySource());
+  if (KeepRunningIf(!myKey.empty())) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myKey, mySource());
 }
 
 void NotifyGlobalTrigger::OnTriggerEnd() {
@@ -353,14 +353,14 @@ struct EndWhileParentDestroy : BaseTrigger {
   COMPONENT(EndWhileParentDestroy, BaseTrigger)
 };
 REGISTER_COMPONENT(EndWhileParentDestroy)
-void EndWhileParentDestroy::EachFrame() { Needs(bool(myParentObject())); }
+void EndWhileParentDestroy::EachFrame() { KeepRunningIf(bool(myParentObject())); }
 
 struct EndAfterParentDestroy : BaseTrigger {
   float DelayTime = 0;
   struct {
     float elapsed = 0;
   } run;
-  void OnTriggerStart() override { Needs(bool(myParentObject())); }
+  void OnTriggerStart() override { KeepRunningIf(bool(myParentObject())); }
   void EachFrame() override;
   TRIGGER(EndAfterParentDestroy, BaseTrigger, DelayTime)
 };
@@ -435,7 +435,7 @@ struct DestroyParentTrigger : BaseTrigger {
 REGISTER_COMPONENT(DestroyParentTrigger)
 
 void DestroyParentTrigger::OnTriggerStart() {
-  if (Needs(bool(myParentObject()))) myParentObject()->Destroy();
+  if (KeepRunningIf(bool(myParentObject()))) myParentObject()->Destroy();
 }
 
 struct DestroySourceTrigger : BaseTrigger {

@@ -77,7 +77,7 @@ struct HideAttachUITrigger : BaseTrigger {
 REGISTER_COMPONENT(HideAttachUITrigger)
 
 void HideAttachUITrigger::OnTriggerStart() {
-  if (Needs(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, true);
+  if (KeepRunningIf(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, true);
 }
 
 void HideAttachUITrigger::OnTriggerEnd() {
@@ -93,14 +93,14 @@ struct AttachUITrigger : BaseTrigger {
     Weak<Node> ui;
   } run;
   void OnTriggerStart() override;
-  void EachFrame() override { Needs(bool(mySource())); }
+  void EachFrame() override { KeepRunningIf(bool(mySource())); }
   void OnTriggerEnd() override { TriggerKit::Destroy(run.ui); }
   TRIGGER(AttachUITrigger, BaseTrigger, myUIPrefab, myAttachToTarget)
 };
 REGISTER_COMPONENT(AttachUITrigger)
 
 void AttachUITrigger::OnTriggerStart() {
-  if (!Needs(myUIPrefab && GameUIRoot::Instance())) return;
+  if (!KeepRunningIf(myUIPrefab && GameUIRoot::Instance())) return;
   run.ui = UIUtils::Instantiate(*myUIPrefab, *GameUIRoot::Instance()->myAttachSlot);
   run.ui->Get<AttachToObjUI>()->SetAttachObject((myAttachToTarget ? myTarget() : mySource()).get());
 }
@@ -121,12 +121,12 @@ struct ShowUITrigger : BaseTrigger {
 REGISTER_COMPONENT(ShowUITrigger)
 
 void ShowUITrigger::OnTriggerStart() {
-  if (!Needs(myUIPrefab && IsPlayers(mySourceCharacter(), MeManager::MainCharacter()))) return;
+  if (!KeepRunningIf(myUIPrefab && IsPlayers(mySourceCharacter(), MeManager::MainCharacter()))) return;
   size_t slash = myParent.find('/');
   auto parent = World::Find(myParent.substr(0, slash));
   if (parent && slash != Text::npos) parent = parent->Child(myParent.substr(slash + 1));
-  if (!Needs(bool(parent))) return;
-  run.ui = TriggerKit::Make(myUIPrefab, parent.get());
+  if (!KeepRunningIf(bool(parent))) return;
+  run.ui = TriggerKit::CreateShownCopy(myUIPrefab, parent.get());
   run.inOut = run.ui->GetBelow<InOutObject>();
   if (run.inOut) run.inOut->In();
 }
@@ -153,7 +153,7 @@ void SpeekTrigger::OnTriggerStart() {
 struct LocalShieldTrigger : BaseTrigger {
   float myShieldPercent = 1;
   virtual std::optional<int32_t> Amount() const = 0;
-  void OnTriggerStart() override { Needs(bool(mySourceCharacter())); }
+  void OnTriggerStart() override { KeepRunningIf(bool(mySourceCharacter())); }
   void EachFrame() override;
   void OnTriggerEnd() override;
   COMPONENT(LocalShieldTrigger, BaseTrigger, myShieldPercent)
@@ -161,8 +161,8 @@ struct LocalShieldTrigger : BaseTrigger {
 REGISTER_COMPONENT(LocalShieldTrigger)
 
 void LocalShieldTrigger::EachFrame() {
-  if (auto amount = mySourceCharacter() ? Amount() : std::nullopt; Needs(amount.has_value()))
-    mySourceCharacter()->FireLocalShieldUpdated(Truncate<int32_t>(static_cast<float>(*amount) * myShieldPercent));
+  if (auto amount = mySourceCharacter() ? Amount() : std::nullopt; KeepRunningIf(amount.has_value()))
+    mySourceCharacter()->FireLocalShieldUpdated(ClampTo<int32_t>(static_cast<float>(*amount) * myShieldPercent));
 }
 
 void LocalShieldTrigger::OnTriggerEnd() {
@@ -181,7 +181,7 @@ std::optional<int32_t> ShowEnergyAsShieldTrigger::Amount() const {
 }
 
 struct ShowShieldQualityAsShieldTrigger : LocalShieldTrigger {
-  void OnTriggerStart() override { Needs(TriggerKit::WeaponInHand(mySourceCharacter())); }
+  void OnTriggerStart() override { KeepRunningIf(TriggerKit::WeaponInHand(mySourceCharacter())); }
   std::optional<int32_t> Amount() const override;
   COMPONENT(ShowShieldQualityAsShieldTrigger, LocalShieldTrigger)
 };
@@ -205,7 +205,7 @@ struct CreateActionShieldHpTrigger : BaseTrigger {
 REGISTER_COMPONENT(CreateActionShieldHpTrigger)
 
 void CreateActionShieldHpTrigger::OnTriggerStart() {
-  auto* actions = TriggerKit::ActionsOf(mySource());
+  auto* actions = TriggerKit::ActionAgentOf(mySource());
   auto cookie = Param<int32_t>("action_cookie");
   if (!actions || !cookie || !GameUIRoot::Instance()) return;
   run.cookie = *cookie;

@@ -55,7 +55,7 @@ void SoundTrigger2d::Created() {
 }
 
 void SoundTrigger2d::OnTriggerStart() {
-  if (Needs(myAudioSource && myAudioSource->clip)) Play();
+  if (KeepRunningIf(myAudioSource && myAudioSource->clip)) Play();
 }
 
 // From where the position trigger of its node puts it. One that isn't to be heard ends the effect.
@@ -90,7 +90,7 @@ void SoundTrigger::Created() {
 }
 
 void SoundTrigger::OnTriggerStart() {
-  if (!Needs(myAudioSource && (myAudioSource->clip || !myClips.empty()))) return;
+  if (!KeepRunningIf(myAudioSource && (myAudioSource->clip || !myClips.empty()))) return;
   if (!myClips.empty())
     myAudioSource->clip =
         myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
@@ -104,8 +104,8 @@ void SoundTrigger::Attach_OnPositionSet() {
   auto listener = MyAudioListener::Instance();
   float dist = listener ? Vector3::Distance(listener->node->Position(), node->Position()) : 0;
   bool once = myIgnoreRepeat || IsOfGroup("hit");
-  if (!Needs((myForcePlay || dist <= myAudioSource->maxDistance) &&
-             (!once || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
+  if (!KeepRunningIf((myForcePlay || dist <= myAudioSource->maxDistance) &&
+                     (!once || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
     return;
   myAudioSource->priority = Priority(dist);
   Play();
@@ -117,7 +117,7 @@ int32_t SoundTrigger::Priority(float dist) const {
   int32_t priority = myAuthoredPriority;
   if (!me || (mySourceCharacter() != me && myTargetCharacter() != me)) priority -= 20;
   if (source.spatialBlend > 0 && dist > source.minDistance && source.maxDistance > source.minDistance)
-    priority -= Truncate<int16_t>((dist - source.minDistance) * 30 / (source.maxDistance - source.minDistance));
+    priority -= ClampTo<int16_t>((dist - source.minDistance) * 30 / (source.maxDistance - source.minDistance));
   if (!source.loop) priority -= 10;
   if (source.group && !IsOfGroup("boom")) priority -= IsOfGroup("hit") ? 30 : 20;
   return std::max(0, priority);
@@ -138,7 +138,8 @@ struct SoundSpeedByRotateTrigger : BaseTrigger {
 REGISTER_COMPONENT(SoundSpeedByRotateTrigger)
 
 void SoundSpeedByRotateTrigger::OnTriggerStart() {
-  if (auto source = node->Get<AudioSource>(); Needs(mySourceCharacter() && source)) run = {source, source->pitch};
+  if (auto source = node->Get<AudioSource>(); KeepRunningIf(mySourceCharacter() && source))
+    run = {source, source->pitch};
 }
 
 void SoundSpeedByRotateTrigger::EachFrame() {

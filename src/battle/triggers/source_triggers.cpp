@@ -31,16 +31,16 @@ struct CharacterMoveBase : BaseTrigger {
 REGISTER_COMPONENT(CharacterMoveBase)
 
 void CharacterMoveBase::OnTriggerStart() {
-  if (!Needs(mySourceCharacter() && myTargetPos.Length() > 0.00001f)) return;
+  if (!KeepRunningIf(mySourceCharacter() && myTargetPos.Length() > 0.00001f)) return;
   run = {mySource()->Rotation() * myTargetPos.Normalized(), myTargetPos.Length()};
   mySourceCharacter()->myMoveAgent->SetMoveStartPos(mySource()->Position());
 }
 
 void CharacterMoveBase::MoveTo(float dist) {
-  if (!Needs(mySourceCharacter() && run.moved < run.dist)) return;
+  if (!KeepRunningIf(mySourceCharacter() && run.moved < run.dist)) return;
   dist = std::min(dist, run.dist);
   mySourceCharacter()->myMoveAgent->DoMove(run.dir * (dist - std::exchange(run.moved, dist)));
-  Needs(run.moved < run.dist);
+  KeepRunningIf(run.moved < run.dist);
 }
 
 struct CharacterMoveTrigger : CharacterMoveBase {
@@ -91,11 +91,11 @@ struct CharacterTurnTriggerTrigger : BaseTrigger {
 REGISTER_COMPONENT(CharacterTurnTriggerTrigger)
 
 void CharacterTurnTriggerTrigger::OnTriggerStart() {
-  if (Needs(bool(mySourceCharacter()))) run.ahead = mySource()->Forward();
+  if (KeepRunningIf(bool(mySourceCharacter()))) run.ahead = mySource()->Forward();
 }
 
 void CharacterTurnTriggerTrigger::EachFrame() {
-  if (!Needs(bool(mySourceCharacter()))) return;
+  if (!KeepRunningIf(bool(mySourceCharacter()))) return;
   Vector3 ahead = mySource()->Forward();
   float right = Vector3::Cross(run.ahead, ahead).y;
   bool straight = std::abs(right) < 1e-6f && Vector3::Dot(run.ahead, ahead) > 0;
@@ -161,7 +161,7 @@ struct ScaleSourceTrigger : BaseTrigger {
 REGISTER_COMPONENT(ScaleSourceTrigger)
 
 void ScaleSourceTrigger::OnTriggerStart() {
-  if (myMutex) HoldScene(GetClass());
+  if (myMutex) ReplaceInScene(GetClass());
   if (!OnlyTrail) mySource()->SetLocalScale(Scale);
   for (auto* trail : mySource()->GetAll<TrailRenderer>()) {
     trail->startWidth *= Scale;
@@ -189,12 +189,12 @@ struct SourceShakeTrigger : BaseTrigger {
 REGISTER_COMPONENT(SourceShakeTrigger)
 
 void SourceShakeTrigger::OnTriggerStart() {
-  HoldScene(GetClass());
+  ReplaceInScene(GetClass());
   run = {Shake(*this, myAmount, myTime, myHalfDis), mySource()->Position()};
 }
 
 void SourceShakeTrigger::EachFrame() {
-  if (IsRunning() && Needs(mySource() && (run.elapsed += FrameTime::delta) < myTime))
+  if (IsRunning() && KeepRunningIf(mySource() && (run.elapsed += FrameTime::delta) < myTime))
     mySource()->SetPosition(run.startPos + run.shake.At(run.elapsed));
 }
 
@@ -236,7 +236,7 @@ struct HideSourceTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSourceTrigger)
 
 void HideSourceTrigger::OnTriggerStart() {
-  HoldSource(GetClass());
+  ReplaceOnSource(GetClass());
   Show(myShowOnStart);
 }
 
@@ -267,7 +267,7 @@ REGISTER_COMPONENT(BoneScalerTrigger)
 
 void BoneScalerTrigger::OnTriggerStart() {
   run.bones = mySourceCharacter() ? mySourceCharacter()->myAttachAgent : mySource()->GetBelow<AttachAgent>();
-  if (Needs(bool(run.bones))) run.cookie = run.bones->AddBoneScale(myBoneName, myBoneScale);
+  if (KeepRunningIf(bool(run.bones))) run.cookie = run.bones->AddBoneScale(myBoneName, myBoneScale);
 }
 
 void BoneScalerTrigger::OnTriggerEnd() {
@@ -287,7 +287,7 @@ struct ResetBoneScalerTrigger : BaseTrigger {
 REGISTER_COMPONENT(ResetBoneScalerTrigger)
 
 void ResetBoneScalerTrigger::OnTriggerStart() {
-  HoldSource(GetClass());
+  ReplaceOnSource(GetClass());
   auto reset = [&]<class Scaler>(List<Weak<Scaler>>& kept) {
     for (auto* scaler : mySource()->GetAll<Scaler>()) kept.emplace_back(scaler)->Reset();
   };
@@ -324,7 +324,7 @@ REGISTER_COMPONENT(SourceBoneAttachToTargetBoneTrigger)
 void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
   auto from = TriggerHelper::GetParentObj(*this, true, mySourceBoneName);
   auto to = TriggerHelper::GetParentObj(*this, false, myTargetBoneName);
-  if (!Needs(myTarget() && from && to)) return;
+  if (!KeepRunningIf(myTarget() && from && to)) return;
   Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
   run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
          myIsLocalTransform ? Pose{bone->LocalPosition(), bone->LocalRotation(), bone->LocalScale()}
@@ -363,8 +363,8 @@ struct CharacterChangeBodyTrigger : BaseTrigger {
 REGISTER_COMPONENT(CharacterChangeBodyTrigger)
 
 void CharacterChangeBodyTrigger::OnTriggerStart() {
-  if (!Needs(bool(mySourceCharacter()))) return;
-  if (myMutex) HoldSource(GetClass());
+  if (!KeepRunningIf(bool(mySourceCharacter()))) return;
+  if (myMutex) ReplaceOnSource(GetClass());
   mySourceCharacter()->myBodyAgent->ChangeBody(myBodyPrefab);
 }
 
@@ -392,7 +392,7 @@ struct CharacterSwitchSkillTrigger : BaseTrigger {
   struct {
     int32_t index = 0;
   } run;
-  void OnTriggerStart() override { Needs(bool(mySourceCharacter())); }
+  void OnTriggerStart() override { KeepRunningIf(bool(mySourceCharacter())); }
   void LateFrame() override;
   TRIGGER(CharacterSwitchSkillTrigger, BaseTrigger, mySwitchInterval, mySkillCount)
 };
@@ -401,7 +401,7 @@ REGISTER_COMPONENT(CharacterSwitchSkillTrigger)
 void CharacterSwitchSkillTrigger::LateFrame() {
   auto skill = ParentSkillEntity();
   if (!skill || !mySourceCharacter() || mySwitchInterval <= 0 || mySkillCount <= 0) return;
-  int32_t index = Truncate<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
+  int32_t index = ClampTo<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
   if (std::exchange(run.index, index) != index) mySourceCharacter()->FireSkillSelected(index);
 }
 
@@ -436,7 +436,7 @@ struct WeaponTriggerBase : BaseTrigger {
     Weak<Weapon> weapon;  // that it has changed
     Weak<WeaponTrail> trail;
   } run;
-  Weapon* InHand() const { return TriggerKit::WeaponInHand(mySourceCharacter()); }
+  Weapon* WeaponInHand() const { return TriggerKit::WeaponInHand(mySourceCharacter()); }
   TRIGGER(WeaponTriggerBase, BaseTrigger)
 };
 REGISTER_COMPONENT(WeaponTriggerBase)
@@ -453,8 +453,8 @@ struct HideWeaponTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(HideWeaponTrigger)
 
 void HideWeaponTrigger::OnTriggerStart() {
-  if (myMutex) HoldSource(GetClass());
-  auto* weapon = InHand();
+  if (myMutex) ReplaceOnSource(GetClass());
+  auto* weapon = WeaponInHand();
   if (!weapon || (!myShow && KeepVisibleWeapon.contains(weapon->myClassId()))) return;
   weapon->SetVisible(myShow, VisibleFlag::Of(myVisibleFlagType));
   if (!myShow) run.weapon = weapon;
@@ -473,7 +473,7 @@ struct WeaponAnimTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(WeaponAnimTrigger)
 
 void WeaponAnimTrigger::OnTriggerStart() {
-  if (InHand()) InHand()->PlayAnimation(myAnim, transitionDuration);
+  if (WeaponInHand()) WeaponInHand()->PlayAnimation(myAnim, transitionDuration);
   EndAndDestroy();
 }
 
@@ -486,8 +486,8 @@ struct WeaponAnimParamTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(WeaponAnimParamTrigger)
 
 void WeaponAnimParamTrigger::OnTriggerStart() {
-  run.weapon = InHand();
-  if (Needs(bool(run.weapon))) run.weapon->AnimatorSetBool(myAnimParam, true);
+  run.weapon = WeaponInHand();
+  if (KeepRunningIf(bool(run.weapon))) run.weapon->AnimatorSetBool(myAnimParam, true);
 }
 
 void WeaponAnimParamTrigger::OnTriggerEnd() {
@@ -501,7 +501,7 @@ struct WeaponSkinEffectTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(WeaponSkinEffectTrigger)
 
 void WeaponSkinEffectTrigger::OnTriggerStart() {
-  if (auto* weapon = InHand())
+  if (auto* weapon = WeaponInHand())
     TriggerManager::ExecuteTrigger(weapon->GetWeaponSkinEffectTrigger(), weapon->node, myTarget(), myParentObject(),
                                    myParam(), OwnParent());
   EndAndDestroy();
@@ -516,8 +516,8 @@ struct WeaponTrailTrigger : WeaponTriggerBase {
 REGISTER_COMPONENT(WeaponTrailTrigger)
 
 void WeaponTrailTrigger::OnTriggerStart() {
-  if (InHand()) run.trail = TriggerKit::Get<WeaponTrail>(InHand()->myTrail);
-  if (Needs(bool(run.trail))) run.trail->Start();
+  if (WeaponInHand()) run.trail = TriggerKit::Get<WeaponTrail>(WeaponInHand()->myTrail);
+  if (KeepRunningIf(bool(run.trail))) run.trail->Start();
 }
 
 void WeaponTrailTrigger::OnTriggerEnd() {
@@ -545,7 +545,7 @@ REGISTER_COMPONENT(WeaponScaleTrigger)
 void WeaponScaleTrigger::OnTriggerStart() {
   run.weapon = TriggerKit::WeaponInHand(mySourceCharacter());
   if (!run.weapon) run.weapon = mySource()->Get<Weapon>();
-  if (!Needs(bool(run.weapon))) return;
+  if (!KeepRunningIf(bool(run.weapon))) return;
   run.from = myUseOriginScale ? run.weapon->myScale : myFromScale;
   run.to = myUseOriginScale && myToScale == 0 ? run.from : myToScale;
   float speed = ParentSkillEntity() ? ParentSkillEntity()->Speed : 1;
@@ -622,7 +622,9 @@ struct XWeaponTrailParamBySourceRotate : Component, ISourceSetter {
 };
 REGISTER_COMPONENT(XWeaponTrailParamBySourceRotate)
 
-void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) { myActionAgent = TriggerKit::ActionsOf(source); }
+void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
+  myActionAgent = TriggerKit::ActionAgentOf(source);
+}
 
 void XWeaponTrailParamBySourceRotate::EachFrame() {
   if (!myActionAgent) return;
@@ -630,6 +632,6 @@ void XWeaponTrailParamBySourceRotate::EachFrame() {
   if (std::exchange(myPreSpeed, speed) == speed) return;
   float share = std::clamp((speed - float(myBaseSpeed)) / float(std::max(1, myMaxSpeed - myBaseSpeed)), 0.f, 1.f);
   auto trail = node->Get<WeaponTrail>();
-  trail->maxFrame = Truncate<int32_t>(std::lerp(float(myBaseMaxFrame), myTopMaxFrame, share));
-  trail->granularity = Truncate<int32_t>(std::lerp(float(myBaseGranularity), myTopGranularigy, share));
+  trail->maxFrame = ClampTo<int32_t>(std::lerp(float(myBaseMaxFrame), myTopMaxFrame, share));
+  trail->granularity = ClampTo<int32_t>(std::lerp(float(myBaseGranularity), myTopGranularigy, share));
 }

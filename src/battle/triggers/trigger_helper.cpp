@@ -125,7 +125,7 @@ void PositionTrigger::OnTriggerReset() {
   myPositionSet = false;
 }
 
-Node* TriggerKit::Make(const Weak<Node>& prefab, Node* parent) {
+Node* TriggerKit::CreateShownCopy(const Weak<Node>& prefab, Node* parent) {
   Node* copy = prefab ? prefab->Copy(parent) : nullptr;
   if (copy) copy->SetActive(true);
   return copy;
@@ -143,7 +143,7 @@ void TriggerKit::Destroy(const Weak<Node>& node) {
   node->Destroy();
 }
 
-Ptr<SkillEntity> TriggerKit::GunSkill(const BaseTrigger& trigger) {
+Ptr<SkillEntity> TriggerKit::ParentGunSkill(const BaseTrigger& trigger) {
   auto skill = trigger.ParentSkillEntity();
   return skill && skill->SkillInfo()->SkillType == SkillType::Gun ? skill : nullptr;
 }
@@ -158,7 +158,7 @@ Weapon* TriggerKit::WeaponInHand(const Weak<MyCharacter>& character) {
   return character && character->myEquipAgent ? character->myEquipAgent->myWeapon.get() : nullptr;
 }
 
-ActionAgent* TriggerKit::ActionsOf(const Weak<Node>& node) {
+ActionAgent* TriggerKit::ActionAgentOf(const Weak<Node>& node) {
   auto object = Get<IActionAgentObject>(node);
   return object ? object->GetActionAgent().get() : nullptr;
 }

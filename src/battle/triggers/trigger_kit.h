@@ -34,18 +34,20 @@ struct TriggerKit {
     return node ? node->Get<T>().get() : nullptr;
   }
   // A shown copy. The template of an effect may hold the original as a child that is switched off.
-  static Node* Make(const Weak<Node>& prefab, Node* parent);
+  static Node* CreateShownCopy(const Weak<Node>& prefab, Node* parent);
   static void Destroy(const Weak<Node>& node);  // it is hidden at once
   // Sends "OnParentVisible" to the trigger's node while it listens to the object's OnVisibleUpdated.
   static void RelayVisible(BaseTrigger& trigger, MyGameObject& object);
 
-  static Ptr<SkillEntity> GunSkill(const BaseTrigger& trigger);  // the parent skill, if it is a gun's
-  static Weak<Node> Assistant(const BaseTrigger& trigger);       // of the parent skill
+  static Ptr<SkillEntity> ParentGunSkill(const BaseTrigger& trigger);  // the parent skill, if it is a gun's
+  static Weak<Node> Assistant(const BaseTrigger& trigger);             // of the parent skill
   static Weapon* WeaponInHand(const Weak<MyCharacter>& character);
-  static ActionAgent* ActionsOf(const Weak<Node>& node);
+  static ActionAgent* ActionAgentOf(const Weak<Node>& node);
   static float RotateSpeed(const ActionAgent& actions);
   static Animator* AnimatorOf(const Weak<Node>& node);
-  static Vector3 Offset(const Pose& place, Vector3 offset) { return place.pos + place.rot * (offset * place.scale); }
+  static Vector3 OffsetPosition(const Pose& place, Vector3 offset) {
+    return place.pos + place.rot * (offset * place.scale);
+  }
 };
 
 // A shake that stays within its amount and dies away.

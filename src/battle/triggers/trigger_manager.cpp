@@ -72,7 +72,7 @@ void EndHolder(Weak<BaseTrigger> holder, bool immediate) {
 
 }  // namespace
 
-struct TriggerManager::Books {
+struct TriggerManager::Registry {
   Map<int32_t, Ref<Template>> prefabs;
   ByNode<Spares> pools;
   Kinds scene;
@@ -87,7 +87,7 @@ struct TriggerManager::Books {
   Kinds::Running& OnSource(const BaseTrigger& trigger, Kind kind) { return Of(trigger.mySource()).Of(trigger, kind); }
 };
 
-TriggerManager::TriggerManager() : myBooks(std::make_unique<Books>()) {}
+TriggerManager::TriggerManager() : myRegistry(std::make_unique<Registry>()) {}
 TriggerManager::~TriggerManager() = default;
 
 void TriggerManager::Created() {
@@ -97,28 +97,28 @@ void TriggerManager::Created() {
 }
 
 // The effects that go with it start no others any more.
-void TriggerManager::Destroyed() { Expire(); }
+void TriggerManager::Destroyed() { EndWeakReferences(); }
 
 // ---- templates
 
 Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
   if (triggerID <= 0) return {};
-  auto* known = myBooks->prefabs.Find(triggerID);
+  auto* known = myRegistry->prefabs.Find(triggerID);
   if (!known) {
     auto loaded = Template::Find(fmt::format("Bundles/Prefabs/Trigger/{}", triggerID));
     if (!loaded) LogUtils::Error("load trigger failed!!!{}", triggerID);
-    known = &(myBooks->prefabs[triggerID] = loaded);
+    known = &(myRegistry->prefabs[triggerID] = loaded);
   }
   return *known ? (*known)->Root() : nullptr;
 }
 
 void TriggerManager::RemovePrefab(int32_t triggerID) {
-  auto prefab = myBooks->prefabs.Get(triggerID);
-  myBooks->prefabs.erase(triggerID);
-  if (auto* pool = prefab ? myBooks->pools.Find(prefab->Root()) : nullptr) pool->Drop();
+  auto prefab = myRegistry->prefabs.Get(triggerID);
+  myRegistry->prefabs.erase(triggerID);
+  if (auto* pool = prefab ? myRegistry->pools.Find(prefab->Root()) : nullptr) pool->Drop();
 }
 
-Weak<Node> TriggerManager::Global(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
+Weak<Node> TriggerManager::GetGlobalPrefab(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
 
 int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
   auto manager = Instance();
@@ -137,7 +137,7 @@ TriggerRun TriggerManager::ExecuteTrigger(int32_t triggerID, Weak<Node> source, 
 
 TriggerRun TriggerManager::ExecuteGlobal(Slot slot, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
                                          Ref<TriggerParams> param, BaseTrigger* parentTrigger, float fastForward) {
-  return ExecuteTrigger(Global(slot), source, target, parentObj, std::move(param), parentTrigger, fastForward);
+  return ExecuteTrigger(GetGlobalPrefab(slot), source, target, parentObj, std::move(param), parentTrigger, fastForward);
 }
 
 TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
@@ -145,7 +145,7 @@ TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, 
   auto* manager = Instance().get();
   auto* info = manager && prefab && source ? manager->TakeInstance(*prefab) : nullptr;
   if (!info) return {};
-  info->myUse = ++manager->myBooks->runs;
+  info->myRunNumber = ++manager->myRegistry->runs;
   info->myPrefab = prefab;
   info->mySource = source;
   info->myTarget = target;
@@ -159,7 +159,7 @@ TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, 
 }
 
 TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
-  for (auto* pool = myBooks->pools.Find(&prefab); pool && !pool->empty();) {
+  for (auto* pool = myRegistry->pools.Find(&prefab); pool && !pool->empty();) {
     auto* info = pool->front().get();
     pool->pop_front();
     if (!info || info->node->IsDoomed()) continue;
@@ -186,77 +186,81 @@ void TriggerManager::RecyleTrigger(TriggerInfo& info) {
   info.node->SetActive(false);
   if (!info.myPrefab || !std::ranges::all_of(info.myTriggers, &BaseTrigger::IsPooled)) return info.node->Destroy();
   info.node->SetParent(node, false);
-  myBooks->pools[info.myPrefab].emplace_back(&info);
+  myRegistry->pools[info.myPrefab].emplace_back(&info);
 }
 
 // ---- one of a kind
 
 void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bool immediate) {
-  EndHolder(myBooks->scene.Of(trigger, kind).holder, immediate);
-  myBooks->scene.Of(trigger, kind).holder = &trigger;
+  EndHolder(myRegistry->scene.Of(trigger, kind).holder, immediate);
+  myRegistry->scene.Of(trigger, kind).holder = &trigger;
 }
 
 void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
-  if (auto& holder = myBooks->scene.Of(trigger, kind).holder; holder == &trigger) holder = nullptr;
+  if (auto& holder = myRegistry->scene.Of(trigger, kind).holder; holder == &trigger) holder = nullptr;
 }
 
 void TriggerManager::EndMutexTrigger(Kind kind) {
-  EndHolder(std::exchange(myBooks->scene.byKind[kind].holder, nullptr), false);
+  EndHolder(std::exchange(myRegistry->scene.byKind[kind].holder, nullptr), false);
 }
 
-Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myBooks->scene.byKind[kind].holder; }
+Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myRegistry->scene.byKind[kind].holder; }
 
 void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
-  EndHolder(myBooks->OnSource(trigger, kind).holder, false);
-  myBooks->OnSource(trigger, kind).holder = &trigger;
+  EndHolder(myRegistry->OnSource(trigger, kind).holder, false);
+  myRegistry->OnSource(trigger, kind).holder = &trigger;
 }
 
 void TriggerManager::NotifyEndObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
-  if (auto& holder = myBooks->OnSource(trigger, kind).holder; holder == &trigger) holder = nullptr;
+  if (auto& holder = myRegistry->OnSource(trigger, kind).holder; holder == &trigger) holder = nullptr;
 }
 
 Weak<BaseTrigger> TriggerManager::GetObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
-  return myBooks->OnSource(trigger, kind).holder;
+  return myRegistry->OnSource(trigger, kind).holder;
 }
 
 // ---- side by side
 
 void TriggerManager::NotifyStartParalTrigger(BaseTrigger& trigger) {
-  myBooks->scene.Of(trigger).paral.push_back(&trigger);
+  myRegistry->scene.Of(trigger).paral.push_back(&trigger);
 }
 
-void TriggerManager::NotifyEndParalTrigger(BaseTrigger& trigger) { myBooks->scene.Of(trigger).paral.Remove(&trigger); }
+void TriggerManager::NotifyEndParalTrigger(BaseTrigger& trigger) {
+  myRegistry->scene.Of(trigger).paral.Remove(&trigger);
+}
 
-int32_t TriggerManager::GetParalTriggerCount(BaseTrigger& trigger) { return myBooks->scene.Of(trigger).paral.Count(); }
+int32_t TriggerManager::GetParalTriggerCount(BaseTrigger& trigger) {
+  return myRegistry->scene.Of(trigger).paral.Count();
+}
 
 Weak<BaseTrigger> TriggerManager::GetParalTrigger(BaseTrigger& trigger, int32_t index) {
-  return myBooks->scene.Of(trigger).paral[static_cast<size_t>(index)];
+  return myRegistry->scene.Of(trigger).paral[static_cast<size_t>(index)];
 }
 
 void TriggerManager::NotifyStartObjectParalTrigger(BaseTrigger& trigger, Kind kind) {
-  myBooks->OnSource(trigger, kind).paral.push_back(&trigger);
+  myRegistry->OnSource(trigger, kind).paral.push_back(&trigger);
 }
 
 void TriggerManager::NotifyEndObjectParalTrigger(BaseTrigger& trigger, Kind kind) {
-  myBooks->OnSource(trigger, kind).paral.Remove(&trigger);
+  myRegistry->OnSource(trigger, kind).paral.Remove(&trigger);
 }
 
 int32_t TriggerManager::GetObjectParalTriggerCount(BaseTrigger& trigger, Kind kind) {
-  return myBooks->OnSource(trigger, kind).paral.Count();
+  return myRegistry->OnSource(trigger, kind).paral.Count();
 }
 
 TriggerManager::Triggers TriggerManager::GetObjectParalTrigger(BaseTrigger& trigger, Kind kind) {
-  return myBooks->OnSource(trigger, kind).paral;
+  return myRegistry->OnSource(trigger, kind).paral;
 }
 
 // ---- one above the other
 
 void TriggerManager::NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
-  if (auto& heap = myBooks->OnSource(trigger, kind).heap; !heap.contains(&trigger)) heap.push_back(&trigger);
+  if (auto& heap = myRegistry->OnSource(trigger, kind).heap; !heap.contains(&trigger)) heap.push_back(&trigger);
 }
 
 bool TriggerManager::NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
-  auto& heap = myBooks->OnSource(trigger, kind).heap;
+  auto& heap = myRegistry->OnSource(trigger, kind).heap;
   bool wasTop = !heap.empty() && heap.back() == &trigger;
   heap.Remove(&trigger);
   if (heap.empty()) return true;
@@ -265,15 +269,15 @@ bool TriggerManager::NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind)
 }
 
 int32_t TriggerManager::GetObjectHeapTriggerCount(BaseTrigger& trigger, Kind kind) {
-  return myBooks->OnSource(trigger, kind).heap.Count();
+  return myRegistry->OnSource(trigger, kind).heap.Count();
 }
 
 TriggerManager::Triggers TriggerManager::GetObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
-  return myBooks->OnSource(trigger, kind).heap;
+  return myRegistry->OnSource(trigger, kind).heap;
 }
 
 Weak<BaseTrigger> TriggerManager::GetObjHeapLastTrigger(BaseTrigger& trigger, Kind kind) {
-  auto& heap = myBooks->OnSource(trigger, kind).heap;
+  auto& heap = myRegistry->OnSource(trigger, kind).heap;
   return heap.empty() ? nullptr : heap.back();
 }
 
@@ -281,7 +285,7 @@ Weak<BaseTrigger> TriggerManager::GetObjHeapLastTrigger(BaseTrigger& trigger, Ki
 
 bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
   constexpr float kPause = 0.1f, kNearer = 3;
-  auto& books = *myBooks;
+  auto& books = *myRegistry;
   if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause &&
       books.lastHitDist - dist <= kNearer)
     return false;
@@ -292,11 +296,11 @@ bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
 }
 
 void TriggerManager::AddGlobalParam(Weak<Node> object, std::string_view key, TriggerParams::Value value) {
-  myBooks->Of(object).params[Text(key)] = std::move(value);
+  myRegistry->Of(object).params[Text(key)] = std::move(value);
 }
 
 std::optional<TriggerParams::Value> TriggerManager::FetchGlobalParam(Weak<Node> object, std::string_view key) {
-  auto& params = myBooks->Of(object).params;
+  auto& params = myRegistry->Of(object).params;
   if (!params.contains(key)) return std::nullopt;
   auto value = std::move(params.at(key));
   params.erase(key);
@@ -304,15 +308,15 @@ std::optional<TriggerParams::Value> TriggerManager::FetchGlobalParam(Weak<Node> 
 }
 
 void TriggerManager::NotifyAddGlobalObject(BaseTrigger& trigger, std::string_view key, Weak<Node> object) {
-  auto& objects = myBooks->Of(trigger.mySource()).objects;
+  auto& objects = myRegistry->Of(trigger.mySource()).objects;
   if (objects.contains(key)) LogUtils::Error("TriggerManager --- NotifyGlobalObject --- duplicate key");
   objects[Text(key)] = object;
 }
 
 void TriggerManager::NotifyRemoveGloablObject(BaseTrigger& trigger, std::string_view key) {
-  myBooks->Of(trigger.mySource()).objects.erase(key);
+  myRegistry->Of(trigger.mySource()).objects.erase(key);
 }
 
 Weak<Node> TriggerManager::FetchGlobalObject(BaseTrigger& trigger, std::string_view key) {
-  return myBooks->Of(trigger.mySource()).objects.Get(key);
+  return myRegistry->Of(trigger.mySource()).objects.Get(key);
 }

@@ -46,7 +46,7 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   static TriggerRun ExecuteGlobal(Slot slot, Weak<Node> source, Weak<Node> target = {}, Weak<Node> parentObj = {},
                                   Ref<TriggerParams> param = {}, BaseTrigger* parentTrigger = nullptr,
                                   float fastForward = 0);
-  static Weak<Node> Global(Slot slot);                 // none without a manager
+  static Weak<Node> GetGlobalPrefab(Slot slot);        // none without a manager
   static int32_t GetStatusTrigger(MyActionType type);  // 0 when it isn't listed
   Weak<Node> GetPrefabByTriggerID(int32_t triggerID);  // loaded once, also when that fails
   void RemovePrefab(int32_t triggerID);
@@ -108,6 +108,6 @@ class TriggerManager : public SceneInstance<TriggerManager> {
 
  private:
   TriggerInfo* TakeInstance(Node& prefab);
-  struct Books;
-  std::unique_ptr<Books> myBooks;
+  struct Registry;
+  std::unique_ptr<Registry> myRegistry;
 };

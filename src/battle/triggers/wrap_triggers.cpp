@@ -15,7 +15,7 @@ using Prefabs = List<Weak<Node>>;
 
 struct WrapBase : BaseTrigger {
   enum Parent { Self, Own, OwnElseSelf };
-  struct Wrap {
+  struct Choice {
     std::optional<Weak<Node>> child;  // absent: its condition doesn't hold
     Parent parent = Own;
     bool endsAfterChild = false, endsWithout = true;
@@ -25,7 +25,7 @@ struct WrapBase : BaseTrigger {
   struct {
     TriggerRun child;
   } run;
-  virtual Wrap Choose() = 0;
+  virtual Choice Choose() = 0;
   void OnTriggerStart() override;
   TRIGGER(WrapBase, BaseTrigger)
 
@@ -34,7 +34,7 @@ struct WrapBase : BaseTrigger {
     return holds ? std::optional(child) : std::nullopt;
   }
   static std::optional<Weak<Node>> At(const Prefabs& children, int index) {
-    return children.Has(index) ? std::optional(children[static_cast<size_t>(index)]) : std::nullopt;
+    return children.HasIndex(index) ? std::optional(children[static_cast<size_t>(index)]) : std::nullopt;
   }
   template <class T>
   static Weak<Node> NodeOf(const T& component) {
@@ -51,7 +51,7 @@ struct WrapBase : BaseTrigger {
 REGISTER_COMPONENT(WrapBase)
 
 void WrapBase::OnTriggerStart() {
-  Wrap wrap = Choose();
+  Choice wrap = Choose();
   if (wrap.child)
     run.child =
         TriggerManager::ExecuteTrigger(*wrap.child, wrap.source.value_or(mySource()), wrap.target.value_or(myTarget()),
@@ -68,12 +68,12 @@ struct WrapActionTrigger : WrapBase {
   List<MyActionType> myActionTypes;
   bool myTriggerInAction = false, myAutoDestroy = true;
   Weak<Node> myTrigger;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapActionTrigger, WrapBase, myActionTypes, myTriggerInAction, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapActionTrigger)
-WrapBase::Wrap WrapActionTrigger::Choose() {
-  auto* actions = TriggerKit::ActionsOf(mySource());
+WrapBase::Choice WrapActionTrigger::Choose() {
+  auto* actions = TriggerKit::ActionAgentOf(mySource());
   if (!actions) return {};
   bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
   return {If(inAction == myTriggerInAction, myTrigger), Self, myAutoDestroy, myAutoDestroy};
@@ -83,20 +83,20 @@ WrapBase::Wrap WrapActionTrigger::Choose() {
 struct WrapControlBase : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
-  Wrap On(const Weak<MyCharacter>& other) const;
+  Choice On(const Weak<MyCharacter>& other) const;
   COMPONENT(WrapControlBase, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapControlBase)
-WrapBase::Wrap WrapControlBase::On(const Weak<MyCharacter>& other) const {
+WrapBase::Choice WrapControlBase::On(const Weak<MyCharacter>& other) const {
   return {If(bool(other), myTrigger), Own, myAutoDestroy, myAutoDestroy || !mySourceCharacter(), NodeOf(other)};
 }
 
 struct WrapBeenControlTrigger : WrapControlBase {
-  Wrap Choose() override { return On(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
+  Choice Choose() override { return On(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
   COMPONENT(WrapBeenControlTrigger, WrapControlBase)
 };
 struct WrapControlTrigger : WrapControlBase {
-  Wrap Choose() override { return On(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
+  Choice Choose() override { return On(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
   COMPONENT(WrapControlTrigger, WrapControlBase)
 };
 REGISTER_COMPONENT(WrapBeenControlTrigger)
@@ -106,12 +106,12 @@ struct WrapBeenRideTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myWaitBeenRideAppear = true, myAutoDestroy = true;
   Weak<MyCharacter> Mount() const { return Partner(MyActionType::Ride, &RideAction::myBeenRideCharacter); }
-  Wrap Choose() override;
+  Choice Choose() override;
   Routine WaitForMount();
   COMPONENT(WrapBeenRideTrigger, WrapBase, myTrigger, myWaitBeenRideAppear, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapBeenRideTrigger)
-WrapBase::Wrap WrapBeenRideTrigger::Choose() {
+WrapBase::Choice WrapBeenRideTrigger::Choose() {
   bool waits = !Mount() && myWaitBeenRideAppear && mySourceCharacter();
   if (waits) Run(WaitForMount());
   return {If(bool(Mount()), myTrigger), Own, myAutoDestroy, !waits, NodeOf(Mount())};
@@ -127,11 +127,11 @@ Routine WrapBeenRideTrigger::WaitForMount() {
 struct WrapEntityClassIdTrigger : WrapBase {
   List<int32_t> myClassIds;
   Prefabs myTriggers;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapEntityClassIdTrigger, WrapBase, myClassIds, myTriggers)
 };
 REGISTER_COMPONENT(WrapEntityClassIdTrigger)
-WrapBase::Wrap WrapEntityClassIdTrigger::Choose() {
+WrapBase::Choice WrapEntityClassIdTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   return {At(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
 }
@@ -140,11 +140,11 @@ struct WrapEntityTypeTrigger : WrapBase {
   List<EntityType> myTypes;
   Prefabs myTriggers;
   Weak<Node> myDefaultTrigger;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapEntityTypeTrigger, WrapBase, myTypes, myTriggers, myDefaultTrigger)
 };
 REGISTER_COMPONENT(WrapEntityTypeTrigger)
-WrapBase::Wrap WrapEntityTypeTrigger::Choose() {
+WrapBase::Choice WrapEntityTypeTrigger::Choose() {
   auto object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
   auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
@@ -158,7 +158,7 @@ struct WrapFactionTrigger : WrapBase {
   bool myImmediatelyEnd = true, myEndSubTriggerWhenEnd = false;
   FactionSourceType myFactionSource = FactionSourceType::SourceCharacter;
   std::optional<int32_t> Faction() const;
-  Wrap Choose() override;
+  Choice Choose() override;
   void OnTriggerEnd() override;
   COMPONENT(WrapFactionTrigger, WrapBase, myMeTrigger, myEnemyTrigger, myImmediatelyEnd, myEndSubTriggerWhenEnd,
             myFactionSource)
@@ -178,7 +178,7 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
   }
   return std::nullopt;
 }
-WrapBase::Wrap WrapFactionTrigger::Choose() {
+WrapBase::Choice WrapFactionTrigger::Choose() {
   auto faction = Faction();
   return {If(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger), OwnElseSelf,
           myImmediatelyEnd, myImmediatelyEnd};
@@ -190,12 +190,12 @@ void WrapFactionTrigger::OnTriggerEnd() {
 struct WrapMeTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true, myEndSubTriggerWhileEnd = false, myMeControl = false;
-  Wrap Choose() override;
+  Choice Choose() override;
   void OnTriggerEnd() override;
   COMPONENT(WrapMeTrigger, WrapBase, myTrigger, myAutoDestroy, myEndSubTriggerWhileEnd, myMeControl)
 };
 REGISTER_COMPONENT(WrapMeTrigger)
-WrapBase::Wrap WrapMeTrigger::Choose() {
+WrapBase::Choice WrapMeTrigger::Choose() {
   auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
   auto deciding = controller ? controller : mySourceCharacter();
   return {If(deciding && deciding == MeManager::MainCharacter(), myTrigger), Own, myAutoDestroy};
@@ -210,11 +210,11 @@ struct WrapHasWeaponTrigger : WrapBase {
   List<int32_t> myWeaponList;
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapHasWeaponTrigger, WrapBase, myWeaponList, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapHasWeaponTrigger)
-WrapBase::Wrap WrapHasWeaponTrigger::Choose() {
+WrapBase::Choice WrapHasWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
   return {If(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger), OwnElseSelf, myAutoDestroy};
 }
@@ -222,11 +222,11 @@ WrapBase::Wrap WrapHasWeaponTrigger::Choose() {
 struct WrapWeaponTrigger : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapWeaponTrigger, WrapBase, myTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapWeaponTrigger)
-WrapBase::Wrap WrapWeaponTrigger::Choose() {
+WrapBase::Choice WrapWeaponTrigger::Choose() {
   auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
   return {If(weapon, myTrigger), Own, myAutoDestroy, true, NodeOf(weapon)};
 }
@@ -236,11 +236,11 @@ WrapBase::Wrap WrapWeaponTrigger::Choose() {
 struct WrapStatusLevelTrigger : WrapBase {
   Prefabs myLevelTrigger;
   bool myAutoDestroy = true;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapStatusLevelTrigger, WrapBase, myLevelTrigger, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapStatusLevelTrigger)
-WrapBase::Wrap WrapStatusLevelTrigger::Choose() {
+WrapBase::Choice WrapStatusLevelTrigger::Choose() {
   return {At(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)), OwnElseSelf, myAutoDestroy};
 }
 
@@ -248,11 +248,11 @@ struct WrapMultiTrackTrigger : WrapBase {
   Weak<Node> myTrigger;
   List<Text> myTracks;
   bool myAutoDestroy = true;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapMultiTrackTrigger, WrapBase, myTrigger, myTracks, myAutoDestroy)
 };
 REGISTER_COMPONENT(WrapMultiTrackTrigger)
-WrapBase::Wrap WrapMultiTrackTrigger::Choose() {
+WrapBase::Choice WrapMultiTrackTrigger::Choose() {
   if (myTracks.empty()) return {};
   auto param = myParam() ? myParam() : TriggerParams::Of();
   param->Set("track", myTracks[static_cast<size_t>(RandomUtils::Range(0, myTracks.Count()))]);
@@ -263,11 +263,11 @@ WrapBase::Wrap WrapMultiTrackTrigger::Choose() {
 
 struct WrapSkillSourceTrigger : WrapBase {
   Weak<Node> myTrigger;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapSkillSourceTrigger, WrapBase, myTrigger)
 };
 REGISTER_COMPONENT(WrapSkillSourceTrigger)
-WrapBase::Wrap WrapSkillSourceTrigger::Choose() {
+WrapBase::Choice WrapSkillSourceTrigger::Choose() {
   auto skill = ParentSkillEntity();
   if (!skill) return {};
   return {.child = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
@@ -275,11 +275,11 @@ WrapBase::Wrap WrapSkillSourceTrigger::Choose() {
 
 struct WrapSourceTargetTrigger : WrapBase {
   Weak<Node> myTrigger;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapSourceTargetTrigger, WrapBase, myTrigger)
 };
 REGISTER_COMPONENT(WrapSourceTargetTrigger)
-WrapBase::Wrap WrapSourceTargetTrigger::Choose() {
+WrapBase::Choice WrapSourceTargetTrigger::Choose() {
   return {.child = myTrigger, .source = myTarget(), .target = mySource()};
 }
 
@@ -290,7 +290,7 @@ struct WrapTrigger : WrapBase {
   Weak<Node> myTriggerPrefab;
   TriggerActor myTriggerActor = TriggerActor::TriggerTarget;
   Weak<Node> GetObjByTriggerActor(TriggerActor actor) const;
-  Wrap Choose() override;
+  Choice Choose() override;
   COMPONENT(WrapTrigger, WrapBase, myTriggerPrefab, myTriggerActor)
 };
 REGISTER_COMPONENT(WrapTrigger)
@@ -308,6 +308,6 @@ Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
       return {};
   }
 }
-WrapBase::Wrap WrapTrigger::Choose() {
+WrapBase::Choice WrapTrigger::Choose() {
   return {.child = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
 }

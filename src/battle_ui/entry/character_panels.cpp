@@ -36,23 +36,23 @@ void CharacterChoicePanel::Created() {
   myBgImage->SetEnabled(bool(myBgImage->texture));
 }
 
-void CharacterChoicePanel::Disabled() { myFollowing.Clear(); }
+void CharacterChoicePanel::Disabled() { mySubscriptions.Clear(); }
 
 void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
   WindowManager::Instance()->Close(*node);
 }
-void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myUnanswered == 0; }
+void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
 void CharacterChoicePanel::BeginChoice() {
   bool first = !MeManager::MainCharacter();
   Parts::Show(myCountdownUI, first);
   if (first) CountDown();
   mySkinToggle->SetOn(false);
-  myFollowing.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
+  mySubscriptions.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
     if (player->PlayerId == MeManager::MainPlayer()->Id) Close();
   });
-  myFollowing.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
+  mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
   OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
                                            if (errCode != 0) Close();
                                          }});
@@ -85,21 +85,21 @@ void CharacterChoicePanel::Equip(int32_t skinId) {
     OperPlayerCollectionEquip::DoOperation(skinId);
 }
 
-void CharacterChoicePanel::Change(int32_t id, int32_t slot, Callback<void(int32_t)> done) {
-  ++myUnanswered;
+void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<void(int32_t)> done) {
+  ++myOpenRequestCount;
   RefreshEnterButton();
   OperChangeCharacter::DoOperation(id, slot, {this, [this, done](auto&, int32_t errCode) {
-                                                --myUnanswered;
+                                                --myOpenRequestCount;
                                                 if (MeManager::MainGame()) done(errCode);
                                                 RefreshEnterButton();
                                               }});
 }
 
 void CharacterChoicePanel::DoChangeCharacterEnd() {
-  ++myUnanswered;
+  ++myOpenRequestCount;
   RefreshEnterButton();
   OperChangeCharacterEnd::DoOperation(true, {this, [this] {
-                                               --myUnanswered;
+                                               --myOpenRequestCount;
                                                RefreshEnterButton();
                                              }});
 }
@@ -143,7 +143,7 @@ void ChangeCharacterPanel::ShowChosenCard() {
 }
 
 void ChangeCharacterPanel::RefreshEnterButton() {
-  myConfirmBtn->interactable = myUnanswered == 0 && mySelectedCharacterId > 0;
+  myConfirmBtn->interactable = myOpenRequestCount == 0 && mySelectedCharacterId > 0;
   myConfirmBtn->node->Get<GrayUI>()->SetGray(mySelectedCharacterId < 1);
 }
 
@@ -151,8 +151,8 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   if (!card) return;
   int32_t cardId = card->myExperienceCardId();
   int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
-  if (myUnanswered == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
-  Change(cardId >= 1 ? cardId : skin, 0, [=, this](int32_t errCode) {
+  if (myOpenRequestCount == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
+  RequestCharacter(cardId >= 1 ? cardId : skin, 0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skin, cardId);
     MessageDialog::Popup(errCode);
     ChooseCard(nullptr);  // so that it can be tried again
@@ -160,9 +160,9 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
 }
 
 void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
-  if (myUnanswered == 0 && skinId == mySelectedCharacterId) return;
+  if (myOpenRequestCount == 0 && skinId == mySelectedCharacterId) return;
   Equip(skinId);
-  Change(skinId, 0, [=, this](int32_t errCode) {
+  RequestCharacter(skinId, 0, [=, this](int32_t errCode) {
     if (errCode == 0) SetSelected(skinId, 0);
   });
 }
@@ -184,12 +184,12 @@ void ChangeCharacterPanel::HandleCloseClicked() {
 
 // ---- several
 
-const List<int32_t>& SelectMultiCharacterPanel::SelectCharacterIds() {
+const List<int32_t>& SelectMultiCharacterPanel::ChosenCharacterIds() {
   return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(MeManager::MainPlayer()->Id);
 }
 
 int32_t SelectMultiCharacterPanel::CurrentSkin() const {
-  return SelectCharacterIds().Has(myCurrentSlot) ? SelectCharacterIds()[myCurrentSlot] : 0;
+  return ChosenCharacterIds().HasIndex(myCurrentSlot) ? ChosenCharacterIds()[myCurrentSlot] : 0;
 }
 
 void SelectMultiCharacterPanel::Created() {
@@ -209,8 +209,8 @@ void SelectMultiCharacterPanel::Enabled() {
   auto* ids = game->PlayerCharacterIdsDict.Find(MeManager::MainPlayer()->Id);
   if (!ids) return LogUtils::Error("SelectMultiCharacterPanel is shown to somebody without a line-up");
   for (int32_t slot = 0; slot < mySlotToggles.Count(); ++slot) {
-    Parts::Show(mySlotToggles[slot], ids->Has(slot));
-    SetSelected(ids->Has(slot) ? (*ids)[slot] : 0, slot);
+    Parts::Show(mySlotToggles[slot], ids->HasIndex(slot));
+    SetSelected(ids->HasIndex(slot) ? (*ids)[slot] : 0, slot);
   }
   mySlotSelecter->SetCurrentToggle(mySlotToggles.front().get());
   SelectSlot(0);
@@ -224,13 +224,13 @@ void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
   else
     myModels[slot]->Clear();
   Parts::Show(myUnSelectBtns[slot], id > 0);
-  myEmptyIcon->SetVisible(std::ranges::none_of(SelectCharacterIds(), [](int32_t one) { return one > 0; }));
+  myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t one) { return one > 0; }));
 }
 
 void SelectMultiCharacterPanel::SelectNextEmptySlot() {
-  auto& ids = SelectCharacterIds();
+  auto& ids = ChosenCharacterIds();
   if (CurrentSkin() < 1) return;
-  for (int32_t slot = 0; ids.Has(slot) && mySlotToggles.Has(slot); ++slot)
+  for (int32_t slot = 0; ids.HasIndex(slot) && mySlotToggles.HasIndex(slot); ++slot)
     if (ids[slot] < 1) return mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
 }
 
@@ -249,7 +249,7 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
 // No hero fills two slots.
 void SelectMultiCharacterPanel::RefreshCards() {
   Set<int32_t> taken;
-  for (int32_t skin : SelectCharacterIds())
+  for (int32_t skin : ChosenCharacterIds())
     if (skin != CurrentSkin()) taken.Add(ItemState::HeroOf(skin));
   for (auto& card : myCharacterGrid->CharacterList()) {
     int32_t hero = card->CollectionInfo->Id;
@@ -260,8 +260,8 @@ void SelectMultiCharacterPanel::RefreshCards() {
 
 void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   int32_t skin = card ? WornSkin(*card) : 0, slot = myCurrentSlot;
-  if (myShowingSlot || myUnanswered > 0 || skin == CurrentSkin()) return;
-  Change(skin, slot, [=, this](int32_t errCode) {
+  if (myShowingSlot || myOpenRequestCount > 0 || skin == CurrentSkin()) return;
+  RequestCharacter(skin, slot, [=, this](int32_t errCode) {
     if (errCode != 0) MessageDialog::Popup(errCode);
     if (errCode == 0) SetSelected(skin, slot);
     SelectSlot(myCurrentSlot);
@@ -270,17 +270,17 @@ void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card
 }
 
 void SelectMultiCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
-  if (myUnanswered > 0 || skinId == CurrentSkin()) return;
+  if (myOpenRequestCount > 0 || skinId == CurrentSkin()) return;
   Equip(skinId);
-  Change(skinId, myCurrentSlot, [this, skinId, slot = myCurrentSlot](int32_t errCode) {
+  RequestCharacter(skinId, myCurrentSlot, [this, skinId, slot = myCurrentSlot](int32_t errCode) {
     if (errCode == 0) SetSelected(skinId, slot);
   });
 }
 
 void SelectMultiCharacterPanel::HandleConfirmClicked() {
-  auto filled = std::ranges::count_if(SelectCharacterIds(), [](int32_t id) { return id > 0; });
+  auto filled = std::ranges::count_if(ChosenCharacterIds(), [](int32_t id) { return id > 0; });
   if (filled == 0) return Prompts::Tell("select_multi_character_none");
-  if (filled == SelectCharacterIds().Count()) return DoChangeCharacterEnd();
+  if (filled == ChosenCharacterIds().Count()) return DoChangeCharacterEnd();
   myQuestion = ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
                                     {this,
                                      [this] {

@@ -34,7 +34,7 @@ class CharacterChoicePanel : public Component {
 
   void BeginChoice();
   void ChooseCard(CharacterUnit* card);
-  void Change(int32_t id, int32_t slot, Callback<void(int32_t errCode)> done);
+  void RequestCharacter(int32_t id, int32_t slot, Callback<void(int32_t errCode)> done);
   static void Equip(int32_t skinId);
   void DoChangeCharacterEnd();
   void Close();
@@ -45,7 +45,7 @@ class CharacterChoicePanel : public Component {
   Weak<CharacterGrid> myCharacterGrid;
   Weak<SkinList> mySkinList;
   Weak<Toggle> mySkinToggle;
-  int myUnanswered = 0;  // requests; meanwhile nothing is confirmed
+  int myOpenRequestCount = 0;  // requests; meanwhile nothing is confirmed
 
  private:
   void HandleOnSkinToggle(bool on);
@@ -55,7 +55,7 @@ class CharacterChoicePanel : public Component {
   Weak<RawImage> myBgImage;
   Weak<Node> myCharacterGo, mySkinGo;
   Weak<MyToggleGroup> myCharacterSelector;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // One hero, at the start of a match or for his next life.
@@ -92,7 +92,7 @@ class SelectMultiCharacterPanel : public CharacterChoicePanel {
   COMPONENT(SelectMultiCharacterPanel, CharacterChoicePanel, myModels, mySlotSelecter, mySlotToggles, myUnSelectBtns)
 
  private:
-  static const List<int32_t>& SelectCharacterIds();  // the match keeps them
+  static const List<int32_t>& ChosenCharacterIds();  // the match keeps them
   int32_t CurrentSkin() const override;
   void CharacterToggleChangeHandler(CharacterUnit* card) override;
   void MySkinList_OnSelected(int32_t skinId) override;

@@ -68,7 +68,7 @@ const List<Weak<CharacterUnit>>& CharacterGrid::CharacterList() {
   for (auto& entry : Entries()) {
     auto info = GameEntityManager::GetInfo<CharacterInfo>(entry.CharacterInfo->Id);
     if (!info) continue;
-    auto& card = Spawn(*myPrefab, *myGrid);
+    auto& card = AddCopy(*myPrefab, *myGrid);
     if (myCharacterList.Count() < 2) card.tag = Format("change_character_{0}", myCharacterList.Count());  // for guides
     myCharacterList.emplace_back(card.Get<CharacterUnit>())
         ->Init(info, entry.CharacterInfo, entry.ExperienceCardInfo, entry.experienceCount);
@@ -137,7 +137,7 @@ void SkinList::Init(int32_t skinId) {
       ids.push_back(id);
 
   for (int i = 0; i < ids.Count(); ++i) {
-    auto& unit = myUnitList.Has(i) ? *myUnitList[i] : InstantiateUnit(ids[i]);
+    auto& unit = myUnitList.HasIndex(i) ? *myUnitList[i] : InstantiateUnit(ids[i]);
     unit.node->SetActive(true);
     unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);  // here a tap only chooses
     unit.Init(ids[i]);
@@ -148,7 +148,7 @@ void SkinList::Init(int32_t skinId) {
 }
 
 SkinUnit& SkinList::InstantiateUnit(int32_t classId) {
-  auto& unit = *myUnitList.emplace_back(Spawn(*myUnitPrefab, *mySlot).Get<SkinUnit>());
+  auto& unit = *myUnitList.emplace_back(AddCopy(*myUnitPrefab, *mySlot).Get<SkinUnit>());
   unit.Init(classId);
   unit.myBtn->OnClick.Add(this, [this, &unit] { HandleOnClick(unit); });
   return unit;

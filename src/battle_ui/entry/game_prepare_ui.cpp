@@ -21,11 +21,11 @@ void GamePrepareUI::Init() {
   auto& me = *MeManager::Instance();
   if (IsChallenge(game) || game.IsCompetition()) Parts::Show(myExitBtn, false);
   if (me.IsObserve && myExitBtn) myExitBtn->Destroy();  // the spectators' own screen has one
-  myFollowing.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
-  myFollowing.Add(game.OnWaitCountdownEnd, this, &GamePrepareUI::MainGame_OnWaitCountdownEnd);
-  myFollowing.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);
-  myFollowing.Add(me.OnGamePlayerAdd, this, &GamePrepareUI::OnGamePlayerCountUpdate);
-  myFollowing.Add(me.OnGamePlayerRemove, this, &GamePrepareUI::OnGamePlayerCountUpdate);
+  mySubscriptions.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
+  mySubscriptions.Add(game.OnWaitCountdownEnd, this, &GamePrepareUI::MainGame_OnWaitCountdownEnd);
+  mySubscriptions.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);
+  mySubscriptions.Add(me.OnGamePlayerAdd, this, &GamePrepareUI::OnGamePlayerCountUpdate);
+  mySubscriptions.Add(me.OnGamePlayerRemove, this, &GamePrepareUI::OnGamePlayerCountUpdate);
   if (game.RelativeWaitCountTime > 0 && !game.Started) MainGame_OnWaitCountdown();
   UpdatePlayerCount();
   myStateText->text = LanguageManager::GetText("msg_matching", LanguageManager::GetText(game.Info()->Name));
@@ -62,7 +62,7 @@ void GamePrepareUI::OnGamePlayerCountUpdate() {
 }
 
 void GamePrepareUI::Fadeout() {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myAnimator->Play(myFadeoutAnim);
   myCountdownObj->Destroy();
   node->Destroy(myFadeoutTime);
@@ -133,19 +133,19 @@ void PrepareCharacterGrid::Enabled() {
   mySlot->DestroyChildren();
   myIconDict.clear();
   for (auto& player : me.GamePlayerList) InstantiateUI(player);
-  myFollowing.Add(me.OnGamePlayerAdd, this, &PrepareCharacterGrid::InstantiateUI);
-  myFollowing.Add(me.OnGamePlayerRemove, this, [this](const Ref<GamePlayerInfo>& player) {
+  mySubscriptions.Add(me.OnGamePlayerAdd, this, &PrepareCharacterGrid::InstantiateUI);
+  mySubscriptions.Add(me.OnGamePlayerRemove, this, [this](const Ref<GamePlayerInfo>& player) {
     if (auto icon = myIconDict.Get(player->PlayerId)) icon->Destroy();
     myIconDict.erase(player->PlayerId);
   });
 }
 
-void PrepareCharacterGrid::Disabled() { myFollowing.Clear(); }
+void PrepareCharacterGrid::Disabled() { mySubscriptions.Clear(); }
 
 void PrepareCharacterGrid::InstantiateUI(const Ref<GamePlayerInfo>& player) {
   int32_t id = player->PlayerId;
   if (player->Faction != MeManager::Faction() || id == MeManager::MainPlayer()->Id || myIconDict.contains(id)) return;
-  auto& icon = Spawn(*myIconPrefab, *mySlot);
+  auto& icon = AddCopy(*myIconPrefab, *mySlot);
   myIconDict[id] = &icon;
   icon.Get<PrepareCharacterIcon>()->Init(player);
 }

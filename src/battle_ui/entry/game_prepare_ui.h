@@ -30,7 +30,7 @@ class GamePrepareUI : public GameUIBase {
   Weak<Animator> myAnimator;
   Text myFadeoutAnim = "fadeout";
   float myFadeoutTime = 1;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // Leaves the match for the lobby, once the player has confirmed it.
@@ -69,5 +69,5 @@ class PrepareCharacterGrid : public Component {
  private:
   Weak<Node> mySlot, myIconPrefab;
   Map<int32_t, Weak<Node>> myIconDict;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };

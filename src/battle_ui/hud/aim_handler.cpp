@@ -20,7 +20,7 @@ REGISTER_COMPONENT(AimHandler)
 
 constexpr float kRangeMargin = 0.02f;  // so that the server never finds a shot out of range
 
-static Vector3 Origin() { return MeManager::MainCharacter()->node->Position(); }
+static Vector3 CharacterPosition() { return MeManager::MainCharacter()->node->Position(); }
 
 void AimHandler::Created() {
   if (myAimBtnAttack) {
@@ -48,7 +48,7 @@ void AimHandler::Init(WeaponAim* weapon) {
   UpdateRanges();
 
   myAimCenter->SetActive(true);
-  myAimCenter->SetPosition(Origin() + me->myMoveAgent->GetCharacterRotation() * Vector3{0, 0, myMinRange});
+  myAimCenter->SetPosition(CharacterPosition() + me->myMoveAgent->GetCharacterRotation() * Vector3{0, 0, myMinRange});
   if (myEffectRangeNearPrefab) myEffectRangeNear = myEffectRangeNearPrefab->Copy();
   if (myEffectRangeFarPrefab) myEffectRangeFar = myEffectRangeFarPrefab->Copy();
   UpdateAimPos();
@@ -60,19 +60,20 @@ void AimHandler::Init(WeaponAim* weapon) {
   setting.offset = {};
   camera->Observe(myAimCenter, setting);
 
-  myFollowing.Add(weapon->myWeaponEntity()->OnScaleUpdate, this, &AimHandler::OnScaleUpdate);
-  myFollowing.Add(MyControlManager::Instance()->OnMove, this, [this](const Vector3& dir) { myDir = dir; });
-  myFollowing.Add(me->OnDamage, this, [this] {
+  mySubscriptions.Add(weapon->myWeaponEntity()->OnScaleUpdate, this, &AimHandler::OnScaleUpdate);
+  mySubscriptions.Add(MyControlManager::Instance()->OnMove, this, [this](const Vector3& dir) { myDir = dir; });
+  mySubscriptions.Add(me->OnDamage, this, [this] {
     for (auto& animator : myDamageAnimators)
       if (animator) animator->CrossFade(myDamageAnimation, 0.15f);
   });
   if (myEffectTargetPrefab)
-    myFollowing.Add(me->myActionAgent->OnActionStart, this, [this](Node*, BaseAction& action) { MarkTarget(action); });
+    mySubscriptions.Add(me->myActionAgent->OnActionStart, this,
+                        [this](Node*, BaseAction& action) { MarkTarget(action); });
 }
 
 void AimHandler::Disabled() {
   if (!std::exchange(myAiming, false)) return;
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   if (auto camera = FollowCameraController::Instance()) camera->StopObserve();
   for (auto& ring : {myEffectRangeNear, myEffectRangeFar})
     if (ring) ring->Destroy();
@@ -94,20 +95,20 @@ void AimHandler::UpdateRanges() {
 
 void AimHandler::LateFrame() {
   if (myDir == Vector3() || !myWeapon || !MeManager::MainCharacter()) return;
-  Vector3 offset = myAimCenter->Position() + myDir * (FrameTime::delta * mySpeed) - Origin();
+  Vector3 offset = myAimCenter->Position() + myDir * (FrameTime::delta * mySpeed) - CharacterPosition();
   if (offset.Length() > myMaxRange) offset = offset.Normalized() * myMaxRange;
-  myAimCenter->SetPosition(Origin() + offset);
+  myAimCenter->SetPosition(CharacterPosition() + offset);
   UpdateAimPos();
 }
 
 // The marker may stand within the inner ring; the shot then lands on that.
 void AimHandler::UpdateAimPos() {
-  Vector3 offset = myAimCenter->Position() - Origin();
+  Vector3 offset = myAimCenter->Position() - CharacterPosition();
   float distance = offset.Length();
   myOutOfRange = distance > myMaxRange + kRangeMargin / 2;  // not for what rounding adds at the edge
   if (distance < myMinRange) offset = (distance < 0.00001f ? Vector3{0, 0, 1} : offset.Normalized()) * myMinRange;
-  myWeapon->myStartPos = Origin();
-  myWeapon->myAimPos = Origin() + offset;
+  myWeapon->myStartPos = CharacterPosition();
+  myWeapon->myAimPos = CharacterPosition() + offset;
   UpdateRings();
 }
 
@@ -119,8 +120,8 @@ void AimHandler::UpdateRings() {
       ring->SetActive(true);
     }
   };
-  place(myEffectRangeNear, Origin() + myEffectRangeOffset, myMinRange);
-  place(myEffectRangeFar, Origin(), myMaxRange);
+  place(myEffectRangeNear, CharacterPosition() + myEffectRangeOffset, myMinRange);
+  place(myEffectRangeFar, CharacterPosition(), myMaxRange);
 }
 
 void AimHandler::OnScaleUpdate() {
@@ -128,8 +129,9 @@ void AimHandler::OnScaleUpdate() {
   if (!MeManager::MainCharacter()) return LogUtils::Error("MeManager.MainCharacter == null");
   UpdateRanges();
   if (myDir != Vector3()) return UpdateRings();
-  Vector3 offset = myAimCenter->Position() - Origin();
-  myAimCenter->SetPosition(Origin() + offset.Normalized() * MathUtils::Clamp(myMinRange, myMaxRange, offset.Length()));
+  Vector3 offset = myAimCenter->Position() - CharacterPosition();
+  myAimCenter->SetPosition(CharacterPosition() +
+                           offset.Normalized() * MathUtils::Clamp(myMinRange, myMaxRange, offset.Length()));
   UpdateAimPos();
 }
 
@@ -150,10 +152,10 @@ void AimCdImage::Init(WeaponAim& weapon) {
   myWeapon = &weapon;
   myCurrentCd = false;
   myCd = GameEntityManager::GetInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
-  myFollowing.Clear();
-  myFollowing.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });
-  myFollowing.Add(MeManager::Instance()->OnAimSkillResponse, this,
-                  [this](auto&, int32_t err) { OnAimSkillResponse(err); });
+  mySubscriptions.Clear();
+  mySubscriptions.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });
+  mySubscriptions.Add(MeManager::Instance()->OnAimSkillResponse, this,
+                      [this](auto&, int32_t err) { OnAimSkillResponse(err); });
   UpdateVisible();
 }
 
@@ -178,6 +180,6 @@ void AimCdImage::OnAimSkillResponse(int32_t err) {
 }
 
 void AimCdImage::Disabled() {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myEffect.End();
 }

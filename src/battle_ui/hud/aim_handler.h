@@ -32,7 +32,7 @@ class AimCdImage : public Component {
   Weak<WeaponAim> myWeapon;
   float myCd = 0;
   bool myCurrentCd = false;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // It lies within the group of aim buttons: hiding that ends the aiming.
@@ -69,5 +69,5 @@ class AimHandler : public Component {
   Weak<WeaponAim> myWeapon;
   Weak<Node> myEffectRangeNear, myEffectRangeFar;
   bool myAiming = false, myOutOfRange = false;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };

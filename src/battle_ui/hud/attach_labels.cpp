@@ -25,11 +25,11 @@ REGISTER_COMPONENT(AttachBattleEffectUI)
 
 void AttachNameUI::Init(MyCharacter& character) {
   myCharacter = &character;
-  myFollowing.Clear();
-  myFollowing.Add(character.OnDie, this, [this] { myText->SetEnabled(false); });
-  myFollowing.Add(character.OnRelive, this, &AttachNameUI::SetTextEnable);
-  myFollowing.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) { UpdateText(isAI); });
-  myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, &AttachNameUI::UpdateColor);
+  mySubscriptions.Clear();
+  mySubscriptions.Add(character.OnDie, this, [this] { myText->SetEnabled(false); });
+  mySubscriptions.Add(character.OnRelive, this, &AttachNameUI::SetTextEnable);
+  mySubscriptions.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) { UpdateText(isAI); });
+  mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, &AttachNameUI::UpdateColor);
   auto& entity = *character.myCharacterEntity();
   UpdateText(entity.IsAI);
   UpdateColor();
@@ -40,7 +40,7 @@ void AttachNameUI::Init(MyCharacter& character) {
   auto team = MeManager::MainTeam();
   if (!game.Started && !game.IsPrivate() && !(team && team->FindPlayerInfo(entity.PlayerID))) {
     myText->SetEnabled(false);
-    myFollowing.Add(game.OnGameStart, this, &AttachNameUI::SetTextEnable);
+    mySubscriptions.Add(game.OnGameStart, this, &AttachNameUI::SetTextEnable);
   }
   if (character.myActionAgent->IsCurrentDie()) myText->SetEnabled(false);
 }
@@ -73,9 +73,10 @@ void AttachNameUIC4::Init(MyCharacter& character) {
   float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
   myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
   myIcon->SetEnabled(!character.myActionAgent->IsCurrentDie());
-  myFollowing.Add(character.OnDie, this, [this] { myIcon->SetEnabled(false); });
-  myFollowing.Add(character.OnRelive, this, [this] { myIcon->SetEnabled(true); });
-  myFollowing.Add(MeManager::MainGame().To<GameTeamC4>().OnExchangeRole, this, &AttachNameUIC4::ExchangeRoleHandler);
+  mySubscriptions.Add(character.OnDie, this, [this] { myIcon->SetEnabled(false); });
+  mySubscriptions.Add(character.OnRelive, this, [this] { myIcon->SetEnabled(true); });
+  mySubscriptions.Add(MeManager::MainGame().To<GameTeamC4>().OnExchangeRole, this,
+                      &AttachNameUIC4::ExchangeRoleHandler);
 }
 
 void AttachNameUIC4::ExchangeRoleHandler() {
@@ -87,11 +88,11 @@ void AttachNameUIC4::ExchangeRoleHandler() {
 
 void AttachLevelUI::Init(MyCharacter& character) {
   auto& entity = *character.myCharacterEntity();
-  myFollowing.Clear();
-  myFollowing.Add(entity.OnLevelUpdated, this,
-                  [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
-  myFollowing.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
-  myFollowing.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
+  mySubscriptions.Clear();
+  mySubscriptions.Add(entity.OnLevelUpdated, this,
+                      [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
+  mySubscriptions.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
+  mySubscriptions.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
   if (entity.PlayerID != MeManager::MainPlayer()->Id && entity.PlayerID != MeManager::MainObservePlayerId())
     myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
   ShowNumber(myText, int64_t{entity.Level} + 1);
@@ -114,7 +115,7 @@ void AttachAngerSkillUI::Started() { Run(InitSkillUI()); }
 
 Routine AttachAngerSkillUI::InitSkillUI() {
   for (auto& prefab : mySkillUIPrefabs) {
-    mySkillUITransform.push_back(&Spawn(*prefab, *node));
+    mySkillUITransform.push_back(&AddCopy(*prefab, *node));
     co_await Seconds(myShowInterval);
   }
   mySkillUITransform.front()->GetBelow<Animator>()->Play(mySelectedAnim);
@@ -129,7 +130,7 @@ void AttachAngerSkillUI::EachFrame() {
 }
 
 void AttachAngerSkillUI::MainCharacter_OnSkillSelected(int32_t index) {
-  if (!mySkillUITransform.Has(index)) return;
+  if (!mySkillUITransform.HasIndex(index)) return;
   mySkillUITransform[std::exchange(myPreSelected, index)]->GetBelow<Animator>()->Play(myUnselectedAnim);
   mySkillUITransform[index]->GetBelow<Animator>()->Play(mySelectedAnim);
 }

@@ -24,7 +24,7 @@ class AttachNameUI : public Component {
  protected:
   Weak<Label> myText;
   Weak<MyCharacter> myCharacter;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 
  private:
   void UpdateText(bool isAI);
@@ -52,7 +52,7 @@ class AttachLevelUI : public Component {
   Weak<Label> myText;
   Weak<Node> myObj;
   Vector3 myOffset;  // for the characters of others, which have no energy bar
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 class AttachTitleUI : public Component {

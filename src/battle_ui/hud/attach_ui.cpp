@@ -32,13 +32,14 @@ void AttachToObjUI::UpdateUI() {
 
 void AttachToObjUI::UpdatePosition() {
   if (!myAttachObject || !Camera::Main()) return;
-  Vector3 place = myAttachObject->Position();
-  if (myAttachAABB && myAttachRenderer) place = myAttachRenderer->node->ToWorld(myAttachRenderer->Extent().center);
-  if (myUseUIOffset) return node->SetPosition(UIUtils::WorldToUIPos(place) + myOffset);
+  Vector3 targetPosition = myAttachObject->Position();
+  if (myAttachAABB && myAttachRenderer)
+    targetPosition = myAttachRenderer->node->ToWorld(myAttachRenderer->LocalBounds().center);
+  if (myUseUIOffset) return node->SetPosition(UIUtils::WorldToUIPos(targetPosition) + myOffset);
   Vector3 offset = myOffset;
   if (auto camera = FollowCameraController::Instance(); camera && (offset.x != 0 || offset.z != 0))
     offset = Quaternion::Euler(0, camera->CurrentSetting().yaw, 0) * offset;
-  node->SetPosition(UIUtils::WorldToUIPos(place + offset * myAttachObject->LocalScale()));
+  node->SetPosition(UIUtils::WorldToUIPos(targetPosition + offset * myAttachObject->LocalScale()));
 }
 
 void AttachToWorldPosUI::Started() { UpdateUI(); }
@@ -68,24 +69,25 @@ void AttachCountDownCharacterUI::UpdatePosition() {
 // ---- over a character
 
 void AttachToCharacterUI::Init(MyCharacter& character) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myCharacter = &character;
   myAttach->SetAttachObject(character.node);
   auto& actions = *character.myActionAgent;
-  myFollowing.Add(character.OnVisibleUpdated, this, &AttachToCharacterUI::UpdateVisible);
-  myFollowing.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
-  myFollowing.Add(character.OnRemove, this, [this] { myFollowing.Clear(); });
-  myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
-    SetReason(action, true);
+  mySubscriptions.Add(character.OnVisibleUpdated, this, &AttachToCharacterUI::UpdateVisible);
+  mySubscriptions.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
+  mySubscriptions.Add(character.OnRemove, this, [this] { mySubscriptions.Clear(); });
+  mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
+    SetHideReason(action, true);
     if (action.myType() != MyActionType::AppearAnimation || !myTitleNode || myTitleNode->Children().empty()) return;
     myShowingTitle = false;
     if (auto root = GameUIRoot::Instance()) Run(ieShowTitle, ShowTitle(root->myAttachTitleDelayTime));
   });
-  myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetReason(action, false); });
-  myFollowing.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
-  myFollowing.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
+  mySubscriptions.Add(actions.OnActionEnd, this,
+                      [this](Node*, BaseAction& action, bool) { SetHideReason(action, false); });
+  mySubscriptions.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
+  mySubscriptions.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
   if (actions.IsCurrentDie()) FollowBody();
-  for (auto& action : actions.Actions()) SetReason(*action, true);
+  for (auto& action : actions.Actions()) SetHideReason(*action, true);
   if (auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id)) myRoofHide = first->myRoofHide;
   UpdateVisible();
 }
@@ -95,7 +97,7 @@ void AttachToCharacterUI::FollowBody() {
   myAttach->myAttachRenderer = myCharacter->myRenderers.empty() ? nullptr : myCharacter->myRenderers.front();
 }
 
-void AttachToCharacterUI::SetReason(BaseAction& action, bool running) {
+void AttachToCharacterUI::SetHideReason(BaseAction& action, bool running) {
   switch (action.myType()) {
     case MyActionType::Covered:
       myCovered = running;

@@ -57,7 +57,7 @@ class AttachToCharacterUI : public Component {
  public:
   Weak<Node> myMainNode, myTitleNode;
   virtual void Init(MyCharacter& character);
-  bool IsOver(const MyCharacter& character) const { return myCharacter == &character; }
+  bool IsAttachedTo(const MyCharacter& character) const { return myCharacter == &character; }
   void UpdateRoofHide(bool hide);
   void UpdateVisible();
   COMPONENT(AttachToCharacterUI, Component, myMainNode, myTitleNode, myAttach)
@@ -68,12 +68,12 @@ class AttachToCharacterUI : public Component {
 
  private:
   void FollowBody();  // where it has fallen
-  void SetReason(BaseAction& action, bool running);
+  void SetHideReason(BaseAction& action, bool running);
   Routine ShowTitle(float delayTime);
   bool myCovered = false, myAppear = false, myDisable = false, myHide = false, myAimSkill = false;
   bool myRoofHide = false, mySkillTransfer = false, myAttachToOther = false, myShowingTitle = false;
   RoutineSlot ieShowTitle;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // What an effect puts on the screen for a while, with a way in and a way out.

@@ -18,7 +18,7 @@ void BagCellUI::Created() {
 }
 
 void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   StopRoutines();
   myIndex = index;
   auto first = cell && !cell->Entities.empty() ? MeManager::MainGame()->GetEntity(cell->Entities.front()) : nullptr;
@@ -31,12 +31,13 @@ void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
   myCountText->text = cell->Entities.Count() > 1 ? ToText(cell->Entities.Count()) : Text("");
   if (auto counted = GameObjectManager::Find<IBagAmountObject>(first->Id)) {
     ShowAmount(counted->GetAmount());
-    myFollowing.Add(counted->OnAmountUpdated, this, [this](IBagAmountObject* one) { ShowAmount(one->GetAmount()); });
+    mySubscriptions.Add(counted->OnAmountUpdated, this,
+                        [this](IBagAmountObject* one) { ShowAmount(one->GetAmount()); });
   }
   if (!IsActive()) return;
   myEffectScale->ResetToStart();
   myEffectScale->PlayForward();
-  Spawn(*myEffectPrefab, *node);
+  AddCopy(*myEffectPrefab, *node);
   ShowTip();
   After(myDelayHideTipTime, [this] { HideTip(); });
 }
@@ -89,12 +90,13 @@ static Ref<BagCell> CellAt(int32_t index) { return MeManager::MainCharacter()->m
 void BagPanel::Created() { SetInstance(); }
 
 void BagPanel::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   Build();
   if (!postChar) return;
   auto& entity = *postChar->myCharacterEntity();
-  myFollowing.Add(entity.OnBagUpdated, this, [this](CharacterEntity&, int32_t index) { HandleOnBagUpdated(index); });
-  myFollowing.Add(entity.OnPropUpdated, this, [this] {
+  mySubscriptions.Add(entity.OnBagUpdated, this,
+                      [this](CharacterEntity&, int32_t index) { HandleOnBagUpdated(index); });
+  mySubscriptions.Add(entity.OnPropUpdated, this, [this] {
     if (Capacity() != myUiList.Count()) Build();
   });
 }
@@ -103,16 +105,16 @@ void BagPanel::Build() {
   myItemSlot->DestroyChildren();
   myUiList.clear();
   for (int32_t index = 0; index < Capacity(); ++index) {
-    auto& cell = *myUiList.emplace_back(Spawn(*myBagItemPrefab, *myItemSlot).Get<BagCellUI>());
+    auto& cell = *myUiList.emplace_back(AddCopy(*myBagItemPrefab, *myItemSlot).Get<BagCellUI>());
     cell.myBtn->myCancelSkillRegion = myDropRegion;
     cell.Init(index, CellAt(index));
   }
 }
 
 void BagPanel::HandleOnBagUpdated(int32_t index) {
-  if (myUiList.Has(mySelectedIndex)) myUiList[mySelectedIndex]->Unselected();
+  if (myUiList.HasIndex(mySelectedIndex)) myUiList[mySelectedIndex]->Unselected();
   mySelectedIndex = index;
-  if (myUiList.Has(index)) myUiList[index]->Init(index, CellAt(index));
+  if (myUiList.HasIndex(index)) myUiList[index]->Init(index, CellAt(index));
 }
 
 void BagPanel::ShowTip(int32_t classId) {

@@ -34,7 +34,7 @@ class BagCellUI : public Component {
   Weak<UIEffectList> myEffectScale;
   float myDelayHideTipTime = 3;
   int32_t myIndex = 0, myClassId = 0;  // of what it holds; 0: nothing
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
@@ -58,5 +58,5 @@ class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
   Weak<CanvasGroup> myTipCanvas;
   List<Weak<BagCellUI>> myUiList;
   int32_t mySelectedIndex = -1;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };

@@ -179,7 +179,7 @@ void BattleMeMsgPanel::Created() { SetInstance(); }
 void BattleMeMsgPanel::Started() { BattleMsgManager::Instance()->OnShowMeMsg.Add(this, &BattleMeMsgPanel::ShowMsg); }
 
 void BattleMeMsgPanel::ShowMsg(const Text& msg) {
-  auto& line = Spawn(*myTextPrefab, *mySlot);
+  auto& line = AddCopy(*myTextPrefab, *mySlot);
   line.GetBelow<Label>()->text = msg;
   line.Destroy(myTime);
 }
@@ -224,5 +224,5 @@ void KillMsg::OnKill(int32_t deadId, int32_t killerId) {
 KillMsgItem& KillMsg::GetItem() {
   for (auto& item : msgItems)
     if (!item->node->IsActiveSelf()) return *item;
-  return *msgItems.emplace_back(Spawn(*myMsgItemPefab, *myGrid).Get<KillMsgItem>());
+  return *msgItems.emplace_back(AddCopy(*myMsgItemPefab, *myGrid).Get<KillMsgItem>());
 }

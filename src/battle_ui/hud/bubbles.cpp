@@ -41,9 +41,9 @@ void BubbleDialogManager::Init() {
 }
 
 void BubbleDialogManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   if (!postChar) return;
-  myFollowing.Add(postChar->myCharacterEntity()->OnExpUpdated, this, [this](auto&, int32_t oldExp, int32_t newExp) {
+  mySubscriptions.Add(postChar->myCharacterEntity()->OnExpUpdated, this, [this](auto&, int32_t oldExp, int32_t newExp) {
     MeManager_MainCharacterEntity_OnExpUpdated(oldExp, newExp);
   });
 }
@@ -67,7 +67,7 @@ Node* BubbleDialogManager::GetEmojiDialog(const Node& obj) const { return Bubble
 Node& BubbleDialogManager::InstantiateDialog(Dialogs& dialogs, const Node& prefab, Node& obj) {
   if (auto* old = BubbleOf(dialogs, obj)) old->Destroy();
   std::erase_if(dialogs, [](auto& entry) { return !entry.second; });
-  return *dialogs.emplace_back(&obj, &Spawn(prefab, *mySlot)).second;
+  return *dialogs.emplace_back(&obj, &AddCopy(prefab, *mySlot)).second;
 }
 
 void BubbleDialogManager::RemoveBubble(const Node& obj) {

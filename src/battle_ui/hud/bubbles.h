@@ -39,7 +39,7 @@ class BubbleDialogManager : public SceneInstance<BubbleDialogManager, GameUIBase
   void MeManager_MainCharacterEntity_OnExpUpdated(int32_t oldExp, int32_t newExp);
   Weak<Node> mySlot, myTextDialogPrefab, myEmojiDialogPrefab, myComplexDialogPrefab;
   Dialogs myDialogDict, myEmojiDialogDict;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 class AttachExpMessageUI : public Component {

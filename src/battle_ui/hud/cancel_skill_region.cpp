@@ -18,7 +18,7 @@ void CancelSkillRegion::Show() {
 }
 
 void CancelSkillRegion::OnDrag(PointerEvent& event) {
-  if (myContent->IsActiveSelf()) SetInRegion(IsInRegion(node->rect->FromScreen(event.position)));
+  if (myContent->IsActiveSelf()) SetInRegion(IsInRegion(node->rect->ScreenToLocal(event.position)));
 }
 
 void CancelSkillRegion::OnPointerUp(PointerEvent&) {

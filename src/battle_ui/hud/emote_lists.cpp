@@ -76,7 +76,7 @@ void SelectCommonEmotionPanel::TurnPage(int32_t by) {
 void SelectCommonEmotionPanel::Refresh() {
   myItemPool.CacheAllGetItems();
   myPageText->text = Format("{0}/{1}", myCurrentPage, myTotalPage);
-  for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.Has(i); ++i) {
+  for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.HasIndex(i); ++i) {
     auto& cell = *myItemPool.GetItem();
     cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), {});
     cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
@@ -86,7 +86,7 @@ void SelectCommonEmotionPanel::Refresh() {
 
 void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event) {
   if (phase == DragPhase::Begin) myDragImage->sprite = IconOf(id);
-  Vector2 place = myDragParent->rect->FromScreen(event.position);
+  Vector2 place = myDragParent->rect->ScreenToLocal(event.position);
   myDragImage->node->SetLocalPosition({place.x, place.y, 0});
   Parts::Show(myDragImage, phase != DragPhase::End);
 }
@@ -97,7 +97,7 @@ CommonEmojiItem* EmojiListBase::AddItem(int32_t id) { return MakeItem(id, *mySlo
 
 void CommonEmojiHandler::Init() {
   auto ids = Owned({CollectionType::Emotion, CollectionType::GameToy});
-  for (int32_t i = 0; i < myInnerCount + myOuterCount && ids.Has(i); ++i) {
+  for (int32_t i = 0; i < myInnerCount + myOuterCount && ids.HasIndex(i); ++i) {
     bool inner = i < myInnerCount;
     float angle = inner ? static_cast<float>(360 * i / myInnerCount)
                         : static_cast<float>(i - myInnerCount) * myOuterDegree + myOuterStartDegree;
@@ -135,7 +135,7 @@ void ExtraAnimationHandler::Started() { Init(); }
 void ExtraAnimationHandler::Init() {
   mySlot->DestroyChildren();
   for (int32_t id : Owned({CollectionType::ExtraAnimation}))
-    Spawn(*myAnimationItemPrefab, *mySlot).Get<ExtraAnimationItem>()->Init(id, *myPanel);
+    AddCopy(*myAnimationItemPrefab, *mySlot).Get<ExtraAnimationItem>()->Init(id, *myPanel);
 }
 
 void ExtraAnimationItem::Init(int32_t id, EmotionPanel& panel) {

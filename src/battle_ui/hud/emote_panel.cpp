@@ -5,7 +5,7 @@
 #include "battle/control/my_control_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/skills/indicate_manager.h"
-#include "battle_ui/hud/cd_displays.h"
+#include "battle_ui/hud/button_gauges.h"
 #include "battle_ui/hud/emote_lists.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -157,7 +157,7 @@ CommonEmojiItem* EmojiItemMaker::MakeItem(int32_t id, Node& parent, EmotionPanel
   if (row && row->CollectionType == CollectionType::GameToy)
     prefab = GameEntityManager::GetInfo<GameToyInfo>(id) ? myGameToyItemPrefab : myNewGameToyItemPrefab;
   if (!prefab) return nullptr;
-  auto item = Spawn(*prefab, parent).Get<CommonEmojiItem>();
+  auto item = AddCopy(*prefab, parent).Get<CommonEmojiItem>();
   item->Init(id, panel);
   return item.get();
 }
@@ -191,7 +191,7 @@ void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
   myPanel = &panel;
   myImage->color = myNormalColor;
   auto& ids = MeManager::MainPlayer()->CommonEmotions;
-  int32_t id = ids.Has(index) && IsEmoteUsable(ids[index]) ? ids[index] : 0;
+  int32_t id = ids.HasIndex(index) && IsEmoteUsable(ids[index]) ? ids[index] : 0;
   if (myItem && myItem->myId == id) return;
   if (myItem) myItem->node->Destroy();
   myItem = panel.GetItem(id, *mySlot);

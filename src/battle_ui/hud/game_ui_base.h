@@ -9,18 +9,19 @@ class MyCharacter;
 
 // Listeners that end together, as those on the character or weapon that a widget shows at present:
 //
-//   myFollowing.Clear();
-//   myFollowing.Add(character.OnDie, this, &Bar::UpdateSlider);  // an operation without parameters fits every event
+//   mySubscriptions.Clear();
+//   mySubscriptions.Add(character.OnDie, this, &Bar::UpdateSlider);  // an operation without parameters fits every
+//   event
 class Subscriptions {
  public:
   template <OnThrow Policy, class... A, class T, class F>
   void Add(EventOf<Policy, A...>& event, T* listener, F operation) {
-    event.AddAgain(myOwner.Present(), Callback<void(A...)>(listener, std::move(operation)));
+    event.AddWithoutReplacing(myOwner.CurrentOwner(), Callback<void(A...)>(listener, std::move(operation)));
   }
-  void Clear() { myOwner.Drop(); }
+  void Clear() { myOwner.DropCallbacks(); }
 
  private:
-  Latest myOwner;
+  CallbackOwner myOwner;
 };
 
 class GameUIBase : public Component {

@@ -91,7 +91,7 @@ Node* GameUIRoot::GetFactionEffect(int32_t faction) const {
   return myEnemysFactionEffectPrefab[EnemyIndex(faction, myEnemysFactionEffectPrefab.Count())].get();
 }
 
-Ref<Material> GameUIRoot::OfSide(const Ref<Material>& plain, Color color) {
+Ref<Material> GameUIRoot::GetOutlinedMaterial(const Ref<Material>& plain, Color color) {
   for (auto& made : mySideMaterials)
     if (made.plain == plain && made.color == color) return made.outlined;
   auto outlined = plain->Copy();
@@ -110,7 +110,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
     for (auto& material : renderer->materials) {
       if (!material || !material->shader->ofModels) continue;
       if (std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end()) continue;
-      material = OfSide(material, color);
+      material = GetOutlinedMaterial(material, color);
     }
   }
 }
@@ -119,7 +119,7 @@ void GameUIRoot::OutlineBody(MyCharacter& character) {
 
 int32_t GameUIRoot::GetHpSortOrder() { return std::exchange(CurrentHpSortOrder, CurrentHpSortOrder + 10); }
 
-void GameUIRoot::Register(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui) {
+void GameUIRoot::ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui) {
   if (auto old = dict.Get(key)) old->Destroy();
   if (ui)
     dict[key] = ui;
@@ -132,26 +132,26 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
   if (auto* character = dynamic_cast<MyCharacter*>(obj)) {
     if (character->myShowAttachUI) CreateUI(*character);
     if (!character->myShowFactionEffect) return;
-    Spawn(*GetFactionEffect(character->GetFaction()), *character->node);
+    AddCopy(*GetFactionEffect(character->GetFaction()), *character->node);
     OutlineBody(*character);
     character->myBodyAgent->OnBodyChanged.Add(this, [this](MyCharacter* changed, MyBody*) { OutlineBody(*changed); });
     return;
   }
   auto* target = dynamic_cast<IBattleObject*>(obj);
   if (!target || !target->HpSliderPrefab()) return;
-  auto& ui = Spawn(*target->HpSliderPrefab(), *myAttachSlot);
+  auto& ui = AddCopy(*target->HpSliderPrefab(), *myAttachSlot);
   auto bar = ui.Get<AttachEntityHpSpriteUI>();
   if (!bar) {
     LogUtils::Error("GameUIRoot --- entity hp --- null {}", obj->node->name);
     return ui.Destroy();
   }
   bar->Init(*target);
-  Register(myAttachTopUIDict, obj->myEntity->Id, &ui);
+  ReplaceUI(myAttachTopUIDict, obj->myEntity->Id, &ui);
 }
 
 void GameUIRoot::OnObjectRemoved(MyGameObject* obj) {
   if (!obj->myEntity) return;
-  Register(myAttachTopUIDict, obj->myEntity->Id, nullptr);
+  ReplaceUI(myAttachTopUIDict, obj->myEntity->Id, nullptr);
   myLastHpDriftTimeDict.erase(obj->myEntity->Id);
 }
 
@@ -167,25 +167,25 @@ static bool IsMadeWhole(const MyCharacter& character) {
 
 void GameUIRoot::CreateUI(MyCharacter& character) {
   auto entity = character.myCharacterEntity();
-  auto& top = *Spawn(*myTopAttachUIPrefab, *myAttachSlot).Get<AttachToCharacterUI>();
-  Register(myAttachTopUIDict, entity->Id, top.node);
+  auto& top = *AddCopy(*myTopAttachUIPrefab, *myAttachSlot).Get<AttachToCharacterUI>();
+  ReplaceUI(myAttachTopUIDict, entity->Id, top.node);
   top.Init(character);
 
   auto& main = *top.myMainNode;
   if (auto player = GamePlayerInfo::Find(entity->PlayerID); player && player->Title > 0)
-    Spawn(*myAttachTitlePrefab, *top.myTitleNode).Get<AttachTitleUI>()->Init(character, player->Title);
-  if (ShowsName(*entity)) Spawn(*myNameUIPrefab, main).Get<AttachNameUI>()->Init(character);
+    AddCopy(*myAttachTitlePrefab, *top.myTitleNode).Get<AttachTitleUI>()->Init(character, player->Title);
+  if (ShowsName(*entity)) AddCopy(*myNameUIPrefab, main).Get<AttachNameUI>()->Init(character);
   if (MyGame::Instance()->ShowLevel && myLevelUIPrefab)
-    Spawn(*myLevelUIPrefab, main).Get<AttachLevelUI>()->Init(character);
-  Spawn(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
+    AddCopy(*myLevelUIPrefab, main).Get<AttachLevelUI>()->Init(character);
+  AddCopy(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
   if (MeManager::Instance()->IsMeCharacter(entity) && myEnergyUIPrefab &&
       !FunctionLimitManager::IsRollLimit(MeManager::MainPlayer().get())) {
-    Spawn(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>()->Init(character);
+    AddCopy(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>()->Init(character);
   }
 
   character.OnDamage.Add(this, &GameUIRoot::Character_OnDamage);
   entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t hp) {
-    auto view = healed.View<MyCharacter>();
+    auto view = healed.ObjectAs<MyCharacter>();
     if (hp > 0 && healed.Applyed && view && !IsMadeWhole(*view)) ShowDrift(*view, hp, {0, 1, 0, 1});
   });
 }
@@ -199,7 +199,7 @@ void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) 
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
   if (!character) return;
   for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(true))  // also his shield and what he carries
-    if (ui->IsOver(*character)) ui->UpdateRoofHide(!visible);
+    if (ui->IsAttachedTo(*character)) ui->UpdateRoofHide(!visible);
 }
 
 Node* GameUIRoot::GetAttachTopUIMainNode(const MyCharacter& character) const {
@@ -219,24 +219,24 @@ void GameUIRoot::ReplaceAttachName(const Node& prefab) {
     auto character = GameObjectManager::Find<MyCharacter>(id);
     auto old = character && ShowsName(*character->myCharacterEntity()) ? ui->GetBelow<AttachNameUI>(true) : nullptr;
     if (!old) continue;
-    Spawn(prefab, *old->node->Parent()).Get<AttachNameUI>()->Init(*character);
+    AddCopy(prefab, *old->node->Parent()).Get<AttachNameUI>()->Init(*character);
     old->node->Destroy();
   }
 }
 
 void GameUIRoot::CreateActionShieldHpUI(BaseAction& action, const Node& prefab) {
   if (!action.As<IFilterDamageAction>()) return;
-  auto& ui = Spawn(prefab, *myAttachSlot);
+  auto& ui = AddCopy(prefab, *myAttachSlot);
   auto bar = ui.Get<AttachActionShieldHpSpriteUI>();
   if (!bar) {
     LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType()));
     return ui.Destroy();
   }
   bar->Init(action);
-  Register(myAttachActionShieldUIDict, action.myCookie(), &ui);
+  ReplaceUI(myAttachActionShieldUIDict, action.myCookie(), &ui);
 }
 
-void GameUIRoot::DestroyActionShieldHpUI(int32_t cookie) { Register(myAttachActionShieldUIDict, cookie, nullptr); }
+void GameUIRoot::DestroyActionShieldHpUI(int32_t cookie) { ReplaceUI(myAttachActionShieldUIDict, cookie, nullptr); }
 
 // ---- floating numbers
 
@@ -286,7 +286,7 @@ void GameUIRoot::ShowDrift(MyCharacter& character, int32_t value, Color color) {
 HPDrift& GameUIRoot::GetHPDrift() {
   for (auto& drift : myHPDrifts)
     if (drift && !drift->node->IsActiveSelf()) return *drift;
-  return *myHPDrifts.emplace_back(Spawn(*myHPTextPrefab, *myNumberSlot).Get<HPDrift>());
+  return *myHPDrifts.emplace_back(AddCopy(*myHPTextPrefab, *myNumberSlot).Get<HPDrift>());
 }
 
 void HPDrift::Created() { myTweeners.front()->SetOnFinished(this, &HPDrift::OnPlayEnd); }

@@ -76,8 +76,8 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void OnObjectRemoved(MyGameObject* obj);
   void CreateUI(MyCharacter& character);
   void OutlineBody(MyCharacter& character);
-  Ref<Material> OfSide(const Ref<Material>& plain, Color color);
-  void Register(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui);  // in place of the one before
+  Ref<Material> GetOutlinedMaterial(const Ref<Material>& plain, Color color);
+  void ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui);  // in place of the one before
   void Character_OnDamage(MyCharacter* character, IBattleObject* attacker, int32_t hp);
   Routine DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, double delayTime);
   void ShowHPDrift(MyCharacter& character, int32_t hp);

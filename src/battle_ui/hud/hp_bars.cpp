@@ -68,12 +68,12 @@ Routine FleetingBar::DelayHide(Weak<Node> shown) {
 
 void CharacterHpBar::Init(MyCharacter& character) {
   myCharacter = &character;
-  myFollowing.Clear();
-  myFollowing.Add(character.myCharacterEntity()->OnHpUpdated, this, &CharacterHpBar::UpdateSlider);
-  myFollowing.Add(character.OnDie, this, &CharacterHpBar::UpdateSlider);
-  myFollowing.Add(character.OnRelive, this, &CharacterHpBar::UpdateSlider);
-  myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, &CharacterHpBar::UpdateBarIndex);
-  Follow();
+  mySubscriptions.Clear();
+  mySubscriptions.Add(character.myCharacterEntity()->OnHpUpdated, this, &CharacterHpBar::UpdateSlider);
+  mySubscriptions.Add(character.OnDie, this, &CharacterHpBar::UpdateSlider);
+  mySubscriptions.Add(character.OnRelive, this, &CharacterHpBar::UpdateSlider);
+  mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, &CharacterHpBar::UpdateBarIndex);
+  AddSubscriptions();
   UpdateSlider();
   UpdateBarIndex();
 }
@@ -89,11 +89,11 @@ bool CharacterHpBar::ShowUnlessDead(Node& bar) {
   return alive;
 }
 
-void AttachHpSpriteUI::Follow() {
+void AttachHpSpriteUI::AddSubscriptions() {
   auto& entity = *myCharacter->myCharacterEntity();
-  myFollowing.Add(entity.OnShieldUpdate, this, &AttachHpSpriteUI::UpdateSlider);
-  myFollowing.Add(entity.OnPropUpdated, this, &AttachHpSpriteUI::UpdateSlider);
-  myFollowing.Add(myCharacter->OnLocalShieldUpdated, this, [this](int32_t shield) {
+  mySubscriptions.Add(entity.OnShieldUpdate, this, &AttachHpSpriteUI::UpdateSlider);
+  mySubscriptions.Add(entity.OnPropUpdated, this, &AttachHpSpriteUI::UpdateSlider);
+  mySubscriptions.Add(myCharacter->OnLocalShieldUpdated, this, [this](int32_t shield) {
     myLocalShield = shield;
     UpdateSlider();
   });
@@ -107,8 +107,8 @@ void AttachHpSpriteUI::UpdateSlider() {
   double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);
   ShowNumber(myHPText, entity.Hp());
   auto fill = [&](SpriteSlider& first, SpriteSlider& second) {
-    first.SetValue(Share(health, total));
-    second.SetValue(Share(shield, total));
+    first.SetValue(Fraction(health, total));
+    second.SetValue(Fraction(shield, total));
     second.node->SetLocalPosition(first.node->LocalPosition() +
                                   Vector3{(first.GetWidth() + second.GetWidth()) / 2, 0, 0});
   };
@@ -140,8 +140,8 @@ void AttachHpUI::UpdateBarIndex() {
 }
 
 void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
-  if (postChar) myFollowing.Add(postChar->myCharacterEntity()->OnHpUpdated, this, &HpSlider::UpdateSlider);
+  mySubscriptions.Clear();
+  if (postChar) mySubscriptions.Add(postChar->myCharacterEntity()->OnHpUpdated, this, &HpSlider::UpdateSlider);
   UpdateSlider();
 }
 
@@ -152,9 +152,9 @@ void HpSlider::UpdateSlider() {
 
 void CharacterEnegyUI::Init(MyCharacter& character) {
   myCharacter = &character;
-  myFollowing.Clear();
-  myFollowing.Add(character.OnDie, this, &CharacterEnegyUI::UpdateSlider);
-  myFollowing.Add(character.OnRelive, this, &CharacterEnegyUI::UpdateSlider);
+  mySubscriptions.Clear();
+  mySubscriptions.Add(character.OnDie, this, &CharacterEnegyUI::UpdateSlider);
+  mySubscriptions.Add(character.OnRelive, this, &CharacterEnegyUI::UpdateSlider);
   if (auto events = LocalEventManager::Instance())
     events->OnDoCharacterSkillFailed.Add(this, &CharacterEnegyUI::OnDoCharacterSkillFailed);
   UpdateSlider();
@@ -165,7 +165,7 @@ void CharacterEnegyUI::UpdateSlider() { mySliderObject->SetActive(!myCharacter->
 
 void CharacterEnegyUI::EachFrame() {
   if (auto entity = myCharacter ? myCharacter->myCharacterEntity() : nullptr)
-    mySlider->SetValue(Share(entity->GetEnegy(), entity->GetProp(PropType::MaxEnegy)));
+    mySlider->SetValue(Fraction(entity->GetEnegy(), entity->GetProp(PropType::MaxEnegy)));
 }
 
 void CharacterEnegyUI::OnDoCharacterSkillFailed(int32_t err) {
@@ -181,9 +181,9 @@ void CharacterEnegyUI::OnDoCharacterSkillFailed(int32_t err) {
 void EntityHpBar::Init(IBattleObject& obj) {
   myObj = obj.GetObject();
   myAttachUI->SetAttachObject(myObj->node);
-  myFollowing.Clear();
-  myFollowing.Add(obj.OnHpUpdated, this, &EntityHpBar::UpdateSlider);
-  myFollowing.Add(myObj->OnVisibleUpdated, this, [this] {
+  mySubscriptions.Clear();
+  mySubscriptions.Add(obj.OnHpUpdated, this, &EntityHpBar::UpdateSlider);
+  mySubscriptions.Add(myObj->OnVisibleUpdated, this, [this] {
     if (!myObj->Visible()) myAttachUI->node->SetActive(false);
   });
   UpdateSlider();
@@ -193,7 +193,7 @@ void EntityHpBar::Init(IBattleObject& obj) {
 void EntityHpBar::UpdateSlider() {
   auto& obj = dynamic_cast<IBattleObject&>(*myObj);
   myAttachUI->UpdatePosition();
-  SetValue(Share(obj.GetHp(), obj.GetBattleProp(PropType::MaxHp)));
+  SetValue(Fraction(obj.GetHp(), obj.GetBattleProp(PropType::MaxHp)));
   ShowAWhile(*myAttachUI->node);
 }
 
@@ -208,8 +208,8 @@ void AttachActionShieldHpSpriteUI::Init(BaseAction& action) {
     myAttachCharacterUI->Init(*character);
   else if (myAttachUI)
     myAttachUI->SetAttachObject(shield.GetObject()->node);
-  myFollowing.Clear();
-  myFollowing.Add(shield.OnProtectValueChanged, this, &AttachActionShieldHpSpriteUI::UpdateSlider);
+  mySubscriptions.Clear();
+  mySubscriptions.Add(shield.OnProtectValueChanged, this, &AttachActionShieldHpSpriteUI::UpdateSlider);
   UpdateSlider();
   if (myHideDelay > 0) Parts::Show(myAttachUI, false);
 }

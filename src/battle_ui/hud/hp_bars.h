@@ -45,7 +45,7 @@ class FleetingBar : public Component {
  protected:
   void ShowAWhile(Node& shown);
   float myHideDelay = 3;  // 0: it stays
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 
  private:
   Routine DelayHide(Weak<Node> shown);
@@ -63,7 +63,7 @@ class CharacterHpBar : public FleetingBar {
   COMPONENT(CharacterHpBar, FleetingBar, myHPColor)
 
  protected:
-  virtual void Follow() {}
+  virtual void AddSubscriptions() {}
   bool ShowUnlessDead(Node& bar);
   Weak<MyCharacter> myCharacter;
   List<Color> myHPColor;  // own, friend, enemy
@@ -78,7 +78,7 @@ class AttachHpSpriteUI : public CharacterHpBar {
             myShieldHighlightSlider, myHpRenderer, myHpHighlightRenderer, myHPHighlightColor, myHPText, mySortOrder)
 
  private:
-  void Follow() override;
+  void AddSubscriptions() override;
   Weak<Node> mySliderObj;
   Weak<SpriteSlider> myHPSlider, myHPHighlightSlider, myShieldSlider, myShieldHighlightSlider;
   Weak<Picture> myHpRenderer, myHpHighlightRenderer;
@@ -107,7 +107,7 @@ class HpSlider : public GameUIBase {
 
  private:
   Weak<Slider> mySlider;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // Flashes when a skill fails for want of energy.
@@ -125,7 +125,7 @@ class CharacterEnegyUI : public Component {
   Weak<Animator> myAnimator;
   Weak<WidgetSound> myAudio;
   Weak<MyCharacter> myCharacter;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // ---- of other things: seen only after their health has changed

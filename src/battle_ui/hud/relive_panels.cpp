@@ -13,11 +13,11 @@
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
 
-MyGameObject* KillerIn(const BaseAction& death) {
+MyGameObject* GetKiller(const BaseAction& death) {
   return GameObjectManager::Find(death.myEntity.To<DieActionEntity>().SourceInfo.Id).get();
 }
 
-float LeftUntilRelive(const CharacterEntity& dead, float reliveTime) {
+float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime) {
   auto death = dead.ActionHandler->GetActionByType(MyActionType::Die);
   return death ? std::max(1.f, std::ceil(reliveTime - TimeManager::CalcTimeElapsed(death->StartTime()))) : reliveTime;
 }
@@ -34,11 +34,11 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else {
     myText->text = Format(LanguageManager::GetText(killMyselfInfo));
   }
-  Run(myCountdown, CountDown(me ? LeftUntilRelive(*me->myCharacterEntity(), reliveTime) : reliveTime));
-  myFollowing.Clear();
-  if (me) myFollowing.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
+  Run(myCountdown, CountDown(me ? GetSecondsUntilRelive(*me->myCharacterEntity(), reliveTime) : reliveTime));
+  mySubscriptions.Clear();
+  if (me) mySubscriptions.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
   // He may come back as another character.
-  myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
+  mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
     if (now) WindowManager::Instance()->Close(*node);
   });
 }
@@ -46,10 +46,10 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
 void MeRelivePanel::Resume() {
   auto me = MeManager::MainCharacter();
   auto death = me ? me->myActionAgent->GetActionByType(MyActionType::Die) : nullptr;
-  if (death) WindowManager::Open<MeRelivePanel>()->Init(KillerIn(*death), MeManager::MainGame()->Info()->ReliveDelay);
+  if (death) WindowManager::Open<MeRelivePanel>()->Init(GetKiller(*death), MeManager::MainGame()->Info()->ReliveDelay);
 }
 
-void MeRelivePanel::Disabled() { myFollowing.Clear(); }
+void MeRelivePanel::Disabled() { mySubscriptions.Clear(); }
 
 Routine MeRelivePanel::CountDown(float seconds) {
   for (SecondsPassed passed; seconds > passed; co_await passed.Next())

@@ -11,9 +11,9 @@ class SceneObject;
 struct CharacterEntity;
 
 // What is left of that time since his death, in whole seconds.
-float LeftUntilRelive(const CharacterEntity& dead, float reliveTime);
+float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime);
 
-MyGameObject* KillerIn(const BaseAction& death);  // may be none
+MyGameObject* GetKiller(const BaseAction& death);  // may be none
 
 // The window that tells who killed him and counts the seconds; it closes when he is back.
 class MeRelivePanel : public Component {
@@ -28,7 +28,7 @@ class MeRelivePanel : public Component {
   Weak<Label> myText, myTimeText;
   Text myInfo, killMyselfInfo = "msg_kill_self";
   RoutineSlot myCountdown;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // He watches the others meanwhile; a tap goes on to the next one.

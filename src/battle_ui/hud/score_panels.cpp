@@ -33,12 +33,12 @@ static Ref<FactionScore> Scores() {
 // ---- gauges
 
 void ScoreSlider::Init(int32_t maxScore) { myMaxScore = maxScore; }
-void ScoreSlider::SetScore(int32_t score) { mySlider->SetValue(Share(score, myMaxScore)); }
+void ScoreSlider::SetScore(int32_t score) { mySlider->SetValue(Fraction(score, myMaxScore)); }
 
 void ObliqueScoreSlider::Init(int32_t maxScore) {
   myRoot->rect->SetWidth(myGridSize + static_cast<float>(maxScore - 1) * myExtendSize + 2 * myGap);
   myGrid->DestroyChildren();
-  for (int32_t i = 0; i < maxScore; ++i) Spawn(*mySegmentPrefab, *myGrid);
+  for (int32_t i = 0; i < maxScore; ++i) AddCopy(*mySegmentPrefab, *myGrid);
 }
 
 void ObliqueScoreSlider::SetScore(int32_t score) {
@@ -55,14 +55,14 @@ void ObliqueScoreSlider::SetMax() { Init(myMax); }
 
 void ScoreEffectUI::Init(int32_t maxScore) {
   if (mySlider) mySlider->Init(maxScore);
-  if (!myHightScoreObj) myHightScoreObj = &Spawn(*myHightScoreEffect, *node);
+  if (!myHightScoreObj) myHightScoreObj = &AddCopy(*myHightScoreEffect, *node);
   Parts::Show(myHightScoreObj, myIsHigh);
 }
 
 void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
   if (std::exchange(myLastScore, score) == score) return;
   ShowNumber(myText, score);
-  if (score > 0 && myScoreChangeEffect) Spawn(*myScoreChangeEffect, *node);
+  if (score > 0 && myScoreChangeEffect) AddCopy(*myScoreChangeEffect, *node);
   if (mySlider) mySlider->SetScore(score);
   auto scores = Scores();
   if (scores && !scores->Info->WarningScores.empty() && myHightScoreObj)
@@ -75,7 +75,8 @@ void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHig
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();
-  return scores && MeManager::MainGame()->Info()->FactionPlayerCount.Has(other) ? scores->GetFactionScore(other) : 0;
+  return scores && MeManager::MainGame()->Info()->FactionPlayerCount.HasIndex(other) ? scores->GetFactionScore(other)
+                                                                                     : 0;
 }
 
 void FactionScorePanel::Init() {
@@ -84,12 +85,12 @@ void FactionScorePanel::Init() {
   if (game->Info()->FactionPlayerCount.empty()) node->SetActive(false);
   if (auto scores = Scores())
     scores->OnFactionScoreUpdated.Add(
-        this, [this](int32_t faction, int32_t score) { ScoreOf(faction).UpdateScore(faction, score); });
+        this, [this](int32_t faction, int32_t score) { GetScoreUI(faction).UpdateScore(faction, score); });
   if (myTarget && !game->Info()->Title.empty()) myTarget->text = Format(LanguageManager::GetText(game->Info()->Title));
   UpdateContent();
 }
 
-ScoreEffectUI& FactionScorePanel::ScoreOf(int32_t faction) const {
+ScoreEffectUI& FactionScorePanel::GetScoreUI(int32_t faction) const {
   if (faction == MeManager::Faction()) return *mySelfScore;
   return myEnemyScores.empty() ? *myEnermyScore : *myEnemyScores[EnemyIndex(faction, myEnemyScores.Count())];
 }
@@ -98,7 +99,7 @@ void FactionScorePanel::UpdateContent() {
   auto scores = Scores();
   if (!scores) return;
   for (int32_t faction = 0; faction < MeManager::MainGame()->Info()->FactionPlayerCount.Count(); ++faction) {
-    auto& widget = ScoreOf(faction);
+    auto& widget = GetScoreUI(faction);
     widget.node->SetActive(true);
     widget.Init(scores->Info->CompleteScore);
     widget.UpdateScore(faction, scores->GetFactionScore(faction));
@@ -138,7 +139,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   if (auto* mark = TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, {}, params).GetNode())
     mark->SetParent(node, false);
   co_await Seconds(myFlyTime);
-  Spawn(*myShakeEffect, *myShakeParent);
+  AddCopy(*myShakeEffect, *myShakeParent);
 }
 
 // ---- the player
@@ -164,9 +165,9 @@ void MoneyText::Init() {
 }
 
 void MoneyText::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   if (!postChar) return;
-  myFollowing.Add(postChar->myCharacterEntity()->OnMoneyUpdated, this, &MoneyText::HandleOnMoneyUpdated);
+  mySubscriptions.Add(postChar->myCharacterEntity()->OnMoneyUpdated, this, &MoneyText::HandleOnMoneyUpdated);
   HandleOnMoneyUpdated();
 }
 
@@ -177,10 +178,10 @@ void MoneyText::HandleOnMoneyUpdated() {
 }
 
 Routine MoneyText::Shake() {
-  myRestPlace = myText->node->LocalPosition();
+  myRestPosition = myText->node->LocalPosition();
   for (float time = 0; time < myShakeTime; time += FrameTime::delta) {
     float reach = myShakeAmount * (1 - time / myShakeTime);
-    myText->node->SetLocalPosition(*myRestPlace +
+    myText->node->SetLocalPosition(*myRestPosition +
                                    Vector3{RandomUtils::Range(-reach, reach), RandomUtils::Range(-reach, reach), 0});
     co_await NextFrame();
   }
@@ -188,7 +189,7 @@ Routine MoneyText::Shake() {
 }
 
 void MoneyText::StopShake() {
-  if (auto rest = std::exchange(myRestPlace, std::nullopt)) myText->node->SetLocalPosition(*rest);
+  if (auto rest = std::exchange(myRestPosition, std::nullopt)) myText->node->SetLocalPosition(*rest);
 }
 
 void MoneyText::Disabled() { StopShake(); }
@@ -246,15 +247,15 @@ void RankRow::ColorName(bool self, int32_t faction) {
 }
 
 void DetailScorePanel::Created() {
-  for (int32_t i = 0; i < myMaxItem; ++i) myItemList.push_back(Spawn(*myItemPrefab, *myGrid).Get<DetailScoreItem>());
+  for (int32_t i = 0; i < myMaxItem; ++i) myItemList.push_back(AddCopy(*myItemPrefab, *myGrid).Get<DetailScoreItem>());
 }
 
 void DetailScorePanel::Init() {
   if (myUpdate) {
     auto& recorder = *MeManager::MainGame()->PlayerDataHandler;
-    myFollowing.Add(recorder.OnGameDataAdd, this, &DetailScorePanel::UpdateContent);
-    myFollowing.Add(recorder.OnGameDataRemove, this, &DetailScorePanel::UpdateContent);
-    myFollowing.Add(recorder.OnGameDataUpdated, this, &DetailScorePanel::UpdateContent);
+    mySubscriptions.Add(recorder.OnGameDataAdd, this, &DetailScorePanel::UpdateContent);
+    mySubscriptions.Add(recorder.OnGameDataRemove, this, &DetailScorePanel::UpdateContent);
+    mySubscriptions.Add(recorder.OnGameDataUpdated, this, &DetailScorePanel::UpdateContent);
   }
   UpdateContent();
 }
@@ -281,8 +282,8 @@ void DetailScorePanel::UpdateContent() {
     if (own >= 0) mySelfRankItem->Refresh(*entries[own], own + 1);
   }
   for (int i = 0; i < myItemList.Count(); ++i) {
-    myItemList[i]->node->SetActive(entries.Has(i));
-    if (entries.Has(i)) myItemList[i]->Refresh(*entries[i], i + 1);
+    myItemList[i]->node->SetActive(entries.HasIndex(i));
+    if (entries.HasIndex(i)) myItemList[i]->Refresh(*entries[i], i + 1);
   }
 }
 
@@ -291,11 +292,13 @@ void DetailScoreTopBar::Started() {
   UGUIEventListener::Get(*myClickArea).onClick.Add(this, &DetailScoreTopBar::ArrowIconClickHandler);
 }
 
-bool DetailScoreTopBar::IsLow() const { return myDragUI->NormalizedPosition().y < 0.5f; }
+bool DetailScoreTopBar::IsPulledUp() const { return myDragUI->NormalizedPosition().y < 0.5f; }
 
 void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
   myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, myArrowIcon->LocalRotation().EulerAngles().z > 0 ? 0 : 180));
-  myDragUI->MovePanel({0, IsLow() ? -1.f : 1.f});
+  myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});
 }
 
-void DetailScoreTopBar::MoveEndHandler() { myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, IsLow() ? 180 : 0)); }
+void DetailScoreTopBar::MoveEndHandler() {
+  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, IsPulledUp() ? 180 : 0));
+}

@@ -76,7 +76,7 @@ class FactionScorePanel : public GameUIBase {
  public:
   Weak<ScoreEffectUI> mySelfScore, myEnermyScore;
   List<Weak<ScoreEffectUI>> myEnemyScores;  // one for each enemy faction, in place of myEnermyScore
-  ScoreEffectUI& ScoreOf(int32_t faction) const;
+  ScoreEffectUI& GetScoreUI(int32_t faction) const;
   void Init() override;
   void UpdateContent();
   COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myEnemyScores, myTarget)
@@ -135,9 +135,9 @@ class MoneyText : public GameUIBase {
   void StopShake();
   Weak<Label> myText;
   float myShakeAmount = 10, myShakeTime = 0.5f;
-  std::optional<Vector3> myRestPlace;  // while it shakes
+  std::optional<Vector3> myRestPosition;  // while it shakes
   RoutineSlot myShake;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // Tells the goal at the start of a match.
@@ -200,7 +200,7 @@ class DetailScorePanel : public GameUIBase {
   Weak<DetailScoreItem> mySelfRankItem;
   bool myContainsFriend = false, myContainsEnermy = false, mySortByScore = false, myUpdate = true;
   List<Weak<DetailScoreItem>> myItemList;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // Pulls the table down and up again.
@@ -212,7 +212,7 @@ class DetailScoreTopBar : public Component {
  private:
   void ArrowIconClickHandler(Node&);
   void MoveEndHandler();
-  bool IsLow() const;
+  bool IsPulledUp() const;
   Weak<DragPanelUI> myDragUI;
   Weak<Node> myArrowIcon, myClickArea;
 };

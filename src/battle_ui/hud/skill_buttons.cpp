@@ -12,8 +12,8 @@
 #include "battle/objects/my_character.h"
 #include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_scenario.h"
+#include "battle_ui/hud/button_gauges.h"
 #include "battle_ui/hud/cancel_skill_region.h"
-#include "battle_ui/hud/cd_displays.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "battle_ui/hud_utils.h"
 #include "model/formula.h"
@@ -100,7 +100,7 @@ void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
   if (!std::exchange(myDown, false)) return;
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   if (auto panel = SkillPanel::Instance()) panel->FireSkillBtnUp(e, mySkillIndex, myButton->IsDrag);
-  if (myEffectPrefab) Spawn(*myEffectPrefab, *node->Parent());
+  if (myEffectPrefab) AddCopy(*myEffectPrefab, *node->Parent());
 }
 
 void CharacterDefSkillBtn::Init() {
@@ -126,15 +126,15 @@ void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
 // ---- the gauge of anger
 
 void AngerSlider::InitSkill(MyCharacter* character) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myCharacter = character;
-  if (character) myFollowing.Add(character->myCharacterEntity()->OnAngerUpdated, this, &AngerSlider::Ease);
+  if (character) mySubscriptions.Add(character->myCharacterEntity()->OnAngerUpdated, this, &AngerSlider::GlideToAnger);
   Show(Anger());
 }
 
 float AngerSlider::Anger() const {
   auto entity = myCharacter ? myCharacter->myCharacterEntity() : nullptr;
-  return entity ? std::min(Share(entity->GetAnger(), entity->GetProp(PropType::MaxAnger)), 1.f) : 0;
+  return entity ? std::min(Fraction(entity->GetAnger(), entity->GetProp(PropType::MaxAnger)), 1.f) : 0;
 }
 
 void AngerSlider::Show(float value) {
@@ -143,9 +143,9 @@ void AngerSlider::Show(float value) {
   myText->text = Format("{0}%", static_cast<int32_t>(value * 100));
 }
 
-void AngerSlider::Enabled() { Ease(); }
+void AngerSlider::Enabled() { GlideToAnger(); }
 
-void AngerSlider::Ease() {
+void AngerSlider::GlideToAnger() {
   if (IsActive() && !myAngerClearCorotine.IsRunning()) Run(myAngerUpCorotine, SmoothAddAnger());
 }
 
@@ -176,7 +176,7 @@ void AngerSlider::StopClearAnger() { myAngerClearCorotine.Stop(); }
 
 Routine AngerSlider::SmoothClearAnger(double startTime, double totalTime) {
   for (; FrameTime::now - startTime < totalTime; co_await NextFrame())
-    Show(std::clamp(1 - Share(FrameTime::now - startTime, totalTime), 0.f, 1.f));
+    Show(std::clamp(1 - Fraction(FrameTime::now - startTime, totalTime), 0.f, 1.f));
   Run(myAngerUpCorotine, SmoothAddAnger());
 }
 
@@ -188,12 +188,12 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   HasInit = true;
   mySkillIndex = index;
   myCharacter = &character;
-  myFollowing.Clear();
-  if (!ReadSkill()) return;
+  mySubscriptions.Clear();
+  if (!UpdateSkillInfo()) return;
   auto& actions = *character.myActionAgent;
-  myFollowing.Add(actions.OnActionStart, this, &AngerSliderControl::OnActionStart);
-  myFollowing.Add(actions.OnActionEnd, this, &AngerSliderControl::OnActionEnd);
-  myFollowing.Add(character.OnSkillReady, this, [this] {
+  mySubscriptions.Add(actions.OnActionStart, this, &AngerSliderControl::OnActionStart);
+  mySubscriptions.Add(actions.OnActionEnd, this, &AngerSliderControl::OnActionEnd);
+  mySubscriptions.Add(character.OnSkillReady, this, [this] {
     if (!myClearingAnger) ResetButtonState();
   });
   mySkillBtn->InitSkill(&character, index);
@@ -205,7 +205,7 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   ResetButtonState();
 }
 
-bool AngerSliderControl::ReadSkill() {
+bool AngerSliderControl::UpdateSkillInfo() {
   mySkillInfo = GameEntityManager::GetInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
   if (!mySkillInfo) node->SetActive(false);
   return bool(mySkillInfo);
@@ -235,12 +235,12 @@ Routine AngerSliderControl::DelayResetSkill() {
 
 // An action may put another skill into the slot.
 void AngerSliderControl::Refresh(BaseAction& action) {
-  if (!action.As<ICharacterSkillAction>() || !ReadSkill()) return;
+  if (!action.As<ICharacterSkillAction>() || !UpdateSkillInfo()) return;
   if (auto events = LocalEventManager::Instance()) events->OnSkillUpdate(myCharacter.get(), mySkillIndex);
   ResetButtonState();
 }
 
-static SkillAction* CostsAnger(BaseAction& action) {
+static SkillAction* FindAngerCast(BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   return cast && cast->mySkillInfo && cast->mySkillInfo->CostAnger > 0 ? cast : nullptr;
 }
@@ -250,7 +250,7 @@ void AngerSliderControl::OnActionStart(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   if (!cast || !cast->mySkillScenario) return;
   myCurrentSkill = cast->mySkillScenario;
-  if (!CostsAnger(action) || cast->mySkillInfo->IsSkillDown || myCurrentSkill->myClearAngerOnSkillEnd) return;
+  if (!FindAngerCast(action) || cast->mySkillInfo->IsSkillDown || myCurrentSkill->myClearAngerOnSkillEnd) return;
   myClearingAnger = true;
   ShowGauge(true);
   myAngerSlider->SetClearAnger(*cast);
@@ -258,7 +258,7 @@ void AngerSliderControl::OnActionStart(Node*, BaseAction& action) {
 
 void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   Refresh(action);
-  auto* cast = CostsAnger(action);
+  auto* cast = FindAngerCast(action);
   if (!cast) return;
   if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= 0.01f) return EndClearing();
   myClearingAnger = true;
@@ -307,14 +307,14 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
 }
 
 void ChargeSliderMsg::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
-  if (postChar) myFollowing.Add(postChar->myActionAgent->OnActionStart, this, &ChargeSliderMsg::OnActionStart);
+  mySubscriptions.Clear();
+  if (postChar) mySubscriptions.Add(postChar->myActionAgent->OnActionStart, this, &ChargeSliderMsg::OnActionStart);
 }
 
 void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   if (typeid(action) == typeid(ChargeProtectAction)) {
     auto& shield = *action.As<ChargeProtectAction>()->myChargeEntity;
-    ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Share(shield.CurValue, shield.MaxProtectValue));
+    ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue));
   } else if (typeid(action) == typeid(SkillAction)) {
     auto skill =
         MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
@@ -359,7 +359,7 @@ void ActionBtnSlot::Active(const Text& path, const Text& text) {
     auto prefab = ResourceManager::LoadPrefab(path);
     if (!prefab || !prefab->Root()->GetBelow<GameActionBtn>(true))
       return LogUtils::Error("{} is no action button", path);
-    myBtnList[path] = &Spawn(*prefab->Root(), *node);
+    myBtnList[path] = &AddCopy(*prefab->Root(), *node);
   }
   auto& button = *myBtnList.at(path);
   button.GetBelow<Label>(true)->text = text;
@@ -413,13 +413,13 @@ void RideBtns::Instance_OnUsableAmountUpdate() {
 }
 
 void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   meRide = false;
   Parts::Show(myDropBtn, false);
   if (!postChar) return;
   auto& actions = *postChar->myActionAgent;
-  myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { SetRiding(action, true); });
-  myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetRiding(action, false); });
+  mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { SetRiding(action, true); });
+  mySubscriptions.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetRiding(action, false); });
   for (auto& action : actions.Actions()) SetRiding(*action, true);
 }
 

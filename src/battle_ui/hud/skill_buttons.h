@@ -72,7 +72,7 @@ class AngerSlider : public Component {
  private:
   float Anger() const;
   void Show(float value);
-  void Ease();
+  void GlideToAnger();
   Routine SmoothAddAnger();
   Routine SmoothClearAnger(double startTime, double totalTime);
   Weak<Slider> mySlider;
@@ -80,7 +80,7 @@ class AngerSlider : public Component {
   Weak<Node> mySliderEffect;
   Weak<MyCharacter> myCharacter;
   RoutineSlot myAngerUpCorotine, myAngerClearCorotine;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // The anger skill's button while it can be used, else its gauge.
@@ -97,7 +97,7 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
   COMPONENT(AngerSliderControl, Component, myAngerSlider, mySkillBtn)
 
  private:
-  bool ReadSkill();
+  bool UpdateSkillInfo();
   void Refresh(BaseAction& action);
   void OnActionStart(Node*, BaseAction& action);
   void OnActionEnd(Node*, BaseAction& action, bool);
@@ -112,7 +112,7 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
   bool myClearingAnger = false;
   double myDrainStart = 0, myDrainTime = 0;  // of the drain after a cast; no time: there is none
   RoutineSlot myDrain;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // Fills while the player's character charges a skill or a shield.
@@ -128,7 +128,7 @@ class ChargeSliderMsg : public GameUIBase {
   Routine UpdateSlider(int64_t since, float maxTime, float startTime);
   Weak<Node> myContent, myFullEffect;
   Weak<Slider> mySlider;
-  Subscriptions myFollowing, myAction;
+  Subscriptions mySubscriptions, myAction;
 };
 
 // ---- the others
@@ -182,5 +182,5 @@ class RideBtns : public GameUIBase {
   Weak<MyCharacter> myMount;
   bool meRide = false;
   double myLastUpdateTime = 0;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };

@@ -20,7 +20,7 @@
 
 REGISTER_COMPONENT(SkillPanel)
 
-static bool Carries(MyCharacter& character) {
+static bool IsCarryingCharacter(MyCharacter& character) {
   return character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
 }
 static bool CanBeCanceled(const SkillInfo& skill) { return !skill.IsSkillDown || skill.CanCancel; }
@@ -61,12 +61,12 @@ void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
 // ---- which buttons there are
 
 void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   ShowAimButtons(false);
   if (character) {
     auto& actions = *character->myActionAgent;
-    myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { OnActionStart(action); });
-    myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+    mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { OnActionStart(action); });
+    mySubscriptions.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
       if (action.myType() == MyActionType::Aim) ShowAimButtons(false);
     });
   }
@@ -117,7 +117,7 @@ void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
 
 void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& slot) {
   myExtraSkillSlot->SetActive(true);
-  auto& button = *myExtraSkillBtns.emplace_back(Spawn(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
+  auto& button = *myExtraSkillBtns.emplace_back(AddCopy(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
   button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
   button.InitSkill(&character, index);
   if (auto stick = JoystickTurnMsg::Instance()) {
@@ -182,17 +182,17 @@ void SkillPanel::ShowAimButtons(bool aiming) {
 void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
   if (!go.IsActiveSelf()) return;
   go.SetActive(false);
-  myDelayAppear.emplace_back(&go, anim);
+  myControlsToReveal.emplace_back(&go, anim);
   After(0.1, [this] { PlayAppearAnim(); });
 }
 
 void SkillPanel::Enabled() { PlayAppearAnim(); }
 
 void SkillPanel::PlayAppearAnim() {
-  if (myDelayAppear.empty()) return;
+  if (myControlsToReveal.empty()) return;
   auto windows = WindowManager::Instance();
   if (windows->GetTopWindow()) return windows->OnWindowChanged.Add(this, &SkillPanel::PlayAppearAnim);
-  for (auto& [go, anim] : std::exchange(myDelayAppear, {})) {
+  for (auto& [go, anim] : std::exchange(myControlsToReveal, {})) {
     go->SetActive(true);
     for (int layer = 0; layer < myAppearEffectAnimator->LayerCount(); ++layer)
       if (myAppearEffectAnimator->HasState(anim, layer)) myAppearEffectAnimator->Play(anim, layer);
@@ -231,9 +231,9 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
   if (!character) return;
   auto indicators = IndicateManager::Instance();
   auto weapon = character->myEquipAgent->myWeapon;
-  int32_t skillId = Carries(*character) ? indicators->myThrowCharacterSkillId
-                    : weapon            ? weapon->myWeaponEntity()->GetThrowSkillId()
-                                        : character->Info().RollPickSkill;
+  int32_t skillId = IsCarryingCharacter(*character) ? indicators->myThrowCharacterSkillId
+                    : weapon                        ? weapon->myWeaponEntity()->GetThrowSkillId()
+                                                    : character->Info().RollPickSkill;
   indicators->ShowIndicate(skillId, myBtnA, myCancelRegion);
   OnBtnAMove(myBtnA->node, e);
 }
@@ -245,7 +245,7 @@ void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
 }
 
 static int32_t AttackSkill(MyCharacter& character) {
-  if (Carries(character)) return character.Info().PopCharacterSkillId;
+  if (IsCarryingCharacter(character)) return character.Info().PopCharacterSkillId;
   auto& weapon = character.myEquipAgent->myWeapon;
   return weapon ? weapon->GetAttackSkill() : character.Info().DefSkillId;
 }
@@ -254,7 +254,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   auto character = MeManager::MainControlCharacter();
   if (!character) return;
   if (!character->myEntity) return LogUtils::Error("MyBtnB_OnDown mainCharEntity == null");
-  auto* weapon = Carries(*character) ? nullptr : character->myEquipAgent->myWeapon.get();
+  auto* weapon = IsCarryingCharacter(*character) ? nullptr : character->myEquipAgent->myWeapon.get();
   if (weapon && !weapon->myEntity) return LogUtils::Error("MyBtnB_OnDown weapon.myWeaponEntity == null");
 
   int32_t skillId = AttackSkill(*character);

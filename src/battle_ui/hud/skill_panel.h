@@ -98,7 +98,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   Weak<Animator> myAppearEffectAnimator;
   Text myCharacterSkillAppearAnim, myBtnCAppearAnim, myNormalSkillAppearAnim;
   int32_t myHideCounts[ControlCount] = {};
-  std::vector<std::pair<Weak<Node>, Text>> myDelayAppear;  // newly unlocked controls that wait to be shown
+  std::vector<std::pair<Weak<Node>, Text>> myControlsToReveal;  // newly unlocked controls that wait to be shown
   bool mySkillEnable = true;
-  Subscriptions myFollowing, myBtnEvents;
+  Subscriptions mySubscriptions, myBtnEvents;
 };

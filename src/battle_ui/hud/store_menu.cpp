@@ -20,7 +20,7 @@ void StoreMenuManager::Created() { SetInstance(); }
 
 void StoreMenuManager::Show(const Ref<ManualStoreEntity>& store) {
   auto& menu = myCacheMenu[store->_ClassID];
-  if (!menu) menu = Spawn(*myMenuPrefab, *node).Get<StoreMenu>();
+  if (!menu) menu = AddCopy(*myMenuPrefab, *node).Get<StoreMenu>();
   menu->node->SetActive(true);
   if (menu->Store() != store) menu->Init(store);
   menu->Show();
@@ -46,7 +46,7 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
   for (auto& [name, page] : std::exchange(myPageDict, {})) page->node->Destroy();
   myCurrPage = nullptr;
   for (auto& [name, groups] : store->ProductDict) {
-    auto& tab = *myTabsDict.emplace_back(&Spawn(*myTabPrefab, *myTabGrid), name).first;
+    auto& tab = *myTabsDict.emplace_back(&AddCopy(*myTabPrefab, *myTabGrid), name).first;
     for (auto* label : tab.GetAll<Label>(true)) label->text = LanguageManager::TextOrItself(name);
   }
   if (!myTabsDict.empty()) myToggleGroup->SetCurrentSelect(myTabsDict.front().first.get());
@@ -56,7 +56,7 @@ void StoreMenu::ChangeTab(const Text& tab) {
   Parts::Show(myCurrPage, false);
   auto& page = myPageDict[tab];
   if (!page) {
-    page = Spawn(*myProductUIPrefab, *myContentParent->node).Get<ManualStoreProductUI>();
+    page = AddCopy(*myProductUIPrefab, *myContentParent->node).Get<ManualStoreProductUI>();
     page->Init(myStore->Id, *myStore, tab);
   }
   myCurrPage = page;
@@ -86,7 +86,7 @@ void StoreMenu::Hide() {
 
 void ManualStoreProductUI::Init(int32_t storeId, const ManualStoreEntity& store, const Text& tab) {
   for (auto& group : store.ProductDict.at(tab))
-    Spawn(*myPrefab, *myParent).Get<GoodsGrid>()->Init(storeId, group->IdList, group->Name);
+    AddCopy(*myPrefab, *myParent).Get<GoodsGrid>()->Init(storeId, group->IdList, group->Name);
   myParent->Get<FreeSizeBase>()->ResizeTree();
 }
 
@@ -99,7 +99,7 @@ void GoodsGrid::Init(int32_t storeID, const List<int32_t>& goodsList, const Text
   for (auto& icon : std::exchange(myObjs, {})) icon->node->Destroy();
   for (int32_t id : goodsList)
     if (GameEntityManager::GetEntityInfo(id))
-      myObjs.emplace_back(Spawn(*myPrefab, *myGrid).Get<GoodsIcon>())->Init(storeID, id);
+      myObjs.emplace_back(AddCopy(*myPrefab, *myGrid).Get<GoodsIcon>())->Init(storeID, id);
 }
 
 void GoodsGrid::Refresh() {
@@ -113,10 +113,10 @@ void GoodsIcon::Created() {
 }
 
 void GoodsIcon::Enabled() {
-  if (auto me = MeManager::MainCharacterEntity()) myFollowing.Add(me->OnMoneyUpdated, this, &GoodsIcon::Refresh);
+  if (auto me = MeManager::MainCharacterEntity()) mySubscriptions.Add(me->OnMoneyUpdated, this, &GoodsIcon::Refresh);
 }
 
-void GoodsIcon::Disabled() { myFollowing.Clear(); }
+void GoodsIcon::Disabled() { mySubscriptions.Clear(); }
 
 void GoodsIcon::Init(int32_t storeID, int32_t classID) {
   myStoreID = storeID;

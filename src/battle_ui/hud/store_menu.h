@@ -44,7 +44,7 @@ class GoodsIcon : public Component {
   Color myDisableColor, myEnableColor;
   Weak<Node> myClickArea;
   int32_t myStoreID = 0, myClassID = 0;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 class GoodsGrid : public Component {

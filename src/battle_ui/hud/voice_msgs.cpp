@@ -31,8 +31,8 @@ void VoiceMsgUI::Init() {
   RefreshVoiceList();
   auto bombs = MeManager::MainGame().As<GameTeamC4>();  // there the calls go by the side's role
   if (!bombs) return;
-  myFollowing.Add(bombs->StartMatchEvent, this, &VoiceMsgUI::RefreshVoiceList);
-  myFollowing.Add(bombs->OnExchangeRole, this, &VoiceMsgUI::RefreshVoiceList);
+  mySubscriptions.Add(bombs->StartMatchEvent, this, &VoiceMsgUI::RefreshVoiceList);
+  mySubscriptions.Add(bombs->OnExchangeRole, this, &VoiceMsgUI::RefreshVoiceList);
 }
 
 void VoiceMsgUI::ShowMsgList() { MsgList->SetActive(true); }
@@ -47,13 +47,13 @@ void VoiceMsgUI::RefreshVoiceList() {
   float rows = types.Count() > 7 ? 6.5f : static_cast<float>(types.Count());  // half a row shows that there are more
   grid.Parent()->Parent()->rect->SetHeight(Grid->cellSize.y * rows);
   for (int i = 0; i < types.Count(); ++i) {
-    auto& row = *Spawn(*grid.Children().front(), grid).Get<VoiceMsgItem>();
+    auto& row = *AddCopy(*grid.Children().front(), grid).Get<VoiceMsgItem>();
     row.Init(types[i]);
     row.OnItemClick = [this](VoiceMsgType type) {
       OperVoiceMsg::DoOperation(type);
       HideMsgList();
     };
-    row.Line->SetActive(types.Has(i + 1));
+    row.Line->SetActive(types.HasIndex(i + 1));
   }
 }
 

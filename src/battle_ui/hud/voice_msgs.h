@@ -39,7 +39,7 @@ class VoiceMsgUI : public GameUIBase, public IPressHandler {
   Weak<Button> myBtn;
   Weak<Node> MsgList;
   Weak<GridGroup> Grid;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // The last call of anybody, for a while.

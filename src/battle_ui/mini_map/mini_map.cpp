@@ -10,8 +10,8 @@ REGISTER_COMPONENT(MiniMapPoint)
 REGISTER_COMPONENT(MiniMap)
 REGISTER_COMPONENT(MiniMapUI)
 
-static const MiniMapInfo& Info() { return *MyGame::Instance()->myMiniMapInfo; }
-static bool HasMiniMap() { return MyGame::Instance()->myMiniMapInfo && Info().myEnable; }
+static const MiniMapInfo& MapInfo() { return *MyGame::Instance()->myMiniMapInfo; }
+static bool HasMiniMap() { return MyGame::Instance()->myMiniMapInfo && MapInfo().myEnable; }
 
 // ---- a view
 
@@ -22,7 +22,7 @@ void MiniMap::Init() {
 }
 
 void MiniMap::ResetMiniMapImage() {
-  auto& info = Info();
+  auto& info = MapInfo();
   auto& image = *myMiniMapImage->node;
   image.rect->SetSize(info.myImageSize);
   image.SetLocalPosition(info.myImagePos);
@@ -43,19 +43,19 @@ void MiniMap::CameraControllerInitHandler() {
 }
 
 Vector3 MiniMap::TransformWorldPos(Vector3 position) const {
-  Vector3 d = Info().myBottomLeftPos - position;
+  Vector3 d = MapInfo().myBottomLeftPos - position;
   Vector2 half = myMiniMapImage->node->rect->Size() * 0.5f;
   return {d.x * myScale - half.x, d.z * myScale - half.y, 0};
 }
 
 Vector3 MiniMap::TransformWorldPos(const MiniMapPoint& point) const {
-  Vector3 place = TransformWorldPos(point.GetRealWorldPos());
-  if (!point.ClampInMap()) return place;
+  Vector3 mapPosition = TransformWorldPos(point.GetRealWorldPos());
+  if (!point.ClampInMap()) return mapPosition;
   auto& image = *myMiniMapImage->node;
-  Vector3 inMask = myMiniMapMask->ToLocal(image.ToWorld(place));
+  Vector3 inMask = myMiniMapMask->ToLocal(image.ToWorld(mapPosition));
   Vector2 room = (myMiniMapMask->rect->Size() - Vector2{point.myWidth, point.myHeight}) * 0.5f;
   float beyond = std::max(std::abs(inMask.x) / room.x, std::abs(inMask.y) / room.y);
-  return beyond <= 1 ? place : image.ToLocal(myMiniMapMask->ToWorld(inMask * (1 / beyond)));
+  return beyond <= 1 ? mapPosition : image.ToLocal(myMiniMapMask->ToWorld(inMask * (1 / beyond)));
 }
 
 Quaternion MiniMap::TransformWorldRot(Quaternion rotation) const {
@@ -67,7 +67,7 @@ Vector3 MiniMap::TransformWorldPosToMiniMapWorldPos(Vector3 position) const {
 }
 
 void MiniMap::SetMapScale(float scale) {
-  auto& info = Info();
+  auto& info = MapInfo();
   myMiniMapImage->node->rect->SetSize(info.myImageSize * scale);
   myScale = info.myImageSize.x * scale / info.myRealMapSize;
   myDirty = true;
@@ -76,7 +76,7 @@ void MiniMap::SetMapScale(float scale) {
 
 void MiniMap::StartFollowMe(float radius) {
   myFollowMe = true;
-  SetMapScale(myMiniMapMask->rect->Height() / radius * Info().myRealMapSize / Info().myImageSize.x);
+  SetMapScale(myMiniMapMask->rect->Height() / radius * MapInfo().myRealMapSize / MapInfo().myImageSize.x);
 }
 
 void MiniMap::StopFollowMe() {
@@ -177,7 +177,7 @@ void MiniMapUI::Init() {
   HideMiniMap();
   if (!HasMiniMap()) return;
   for (auto* view : Views()) view->Init();
-  if (Info().myMapFollowRadius > 0) myMiniMap->StartFollowMe(Info().myMapFollowRadius);
+  if (MapInfo().myMapFollowRadius > 0) myMiniMap->StartFollowMe(MapInfo().myMapFollowRadius);
   auto& game = *MeManager::MainGame();
   if (game.Started) ShowMiniMap();
   game.OnGameStart.Add(this, &MiniMapUI::ShowMiniMap);
@@ -205,7 +205,7 @@ void MiniMapUI::UpdateBig(bool big) {
   myBigMapBtn->node->SetActive(!big);
   myMiniMap->myMiniMapMask->rect->SetSize(big ? myBigSize : mySmallSize);
   if (myFreeSize) myFreeSize->ResizeTree();
-  float radius = Info().myMapFollowRadius;
+  float radius = MapInfo().myMapFollowRadius;
   if (radius > 0 && !big) {
     myMiniMap->StartFollowMe(radius);
   } else {

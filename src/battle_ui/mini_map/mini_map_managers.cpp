@@ -139,7 +139,7 @@ void C4MiniMapManager::Init() {
 
 void C4MiniMapManager::AddEntityHandler(const Ref<GameEntity>& entity) {
   auto& info = dynamic_cast<const GameInfoTeamC4&>(*MeManager::MainGame()->Info());
-  auto accessory = entity->View<Accessory>();
+  auto accessory = entity->ObjectAs<Accessory>();
   bool bomb = entity->_ClassID == info.C4ClassID;
   if (accessory && (bomb || entity->_ClassID == info.ToolClassID))
     Add(entity->Id, bomb ? *myC4MinimapPrefab : *myToolMinimapPrefab, BoundTo<MiniMapC4Point>(*accessory));
@@ -147,6 +147,6 @@ void C4MiniMapManager::AddEntityHandler(const Ref<GameEntity>& entity) {
 
 void NoviceTrainingMiniMapManager::Init() {
   for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
-    if (auto gate = entity->View<Exit>())
+    if (auto gate = entity->ObjectAs<Exit>())
       Add(id, *myOutGateMinimapPrefab, BoundTo<MiniMapNoviceTrainingOutGatePoint>(*gate));
 }

@@ -34,12 +34,12 @@ Vector3 MiniMapObjectPoint::GetRealWorldPos() const { return myObject->node->Pos
 // ---- characters
 
 void MiniMapNormalPoint::Init(CharacterEntity& entity) {
-  auto character = entity.View<MyCharacter>();
+  auto character = entity.ObjectAs<MyCharacter>();
   myObject = character.get();
-  myFollowing.Add(character->OnDie, this, &MiniMapPoint::Refresh);
-  myFollowing.Add(character->OnRelive, this, &MiniMapPoint::Refresh);
-  myFollowing.Add(entity.OnLevelUpdated, this, &MiniMapPoint::Refresh);
-  myFollowing.Add(FollowCameraController::Instance()->OnObserve, this, &MiniMapPoint::Refresh);
+  mySubscriptions.Add(character->OnDie, this, &MiniMapPoint::Refresh);
+  mySubscriptions.Add(character->OnRelive, this, &MiniMapPoint::Refresh);
+  mySubscriptions.Add(entity.OnLevelUpdated, this, &MiniMapPoint::Refresh);
+  mySubscriptions.Add(FollowCameraController::Instance()->OnObserve, this, &MiniMapPoint::Refresh);
   Refresh();
 }
 
@@ -85,7 +85,7 @@ void MiniMapRankPoint::Refresh() {
   myStateImage->color = rank < 3 ? myRankColors[rank] : Color();
 }
 
-void MiniMapMoneyPoint::Init(CharacterEntity& character) { myObject = character.View<MyCharacter>().get(); }
+void MiniMapMoneyPoint::Init(CharacterEntity& character) { myObject = character.ObjectAs<MyCharacter>().get(); }
 
 Ref<CharacterEntity> MiniMapMoneyPoint::Character() const {
   return myObject ? myObject->myEntity.As<CharacterEntity>() : nullptr;
@@ -93,7 +93,7 @@ Ref<CharacterEntity> MiniMapMoneyPoint::Character() const {
 
 void MiniMapMonsterPoint::Init(CharacterEntity& character) {
   MiniMapMoneyPoint::Init(character);
-  myFollowing.Add(character.View<MyCharacter>()->OnDamage, this, [this] {
+  mySubscriptions.Add(character.ObjectAs<MyCharacter>()->OnDamage, this, [this] {
     if (IsActive()) Run(myBlink, Blink());
   });
 }
@@ -127,13 +127,13 @@ void MiniMapWeaponPoint::LateFrame() { myImage->node->SetRotation(Quaternion::Id
 
 void MiniMapC4Point::Init(Accessory& c4) {
   myObject = &c4;
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   auto* bomb = dynamic_cast<AccessoryC4*>(&c4);
   if (!bomb) return;
   auto show = [this, bomb] {
     myBlink->SetActive(bomb->Entity()->State == C4State::Drop || bomb->Entity()->State == C4State::Start);
   };
-  myFollowing.Add(bomb->OnStateChanged, this, show);
+  mySubscriptions.Add(bomb->OnStateChanged, this, show);
   show();
 }
 
@@ -157,7 +157,7 @@ void GlobalMiniMapPoint::Init(Node& object) { Object = &object; }
 void GlobalMiniMapPoint::Init(const Ref<MiniMapEntity>& mapEntity) { MapEntity = mapEntity; }
 
 Node* GlobalMiniMapPoint::Tracked() const {
-  auto view = Entity ? Entity->View<MyGameObject>() : nullptr;
+  auto view = Entity ? Entity->ObjectAs<MyGameObject>() : nullptr;
   return view ? view->node : Object.get();
 }
 

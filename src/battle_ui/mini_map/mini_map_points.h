@@ -38,7 +38,7 @@ class MiniMapObjectPoint : public MiniMapPoint {
 
  protected:
   Weak<MyGameObject> myObject;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // A character, by whose it is and how it fares. Its lists go by own, friend, enemy; the sprites by boss, dead.

@@ -20,14 +20,14 @@ REGISTER_COMPONENT(AwardItem)
 REGISTER_COMPONENT(AwardPanel)
 REGISTER_COMPONENT(PunishPanel)
 
-void LeaveResult() {
+void LeaveResultScreen() {
   if (MeManager::MainGame())
     LobbyManager::ExitToLobby();
   else
     MySceneManager::Instance()->EnterLobbyScene();
 }
 
-static int32_t Between(int64_t from, int64_t to, float part) {
+static int32_t Interpolate(int64_t from, int64_t to, float part) {
   return static_cast<int32_t>(
       std::lerp(static_cast<double>(from), static_cast<double>(to), std::clamp(part, 0.f, 1.f)));
 }
@@ -75,8 +75,8 @@ void AwardTotalMoney::EachFrame() {
 
 void AwardTotalMoney::ShowCount() {
   int64_t pooled = int64_t{myNormalKey} + myPoolKey;
-  myMoneyText->text = Format("+ {0}", myValue >= 0.999f ? Between(pooled, pooled + myCarnivalKey, myCarnivalValue)
-                                                        : Between(myNormalKey, pooled, myValue));
+  myMoneyText->text = Format("+ {0}", myValue >= 0.999f ? Interpolate(pooled, pooled + myCarnivalKey, myCarnivalValue)
+                                                        : Interpolate(myNormalKey, pooled, myValue));
   myMoneyText->color = Color::Lerp(myPreColor, myPostColor, myValue);
 }
 
@@ -161,7 +161,8 @@ void AwardPanel::PlayMedals() {
 Routine AwardPanel::FillExp() {
   co_await Seconds(myExpFillDelay);
   if (myExpSound) myExpSound->Play();
-  co_await Tween::Value(myExpFillTime, Easing::Linear, [this](float part) { ShowExp(Between(PreExp, PostExp, part)); });
+  co_await Tween::ZeroToOne(myExpFillTime, Easing::Linear,
+                            [this](float part) { ShowExp(Interpolate(PreExp, PostExp, part)); });
 }
 
 Routine AwardPanel::ShowKeys() {
@@ -171,7 +172,7 @@ Routine AwardPanel::ShowKeys() {
   for (auto [reason, amount] : myKeyReason) {
     if (reason == KeyReason::Pool || reason == KeyReason::Carnival) continue;
     normal += amount;
-    Spawn(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(reason, amount, {});
+    AddCopy(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(reason, amount, {});
     co_await Seconds(myMoneyInterval);
   }
   co_await Seconds(myMoneyTotalInterval);
@@ -193,7 +194,7 @@ Routine AwardPanel::ShowRewards() {
   for (auto [id, amount] : myDict) {
     auto row = CollectionManager::GetCollectionInfo(id);
     if (!row || !IsListed(*row)) continue;
-    Spawn(*myMoneyPrefab, *myMoneySlot)
+    AddCopy(*myMoneyPrefab, *myMoneySlot)
         .Get<AwardMoneyItem>()
         ->Init(LanguageManager::GetText(row->Name), amount, row->Icon);
     co_await Seconds(myMoneyInterval);
@@ -204,7 +205,7 @@ void AwardPanel::HandleOnCloseClick() {
   if (World::SceneName() == MySceneManager::Instance()->LobbyScene())
     return WindowManager::Instance()->Close(*node->GetAbove<PopupWindow>()->node);
   myCloseBtn->interactable = false;
-  LeaveResult();
+  LeaveResultScreen();
 }
 
 void PunishPanel::Init() {

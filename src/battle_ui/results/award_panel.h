@@ -23,7 +23,7 @@ using RewardList = List<Ref<ChestRewardData>>;
 using KeyReasons = Map<KeyReason, int32_t>;
 
 // From a result screen to the lobby; a match that the session still holds is left first.
-void LeaveResult();
+void LeaveResultScreen();
 
 class AwardMoneyItem : public Component {
  public:

@@ -86,7 +86,7 @@ void GameSoloInTurnCompletePanel::ShowModels(const CharacterCompleteInfo& side, 
   auto& views = own ? mySelfModels : myEnermyModels;
   int32_t shown = 0;
   for (int32_t classId : GameCompleteManager::PlayerCharacterIdsDict.Get(side.PlayerId)) {
-    if (classId < 1 || !views.Has(shown)) continue;
+    if (classId < 1 || !views.HasIndex(shown)) continue;
     (own ? mySelfModelBgs : myEnermyModelBgs)[shown]->SetActive(true);
     auto model = views[shown]->Show(classId, "complete");
     if (shown++ == 0) Pose(model, side, won);

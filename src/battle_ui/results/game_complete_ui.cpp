@@ -52,17 +52,17 @@ void GameEndPanel::Enabled() {
   if (!game || !game->End) return;
   myText->text = Outcome();
   myText->color = Result::Win || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
-  auto showScore = [this](auto...) { Parts::Write(myScore, ScoreOfSides()); };
+  auto showScore = [this](auto...) { Parts::SetText(myScore, ScoreOfSides()); };
   game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // the last one may still be under way
   showScore();
 }
 
 void ResultSummary::Started() {
-  Parts::Write(myScore, ScoreOfSides());
+  Parts::SetText(myScore, ScoreOfSides());
   for (auto& reward : Result::RewardList) {
     auto type = reward ? static_cast<PlayerItemType>(reward->Id) : PlayerItemType{};
     if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)
-      Spawn(*myAwardPrefab, *myAwards).Get<AwardItem>()->Init(type, reward->Amount);
+      AddCopy(*myAwardPrefab, *myAwards).Get<AwardItem>()->Init(type, reward->Amount);
   }
 }
 
@@ -77,12 +77,12 @@ void GameCompleteUI::Started() {
     ShowCompletePanel();
   } catch (const std::exception& error) {
     LogUtils::Error("The result can't be shown: {}", error.what());
-    LeaveResult();
+    LeaveResultScreen();
   }
 }
 
 // Those of the player's side who ended together with him.
-static CompleteInfos EndTeam() {
+static CompleteInfos TeamMatesAtEnd() {
   auto& me = *Result::MeCharacter;
   CompleteInfos team;
   for (auto& one : Result::EndCharacterList)
@@ -102,7 +102,7 @@ void GameCompleteUI::ShowCompletePanel() {
   switch (Result::CompleteType) {
     case GameCompleteType::Chiji:
       return WindowManager::Open<GameIndividualCompletePanel>()->Init(
-          EndTeam(), all, Result::Rank, Result::Win, Result::RewardList, Result::KeyReason, Result::IsPrivate);
+          TeamMatesAtEnd(), all, Result::Rank, Result::Win, Result::RewardList, Result::KeyReason, Result::IsPrivate);
     case GameCompleteType::Guide:
       return MySceneManager::Instance()->EnterLobbyScene();
     case GameCompleteType::Solo:

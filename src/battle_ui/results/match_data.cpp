@@ -137,7 +137,7 @@ class ShareMVPPanel : public SharePreview {
 REGISTER_COMPONENT(ShareMVPPanel)
 
 void ShareMVPPanel::Init(const Bitmap& picture) {
-  Film(*myRenderObj, 1280, 720).Get<RenderPlayerIdObj>()->Init(New<Texture>(picture), ShareType::MVP);
+  RenderPicture(*myRenderObj, 1280, 720).Get<RenderPlayerIdObj>()->Init(New<Texture>(picture), ShareType::MVP);
 }
 
 void ShareMVPPanel::Send(const Bitmap& picture) {
@@ -159,8 +159,8 @@ Routine ShareMVPBtn::Capture() {
   Parts::Show(TopWaitPanel::Instance(), false);
   co_await FrameDrawn();
   Rect area = CaptureArea(Screen::Width(), Screen::Height());
-  auto picture = Screen::Read().Part(static_cast<int>(area.x), static_cast<int>(area.y), static_cast<int>(area.width),
-                                     static_cast<int>(area.height));
+  auto picture = Screen::TakeScreenshot().Part(static_cast<int>(area.x), static_cast<int>(area.y),
+                                               static_cast<int>(area.width), static_cast<int>(area.height));
   Parts::Show(myHideObjs, true);
   Parts::Show(TopWaitPanel::Instance(), true);
   WindowManager::Open<ShareMVPPanel>(myWindowName)->Init(picture);

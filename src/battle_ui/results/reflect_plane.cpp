@@ -41,7 +41,7 @@ Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
 // The far corner of the view that lies opposite the plane stays where it is.
 Matrix4 ReflectPlane::ObliqueProjection(Matrix4 projection, Plane clip) {
   Vector3 corner =
-      projection.Inverse().Point({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
+      projection.Inverse().ProjectPoint({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
   float w = projection.At(3, 2) * corner.z + projection.At(3, 3);
   float scale = 2 * w / (Vector3::Dot(clip.normal, corner) + clip.distance);
   const float terms[] = {clip.normal.x, clip.normal.y, clip.normal.z, clip.distance};
@@ -76,11 +76,11 @@ void ReflectPlane::LateFrame() {
   Vector3 normal = surface.Rotation() * Vector3{0, 1, 0}, point = surface.Position() + normal * myClipPlaneOffset;
   Matrix4 reflection = CalculateReflectionMatrix({normal, -Vector3::Dot(normal, point)});
   CameraView seen = source->View();
-  Matrix4 view = seen.View() * reflection;
-  Vector3 clipNormal = view.Direction(normal).Normalized();
+  Matrix4 view = seen.ViewMatrix() * reflection;
+  Vector3 clipNormal = view.TransformDirection(normal).Normalized();
   myReflectCamera->ownView = view;
   myReflectCamera->ownProjection =
-      ObliqueProjection(seen.Projection(), {clipNormal, -Vector3::Dot(view.Affine(point), clipNormal)});
-  myReflectCamera->node->SetPosition(reflection.Affine(eye));
+      ObliqueProjection(seen.ProjectionMatrix(), {clipNormal, -Vector3::Dot(view.TransformPoint(point), clipNormal)});
+  myReflectCamera->node->SetPosition(reflection.TransformPoint(eye));
   myReflectCamera->node->SetRotation(Quaternion::Euler(source->node->Rotation().EulerAngles() * Vector3{-1, 1, 1}));
 }

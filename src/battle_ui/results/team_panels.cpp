@@ -140,7 +140,7 @@ void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& cha
 
 void PosingCompletePanel::HandleOnCloseClick() {
   myCloseBtn->interactable = false;
-  myHasAward ? PlayAward() : LeaveResult();
+  myHasAward ? PlayAward() : LeaveResultScreen();
 }
 
 // ---- teams
@@ -160,7 +160,8 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
   myFaction = meCharacter->Faction;
   myMeWin = winFaction == myFaction;
   for (auto& character : characterList) {
-    auto& card = character->Faction == myFaction ? Spawn(*myMePrefab, *myMeSlot) : Spawn(*myEnemyPrefab, *myEnemySlot);
+    auto& card =
+        character->Faction == myFaction ? AddCopy(*myMePrefab, *myMeSlot) : AddCopy(*myEnemyPrefab, *myEnemySlot);
     myCharacterItemList.emplace_back(card.Get<CompleteCharacterItem>())
         ->Init(character, mvpId.contains(character->PlayerId));
   }
@@ -180,7 +181,7 @@ void GameTeamCompletePanel::LayOut(int32_t perSide) {
     if (distance(other) < distance(row)) row = other;
   int32_t fitting = std::min(perSide, myItemMaxCount[row]);
   auto place = [&](Node& slot, Vector2 position, Node& background) {
-    slot.SetLocalScale(myItemSlotScale[row] * Share(fitting, perSide));
+    slot.SetLocalScale(myItemSlotScale[row] * Fraction(fitting, perSide));
     slot.rect->SetPosition(position);
     background.rect->SetWidth(myBgExtends[row] + static_cast<float>(fitting) * myItemWidths[row]);
   };
@@ -259,9 +260,9 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
-    myNameText[slot]->node->Parent()->SetActive(meCharacters.Has(slot));
-    Parts::Show(myModelSlot[slot], meCharacters.Has(slot));
-    if (meCharacters.Has(slot)) ShowMember(slot, *meCharacters[slot]);
+    myNameText[slot]->node->Parent()->SetActive(meCharacters.HasIndex(slot));
+    Parts::Show(myModelSlot[slot], meCharacters.HasIndex(slot));
+    if (meCharacters.HasIndex(slot)) ShowMember(slot, *meCharacters[slot]);
   }
   if (!rewardList.empty()) InitAward(rewardList, moneyReason);
   if (isPrivate) Parts::Show(myAccusationBtn, false);
@@ -290,7 +291,7 @@ void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterComple
 
 void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool transition) {
   auto& squad = meCharacterInfos;
-  for (int32_t slot = 0; squad.Has(slot) && myModelSlot.Has(slot); ++slot)
+  for (int32_t slot = 0; squad.HasIndex(slot) && myModelSlot.HasIndex(slot); ++slot)
     Pose(*myModelSlot[slot], *squad[slot], win, transition);
   // These two poses make one figure.
   if (win && transition && squad.size() == 2 && squad[0]->WinActionId == 6002 && squad[1]->WinActionId == 6003)

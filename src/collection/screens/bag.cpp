@@ -176,14 +176,14 @@ void PlayerBagDetailItem::Created() { Parts::Bind(mySellBtn, this, &PlayerBagDet
 
 int32_t PlayerBagDetailItem::EntryIndex() const { return myInfo.Data->Index; }
 
-Callback<void()> PlayerBagDetailItem::Refresh() {
+Callback<void()> PlayerBagDetailItem::RefreshCallback() {
   return {this, [this] { OnRefresh(); }};
 }
 
 void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   myPanel = &panel;
   myInfo = info;
-  collectionInfo = &ItemParts::Row(info.Id());
+  collectionInfo = &ItemParts::InfoOf(info.Id());
   if (myItemUI)
     myItemUI->Init(*collectionInfo, 1);
   else
@@ -191,7 +191,7 @@ void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   myItemName->text = LanguageManager::GetText(collectionInfo->Name);
   myDesc->text = collectionInfo->GetDesc();
   InitExpireTime();
-  Parts::Write(myKitSellMoney, ToText(collectionInfo->SellPrice));
+  Parts::SetText(myKitSellMoney, ToText(collectionInfo->SellPrice));
   Parts::Show(mySellBtn, collectionInfo->CanSell);
   Parts::Show(mySellMoneyObj, collectionInfo->CanSell);
 }
@@ -200,12 +200,12 @@ void PlayerBagDetailItem::InitExpireTime() {
   auto& entry = *myInfo.Data;
   Parts::Show(myExpireObjs, collectionInfo->CanExpire() || entry.CanExpire());
   if (entry.IsExpired()) {
-    Parts::Write(myExpireDesc, LanguageManager::GetText("Item.Expired"));
+    Parts::SetText(myExpireDesc, LanguageManager::GetText("Item.Expired"));
   } else if (entry.CanExpire()) {
     auto end = entry.GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
-    Parts::Write(myExpireDesc, LanguageManager::GetText("Item.ExpireDate", TimeManager::ToServerLocalDateTime(end)));
+    Parts::SetText(myExpireDesc, LanguageManager::GetText("Item.ExpireDate", TimeManager::ToServerLocalDateTime(end)));
   } else if (collectionInfo->CanExpire()) {
-    Parts::Write(myExpireDesc, Utils::ExpireTimeToString(collectionInfo->ExpireTime, TimeManager::GetDateTime()));
+    Parts::SetText(myExpireDesc, Utils::ExpireTimeToString(collectionInfo->ExpireTime, TimeManager::GetDateTime()));
   }
 }
 
@@ -221,5 +221,5 @@ void PlayerBagDetailItem::Sell(int32_t index) {
   req->Count = 1;
   req->SourceOperate = DCSourceOperate::AffectPropItemSell;
   req->RewardSourceOperate = DCSourceOperate::SellAffectPropItemAward;
-  OperPlayerCollectionSell::DoOperation(req, Refresh());
+  OperPlayerCollectionSell::DoOperation(req, RefreshCallback());
 }

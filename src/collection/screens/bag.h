@@ -3,7 +3,7 @@
 
 #include "collection/owned_entries.h"
 #include "core/callback.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/lists/item_pool.h"
 
 class Button;
@@ -22,7 +22,7 @@ struct PlayerBagGroup {
 
   List<CollectionBagInfo> InfoList;  // all that are new, then type by type
   int Count() const { return InfoList.Count(); }
-  Ptr<CollectionBagInfo> GetInfo(int index) { return InfoList.Has(index) ? &InfoList[index] : nullptr; }
+  Ptr<CollectionBagInfo> GetInfo(int index) { return InfoList.HasIndex(index) ? &InfoList[index] : nullptr; }
   CollectionType GetCollectionType(int index) const;
   void RefreshIdList();
   void NotifyClickCollection() const;
@@ -66,13 +66,13 @@ class PlayerBagDetailItem : public Component {
 
  protected:
   virtual void Sell(int32_t index);
-  Callback<void()> Refresh();
+  Callback<void()> RefreshCallback();
   int32_t EntryIndex() const;
 
   Ptr<const CollectionInfo> collectionInfo;
   OwnedEntry myInfo;
   Weak<PlayerBagPanel> myPanel;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 
  private:
   Weak<Node> mySlot, mySellMoneyObj;

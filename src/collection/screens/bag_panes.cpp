@@ -134,7 +134,7 @@ void CelebrationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& inf
 }
 
 void CelebrationBagDetailItem::GiveBtnClickHandler() {
-  WindowManager::Open<FriendsPanel>(WindowName::FRIENDS_GIVE_PANEL)->InitGive(EntryIndex(), Refresh());
+  WindowManager::Open<FriendsPanel>(WindowName::FRIENDS_GIVE_PANEL)->InitGive(EntryIndex(), RefreshCallback());
 }
 
 void ChestBagDetailItem::Created() {
@@ -150,7 +150,7 @@ void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
 void ChestBagDetailItem::OpenBtnClickHandler() {
   if (std::exchange(isOpening, true)) return;
   // What was in it is shown also when the pane has gone.
-  auto opened = [pane = Weak<ChestBagDetailItem>(this), id = myInfo.Id(), refresh = Refresh()](
+  auto opened = [pane = Weak<ChestBagDetailItem>(this), id = myInfo.Id(), refresh = RefreshCallback()](
                     const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     if (pane) pane->isOpening = false;
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, 1);
@@ -176,11 +176,11 @@ void UsableBagDetailItem::UseBtnClickHandler() {
 
 void UsableBagDetailItem::Use() {
   if (collectionInfo->CollectionType == CollectionType::AffectPropItem)
-    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), [id = myInfo.Id(), refresh = Refresh()] {
+    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), [id = myInfo.Id(), refresh = RefreshCallback()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
       refresh();
     });
-  OperPlayerUseUsableItem::DoOperation(EntryIndex(), [refresh = Refresh()](const PlayerRewardResponse& rep) {
+  OperPlayerUseUsableItem::DoOperation(EntryIndex(), [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
     Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
     refresh();
@@ -202,7 +202,7 @@ void SelectableBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info
 }
 
 void SelectableBagDetailItem::OpenBtnClickHandler() {
-  WindowManager::Open<SelectableItemPanel>()->Init(EntryIndex(), Refresh());
+  WindowManager::Open<SelectableItemPanel>()->Init(EntryIndex(), RefreshCallback());
 }
 
 // ---- decorations
@@ -249,11 +249,11 @@ void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info)
   Parts::Show(myUnLockBtn, info.IsLock);
 }
 
-void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperation(index, Refresh()); }
+void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperation(index, RefreshCallback()); }
 
 void WeaponKitBagDetailItem::SetLock(bool locked) {
   auto answered = [this, locked, index = EntryIndex()](int32_t errCode) {
-    if (!Prompts::Refused(errCode)) myPanel->ShowLock(index, locked);
+    if (!Prompts::ToastError(errCode)) myPanel->ShowLock(index, locked);
   };
   (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(EntryIndex(),
                                                                                              {this, answered});

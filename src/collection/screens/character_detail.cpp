@@ -80,7 +80,7 @@ void UnlockRewardBtn::Created() {
   myButton->OnClick.Add(this, [this] { Buy(myRewardId); });
 }
 
-void UnlockRewardBtn::Buy(int32_t rewardId, Callback<void()> onSuc) { BuyConfirmPanel::Sell(rewardId, onSuc); }
+void UnlockRewardBtn::Buy(int32_t rewardId, Callback<void()> onSuc) { BuyConfirmPanel::AskToBuy(rewardId, onSuc); }
 
 // ---- the window
 
@@ -89,7 +89,7 @@ static bool IsLook(const CollectionInfo& info) {
 }
 
 void CharacterDetailPanel::Open(int32_t characterOrSkinId) {
-  bool hero = ItemParts::Row(characterOrSkinId).CharacterId == characterOrSkinId;
+  bool hero = ItemParts::InfoOf(characterOrSkinId).CharacterId == characterOrSkinId;
   WindowManager::Open<CharacterDetailPanel>()->Init(hero ? Me().GetSelectedSkin(characterOrSkinId) : characterOrSkinId);
 }
 
@@ -134,7 +134,7 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   myViewer->Show(characterId);
   co_await NextFrame();
 
-  auto& info = ItemParts::Row(characterId);
+  auto& info = ItemParts::InfoOf(characterId);
   RefreshButton();
   IsLook(info) ? myRewardNameText->Init(characterId) : LogUtils::Error("Init not character:{}", characterId);
   bool hasPicture = info.CollectionType == CollectionType::Character ||
@@ -155,13 +155,14 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   mySkinScroll->SetNormalizedPosition(1, 1);
   co_await NextFrame();
 
-  List<int32_t> ids = {ItemParts::Row(characterId).CharacterId};
+  List<int32_t> ids = {ItemParts::InfoOf(characterId).CharacterId};
   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
     if (skin->CharacterId == ids[0] &&
         (!CollectionLimitManager::OnlyShowWhileGet(skin->Id) || Me().ExistCollection(skin->Id)))
       ids.push_back(skin->Id);
   for (int i = 0; i < ids.Count(); ++i) {
-    if (!mySkinUnitList.Has(i)) mySkinUnitList.push_back(UIUtils::Instantiate(*mySkinUnit, *myGrid)->Get<SkinUnit>());
+    if (!mySkinUnitList.HasIndex(i))
+      mySkinUnitList.push_back(UIUtils::Instantiate(*mySkinUnit, *myGrid)->Get<SkinUnit>());
     auto& unit = *mySkinUnitList[i];
     unit.node->SetActive(true);
     unit.Init(ids[i]);
@@ -200,7 +201,7 @@ void CharacterDetailPanel::RefreshButton() {
   for (auto* part :
        {mySkinUnlockBtn->node, myUnlockBtn->node, myUnlockCostText->node, myStateText->node, myEquipSkinBtn->node})
     part->SetActive(false);
-  auto& info = ItemParts::Row(myCharacterId);
+  auto& info = ItemParts::InfoOf(myCharacterId);
   bool ownItem = Me().ExistCollection(info.Id);
   Parts::Show(myOwnNotice, ownItem);
   if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;

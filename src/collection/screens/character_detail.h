@@ -6,7 +6,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 #include "engine/node.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
 
 class Animator;
@@ -85,7 +85,7 @@ class CharacterDetailPanel : public PlayerUIBase {
   List<int32_t> myBgCharacterIds;  // those that have a background of their own
   Weak<Animator> myAnim;
   Text myFadeinAnim, mySkillFadeinAnim;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 
   int32_t myCharacterId = 0;  // the hero or skin that is shown
   List<Weak<SkinUnit>> mySkinUnitList;

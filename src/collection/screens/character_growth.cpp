@@ -36,7 +36,7 @@ static bool CanUpgradeOneOf(const List<int32_t>& skills) {
 void CharacterSkillRedPoint::Init(int32_t characterId, const List<int32_t>& ids) {
   myCharacterId = characterId;
   myIds = ids.IsAbsent() ? HeroSkillLevelManager::GetSkillByHero(characterId) : ids;
-  Evaluate();
+  Refresh();
 }
 
 void CharacterSkillRedPoint::HandlePlayerUpdate() {
@@ -46,14 +46,14 @@ void CharacterSkillRedPoint::HandlePlayerUpdate() {
   Me().OnCollectionActive.Add(this, cameOrWent);
   Me().OnCollectionRemove.Add(this, cameOrWent);
   Me().OnSkillLevelUpdate.Add(this, [this](int32_t, int32_t) { myUpdate = true; });
-  Evaluate();
+  Refresh();
 }
 
 void CharacterSkillRedPoint::EachFrame() {
-  if (std::exchange(myUpdate, false) && MeManager::MainPlayer()) Evaluate();
+  if (std::exchange(myUpdate, false) && MeManager::MainPlayer()) Refresh();
 }
 
-void CharacterSkillRedPoint::Evaluate() {
+void CharacterSkillRedPoint::Refresh() {
   Show(CanUpgradeAny());
   Parts::Show(myContent, CanShow());
 }
@@ -69,9 +69,9 @@ bool CharacterSkillRedPointAll::CanUpgradeAny() const {
 // ---- his level
 
 void CharacterLevelUpPanel::Created() {
-  Parts::Paint(myCostIcon, UIUtils::GetPlayerItemSpriteName(PlayerItemType::Essences));
+  Parts::SetSprite(myCostIcon, UIUtils::GetPlayerItemSpriteName(PlayerItemType::Essences));
   myLevelUpBtn->onDown.Add(this, [this](Node&) {
-    if (!myWaits) Run(myFill, Fill());
+    if (!myAwaitsReply) Run(myFill, PourEssences());
   });
   myLevelUpBtn->onUp.Add(this, [this](Node&) { LevelUpEnd(); });
 }
@@ -118,15 +118,15 @@ void CharacterLevelUpPanel::RefreshUI() {
   myExpSlider->SetRange(static_cast<float>(myBaseExp), static_cast<float>(myNextExp));
   myExpSlider->SetValue(std::trunc(myExp));
   myCostText->text = ToText(left);
-  if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences); counter && myHolds)
+  if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences); counter && myIsHeld)
     counter->TempChangeValue(left, DCSourceOperate::HeroLevelUpCost);
 }
 
-Routine CharacterLevelUpPanel::Fill() {
+Routine CharacterLevelUpPanel::PourEssences() {
   constexpr float kBeyond = 0.1f;  // so that no rounding keeps a step short of its goal
   auto ofLevel = [this](const List<float>& seconds) { return seconds[std::min(myAddLevel, seconds.Count() - 1)]; };
   Init(myClassId);
-  myHolds = true;
+  myIsHeld = true;
   Parts::Play(myLoopAnim, myLevelUpLoopAnim);
   if (myExpUpSound) myExpUpSound->Play();
   auto essences = static_cast<float>(myEssences);
@@ -152,20 +152,21 @@ Routine CharacterLevelUpPanel::Fill() {
 }
 
 void CharacterLevelUpPanel::LevelUpEnd() {
-  if (!std::exchange(myHolds, false)) return;
+  if (!std::exchange(myIsHeld, false)) return;
   myFill.Stop();
   Parts::Play(myLoopAnim, myLevelUpLoopEndAnim);
   if (myExpUpSound) myExpUpSound->Stop();
   auto used = static_cast<int32_t>(std::exchange(myUsedEss, 0.f));
-  myWaits = used >= 1;
-  if (myWaits) return OperPlayerHeroLevelUp::DoOperation(myClassId, used, {this, &CharacterLevelUpPanel::HandleReply});
+  myAwaitsReply = used >= 1;
+  if (myAwaitsReply)
+    return OperPlayerHeroLevelUp::DoOperation(myClassId, used, {this, &CharacterLevelUpPanel::HandleReply});
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences)) counter->TempChangeEnd();
   if (myEssences < 1) Prompts::Toast("Essences_not_enough");
 }
 
 void CharacterLevelUpPanel::HandleReply(int32_t errCode) {
-  myWaits = false;
-  Prompts::Refused(errCode);
+  myAwaitsReply = false;
+  Prompts::ToastError(errCode);
   Init(myClassId);
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences)) counter->TempChangeEnd();
 }
@@ -179,7 +180,7 @@ void CharacterSkillIconLevel::Created() {
 void CharacterSkillIconLevel::Init(int32_t characterId, int32_t skillId) {
   myRedPoint->Init(characterId, {skillId});
   SkillId = skillId;
-  Parts::Paint(myIcon, GameEntityManager::GetEntityInfo(skillId)->Icon);
+  Parts::SetSprite(myIcon, GameEntityManager::GetEntityInfo(skillId)->Icon);
   myLevelText->text = Format("Lv{0}", Me().GetSkillLevel(skillId));
   myNameText->text = LanguageManager::GetText(Format("{0}_name", skillId));
   SetSelected(false);
@@ -200,8 +201,8 @@ void CharacterSkillLevelUpPanel::Init(int32_t classId) {
   myIcon = nullptr;
   auto& skills = HeroSkillLevelManager::GetSkillByHero(classId);
   for (int i = 0; i < myIconList.Count(); ++i) {
-    Parts::Show(myIconList[i], skills.Has(i));
-    if (skills.Has(i)) myIconList[i]->Init(classId, skills[i]);
+    Parts::Show(myIconList[i], skills.HasIndex(i));
+    if (skills.HasIndex(i)) myIconList[i]->Init(classId, skills[i]);
   }
   myLevelUpParent->SetActive(OwnsHero(classId) && !skills.empty());
   mySkillDescText->text = "";
@@ -225,7 +226,7 @@ void CharacterSkillLevelUpPanel::ShowSkill() {
   if (full) return;
   int32_t have = Me().GetCollectionAmount(now.CostId);
   bool lacking = have < now.CostCount;
-  Parts::Paint(myCostIcon, ItemParts::Row(now.CostId).Icon);
+  Parts::SetSprite(myCostIcon, ItemParts::InfoOf(now.CostId).Icon);
   UIUtils::EnableButton(*myLevelUpButton, !lacking);
   Parts::Show(myCostCountText, !lacking);
   Parts::Show(myCostLessCountText, lacking);
@@ -240,11 +241,11 @@ void CharacterSkillLevelUpPanel::Upgrade() {
 }
 
 void CharacterSkillLevelUpPanel::HandleReply(int32_t skillId, int32_t errCode) {
-  bool raised = !Prompts::Refused(errCode);
+  bool raised = !Prompts::ToastError(errCode);
   for (int i = 0; i < myIconList.Count(); ++i) {
     if (myIconList[i]->SkillId != skillId) continue;
     myIconList[i]->Init(myClassId, skillId);
-    if (!raised || !myLvUpEffects.Has(i)) continue;
+    if (!raised || !myLvUpEffects.HasIndex(i)) continue;
     auto& effect = myLvUpEffects[i];
     Parts::Play(myAnim, effect.Anim);
     for (size_t k = 0; k < effect.Prefabs.size(); ++k) UIUtils::Instantiate(*effect.Prefabs[k], *effect.Slots[k]);

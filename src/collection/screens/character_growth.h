@@ -2,7 +2,7 @@
 // How a hero grows: his level, the levels of his skills, and the dots that tell of a skill that can be raised.
 
 #include "lobby/red_points.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Animator;
 class Button;
@@ -21,7 +21,7 @@ class CharacterSkillRedPoint : public RedPoint {
   using RedPoint::Init;
   virtual bool CanUpgradeAny() const;
   void HandlePlayerUpdate() override;
-  void Evaluate();
+  void Refresh();
 
  private:
   Weak<Node> myContent;
@@ -44,7 +44,7 @@ class CharacterLevelUpPanel : public Component {
  private:
   void UpdateProp(bool init);
   void RefreshUI();
-  Routine Fill();
+  Routine PourEssences();
   void LevelUpEnd();
   void HandleReply(int32_t errCode);
   int32_t ShownLevel() const { return myLevel + myAddLevel; }
@@ -60,7 +60,7 @@ class CharacterLevelUpPanel : public Component {
   Weak<UGUIEventListener> myLevelUpBtn;
   int32_t myLevel = 1, myAddLevel = 0, myBaseExp = 0, myNextExp = 0, myEssences = 0, myHp = 0;
   float myExp = 0, myUsedEss = 0;
-  bool myHolds = false, myWaits = false;  // for the reply
+  bool myIsHeld = false, myAwaitsReply = false;  // for the reply
   RoutineSlot myFill;
 };
 
@@ -111,5 +111,5 @@ class CharacterSkillLevelUpPanel : public Component {
   Weak<UISound> myLvUpSound;
   List<LvUpEffect> myLvUpEffects;  // by the icon's place
   Weak<CharacterSkillIconLevel> myIcon;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

@@ -47,7 +47,7 @@ REGISTER_COMPONENT(CharacterListPanel)
 REGISTER_COMPONENT(CharacterSelector)
 
 // His own first, then the cheap ones.
-static int32_t PlaceOf(const CollectionInfo& hero) {
+static int32_t SortValueOf(const CollectionInfo& hero) {
   constexpr int32_t kOwned = -1'000'000, kNotForSale = 100'000;
   return (Me().ExistCollection(hero.Id) ? kOwned : 0) + hero.CharacterId +
          (ItemState::CanBuyNow(hero) ? hero.GetPrice(PlayerItemType::Money) : kNotForSale);
@@ -63,12 +63,12 @@ void CharacterList::Refresh(bool showActive) {
   if (!showActive) heroes = CollectionManager::GetCollectionsByType(CollectionType::Character);
   for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Character))
     if (auto hero = CollectionManager::GetCollectionInfo(id); hero && showActive) heroes.push_back(hero);
-  Sort(heroes, [](auto& a, auto& b) { return PlaceOf(*a) < PlaceOf(*b); });
+  Sort(heroes, [](auto& a, auto& b) { return SortValueOf(*a) < SortValueOf(*b); });
   while (myObjList.size() < heroes.size())
     myObjList.push_back(UIUtils::Instantiate(*myPrefab, *myGrid)->Get<CharacterUnit>());
   for (int i = 0; i < myObjList.Count(); ++i) {
-    Parts::Show(myObjList[i], heroes.Has(i));
-    if (heroes.Has(i)) myObjList[i]->Init(GameEntityManager::GetInfo<CharacterInfo>(heroes[i]->Id), heroes[i]);
+    Parts::Show(myObjList[i], heroes.HasIndex(i));
+    if (heroes.HasIndex(i)) myObjList[i]->Init(GameEntityManager::GetInfo<CharacterInfo>(heroes[i]->Id), heroes[i]);
   }
 }
 
@@ -87,7 +87,7 @@ void CharacterSelector::Started() {
     if (hero->Id != Me().CharacterClassId) others.push_back(hero->Id);
   myCharacterPos.resize(mySlotList.size());
   for (int slot = 0, next = 0; slot < mySlotList.Count(); ++slot)
-    if (slot == myMainSlotIndex || others.Has(next))
+    if (slot == myMainSlotIndex || others.HasIndex(next))
       myCharacterPos[slot].character = Create(slot == myMainSlotIndex ? Me().CharacterClassId : others[next++], slot);
 }
 
@@ -102,7 +102,7 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
   Ptr(character)->PlayActions(entity->ActionHandler);
   character->myMoveAgent->InstanceMoveObj();
-  character->node->layer = Layers::Of("Character");  // where a SceneInputPanel looks for him
+  character->node->layer = Layers::NumberOf("Character");  // where a SceneInputPanel looks for him
   character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};
   return character;
 }
@@ -129,13 +129,13 @@ Routine CharacterSelector::MoveTo(Weak<MyCharacter> character, Weak<Node> slot) 
   auto entity = character->myCharacterEntity();
   auto move = New<MoveActionEntity>();
   move->StartPos = character->node->Position();
-  Vector3 way = slot->Position() - move->StartPos;
-  move->Dir = way.Normalized();
+  Vector3 toSlot = slot->Position() - move->StartPos;
+  move->Dir = toSlot.Normalized();
   move->Speed = entity->GetSpeed();
   move->TurnSpeed = entity->GetProp(PropType::TurnSpeed);
   move->RelativeStartTime = MeManager::MainGame() ? MeManager::MainGame()->GetRelativeTime() : 0;
   character->myActionAgent->DoAction(move);
-  co_await Seconds(way.Length() / Formula::Int2Float(move->Speed));
+  co_await Seconds(toSlot.Length() / Formula::Int2Float(move->Speed));
   character->myActionAgent->EndActionByType(MyActionType::Move, true);
   character->myMoveAgent->Turn(slot->Forward(), static_cast<float>(move->TurnSpeed));
 }

@@ -28,9 +28,9 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
   auto card = ExperienceCardInfo ? ExperienceCardInfo->CollectionType : CollectionType::None;
   Parts::Show(myExperienceGo, card == CollectionType::HeroExperienceCard);
   Parts::Show(myExperienceCount, card == CollectionType::HeroExperienceCard);
-  Parts::Write(myExperienceCount, LanguageManager::GetText("how_many_times", experienceCount));
+  Parts::SetText(myExperienceCount, LanguageManager::GetText("how_many_times", experienceCount));
   Parts::Show(myCarnivalCardObj, card == CollectionType::CarnivalHeroCard);
-  Parts::Write(myNameText, LanguageManager::GetText(CharacterInfo->Name));
+  Parts::SetText(myNameText, LanguageManager::GetText(CharacterInfo->Name));
   RefreshIcon();
   UpdateLevel();
   if (myNewObj) InitNewMark();
@@ -89,7 +89,7 @@ void CharacterUnit::RefreshGray() {
   Parts::Show(myCanBuyObj, onSale);
   Parts::Show(myCannotBuyText, !onSale);
   if (onSale && myCanBuyObj) myCanBuyObj->Get<UnlockRewardCost>()->Init(CollectionInfo->Id);
-  if (!onSale) Parts::Write(myCannotBuyText, NotForSaleText(CollectionInfo->Id));
+  if (!onSale) Parts::SetText(myCannotBuyText, NotForSaleText(CollectionInfo->Id));
 }
 
 void CharacterActiveUnit::InitImpl() {

@@ -122,17 +122,18 @@ void CollectionPanel::Created() {
 void CollectionPanel::Enabled() { Select(myTypeList[0]); }
 
 void CollectionPanel::Select(CollectionType type) {
-  int at = myTypeList.IndexOf(type);
-  for (int i = 0; i < myBtnList.Count(); ++i) myBtnList[i]->DoSelect(i == at);
+  int typeIndex = myTypeList.IndexOf(type);
+  for (int i = 0; i < myBtnList.Count(); ++i) myBtnList[i]->DoSelect(i == typeIndex);
   Parts::Show(std::exchange(myShowPanel, {}), false);
   myModelPanel->Hide();
   Parts::Show(myDefaultShowPanel, true);
   Parts::Show(myBuyPanel, false);
   Parts::Show(myActiveEffect, false);
   myType = type;
-  if (at < 0) return;
+  if (typeIndex < 0) return;
   auto& panel = myShowPanelDict[type];
-  if (!panel) panel = UIUtils::Instantiate(*myPanelTemplates[at], *myPanelSlot, true)->Get<CollectionShowPanel>();
+  if (!panel)
+    panel = UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, true)->Get<CollectionShowPanel>();
   myShowPanel = panel;
   myItemListPanel->Init(type);
   if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);
@@ -234,7 +235,7 @@ void CollectionItem::UpdateContent() {
   if (!onSale) return;
   for (auto& text : myPriceText) text->text = ToText(PriceOf(*myInfo));
   for (auto& image : myPlayerItemTypeImage)
-    Parts::Paint(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
+    Parts::SetSprite(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
 bool CollectionItem::DoSelect(bool b) {
@@ -277,8 +278,8 @@ void CollectionBuyEquipPanel::Created() {
 
 void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
   myInfo = &info;
-  Parts::Paint(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
-  Parts::Write(myPriceText, ToText(PriceOf(info)));
+  Parts::SetSprite(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
+  Parts::SetText(myPriceText, ToText(PriceOf(info)));
   if (MeManager::MainPlayer()) Redraw();
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::Redraw);
 }
@@ -321,7 +322,7 @@ void CollectionBuyEquipPanel::Buy() {
 void CollectionShowPanel::Show(const CollectionInfo& info) {
   myInfo = &info;
   node->SetActive(true);
-  Parts::Write(myNameText, LanguageManager::GetText(info.Name));
+  Parts::SetText(myNameText, LanguageManager::GetText(info.Name));
   if (myDescText) myDescText->text = info.GetDesc();
 }
 

@@ -45,7 +45,7 @@ static void ShowProduct(const DrawingInfo& info) {
 }
 
 void TimeSpanUI::Init(float seconds) {
-  auto whole = Truncate<int64_t>(seconds);
+  auto whole = ClampTo<int64_t>(seconds);
   Text unit = whole >= 86400  ? LanguageManager::GetText(myDayStr, whole / 86400)
               : whole >= 3600 ? LanguageManager::GetText(myHourStr, whole / 3600)
               : whole >= 60   ? LanguageManager::GetText(myMinuteStr, whole / 60)
@@ -64,7 +64,7 @@ void DrawingBaseUI::Created() {
 void DrawingBaseUI::Init(const DrawingInfo& info) {
   myInfo = &info;
   myNameText->text = ItemParts::Name(info.Id);
-  Parts::Paint(myImage, ItemParts::Row(info.Id).Icon);
+  Parts::SetSprite(myImage, ItemParts::InfoOf(info.Id).Icon);
   FollowPlayer();
   MeManager::Instance()->OnPlayerUpdate.Add(this, &DrawingBaseUI::FollowPlayer);
 }
@@ -124,7 +124,7 @@ void DrawingBaseUI::OnUpdateStatus() {
 void DrawingBaseUI::HandleCompleteClick() {
   auto complete = [info = myInfo] {
     OperPlayerDrawingComplete::DoOperation(info->Id, [=](int32_t errCode) {
-      if (!Prompts::Refused(errCode)) ShowProduct(*info);
+      if (!Prompts::ToastError(errCode)) ShowProduct(*info);
     });
   };
   int32_t cost = CompleteCost();
@@ -212,7 +212,7 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
 // One that takes its time gives nothing yet.
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
   WindowManager::Instance()->Close(*node);
-  if (Prompts::Refused(errCode) || info.Time > 0) return;
+  if (Prompts::ToastError(errCode) || info.Time > 0) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,
                        LanguageManager::GetText(myCompleteText, ItemParts::Name(info.Id)));

@@ -4,7 +4,7 @@
 #include "collection/drawing_manager.h"
 #include "core/event.h"
 #include "engine/node.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class GrayUI;
@@ -55,7 +55,7 @@ class DrawingBaseUI : public Component {
   Weak<GrayUI> myMakeGray;
   Weak<Node> myFastCompleteObj, myCompleteObj, myCostEnableObj, myCostDisableObj;
   List<Weak<Label>> myCompleteCostText;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 class DrawingItem : public DrawingBaseUI {

@@ -7,7 +7,7 @@
 #include "lobby/red_points.h"
 #include "presentation/ui_sound.h"
 #include "progression/function_limits.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/delay_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -27,7 +27,7 @@ class EssencesPoolUI : public PlayerUIBase {
   List<Weak<Node>> myEffectList;  // from empty to full
   Weak<Node> myClickEffect;
   Weak<Label> myContentText;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 // The card of its speed or of its size.
@@ -90,7 +90,7 @@ void EssencesPoolUI::UpdateContent() {
   int32_t size = Me().CalcEssencesPoolMaxValue();
   float content = Me().EssencesPool(), share = size > 0 ? content / static_cast<float>(size) : 0;
   Parts::ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
-  Parts::Write(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
+  Parts::SetText(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
 }
 
 void EssencesPoolUI::Pick() {
@@ -98,7 +98,7 @@ void EssencesPoolUI::Pick() {
   Parts::Show(myClickEffect, false);
   Parts::Show(myClickEffect, true);
   auto answered = [this](int32_t errCode) {
-    Prompts::Refused(errCode);
+    Prompts::ToastError(errCode);
     UpdateContent();
   };
   myRequest.Run([&] { OperPlayerPickEssences::DoOperation({this, answered}); });
@@ -114,7 +114,7 @@ void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const E
   Parts::Show(myNotFullObj, !full);
   myLevelUpBtn->interactable = !full;
   if (full) return;
-  Parts::Paint(myCostImage, UIUtils::GetPlayerItemSpriteName(row->CostType));
+  Parts::SetSprite(myCostImage, UIUtils::GetPlayerItemSpriteName(row->CostType));
   myCostText->text = ToText(row->Cost);
 }
 
@@ -151,7 +151,7 @@ void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const Essences
 }
 
 void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t errCode) {
-  if (Prompts::Refused(errCode)) return;
+  if (Prompts::ToastError(errCode)) return;
   Refresh();
   Parts::Play(myAnim, side.myUpgradeAnim);
   Parts::Show(side.myUpgradeEffects, false);

@@ -7,8 +7,8 @@
 
 REGISTER_COMPONENT(RewardModel)
 
-void ItemParts::Icon(const Weak<Picture>& part, const Text& sprite) {
-  if (!sprite.empty()) Parts::Paint(part, sprite);
+void ItemParts::ShowIcon(const Weak<Picture>& part, const Text& sprite) {
+  if (!sprite.empty()) Parts::SetSprite(part, sprite);
 }
 
 void ItemParts::ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward) {
@@ -17,7 +17,7 @@ void ItemParts::ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward) {
     CollectionItemManager::Instance()->ShowIn(slot, reward->begin()->first, reward->begin()->second);
 }
 
-Node* ItemParts::Effect(const Weak<Node>& shape, const Weak<Node>& slot) {
+Node* ItemParts::ShowCopy(const Weak<Node>& shape, const Weak<Node>& slot) {
   if (!shape || !slot) return nullptr;
   auto* effect = UIUtils::Instantiate(*shape, *slot);
   effect->SetActive(true);
@@ -31,7 +31,7 @@ void ItemParts::Remove(const Weak<Node>& part) {
   }
 }
 
-List<Ref<ChestRewardData>> ItemParts::Shown(int32_t id, int32_t amount) {
+List<Ref<ChestRewardData>> ItemParts::SingleReward(int32_t id, int32_t amount) {
   auto line = New<ChestRewardData>();
   line->Id = id;
   line->Amount = amount;

@@ -9,34 +9,34 @@ class ModelView;
 class ModelViewer;
 
 struct ItemParts {
-  static const CollectionInfo& Row(int32_t id) { return *CollectionManager::GetCollectionInfo(id); }
-  static Text Name(int32_t id) { return LanguageManager::GetText(Row(id).Name); }
+  static const CollectionInfo& InfoOf(int32_t id) { return *CollectionManager::GetCollectionInfo(id); }
+  static Text Name(int32_t id) { return LanguageManager::GetText(InfoOf(id).Name); }
   static Text Name(PlayerItemType currency) { return LanguageManager::GetText(NameOf(currency)); }
 
-  static void Icon(const Weak<Picture>& part, const Text& sprite);
-  static void Icon(const Weak<Picture>& part, int32_t id) { Icon(part, Row(id).Icon); }
-  static void Icon(const Weak<Picture>& part, PlayerItemType currency) {
-    Icon(part, Row(static_cast<int32_t>(currency)).Icon);
+  static void ShowIcon(const Weak<Picture>& part, const Text& sprite);
+  static void ShowIcon(const Weak<Picture>& part, int32_t id) { ShowIcon(part, InfoOf(id).Icon); }
+  static void ShowIcon(const Weak<Picture>& part, PlayerItemType currency) {
+    ShowIcon(part, InfoOf(static_cast<int32_t>(currency)).Icon);
   }
   static void ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward);  // or nothing
 
-  static Node* Effect(const Weak<Node>& shape, const Weak<Node>& slot);  // a copy, shown
+  static Node* ShowCopy(const Weak<Node>& shape, const Weak<Node>& slot);  // a copy, shown
   static void Remove(const Weak<Node>& part);
 
-  static List<Ref<ChestRewardData>> Shown(int32_t id, int32_t amount);  // a list of one reward, only to be shown
+  static List<Ref<ChestRewardData>> SingleReward(int32_t id, int32_t amount);  // a list of one reward, only to be shown
 
   // Of two lists side by side: the entry at the place of a key.
   template <class K, class V>
-  static V At(const List<V>& values, const List<K>& keys, const K& key, V other = {}) {
-    return At(values, keys.IndexOf(key), other);
+  static V ValueAt(const List<V>& values, const List<K>& keys, const K& key, V other = {}) {
+    return ValueAt(values, keys.IndexOf(key), other);
   }
   template <class V>
-  static V At(const List<V>& values, int index, V other = {}) {
-    return values.Has(index) ? values[index] : other;
+  static V ValueAt(const List<V>& values, int index, V other = {}) {
+    return values.HasIndex(index) ? values[index] : other;
   }
   template <class V>
-  static V UpTo(const List<V>& values, int index) {  // the last one serves all places behind it
-    return At(values, std::min(index, values.Count() - 1));
+  static V ValueAtOrLast(const List<V>& values, int index) {  // the last one serves all places behind it
+    return ValueAt(values, std::min(index, values.Count() - 1));
   }
 };
 

@@ -4,7 +4,7 @@
 #include "ui/controls/press_buttons.h"
 #include "ui/ui_hooks.h"
 #include "ui/widgets/quality_color.h"
-#include "ui/windows/memo_obj.h"
+#include "ui/windows/tooltips.h"
 
 REGISTER_COMPONENT(CollectionItemUI)
 REGISTER_COMPONENT(CollectionItemManager)
@@ -25,7 +25,7 @@ static Ptr<const CollectionInfo> FindOrLog(int32_t classId) {
 Node& TypedTemplates::Choose(CollectionType type, const List<CollectionType>& types, const List<Weak<Node>>& templates,
                              Node& other) {
   int at = types.IndexOf(type);
-  return templates.Has(at) ? *templates[at] : other;
+  return templates.HasIndex(at) ? *templates[at] : other;
 }
 
 // ---- the view
@@ -35,7 +35,7 @@ void CollectionItemUI::Init(int32_t classId, int32_t count, bool showRedPoint) {
 }
 
 void CollectionItemUI::Init(const CollectionInfo& info, int32_t count, bool showRedPoint) {
-  myShown.Drop();
+  myShown.DropCallbacks();
   if (myIconEffect) myIconEffect->Destroy();
   myInfo = &info;
   myCount = count;
@@ -77,7 +77,7 @@ void CollectionItemUI::ShowIconEffect() {
   Vector2 size = image.node->rect->Size(), own = image.sprite->rect.Size();
   Vector3 scale{size.x / own.x, size.y / own.y, 1};
   if (image.keepAspect) scale.x = scale.y = std::min(scale.x, scale.y);
-  auto arrived = [=, shown = Weak<Object>(myShown.Next()), this](Node& effect) {
+  auto arrived = [=, shown = Weak<Object>(myShown.NewOwner()), this](Node& effect) {
     if (!shown) return effect.Destroy();
     myIconEffect = &effect;
     effect.SetLocalScale(scale);

@@ -56,7 +56,7 @@ class CollectionItemUI : public Component {
   bool myUseRawSize = false, myAlwaysShowCount = false;
   int32_t myCount = 0;
   List<Vector3> myDefScales, myDefPos;  // of the pictures, as they were authored
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 class CollectionItemManager : public SceneInstance<CollectionItemManager> {

@@ -145,7 +145,7 @@ void KitComposeInfoPanel::Enabled() {
 
 // The worst come first, and of one quality the higher id.
 static int32_t CompareForCompose(const OwnedEntry& x, const OwnedEntry& y) {
-  auto quality = [](auto& row) { return static_cast<int32_t>(ItemParts::Row(row.Id()).Quality); };
+  auto quality = [](auto& row) { return static_cast<int32_t>(ItemParts::InfoOf(row.Id()).Quality); };
   return (quality(x) - quality(y)) * 100000 + (y.Id() - x.Id());
 }
 
@@ -197,9 +197,10 @@ void KitComposePanel::OnFillItem(int index, Node& item) {
 
 void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew) {
   OwnedEntry row{entry, isNew};
-  auto place = std::ranges::find_if(myKitInfoList, [&](auto& other) { return CompareForCompose(row, other) <= 0; });
-  auto at = static_cast<int>(place - myKitInfoList.begin());
-  myKitInfoList.insert(place, row);
+  auto insertBefore =
+      std::ranges::find_if(myKitInfoList, [&](auto& other) { return CompareForCompose(row, other) <= 0; });
+  auto at = static_cast<int>(insertBefore - myKitInfoList.begin());
+  myKitInfoList.insert(insertBefore, row);
   myScrollGrid->SetMyCount(myKitInfoList.Count());
   if (auto* cell = myScrollGrid->GetVisibleItem(at)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
 }
@@ -216,7 +217,7 @@ void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
   int32_t index = cell.myData->Index;
   if (!Me().IsCollectionLocked(index)) return AddMaterial(index);
   OnErrCode unlocked{this, [this, index](int32_t errCode) {
-                       if (!Prompts::Refused(errCode)) AddMaterial(index);
+                       if (!Prompts::ToastError(errCode)) AddMaterial(index);
                      }};
   Prompts::Ask([=] { OperPlayerCollectionUnlock::DoOperation(index, unlocked); }, "配件已锁定，是否解锁？");
 }
@@ -273,14 +274,14 @@ void KitComposePanel::HandleComposeClick() {
 
 void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep) {
   myComposeBlocker->SetActive(myWaits = false);
-  if (Prompts::Refused(errCode) || !IsActive()) return;
+  if (Prompts::ToastError(errCode) || !IsActive()) return;
   if (!rep || rep->CollectionList.empty()) return Enabled();
   myRewards = rep->CollectionList;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);
   myProductItem->myData = Me().GetCollectionData(product.Index);
   myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), true, false, false);
-  Parts::ShowOnly(myComposeEffects, myQualitys.IndexOf(ItemParts::Row(product.Id).Quality));
+  Parts::ShowOnly(myComposeEffects, myQualitys.IndexOf(ItemParts::InfoOf(product.Id).Quality));
   Run(myMerge, Merge());
 }
 
@@ -350,7 +351,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
   tab.GetBelow<Label>()->text = LanguageManager::GetText(key);
   tab.Child("AllIcon")->SetActive(icon.empty());
   tab.Child("icon")->SetActive(!icon.empty());
-  if (!icon.empty()) Parts::Paint(tab.Child("icon")->Get<Picture>(), icon);
+  if (!icon.empty()) Parts::SetSprite(tab.Child("icon")->Get<Picture>(), icon);
   return tab;
 }
 

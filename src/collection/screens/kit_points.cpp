@@ -8,7 +8,7 @@
 
 class AllWeaponKitAndSkinRedPoint : public KitAndSkinPoints {
   COMPONENT(AllWeaponKitAndSkinRedPoint, KitAndSkinPoints)
-  bool Counts(const CollectionInfo& info) const override;
+  bool IsCounted(const CollectionInfo& info) const override;
   int32_t RedCount() const override { return 0; }
   int32_t BlueCount() const override;
 };
@@ -30,14 +30,14 @@ void KitAndSkinPoints::Refresh() {
   int32_t blue = myFitKitCount < 1 && KitBluePointManager::Instance() ? BlueCount() : 0;
   Parts::Show(myRedPoint, myFitKitCount >= 1);
   Parts::Show(myBluePoint, blue >= 1);
-  Parts::Write(myRedCount, RedCount() > kMost ? "..." : ToText(RedCount()));
-  Parts::Write(myBlueCount, ToText(blue));
+  Parts::SetText(myRedCount, RedCount() > kMost ? "..." : ToText(RedCount()));
+  Parts::SetText(myBlueCount, ToText(blue));
   if (myBlueCount) myBlueCount->SetEnabled(blue <= kMost);
   Parts::Show(myMaxText, blue > kMost);
   Show(myFitKitCount >= 1);
 }
 
-bool AllWeaponKitAndSkinRedPoint::Counts(const CollectionInfo& info) const {
+bool AllWeaponKitAndSkinRedPoint::IsCounted(const CollectionInfo& info) const {
   return info.CollectionType == CollectionType::WeaponSkin || WeaponKitManager::GetInfo(info.Id);
 }
 
@@ -52,12 +52,12 @@ void WeaponSkinRedPoint::Init(int32_t weaponId) {
   NewMarks().TriggerUpdateAddition(*this);
 }
 
-bool WeaponSkinRedPoint::Counts(const CollectionInfo& info) const {
+bool WeaponSkinRedPoint::IsCounted(const CollectionInfo& info) const {
   return info.CollectionType == CollectionType::WeaponSkin && WeaponSkinManager::GetWeaponId(info.Id) == myWeaponId;
 }
 
-bool WeaponKitAndSkinRedPoint::Counts(const CollectionInfo& info) const {
-  return WeaponSkinRedPoint::Counts(info) || WeaponKitManager::CanWear(Me(), myWeaponId, info.Id);
+bool WeaponKitAndSkinRedPoint::IsCounted(const CollectionInfo& info) const {
+  return WeaponSkinRedPoint::IsCounted(info) || WeaponKitManager::CanWear(Me(), myWeaponId, info.Id);
 }
 
 int32_t WeaponKitAndSkinRedPoint::BlueCount() const {
@@ -72,11 +72,11 @@ void FreeWeaponKitRedPoint::Init(Ptr<const WeaponKitInfo> info) {
 }
 
 void FreeWeaponKitRedPoint::Enabled() {
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &FreeWeaponKitRedPoint::Follow);
-  Follow();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &FreeWeaponKitRedPoint::FollowPlayer);
+  FollowPlayer();
 }
 
-void FreeWeaponKitRedPoint::Follow() {
+void FreeWeaponKitRedPoint::FollowPlayer() {
   if (!myInfo || !MeManager::MainPlayer()) return;
   auto changed = [this](Player&, int32_t weaponId, auto...) {
     if (IsActive() && myInfo && weaponId == myInfo->FitWeapon) UpdateObj();

@@ -9,13 +9,13 @@ struct WeaponKitInfo;
 class KitAndSkinPoints : public RedPoint, public ICollectionNewMark {
  public:
   void BeforeNewCollectionUpdate() override { myFitKitCount = 0; }
-  void OnNewCollectionUpdate(int32_t, const CollectionInfo& info) override { myFitKitCount += Counts(info); }
+  void OnNewCollectionUpdate(int32_t, const CollectionInfo& info) override { myFitKitCount += IsCounted(info); }
   void AfterNewCollectionUpdate() override { Refresh(); }
   void Started() override;
   COMPONENT(KitAndSkinPoints, RedPoint, myRedPoint, myRedCount, myBluePoint, myBlueCount, myMaxText)
 
  protected:
-  virtual bool Counts(const CollectionInfo&) const { return false; }  // when it is new
+  virtual bool IsCounted(const CollectionInfo&) const { return false; }  // when it is new
   virtual int32_t RedCount() const { return myFitKitCount; }
   virtual int32_t BlueCount() const { return 0; }
   void Refresh();
@@ -33,13 +33,13 @@ class WeaponSkinRedPoint : public KitAndSkinPoints {
 
  protected:
   using KitAndSkinPoints::Init;
-  bool Counts(const CollectionInfo& info) const override;
+  bool IsCounted(const CollectionInfo& info) const override;
   int32_t myWeaponId = 0;
 };
 
 class WeaponKitAndSkinRedPoint : public WeaponSkinRedPoint {
   COMPONENT(WeaponKitAndSkinRedPoint, WeaponSkinRedPoint)
-  bool Counts(const CollectionInfo& info) const override;
+  bool IsCounted(const CollectionInfo& info) const override;
   int32_t BlueCount() const override;
 };
 
@@ -51,7 +51,7 @@ class FreeWeaponKitRedPoint : public Component {
   COMPONENT(FreeWeaponKitRedPoint, Component, myUpObj, myEqualObj, myDownObj)
 
  private:
-  void Follow();
+  void FollowPlayer();
   void UpdateObj();
   Weak<Node> myUpObj, myEqualObj, myDownObj;
   Ptr<const WeaponKitInfo> myInfo;

@@ -30,10 +30,10 @@ void CollectionModelPanel::MyViewer_DragEvent(Vector3) {
 void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const Text& postfix) {
   Slot().SetLocalRotation(*mySlotDefRotation);
   if (auto before = std::exchange(myCurrentObj, {})) before->SetActive(false);
-  auto* request = myRequest.Next();
-  for (int i = 0; i < myKept.Count(); ++i) {
-    if (Kept kept = myKept[i]; kept.classId == classID && kept.postfix == postfix && kept.model) {
-      myKept.RemoveAt(i);
+  auto* request = myRequest.NewOwner();
+  for (int i = 0; i < myKeptModels.Count(); ++i) {
+    if (KeptModel kept = myKeptModels[i]; kept.classId == classID && kept.postfix == postfix && kept.model) {
+      myKeptModels.RemoveAt(i);
       return MakeCurrent(kept);
     }
   }
@@ -41,15 +41,15 @@ void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const 
     if (!model) return;
     model->AttachIgnoreLight(Slot());
     MakeCurrent({classID, postfix, model->node});
-    if (myKept.Count() > myCacheCount + myUnloadBatchCount) TryUnloadModel(myCacheCount);
+    if (myKeptModels.Count() > myCacheCount + myUnloadBatchCount) TryUnloadModel(myCacheCount);
     model->UpdateLight();
     loaded();
   };
   UIModelManager::Instance()->InstantiateModelAsync(classID, {request, arrived}, postfix);
 }
 
-void CollectionModelPanel::MakeCurrent(Kept kept) {
-  myCurrentObj = myKept.emplace_back(std::move(kept)).model;
+void CollectionModelPanel::MakeCurrent(KeptModel kept) {
+  myCurrentObj = myKeptModels.emplace_back(std::move(kept)).model;
   myCurrentObj->SetActive(true);
   myViewer->Init(*myCurrentObj, &Slot());
 }
@@ -62,7 +62,8 @@ void CollectionModelPanel::Show() {
 void CollectionModelPanel::Hide() { Slot().SetActive(false); }
 
 void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
-  for (; myKept.Count() > std::max(1, cacheCount); myKept.RemoveAt(0)) Unload(myKept[0].classId, myKept[0].model.get());
+  for (; myKeptModels.Count() > std::max(1, cacheCount); myKeptModels.RemoveAt(0))
+    Unload(myKeptModels[0].classId, myKeptModels[0].model.get());
   LuaHotFixer::Instance().GC();
 }
 
@@ -76,7 +77,7 @@ void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()>
     myIdList.resize(mySlots.size());
     myRequests.resize(mySlots.size());
   }
-  if (!mySlots.Has(slotIndex)) return LogUtils::Error("SlotIndex out of range :{}", slotIndex);
+  if (!mySlots.HasIndex(slotIndex)) return LogUtils::Error("SlotIndex out of range :{}", slotIndex);
   mySlots[slotIndex]->SetLocalRotation(mySlotDefRotations[slotIndex]);
   if (auto before = myModelDict.Get(std::exchange(myIdList[slotIndex], 0))) before->node->SetActive(false);
   int32_t request = ++myRequests[slotIndex];

@@ -20,28 +20,28 @@ class CollectionModelPanel : public Component {
   void Show();
   void Hide();
   void TryUnloadModel(int32_t cacheCount);
-  int32_t ClassId() const { return myCurrentObj ? myKept.back().classId : 0; }
+  int32_t ClassId() const { return myCurrentObj ? myKeptModels.back().classId : 0; }
 
   void Created() override;
   void Disabled() override;
   COMPONENT(CollectionModelPanel, Component, myViewer, mySlot, myCacheCount, myUnloadBatchCount)
 
  private:
-  struct Kept {
+  struct KeptModel {
     int32_t classId = 0;
     Text postfix;
     Weak<Node> model;
   };
   Node& Slot();
-  void MakeCurrent(Kept kept);
+  void MakeCurrent(KeptModel kept);
   void MyViewer_DragEvent(Vector3);
 
   Weak<ModelViewer> myViewer;
   Weak<Node> mySlot;
   int32_t myCacheCount = 3, myUnloadBatchCount = 5;
-  List<Kept> myKept;  // the latest last
+  List<KeptModel> myKeptModels;  // the latest last
   std::optional<Quaternion> mySlotDefRotation;
-  Latest myRequest;
+  CallbackOwner myRequest;
 };
 
 // Several side by side. A class has one model, which moves to the slot that shows it last.

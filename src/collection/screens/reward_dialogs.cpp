@@ -43,7 +43,7 @@ static Text UsagePeriod(const ChestRewardData& data) {
 }
 
 void CollectionRewardItemUI::Init(const ChestRewardData& data) {
-  auto& info = ItemParts::Row(data.Id);
+  auto& info = ItemParts::InfoOf(data.Id);
   if (myCollectionUI)
     myCollectionUI->Init(info, data.Amount, true);
   else
@@ -75,8 +75,8 @@ void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) 
   LayOut(rewards.Count());
   UIUtils::DestroyChildren(*mySlot);
   for (auto& reward : rewards) {
-    auto& cell =
-        TypedTemplates::Choose(ItemParts::Row(reward->Id).CollectionType, myTypeList, myItemPrefabs, *myDefItemPrefab);
+    auto& cell = TypedTemplates::Choose(ItemParts::InfoOf(reward->Id).CollectionType, myTypeList, myItemPrefabs,
+                                        *myDefItemPrefab);
     UIUtils::Instantiate(cell, *mySlot)->Get<CollectionRewardItemUI>()->Init(*reward);
   }
   Parts::Show(myCannotOpenObj, true);
@@ -85,7 +85,7 @@ void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) 
 }
 
 void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
-  auto type = ItemParts::Row(reward.Id).CollectionType;
+  auto type = ItemParts::InfoOf(reward.Id).CollectionType;
   bool choice = type == CollectionType::SelectableItem;
   Parts::Show(myCannotOpenObj, !choice);
   Parts::Show(myOpenBtn, choice || (type == CollectionType::WeaponKit && reward.Agiotage == 0));
@@ -96,11 +96,11 @@ void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
 }
 
 void CollectionRewardDialog::LayOut(int32_t count) {
-  int at = myRewardCount.Count() - 1;
-  while (at >= 0 && myRewardCount[at] > count) --at;
-  if (at < 0) return;
-  mySlot->SetLocalScale(mySlotScale[at]);
-  if (myGridColCount.Has(at)) myGrid->constraintCount = myGridColCount[at];
+  int layout = myRewardCount.Count() - 1;
+  while (layout >= 0 && myRewardCount[layout] > count) --layout;
+  if (layout < 0) return;
+  mySlot->SetLocalScale(mySlotScale[layout]);
+  if (myGridColCount.HasIndex(layout)) myGrid->constraintCount = myGridColCount[layout];
 }
 
 void MuchCollectionRewardDialog::Created() {
@@ -115,7 +115,7 @@ void MuchCollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardLi
 }
 
 ScrollItemPool& MuchCollectionRewardDialog::PoolOf(int index) {
-  auto& pool = myItemPoolDict[ItemParts::Row(myRewardList[index]->Id).CollectionType];
+  auto& pool = myItemPoolDict[ItemParts::InfoOf(myRewardList[index]->Id).CollectionType];
   if (!pool) pool = std::make_shared<ScrollItemPool>(*myItemPrefab, *myScrollGrid->node);
   return *pool;
 }
@@ -129,8 +129,8 @@ Node* MuchCollectionRewardDialog::MyScrollGrid_OnGetItem(int index) {
 void MuchCollectionRewardDialog::MyScrollGrid_OnCacheItem(int index, Node& item) { PoolOf(index).CacheItem(item); }
 
 void CollectionPackageItem::Init(const CollectionInfo& info, bool have) {
-  Parts::Write(myNameText, LanguageManager::GetText(info.Name));
-  Parts::Paint(myIcon, info.GetIcon());
+  Parts::SetText(myNameText, LanguageManager::GetText(info.Name));
+  Parts::SetSprite(myIcon, info.GetIcon());
   if (myProductQuality) myProductQuality->Init(static_cast<int32_t>(info.Quality));
   Parts::Show(myHaveObj, have);
 }
@@ -142,7 +142,7 @@ void AffectPropItemRewardPanel::Created() { myTween->SetOnFinished(this, &Affect
 void AffectPropItemRewardPanel::Init(const AffectPropItemInfo& info) {
   myMemoText->text = LanguageManager::GetText(info.ResponseMsg);
   myValueText->text = ToText(info.AffectValue);
-  Parts::Paint(myIconImagee, info.TypeIcon);
+  Parts::SetSprite(myIconImagee, info.TypeIcon);
 }
 
 void AffectPropItemRewardPanel::OnOpen() {

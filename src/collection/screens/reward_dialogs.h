@@ -4,7 +4,7 @@
 #include "collection/collection_manager.h"
 #include "core/callback.h"
 #include "engine/component.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/lists/item_pool.h"
 
 class Button;
@@ -127,7 +127,7 @@ class SelectableItemPanel : public Component {
   int32_t myIndex = 0;
   List<int32_t> myIdList;
   Callback<void()> myCallback;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
   bool myCanSelect = false;
 };
 

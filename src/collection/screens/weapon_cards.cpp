@@ -9,8 +9,8 @@
 #include "collection/weapon_kit_manager.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/scroll_view.h"
+#include "model/entity_limits.h"
 #include "model/game_entity_manager.h"
-#include "model/limit.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
@@ -35,9 +35,9 @@ Text WeaponIconOf(int32_t classId) {
 
 void WeaponKitColorIcon::Init(int32_t colIndex) {
   auto kit = WeaponKitManager::KitAt(Me(), colIndex);
-  int at = myQualitys.IndexOf(kit ? kit->Quality() : CollectionQuality::None);
-  Parts::ShowOnly(myColorObjs, at);
-  if (myImage && at >= 0) myImage->color = myColors[at];
+  int qualityIndex = myQualitys.IndexOf(kit ? kit->Quality() : CollectionQuality::None);
+  Parts::ShowOnly(myColorObjs, qualityIndex);
+  if (myImage && qualityIndex >= 0) myImage->color = myColors[qualityIndex];
 }
 
 void WeaponItem::Created() {
@@ -50,8 +50,8 @@ void WeaponItem::Disabled() {
 
 void WeaponItem::Init(int32_t classId) {
   myClassId = classId;
-  Parts::Paint(myIcon, WeaponIconOf(classId));
-  Parts::Paint(myIconShadow, WeaponIconOf(classId));
+  Parts::SetSprite(myIcon, WeaponIconOf(classId));
+  Parts::SetSprite(myIconShadow, WeaponIconOf(classId));
   RefreshWeaponKitList();
   Text key = Format("{0}_name", classId);
   myName->text = LanguageManager::GetText(LanguageManager::HasText(key) ? key : WeaponOf(classId).Name);
@@ -134,13 +134,13 @@ void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool freeRedPoin
 
 void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide) {
   myInfo = info;
-  Parts::Write(myKitName, !info ? Text("") : hide ? Text("???") : ItemParts::Name(info->ClassId));
-  Parts::Write(myKitDes, !info || hide ? Text("") : info->GetDesc());
+  Parts::SetText(myKitName, !info ? Text("") : hide ? Text("???") : ItemParts::Name(info->ClassId));
+  Parts::SetText(myKitDes, !info || hide ? Text("") : info->GetDesc());
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
   Parts::Show(myKitIcon, info && !hide);
   Parts::Show(myUniqueObj, info && info->Unique);
   if (!info) return;
-  if (!hide) Parts::Paint(myKitIcon, info->CollectionInfo->Icon);
+  if (!hide) Parts::SetSprite(myKitIcon, info->CollectionInfo->Icon);
   for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, hide);
   Parts::Show(myLockObj, locked);
   Parts::Show(myFreeRedPoint, freeRedPointEnable);
@@ -165,7 +165,7 @@ void WeaponKitItem::PlayFadeoutAnim() { Animate(myFadeoutAnim); }
 void WeaponKitItem::PlayIdleAnim() { Animate(myIdleAnim); }
 
 void WeaponSnapshotPanel::Init(int32_t classId) {
-  Parts::Paint(myImage, WeaponIconOf(classId));
+  Parts::SetSprite(myImage, WeaponIconOf(classId));
   myNameText->text = LanguageManager::GetText(WeaponOf(classId).Name);
   for (int slot = 0; slot < myWearedKitSlots.Count(); ++slot) {
     myWearedKitSlots[slot]->DestroyChildren();
@@ -178,7 +178,7 @@ void WeaponSnapshotPanel::Init(int32_t classId) {
 
 void WeaponSkinItem::Init(int32_t skinId) {
   auto skin = CollectionManager::GetCollectionInfo(skinId);
-  Parts::Paint(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
+  Parts::SetSprite(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
   myName->text = LanguageManager::GetText(skin ? skin->Name : WeaponOf(skinId).Name);
   myNewObj->SetActive(skin && ItemState::IsNew(Me(), skinId, skin->CollectionType));
   myQuality->Init(static_cast<int32_t>(skin ? skin->Quality : CollectionQuality::Blue));

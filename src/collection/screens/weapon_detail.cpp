@@ -22,8 +22,8 @@ void WeaponDetailPanel::OpenAtKit(int32_t kitId) {
 }
 
 void WeaponDetailPanel::Created() {
-  myLeftArrawBtn->OnClick.Add(this, [this] { Step(-1); });
-  myRightArrawBtn->OnClick.Add(this, [this] { Step(1); });
+  myLeftArrawBtn->OnClick.Add(this, [this] { ShowNeighbour(-1); });
+  myRightArrawBtn->OnClick.Add(this, [this] { ShowNeighbour(1); });
   myWearBtn->OnClick.Add(this, &WeaponDetailPanel::HandleWearClicked);
   myTakeOffBtn->OnClick.Add(this, &WeaponDetailPanel::HandleTakeOffClicked);
   myEmptyBtn->OnClick.Add(this, [this] { Select(-1, -1); });
@@ -64,7 +64,7 @@ Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, 
   if (auto wanted = std::ranges::find(myKitInfoList, kitId, &KitInfo::Id); wanted != myKitInfoList.end()) {
     auto row = static_cast<int>(wanted - myKitInfoList.begin());
     myFreeKitGrid->CenterItem(row);
-    if (auto* cell = FreeCell(row)) FreeKit_OnClick(*cell);
+    if (auto* cell = CellOfFreeKit(row)) FreeKit_OnClick(*cell);
   }
   myInit = false;
 }
@@ -80,7 +80,7 @@ Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
   co_await NextFrame();
 
   myProps->InitProps(classId);
-  myProps->UpdatePropChange(SelectedWorn(), SelectedFree());
+  myProps->UpdatePropChange(SelectedWornIndex(), SelectedFreeIndex());
   for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) {
     if (Me().GetWearedKitByWeapon(classId, slot) < 1) continue;
     co_await NextFrame();
@@ -95,9 +95,9 @@ void WeaponDetailPanel::ShowWeapon() {
   myModelPanel->Show(skin ? skin->Id : myClassId);
 }
 
-void WeaponDetailPanel::Step(int by) {
-  int at = myIdList.IndexOf(myClassId), count = myIdList.Count();
-  Init(myIdList[at < 0 && by < 0 ? count - 1 : (at + by + count) % count], myIdList, false);
+void WeaponDetailPanel::ShowNeighbour(int by) {
+  int weaponIndex = myIdList.IndexOf(myClassId), count = myIdList.Count();
+  Init(myIdList[weaponIndex < 0 && by < 0 ? count - 1 : (weaponIndex + by + count) % count], myIdList, false);
 }
 
 void WeaponDetailPanel::OnSkinItemClick(int32_t skinId) {
@@ -138,7 +138,7 @@ void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
   myInit ? cell.PlayFadeinAnim() : cell.PlayIdleAnim();
 }
 
-WeaponKitItem* WeaponDetailPanel::FreeCell(int row) const {
+WeaponKitItem* WeaponDetailPanel::CellOfFreeKit(int row) const {
   auto* cell = myFreeKitGrid->GetVisibleItem(row);
   return cell ? cell->Get<WeaponKitItem>().get() : nullptr;
 }
@@ -151,14 +151,14 @@ int WeaponDetailPanel::RowOfEntry(int32_t index) const {
 
 void WeaponDetailPanel::InsertFreeWeaponKit(int32_t index) {
   KitInfo kit{.Data = Me().GetCollectionData(index), .IsLock = Me().IsCollectionLocked(index)};
-  auto place = std::ranges::find_if(myKitInfoList, [&](auto& other) {
+  auto insertBefore = std::ranges::find_if(myKitInfoList, [&](auto& other) {
     return !other.IsNew &&
            (other.IsLock == kit.IsLock ? WeaponKitManager::Compare(kit.Id(), other.Id()) < 1 : kit.IsLock);
   });
-  myKitInfoList.insert(place, kit);
+  myKitInfoList.insert(insertBefore, kit);
   ShowFreeKits();
   myFreeKitGrid->CenterItem(RowOfEntry(index));
-  if (auto* cell = FreeCell(RowOfEntry(index))) cell->PlayFadeinAnim();
+  if (auto* cell = CellOfFreeKit(RowOfEntry(index))) cell->PlayFadeinAnim();
 }
 
 WeaponKitItem* WeaponDetailPanel::SetKitBySlot(int32_t index, int32_t slot) {
@@ -188,25 +188,25 @@ void WeaponDetailPanel::FreeKit_OnClick(WeaponKitItem& cell) {
 }
 
 void WeaponDetailPanel::Select(int freeRow, int32_t wornSlot) {
-  if (auto* before = FreeCell(std::exchange(myCurFreeKitIndex, freeRow))) before->mySelectObj->SetActive(false);
-  if (auto* cell = FreeCell(freeRow)) cell->mySelectObj->SetActive(true);
+  if (auto* before = CellOfFreeKit(std::exchange(myCurFreeKitIndex, freeRow))) before->mySelectObj->SetActive(false);
+  if (auto* cell = CellOfFreeKit(freeRow)) cell->mySelectObj->SetActive(true);
   myCurWearedSlot = wornSlot;
   for (int32_t slot = 0; slot < myWearedKitItems.Count(); ++slot)
     if (myWearedKitItems[slot]) myWearedKitItems[slot]->mySelectObj->SetActive(slot == wornSlot);
   UpdateBtnActive();
-  myProps->UpdatePropChange(SelectedWorn(), SelectedFree());
+  myProps->UpdatePropChange(SelectedWornIndex(), SelectedFreeIndex());
 }
 
-int32_t WeaponDetailPanel::SelectedWorn() const { return Me().GetWearedKitByWeapon(myClassId, myCurWearedSlot); }
+int32_t WeaponDetailPanel::SelectedWornIndex() const { return Me().GetWearedKitByWeapon(myClassId, myCurWearedSlot); }
 
-int32_t WeaponDetailPanel::SelectedFree() const {
-  return myKitInfoList.Has(myCurFreeKitIndex) ? myKitInfoList[myCurFreeKitIndex].Data->Index : 0;
+int32_t WeaponDetailPanel::SelectedFreeIndex() const {
+  return myKitInfoList.HasIndex(myCurFreeKitIndex) ? myKitInfoList[myCurFreeKitIndex].Data->Index : 0;
 }
 
 void WeaponDetailPanel::UpdateBtnActive() {
-  int32_t chosen = std::max(SelectedFree(), SelectedWorn());
-  Parts::Show(myWearBtn, SelectedFree() > 0);
-  Parts::Show(myTakeOffBtn, SelectedWorn() > 0);
+  int32_t chosen = std::max(SelectedFreeIndex(), SelectedWornIndex());
+  Parts::Show(myWearBtn, SelectedFreeIndex() > 0);
+  Parts::Show(myTakeOffBtn, SelectedWornIndex() > 0);
   Parts::Show(myLockBtn, chosen > 0 && !Me().IsCollectionLocked(chosen));
   Parts::Show(myUnlockBtn, chosen > 0 && Me().IsCollectionLocked(chosen));
 }
@@ -214,12 +214,12 @@ void WeaponDetailPanel::UpdateBtnActive() {
 // ---- requests; by the time of a reply, another kit or another weapon may be chosen
 
 void WeaponDetailPanel::HandleWearClicked() {
-  int32_t index = SelectedFree(), weapon = myClassId, slot = 0;
+  int32_t index = SelectedFreeIndex(), weapon = myClassId, slot = 0;
   if (index < 1) return;
   while (Me().GetWearedKitByWeapon(weapon, slot) > 0) ++slot;
   if (slot >= Formula::MAX_KIT_SLOT) return Prompts::Toast("WeaponDetailPanel.full");
   auto answered = [=, this](int32_t errCode) {
-    if (!Prompts::Refused(errCode)) DoWear(weapon, slot, index);
+    if (!Prompts::ToastError(errCode)) DoWear(weapon, slot, index);
   };
   myRequest.Run([&] { OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered}); });
 }
@@ -237,7 +237,7 @@ void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
 }
 
 void WeaponDetailPanel::HandleTakeOffClicked() {
-  int32_t index = SelectedWorn(), weapon = myClassId, slot = myCurWearedSlot;
+  int32_t index = SelectedWornIndex(), weapon = myClassId, slot = myCurWearedSlot;
   if (index < 1) return;
   auto takenOff = [=, this] { DoTakeOff(weapon, slot, index); };
   myRequest.Run([&] { OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, takenOff}); });
@@ -253,17 +253,17 @@ void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
 }
 
 void WeaponDetailPanel::SetLock(bool locked) {
-  int32_t index = std::max(SelectedFree(), SelectedWorn());
+  int32_t index = std::max(SelectedFreeIndex(), SelectedWornIndex());
   if (index < 1 || Me().IsCollectionLocked(index) == locked) return;
   auto answered = [=, this](int32_t errCode) {
-    if (!Prompts::Refused(errCode)) ShowLock(index, locked);
+    if (!Prompts::ToastError(errCode)) ShowLock(index, locked);
   };
   (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(index, {this, answered});
 }
 
 void WeaponDetailPanel::ShowLock(int32_t index, bool locked) {
   if (int row = RowOfEntry(index); row >= 0) myKitInfoList[row].IsLock = locked;
-  if (auto* cell = FreeCell(RowOfEntry(index))) Parts::Show(cell->myLockObj, locked);
+  if (auto* cell = CellOfFreeKit(RowOfEntry(index))) Parts::Show(cell->myLockObj, locked);
   for (auto& cell : myWearedKitItems)
     if (cell && cell->myData->Index == index) Parts::Show(cell->myLockObj, locked);
   UpdateBtnActive();

@@ -2,7 +2,7 @@
 // The window of one weapon, in which the player puts its kits on and takes them off.
 
 #include "collection/owned_entries.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Animator;
 class Button;
@@ -33,13 +33,13 @@ class WeaponDetailPanel : public Component {
   Routine DoInit(int32_t classId, std::optional<bool> showAll, int32_t kitId);
   Routine DoInitWeapon(int32_t classId);
   void ShowWeapon();
-  void Step(int by);
+  void ShowNeighbour(int by);
   void OnSkinItemClick(int32_t skinId);
 
   void InitFreeKits();
   void ShowFreeKits();
   void MyFreeKitGrid_OnFillItem(int index, Node& item);
-  WeaponKitItem* FreeCell(int row) const;
+  WeaponKitItem* CellOfFreeKit(int row) const;
   int RowOfEntry(int32_t index) const;
   void InsertFreeWeaponKit(int32_t index);
   WeaponKitItem* SetKitBySlot(int32_t index, int32_t slot);
@@ -47,8 +47,8 @@ class WeaponDetailPanel : public Component {
 
   void FreeKit_OnClick(WeaponKitItem& cell);
   void Select(int freeRow, int32_t wornSlot);  // -1 for none; at most one of them
-  int32_t SelectedWorn() const;                // each the entry's index, or 0
-  int32_t SelectedFree() const;
+  int32_t SelectedWornIndex() const;           // each the entry's index, or 0
+  int32_t SelectedFreeIndex() const;
   void UpdateBtnActive();
 
   void HandleWearClicked();
@@ -78,6 +78,6 @@ class WeaponDetailPanel : public Component {
   List<Weak<WeaponKitItem>> myWearedKitItems;  // by slot
   Map<int32_t, RoutineSlot> myHideBgCoroDict;
   RoutineSlot myWeaponRoutine;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
   bool myInit = false;
 };

@@ -21,11 +21,11 @@ void WeaponPropItem::Init(ViewPropType propType, int32_t value) {
 
 void WeaponPropItem::ChangeValue(int32_t value) {
   if (value == myValue) return;
-  Run(myCounting, Count(std::exchange(myValue, value)));
+  Run(myCounting, AnimateValue(std::exchange(myValue, value)));
   PlayChangeAnim();
 }
 
-Routine WeaponPropItem::Count(int32_t from) {
+Routine WeaponPropItem::AnimateValue(int32_t from) {
   for (float elapsed = 0; elapsed < myChangeTime; elapsed += FrameTime::delta) {
     myValueText->text = TextOf(static_cast<int32_t>(std::lerp(from, myValue, elapsed / myChangeTime)));
     co_await NextFrame();
@@ -98,7 +98,7 @@ void WeaponPropStrText::HideAdd() {
 
 // ---- all rows
 
-const List<int32_t>& WeaponPropList::Worn() const { return Me().GetWearedKitsByWeapon(myClassId); }
+const List<int32_t>& WeaponPropList::WornKits() const { return Me().GetWearedKitsByWeapon(myClassId); }
 
 WeaponPropItem& WeaponPropList::InstantiatePropItem(ViewPropType type, int32_t value) {
   auto& row = myPropItemDict[type] = UIUtils::Instantiate(*myPropPrefab, *myPropSlot)->Get<WeaponPropItem>();
@@ -116,14 +116,14 @@ void WeaponPropList::Remove(ViewPropType type) {
 void WeaponPropList::InitProps(int32_t classId) {
   myClassId = classId;
   for (auto& [type, row] : Map(myPropItemDict)) Remove(type);
-  for (auto& [type, value] : WeaponKitManager::CalcWeaponFinalProps(classId, Worn()))
+  for (auto& [type, value] : WeaponKitManager::CalcWeaponFinalProps(classId, WornKits()))
     if (value != 0) InstantiatePropItem(type, value);
   ShowPropStr(false);
   SortPropItem();
 }
 
 void WeaponPropList::UpdateProps() {
-  auto values = WeaponKitManager::CalcWeaponFinalProps(myClassId, Worn());
+  auto values = WeaponKitManager::CalcWeaponFinalProps(myClassId, WornKits());
   for (auto& [type, value] : values) {
     if (value == 0) continue;
     myTempPropItems.erase(type);
@@ -137,7 +137,7 @@ void WeaponPropList::UpdateProps() {
 }
 
 void WeaponPropList::ShowPropStr(bool playAnim) {
-  Text line = WeaponKitManager::CalcViewPropStr(Worn());
+  Text line = WeaponKitManager::CalcViewPropStr(WornKits());
   line.empty() ? myPropStrText->Hide() : myPropStrText->Show(line, playAnim);
 }
 
@@ -147,9 +147,9 @@ void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
   if (!kit || kit->FitWeapon != myClassId) return HideParts({});
   if (!kit->ViewPropStr.empty()) {
     Text line = LanguageManager::GetText(kit->ViewPropStr);
-    if (freeKit < 1 || line != WeaponKitManager::CalcViewPropStr(Worn())) myPropStrText->ShowAdd(line, true);
+    if (freeKit < 1 || line != WeaponKitManager::CalcViewPropStr(WornKits())) myPropStrText->ShowAdd(line, true);
   }
-  auto before = Worn(), after = Worn();
+  auto before = WornKits(), after = WornKits();
   if (wornKit > 0) (freeKit > 0 ? after : before).Remove(wornKit);
   if (freeKit > 0) after.push_back(freeKit);
   auto diff = CalcPropDiff(WeaponKitManager::CalcWeaponFinalProps(myClassId, before),

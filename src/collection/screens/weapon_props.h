@@ -28,7 +28,7 @@ class WeaponPropItem : public Component {
   Text TextOf(int32_t value) const { return ViewPropCfgManager::GetText(myPropType, value); }
   void ShowPart(int32_t value, const Text& str);
   Label& ActiveTextField(int32_t value);
-  Routine Count(int32_t from);
+  Routine AnimateValue(int32_t from);
   Routine FadePart();
 
   Weak<Label> myNameText, myValueText, myAddText, myMinusText;
@@ -70,7 +70,7 @@ class WeaponPropList : public Component {
   void HideParts(const ViewPropMap& diffDict);
   void ShowPropStr(bool playAnim);
   void SortPropItem();
-  const List<int32_t>& Worn() const;
+  const List<int32_t>& WornKits() const;
 
   Weak<Node> myPropSlot, myPropPrefab;
   Weak<WeaponPropStrText> myPropStrText;

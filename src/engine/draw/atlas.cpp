@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-bool Packer::Add(int width, int height, int& x, int& y) {
+bool RectanglePacker::Add(int width, int height, int& x, int& y) {
   // The lowest row that is high enough, unless it would waste more than half of its height.
   Row* best = nullptr;
   for (Row& row : myRows)
@@ -51,7 +51,7 @@ std::span<Piece> FillPage(std::span<Piece> pieces) {
     widest = std::max(widest, picture->Width() + 2);
   }
   int width = std::min(int(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
-  Packer packer(width, kLargestPage);
+  RectanglePacker packer(width, kLargestPage);
   auto rest = std::ranges::find_if_not(pieces, [&](const Piece& piece) {
     int x = 0, y = 0;
     bool fits = packer.Add(piece.picture->Width() + 2, piece.picture->Height() + 2, x, y);

@@ -4,9 +4,9 @@
 #include "engine/draw/texture.h"
 
 // Finds room for small rectangles in a large one, in rows.
-class Packer {
+class RectanglePacker {
  public:
-  Packer(int width, int height) : myWidth(width), myHeight(height) {}
+  RectanglePacker(int width, int height) : myWidth(width), myHeight(height) {}
   bool Add(int width, int height, int& x, int& y);
   int Top() const { return myTop; }
 

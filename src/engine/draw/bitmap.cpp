@@ -111,9 +111,9 @@ Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(hei
   myPixels.assign(size_t(width) * height, fill);
 }
 
-Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeWithin(bytes, kLargest); }
+Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeForeignPicture(bytes, kLargest); }
 
-Bitmap DecodeWithin(std::string_view bytes, int longestSide) {
+Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes, longestSide);
   if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
   JpegErrors errors;

@@ -2,19 +2,19 @@
 
 #include "engine/draw/screen.h"
 
-Rect CameraView::Pixels() const {
+Rect CameraView::PixelArea() const {
   float width = float(target ? target->Width() : Screen::Width());
   float height = float(target ? target->Height() : Screen::Height());
   return {viewport.x * width, viewport.y * height, viewport.width * width, viewport.height * height};
 }
 
-Matrix4 CameraView::View() const {
-  return ownView ? *ownView : Matrix4::Place({}, rotation.Inverse()) * Matrix4::Place(-position);
+Matrix4 CameraView::ViewMatrix() const {
+  return ownView ? *ownView : Matrix4::Transform({}, rotation.Inverse()) * Matrix4::Transform(-position);
 }
 
-Matrix4 CameraView::Projection() const {
+Matrix4 CameraView::ProjectionMatrix() const {
   if (ownProjection) return *ownProjection;
-  Rect pixels = Pixels();
+  Rect pixels = PixelArea();
   float aspect = pixels.height > 0 && pixels.width > 0 ? pixels.width / pixels.height : 1;
   if (!orthographic) return Matrix4::Perspective(fieldOfView, aspect, near, far);
   float height = orthographicSize * 2, width = height * aspect;
@@ -22,25 +22,25 @@ Matrix4 CameraView::Projection() const {
 }
 
 Vector3 CameraView::WorldToViewport(Vector3 point) const {
-  Vector3 seen = View().Point(point), flat = Projection().Point(seen);
+  Vector3 seen = ViewMatrix().ProjectPoint(point), flat = ProjectionMatrix().ProjectPoint(seen);
   return {flat.x / 2 + 0.5f, flat.y / 2 + 0.5f, seen.z};
 }
 
 Vector3 CameraView::ViewportToWorld(Vector3 point) const {
-  Matrix4 projection = Projection();
-  Vector3 ahead = projection.Point({0, 0, point.z});
-  Vector3 seen = projection.Inverse().Point({point.x * 2 - 1, point.y * 2 - 1, ahead.z});
-  return View().Inverse().Point(seen);
+  Matrix4 projection = ProjectionMatrix();
+  Vector3 ahead = projection.ProjectPoint({0, 0, point.z});
+  Vector3 seen = projection.Inverse().ProjectPoint({point.x * 2 - 1, point.y * 2 - 1, ahead.z});
+  return ViewMatrix().Inverse().ProjectPoint(seen);
 }
 
 Vector3 CameraView::WorldToScreen(Vector3 point) const {
   Vector3 part = WorldToViewport(point);
-  Rect pixels = Pixels();
+  Rect pixels = PixelArea();
   return {pixels.x + part.x * pixels.width, pixels.y + part.y * pixels.height, part.z};
 }
 
 Vector3 CameraView::ScreenToWorld(Vector3 point) const {
-  Rect pixels = Pixels();
+  Rect pixels = PixelArea();
   return ViewportToWorld({(point.x - pixels.x) / pixels.width, (point.y - pixels.y) / pixels.height, point.z});
 }
 
@@ -49,12 +49,12 @@ Ray CameraView::ScreenRay(Vector2 pixel) const {
   return {start, (end - start).Normalized()};
 }
 
-bool CameraView::IsInPicture(const Matrix4& way, const Bounds& bounds) {
+bool CameraView::IsInPicture(const Matrix4& worldToPicture, const Bounds& bounds) {
   for (int axis = 0; axis < 3; ++axis)
     for (float side : {1.f, -1.f}) {
       // The plane is the last row of the matrix plus or minus that of the axis.
       float plane[4];
-      for (int i = 0; i < 4; ++i) plane[i] = way.At(3, i) + side * way.At(axis, i);
+      for (int i = 0; i < 4; ++i) plane[i] = worldToPicture.At(3, i) + side * worldToPicture.At(axis, i);
       float reach = std::abs(plane[0]) * bounds.extents.x + std::abs(plane[1]) * bounds.extents.y +
                     std::abs(plane[2]) * bounds.extents.z;
       if (plane[0] * bounds.center.x + plane[1] * bounds.center.y + plane[2] * bounds.center.z + plane[3] < -reach)

@@ -25,16 +25,16 @@ struct CameraView : CameraLens {
   Vector3 position;
   Quaternion rotation = Quaternion::Identity();
 
-  Rect Pixels() const;
-  Matrix4 View() const;  // from the world to the camera
-  Matrix4 Projection() const;
+  Rect PixelArea() const;
+  Matrix4 ViewMatrix() const;  // from the world to the camera
+  Matrix4 ProjectionMatrix() const;
   // x and y are 0..1 in the viewport, or pixels of the target; z is the distance ahead.
   Vector3 WorldToViewport(Vector3 point) const;
   Vector3 ViewportToWorld(Vector3 point) const;
   Vector3 WorldToScreen(Vector3 point) const;
   Vector3 ScreenToWorld(Vector3 point) const;
   Ray ScreenRay(Vector2 pixel) const;
-  bool Sees(const Bounds& bounds) const { return IsInPicture(Projection() * View(), bounds); }
+  bool Sees(const Bounds& bounds) const { return IsInPicture(ProjectionMatrix() * ViewMatrix(), bounds); }
   // The same for who has the way from the world to the picture at hand. May say yes for some just outside.
-  static bool IsInPicture(const Matrix4& way, const Bounds& bounds);
+  static bool IsInPicture(const Matrix4& worldToPicture, const Bounds& bounds);
 };

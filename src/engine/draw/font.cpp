@@ -107,7 +107,7 @@ namespace {
 struct Store {
   struct Page {
     Ref<Texture> texture;
-    Packer packer;
+    RectanglePacker packer;
   };
   std::unordered_map<uint64_t, Glyph> glyphs;
   std::vector<Page> pages;
@@ -164,7 +164,7 @@ Glyph Glyphs::Get(const GlyphKey& key) {
         store.glyphs.clear();
         ++store.version;
       }
-      store.pages.push_back({Texture::Coverage(kPage, kPage), Packer(kPage, kPage)});
+      store.pages.push_back({Texture::Coverage(kPage, kPage), RectanglePacker(kPage, kPage)});
       store.pages.back().packer.Add(width + 1, height + 1, x, y);
     }
     glyph.page = store.pages.back().texture;

@@ -3,4 +3,4 @@
 #include "engine/draw/bitmap.h"
 
 // Bitmap::Decode for what strangers have made: one with a longer side is refused before it takes any memory.
-Bitmap DecodeWithin(std::string_view bytes, int longestSide);
+Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide);

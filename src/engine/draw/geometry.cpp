@@ -13,9 +13,9 @@ Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
   return result;
 }
 
-Vector3 Matrix4::Point(Vector3 p) const {
+Vector3 Matrix4::ProjectPoint(Vector3 p) const {
   float w = m[3] * p.x + m[7] * p.y + m[11] * p.z + m[15];
-  Vector3 moved = Direction(p) + Position();
+  Vector3 moved = TransformDirection(p) + Position();
   return w == 1 || w == 0 ? moved : moved * (1 / w);
 }
 
@@ -47,7 +47,7 @@ Matrix4 Matrix4::Inverse() const {
   return to;
 }
 
-Matrix4 Matrix4::Place(Vector3 position, Quaternion rotation, Vector3 scale) {
+Matrix4 Matrix4::Transform(Vector3 position, Quaternion rotation, Vector3 scale) {
   Vector3 x = rotation * Vector3{scale.x, 0, 0}, y = rotation * Vector3{0, scale.y, 0},
           z = rotation * Vector3{0, 0, scale.z};
   return {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, z.x, z.y, z.z, 0, position.x, position.y, position.z, 1}};
@@ -70,5 +70,5 @@ Bounds Bounds::Transformed(const Matrix4& by) const {
     return std::abs(by.At(row, 0)) * extents.x + std::abs(by.At(row, 1)) * extents.y +
            std::abs(by.At(row, 2)) * extents.z;
   };
-  return {by.Point(center), {reach(0), reach(1), reach(2)}};
+  return {by.ProjectPoint(center), {reach(0), reach(1), reach(2)}};
 }

@@ -34,16 +34,17 @@ struct Matrix4 {
   float At(int row, int column) const { return m[column * 4 + row]; }
   bool operator==(const Matrix4&) const = default;
   friend Matrix4 operator*(const Matrix4& a, const Matrix4& b);  // first b, then a
-  Vector3 Point(Vector3 p) const;                                // with the division of a projection
-  Vector3 Direction(Vector3 d) const {
+  Vector3 ProjectPoint(Vector3 p) const;                         // with the division of a projection
+  Vector3 TransformDirection(Vector3 d) const {
     return {m[0] * d.x + m[4] * d.y + m[8] * d.z, m[1] * d.x + m[5] * d.y + m[9] * d.z,
             m[2] * d.x + m[6] * d.y + m[10] * d.z};
   }
-  Vector3 Affine(Vector3 p) const { return Direction(p) + Position(); }  // for matrices without a projection
+  // for matrices without a projection
+  Vector3 TransformPoint(Vector3 p) const { return TransformDirection(p) + Position(); }
   Vector3 Position() const { return {m[12], m[13], m[14]}; }
   Matrix4 Inverse() const;  // the identity for a matrix that has none
 
-  static Matrix4 Place(Vector3 position, Quaternion rotation = Quaternion::Identity(), Vector3 scale = {1, 1, 1});
+  static Matrix4 Transform(Vector3 position, Quaternion rotation = Quaternion::Identity(), Vector3 scale = {1, 1, 1});
   // What lies ahead (+z) between near and far goes to -1..1 on every axis.
   static Matrix4 Perspective(float fieldOfView, float aspect, float near, float far);
   static Matrix4 Orthographic(const Rect& area, float near, float far);

@@ -10,9 +10,9 @@ Vector2 Gpu::SizeOf(const Texture* target) {
   return {float(target->Width()), float(target->Height())};
 }
 
-void Gpu::Aim(Texture* target, const Rect& part) {
+void Gpu::SetTarget(Texture* target, const Rect& part) {
   if (target)
-    changed = true;
+    needsRedraw = true;
   else
     Screen::DrawWaiting();
   Point(target, part);
@@ -38,7 +38,7 @@ void Gpu::Resolve() {
 }
 
 void Gpu::ShowPicture() {
-  Aim(nullptr);
+  SetTarget(nullptr);
   Resolve();
   int width = ourPicture->Width(), height = ourPicture->Height();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourPicture->myFrame);

@@ -12,14 +12,14 @@ struct Sheet;
 
 struct Gpu {
   // What is drawn from now on goes there (none is the screen), into this part of its pixels.
-  static void Aim(Texture* target, const Rect& part);
-  static void Aim(Texture* target) { Aim(target, {0, 0, SizeOf(target).x, SizeOf(target).y}); }
+  static void SetTarget(Texture* target, const Rect& part);
+  static void SetTarget(Texture* target) { SetTarget(target, {0, 0, SizeOf(target).x, SizeOf(target).y}); }
   static Vector2 SizeOf(const Texture* target);
   // Takes what is on the sheet, for the screen. It waits there until something else is drawn or the frame ends.
-  static void Show(Sheet& sheet);
-  static inline bool changed = true;    // a texture or the window has, so that the same sheets may look different
-  static void Resolve();                // makes what was drawn into the current target readable
-  static void Forget(Texture* target);  // it is destroyed
+  static void QueueSheet(Sheet& sheet);
+  static inline bool needsRedraw = true;  // a texture or the window has, so that the same sheets may look different
+  static void Resolve();                  // makes what was drawn into the current target readable
+  static void Forget(Texture* target);    // it is destroyed
   static void Bind(int unit, const Texture* texture);  // white without one
 
   // Attributes get the numbers of their places in the list. Throws what the compiler says.

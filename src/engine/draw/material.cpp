@@ -63,7 +63,7 @@ ShaderValues& Shader::Globals() {
 
 // A number, a colour or four numbers, or the path of a texture; null is a texture that isn't there.
 static void ReadValue(ShaderValues& values, const std::string& name, const Json& value) {
-  if (!name.starts_with('_')) value.Fail("nothing: \"" + name + "\" isn't known");
+  if (!name.starts_with('_')) value.ThrowExpected("nothing: \"" + name + "\" isn't known");
   if (value.IsNumber()) {
     values.SetFloat(name, static_cast<float>(value.AsNumber()));
   } else if (value.IsNull() || (value.IsString() && !value.AsString().starts_with('#'))) {
@@ -120,7 +120,7 @@ Ref<Material> Material::Read(const Json& json) {
     else
       ReadValue(*material, key, value);
   }
-  if (!material->shader) json.Fail("a material with a shader");
+  if (!material->shader) json.ThrowExpected("a material with a shader");
   return material;
 }
 

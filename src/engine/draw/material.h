@@ -39,7 +39,7 @@ ENUM(Blend, Opaque, Alpha, Additive)
 
 // Its defaults declare the values that GLSL code sees under their names; a texture _T is read with
 // Read_T(uv), which minds its offset.
-class Shader : public Counted {
+class Shader : public RefCounted {
  public:
   std::string name;
   ShaderValues defaults;
@@ -67,7 +67,7 @@ class Shader : public Counted {
   std::vector<std::shared_ptr<struct ShaderProgram>> myPrograms;  // each built at its first use
 };
 
-class Material : public Counted, public ShaderValues {
+class Material : public RefCounted, public ShaderValues {
  public:
   std::string name;  // "name" of its text, else the last part of its path
   Ref<Shader> shader;

@@ -11,7 +11,7 @@ Mesh::~Mesh() {
   glDeleteBuffers(3, myBuffers);
 }
 
-void Mesh::Changed() {
+void Mesh::ApplyChanges() {
   myChanged = true;
   Vector3 min, max;
   if (!vertices.empty()) min = max = vertices[0].position;

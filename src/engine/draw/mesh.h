@@ -15,19 +15,19 @@ struct MeshVertex {
   Pixel color{255, 255, 255, 255};
 };
 
-class Mesh : public Counted {
+class Mesh : public RefCounted {
  public:
   std::vector<MeshVertex> vertices;
   std::vector<uint32_t> indices;
-  std::vector<uint32_t> slots{0};  // where the indices of each material begin
-  Ref<Mesh> coarser;               // the same with fewer corners, drawn while it is small on the screen
-  float coarserBelow = 0;          // pixels across
+  std::vector<uint32_t> slotStarts{0};  // where the indices of each material begin
+  Ref<Mesh> coarser;                    // the same with fewer corners, drawn while it is small on the screen
+  float coarserBelow = 0;               // pixels across
 
   Mesh() = default;
   ~Mesh() override;
   Mesh(const Mesh&) = delete;
   Mesh& operator=(const Mesh&) = delete;
-  void Changed();  // to be called after changes of the members above
+  void ApplyChanges();  // to be called after changes of the members above
   void RecalculateNormals();
   const Bounds& GetBounds() const { return myBounds; }  // as of the last Changed
 
@@ -50,7 +50,7 @@ class Mesh : public Counted {
   static Ref<Mesh> Read(const Json& json);
 
  private:
-  friend class Stage;
+  friend class SceneDrawer;
   void Bind();
   Bounds myBounds;
   uint32_t myBuffers[3] = {}, myArray = 0;
@@ -58,7 +58,7 @@ class Mesh : public Counted {
 };
 
 // What a glTF file holds: its nodes with their meshes and materials, ready to become scene nodes.
-struct Model : Counted {
+struct Model : RefCounted {
   struct Node {
     std::string name;
     int parent = -1;  // always before its children

@@ -33,16 +33,16 @@ void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const
 }
 
 void Painter::Reset(const Matrix4& to) {
-  place = to;
+  transform = to;
   tint = {};
-  add = {0, 0, 0, 0};
+  addedLight = {0, 0, 0, 0};
   grey = 0;
   additive = false;
 }
 
 void Painter::Use(const Material& material) {
   if (material.HasProperty("_Color")) tint = tint * material.GetColor("_Color");
-  if (material.HasProperty("_AddColor")) add = material.GetColor("_AddColor");
+  if (material.HasProperty("_AddColor")) addedLight = material.GetColor("_AddColor");
   if (material.HasProperty("_Grey")) grey = std::max(grey, material.GetFloat("_Grey"));
   additive = material.shader && material.shader->blend == Blend::Additive;
 }
@@ -56,15 +56,16 @@ void Painter::End() {
 void Painter::Flush() {
   if (mySheet.indices.empty()) return;
   myDrawCalls += int(mySheet.batches.size());
-  if (!mySheet.inWorld && !mySheet.target) return Gpu::Show(mySheet);
-  Gpu::Aim(mySheet.target.get(), mySheet.part);  // others may have drawn elsewhere since Begin
+  if (!mySheet.inWorld && !mySheet.target) return Gpu::QueueSheet(mySheet);
+  Gpu::SetTarget(mySheet.target.get(), mySheet.part);  // others may have drawn elsewhere since Begin
   mySheet.Draw();
   mySheet.Clear();
 }
 
 Rect Painter::Outer(const Rect& rect) const {
-  Vector3 corner = place.Affine({rect.x, rect.y, 0}), across = place.Direction({rect.width, 0, 0}),
-          up = place.Direction({0, rect.height, 0});
+  Vector3 corner = transform.TransformPoint({rect.x, rect.y, 0}),
+          across = transform.TransformDirection({rect.width, 0, 0}),
+          up = transform.TransformDirection({0, rect.height, 0});
   return {corner.x + std::min(0.f, across.x) + std::min(0.f, up.x),
           corner.y + std::min(0.f, across.y) + std::min(0.f, up.y), std::abs(across.x) + std::abs(up.x),
           std::abs(across.y) + std::abs(up.y)};
@@ -88,14 +89,15 @@ Sheet::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
   pen.textured = bool(texture);
   if (texture) myTexture = texture;
   pen.color = color * tint;
-  pen.effect = Color{add.r, add.g, add.b, grey};
+  pen.effect = Color{addedLight.r, addedLight.g, addedLight.b, grey};
   pen.additive = additive;
   return pen;
 }
 
 void Painter::Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottom) {
-  Vector3 corner = place.Affine({rect.x, rect.y, 0}), across = place.Direction({rect.width, 0, 0}),
-          up = place.Direction({0, rect.height, 0});
+  Vector3 corner = transform.TransformPoint({rect.x, rect.y, 0}),
+          across = transform.TransformDirection({rect.width, 0, 0}),
+          up = transform.TransformDirection({0, rect.height, 0});
   float x = rect.width / 2, y = rect.height / 2;
   Vertex corners[4] = {pen, pen, pen, pen};
   auto set = [&](Vertex& vertex, Vector3 position, Vector2 texture, Vector2 local) {
@@ -150,7 +152,7 @@ void Painter::Emit(const Vertex* corners, size_t count) {
     }
     if (count < 3) return;
   }
-  if (!mySheet.HasPlace(count)) Flush();
+  if (!mySheet.HasRoomFor(count)) Flush();
   mySheet.Add({corners, count}, myTexture);
 }
 
@@ -179,14 +181,14 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
     Picture(rect, Ref<Texture>(), {}, color, radius);
 }
 
-void Painter::Facing(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
+void Painter::FacingPicture(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
   Vector3 x = myRight * size, y = myUp * size;
-  Matrix4 before = std::exchange(place, {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, at.x, at.y, at.z, 1}});
+  Matrix4 before = std::exchange(transform, {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, at.x, at.y, at.z, 1}});
   Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, texture ? 0 : 0.5f);
-  place = before;
+  transform = before;
 }
 
-void Painter::Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
+void Painter::SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
   if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
   const SpriteBorder& border = sprite->border;
   Vertex pen = Pen(sprite->texture, color);
@@ -208,7 +210,7 @@ void Painter::Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color, f
     }
 }
 
-void Painter::Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale) {
+void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale) {
   constexpr float kMostTiles = 20000;
   if (!sprite || !sprite->texture) return Picture(rect, sprite, color);
   float width = sprite->rect.width * scale, height = sprite->rect.height * scale;
@@ -224,7 +226,7 @@ void Painter::Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color, fl
     }
 }
 
-void Painter::Filled(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color) {
+void Painter::FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color) {
   float amount = std::clamp(fill.amount, 0.f, 1.f);
   if (amount == 0) return;
   Vertex pen = Pen(sprite ? sprite->texture : Ref<Texture>(), color);
@@ -245,13 +247,13 @@ void Painter::Filled(const Rect& rect, const Ref<Sprite>& sprite, const FillLook
     float reach = 2 * std::max(std::abs(x), std::abs(y));
     Vertex vertex = pen;
     vertex.uv = {uv.x + uv.width * (0.5f + x / reach), uv.y + uv.height * (0.5f + y / reach)};
-    vertex.position =
-        place.Affine({rect.x + rect.width * (0.5f + x / reach), rect.y + rect.height * (0.5f + y / reach), 0});
+    vertex.position = transform.TransformPoint(
+        {rect.x + rect.width * (0.5f + x / reach), rect.y + rect.height * (0.5f + y / reach), 0});
     return vertex;
   };
   Vertex fan[3] = {pen, pen, pen};
   fan[0].uv = uv.Center();
-  fan[0].position = place.Affine({rect.Center().x, rect.Center().y, 0});
+  fan[0].position = transform.TransformPoint({rect.Center().x, rect.Center().y, 0});
   float begin = kBegins[fill.origin], end = begin + 8 * amount;
   for (float at = begin; at < end;) {
     float next = std::min(end, std::floor(at) + 1);
@@ -284,8 +286,8 @@ void Painter::Line(std::span<const Vector2> points, float width, Color color, bo
     left = right = pen;
     left.local.y = reach;
     right.local.y = -reach;
-    left.position = place.Affine({at.x + side.x * reach, at.y + side.y * reach, 0});
-    right.position = place.Affine({at.x - side.x * reach, at.y - side.y * reach, 0});
+    left.position = transform.TransformPoint({at.x + side.x * reach, at.y + side.y * reach, 0});
+    right.position = transform.TransformPoint({at.x - side.x * reach, at.y - side.y * reach, 0});
   };
   Vertex corners[4];
   for (size_t i = 0; i < pieces; ++i) {
@@ -302,7 +304,7 @@ void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint
     for (size_t corner = 0; corner < 3; ++corner) {
       if (indices[i + corner] >= points.size()) ThrowIndexError(indices[i + corner], points.size());
       const PaintPoint& point = points[indices[i + corner]];
-      corners[corner].position = place.Affine(point.position);
+      corners[corner].position = transform.TransformPoint(point.position);
       corners[corner].uv = point.uv;
       corners[corner].color = point.color * tint;
     }
@@ -313,18 +315,18 @@ void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint
 void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look) {
   if (!Screen::IsDrawing()) return;
   const TextLayout::Quads& drawn = text.Drawn();
-  Matrix4 before = place;
+  Matrix4 before = transform;
   auto draw = [&](const std::vector<TextLayout::Quad>& quads, Vector2 moved, Color color, bool ownColors) {
-    Vector3 origin = before.Affine({topLeft.x + moved.x, topLeft.y + moved.y, 0});
+    Vector3 origin = before.TransformPoint({topLeft.x + moved.x, topLeft.y + moved.y, 0});
     bool straight = before.At(1, 0) == 0 && before.At(0, 1) == 0;
     if (!mySheet.inWorld && straight && std::abs(before.At(0, 0) * mySheet.pixels.x / text.myStyle.scale - 1) < 0.01f) {
       origin.x =
           std::round(origin.x * mySheet.pixels.x) / mySheet.pixels.x;  // on whole pixels, as the glyphs were drawn
       origin.y = std::round(origin.y * mySheet.pixels.y) / mySheet.pixels.y;
     }
-    place.m[12] = origin.x;
-    place.m[13] = origin.y;
-    place.m[14] = origin.z;
+    transform.m[12] = origin.x;
+    transform.m[13] = origin.y;
+    transform.m[14] = origin.z;
     Vertex pen{};
     int page = -1;
     for (const TextLayout::Quad& quad : quads) {
@@ -339,5 +341,5 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
   if (look.shadow.a > 0) draw(widest, look.shadowOffset, look.shadow.WithAlpha(look.shadow.a * look.color.a), false);
   if (!drawn.outline.empty()) draw(drawn.outline, {}, look.outline.WithAlpha(look.outline.a * look.color.a), false);
   draw(drawn.text, {}, look.color, true);
-  place = before;
+  transform = before;
 }

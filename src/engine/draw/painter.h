@@ -47,9 +47,9 @@ struct PaintPoint {
 class Painter {
  public:
   // State for what is drawn next; set it freely.
-  Matrix4 place;                       // from local to the area of Begin, or to the world
+  Matrix4 transform;                   // from local to the area of Begin, or to the world
   Color tint;                          // multiplies, as a group's opacity does
-  Color add{0, 0, 0, 0};               // brightens
+  Color addedLight{0, 0, 0, 0};        // brightens
   float grey = 0;                      // 1 takes all colour out
   bool additive = false;               // adds light instead of covering
   void Use(const Material& material);  // its _Color, _AddColor and _Grey, and whether it adds light
@@ -68,9 +68,10 @@ class Painter {
   void Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color = {}, float radius = 0);
   void Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float radius = 0);
   // `scale` is the size of one of the sprite's pixels.
-  void Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1, bool center = true);
-  void Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1);
-  void Filled(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color = {});
+  void SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1,
+                     bool center = true);
+  void TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1);
+  void FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color = {});
   void Line(std::span<const Vector2> points, float width, Color color, bool closed = false);
   void Triangles(std::span<const PaintPoint> points, std::span<const uint16_t> indices,
                  const Ref<Texture>& texture = {});
@@ -78,14 +79,14 @@ class Painter {
   void Text(Vector2 topLeft, const TextLayout& text, const TextLook& look = {});
 
   // A square around a place in the world that turns to the camera; without a texture a round dot.
-  void Facing(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color);
+  void FacingPicture(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color);
 
-  Vector3 Ahead() const { return Vector3::Cross(myRight, myUp); }  // the way the camera looks
+  Vector3 CameraForward() const { return Vector3::Cross(myRight, myUp); }  // the way the camera looks
 
   int DrawCalls() const { return myDrawCalls; }  // since Begin
 
  private:
-  friend class Stage;
+  friend class SceneDrawer;
   using Vertex = Sheet::Vertex;
   void Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld);
   void Reset(const Matrix4& to);

@@ -44,7 +44,7 @@ Sheets &ourWaiting = *new Sheets, &ourShown = *new Sheets;  // never destroyed, 
 // The pixels in which they differ; none when they can't be told, as shapes have come or gone.
 std::optional<Rect> Difference(const Sheets& one, const Sheets& other, Vector2 size) {
   if (one.count != other.count) return {};
-  Vector2 least = size, most{0, 0};
+  Vector2 lowerLeft = size, upperRight{0, 0};
   for (size_t i = 0; i < one.count; ++i) {
     const Sheet &a = one.all[i], &b = other.all[i];
     if (a.projection != b.projection || a.batches != b.batches || a.indices != b.indices ||
@@ -55,14 +55,14 @@ std::optional<Rect> Difference(const Sheets& one, const Sheets& other, Vector2 s
       if (!differs(k) && !differs(k + 1) && !differs(k + 2)) continue;
       for (auto* sheet : {&a, &b})
         for (size_t at = k; at < k + 3; ++at) {
-          Vector3 place = sheet->projection.Affine(sheet->vertices[sheet->indices[at]].position);
+          Vector3 place = sheet->projection.TransformPoint(sheet->vertices[sheet->indices[at]].position);
           Vector2 pixel{(place.x + 1) / 2 * size.x, (place.y + 1) / 2 * size.y};
-          least = {std::min(least.x, pixel.x), std::min(least.y, pixel.y)};
-          most = {std::max(most.x, pixel.x), std::max(most.y, pixel.y)};
+          lowerLeft = {std::min(lowerLeft.x, pixel.x), std::min(lowerLeft.y, pixel.y)};
+          upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
         }
     }
   }
-  return Rect::Between(least, most).Grown(1);
+  return Rect::Between(lowerLeft, upperRight).Grown(1);
 }
 std::optional<Color> ourBlank;  // what the screen still has to be cleared to
 bool ourMixed = false;          // others have drawn in this frame, too
@@ -175,16 +175,16 @@ void Screen::Clear(Color color) {
   if (picture && (!inMemory || ourPictureSamples != ourSamples || picture->Width() != ourWidth ||
                   picture->Height() != ourHeight)) {
     picture = nullptr;
-    Renew();
+    RequestRedraw();
   }
   if (!picture && inMemory) picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
   ourBlank = color;
   ourMixed = false;
 }
 
-void Screen::Renew() { Gpu::changed = true; }
+void Screen::RequestRedraw() { Gpu::needsRedraw = true; }
 
-void Gpu::Show(Sheet& sheet) { ourWaiting.Add(sheet); }
+void Gpu::QueueSheet(Sheet& sheet) { ourWaiting.Add(sheet); }
 
 void Screen::DrawWaiting() {
   ourMixed = true;
@@ -204,12 +204,12 @@ void Screen::DrawWaiting() {
 void Screen::Present() {
   if (!ourOpen) return;
   ourQuiet = !ourMixed;
-  if (Gpu::changed || ourMixed || !(ourWaiting == ourShown)) {
+  if (Gpu::needsRedraw || ourMixed || !(ourWaiting == ourShown)) {
     // Where the last picture is kept, only what has changed is drawn anew.
     std::optional<Rect> news;
-    if (!Gpu::changed && !ourMixed && Gpu::ourPicture)
+    if (!Gpu::needsRedraw && !ourMixed && Gpu::ourPicture)
       news = Difference(ourWaiting, ourShown, {float(ourWidth), float(ourHeight)});
-    Gpu::changed = ourMixed;  // what others draw isn't known, so it can't be compared with the next frame
+    Gpu::needsRedraw = ourMixed;  // what others draw isn't known, so it can't be compared with the next frame
     Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
     if (news) {
       glEnable(GL_SCISSOR_TEST);
@@ -224,7 +224,7 @@ void Screen::Present() {
   if (ourWindow) SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
 }
 
-Bitmap Screen::Read() {
+Bitmap Screen::TakeScreenshot() {
   if (ourOpen) DrawWaiting();
   if (Gpu::ourPicture) return Gpu::ourPicture->Read();
   Bitmap image(ourWidth, ourHeight);

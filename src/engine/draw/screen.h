@@ -27,9 +27,9 @@ struct Screen {
   static void SetSamples(int samples);  // a pixel, for smooth edges; 0 at first
 
   static void Clear(Color color);
-  static void Present();  // a picture that is the same as the last one is neither drawn nor sent again
-  static void Renew();    // the next one is, as the window may have lost it
-  static Bitmap Read();   // what has been drawn since the last Present
+  static void Present();           // a picture that is the same as the last one is neither drawn nor sent again
+  static void RequestRedraw();     // the next one is, as the window may have lost it
+  static Bitmap TakeScreenshot();  // what has been drawn since the last Present
 
  private:
   friend struct Gpu;

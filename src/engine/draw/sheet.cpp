@@ -80,7 +80,7 @@ struct Pipe {
 };
 }  // namespace
 
-bool Sheet::HasPlace(size_t corners) const { return vertices.size() + corners <= kMostVertices; }
+bool Sheet::HasRoomFor(size_t corners) const { return vertices.size() + corners <= kMostVertices; }
 
 void Sheet::Add(std::span<const Vertex> corners, const Ref<Texture>& texture) {
   const Vertex& pen = corners[0];

@@ -33,9 +33,9 @@ struct Sheet {
   Vector2 pixels{1, 1};  // a unit of the area
   bool inWorld = false;
 
-  bool HasPlace(size_t corners) const;
+  bool HasRoomFor(size_t corners) const;
   void Add(std::span<const Vertex> corners, const Ref<Texture>& texture);  // convex; only a textured pen needs one
   void Clear();                                                            // its place stays
-  void Draw() const;                                                       // where the last Gpu::Aim has led
+  void Draw() const;                                                       // where the last Gpu::SetTarget has led
   bool operator==(const Sheet& other) const;                               // would look the same there
 };

@@ -33,7 +33,7 @@ struct TextStyle {
   bool operator==(const TextStyle&) const = default;
 };
 
-class TextLayout : public Counted {
+class TextLayout : public RefCounted {
  public:
   struct Line {
     int start, end;  // characters, the line feed excluded

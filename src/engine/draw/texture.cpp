@@ -8,7 +8,7 @@ namespace {
 // Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
 // leave no fringe; everything that reads a texture counts on it.
 // Tells whether all are opaque.
-bool Multiply(Bitmap& image) {
+bool MultiplyByOpacity(Bitmap& image) {
   bool opaque = true;
   for (Pixel& p : std::span(image.Data(), size_t(image.Width()) * image.Height())) {
     if (p.a == 255) continue;
@@ -83,10 +83,10 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
     buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   }
   buffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
-  Gpu::Aim(texture.get());
+  Gpu::SetTarget(texture.get());
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT);
-  Gpu::Aim(nullptr);
+  Gpu::SetTarget(nullptr);
   return texture;
 }
 
@@ -104,8 +104,8 @@ void Texture::Update(const Bitmap& image, int x, int y) {
   if (!myName) return;
   bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
-  myOpaque = Multiply(inside) && (whole || myOpaque);
-  Gpu::changed = true;
+  myOpaque = MultiplyByOpacity(inside) && (whole || myOpaque);
+  Gpu::needsRedraw = true;
   glBindTexture(GL_TEXTURE_2D, myName);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE, inside.Data());
   if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
@@ -113,7 +113,7 @@ void Texture::Update(const Bitmap& image, int x, int y) {
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
   if (!myName) return;
-  Gpu::changed = true;
+  Gpu::needsRedraw = true;
   glBindTexture(GL_TEXTURE_2D, myName);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RED, GL_UNSIGNED_BYTE, rows);
@@ -130,7 +130,7 @@ Bitmap Texture::Read() {
   if (!myFrame) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, myName, 0);
   glReadPixels(0, 0, myWidth, myHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   if (!myFrame) glDeleteFramebuffers(1, &frame);
-  Gpu::Aim(nullptr);
+  Gpu::SetTarget(nullptr);
   for (Pixel* p = image.Data(); p != image.Data() + size_t(myWidth) * myHeight; ++p) {
     auto divided = [&](int value) { return uint8_t(std::min(255, (value * 255 + p->a / 2) / p->a)); };
     if (p->a != 0 && p->a != 255) *p = Pixel(divided(p->r), divided(p->g), divided(p->b), p->a);

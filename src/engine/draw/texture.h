@@ -8,7 +8,7 @@
 
 enum class Sampling { Smooth, Pixelated, SmoothRepeat, PixelatedRepeat };
 
-class Texture : public Counted {
+class Texture : public RefCounted {
  public:
   explicit Texture(const Bitmap& image, Sampling sampling = Sampling::Smooth);
   Texture(int width, int height, Sampling sampling = Sampling::Smooth);  // transparent
@@ -47,7 +47,7 @@ struct SpriteBorder {
   float left = 0, bottom = 0, right = 0, top = 0;
   bool operator==(const SpriteBorder&) const = default;
 };
-struct Sprite : Counted {
+struct Sprite : RefCounted {
   Ref<Texture> texture;
   Rect rect;  // pixels of the texture
   SpriteBorder border;

@@ -6,8 +6,8 @@
 #include "engine/draw/screen.h"
 #include "engine/register.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/pointer.h"
-#include "engine/ui/rect.h"
 #include "engine/world.h"
 
 REGISTER_COMPONENT(Canvas)
@@ -26,7 +26,7 @@ std::vector<Canvas*> sCanvases;  // the active ones, in the order in which they 
 void Collect(Node& node, PaintState state, std::vector<Item>& items) {
   bool graphic = false;
   EachElement(node, [&](UIElement& element) {
-    element.Affect(state);
+    element.ChangePaintState(state);
     graphic |= element.AsGraphic() != nullptr;
   });
   if (graphic)
@@ -75,7 +75,7 @@ auto Cover(std::vector<Item>& items) {
 void SetLook(Painter& painter, const Item& item) {
   painter.tint = item.state.tint;
   painter.grey = item.state.grey;
-  painter.add = {0, 0, 0, 0};
+  painter.addedLight = {0, 0, 0, 0};
   painter.additive = false;
   if (item.graphic->material) painter.Use(*item.graphic->material);
 }
@@ -85,17 +85,17 @@ void SetLook(Painter& painter, const Item& item) {
 // ---- the screen
 
 Vector2 Canvas::Size() {
-  return Vector2{static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())} * (1 / Scale());
+  return Vector2{static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())} * (1 / PixelsPerUnit());
 }
-float Canvas::Scale() {
+float Canvas::PixelsPerUnit() {
   return std::min(static_cast<float>(Screen::Width()) / kReference.x,
                   static_cast<float>(Screen::Height()) / kReference.y);
 }
-Vector3 Canvas::ToWorld(Vector2 pixel) {
-  Vector2 units = pixel * (1 / Scale()) - Size() * 0.5f;
+Vector3 Canvas::FromScreen(Vector2 pixel) {
+  Vector2 units = pixel * (1 / PixelsPerUnit()) - Size() * 0.5f;
   return {units.x, units.y, 0};
 }
-Vector2 Canvas::ToScreen(Vector3 world) { return (Vector2{world.x, world.y} + Size() * 0.5f) * Scale(); }
+Vector2 Canvas::ToScreen(Vector3 world) { return (Vector2{world.x, world.y} + Size() * 0.5f) * PixelsPerUnit(); }
 
 void Canvas::Fit() {
   if (node->Parent() && node->Parent()->rect) return;  // one within another has a place like any node
@@ -106,14 +106,14 @@ void Canvas::Created() { Fit(); }
 void Canvas::Enabled() { sCanvases.push_back(this); }
 void Canvas::Disabled() { std::erase(sCanvases, this); }
 
-void Canvas::Affect(PaintState& state) const {
+void Canvas::ChangePaintState(PaintState& state) const {
   if (std::exchange(state.order, order) != order) state.clipped = false;  // masks further up hide nothing of it
 }
 
 void Canvas::LateFrame() {
   Fit();
   if (sCanvases.front() == this) Pointers::EachFrame();
-  Layout::Flush();
+  Layout::RebuildPending();
   myReady = true;
 }
 
@@ -134,7 +134,7 @@ void Canvas::Draw(int32_t from, int32_t to) {
   const Rect* clip = nullptr;
   auto setClip = [&](const Rect* wanted) {
     if (wanted == clip || (wanted && clip && *wanted == *clip)) return;
-    painter.place = whole;
+    painter.transform = whole;
     if (clip) painter.PopClip();
     if (wanted) painter.PushClip(*wanted);
     clip = wanted;
@@ -146,7 +146,7 @@ void Canvas::Draw(int32_t from, int32_t to) {
     Rect seen = Outer(*node.rect).Grown(kOverhang).Intersection(item.state.clipped ? item.state.clip : screen);
     if (seen.width <= 0 || seen.height <= 0) continue;
     setClip(item.state.clipped ? &item.state.clip : nullptr);
-    painter.place = Matrix4::Place(node.Position(), node.Rotation(), node.Scale());
+    painter.transform = Matrix4::Transform(node.Position(), node.Rotation(), node.Scale());
     SetLook(painter, item);
     Guard([&] { item.graphic->Paint(painter, node.rect->Area()); });
   }
@@ -154,33 +154,33 @@ void Canvas::Draw(int32_t from, int32_t to) {
   painter.End();
 }
 
-Node* Canvas::Under(Vector2 pixel) {
-  Vector3 place = ToWorld(pixel);
+Node* Canvas::NodeUnder(Vector2 pixel) {
+  Vector3 worldPoint = FromScreen(pixel);
   auto& items = CollectAll([](const Canvas&) { return true; });
   for (auto item = items.rbegin(); item != items.rend(); ++item) {
     auto& [graphic, state] = *item;
     if (!graphic->touchable || !state.touchable) continue;
-    if (state.clipped && !state.clip.Contains({place.x, place.y})) continue;
+    if (state.clipped && !state.clip.Contains({worldPoint.x, worldPoint.y})) continue;
     if (Vector3 scale = graphic->node->Scale(); scale.x == 0 || scale.y == 0) continue;  // all would be its pivot
-    Vector3 local = graphic->node->ToLocal(place);
+    Vector3 local = graphic->node->ToLocal(worldPoint);
     if (graphic->node->rect->Area().Contains({local.x, local.y}) && graphic->IsHit({local.x, local.y}))
       return graphic->node;
   }
   return nullptr;
 }
 
-PaintState Canvas::StateOf(const Node& node) {
+PaintState Canvas::PaintStateOf(const Node& node) {
   std::vector<const Node*> above;
   for (auto* one = &node; one; one = one->Parent()) above.push_back(one);
   PaintState state;
   for (auto one = above.rbegin(); one != above.rend(); ++one)
-    EachElement(**one, [&](UIElement& element) { element.Affect(state); });
+    EachElement(**one, [&](UIElement& element) { element.ChangePaintState(state); });
   return state;
 }
 
 // ---- groups and masks
 
-void CanvasGroup::Affect(PaintState& state) const {
+void CanvasGroup::ChangePaintState(PaintState& state) const {
   if (ignoreParents) {
     state.tint.a = 1;
     state.interactable = state.touchable = true;
@@ -190,10 +190,10 @@ void CanvasGroup::Affect(PaintState& state) const {
   state.touchable &= touchable;
 }
 
-void Mask::Affect(PaintState& state) const {
+void Mask::ChangePaintState(PaintState& state) const {
   Rect area = Outer(*node->rect);
   area = {area.x + static_cast<float>(margin.left), area.y + static_cast<float>(margin.bottom),
-          area.width - static_cast<float>(margin.Across(0)), area.height - static_cast<float>(margin.Across(1))};
+          area.width - static_cast<float>(margin.Total(0)), area.height - static_cast<float>(margin.Total(1))};
   state.clip = state.clipped ? state.clip.Intersection(area) : area;
   state.clipped = true;
 }

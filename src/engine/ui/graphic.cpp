@@ -5,7 +5,7 @@
 #include "engine/draw/screen.h"
 #include "engine/register.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(Graphic)
 REGISTER_COMPONENT(Label)
@@ -19,7 +19,7 @@ TextStyle Label::Style(Vector2 box) const {
   TextStyle style;
   style.font = font;
   style.size = size > 0 ? size : theme.size;
-  style.scale = Canvas::Scale();
+  style.scale = Canvas::PixelsPerUnit();
   style.outline = outlineWidth >= 0 ? outlineWidth : theme.outline;
   style.lineSpacing = lineSpacing;
   style.box = box;
@@ -48,16 +48,16 @@ float Label::PreferredHeight(float width) const {
   return std::ceil(TextLayout::Of(text, style)->PreferredHeight());
 }
 
-LayoutRoom Label::Ask(int axis) {
+LayoutRoom Label::RequestedRoom(int axis) {
   if (node->Get<Graphic>() != this) return {};
-  auto around = static_cast<float>(padding.Across(axis));
+  auto around = static_cast<float>(padding.Total(axis));
   return {0, around + (axis == 0 ? PreferredWidth() : PreferredHeight(TextArea().width)), -1};
 }
 
 Rect Label::TextArea() const {
   Rect area = node->rect->Area();
   return {area.x + static_cast<float>(padding.left), area.y + static_cast<float>(padding.bottom),
-          area.width - static_cast<float>(padding.Across(0)), area.height - static_cast<float>(padding.Across(1))};
+          area.width - static_cast<float>(padding.Total(0)), area.height - static_cast<float>(padding.Total(1))};
 }
 
 Ref<const TextLayout> Label::GetLayout() const { return myLayout = TextLayout::Of(text, Style(TextArea().Size())); }
@@ -76,7 +76,7 @@ void Label::LateFrame() {
   size_t seen = std::hash<std::string_view>()(text);
   for (float number : {size, outlineWidth, lineSpacing, fitMin, float(role), float(wrap), float(bold), float(markup)})
     seen = seen * 31 + std::hash<float>()(number);
-  if (std::exchange(mySeen, seen) != seen) Layout::Mark(node);
+  if (std::exchange(mySeen, seen) != seen) Layout::RebuildLater(node);
 }
 
 // ---- pictures
@@ -103,11 +103,11 @@ void Picture::Paint(Painter& painter, const Rect& area) {
     case PictureMode::Simple:
       return painter.Picture(shown, sprite, color);
     case PictureMode::Sliced:
-      return painter.Sliced(shown, sprite, color);
+      return painter.SlicedPicture(shown, sprite, color);
     case PictureMode::Tiled:
-      return painter.Tiled(shown, sprite, color);
+      return painter.TiledPicture(shown, sprite, color);
     case PictureMode::Filled:
-      return painter.Filled(
+      return painter.FilledPicture(
           shown, sprite,
           {static_cast<FillLook::Kind>(fillMethod), fillAmount, static_cast<FillLook::Origin>(fillOrigin), clockwise},
           color);

@@ -48,7 +48,7 @@ class Label : public Graphic {
   TextStyle Style(Vector2 box) const;        // with the theme's values filled in
   Ref<const TextLayout> GetLayout() const;   // as it is drawn, from the upper left corner of TextArea
   Rect TextArea() const;
-  LayoutRoom Ask(int axis) override;
+  LayoutRoom RequestedRoom(int axis) override;
   void Paint(Painter& painter, const Rect& area) override;
 
   static constexpr LateStep kLateStep = LateStep::Widgets;

@@ -4,7 +4,7 @@
 #include <climits>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(UIElement)
 
@@ -17,8 +17,9 @@ uint32_t sRound = 0;
 bool Has(const Node& node, bool groupsOnly) {
   bool found = false;
   EachElement(node, [&](UIElement& element) {
-    auto arranges = element.GetArranges();
-    found |= arranges == UIElement::Arranges::Children || (!groupsOnly && arranges == UIElement::Arranges::Itself);
+    auto arranges = element.GetArrangeTarget();
+    found |=
+        arranges == UIElement::ArrangeTarget::Children || (!groupsOnly && arranges == UIElement::ArrangeTarget::Itself);
   });
   return found;
 }
@@ -31,7 +32,7 @@ void MeasureTree(Node& node, int axis) {
 
 }  // namespace
 
-void Layout::Mark(Node* node) {
+void Layout::RebuildLater(Node* node) {
   if (!node || !node->IsActive() || !node->rect || (sRoot && node->IsBelow(*sRoot))) return;
   Node* root = Has(*node, false) ? node : nullptr;
   for (auto* above = node->Parent(); above && above->rect && Has(*above, true); above = above->Parent()) root = above;
@@ -41,9 +42,9 @@ void Layout::Mark(Node* node) {
 
 void Layout::ArrangeTree(Node& node, int axis) {
   node.rect->myRound = sRound;
-  for (auto turn : {UIElement::Arranges::Itself, UIElement::Arranges::Children})
+  for (auto turn : {UIElement::ArrangeTarget::Itself, UIElement::ArrangeTarget::Children})
     EachElement(node, [&](UIElement& element) {
-      if (element.GetArranges() == turn) element.Arrange(axis);
+      if (element.GetArrangeTarget() == turn) element.Arrange(axis);
     });
   for (auto* child : node.Children())
     if (child->IsActiveSelf() && child->rect) ArrangeTree(*child, axis);
@@ -62,7 +63,7 @@ void Layout::RebuildNow(Node* node) {
   }
 }
 
-void Layout::Flush() {
+void Layout::RebuildPending() {
   for (int tries = 0; !sMarked.empty() && tries < 8; ++tries) {  // a layout may mark others
     auto marked = std::exchange(sMarked, {});
     std::erase_if(marked, [](auto& node) { return !node; });
@@ -83,12 +84,12 @@ void Layout::Flush() {
   }
 }
 
-LayoutRoom Layout::RoomOf(const Node& node, int axis) {
+LayoutRoom Layout::RequestedRoom(const Node& node, int axis) {
   LayoutRoom room;
   int priorities[3] = {INT_MIN, INT_MIN, INT_MIN};
   EachElement(node, [&](UIElement& element) {
     int priority = element.LayoutPriority();
-    LayoutRoom asked = element.Ask(axis);
+    LayoutRoom asked = element.RequestedRoom(axis);
     float* best[3] = {&room.min, &room.preferred, &room.flexible};
     const float values[3] = {asked.min, asked.preferred, asked.flexible};
     for (int i = 0; i < 3; ++i) {
@@ -101,5 +102,5 @@ LayoutRoom Layout::RoomOf(const Node& node, int axis) {
   return room;
 }
 
-float Layout::MinSize(const Node& node, int axis) { return std::max(0.f, RoomOf(node, axis).min); }
-float Layout::PreferredSize(const Node& node, int axis) { return std::max(0.f, RoomOf(node, axis).preferred); }
+float Layout::MinSize(const Node& node, int axis) { return std::max(0.f, RequestedRoom(node, axis).min); }
+float Layout::PreferredSize(const Node& node, int axis) { return std::max(0.f, RequestedRoom(node, axis).preferred); }

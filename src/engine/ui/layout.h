@@ -15,17 +15,17 @@ struct LayoutRoom {
 // The base of all that takes part in layouts. Axis 0 is the width, 1 the height.
 class UIElement : public Component {
  public:
-  enum class Arranges { Nothing, Itself, Children };
+  enum class ArrangeTarget { Nothing, Itself, Children };
 
   virtual void Measure(int) {}  // before Ask, once all below it are measured
-  virtual LayoutRoom Ask(int) { return {}; }
+  virtual LayoutRoom RequestedRoom(int) { return {}; }
   virtual int LayoutPriority() const { return 0; }      // of several on one node the highest is heard
   virtual bool IgnoresLayout() const { return false; }  // the group above leaves its node alone
-  virtual Arranges GetArranges() const { return Arranges::Nothing; }
+  virtual ArrangeTarget GetArrangeTarget() const { return ArrangeTarget::Nothing; }
   virtual void Arrange(int) {}
 
   // Changes how its node and all below it are drawn and touched.
-  virtual void Affect(PaintState&) const {}
+  virtual void ChangePaintState(PaintState&) const {}
   virtual class Graphic* AsGraphic() { return nullptr; }
 
   COMPONENT(UIElement, Component)
@@ -40,12 +40,12 @@ void EachElement(const Node& node, F&& step) {
 }
 
 struct Layout {
-  static void Mark(Node* node);        // its layout is to be rebuilt, with the groups around it
-  static void RebuildNow(Node* node);  // everything from this node down, at once
-  static void Flush();                 // everything that is marked
+  static void RebuildLater(Node* node);  // its layout is to be rebuilt, with the groups around it
+  static void RebuildNow(Node* node);    // everything from this node down, at once
+  static void RebuildPending();          // everything that is marked
 
   // What the node asks for: of each the word of the active component with the highest priority.
-  static LayoutRoom RoomOf(const Node& node, int axis);
+  static LayoutRoom RequestedRoom(const Node& node, int axis);
   static float MinSize(const Node& node, int axis);        // 0 when nothing has a say
   static float PreferredSize(const Node& node, int axis);  // the same, and at least the least size
 

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(LayoutGroup)
 REGISTER_COMPONENT(LinearGroup)
@@ -17,10 +17,10 @@ REGISTER_COMPONENT(SizeFitter)
 
 // ---- what groups share
 
-void LayoutGroup::Resized() { Layout::Mark(node); }
-void LayoutGroup::ChildrenChanged() { Layout::Mark(node); }
+void LayoutGroup::Resized() { Layout::RebuildLater(node); }
+void LayoutGroup::ChildrenChanged() { Layout::RebuildLater(node); }
 
-std::vector<Node*> LayoutGroup::Items() const {
+std::vector<Node*> LayoutGroup::PlacedChildren() const {
   std::vector<Node*> items;
   items.reserve(node->Children().size());
   for (auto* child : node->Children()) {
@@ -32,8 +32,10 @@ std::vector<Node*> LayoutGroup::Items() const {
   return items;
 }
 
-void LayoutGroup::SetChild(Node& child, int axis, float from) { SetChild(child, axis, from, child.rect->Size()[axis]); }
-void LayoutGroup::SetChild(Node& child, int axis, float from, float size) {
+void LayoutGroup::PlaceChild(Node& child, int axis, float from) {
+  PlaceChild(child, axis, from, child.rect->Size()[axis]);
+}
+void LayoutGroup::PlaceChild(Node& child, int axis, float from, float size) {
   child.rect->Inset(axis, axis == 0 ? 0.f : 1.f, from, size);
 }
 
@@ -42,9 +44,9 @@ float LayoutGroup::Aligned(int axis) const {
   return static_cast<float>(axis == 0 ? place % 3 : place / 3) * 0.5f;
 }
 
-float LayoutGroup::FirstPlace(int axis, float needed) const {
-  float left = node->rect->Size()[axis] - static_cast<float>(padding.Across(axis)) - needed;
-  return static_cast<float>(padding.Before(axis)) + left * Aligned(axis);
+float LayoutGroup::ContentStart(int axis, float needed) const {
+  float left = node->rect->Size()[axis] - static_cast<float>(padding.Total(axis)) - needed;
+  return static_cast<float>(padding.Start(axis)) + left * Aligned(axis);
 }
 
 // ---- rows and columns
@@ -55,7 +57,7 @@ struct Wish {
   bool keeps;  // its own size
 };
 Wish WishOf(const Node& child, int axis) {
-  Wish wish{Layout::RoomOf(child, axis), false};
+  Wish wish{Layout::RequestedRoom(child, axis), false};
   if (wish.room.preferred < 0) {
     wish.keeps = true;
     wish.room.min = wish.room.preferred = child.rect->Size()[axis];
@@ -68,9 +70,9 @@ Wish WishOf(const Node& child, int axis) {
 
 void LinearGroup::Measure(int axis) {
   LayoutRoom total{0, 0, 0};
-  bool along = axis == Along();
+  bool along = axis == MainAxis();
   int count = 0;
-  for (auto* child : Items()) {
+  for (auto* child : PlacedChildren()) {
     LayoutRoom room = WishOf(*child, axis).room;
     if (along) {
       if (expand) room.flexible = std::max(1.f, room.flexible);
@@ -82,45 +84,46 @@ void LinearGroup::Measure(int axis) {
     ++count;
   }
   float around =
-      static_cast<float>(padding.Across(axis)) + (along && count > 1 ? spacing * static_cast<float>(count - 1) : 0);
+      static_cast<float>(padding.Total(axis)) + (along && count > 1 ? spacing * static_cast<float>(count - 1) : 0);
   SetRoom(axis, {total.min + around, total.preferred + around, total.flexible});
 }
 
 void LinearGroup::Arrange(int axis) {
-  auto items = Items();
+  auto items = PlacedChildren();
   float size = node->rect->Size()[axis];
-  if (axis != Along()) {
-    float inner = size - static_cast<float>(padding.Across(axis));
+  if (axis != MainAxis()) {
+    float inner = size - static_cast<float>(padding.Total(axis));
     for (auto* child : items) {
       auto [room, keeps] = WishOf(*child, axis);
       float wanted = stretch || room.flexible > 0 ? inner : keeps ? room.preferred : std::min(inner, room.preferred);
       wanted = std::max(wanted, room.min);
-      SetChild(*child, axis, FirstPlace(axis, wanted), wanted);
+      PlaceChild(*child, axis, ContentStart(axis, wanted), wanted);
     }
     return;
   }
   if (reverse) std::reverse(items.begin(), items.end());
-  LayoutRoom total = Ask(axis);
+  LayoutRoom total = RequestedRoom(axis);
   float left = size - total.preferred;
   // What is missing is taken from those that can do with less.
   float cut = left < 0 && total.preferred > total.min ? std::min(1.f, -left / (total.preferred - total.min)) : 0;
   float share = left > 0 && total.flexible > 0 ? left / total.flexible : 0;
-  float place = left > 0 && share == 0 ? FirstPlace(axis, total.preferred - static_cast<float>(padding.Across(axis)))
-                                       : static_cast<float>(padding.Before(axis));
+  float childStart = left > 0 && share == 0
+                         ? ContentStart(axis, total.preferred - static_cast<float>(padding.Total(axis)))
+                         : static_cast<float>(padding.Start(axis));
   for (auto* child : items) {
     LayoutRoom room = WishOf(*child, axis).room;
     if (expand) room.flexible = std::max(1.f, room.flexible);
     float wanted = room.preferred - (room.preferred - room.min) * cut + room.flexible * share;
-    SetChild(*child, axis, place, wanted);
-    place += wanted + spacing;
+    PlaceChild(*child, axis, childStart, wanted);
+    childStart += wanted + spacing;
   }
 }
 
 // ---- grids
 
 Vector2 GridCells::operator[](int index) const {
-  int line = index / length, place = index % length;
-  int at[2] = {byRows ? place : line, byRows ? line : place};
+  int line = index / length, indexInLine = index % length;
+  int at[2] = {byRows ? indexInLine : line, byRows ? line : indexInLine};
   for (int axis : {0, 1})
     if (mirrored[axis]) at[axis] = used[axis] - 1 - at[axis];
   return first + Vector2{static_cast<float>(at[0]), static_cast<float>(at[1])} * step;
@@ -130,12 +133,12 @@ int GridGroup::CellsThatFit(int axis) const { return CellsThatFit(axis, node->re
 int GridGroup::CellsThatFit(int axis, float size) const {
   float step = cellSize[axis] + spacing[axis];
   if (step <= 0) return INT_MAX;
-  float room = size - static_cast<float>(padding.Across(axis)) + spacing[axis] + 0.001f;
+  float room = size - static_cast<float>(padding.Total(axis)) + spacing[axis] + 0.001f;
   return std::max(1, static_cast<int>(std::floor(room / step)));
 }
 
 void GridGroup::Measure(int axis) {
-  auto count = static_cast<float>(Items().size());
+  auto count = static_cast<float>(PlacedChildren().size());
   auto fixed = static_cast<float>(std::max(1, constraintCount));
   float least, wanted;  // cells on this axis
   if (constraint == GridConstraint::Flexible) {
@@ -150,12 +153,12 @@ void GridGroup::Measure(int axis) {
     least = wanted = across ? fixed : std::ceil(count / fixed - 0.001f);
   }
   auto room = [&](float cells) {
-    return static_cast<float>(padding.Across(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
+    return static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
   };
   SetRoom(axis, {room(least), room(wanted), -1});
 }
 
-GridCells GridGroup::CellPlaces(int count) const {
+GridCells GridGroup::CellPositions(int count) const {
   if (count <= 0) return {};
   auto lines = [&](int length) {
     return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - 0.001f));
@@ -184,19 +187,19 @@ GridCells GridGroup::CellPlaces(int count) const {
           .byRows = byRows,
           .used = {columns, rows},
           .mirrored = {corner % 2 != 0, corner / 2 != 0},
-          .first = {FirstPlace(0, needed.x), FirstPlace(1, needed.y)},
+          .first = {ContentStart(0, needed.x), ContentStart(1, needed.y)},
           .step = step};
 }
 
 void GridGroup::Arrange(int axis) {
-  auto items = Items();
+  auto items = PlacedChildren();
   if (axis == 0) {  // places need the height, too
     for (auto* child : items) child->rect->SetSize(cellSize);
     return;
   }
-  auto places = CellPlaces(static_cast<int>(items.size()));
+  auto places = CellPositions(static_cast<int>(items.size()));
   for (int i = 0; i < places.count; ++i)
-    for (int both : {0, 1}) SetChild(*items[static_cast<size_t>(i)], both, places[i][both], cellSize[both]);
+    for (int both : {0, 1}) PlaceChild(*items[static_cast<size_t>(i)], both, places[i][both], cellSize[both]);
 }
 
 // ---- fitters

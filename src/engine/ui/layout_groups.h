@@ -8,8 +8,8 @@
 
 struct Padding {
   int32_t left = 0, right = 0, top = 0, bottom = 0;
-  int32_t Across(int axis) const { return axis == 0 ? left + right : top + bottom; }
-  int32_t Before(int axis) const { return axis == 0 ? left : top; }
+  int32_t Total(int axis) const { return axis == 0 ? left + right : top + bottom; }
+  int32_t Start(int axis) const { return axis == 0 ? left : top; }
   DESCRIBE(Padding, left, right, top, bottom)
 };
 
@@ -18,20 +18,20 @@ class LayoutGroup : public UIElement {
   Padding padding;
   TextAnchor alignment = TextAnchor::UpperLeft;  // of what is smaller than the rectangle
 
-  LayoutRoom Ask(int axis) override { return myRoom[axis]; }
-  Arranges GetArranges() const override { return Arranges::Children; }
+  LayoutRoom RequestedRoom(int axis) override { return myRoom[axis]; }
+  ArrangeTarget GetArrangeTarget() const override { return ArrangeTarget::Children; }
   void Resized() override;
   void ChildrenChanged() override;
   COMPONENT(LayoutGroup, UIElement, padding, alignment)
 
  protected:
-  std::vector<Node*> Items() const;  // the active children that it places
+  std::vector<Node*> PlacedChildren() const;  // the active children that it places
   void SetRoom(int axis, LayoutRoom room) { myRoom[axis] = room; }
   // `from` counts from the left or upper edge.
-  static void SetChild(Node& child, int axis, float from);
-  static void SetChild(Node& child, int axis, float from, float size);
-  float Aligned(int axis) const;                   // 0 left or top, 0.5, 1
-  float FirstPlace(int axis, float needed) const;  // where content of that size begins
+  static void PlaceChild(Node& child, int axis, float from);
+  static void PlaceChild(Node& child, int axis, float from, float size);
+  float Aligned(int axis) const;                     // 0 left or top, 0.5, 1
+  float ContentStart(int axis, float needed) const;  // where content of that size begins
 
  private:
   LayoutRoom myRoom[2];
@@ -46,17 +46,17 @@ class LinearGroup : public LayoutGroup {
   bool stretch = false;  // each is as large as the group across it
   void Measure(int axis) override;
   void Arrange(int axis) override;
-  virtual int Along() const = 0;
+  virtual int MainAxis() const = 0;
   COMPONENT(LinearGroup, LayoutGroup, spacing, reverse, expand, stretch)
 };
 class HorizontalGroup : public LinearGroup {
  public:
-  int Along() const override { return 0; }
+  int MainAxis() const override { return 0; }
   COMPONENT(HorizontalGroup, LinearGroup)
 };
 class VerticalGroup : public LinearGroup {
  public:
-  int Along() const override { return 1; }
+  int MainAxis() const override { return 1; }
   COMPONENT(VerticalGroup, LinearGroup)
 };
 
@@ -89,7 +89,7 @@ class GridGroup : public LayoutGroup {
  protected:
   int CellsThatFit(int axis, float size) const;  // at least 1
   int CellsThatFit(int axis) const;              // into its present size
-  GridCells CellPlaces(int count) const;
+  GridCells CellPositions(int count) const;
 };
 
 // Overrules what the other components of its node ask for.
@@ -98,7 +98,7 @@ class LayoutElement : public UIElement {
   bool ignore = false;
   Vector2 min{-1, -1}, preferred{-1, -1}, flexible{-1, -1};
   int32_t priority = 1;
-  LayoutRoom Ask(int axis) override {
+  LayoutRoom RequestedRoom(int axis) override {
     return axis == 0 ? LayoutRoom{min.x, preferred.x, flexible.x} : LayoutRoom{min.y, preferred.y, flexible.y};
   }
   int LayoutPriority() const override { return priority; }
@@ -112,8 +112,8 @@ ENUM(FitMode, Unconstrained, MinSize, PreferredSize)
 class SizeFitter : public UIElement {
  public:
   FitMode horizontal = FitMode::Unconstrained, vertical = FitMode::Unconstrained;
-  Arranges GetArranges() const override { return Arranges::Itself; }
+  ArrangeTarget GetArrangeTarget() const override { return ArrangeTarget::Itself; }
   void Arrange(int axis) override;
-  void Resized() override { Layout::Mark(node); }
+  void Resized() override { Layout::RebuildLater(node); }
   COMPONENT(SizeFitter, UIElement, horizontal, vertical)
 };

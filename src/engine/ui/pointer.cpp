@@ -28,7 +28,7 @@ Node* HandlerOf(Node* node) {
 
 // Tells all components of that node, as they are now; what one of them throws is logged.
 template <class Handler, class... A, class... B>
-void Tell(const Weak<Node>& target, void (Handler::*operation)(A...), B&&... arguments) {
+void CallHandlers(const Weak<Node>& target, void (Handler::*operation)(A...), B&&... arguments) {
   if (!target) return;
   std::vector<Weak<Component>> receivers;
   for (auto& component : target->Components())
@@ -44,11 +44,11 @@ void Hover(PointerEvent& event, Node* now) {
   event.over = over;
   if (before == over) return;
   for (Weak<Node> node = before; node; node = node->Parent())
-    if (!over || !over->IsBelow(*node)) Tell(node, &IHoverHandler::OnPointerExit, event);
+    if (!over || !over->IsBelow(*node)) CallHandlers(node, &IHoverHandler::OnPointerExit, event);
   std::vector<Weak<Node>> entered;
   for (auto* node = over.get(); node && !(before && before->IsBelow(*node)); node = node->Parent())
     entered.emplace_back(node);
-  for (auto& node : entered) Tell(node, &IHoverHandler::OnPointerEnter, event);
+  for (auto& node : entered) CallHandlers(node, &IHoverHandler::OnPointerEnter, event);
 }
 
 void DropKeptRows() {
@@ -69,7 +69,7 @@ bool Clicks::IsPressed(const Node& row) {
   });
 }
 
-bool Clicks::Keeps(Node& row) {
+bool Clicks::KeepIfPressed(Node& row) {
   if (std::ranges::any_of(sKeptRows, [&](auto& kept) { return kept == &row; })) return true;
   if (sPointers.empty() || !row.IsActive() || !IsPressed(row)) return false;
   sKeptRows.emplace_back(&row);
@@ -78,33 +78,33 @@ bool Clicks::Keeps(Node& row) {
   return true;
 }
 
-Node* Pointers::Under(Vector2 pixel) { return Canvas::Under(pixel); }
+Node* Pointers::NodeUnder(Vector2 pixel) { return Canvas::NodeUnder(pixel); }
 Node* Pointers::Selected() { return sSelected.get(); }
 
 void Pointers::Select(Node* node) {
   if (sSelected == node) return;
   Weak<Node> before = std::exchange(sSelected, Weak<Node>(node));
-  Tell(before, &ISelectHandler::OnDeselect);
-  Tell(Weak<Node>(node), &ISelectHandler::OnSelect);
+  CallHandlers(before, &ISelectHandler::OnDeselect);
+  CallHandlers(Weak<Node>(node), &ISelectHandler::OnSelect);
 }
 
-void Pointers::EachFrame() { Tell(sSelected, &ISelectHandler::OnUpdateSelected); }
+void Pointers::EachFrame() { CallHandlers(sSelected, &ISelectHandler::OnUpdateSelected); }
 
 void Pointers::Press(int finger, PointerEvent::Button button, Vector2 at) {
-  Layout::Flush();
+  Layout::RebuildPending();
   PointerEvent event;
   event.finger = finger;
   event.button = button;
   event.position = event.pressPosition = at;
-  Node* under = Under(at);
+  Node* under = NodeUnder(at);
   Hover(event, under);
   Select(HandlerOf<ISelectHandler>(under));
   event.pressed = HandlerOf<IPressHandler>(under);
   if (!event.pressed) event.pressed = HandlerOf<IClickHandler>(under);
   event.dragged = HandlerOf<IDragHandler>(under);
   sPointers[KeyOf(finger, button)] = event;
-  Tell(event.pressed, &IPressHandler::OnPointerDown, event);
-  Tell(event.dragged, &IDragHandler::OnPotentialDrag, event);
+  CallHandlers(event.pressed, &IPressHandler::OnPointerDown, event);
+  CallHandlers(event.dragged, &IDragHandler::OnPotentialDrag, event);
 }
 
 void Pointers::Move(int finger, Vector2 to) {
@@ -119,13 +119,13 @@ void Pointers::Move(int finger, Vector2 to) {
     bool leaves = begins && !(event.pressed == event.dragged);  // the press is over: this is a drag of another one
     Weak<Node> pressed = event.pressed;
     if (leaves) event.pressed = nullptr;
-    Node* under = Under(to);
+    Node* under = NodeUnder(to);
     found->second = event;
     found->second.over = under;
     Hover(event, under);
-    if (begins) Tell(event.dragged, &IDragHandler::OnBeginDrag, event);
-    if (leaves) Tell(pressed, &IPressHandler::OnPointerUp, event);
-    if (event.dragging) Tell(event.dragged, &IDragHandler::OnDrag, event);
+    if (begins) CallHandlers(event.dragged, &IDragHandler::OnBeginDrag, event);
+    if (leaves) CallHandlers(pressed, &IPressHandler::OnPointerUp, event);
+    if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnDrag, event);
     if (leaves) DropKeptRows();
   }
 }
@@ -136,18 +136,18 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool cancelled) 
   PointerEvent event = found->second;
   sPointers.erase(found);
   event.delta = {};
-  Hover(event, cancelled ? nullptr : Under(event.position));
+  Hover(event, cancelled ? nullptr : NodeUnder(event.position));
   Node* under = event.over.get();
-  Tell(event.pressed, &IPressHandler::OnPointerUp, event);
+  CallHandlers(event.pressed, &IPressHandler::OnPointerUp, event);
   if (!cancelled) {
     if (event.pressed && event.pressed == HandlerOf<IClickHandler>(under)) {
-      Clicks::OnAny(*event.pressed);
-      Tell(event.pressed, &IClickHandler::OnPointerClick, event);
+      Clicks::OnAnyClick(*event.pressed);
+      CallHandlers(event.pressed, &IClickHandler::OnPointerClick, event);
     } else if (event.dragging) {
-      Tell(Weak<Node>(HandlerOf<IDropHandler>(under)), &IDropHandler::OnDrop, event);
+      CallHandlers(Weak<Node>(HandlerOf<IDropHandler>(under)), &IDropHandler::OnDrop, event);
     }
   }
-  if (event.dragging) Tell(event.dragged, &IDragHandler::OnEndDrag, event);
+  if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnEndDrag, event);
   Hover(event, nullptr);
   DropKeptRows();
 }
@@ -156,6 +156,6 @@ void Pointers::Scroll(Vector2 at, Vector2 by) {
   PointerEvent event;
   event.position = event.pressPosition = at;
   event.scroll = by;
-  event.over = Under(at);
-  Tell(Weak<Node>(HandlerOf<IScrollHandler>(event.over.get())), &IScrollHandler::OnScroll, event);
+  event.over = NodeUnder(at);
+  CallHandlers(Weak<Node>(HandlerOf<IScrollHandler>(event.over.get())), &IScrollHandler::OnScroll, event);
 }

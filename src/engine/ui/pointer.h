@@ -71,8 +71,8 @@ struct Pointers {
   static inline float dragThreshold = 10;  // pixels
   static void Select(Node* node);          // none: ends the selection
   static Node* Selected();
-  static Node* Under(Vector2 pixel);  // the topmost touchable node there
-  static bool IsOverUI(Vector2 pixel) { return Under(pixel) != nullptr; }
+  static Node* NodeUnder(Vector2 pixel);  // the topmost touchable node there
+  static bool IsOverUI(Vector2 pixel) { return NodeUnder(pixel) != nullptr; }
 
  private:
   friend struct Input;

@@ -5,7 +5,7 @@
 
 #include "engine/frame_time.h"
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(ScrollView)
 
@@ -28,7 +28,7 @@ float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smo
   return reached;
 }
 
-float ScrollPhysics::Follow(float velocity, float moved, float seconds) {
+float ScrollPhysics::VelocityAfterMove(float velocity, float moved, float seconds) {
   if (seconds <= 0) return velocity;
   return velocity + (moved / seconds - velocity) * std::min(1.f, seconds * 10);
 }
@@ -61,7 +61,7 @@ void ScrollView::UpdatePrevData() {
   myPrevViewBounds = myViewBounds;
 }
 
-Vector2 ScrollView::Overshoot(Vector2 moved) const {
+Vector2 ScrollView::OffsetBackIntoRange(Vector2 moved) const {
   if (movement == ScrollMovement::Unrestricted) return {};
   Vector2 result, contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
   Vector2 viewMin = myViewBounds.Min(), viewMax = viewMin + myViewBounds.Size();
@@ -130,7 +130,7 @@ void ScrollView::OnBeginDrag(PointerEvent& event) {
   if (!event.IsPrimary() || !IsActive() || !myContent || (myDragging && event.finger != myFinger)) return;
   myFinger = event.finger;
   UpdateBounds();
-  myPointerStart = Viewport()->rect->FromScreen(event.position);
+  myPointerStart = Viewport()->rect->ScreenToLocal(event.position);
   myContentStart = myContent->rect->Position();
   myDragging = true;
 }
@@ -139,8 +139,8 @@ void ScrollView::OnDrag(PointerEvent& event) {
   if (!myDragging) OnBeginDrag(event);  // another finger had it until now
   if (!event.IsPrimary() || !IsActive() || !myDragging || event.finger != myFinger || !myContent) return;
   UpdateBounds();
-  Vector2 position = myContentStart + Viewport()->rect->FromScreen(event.position) - myPointerStart;
-  Vector2 beyond = Overshoot(position - myContent->rect->Position());
+  Vector2 position = myContentStart + Viewport()->rect->ScreenToLocal(event.position) - myPointerStart;
+  Vector2 beyond = OffsetBackIntoRange(position - myContent->rect->Position());
   position += beyond;
   if (movement == ScrollMovement::Elastic)
     position -= {ScrollPhysics::RubberDelta(beyond.x, myViewBounds.width),
@@ -154,13 +154,13 @@ void ScrollView::OnEndDrag(PointerEvent& event) {
 
 void ScrollView::OnScroll(PointerEvent& event) {
   if (!IsActive() || !myContent) return;
-  Layout::Flush();
+  Layout::RebuildPending();
   UpdateBounds();
   Vector2 by{event.scroll.x, -event.scroll.y};
   if (vertical && !horizontal) by = {0, std::abs(by.x) > std::abs(by.y) ? by.x : by.y};
   if (horizontal && !vertical) by = {std::abs(by.y) > std::abs(by.x) ? by.y : by.x, 0};
   Vector2 position = myContent->rect->Position() + by * scrollSensitivity;
-  if (movement == ScrollMovement::Clamped) position += Overshoot(position - myContent->rect->Position());
+  if (movement == ScrollMovement::Clamped) position += OffsetBackIntoRange(position - myContent->rect->Position());
   SetContentAnchoredPosition(position);
 }
 
@@ -170,7 +170,7 @@ void ScrollView::LateFrame() {
   if (!myContent || !myContent->rect) return;
   UpdateBounds();
   float seconds = FrameTime::realDelta;
-  Vector2 beyond = Overshoot();
+  Vector2 beyond = OffsetBackIntoRange();
   if (!myDragging && (!(beyond == Vector2{}) || !(myVelocity == Vector2{}))) {
     Vector2 position = myContent->rect->Position();
     for (int axis : {0, 1}) {
@@ -187,12 +187,12 @@ void ScrollView::LateFrame() {
         velocity = 0;
       }
     }
-    if (movement == ScrollMovement::Clamped) position += Overshoot(position - myContent->rect->Position());
+    if (movement == ScrollMovement::Clamped) position += OffsetBackIntoRange(position - myContent->rect->Position());
     SetContentAnchoredPosition(position);
   }
   if (myDragging && inertia) {
     Vector2 moved = myContent->rect->Position() - myPrevPosition;
-    for (int axis : {0, 1}) myVelocity[axis] = ScrollPhysics::Follow(myVelocity[axis], moved[axis], seconds);
+    for (int axis : {0, 1}) myVelocity[axis] = ScrollPhysics::VelocityAfterMove(myVelocity[axis], moved[axis], seconds);
   }
   if (!(myViewBounds == myPrevViewBounds) || !(myContentBounds == myPrevContentBounds) ||
       !(myContent->rect->Position() == myPrevPosition)) {

@@ -47,13 +47,13 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   void UpdateBounds();    // both rectangles in the viewport's own space
   void UpdatePrevData();  // the present place becomes the one that velocity is measured from
   // The content was moved by that without being scrolled: a drag goes on from there, at its speed.
-  void Rebase(Vector2 by) {
+  void ShiftDragStart(Vector2 by) {
     myPrevPosition += by;
     myContentStart += by;
   }
   const Rect& ContentBounds() const { return myContentBounds; }
   const Rect& ViewBounds() const { return myViewBounds; }
-  Vector2 Overshoot(Vector2 moved = {}) const;  // what brings the content back into its range
+  Vector2 OffsetBackIntoRange(Vector2 moved = {}) const;  // what brings the content back into its range
   Vector2 myPrevPosition;
 
  private:
@@ -71,5 +71,5 @@ struct ScrollPhysics {
   // A critically damped spring from `from` towards `to`; carries the velocity on.
   static float SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds);
   // The velocity of what follows a finger and has just moved by that.
-  static float Follow(float velocity, float moved, float seconds);
+  static float VelocityAfterMove(float velocity, float moved, float seconds);
 };

@@ -9,7 +9,7 @@
 #include "engine/input.h"
 #include "engine/register.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(Selectable)
 REGISTER_COMPONENT(Button)
@@ -21,12 +21,14 @@ REGISTER_COMPONENT(InputField)
 
 // ---- what they share
 
-bool Selectable::IsInteractable() const { return interactable && IsActive() && Canvas::StateOf(*node).interactable; }
+bool Selectable::IsInteractable() const {
+  return interactable && IsActive() && Canvas::PaintStateOf(*node).interactable;
+}
 void Selectable::OnPointerDown(PointerEvent& event) { myPressed = event.IsPrimary() && IsInteractable(); }
 void Selectable::OnPointerUp(PointerEvent&) { myPressed = false; }
 void Selectable::Disabled() { myPressed = false; }
 
-void Selectable::Affect(PaintState& state) const {
+void Selectable::ChangePaintState(PaintState& state) const {
   constexpr Color kPressed{0.8f, 0.8f, 0.84f, 1}, kOff{0.72f, 0.72f, 0.76f, 1};
   if (!interactable) {
     state.grey = 0.85f;
@@ -47,22 +49,22 @@ void Button::OnPointerClick(PointerEvent& event) {
 void Toggle::Created() {
   if (auto picture = node->Get<Picture>()) myBoxOff = picture->box;
   if (myGroup) SetGroup(myGroup.get());
-  Show();
+  UpdateLook();
 }
 
-void Toggle::Show() {
+void Toggle::UpdateLook() {
   if (myMark) myMark->SetActive(isOn);
   if (auto picture = boxOn != BoxStyle::None ? node->Get<Picture>() : nullptr) picture->box = isOn ? boxOn : myBoxOff;
 }
 
 void Toggle::SetOn(bool on) {
-  if (on == isOn || (!on && myGroup && !myGroup->allowSwitchOff && myGroup->Active() == this)) return;
+  if (on == isOn || (!on && myGroup && !myGroup->allowSwitchOff && myGroup->ChosenToggle() == this)) return;
   isOn = on;
-  Show();
+  UpdateLook();
   if (on && myGroup) {
     for (auto* other : myGroup->Toggles()) {
       if (other != this && std::exchange(other->isOn, false)) {
-        other->Show();
+        other->UpdateLook();
         other->OnValueChanged(false);
       }
     }
@@ -74,14 +76,14 @@ void Toggle::SetGroup(ToggleGroup* group) {
   if (myGroup) std::erase(myGroup->myToggles, Weak<Toggle>(this));
   myGroup = group;
   if (!group) return;
-  bool other = isOn && group->Active();
+  bool other = isOn && group->ChosenToggle();
   group->myToggles.emplace_back(this);
   if (other) SetOn(false);
 }
 
 // The chosen one of a group may be kept from being switched off; it isn't unavailable for that.
-void Toggle::Affect(PaintState& state) const {
-  if (interactable || !isOn || !myGroup) Selectable::Affect(state);
+void Toggle::ChangePaintState(PaintState& state) const {
+  if (interactable || !isOn || !myGroup) Selectable::ChangePaintState(state);
 }
 
 void Toggle::OnPointerClick(PointerEvent& event) {
@@ -95,7 +97,7 @@ std::vector<Toggle*> ToggleGroup::Toggles() const {
   return toggles;
 }
 
-Toggle* ToggleGroup::Active() const {
+Toggle* ToggleGroup::ChosenToggle() const {
   for (auto* toggle : Toggles())
     if (toggle->IsOn()) return toggle;
   return nullptr;
@@ -111,14 +113,14 @@ void ToggleGroup::AllOff() {
 
 float Slider::Ratio() const { return max > min ? (value - min) / (max - min) : 0; }
 
-void Slider::Created() { Show(); }
+void Slider::Created() { UpdateLook(); }
 
 void Slider::SetValue(float wanted) {
   if (std::isnan(wanted)) return;
   wanted = std::clamp(wanted, min, std::max(min, max));
   if (wholeNumbers) wanted = std::round(wanted);
   if (std::exchange(value, wanted) == wanted) return;
-  Show();
+  UpdateLook();
   OnValueChanged(value);
 }
 
@@ -126,10 +128,10 @@ void Slider::SetRange(float from, float to) {
   min = from;
   max = to;
   SetValue(value);
-  Show();
+  UpdateLook();
 }
 
-void Slider::Show() {
+void Slider::UpdateLook() {
   bool vertical = direction == SliderDirection::BottomToTop || direction == SliderDirection::TopToBottom;
   bool reversed = direction == SliderDirection::RightToLeft || direction == SliderDirection::TopToBottom;
   float ratio = Ratio(), place = reversed ? 1 - ratio : ratio;
@@ -158,7 +160,7 @@ void Slider::OnDrag(PointerEvent& event) {
   if (!IsPressed()) return;
   auto& track = myHandle && myHandle->Parent()->rect ? *myHandle->Parent()->rect : *node->rect;
   Rect area = track.Area();
-  Vector2 at = track.FromScreen(event.position);
+  Vector2 at = track.ScreenToLocal(event.position);
   bool vertical = direction == SliderDirection::BottomToTop || direction == SliderDirection::TopToBottom;
   float length = vertical ? area.height : area.width;
   if (length <= 0) return;
@@ -188,24 +190,24 @@ REGISTER_COMPONENT(DropDownBlocker)
 
 void DropDown::Created() {
   if (myTemplate) myTemplate->SetActive(false);
-  Show();
+  UpdateLook();
 }
 
-void DropDown::Show() {
+void DropDown::UpdateLook() {
   if (auto caption = node->Get<Label>())
-    caption->text = options.Has(value) ? options[static_cast<size_t>(value)] : Text("");
+    caption->text = options.HasIndex(value) ? options[static_cast<size_t>(value)] : Text("");
 }
 
 void DropDown::SetOptions(const List<Text>& texts) {
   options = texts;
   value = std::clamp(value, 0, std::max(0, options.Count() - 1));
-  Show();
+  UpdateLook();
 }
 
 void DropDown::SetValue(int index) {
   index = std::clamp(index, 0, std::max(0, options.Count() - 1));
   if (std::exchange(value, index) == index) return;
-  Show();
+  UpdateLook();
   OnValueChanged(value);
 }
 
@@ -293,15 +295,15 @@ InputField* InputField::Focused() { return sFocused.get(); }
 void InputField::Created() {
   if (myPlaceholder && !placeholder.empty()) myPlaceholder->text = placeholder;
   myCaret = text.size();
-  Show();
+  UpdateLook();
 }
 
-size_t InputField::Next(size_t at) const {
+size_t InputField::CharacterAfter(size_t at) const {
   while (++at < text.size() && (text[at] & 0xC0) == 0x80) {
   }
   return std::min(at, text.size());
 }
-size_t InputField::Before(size_t at) const {
+size_t InputField::CharacterBefore(size_t at) const {
   while (at > 0 && (text[--at] & 0xC0) == 0x80) {
   }
   return at;
@@ -312,7 +314,7 @@ void InputField::SetText(std::string_view wanted) {
   text = wanted;
   myCaret = text.size();
   myComposed.clear();
-  Show();
+  UpdateLook();
   OnValueChanged(text);
 }
 
@@ -345,7 +347,7 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
     text = std::string_view(changed);
     OnValueChanged(text);
   }
-  Show();
+  UpdateLook();
 }
 
 void InputField::Type(std::string_view typed) {
@@ -357,7 +359,7 @@ void InputField::Type(std::string_view typed) {
 void InputField::Compose(std::string_view typed) {
   if (!myFocused) return;
   myComposed = typed;
-  Show();
+  UpdateLook();
 }
 
 void InputField::Key(KeyCode key) {
@@ -365,14 +367,14 @@ void InputField::Key(KeyCode key) {
   bool control = Input::IsKeyHeld(KeyCode::LeftControl) || Input::IsKeyHeld(KeyCode::RightControl);
   switch (key) {
     case KeyCode::Backspace:
-      return Replace(Before(myCaret), myCaret, "");
+      return Replace(CharacterBefore(myCaret), myCaret, "");
     case KeyCode::Delete:
-      return Replace(myCaret, Next(myCaret), "");
+      return Replace(myCaret, CharacterAfter(myCaret), "");
     case KeyCode::LeftArrow:
-      myCaret = Before(myCaret);
+      myCaret = CharacterBefore(myCaret);
       break;
     case KeyCode::RightArrow:
-      myCaret = Next(myCaret);
+      myCaret = CharacterAfter(myCaret);
       break;
     case KeyCode::Home:
       myCaret = 0;
@@ -382,7 +384,7 @@ void InputField::Key(KeyCode key) {
       break;
     case KeyCode::Return:
       if (multiline) return Replace(myCaret, myCaret, "\n");
-      Deactivate();
+      StopEditing();
       return node->Send("OnReturn");
     case KeyCode::V:
       if (char* pasted = control ? SDL_GetClipboardText() : nullptr) {
@@ -393,41 +395,41 @@ void InputField::Key(KeyCode key) {
     default:
       return;
   }
-  Show();
+  UpdateLook();
 }
 
-void InputField::Activate() {
+void InputField::StartEditing() {
   if (!IsInteractable()) return;
   Pointers::Select(node);
   myFocused = true;
   sFocused = this;
   myCaret = text.size();
-  Show();
+  UpdateLook();
 }
 
-void InputField::Deactivate() {
+void InputField::StopEditing() {
   if (!std::exchange(myFocused, false)) return;
   if (sFocused == this) sFocused = nullptr;
   myComposed.clear();
-  Show();
+  UpdateLook();
   OnEndEdit(text);
 }
 
 void InputField::Disabled() {
   Selectable::Disabled();
-  Deactivate();
+  StopEditing();
 }
 
 void InputField::OnPointerClick(PointerEvent& event) {
   if (!event.IsPrimary() || !IsInteractable()) return;
-  Activate();
+  StartEditing();
   if (!myTyped || content == InputContent::Password) return;
   Rect area = myTyped->node->rect->Area();
-  Vector2 at = myTyped->node->rect->FromScreen(event.position);
+  Vector2 at = myTyped->node->rect->ScreenToLocal(event.position);
   int unit = myTyped->GetLayout()->CharacterAt({at.x - area.x, at.y - area.Top()});
-  for (myCaret = 0; myCaret < text.size() && static_cast<int>(Units({text.data(), Next(myCaret)})) <= unit;)
-    myCaret = Next(myCaret);
-  Show();
+  for (myCaret = 0; myCaret < text.size() && static_cast<int>(Units({text.data(), CharacterAfter(myCaret)})) <= unit;)
+    myCaret = CharacterAfter(myCaret);
+  UpdateLook();
 }
 
 void InputField::OnUpdateSelected() {
@@ -439,7 +441,7 @@ void InputField::OnUpdateSelected() {
 float InputField::CaretPlace() const {
   size_t units = content == InputContent::Password ? 0 : Units({text.data(), myCaret}) + Units(myComposed);
   if (content == InputContent::Password)
-    for (size_t at = 0; at < myCaret; at = Next(at)) ++units;
+    for (size_t at = 0; at < myCaret; at = CharacterAfter(at)) ++units;
   auto layout = myTyped->GetLayout();
   auto& characters = layout->Characters();
   return characters[std::min(units, characters.size() - 1)].x;
@@ -450,13 +452,13 @@ Vector2 InputField::CaretOnScreen() const {
   return Canvas::ToScreen(shown.Position());
 }
 
-void InputField::Show() {
+void InputField::UpdateLook() {
   if (myPlaceholder) myPlaceholder->node->SetActive(text.empty() && myComposed.empty());
   if (!myTyped) return;
   std::string shown(text);
   if (content == InputContent::Password) {
     shown.clear();
-    for (size_t at = 0; at < text.size(); at = Next(at)) shown += "●";
+    for (size_t at = 0; at < text.size(); at = CharacterAfter(at)) shown += "●";
   } else {
     shown.insert(std::min(myCaret, shown.size()), myComposed);
   }

@@ -20,7 +20,7 @@ class Selectable : public UIElement, public IPressHandler, public IHoverHandler 
   void OnPointerEnter(PointerEvent&) override {}
   void OnPointerExit(PointerEvent&) override {}
   void Disabled() override;
-  void Affect(PaintState& state) const override;
+  void ChangePaintState(PaintState& state) const override;
   COMPONENT(Selectable, UIElement, interactable)
 
  private:
@@ -48,12 +48,12 @@ class Toggle : public Selectable, public IClickHandler {
 
   void Created() override;
   void OnPointerClick(PointerEvent& event) override;
-  void Affect(PaintState& state) const override;
+  void ChangePaintState(PaintState& state) const override;
   COMPONENT(Toggle, Selectable, isOn, boxOn, myMark, myGroup)
 
  private:
   friend class ToggleGroup;
-  void Show();
+  void UpdateLook();
   bool isOn = false;
   BoxStyle boxOn = BoxStyle::None;  // of its picture while it is on
   BoxStyle myBoxOff = BoxStyle::None;
@@ -66,7 +66,7 @@ class ToggleGroup : public UIElement {
  public:
   bool allowSwitchOff = false;
   std::vector<Toggle*> Toggles() const;
-  Toggle* Active() const;  // the first one that is on
+  Toggle* ChosenToggle() const;  // the first one that is on
   void AllOff();
   COMPONENT(ToggleGroup, UIElement, allowSwitchOff)
 
@@ -93,7 +93,7 @@ class Slider : public Selectable, public IDragHandler {
   COMPONENT(Slider, Selectable, min, max, value, wholeNumbers, direction, myFill, myHandle)
 
  private:
-  void Show();
+  void UpdateLook();
   float min = 0, max = 1, value = 0;
   bool wholeNumbers = false;
   SliderDirection direction = SliderDirection::LeftToRight;
@@ -123,7 +123,7 @@ class DropDown : public Selectable, public IClickHandler {
   virtual void DestroyDropdownList(Node& list);
 
  private:
-  void Show();
+  void UpdateLook();
   List<Text> options;
   int32_t value = 0;
   Weak<Node> myTemplate, myList, myBlocker;
@@ -139,8 +139,8 @@ class InputField : public Selectable, public IClickHandler, public ISelectHandle
   bool multiline = false;
   const Text& GetText() const { return text; }
   void SetText(std::string_view text);
-  void Activate();  // begins to edit, as a touch does
-  void Deactivate();
+  void StartEditing();  // begins to edit, as a touch does
+  void StopEditing();
   bool IsFocused() const { return myFocused; }
   static InputField* Focused();  // the one that the keyboard writes to
 
@@ -153,15 +153,15 @@ class InputField : public Selectable, public IClickHandler, public ISelectHandle
   void Created() override;
   void Disabled() override;
   void OnPointerClick(PointerEvent& event) override;
-  void OnDeselect() override { Deactivate(); }
+  void OnDeselect() override { StopEditing(); }
   void OnUpdateSelected() override;
   COMPONENT(InputField, Selectable, text, placeholder, limit, content, multiline, myTyped, myPlaceholder)
 
  private:
   void Replace(size_t from, size_t to, std::string_view with);
-  void Show();
-  size_t Next(size_t at) const;
-  size_t Before(size_t at) const;
+  void UpdateLook();
+  size_t CharacterAfter(size_t at) const;
+  size_t CharacterBefore(size_t at) const;
   float CaretPlace() const;  // from the left of the shown text
   Text text, placeholder;
   std::string myComposed;

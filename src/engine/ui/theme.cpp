@@ -13,7 +13,7 @@ constexpr Color kInk = Color::Hex(0x0B1630), kDeep = Color::Hex(0x12234A), kNigh
                 kGold = Color::Hex(0xFFD66B), kOrange = Color::Hex(0xF58A1F), kRed = Color::Hex(0xE2453D),
                 kWhite = Color::Hex(0xFFFFFF), kClear = Color::Hex(0x000000, 0);
 
-constexpr Theme::TextLook kTexts[] = {
+constexpr Theme::RoleLook kTexts[] = {
     {26, Color::Hex(0xE9F1FF), 0, kClear, false},                         // Body
     {40, Color::Hex(0xFFFFFF), 3, Color::Hex(0x16306B), true},            // Title
     {30, Color::Hex(0xFFE08A), 2, Color::Hex(0x10234D), true},            // Heading
@@ -103,7 +103,7 @@ void DrawSign(Painter& painter, BoxStyle style, const Rect& area, Color color) {
 
 }  // namespace
 
-const Theme::TextLook& Theme::Of(TextRole role) { return kTexts[static_cast<size_t>(role)]; }
+const Theme::RoleLook& Theme::Of(TextRole role) { return kTexts[static_cast<size_t>(role)]; }
 
 void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color color, float fill) {
   if (style == BoxStyle::None || fill <= 0) return;
@@ -177,7 +177,7 @@ constexpr std::string_view kWidgets = R"({
 
 }  // namespace
 
-const Json& Theme::WidgetText(std::string_view name) {
+const Json& Theme::WidgetJson(std::string_view name) {
   static const auto* texts = new Json(Json::Parse(kWidgets, "widgets"));
   return texts->at(name);
 }
@@ -185,6 +185,6 @@ const Json& Theme::WidgetText(std::string_view name) {
 Node* Theme::Widget(std::string_view name) {
   static auto* made = new std::map<std::string, std::unique_ptr<Node>, std::less<>>;
   auto found = made->find(name);
-  if (found == made->end()) found = made->emplace(name, ReadTemplate(WidgetText(name), "widgets")).first;
+  if (found == made->end()) found = made->emplace(name, ReadTemplate(WidgetJson(name), "widgets")).first;
   return found->second.get();
 }

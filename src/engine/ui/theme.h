@@ -20,17 +20,17 @@ struct Theme {
   static constexpr float kSpacing = 12;
   static constexpr float kRowHeight = 64;
 
-  struct TextLook {
+  struct RoleLook {
     float size;
     Color color;
     float outline;
     Color outlineColor;
     bool bold;
   };
-  static const TextLook& Of(TextRole role);
+  static const RoleLook& Of(TextRole role);
   // `fill` is the part that is shown from the left, as of a progress bar.
   static void Draw(Painter& painter, BoxStyle style, const Rect& area, Color color, float fill = 1);
   // Ready-made widgets for templates: {"use": "Widgets/Button"}.
   static Node* Widget(std::string_view name);  // both throw for an unknown name
-  static const Json& WidgetText(std::string_view name);
+  static const Json& WidgetJson(std::string_view name);
 };

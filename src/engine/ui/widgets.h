@@ -4,6 +4,6 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/layout_groups.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 #include "engine/ui/selectable.h"

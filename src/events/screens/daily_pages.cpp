@@ -170,7 +170,7 @@ class CelebrationEverydayRewardPanel : public CelebrationPanelBase {
 REGISTER_COMPONENT(CelebrationEverydayRewardPanel)
 
 void CelebrationEverydayRewardPanel::Created() {
-  myBtn->OnClick.Add(this, [this] { OperPlayerEverydayReward::GetReward(myCelebrationId, Claimed()); });
+  myBtn->OnClick.Add(this, [this] { OperPlayerEverydayReward::GetReward(myCelebrationId, ClaimCallback()); });
   myPrev->OnClick.Add(this, [this] { Browse(-1); });
   myNext->OnClick.Add(this, [this] { Browse(1); });
 }
@@ -196,11 +196,12 @@ void CelebrationEverydayRewardPanel::Browse(int32_t by) {
 
 void CelebrationEverydayRewardPanel::Refresh1() {
   auto& cfg = Config<EverydayRewardConfig>();
-  if (!cfg.RewardIds.Has(currentIndex)) return LogUtils::Error("CelebrationEverydayRewardPanel index {}", currentIndex);
+  if (!cfg.RewardIds.HasIndex(currentIndex))
+    return LogUtils::Error("CelebrationEverydayRewardPanel index {}", currentIndex);
   ShowBackground();
   ShowItems(*mySlot, RewardOf(cfg.RewardIds[currentIndex]));
   constexpr std::string_view kComma = "，";
-  Text words = Words(cfg.Words[currentIndex]);
+  Text words = TextOrItself(cfg.Words[currentIndex]);
   std::string_view rest = words;
   for (auto& label : {myTitle, myWord1, myWord2}) {
     label->text = rest.substr(0, rest.find(kComma));

@@ -23,13 +23,13 @@ void CelebrationPanelBase::SetCelId(int32_t celId) {
 
 void CelebrationPanelBase::Refresh() {
   if (myCelebrationId == 0 || !MeManager::MainPlayer()) return;
-  Parts::Write(myCelTime, Words(myInfo->TimeDesc));
+  Parts::SetText(myCelTime, TextOrItself(myInfo->TimeDesc));
   RefreshImpl();
 }
 
 void CelebrationPanelBase::RefreshImpl() {}
 
-OnRewards CelebrationPanelBase::Claimed() {
+OnRewards CelebrationPanelBase::ClaimCallback() {
   return [page = Weak(this)](const EventRewards& rewards) {
     LobbyUIRoot::PopupRewardInQueue(rewards);
     if (page) page->Refresh();
@@ -41,10 +41,10 @@ static void EachCounter(const EventRewards& rewards, auto step) {
     if (auto counter = MePlayerItemUI::GetInstance(static_cast<PlayerItemType>(row->Id))) step(*counter, row->Amount);
 }
 
-void CelebrationDrawPanel::Reveal(const EventRewards& rewards, Routine animation) {
+void CelebrationDrawPanel::ShowRewardsAfter(const EventRewards& rewards, Routine animation) {
   waitCollectionList = rewards;
   if (!IsActive()) return TryPopupReward();
-  EachCounter(rewards, [](auto& counter, int32_t gain) { counter.TempTakeBack(gain); });
+  EachCounter(rewards, [](auto& counter, int32_t gain) { counter.TempHideGain(gain); });
   Run(myReveal, PlayThenShow(std::move(animation)));
 }
 
@@ -78,14 +78,14 @@ void CelebrationItem::SetPanel(CelebrationPanelBase& panel, int32_t index) {
 }
 
 void CelebrationItem::BindClaim(const Weak<Button>& button) {
-  button->OnClick.Add(this, [this] { Claim(myPanel->Claimed()); });
+  button->OnClick.Add(this, [this] { Claim(myPanel->ClaimCallback()); });
 }
 
 // ---- rules
 
 void CelebrationRulePanel::InitText(const Text& content) {
   Text translated;
-  ForEachLine(content, [&](std::string_view line) { translated.append(Words(line)).append("\n"); });
+  ForEachLine(content, [&](std::string_view line) { translated.append(TextOrItself(line)).append("\n"); });
   Init(translated, true);
 }
 
@@ -93,7 +93,7 @@ List<Weak<Node>> CelebrationRulePanel::InitPrizes(const List<Prize>& prizes) {
   List<Weak<Node>> grids;
   UIUtils::InitListItems(prizes, *myRewardPrefab->Parent(), *myRewardPrefab, true, [&](Node& row, int, auto& prize) {
     LabelOf(row.Child("text")).text = prize.caption;
-    ShowCells(*grids.emplace_back(row.Child("grid")), RewardOf(prize.rewardId));
+    ShowItemsInGrid(*grids.emplace_back(row.Child("grid")), RewardOf(prize.rewardId));
   });
   return grids;
 }
@@ -147,7 +147,7 @@ void event_page::ShowItems(Node& parent, const Reward& items, CollectionItemUI& 
   }
 }
 
-void event_page::ShowCells(Node& grid, const Reward& items) {
+void event_page::ShowItemsInGrid(Node& grid, const Reward& items) {
   UIUtils::InitListItems(items, grid, ChildAt(&grid, 0), false, [](Node& cell, int, auto& item) {
     ShowBareItem(*cell.Child("Icon"), item.first, item.second);
     LabelOf(cell.Child("Amount")).text = ToText(item.second);
@@ -155,12 +155,12 @@ void event_page::ShowCells(Node& grid, const Reward& items) {
   });
 }
 
-float event_page::PlaceOnBar(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
+float event_page::BarValue(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
   if (thresholds.empty() || count >= thresholds.back()) return 1;
   float fromPlace = 0;
   int32_t from = 0;
   for (int32_t i = 0;; ++i) {
-    float place = places.Has(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
+    float place = places.HasIndex(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
     if (count < thresholds[i] && from < thresholds[i])
       return std::lerp(fromPlace, place, static_cast<float>(count - from) / static_cast<float>(thresholds[i] - from));
     if (i + 1 == thresholds.Count()) return 0;

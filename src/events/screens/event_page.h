@@ -20,7 +20,7 @@ class CelebrationPanelBase : public Component {
 
   void SetCelId(int32_t celId);
   void Refresh();
-  OnRewards Claimed();  // shows the rewards, and the page anew if it is still there
+  OnRewards ClaimCallback();  // shows the rewards, and the page anew if it is still there
   template <class T>
   const T& Config() const {
     return myInfo->Config<T>();
@@ -56,7 +56,7 @@ class CelebrationDrawPanel : public CelebrationPanelBase {
   COMPONENT(CelebrationDrawPanel, CelebrationPanelBase)
 
  protected:
-  void Reveal(const EventRewards& rewards, Routine animation);  // in place of one that still runs
+  void ShowRewardsAfter(const EventRewards& rewards, Routine animation);  // in place of one that still runs
   void TryPopupReward();
   EventRewards waitCollectionList;
 
@@ -100,7 +100,7 @@ class CelebrationRulePanel : public RulePanel {
 // What the pages' sources say again and again.
 namespace event_page {
 
-inline Text Words(std::string_view keyOrText) { return LanguageManager::TextOrItself(keyOrText); }
+inline Text TextOrItself(std::string_view keyOrText) { return LanguageManager::TextOrItself(keyOrText); }
 inline Text OutOf(int64_t count, int64_t all) { return Format("{0}/{1}", count, all); }
 inline Node& ChildAt(const Weak<Node>& parent, int32_t index) { return *parent->Children().at(index); }
 inline Label& LabelOf(Ptr<Node> part) { return *part->GetBelow<Label>(true); }
@@ -125,9 +125,9 @@ CollectionItemUI& ShowItem(Node& slot, int32_t id, int32_t count);
 CollectionItemUI& ShowBareItem(Node& slot, int32_t id, int32_t count);  // without frame and count
 void ShowItems(Node& parent, const Reward& items,                       // side by side
                CollectionItemUI& (*show)(Node& slot, int32_t id, int32_t count) = ShowItem);
-void ShowCells(Node& grid, const Reward& items);  // in copies of its first child, with "Icon" and "Amount"
+void ShowItemsInGrid(Node& grid, const Reward& items);  // in copies of its first child, with "Icon" and "Amount"
 
 // Where a bar stands whose marks, at `places` between 0 and 1, stand for `thresholds`. Without places they lie evenly.
-float PlaceOnBar(int32_t count, const List<int32_t>& thresholds, const List<float>& places = {});
+float BarValue(int32_t count, const List<int32_t>& thresholds, const List<float>& places = {});
 
 }  // namespace event_page

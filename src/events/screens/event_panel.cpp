@@ -131,13 +131,13 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
       auto& button = *(myNoticePageBtns[notice->Id] = myNoticePageBtnPool.GetItem());
       button.node->SetSiblingIndex(0);
-      button.InitNotice(notice->Id, Words(notice->Title), select);
+      button.InitNotice(notice->Id, TextOrItself(notice->Title), select);
       button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
     }
   for (auto& event : events) {
     auto& button = *(myCelPageBtns[event->myCelebrationId] = myCelPageBtnPool.GetItem());
     button.node->SetAsLastSibling();
-    button.InitCel(event->myCelebrationId, Words(event->myInfo->Name), event->myRedTriggers, select);
+    button.InitCel(event->myCelebrationId, TextOrItself(event->myInfo->Name), event->myRedTriggers, select);
     button.ShowNewFlag(CelebrationTotalController::Instance()->ShouldShowNewFlagOnPageBtn(event->myCelebrationId));
   }
   for (auto& [id, page] : myCelPanels)
@@ -197,7 +197,7 @@ void CelebrationTotalPanel::ShowNoticePage(int32_t noticeId) {
   auto notice = NoticeManager::Instance()->GetLobbyNotice(noticeId);
   if (!notice) return LogUtils::Warn("the notice {} is gone", noticeId);
   myNoticePanel->node->SetActive(true);
-  myNoticePanel->Init(Words(notice->Title), Words(notice->Content));
+  myNoticePanel->Init(TextOrItself(notice->Title), TextOrItself(notice->Content));
 }
 
 void CelebrationTotalPanel::ShowCelPage(int32_t celId) {

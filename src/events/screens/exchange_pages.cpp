@@ -79,7 +79,7 @@ void CelebrationExchangePanel::RefreshImpl() {
 void CelebrationExchangePanel::InitItem(Item& item, int32_t id, int32_t need) {
   int32_t owned = Me().GetCollectionAmount(id);
   item.myCount->text = ToText(owned);
-  Parts::Write(item.myNeed, PriceBehind(need));
+  Parts::SetText(item.myNeed, PriceBehind(need));
   auto gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
   gray ? gray->SetGray(owned == 0) : Parts::Show(item.myGo, owned > 0);
 }
@@ -129,7 +129,7 @@ void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t 
   auto& view = ShowTarget(*myRewardParent, celId);
   if (myCollectionItemUINoBg) view.HideBgAndBorder();
   if (myHideCollectionUIRaycastIfCanGet) view.node->Get<Graphic>()->SetEnabled(!myCanGet);
-  Parts::Write(myProgress, TimesDone(celId));
+  Parts::SetText(myProgress, TimesDone(celId));
   myCostItem->SetReward(id, need);
   if (myCostAmount2Text) myCostItem->myAmount->text = OutOf(owned, need);
   if (myHideBtnIfCannotGet) Parts::Show(myGetRewardBtn, myCanGet);
@@ -165,7 +165,7 @@ void CelebrationExchangeListPanel::RefreshImpl() {
       ChildAt(myParent2, i).DestroyChildren();
       fill(*UIUtils::Instantiate(*myPrefab, ChildAt(myParent2, i)), i, ids[i]);
     }
-  Parts::Write(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
+  Parts::SetText(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
 }
 
 // The exchanges are milestones of one count.
@@ -191,7 +191,7 @@ void CelebrationExchangeListPanel2::RefreshImpl() {
     InitItem(entry, id, owned >= need);
   });
   if (mySliderPoints.size() != ids.size()) LogUtils::Error("mySliderPoints.Count != L");
-  mySlider->SetValue(PlaceOnBar(owned, needs, mySliderPoints));
+  mySlider->SetValue(BarValue(owned, needs, mySliderPoints));
 }
 
 void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool reached) {
@@ -225,7 +225,7 @@ void CelGuoQingItem::Init(int32_t id, int32_t count) {
   myInfo = CollectionManager::GetCollectionInfo(id);
   myImage->sprite = ResourceManager::LoadSprite(myInfo->GetIcon());
   myCount = count;
-  Parts::Write(myNeedText, PriceBehind(count));
+  Parts::SetText(myNeedText, PriceBehind(count));
 }
 
 void CelGuoQingItem::UpdateUI() {

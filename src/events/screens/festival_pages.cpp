@@ -8,7 +8,7 @@
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/widgets/item_widgets.h"
-#include "ui/windows/memo_obj.h"
+#include "ui/windows/tooltips.h"
 
 using namespace event_page;
 
@@ -208,7 +208,7 @@ void YuanDanPanel::ToggleChangedHandler(Node* tab) {
 
 // ---- Christmas: decorations in the lobby raise its cheer
 
-static constexpr int32_t kPresentChristmas = 0;  // in place of an event's id
+static constexpr int32_t kCurrentChristmas = 0;  // in place of an event's id
 class ChristmasPanel : public YuanDanPanel {
  public:
   void Created() override;
@@ -222,7 +222,7 @@ REGISTER_COMPONENT(ChristmasPanel)
 
 void ChristmasPanel::Created() {
   YuanDanPanel::Created();
-  myCloseBtn->OnClick.Add(this, Prompts::Closing(*this));
+  myCloseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
 }
 
 void ChristmasPanel::Disabled() {  // so that the tabs come in again
@@ -245,9 +245,9 @@ class ChristmasPopup : public Component {
 REGISTER_COMPONENT(ChristmasPopup)
 
 void ChristmasPopup::Created() {
-  myCloseBtn->OnClick.Add(this, Prompts::Closing(*this));
+  myCloseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
   myDetailBtn->OnClick.Add(this, [this] {
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
     WindowManager::Instance()->Popup("Celebration/ChristmasPanel");
   });
 }
@@ -303,7 +303,7 @@ void ChristmasButton::Refresh() {
     auto& slot = ChildAt(myGrid, i);
     auto found = std::ranges::find(cfg.FenWeiRewards, i * kPointsASlot, &ChristmasFenWeiReward::NeedFenWei);
     auto level = static_cast<int32_t>(found - cfg.FenWeiRewards.begin());
-    bool exists = cfg.FenWeiRewards.Has(level);
+    bool exists = cfg.FenWeiRewards.HasIndex(level);
     LabelOf(slot.Child("FW")).text = ToText(i * kPointsASlot);
     slot.Child("FW")->SetActive(exists);
     slot.Child("Line")->SetActive(exists && i != 0 && i != last);
@@ -315,7 +315,7 @@ void ChristmasButton::Refresh() {
 }
 
 void ChristmasButton::GetAward(int32_t index) {
-  OperPlayerChristmas::GetFenWeiReward(kPresentChristmas, index, [bar = Weak(this)](const EventRewards& rewards) {
+  OperPlayerChristmas::GetFenWeiReward(kCurrentChristmas, index, [bar = Weak(this)](const EventRewards& rewards) {
     LobbyUIRoot::PopupRewardInQueue(rewards);
     if (bar) bar->Refresh();
   });
@@ -337,12 +337,12 @@ void ChristmasFinalGift::CheckPopup() {}
 
 void ChristmasFinalGift::Created() {
   myBtn->OnClick.Add(
-      this, [this] { OperPlayerChristmas::GetFinalReward(kPresentChristmas, {this, &ChristmasFinalGift::Answered}); });
+      this, [this] { OperPlayerChristmas::GetFinalReward(kCurrentChristmas, {this, &ChristmasFinalGift::Answered}); });
 }
 
 void ChristmasFinalGift::Answered(const EventRewards& rewards) {
   LobbyUIRoot::PopupRewardInQueue(rewards);
-  Prompts::Close(*this);
+  Prompts::CloseWindowOf(*this);
 }
 
 class ChristmasFinalGiftChecker : public Component {

@@ -25,7 +25,7 @@ void CelebrationReturnGiftPanel::HandleOnClick() { RunAndClose(myCallback); }
 
 void CelebrationReturnGiftPanel::Init(const Text& text, Action callback) {
   myReturnText->text = text;
-  Ask(callback, callback);
+  SetActions(callback, callback);
 }
 
 // ---- calling friends back
@@ -149,7 +149,7 @@ void CelebrationReturnCallbackPanel::RefreshPlayerList() {
   myPageIndex = std::clamp(myPageIndex, 0, pages - 1);
   myPageText->text = OutOf(myPageIndex + 1, pages);
   myPlayerListUI->Clear();
-  for (int32_t i = myPageIndex * each; i < (myPageIndex + 1) * each && myPlayerList.Has(i); ++i)
+  for (int32_t i = myPageIndex * each; i < (myPageIndex + 1) * each && myPlayerList.HasIndex(i); ++i)
     myPlayerListUI->Instantiate()->Get<CelebrationReturnCallbackPlayerItem>()->Init(*myPlayerList[i],
                                                                                     HasReturned(*myPlayerList[i]));
 }
@@ -187,7 +187,7 @@ void CelebrationShareItem::Created() { BindClaim(myGetRewardBtn); }
 
 void CelebrationShareItem::Set(const ShareRewardItem& task, int32_t status) {
   ShowStatus(status, myProgress, myGetRewardBtn, myFinish);
-  myDesc->text = Words(task.desc);
+  myDesc->text = TextOrItself(task.desc);
   auto [id, amount] = OnlyItem(task.rewardId, "分享");
   myRewardItem->SetReward(id, amount);
 }
@@ -241,7 +241,7 @@ void CelebrationKaiHeiItem::Set(const KaiHeiItem& step, int32_t games, int32_t s
   ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinish);
   Parts::Show(myProgress, games < step.GameCount);
   myProgress->text = OutOf(games, step.GameCount);
-  myDesc->text = Words(step.Desc);
+  myDesc->text = TextOrItself(step.Desc);
   auto [id, amount] = OnlyItem(step.RewardId, "开黑");
   ShowItem(*myRewardParent, id, amount);
 }

@@ -3,9 +3,9 @@
 #include "core/random_utils.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
-#include "ui/widgets/small_loaders.h"
+#include "ui/widgets/fill_when_shown.h"
 
 using namespace event_page;
 
@@ -45,10 +45,11 @@ void CelebrationFanPaiPanelItem::OnBtnClick() {
 }
 
 void CelebrationFanPaiPanelItem::ConfirmFanPai() {
-  OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex, [done = myPanel->Claimed()](auto& rewards, auto& extra) {
-    done(rewards);
-    LobbyUIRoot::PopupRewardInQueue(extra);
-  });
+  OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex,
+                           [done = myPanel->ClaimCallback()](auto& rewards, auto& extra) {
+                             done(rewards);
+                             LobbyUIRoot::PopupRewardInQueue(extra);
+                           });
 }
 
 class CelebrationFanPaiPanel : public CelebrationPanelBase {
@@ -63,7 +64,7 @@ class CelebrationFanPaiPanel : public CelebrationPanelBase {
   Weak<Node> myParent, myFinalRewardParent;
   Weak<Label> myCount;
   List<Ref<Texture>> myBgs;  // the back of each card
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(CelebrationFanPaiPanel)
 
@@ -111,7 +112,7 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
  private:
   void Build();
   void RefreshImpl() override;
-  int32_t Place() const;
+  int32_t CurrentCell() const;
   void SelectIndex(int32_t index);
   void OnClick();
   Routine ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex);
@@ -148,13 +149,13 @@ void CelebrationRollDicePanel::Build() {
 void CelebrationRollDicePanel::RefreshImpl() {
   if (myList.empty()) Build();
   myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
-  SelectIndex(Place());
+  SelectIndex(CurrentCell());
   myDiceImg->sprite = myDice[0];
 }
 
-int32_t CelebrationRollDicePanel::Place() const {
+int32_t CelebrationRollDicePanel::CurrentCell() const {
   auto info = State<PlayerRollDiceInfo>();
-  return info && CelebrationUtils::Fits(info->Index, myList.size(), "a board's cell") ? info->Index : 0;
+  return info && CelebrationUtils::CheckIndex(info->Index, myList.size(), "a board's cell") ? info->Index : 0;
 }
 
 void CelebrationRollDicePanel::SelectIndex(int32_t index) {
@@ -163,9 +164,9 @@ void CelebrationRollDicePanel::SelectIndex(int32_t index) {
 }
 
 void CelebrationRollDicePanel::OnClick() {
-  auto rolled = [this, from = Place()](const PlayerRollDiceResponse& rep) {
+  auto rolled = [this, from = CurrentCell()](const PlayerRollDiceResponse& rep) {
     myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
-    Reveal(rep.CollectionList, ShowResult(rep.RollResult, from, Place()));
+    ShowRewardsAfter(rep.CollectionList, ShowResult(rep.RollResult, from, CurrentCell()));
   };
   OperPlayerRollDice::DoOperation(myCelebrationId, {this, rolled});
 }
@@ -176,7 +177,7 @@ Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldInde
       myDiceImg->sprite = frame;
       co_await Seconds(myDiceAniInterval);
     }
-  if (CelebrationUtils::Fits(int64_t{rollResult} - 1, myDice.size(), "a die's face"))
+  if (CelebrationUtils::CheckIndex(int64_t{rollResult} - 1, myDice.size(), "a die's face"))
     myDiceImg->sprite = myDice[rollResult - 1];
   co_await Seconds(0.5);
   for (SelectIndex(oldIndex); oldIndex != newIndex; SelectIndex(oldIndex = (oldIndex + 1) % myList.Count()))
@@ -197,7 +198,7 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
     DESCRIBE(DrawParam, myInitSpeed, myMaxSpeed, myAccer, myDecer, myRound, myStartDecerGrids, myStartDecerGridt)
   };
   const SpysiesConfig& Board() const;
-  int32_t OnBoard(int32_t cell) const;
+  int32_t KnownCell(int32_t cell) const;
   void MoveTo(int32_t cell);
   int32_t ShowCoins();
   void RefreshImpl() override;
@@ -220,8 +221,8 @@ void CelebrationSpysiesPanel::Created() {
 
 const SpysiesConfig& CelebrationSpysiesPanel::Board() const { return Config<SpysiesConfig>(); }
 
-int32_t CelebrationSpysiesPanel::OnBoard(int32_t cell) const {
-  return CelebrationUtils::Fits(cell, Board().Rewards.size(), "a draw's cell") ? cell : 0;
+int32_t CelebrationSpysiesPanel::KnownCell(int32_t cell) const {
+  return CelebrationUtils::CheckIndex(cell, Board().Rewards.size(), "a draw's cell") ? cell : 0;
 }
 
 void CelebrationSpysiesPanel::MoveTo(int32_t cell) {
@@ -239,7 +240,7 @@ void CelebrationSpysiesPanel::RefreshImpl() {
   auto info = State<PlayerSpysiesInfo>();
   auto& cells = Board().Rewards;
   if (!std::exchange(inited, true)) {
-    MoveTo(info ? OnBoard(info->CurrentIndex) : 0);
+    MoveTo(info ? KnownCell(info->CurrentIndex) : 0);
     for (int32_t i = 0; i < cells.Count(); ++i)
       for (auto& item : RewardOf(cells[i].RewardId))
         ShowInCell(ChildAt(myLuckyDrawItems, i), item, myItemScale, "Count");
@@ -253,7 +254,7 @@ void CelebrationSpysiesPanel::OnLuckyDrawClick() {
   SetUsable(*myLuckyDrawBtn, false);
   auto drawn = [this](const SpysiesRewardResponse& rep) {
     ShowCoins();
-    Reveal(rep.CollectionList, ShowResult(OnBoard(rep.DrawIndex)));
+    ShowRewardsAfter(rep.CollectionList, ShowResult(KnownCell(rep.DrawIndex)));
   };
   OperPlayerCelebrationOp::SpysiesLuckyDraw(myCelebrationId, {this, drawn});
 }

@@ -50,14 +50,14 @@ int32_t CelebrationChargeLadder::ShowTotal(const Rules::State& info) {
   for (auto& step : Ladder().Rewards) thresholds.push_back(step.ChargeAmount);
   int32_t total = info ? info->ChargeAmount : 0;
   ChargeAmountText->text = ToText(total);
-  mySlider->SetValue(PlaceOnBar(total, thresholds));
+  mySlider->SetValue(BarValue(total, thresholds));
   return total;
 }
 
 void CelebrationChargeLadder::BindClaim(Node& button, int32_t index) {
   button.Get<Button>()->OnClick.Add(this, [this, index] {
     OperPlayerChargeReward::GetReward(myCelebrationId, index, OperPlayerChargeReward::Normal,
-                                      [done = Claimed()](auto& rep) { done(rep.CollectionList); });
+                                      [done = ClaimCallback()](auto& rep) { done(rep.CollectionList); });
   });
 }
 
@@ -181,8 +181,9 @@ void CelebrationChargeRewardPanel2::Spin() {
   SetUsable(*myLuckyDrawBtn, false);
   int32_t cells = Ladder().Rewards[myLuckyIndex].RewardIds.Count();
   auto drawn = [this, cells](const ChargeRewardResponse& rep) {
-    int32_t cell = CelebrationUtils::Fits(rep.DrawIndex, cells, "a wheel's cell") ? rep.DrawIndex : 0;
-    Reveal(rep.CollectionList, LuckyDrawUtil::RotatePointer(myLuckyDrawPointer, cell, cells, myLuckyDrawParam));
+    int32_t cell = CelebrationUtils::CheckIndex(rep.DrawIndex, cells, "a wheel's cell") ? rep.DrawIndex : 0;
+    ShowRewardsAfter(rep.CollectionList,
+                     LuckyDrawUtil::RotatePointer(myLuckyDrawPointer, cell, cells, myLuckyDrawParam));
   };
   OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn});
 }
@@ -305,9 +306,9 @@ void CelebrationGrowthFundPanel::RefreshImpl() {
 
 void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& levels) {
   int32_t step = 0;
-  while (levels.Has(step + 1) && levels[step + 1] <= level) ++step;
+  while (levels.HasIndex(step + 1) && levels[step + 1] <= level) ++step;
   float x = ChildAt(myProgressTagParent, step).LocalPosition().x, beyond = 0;
-  if (myUseRealProgress && levels.Has(step + 1) && level > levels[step]) {
+  if (myUseRealProgress && levels.HasIndex(step + 1) && level > levels[step]) {
     beyond = static_cast<float>(level - levels[step]) / static_cast<float>(levels[step + 1] - levels[step]);
     x = std::lerp(x, ChildAt(myProgressTagParent, step + 1).LocalPosition().x, beyond);
   }
@@ -316,8 +317,9 @@ void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& l
 }
 
 void CelebrationGrowthFundPanel::AskToBuy() {
-  Text question = LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
-                                           LanguageManager::GetText(NameOf(Fund().Currency)), Words(myInfo->Name));
+  Text question =
+      LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
+                               LanguageManager::GetText(NameOf(Fund().Currency)), TextOrItself(myInfo->Name));
   ConfirmDialog::Popup(question, [cel = myInfo] {
     OperPlayerBuyGrowthFund::DoOperation(
         cel, [] { Prompts::Tell("buy_growth_fund_success"); },
@@ -360,7 +362,7 @@ void CelebrationBuyPackagePanel::RefreshImpl() {
     int64_t price = 0;
     for (auto& [item, amount] : package.Price) price += amount;
     myPriceTexts[i]->text = ToText(price);
-    if (myContents.Has(i)) ShowItems(*myContents[i], package.Collections);
+    if (myContents.HasIndex(i)) ShowItems(*myContents[i], package.Collections);
   }
 }
 
@@ -417,7 +419,7 @@ void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, i
   Parts::Show(noDiscountGos, !reduced);
   if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
   if (mySlot) ShowItem(*mySlot, colId, 1);
-  Parts::Write(myName, LanguageManager::GetText(myInfo->Name));
+  Parts::SetText(myName, LanguageManager::GetText(myInfo->Name));
 }
 
 bool CelebrationCollectionDiscountPanelItem::ShowPrices(PlayerItemType currency, const Labels& before,
@@ -502,7 +504,7 @@ class CelebrationProductUnit : public Component {
   Weak<Node> myOwnGo;
   int32_t celebrationId = 0;
   Ptr<const CollectionInfo> collectionInfo;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(CelebrationProductUnit)
 

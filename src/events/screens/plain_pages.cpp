@@ -71,7 +71,7 @@ void CelebrationSimplePanel::Start915() { BindButtons(&CelebrationSimplePanel::G
 
 void CelebrationSimplePanel::Start918() {
   auto texts = JsonUtils::FromJson<List<Text>>(myInfo->InfoText);
-  for (auto* line : myObjs[0]->Children()) LabelOf(line).text = Words(texts[line->SiblingIndex()]);
+  for (auto* line : myObjs[0]->Children()) LabelOf(line).text = TextOrItself(texts[line->SiblingIndex()]);
 }
 
 void CelebrationSimplePanel::Refresh913() {

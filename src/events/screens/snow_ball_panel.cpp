@@ -32,12 +32,12 @@ void ClickWithoutDrag::OnPointerClick(PointerEvent&) {
   if (!dragged) myCallback();
 }
 
-SnowBallPanel& SnowBallPart::Battle() const { return *node->GetAbove<SnowBallPanel>(); }
+SnowBallPanel& SnowBallPart::BattlePanel() const { return *node->GetAbove<SnowBallPanel>(); }
 
 // ---- a hexagon
 
 void SnowBallPanelItem::Created() {
-  myButton->OnClick.Add(this, [this] { Battle().OnAreaClick(myArea); });
+  myButton->OnClick.Add(this, [this] { BattlePanel().OnAreaClick(myArea); });
 }
 
 void SnowBallPanelItem::Disabled() { StopTween(); }
@@ -54,8 +54,8 @@ void SnowBallPanelItem::Refresh() {
   myHomeGo->SetActive(area.IsHome);
   Parts::Show(myFactionIcon, area.Faction != -1);
   if (area.Faction == -1) return StopTween();
-  myFactionIcon->sprite = Battle().GetFactionIcon(area.Faction);
-  bool occupied = Battle().IsOccupied(area);
+  myFactionIcon->sprite = BattlePanel().GetFactionIcon(area.Faction);
+  bool occupied = BattlePanel().IsOccupied(area);
   float share = static_cast<float>(area.Score) / static_cast<float>(std::max(Const::SNOW_BALL_OCCUPY_SCORE, 1));
   myFactionIcon->fillAmount = occupied ? 1 : area.Score < 1 ? 0 : std::clamp(share, 0.1f, 1.f);
   if (occupied || area.OccTime <= 0) {
@@ -71,13 +71,13 @@ void SnowBallPanelItem::Refresh() {
 
 void SnowBallPanelSelectFaction::Created() {
   myBtn->OnClick.Add(this, &SnowBallPanelSelectFaction::OnSelectFaction);
-  myClickToClose->OnClick.Add(this, [this] { Battle().Refresh(); });
+  myClickToClose->OnClick.Add(this, [this] { BattlePanel().Refresh(); });
   Parts::Show(myClickToClose, false);
 }
 
 void SnowBallPanelSelectFaction::Enabled() {
   for (int32_t faction = 0; faction < myIcons.Count(); ++faction) {
-    myIcons[faction]->sprite = Battle().GetFactionIcon(faction);
+    myIcons[faction]->sprite = BattlePanel().GetFactionIcon(faction);
     SnowBallPanel::SetBright(*myIcons[faction], false);
     myNames[faction]->text = SnowBallPanel::GetFactionName(faction);
   }
@@ -85,17 +85,17 @@ void SnowBallPanelSelectFaction::Enabled() {
 
 void SnowBallPanelSelectFaction::OnSelectFaction() {
   auto given = [this](int32_t faction) {
-    Battle().myPlayer.Faction = Battle().KnownFaction(faction);
-    if (Battle().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning())
+    BattlePanel().myPlayer.Faction = BattlePanel().KnownFaction(faction);
+    if (BattlePanel().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning())
       Run(mySelecting, PlaySelect(faction));
   };
-  if (Battle().myPlayer.Faction != -1) return given(Battle().myPlayer.Faction);
-  OperSnowBallSelectionFaction::DoOperation(Battle().myCelebrationId, {this, given});
+  if (BattlePanel().myPlayer.Faction != -1) return given(BattlePanel().myPlayer.Faction);
+  OperSnowBallSelectionFaction::DoOperation(BattlePanel().myCelebrationId, {this, given});
 }
 
 Routine SnowBallPanelSelectFaction::PlaySelect(int32_t faction) {
   constexpr int32_t kFlashCount = 10;
-  for (int32_t step = 1, lit = 0;; ++step, lit = (lit + 1) % Battle().myCfg->FactionCount) {
+  for (int32_t step = 1, lit = 0;; ++step, lit = (lit + 1) % BattlePanel().myCfg->FactionCount) {
     for (int32_t i = 0; i < myIcons.Count(); ++i) SnowBallPanel::SetBright(*myIcons[i], i == lit);
     co_await Seconds(0.3);
     if (step >= kFlashCount && lit == faction) break;
@@ -116,7 +116,7 @@ bool SnowBallPanel::IsOccupied(const SBArea& area) const {
 }
 
 int32_t SnowBallPanel::KnownFaction(int32_t faction) const {
-  return faction != -1 && CelebrationUtils::Fits(faction, myHomeAreas.size(), "the faction") ? faction : -1;
+  return faction != -1 && CelebrationUtils::CheckIndex(faction, myHomeAreas.size(), "the faction") ? faction : -1;
 }
 
 Text SnowBallPanel::GetFactionName(int32_t faction) {
@@ -184,7 +184,8 @@ void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
   myPlayer = *rep.Player;
   myPlayer.Faction = KnownFaction(myPlayer.Faction);
   auto areas = Celebration_SnowBall::AllAreas(myAreas);
-  for (int32_t i = 0; i < areas.Count() && CelebrationUtils::Fits(i, rep.Areas.size(), "no more areas than"); ++i) {
+  for (int32_t i = 0; i < areas.Count() && CelebrationUtils::CheckIndex(i, rep.Areas.size(), "no more areas than");
+       ++i) {
     auto& sent = *rep.Areas[i];
     if (areas[i]->IsHome) continue;
     areas[i]->Faction = KnownFaction(sent.Faction);

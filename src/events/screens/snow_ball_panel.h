@@ -30,7 +30,7 @@ class SnowBallPart : public Component {
   COMPONENT(SnowBallPart, Component)
 
  protected:
-  SnowBallPanel& Battle() const;
+  SnowBallPanel& BattlePanel() const;
 };
 
 // One hexagon.
@@ -104,7 +104,7 @@ class SnowBallPanelAreaTop : public SnowBallPart {
   Ref<SBArea> myArea;
   List<int32_t> myPlayerIds, myScores;
   List<Ref<PlayerBriefInfo>> myBriefs;
-  Latest myAsked;
+  CallbackOwner myAsked;
 };
 
 // What the player would get if the battle ended now.

@@ -85,16 +85,16 @@ void SnowBallPanelAreaInfo::Created() { myThrowBtn->OnClick.Add(this, &SnowBallP
 
 void SnowBallPanelAreaInfo::OnThrowClick() {
   WindowManager::Open<SelectSnowBallCountPanel>("Celebration/SelectSnowBallCountPanel")
-      ->Init(Battle().myCelebrationId, Battle().mySelected, Battle().myCfg->SnowBallId);
+      ->Init(BattlePanel().myCelebrationId, BattlePanel().mySelected, BattlePanel().myCfg->SnowBallId);
 }
 
 void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
-  auto& battle = Battle();
+  auto& battle = BattlePanel();
   int64_t now = battle.GetTimeForOccupy();
   bool occupied = battle.IsOccupied(area);
   SBAreas yielding{battle.myAreas[area.x][area.y]};
   if (area.IsHome) {
-    yielding = Celebration_SnowBall::OccupiedBy(battle.myAreas, area.Faction, now);
+    yielding = Celebration_SnowBall::AreasOccupiedBy(battle.myAreas, area.Faction, now);
     myName->text = SnowBallPanel::GetFactionName(area.Faction) + LanguageManager::GetText("大本营");
     myScore->text = LanguageManager::GetText("占领区域数：") + ToText(yielding.Count());
   } else {
@@ -115,7 +115,7 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
 
   auto output = Celebration_SnowBall::DailyOutput(yielding);
   myRewardGrid->SetActive(!output.empty());
-  ShowCells(*myRewardGrid, output);
+  ShowItemsInGrid(*myRewardGrid, output);
   myRewardGrid->SetLocalScale(1 - 0.095f * static_cast<float>(output.Count() - 1));
 }
 
@@ -141,7 +141,7 @@ void SnowBallPanelAreaTop::Created() { myScrollGrid->OnFillItem.Add(this, &SnowB
 
 void SnowBallPanelAreaTop::Init(const Ref<SBArea>& area) {
   if (std::exchange(myArea, area) == area) return;
-  myAsked.Drop();
+  myAsked.DropCallbacks();
   myScrollGrid->Clear();
   myItem->SetActive(false);
 }
@@ -158,31 +158,31 @@ void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
     myItem->SetActive(true);
     myItem->Get<SnowBallPanelAreaTopItem>()->Init(TopManager::ConvertPlayer(Me()), rep.MyRank, rep.MyScore);
   };
-  PlayerInfoManager::GetInfos(rep.TopPlayerIds, {myAsked.Next(), show});
+  PlayerInfoManager::GetInfos(rep.TopPlayerIds, {myAsked.NewOwner(), show});
 }
 
 void SnowBallPanelAreaTop::OnFillItem(int index, Node& row) {
   auto brief = std::ranges::find_if(myBriefs, [&](auto& one) { return one->Id == myPlayerIds[index]; });
   row.Get<SnowBallPanelAreaTopItem>()->Init(brief == myBriefs.end() ? nullptr : *brief, index,
-                                            myScores.Has(index) ? myScores[index] : 0);
+                                            myScores.HasIndex(index) ? myScores[index] : 0);
 }
 
 // ---- the final rewards, each an entry of: from rank, to rank, reward
 
 void SnowBallCurrentInfo::Refresh() {
-  auto& entries = Battle().myCfg->FinalRewards;
-  int32_t rank = Battle().MyRank;
-  bool ranked = Battle().myPlayer.Score != 0 && rank >= 0;
+  auto& entries = BattlePanel().myCfg->FinalRewards;
+  int32_t rank = BattlePanel().MyRank;
+  bool ranked = BattlePanel().myPlayer.Score != 0 && rank >= 0;
   auto mine = std::ranges::find_if(entries, [&](auto& entry) {
     return ranked ? entry[1] == -1 || (entry[0] <= rank && rank <= entry[1]) : &entry == &entries.back();
   });
-  if (mine == entries.end()) return ShowCells(*myRewardGrid, {});
+  if (mine == entries.end()) return ShowItemsInGrid(*myRewardGrid, {});
   int32_t from = (*mine)[0], to = (*mine)[1];
   myRankDesc->text = !ranked || to == -1 ? LanguageManager::GetText("当前贡献度排名榜外最终奖励预览")
                      : from == to
                          ? LanguageManager::GetText("当前贡献度第{0}名最终奖励预览", from + 1)
                          : LanguageManager::GetText("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
-  ShowCells(*myRewardGrid, RewardOf((*mine)[2]));
+  ShowItemsInGrid(*myRewardGrid, RewardOf((*mine)[2]));
 }
 
 Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {

@@ -69,8 +69,8 @@ void CelebrationTaskItem::Init(const Ref<TaskData>& task) {
 const TaskInfo& CelebrationTaskItem::Info() const { return *myTaskData->Info(); }
 
 void CelebrationTaskItem::RefreshBasic() {
-  Parts::Write(myName, LanguageManager::GetText(Info().Name));
-  myDesc->text = Words(Info().Desc);
+  Parts::SetText(myName, LanguageManager::GetText(Info().Name));
+  myDesc->text = TextOrItself(Info().Desc);
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
   UIUtils::InitListItems(Info().Reward, *parent, ChildAt(parent, 0), true, [&](Node& slot, int, auto& item) {
     myRewardParentEx ? InitItemEx(slot, item.first, item.second)

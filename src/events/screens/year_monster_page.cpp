@@ -143,15 +143,15 @@ void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, c
   myPanel = &panel;
   myChar = c;
   myIndex = index;
-  auto cfg = c->Cards.Has(index) ? YearMonsterManager::GetCardCfg(c->Cards[index]->Id) : nullptr;
+  auto cfg = c->Cards.HasIndex(index) ? YearMonsterManager::GetCardCfg(c->Cards[index]->Id) : nullptr;
   node->SetActive(bool(cfg));
   if (!cfg) return;
   ShowOnlyChild(*myBgParent, cfg->Quality);
   ShowOnlyChild(*myIconParent, cfg->Icon);
-  myDesc->text = Words(cfg->Desc);
+  myDesc->text = TextOrItself(cfg->Desc);
   auto task = Celebration_YearMonster::FindTask(Me(), *c->Cards[index]);
   auto info = task ? task->Info() : nullptr;
-  myTaskDesc->text = info ? Words(info->Desc) : "";
+  myTaskDesc->text = info ? TextOrItself(info->Desc) : "";
   myTaskProgress->text = info ? OutOf(task->CompletedTimes, info->CompleteTimes()) : "";
   myAva = Celebration_YearMonster::CanPlay(Me(), *c->Cards[index]);
   Parts::Show(myActiveGos, myAva);
@@ -178,17 +178,17 @@ void CelebrationYearMonsterPanelCard::OnBeginDrag(PointerEvent& event) {
 
 void CelebrationYearMonsterPanelCard::OnDrag(PointerEvent& event) {
   if (!draging) return;
-  Vector2 place = node->Parent()->rect->FromScreen(event.position);
-  node->SetLocalPosition({place.x, place.y, 0});
+  Vector2 position = node->Parent()->rect->ScreenToLocal(event.position);
+  node->SetLocalPosition({position.x, position.y, 0});
   auto& area = *myPanel->myMonsterDropArea;
-  area.color = area.node->rect->IsUnder(event.position) ? Color{1, 0, 0, 1} : Color{};
+  area.color = area.node->rect->ContainsPixel(event.position) ? Color{1, 0, 0, 1} : Color{};
 }
 
 void CelebrationYearMonsterPanelCard::OnEndDrag(PointerEvent& event) {
   if (!std::exchange(draging, false)) return;
   auto& area = *myPanel->myMonsterDropArea;
   area.color = {};
-  area.node->rect->IsUnder(event.position) ? Play() : GoHome();
+  area.node->rect->ContainsPixel(event.position) ? Play() : GoHome();
 }
 
 void CelebrationYearMonsterPanelCard::Play() {
@@ -272,7 +272,7 @@ void CelebrationYearMonsterPanel::ShowMonster(const Ref<YearMonsterCharacter>& m
   ChildAt(myMonsterCardParent, 0).Get<CelebrationYearMonsterPanelCard>()->Init(*this, monster, 0);
   auto next = monster->Dead || monster->Cards.empty() ? nullptr : YearMonsterManager::GetCardCfg(monster->Cards[0]->Id);
   myMonsterHintGo->SetActive(bool(next));
-  if (next) myMonsterHintText->text = LanguageManager::GetText("year_monster_attack_hint_0", Words(next->Name));
+  if (next) myMonsterHintText->text = LanguageManager::GetText("year_monster_attack_hint_0", TextOrItself(next->Name));
   Parts::Show(myMonsterAnimator, !monster->Dead);
   myMonsterDeadText->SetActive(monster->Dead);
   myMonsterRare->SetActive(rare && !monster->Dead);
@@ -333,16 +333,16 @@ Routine CelebrationYearMonsterPanel::PlayReplies() {
 
 Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
   auto kind = static_cast<YMStep>(step[0]);
-  bool isMonster = step.Has(1) && step[1] > 0;
+  bool isMonster = step.HasIndex(1) && step[1] > 0;
   if (kind == YMStep::RoundStart) {
     co_await PlayChangeRoundIcon(!isMonster);
     co_await Seconds(0.3);
   } else if (kind == YMStep::ClearAllCards && !isMonster) {
     ShowOnlyChild(*myCardParent, -1);
-  } else if (auto card = kind == YMStep::Play && step.Has(2) ? YearMonsterManager::GetCardCfg(step[2]) : nullptr) {
+  } else if (auto card = kind == YMStep::Play && step.HasIndex(2) ? YearMonsterManager::GetCardCfg(step[2]) : nullptr) {
     PlayEffect(isMonster, card->Effect);
     if (isMonster && !card->Ani.empty()) co_await PlayAttackAnim(card->Ani);
-  } else if ((kind == YMStep::SubHp || kind == YMStep::AddHp) && step.Has(4)) {
+  } else if ((kind == YMStep::SubHp || kind == YMStep::AddHp) && step.HasIndex(4)) {
     if (isMonster && kind == YMStep::SubHp) co_await PlayAttackAnim("hit");
     co_await PlayChangeHp(isMonster, step[3], step[4]);
   }
@@ -351,7 +351,7 @@ Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
 // The one folds up, then the other opens.
 Routine CelebrationYearMonsterPanel::PlayChangeRoundIcon(bool isMyRound) {
   LogUtils::Debug("round icon {}, {}", isMyRound, false);
-  return Tween::Value(0.4f, Easing::Linear, [this, isMyRound](float part) {
+  return Tween::ZeroToOne(0.4f, Easing::Linear, [this, isMyRound](float part) {
     float ending = std::max(1 - 2 * part, 0.f), beginning = std::max(2 * part - 1, 0.f);
     isMyRound ? SetRoundIcons(beginning, ending) : SetRoundIcons(ending, beginning);
   });
@@ -361,7 +361,7 @@ Routine CelebrationYearMonsterPanel::PlayChangeHp(bool isMonster, int32_t toHp, 
   Ref side = isMonster ? myYMInfo->Monster : myYMInfo->Me;
   for (auto [value, to] : {std::pair(&side->Def, toDef), std::pair(&side->Hp, toHp)}) {
     if (*value == to) continue;
-    co_await Tween::Value(1, Easing::Linear, [&, from = *value](float part) {
+    co_await Tween::ZeroToOne(1, Easing::Linear, [&, from = *value](float part) {
       *value = static_cast<int32_t>(std::lerp(static_cast<double>(from), static_cast<double>(to), part));
       SetHp(isMonster, side->Hp, side->Def);
     });

@@ -25,7 +25,7 @@ class GameStartEvent : public GuideEventBase {
   COMPONENT(GameStartEvent, GuideEventBase)
   void StartImpl() override {
     auto game = MyGame::Instance();
-    game->myInited ? Fire() : game->OnInit.AddAgain(this, &GuideEventBase::Fire);
+    game->myInited ? Fire() : game->OnInit.AddWithoutReplacing(this, &GuideEventBase::Fire);
   }
 };
 REGISTER_COMPONENT(GameStartEvent)
@@ -35,7 +35,7 @@ REGISTER_COMPONENT(GameStartEvent)
 class CharacterDieEvent : public GuideEventBase {
   COMPONENT(CharacterDieEvent, GuideEventBase, mySourcePath)
   void StartImpl() override {
-    CharacterAt(mySourcePath).OnDie.AddAgain(this, [this](auto*, auto*) { Fire(); });
+    CharacterAt(mySourcePath).OnDie.AddWithoutReplacing(this, [this](auto*, auto*) { Fire(); });
   }
   Text mySourcePath;
 };
@@ -46,7 +46,7 @@ class MonsterDieEvent : public GuideEventBase {
   COMPONENT(MonsterDieEvent, GuideEventBase, myMonsterClassId)
   void StartImpl() override {
     for (auto& monster : CharactersOf(myMonsterClassId))
-      monster->OnDie.AddAgain(this, [this](auto*, auto*) { Fire(); });
+      monster->OnDie.AddWithoutReplacing(this, [this](auto*, auto*) { Fire(); });
   }
   int32_t myMonsterClassId = 0;
 };
@@ -55,11 +55,13 @@ REGISTER_COMPONENT(MonsterDieEvent)
 // ... and the character stands still.
 class CharacterMoveEndEvent : public GuideEventBase {
   COMPONENT(CharacterMoveEndEvent, GuideEventBase, mySourcePath)
-  virtual bool Counts(MyActionType type) const { return type == MyActionType::Move || type == MyActionType::NavMove; }
+  virtual bool IsAwaitedAction(MyActionType type) const {
+    return type == MyActionType::Move || type == MyActionType::NavMove;
+  }
   void StartImpl() override {
     myCharacter = &CharacterAt(mySourcePath);
-    myCharacter->myActionAgent->OnActionEnd.AddAgain(this, [this](Node*, BaseAction& action, bool) {
-      if (Counts(action.myType()) && myCharacter && !myCharacter->myMoveAgent->myMoving) Fire();
+    myCharacter->myActionAgent->OnActionEnd.AddWithoutReplacing(this, [this](Node*, BaseAction& action, bool) {
+      if (IsAwaitedAction(action.myType()) && myCharacter && !myCharacter->myMoveAgent->myMoving) Fire();
     });
   }
   Text mySourcePath;
@@ -69,7 +71,7 @@ REGISTER_COMPONENT(CharacterMoveEndEvent)
 
 class CharacterTurnEndEvent : public CharacterMoveEndEvent {
   COMPONENT(CharacterTurnEndEvent, CharacterMoveEndEvent)
-  bool Counts(MyActionType type) const override { return type == MyActionType::Turn; }
+  bool IsAwaitedAction(MyActionType type) const override { return type == MyActionType::Turn; }
 };
 REGISTER_COMPONENT(CharacterTurnEndEvent)
 
@@ -77,7 +79,7 @@ REGISTER_COMPONENT(CharacterTurnEndEvent)
 class CheckCharacterHpEvent : public GuideEventBase {
   COMPONENT(CheckCharacterHpEvent, GuideEventBase, mySourcePath, myHp, myLess)
   void StartImpl() override {
-    CharacterAt(mySourcePath).myCharacterEntity()->OnHpUpdated.AddAgain(this, &CheckCharacterHpEvent::Check);
+    CharacterAt(mySourcePath).myCharacterEntity()->OnHpUpdated.AddWithoutReplacing(this, &CheckCharacterHpEvent::Check);
   }
   void Check(CharacterEntity& entity, int32_t) {
     if (myLess ? entity.Hp() > myHp : entity.Hp() < myHp) return;
@@ -97,7 +99,7 @@ class ControlPickEvent : public GuideEventBase {
   COMPONENT(ControlPickEvent, GuideEventBase)
   void StartImpl() override {
     MyControlManager::Instance()->RemoveBtnEvent();
-    MyControlManager::Instance()->OnBtnAUp.AddAgain(this, &ControlPickEvent::OnPickUp);
+    MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnPickUp);
   }
   void OnPickUp(const PointerEvent*, bool canceled) {
     MyControlManager::Instance()->AddBtnEvent();
@@ -153,7 +155,7 @@ REGISTER_COMPONENT(LongAttackEvent)
 class WaitAttackButtonClickEvent : public GuideEventBase {
   COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
   void StartImpl() override {
-    SkillPanel::Instance()->OnBtnBUp.AddAgain(this, [this](PointerEvent&, bool) {
+    SkillPanel::Instance()->OnBtnBUp.AddWithoutReplacing(this, [this](PointerEvent&, bool) {
       if (++myClickCount >= ClickCount) Fire();
     });
   }
@@ -189,12 +191,12 @@ class PollingEvent : public GuideEventBase {
   COMPONENT(PollingEvent, GuideEventBase)
 
  protected:
-  virtual bool Look() { return true; }  // whether the watch is over
+  virtual bool CheckAndFire() { return true; }  // whether the watch is over
   void StartImpl() override { Run(Poll()); }
 
  private:
   Routine Poll() {
-    while (!Look()) co_await NextFrame();
+    while (!CheckAndFire()) co_await NextFrame();
   }
 };
 
@@ -204,7 +206,7 @@ class WaitWeaponEvent : public PollingEvent {
   COMPONENT(WaitWeaponEvent, PollingEvent, mySpareWeapon, myWeaponClassId)
 
  protected:
-  bool Look() override {
+  bool CheckAndFire() override {
     auto hero = MeManager::MainCharacter();
     if (!hero) return false;
     auto& hands = *hero->myEquipAgent;
@@ -223,13 +225,13 @@ REGISTER_COMPONENT(WaitWeaponEvent)
 // The same, but it looks only once.
 class CheckWeaponEvent : public WaitWeaponEvent {
   COMPONENT(CheckWeaponEvent, WaitWeaponEvent)
-  void StartImpl() override { Look(); }
+  void StartImpl() override { CheckAndFire(); }
 };
 REGISTER_COMPONENT(CheckWeaponEvent)
 
 class WaitObjEvent : public PollingEvent {
   COMPONENT(WaitObjEvent, PollingEvent, myPath, myDissappear)
-  bool Look() override { return bool(ObjectAt(myPath)) != myDissappear && (Fire(), true); }
+  bool CheckAndFire() override { return bool(ObjectAt(myPath)) != myDissappear && (Fire(), true); }
   Text myPath;
   bool myDissappear = false;
 };
@@ -238,16 +240,16 @@ REGISTER_COMPONENT(WaitObjEvent)
 // Each time that another character comes within range of the player's.
 class MoveInNearestMonsterEvent : public PollingEvent {
   COMPONENT(MoveInNearestMonsterEvent, PollingEvent, myTargetRange, myLive)
-  virtual bool Inward() const { return true; }
+  virtual bool FiresOnEntering() const { return true; }
   void StartImpl() override {
-    myTouchTarget = !Inward();
+    myTouchTarget = !FiresOnEntering();
     PollingEvent::StartImpl();
   }
-  bool Look() override {
-    auto other = NearestOther(myLive);
+  bool CheckAndFire() override {
+    auto other = NearestOtherCharacter(myLive);
     bool touch = other && Vector3::Distance(other->node->Position(), MeManager::MainCharacter()->node->Position()) <
                               myTargetRange;
-    if (std::exchange(myTouchTarget, touch) != touch && touch == Inward()) Fire();
+    if (std::exchange(myTouchTarget, touch) != touch && touch == FiresOnEntering()) Fire();
     return false;
   }
   float myTargetRange = 0;
@@ -257,7 +259,7 @@ REGISTER_COMPONENT(MoveInNearestMonsterEvent)
 
 class MoveOutNearestMonsterEvent : public MoveInNearestMonsterEvent {
   COMPONENT(MoveOutNearestMonsterEvent, MoveInNearestMonsterEvent)
-  bool Inward() const override { return false; }
+  bool FiresOnEntering() const override { return false; }
 };
 REGISTER_COMPONENT(MoveOutNearestMonsterEvent)
 
@@ -270,10 +272,10 @@ class MoveInOutTargetEvent : public PollingEvent {
     if (!myTarget) myTarget = ObjectAt(myTargetPath);
     PollingEvent::StartImpl();
   }
-  bool Look() override {
+  bool CheckAndFire() override {
     if (!mySource) return true;
-    Vector3 way = myTarget->Position() - mySource->Position();
-    bool touch = std::hypot(way.x, way.z) < myTargetRange;
+    Vector3 offset = myTarget->Position() - mySource->Position();
+    bool touch = std::hypot(offset.x, offset.z) < myTargetRange;
     return std::exchange(myTouchTarget, touch) != touch && touch != myOut && (Fire(), true);
   }
   Text mySourcePath, myTargetPath;

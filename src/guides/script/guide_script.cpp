@@ -45,15 +45,15 @@ void GuideManager::EachFrame() {
   node->SetActive(false);
 }
 
-Text GuideManager::StandsFor(int index) const {
+Text GuideManager::ReplacementPath(int index) const {
   return index < myObjRefPaths.Count() && !myObjRefPaths[index].empty() ? myObjRefPaths[index] : myAlias[index];
 }
 
 Text GuideManager::CheckReplacePath(const Text& path) const {
   for (int i = 0; i < myPaths.Count(); ++i)
-    if (path == myPaths[i]) return StandsFor(i);
+    if (path == myPaths[i]) return ReplacementPath(i);
   for (int i = 0; i < myPaths.Count(); ++i)
-    if (path.starts_with(myPaths[i] + "/")) return StandsFor(i) + path.substr(myPaths[i].size());
+    if (path.starts_with(myPaths[i] + "/")) return ReplacementPath(i) + path.substr(myPaths[i].size());
   return path;
 }
 
@@ -87,7 +87,7 @@ List<Weak<MyCharacter>> GuidePiece::CharactersOf(int32_t classId) {
   return found;
 }
 
-Weak<MyCharacter> GuidePiece::NearestOther(bool onlyLiving) {
+Weak<MyCharacter> GuidePiece::NearestOtherCharacter(bool onlyLiving) {
   Weak<MyCharacter> hero = MeManager::MainCharacter(), nearest;
   if (!hero) return nullptr;
   auto distance = [&](auto& other) { return Vector3::Distance(other->node->Position(), hero->node->Position()); };

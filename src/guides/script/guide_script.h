@@ -28,7 +28,7 @@ class GuideManager : public SceneInstance<GuideManager> {
   void Started() override;
   void EachFrame() override;
   COMPONENT(GuideManager, Component, myPaths, myAlias, myObjRefs, myGrayMat, myGrayFontMat)
-  Text StandsFor(int index) const;
+  Text ReplacementPath(int index) const;
   // Entry by entry: a name of the script, and the path or the object that it stands for, with all below it.
   List<Text> myPaths, myAlias, myObjRefPaths;
   List<Weak<Node>> myObjRefs;
@@ -43,7 +43,7 @@ class GuidePiece : public Component {
   static Weak<Node> ObjectAt(const Text& path);
   static MyCharacter& CharacterAt(const Text& path);  // throws when there is none
   static List<Weak<MyCharacter>> CharactersOf(int32_t classId);
-  static Weak<MyCharacter> NearestOther(bool onlyLiving);  // to the player's own; may be none
+  static Weak<MyCharacter> NearestOtherCharacter(bool onlyLiving);  // to the player's own; may be none
 };
 
 class GuideEventBase : public GuidePiece {

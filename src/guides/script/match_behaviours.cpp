@@ -43,9 +43,10 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
   COMPONENT(CharacterMoveBehaviour, GuideBehaviourBase, myPath, myStart, myTarget)
   void DoBehaviourImpl() override {
     auto& character = CharacterAt(myPath);
-    float way = Vector3::Distance(myStart->Position(), myTarget->Position());
-    if (way < 0.00001f) return character.SetPosition(myStart->Position());
-    character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), way * way, TimeManager::GetTime(), -1);
+    float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
+    if (distance < 0.00001f) return character.SetPosition(myStart->Position());
+    character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), distance * distance,
+                                TimeManager::GetTime(), -1);
   }
   Text myPath;
   Weak<Node> myStart, myTarget;
@@ -68,7 +69,7 @@ class AutoTurnBehaviour : public GuideBehaviourBase {
   COMPONENT(AutoTurnBehaviour, GuideBehaviourBase)
   void DoBehaviourImpl() override { MyControlManager::Instance()->OnBtnADown.Add(this, &AutoTurnBehaviour::Turn); }
   void Turn(const PointerEvent*) {
-    auto other = NearestOther(false);
+    auto other = NearestOtherCharacter(false);
     if (!other) return;
     Vector3 dir = other->node->Position() - MeManager::MainCharacter()->node->Position();
     LogUtils::Debug("turn:({}, {}, {})", dir.x, dir.y, dir.z);
@@ -170,15 +171,15 @@ class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
             myMoveMinDist, myNear)
   void DoBehaviourImpl() override {
     auto source = ObjectAt(mySourcePath);
-    Vector3 way = (source->Position() - ObjectAt(myTargetPath)->Position()) * (myNear ? -1.f : 1.f);
-    way.y = 0;
-    float missing = myNear ? way.Length() - myMaxDist : myMaxDist - way.Length();
+    Vector3 offset = (source->Position() - ObjectAt(myTargetPath)->Position()) * (myNear ? -1.f : 1.f);
+    offset.y = 0;
+    float missing = myNear ? offset.Length() - myMaxDist : myMaxDist - offset.Length();
     auto order = New<DriveAiRequest>();
     order->Type = AiStrategyType::GuideMove;
     order->CharacterId = EntityIdOf(source);
     order->FollowEntityId = -1;
-    order->TargetPos = source->Position() + way.Normalized() * std::max(myMoveMinDist, missing);
-    order->TargetRot = Quaternion::LookRotation(way);
+    order->TargetPos = source->Position() + offset.Normalized() * std::max(myMoveMinDist, missing);
+    order->TargetRot = Quaternion::LookRotation(offset);
     order->ShouldRotate = true;
     order->SpeedScale = mySpeedScale;
     OperGuideDriveAi::DoOperation(order);

@@ -63,10 +63,10 @@ REGISTER_COMPONENT(ActiveObjBehaviour)
 class ActiveUIBehaviour : public GuideBehaviourBase {
   COMPONENT(ActiveUIBehaviour, GuideBehaviourBase, myPaths, myInterruptKeys, myActive)
   void DoBehaviourImpl() override {
-    for (auto& path : myPaths) Treat(*ObjectAt(path));
+    for (auto& path : myPaths) SetControlActive(*ObjectAt(path));
     AllowKeys(myInterruptKeys, myActive);
   }
-  void Treat(Node& control) const {
+  void SetControlActive(Node& control) const {
     GlobalUIManager::Instance()->SetUIGray(control, !myActive);
     for (auto* graphic : control.GetAll<Graphic>(true)) {
       auto& own =
@@ -268,10 +268,10 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
   }
   Routine Hold() {
     constexpr float kFade = 0.15f;
-    while (myAnimator && myAnimator->Get(myAnimParam) != 0) co_await NextFrame();
+    while (myAnimator && myAnimator->GetParameter(myAnimParam) != 0) co_await NextFrame();
     if (!myAnimator) co_return;
     myAnimator->CrossFadeNormalized(myAnim, kFade);
-    myAnimator->Set(myAnimParam, 1);
+    myAnimator->SetParameter(myAnimParam, 1);
     co_await Seconds(kFade);
     if (myAnimator) myAnimator->speed = myAnimSpeed;
   }

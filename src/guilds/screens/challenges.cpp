@@ -20,7 +20,7 @@ static constexpr int64_t kSecondsToAnswer = 15;
 // ---- the challenger
 
 void ChallengePanel::Created() {
-  myBtn->OnClick.Add(this, &ChallengePanel::Confirm);
+  myBtn->OnClick.Add(this, &ChallengePanel::SendChallenge);
   myCancelBtn->OnClick.Add(this, &ChallengePanel::CancelChallenge);
   MeManager::Instance()->OnPlayerStatusUpdate.Add(this, &ChallengePanel::Enabled);
 }
@@ -39,16 +39,16 @@ void ChallengePanel::CancelChallenge() {
 
 void ChallengePanel::SetTarget(int32_t id, const Text& name) {
   myTargetId = id;
-  myTargetName->text = PlayerText::Name(name);
+  myTargetName->text = PlayerText::CleanName(name);
 }
 
-int32_t ChallengePanel::Chosen(int32_t fallback) const {
-  auto* chosen = myToggles->Active();
+int32_t ChallengePanel::GetChosenNumber(int32_t fallback) const {
+  auto* chosen = myToggles->ChosenToggle();
   return chosen ? ToNumber<int32_t>(chosen->node->name).value_or(0) : fallback;
 }
 
-Callback<void()> ChallengePanel::Waiting() {
-  return [status = myStatus, close = Prompts::Closing(*this)] {
+Callback<void()> ChallengePanel::WaitingStarter() {
+  return [status = myStatus, close = Prompts::WindowCloser(*this)] {
     auto until = New<PlayerStatusParam>();
     until->dateTime = TimeManager::GetDateTime().AddMilliseconds(kSecondsToAnswer * 1000);
     MeManager::Instance()->SetPlayerStatus(status, until);
@@ -56,13 +56,13 @@ Callback<void()> ChallengePanel::Waiting() {
   };
 }
 
-void SoloChallengePanel::Confirm() {
-  if (GameManager::GetGameInfo(Chosen(0)))
-    OperPlayerSoloChallenge::DoOperation(Chosen(0), myTargetId, myLiveToggle->IsOn(), Waiting());
+void SoloChallengePanel::SendChallenge() {
+  if (GameManager::GetGameInfo(GetChosenNumber(0)))
+    OperPlayerSoloChallenge::DoOperation(GetChosenNumber(0), myTargetId, myLiveToggle->IsOn(), WaitingStarter());
 }
 
-void GuildChallengePanel::Confirm() {
-  OperPlayerGuildChallenge::DoOperation(myTargetId, Chosen(5), myLiveToggle->IsOn(), Waiting());
+void GuildChallengePanel::SendChallenge() {
+  OperPlayerGuildChallenge::DoOperation(myTargetId, GetChosenNumber(5), myLiveToggle->IsOn(), WaitingStarter());
 }
 
 // For a window in which he waits: it ends with the time for an answer, or with his team.
@@ -82,12 +82,12 @@ void SoloChallengWaitPanel::OnOpen() {
     if (!IsActive()) return;
     if (!key.empty()) Prompts::Tell(key);
     StopRoutines();
-    immediate ? Refused() : After(3, Prompts::Closing(*this));
+    immediate ? Refused() : After(3, Prompts::WindowCloser(*this));
   });
 }
 
 void SoloChallengWaitPanel::Refused() {
-  Prompts::Close(*this);
+  Prompts::CloseWindowOf(*this);
   WindowManager::Instance()->Close(W::SOLO_CHALLENGE_PANEL);
   Prompts::Tell("对方拒绝了你的挑战");
 }
@@ -100,12 +100,12 @@ bool ChallengeAcceptPanel::IsBetweenMatches() {
 }
 
 void ChallengeAcceptPanel::Created() {
-  myAcceptBtn->OnClick.Add(this, [this] { Respond(true); });
-  myRefuseBtn->OnClick.Add(this, Prompts::Closing(*this));
+  myAcceptBtn->OnClick.Add(this, [this] { AnswerOnce(true); });
+  myRefuseBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
 }
 
-void ChallengeAcceptPanel::Ask(int32_t challengerId, const Text& what, bool isLive) {
-  if (challengerId != myPlayerId) Respond(false);
+void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what, bool isLive) {
+  if (challengerId != myPlayerId) AnswerOnce(false);
   myPlayerId = challengerId;
   myResponse = false;
   myTime = TimeManager::GetTime();
@@ -113,20 +113,20 @@ void ChallengeAcceptPanel::Ask(int32_t challengerId, const Text& what, bool isLi
   myLiveObj->SetActive(isLive);
 }
 
-void ChallengeAcceptPanel::Respond(bool accept) {
+void ChallengeAcceptPanel::AnswerOnce(bool accept) {
   if (!std::exchange(myResponse, true)) Answer(myPlayerId, accept);
 }
 
-void ChallengeAcceptPanel::OnClose() { Respond(false); }
+void ChallengeAcceptPanel::OnClose() { AnswerOnce(false); }
 
 void ChallengeAcceptPanel::Destroyed() {
-  if (!World::IsShuttingDown()) Respond(false);
+  if (!World::IsShuttingDown()) AnswerOnce(false);
 }
 
 void ChallengeAcceptPanel::EachFrame() {
   if (myResponse) return;
   int64_t left = kSecondsToAnswer - (TimeManager::GetTime() - myTime) / 1000;
-  if (left < 0) return Prompts::Close(*this);
+  if (left < 0) return Prompts::CloseWindowOf(*this);
   myRefuseTimeText->text = Format("({0})", left);
 }
 
@@ -141,7 +141,7 @@ class SoloChallengAcceptPanel : public ChallengeAcceptPanel {
 };
 
 void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32_t gameClassId, bool isLive) {
-  Ask(playerInfo->Id, GameName(gameClassId), isLive);
+  ShowChallenge(playerInfo->Id, GameName(gameClassId), isLive);
   myPlayer->Show(playerInfo);
 }
 
@@ -149,7 +149,7 @@ void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
   auto answered = [this](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode != 0) {
-      Prompts::Close(*this);
+      Prompts::CloseWindowOf(*this);
       ErrUtils::ShowBanWindow(errCode, rep);
     }
   };
@@ -167,13 +167,13 @@ class GuildChallengAcceptPanel : public ChallengeAcceptPanel {
 };
 
 void GuildChallengAcceptPanel::Init(const Ref<Guild>& guild, int32_t playerCount, bool isLive, int32_t playerId) {
-  Ask(playerId, LanguageManager::GetText("guild_challenge_msg", playerCount), isLive);
+  ShowChallenge(playerId, LanguageManager::GetText("guild_challenge_msg", playerCount), isLive);
   myGuild->Init(guild);
 }
 
 void GuildChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   OperPlayerGuildChallengeResponse::DoOperation(challengerId, accept);
-  if (accept) Prompts::Close(*this);
+  if (accept) Prompts::CloseWindowOf(*this);
 }
 
 // ---- pushes
@@ -199,7 +199,7 @@ static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg)
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
 
-static void End(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
+static void EndChallenge(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
   MeManager::Instance()->CancelPlayerStatus(status);
   if (!WindowManager::Instance() || why.empty()) return;
   WindowManager::Instance()->Close(window);
@@ -207,24 +207,26 @@ static void End(PlayerStatus status, std::string_view why = {}, std::string_view
 }
 
 static void MsgPlayerSoloChallengeCanceled(Player&) {
-  End(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL);
+  EndChallenge(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL);
 }
 PLAYER_PUSH(PLAYER_CHALLENGE_CANCELED, MsgPlayerSoloChallengeCanceled)
 
 static void MsgPlayerGuildChallengeCanceled(Player&) {
-  End(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL);
+  EndChallenge(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL);
 }
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_CANCELED, MsgPlayerGuildChallengeCanceled)
 
-static void MsgPlayerSoloChallengeRefuse(Player&) { End(PlayerStatus::InChallenge, "对方拒绝了你的挑战"); }
+static void MsgPlayerSoloChallengeRefuse(Player&) { EndChallenge(PlayerStatus::InChallenge, "对方拒绝了你的挑战"); }
 PLAYER_PUSH(PLAYER_SOLO_CHALLENGE_REFUSE, MsgPlayerSoloChallengeRefuse)
 
-static void MsgPlayerGuildChallengeRefuse(Player&) { End(PlayerStatus::InGuildChallenge, "对方拒绝了你的战队挑战"); }
+static void MsgPlayerGuildChallengeRefuse(Player&) {
+  EndChallenge(PlayerStatus::InGuildChallenge, "对方拒绝了你的战队挑战");
+}
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_REFUSE, MsgPlayerGuildChallengeRefuse)
 
 // His match is near: whoever has challenged him meanwhile is refused.
 static void Accepted(PlayerStatus status) {
-  End(status);
+  EndChallenge(status);
   if (auto windows = WindowManager::Instance())
     for (auto window : {W::SOLO_CHALLENGE_ACCEPT_PANEL, W::GUILD_CHALLENGE_ACCEPT_PANEL}) windows->Close(window);
 }

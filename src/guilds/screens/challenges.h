@@ -15,9 +15,9 @@ class ChallengePanel : public Component {
 
  protected:
   void SetTarget(int32_t id, const Text& name);
-  int32_t Chosen(int32_t fallback) const;
-  Callback<void()> Waiting();  // for when the challenge is sent
-  virtual void Confirm() {}
+  int32_t GetChosenNumber(int32_t fallback) const;
+  Callback<void()> WaitingStarter();  // for when the challenge is sent
+  virtual void SendChallenge() {}
 
   int32_t myTargetId = 0;
   Weak<Toggle> myLiveToggle;
@@ -35,7 +35,7 @@ class SoloChallengePanel : public ChallengePanel {
   COMPONENT(SoloChallengePanel, ChallengePanel)
 
  private:
-  void Confirm() override;
+  void SendChallenge() override;
 };
 
 class GuildChallengePanel : public ChallengePanel {
@@ -44,7 +44,7 @@ class GuildChallengePanel : public ChallengePanel {
   COMPONENT(GuildChallengePanel, ChallengePanel)
 
  private:
-  void Confirm() override;
+  void SendChallenge() override;
 };
 
 // Each challenge that is shown gets one answer: a refusal, unless the player accepts in time.
@@ -59,11 +59,11 @@ class ChallengeAcceptPanel : public Component {
   COMPONENT(ChallengeAcceptPanel, Component, myAcceptBtn, myRefuseBtn, myRefuseTimeText, myGameText, myLiveObj)
 
  protected:
-  void Ask(int32_t challengerId, const Text& what, bool isLive);
+  void ShowChallenge(int32_t challengerId, const Text& what, bool isLive);
   virtual void Answer(int32_t /*challengerId*/, bool /*accept*/) {}
 
  private:
-  void Respond(bool accept);
+  void AnswerOnce(bool accept);
 
   Weak<Button> myAcceptBtn, myRefuseBtn;
   Weak<Label> myRefuseTimeText, myGameText;

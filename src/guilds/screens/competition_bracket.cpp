@@ -1,7 +1,7 @@
 #include "guilds/screens/competition_bracket.h"
 
 #include "account/player_info_manager.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "social/player_text.h"
@@ -48,11 +48,11 @@ class CompetitionGroupItem : public Component {
 void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo,
                                 const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
   myHasTeam = bool(teamInfo);
-  auto parent = TreeAt(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
+  auto parent = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
   bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
   bool won = played && (nodeInfo.IsRootNode() || (parent && parent->teamId == nodeInfo.teamId));
   auto plays = [&](int32_t index) {
-    auto child = TreeAt(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, index);
+    auto child = GetTreeNode(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, index);
     return child && child->Status == CompGameStatus::Game;
   };
   myWaitObj->SetActive(!myHasTeam && nodeInfo.Status == CompGameStatus::Wait &&
@@ -68,7 +68,7 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
 void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
   bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == MeManager::MainPlayer()->Id; });
   for (auto& name : {myGroupName, myDetailGroupName}) {
-    name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::Name(members[0]->Name));
+    name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::CleanName(members[0]->Name));
     name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();
   }
 }
@@ -105,7 +105,7 @@ class CompetitionTeamUI : public Component {
 void CompetitionTeamUI::Created() {
   myExitBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::StartVote(); });
   auto extend = [this](bool on) {
-    node->rect->SetSizeOffset(on ? myExtendSize : myFoldSize);
+    node->rect->SetSizeBeyondAnchors(on ? myExtendSize : myFoldSize);
     myMembers->Switch(on);
   };
   mySwitchToggle->OnValueChanged.Add(this, extend);
@@ -133,7 +133,7 @@ void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t leve
   mySubCompId = subCompId;
   myLevel = level;
   myIndex = index;
-  Parts::Show(myIndexBtn, EffectiveId() == CompetitionManager::kPeak);
+  Parts::Show(myIndexBtn, EffectiveId() == CompetitionManager::kPeakId);
   Query(true);
 }
 
@@ -145,13 +145,14 @@ void CompetitionGroupPanel::Query(bool first) {
   myUpdateTime = 0;
   myPolls = false;
   auto answered = [this, first](const Ref<CompetitionGroupResponse>& rep, int32_t errCode) {
-    if (errCode != 0) return first ? MessageDialog::Popup(errCode, Prompts::Closing(*this)) : ShowAndLeave(errCode);
+    if (errCode != 0)
+      return first ? MessageDialog::Popup(errCode, Prompts::WindowCloser(*this)) : ShowAndLeave(errCode);
     myPolls = true;
     Refresh(rep);
     if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);
   };
   OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex,
-                                                       {myShown.Next(), answered});
+                                                       {myShown.NewOwner(), answered});
 }
 
 void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
@@ -160,7 +161,7 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
   List<int32_t> players = Empty;
   for (auto& [id, team] : rep->TeamDict)
     for (auto& player : team->Players) players.push_back(player->PlayerId);
-  PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] {
+  PlayerInfoManager::GetInfos(players, {myShown.CurrentOwner(), [this] {
                                           ShowOwnTeam();
                                           DrawMatchMap();
                                         }});
@@ -175,12 +176,12 @@ void CompetitionGroupPanel::ShowOwnTeam() {
 
 Text CompetitionGroupPanel::Title() const {
   int32_t levels = Competition().GroupBriefLists.Count();
-  auto* key = EffectiveId() == CompetitionManager::kRegular ? "常规赛"
-              : levels == 0                                 ? "巅峰赛"
-              : myLevel == 0                                ? "巅峰赛总决赛"
-              : myLevel + 1 != levels                       ? "巅峰赛{0:D2}分区决赛"
-              : levels >= 3                                 ? "巅峰赛{1:D2}分区{0:D2}小组"
-                                                            : "巅峰赛{0:D2}小组";
+  auto* key = EffectiveId() == CompetitionManager::kRegularId ? "常规赛"
+              : levels == 0                                   ? "巅峰赛"
+              : myLevel == 0                                  ? "巅峰赛总决赛"
+              : myLevel + 1 != levels                         ? "巅峰赛{0:D2}分区决赛"
+              : levels >= 3                                   ? "巅峰赛{1:D2}分区{0:D2}小组"
+                                                              : "巅峰赛{0:D2}小组";
   return LanguageManager::GetText(key, int64_t{myIndex} + 1, int64_t{myReply->Group->ParentIndex} + 1);
 }
 
@@ -207,18 +208,18 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   auto& group = *myReply->Group;
   List<std::pair<Vector2, Ref<CompNodeInfo>>> children;
   for (int32_t index : slot.Children)
-    if (auto child = TreeAt(group.NodeLists, level + 1, index); child && drawn.Add(int64_t{level} << 32 | index))
+    if (auto child = GetTreeNode(group.NodeLists, level + 1, index); child && drawn.Add(int64_t{level} << 32 | index))
       children.emplace_back(DrawNode(*child, level + 1, leafY, drawn), child);
 
-  Vector2 place{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
-                children.empty() ? std::exchange(leafY, leafY - myNodeSize.y)
-                                 : (children.front().first.y + children.back().first.y) / 2};
+  Vector2 nodePosition{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
+                       children.empty() ? std::exchange(leafY, leafY - myNodeSize.y)
+                                        : (children.front().first.y + children.back().first.y) / 2};
   auto& box = *myGroupItemPool.GetItem();
-  box.node->rect->SetPosition(place);
+  box.node->rect->SetPosition(nodePosition);
   box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr,
            myScrollRect->CurrentZoom() > 1);
-  for (auto& [from, child] : children) DrawLine(from, place, child->teamId > 0 && child->teamId == slot.teamId);
-  if (children.empty() || slot.ChildGameId <= 0) return place;
+  for (auto& [from, child] : children) DrawLine(from, nodePosition, child->teamId > 0 && child->teamId == slot.teamId);
+  if (children.empty() || slot.ChildGameId <= 0) return nodePosition;
 
   auto status = children.back().second->Status;
   bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
@@ -227,9 +228,9 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
     button.isVideo = recorded;
     button.gameId = slot.ChildGameId;
     button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
-    button.node->rect->SetPosition({place.x - myNodeSize.x / 2, place.y});
+    button.node->rect->SetPosition({nodePosition.x - myNodeSize.x / 2, nodePosition.y});
   }
-  return place;
+  return nodePosition;
 }
 
 void CompetitionGroupPanel::DrawLine(Vector2 start, Vector2 end, bool outLine) {
@@ -268,7 +269,7 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
                 : top                                                ? "分区赛决赛"
                                                                      : "分区赛{0:D2}";
   myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
-  auto status = TreeAt(rep.GroupStatusLists, level, index);
+  auto status = GetTreeNode(rep.GroupStatusLists, level, index);
   int phase = status == CompGroupStatus::Wait ? 0 : status == CompGroupStatus::End ? 2 : 1;
   myStatusText->text = LanguageManager::GetText(std::array{"等待中", "比赛中", "已结束"}[phase]);
   myStatusText->color = myStatusColors[phase];
@@ -289,7 +290,7 @@ void CompetitionIndexPanel::Created() {
   myBackItem->AddListener(this, &CompetitionIndexPanel::OnBackClick);
   myGameBtn->OnClick.Add(this, [this] {
     CompetitionStateManager::OpenOwnGroup(
-        true, [close = Prompts::Closing(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
+        true, [close = Prompts::WindowCloser(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
   });
 }
 
@@ -301,11 +302,11 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   // The tree that is kept may be another tournament's.
   bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
-      myCompId, 0, fetch, {myShown.Next(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
+      myCompId, 0, fetch, {myShown.NewOwner(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
 }
 
 void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
-  auto group = TreeAt(Competition().GroupBriefLists, myLevel, myIndex);
+  auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
   if (errCode != 0 || !group) return ShowAndLeave(errCode != 0 ? errCode : ErrCode::COMPETITION_INDEX_WRONG);
   auto fill = [&](CompetitionIndexItem& tile, int32_t level, int32_t index) {
     tile.Init(myCompId, level, index, level == myLevel, *rep, {this, [=, this] { OnItemClick(level, index); }});
@@ -316,14 +317,14 @@ void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32
 }
 
 void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
-  auto group = TreeAt(Competition().GroupBriefLists, level, index);
+  auto group = GetTreeNode(Competition().GroupBriefLists, level, index);
   if (level != myLevel && group && !group->Children.empty()) return Init(myCompId, level, index);
   WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, 0, level, index);
 }
 
 void CompetitionIndexPanel::OnBackClick() {
-  auto group = TreeAt(Competition().GroupBriefLists, myLevel, myIndex);
-  myLevel > 0 && group ? Init(myCompId, myLevel - 1, group->ParentIndex) : Prompts::Close(*this);
+  auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
+  myLevel > 0 && group ? Init(myCompId, myLevel - 1, group->ParentIndex) : Prompts::CloseWindowOf(*this);
 }
 
 REGISTER_COMPONENT(CompetitionGroupPanel)

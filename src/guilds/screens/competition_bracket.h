@@ -45,7 +45,7 @@ class CompetitionGroupPanel : public Component {
   int32_t myCompId = 0, mySubCompId = 0, myLevel = 0, myIndex = 0;
   float myUpdateTime = 0;
   bool myPolls = false;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 class CompetitionIndexItem;
@@ -67,7 +67,7 @@ class CompetitionIndexPanel : public Component {
   Weak<Button> myGameBtn;
   Weak<PanelBtnBackItem> myBackItem;
   int32_t myCompId = 0, myLevel = 0, myIndex = 0;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 // The button on the way into a slot: it shows the game there, live or as it was recorded.

@@ -4,7 +4,7 @@
 #include "core/resouce_utils.h"
 #include "core/utils.h"
 #include "core/value_in.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "guilds/screens/competition_bracket.h"
 #include "model/team.h"
 #include "progression/reward_tables.h"
@@ -43,17 +43,17 @@ static void FollowTeam(T* owner, void (T::*refresh)()) {
   teams.OnKicked.Add(owner, changed);
 }
 
-void CompetitionWatcher::Enabled() {
+void CompetitionStatusView::Enabled() {
   Competition().OnCompetitionStatusUpdate.Add(this, [this](const CompetitionStatusData& status) {
     if (!IsActive() || status.CompetitionId != myCompetitionId) return;
-    Parts::Write(myGameType, GameName(status.GameClassId));
+    Parts::SetText(myGameType, GameName(status.GameClassId));
     Show(status);
   });
   OperPlayerCompetitionQuery::QueryPlayerStatus();
-  Run(Watch());
+  Run(KeepUpdating());
 }
 
-Routine CompetitionWatcher::Watch() {
+Routine CompetitionStatusView::KeepUpdating() {
   for (bool force = true;; force = false) {
     if (myCompetitionId != 0) Competition().RefreshCompetitionStatus(myCompetitionId, force);
     co_await Seconds(1);
@@ -62,10 +62,10 @@ Routine CompetitionWatcher::Watch() {
 
 // ---- the list of tournaments
 
-class GameCompetitionItem : public CompetitionWatcher {
+class GameCompetitionItem : public CompetitionStatusView {
  public:
   void Created() override { Parts::Bind(myBtn, this, &GameCompetitionItem::Click); }
-  COMPONENT(GameCompetitionItem, CompetitionWatcher, myJumpToPreparePanel, myStatusText, myBtn)
+  COMPONENT(GameCompetitionItem, CompetitionStatusView, myJumpToPreparePanel, myStatusText, myBtn)
 
  private:
   void Show(CompetitionStatusData status) override;
@@ -79,7 +79,7 @@ class GameCompetitionItem : public CompetitionWatcher {
 
 // To who isn't in it, the regular tournament is over once it has begun.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
-  bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegular &&
+  bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegularId &&
                 Competition().PlayerStatus == PlayerCompetitionStatus::None;
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
@@ -95,9 +95,9 @@ void GameCompetitionItem::Click() {
   if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       Competition().CompetitionId == myCompetitionId)
     return CompetitionStateManager::OpenOwnGroup(false, ShowError);
-  if (myStatus == Close || myCompetitionId == CompetitionManager::kRegular)
+  if (myStatus == Close || myCompetitionId == CompetitionManager::kRegularId)
     return Popup("CompetitionHistroyPanel", myCompetitionId);
-  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeak, 0, 0);
+  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, 0, 0);
 }
 
 class GameListCompetitionPanel : public Component {
@@ -139,7 +139,7 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
   if (status.Status == SignUp)
     myTime->text = ToText((status.TimeLeft().ticks + kMinute - 1) / kMinute);
   else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None)
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
 }
 
 class CompetitionPrepareTeamItem : public PlayerRow {
@@ -205,7 +205,7 @@ void CompetitionPrepareTeamUI::Refresh() {
   auto team = CompetitionTeam();
   if (!team) return;
   bool extended = mySwitchToggle->IsOn();
-  node->rect->SetSizeOffset(extended ? myExtendSize : myFoldSize);
+  node->rect->SetSizeBeyondAnchors(extended ? myExtendSize : myFoldSize);
   myChatBtn->myChannel = ChatChannelManager::GetTeamChannel(team->Id);
   UIUtils::FillList(*myItem, team->Members(),
                     [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
@@ -238,7 +238,7 @@ void CompetitionRulePanel::Started() {
     auto& tasks = ValueIn(info->TaskDict, name);
     if (++stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
     for (int i = 0; stage == 1 && i < ids.Count(); ++i)
-      AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.Has(i) ? tasks[i] : 0);
+      AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.HasIndex(i) ? tasks[i] : 0);
   }
 }
 
@@ -294,14 +294,14 @@ class CompetitionStartDialog : public Component {
 };
 
 void CompetitionStartDialog::Created() {
-  myLateBtn->OnClick.Add(this, Prompts::Closing(*this));
+  myLateBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
   myGoBtn->OnClick.Add(this, [this] {
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
     CompetitionStateManager::OpenOwnGroup(true, ShowError);
   });
 }
 
-REGISTER_COMPONENT(CompetitionWatcher)
+REGISTER_COMPONENT(CompetitionStatusView)
 REGISTER_COMPONENT(CompetitionPreparePanel)
 REGISTER_COMPONENT(GameCompetitionItem)
 REGISTER_COMPONENT(GameListCompetitionPanel)

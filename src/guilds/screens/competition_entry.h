@@ -1,15 +1,15 @@
 #pragma once
 
 #include "guilds/competition.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 
 // The base of what shows how one tournament stands. It hears of that every second.
-class CompetitionWatcher : public Component {
+class CompetitionStatusView : public Component {
  public:
   void Enabled() override;
-  COMPONENT(CompetitionWatcher, Component, myCompetitionId, myGameType, myTime)
+  COMPONENT(CompetitionStatusView, Component, myCompetitionId, myGameType, myTime)
 
  protected:
   virtual void Show(CompetitionStatusData) {}
@@ -17,16 +17,16 @@ class CompetitionWatcher : public Component {
   Weak<Label> myGameType, myTime;
 
  private:
-  Routine Watch();
+  Routine KeepUpdating();
 };
 
 // Where the player signs up, and waits with his team.
-class CompetitionPreparePanel : public CompetitionWatcher {
+class CompetitionPreparePanel : public CompetitionStatusView {
  public:
   void Init(int32_t competitionId);
   void Refresh();
   void Created() override;
-  COMPONENT(CompetitionPreparePanel, CompetitionWatcher, myTeamUI, myNoticeObj, myNoticeText, mySignUpBtn,
+  COMPONENT(CompetitionPreparePanel, CompetitionStatusView, myTeamUI, myNoticeObj, myNoticeText, mySignUpBtn,
             myCancelSignUpBtn, myRuleBtn, mySignUpCount)
 
  private:
@@ -35,5 +35,5 @@ class CompetitionPreparePanel : public CompetitionWatcher {
   Weak<Node> myTeamUI, myNoticeObj;
   Weak<Label> myNoticeText, mySignUpCount;
   Weak<Button> mySignUpBtn, myCancelSignUpBtn, myRuleBtn;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

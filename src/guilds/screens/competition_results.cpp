@@ -18,7 +18,7 @@
 static int64_t FieldSize(int32_t nodeLevel) { return int64_t{1} << (nodeLevel & 31); }
 
 // "冠军", "亚军" or "8强", behind the name of the stage.
-static Text Place(const Text& stage, int32_t nodeLevel) {
+static Text GetPlacingText(const Text& stage, int32_t nodeLevel) {
   return LanguageManager::GetText(nodeLevel == 0   ? "{0}冠军"
                                   : nodeLevel == 1 ? "{0}亚军"
                                                    : "{0}{1}强",
@@ -28,7 +28,7 @@ static Text Place(const Text& stage, int32_t nodeLevel) {
 // Only the peak tournament has stages.
 static Text Stage(int32_t competitionId, int32_t level, int32_t levels, std::string_view group,
                   std::string_view division, int64_t number = 0) {
-  if (competitionId != CompetitionManager::kPeak) return "";
+  if (competitionId != CompetitionManager::kPeakId) return "";
   return LanguageManager::GetText("competition_stage",
                                   LanguageManager::GetText(level == 0                     ? "总决赛"
                                                            : level == int64_t{levels} - 1 ? group
@@ -44,7 +44,7 @@ static Text Stage(const PlayerCompetitonResult& result, std::string_view divisio
 // ---- after a game
 
 void CompetitionResultPanel::Init(const PlayerCompetitonResult& result, const List<Ref<ChestRewardData>>& rewardList) {
-  Parts::Write(myResultText, Describe(result));
+  Parts::SetText(myResultText, Describe(result));
   if (auto hero = myHero ? myHero->Show(Me().CharacterClassId, "complete") : nullptr)
     CompleteActionManager::PlayCompleteAction(*hero, IsWon() ? Me().WinActionId : Me().LoseActionId);
   myRewards.insert(myRewards.end(), rewardList.begin(), rewardList.end());
@@ -67,7 +67,7 @@ class CompetitionWinPanel : public CompetitionResultPanel {
 Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
   Text stage = Stage(result, "{0:D2}分区赛");
   if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty()))
-    return LanguageManager::GetText("获得{0}", Place(stage, result.NodeLevel));
+    return LanguageManager::GetText("获得{0}", GetPlacingText(stage, result.NodeLevel));
   return LanguageManager::GetText(result.NodeLevel < 2 ? "进入{0}决赛" : "进入{0}{1}强", stage,
                                   FieldSize(result.NodeLevel));
 }
@@ -75,7 +75,7 @@ Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
 class CompetitionLosePanel : public CompetitionResultPanel {
   COMPONENT(CompetitionLosePanel, CompetitionResultPanel)
   Text Describe(const PlayerCompetitonResult& result) const override {
-    return Place(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel);
+    return GetPlacingText(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel);
   }
   bool IsWon() const override { return false; }
 };
@@ -107,7 +107,7 @@ void CompetitionCharacterItem::Init(int32_t playerId, int32_t characterId, const
     if (trigger) myTrigger = TriggerManager::ExecuteTrigger(trigger, model->node, model->node);
   }
   myName->text = "";
-  PlayerInfoManager::GetInfo(playerId, {myShown.Next(), [this](auto& info) { Show(info); }});
+  PlayerInfoManager::GetInfo(playerId, {myShown.NewOwner(), [this](auto& info) { Show(info); }});
   myBtn->OnClick.Add(this, [playerId] { PlayerInfoPanel::Open(playerId); });
 }
 
@@ -132,7 +132,7 @@ void CompetitionResultUI::Enabled() {
 }
 
 void CompetitionResultUI::ShowTop(const Ref<CompGroupResult>& top) {
-  auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
+  auto champions = top ? GetTreeNode(top->NodeLists, 0, 0) : nullptr;
   myEmptyObj->SetActive(!champions);
   myContent->SetActive(bool(champions));
   if (!champions) return;
@@ -166,21 +166,21 @@ void CompetitionExitVotePanel::Created() {
 }
 
 void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
-  if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::Close(*this);
+  if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::CloseWindowOf(*this);
   myInfo = info;
   bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
   Parts::Show(myAgreeBtn, !voted);
   Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
     myName->text =
-        voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::Name(voters[0]->Name));
+        voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::CleanName(voters[0]->Name));
     UIUtils::FillList(*myItem, voters,
                       [&](CompetitionVoteItem& item, auto& voter) { item.Init(voter, myInfo->Votes.Get(voter->Id)); });
   };
   show({});
   List<int32_t> ids = Empty;
   for (auto [id, agrees] : info->Votes) ids.push_back(id);
-  OperPlayerGetInfo::DoOperation(ids, {myShown.Next(), show});
+  OperPlayerGetInfo::DoOperation(ids, {myShown.NewOwner(), show});
 }
 
 void CompetitionExitVotePanel::EachFrame() {
@@ -203,8 +203,8 @@ void CompetitionHistroyUI::Init(const Ref<PlayerCompResult>& result) {
   node->SetActive(bool(result));
   if (!result) return;
   myGameType->text = GameName(result->GameClassId);
-  myRank->text =
-      Place(Stage(result->CompId, result->GroupLevel, result->GroupLevelCount, "小组赛", "分区赛"), result->NodeLevel);
+  myRank->text = GetPlacingText(Stage(result->CompId, result->GroupLevel, result->GroupLevelCount, "小组赛", "分区赛"),
+                                result->NodeLevel);
   myMembers->Show(result->Players);
 }
 
@@ -247,7 +247,7 @@ void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myMembers->Show(players);
   myChampionObj->SetActive(level == 0);
   myRunnerUpObj->SetActive(level == 1);
-  myOtherTopName->text = level > 1 ? Place("", level) : "";
+  myOtherTopName->text = level > 1 ? GetPlacingText("", level) : "";
   auto color = [&](const List<Color>& byLevel, Color own) {
     return players.contains(MeManager::MainPlayer()->Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
   };

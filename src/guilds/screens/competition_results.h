@@ -55,5 +55,5 @@ class CompetitionExitVotePanel : public Component {
   Weak<Label> myTime, myName;
   Weak<Button> myAgreeBtn, myRefuseBtn;
   Ref<CompGiveupVoteInfo> myInfo;
-  Latest myShown;
+  CallbackOwner myShown;
 };

@@ -24,7 +24,7 @@ void GuildIconSelectPanel::Created() {
                       item.Init(name);
                       item.OnSelect = [this](const Text& icon) {
                         OnSelectIcon(icon);
-                        Prompts::Close(*this);
+                        Prompts::CloseWindowOf(*this);
                       };
                     });
 }
@@ -55,7 +55,7 @@ void GuildModifierUI::Created() {
     WindowManager::Open<GuildIconSelectPanel>()->OnSelectIcon = {myGuildIcon.get(), &GuildIconItem::Init};
   });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
-    if (guild) myGuildName->text = PlayerText::Name(guild->Name);
+    if (guild) myGuildName->text = PlayerText::CleanName(guild->Name);
   });
 }
 
@@ -63,10 +63,10 @@ void GuildModifierUI::Init(const Guild& guild) {
   using enum GuildJoinLimitType;
   myGuildNameInput->SetText(guild.Name);
   Parts::Show(myGuildNameInput, guild.Name.empty());
-  myGuildName->text = PlayerText::Name(guild.Name);
+  myGuildName->text = PlayerText::CleanName(guild.Name);
   Parts::Show(myGuildName, !guild.Name.empty());
   myGuildIcon->Init(guild.Icon);
-  myNotice->SetText(PlayerText::Tame(guild.Notice, PlayerText::kNotice));
+  myNotice->SetText(PlayerText::CleanUp(guild.Notice, PlayerText::kMaxNoticeLength));
   CountNotice(myNotice->GetText());
   (guild.JoinLimitType == Invite   ? myInviteToggle
    : guild.JoinLimitType == Closed ? myCloseToggle
@@ -81,7 +81,8 @@ Ref<Guild> GuildModifierUI::Values() const {
   auto guild = New<Guild>();
   guild->Name = myGuildNameInput->GetText();
   guild->Icon = myGuildIcon->IconName;
-  guild->Notice = PlayerText::Tame(myNotice->GetText(), PlayerText::kNotice);  // in which lines can't be broken
+  guild->Notice =
+      PlayerText::CleanUp(myNotice->GetText(), PlayerText::kMaxNoticeLength);  // in which lines can't be broken
   guild->JoinLimitType = myCloseToggle->IsOn() ? Closed : myInviteToggle->IsOn() ? Invite : Open;
   guild->AllowChallenge = myAllowChallengeToggle->IsOn();
   guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
@@ -94,7 +95,7 @@ void CreateGuildPanel::Created() {
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
     if (guild || !mySaveBtn->IsActive()) return;
     WindowManager::Instance()->Close("ChangeGuildNamePanel");  // he was removed while he changed it
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -116,7 +117,7 @@ void CreateGuildPanel::Create() {
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
   if (MeManager::MainPlayer()->Money() < OperPlayerCreateGuild::kCost)
     return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
-  auto found = [form, enter = OnGuild(this, &GuildPanel::Enter)] {
+  auto found = [form, enter = GuildCallback(this, &GuildPanel::Enter)] {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
                                        form->AllowMemberInvite, enter);
   };
@@ -127,7 +128,7 @@ void CreateGuildPanel::Save() {
   auto form = myGuildModifierUI->Values();
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
   OperPlayerModiferGuild::DoOperation(form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
-                                      form->AllowMemberInvite, Prompts::Closing(*this));
+                                      form->AllowMemberInvite, Prompts::WindowCloser(*this));
 }
 
 // Recommends guilds, others each time.
@@ -155,9 +156,9 @@ void GuildInitPanel::OnOpen() {
   auto show = [this](const Guilds& guilds) {
     if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0) return OnOpen();  // from the first again
     excludeGuildCount += guilds.Count();
-    myItemPrefab->FillCopies(guilds);
+    myItemPrefab->FillList(guilds);
   };
-  myItemPrefab->FillCopies({});
+  myItemPrefab->FillList({});
   OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount, {this, show});
 }
 
@@ -186,7 +187,7 @@ void SearchGuildPanel::Created() {
 void SearchGuildPanel::Search() {
   if (myInput->GetText().empty()) return Prompts::Tell("请输入要查找的战队名称或编号");
   auto show = [this](const Guilds& guilds, int32_t errCode) {
-    myItemPrefab->FillCopies(guilds);
+    myItemPrefab->FillList(guilds);
     if (errCode != 0) ShowError(errCode);
   };
   OperPlayerSearchGuild::DoOperation(myInput->GetText(), {this, show});
@@ -200,7 +201,7 @@ class GuildInvitePanel : public Component {
 
  private:
   void Show(const Guilds& guilds) {
-    myItemPrefab->FillCopies(guilds);
+    myItemPrefab->FillList(guilds);
     myEmptyObj->SetActive(guilds.empty());
   }
   Weak<GuildInfoItem> myItemPrefab;
@@ -211,7 +212,7 @@ void GuildInvitePanel::Created() {
   MyEventManager::OnGuildInviteUpdate.Add(this, [this] { IsActive() ? Enabled() : void(); });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
     if (guild && IsActive()) {
-      Prompts::Close(*this);
+      Prompts::CloseWindowOf(*this);
       GuildPanel::Enter(guild);
     }
   });

@@ -33,13 +33,13 @@ void GuildInfoUI::Created() { Parts::Bind(myDetailBtn, this, &GuildInfoUI::OpenD
 void GuildInfoUI::Init(const Ref<Guild>& guild) {
   myGuild = guild;
   myIcon->Init(guild->Icon);
-  myName->text = PlayerText::Name(guild->Name);
-  Parts::Write(myId, LanguageManager::GetText("social_id", guild->Id));
-  Parts::Write(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散")
-                                                   : LanguageManager::GetEnumName(guild->JoinLimitType));
-  Parts::Write(myMemberCount, ToText(guild->MemberCount));
-  Parts::Write(myNotice, guild->Notice.empty() ? LanguageManager::GetText("guild_no_notice")
-                                               : PlayerText::Tame(guild->Notice, PlayerText::kNotice));
+  myName->text = PlayerText::CleanName(guild->Name);
+  Parts::SetText(myId, LanguageManager::GetText("social_id", guild->Id));
+  Parts::SetText(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散")
+                                                     : LanguageManager::GetEnumName(guild->JoinLimitType));
+  Parts::SetText(myMemberCount, ToText(guild->MemberCount));
+  Parts::SetText(myNotice, guild->Notice.empty() ? LanguageManager::GetText("guild_no_notice")
+                                                 : PlayerText::CleanUp(guild->Notice, PlayerText::kMaxNoticeLength));
 }
 
 void GuildInfoUI::OpenDetail() {
@@ -63,7 +63,7 @@ void GuildInfoItem::Init(const Ref<Guild>& guild) {
                                                                             : myInviteColor;
 }
 
-void GuildInfoItem::FillCopies(const Guilds& guilds) {
+void GuildInfoItem::FillList(const Guilds& guilds) {
   UIUtils::FillList(*this, guilds, [](GuildInfoItem& row, auto& guild) { row.Init(guild); });
 }
 
@@ -103,7 +103,7 @@ void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType mem
   if (myPopMenu && myPopMenu->Cookie == myPlayerInfo->Id && info->Id != myPlayerInfo->Id) myPopMenu->Hide();
   myPopMenu = menu;
   Show(info);
-  Parts::Write(myLevel, LanguageManager::GetText("lock_lv", info->Level));
+  Parts::SetText(myLevel, LanguageManager::GetText("lock_lv", info->Level));
   Parts::Show(myCaptainIcon, memberType == GuildMemberType::Captain);
   Parts::Show(myViceCaptainIcon, memberType == GuildMemberType::ViceCaptain);
 }
@@ -142,7 +142,7 @@ void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
     return Prompts::Tell("该玩家已经很久没上线了，无法将队长移交给他");
   auto dialog = WindowManager::Open<DelayConfirmDialog>(WindowName::GUILD_CAPTAIN_TRANSFER_PANEL);
   dialog->Init(
-      PlayerText::Name(member.Name), [id = member.Id] { OperPlayerTransferGuildCaptain::DoOperation(id); },
+      PlayerText::CleanName(member.Name), [id = member.Id] { OperPlayerTransferGuildCaptain::DoOperation(id); },
       kTimeToThink);
   dialog->node->GetBelow<PlayerIcon>()->Fill(member.Id, member.Icon);
 }
@@ -168,7 +168,7 @@ void GuildPanel::Created() {
     myRequest.Run([&] { OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, done}); }, myJoinBtn);
   });
   myExitBtn->OnClick.Add(this, [this] {
-    Prompts::Ask([done = Prompts::Closing(*this)] { OperPlayerExitGuild::DoOperation(done); },
+    Prompts::Ask([done = Prompts::WindowCloser(*this)] { OperPlayerExitGuild::DoOperation(done); },
                  "您确定要退出当前战队吗？");
   });
   myEditBtn->OnClick.Add(this, [] { WindowManager::Open<CreateGuildPanel>()->Modifier(); });
@@ -192,7 +192,7 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
 
 void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   myGuild = guild;
-  if (!guild || guild->Id == 0) return Prompts::Close(*this);
+  if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
   int32_t me = MeManager::MainPlayer()->Id;
   auto own = MeManager::MainGuild();
   bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
@@ -212,7 +212,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
 
 void GuildPanel::OnToggle(Node* tab) {
   StopRoutines();
-  myTab.Next();
+  myTab.NewOwner();
   myNoApplicants->SetActive(myGuild->Applicants.empty());
   if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
   if (myApplicantList == tab)
@@ -232,7 +232,7 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
     grid.Init(row, infos.Count());
   };
   GuildMemberInfoManager::Instance()->GetMemberInfos(
-      ids, {myTab.Present(), [this, show](auto& infos) { myGuild ? show(infos) : void(); }});
+      ids, {myTab.CurrentOwner(), [this, show](auto& infos) { myGuild ? show(infos) : void(); }});
 }
 
 Routine GuildPanel::CountOnline() {

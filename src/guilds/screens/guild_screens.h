@@ -4,7 +4,7 @@
 #include "core/event.h"
 #include "engine/ui/selectable.h"
 #include "guilds/guild_requests.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class ChatList;
 class ChatSenderUI;
@@ -48,7 +48,7 @@ class GuildInfoUI : public Component {
 class GuildInfoItem : public GuildInfoUI {
  public:
   void Init(const Ref<Guild>& guild);
-  void FillCopies(const Guilds& guilds);  // beside this one
+  void FillList(const Guilds& guilds);  // beside this one
   void Created() override;
   COMPONENT(GuildInfoItem, GuildInfoUI, myOpenColor, myInviteColor, myCloseColor, myAgreeBtn, myRefuseBtn)
 
@@ -98,8 +98,8 @@ class GuildPanel : public Component {
   Weak<ChatSenderUI> myChatSender;
   Weak<PopMenu> myPopMenu;
   Ref<Guild> myGuild;
-  Latest myTab;
-  OneAtATime myRequest;
+  CallbackOwner myTab;
+  SingleRequest myRequest;
 };
 
 class GuildModifierUI;

@@ -65,7 +65,7 @@ void TopWaitUIInChallenge::Created() {
 
 void TopWaitUIInChallenge::EachFrame() {
   auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);
-  until ? CountDownTo(until->dateTime.Milliseconds()) : node->SetActive(false);
+  until ? CountDownTo(until->dateTime.TotalMilliseconds()) : node->SetActive(false);
 }
 
 class TopWaitUIInGuildTeam : public TopWaitUI {

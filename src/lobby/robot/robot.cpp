@@ -40,7 +40,7 @@ class RobotHead : public Component {
   struct Taps {
     int32_t count = 0;
     double first = 0;
-    bool Reaches(int32_t needed, float seconds);
+    bool CountTap(int32_t needed, float seconds);
   };
   void HandleOnClick();
   List<Weak<ModelButton>> myButtonList;
@@ -284,7 +284,8 @@ void RobotButton::HandleOnMouseUp() {
 
 Vector3 RobotButton::FingerAt(float depth) {
   auto camera = Camera::Main();
-  return camera ? camera->View().ScreenToWorld({Input::Position().x, Input::Position().y, depth}) : Vector3();
+  return camera ? camera->View().ScreenToWorld({Input::PointerPosition().x, Input::PointerPosition().y, depth})
+                : Vector3();
 }
 
 void RobotHeadButton::HandleOnMouseDown() {
@@ -296,16 +297,16 @@ void RobotHeadButton::HandleOnMouseDown() {
 void RobotHeadButton::HandleOnMouseUp() {
   RobotButton::HandleOnMouseUp();
   if (FrameTime::now - myLastTime > myDragTime) return;
-  Vector3 way = FingerAt(kDepth) - myFirstTouchPos;
-  if (std::abs(way.x) >= myMinDragDistance.x && std::abs(way.y) >= myMinDragDistance.y)
-    RobotAnimator::Instance()->PlayAnimation(way.x < 0 ? myAnimRotateLeft : myAnimRotateRight, myAnimRotateLayer);
+  Vector3 swipe = FingerAt(kDepth) - myFirstTouchPos;
+  if (std::abs(swipe.x) >= myMinDragDistance.x && std::abs(swipe.y) >= myMinDragDistance.y)
+    RobotAnimator::Instance()->PlayAnimation(swipe.x < 0 ? myAnimRotateLeft : myAnimRotateRight, myAnimRotateLayer);
 }
 
 void RobotHead::Started() {
   for (auto& button : myButtonList) button->OnClick.Add(this, &RobotHead::HandleOnClick);
 }
 
-bool RobotHead::Taps::Reaches(int32_t needed, float seconds) {
+bool RobotHead::Taps::CountTap(int32_t needed, float seconds) {
   if (count == 0 || FrameTime::now - first >= seconds) {
     count = 0;
     first = FrameTime::now;
@@ -316,8 +317,8 @@ bool RobotHead::Taps::Reaches(int32_t needed, float seconds) {
 }
 
 void RobotHead::HandleOnClick() {
-  if (myAngry.Reaches(myAngryCount, myAngryTime)) RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, true);
-  if (!myStun.Reaches(myStunCount, myStunTime)) return;
+  if (myAngry.CountTap(myAngryCount, myAngryTime)) RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, true);
+  if (!myStun.CountTap(myStunCount, myStunTime)) return;
   myAngry = {};
   RobotAnimator::Instance()->PlayAnimation(myStunAnim, myAnimLayer);
 }
@@ -410,7 +411,7 @@ void RobotLight::SetScreen(Prefab prefab, bool anim) { Replace(myScreenObj, pref
 void RobotLight::SetTopLight(bool anim) { SetScreen(myScreenTopLight, anim); }
 void RobotLight::SetButtonLB(Prefab prefab, bool anim) { Replace(myButtonLbObj, prefab, *myBoneLB, anim); }
 void RobotLight::SetButtonRB(Prefab prefab, bool anim) { Replace(myButtonRbObj, prefab, *myBoneRB, anim); }
-void RobotLight::LightOk(bool on) { SetButtonRB(on ? myConsoleRbPrefab : myConsoleRbOffPrefab, on); }
+void RobotLight::LightConfirmButton(bool on) { SetButtonRB(on ? myConsoleRbPrefab : myConsoleRbOffPrefab, on); }
 void RobotLight::SetEmojiEffect(Prefab prefab) { Replace(myLightEmoji, prefab, *myBoneHead, true); }
 
 void RobotLight::SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim) {

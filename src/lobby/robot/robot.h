@@ -126,7 +126,7 @@ class RobotLight : public SceneInstance<RobotLight, PlayerUIBase> {
   void SetTopLight(bool anim);
   void SetButtonLB(Prefab prefab, bool anim);
   void SetButtonRB(Prefab prefab, bool anim);
-  void LightOk(bool on);  // the right one, while there is something to confirm
+  void LightConfirmButton(bool on);  // the right one, while there is something to confirm
   void SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim);
   void SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefab lbPrefab, Prefab rbPrefab, bool anim);
   void EnableButtonLB(bool enable);

@@ -77,14 +77,14 @@ class RobotInputReturn : public Component {
 
 class RobotInputNameText : public RobotInputText {
  public:
-  void Named();  // he has one now
+  void HandleNameAccepted();  // he has one now
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
   void Prepare() override;
   void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
   void DrawName();
   void Submit();
-  void Refused(int32_t errCode);
+  void HandleRefusal(int32_t errCode);
   Weak<Node> myClickTip;
   bool myNamed = true;  // as the light of OK tells
 };
@@ -104,7 +104,7 @@ class RobotCommandInputText : public RobotInputText {
   static constexpr std::string_view ExitCommand = "exit", ExitCommand_zh_CN = "退出", DebugParam = "gmparam ";
   void OnBtnClick(RobotKey key) override;
   void HandleCommand(const Text& typed);
-  Routine Act(RobotCommand command);
+  Routine MoveRobot(RobotCommand command);
   List<RobotCommand> myCommandList;
   float NextCommandDelay = 1;
   Text DebugCommand = "qzwtrkl", DebugCommand_zh_CN = "青枫";
@@ -224,7 +224,7 @@ void RobotTalkText::Display() {
     shown = TextUtils::Length(myContent) - static_cast<int>(myTalkLastIndex);
     myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
   }
-  node->Get<Label>()->text = TextUtils::Cut(myContent, std::max(shown, 0));
+  node->Get<Label>()->text = TextUtils::Shorten(myContent, std::max(shown, 0));
 }
 
 void RobotTalkText::StopRepeat(bool truncate) {
@@ -259,18 +259,18 @@ void RobotInputText::EachFrame() {
 void RobotInputText::TalkEnd() {
   myInput = true;
   if (auto* animator = OwnAnimator()) animator->Play("input");
-  myInputField->Activate();
+  myInputField->StartEditing();
 }
 
 void RobotInputText::OnBtnClick(RobotKey key) {
-  if (key == RobotKey::Screen && myInput) myInputField->Activate();
+  if (key == RobotKey::Screen && myInput) myInputField->StartEditing();
 }
 
 void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick(RobotKey::RB); }
 
 void RobotInputText::Enter() {
   myEntered = true;
-  myInputField->Deactivate();
+  myInputField->StopEditing();
   StopRepeat(true);
 }
 
@@ -282,7 +282,7 @@ void RobotInputNameText::Prepare() {
 void RobotInputNameText::EachFrame() {
   RobotInputText::EachFrame();
   bool named = !myInputField->GetText().empty();
-  if (std::exchange(myNamed, named) != named) RobotLight::Instance()->LightOk(named);
+  if (std::exchange(myNamed, named) != named) RobotLight::Instance()->LightConfirmButton(named);
 }
 
 void RobotInputNameText::OnBtnClick(RobotKey key) {
@@ -290,7 +290,7 @@ void RobotInputNameText::OnBtnClick(RobotKey key) {
   RobotInputText::OnBtnClick(key);
   if (key == RobotKey::LB) DrawName();
   if (key == RobotKey::RB) Submit();
-  if (myInput && !myEntered) myInputField->Activate();  // the press has taken the keyboard away
+  if (myInput && !myEntered) myInputField->StartEditing();  // the press has taken the keyboard away
 }
 
 void RobotInputNameText::DrawName() {
@@ -308,24 +308,25 @@ void RobotInputNameText::Submit() {
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
     return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
-  MeManager::MainPlayer()->ChangeName(name, {this, &RobotInputNameText::Named}, {this, &RobotInputNameText::Refused});
+  MeManager::MainPlayer()->ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted},
+                                      {this, &RobotInputNameText::HandleRefusal});
 }
 
 // Whose first name is refused for want of a card has one already: he has just not heard of it.
-void RobotInputNameText::Refused(int32_t errCode) {
+void RobotInputNameText::HandleRefusal(int32_t errCode) {
   auto known = [this](const Ref<PlayerBriefInfo>& info) {
     auto& player = *MeManager::MainPlayer();
     if (!info || info->Name.empty()) return;
     player.Name = info->Name;
     player.OnNameChanged();
-    Named();
+    HandleNameAccepted();
   };
   if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD)
     return OperPlayerGetInfo::DoOperation(MeManager::MainPlayer()->Id, {this, known});
   Console->LogError(LanguageManager::GetErrText(errCode), {}, true);
 }
 
-void RobotInputNameText::Named() {
+void RobotInputNameText::HandleNameAccepted() {
   if (!myEntered) {
     Enter();
     OnTalkEnd(true);
@@ -336,8 +337,9 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
   if (myEntered) return;
   RobotInputText::OnBtnClick(key);
   Text typed = myInputField->GetText();
-  if (key == RobotKey::LB && !typed.empty()) myInputField->SetText(TextUtils::Cut(typed, TextUtils::Length(typed) - 1));
-  if (key == RobotKey::LB && myInput) myInputField->Activate();
+  if (key == RobotKey::LB && !typed.empty())
+    myInputField->SetText(TextUtils::Shorten(typed, TextUtils::Length(typed) - 1));
+  if (key == RobotKey::LB && myInput) myInputField->StartEditing();
   if (key != RobotKey::RB) return;
   HandleCommand(typed);  // a handler that fails leaves the line to be entered again
   Enter();
@@ -361,12 +363,12 @@ void RobotCommandInputText::HandleCommand(const Text& typed) {
     Console->LogError(LanguageManager::GetText("console_command_error", typed), {Console.get(), &RobotConsole::Output},
                       false);
   else if (command->Output)
-    Console->OutputResult(*command->Output, {this, [this, answered = *command] { Run(Act(answered)); }});
+    Console->OutputResult(*command->Output, {this, [this, answered = *command] { Run(MoveRobot(answered)); }});
   else
     Console->Output();
 }
 
-Routine RobotCommandInputText::Act(RobotCommand command) {
+Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
   co_await Seconds(command.AnimationDelay);
   if (!command.Animation.empty()) RobotAnimator::Instance()->PlayAnimation(command.Animation, command.AnimLayer);
   co_await Seconds(NextCommandDelay);
@@ -378,7 +380,7 @@ Routine RobotCommandInputText::Act(RobotCommand command) {
 // After a reconnect the record may tell that a name was taken, though no reply did.
 void RobotConsole::HandlePlayerUpdate() {
   auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
-  naming && !MeManager::MainPlayer()->Name.empty() ? naming->Named() : Output();
+  naming && !MeManager::MainPlayer()->Name.empty() ? naming->HandleNameAccepted() : Output();
 }
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }
@@ -399,7 +401,7 @@ void RobotConsole::LeaveLine() {
 }
 
 void RobotConsole::Output() {
-  if (!myConsoleList.Has(myConsoleIndex)) return;
+  if (!myConsoleList.HasIndex(myConsoleIndex)) return;
   LeaveLine();
   myTalk = &Say(*myConsoleList[myConsoleIndex], *mySlot, {this, &RobotConsole::OnTalkEnd});
 }

@@ -3,7 +3,7 @@
 #include "engine/camera.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "guilds/competition.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
@@ -123,7 +123,7 @@ void LobbyRobotScreenUIRoot::LateFrame() {
   if (!camera) return;
   auto place = [&](float x) {
     Vector3 pixel = camera->View().WorldToScreen(myScreen->ToWorld({x, 0, 0}));
-    return Canvas::ToWorld({pixel.x, pixel.y});
+    return Canvas::FromScreen({pixel.x, pixel.y});
   };
   Vector3 left = place(-0.5f), right = place(0.5f);
   mySlot->SetPosition((left + right) * 0.5f);
@@ -294,7 +294,7 @@ void RobotGameSelector::ShowCompetitionTip() {
   }
   open &= LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady &&
           state.PlayerStatus == PlayerCompetitionStatus::None;
-  bool there = myModeList.Has(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
+  bool there = myModeList.HasIndex(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
   Parts::Show(myCompetitionSignUpStartTip, open && there);
   Parts::Show(myCompetitionSignUpNextTip, open && !there);
   After(static_cast<double>(next), [this] { AskForCompetitions(); });
@@ -308,7 +308,7 @@ void RobotGameSelector::AskForCompetitions() {
 }
 
 void RobotGameSelector::Select(int32_t index, bool animate) {
-  myIndex = myModeList.Has(index) ? index : 0;
+  myIndex = myModeList.HasIndex(index) ? index : 0;
   auto& mode = myModeList[myIndex];
   bool locked = FunctionLimitManager::IsLimit(MeManager::MainPlayer().get(), mode.myLimit);
   bool left = !locked && mode.myLeftEnable, right = !locked && mode.myRightEnable;

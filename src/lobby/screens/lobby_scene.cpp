@@ -68,8 +68,8 @@ void LobbyCameraRestoreState::OnStateExit(Animator&, const Animator::StateInfo&,
 void LobbyGlobalInput::Created() { SetInstance(); }
 
 void LobbyGlobalInput::EachFrame() {
-  if (Input::WentDown()) OnMouseDown();
-  if (Input::WentUp()) OnMouseUp();
+  if (Input::PointerWentDown()) OnMouseDown();
+  if (Input::PointerWentUp()) OnMouseUp();
 }
 
 void ModelButtonManager::Created() { SetInstance(); }
@@ -78,7 +78,7 @@ Node* ModelButtonManager::HitAt(Vector2 pixel) const {
   auto camera = Camera::Main();
   if (!camera || Pointers::IsOverUI(pixel)) return nullptr;
   uint32_t layers = 0;
-  for (auto& name : myLayerMask) layers |= Layers::Bit(Layers::Of(name));
+  for (auto& name : myLayerMask) layers |= Layers::Bit(Layers::NumberOf(name));
   auto hit = Physics::Raycast(camera->View().ScreenRay(pixel), 100, layers);
   return hit ? hit->collider->node : nullptr;
 }

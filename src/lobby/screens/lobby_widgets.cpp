@@ -9,7 +9,7 @@
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/physics.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/red_points.h"
 #include "lobby/screens/lobby_scene.h"
@@ -193,7 +193,7 @@ void FoldButton::OnClose() {
 
 void FoldButton::HandleOnGlobalMouseUp() {
   constexpr double kSameTouch = 0.05;
-  auto isTouched = [](auto& area) { return area->rect->IsUnder(Input::Position()); };
+  auto isTouched = [](auto& area) { return area->rect->ContainsPixel(Input::PointerPosition()); };
   if (FrameTime::now - myShowTime >= kSameTouch && std::ranges::none_of(myExcludeGlobalClick, isTouched)) OnClose();
 }
 

@@ -70,17 +70,18 @@ void BuyBattlePassPanel::Created() {
 }
 
 void BuyBattlePassPanel::OnOpen() {
-  myPassPriceText->text = Format("x{0}", SeasonManager::Mine().PassPrice);
-  myPassLevelPriceText->text = Format("x{0}", SeasonManager::Mine().PassLevelPrice);
-  myPassLevelText->text = ToText(SeasonManager::Mine().PassLevel);
+  myPassPriceText->text = Format("x{0}", SeasonManager::GetPlayerSeason().PassPrice);
+  myPassLevelPriceText->text = Format("x{0}", SeasonManager::GetPlayerSeason().PassLevelPrice);
+  myPassLevelText->text = ToText(SeasonManager::GetPlayerSeason().PassLevel);
   auto artwork = ResourceManager::LoadTexture(Format("BattlePass/{0}", Me().Season));
   for (auto& image : myBattlePassImages) image->texture = artwork;
 }
 
 void BuyBattlePassPanel::Offer(bool buyLevel) {
-  auto question = buyLevel
-                      ? LanguageManager::GetText("battle_pass_level_buy_confirm", SeasonManager::Mine().PassLevelPrice)
-                      : LanguageManager::GetText("battle_pass_buy_confirm", SeasonManager::Mine().PassPrice);
+  auto question =
+      buyLevel
+          ? LanguageManager::GetText("battle_pass_level_buy_confirm", SeasonManager::GetPlayerSeason().PassLevelPrice)
+          : LanguageManager::GetText("battle_pass_buy_confirm", SeasonManager::GetPlayerSeason().PassPrice);
   ConfirmDialog::Popup(question, {this, [=, this] {
                                     OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close});
                                   }});
@@ -110,7 +111,7 @@ class BuyBattleLevelPanel : public Component {
             myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn, myItemPrefab)
 
  private:
-  int32_t Levels() const { return Truncate<int32_t>(std::round(myBuyLevelSlider->Value())); }
+  int32_t Levels() const { return ClampTo<int32_t>(std::round(myBuyLevelSlider->Value())); }
   void OnSlider(float) { UpdateContent(); }
   void UpdateContent();
   void OnBuyBtnClick();
@@ -118,7 +119,7 @@ class BuyBattleLevelPanel : public Component {
   Weak<Slider> myBuyLevelSlider;
   Weak<Button> myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn;
   Weak<BattleRewardItemUI> myItemPrefab;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(BuyBattleLevelPanel)
 
@@ -133,10 +134,10 @@ void BuyBattleLevelPanel::Created() {
 }
 
 void BuyBattleLevelPanel::OnOpen() {
-  int32_t remaining = SeasonManager::Mine().MaxLevel - Me().BattleLevel();
+  int32_t remaining = SeasonManager::GetPlayerSeason().MaxLevel - Me().BattleLevel();
   if (remaining < 1) return WindowManager::Instance()->Close(*node);
   myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());
-  myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, SeasonManager::Mine().LevelSplit)));
+  myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, SeasonManager::GetPlayerSeason().LevelSplit)));
   myBuyLevelSlider->SetValue(1);
   UpdateContent();
 }
@@ -144,7 +145,7 @@ void BuyBattleLevelPanel::OnOpen() {
 void BuyBattleLevelPanel::UpdateContent() {
   int32_t level = Me().BattleLevel();
   myBuyLevelText->text = LanguageManager::GetText("battle_pass_buy_level", Levels());
-  myPriceText->text = ToText(Levels() * SeasonManager::Mine().LevelPrice);
+  myPriceText->text = ToText(Levels() * SeasonManager::GetPlayerSeason().LevelPrice);
   auto rewards = EntriesWhere([&](auto& slot) {
     return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass);
   });
@@ -156,7 +157,7 @@ void BuyBattleLevelPanel::OnBuyBtnClick() {
   int32_t levels = Levels();
   auto buy = [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); };
   Prompts::Ask({this, [=, this] { myRequest.Run(buy, myBuyLeveBtn); }}, "battle_pass_buy_level_confirm",
-               levels * SeasonManager::Mine().LevelPrice, levels, Me().BattleLevel() + levels);
+               levels * SeasonManager::GetPlayerSeason().LevelPrice, levels, Me().BattleLevel() + levels);
 }
 
 // Beside what he has claimed: what the pass would have given him by now.

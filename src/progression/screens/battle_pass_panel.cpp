@@ -17,15 +17,15 @@ REGISTER_COMPONENT(BattleRewardPreview)
 REGISTER_COMPONENT(BattlePassPanel)
 
 static int32_t TrackLength() {
-  return std::min(SeasonManager::Mine().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
+  return std::min(SeasonManager::GetPlayerSeason().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
 }
-static int32_t FirstPageLength() { return std::min(SeasonManager::Mine().LevelSplit, TrackLength()); }
+static int32_t FirstPageLength() { return std::min(SeasonManager::GetPlayerSeason().LevelSplit, TrackLength()); }
 
 // ---- rewards
 
 void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index) {
   constexpr int32_t kHeroCardBox = 12010;
-  auto& info = ItemParts::Row(collectionId);
+  auto& info = ItemParts::InfoOf(collectionId);
   bool diamonds = collectionId == static_cast<int32_t>(PlayerItemType::Diamond);
   myItemUI->Init(info, count, true);
   Parts::Show(myNormalEffect, index == 0 && diamonds);
@@ -59,7 +59,7 @@ void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t se
   myLevelText->text = LanguageManager::GetText("battle_pass_level", myBattleLevel);
   auto entries = EntriesOf(myBattleLevel);
   for (int i = 0; i < myRewardUnits.Count(); ++i) {
-    auto [id, count] = ItemParts::At(entries, i);
+    auto [id, count] = ItemParts::ValueAt(entries, i);
     Parts::Show(myRewardUnits[i], id >= 1);
     if (id >= 1) myRewardUnits[i]->Init(id, count, i);
   }
@@ -172,7 +172,7 @@ void BattlePassPanel::UpdateState() {
   if (!IsActive()) return;
   bool hasPass = Me().HasBattlePass;
   if (myBattleExp != Me().BattleExp()) Run(myAnimation, AddBattleExp());
-  Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < SeasonManager::Mine().MaxLevel);
+  Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < SeasonManager::GetPlayerSeason().MaxLevel);
   Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > 2);
   Parts::Show(myAdditionRewardLock, !hasPass);
   Parts::Show(myBuyPassBtn, !hasPass);
@@ -192,7 +192,7 @@ void BattlePassPanel::ShowExp(int32_t exp) {
 Routine BattlePassPanel::AddBattleExp() {
   int32_t from = myBattleExp, to = Me().BattleExp();
   for (float passed = 0; passed < AnimationDuration; passed += FrameTime::delta) {
-    ShowExp(from + Truncate<int32_t>(static_cast<float>(to - from) * passed / AnimationDuration));
+    ShowExp(from + ClampTo<int32_t>(static_cast<float>(to - from) * passed / AnimationDuration));
     co_await NextFrame();
   }
   ShowExp(to);
@@ -241,7 +241,7 @@ void BattlePassPanel::OnVisibleItemUpdate() {
 }
 
 void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
-  auto [id, count] = ItemParts::At(BattleRewardItem::EntriesOf(level), index);
+  auto [id, count] = ItemParts::ValueAt(BattleRewardItem::EntriesOf(level), index);
   if (id < 1 || count < 1) return;
   bool changed = level != mySelectLevel || index != mySelectIndex;
   mySelectLevel = level;
@@ -249,5 +249,5 @@ void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
   for (auto& [at, item] : myScrollGrid->GetVisibleItems())
     item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
   myNextRewardItem->UpdateSelectReward(level, index);
-  if (changed) myRewardPreview->Init(ItemParts::Row(id), count);
+  if (changed) myRewardPreview->Init(ItemParts::InfoOf(id), count);
 }

@@ -1,7 +1,7 @@
 #pragma once
 // The track of the battle pass, and the pieces that show its rewards.
 
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
 
 class AttractEffect;
@@ -51,7 +51,7 @@ class BattleRewardItem : public Component {
   List<Weak<BattleRewardItemUI>> myRewardUnits;  // each with a Toggle
   int32_t myBattleLevel = 0;
   bool myShowing = false;  // the toggles are set by the panel, not by the player
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 class BattleRewardPreview : public Component {
@@ -104,5 +104,5 @@ class BattlePassPanel : public PlayerUIBase {
   bool myReady = false, myCrossSplitLevel = false;
   int32_t mySelectLevel = 0, mySelectIndex = 0, myBattleLevel = 0, myBattleExp = 0;
   RoutineSlot myAnimation;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

@@ -14,7 +14,7 @@
 
 static DateTime Now() { return TimeManager::GetDateTime(); }
 static Text TimeUntil(DateTime then) { return TimeFormatUtil::GetTimeSpanFormat({then.ticks - Now().ticks}); }
-static DateTime StartOfWeek(int32_t week) { return SeasonManager::Mine().StartTime.AddDays(7 * (week - 1)); }
+static DateTime StartOfWeek(int32_t week) { return SeasonManager::GetPlayerSeason().StartTime.AddDays(7 * (week - 1)); }
 
 static bool AnyClaimable(TaskType type, auto fits) {
   return std::ranges::any_of(TaskManager::TasksOf(Me(), type),
@@ -39,7 +39,7 @@ class BattleTaskItem : public Component {
   Color myNormalColor, myReceivedColor, myExpiredColor;
   Weak<Graphic> myBgImage;
   Ref<TaskData> myTask;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(BattleTaskItem)
 
@@ -57,7 +57,7 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, info.CompleteTimes());
   myProgress->SetValue(static_cast<float>(task->CompletedTimes) /
                        static_cast<float>(std::max(1, info.CompleteTimes())));
-  myTaskExp->text = ToText(Exp() * ChannelManager::Server().taskRewardFactor);
+  myTaskExp->text = ToText(Exp() * ChannelManager::CurrentServer().taskRewardFactor);
   myTaskState->text = LanguageManager::GetText(received  ? "battle_task_received"
                                                : expired ? "battle_task_expired"
                                                          : "battle_task_working");
@@ -73,7 +73,7 @@ void BattleTaskItem::OnGetBtnClick() {
 }
 
 void BattleTaskItem::OnRefreshBtnClick() {
-  int32_t replaced = TaskManager::ReplacedToday(Me());
+  int32_t replaced = TaskManager::CountReplacedToday(Me());
   if (replaced >= TaskManager::kReplacementsADay) return MessageDialog::Popup(ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
   auto replace = [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); };
   Prompts::Ask({this, [=, this] { myRequest.Run(replace, myRefreshBtn); }}, "battle_task_replace_confirm", replaced);
@@ -158,7 +158,7 @@ Routine BattleTaskPanel::CountDown() {
 void BattleTaskPanel::RefreshDailyTipItem() {
   constexpr int64_t kPeriod = 8 * 3'600'000, kMost = 16;
   auto since = Me().LastDailyBattleTaskRefreshTime;
-  int64_t waiting = std::clamp<int64_t>((Now().Milliseconds() - since.Milliseconds()) / kPeriod, 0, kMost);
+  int64_t waiting = std::clamp<int64_t>((Now().TotalMilliseconds() - since.TotalMilliseconds()) / kPeriod, 0, kMost);
   myDailyNewTaskObj->SetActive(waiting > 0);
   myDailyNextRefreshObj->SetActive(waiting < kMost);
   myDailyFullObj->SetActive(waiting == kMost);

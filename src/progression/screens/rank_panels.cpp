@@ -30,13 +30,13 @@ void RankStarComplex::Init(int32_t rank, int32_t allScore) {
   int32_t stars = Ranks::CalcRemainScore(rank, allScore), places = Ranks::GetRankScore(rank);
   bool huge = stars > myMaxStar;
   myHugeStar->SetActive(huge);
-  Parts::Write(myStarCountText, ToText(stars));
+  Parts::SetText(myStarCountText, ToText(stars));
   myStarParent3->SetActive(!huge && places == 3);
   myStarParent4->SetActive(!huge && places == 4);
   myStarParent5->SetActive(!huge && places != 3 && places != 4);
   for (auto& slot : places == 3 ? myStarSlots3 : places == 4 ? myStarSlots4 : myStarSlots5) {
     bool earned = stars-- > 0;
-    if (earned && slot->Children().empty()) ItemParts::Effect(myStarPrefab, slot);
+    if (earned && slot->Children().empty()) ItemParts::ShowCopy(myStarPrefab, slot);
     if (!slot->Children().empty()) slot->Children()[0]->SetActive(earned);
   }
 }
@@ -60,14 +60,14 @@ REGISTER_COMPONENT(RankScoreItem)
 
 void RankScoreItem::Init(int32_t rank, int32_t score) {
   int32_t grade = Ranks::CalcGradeByRank(rank);
-  myBg->color = ItemParts::UpTo(myBgColor, grade - 1);
-  ItemParts::Icon(myRankImg, Format("rank/rank_{0}", rank));
+  myBg->color = ItemParts::ValueAtOrLast(myBgColor, grade - 1);
+  ItemParts::ShowIcon(myRankImg, Format("rank/rank_{0}", rank));
   myRankImg->SetNativeSize();
-  myRankImg->node->SetLocalScale(ItemParts::UpTo(myRankImgScale, grade - 1));
+  myRankImg->node->SetLocalScale(ItemParts::ValueAtOrLast(myRankImgScale, grade - 1));
   myRank->text = LanguageManager::GetText(Format("grade_{0}", grade));
   myScore->text = ToText(score);
-  myRank->color = myScore->color = ItemParts::UpTo(myRankNameColor, grade - 1);
-  myRank->outline = myScore->outline = ItemParts::UpTo(myScoreColor, grade - 1);
+  myRank->color = myScore->color = ItemParts::ValueAtOrLast(myRankNameColor, grade - 1);
+  myRank->outline = myScore->outline = ItemParts::ValueAtOrLast(myScoreColor, grade - 1);
   float star = myScoreImg->node->rect->Width(), digits = myScore->PreferredWidth();
   myScoreImg->node->SetLocalPosition({-(myScoreMargin + digits) / 2, 0, 0});
   myScore->node->SetLocalPosition({(star + myScoreMargin) / 2, 0, 0});
@@ -171,14 +171,14 @@ void RankChangePanel::SetBigStar(bool lit, int32_t count) {
 }
 
 static void PlayerEffect(const Weak<Node>& shape, const Weak<Node>& star) {
-  if (auto* effect = ItemParts::Effect(shape, star->Parent())) effect->Destroy(2);
+  if (auto* effect = ItemParts::ShowCopy(shape, star->Parent())) effect->Destroy(2);
 }
 
 Routine RankChangePanel::ChangeEmblem() {
   bool up = CurRank > PreRank;
   co_await Seconds(RankEffectDelay);
   if (up && !myEffect)
-    myEffect = ItemParts::Effect(ItemParts::UpTo(RankUp, Ranks::CalcGradeByRank(CurRank) - 1), EffectSlot);
+    myEffect = ItemParts::ShowCopy(ItemParts::ValueAtOrLast(RankUp, Ranks::CalcGradeByRank(CurRank) - 1), EffectSlot);
   node->Get<Animator>()->Play(up ? "sheng" : "jiang");
   co_await Seconds(up ? RankImgChangeDelay : RankDownImgChangeDelay);
   myBadge->SetRank(CurRank, Me().Season);
@@ -187,7 +187,7 @@ Routine RankChangePanel::ChangeEmblem() {
 // Within a rank only the last star moves, whatever the score has done.
 Routine RankChangePanel::GainStar(int32_t count) {
   co_await Seconds(myStarAppearEffectDelay);
-  auto star = ItemParts::At(myStars, count - 1, myBigStar);
+  auto star = ItemParts::ValueAt(myStars, count - 1, myBigStar);
   PlayerEffect(myStarAppearEffectPrefab, star);
   co_await Seconds(myStarAppearDelay);
   star == myBigStar ? SetBigStar(true, count) : star->SetActive(true);
@@ -196,7 +196,7 @@ Routine RankChangePanel::GainStar(int32_t count) {
 Routine RankChangePanel::LoseStar(int32_t count) {
   co_await Seconds(myStarDisappearEffectDelay);
   if (count < 0) co_return;
-  auto star = ItemParts::At(myStars, count, myBigStar);
+  auto star = ItemParts::ValueAt(myStars, count, myBigStar);
   PlayerEffect(myStarDisappearEffectPrefab, star);
   co_await Seconds(myStarDisappearDelay);
   star == myBigStar ? SetBigStar(false, count) : star->SetActive(false);
@@ -205,7 +205,7 @@ Routine RankChangePanel::LoseStar(int32_t count) {
 Routine RankChangePanel::DropSurplusStars(int32_t count) {
   co_await Seconds(myRankUpStarDisappearEffectDelay);
   List<Weak<Node>> surplus;
-  for (int i = count; myStars.Has(i) && myStars[i]->IsActiveSelf(); ++i) surplus.push_back(myStars[i]);
+  for (int i = count; myStars.HasIndex(i) && myStars[i]->IsActiveSelf(); ++i) surplus.push_back(myStars[i]);
   for (auto& star : surplus) PlayerEffect(myRankUpStarDisappearEffectPrefab, star);
   co_await Seconds(myRankUpStarDisappearDelay);
   Parts::Show(surplus, false);
@@ -268,17 +268,17 @@ void RankAwardPanel::Init() {
     if (!myRankAwardPillars.contains(rank)) {
       if (!RankReward::Of(rank, IsFirrstRankReward(rank)).reward) continue;
       auto& shape = Ranks::CalcRemainRank(rank) == 1 ? myPillarBigPrefab : myPillarSmallPrefab;
-      (myRankAwardPillars[rank] = ItemParts::Effect(shape, mySlot->node)->Get<RankAwardPillar>())->Init(rank);
+      (myRankAwardPillars[rank] = ItemParts::ShowCopy(shape, mySlot->node)->Get<RankAwardPillar>())->Init(rank);
     }
     myRankAwardPillars[rank]->UpdateUI();
     reached += rank <= Me().SeasonMaxRank;
   }
   mySlider->SetValue((static_cast<float>(reached) - 0.5f) /
                      static_cast<float>(std::max(1, myRankAwardPillars.Count())));
-  Reveal(*myScroll, *mySlot, reached - 1);
+  ScrollToCell(*myScroll, *mySlot, reached - 1);
 }
 
-void RankAwardPanel::Reveal(ScrollView& scroll, GridGroup& row, int cell) {
+void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) {
   Layout::RebuildNow(scroll.Content().get());
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;
   float middle =
@@ -335,7 +335,7 @@ void RankingPanel::UpdateSeasonAward() {
 void RankingPanel::UpdateRankAward() {
   auto offer = RankReward::FirstClaimable(Me());
   bool canGet = bool(offer.reward), allGet = !canGet && Me().SeasonMaxRank >= Ranks::MaxRank;
-  if (!canGet && !allGet) offer = RankReward::Next(Me(), Me().SeasonMaxRank + 1);
+  if (!canGet && !allGet) offer = RankReward::ForPlayer(Me(), Me().SeasonMaxRank + 1);
   Parts::Show(myFirstAwardObj, canGet && offer.first);
   Parts::Show(myRankAwardParent, !allGet);
   Parts::Show(myHasAwardObj, canGet);

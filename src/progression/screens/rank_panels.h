@@ -3,7 +3,7 @@
 
 #include "engine/node.h"
 #include "progression/rankings.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class GridGroup;
@@ -102,7 +102,7 @@ class RankAwardPanel : public Component {
   void Init();
   static bool IsFirrstRankReward(int32_t rank);
   // Brings a cell of a row into the middle of the view, as far as the ends allow.
-  static void Reveal(ScrollView& scroll, GridGroup& row, int cell);
+  static void ScrollToCell(ScrollView& scroll, GridGroup& row, int cell);
   COMPONENT(RankAwardPanel, Component, myScroll, mySlot, mySlider, myPillarSmallPrefab, myPillarBigPrefab)
 
  private:
@@ -134,5 +134,5 @@ class RankingPanel : public Component {
   Weak<Button> myRankAwardBtn, mySeasonAwardBtn;
   Weak<Node> myRankAwardParent, myHasAwardObj, myNoAwardObj, myRankAwardItemSlot, myFirstAwardObj,
       mySeasonAwardItemSlot;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

@@ -33,7 +33,7 @@ void RankStar::Init(int32_t rank, int32_t allScore, int32_t season) {
   int32_t stars = IsPresent(season) ? PlayerRankManager::CalcRemainScore(rank, allScore) : 0;
   myHugeStar->SetActive(stars > myMaxStar);
   myGrid->SetActive(stars <= myMaxStar);
-  if (stars > myMaxStar) return Parts::Write(myStarCountText, Format("x{0}", stars));
+  if (stars > myMaxStar) return Parts::SetText(myStarCountText, Format("x{0}", stars));
   while (std::ssize(myGrid->Children()) < stars) myStarPrefab->Copy(myGrid.get());
   for (int i = 0; i < std::ssize(myGrid->Children()); ++i) myGrid->Children()[i]->SetActive(i < stars);
 }

@@ -47,7 +47,8 @@ void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
   myRankStar->Init(Me().Rank, Me().Score());
   int grade = PlayerRankManager::CalcGradeByRank(Me().Rank);
   After(myPlayGradeEffectDelay, [=, this] {
-    if (auto* effect = ItemParts::Effect(ItemParts::UpTo(myGradeEffect, grade - 1), myEffectSlot)) effect->Destroy(2);
+    if (auto* effect = ItemParts::ShowCopy(ItemParts::ValueAtOrLast(myGradeEffect, grade - 1), myEffectSlot))
+      effect->Destroy(2);
   });
 }
 
@@ -62,7 +63,7 @@ class SeasonAwardPillar : public Component {
  public:
   void Init(int32_t grade) {
     myGradeText->text = LanguageManager::GetText(Format("grade_{0}", grade));
-    ItemParts::Icon(myEmblem, Format("rank/grade_{0}", grade));
+    ItemParts::ShowIcon(myEmblem, Format("rank/grade_{0}", grade));
     myGotObj->SetActive(grade == BestGrade());
     mySlot->DestroyChildren();
     auto& [id, count] = *AwardOf(grade)->begin();
@@ -83,7 +84,7 @@ void SeasonAwardPanel::Init() {
     if (auto award = AwardOf(grade); award && !award->empty()) grades.push_back(grade);
   UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, false,
                          [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
-  RankAwardPanel::Reveal(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
+  RankAwardPanel::ScrollToCell(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }
 
 // ---- the present season
@@ -93,7 +94,7 @@ class SeasonNameText : public PlayerUIBase {
   void Enabled() override { HandlePlayerUpdate(); }
 
  private:
-  void HandlePlayerUpdate() override { myText->text = LanguageManager::GetText(SeasonManager::Mine().Name); }
+  void HandlePlayerUpdate() override { myText->text = LanguageManager::GetText(SeasonManager::GetPlayerSeason().Name); }
   Weak<Label> myText;
   COMPONENT(SeasonNameText, PlayerUIBase, myText)
 };
@@ -103,7 +104,7 @@ class SeasonNameImage : public PlayerUIBase {
   void Enabled() override { HandlePlayerUpdate(); }
 
  private:
-  void HandlePlayerUpdate() override { ItemParts::Icon(myImage, SeasonManager::Mine().Icon); }
+  void HandlePlayerUpdate() override { ItemParts::ShowIcon(myImage, SeasonManager::GetPlayerSeason().Icon); }
   Weak<Picture> myImage;
   COMPONENT(SeasonNameImage, PlayerUIBase, myImage)
 };
@@ -111,7 +112,7 @@ class SeasonNameImage : public PlayerUIBase {
 class BattleSeasonTime : public Component {
  public:
   void Enabled() override {
-    mySeasonText->text = LanguageManager::GetText(SeasonManager::Mine().Name);
+    mySeasonText->text = LanguageManager::GetText(SeasonManager::GetPlayerSeason().Name);
     auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
     Parts::Show(mySeasonEndTime, bool(next));
     if (next)

@@ -25,7 +25,7 @@ using Briefs = TopManager::Briefs;
 void TopIcon::Init(int32_t index) {
   Parts::Show(myImage, index >= 1);
   myIndexText->text = index >= 1 ? ToText(index) : LanguageManager::GetText("top_not_exist");
-  myImage->sprite = ItemParts::UpTo(myTopIconArray, index - 1);
+  myImage->sprite = ItemParts::ValueAtOrLast(myTopIconArray, index - 1);
   if (myPos.size() == 2) myIndexText->node->SetLocalPosition(myPos[index >= 1 && index <= 3 ? 0 : 1]);
 }
 
@@ -34,7 +34,7 @@ void TopUnit::Init(int32_t index, const PlayerBriefInfo& info, TopType topType, 
   myNameText->text = info.Name;
   if (myTopIcon) myTopIcon->Init(index);
   if (myIcon) myIcon->Fill(info.Id, info.Icon);
-  ItemParts::Icon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");
+  ItemParts::ShowIcon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");
   FillData(info, topType, gameId);
 }
 
@@ -68,8 +68,8 @@ void ScoreTopUnit::FillData(const PlayerBriefInfo& info, TopType topType, int32_
 
 void TopField::Created() {
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
-    int at = index + myTopUnits.Count();
-    row.Get<TopUnit>()->Init(at + 1, *myPlayerList[at], GetTopType(), currentGameId);
+    int playerIndex = index + myTopUnits.Count();
+    row.Get<TopUnit>()->Init(playerIndex + 1, *myPlayerList[playerIndex], GetTopType(), currentGameId);
   });
 }
 

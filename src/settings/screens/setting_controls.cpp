@@ -3,7 +3,7 @@
 #include "engine/audio.h"
 #include "guilds/guild_requests.h"
 #include "presentation/quality_adjust.h"
-#include "settings/my_setting_manager.h"
+#include "settings/match_control_settings.h"
 #include "settings/setting_manager.h"
 #include "settings/setting_requests.h"
 #include "social/relation_requests.h"
@@ -63,17 +63,18 @@ void MusicControl::Apply(const Text& key) {
 void SettingChoice::Enabled() {
   auto& chosen = node->Get<ToggleGroupDispatcher>()->myToggleChangedEvent;
   chosen.RemoveAll(this);
-  ShowStored();
+  ShowSavedValue();
   chosen.Add(this, &SettingChoice::Choose);
 }
 
-void SettingChoice::ShowStored() {
-  node->Get<ToggleGroupDispatcher>()->SetCurrentSelect(myToggles[std::clamp(Stored(), 0, myToggles.Count() - 1)]->node);
+void SettingChoice::ShowSavedValue() {
+  node->Get<ToggleGroupDispatcher>()->SetCurrentSelect(
+      myToggles[std::clamp(LoadValue(), 0, myToggles.Count() - 1)]->node);
 }
 
 void SettingChoice::Choose(Node* toggle) {
   for (int32_t value = 0; value < myToggles.Count(); ++value)
-    if (myToggles[value]->node == toggle) return Store(value);
+    if (myToggles[value]->node == toggle) return SaveValue(value);
 }
 
 void SettingViewControl::Enabled() {
@@ -89,41 +90,41 @@ void SettingViewControl::SetDistance(float ratio) {
   myDist->text = Format("{0:F2}", SettingManager::CameraDist());
 }
 
-int32_t SettingViewControl::Stored() const { return SettingManager::CameraMode(); }
-void SettingViewControl::Store(int32_t value) { SettingManager::SetCameraMode(value); }
+int32_t SettingViewControl::LoadValue() const { return SettingManager::CameraMode(); }
+void SettingViewControl::SaveValue(int32_t value) { SettingManager::SetCameraMode(value); }
 
-int32_t SettingJoystickControl::Stored() const { return SettingManager::Joystick(); }
-void SettingJoystickControl::Store(int32_t value) { SettingManager::SetJoystick(value); }
+int32_t SettingJoystickControl::LoadValue() const { return SettingManager::Joystick(); }
+void SettingJoystickControl::SaveValue(int32_t value) { SettingManager::SetJoystick(value); }
 
 void SettingSkillBtnControl::Created() {
   SettingManager::OnSettingChanged.Add(this, [this](const Text& key) {
-    if (key == SettingManager::SKILLCONTROL) ShowStored();  // the editor has saved a layout
+    if (key == SettingManager::SKILLCONTROL) ShowSavedValue();  // the editor has saved a layout
   });
 }
 
-int32_t SettingSkillBtnControl::Stored() const { return SettingManager::SkillControl(); }
-void SettingSkillBtnControl::Store(int32_t value) { SettingManager::SetSkillControl(value); }
+int32_t SettingSkillBtnControl::LoadValue() const { return SettingManager::SkillControl(); }
+void SettingSkillBtnControl::SaveValue(int32_t value) { SettingManager::SetSkillControl(value); }
 
-int32_t QualityControl::Stored() const { return int32_t(SettingManager::QualityLevel()); }
-void QualityControl::Store(int32_t value) {
+int32_t QualityControl::LoadValue() const { return int32_t(SettingManager::QualityLevel()); }
+void QualityControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetQualityLevel(QualityLevelEnum(value));
   SettingManager::SetQualityLevel(QualityLevelEnum(value));
 }
 
-int32_t ColorControl::Stored() const { return int32_t(SettingManager::ColorLevel()); }
-void ColorControl::Store(int32_t value) {
+int32_t ColorControl::LoadValue() const { return int32_t(SettingManager::ColorLevel()); }
+void ColorControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetColorLevel(ColorLevelEnum(value));
   SettingManager::SetColorLevel(ColorLevelEnum(value));
 }
 
-int32_t ShadowControl::Stored() const { return int32_t(SettingManager::ShadowLevel()); }
-void ShadowControl::Store(int32_t value) {
+int32_t ShadowControl::LoadValue() const { return int32_t(SettingManager::ShadowLevel()); }
+void ShadowControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetShadowLevel(ShadowLevelEnum(value));
   SettingManager::SetShadowLevel(ShadowLevelEnum(value));
 }
 
-int32_t FrameRateControl::Stored() const { return int32_t(SettingManager::FramerateLevel()); }
-void FrameRateControl::Store(int32_t value) {
+int32_t FrameRateControl::LoadValue() const { return int32_t(SettingManager::FramerateLevel()); }
+void FrameRateControl::SaveValue(int32_t value) {
   QualityAdjust::Instance()->SetFramerateLevel(FramerateLevelEnum(value));
   SettingManager::SetFramerateLevel(FramerateLevelEnum(value));
 }
@@ -153,22 +154,22 @@ void PlayerFlagToggle::Started() {
   UGUIEventListener::Get(*myMask).onClick.Add(this, [this](Node&) { Click(myToggle->IsOn()); });
 }
 
-void PlayerFlagToggle::Ask(Request request, bool value) {
+void PlayerFlagToggle::SendRequest(Request request, bool value) {
   request(value, {this, [this] { myToggle->SetOn(IsOn()); }},
           [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });
 }
 
 bool ChallengeSettingUI::IsOn() const { return !MeManager::MainPlayer()->RefuseChallenge; }
-void ChallengeSettingUI::Click(bool wasOn) { Ask(OperPlayerRefuseChallenge::DoOperation, wasOn); }
+void ChallengeSettingUI::Click(bool wasOn) { SendRequest(OperPlayerRefuseChallenge::DoOperation, wasOn); }
 
 bool TeamInviteSettingUI::IsOn() const { return MeManager::MainPlayer()->BlockFansInvite; }
-void TeamInviteSettingUI::Click(bool wasOn) { Ask(OperPlayerBlockFansInvite::DoOperation, !wasOn); }
+void TeamInviteSettingUI::Click(bool wasOn) { SendRequest(OperPlayerBlockFansInvite::DoOperation, !wasOn); }
 
 bool ObserveSettingUI::IsOn() const { return !MeManager::MainPlayer()->RefuseObserve; }
 void ObserveSettingUI::Click(bool wasOn) {
-  if (!wasOn) return Ask(OperPlayerRefuseObserve::DoOperation, false);
-  Prompts::Ask({this, [this] { Ask(OperPlayerRefuseObserve::DoOperation, true); }}, "refuse_observe_confirm");
+  if (!wasOn) return SendRequest(OperPlayerRefuseObserve::DoOperation, false);
+  Prompts::Ask({this, [this] { SendRequest(OperPlayerRefuseObserve::DoOperation, true); }}, "refuse_observe_confirm");
 }
 
 bool ObserveAwardSettingUI::IsOn() const { return !MeManager::MainPlayer()->ObserveAwardQuiet; }
-void ObserveAwardSettingUI::Click(bool wasOn) { Ask(OperPlayerObserveAwardQuiet::DoOperation, wasOn); }
+void ObserveAwardSettingUI::Click(bool wasOn) { SendRequest(OperPlayerObserveAwardQuiet::DoOperation, wasOn); }

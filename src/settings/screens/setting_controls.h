@@ -53,9 +53,9 @@ class SettingChoice : public Component {
   COMPONENT(SettingChoice, Component, myToggles)
 
  protected:
-  virtual int32_t Stored() const { return 0; }
-  virtual void Store(int32_t) {}
-  void ShowStored();
+  virtual int32_t LoadValue() const { return 0; }
+  virtual void SaveValue(int32_t) {}
+  void ShowSavedValue();
 
  private:
   void Choose(Node* toggle);
@@ -66,8 +66,8 @@ class SettingViewControl : public SettingChoice {
  public:
   void Enabled() override;
   COMPONENT(SettingViewControl, SettingChoice, mySlider, myDist, myMaxDist, myMinDist)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
   void SetDistance(float ratio);
   Weak<Slider> mySlider;
   Weak<Label> myDist;
@@ -76,41 +76,41 @@ class SettingViewControl : public SettingChoice {
 
 class SettingJoystickControl : public SettingChoice {
   COMPONENT(SettingJoystickControl, SettingChoice)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
 };
 
 class SettingSkillBtnControl : public SettingChoice {
  public:
   void Created() override;
   COMPONENT(SettingSkillBtnControl, SettingChoice, myCustomUI)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
   Weak<Node> myCustomUI;
 };
 
 class QualityControl : public SettingChoice {
   COMPONENT(QualityControl, SettingChoice)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
 };
 
 class ColorControl : public SettingChoice {
   COMPONENT(ColorControl, SettingChoice)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
 };
 
 class ShadowControl : public SettingChoice {
   COMPONENT(ShadowControl, SettingChoice)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
 };
 
 class FrameRateControl : public SettingChoice {
   COMPONENT(FrameRateControl, SettingChoice)
-  int32_t Stored() const override;
-  void Store(int32_t value) override;
+  int32_t LoadValue() const override;
+  void SaveValue(int32_t value) override;
 };
 
 // ---- the options of a running match
@@ -141,7 +141,7 @@ class PlayerFlagToggle : public Component {
   using Request = void (*)(bool, Callback<void()>, Callback<void(int32_t)>);
   virtual bool IsOn() const { return false; }
   virtual void Click(bool /*wasOn*/) {}
-  void Ask(Request request, bool value);
+  void SendRequest(Request request, bool value);
 
  private:
   Weak<Toggle> myToggle;

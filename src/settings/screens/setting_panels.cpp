@@ -44,9 +44,10 @@ void BattleCustomUI::DragMove(Vector3, Vector3 delta) {
 }
 
 void BattleCustomUI::DragScale(Vector3 finger, Vector3) {
-  Vector2 anchor = myAnchorPoint->rect->Position(), way = myDragScalePoint->rect->Position() - anchor;
-  Vector2 reach = Vector2{finger.x - myCurPos.x, finger.y - myCurPos.y} - anchor;
-  float scale = std::abs(reach.x * way.x + reach.y * way.y) / (way.x * way.x + way.y * way.y);
+  Vector2 anchor = myAnchorPoint->rect->Position(), handleOffset = myDragScalePoint->rect->Position() - anchor;
+  Vector2 fingerOffset = Vector2{finger.x - myCurPos.x, finger.y - myCurPos.y} - anchor;
+  float scale = std::abs(fingerOffset.x * handleOffset.x + fingerOffset.y * handleOffset.y) /
+                (handleOffset.x * handleOffset.x + handleOffset.y * handleOffset.y);
   SetScale(std::clamp(scale, myDragScaleRange.x, myDragScaleRange.y));
 }
 
@@ -103,7 +104,7 @@ void FeedbackOptionToggle::Created() {
 // ---- gift codes
 
 void EnterGiftCodePanel::Enabled() {
-  After(0, [this] { myInputField->Activate(); });
+  After(0, [this] { myInputField->StartEditing(); });
 }
 
 void EnterGiftCodePanel::ConfirmBtnClickHandler() {
@@ -118,7 +119,7 @@ void EnterGiftCodePanel::ConfirmBtnClickHandler() {
 }
 
 Text EnterGiftCodePanel::Refusal(int32_t errCode, int32_t giftId) {
-  if (errCode != ErrCode::GIFT_CODE_MUTEX) return ErrUtils::TextOf(errCode, "GIFT_CODE_");
+  if (errCode != ErrCode::GIFT_CODE_MUTEX) return ErrUtils::GetErrorText(errCode, "GIFT_CODE_");
   auto gift = GiftManager::GetGift(giftId);
   return LanguageManager::GetErrTextParam(errCode, {LanguageManager::GetText(gift ? gift->Name : "gift_code")});
 }

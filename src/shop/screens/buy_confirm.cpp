@@ -69,7 +69,7 @@ REGISTER_COMPONENT(CouponItem)
 void CouponItem::Init(int32_t index) {
   auto entry = Me().GetCollectionData(Index = index);
   CouponInfo = CouponManager::GetInfo(entry->Id);
-  ItemParts::Icon(myImage, entry->Id);
+  ItemParts::ShowIcon(myImage, entry->Id);
   myDiscountText->text = ItemParts::Name(entry->Id);
   myMinPriceText->text = LanguageManager::GetText("CouponItem.MinPrice", CouponInfo->MinPrice,
                                                   ItemParts::Name(CouponInfo->PlayerItemType));
@@ -123,7 +123,7 @@ void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& pr
   for (auto& item : std::exchange(myItemList, {})) ItemParts::Remove(item->node);
   CouponItem* chosen = nullptr;
   for (int32_t index : FittingCoupons(productInfo, prices)) {
-    auto* item = &*ItemParts::Effect(myItemPrefab, mySlot)->Get<CouponItem>();
+    auto* item = &*ItemParts::ShowCopy(myItemPrefab, mySlot)->Get<CouponItem>();
     item->Init(index);
     item->OnClick.Add(this, &SelectCouponPanel::Item_OnClick);
     myItemList.push_back(item);
@@ -142,7 +142,7 @@ void SelectCouponPanel::Item_OnClick(CouponItem* item) {
 
 void SelectCouponPanel::UpdateBuyInfo() {
   myCallback(mySelectedItem ? mySelectedItem->Index : 0);
-  auto leading = mySelectedItem ? mySelectedItem : ItemParts::At(myItemList, 0);
+  auto leading = mySelectedItem ? mySelectedItem : ItemParts::ValueAt(myItemList, 0);
   myCurItemType = leading ? leading->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
   int32_t full = myPriceDict.at(myCurItemType);
   int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
@@ -153,7 +153,7 @@ void SelectCouponPanel::UpdateBuyInfo() {
 
 // It closes first: the confirmation goes either way, and may leave a question of its own on top.
 void SelectCouponPanel::HandleBuyClicked() {
-  Prompts::Close(*this);
+  Prompts::CloseWindowOf(*this);
   if (myParentPanel && myParentPanel->IsActive()) myParentPanel->Buy(myCurItemType);  // new products close it
 }
 
@@ -169,7 +169,7 @@ void BuyConfirmPanel::Close() {
     WindowManager::Instance()->Close(window);
 }
 
-void BuyConfirmPanel::Sell(int32_t id, Callback<void()> bought) {
+void BuyConfirmPanel::AskToBuy(int32_t id, Callback<void()> bought) {
   Show(id, 1, [=](PlayerItemType currency, int32_t couponIndex) {
     OperPlayerCollectionActive::DoOperation(id, currency, 1, couponIndex, [=](const PlayerRewardResponse& rep) {
       LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
@@ -183,11 +183,11 @@ void BuyConfirmPanel::Created() { Parts::Bind(myCouponBtn, this, &BuyConfirmPane
 
 void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
   myConfirmCallback = std::move(confirmCallback);
-  myColInfo = &ItemParts::Row(id);
+  myColInfo = &ItemParts::InfoOf(id);
   myCount = count;
   mySlot->DestroyChildren();
   CollectionItemManager::Instance()->Instantiate(*myColInfo, *mySlot, count, true);
-  Parts::Write(myName, ItemParts::Name(id));
+  Parts::SetText(myName, ItemParts::Name(id));
 
   myPriceDict.clear();
   myBtnGrid->DestroyChildren();
@@ -204,7 +204,7 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   Parts::Show(myDesc, described);
   if (described) myDesc->text = LanguageManager::TextOrItself(myColInfo->GetDesc());
   if (described && myColInfo->CollectionType == CollectionType::WeaponKit)
-    Parts::Write(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
+    Parts::SetText(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
   if (myGrid) myGrid->Resize();
 }
 
@@ -213,26 +213,27 @@ void BuyConfirmPanel::AddButton(const Node& shape, PlayerItemType currency) {
   button.name = NameOf(currency);
   button.SetActive(true);
   button.Get<Button>()->OnClick.Add(this, [this, currency] { Buy(currency); });
-  ItemParts::Icon(button.Child("icon")->Get<Picture>(), currency);
+  ItemParts::ShowIcon(button.Child("icon")->Get<Picture>(), currency);
 }
 
 // The one that leaves the least share of its price.
 int32_t BuyConfirmPanel::BestCoupon() const {
-  int32_t best = -1;
-  float least = 1;
+  int32_t bestCoupon = -1;
+  float lowestShare = 1;
   for (auto& [currency, price] : myPriceDict) {
     for (int32_t index : FittingCoupons(*myColInfo, {{currency, price}})) {
-      if (float left = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price); left < least) {
-        best = index;
-        least = left;
+      if (float left = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price);
+          left < lowestShare) {
+        bestCoupon = index;
+        lowestShare = left;
       }
     }
   }
-  return best;
+  return bestCoupon;
 }
 
 int32_t BuyConfirmPanel::FullPrice(PlayerItemType currency) const {
-  return Truncate<int32_t>(int64_t{ActivityManager::Instance()->GetPrice(myColInfo->Id, currency)} * myCount);
+  return ClampTo<int32_t>(int64_t{ActivityManager::Instance()->GetPrice(myColInfo->Id, currency)} * myCount);
 }
 
 bool BuyConfirmPanel::UsesCoupon(PlayerItemType currency) const {
@@ -251,7 +252,7 @@ void BuyConfirmPanel::UpdateCouponUI() {
   if (!myCouponObj) return;
   myCouponObj->SetActive(myCouponIndex >= 0);
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
-  if (!coupon) return Parts::Write(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
+  if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
   int32_t price = myPriceDict.at(coupon->PlayerItemType), after = PriceIn(coupon->PlayerItemType);
   myCouponText->text =
       LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after, ItemParts::Name(coupon->PlayerItemType));
@@ -281,7 +282,7 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   }
   int32_t couponIndex = UsesCoupon(currency) ? myCouponIndex : 0;
   if (Me().GetPlayerItem(currency) < PriceIn(currency)) {
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
     ShowShortage(currency);
     return false;
   }
@@ -296,14 +297,14 @@ void BuyChestConfirmPanel::Init(int32_t productId) { myUnit->Init(myProductId = 
 
 void BuyChestConfirmPanel::Buy() {
   for (auto& [id, amount] : ShopManager::GetChestProduct(myProductId)->Cost)
-    if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Prompts::Closing(*this));
+    if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Prompts::WindowCloser(*this));
   myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, {this, &BuyChestConfirmPanel::Bought}); });
 }
 
 void BuyChestConfirmPanel::Bought(int32_t chestId, PlayerItemType itemType, int32_t amount) {
-  Prompts::Close(*this);
-  LobbyUIRoot::PopupRewardInQueue(ItemParts::Shown(chestId, 1));
-  if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::Shown(static_cast<int32_t>(itemType), amount));
+  Prompts::CloseWindowOf(*this);
+  LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(chestId, 1));
+  if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::SingleReward(static_cast<int32_t>(itemType), amount));
 }
 
 static std::optional<PlayerItemType> CurrencyFor(int32_t id) {
@@ -333,14 +334,14 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
   myText1->text =
       LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price, ItemParts::Name(myUseCurrency), myBuyCount);
   myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
-  ItemParts::Icon(myIcon, voucherId);
+  ItemParts::ShowIcon(myIcon, voucherId);
   if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
   int32_t count = std::exchange(myBuyCount, 0);
   if (count < 1) return;
-  Prompts::Close(*this);
+  Prompts::CloseWindowOf(*this);
   OperPlayerCollectionActive::DoOperation(
       myVoucherId, myUseCurrency, count, 0, [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
 }
@@ -358,8 +359,8 @@ void BuyPackageConfirmPanel::Init(int32_t packageId) {
   myPrice = 0;
   bool hasAll = true;
   for (auto& [id, count] : myPackage->Collections) {
-    bool have = !ItemState::CanReceive(Me(), ItemParts::Row(id));
-    AddCollectionItem(ItemParts::Row(id), have);
+    bool have = !ItemState::CanReceive(Me(), ItemParts::InfoOf(id));
+    AddCollectionItem(ItemParts::InfoOf(id), have);
     if (!have) {
       myPrice += myPackage->Price.Get(id);
       hasAll = false;
@@ -368,19 +369,20 @@ void BuyPackageConfirmPanel::Init(int32_t packageId) {
   myAllHaveObj->SetActive(hasAll);
   Parts::Show(myBuyBtn, !hasAll);
   myPriceText->text = ToText(myPrice);
-  ItemParts::Icon(myPriceIcon, myPackage->PriceType);
+  ItemParts::ShowIcon(myPriceIcon, myPackage->PriceType);
 }
 
 void BuyPackageConfirmPanel::AddCollectionItem(const CollectionInfo& collection, bool have) {
-  if (!objs.empty()) objs.push_back(ItemParts::Effect(myPlusPrefab, myPlusPrefab->Parent()));
-  objs.push_back(ItemParts::Effect(myItemPrefab, myItemPrefab->Parent()));
+  if (!objs.empty()) objs.push_back(ItemParts::ShowCopy(myPlusPrefab, myPlusPrefab->Parent()));
+  objs.push_back(ItemParts::ShowCopy(myItemPrefab, myItemPrefab->Parent()));
   objs.back()->Get<CollectionPackageItem>()->Init(collection, have);
 }
 
 void BuyPackageConfirmPanel::Buy() {
   if (Me().GetPlayerItem(myPackage->PriceType) < myPrice)
-    return ShowShortage(myPackage->PriceType, Prompts::Closing(*this));
-  auto bought = [currency = myPackage->PriceType, price = myPrice, close = Prompts::Closing(*this)](auto& rewards) {
+    return ShowShortage(myPackage->PriceType, Prompts::WindowCloser(*this));
+  auto bought = [currency = myPackage->PriceType, price = myPrice,
+                 close = Prompts::WindowCloser(*this)](auto& rewards) {
     if (price > 0) Me().CostPlayerItem({{currency, price}}, DCSourceOperate::BuyCollectionPackage);
     LobbyUIRoot::PopupRewardInQueue(rewards);
     close();

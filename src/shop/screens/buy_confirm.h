@@ -1,11 +1,11 @@
 #pragma once
 // The windows in which the player agrees to a price:
 //
-//   BuyConfirmPanel::Sell(id);          // one item at its own prices
+//   BuyConfirmPanel::AskToBuy(id);          // one item at its own prices
 //   BuyConfirmPanel::Show(id, 1, buy);  // tells `buy` the currency and the coupon; who then calls Close
 
 #include "engine/component.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class CollectionItemUI;
@@ -24,7 +24,7 @@ class BuyConfirmPanel : public Component {
   // Without a list of currencies it offers gold and diamonds.
   static void Show(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency = {});
   static void Close();
-  static void Sell(int32_t id, Callback<void()> bought = {});
+  static void AskToBuy(int32_t id, Callback<void()> bought = {});
 
   void Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency);
   bool Buy(PlayerItemType currency);  // whether the caller was told
@@ -55,7 +55,7 @@ class BuyConfirmPanel : public Component {
   Prices myPriceDict;
   int32_t myCount = 0;
   int32_t myCouponIndex = -1;  // -1: none fits; 0: he wants none
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 // A chest with what comes with it.
@@ -73,7 +73,7 @@ class BuyChestConfirmPanel : public Component {
   Weak<ProductChestUnit> myUnit;
   Weak<Button> myBuyBtn;
   int32_t myProductId = 0;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 // The vouchers that he lacks.
@@ -120,5 +120,5 @@ class BuyPackageConfirmPanel : public Component {
   Ptr<const CollectionPackageInfo> myPackage;
   int32_t myPrice = 0;
   List<Weak<Node>> objs;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

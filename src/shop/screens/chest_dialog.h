@@ -6,7 +6,7 @@
 // The dialog itself shows a chest that the player has just been given.
 
 #include "engine/component.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class CollectionItemUI;
@@ -34,5 +34,5 @@ class ChestRewardDialog : public Component {
   Weak<CollectionItemUI> myChestUI;
   Weak<Button> myOpenBtn;
   Weak<Label> myOpenBtnText;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

@@ -17,11 +17,11 @@
 using Rewards = RewardCardsPanel::Rewards;
 
 static CollectionQuality QualityOf(const ChestRewardData& reward) {
-  return ItemParts::Row(reward.Id).GetCountQuality(reward.Amount);
+  return ItemParts::InfoOf(reward.Id).GetCountQuality(reward.Amount);
 }
 
 // The place of its quality in a list, else that of white; -1 when neither is there.
-static int PlaceIn(const List<CollectionQuality>& qualities, const ChestRewardData& reward) {
+static int QualityIndexOf(const List<CollectionQuality>& qualities, const ChestRewardData& reward) {
   for (auto quality : {QualityOf(reward), CollectionQuality::White})
     if (qualities.contains(quality)) return qualities.IndexOf(quality);
   LogUtils::Error("chest reward item effect not exist {}", NameOf(QualityOf(reward)));
@@ -36,7 +36,7 @@ static void Play(const Weak<UISound>& sound) {
 
 class ChestRewardModel : public Component {
  public:
-  void Show() { myIdleEffect = ItemParts::Effect(myIdleEffectPrefab, myEffectSlot); }
+  void Show() { myIdleEffect = ItemParts::ShowCopy(myIdleEffectPrefab, myEffectSlot); }
   void Open(bool multi);
   COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot,
             myAnimator, myMultiSpeed)
@@ -51,7 +51,7 @@ REGISTER_COMPONENT(ChestRewardModel)
 void ChestRewardModel::Open(bool multi) {
   myAnimator->speed = multi ? myMultiSpeed : 1;
   ItemParts::Remove(myIdleEffect);
-  ItemParts::Effect(multi && myOpenEffectQuickPrefab ? myOpenEffectQuickPrefab : myOpenEffectPrefab, myEffectSlot);
+  ItemParts::ShowCopy(multi && myOpenEffectQuickPrefab ? myOpenEffectQuickPrefab : myOpenEffectPrefab, myEffectSlot);
   myAnimator->Play("open");
 }
 
@@ -85,9 +85,9 @@ class RewardCard : public Component {
 REGISTER_COMPONENT(RewardCard)
 
 void RewardCard::Init(const ChestRewardData& reward) {
-  auto& info = ItemParts::Row(reward.Id);
+  auto& info = ItemParts::InfoOf(reward.Id);
   Parts::Show(myImage, !myModel || !myModel->Init(info));
-  ItemParts::Icon(myImage, CollectionItemUI::GetIcon(info, reward.Amount));
+  ItemParts::ShowIcon(myImage, CollectionItemUI::GetIcon(info, reward.Amount));
 }
 
 void RewardCard::Show() {
@@ -109,7 +109,7 @@ REGISTER_COMPONENT(ChestRewardItem)
 void ChestRewardItem::Init(const ChestRewardData& reward) {
   RewardCard::Init(reward);
   myNameText->text = ItemParts::Name(reward.Id);
-  myTypeText->text = LanguageManager::GetEnumName(ItemParts::Row(reward.Id).CollectionType);
+  myTypeText->text = LanguageManager::GetEnumName(ItemParts::InfoOf(reward.Id).CollectionType);
   myCountObj->SetActive(reward.Amount > 1);
   myCountText->text = ToText(reward.Amount);
   myProductQuality->Init(reward.Id);
@@ -130,7 +130,7 @@ REGISTER_COMPONENT(ChestRewardMoney)
 
 void ChestRewardMoney::Init(const ChestRewardData& data) {
   myDesText->text = LanguageManager::GetText(myDesStr, ItemParts::Name(data.ItemType));
-  ItemParts::Icon(myItemTypeImage, data.ItemType);
+  ItemParts::ShowIcon(myItemTypeImage, data.ItemType);
   myAmountText->text = ToText(data.Agiotage);
 }
 
@@ -151,7 +151,7 @@ class ChestMultiRewardItemBase : public Component {
 
  private:
   Node* Effect(const List<Weak<Node>>& shapes, const Weak<Node>& slot) const {
-    return ItemParts::Effect(ItemParts::At(shapes, myPlace), slot);
+    return ItemParts::ShowCopy(ItemParts::ValueAt(shapes, myQualityIndex), slot);
   }
 
   Weak<Label> myNameText, myCountText, myMoneyText;
@@ -164,19 +164,19 @@ class ChestMultiRewardItemBase : public Component {
   List<Vector3> myCornerEffectOffset;
   Weak<UGUITweener> myEffectTween;
   Weak<Animator> myFrameAnimator;
-  int myPlace = -1;
+  int myQualityIndex = -1;
 };
 REGISTER_COMPONENT(ChestMultiRewardItemBase)
 
 void ChestMultiRewardItemBase::Init(const ChestRewardData& reward) {
-  myPlace = PlaceIn(myQuality, reward);
+  myQualityIndex = QualityIndexOf(myQuality, reward);
   myNameText->text = ItemParts::Name(reward.Id);
   Parts::Show(myCountObjs, myCountText && reward.Amount > 1);
-  Parts::Write(myCountText, ToText(reward.Amount));
+  Parts::SetText(myCountText, ToText(reward.Amount));
   if (myCountFreesize) myCountFreesize->ResizeTree();
   Parts::Show(myAgiotageObj, reward.Agiotage >= 1);
-  if (reward.Agiotage >= 1) ItemParts::Icon(myPlayerItemImage, reward.ItemType);
-  Parts::Write(myMoneyText, ToText(reward.Agiotage));
+  if (reward.Agiotage >= 1) ItemParts::ShowIcon(myPlayerItemImage, reward.ItemType);
+  Parts::SetText(myMoneyText, ToText(reward.Agiotage));
   if (auto frame = node->Get<ProductQuality>()) frame->Init(QualityOf(reward));
   myIdleEffect = Effect(myShowQualityEffect, myIdleEffectSlot);
 }
@@ -197,7 +197,7 @@ void ChestMultiRewardItemBase::Show() {
   }
   for (auto& corner : myCornerEffectSlot)
     if (auto* effect = Effect(myCornerEffect, corner))
-      effect->SetLocalPosition(effect->LocalPosition() + ItemParts::At(myCornerEffectOffset, myPlace));
+      effect->SetLocalPosition(effect->LocalPosition() + ItemParts::ValueAt(myCornerEffectOffset, myQualityIndex));
   After(myLoopEffectDelay, [this] { Effect(myLoopQualityEffect, myLoopEffectSlot); });
 }
 
@@ -231,8 +231,8 @@ REGISTER_COMPONENT(RewardCardsPanel)
 REGISTER_COMPONENT(ChestOpeningPanel)
 
 Node* RewardCardsPanel::MakeCard(const ChestRewardData& reward, Node& slot) {
-  auto type = ItemParts::Row(reward.Id).CollectionType;
-  auto* card = ItemParts::Effect(ItemParts::At(myItemPrefabs, myTypeList, type, myDefItemPrefab), &slot);
+  auto type = ItemParts::InfoOf(reward.Id).CollectionType;
+  auto* card = ItemParts::ShowCopy(ItemParts::ValueAt(myItemPrefabs, myTypeList, type, myDefItemPrefab), &slot);
   if (!card) {
     LogUtils::Error("{} myTypeList missing type: {}", GetClass().name, NameOf(type));
     return nullptr;
@@ -272,7 +272,7 @@ Routine ChestOpeningPanel::BringChest(Text model) {
   }
   co_await Seconds(0.7);
   myBtn->interactable = true;
-  ChestIsReady();
+  OnChestReady();
 }
 
 void ChestOpeningPanel::Tapped() {
@@ -297,20 +297,20 @@ void ChestOpeningPanel::OpenChest(bool multi) {
   if (auto chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
   if (auto animator = myChest->GetBelow<Animator>())
     for (int i = 0; i < myChestOpenAnims.Count(); ++i)
-      animator->CrossFade(myChestOpenAnims[i], 0, ItemParts::At(myChestOpenAnimLayers, i));
+      animator->CrossFade(myChestOpenAnims[i], 0, ItemParts::ValueAt(myChestOpenAnimLayers, i));
 }
 
 // ---- one by one
 
 REGISTER_COMPONENT(ChestRewardPanel)
 
-static void InsertFrom(int first, Rewards& list, const Ref<ChestRewardData>& reward) {
+static void InsertAtRandom(int first, Rewards& list, const Ref<ChestRewardData>& reward) {
   list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
 }
 
 Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
-  for (auto& reward : rewardList) InsertFrom(shuffled.empty() ? 0 : 1, shuffled, reward);
+  for (auto& reward : rewardList) InsertAtRandom(shuffled.empty() ? 0 : 1, shuffled, reward);
   return shuffled;
 }
 
@@ -321,16 +321,18 @@ void ChestRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList) {
 }
 
 Routine ChestRewardPanel::ShowNext() {
-  float delay = ItemParts::UpTo(myShowItemDelay, myIndex), time = ItemParts::UpTo(myShowTime, myIndex);
+  float delay = ItemParts::ValueAtOrLast(myShowItemDelay, myIndex),
+        time = ItemParts::ValueAtOrLast(myShowTime, myIndex);
   Parts::Show(myMoney, false);
   if (myIndex == 0)
-    After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::Effect(myShowItemEffect, node)); });
+    After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::ShowCopy(myShowItemEffect, node)); });
   After(delay, [this, reward = myRewardList[myIndex++]] { ShowCard(*reward); });
   co_await Seconds(std::max(delay, time));
 }
 
 void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
-  myObjs.push_back(ItemParts::Effect(ItemParts::At(myEffectPrefabs, myQualityList, QualityOf(reward)), myEffectSlot));
+  myObjs.push_back(
+      ItemParts::ShowCopy(ItemParts::ValueAt(myEffectPrefabs, myQualityList, QualityOf(reward)), myEffectSlot));
   if (auto* made = MakeCard(reward, *mySlot)) {
     auto& card = *made->Get<RewardCard>();
     if (card.myModel && myViewer) card.myModel->TurnBy(*myViewer);
@@ -349,11 +351,11 @@ Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
   Rewards shuffled;
   int bound = 0;
   for (auto& reward : rewardList) {
-    if (ItemParts::Row(reward->Id).CollectionType == CollectionType::PlayerItem) {
+    if (ItemParts::InfoOf(reward->Id).CollectionType == CollectionType::PlayerItem) {
       shuffled.push_back(reward);
       bound = shuffled.Count();
     } else {
-      InsertFrom(bound, shuffled, reward);
+      InsertAtRandom(bound, shuffled, reward);
     }
   }
   return shuffled;
@@ -362,12 +364,12 @@ Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
 void ChestMultiRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount) {
   myRewardList = Shuffled(KnownRewards(rewardList));
   myChestCount = chestCount;
-  if (chestCount > 1) Parts::Write(myChestCountText, ToText(chestCount));
+  if (chestCount > 1) Parts::SetText(myChestCountText, ToText(chestCount));
   Parts::Show(myChestCountObj, false);
   Begin(chestIndex);
 }
 
-void ChestMultiRewardPanel::ChestIsReady() { Parts::Show(myChestCountObj, myChestCount > 1); }
+void ChestMultiRewardPanel::OnChestReady() { Parts::Show(myChestCountObj, myChestCount > 1); }
 
 void ChestMultiRewardPanel::OpenChest(bool) {
   Parts::Show(myChestCountObj, false);
@@ -392,17 +394,17 @@ Routine ChestMultiRewardPanel::ShowNext() {
 }
 
 bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
-  int quality = PlaceIn(myQuality, reward);
+  int quality = QualityIndexOf(myQuality, reward);
   if (quality < 0) return false;
-  Text track =
-      ItemParts::At(myItemTrackName, myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place);
+  Text track = ItemParts::ValueAt(myItemTrackName,
+                                  myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place);
   auto* carrier =
       TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource, myPosSlot->Children().at(place),
                                      {}, TriggerParams::Of({{"track", track}}))
           .GetNode();
   if (!carrier) return true;
   carrier->SetParent(myItemSource->Parent(), false);
-  TriggerManager::ExecuteTrigger(ItemParts::At(myQualityFlyTrigger, quality), carrier, carrier);
+  TriggerManager::ExecuteTrigger(ItemParts::ValueAt(myQualityFlyTrigger, quality), carrier, carrier);
   return true;
 }
 
@@ -451,9 +453,9 @@ Routine NiuDanRewardPanel::Show() {
 }
 
 Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node> itemParent) {
-  Weak<Node> ball = myObjs.emplace_back(ItemParts::Effect(myBallExit, myBallExit->Parent()));
+  Weak<Node> ball = myObjs.emplace_back(ItemParts::ShowCopy(myBallExit, myBallExit->Parent()));
   ball->Get<NiuDanRewardPanelBallExit>()->Init(
-      ItemParts::At(myBallSprites, myQualities, QualityOf(*d), myBallSprites[0]));
+      ItemParts::ValueAt(myBallSprites, myQualities, QualityOf(*d), myBallSprites[0]));
   co_await Seconds(myBallShowItemTime);
   ShowItem(*d, *itemParent);
   co_await Seconds(myBallDestroyTime);
@@ -461,7 +463,7 @@ Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node
 }
 
 void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) {
-  auto* made = PlaceIn(myQuality, data) >= 0 ? MakeCard(data, itemParent) : nullptr;
+  auto* made = QualityIndexOf(myQuality, data) >= 0 ? MakeCard(data, itemParent) : nullptr;
   if (!made) return;
   auto& card = *made->Get<ChestMultiRewardItem>();
   auto& frame = *card.myItemBase;

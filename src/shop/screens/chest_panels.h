@@ -49,7 +49,7 @@ class ChestOpeningPanel : public RewardCardsPanel {
 
  protected:
   void Begin(int32_t chestIndex);
-  virtual void ChestIsReady() {}
+  virtual void OnChestReady() {}
   virtual void OpenChest(bool multi);
   virtual Routine ShowNext() { co_return; }  // ends when the next tap may come
 
@@ -100,7 +100,7 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
             myShowCountOnce, myShowItemDelay, myShowItemInterval)
 
  private:
-  void ChestIsReady() override;
+  void OnChestReady() override;
   void OpenChest(bool) override;
   Routine ShowNext() override;
   bool Fly(const ChestRewardData& reward, int place);

@@ -55,11 +55,11 @@ CollectionQuality RewardRatePanel::GetPackQuality(const Text& name) const {
   if (auto pack = RewardRuleManager::GetRewardPack(name)) return pack->PackQuality;
   for (auto quality : {White, Blue, Purple, Gold, None})
     if (name.substr(name.rfind('_') + 1) == NameOf(quality)) return quality;
-  return ItemParts::At(myRewardTypeQualityList, myRewardTypeList, name, White);
+  return ItemParts::ValueAt(myRewardTypeQualityList, myRewardTypeList, name, White);
 }
 
 Color RewardRatePanel::ColorOf(const Text& name) const {
-  return ItemParts::At(myRewardQualityColorList, myRewardQualityList, GetPackQuality(name));
+  return ItemParts::ValueAt(myRewardQualityColorList, myRewardQualityList, GetPackQuality(name));
 }
 
 List<Text> RewardRatePanel::Sorted(const ChestManager::Rates& rates) const {

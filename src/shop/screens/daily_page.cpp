@@ -85,7 +85,7 @@ class DailyProductSelloutUI : public Component {
 REGISTER_COMPONENT(DailyProductSelloutUI)
 
 void DailyProductSelloutUI::Init(int32_t id) {
-  ItemParts::Icon(myImage, id);
+  ItemParts::ShowIcon(myImage, id);
   myText->text = ItemParts::Name(id);
 }
 
@@ -109,7 +109,7 @@ REGISTER_COMPONENT(DisplayProductUnit)
 
 void DisplayProductUnit::Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count) {
   ProductUnit::Init(id, currency, recommend, count);
-  bool owned = ItemState::IsOwned(Me(), ItemParts::Row(id));
+  bool owned = ItemState::IsOwned(Me(), ItemParts::InfoOf(id));
   if (owned) Parts::Show(List{myPriceGo, myDiscountInfo.myPriceGo1, myDiscountInfo.myPriceGo2}, false);
   myHaveObj->SetActive(owned);
   node->Get<Button>()->interactable = !owned;
@@ -134,7 +134,7 @@ void DailyProductPanel::Created() {
   Parts::Bind(myRefreshBtn, this, &DailyProductPanel::AskToRefresh);
   myGroup->myToggleChangedEvent.Add(this, &DailyProductPanel::TabChanged);
   for (auto& type : DailyProductManager::ProductTypeList) {
-    auto& tab = *myTabList.emplace_back(ItemParts::Effect(myTabPrefab, myTabGroup));
+    auto& tab = *myTabList.emplace_back(ItemParts::ShowCopy(myTabPrefab, myTabGroup));
     tab.name = type;
     for (auto* label : tab.GetAll<Label>(true)) label->text = LanguageManager::GetText(type);
   }
@@ -142,7 +142,7 @@ void DailyProductPanel::Created() {
 
 void DailyProductPanel::Enabled() {
   if (auto market = myTabGroup->Child(BLACK_MARKET)) market->SetActive(Me().UnlockBlackMarket);
-  myGroup->SetCurrentSelect(ItemParts::At(myTabList, 0).get());
+  myGroup->SetCurrentSelect(ItemParts::ValueAt(myTabList, 0).get());
   MeManager::Instance()->OnPlayerUpdate.Add(this, &DailyProductPanel::FollowPlayer);
   FollowPlayer();
 }
@@ -196,7 +196,7 @@ void DailyProductPanel::RefreshProduct(const Text& dailyProductType) {
   myRefreshObj->SetActive(showcase || FillGrid(dailyProductType));
   Parts::Show(myRefreshBtn, !DailyProductManager::IsAlwaysSell(dailyProductType));
   if (myRefreshObj->IsActiveSelf())
-    myCountdownUI->StartCountdown(Truncate<int32_t>(TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
+    myCountdownUI->StartCountdown(ClampTo<int32_t>(TimeManager::CalTimeRemain(Me().DailyProductRefreshTime)));
 }
 
 bool DailyProductPanel::FillGrid(const Text& type) {
@@ -210,7 +210,7 @@ bool DailyProductPanel::FillGrid(const Text& type) {
     if (slot < unlocked)
       AddCell(type, *rule);
     else
-      ItemParts::Effect(myLockPrefab, myGrid)->Get<DailyProductLockUI>()->Init(type, slot);
+      ItemParts::ShowCopy(myLockPrefab, myGrid)->Get<DailyProductLockUI>()->Init(type, slot);
   }
   return changes;
 }
@@ -218,11 +218,13 @@ bool DailyProductPanel::FillGrid(const Text& type) {
 void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
   auto [id, count] = ProductIn(type, rule.SlotId);
   if (id == 0) return;
-  auto& info = ItemParts::Row(id);
+  auto& info = ItemParts::InfoOf(id);
   bool isSold = rule.SellLimit && Me().DailyProductSellState.Get(type).contains(rule.SlotId);
   if (isSold || !DailyProductManager::IsOnSaleTo(Me(), info))
-    return ItemParts::Effect(isSold ? mySelloutPrefab : myExistPrefab, myGrid)->Get<DailyProductSelloutUI>()->Init(id);
-  auto& cell = *ItemParts::Effect(myPrefab, myGrid);
+    return ItemParts::ShowCopy(isSold ? mySelloutPrefab : myExistPrefab, myGrid)
+        ->Get<DailyProductSelloutUI>()
+        ->Init(id);
+  auto& cell = *ItemParts::ShowCopy(myPrefab, myGrid);
   cell.Get<ProductUnit>()->Init(id, rule.CurrencyOf(id), false, count);
   cell.Get<BuyDailyProductBtn>()->Init(type, rule.SlotId, rule.CurrencyOf(id));
 }

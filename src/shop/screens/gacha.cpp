@@ -40,11 +40,11 @@ void NiuDanWKDisplayItem::Init(const CollectionInfo& col, std::optional<UIUtils:
   auto kit = WeaponKitManager::GetInfo(col.Id);
   if (!kit) return LogUtils::Error("weaponKitInfo == null, id: {}", col.Id);
   if (myKitSlot) CollectionItemManager::Instance()->ShowIn(*myKitSlot, col.Id)->SetClickShowDesc(descPosType);
-  Parts::Write(myKitName, ItemParts::Name(col.Id));
+  Parts::SetText(myKitName, ItemParts::Name(col.Id));
   auto* weapon = dynamic_cast<const WeaponInfo*>(GameEntityManager::GetEntityInfo(kit->FitWeapon).get());
   if (!weapon) return;
-  ItemParts::Icon(myWeaponImage, weapon->GameIcon);
-  Parts::Write(myWeaponName, LanguageManager::GetText(weapon->Name));
+  ItemParts::ShowIcon(myWeaponImage, weapon->GameIcon);
+  Parts::SetText(myWeaponName, LanguageManager::GetText(weapon->Name));
 }
 
 void NiuDanWKDisplay::Init(int32_t celId) {
@@ -67,7 +67,7 @@ void NiuDanWKDisplay::Init(int32_t celId) {
 
 bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
   auto rule = chestInfo.PityRule();
-  if (rule) Parts::Write(myBaoDiTotalTime, ToText(rule->MinTimes.begin()->second));
+  if (rule) Parts::SetText(myBaoDiTotalTime, ToText(rule->MinTimes.begin()->second));
   return bool(rule);
 }
 
@@ -119,13 +119,13 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   if (!rule) return false;
   auto& player = *MeManager::MainPlayer();
   auto& [pack, latest] = *rule->MinTimes.begin();
-  Parts::Write(myBaoDiTotalTime, ToText(latest));
+  Parts::SetText(myBaoDiTotalTime, ToText(latest));
   if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount)
     return true;
   auto prizes = RewardRuleManager::GetCollectionListByPackage(pack);
   if (prizes.size() != 1) return false;
   myBaoDiGo->SetActive(true);
-  Parts::Write(myBaoDiLeftTime, ToText(int64_t{latest} - player.GetRewardAtTimes(rule->Id).Get(pack)));
+  Parts::SetText(myBaoDiLeftTime, ToText(int64_t{latest} - player.GetRewardAtTimes(rule->Id).Get(pack)));
   for (auto& label : myBaoDiNames) label->text = ItemParts::Name(prizes[0]->Id);
   return true;
 }
@@ -153,7 +153,7 @@ void BuyNiuDanPanel::Enabled() {
         LogUtils::Error("{}...load failed!", name);
         continue;
       }
-      mySubPanelList.emplace_back(ItemParts::Effect(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>())->myCelId =
+      mySubPanelList.emplace_back(ItemParts::ShowCopy(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>())->myCelId =
           event->ID;
     }
     mySubPanelList[IndexOf(event->ID)]->Init(event->ID);
@@ -168,7 +168,7 @@ void BuyNiuDanPanel::Enabled() {
   });
   After(0, [this] {  // once the pages are laid out
     int target = IndexOf(std::exchange(sTargetCelId, 0)), index = target >= 0 ? target : lastIndex;
-    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[mySubPanelList.Has(index) ? index : 0]->myCelId);
+    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[mySubPanelList.HasIndex(index) ? index : 0]->myCelId);
   });
 }
 

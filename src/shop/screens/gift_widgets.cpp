@@ -43,7 +43,7 @@ void PromotionGiftBtn::SetLeftSeconds(DateTime expireTime) {
 
 void PromotionGiftBtn::SetCount(int32_t c) {
   Parts::Show(myCountParent, c != 1);
-  Parts::Write(myCountText, ToText(c));
+  Parts::SetText(myCountText, ToText(c));
 }
 
 Routine PromotionGiftBtn::CountDownLeftTime() {
@@ -95,7 +95,7 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
   for (auto& [id, since] : Instance() ? Instance()->myActiveIds : Map<int32_t, DateTime>()) {
     auto gift = Gifts::GetDailyProGift(id);
     if (!gift || player->Level < gift->LevelMin || player->Level > gift->LevelMax) continue;
-    int64_t start = since.Milliseconds(), end = start + gift->Minutes * int64_t{60'000};
+    int64_t start = since.TotalMilliseconds(), end = start + gift->Minutes * int64_t{60'000};
     if (now < end && player->PromotionGiftDaily->Buys.Get(id) < start)
       entries.push_back({{Timed, end}, handlers.daily(*gift, end)});
   }
@@ -182,7 +182,7 @@ void PromotionGiftBannerBase::OnBuyButton() {
   myRequest.Run([&] { PayUtils::PayOrvell(myProductId); }, myBuyButton);
 }
 
-void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::Write(myTitle, text); }
+void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::SetText(myTitle, text); }
 
 void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
   auto reward = RewardConfigManager::GetReward(rewardId);
@@ -216,6 +216,6 @@ void PromotionGiftBannerBase::SetPrice(int32_t originalPrice, int32_t currentPri
 }
 
 void PromotionGiftBannerBase::SetBuyCount(int32_t canBuyCount, int32_t maxCount) {
-  Parts::Write(myBuyCount, Format("{0}/{1}", maxCount - canBuyCount, maxCount));
+  Parts::SetText(myBuyCount, Format("{0}/{1}", maxCount - canBuyCount, maxCount));
   Parts::Show(myDark, canBuyCount == 0);
 }

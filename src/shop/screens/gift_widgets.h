@@ -3,7 +3,7 @@
 
 #include "engine/world.h"
 #include "shop/promotion_gifts.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class Button;
 class Label;
@@ -65,7 +65,7 @@ class PromotionGiftBannerBase : public Component {
   Weak<Button> myBuyButton;
   int32_t myProductId = 0;
   RoutineSlot myCountdown;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 class PromotionGiftBannerNewHero : public PromotionGiftBannerBase {

@@ -8,8 +8,8 @@
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "shop/shop_requests.h"
-#include "ui/controls/one_at_a_time.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/attract_effect.h"
 
@@ -28,7 +28,7 @@ static void ShowOnSliders(int32_t value, Slider& first, Slider& second) {
 static void PlayGain(AttractEffect& effect, float perPiece, Node& at) {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   if (std::exchange(recorder.myKeyPoolUpdated, false))
-    effect.Play(std::max(1, Truncate<int>(recorder.myKeyPoolAdd / perPiece)), &at, at);
+    effect.Play(std::max(1, ClampTo<int>(recorder.myKeyPoolAdd / perPiece)), &at, at);
 }
 
 // ---- its window
@@ -49,7 +49,7 @@ class KeyPoolInfoPanel : public PlayerUIBase {
 
   Weak<Label> myAwardCountText, myAwardLimitText, myRecoverText, myBuyKeyPoolCostText, myBuyKeyPoolAmountText;
   Weak<Button> myBuyKeyPoolBtn;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
   Weak<Slider> mySlider, mySlider2;
   Color myNormalColor, myOverflowColor, myFullColor, myPowerOverflowColor;
   Weak<Node> myValueChangeEffect, myEffectSlot;
@@ -58,11 +58,11 @@ class KeyPoolInfoPanel : public PlayerUIBase {
 REGISTER_COMPONENT(KeyPoolInfoPanel)
 
 void KeyPoolInfoPanel::HandlePlayerUpdate() {
-  myPreKeyPoolValue = Truncate<int32_t>(Me().KeyPoolUpdateValue);
+  myPreKeyPoolValue = ClampTo<int32_t>(Me().KeyPoolUpdateValue);
   Me().OnKeyPoolUpdate.Add(this, [this](Player& player, float, float) {
-    auto stored = Truncate<int32_t>(player.KeyPoolUpdateValue);
+    auto stored = ClampTo<int32_t>(player.KeyPoolUpdateValue);
     if (std::exchange(myPreKeyPoolValue, stored) != stored && IsActive())
-      if (auto* effect = ItemParts::Effect(myValueChangeEffect, myEffectSlot)) effect->Destroy(2);
+      if (auto* effect = ItemParts::ShowCopy(myValueChangeEffect, myEffectSlot)) effect->Destroy(2);
     RefreshUI();
   });
   RefreshUI();
@@ -70,12 +70,12 @@ void KeyPoolInfoPanel::HandlePlayerUpdate() {
 
 void KeyPoolInfoPanel::RefreshUI() {
   if (!MeManager::MainPlayer()) return;
-  auto value = Truncate<int32_t>(Me().KeyPool());
+  auto value = ClampTo<int32_t>(Me().KeyPool());
   bool fast = value < FirstMark(), full = value >= SecondMark() && !fast;
   ShowOnSliders(value, *mySlider, *mySlider2);
   myAwardCountText->text = ToText(value);
   myAwardCountText->color = fast ? myNormalColor : myPowerOverflowColor;
-  Parts::Write(myAwardLimitText, ToText(FirstMark()));
+  Parts::SetText(myAwardLimitText, ToText(FirstMark()));
   myRecoverText->text =
       ToText(full ? 0 : Me().GetProp(fast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2));
   myRecoverText->color = fast ? myNormalColor : full ? myFullColor : myOverflowColor;
@@ -142,7 +142,7 @@ void KeyPoolItemProgressUI::HandlePlayerUpdate() {
 
 void KeyPoolItemProgressUI::UpdateProgress() {
   if (!MeManager::MainPlayer()) return;
-  auto value = Truncate<int32_t>(Me().KeyPool());
+  auto value = ClampTo<int32_t>(Me().KeyPool());
   ShowOnSliders(value, *mySlider, *mySlider2);
   myText->text = Format("{0}/{1}", value, FirstMark());
 }

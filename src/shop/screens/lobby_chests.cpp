@@ -13,14 +13,14 @@
 #include "ui/controls/press_buttons.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/show_effects.h"
-#include "ui/windows/memo_obj.h"
+#include "ui/windows/tooltips.h"
 
 static int32_t CostOf(int32_t chestId, PlayerItemType type) {
   return ChestManager::GetChestInfo(chestId)->Cost.Get(static_cast<int32_t>(type));
 }
 
 // What he had of it before the match that he comes from; what he has now when he comes from none.
-static int32_t BeforeTheMatch(PlayerItemType type) {
+static int32_t AmountBeforeMatch(PlayerItemType type) {
   auto& awards = *AwardManager::Instance();
   return awards.AwardDictOnGameComplete.IsAbsent() || Me().Name.empty() ? Me().GetPlayerItem(type)
                                                                         : awards.GetPreValue(type);
@@ -30,7 +30,7 @@ static bool IsLobbyInSight() {
   return LobbyUIRoot::Instance()->IsStarted() && !WindowManager::Instance()->HasWindowPopup();
 }
 
-static Text UntilNextChest(std::string_view key) {
+static Text NextChestText(std::string_view key) {
   int64_t minutes = INT64_MAX;
   for (auto& time : Const::DAILY_REWARD_SCHEDULE)
     minutes = std::min(minutes, ScheduleManager::CalcNextScheduleMinutes({ScheduleRule::InDay, time}));
@@ -70,13 +70,13 @@ class ChestBtn : public ChestWidget {
   Weak<MemoObj> myNormalMemo;
   bool myHasDisable = false, myCanPay = false;
   PlayerItemType myDisableType = PlayerItemType::Chest;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(ChestBtn)
 
 void ChestBtn::UpdateStatus() {
   myCanPay = std::ranges::none_of(ChestManager::GetChestInfo(myIndex)->Cost, [](auto& cost) {
-    return ItemParts::Row(cost.first).CollectionType == CollectionType::PlayerItem &&
+    return ItemParts::InfoOf(cost.first).CollectionType == CollectionType::PlayerItem &&
            Me().GetPlayerItem(static_cast<PlayerItemType>(cost.first)) < cost.second;
   });
   bool disabled = myHasDisable && Me().GetPlayerItem(myDisableType) < CostOf(myIndex, myDisableType);
@@ -91,7 +91,7 @@ void ChestBtn::Click() {
     int32_t count = 1;
     for (auto& [item, paid] : rep->CostDict)
       if (int32_t each = ChestManager::GetChestInfo(id)->Cost.Get(item))
-        count = Truncate<int32_t>(std::abs(int64_t{paid} / each));
+        count = ClampTo<int32_t>(std::abs(int64_t{paid} / each));
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, count);
   };
   myRequest.Run([&] {
@@ -159,7 +159,7 @@ void ChestCostProgressUI::Created() {
 }
 
 void ChestCostProgressUI::Init() {
-  int32_t pre = BeforeTheMatch(myItemType), post = Me().GetPlayerItem(myItemType);
+  int32_t pre = AmountBeforeMatch(myItemType), post = Me().GetPlayerItem(myItemType);
   if (myAttractEffect && pre < post) Run(myPlay, Play(pre, post));
 }
 
@@ -190,10 +190,10 @@ Routine ChestCostProgressUI::Play(int32_t pre, int32_t post) {
   myCurValue = static_cast<float>(pre);
   myAttractEffect->OnArrived.Add(this, [this, post] {
     myCurValue += 1 / myAttractCountPerValue;
-    Show(myAttractEffect->myRemainCount() == 0 ? post : std::min(Truncate<int32_t>(myCurValue), post));
-    if (auto* effect = ItemParts::Effect(myIconEffect, myIconEffectSlot)) effect->Destroy(2);
+    Show(myAttractEffect->myRemainCount() == 0 ? post : std::min(ClampTo<int32_t>(myCurValue), post));
+    if (auto* effect = ItemParts::ShowCopy(myIconEffect, myIconEffectSlot)) effect->Destroy(2);
   });
-  myAttractEffect->Play(Truncate<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre))),
+  myAttractEffect->Play(ClampTo<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre))),
                         World::FindWithTag(myAttractSourceTag).get(), *myAtractTarget);
 }
 
@@ -227,7 +227,7 @@ REGISTER_COMPONENT(ChestMedalInfoText)
 void ChestMedalInfoText::Enabled() {
   int32_t chests = Me().Chest();
   bool full = chests == Const::PlayerItemMaxValue.at(PlayerItemType::Chest);
-  Text stock = chests == 0 ? UntilNextChest(myCountEmptyStr)
+  Text stock = chests == 0 ? NextChestText(myCountEmptyStr)
                            : LanguageManager::GetText(full ? myCountFullStr : myCountStr, chests);
   myText->text = LanguageManager::GetText(myStr, Const::CHEST_NEED_MEDAL, Const::WIN_MEDAL, Const::LOSE_MEDAL,
                                           Const::MVP_MEDAL, stock);
@@ -235,7 +235,7 @@ void ChestMedalInfoText::Enabled() {
 
 class ChestMedalLeftTimeText : public Component {
  public:
-  void Enabled() override { myText->text = UntilNextChest(myStr); }
+  void Enabled() override { myText->text = NextChestText(myStr); }
   COMPONENT(ChestMedalLeftTimeText, Component, myText, myStr)
 
  private:
@@ -267,7 +267,7 @@ REGISTER_COMPONENT(PlayerChest)
 Routine PlayerChest::CountDown() {
   for (;;) {
     co_await Until([&] { return myLeftTimeText->IsActive(); });
-    myLeftTimeText->text = UntilNextChest("chest_left_time");
+    myLeftTimeText->text = NextChestText("chest_left_time");
     co_await Seconds(1);
   }
 }
@@ -286,8 +286,8 @@ void PlayerChestModel::Created() {
 
 void PlayerChestModel::Started() {
   ChestWidget::Started();
-  if (MeManager::MainPlayer() && BeforeTheMatch(PlayerItemType::Medal) < Me().Medal())
-    Run(DoPlay(BeforeTheMatch(PlayerItemType::Medal), Me().Medal()));
+  if (MeManager::MainPlayer() && AmountBeforeMatch(PlayerItemType::Medal) < Me().Medal())
+    Run(DoPlay(AmountBeforeMatch(PlayerItemType::Medal), Me().Medal()));
 }
 
 void PlayerChestModel::UpdateStatus() { Refresh(Me().Medal()); }
@@ -298,18 +298,18 @@ void PlayerChestModel::Refresh(int32_t medal) {
       hasChest ? static_cast<int>(std::ranges::lower_bound(myMedalProgress, medal) - myMedalProgress.begin()) - 1 : -1;
   if (std::exchange(myStage, stage) != stage) {
     ItemParts::Remove(myCurrentMedalProgressEffect);
-    myCurrentMedalProgressEffect = ItemParts::Effect(ItemParts::At(myMedalProgressEffect, stage), myEffectSlot);
+    myCurrentMedalProgressEffect = ItemParts::ShowCopy(ItemParts::ValueAt(myMedalProgressEffect, stage), myEffectSlot);
   }
   myShowOpen->SetActive(ready);
   myShowProgress->SetActive(hasChest && !ready);
   myShowDisable->SetActive(!hasChest);
   myAnimator->Play(ready ? myIdleFullAnim : myIdleAnim);
-  myAnimator->Set(myOpenParam, ready);
+  myAnimator->SetParameter(myOpenParam, ready);
   myProgress->SetProgress(medal);
 }
 
 void PlayerChestModel::PlayAnimation(const Text& animName, int layer) {
-  auto now = myAnimator->Current(layer);
+  auto now = myAnimator->CurrentState(layer);
   if (now.Is(animName) && now.loop) return;
   myAnimator->Play(now.Is(animName) ? Text(animName + REPEAT_ANIM_POSTFIX) : animName, layer);
 }
@@ -330,11 +330,11 @@ Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {
 }
 
 Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
-  myTriggerList.Add(
-      TriggerManager::ExecuteTrigger(ItemParts::UpTo(myMedalEffectTriggers, index), myMedalSource, myMedalTarget));
+  myTriggerList.Add(TriggerManager::ExecuteTrigger(ItemParts::ValueAtOrLast(myMedalEffectTriggers, index),
+                                                   myMedalSource, myMedalTarget));
   co_await Seconds(myChestMedalEffectDelay);
   Refresh(medal);
-  if (auto* effect = ItemParts::Effect(myMedalChangeEffect, myEffectSlot)) effect->Destroy(2);
+  if (auto* effect = ItemParts::ShowCopy(myMedalChangeEffect, myEffectSlot)) effect->Destroy(2);
   PlayAnimation(myMedalChangeAnim);
 }
 

@@ -3,7 +3,7 @@
 
 #include "battle/triggers/effect_handle.h"
 #include "engine/world.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
 
 class Animator;
@@ -63,5 +63,5 @@ class PlayerChestModel : public SceneInstance<PlayerChestModel, ChestWidget> {
   EffectHandle myTriggerList;
   int myStage = -1;
   Weak<Node> myCurrentMedalProgressEffect;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

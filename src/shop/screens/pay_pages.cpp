@@ -1,8 +1,8 @@
 #include "shop/screens/pay_pages.h"
 
-#include "account/cookie.h"
 #include "account/ios_iap_manager.h"
 #include "account/me.h"
+#include "account/saved_logins.h"
 #include "account/sdk_utils.h"
 #include "collection/screens/item_parts.h"
 #include "device/device_manager.h"
@@ -30,7 +30,7 @@ class OfferUnit : public Component {
   Weak<Picture> myIcon;
   Weak<Button> myBuyBtn;
   int32_t myId = 0;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(OfferUnit)
 
@@ -42,7 +42,7 @@ class OfferPanel : public Component {
   COMPONENT(OfferPanel, Component, myGrid, myPrefab)
 
  protected:
-  void Add(int32_t id) { ItemParts::Effect(myPrefab, myGrid)->Get<OfferUnit>()->Init(id); }
+  void Add(int32_t id) { ItemParts::ShowCopy(myPrefab, myGrid)->Get<OfferUnit>()->Init(id); }
   void AddProducts(PayRewardType type);
 
  private:
@@ -91,12 +91,12 @@ REGISTER_COMPONENT(DiamondProductUnit)
 void DiamondProductUnit::Init(int32_t id) {
   auto& product = *ShopManager::GetProduct(myId = id);
   int32_t diamonds = product.Product.Get(PlayerItemType::Diamond);
-  auto base = Truncate<int32_t>(std::round(product.Amount.ToDouble() * 10));  // that store demands ten for one
+  auto base = ClampTo<int32_t>(std::round(product.Amount.ToDouble() * 10));  // that store demands ten for one
   mySubjectText->text = LanguageManager::TextOrItself(product.Subject);
   myDiamondText->text =
       SDKUtils::IsYYB() ? LanguageManager::GetText("{0}（赠送{1}）", base, diamonds - base) : ToText(diamonds);
   myAmountText->text = product.Amount.ToString();
-  ItemParts::Icon(myIcon, product.Icon);
+  ItemParts::ShowIcon(myIcon, product.Icon);
 }
 
 class VoucherProductUnit : public OfferUnit {
@@ -116,7 +116,7 @@ void VoucherProductUnit::Init(int32_t id) {
   if (!reward || reward->size() != 1) LogUtils::Error("VoucherProductUnit.Init reward.Count != 1");
   if (!reward || reward->empty()) return;
   myTitle->text = ItemParts::Name(reward->begin()->first);
-  ItemParts::Icon(myIcon, reward->begin()->first);
+  ItemParts::ShowIcon(myIcon, reward->begin()->first);
 }
 
 class MoneyProductUnit : public OfferUnit {
@@ -135,7 +135,7 @@ void MoneyProductUnit::Init(int32_t id) {
   mySubjectText->text = LanguageManager::TextOrItself(offer.Subject);
   myMoneyText->text = ToText(offer.Product.Get(PlayerItemType::Money));
   myAmountText->text = ToText(offer.DiamondCost);
-  ItemParts::Icon(myIcon, offer.Icon);
+  ItemParts::ShowIcon(myIcon, offer.Icon);
 }
 
 void MoneyProductUnit::BuyBtnClickHandler() {
@@ -165,7 +165,7 @@ class DailyPromotionUnit : public PlayerUIBase {
   Weak<Label> myBuyTime;
   Weak<GrayUI> myGrayUI;
   Weak<Node> mySellOffObj;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(DailyPromotionUnit)
 
@@ -210,12 +210,12 @@ class MonthlyProductUnit : public PlayerUIBase {
   Weak<Label> myRemainingTime, myDiamondText;
   Text myDiamondTextKey, myReviewDiamondTextKey;
   Weak<Node> image;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(MonthlyProductUnit)
 
 void MonthlyProductUnit::Started() {
-  bool review = ChannelManager::Server().forReview;
+  bool review = ChannelManager::CurrentServer().forReview;
   myBuyBtn->OnClick.Add(this, &MonthlyProductUnit::BuyBtnClickHandler);
   myDiamondText->text = LanguageManager::GetText(review ? myReviewDiamondTextKey : myDiamondTextKey);
   Parts::Show(image, !review);
@@ -237,7 +237,7 @@ void MonthlyProductUnit::UpdateState() {
   auto card = Me().MonthlyRewardInfos.Get(myProductId);
   int64_t now = TimeManager::GetTime();
   myRemainingTime->text = "";
-  if (!card || now >= card->ExpireTime || ChannelManager::Server().forReview) return;
+  if (!card || now >= card->ExpireTime || ChannelManager::CurrentServer().forReview) return;
   int64_t end = ((card->ExpireTime - kChange - 1) / MillisecondPerDay + 1) * MillisecondPerDay + kChange;
   myRemainingTime->text = LanguageManager::GetText("cat_food_left_time", (end - now) / MillisecondPerDay);
 }

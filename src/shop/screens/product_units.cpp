@@ -30,22 +30,22 @@ static void ShowCurrency(const Weak<Node>& price, PlayerItemType currency) {
 }
 
 void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count) {
-  auto& info = ItemParts::Row(id);
+  auto& info = ItemParts::InfoOf(id);
   InitItem(info, count);
   int64_t full = int64_t{info.GetPrice(currency)} * count;
   int64_t price = int64_t{std::max(0, ActivityManager::Instance()->GetPrice(id, currency))} * count;
   auto show = [&](auto& group, bool shown, auto& label, auto& icon, int64_t amount) {
     Parts::Show(group, shown);
     ShowCurrency(group, currency);
-    Parts::Write(label, ToText(amount));
-    Parts::Tint(label, amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
-    ItemParts::Icon(icon, currency);
+    Parts::SetText(label, ToText(amount));
+    Parts::SetColor(label, amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
+    ItemParts::ShowIcon(icon, currency);
   };
   auto& cut = myDiscountInfo;
   show(myPriceGo, full <= price, myPriceText, myPriceIcon, price);
   show(cut.myPriceGo1, full > price, cut.myPriceText1, cut.myPriceIcon1, full);
   show(cut.myPriceGo2, full > price, cut.myPriceText2, cut.myPriceIcon2, price);
-  Parts::Write(myName, ItemParts::Name(id));
+  Parts::SetText(myName, ItemParts::Name(id));
   Parts::Show(myRecommendIcon, recommend);
 }
 
@@ -63,26 +63,26 @@ void PriceText::Created() {
 void PriceText::Init(int32_t id) {
   for (auto currency : {PlayerItemType::Money, PlayerItemType::Diamond}) {
     if (int32_t price = ActivityManager::Instance()->GetPrice(id, currency); price >= 1) {
-      ItemParts::Icon(Icon, currency);
-      return Parts::Write(ContentText, ToText(price));
+      ItemParts::ShowIcon(Icon, currency);
+      return Parts::SetText(ContentText, ToText(price));
     }
   }
 }
 
-void ProductQuality::Init(int32_t id) { Init(ItemParts::Row(id)); }
+void ProductQuality::Init(int32_t id) { Init(ItemParts::InfoOf(id)); }
 
 void ProductQuality::Init(CollectionQuality q) {
-  auto at = static_cast<int>(q);
+  auto qualityIndex = static_cast<int>(q);
   auto paint = [&](const Weak<Graphic>& part, const List<Color>& colors) {
-    if (colors.Has(at)) Parts::Tint(part, colors[at]);
+    if (colors.HasIndex(qualityIndex)) Parts::SetColor(part, colors[qualityIndex]);
   };
   paint(myFrame, myColorBG);
   paint(myBG, myColorBottom);
   paint(myShadow, myColorShadow);
   paint(myPrice, myColorPrice);
   for (auto& label : myText) paint(label, myColorText);
-  for (auto& label : myOutline) label->outline = myColorOutline[at];
-  for (int i = 0; i < myEffects.Count(); ++i) Parts::Show(myEffects[i], i == at);
+  for (auto& label : myOutline) label->outline = myColorOutline[qualityIndex];
+  for (int i = 0; i < myEffects.Count(); ++i) Parts::Show(myEffects[i], i == qualityIndex);
 }
 
 class BuyProductBtn : public Component {
@@ -98,7 +98,7 @@ class BuyProductBtn : public Component {
 };
 REGISTER_COMPONENT(BuyProductBtn)
 
-void BuyProductBtn::ButtonClickHandler() { BuyConfirmPanel::Sell(myProductId); }
+void BuyProductBtn::ButtonClickHandler() { BuyConfirmPanel::AskToBuy(myProductId); }
 
 // The page of heroes and their skins: all that are for sale, those that he has at the end.
 class BuyHeroPanel : public PlayerUIBase {
@@ -157,33 +157,34 @@ void ProductChestUnit::Init(int32_t productId) {
   myProductId = productId;
   auto& offer = *ShopManager::GetChestProduct(productId);
   if (auto bonus = offer.Bonus(); !bonus.empty()) {
-    Parts::Write(myItemText, Format("X{0}", bonus.begin()->second));
-    ItemParts::Icon(myItemIcon, offer.Money >= 1 ? "productIcon/money1" : "productIcon/essences1");
+    Parts::SetText(myItemText, Format("X{0}", bonus.begin()->second));
+    ItemParts::ShowIcon(myItemIcon, offer.Money >= 1 ? "productIcon/money1" : "productIcon/essences1");
   }
   if (!offer.Cost.empty()) {
-    Parts::Write(myCostText, ToText(offer.Cost.begin()->second));
-    ItemParts::Icon(myCostIcon, offer.Cost.begin()->first);
+    Parts::SetText(myCostText, ToText(offer.Cost.begin()->second));
+    ItemParts::ShowIcon(myCostIcon, offer.Cost.begin()->first);
   }
-  Parts::Write(myChestName, ItemParts::Name(offer.ChestId));
+  Parts::SetText(myChestName, ItemParts::Name(offer.ChestId));
   if (myEffectSlot) myEffectSlot->DestroyChildren();
-  ItemParts::Effect(ItemParts::At(myEffect, static_cast<int>(ItemParts::Row(offer.ChestId).Quality)), myEffectSlot);
-  ItemParts::Icon(myChestIcon, offer.ChestId);
+  ItemParts::ShowCopy(ItemParts::ValueAt(myEffect, static_cast<int>(ItemParts::InfoOf(offer.ChestId).Quality)),
+                      myEffectSlot);
+  ItemParts::ShowIcon(myChestIcon, offer.ChestId);
   if (myChestIcon && myResizeChestIcon) myChestIcon->SetNativeSize();
   auto& chest = *ChestManager::GetChestInfo(offer.ChestId);
-  Parts::Write(myAllRewardCount, Format("x{0}", chest.RewardRules.size()));
+  Parts::SetText(myAllRewardCount, Format("x{0}", chest.RewardRules.size()));
   if (myRewardPrefab) ShowFixedRewards(chest);
 }
 
 void ProductChestUnit::ShowFixedRewards(const ChestInfo& chest) {
   auto rewards = RewardConfigManager::GetReward(chest.RewardConfig);
-  UIUtils::InitListItems(rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab, true,
-                         [&](Node& line, int, auto& entry) {
-                           auto& name = *line.Child("Name")->Get<Label>();
-                           name.text = ItemParts::Name(entry.first);
-                           name.color = ItemParts::At(myColors, static_cast<int>(ItemParts::Row(entry.first).Quality));
-                           line.Child("Name/Count")->Get<Label>()->text = Format("x{0}", entry.second);
-                           ItemParts::Icon(line.Get<Picture>(), entry.first);
-                         });
+  UIUtils::InitListItems(
+      rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab, true, [&](Node& line, int, auto& entry) {
+        auto& name = *line.Child("Name")->Get<Label>();
+        name.text = ItemParts::Name(entry.first);
+        name.color = ItemParts::ValueAt(myColors, static_cast<int>(ItemParts::InfoOf(entry.first).Quality));
+        line.Child("Name/Count")->Get<Label>()->text = Format("x{0}", entry.second);
+        ItemParts::ShowIcon(line.Get<Picture>(), entry.first);
+      });
 }
 
 void ProductChestUnit::BuyHandler() { WindowManager::Open<BuyChestConfirmPanel>()->Init(myProductId); }
@@ -201,7 +202,7 @@ void ProductChestBtn::Init(const ChestInfo& info, int32_t count) {
   myOpenCountText->text = LanguageManager::GetText(myOpenCountTextKey, count);
   if (info.Cost.empty()) return;
   myCostText->text = LanguageManager::GetText(myCostTextKey, count * info.Cost.begin()->second);
-  ItemParts::Icon(myCostIcon, info.Cost.begin()->first);
+  ItemParts::ShowIcon(myCostIcon, info.Cost.begin()->first);
 }
 
 void ProductChestBtn::HandleOnButtonClick() {
@@ -235,7 +236,7 @@ REGISTER_COMPONENT(ProductVoucherChestUnit)
 
 void ProductVoucherChestUnit::Init(int32_t productId) {
   myChestId = ShopManager::GetChestProduct(productId)->ChestId;
-  Parts::Write(myDescText, LanguageManager::GetText(ItemParts::Row(myChestId).Desc));
+  Parts::SetText(myDescText, LanguageManager::GetText(ItemParts::InfoOf(myChestId).Desc));
   myItemUI->Init(myChestId, 1, true);
   auto& chest = *ChestManager::GetChestInfo(myChestId);
   myListUI->Clear();
@@ -261,7 +262,7 @@ REGISTER_COMPONENT(BuyChestPanel)
 void BuyChestPanel::Started() {
   if (myChildListUI) myChildListUI->Clear();
   for (auto& [id, offer] : ShopManager::ChestDict)
-    (myPrefab ? ItemParts::Effect(myPrefab, myGrid) : myChildListUI->Instantiate())
+    (myPrefab ? ItemParts::ShowCopy(myPrefab, myGrid) : myChildListUI->Instantiate())
         ->Get<ProductVoucherChestUnit>()
         ->Init(id);
 }

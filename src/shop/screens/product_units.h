@@ -2,7 +2,7 @@
 // The cells in which the shop shows an offer, and the buttons that buy it.
 
 #include "collection/collection_manager.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/player_ui_base.h"
 
 class Button;
@@ -111,7 +111,7 @@ class ProductChestBtn : public Component {
   Weak<Button> myBtn;
   Ptr<const ChestInfo> myInfo;
   int32_t myCount = 0;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 // Counts what the player has paid towards the gift for his first payment.

@@ -117,8 +117,8 @@ void ShopRecommendPanel::AddPromotionGifts() {
   auto newHero = [this](const NewHeroPromotionGiftInfo& info, int64_t expireTime, int32_t, int32_t) {
     auto* banner = AddPromotionGiftBanner("newHero", info, expireTime, ItemParts::Name(info.HeroId));
     if (banner)
-      ItemParts::Icon(banner->Get<PromotionGiftBannerNewHero>()->myCharacterIcon,
-                      GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
+      ItemParts::ShowIcon(banner->Get<PromotionGiftBannerNewHero>()->myCharacterIcon,
+                          GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
     return banner;
   };
   auto once = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("once", info, expireTime, {}); };
@@ -143,8 +143,8 @@ Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const Pr
   banner.SetProductId(info.ProductId);
   banner.SetReward(product->RewardId);
   banner.SetLeftSeconds(expireTime.has_value(),
-                        Truncate<int32_t>((expireTime.value_or(0) - TimeManager::GetTime()) / 1000));
-  banner.SetPrice(info.OriginalPrice, Truncate<int32_t>(product->Amount.ToDouble()));
+                        ClampTo<int32_t>((expireTime.value_or(0) - TimeManager::GetTime()) / 1000));
+  banner.SetPrice(info.OriginalPrice, ClampTo<int32_t>(product->Amount.ToDouble()));
   if (!title.empty()) banner.SetTitle(title);
   return shown;
 }

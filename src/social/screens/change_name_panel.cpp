@@ -30,14 +30,14 @@ void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::functio
 }
 
 int32_t ChangeNamePanel::CardId() const {
-  return OfGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID;
+  return IsForGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID;
 }
 
 void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnClick); }
 
 void ChangeNamePanel::OnOpen() {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::Follow);
-  myInput->SetText(OfGuild() ? MeManager::MainGuild()->Name : MeManager::MainPlayer()->Name);
+  myInput->SetText(IsForGuild() ? MeManager::MainGuild()->Name : MeManager::MainPlayer()->Name);
   CollectionItemManager::Instance()->ShowIn(*myCardIconParent, CardId());
   Follow();
 }
@@ -56,19 +56,20 @@ void ChangeNamePanel::UpdateCount() {
 void ChangeNamePanel::OnClick() {
   if (!MeManager::MainPlayer()->ExistCollection(CardId(), CollectionType::ChangeNameCard))
     return OfferCard(CardId(), {this, [this](auto& buy) { myRequest.Run(buy, myBtn); }});
-  OfGuild() ? RenameGuild(myInput->GetText()) : RenamePlayer(myInput->GetText());
+  IsForGuild() ? RenameGuild(myInput->GetText()) : RenamePlayer(myInput->GetText());
 }
 
 void ChangeNamePanel::RenamePlayer(const Text& name) {
-  if (!OperPlayerChangeName::AcceptsLength(name)) return;
+  if (!OperPlayerChangeName::CheckLength(name)) return;
   if (name == MeManager::MainPlayer()->Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
-  Prompts::Ask([name, done = Prompts::Closing(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); },
-               "change_player_name", name);
+  Prompts::Ask(
+      [name, done = Prompts::WindowCloser(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); },
+      "change_player_name", name);
 }
 
 void ChangeNamePanel::RenameGuild(const Text& name) {
   if (int32_t errCode = name == MeManager::MainGuild()->Name ? ErrCode::GUILD_NAME_NOT_CHANGE : Guild::CheckName(name))
     return ShowError(errCode);
-  Prompts::Ask([name, done = Prompts::Closing(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); },
+  Prompts::Ask([name, done = Prompts::WindowCloser(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); },
                "GuildPanel.change_guild_name", name);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 struct CollectionInfo;
 
@@ -17,7 +17,7 @@ class ChangeNamePanel : public Component {
   COMPONENT(ChangeNamePanel, Component, myChangeNameType, myInput, myCardIconParent, myCardCount, myBtn)
 
  private:
-  bool OfGuild() const { return myChangeNameType == ChangeNameType::Guild; }
+  bool IsForGuild() const { return myChangeNameType == ChangeNameType::Guild; }
   int32_t CardId() const;
   void Follow();
   void UpdateCount();
@@ -30,5 +30,5 @@ class ChangeNamePanel : public Component {
   Weak<Node> myCardIconParent;
   Weak<Label> myCardCount;
   Weak<Button> myBtn;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };

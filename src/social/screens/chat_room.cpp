@@ -172,9 +172,9 @@ void PrivateChatContent::ShowAgain() {
 void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
   StopRoutines();
   myPlayerInfo = info;
-  myTitle->text = PlayerText::Name(info->Name);
+  myTitle->text = PlayerText::CleanName(info->Name);
   myList->Show(0, {});
-  ChatPrivateManager::Instance()->GetMesssageLog(info->Id, {myShown.Next(), [this] { ShowLog(); }});
+  ChatPrivateManager::Instance()->GetMesssageLog(info->Id, {myShown.NewOwner(), [this] { ShowLog(); }});
 }
 
 void PrivateChatContent::ShowLog() {
@@ -183,13 +183,13 @@ void PrivateChatContent::ShowLog() {
   myList->Show(chat.GetMessage(myPlayerInfo->Id).Count(),
                [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
                  auto& log = chat.GetMessage(partner->Id);
-                 if (!log.Has(index)) return nullptr;
+                 if (!log.HasIndex(index)) return nullptr;
                  auto& me = *MeManager::MainPlayer();
                  auto line = New<ChatMessageInfo>();
                  line->PlayerId = log[index]->From;
                  line->Content = log[index]->Content;
                  bool own = line->PlayerId == me.Id;
-                 line->Name = PlayerText::Name(own ? me.Name : partner->Name);
+                 line->Name = PlayerText::CleanName(own ? me.Name : partner->Name);
                  line->Icon = own ? me.Icon : partner->Icon;
                  line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
                  return line;
@@ -200,7 +200,7 @@ void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
   if (!IsActive() || !myPlayerInfo || (line->From != myPlayerInfo->Id && line->Sender != myPlayerInfo->Id)) return;
   auto& chat = *ChatPrivateManager::Instance();
   chat.ReadMsg(line->From);
-  myList->Grow(1, chat.GetMessage(myPlayerInfo->Id).Count());
+  myList->AddLines(1, chat.GetMessage(myPlayerInfo->Id).Count());
 }
 
 void PrivateChatContent::Send() {

@@ -54,5 +54,5 @@ class PrivateChatContent : public Component {
   Weak<Button> myDetailBtn, mySendBtn;
   Weak<InputField> myInputField;
   Weak<ChatList> myList;
-  Latest myShown;
+  CallbackOwner myShown;
 };

@@ -136,8 +136,8 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   if (params.empty()) return;
   if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get())) return Prompts::Toast("msg_team_limit");
   if (auto teamId = ToNumber<int32_t>(params[0]))
-    OperPlayerTeamJoin::DoOperation(*teamId, params.Has(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1, nullptr,
-                                    [] { ShowJoinedTeam(); });
+    OperPlayerTeamJoin::DoOperation(*teamId, params.HasIndex(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1,
+                                    nullptr, [] { ShowJoinedTeam(); });
 }
 
 void ChatUnitLink::ChatMessageClickHandler() {
@@ -145,7 +145,7 @@ void ChatUnitLink::ChatMessageClickHandler() {
 }
 
 Text ChatUnitShare::Content() const {
-  bool invites = DeviceManager::Instance().WXAppInstalled() && myCommand.myParams.Has(1);
+  bool invites = DeviceManager::Instance().WXAppInstalled() && myCommand.myParams.HasIndex(1);
   return myCommand.myContent + (invites ? myCommand.myParams[1] : "");
 }
 
@@ -155,7 +155,7 @@ void ChatUnitShare::ChatMessageClickHandler() {
 
 // ---- lists
 
-bool Staleness::IsDue() {
+bool RefreshLimiter::TakeIfDue() {
   if ((myRest -= FrameTime::delta) > 0 || !myIsStale) return false;
   myIsStale = false;
   myRest = 0.1f;
@@ -163,10 +163,10 @@ bool Staleness::IsDue() {
 }
 
 void ChatList::Show(int count, Source source) {
-  myChannel.Drop();
+  myChannel.DropCallbacks();
   mySource = std::move(source);
   myCount = count;
-  myStale.SetAtOnce();
+  myRefresh.RequestAtOnce();
   myScrollRect->Clear();
   myScrollRect->OnFillData = [this](Node& row, int index) {
     auto line = mySource(index);
@@ -183,31 +183,32 @@ void ChatList::ShowChannel(uint32_t channel, const ChatLines& heading) {
   auto count = [&chat, channel, more = heading.Count()] { return more + chat.GetMessages(channel).Count(); };
   Show(count(), [&chat, channel, heading](int index) -> Ref<ChatMessageInfo> {
     auto& lines = chat.GetMessages(channel);
-    if (heading.Has(index)) return heading[index];
-    return lines.Has(index - heading.Count()) ? lines[index - heading.Count()] : nullptr;
+    if (heading.HasIndex(index)) return heading[index];
+    return lines.HasIndex(index - heading.Count()) ? lines[index - heading.Count()] : nullptr;
   });
-  chat.OnMessageUpdate.Add(myChannel.Next(), [=, this](uint32_t changed, const ChatLines& added) {
-    if (changed == channel) Grow(added.Count(), count());
+  chat.OnMessageUpdate.Add(myChannel.NewOwner(), [=, this](uint32_t changed, const ChatLines& added) {
+    if (changed == channel) AddLines(added.Count(), count());
   });
-  chat.OnMessageClear.Add(myChannel.Present(), [=, this](uint32_t cleared) {
+  chat.OnMessageClear.Add(myChannel.CurrentOwner(), [=, this](uint32_t cleared) {
     if (cleared == channel) {
       myCount = count();
-      myStale.SetAtOnce();
+      myRefresh.RequestAtOnce();
     }
   });
 }
 
-void ChatList::Grow(int added, int count) {
+void ChatList::AddLines(int added, int count) {
   auto& list = *myScrollRect;
   int kept = std::clamp(count - added, 0, myCount);
   int gone = std::exchange(myCount, count) - kept;
-  if (myStale.IsSet() || !IsActive() || kept == 0 || (list.IsLastVisible() && !list.IsDragging())) return myStale.Set();
+  if (myRefresh.IsRequested() || !IsActive() || kept == 0 || (list.IsLastVisible() && !list.IsDragging()))
+    return myRefresh.Request();
   list.RemoveContentBegin(gone);
   list.AddContentEnd(count - kept);
 }
 
 void ChatList::LateFrame() {
-  if (!myStale.IsDue()) return;
+  if (!myRefresh.TakeIfDue()) return;
   myScrollRect->Init(myCount);
   Parts::Show(myEmptyObj, myCount == 0);
 }
@@ -259,14 +260,14 @@ class ChatMonitorLobby : public Component {
 
  private:
   Weak<LobbyChatMessageUnit> myUnit;
-  Staleness myStale;
+  RefreshLimiter myRefresh;
 };
 
 void ChatMonitorLobby::Enabled() {
-  myStale.SetAtOnce();
+  myRefresh.RequestAtOnce();
   auto chat = ChatManager::Instance();
   if (!chat) return;
-  auto changed = [this](auto&&...) { myStale.Set(); };
+  auto changed = [this](auto&&...) { myRefresh.Request(); };
   chat->OnMessageUpdate.Add(this, changed);
   chat->OnMessageClear.Add(this, changed);
   chat->OnWorldChannelUpdate.Add(this, changed);
@@ -275,7 +276,7 @@ void ChatMonitorLobby::Enabled() {
 void ChatMonitorLobby::LateFrame() {
   static constexpr int kShown = 3;
   auto chat = ChatManager::Instance();
-  if (!myStale.IsDue() || !chat || !MeManager::MainPlayer()) return;
+  if (!myRefresh.TakeIfDue() || !chat || !MeManager::MainPlayer()) return;
   auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
   ChatLines shown;
   for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(MeManager::MainPlayer()->GuildId)})

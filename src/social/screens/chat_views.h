@@ -8,15 +8,15 @@ class Animator;
 class FreeSizeScrollRect;
 
 // Tells when a view is to be filled anew: at once after a change, but in a flood of them only ten times a second.
-class Staleness {
+class RefreshLimiter {
  public:
-  void Set() { myIsStale = true; }
-  void SetAtOnce() {
+  void Request() { myIsStale = true; }
+  void RequestAtOnce() {
     myIsStale = true;
     myRest = 0;
   }
-  bool IsSet() const { return myIsStale; }
-  bool IsDue();  // once a frame
+  bool IsRequested() const { return myIsStale; }
+  bool TakeIfDue();  // once a frame
 
  private:
   bool myIsStale = false;
@@ -30,7 +30,7 @@ class ChatList : public Component {
 
   void ShowChannel(uint32_t channel, const ChatLines& heading = {});  // and keeps up with it
   void Show(int count, Source source);
-  void Grow(int added, int count);  // the oldest may have gone
+  void AddLines(int added, int count);  // the oldest may have gone
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
@@ -41,8 +41,8 @@ class ChatList : public Component {
   Weak<Node> myEmptyObj;
   Source mySource;
   int myCount = 0;
-  Staleness myStale;
-  Latest myChannel;
+  RefreshLimiter myRefresh;
+  CallbackOwner myChannel;
 };
 
 class ChatSenderUI : public Component {

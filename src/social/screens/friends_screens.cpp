@@ -40,7 +40,7 @@ void UnreadRedpoint::Enabled() {
 
 void UnreadRedpoint::Refresh() {
   int32_t count = Count(*ChatPrivateManager::Instance());
-  Parts::Write(myCount, ToText(count));
+  Parts::SetText(myCount, ToText(count));
   Show(count > 0);
 }
 
@@ -86,7 +86,7 @@ void FriendsUnit::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
   Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
   Parts::Bind(myFollowBtn, this, [this] {
-    Follow({myShown.Present(), [this] {
+    Follow({myShown.CurrentOwner(), [this] {
               Parts::Show(myFollowBtn, false);
               Parts::Show(myRelationObj, true);
             }});
@@ -165,7 +165,7 @@ void FriendsPageControl::ShowFriends(FriendState state) {
     SetSelectedPlayer(std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
   };
   page.mySortType = mySortType;
-  page.GetCurrentPage({myShown.Next(), show});
+  page.GetCurrentPage({myShown.NewOwner(), show});
   myFriendsList->RefreshText(page.CurrentPage(), page.TotalPage());
 }
 
@@ -180,7 +180,7 @@ void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
     FriendsManager::Instance()->StrangerList = rep.BriefInfos;
     ShowFriends(Stranger);
   };
-  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.Next(), show});
+  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.NewOwner(), show});
 }
 
 // ---- the windows
@@ -243,7 +243,7 @@ void FriendsPanel::Give() {
   auto answered = [this](int32_t errCode) {
     myGiveBtn->interactable = true;
     if (errCode != 0) return ShowError(errCode);
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
     Prompts::Tell("SendGiftPanel.gift_send_success");
     OnGiveSuccess();
   };

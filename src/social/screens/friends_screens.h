@@ -54,7 +54,7 @@ class FriendsPageControl : public Component {
   FriendState myState = FriendState::Follower;
   bool myWasShown = false;
   Ref<PlayerBriefInfo> mySelectPlayer;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 // The lists behind tabs: to talk to somebody, to invite him into the team, or to give him something.

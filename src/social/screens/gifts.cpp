@@ -56,7 +56,7 @@ void SendGiftPanel::Created() {
 
 void SendGiftPanel::Init(int32_t playerId, const Text& playerName) {
   myPlayerId = playerId;
-  myReceiver->text = LanguageManager::GetText("gift_receiver", PlayerText::Name(playerName));
+  myReceiver->text = LanguageManager::GetText("gift_receiver", PlayerText::CleanName(playerName));
 }
 
 void SendGiftPanel::OnOpen() {
@@ -83,7 +83,7 @@ void SendGiftPanel::OnSendBtnClick() {
   Map<int32_t, int32_t> counts;
   for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
   auto answered = [this](int32_t errCode) {
-    Prompts::Close(*this);
+    Prompts::CloseWindowOf(*this);
     errCode != 0 ? ShowError(errCode) : Prompts::Tell("SendGiftPanel.gift_send_success");
   };
   mySendBtn->interactable = false;  // a second tap would give it all again
@@ -106,7 +106,7 @@ void SelectGiveCount::Init(int32_t colIndex) {
   UpdateContent();
 }
 
-int32_t SelectGiveCount::SelectedCount() const { return Truncate<int32_t>(std::llround(mySlider->Value())); }
+int32_t SelectGiveCount::SelectedCount() const { return ClampTo<int32_t>(std::llround(mySlider->Value())); }
 void SelectGiveCount::UpdateContent() {
   myCountText->text = LanguageManager::GetText("select_give_count_count", SelectedCount());
 }

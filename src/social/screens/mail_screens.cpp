@@ -5,20 +5,20 @@
 #include "social/mail.h"
 #include "social/player_text.h"
 #include "social/screens/player_row.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/texts/link_image_text.h"
 
 static void Operate(const Mail& mail, MailState state) {
-  OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::Book, ShowError);
+  OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::GiveRewards, ShowError);
 }
 
 class ItemUnit : public Component {
  public:
   void Fill(const CollectionInfo& info, int32_t count);
-  void FillCopies(const Mail& mail, int most);  // beside this one, of the first items that are known
+  void FillList(const Mail& mail, int most);  // beside this one, of the first items that are known
   COMPONENT(ItemUnit, Component, myIcon, myCount)
 
  private:
@@ -31,7 +31,7 @@ void ItemUnit::Fill(const CollectionInfo& info, int32_t count) {
   myCount->text = ToText(count);
 }
 
-void ItemUnit::FillCopies(const Mail& mail, int most) {
+void ItemUnit::FillList(const Mail& mail, int most) {
   Map<int32_t, int32_t> shown;
   for (auto [id, count] : mail.ItemDict)
     if (most-- > 0 && CollectionManager::GetCollectionInfo(id)) shown[id] = count;
@@ -56,13 +56,13 @@ class MailDetailPanel : public Component {
   Weak<ItemUnit> myItemPrefab;
   Weak<Button> myGetBtn, myDeleteBtn;
   Ref<Mail> myMail;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 void MailDetailPanel::Created() {
   Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   Parts::Bind(myDeleteBtn, this, [this] {
-    Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::Close(*this); }};
+    Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::CloseWindowOf(*this); }};
     myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
@@ -73,13 +73,13 @@ void MailDetailPanel::Created() {
 void MailDetailPanel::Init(const Ref<Mail>& mail) {
   constexpr int kMostItems = 64;
   myMail = mail;
-  myTitle->text = PlayerText::Tame(LanguageManager::TextOrItself(mail->Title), PlayerText::kTitle);
+  myTitle->text = PlayerText::CleanUp(LanguageManager::TextOrItself(mail->Title), PlayerText::kMaxTitleLength);
   Text content = Empty;
   ForEachLine(mail->Content, [&](std::string_view line) { content += LanguageManager::TextOrItself(line) + '\n'; });
-  content = PlayerText::Tame(PlayerText::Trim(content), PlayerText::kLetter);
+  content = PlayerText::CleanUp(PlayerText::Trim(content), PlayerText::kMaxLetterLength);
   myContent->text =
       mail->Sender == MailSender::System || mail->Sender == MailSender::GM ? content : PlayerText::Escape(content);
-  myItemPrefab->FillCopies(*mail, kMostItems);
+  myItemPrefab->FillList(*mail, kMostItems);
   Refresh();
 }
 
@@ -105,7 +105,7 @@ class MailUnit : public Component {
   Weak<Node> myEllipsis, myReadTip, myRedPoint, myReward, myGotLabel;
   Weak<Button> myGetBtn, myReadBtn;
   Ref<Mail> myMail;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 void MailUnit::Created() {
@@ -120,8 +120,8 @@ void MailUnit::Created() {
 void MailUnit::Fill(const Ref<Mail>& mail) {
   constexpr int kShown = 4;
   myMail = mail;
-  myTitle->text = PlayerText::Tame(LanguageManager::TextOrItself(mail->Title), PlayerText::kTitle);
-  if (myItemTemplate) myItemTemplate->FillCopies(*mail, kShown);
+  myTitle->text = PlayerText::CleanUp(LanguageManager::TextOrItself(mail->Title), PlayerText::kMaxTitleLength);
+  if (myItemTemplate) myItemTemplate->FillList(*mail, kShown);
   Parts::Show(myEllipsis, mail->ItemDict.Count() > kShown);
   Refresh();
 }
@@ -173,7 +173,7 @@ class MailListPanel : public Component {
   Weak<Button> myReadBtn, myGetBtn, myDeleteBtn;
   Weak<Node> myEmptyObj;
   List<Ref<Mail>> mailList;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 void MailListPanel::Created() {
@@ -193,7 +193,7 @@ void MailListPanel::Enabled() {
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;
   myScrollRect->Clear();
-  mailList = MailUtils::Sorted(*MeManager::MainPlayer());
+  mailList = MailUtils::GetMails(*MeManager::MainPlayer());
   myEmptyObj->SetActive(mailList.empty());
   myScrollRect->Init(mailList.Count());
 }
@@ -205,7 +205,7 @@ void MailListPanel::OperateAll(MailState state) {
     else if (rep.RewardList.empty())
       Prompts::Tell("MailListPanel.NoReward");
     for (auto [mailId, now] : rep.MailStateDict) MeManager::MainPlayer()->ChangeMailState(mailId, now);
-    MailUtils::Book(rep);
+    MailUtils::GiveRewards(rep);
     MyEventManager::OnMailUpdate();
   };
   myRequest.Run([&] { OperPlayerOperateMailList::DoOperation(state, apply, ShowError); });

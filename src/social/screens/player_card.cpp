@@ -35,7 +35,7 @@ REGISTER_COMPONENT(StrangerDetailPanel)
 REGISTER_COMPONENT(PlayerInfoPanel)
 
 void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDetailInfo& detailInfo) {
-  myName->text = PlayerText::Name(briefInfo.Name);
+  myName->text = PlayerText::CleanName(briefInfo.Name);
   myRecordPanel->Init(detailInfo.GameDatas);
   myCreditScorePanel->Init(briefInfo.CreditScore);
   myTitlePanel->Init(detailInfo.Title, detailInfo.Titles);
@@ -43,13 +43,13 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
   myGuildInfo->Show(detailInfo.Guild);
 }
 
-void PlayerInfoPanel::Open(int32_t playerId, Opened then) {
+void PlayerInfoPanel::Open(int32_t playerId, PanelCallback then) {
   OperPlayerGetInfo::DoOperation(playerId, [then](const Ref<PlayerBriefInfo>& info) {
     if (info) Open(info, then);
   });
 }
 
-void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, Opened then) {
+void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, PanelCallback then) {
   auto show = [info, then](const PlayerGetRelationResponse& relation) {
     auto& card = *WindowManager::Open<PlayerInfoPanel>();
     card.Fill(info, relation);
@@ -92,7 +92,7 @@ void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerG
 }
 
 void PlayerInfoPanel::OverrideName(const Text& name) {
-  if (!name.empty()) myName->text = PlayerText::Name(name);
+  if (!name.empty()) myName->text = PlayerText::CleanName(name);
 }
 
 void PlayerInfoPanel::OverrideIcon(const Text& icon) {
@@ -115,8 +115,8 @@ void PlayerInfoPanel::RefreshBtns() {
   Parts::Show(myGuildInviteBtn, guild && myPlayerInfo->GuildId < 1 && guild->CanInvite(MeManager::MainPlayer()->Id));
 
   Parts::Show(myCounts, other);
-  Parts::Write(myFansCount, ToText(myPlayerInfo->FansCount));
-  Parts::Write(myLikedCount, ToText(myPlayerInfo->LikedCount));
+  Parts::SetText(myFansCount, ToText(myPlayerInfo->FansCount));
+  Parts::SetText(myLikedCount, ToText(myPlayerInfo->LikedCount));
   Parts::Show(myGuildMark, guild && guild->IsMember(myPlayerInfo->Id));
   Parts::Show(myFollowMark, isFollow);
   Parts::Show(myFansMark, isFans);
@@ -137,33 +137,34 @@ void PlayerInfoPanel::SetLiked(bool liked) {
 void PlayerInfoPanel::FollowBtnClickHandler() {
   if (isShield && MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
     return Prompts::Tell("取消拉黑后才能操作");
-  Follow({myShown.Present(), [this] { SetFollowed(true); }});
+  Follow({myShown.CurrentOwner(), [this] { SetFollowed(true); }});
 }
 
 void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
-  Callback<void()> done{myShown.Present(), [this] { SetFollowed(false); }};
+  Callback<void()> done{myShown.CurrentOwner(), [this] { SetFollowed(false); }};
   Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerFollowRemove::DoOperation(id, done); }, "确定取消关注？");
 }
 
 void PlayerInfoPanel::OnLikeBtnClick() {
   if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id))
-    return (void)Prompts::Refused(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
-  Callback<void()> done{myShown.Present(), [this] { SetLiked(true); }};
+    return (void)Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  Callback<void()> done{myShown.CurrentOwner(), [this] { SetLiked(true); }};
   myRequest.Run([&] { OperPlayerLike::DoOperation(myPlayerInfo->Id, done); });
 }
 
 void PlayerInfoPanel::OnUnLikeBtnClick() {
-  Callback<void()> done{myShown.Present(), [this] { SetLiked(false); }};
+  Callback<void()> done{myShown.CurrentOwner(), [this] { SetLiked(false); }};
   Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerUnLike::DoOperation(id, done); }, "确定取消点赞？");
 }
 
 void PlayerInfoPanel::OnShieldeBtnClick() {
-  Prompts::Ask([id = myPlayerInfo->Id, done = Prompts::Closing(*this)] { OperPlayerShield::DoOperation(id, done); },
-               "确定拉黑？");
+  Prompts::Ask(
+      [id = myPlayerInfo->Id, done = Prompts::WindowCloser(*this)] { OperPlayerShield::DoOperation(id, done); },
+      "确定拉黑？");
 }
 
 void PlayerInfoPanel::OnUnShieldBtnClick() {
-  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] {
+  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), [this] {
                                                        isShield = false;
                                                        RefreshBtns();
                                                      }});
@@ -177,19 +178,19 @@ void PlayerInfoPanel::OnChallengeClick() {
     if (status->InGame()) return ShowError(ErrCode::PLAYER_SOLO_CHALLENGE_IN_GAME);
     WindowManager::Open<SoloChallengePanel>()->SetTargetPlayer(*myPlayerInfo);
   };
-  OperPlayerGetStatus::DoOperation({myPlayerInfo->Id}, {myShown.Present(), known});
+  OperPlayerGetStatus::DoOperation({myPlayerInfo->Id}, {myShown.CurrentOwner(), known});
 }
 
 void PlayerInfoPanel::OnGuildInviteClick() {
   auto invite = [id = myPlayerInfo->Id] {
     OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Tell("guild_invite_sended"); });
   };
-  Prompts::Ask(invite, "guild_invite_msg", PlayerText::Name(myPlayerInfo->Name));
+  Prompts::Ask(invite, "guild_invite_msg", PlayerText::CleanName(myPlayerInfo->Name));
 }
 
 void PlayerInfoPanel::GetDetailBtnClickHandler() {
   auto show = [this](const PlayerDetailGetResponse& rep) {
     WindowManager::Open<StrangerDetailPanel>()->Init(*myPlayerInfo, *rep.Info);
   };
-  OperPlayerGetStangerDetail::DoOperation(myPlayerInfo->Id, {myShown.Present(), show});
+  OperPlayerGetStangerDetail::DoOperation(myPlayerInfo->Id, {myShown.CurrentOwner(), show});
 }

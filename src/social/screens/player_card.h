@@ -8,12 +8,12 @@ struct PlayerGetRelationResponse;
 // A player's card, with all that can be done about him.
 class PlayerInfoPanel : public PlayerRow {
  public:
-  using Opened = Callback<void(PlayerInfoPanel&)>;
+  using PanelCallback = Callback<void(PlayerInfoPanel&)>;
   MulAction<int32_t, bool> OnFollowStatusChanged;  // for one showing
 
   // Once the server has told what he is to the player.
-  static void Open(int32_t playerId, Opened then = {});
-  static void Open(const Ref<PlayerBriefInfo>& info, Opened then = {});
+  static void Open(int32_t playerId, PanelCallback then = {});
+  static void Open(const Ref<PlayerBriefInfo>& info, PanelCallback then = {});
 
   void Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerGetRelationResponse& relation);
   void OverrideName(const Text& name);  // as he was in a match

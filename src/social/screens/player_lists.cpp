@@ -29,7 +29,7 @@ class PlayerLocationNearItem : public PlayerRow {
 };
 
 void PlayerLocationNearItem::Created() {
-  myFollowBtn->OnClick.Add(this, [this] { Follow({myShown.Present(), [this] { Refresh(true); }}); });
+  myFollowBtn->OnClick.Add(this, [this] { Follow({myShown.CurrentOwner(), [this] { Refresh(true); }}); });
   node->Get<Button>()->OnClick.Add(this, &PlayerLocationNearItem::HandleOnClick);
 }
 
@@ -44,11 +44,12 @@ void PlayerLocationNearItem::Fill(const Ref<PlayerBriefInfo>& info, const Player
 void PlayerLocationNearItem::HandleOnClick() {
   if (IsMe()) return;
   auto listen = [this](PlayerInfoPanel& card) {
-    card.OnFollowStatusChanged.Add(myShown.Present(), [this, id = myPlayerInfo->Id](int32_t playerId, bool followed) {
-      if (playerId == id) Refresh(followed);
-    });
+    card.OnFollowStatusChanged.Add(myShown.CurrentOwner(),
+                                   [this, id = myPlayerInfo->Id](int32_t playerId, bool followed) {
+                                     if (playerId == id) Refresh(followed);
+                                   });
   };
-  PlayerInfoPanel::Open(myPlayerInfo, {myShown.Present(), listen});
+  PlayerInfoPanel::Open(myPlayerInfo, {myShown.CurrentOwner(), listen});
 }
 
 class NearListPanel : public Component {
@@ -68,7 +69,7 @@ class NearListPanel : public Component {
   Weak<Node> myItemPrefab, myEmptyObj;
   Rows myShowList;
   List<int32_t> myFollowList;
-  Latest myLoad;
+  CallbackOwner myLoad;
 };
 
 void NearListPanel::Created() {
@@ -90,13 +91,14 @@ void NearListPanel::Enabled() {
 
 void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
   if (allow) return Run(Fetch());
-  ExplainRefusal("location", shouldShowReason);
+  ExplainMissingPermission("location", shouldShowReason);
 }
 
 Routine NearListPanel::Fetch() {
   for (int tries = 20; tries > 0; --tries) {
     if (auto location = LocationManager::Instance()->GetLocation())
-      co_return OperPlayerGetLocationNear::DoOperation(location, {myLoad.Next(), [this](auto& rep) { Found(rep); }});
+      co_return OperPlayerGetLocationNear::DoOperation(location,
+                                                       {myLoad.NewOwner(), [this](auto& rep) { Found(rep); }});
     co_await Seconds(1);
   }
 }
@@ -113,10 +115,10 @@ void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
   auto known = [=, this](const PlayerInfos& infos) {
     Rows rows;
     for (auto& info : infos) rows.emplace_back(info, byId.at(info->Id));
-    OperPlayerGetMultiRelation::DoOperation(ids,
-                                            {myLoad.Present(), [=, this](auto& followed) { Show(rows, followed); }});
+    OperPlayerGetMultiRelation::DoOperation(
+        ids, {myLoad.CurrentOwner(), [=, this](auto& followed) { Show(rows, followed); }});
   };
-  OperPlayerGetInfo::DoOperation(ids, {myLoad.Present(), known});
+  OperPlayerGetInfo::DoOperation(ids, {myLoad.CurrentOwner(), known});
 }
 
 void NearListPanel::Show(const Rows& rows, const List<int32_t>& followed) {
@@ -154,7 +156,7 @@ class PlayerBlockListPanel : public Component {
   Weak<ScrollGrid> myScrollGrid;
   int32_t myCountPerPage = 100;
   PlayerInfos blockInfoList;
-  Latest myLoad;
+  CallbackOwner myLoad;
 };
 
 void PlayerBlockListPanel::OnOpen() {
@@ -164,7 +166,7 @@ void PlayerBlockListPanel::OnOpen() {
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
     row.Get<PlayerBlockItem>()->Fill(blockInfoList[index], {this, &PlayerBlockListPanel::OnOpen});
   });
-  OperPlayerGetBlockList::DoOperation({myLoad.Next(), [this](const List<int32_t>& ids) { Load(ids, 0); }});
+  OperPlayerGetBlockList::DoOperation({myLoad.NewOwner(), [this](const List<int32_t>& ids) { Load(ids, 0); }});
 }
 
 // Batch after batch; one that fails is left out.
@@ -182,7 +184,7 @@ void PlayerBlockListPanel::Load(const List<int32_t>& blockIdList, int32_t from) 
     Load(blockIdList, to);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request,
-                          Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.Present(), ended));
+                          Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.CurrentOwner(), ended));
 }
 
 REGISTER_COMPONENT(PlayerLocationNearItem)

@@ -58,16 +58,16 @@ bool PlayerRow::IsMe() const { return myPlayerInfo->Id == MeManager::MainPlayer(
 
 void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
   myPlayerInfo = info;
-  myShown.Next();
+  myShown.NewOwner();
   if (myIcon) myIcon->Fill(info->Id, info->Icon);
   if (myName) {
-    myName->text = PlayerText::Name(info->Name);
+    myName->text = PlayerText::CleanName(info->Name);
     myName->color = IsMe() ? mySelfNameColor : myOtherNameColor;
   }
   if (myGender) myGender->sprite = GenderSprite(info->Male);
-  Parts::Write(myLevel, LanguageManager::GetText("Location.level", info->Level));
-  Parts::Write(myFansCount, ToText(info->FansCount));
-  Parts::Write(myFollowersCount, ToText(info->FollowersCount));
+  Parts::SetText(myLevel, LanguageManager::GetText("Location.level", info->Level));
+  Parts::SetText(myFansCount, ToText(info->FansCount));
+  Parts::SetText(myFollowersCount, ToText(info->FollowersCount));
   ShowRank(info->Rank, info->Score, info->Season);
   if (myStatusText) myStatusText->Init(info, isFans);
   auto& status = *info->Status;
@@ -100,7 +100,7 @@ void PlayerRows::Show(const List<int32_t>& playerIds, Callback<void(const List<R
     UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) { row.Show(info, info == infos[0], myExtend); });
   };
   fill(PlayerInfoManager::GetInfos(playerIds));
-  PlayerInfoManager::GetInfos(playerIds, {myShown.Next(), [fill, then](auto& infos) {
+  PlayerInfoManager::GetInfos(playerIds, {myShown.NewOwner(), [fill, then](auto& infos) {
                                             fill(infos);
                                             then(infos);
                                           }});

@@ -3,7 +3,7 @@
 #include "account/records.h"
 #include "core/callback.h"
 #include "engine/node.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class InviteBtn;
 class Picture;
@@ -49,8 +49,8 @@ class PlayerRow : public Component {
 
   Weak<PlayerIcon> myIcon;
   Weak<Label> myName, myLevel, myFansCount, myFollowersCount;
-  Latest myShown;
-  OneAtATime myRequest;
+  CallbackOwner myShown;
+  SingleRequest myRequest;
 
  private:
   Weak<Picture> myGender;
@@ -71,5 +71,5 @@ class PlayerRows : public Component {
  private:
   Weak<PlayerRow> myRow;
   bool myExtend = true;
-  Latest myShown;
+  CallbackOwner myShown;
 };

@@ -14,7 +14,7 @@ void AccusationReasonItem::Created() { node->Get<Label>()->text = LanguageManage
 
 class AccusationResultPanel : public Component {
  public:
-  void Init(const Text& name) { myText->text = LanguageManager::GetText(myContent, PlayerText::Name(name)); }
+  void Init(const Text& name) { myText->text = LanguageManager::GetText(myContent, PlayerText::CleanName(name)); }
   COMPONENT(AccusationResultPanel, Component, myText, myContent)
 
  private:
@@ -63,13 +63,13 @@ void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
 }
 
 void AccusationPanel::Begin(Callback<void()> callback) {
-  myHeader->text = LanguageManager::GetText("social_report_player", PlayerText::Name(myPlayerName));
+  myHeader->text = LanguageManager::GetText("social_report_player", PlayerText::CleanName(myPlayerName));
   myCallback = std::move(callback);
   mySubmitBtn->interactable = true;
 }
 
 void AccusationPanel::HandleOnClick() {
-  auto* chosen = myToggleGroup->Active();
+  auto* chosen = myToggleGroup->ChosenToggle();
   if (!chosen) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
   OperPlayerSubmitAccusation::DoOperation(myPlayerId, myIsRobot, myGameId, myGameClassId,
@@ -79,7 +79,7 @@ void AccusationPanel::HandleOnClick() {
 
 void AccusationPanel::Submitted(int32_t errCode) {
   if (myGameId > 0) OperGaMaSaveGameRecord::DoOperation(myGameId);
-  Prompts::Close(*this);
+  Prompts::CloseWindowOf(*this);
   if (errCode != 0) return ShowError(errCode);
   WindowManager::Open<AccusationResultPanel>()->Init(myPlayerName);
   myCallback();

@@ -19,8 +19,8 @@
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
-#include "spectating/screens/bullets.h"
 #include "spectating/screens/select_voucher_panel.h"
+#include "spectating/screens/spectator_messages.h"
 #include "startup/my_scene_manager.h"
 #include "ui/dialogs/observe_award_confirm_dialog.h"
 #include "ui/dialogs/prompts.h"
@@ -34,8 +34,8 @@ REGISTER_COMPONENT(GameObserveUI_Video)
 REGISTER_COMPONENT(MessageDialogObserve)
 
 static MeManager& Session() { return *MeManager::Instance(); }
-static int32_t Watched() { return Session().ObservePlayerId; }
-static int32_t Owned(int32_t id) { return MeManager::MainPlayer()->GetCollectionAmount(id); }
+static int32_t WatchedPlayerId() { return Session().ObservePlayerId; }
+static int32_t OwnedAmount(int32_t id) { return MeManager::MainPlayer()->GetCollectionAmount(id); }
 // Staff who come straight into a match can leave nothing there.
 static bool IsAudience() { return Session().IsWatchingLive || Session().IsWatchingVideo; }
 static Text BulletKey() { return Format("bulletenable_{0}", MeManager::MainPlayer()->Id); }
@@ -66,9 +66,9 @@ void GameObserveUI::Created() {
 void GameObserveUI::Init() {
   auto& me = Session();
   InitShowCharacters();
-  BindCamera();
+  FindWatchedCharacter();
   auto& vouchers = ChestManager::myVouchers;
-  auto owned = std::ranges::find_if(vouchers, [](auto& voucher) { return Owned(voucher->Id) > 0; });
+  auto owned = std::ranges::find_if(vouchers, [](auto& voucher) { return OwnedAmount(voucher->Id) > 0; });
   if (!vouchers.empty()) myVoucherId = (owned == vouchers.end() ? vouchers[0] : *owned)->Id;
   RefreshRewardBtn();
   RefreshFollowBtn();
@@ -86,29 +86,29 @@ void GameObserveUI::Init() {
 void GameObserveUI::EachFrame() {
   constexpr double kGroupTime = 1;
   size_t place = 0;
-  while (auto* sender = awardDict.KeyAt(place))
+  while (auto* sender = awardDict.NextKey(place))
     if (FrameTime::realNow >= awardDict.at(*sender).Time + kGroupTime) Show1AwardMsg(*sender);
   if (IsSendMsgInCD()) {
     mySendMsgCDSeconds = std::max(0.f, mySendMsgCDSeconds - FrameTime::delta);
     RefreshBulletRel();
   }
-  if (Watched() != 0 && !Session().MyObCharacter()) BindCamera();
+  if (WatchedPlayerId() != 0 && !Session().MyObCharacter()) FindWatchedCharacter();
 }
 
 void GameObserveUI::OnExitClick() { OnExitClickImpl(); }
 
 // ---- the watched player
 
-void GameObserveUI::BindCamera() {
-  auto player = Session().FindGamePlayer(Watched());
+void GameObserveUI::FindWatchedCharacter() {
+  auto player = Session().FindGamePlayer(WatchedPlayerId());
   if (auto object = player ? GameObjectManager::Find<MyCharacter>(player->CharacterId) : nullptr)
     Session().SetMyObCharacter(object);
 }
 
 void GameObserveUI::RefreshCurrentPlayer() {
-  auto player = Session().lvGameInfo->GetPlayerById(Watched());
+  auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
   if (!player) return;
-  myName->text = PlayerText::Name(player->PlayerName);
+  myName->text = PlayerText::CleanName(player->PlayerName);
   myMale->SetActive(player->Gender == GenderType::Male);
   myFemale->SetActive(player->Gender == GenderType::Female);
   myIcon->Init(player->Icon);
@@ -116,12 +116,14 @@ void GameObserveUI::RefreshCurrentPlayer() {
 }
 
 void GameObserveUI::RefreshLikeBtn() {
-  bool liked = Session().ObserveLikes.contains(Watched());
+  bool liked = Session().ObserveLikes.contains(WatchedPlayerId());
   Parts::Show(myLikeBtn, IsAudience() && !liked);
   Parts::Show(myUnLikeBtn, IsAudience() && liked);
 }
 
-void GameObserveUI::RefreshLikeCount() { myLikeCount->text = ToText(Session().PlayerLikedCount.Get(Watched())); }
+void GameObserveUI::RefreshLikeCount() {
+  myLikeCount->text = ToText(Session().PlayerLikedCount.Get(WatchedPlayerId()));
+}
 void GameObserveUI::RefreshLikeBtnAndCount() {
   RefreshLikeBtn();
   RefreshLikeCount();
@@ -133,19 +135,19 @@ void GameObserveUI::OnUnLikeClick() {
 }
 
 void GameObserveUI::RefreshFollowBtn() {
-  int32_t id = Watched();
+  int32_t id = WatchedPlayerId();
   auto relation = myRelations.Get(id);
   Parts::Show(myFollowBtn, relation && !relation->IsFollow);
   Parts::Show(myUnFollowBtn, relation && relation->IsFollow);
   if (relation || id == MeManager::MainPlayer()->Id) return;
   OperPlayerGetRelation::DoOperation(id, {this, [this, id](const PlayerGetRelationResponse& rep) {
                                             myRelations[id] = New<PlayerGetRelationResponse>(rep);
-                                            if (id == Watched()) RefreshFollowBtn();
+                                            if (id == WatchedPlayerId()) RefreshFollowBtn();
                                           }});
 }
 
 void GameObserveUI::OnFollowClick() {
-  int32_t id = Watched();
+  int32_t id = WatchedPlayerId();
   if (MeManager::MainPlayer()->FollowersCount >= Const::MAX_FOLLOWER)
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
@@ -157,7 +159,7 @@ void GameObserveUI::OnFollowClick() {
 }
 
 void GameObserveUI::OnUnFollowClick() {
-  int32_t id = Watched();
+  int32_t id = WatchedPlayerId();
   Callback<void()> removed{this, [this, id] {
                              myRelations.at(id)->IsFollow = false;
                              RefreshFollowBtn();
@@ -169,21 +171,22 @@ void GameObserveUI::OnUnFollowClick() {
 
 void GameObserveUI::RefreshRewardBtn() {
   auto voucher = CollectionManager::GetCollectionInfo(myVoucherId);
-  bool owned = voucher && Owned(myVoucherId) > 0;
+  bool owned = voucher && OwnedAmount(myVoucherId) > 0;
   myRewardImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
   myRewardImage->color = owned ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
   if (auto plate = myRewardBtn->node->Get<Picture>()) plate->color = owned ? Color() : Color{0.8f, 0.8f, 0.8f, 1};
 }
 
 void GameObserveUI::OnAwardClick() {
-  if (myVoucherId == 0 || Owned(myVoucherId) < 1) return Prompts::Tell("observe_award_no_voucher");
+  if (myVoucherId == 0 || OwnedAmount(myVoucherId) < 1) return Prompts::Tell("observe_award_no_voucher");
   // For whom the question names, also when the camera has moved on meanwhile.
-  Callback<void()> award{this, [this, voucher = myVoucherId, target = Watched()] { DoAwardImpl(voucher, 1, target); }};
+  Callback<void()> award{
+      this, [this, voucher = myVoucherId, target = WatchedPlayerId()] { DoAwardImpl(voucher, 1, target); }};
   if (MeManager::MainPlayer()->ObserveAwardQuiet) return award();
-  auto player = Session().lvGameInfo->GetPlayerById(Watched());
+  auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
   Text voucher = ItemParts::Name(myVoucherId);
   ObserveAwardConfirmDialog::Popup2(
-      LanguageManager::GetText("observe_award_confirm", player ? PlayerText::Name(player->PlayerName) : Text(),
+      LanguageManager::GetText("observe_award_confirm", player ? PlayerText::CleanName(player->PlayerName) : Text(),
                                voucher),
       award);
 }
@@ -228,7 +231,7 @@ void GameObserveUI::Show1AwardMsg(int32_t playerId) {
 void GameObserveUI::SwitchBullets(bool on) {
   myBulletEnabledClient = on;
   KeyValueStore::SetInt(BulletKey(), on);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
   RefreshBulletRel();
 }
 
@@ -268,8 +271,8 @@ void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
 void GameObserveUI_Live::Init(GameObserveUI& common) {
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
   Callback<void()> awarded{&common, &GameObserveUI::RefreshRewardBtn};
-  common.OnLickClickImpl = [=] { OperLiveGameLike::DoOperation(Watched(), true, liked); };
-  common.OnUnLikeClickImpl = [=] { OperLiveGameLike::DoOperation(Watched(), false, liked); };
+  common.OnLickClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), true, liked); };
+  common.OnUnLikeClickImpl = [=] { OperLiveGameLike::DoOperation(WatchedPlayerId(), false, liked); };
   common.DoAwardImpl = [=](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     OperLiveGameAward::DoOperation(targetPlayerId, {{voucherId, count}}, awarded);
   };
@@ -286,8 +289,8 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
   myCommon = &common;
   auto row = [] { return Session().lvGameInfo->RowId; };
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
-  common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), true, liked); };
-  common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), false, liked); };
+  common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), true, liked); };
+  common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), false, liked); };
   common.DoAwardImpl = [=, this](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     auto awarded = [=, this] {
       if (auto game = MeManager::MainGame())

@@ -39,7 +39,7 @@ class GameObserveUI : public Component {
 
  private:
   // ---- the watched player
-  void BindCamera();
+  void FindWatchedCharacter();
   void RefreshCurrentPlayer();
   void RefreshLikeBtn();
   void RefreshLikeCount();
@@ -67,7 +67,7 @@ class GameObserveUI : public Component {
   void OnSendMsgBtnClick();
   void OnBulletMsg(int32_t playerId, const Text& msg);
 
-  // ---- the lists of all players, in observe_lists.cpp
+  // ---- the lists of all players, in watched_players.cpp
   using Row = List<Ref<CharacterEntity>>;
   void InitShowCharacters();
   void UpdatePlayerItems();

@@ -1,6 +1,6 @@
 #include "spectating/screens/observe_hall.h"
 
-#include "core/typed_number.h"
+#include "core/input_to_number.h"
 #include "engine/register.h"
 #include "guilds/records.h"
 #include "spectating/observe_requests.h"
@@ -10,7 +10,7 @@
 #include "ui/lists/scroll_companions.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
-#include "ui/widgets/small_loaders.h"
+#include "ui/widgets/fill_when_shown.h"
 
 REGISTER_COMPONENT(ObserveHallPanel)
 REGISTER_COMPONENT(ObserveHallPanel_Base)
@@ -69,13 +69,13 @@ Routine ObserveHallPanel_Base::KeepFresh() {
   }
 }
 
-void ObserveHallPanel_Base::TakeLives(const LVGameInfoListResponse& rep) {
+void ObserveHallPanel_Base::SetLiveMatches(const LVGameInfoListResponse& rep) {
   myLiveList = rep.GameList;
   myLiveObserveCountList = rep.ObserveCountList;
   myLiveFriendList = rep.FriendList;
 }
 
-void ObserveHallPanel_Base::TakeVideos(const LVGameInfoListResponse& rep) {
+void ObserveHallPanel_Base::SetVideosAndShow(const LVGameInfoListResponse& rep) {
   myVideoList = rep.GameList;
   Refresh();
 }
@@ -92,12 +92,12 @@ void ObserveHallPanel_Base::ShowEmpty(bool empty) { Parts::Show(myEmptyObject, e
 void ObserveHallPanel_Base::FillItem(int index, Node& row) {
   auto& item = *row.Get<ObserveListPanelItem>();
   if (int video = index - myLiveList.Count(); video >= 0) {
-    if (myVideoList.Has(video)) FillVideo(item, myVideoList[video]);
+    if (myVideoList.HasIndex(video)) FillVideo(item, myVideoList[video]);
     return;
   }
   auto& match = myLiveList[index];
-  bool named = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.Has(index);
-  item.Init(*this, Tab(), match, true, myLiveObserveCountList.Has(index) ? myLiveObserveCountList[index] : 0,
+  bool named = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.HasIndex(index);
+  item.Init(*this, Tab(), match, true, myLiveObserveCountList.HasIndex(index) ? myLiveObserveCountList[index] : 0,
             named ? myLiveFriendList[index] : match->GetDefaultObservePlayerId());
 }
 
@@ -156,29 +156,29 @@ void ObserveHallPanel_Recommend::Created() {
 
 void ObserveHallPanel_Recommend::Request() {
   auto then = [this](const LVGameInfoListResponse& rep) {
-    TakeLives(rep);
-    OperPlayerVideoGetList::GetRecommendVideoList({this, &ObserveHallPanel_Recommend::TakeVideos});
+    SetLiveMatches(rep);
+    OperPlayerVideoGetList::GetRecommendVideoList({this, &ObserveHallPanel_Recommend::SetVideosAndShow});
   };
   OperPlayerGetLiveGameList::GetRecommendLiveList({this, then});
 }
 
 void ObserveHallPanel_Friend::Request() {
   OperPlayerGetLiveGameList::GetFriendLiveList({this, [this](const LVGameInfoListResponse& rep) {
-                                                  TakeLives(rep);
+                                                  SetLiveMatches(rep);
                                                   Refresh();
                                                 }});
 }
 
 void ObserveHallPanel_Match::Request() {
   auto then = [this](const LVGameInfoListResponse& rep) {
-    TakeLives(rep);
-    OperPlayerVideoGetList::GetMatchVideoList({this, &ObserveHallPanel_Match::TakeVideos});
+    SetLiveMatches(rep);
+    OperPlayerVideoGetList::GetMatchVideoList({this, &ObserveHallPanel_Match::SetVideosAndShow});
   };
   OperPlayerGetLiveGameList::GetMatchLiveList({this, then});
 }
 
 void ObserveHallPanel_Best::Request() {
-  OperPlayerVideoGetList::GetBestVideoList({this, &ObserveHallPanel_Best::TakeVideos});
+  OperPlayerVideoGetList::GetBestVideoList({this, &ObserveHallPanel_Best::SetVideosAndShow});
 }
 
 void ObserveHallPanel_Competition::Request() {
@@ -190,8 +190,8 @@ void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
   myCompInfos = tournament ? tournament->CompInfos : Empty;
   myVideoList = rep.GameList;
   std::ranges::stable_sort(myVideoList, {}, [this](auto& video) {
-    auto place = myCompInfos.Get(video->RowId);
-    return place ? place->NodeLevel : INT32_MAX;
+    auto compInfo = myCompInfos.Get(video->RowId);
+    return compInfo ? compInfo->NodeLevel : INT32_MAX;
   });
   Refresh();
 }
@@ -202,7 +202,7 @@ void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const R
 }
 
 void ObserveHallPanel_Me::UpdateItems() {
-  OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::TakeVideos});
+  OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::SetVideosAndShow});
 }
 
 // ---- the searches of the staff. The fields of each are children of its button
@@ -226,8 +226,8 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   void SearchById(Op op, const Button& button, const char* what);
   void SearchByTime();
   void ListPage(int32_t page);
-  OperPlayerGetGameRecordFile::OnFound ShowVideos();
-  OnGameList ShowLives();
+  OperPlayerGetGameRecordFile::OnFound VideosCallback();
+  OnGameList LiveMatchesCallback();
   void ShowFound(int count);
 
   Weak<Button> myOpenSearchBtn, myCloseSearchBtn, mySearchVideoByGameIdBtn, mySearchVideoByTimeBtn;
@@ -237,7 +237,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   Weak<Label> myCountText, myPage;
   int32_t pageIndex = 0, totalPage = 0;
   Op myOp{};
-  Latest mySearch;
+  CallbackOwner mySearch;
 };
 REGISTER_COMPONENT(ObserveHallPanel_GM)
 
@@ -251,7 +251,7 @@ static std::optional<int64_t> ReadHour(std::string_view text) {
   auto number = [&](size_t at, size_t length) { return *ToNumber<int>(text.substr(at, length)); };
   try {
     DateTime time = DateTime::Of(number(0, 4), number(4, 2), number(6, 2), number(8, 2));
-    if (time.ToString("yyyyMMddHH") == text) return time.Milliseconds() - time.LocalOffset();
+    if (time.ToString("yyyyMMddHH") == text) return time.TotalMilliseconds() - time.LocalOffset();
   } catch (const std::exception&) {  // no such day
   }
   return {};
@@ -282,7 +282,7 @@ void ObserveHallPanel_GM::Created() {
 
 void ObserveHallPanel_GM::Reset(Op op) {
   myOp = op;
-  mySearch.Drop();
+  mySearch.DropCallbacks();
   myPageNode->SetActive(false);
   myLiveList.clear();
   myVideoList.clear();
@@ -291,12 +291,12 @@ void ObserveHallPanel_GM::Reset(Op op) {
 
 void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* what) {
   auto& typed = Typed(button, "Input1");
-  auto id = TypedNumber<int32_t>(typed);
+  auto id = InputToNumber<int32_t>(typed);
   if (!id) return Prompts::Tell(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what);
   Reset(op);
-  if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, ShowVideos());
-  if (op == Op::SearchLiveByPlayerId) OperPlayerSearchLive::SearchByPlayerId(*id, ShowLives());
-  if (op == Op::SearchLiveByGameId) OperPlayerSearchLive::SearchByGameId(*id, ShowLives());
+  if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, VideosCallback());
+  if (op == Op::SearchLiveByPlayerId) OperPlayerSearchLive::SearchByPlayerId(*id, LiveMatchesCallback());
+  if (op == Op::SearchLiveByGameId) OperPlayerSearchLive::SearchByGameId(*id, LiveMatchesCallback());
 }
 
 void ObserveHallPanel_GM::SearchByTime() {
@@ -304,26 +304,26 @@ void ObserveHallPanel_GM::SearchByTime() {
   auto from = ReadHour(Typed(form, "Input1")), to = ReadHour(Typed(form, "Input2"));
   if (!from || !to) return Prompts::Tell("时间格式错误");
   Reset(Op::SearchVideoByTime);
-  if (auto page = TypedNumber<int32_t>(Typed(form, "Input3")))
-    OperPlayerGetGameRecordFile::SearchByTime(std::min(*from, *to), std::max(*from, *to), *page, ShowVideos());
+  if (auto page = InputToNumber<int32_t>(Typed(form, "Input3")))
+    OperPlayerGetGameRecordFile::SearchByTime(std::min(*from, *to), std::max(*from, *to), *page, VideosCallback());
 }
 
 void ObserveHallPanel_GM::ListPage(int32_t page) {
-  if (myOp == Op::ListAllLivesByGameId) return OperPlayerSearchLive::ListAllByGameId(page, ShowLives());
-  if (myOp == Op::ListAllLivesByPlayerId) return OperPlayerSearchLive::ListAllByPlayerId(page, ShowLives());
+  if (myOp == Op::ListAllLivesByGameId) return OperPlayerSearchLive::ListAllByGameId(page, LiveMatchesCallback());
+  if (myOp == Op::ListAllLivesByPlayerId) return OperPlayerSearchLive::ListAllByPlayerId(page, LiveMatchesCallback());
   MessageDialog::Popup("myOp == " + std::string(NameOf(myOp)));
 }
 
-OperPlayerGetGameRecordFile::OnFound ObserveHallPanel_GM::ShowVideos() {
-  return {mySearch.Next(), [this](const VideoSearchResponse& rep) {
+OperPlayerGetGameRecordFile::OnFound ObserveHallPanel_GM::VideosCallback() {
+  return {mySearch.NewOwner(), [this](const VideoSearchResponse& rep) {
             myVideoList = rep.List;
             ShowFound(rep.List.Count());
           }};
 }
 
-OnGameList ObserveHallPanel_GM::ShowLives() {
-  return {mySearch.Next(), [this](const LVGameInfoListResponse& rep) {
-            TakeLives(rep);
+OnGameList ObserveHallPanel_GM::LiveMatchesCallback() {
+  return {mySearch.NewOwner(), [this](const LVGameInfoListResponse& rep) {
+            SetLiveMatches(rep);
             ShowFound(rep.GameList.Count());
             if (myOp != Op::ListAllLivesByPlayerId && myOp != Op::ListAllLivesByGameId) return;
             pageIndex = ToNumber<uint16_t>(rep.ExtraDict.Get("PageIndex")).value_or(0);

@@ -38,8 +38,8 @@ class ObserveHallPanel_Base : public Component {
   virtual void Request() {}  // whenever it is shown
   virtual bool Repeats() const { return true; }
   virtual void FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video);
-  void TakeLives(const LVGameInfoListResponse& rep);
-  void TakeVideos(const LVGameInfoListResponse& rep);  // and shows all
+  void SetLiveMatches(const LVGameInfoListResponse& rep);
+  void SetVideosAndShow(const LVGameInfoListResponse& rep);  // and shows all
   void Refresh();
 
   List<Ref<LVGameInfo>> myLiveList, myVideoList;

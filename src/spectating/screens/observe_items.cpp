@@ -51,7 +51,7 @@ class ObserveListPanelItemGuild : public Component {
   Weak<GuildIconItem> myIcon;
   Weak<Label> myName;
   Ref<Guild> myGuild;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 class ObserveListPanelItemPlayerList : public Component {
@@ -83,7 +83,7 @@ void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, MeManager::MainPlayer()->Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
   Parts::Show(myMale, !playerInfo || playerInfo->Gender == GenderType::Male);
-  Parts::Write(myName, playerInfo ? PlayerText::Name(playerInfo->PlayerName) : Text());
+  Parts::SetText(myName, playerInfo ? PlayerText::CleanName(playerInfo->PlayerName) : Text());
   if (myIcon && playerInfo) myIcon->Fill(playerInfo->PlayerId, playerInfo->Icon);
 }
 
@@ -91,12 +91,12 @@ void ObserveListPanelItemGuild::Created() { myIcon->OnSelect = {this, &ObserveLi
 
 void ObserveListPanelItemGuild::Init(int32_t guildId) {
   Show(nullptr);
-  GuildInfoManager::GetInfo(guildId, {myShown.Next(), [this](const Ref<Guild>& guild) { Show(guild); }});
+  GuildInfoManager::GetInfo(guildId, {myShown.NewOwner(), [this](const Ref<Guild>& guild) { Show(guild); }});
 }
 
 void ObserveListPanelItemGuild::Show(const Ref<Guild>& guild) {
   myGuild = guild;
-  myName->text = guild ? PlayerText::Name(guild->Name) : Text();
+  myName->text = guild ? PlayerText::CleanName(guild->Name) : Text();
   myIcon->Init(guild ? guild->Icon : Text());
 }
 
@@ -164,7 +164,8 @@ void ObserveListPanelItem::EachFrame() {
 }
 
 void ObserveListPanelItem::ShowTime(DateTime end) {
-  int64_t seconds = std::max<int64_t>(0, (end.Milliseconds() - myGameInfo->GameStartTime.Milliseconds()) / 1000);
+  int64_t seconds =
+      std::max<int64_t>(0, (end.TotalMilliseconds() - myGameInfo->GameStartTime.TotalMilliseconds()) / 1000);
   if (std::exchange(myShownSeconds, seconds) != seconds)
     myTime->text = fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
@@ -193,8 +194,8 @@ void ObserveListPanelItem::ShowTags() {
   myRecommendTagBg->SetActive(!labels.empty());
   int64_t index = 0;
   for (auto* place : myRecommendTagsParent->Children()) {
-    place->SetActive(labels.Has(index));
-    if (labels.Has(index)) place->GetBelow<Label>(true)->text = labels[index++];
+    place->SetActive(labels.HasIndex(index));
+    if (labels.HasIndex(index)) place->GetBelow<Label>(true)->text = labels[index++];
   }
 }
 
@@ -262,7 +263,7 @@ void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const s
 void ObserveListPanelItem::Fail(std::string_view key) {
   auto playback = GamePlaybackManager::Instance();
   if (!playback || MeManager::MainGame() || !WindowManager::Instance()) return;
-  playback->Abort();
+  playback->LeaveReplay();
   Prompts::Tell(key);
 }
 

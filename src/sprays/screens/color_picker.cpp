@@ -87,8 +87,8 @@ void ColorPicker::Created() {
 void ColorPicker::LoadColors(const List<int32_t>& colors) {
   mySelector->node->SetActive(false);
   for (int k = 0; k < myColorUnits.Count(); ++k) {
-    if (colors.Has(k)) myColorUnits[k]->color = TextureUtils::Int2Color(colors[k]);
-    if (colors.empty() && myColors.Has(k)) myColorUnits[k]->color = myColors[k];
+    if (colors.HasIndex(k)) myColorUnits[k]->color = TextureUtils::Int2Color(colors[k]);
+    if (colors.empty() && myColors.HasIndex(k)) myColorUnits[k]->color = myColors[k];
   }
   SelectObj(myColorUnits[0]);
 }

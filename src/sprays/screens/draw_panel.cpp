@@ -43,7 +43,8 @@ void DrawPen::Change2Eraser(bool value) {
 }
 
 void DrawPen::OnDrag(PointerEvent& event) {
-  Vector3 pos = myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::Scale()));
+  Vector3 pos =
+      myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::PixelsPerUnit()));
   auto within = [](float at, int size) {
     float half = static_cast<float>(size) / 2;
     return std::clamp(at, -half, half);
@@ -113,8 +114,8 @@ void DrawToolBar::EachFrame() {
   auto* top = WindowManager::Instance()->GetTopWindow();
   bool listens = top && node->IsBelow(*top->node);
   for (auto [key, event] : {std::pair(KeyCode::Space, &OnPen), std::pair(KeyCode::X, &OnEraser)}) {
-    if (!myIsMoveMode && listens && Input::IsKeyDown(key)) (*event)(true);
-    if (!myIsMoveMode && Input::IsKeyUp(key)) (*event)(false);
+    if (!myIsMoveMode && listens && Input::KeyWentDown(key)) (*event)(true);
+    if (!myIsMoveMode && Input::KeyWentUp(key)) (*event)(false);
   }
 }
 
@@ -140,19 +141,19 @@ REGISTER_COMPONENT(DrawPanel)
 
 void DrawPanel::Created() {
   auto& tools = *myToolBar;
-  tools.OnPen.Add(this, [this](bool down) { Stroke(false, down); });
-  tools.OnEraser.Add(this, [this](bool down) { Stroke(true, down); });
+  tools.OnPen.Add(this, [this](bool down) { SetPenDown(false, down); });
+  tools.OnEraser.Add(this, [this](bool down) { SetPenDown(true, down); });
   tools.OnUndo.Add(this, [this] {
-    Settle();
+    EndOpenRecord();
     myHistory.Undo();
   });
   tools.OnRedo.Add(this, [this] {
-    Settle();
+    EndOpenRecord();
     myHistory.Redo();
   });
   tools.OnScale.Add(this, [this](int scale) { myDrawPad->Scale(scale, myPen->PenPos()); });
   tools.OnFill.Add(this, [this] {
-    Settle();
+    EndOpenRecord();
     myDrawPad->Fill(myColorPicker->CurrentColor(), myPen->PenPos());
   });
   tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
@@ -165,7 +166,7 @@ void DrawPanel::Created() {
   auto& picker = *myColorPicker;
   picker.OnColorChanged.Add(myPen.get(), &DrawPen::SetPenColor);
   picker.OnColorReplaceStart.Add(this, [this] {
-    Stroke(false, false);
+    SetPenDown(false, false);
     myDrawPad->StartRecord();
   });
   picker.OnColorReplace.Add(this, [this](Color old, Color color) { myDrawPad->Image().ReplaceColor(old, color); });
@@ -189,12 +190,12 @@ void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSa
   mySaver = std::move(saver);
 }
 
-void DrawPanel::Settle() {
-  Stroke(false, false);
+void DrawPanel::EndOpenRecord() {
+  SetPenDown(false, false);
   myColorPicker->FinishEdit();
 }
 
-void DrawPanel::Stroke(bool eraser, bool down) {
+void DrawPanel::SetPenDown(bool eraser, bool down) {
   if (myStroke.IsRunning()) {
     myStroke.Stop();
     myDrawPad->EndRecord();
@@ -215,7 +216,7 @@ Routine DrawPanel::DrawPenPath(bool eraser) {
 }
 
 void DrawPanel::MoveHandler(bool starts) {
-  Settle();
+  EndOpenRecord();
   myPen->Show(!starts);
   starts ? myDrawPad->StartRecord() : myDrawPad->EndRecord();
 }
@@ -226,12 +227,12 @@ void DrawPanel::ToggleGridHandler() {
 }
 
 void DrawPanel::ClearHandler() {
-  Settle();
+  EndOpenRecord();
   Prompts::Ask({myDrawPad.get(), &DrawPad::Clear}, "确定要清空画板？");
 }
 
 bool DrawPanel::Save() {
-  Settle();
+  EndOpenRecord();
   bool saved = mySaver(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
   if (saved) myHistory.Save();
   Prompts::Tell(saved ? "保存成功" : "SaveFileFailed");
@@ -239,7 +240,7 @@ bool DrawPanel::Save() {
 }
 
 void DrawPanel::CancelHandler() {
-  Settle();
+  EndOpenRecord();
   auto close = [this] { WindowManager::Instance()->Close(*node); };
   if (!myHistory.DirtySinceLastSave()) return close();
   auto saveAndClose = [=, this] {

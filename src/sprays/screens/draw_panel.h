@@ -30,8 +30,8 @@ class DrawPanel : public Component {
   COMPONENT(DrawPanel, Component, myToolBar, myDrawPad, myPen, myPreview, myPreivewBG, myColorPicker, myBG)
 
  private:
-  void Settle();  // ends what still has a record open
-  void Stroke(bool eraser, bool down);
+  void EndOpenRecord();  // ends what still has a record open
+  void SetPenDown(bool eraser, bool down);
   Routine DrawPenPath(bool eraser);
   void MoveHandler(bool starts);
   void ToggleGridHandler();

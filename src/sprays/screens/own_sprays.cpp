@@ -72,8 +72,8 @@ void DrawImageListPanel::RefreshRemote() {
 void DrawImageListPanel::RefreshLocal() {
   auto& names = Drawings().AllFiles;
   for (int i = 0; i < myLocalImages.Count(); ++i) {
-    Parts::Show(myLocalImages[i], names.Has(i));
-    if (names.Has(i)) myLocalImages[i]->Init(names[i]);
+    Parts::Show(myLocalImages[i], names.HasIndex(i));
+    if (names.HasIndex(i)) myLocalImages[i]->Init(names[i]);
   }
   myAddBtn->SetActive(names.Count() < Const::MAX_LOCAL_SPRAY);
 }

@@ -65,7 +65,7 @@ void QRCodeIcon::Save() {
 
 void QRCodeIcon::Show(int32_t id, const Text& content) {
   myContent = content;
-  Parts::Write(myIdText, ToText(id));
+  Parts::SetText(myIdText, ToText(id));
   myQRCode->texture = QRCodeUtils::GenerateTexture(content);
 }
 
@@ -90,7 +90,7 @@ class QRCodeScanPanel : public Component {
  private:
   void StartScan();
   Routine ShowCamera();
-  void ShowFrame(DeviceManager::Filmed filmed);
+  void ShowFrame(DeviceManager::FrameOrientation filmed);
   Routine Decode();
   void OnScanOut(QRCodeUtils::Code code);
   void OnAlbumClick();
@@ -108,7 +108,7 @@ class QRCodeScanPanel : public Component {
   DeviceManager::Orientation lastDeviceOrientation{};  // of those on a long side
   bool myHadCamera = false;
   bool myHasNewFrame = false, scanPause = false;  // the second while the album is open
-  Latest myAsked;
+  CallbackOwner myAsked;
 };
 REGISTER_COMPONENT(QRCodeScanPanel)
 
@@ -119,9 +119,9 @@ void QRCodeScanPanel::Created() {
 
 void QRCodeScanPanel::WithPermission(std::string_view permission, const char* subject, std::function<void()> then) {
   auto answered = [=](const Text&, bool allow, bool showReason) {
-    allow ? then() : ExplainRefusal(subject, showReason);
+    allow ? then() : ExplainMissingPermission(subject, showReason);
   };
-  DeviceManager::Instance().RequestPermission(permission, {myAsked.Next(), answered});
+  DeviceManager::Instance().RequestPermission(permission, {myAsked.NewOwner(), answered});
 }
 
 void QRCodeScanPanel::Enabled() {
@@ -138,7 +138,7 @@ void QRCodeScanPanel::StartScan() {
 
 void QRCodeScanPanel::Disabled() {
   StopRoutines();
-  myAsked.Drop();
+  myAsked.DropCallbacks();
   camData = {};
   myHasNewFrame = false;
   myImage->texture = nullptr;
@@ -175,7 +175,7 @@ Routine QRCodeScanPanel::ShowCamera() {
   }
 }
 
-void QRCodeScanPanel::ShowFrame(DeviceManager::Filmed filmed) {
+void QRCodeScanPanel::ShowFrame(DeviceManager::FrameOrientation filmed) {
   auto flip = [](bool over) { return Quaternion::Euler(over ? 180 : 0, 0, 0); };
   myImage->node->SetLocalRotation(flip(lastDeviceOrientation == DeviceManager::Orientation::LandscapeRight) *
                                   flip(filmed.verticallyMirrored) * Quaternion::Euler(0, filmed.rotationAngle, 0));

@@ -73,7 +73,7 @@ void ShareRenderObj::LateFrame() {
   painter.Begin(node->rect->Area(), target);
   for (auto* graphic : node->GetAll<Graphic>()) {
     auto& part = *graphic->node;
-    painter.place = Matrix4::Place(part.Position(), part.Rotation(), part.Scale());
+    painter.transform = Matrix4::Transform(part.Position(), part.Rotation(), part.Scale());
     graphic->Paint(painter, part.rect->Area());
   }
   painter.End();
@@ -81,8 +81,8 @@ void ShareRenderObj::LateFrame() {
 
 void RenderPlayerIdObj::Init(const Ref<Texture>& tex, ShareType shareType) {
   Show(tex, shareType);
-  Parts::Write(myNameText, Me().Name);
-  Parts::Write(myPlayerIdText, ToText(Me().Id));
+  Parts::SetText(myNameText, Me().Name);
+  Parts::SetText(myPlayerIdText, ToText(Me().Id));
   if (myIcon) myIcon->Init(Me().Icon);
 }
 
@@ -123,7 +123,7 @@ void SharePreview::OnClose() {
   myRawImage->texture = nullptr;
 }
 
-Node& SharePreview::Film(const Node& shape, int width, int height) {
+Node& SharePreview::RenderPicture(const Node& shape, int width, int height) {
   OnClose();
   myObj = shape.Copy();
   myObj->rect->SetSize({static_cast<float>(width), static_cast<float>(height)});
@@ -138,17 +138,17 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
   myShareData = ToText(characterId);
   auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
   if (ShareManager::ShareSkins.contains(characterId))
-    return Film(*myRenderObj2, kHeroWidth, kHeroHeight)
+    return RenderPicture(*myRenderObj2, kHeroWidth, kHeroHeight)
         .Get<RenderCharacterObj>()
         ->Init(picture, characterId, myShareType);
   auto& shape = ShareManager::ShareSkins2.contains(characterId) ? *myRenderObj3 : *myRenderObj;
-  Film(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>()->Init(picture, myShareType);
+  RenderPicture(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>()->Init(picture, myShareType);
 }
 
 void ShareHeroPanel::InitSpysies() {
   myShareType = ShareType::Spysies;
   myShareData = "0";
-  Film(*myRenderObj, kHeroWidth, kHeroHeight)
+  RenderPicture(*myRenderObj, kHeroWidth, kHeroHeight)
       .Get<RenderPlayerIdObj>()
       ->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
 }
@@ -156,7 +156,9 @@ void ShareHeroPanel::InitSpysies() {
 void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& texture2D) {
   myShareType = ShareType::Celebration;
   myShareData = data;
-  Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>()->Init(texture2D, myShareType);  // which has no code
+  RenderPicture(*myRenderObj, kHeroWidth, 1334)
+      .Get<RenderPlayerIdObj>()
+      ->Init(texture2D, myShareType);  // which has no code
 }
 
 void ShareHeroPanel::Send(const Bitmap& picture) {
@@ -165,7 +167,7 @@ void ShareHeroPanel::Send(const Bitmap& picture) {
 
 void ShareSprayPanel::Init(const Ref<Texture>& tex, const Text& sprayName) {
   mySprayName = sprayName;
-  Film(*myRenderObj, 647, 764).Get<RenderPlayerIdObj>()->Init(tex, ShareType::Spray);
+  RenderPicture(*myRenderObj, 647, 764).Get<RenderPlayerIdObj>()->Init(tex, ShareType::Spray);
 }
 
 void ShareSprayPanel::Send(const Bitmap& picture) {

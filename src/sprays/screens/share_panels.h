@@ -59,7 +59,7 @@ class SharePreview : public Component {
   COMPONENT(SharePreview, Component, myRawImage, myShareBtn, myRenderObj)
 
  protected:
-  Node& Film(const Node& shape, int width, int height);
+  Node& RenderPicture(const Node& shape, int width, int height);
   virtual void Send(const Bitmap&) {}
   Weak<RawImage> myRawImage;
   Weak<Button> myShareBtn;

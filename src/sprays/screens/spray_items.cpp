@@ -34,9 +34,9 @@ void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
   myImageInfo = info;
   myRemoteIcon->Init(info->FileName);
   Parts::Show(myReviewObj, info->State != ImageState::Pass);
-  Parts::Write(myReviewText, LanguageManager::GetText(info->State == ImageState::Block ? "未通过" : "审核中"));
+  Parts::SetText(myReviewText, LanguageManager::GetText(info->State == ImageState::Block ? "未通过" : "审核中"));
   Parts::Show(myLikeText, info->PlayerId == Me().Id);
-  Parts::Write(myLikeText, ToText(info->Like));
+  Parts::SetText(myLikeText, ToText(info->Like));
   if (mySellUI) mySellUI->Init(info, -1);
   if (myBuyUI) myBuyUI->Init(info);
   Parts::Show(mySellText, info->ForSale);
@@ -111,7 +111,7 @@ void SpraySellUI::Created() {
 void SpraySellUI::Init(const Ref<ImageInfo>& image, int32_t ownerId) {
   myImage = image;
   myOwnerId = ownerId == -1 ? Me().Id : ownerId;
-  Parts::Write(myAuthorText, "");
+  Parts::SetText(myAuthorText, "");
   Refresh();
 }
 
@@ -119,17 +119,17 @@ void SpraySellUI::Refresh() {
   bool own = myOwnerId == myImage->PlayerId;
   Parts::Show(myModifyPriceBtn, false);
   Parts::Show(myPriceText, own && myImage->ForSale);
-  Parts::Write(myPriceText, ToText(myImage->Price));
+  Parts::SetText(myPriceText, ToText(myImage->Price));
   Parts::Show(myPrivateObj, own && !myImage->ForSale);
   Parts::Show(mySellCountText, own);
-  Parts::Write(mySellCountText, ToText(myImage->SellCount));
+  Parts::SetText(mySellCountText, ToText(myImage->SellCount));
   bool hasAuthor = myImage->PlayerId > 0;  // but for those of the collection
   Parts::Show(myAuthorText, !own && hasAuthor);
   Parts::Show(myModifyPriceBtn2, hasAuthor);
-  auto* request = myShown.Next();
+  auto* request = myShown.NewOwner();
   if (own || !hasAuthor || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
-                                                   if (author) myAuthorText->text = PlayerText::Name(author->Name);
+                                                   if (author) myAuthorText->text = PlayerText::CleanName(author->Name);
                                                  }});
 }
 
@@ -158,7 +158,7 @@ void BuySprayUI::Init(const Ref<ImageInfo>& image) {
   Parts::Show(myGetBtn, bought && !owned);
   Parts::Show(myBuyBtn, !bought);
   Parts::Show(myPriceText, !bought);
-  Parts::Write(myPriceText, ToText(image->Price));
+  Parts::SetText(myPriceText, ToText(image->Price));
 }
 
 void BuySprayUI::Answered(int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Init(myImage); }

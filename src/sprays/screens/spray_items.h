@@ -4,7 +4,7 @@
 #include "core/callback.h"
 #include "engine/draw/bitmap.h"
 #include "engine/ui/selectable.h"
-#include "ui/controls/one_at_a_time.h"
+#include "ui/controls/single_request.h"
 
 class RemoteIcon;
 struct ImageInfo;
@@ -38,7 +38,7 @@ class SpraySellUI : public Component {
   Weak<Button> myModifyPriceBtn, myModifyPriceBtn2, myInfoBtn;
   Ref<ImageInfo> myImage;
   int32_t myOwnerId = 0;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 class SpraySellPriceText : public Component {
@@ -76,7 +76,7 @@ class LikeSprayBtn : public Component {
   Weak<Button> myButton;
   Weak<Label> myLikeText;
   Ref<ImageInfo> myImageInfo;
-  OneAtATime myRequest;
+  SingleRequest myRequest;
 };
 
 class RemoteImageItem : public Component {

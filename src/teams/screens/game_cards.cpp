@@ -50,16 +50,16 @@ bool GameCard::ShowGame(int32_t classId) {
   myClassId = classId;
   for (auto& image : myImages) ShowTexture(image, info->GameImage);
   ShowTexture(myNameImage, info->GameNameImage);
-  Parts::Write(myNameText, GameName(classId));
-  Parts::Write(myPlayerCountText, PlayerCountText(*info));
+  Parts::SetText(myNameText, GameName(classId));
+  Parts::SetText(myPlayerCountText, PlayerCountText(*info));
   return true;
 }
 
-void GameCard::ShowLimit() {
+void GameCard::UpdateLock() {
   if (!myLockObj) return;
   Locked = FunctionLimitManager::IsGameLimit(MeManager::MainPlayer().get(), myClassId);
   if (Locked)
-    Parts::Write(myLockText, LanguageManager::GetText("game_lock", FunctionLimitManager::GetGameLimit(myClassId)));
+    Parts::SetText(myLockText, LanguageManager::GetText("game_lock", FunctionLimitManager::GetGameLimit(myClassId)));
   myLockObj->SetActive(Locked);
   if (myBtn) myBtn->interactable = !Locked;
 }
@@ -67,7 +67,7 @@ void GameCard::ShowLimit() {
 void GameCard::HandleDescClick() { WindowManager::Open<GameRulePanel>()->Init(myClassId); }
 
 void GameImage::Init(int32_t classId) {
-  if (ShowGame(classId)) ShowLimit();
+  if (ShowGame(classId)) UpdateLock();
 }
 
 void GameImage::HandleOnClick() { OnClick(myClassId); }

@@ -47,7 +47,7 @@ class GameCard : public Component {
 
  protected:
   bool ShowGame(int32_t classId);  // false for an unknown one
-  void ShowLimit();
+  void UpdateLock();
   virtual void HandleOnClick() {}
   Weak<Node> myLockObj;
   Weak<Label> myLockText;

@@ -1,7 +1,7 @@
 // The windows in which the player picks what to play. Each choice asks for a team, whose window then takes over.
 
 #include "core/time_manager.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "model/game_manager.h"
 #include "teams/game_lists.h"
 #include "teams/screens/game_cards.h"
@@ -146,7 +146,7 @@ void GameEntryItem::Enabled() { UpdateUI(); }
 void GameEntryItem::UpdateUI() {
   if (!myInfo) return;
   Parts::Show(myLockObj, MeManager::MainPlayer()->Level < myInfo->Level);
-  Parts::Write(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
+  Parts::SetText(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
   myLastUpdateUITime = TimeManager::GetTime();
   int32_t classId = GameEntryManager::GetCurrentGameId(myInfo->Id, myRemainTime);
   if (!ShowGame(classId)) return LogUtils::Error("gameinfo == null, game:{}", classId);
@@ -177,7 +177,7 @@ void GameEntryItem2::Init(int32_t entryId) {
   auto entry = GameEntryManager2::GetGameEntfyInfo(entryId);
   if (!entry || !ShowGame(entry->GameClassId)) return node->SetActive(false);
   myEntryId = entryId;
-  ShowLimit();
+  UpdateLock();
   Parts::Show(myJoyObj, GameEntryManager2::JoyEntryIds.contains(entryId));
   if (IsActive()) Enabled();
 }
@@ -192,9 +192,9 @@ void GameEntryItem2::UpdateRanking() {
   float left;
   myGameType = GameEntryManager2::GetCurrentGameListType(myEntryId, left);
   Parts::Show(myRankingObjs, myGameType == GameListType::Ranking);
-  if (left < 0) return Parts::Write(myRemainTimeText, "");
+  if (left < 0) return Parts::SetText(myRemainTimeText, "");
   auto span = UIUtils::SecondToSpan(left);
-  Parts::Write(myRemainTimeText, TimeLeft(span, "小时", "分钟"));
+  Parts::SetText(myRemainTimeText, TimeLeft(span, "小时", "分钟"));
   StopRoutines();
   After(span.Seconds() + 1, [this] { UpdateRanking(); });
 }

@@ -48,7 +48,7 @@ class TeamPlayerItem : public Component {
  private:
   Weak<RemoteIcon> myPlayerImage;
   Weak<Label> myNameText;
-  Latest myShown;
+  CallbackOwner myShown;
 };
 
 // The older way into a team.
@@ -100,7 +100,7 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
                        int32_t faction) {
   myTeamID = teamID;
   myFaction = faction;
-  myNameText->text = PlayerText::Name(playerInfo.Name);
+  myNameText->text = PlayerText::CleanName(playerInfo.Name);
   mySexIcon->sprite = playerInfo.Gender == GenderType::Male ? myMaleIcon : myFemaleIcon;
   myIcon->Fill(playerInfo.PlayerId, playerInfo.Icon);
   myRank->SetRank(playerInfo.Rank, playerInfo.Season);
@@ -166,7 +166,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
   auto team = MeManager::MainTeam();
   auto asker = team ? team->FindPlayerInfo(playerId) : nullptr;
   if (!asker) return;
-  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, PlayerText::Name(asker->Name)),
+  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, PlayerText::CleanName(asker->Name)),
                                [playerId](bool yes) {
                                  if (yes) OperPlayerTeamSwitch::DoOperation(playerId);
                                });
@@ -175,7 +175,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
 void EnterTeamIDPanel::Enabled() {
-  After(0, [this] { myInputField->Activate(); });
+  After(0, [this] { myInputField->StartEditing(); });
 }
 
 void EnterTeamIDPanel::ConfirmBtnClickHandler() {
@@ -186,10 +186,10 @@ void EnterTeamIDPanel::ConfirmBtnClickHandler() {
 }
 
 void TeamPlayerItem::Init(int32_t playerId) {
-  OperPlayerGetInfo::DoOperation(playerId, {myShown.Next(), [this](const Ref<PlayerBriefInfo>& info) {
+  OperPlayerGetInfo::DoOperation(playerId, {myShown.NewOwner(), [this](const Ref<PlayerBriefInfo>& info) {
                                               if (!info) return;
                                               myPlayerImage->Init(info->Icon);
-                                              myNameText->text = PlayerText::Name(info->Name);
+                                              myNameText->text = PlayerText::CleanName(info->Name);
                                             }});
 }
 

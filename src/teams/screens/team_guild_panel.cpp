@@ -11,7 +11,7 @@
 class TeamGuildPanel : public Component {
  public:
   void Enabled() override;
-  void Disabled() override { myShown.Drop(); }
+  void Disabled() override { myShown.DropCallbacks(); }
   COMPONENT(TeamGuildPanel, Component, myGuildNameTexts, myGuildIcons, myRowCompleteObj0, myRowCompleteObj1)
 
  private:
@@ -25,7 +25,7 @@ class TeamGuildPanel : public Component {
   List<Weak<GuildIconItem>> myGuildIcons;
   List<Weak<Node>> myRowCompleteObj0, myRowCompleteObj1;
   bool myKnowsOther = false;
-  Latest myShown;  // the owner of its listeners
+  CallbackOwner myShown;  // the owner of its listeners
 };
 REGISTER_COMPONENT(TeamGuildPanel)
 
@@ -35,7 +35,7 @@ static bool IsOwn(int32_t faction) {
 }
 
 void TeamGuildPanel::Enabled() {
-  auto owner = myShown.Next();
+  auto owner = myShown.NewOwner();
   TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
   TeamManager::Instance()->OnRowComplete.Add(owner, std::bind_front(&TeamGuildPanel::HandleOnRowComplete, this));
   Refresh();
@@ -73,6 +73,6 @@ void TeamGuildPanel::FetchOther(int32_t guildId) {
 }
 
 void TeamGuildPanel::ShowGuild(Side side, const Guild& guild) {
-  myGuildNameTexts[side]->text = PlayerText::Name(guild.Name);
-  if (myGuildIcons.Has(side)) myGuildIcons[side]->Init(guild.Icon);
+  myGuildNameTexts[side]->text = PlayerText::CleanName(guild.Name);
+  if (myGuildIcons.HasIndex(side)) myGuildIcons[side]->Init(guild.Icon);
 }

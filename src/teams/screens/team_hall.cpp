@@ -19,7 +19,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
-#include "ui/widgets/small_loaders.h"
+#include "ui/widgets/fill_when_shown.h"
 
 REGISTER_COMPONENT(TeamFilterPanelItem)
 REGISTER_COMPONENT(TeamFilterPanel)
@@ -53,7 +53,7 @@ static bool Restore(std::string_view name, List<T>& list) {
 void TeamFilterSetting::SaveSetting() {
   Store("teamfilter1", mySetting.typeList);
   Store("teamfilter2", mySetting.classIdList);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 bool TeamFilterSetting::ReadSetting2() {
@@ -177,12 +177,12 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
   myTeamId = info->TeamId;
   myInfo = info;
   Parts::Show(myObjs, true);
-  myTeamName->text = PlayerText::Name(info->Name);
+  myTeamName->text = PlayerText::CleanName(info->Name);
   myMemberCount->text = Format("{0}/{1}", info->PlayerCount, info->MaxPlayerCount);
   myRankSetter->SetRank(info->LeaderRank, MeManager::MainPlayer()->Season);
   Parts::Show(myMale, info->LeaderGender == GenderType::Male);
   Parts::Show(myFemale, info->LeaderGender == GenderType::Female);
-  myLeaderName->text = PlayerText::Name(info->LeaderName);
+  myLeaderName->text = PlayerText::CleanName(info->LeaderName);
   myLeaderIcon->Fill(info->LeaderId, info->LeaderIcon);
   myGameListType->text = LanguageManager::GetEnumName(info->GameListType);
   myGameIcon->Init(info->GameClassId);
@@ -365,18 +365,18 @@ void TeamPublishSettingPanel::GetGrades(const Player& player, int32_t& min, int3
 
 void TeamPublishSettingPanel::SaveTeamPublishName(const Player& player, const Text& name) {
   KeyValueStore::SetText(KeyOf("teampublishname", player), name);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 void TeamPublishSettingPanel::SaveIsPublishToGuild(const Player& player, bool toGuild) {
   KeyValueStore::SetInt(KeyOf("teampublishguild", player), toGuild);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 void TeamPublishSettingPanel::SaveGrades(const Player& player, int32_t min, int32_t max) {
   KeyValueStore::SetInt(KeyOf("mingrade", player), min);
   KeyValueStore::SetInt(KeyOf("maxgrade", player), max);
-  KeyValueStore::Flush();
+  KeyValueStore::Save();
 }
 
 void TeamPublishSettingPanel::Created() {
@@ -417,10 +417,10 @@ void TeamPublishSettingPanel::ChooseMinGrade(int32_t grade) {
 
 void TeamPublishSettingPanel::OnPublishClick() {
   OperPlayerTeamPublish::DoOperation(myPublishType, myTeamNameInput->GetText(), mySelectMinGrade->myGrade,
-                                     mySelectMaxGrade->myGrade, {this, &TeamPublishSettingPanel::Published});
+                                     mySelectMaxGrade->myGrade, {this, &TeamPublishSettingPanel::HandlePublished});
 }
 
-void TeamPublishSettingPanel::Published() {
+void TeamPublishSettingPanel::HandlePublished() {
   auto& player = *MeManager::MainPlayer();
   Prompts::Tell("TeamPublishSuccess");
   if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);

@@ -162,7 +162,7 @@ class TeamPublishSettingPanel : public Component {
   void Choose(TeamPublishType type);
   void ChooseMinGrade(int32_t grade);
   void OnPublishClick();
-  void Published();
+  void HandlePublished();
   Weak<Button> myPublishBtn;
   Weak<Toggle> myWorldToggle, myGuildToggle;
   Weak<Node> myWorldMask, myGuildMask;

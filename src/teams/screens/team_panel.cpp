@@ -1,7 +1,7 @@
 #include "teams/screens/team_panel.h"
 
 #include "account/screens/player_icon.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 #include "model/team.h"
 #include "protocol/text_utils.h"
@@ -37,7 +37,7 @@ constexpr double kReadDelay = 3;  // seconds that a result stays before the wind
 
 int32_t MyId() { return MeManager::MainPlayer()->Id; }
 Team::Seat MySeat(const Team& team) { return team.FindSeat(MyId()); }
-bool LedByRows(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
+bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 bool LeadsTeam(const Team& team) { return team.TeamLeaderId == MyId(); }
 bool LeadsRow(const Team& team) {
   auto row = MySeat(team).row;
@@ -70,11 +70,11 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
   if (!taken) return Parts::Show(List{myLeaderObj, myReadyObj, myReadCover}, false);
 
   myPlayerImage->Init(playerInfo->Icon);
-  Text name = PlayerText::Name(playerInfo->Name);
-  if (myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen) name = Format("{0}...", TextUtils::Cut(name, 3));
-  Parts::Write(isMe ? mySelfNameText : myNameText, name);
+  Text name = PlayerText::CleanName(playerInfo->Name);
+  if (myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen) name = Format("{0}...", TextUtils::Shorten(name, 3));
+  Parts::SetText(isMe ? mySelfNameText : myNameText, name);
   auto& team = *MeManager::MainTeam();
-  int32_t leader = LedByRows(team) ? team.GetRow(faction)->RowLeaderId : team.TeamLeaderId;
+  int32_t leader = HasRowLeaders(team) ? team.GetRow(faction)->RowLeaderId : team.TeamLeaderId;
   Parts::Show(myLeaderObj, playerInfo->PlayerId == leader);
   RefreshReady();
 }
@@ -92,14 +92,14 @@ void TeamCharacterItem::RefreshReady() {
   if (!myPlayerInfo || !team) return;
   if (myFaction == Team::AUDIENCE_FACTION)
     Parts::Show(List{myReadyObj, myReadCover}, false);
-  else if (LedByRows(*team))
+  else if (HasRowLeaders(*team))
     Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);
   else
     Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
 }
 
 void TeamBubble::Set(int32_t playerId, const Text& text) {
-  myText->text = PlayerText::Tame(text, PlayerText::kTitle);
+  myText->text = PlayerText::CleanUp(text, PlayerText::kMaxTitleLength);
   node->SetActive(true);
   node->SetAsLastSibling();
   if (myBg) myBg->color = playerId == MyId() ? myMeColor : myOtherColor;
@@ -127,7 +127,7 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   auto myRow = MySeat(team).row;
   bool taken = bool(item.myPlayerInfo), human = taken && !item.myPlayerInfo->IsRobot;
   bool ownSide = item.myFaction == myRow->Faction, open = !myRow->RowComplete;
-  Parts::Show(myKickBtn, taken && (LedByRows(team) ? LeadsRow(team) && open && ownSide : LeadsTeam(team)));
+  Parts::Show(myKickBtn, taken && (HasRowLeaders(team) ? LeadsRow(team) && open && ownSide : LeadsTeam(team)));
   Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
 }
@@ -150,7 +150,7 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
   myTeamPanel->CloseSubMenu();
 }
 
-void TeamSubMenu::ShowSwitchMsg() { Prompts::Toast("ask_team_sit", PlayerText::Name(myItem->myPlayerInfo->Name)); }
+void TeamSubMenu::ShowSwitchMsg() { Prompts::Toast("ask_team_sit", PlayerText::CleanName(myItem->myPlayerInfo->Name)); }
 
 void TeamSubMenu::AddFriendBtnHandler() {
   if (myItem && myItem->myPlayerInfo) PlayerIcon::OpenCard(myItem->myPlayerInfo->PlayerId);
@@ -236,13 +236,13 @@ void TeamPanel::Started() {
 }
 
 void TeamPanel::Disabled() {
-  myShown.Drop();
+  myShown.DropCallbacks();
   for (auto& [playerId, bubble] : myBubbleDict) bubble->Hide();
   myOpenTeamHallPanelOnClose = false;
 }
 
 void TeamPanel::Listen() {
-  auto* shown = myShown.Next();
+  auto* shown = myShown.NewOwner();
   auto& teams = *TeamManager::Instance();
   // The first build reads the team as it is by then.
   auto on = [&](auto& event, auto step) {
@@ -275,7 +275,7 @@ void TeamPanel::Refresh() {
   myTeam = MeManager::MainTeam();
   if (!myTeam) return Close();
   myTitleItem->SetTitle(GameName(myTeam->GameClassId));
-  Parts::Write(myTeamIDText, LanguageManager::GetText("team_id", myTeam->Id));
+  Parts::SetText(myTeamIDText, LanguageManager::GetText("team_id", myTeam->Id));
   UpdateStartBtn();
   UpdateReadyBtn();
   UpdateRowBtns();
@@ -310,15 +310,15 @@ void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMess
 
 void TeamPanel::PlaceRows() {
   int playing = myTeam->RowList.Count() - myTeam->HasAudienceRow();
-  auto place = [&](Node& grid, int row, bool shown) {
+  auto showGrid = [&](Node& grid, int row, bool shown) {
     grid.SetActive(shown);
-    if (!myTeam->RowList.Has(row)) return;
+    if (!myTeam->RowList.HasIndex(row)) return;
     auto seats = static_cast<float>(myTeam->RowList[row]->PlayerCount);
     auto fits = std::ranges::find_if(myCoutScaleList, [&](Vector2 scale) { return scale.x > seats; });
     if (fits != myCoutScaleList.end()) grid.SetLocalScale(fits->y);
   };
-  for (int i = 0; i < myGridList.Count(); ++i) place(*myGridList[i], i, playing > 1 && i < playing);
-  place(*myCenterGrid, 0, playing == 1);
+  for (int i = 0; i < myGridList.Count(); ++i) showGrid(*myGridList[i], i, playing > 1 && i < playing);
+  showGrid(*myCenterGrid, 0, playing == 1);
 
   for (auto& [faction, items] : myCharacterItemList)
     for (auto& item : items) item->node->Destroy();
@@ -350,7 +350,7 @@ void TeamPanel::CreateItemForTeamRow(const TeamRow& row, Node& grid) {
 }
 
 Node& TeamPanel::GetPrefab(int32_t index) const {
-  return *myTeamCharacterItemPrefabList[myTeamCharacterItemPrefabList.Has(index) ? index : 0];
+  return *myTeamCharacterItemPrefabList[myTeamCharacterItemPrefabList.HasIndex(index) ? index : 0];
 }
 
 void TeamPanel::ShowLayout() {
@@ -375,7 +375,7 @@ void TeamPanel::UpdateItemList() {
 }
 
 void TeamPanel::UpdateStartBtn() {
-  bool byRows = LedByRows(*myTeam);
+  bool byRows = HasRowLeaders(*myTeam);
   Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
   Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
@@ -383,13 +383,13 @@ void TeamPanel::UpdateStartBtn() {
 
 void TeamPanel::UpdateReadyBtn() {
   auto seat = MySeat(*myTeam);
-  bool isAsked = seat.row && !seat.row->IsAudience() && !LedByRows(*myTeam) && !LeadsTeam(*myTeam);
+  bool isAsked = seat.row && !seat.row->IsAudience() && !HasRowLeaders(*myTeam) && !LeadsTeam(*myTeam);
   Parts::Show(myReadyObj, isAsked && !seat.playerInfo->Ready);
   Parts::Show(myUnreadyObj, isAsked && seat.playerInfo->Ready);
 }
 
 void TeamPanel::UpdateRowBtns() {
-  bool byRows = LedByRows(*myTeam), leads = byRows && LeadsRow(*myTeam);
+  bool byRows = HasRowLeaders(*myTeam), leads = byRows && LeadsRow(*myTeam);
   bool complete = leads && MySeat(*myTeam).row->RowComplete;
   Parts::Show(myExitBtn, byRows && !leads);
   Parts::Show(myRowCompleteBtn, leads && !complete);
@@ -398,7 +398,7 @@ void TeamPanel::UpdateRowBtns() {
 
 void TeamPanel::UpdateAddRobotBtn() {
   auto& rows = myTeam->RowList;
-  bool byRows = LedByRows(*myTeam), may = myTeam->IsPrivate() && (byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  bool byRows = HasRowLeaders(*myTeam), may = myTeam->IsPrivate() && (byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
   if (may && byRows) may = !MySeat(*myTeam).row->RowComplete;
   for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i) {
     Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
@@ -470,7 +470,7 @@ void TeamPanel::HandleOnStart() {
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
-  auto own = LedByRows(*myTeam) ? MySeat(*myTeam).row : nullptr;  // where he leads only that one
+  auto own = HasRowLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // where he leads only that one
   for (size_t k = 0; k < rows.size(); ++k)
     if (auto& row = rows[(button + k) % rows.size()]; !row->IsAudience() && !row->IsFull() && (!own || row == own))
       return OperPlayerTeamAddRobot::DoOperation(row->Faction);
@@ -540,7 +540,7 @@ void TeamPanel::HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t factio
     for (auto& [other, seats] : myCharacterItemList) known += Format("{0},", other);
     return LogUtils::Error("TeamPanel.HandleOnTeamJoin(): faction={} not in ({})", faction, known);
   }
-  if (items->Has(index)) (*items)[index]->Init(faction, index, info);
+  if (items->HasIndex(index)) (*items)[index]->Init(faction, index, info);
 }
 
 void TeamPanel::HandleOnTeamLeave(int32_t playerId) {
@@ -557,7 +557,7 @@ void TeamPanel::HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds) {
 
 void TeamPanel::TeamReadyChanged(bool allChanged, int32_t faction, int32_t index) {
   if (allChanged) return After(kReadDelay, [this] { RefreshAllReadyFlag(); });
-  if (auto* items = myCharacterItemList.Find(faction); items && items->Has(index)) (*items)[index]->RefreshReady();
+  if (auto* items = myCharacterItemList.Find(faction); items && items->HasIndex(index)) (*items)[index]->RefreshReady();
   UpdateReadyBtn();
 }
 

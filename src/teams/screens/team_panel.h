@@ -223,5 +223,5 @@ class TeamPanel : public Component {
   Map<int32_t, Weak<TeamBubble>> myBubbleDict;                      // by player
   uint32_t myChannelId = 0;
   bool myStarted = false;
-  Latest myShown;  // the owner of its listeners
+  CallbackOwner myShown;  // the owner of its listeners
 };

@@ -3,7 +3,7 @@
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 // Beside an input field: the return key presses a button, and he can write on.
 class PressOnReturn : public Component {
@@ -45,7 +45,7 @@ void InputFieldExt::Created() {
 void PressOnReturn::OnReturn() {
   auto& field = *node->Get<InputField>();
   if (field.GetText().empty()) return;
-  field.Activate();
+  field.StartEditing();
   if (myButton->IsActive() && myButton->IsInteractable()) myButton->Click();
 }
 
@@ -67,10 +67,10 @@ void PopMenu::Show() {
   myMenuContent->SetActive(true);
   Layout::RebuildNow(myMenuContent.get());
   // Its upper left corner goes to the pointer, as far as the whole menu stays on the screen.
-  Vector2 size = myMenuContent->rect->Size() * Canvas::Scale(), at = Input::Position();
+  Vector2 size = myMenuContent->rect->Size() * Canvas::PixelsPerUnit(), at = Input::PointerPosition();
   at.x = std::min(at.x, static_cast<float>(Screen::Width()) - size.x);
   at.y = std::max(at.y, size.y);
-  Vector3 moved = Canvas::ToWorld(at) - myMenuContent->rect->WorldCorners()[1];
+  Vector3 moved = Canvas::FromScreen(at) - myMenuContent->rect->WorldCorners()[1];
   myMenuContent->SetPosition(myMenuContent->Position() + moved);
   IsShowFrame = true;
   Input::OnMouseUp.Add(this, &PopMenu::Close);

@@ -1,7 +1,7 @@
 #include "ui/controls/drag_panels.h"
 
 #include "engine/frame_time.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(DragPanelUI)
 REGISTER_COMPONENT(DragUI)
@@ -48,7 +48,7 @@ Routine DragPanelUI::Move(Vector2 velocity) {
 void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = At(event); }
 
 Vector3 DragUI::At(const PointerEvent& event) const {
-  Vector2 at = myDragTransfrom ? myDragTransfrom->rect->FromScreen(event.position) : event.position;
+  Vector2 at = myDragTransfrom ? myDragTransfrom->rect->ScreenToLocal(event.position) : event.position;
   return {at.x, at.y, 0};
 }
 

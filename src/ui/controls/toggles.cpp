@@ -29,7 +29,7 @@ Node* ToggleGroupDispatcher::CurrentSelect() {
 
 void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
   if (!value) return;
-  if (auto* active = myGroup->Active()) SetCurrentSelect(active->node);
+  if (auto* active = myGroup->ChosenToggle()) SetCurrentSelect(active->node);
 }
 
 void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
@@ -53,9 +53,9 @@ void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
 
 void ToggleLook::ValueChangeHandler(bool value) { SetValue(value); }
 void ToggleLook::Created() { myToggle->OnValueChanged.Add(this, &ToggleLook::ValueChangeHandler); }
-void ToggleLook::Started() { Join(); }
+void ToggleLook::Started() { JoinGroup(); }
 
-void ToggleLook::Join() {
+void ToggleLook::JoinGroup() {
   SetValue(myToggle->IsOn());
   auto group = node->GetAbove<ToggleGroupDispatcher>();
   if (!group) return;
@@ -74,7 +74,7 @@ void ToggleColor::SetValue(bool value) {
 void ToggleObject::Created() {
   Init();
   ToggleLook::Created();
-  Join();
+  JoinGroup();
 }
 
 void ToggleObject::SetValue(bool value) {

@@ -38,7 +38,7 @@ class ToggleLook : public Component {
   COMPONENT(ToggleLook, Component, myToggle)
 
  protected:
-  void Join();  // shows the present state and enters the group
+  void JoinGroup();  // shows the present state and enters the group
   Weak<Toggle> myToggle;
 };
 

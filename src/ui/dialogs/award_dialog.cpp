@@ -17,8 +17,8 @@ Ptr<AwardDialog> AwardDialog::Popup(std::string_view text, int32_t awardId, int3
 }
 
 void AwardDialog::Init(std::string_view text, int32_t awardId, int32_t awardCount, Action callback) {
-  Ask(std::move(callback));
+  SetActions(std::move(callback));
   if (myCollectionItemUI) UiHooks::ShowCollectionItem(*myCollectionItemUI, awardId, awardCount);
-  Write(myContent, text);
-  Write(myConfirmText, LanguageManager::GetText("open"));
+  SetText(myContent, text);
+  SetText(myConfirmText, LanguageManager::GetText("open"));
 }

@@ -20,7 +20,7 @@ void Button3Dialog::Created() {
 }
 
 void Button3Dialog::Init(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback) {
-  Ask(std::move(yesCallback), std::move(cancelCallback));
+  SetActions(std::move(yesCallback), std::move(cancelCallback));
   myNoCallback = std::move(noCallback);
-  Write(myContent, text);
+  SetText(myContent, text);
 }

@@ -27,10 +27,10 @@ void ConfirmDialog::Created() {
 }
 
 void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
-  Ask(std::move(callback), std::move(cancelCallback));
-  Write(myContent, text);
-  Write(myConfirmText, LanguageManager::GetText("confirm"));
-  Write(myCancelText, LanguageManager::GetText("cancel"));
+  SetActions(std::move(callback), std::move(cancelCallback));
+  SetText(myContent, text);
+  SetText(myConfirmText, LanguageManager::GetText("confirm"));
+  SetText(myCancelText, LanguageManager::GetText("cancel"));
   myConfirmBtn->node->SetActive(true);
   if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
   if (auto window = node->Get<PopupWindow>()) window->myAutoClose = canClose;

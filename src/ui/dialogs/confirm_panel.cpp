@@ -4,7 +4,7 @@
 
 REGISTER_COMPONENT(ConfirmPanel)
 
-void ConfirmPanel::Init(std::string_view text) { Write(myContent, text); }
+void ConfirmPanel::Init(std::string_view text) { SetText(myContent, text); }
 
 void ConfirmPanel::Created() {
   Bind(myConfirmBtn, &ConfirmPanel::ConfirmBtnClickHandler);

@@ -21,8 +21,8 @@ void DelayConfirmDialog::Created() {
 }
 
 void DelayConfirmDialog::Init(std::string_view text, Action callback, float delaySec) {
-  Ask(std::move(callback));
-  Write(myContent, text);
+  SetActions(std::move(callback));
+  SetText(myContent, text);
   myStart = FrameTime::now;
   myDelay = delaySec;
   Run(myCountdown, DelayEnableBtn());

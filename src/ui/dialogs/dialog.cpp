@@ -4,11 +4,11 @@
 
 REGISTER_COMPONENT(Dialog)
 
-void Dialog::Write(const Weak<Label>& label, std::string_view text) {
+void Dialog::SetText(const Weak<Label>& label, std::string_view text) {
   if (label) label->text = text;
 }
 
-void Dialog::Ask(Action callback, Action cancelCallback) {
+void Dialog::SetActions(Action callback, Action cancelCallback) {
   myCallback = std::move(callback);
   myCancelCallback = std::move(cancelCallback);
   myCallbackExecuted = false;

@@ -13,13 +13,13 @@ class Dialog : public Component {
 
  protected:
   // What was asked before is dropped without an answer.
-  void Ask(Action callback, Action cancelCallback = {});
+  void SetActions(Action callback, Action cancelCallback = {});
   // For the buttons. An action may open the same dialog with another question, which then stays.
   void RunAndClose(Action action);
   void CloseAndRun(Action action);
 
   // Parts that a template may leave out.
-  static void Write(const Weak<Label>& label, std::string_view text);
+  static void SetText(const Weak<Label>& label, std::string_view text);
   template <class T>
   void Bind(const Weak<Button>& button, void (T::*handler)()) {
     if (button) button->OnClick.Add(static_cast<T*>(this), handler);

@@ -20,7 +20,7 @@ void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Act
   auto dialog = WindowManager::Open<MessageDialog>(dialogName);
   if (!dialog) return;
   dialog->Init(msg);
-  dialog->Ask({}, std::move(onClose));
+  dialog->SetActions({}, std::move(onClose));
 }
 
-void MessageDialog::Init(std::string_view msg) { Write(myText, msg); }
+void MessageDialog::Init(std::string_view msg) { SetText(myText, msg); }

@@ -19,7 +19,7 @@ void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callbac
 }
 
 void MiniDialog::Open() {
-  ++myShown;
+  ++myShowCount;
   myContent->SetActive(true);
   myAnimator->Play("appear");
   Run(myCoro, DelayClose());
@@ -29,10 +29,10 @@ void MiniDialog::Close() { Run(myCoro, Disappear()); }
 
 // The answer may lead to the next question, which then stays.
 void MiniDialog::Answer(bool yes) {
-  int shown = myShown;
+  int shown = myShowCount;
   auto callback = std::exchange(myCallback, {});
   Guard([&] { callback(yes); });
-  if (myShown == shown) Close();
+  if (myShowCount == shown) Close();
 }
 
 Routine MiniDialog::DelayClose() {
@@ -42,6 +42,6 @@ Routine MiniDialog::DelayClose() {
 
 Routine MiniDialog::Disappear() {
   myAnimator->Play("disappear");
-  co_await Until([this] { return myAnimator->Current().IsOver(); });
+  co_await Until([this] { return myAnimator->CurrentState().IsOver(); });
   myContent->SetActive(false);
 }

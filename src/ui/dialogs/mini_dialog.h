@@ -28,6 +28,6 @@ class MiniDialog : public SceneInstance<MiniDialog> {
   Weak<Animator> myAnimator;  // with the states "appear" and "disappear"
   Callback<void(bool yes)> myCallback;
   float myTime = 0;
-  int myShown = 0;
+  int myShowCount = 0;
   RoutineSlot myCoro;
 };

@@ -16,8 +16,8 @@ struct Prompts {
   static void Toast(std::string_view key, const auto&... values) {
     BroadcastManager::SystemMsg(LanguageManager::GetText(key, values...));
   }
-  static bool Refused(int32_t errCode);  // and toasts why
+  static bool ToastError(int32_t errCode);  // and toasts why
 
-  static void Close(const Component& part);                // the window that it lies in
-  static Callback<void()> Closing(const Component& part);  // the same, later
+  static void CloseWindowOf(const Component& part);             // the window that it lies in
+  static Callback<void()> WindowCloser(const Component& part);  // the same, later
 };

@@ -21,8 +21,8 @@ void WatchAdConfirmDialog::Created() {
 }
 
 void WatchAdConfirmDialog::Init(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback) {
-  Ask(std::move(callback), std::move(cancelCallback));
-  Write(myContent, LanguageManager::GetText("watch_ad_confirm_text", amount));
+  SetActions(std::move(callback), std::move(cancelCallback));
+  SetText(myContent, LanguageManager::GetText("watch_ad_confirm_text", amount));
   myIcon->sprite = SpriteUtils::GetAdRewardItemTypeSprite(type);
 }
 
@@ -31,7 +31,7 @@ void WatchAdRewardDialog::Popup(AdRewardItemType type, int32_t amount, Action ca
 }
 
 void WatchAdRewardDialog::Init(AdRewardItemType type, int32_t amount, Action callback) {
-  Ask({}, std::move(callback));
-  Write(myContent, LanguageManager::GetText("watch_ad_reward_text", amount));
+  SetActions({}, std::move(callback));
+  SetText(myContent, LanguageManager::GetText("watch_ad_reward_text", amount));
   myIcon->sprite = SpriteUtils::GetAdRewardItemTypeSprite(type);
 }

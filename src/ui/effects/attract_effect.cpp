@@ -42,19 +42,21 @@ void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
   }
 }
 
-Vector3 AttractEffect::Direction() const {
+Vector3 AttractEffect::RandomDirection() const {
   auto any = [] { return RandomUtils::Range(0.f, 360.f); };
   float x = myZAxisEnable ? any() : 0, y = myZAxisEnable ? any() : 0;
   return Quaternion::Euler(x, y, any()) * Vector3{0, 1, 0};
 }
 
-float AttractEffect::Scatter() const { return myMaxDefDist > 0 ? RandomUtils::Range(myMinDefDist, myMaxDefDist) : 0; }
+float AttractEffect::GetBurstDistance() const {
+  return myMaxDefDist > 0 ? RandomUtils::Range(myMinDefDist, myMaxDefDist) : 0;
+}
 
 // Drifts away from the source, slower and slower, then is drawn to the target, faster and faster.
 Routine AttractEffect::DoPlayOne(Node& obj, float startDelay) {
   if (startDelay > 0) co_await Seconds(startDelay);
   obj.SetActive(true);
-  Vector3 direction = Direction(), at = mySourcePos + direction * Scatter();
+  Vector3 direction = RandomDirection(), at = mySourcePos + direction * GetBurstDistance();
   obj.SetPosition(mySourcePos);
   float drift = mySpeed, homing = 0, wait = myAccDelay;
   for (bool arrived = false; !arrived;) {
@@ -86,7 +88,7 @@ Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
   obj.SetPosition(mySourcePos);
   co_await NextFrame();
   if (startDelay > 0) co_await Seconds(startDelay);
-  Vector3 middle = mySourcePos + Direction() * Scatter();
+  Vector3 middle = mySourcePos + RandomDirection() * GetBurstDistance();
   obj.SetActive(true);
   float duration = (myTargetPos() - middle).Length() / mySpeed, elapsed = 0;
   co_await NextFrame();

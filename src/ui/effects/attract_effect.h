@@ -28,8 +28,8 @@ class AttractEffect : public Component {
  private:
   Routine DoPlayOne(Node& obj, float startDelay);
   Routine DoPlayBezierOne(Node& obj, float startDelay);
-  Vector3 Direction() const;  // any one
-  float Scatter() const;
+  Vector3 RandomDirection() const;  // any one
+  float GetBurstDistance() const;
   Vector3 myTargetPos() const { return myFollowTarget && myTargetObj ? myTargetObj->Position() : _myTargetPos; }
   void Arrive(Node& obj);
 

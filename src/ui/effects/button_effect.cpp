@@ -19,7 +19,7 @@ UGUITweenScale* ButtonEffect::UpTweener() const {
   throw std::runtime_error("ButtonEffect needs two tweens");
 }
 
-void ButtonEffect::TakeOver(const ButtonEffect& shape) {
+void ButtonEffect::CopyTweensFrom(const ButtonEffect& shape) {
   myDownTweener = node->Add<UGUITweenScale>();
   shape.myDownTweener->CopyTo(*myDownTweener);
   myUpTweener = node->Add<UGUITweenScale>();

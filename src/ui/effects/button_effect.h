@@ -10,7 +10,7 @@ class ButtonEffect : public Component, public IPressHandler {
  public:
   void SetAbsScale(bool abs);
   void InitSourceScale();
-  void TakeOver(const ButtonEffect& shape);  // copies its tweens to the own node
+  void CopyTweensFrom(const ButtonEffect& shape);  // copies its tweens to the own node
   void DestroyWithTweens();
 
   void Started() override;

@@ -56,7 +56,7 @@ void TweenList::Stop() {
   for (auto* one : Tweeners()) one->SetEnabled(false);
 }
 
-void TweenList::TakeOver(const TweenList& shape) {
+void TweenList::CopyTweensFrom(const TweenList& shape) {
   for (auto* one : shape.Tweeners()) {
     auto* copy = static_cast<UGUITweener*>(node->Add(one->GetClass()));
     one->CopyTo(*copy);
@@ -88,7 +88,8 @@ void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
   }
   if (!own) own = node->Add(shape->GetClass());
   for (auto name : members)
-    if (auto* member = shape->GetClass().FindMember(name)) member->type->copy(member->In(shape), member->In(own.get()));
+    if (auto* member = shape->GetClass().FindMember(name))
+      member->type->copy(member->AddressIn(shape), member->AddressIn(own.get()));
 }
 
 template <class T>
@@ -98,7 +99,7 @@ T* TemplateHolder::CopyList(Weak<T>& own) {
     own->Destroy();
   }
   own = node->Add<T>();
-  own->TakeOver(*Ptr<T>(myPrefab->Get<T>()));
+  own->CopyTweensFrom(*Ptr<T>(myPrefab->Get<T>()));
   return own.get();
 }
 
@@ -141,7 +142,7 @@ void ButtonEffectPrefab::Created() {
   if (auto shape = myPrefab->Get<ButtonEffect>()) {
     myEffect = node->Add<ButtonEffect>();
     myEffect->SetAbsScale(myAbsScale);
-    myEffect->TakeOver(*shape);
+    myEffect->CopyTweensFrom(*shape);
   }
   CopySound(mySound, "ButtonSound", {"myClip"});
 }

@@ -22,7 +22,7 @@ class TweenList : public Component {
   void SetEndToCurrentValue();
   void Stop();
   std::vector<UGUITweener*> Tweeners() const;
-  void TakeOver(const TweenList& shape);  // adds copies of its tweens to the own node
+  void CopyTweensFrom(const TweenList& shape);  // adds copies of its tweens to the own node
   COMPONENT(TweenList, Component, myTweenerList)
 };
 

@@ -2,6 +2,6 @@
 
 REGISTER_COMPONENT(GrayUI)
 
-void GrayUI::Affect(PaintState& state) const {
+void GrayUI::ChangePaintState(PaintState& state) const {
   if (myGray) state.grey = 1;
 }

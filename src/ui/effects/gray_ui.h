@@ -6,7 +6,7 @@ class GrayUI : public UIElement {
  public:
   bool Gray() const { return myGray; }
   void SetGray(bool value) { myGray = value; }
-  void Affect(PaintState& state) const override;
+  void ChangePaintState(PaintState& state) const override;
   COMPONENT(GrayUI, UIElement)
 
  private:

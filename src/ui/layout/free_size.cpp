@@ -4,7 +4,7 @@
 
 #include "engine/register.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "ui/texts/picture_text.h"
 #include "ui/texts/ugui_text.h"
 
@@ -135,11 +135,11 @@ void FreeSizeGrid::ResizeImpl() {
 
 void FreeSizeWrap::ResizeImpl() {
   if (!myChild) return;
-  UIUtils::Frame frame{.left = myPaddingLeft,
-                       .right = myPaddingRight,
-                       .top = myPaddingTop,
-                       .bottom = myPaddingButtom,
-                       .min = {myMinX, myMinY}};
+  UIUtils::Margins frame{.left = myPaddingLeft,
+                         .right = myPaddingRight,
+                         .top = myPaddingTop,
+                         .bottom = myPaddingButtom,
+                         .min = {myMinX, myMinY}};
   if (myWidthActive && myHeightActive) {
     frame.max = {myMaxX, myMaxY};
     UIUtils::SetOutterSizeByInner(*node, *myChild, myAlign, frame);
@@ -176,8 +176,9 @@ void FreeSizeText::ResizeImpl() {
 
 void FreeSizeTextWrap::ResizeImpl() {
   auto size = [&] { return UGUIText::GetSize(*myText, myText->text, 10); };
-  node->rect->SetSizeOffset({std::min(size().x, myMaxWidth), 0});
-  node->rect->SetSizeOffset({node->rect->SizeOffset().x, size().y});  // its height follows from that width
+  node->rect->SetSizeBeyondAnchors({std::min(size().x, myMaxWidth), 0});
+  node->rect->SetSizeBeyondAnchors(
+      {node->rect->SizeBeyondAnchors().x, size().y});  // its height follows from that width
 }
 
 void FreeSizeRichText::ResizeImpl() {

@@ -2,7 +2,7 @@
 
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(IphoneXBounds)
 REGISTER_COMPONENT(FitScreenPosition)
@@ -66,15 +66,15 @@ void ScreenSideUI::LateFrame() {
   if (ahead.z <= 0) ahead.z = 0.1f;  // behind the camera, on the same side
   Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
-  float most = std::max(std::abs(away.x), std::abs(away.y));
-  myUI->SetActive(most > 0.5f);
-  if (most <= 0.5f) return;
-  Vector2 place = away * (0.5f / most) * node->rect->Size();
+  float largestOffset = std::max(std::abs(away.x), std::abs(away.y));
+  myUI->SetActive(largestOffset > 0.5f);
+  if (largestOffset <= 0.5f) return;
+  Vector2 markerPosition = away * (0.5f / largestOffset) * node->rect->Size();
   for (int axis : {0, 1}) {
     float room = std::max(0.f, (node->rect->Size()[axis] - myUI->rect->Size()[axis]) / 2);
-    place[axis] = std::clamp(place[axis], -room, room);
+    markerPosition[axis] = std::clamp(markerPosition[axis], -room, room);
   }
-  myUI->SetLocalPosition({place.x, place.y, 0});
+  myUI->SetLocalPosition({markerPosition.x, markerPosition.y, 0});
 }
 
 void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }

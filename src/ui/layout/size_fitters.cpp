@@ -4,7 +4,7 @@
 #include <climits>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(ChildPreferredSizeFitter)
 REGISTER_COMPONENT(ChildSizeFitter)
@@ -16,9 +16,11 @@ REGISTER_COMPONENT(FixedSize)
 
 // ---- by children
 
-LayoutRoom ChildPreferredSizeFitter::Ask(int axis) { return {-1, GetPreferredSize(axis), -1}; }
-ChildPreferredSizeFitter::Arranges ChildPreferredSizeFitter::GetArranges() const { return Arranges::Children; }
-void ChildPreferredSizeFitter::SetDirty() { Layout::Mark(myChild ? myChild.get() : node); }
+LayoutRoom ChildPreferredSizeFitter::RequestedRoom(int axis) { return {-1, GetPreferredSize(axis), -1}; }
+ChildPreferredSizeFitter::ArrangeTarget ChildPreferredSizeFitter::GetArrangeTarget() const {
+  return ArrangeTarget::Children;
+}
+void ChildPreferredSizeFitter::SetDirty() { Layout::RebuildLater(myChild ? myChild.get() : node); }
 void ChildPreferredSizeFitter::Enabled() { SetDirty(); }
 void ChildPreferredSizeFitter::Disabled() { SetDirty(); }
 
@@ -53,12 +55,12 @@ void ChildSizeFitter::FitChildSize() {
 
 // ---- by what the node's other components ask for
 
-LayoutRoom PreferredSizeClamp::Ask(int axis) {
+LayoutRoom PreferredSizeClamp::RequestedRoom(int axis) {
   LayoutRoom room{0, 0, -1};
   int highest = -1;
   EachElement(*node, [&](UIElement& element) {
     if (&element == this || element.LayoutPriority() <= highest) return;
-    LayoutRoom asked = element.Ask(axis);
+    LayoutRoom asked = element.RequestedRoom(axis);
     if (asked.min < 0 && asked.preferred < 0 && asked.flexible < 0) return;  // it has no say
     room = asked;
     highest = element.LayoutPriority();
@@ -78,7 +80,7 @@ Vector2 ContentSizeImmediate::GetPreferredSize() const {
   auto size = [&](int axis, FitMode mode) {
     return mode == FitMode::PreferredSize ? Layout::PreferredSize(*node, axis)
            : mode == FitMode::MinSize     ? Layout::MinSize(*node, axis)
-                                          : node->rect->SizeOffset()[axis];
+                                          : node->rect->SizeBeyondAnchors()[axis];
   };
   return {size(0, fitter.horizontal), size(1, fitter.vertical)};
 }
@@ -88,24 +90,24 @@ void FitSize::Enabled() { Run(SetSize()); }
 Routine FitSize::SetSize() {
   co_await NextFrame();  // texts are laid out by then
   Vector2 size = myContentSize->GetPreferredSize() + myExtend;
-  node->rect->SetSizeOffset({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
+  node->rect->SetSizeBeyondAnchors({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
 }
 
 // ---- by others
 
-void FollowSize::Created() { myOriginSize = node->rect->SizeOffset(); }
+void FollowSize::Created() { myOriginSize = node->rect->SizeBeyondAnchors(); }
 
 void FollowSize::EachFrame() {
   auto* followed = myFollow.get();
   if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName).get();
   Vector2 size = myOriginSize;
   if (followed && followed->rect)
-    size = followed->rect->SizeOffset() * myShouldFollow + node->rect->SizeOffset() * (Vector2{1, 1} - myShouldFollow) +
-           mySizeExtend;
-  node->rect->SetSizeOffset(size);
+    size = followed->rect->SizeBeyondAnchors() * myShouldFollow +
+           node->rect->SizeBeyondAnchors() * (Vector2{1, 1} - myShouldFollow) + mySizeExtend;
+  node->rect->SetSizeBeyondAnchors(size);
 }
 
 void FixedSize::Enabled() {
-  Vector2 size = node->rect->SizeOffset();
-  node->rect->SetSizeOffset({mySize.x > 0 ? mySize.x : size.x, mySize.y > 0 ? mySize.y : size.y});
+  Vector2 size = node->rect->SizeBeyondAnchors();
+  node->rect->SetSizeBeyondAnchors({mySize.x > 0 ? mySize.x : size.x, mySize.y > 0 ? mySize.y : size.y});
 }

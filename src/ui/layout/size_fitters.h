@@ -8,9 +8,9 @@
 class ChildPreferredSizeFitter : public UIElement {
  public:
   float GetPreferredSize(int axis) const;
-  LayoutRoom Ask(int axis) override;
+  LayoutRoom RequestedRoom(int axis) override;
   int LayoutPriority() const override { return 100; }
-  Arranges GetArranges() const override;  // so that it hears of theirs
+  ArrangeTarget GetArrangeTarget() const override;  // so that it hears of theirs
   void Arrange(int axis) override;
   void SetDirty();
   void Enabled() override;
@@ -38,7 +38,7 @@ class ChildSizeFitter : public Component {
 // Keeps what another component of its node asks for between limits.
 class PreferredSizeClamp : public UIElement {
  public:
-  LayoutRoom Ask(int axis) override;
+  LayoutRoom RequestedRoom(int axis) override;
   int LayoutPriority() const override { return myLayoutPriority; }
   COMPONENT(PreferredSizeClamp, UIElement, myHorizontalClamp, myVerticalClamp, myLayoutPriority)
 

@@ -7,7 +7,7 @@
 REGISTER_COMPONENT(ChildListUI)
 
 Node* ChildListUI::Instantiate() {
-  if (!myObjList.Has(myIndex)) {
+  if (!myObjList.HasIndex(myIndex)) {
     auto& first = *myObjList[0];
     Node* copy = first.Copy(first.Parent());
     copy->SetSiblingIndex(myIndex);
@@ -26,7 +26,7 @@ void ChildListUI::Clear() {
     if (Clicks::IsPressed(*item)) {
       Node* copy = item->Copy(item->Parent());
       copy->SetSiblingIndex(item->SiblingIndex());
-      Clicks::Keeps(*item);
+      Clicks::KeepIfPressed(*item);
       item = copy;
     }
     item->SetActive(false);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(ExtendableHeightScrollRect)
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(FreeSizeScrollRect)
 
@@ -31,33 +31,32 @@ void FreeSizeScrollRect::RemoveItemEnd() {
   --myEndIndex;
 }
 float FreeSizeScrollRect::VisibleLength() const { return Viewport()->rect->Height(); }
-float FreeSizeScrollRect::VisiblePosBegin() const { return -VisibleLength() / 2 - Content()->rect->Position().y; }
+float FreeSizeScrollRect::VisibleBottom() const { return -VisibleLength() / 2 - Content()->rect->Position().y; }
 float FreeSizeScrollRect::Top(const Node& item) { return item.LocalPosition().y + item.rect->Height() / 2; }
 float FreeSizeScrollRect::Bottom(const Node& item) { return item.LocalPosition().y - item.rect->Height() / 2; }
 
 // ---- the view and the items
 
 bool FreeSizeScrollRect::IsStartOverVisible() const {
-  return !myUsedItems.empty() && Top(*myUsedItems.front()) > VisiblePosBegin() + VisibleLength();
+  return !myUsedItems.empty() && Top(*myUsedItems.front()) > VisibleBottom() + VisibleLength();
 }
 bool FreeSizeScrollRect::IsEndOverVisible() const {
-  return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisiblePosBegin();
+  return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisibleBottom();
 }
 bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
   if (myUsedItems.empty()) return false;
   float bottom = Bottom(*myUsedItems.front());
-  return bottom > VisiblePosBegin() + VisibleLength() &&
-         bottom - mySpacing - Top(*myUsedItems.back()) > VisibleLength();
+  return bottom > VisibleBottom() + VisibleLength() && bottom - mySpacing - Top(*myUsedItems.back()) > VisibleLength();
 }
 bool FreeSizeScrollRect::IsEndCompleteOverVisible() const {
   if (myUsedItems.empty()) return false;
   float top = Top(*myUsedItems.back());
-  return top < VisiblePosBegin() && Top(*myUsedItems.front()) + mySpacing - top > VisibleLength();
+  return top < VisibleBottom() && Top(*myUsedItems.front()) + mySpacing - top > VisibleLength();
 }
 
-Node& FreeSizeScrollRect::AddItem(int place, int index) {
-  Node& item = myCachedItems.Take(*myItemPrefab, *Content(), false);
-  myUsedItems.insert(myUsedItems.begin() + place, &item);
+Node& FreeSizeScrollRect::AddItem(int itemIndex, int index) {
+  Node& item = myCachedItems.TakeOrCreate(*myItemPrefab, *Content(), false);
+  myUsedItems.insert(myUsedItems.begin() + itemIndex, &item);
   Guard([&] { OnFillData(item, index); });
   Center(*item.rect, item.rect->Height());
   return item;
@@ -69,7 +68,7 @@ void FreeSizeScrollRect::AddItemStart(bool init) {
   if (myUsedItems.size() > 1)
     Place(item, Top(*myUsedItems[1]) + mySpacing + half);
   else
-    Place(item, init ? -Content()->rect->Height() / 2 + mySpacing + half : VisiblePosBegin() - half);
+    Place(item, init ? -Content()->rect->Height() / 2 + mySpacing + half : VisibleBottom() - half);
 }
 
 void FreeSizeScrollRect::AddItemEnd(bool init) {
@@ -78,13 +77,13 @@ void FreeSizeScrollRect::AddItemEnd(bool init) {
   if (size_t count = myUsedItems.size(); count > 1)
     Place(item, Bottom(*myUsedItems[count - 2]) - mySpacing - half);
   else
-    Place(item, init ? Content()->rect->Height() / 2 - mySpacing - half : VisiblePosBegin() + VisibleLength() + half);
+    Place(item, init ? Content()->rect->Height() / 2 - mySpacing - half : VisibleBottom() + VisibleLength() + half);
 }
 
-void FreeSizeScrollRect::RemoveItem(size_t place) {
-  Node& item = *myUsedItems[place];
-  myUsedItems.RemoveAt(place);
-  myCachedItems.Put(item, false);
+void FreeSizeScrollRect::RemoveItem(size_t itemIndex) {
+  Node& item = *myUsedItems[itemIndex];
+  myUsedItems.RemoveAt(itemIndex);
+  myCachedItems.GiveBack(item, false);
 }
 
 bool FreeSizeScrollRect::RemoveHiddenStart() {
@@ -109,7 +108,7 @@ void FreeSizeScrollRect::MoveItems(size_t from, float by) {
     myUsedItems[i]->SetLocalPosition(myUsedItems[i]->LocalPosition() + Vector3{0, by, 0});
 }
 
-void FreeSizeScrollRect::Rest() {
+void FreeSizeScrollRect::ResetContent() {
   auto& rect = *Content()->rect;
   Center(rect, VisibleLength());
   rect.SetPosition({rect.Position().x, 0});
@@ -119,19 +118,19 @@ void FreeSizeScrollRect::Rest() {
 void FreeSizeScrollRect::MoveContent(float by) {
   auto& rect = *Content()->rect;
   rect.SetPosition(rect.Position() + Vector2{0, by});
-  Rebase({0, by});
+  ShiftDragStart({0, by});
   myPrePos += by;
 }
 
 void FreeSizeScrollRect::UpdateRect(bool init) {
-  if (myUsedItems.empty()) return Rest();
+  if (myUsedItems.empty()) return ResetContent();
   constexpr float kMargin = 200;  // at an end with more data, so that it can be pulled further
   float top = Top(*myUsedItems.front()) + mySpacing, bottom = Bottom(*myUsedItems.back()) - mySpacing;
   float height = top - bottom, shift = (top + bottom) / 2;
   bool startOpen = myStartIndex != 0, endOpen = myEndIndex != myCount;
   if (!startOpen && !endOpen && height < VisibleLength()) {  // a short list stands at the top
     if (init) {
-      Rest();
+      ResetContent();
       if (myAlignBottom) MoveItems(0, VisibleLength() - height);
       return;
     }
@@ -163,10 +162,10 @@ void FreeSizeScrollRect::Init(int count) {
   if (!myItemPrefab && !Content()->Children().empty()) myItemPrefab = Content()->Children()[0];
   for (auto& component : Content()->Components())  // nobody else lays out the content
     if (auto* element = dynamic_cast<UIElement*>(component.get());
-        element && element->GetArranges() != Arranges::Nothing)
+        element && element->GetArrangeTarget() != ArrangeTarget::Nothing)
       element->SetEnabled(false);
   Clear();
-  Rest();
+  ResetContent();
   myCount = std::max(0, count);
   myStartIndex = myEndIndex = myAlignBottom ? myCount : 0;
   if (myAlignBottom)
@@ -203,13 +202,13 @@ void FreeSizeScrollRect::InsertConent(int index) {
     if (toEnd) AddItemEnd();
   } else if (index > myStartIndex || (myStartIndex == 0 && toEnd && !myUsedItems.empty())) {
     // It takes the place of the one that is there, and that one and all below it move down.
-    int place = index - myStartIndex;
-    float top = Top(*myUsedItems[place]);
-    Node& item = AddItem(place, index);
+    int itemIndex = index - myStartIndex;
+    float top = Top(*myUsedItems[itemIndex]);
+    Node& item = AddItem(itemIndex, index);
     ++myEndIndex;
     float height = item.rect->Height();
     Place(item, top - height / 2);
-    MoveItems(static_cast<size_t>(place) + 1, -height - mySpacing);
+    MoveItems(static_cast<size_t>(itemIndex) + 1, -height - mySpacing);
   } else if (myStartIndex == 0 && toEnd) {
     AddItemEnd();
   } else {
@@ -229,9 +228,9 @@ void FreeSizeScrollRect::RemoveContent(int index) {
     return;
   }
   if (index < myEndIndex) {
-    auto place = static_cast<size_t>(index - myStartIndex);
-    MoveItems(place + 1, myUsedItems[place]->rect->Height() + mySpacing);
-    RemoveItem(place);
+    auto itemIndex = static_cast<size_t>(index - myStartIndex);
+    MoveItems(itemIndex + 1, myUsedItems[itemIndex]->rect->Height() + mySpacing);
+    RemoveItem(itemIndex);
     --myEndIndex;
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
     if (myUsedItems.empty()) return Init(myCount);  // it alone filled the view
@@ -248,7 +247,7 @@ void FreeSizeScrollRect::SetVisibleLength(float length) {
 }
 
 void FreeSizeScrollRect::EditorResizeTree() {
-  Rest();
+  ResetContent();
   float y = Content()->rect->Height() / 2;
   for (auto* item : Content()->Children()) {
     Place(*item, y - mySpacing - item->rect->Height() / 2);

@@ -36,7 +36,7 @@ class FreeSizeScrollRect : public ScrollView {
 
  private:
   float VisibleLength() const;
-  float VisiblePosBegin() const;  // the view's lower edge in the content's own space
+  float VisibleBottom() const;  // the view's lower edge in the content's own space
   static float Top(const Node& item);
   static float Bottom(const Node& item);
   bool IsStartOverVisible() const;        // the items reach up to the view's upper edge
@@ -44,10 +44,10 @@ class FreeSizeScrollRect : public ScrollView {
   bool IsStartCompleteOverEnd() const;    // the first item can be spared
   bool IsEndCompleteOverVisible() const;  // the last one
 
-  Node& AddItem(int place, int index);
+  Node& AddItem(int itemIndex, int index);
   void AddItemStart(bool init = false);
   void AddItemEnd(bool init = false);
-  void RemoveItem(size_t place);
+  void RemoveItem(size_t itemIndex);
   void RemoveItemStart();
   void RemoveItemEnd();
   bool RemoveHiddenStart();  // whether there were any
@@ -55,7 +55,7 @@ class FreeSizeScrollRect : public ScrollView {
 
   void Place(Node& item, float y) const;
   void MoveItems(size_t from, float by);
-  void Rest();                 // the content as large as the view and in its place
+  void ResetContent();         // the content as large as the view and in its place
   void MoveContent(float by);  // which doesn't count as scrolling
   void UpdateRect(bool init);  // fits the content to its items, which stay where they are seen
 

@@ -4,7 +4,7 @@
 
 #include "engine/ui/clicks.h"
 
-Node& IdleItems::Take(const Node& shape, Node& parent, bool tell) {
+Node& IdleItems::TakeOrCreate(const Node& shape, Node& parent, bool tell) {
   Node* item = nullptr;
   for (; !item && !myItems.empty(); myItems.pop_front()) item = myItems.front().get();  // some may be gone
   bool reused = item != nullptr;
@@ -19,8 +19,9 @@ Node& IdleItems::Take(const Node& shape, Node& parent, bool tell) {
   return *item;
 }
 
-void IdleItems::Put(Node& item, bool tell) {
-  if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; }) || Clicks::Keeps(item))
+void IdleItems::GiveBack(Node& item, bool tell) {
+  if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; }) ||
+      Clicks::KeepIfPressed(item))
     return;
   if (tell) item.Send("OnItemCache");
   item.SetActive(false);
@@ -33,7 +34,7 @@ void IdleItems::Clear(bool destroy) {
   myItems.clear();
 }
 
-void ScrollItemPool::CacheItem(Node& item) { myCacheItems.Put(item, true); }
+void ScrollItemPool::CacheItem(Node& item) { myCacheItems.GiveBack(item, true); }
 void ScrollItemPool::Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
 
 void ScrollItemPool::SetMyItemPrefab(Node& itemPrefab) {

@@ -17,8 +17,8 @@
 class IdleItems {
  public:
   // The one that has waited longest, or a new copy of `shape` below `parent`. It is active.
-  Node& Take(const Node& shape, Node& parent, bool tell);
-  void Put(Node& item, bool tell);  // one that is idle already stays where it is, and so does a pressed one
+  Node& TakeOrCreate(const Node& shape, Node& parent, bool tell);
+  void GiveBack(Node& item, bool tell);  // one that is idle already stays where it is, and so does a pressed one
   void Clear(bool destroy);
 
  private:
@@ -37,13 +37,13 @@ class ItemPool {
     return *this;
   }
   T* GetItem() {
-    T* item = &*myCacheItems.Take(*myItemPrefab->node, *myParent, mySendMessage).template Get<T>();
+    T* item = &*myCacheItems.TakeOrCreate(*myItemPrefab->node, *myParent, mySendMessage).template Get<T>();
     myGetItems.push_back(item);
     return item;
   }
   void CacheItem(T& item) {
     myGetItems.Remove(&item);
-    myCacheItems.Put(*item.node, mySendMessage);
+    myCacheItems.GiveBack(*item.node, mySendMessage);
   }
   template <class Items>
   void CacheItems(Items items) {  // a copy, as they may be those in use
@@ -72,7 +72,7 @@ class ScrollItemPool {
   ScrollItemPool(Node& itemPrefab, Node& parent) : myParent(&parent), myItemPrefab(&itemPrefab) {}
   Node* MyItemPrefab() const { return myItemPrefab.get(); }
   void SetMyItemPrefab(Node& itemPrefab);  // another one destroys the idle copies of the old one
-  Node& GetItem() { return myCacheItems.Take(*myItemPrefab, *myParent, true); }
+  Node& GetItem() { return myCacheItems.TakeOrCreate(*myItemPrefab, *myParent, true); }
   void CacheItem(Node& item);
   void Clear(bool destroyCacheItems);
 

@@ -5,7 +5,7 @@
 
 #include "engine/input.h"
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(PinchableScrollRect)
 
@@ -34,14 +34,14 @@ void PinchableScrollRect::ZoomTo(float zoom) { _currentZoom = std::max(_minZoom,
 
 float PinchableScrollRect::Distance(Vector2 pos1, Vector2 pos2) const {
   auto& content = *Content();
-  return (content.rect->FromScreen(pos1) - content.rect->FromScreen(pos2)).Length() * content.LocalScale().x;
+  return (content.rect->ScreenToLocal(pos1) - content.rect->ScreenToLocal(pos2)).Length() * content.LocalScale().x;
 }
 
 // Moves the content's pivot to that place of the screen, and the content not at all.
 void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   auto& content = *Content();
   auto& rect = *content.rect;
-  Vector2 size = rect.Size(), old = rect.Pivot(), place = rect.FromScreen(pixel) - rect.Area().Min(), pivot;
+  Vector2 size = rect.Size(), old = rect.Pivot(), place = rect.ScreenToLocal(pixel) - rect.Area().Min(), pivot;
   for (int axis : {0, 1}) {
     bool small = size[axis] * _currentZoom < Viewport()->rect->Size()[axis];
     pivot[axis] = small || size[axis] <= 0 ? 0.5f : std::clamp(place[axis] / size[axis], 0.f, 1.f);
@@ -50,7 +50,7 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   Vector3 at = content.LocalPosition();
   rect.SetPivot(pivot);
   content.SetLocalPosition({at.x + shift.x, at.y + shift.y, at.z});
-  Rebase(shift);
+  ShiftDragStart(shift);
 }
 
 void PinchableScrollRect::OnScroll(PointerEvent& event) {

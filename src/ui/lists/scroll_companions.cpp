@@ -5,7 +5,7 @@
 
 #include "engine/register.h"
 #include "engine/ui/layout_groups.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"
 
@@ -21,7 +21,7 @@ void ScrollRectFrameAdjuster::AddBelow(Node& window) {
     if (!view->node->Get<ScrollRectFrameAdjuster>()) view->node->Add<ScrollRectFrameAdjuster>()->myRect = view;
 }
 
-void ScrollRectFrameAdjuster::Disabled() { Release(); }
+void ScrollRectFrameAdjuster::Disabled() { RestoreFrameRate(); }
 
 void ScrollRectFrameAdjuster::Started() {
   myUniqueID = UiUniqueID::QueryUniqueID();
@@ -33,18 +33,18 @@ void ScrollRectFrameAdjuster::HandleValueChanged(Vector2 pos) {
   if (!IsActive() || (std::abs(pos.x - myPrePos.x) < kNothing && std::abs(pos.y - myPrePos.y) < kNothing)) return;
   myPrePos = pos;
   myValueChanged = true;
-  if (std::exchange(myHolds, true)) return;
+  if (std::exchange(myHasRaisedFrameRate, true)) return;
   UiHooks::RaiseFrameRate(myUniqueID);
   Run(DelayRemoveDynaimcFramerate());
 }
 
 Routine ScrollRectFrameAdjuster::DelayRemoveDynaimcFramerate() {
   while (std::exchange(myValueChanged, false)) co_await Seconds(0.5);
-  Release();
+  RestoreFrameRate();
 }
 
-void ScrollRectFrameAdjuster::Release() {
-  if (std::exchange(myHolds, false)) UiHooks::RestoreFrameRate(myUniqueID);
+void ScrollRectFrameAdjuster::RestoreFrameRate() {
+  if (std::exchange(myHasRaisedFrameRate, false)) UiHooks::RestoreFrameRate(myUniqueID);
 }
 
 // ---- signs

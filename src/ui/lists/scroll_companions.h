@@ -14,9 +14,9 @@ class ScrollRectFrameAdjuster : public Component {
  private:
   void HandleValueChanged(Vector2 pos);
   Routine DelayRemoveDynaimcFramerate();
-  void Release();
+  void RestoreFrameRate();
   Weak<ScrollView> myRect;
-  bool myHolds = false, myValueChanged = false;
+  bool myHasRaisedFrameRate = false, myValueChanged = false;
   Vector2 myPrePos;
   int32_t myUniqueID = -1;
 };

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 
 REGISTER_COMPONENT(ContentSizeFitGrid)
@@ -22,10 +22,10 @@ void ContentSizeFitGrid::Measure(int axis) {
   if (constraint != GridConstraint::Flexible)
     cells = (constraint == GridConstraint::FixedColumnCount) == (axis == 0) ? fixed : std::ceil(count / fixed - 0.001f);
   else if (along)
-    cells = static_cast<float>(CellsThatFit(axis, node->rect->SizeOffset()[axis]));
+    cells = static_cast<float>(CellsThatFit(axis, node->rect->SizeBeyondAnchors()[axis]));
   else
     cells = std::ceil(count / static_cast<float>(CellsThatFit(1 - axis)));
-  float size = static_cast<float>(padding.Across(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
+  float size = static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
   SetRoom(axis, {size, size, -1});
 }
 
@@ -33,7 +33,7 @@ void ContentSizeFitGrid::SetPreferredSize(int axis) {
   auto grows = axis == 0 ? GridConstraint::FixedRowCount : GridConstraint::FixedColumnCount;
   auto lines = axis == 0 ? GridAxis::Vertical : GridAxis::Horizontal;
   if (constraint == grows || (constraint == GridConstraint::Flexible && startAxis == lines))
-    node->rect->SetSize(axis, std::max(0.f, Ask(axis).preferred));
+    node->rect->SetSize(axis, std::max(0.f, RequestedRoom(axis).preferred));
 }
 
 void ContentSizeFitGrid::StretchCells() {
@@ -41,7 +41,7 @@ void ContentSizeFitGrid::StretchCells() {
   if (myLeastWidth <= 0) myLeastWidth = cellSize.x;
   cellSize.x = myLeastWidth;
   int columns = constraint == GridConstraint::FixedColumnCount ? std::max(1, constraintCount) : CellsThatFit(0);
-  float width = node->rect->Width() - static_cast<float>(padding.Across(0)) + spacing.x;
+  float width = node->rect->Width() - static_cast<float>(padding.Total(0)) + spacing.x;
   cellSize.x = width / static_cast<float>(columns) - spacing.x;
 }
 
@@ -59,7 +59,7 @@ void ScrollGrid::Arrange(int axis) {
   StretchCells();
   SetPreferredSize(axis);
   if (axis == 0) return;
-  myCellsPosition = CellPlaces(myCount);
+  myCellsPosition = CellPositions(myCount);
   PlaceItems();
 }
 
@@ -85,12 +85,12 @@ void ScrollGrid::SetMyCount(int count) {
   if (count != myCount) {
     MyScrollRect();
     auto& view = *myScrollRect;
-    Vector2 oldSize = node->rect->SizeOffset(), oldPosition = view.NormalizedPosition();
+    Vector2 oldSize = node->rect->SizeBeyondAnchors(), oldPosition = view.NormalizedPosition();
     myCount = std::max(0, count);
     Layout::RebuildNow(node);
-    myCellsPosition = CellPlaces(myCount);  // also while the window is hidden
+    myCellsPosition = CellPositions(myCount);  // also while the window is hidden
     // What is seen keeps its distance from the corner in which the cells begin, as a share of the whole.
-    Vector2 newSize = node->rect->SizeOffset();
+    Vector2 newSize = node->rect->SizeBeyondAnchors();
     int corner = static_cast<int>(startCorner);
     for (int axis : {0, 1}) {
       if (!(axis == 0 ? view.horizontal : view.vertical) || newSize[axis] <= 0) continue;
@@ -119,7 +119,7 @@ Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
   MyScrollRect();
   auto& view = *myScrollRect;
   Vector2 cell = myCellsPosition[std::clamp(index, 0, std::max(0, myCellsPosition.count - 1))] + cellSize * 0.5f;
-  Vector2 seen = view.Viewport()->rect->Size(), range = node->rect->SizeOffset() - seen;
+  Vector2 seen = view.Viewport()->rect->Size(), range = node->rect->SizeBeyondAnchors() - seen;
   auto part = [&](int axis) {  // from the left or upper end; 0 when everything fits
     return range[axis] > 0 ? std::clamp((cell[axis] - seen[axis] * 0.5f) / range[axis], 0.f, 1.f) : 0;
   };
@@ -199,6 +199,6 @@ void ScrollGrid::PlaceItems() {
   for (auto& [index, item] : GetVisibleItems()) {
     if (!item) continue;
     Vector2 place = myCellsPosition[index];
-    for (int axis : {0, 1}) SetChild(*item, axis, place[axis], cellSize[axis]);
+    for (int axis : {0, 1}) PlaceChild(*item, axis, place[axis], cellSize[axis]);
   }
 }

@@ -26,7 +26,7 @@ class ContentSizeFitGrid : public GridGroup {
   COMPONENT(ContentSizeFitGrid, GridGroup, stretch)
 
  protected:
-  virtual int CellCount() const { return static_cast<int>(Items().size()); }
+  virtual int CellCount() const { return static_cast<int>(PlacedChildren().size()); }
   void SetPreferredSize(int axis);
   void StretchCells();
 

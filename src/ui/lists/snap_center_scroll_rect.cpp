@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 
 REGISTER_COMPONENT(SnapCenterScrollRect)
@@ -82,7 +82,7 @@ void SnapCenterScrollRect::CenterOn(int index, bool force) {
 
 void SnapCenterScrollRect::OnBeginDrag(PointerEvent& event) {
   if (myDragging || !event.IsPrimary()) return;
-  myPointerStartLocalCursor = myViewport->rect->FromScreen(event.position);
+  myPointerStartLocalCursor = myViewport->rect->ScreenToLocal(event.position);
   Vector3 place = myContent->LocalPosition();
   myContentStartPosition = {place.x, place.y};
   myFinger = event.finger;
@@ -91,7 +91,7 @@ void SnapCenterScrollRect::OnBeginDrag(PointerEvent& event) {
 
 void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
   if (!IsDraggedBy(event)) return;
-  Vector2 moved = myViewport->rect->FromScreen(event.position) - myPointerStartLocalCursor;
+  Vector2 moved = myViewport->rect->ScreenToLocal(event.position) - myPointerStartLocalCursor;
   float position = (myContentStartPosition + moved)[myPosId];
   float beyond = CalculateOffset(position - Position());
   SetPosition(position + beyond - ScrollPhysics::RubberDelta(beyond, myViewport->rect->Size()[myPosId]));
@@ -113,7 +113,7 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
 void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {
   if (myDragging || !event.IsPrimary()) return;
   myListener = myClick = true;
-  CenterOn(GetClosestIndex(myContent->rect->FromScreen(event.position)[myPosId]), false);
+  CenterOn(GetClosestIndex(myContent->rect->ScreenToLocal(event.position)[myPosId]), false);
 }
 
 // ---- by itself
@@ -121,7 +121,7 @@ void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {
 void SnapCenterScrollRect::EachFrame() {
   float seconds = FrameTime::realDelta, now = Position();
   if (myDragging) {
-    myVelocity = ScrollPhysics::Follow(myVelocity, now - myPrevPos, seconds);
+    myVelocity = ScrollPhysics::VelocityAfterMove(myVelocity, now - myPrevPos, seconds);
   } else {
     float beyond = CalculateOffset(0);
     float goal = beyond == 0 || myClick ? myTargetPos : now + beyond;

@@ -2,9 +2,9 @@
 
 #include <fmt/format.h>
 
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "protocol/text_utils.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 
 REGISTER_COMPONENT(LinkImageText)
 
@@ -22,7 +22,7 @@ std::string_view Attribute(std::string_view tag, std::string_view name) {
 
 Rect LinkImageText::PictureArea(const Rect& place) const { return {place.x, place.y, place.height, place.height}; }
 
-void LinkImageText::Rewrite(std::string_view rest) {
+void LinkImageText::BuildOutput(std::string_view rest) {
   m_HrefInfos.clear();
   for (bool isLink = false; !rest.empty();) {
     size_t close = rest.find('>', rest.find('<')), open = rest.rfind('<', close);
@@ -66,7 +66,7 @@ void LinkImageText::AddNamed(std::string_view tag) {
 
 void LinkImageText::OnPointerClick(PointerEvent& event) {
   auto layout = OutputLayout();
-  Vector2 at = node->rect->FromScreen(event.position) - Vector2{TextArea().x, TextArea().Top()};
+  Vector2 at = node->rect->ScreenToLocal(event.position) - Vector2{TextArea().x, TextArea().Top()};
   auto isOn = [&](const HrefInfo& link) {
     for (int i = link.startIndex; i < link.endIndex && i < layout->VisibleCharacters(); ++i) {
       auto& character = layout->Characters()[static_cast<size_t>(i)];

@@ -19,7 +19,7 @@ class LinkImageText : public PictureText, public IClickHandler {
     Text name;
     int startIndex, endIndex;  // characters of the output text
   };
-  void Rewrite(std::string_view written) override;
+  void BuildOutput(std::string_view written) override;
   void AddNamed(std::string_view tag);
   Rect PictureArea(const Rect& place) const override;
   void Append(std::string_view shown);

@@ -4,14 +4,14 @@
 #include "core/json.h"
 #include "protocol/text_utils.h"
 #include "startup/ab_util.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 
 REGISTER_COMPONENT(PictureText)
 REGISTER_COMPONENT(RichTextGenerator)
 REGISTER_COMPONENT(MixedText)
 REGISTER_COMPONENT(TextList)
 
-void PictureText::Rewrite(std::string_view written) { m_OutputText += written; }
+void PictureText::BuildOutput(std::string_view written) { m_OutputText += written; }
 
 // Runs a step of the base with what is laid out in place of what is written.
 template <class F>
@@ -20,7 +20,7 @@ auto PictureText::WithOutput(F&& step) {
     mySource = text;
     m_OutputText = Empty;
     mySprites.clear();
-    Rewrite(mySource);
+    BuildOutput(mySource);
   }
   std::swap(text, m_OutputText);
   struct Restore {
@@ -30,8 +30,8 @@ auto PictureText::WithOutput(F&& step) {
   return step();
 }
 
-LayoutRoom PictureText::Ask(int axis) {
-  return WithOutput([&] { return Label::Ask(axis); });
+LayoutRoom PictureText::RequestedRoom(int axis) {
+  return WithOutput([&] { return Label::RequestedRoom(axis); });
 }
 
 void PictureText::LateFrame() {
@@ -92,7 +92,7 @@ static float Proportion(const Ref<Sprite>& sprite) {
   return sprite && sprite->rect.height > 0 ? sprite->rect.width / sprite->rect.height : 1;
 }
 
-void RichTextGenerator::Rewrite(std::string_view written) {
+void RichTextGenerator::BuildOutput(std::string_view written) {
   ReadBrackets(written, m_OutputText, false, [&](std::string_view name) {
     auto sprite = ResourceManager::LoadSprite(Text(name));
     AddPicture(sprite, Style({}).size, Proportion(sprite));
@@ -103,10 +103,10 @@ void RichTextGenerator::Rewrite(std::string_view written) {
   auto& lines = layout->Lines();
   for (size_t i = lines.size() - 1; i > 0; --i)
     if (lines[i].start == lines[i - 1].end)  // no line feed is there yet
-      m_OutputText.insert(TextUtils::Cut(m_OutputText, lines[i].start).size(), 1, '\n');
+      m_OutputText.insert(TextUtils::Shorten(m_OutputText, lines[i].start).size(), 1, '\n');
 }
 
-void MixedText::Rewrite(std::string_view written) {
+void MixedText::BuildOutput(std::string_view written) {
   ReadBrackets(written, m_OutputText, true, [&](std::string_view content) { return AddNamed(content); });
 }
 

@@ -8,13 +8,13 @@ class PictureText : public Label {
  public:
   PictureText() { markup = true; }
   float PrintedWidth();  // of the longest line, without wrapping
-  LayoutRoom Ask(int axis) override;
+  LayoutRoom RequestedRoom(int axis) override;
   void LateFrame() override;
   void Paint(Painter& painter, const Rect& area) override;
   COMPONENT(PictureText, Label)
 
  protected:
-  virtual void Rewrite(std::string_view written);
+  virtual void BuildOutput(std::string_view written);
   void AddPicture(Ref<Sprite> sprite, float size, float width);  // `size` high and that many times as wide
   virtual Rect PictureArea(const Rect& place) const;
   Ref<const TextLayout> OutputLayout();
@@ -34,7 +34,7 @@ class RichTextGenerator : public PictureText {
   COMPONENT(RichTextGenerator, PictureText, myMaxLineWidth)
 
  private:
-  void Rewrite(std::string_view written) override;
+  void BuildOutput(std::string_view written) override;
 };
 
 // The same with the pictures of one atlas, also in another size: [gold] or ["name":"gold","size":40]. A size
@@ -45,7 +45,7 @@ class MixedText : public PictureText {
   COMPONENT(MixedText, PictureText, myAtlasData)
 
  private:
-  void Rewrite(std::string_view written) override;
+  void BuildOutput(std::string_view written) override;
   bool AddNamed(std::string_view content);
 };
 

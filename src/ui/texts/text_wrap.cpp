@@ -2,7 +2,7 @@
 
 #include "core/string_util.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/texts/ugui_text.h"
 
@@ -103,10 +103,10 @@ void Hyperlink::Created() {
 
 void Hyperlink::EachFrame() {
   myUnderline->color = myLink->color;
-  if (myShown == myLink->text) return;
-  myShown = myLink->text;
+  if (myUnderlinedText == myLink->text) return;
+  myUnderlinedText = myLink->text;
   float one = TextLayout::Advance('_', myUnderline->Style({}));
-  float count = one > 0 ? UGUIText::GetSize(*myLink, myShown, 10).x / one : 0;
+  float count = one > 0 ? UGUIText::GetSize(*myLink, myUnderlinedText, 10).x / one : 0;
   myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
 }
 

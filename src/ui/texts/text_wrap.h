@@ -28,5 +28,5 @@ class Hyperlink : public Component {
   void LinkClickHandler(Node& go);
   Weak<Label> myLink, myUnderline;
   Color myNormalColor, myReadColor;
-  Text myShown;  // what the underline was made for
+  Text myUnderlinedText;  // what the underline was made for
 };

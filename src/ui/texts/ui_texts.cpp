@@ -5,7 +5,7 @@
 #include "core/language_manager.h"
 #include "core/string_util.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "ui/texts/time_format_util.h"
 #include "ui/texts/ugui_text.h"
 

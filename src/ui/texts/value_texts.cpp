@@ -5,7 +5,7 @@
 #include "engine/frame_time.h"
 #include "engine/renderer.h"
 #include "engine/ui/graphic.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 #include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(StringSetter)
@@ -82,9 +82,9 @@ void RollIntText::UpdateValue(int32_t val) {
 }
 
 Routine RollIntText::Roll() {
-  double start = myVal, way = static_cast<double>(myTarget) - start;
+  double start = myVal, difference = static_cast<double>(myTarget) - start;
   for (float elapsed = FrameTime::delta; elapsed < myRollTime; elapsed += FrameTime::delta) {
-    Show(static_cast<int32_t>(start + way * elapsed / myRollTime));
+    Show(static_cast<int32_t>(start + difference * elapsed / myRollTime));
     co_await NextFrame();
   }
   Show(myTarget);

@@ -1,7 +1,7 @@
 #include "ui/widgets/debug_parts.h"
 
 #include "engine/register.h"
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 #include "ui/controls/ugui_event_listener.h"
 
 REGISTER_COMPONENT(TestWindow)

@@ -2,10 +2,10 @@
 
 #include "engine/ui/selectable.h"
 #include "protocol/enums.h"
-#include "startup/resource_manager.h"
+#include "startup/art_cache.h"
 #include "ui/layout/free_size.h"
 #include "ui/ui_hooks.h"
-#include "ui/windows/memo_obj.h"
+#include "ui/windows/tooltips.h"
 
 REGISTER_COMPONENT(RewardItem)
 REGISTER_COMPONENT(UnlockRewardCost)

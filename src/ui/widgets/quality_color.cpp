@@ -10,9 +10,9 @@ void GlobalColors::Created() { SetInstance(); }
 
 Color GlobalColors::GetColorByQuality(QualityColorType type, int32_t quality) const {
   int at = myTypes.IndexOf(type);
-  if (!myColors.Has(at)) return {};
+  if (!myColors.HasIndex(at)) return {};
   auto& colors = myColors[static_cast<size_t>(at)].myColors;
-  return colors.Has(quality) ? colors[static_cast<size_t>(quality)] : Color();
+  return colors.HasIndex(quality) ? colors[static_cast<size_t>(quality)] : Color();
 }
 
 void QualityColor::HideAll() { ShowOnly(-1); }

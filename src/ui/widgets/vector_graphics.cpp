@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "engine/ui/rect.h"
+#include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(ImageCircle)
 REGISTER_COMPONENT(ImagePolyLine)
@@ -96,7 +96,7 @@ void ImageLine::SetLine(Vector3 start, Vector3 end) {
 
 void ImageLine::UpdateLine() {
   Vector3 way = myEnd - myStart;
-  node->rect->SetSizeOffset({myWidth, way.Length()});
+  node->rect->SetSizeBeyondAnchors({myWidth, way.Length()});
   node->SetLocalPosition((myStart + myEnd) * 0.5f);
   node->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(-way.x, way.y) * 180 / std::numbers::pi_v<float>));
 }

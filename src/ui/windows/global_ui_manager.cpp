@@ -11,9 +11,9 @@ namespace {
 void SetMaterials(Node& target, const Ref<Material>& font, const Ref<Material>& image) {
   for (auto* graphic : target.GetAll<Graphic>(true)) {
     auto& info = graphic->GetClass();
-    if (info.Is(ClassOf<Label>()))
+    if (info.IsKindOf(ClassOf<Label>()))
       graphic->material = font;
-    else if (!image || info.Is(ClassOf<Picture>()) || info.Is(ClassOf<RawImage>()))
+    else if (!image || info.IsKindOf(ClassOf<Picture>()) || info.IsKindOf(ClassOf<RawImage>()))
       graphic->material = image;
   }
 }

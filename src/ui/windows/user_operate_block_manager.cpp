@@ -13,7 +13,7 @@ void UserOperateBlockManager::Created() {
   MyEventManager::OnRpcResponse.Add(this, [this](int32_t) { RemoveBlock(); });
   auto& links = *ConnectManager::Instance();
   for (auto* event : {&links.OnLinkAAA, &links.OnLinkPlayer, &links.OnLinkGame})
-    event->Add(this, &UserOperateBlockManager::OnLink);
+    event->Add(this, &UserOperateBlockManager::HandleOnLinkAttempt);
   for (auto* event : {&links.OnAAALinked, &links.OnPlayerLinked, &links.OnGameLinked, &links.OnAAALinkFailed,
                       &links.OnPlayerLinkFailed, &links.OnGameLinkFailed})
     event->Add(this, &UserOperateBlockManager::RemoveBlock);
@@ -23,7 +23,7 @@ void UserOperateBlockManager::Created() {
 }
 
 // One reason from the first attempt until there is a link or none is tried any more.
-void UserOperateBlockManager::OnLink(int32_t count) {
+void UserOperateBlockManager::HandleOnLinkAttempt(int32_t count) {
   if (count < 1) AddBlock();
 }
 
@@ -63,7 +63,7 @@ Routine UserOperateBlocker::Begin() {
 
 void UserOperateBlocker::HandleBlockerStart() {
   myBlocker->SetActive(true);
-  Run(myTimer, OverTime());
+  Run(myTimer, UnblockAfterOverTime());
 }
 
 void UserOperateBlocker::HandleBlockerEnd() {
@@ -71,7 +71,7 @@ void UserOperateBlocker::HandleBlockerEnd() {
   myBlocker->SetActive(false);
 }
 
-Routine UserOperateBlocker::OverTime() {
+Routine UserOperateBlocker::UnblockAfterOverTime() {
   co_await Seconds(myOverTime);
   LogUtils::LogToServer("UserOperateBlocker overTime");
   UserOperateBlockManager::Instance()->ResetBlock();

@@ -15,7 +15,7 @@ class UserOperateBlockManager : public SceneInstance<UserOperateBlockManager> {
   COMPONENT(UserOperateBlockManager, Component)
 
  private:
-  void OnLink(int32_t count);
+  void HandleOnLinkAttempt(int32_t count);
   int32_t myBlockCount = 0;
 };
 
@@ -29,7 +29,7 @@ class UserOperateBlocker : public Component {
 
  private:
   Routine Begin();
-  Routine OverTime();
+  Routine UnblockAfterOverTime();
   void HandleBlockerStart();
   void HandleBlockerEnd();
   Weak<Node> myBlocker;

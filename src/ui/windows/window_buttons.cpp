@@ -33,7 +33,7 @@ void GiftCodeBtn::Created() {
   (myButton ? myButton->node : node)->SetActive(CanShow());
 }
 
-bool GiftCodeBtn::CanShow() { return ChannelManager::IsInit() && ChannelManager::Server().showGiftCode; }
+bool GiftCodeBtn::CanShow() { return ChannelManager::IsInit() && ChannelManager::CurrentServer().showGiftCode; }
 void GiftCodeBtn::Click() { WindowManager::Instance()->Popup(WindowName::ENTER_GIFT_CODE_PANEL); }
 
 void CloseWindowFadeBtn::Click() {

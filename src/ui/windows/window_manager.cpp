@@ -216,7 +216,7 @@ void WindowManager::Started() {
 }
 
 void WindowManager::LateFrame() {
-  if (Input::IsKeyDown(KeyCode::Escape)) HandleEscape();
+  if (Input::KeyWentDown(KeyCode::Escape)) HandleEscape();
   if (std::exchange(myIsDirty, false)) LayOut();
 }
 
@@ -224,7 +224,7 @@ void WindowManager::HandleEscape() {
   if (auto* window = GetTopWindow()) return window->OnEscapeClick();
   if (World::SceneName() != kLobbyScene) return;
   auto quit = [] { UiHooks::Quit(&App::Quit); };
-  if (UiHooks::AsksToQuit())
+  if (UiHooks::AsksBeforeQuit())
     Prompts::Ask(quit, "exit_confirm");
   else
     quit();
@@ -239,11 +239,11 @@ void WindowManager::LayOut() {
   RemoveNullWindow();
   auto windows = myWindowList;  // whatever opens meanwhile has its turn in the next frame
 
-  bool seen = true;  // down to the topmost fullscreen window
+  bool isUncovered = true;  // down to the topmost fullscreen window
   for (auto& window : std::views::reverse(windows)) {
     if (!window) continue;
-    window->node->SetActive(seen);
-    if (window->myFullscreen) seen = false;
+    window->node->SetActive(isUncovered);
+    if (window->myFullscreen) isUncovered = false;
   }
 
   std::vector<Node*> layer;  // what the normal one holds, the highest first
@@ -265,8 +265,8 @@ void WindowManager::LayOut() {
   }
   for (auto& mask : spareMasks)
     if (mask) mask->node->SetActive(false);
-  int place = 0;
-  for (auto* node : std::views::reverse(layer)) Place(*node, *myLayerNormal, place++);
+  int siblingIndex = 0;
+  for (auto* node : std::views::reverse(layer)) Place(*node, *myLayerNormal, siblingIndex++);
 
   try {
     OnWindowChanged();

@@ -1,5 +1,5 @@
 #include "battle/actions/action_test.h"
-#include "model/mutex.h"
+#include "model/action_mutex.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ struct ActionRunner : ActionTest {
   ActionAgent& Agent() { return *enemy->myActionAgent; }
   std::string Told() { return std::exchange(told, {}); }
   Ref<StatusActionEntity> Of(int32_t cookie, MyActionType type, MySubActionType sub = {}, float time = -1) {
-    return Action<StatusActionEntity>(cookie, [=](auto& status) {
+    return MakeAction<StatusActionEntity>(cookie, [=](auto& status) {
       status.ActionType = type;
       status.SubActionType = sub;
       status.Time = time;
@@ -62,9 +62,9 @@ TEST_F(ActionRunner, TheTablesTellHowANewActionMeetsARunningOne) {
            {Cure, Sub::CollideOut, true, "+1 +2 ", false},      // sub-kinds don't pause
        }) {
     SCOPED_TRACE(fmt::format("{} {}", int(type), int(sub)));
-    Do(kEnemy, Of(1, Status, Sub::GridTerrain));
+    StartAction(kEnemy, Of(1, Status, Sub::GridTerrain));
     EXPECT_EQ(Agent().CanDoAction(type, sub), allowed);
-    Do(kEnemy, Of(2, type, sub));
+    StartAction(kEnemy, Of(2, type, sub));
     EXPECT_EQ(Told(), expected);
     EXPECT_EQ(Agent().HasCookiePlaying(1) && IsPaused(1), paused);
     EXPECT_EQ(Agent().myHandler->Actions.size(), Agent().Actions().size());
@@ -74,46 +74,47 @@ TEST_F(ActionRunner, TheTablesTellHowANewActionMeetsARunningOne) {
 }
 
 TEST_F(ActionRunner, TheNewestEndsFirstAndWhomTheNewOneNamesIsBroken) {
-  for (int32_t cookie : {1, 2, 3}) Do(kEnemy, Of(cookie, Status));
+  for (int32_t cookie : {1, 2, 3}) StartAction(kEnemy, Of(cookie, Status));
   EXPECT_EQ(Agent().GetCurrentCountByActionType(Status), 3);
   EXPECT_TRUE(Agent().IsCurrentOnlyActionType(Status));
   auto stun = Of(4, Stun);
-  stun->EndInfoList = {Make<ActionEndInfo>([](auto& end) { end.Cookie = 2; })};
-  Do(kEnemy, stun);
-  Do<ImmediateActionEntity>(kEnemy, 5, [](auto& record) { record.ActionType = Pick; });
+  stun->EndInfoList = {MakeRecord<ActionEndInfo>([](auto& end) { end.Cookie = 2; })};
+  StartAction(kEnemy, stun);
+  StartAction<ImmediateActionEntity>(kEnemy, 5, [](auto& record) { record.ActionType = Pick; });
   EXPECT_EQ(Told(), "+1 +2 +3 -3 -2! -1 +4 -5 +5 ");
-  End(kEnemy, 4);
+  EndAction(kEnemy, 4);
   EXPECT_TRUE(Agent().IsCurrentActionType(Idle));
   EXPECT_FALSE(Agent().IsEnabled());
 }
 
 TEST_F(ActionRunner, APausedActionOutlastsItsTimeUntilTheLastPauseEnds) {
-  Do(kEnemy, Of(1, Status, {}, 0.2f));
-  Do(kEnemy, Of(2, Fire));
-  Do(kEnemy, Of(3, Halt));
-  End(kEnemy, 2);
+  StartAction(kEnemy, Of(1, Status, {}, 0.2f));
+  StartAction(kEnemy, Of(2, Fire));
+  StartAction(kEnemy, Of(3, Halt));
+  EndAction(kEnemy, 2);
   Wait(0.5);
   EXPECT_TRUE(IsPaused(1));
-  End(kEnemy, 3);
+  EndAction(kEnemy, 3);
   Step();
   EXPECT_EQ(Told(), "+1 +2 +3 -2 -3 -1 ");
 
-  Do(kEnemy, Of(4, Status));
-  Do(kEnemy, Of(5, Fire));
+  StartAction(kEnemy, Of(4, Status));
+  StartAction(kEnemy, Of(5, Fire));
   Agent().ClearBut({Status});
   EXPECT_EQ(Told(), "+4 +5 -5! ");
   EXPECT_TRUE(IsPaused(4));
-  End(kEnemy, 4);  // nothing points at the one that was cleared
+  EndAction(kEnemy, 4);  // nothing points at the one that was cleared
 }
 
 TEST_F(ActionRunner, AnEndMayEndOthersOfTheSameRunner) {
-  std::function<void()> ends[] = {[&] { Do(kEnemy, Of(9, Stun)); }, [&] { Agent().EndActionByType(Status, false); },
-                                  [&] { Agent().ClearBut({}); }, [&] { Wait(0.2); }};
+  std::function<void()> ends[] = {[&] { StartAction(kEnemy, Of(9, Stun)); },
+                                  [&] { Agent().EndActionByType(Status, false); }, [&] { Agent().ClearBut({}); },
+                                  [&] { Wait(0.2); }};
   for (auto& end : ends) {
-    for (int32_t cookie : {1, 2, 3}) Do(kEnemy, Of(cookie, Status, {}, 0.1f));
+    for (int32_t cookie : {1, 2, 3}) StartAction(kEnemy, Of(cookie, Status, {}, 0.1f));
     Agent().GetActionByCookie(3)->OnEnd.Add(this, [this](BaseAction&) {
-      End(kEnemy, 1);
-      End(kEnemy, 2);
+      EndAction(kEnemy, 1);
+      EndAction(kEnemy, 2);
     });
     end();
     EXPECT_EQ(std::ranges::count(Told(), '-'), 3);
@@ -127,20 +128,20 @@ TEST_F(ActionRunner, TheClientsOwnActionsEndByRecordOnly) {
   Agent().DoAction(Of(cookie, Status));
   Agent().EndActionByCookie(cookie, true);
   EXPECT_TRUE(Agent().HasCookiePlaying(-1));
-  End(kEnemy, cookie);
+  EndAction(kEnemy, cookie);
   EXPECT_TRUE(Agent().IsCurrentIdle());
 }
 
 TEST_F(ActionRunner, ARecordThatNeverRanWaitsForARefreshOrItsEnd) {
   ExpectError("Unknown action type, entity: AccessoryActionEntity");
   enemy->node->SetActive(false);
-  Do(kEnemy, Of(1, Status));
-  Do(kEnemy, Of(2, Status));
+  StartAction(kEnemy, Of(1, Status));
+  StartAction(kEnemy, Of(2, Status));
   enemy->node->SetActive(true);
-  Do<AccessoryActionEntity>(kEnemy, 3, [](auto&) {});
+  StartAction<AccessoryActionEntity>(kEnemy, 3, [](auto&) {});
   EXPECT_EQ(Told(), "");
-  End(kEnemy, 2);
-  End(kEnemy, 3);
+  EndAction(kEnemy, 2);
+  EndAction(kEnemy, 3);
   Agent().RefreshActions();
   EXPECT_EQ(Told(), "+1 ");
   EXPECT_EQ(logged.Errors().size(), 1);
@@ -149,9 +150,9 @@ TEST_F(ActionRunner, ARecordThatNeverRanWaitsForARefreshOrItsEnd) {
 TEST_F(ActionRunner, ChangesAreToldOnceAFrame) {
   int changes = 0;
   Agent().OnActionStateChanged.Add(this, [&](Node*) { ++changes; });
-  Do(kEnemy, Of(1, Status));
-  Do(kEnemy, Of(2, Status, {}, 0.2f));
-  Do(kEnemy, Of(3, Status, {}, 0.2f));
+  StartAction(kEnemy, Of(1, Status));
+  StartAction(kEnemy, Of(2, Status, {}, 0.2f));
+  StartAction(kEnemy, Of(3, Status, {}, 0.2f));
   Wait(0.15);
   EXPECT_EQ(changes, 1);
   Wait(0.5);
@@ -162,9 +163,9 @@ TEST_F(ActionRunner, ARemovedObjectDropsItsActionsWithoutTheirEnds) {
   auto status = Of(1, Status);
   status->EffectID = kHeld;
   status->EndEffectId = kOtherHeld;
-  Do(kEnemy, status);
+  StartAction(kEnemy, status);
   auto handler = Agent().myHandler;
-  Remove(kEnemy);
+  RemoveEntity(kEnemy);
   EXPECT_EQ(Told(), "+1 -1! ");
   EXPECT_EQ(handler->Actions.size(), 1);
   EXPECT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 0);
@@ -172,26 +173,26 @@ TEST_F(ActionRunner, ARemovedObjectDropsItsActionsWithoutTheirEnds) {
 
 TEST_F(ActionRunner, AListGoesOnPastWhatIsWrongInIt) {
   ExpectError("MsgActionList");
-  Receive(MsgType::GAME_ACTION_LIST, Make<ActionListMsg>([&](auto& msg) {
+  Receive(MsgType::GAME_ACTION_LIST, MakeRecord<ActionListMsg>([&](auto& msg) {
             msg.EntityIdList = {kEnemy, 77, kEnemy, kEnemy};
             msg.ActionList = {Of(1, Status), Of(2, Status), Of(3, Status)};
           }));
   EXPECT_EQ(logged.Errors().size(), 2);
-  Receive(MsgType::GAME_ACTION_END_LIST, Make<ActionEndListMsg>([&](auto& msg) {
+  Receive(MsgType::GAME_ACTION_END_LIST, MakeRecord<ActionEndListMsg>([&](auto& msg) {
             msg.EntityId = kEnemy;
             for (int32_t cookie : {1, 2, 3})
-              msg.EndInfoList.push_back(Make<ActionEndInfo>([=](auto& end) { end.Cookie = cookie; }));
+              msg.EndInfoList.push_back(MakeRecord<ActionEndInfo>([=](auto& end) { end.Cookie = cookie; }));
           }));
-  End(77, 1);
+  EndAction(77, 1);
   EXPECT_EQ(Told(), "+1 +3 -1! -3! ");
 }
 
 TEST_F(ActionRunner, AnActionThatFailsIsNamedAndCanStillBeEnded) {
   ExpectError("StartAction excep, action = ArmWeaponAction type:ArmWeapon actionId:0 objId:2 objClassId:100\nexcep:");
-  Do<ArmWeaponActionEntity>(kEnemy, 1, [](auto& arm) { arm.WeaponId = 77; });
+  StartAction<ArmWeaponActionEntity>(kEnemy, 1, [](auto& arm) { arm.WeaponId = 77; });
   EXPECT_EQ(logged.Errors().size(), 1);
   Step();
-  End(kEnemy, 1);
+  EndAction(kEnemy, 1);
   EXPECT_TRUE(Agent().IsCurrentIdle());
 }
 

@@ -16,22 +16,22 @@ struct ActionTest : ClientTest, BareMatch {
   Weak<MyCharacter> hero, enemy;
 
   void SetUp() override {
-    ASSERT_TRUE(Enters("Login"));
-    ASSERT_TRUE(Until([] { return bool(MeManager::Instance()); }));
+    ASSERT_TRUE(WaitForScene("Login"));
+    ASSERT_TRUE(WaitUntil([] { return bool(MeManager::Instance()); }));
     LoadScene();
     Step();
-    TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
+    TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
     Begin();
     AddHeroes();
   }
   void AddHeroes() {
-    hero = &Appear<MyCharacter>(Hero(kHero, 0));
-    enemy = &Appear<MyCharacter>(Hero(kEnemy, 1, {4, 0, 0}));
+    hero = &AddEntity<MyCharacter>(MakeHero(kHero, 0));
+    enemy = &AddEntity<MyCharacter>(MakeHero(kEnemy, 1, {4, 0, 0}));
     PlayAs(hero.get());
   }
   void Step() {  // without the server
     clock.Advance(kStepMs);
-    World::Frame(kStepMs / 1000.0);
+    World::RunFrame(kStepMs / 1000.0);
   }
   void Wait(double seconds) {
     for (long left = std::lround(seconds * 1000); left > 0; left -= kStepMs) Step();

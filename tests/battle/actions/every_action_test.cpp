@@ -68,12 +68,12 @@ struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
                                {kPlane, 710},
                                {kGrass, 1800},
                                {kRoof, 1044}})
-      Appear(Entity(id, classId, {float(id), 0, 3}));
-    auto skill = Entity<SkillEntity>(kSkill, 10010);
+      AddEntity(MakeEntity(id, classId, {float(id), 0, 3}));
+    auto skill = MakeEntity<SkillEntity>(kSkill, 10010);
     skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = kHero;
-    skill->RelativeStartTime = BareMatch::Match().GetRelativeTime();
-    Appear(skill);
-    auto& hook = *ObjectOf<Weapon>(kHook);
+    skill->RelativeStartTime = BareMatch::MainGame().GetRelativeTime();
+    AddEntity(skill);
+    auto& hook = *FindObject<Weapon>(kHook);
     if (!hook.myFlyPart) hook.myFlyPart = new Node("FlyPart", hook.node);
     hook.SetOwner(enemy);
   }
@@ -81,9 +81,9 @@ struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
   void Fill(ActionEntity& record) {
     auto& variant = GetParam();
     float place = 0;
-    for (auto& member : record.GetClass().Keys()) {
+    for (auto& member : record.GetClass().WireMembers()) {
       auto name = fmt::format("{}.{}", record.GetClass().name, member.name);
-      void* value = member.In(&record);
+      void* value = member.AddressIn(&record);
       auto kind = member.type->kind;
       if (kind == ValueKind::Float) *static_cast<float*>(value) = variant.number;
       if (kind == ValueKind::Vector3) *static_cast<Vector3*>(value) = Vector3{1, 0, ++place} * variant.number;
@@ -109,7 +109,7 @@ struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
     if (auto* relive = dynamic_cast<ReliveActionEntity*>(&record)) relive->ExpPercent = 1;
     if (auto* buff = dynamic_cast<PassiveBuffActionEntity*>(&record)) buff->Level = buff->Exp = 0;
     record.Cookie = 1;
-    record.RelativeStartTime = BareMatch::Match().GetRelativeTime() - variant.lateMs;
+    record.RelativeStartTime = BareMatch::MainGame().GetRelativeTime() - variant.lateMs;
   }
 
   static bool IsSound(const Node& node) {
@@ -129,7 +129,7 @@ struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
     EXPECT_EQ(me.GetFollowEntity(kHero), 0);
     EXPECT_TRUE(me.MyMoveCharacter() == me.MyCharacter() && me.MyControlCharacter() == me.MyCharacter());
     for (int32_t id = kHero; id < kLast; ++id) {
-      auto* object = ObjectOf<ActionObject>(id);
+      auto* object = FindObject<ActionObject>(id);
       if (!object) continue;
       EXPECT_TRUE(object->node->IsActive() && object->Visible() && !object->node->Parent()) << id;
       EXPECT_TRUE(object->myActionAgent->IsCurrentIdle() && object->myActionAgent->myHandler->IsCurrentIdle()) << id;
@@ -149,7 +149,7 @@ TEST_P(EveryAction, RunsCleanlyAndLeavesNothingBehind) {
   int kinds = 0;
   for (auto* kind : ClassInfo::All()) {
     std::string name(kind->name);
-    if (!kind->Is(ClassOf<ActionEntity>()) || kind->code < 100 || kind->code > 410) continue;
+    if (!kind->IsKindOf(ClassOf<ActionEntity>()) || kind->typeCode < 100 || kind->typeCode > 410) continue;
     SCOPED_TRACE(name);
     ++kinds;
     size_t errors = logged.Errors().size();
@@ -158,20 +158,20 @@ TEST_P(EveryAction, RunsCleanlyAndLeavesNothingBehind) {
     Fill(*record);
     int32_t host = ::Match(hosts, name).value_or(kHero);
     Weak<BaseAction> action;  // whatever listens for it does so as long as this holds
-    AgentOf(ObjectOf(host))->OnActionStart.Add(this, [&](Node*, BaseAction& started) { action = &started; });
-    Do(host, record);
-    AgentOf(ObjectOf(host))->OnActionStart.RemoveAll(this);
+    ActionAgentOf(FindObject(host))->OnActionStart.Add(this, [&](Node*, BaseAction& started) { action = &started; });
+    StartAction(host, record);
+    ActionAgentOf(FindObject(host))->OnActionStart.RemoveAll(this);
 
     Run(GetParam().removed ? 3 : 12);
-    GetParam().removed ? Remove(host) : End(host, record->Cookie);
-    if (!ObjectOf(kHero)) PlayAs(nullptr);
+    GetParam().removed ? RemoveEntity(host) : EndAction(host, record->Cookie);
+    if (!FindObject(kHero)) PlayAs(nullptr);
     Run(1);
     EXPECT_FALSE(action);
     ExpectNothingLeft(props);
 
     PlayAs(nullptr);
     for (int32_t id = kLast - 1; id >= kHero; --id)
-      if (ObjectOf(id)) Remove(id);
+      if (FindObject(id)) RemoveEntity(id);
     Step();
     EXPECT_EQ(logged.Errors().size(), errors) << logged.Errors().back();
     AddHeroes();

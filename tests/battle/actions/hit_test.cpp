@@ -15,13 +15,13 @@ struct Hits : ActionTest {
     ActionTest::SetUp();
     skill = const_cast<SkillInfo*>(GameEntityManager::GetInfo<SkillInfo>(kSkillClass).get());
     skill->TriggerList = {step};
-    Appear(Hero(kFriend, 1));
+    AddEntity(MakeHero(kFriend, 1));
     for (int32_t id : {kHero, kEnemy, kFriend})
       Of(id).AddPassivePropDict({{PropType::DamageAnger, 10000}, {PropType::AttackAnger, 10000}});
   }
-  static CharacterEntity& Of(int32_t id) { return Match().GetEntity(id).To<CharacterEntity>(); }
+  static CharacterEntity& Of(int32_t id) { return MainGame().GetEntity(id).To<CharacterEntity>(); }
   static void Hit(int32_t source, int32_t target, int32_t value, Vector3 pos = {}, int32_t index = 0) {
-    Receive(MsgType::GAME_HIT, Make<HitMsg>([=](auto& msg) {
+    Receive(MsgType::GAME_HIT, MakeRecord<HitMsg>([=](auto& msg) {
               msg.SkillClassId = kSkillClass;
               msg.HitIndex = index;
               msg.SourceId = source;
@@ -31,7 +31,7 @@ struct Hits : ActionTest {
             }));
   }
   static void SimpleHit(HitType type, int32_t source, int32_t target, int32_t value) {
-    Receive(MsgType::GAME_SIMPLE_HIT, Make<SimpleHitMsg>([=](auto& msg) {
+    Receive(MsgType::GAME_SIMPLE_HIT, MakeRecord<SimpleHitMsg>([=](auto& msg) {
               msg.HitType = type;
               msg.SourceId = source;
               msg.TargetId = target;
@@ -68,7 +68,7 @@ TEST_F(Hits, ChangeHealthAndAnger) {
     target.SetHp(c.hp);
     step->HitType = c.type;
     int32_t damage = 0;
-    Match().OnDamage.Add(this, [&](SceneObject*, SceneObject*, int32_t value) { damage += value; });
+    MainGame().OnDamage.Add(this, [&](SceneObject*, SceneObject*, int32_t value) { damage += value; });
     c.simple ? SimpleHit(c.type, c.source, kEnemy, c.value) : Hit(c.source, kEnemy, c.value);
 
     int32_t suffered = Formula::GetDamageAnger(c.value, target.PropDict);
@@ -85,7 +85,7 @@ TEST_F(Hits, AreHeardWithinTenUnitsAlsoWithoutATarget) {
   step->DamageSoundEffect = kHeld;
   step->DamageCharacterSoundEffect = kOtherHeld;
   int hits = 0;
-  Match().OnHit.Add(this, [&](const Game::Hit&) { ++hits; });
+  MainGame().OnHit.Add(this, [&](const Game::Hit&) { ++hits; });
   MyAudioListener::Instance()->node->SetPosition({});
   Hit(kHero, kNobody, 1, {10, 0, 0});
   EXPECT_EQ(Runs(kHeld).size(), 0);
@@ -111,17 +111,17 @@ TEST_F(Hits, OneOfNoStepChangesNothing) {
 
 TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
   auto wear = [](int32_t cookie, int32_t damage) {
-    Receive(MsgType::GAME_FILTER_DAMAGE, Make<FilterDamageMsg>([=](auto& msg) {
+    Receive(MsgType::GAME_FILTER_DAMAGE, MakeRecord<FilterDamageMsg>([=](auto& msg) {
               msg.SourceId = kEnemy;
               msg.ActionCookie = cookie;
               msg.DamageValue = damage;
             }));
   };
-  Do<ProtectActionEntity>(kEnemy, 1, [](auto& shield) {
+  StartAction<ProtectActionEntity>(kEnemy, 1, [](auto& shield) {
     shield.Time = -1;
     shield.ProtectValue = shield.CurValue = 1000;
   });
-  Do<ChargeProtectActionEntity>(kEnemy, 2, [](auto& shield) {
+  StartAction<ChargeProtectActionEntity>(kEnemy, 2, [](auto& shield) {
     shield.Time = -1;
     shield.MaxProtectValue = 100;
     shield.ChargeTime = 2;
@@ -139,7 +139,7 @@ TEST_F(Hits, ABuffTellsOnlyTheHealthThatItGives) {
   auto& target = Of(kEnemy);
   int32_t cured = 0, money = target.Money(), missing = target.GetProp(PropType::MaxHp) - target.Hp();
   enemy->OnCure.Add(this, [&](MyCharacter*, int32_t hp) { cured = hp; });
-  Receive(MsgType::GAME_PASSIVE_BUFF, Make<PassiveBuffMsg>([](auto& msg) {
+  Receive(MsgType::GAME_PASSIVE_BUFF, MakeRecord<PassiveBuffMsg>([](auto& msg) {
             msg.CharacterId = kEnemy;
             msg.Hp = 100000;
             msg.HpToExp = false;

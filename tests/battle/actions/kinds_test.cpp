@@ -12,20 +12,20 @@ namespace {
 constexpr int32_t kWeapon = 3, kOther = 4, kSkill = 5;
 
 struct ActionKinds : ActionTest {
-  static bool Runs(int32_t id, int32_t cookie) { return AgentOf(ObjectOf(id))->HasCookiePlaying(cookie); }
+  static bool Runs(int32_t id, int32_t cookie) { return ActionAgentOf(FindObject(id))->HasCookiePlaying(cookie); }
   using ActionTest::Runs;
 
   static Weapon& Arm(int32_t character, int32_t weaponId, int32_t cookie, int32_t classId = 311) {
-    auto& weapon = Appear<Weapon>(Entity(weaponId, classId));
-    Do<ArmWeaponActionEntity>(character, cookie, [=](auto& arm) { arm.WeaponId = weaponId; });
-    Do<WeaponArmedActionEntity>(weaponId, cookie + 1, [=](auto& armed) {
+    auto& weapon = AddEntity<Weapon>(MakeEntity(weaponId, classId));
+    StartAction<ArmWeaponActionEntity>(character, cookie, [=](auto& arm) { arm.WeaponId = weaponId; });
+    StartAction<WeaponArmedActionEntity>(weaponId, cookie + 1, [=](auto& armed) {
       armed.CharacterId = character;
       armed.ArmWeaponActionCookie = cookie;
     });
     return weapon;
   }
   static void Ride(int32_t rider, int32_t seat, int32_t cookie) {
-    Do<RideActionEntity>(rider, cookie, [=](auto& ride) {
+    StartAction<RideActionEntity>(rider, cookie, [=](auto& ride) {
       ride.Time = -1;
       ride.BeenRideCharacterId = kEnemy;
       ride.BeenRideActionCookie = 10;
@@ -33,13 +33,13 @@ struct ActionKinds : ActionTest {
     });
   }
   static void BeRidden() {
-    Do<BeenRideActionEntity>(kEnemy, 10, [](auto& mount) {
+    StartAction<BeenRideActionEntity>(kEnemy, 10, [](auto& mount) {
       mount.RiderIds = mount.RideActionCookies = {0, 0};
       mount.ScaleByRider = true;
     });
   }
   static Ref<StatusActionEntity> Boost(int32_t id, int32_t cookie, PropType type, int32_t value) {
-    return Do<StatusActionEntity>(id, cookie, [=](auto& status) {
+    return StartAction<StatusActionEntity>(id, cookie, [=](auto& status) {
       status.ActionType = MyActionType::Status;
       status.Time = -1;
       status.PropKeys = {type};
@@ -49,15 +49,15 @@ struct ActionKinds : ActionTest {
   // A skill of this class begins, whose configuration is the test's to change.
   static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(10010)); }
   static void Cast(int32_t caster, int32_t skillId, int32_t cookie, MyActionType type, int32_t weaponId = 0) {
-    auto skill = Entity<SkillEntity>(skillId, 10010);
+    auto skill = MakeEntity<SkillEntity>(skillId, 10010);
     skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = caster;
-    skill->RelativeStartTime = Match().GetRelativeTime();
+    skill->RelativeStartTime = MainGame().GetRelativeTime();
     skill->WeaponId = weaponId;
-    Appear(skill);
-    Do<SkillActionEntity>(caster, cookie, [=](auto& cast) {
+    AddEntity(skill);
+    StartAction<SkillActionEntity>(caster, cookie, [=](auto& cast) {
       cast.ActionType = type;
       cast.SkillId = skillId;
-      cast.Pos = ObjectOf(caster)->node->Position();
+      cast.Pos = FindObject(caster)->node->Position();
     });
   }
 };
@@ -71,53 +71,53 @@ TEST_F(ActionKinds, AStatusHandsItsEffectOnToItsLike) {
   };
   for (auto c : {Case{true, kHeld, MyActionType::Stun, true}, Case{false, kHeld, MyActionType::Stun, false},
                  Case{true, kOtherHeld, MyActionType::Stun, false}, Case{true, kHeld, MyActionType::GameEnd, false}}) {
-    Do<StatusActionEntity>(kEnemy, 1, [=](auto& stun) {
+    StartAction<StatusActionEntity>(kEnemy, 1, [=](auto& stun) {
       stun.ActionType = MyActionType::Stun;
       stun.EffectID = kHeld;
       stun.EffectTransfer = c.transfer;
     });
     auto first = Runs(kHeld).at(0);
-    Do<StatusActionEntity>(kEnemy, 2, [=](auto& next) {
+    StartAction<StatusActionEntity>(kEnemy, 2, [=](auto& next) {
       next.ActionType = c.nextType;
       next.EffectID = c.nextEffect;
     });
     ASSERT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 1);
     EXPECT_EQ(Runs(c.nextEffect).at(0) == first, c.handedOn);
-    End(kEnemy, 2);
+    EndAction(kEnemy, 2);
     EXPECT_EQ(Runs(c.nextEffect).size(), 0);
   }
 }
 
 TEST_F(ActionKinds, TwoWhoShareCuresCopyEachOnce) {
-  Do<SyncStatusActionEntity>(kHero, 1, [](auto& sync) { sync.SourceInfo.Id = kEnemy; });
-  Do<SyncStatusActionEntity>(kEnemy, 1, [](auto& sync) { sync.SourceInfo.Id = kHero; });
+  StartAction<SyncStatusActionEntity>(kHero, 1, [](auto& sync) { sync.SourceInfo.Id = kEnemy; });
+  StartAction<SyncStatusActionEntity>(kEnemy, 1, [](auto& sync) { sync.SourceInfo.Id = kHero; });
   hero->myCharacterEntity()->AddHp(100, ChangeHpType::None, false);
   hero->myCharacterEntity()->AddAnger(30, true);
   for (auto& character : {hero, enemy}) {
     EXPECT_EQ(character->GetHp(), 1100);
     EXPECT_EQ(character->myCharacterEntity()->Anger, 30);
   }
-  End(kEnemy, 1);
+  EndAction(kEnemy, 1);
   hero->myCharacterEntity()->AddHp(100, ChangeHpType::None, false);
   EXPECT_EQ(enemy->GetHp(), 1100);
 }
 
 TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
   for (int32_t id : {kHero, kEnemy})
-    Do<MoveActionEntity>(id, 1, [=](auto& walk) {
+    StartAction<MoveActionEntity>(id, 1, [=](auto& walk) {
       walk.UserMove = true;
-      walk.StartPos = ObjectOf(id)->node->Position();
+      walk.StartPos = FindObject(id)->node->Position();
       walk.Dir = {0, 0, 5};
       walk.Speed = 20000;
       walk.RelativeStartTime -= 500;
     });
   Wait(1);
-  End(kEnemy, 1);
+  EndAction(kEnemy, 1);
   Wait(0.5);
   EXPECT_TRUE(IsAt(hero->node, {}));
   EXPECT_TRUE(IsAt(enemy->node, {4, 0, 3}));
 
-  Do<NavMoveActionEntity>(kEnemy, 2, [](auto& walk) {
+  StartAction<NavMoveActionEntity>(kEnemy, 2, [](auto& walk) {
     walk.Path = {{4, 0, 3}, {5, 0, 3}, {5, 0, 3}, {5, 0, 7}};
     walk.Speed = 20000;
     walk.RelativeStartTime -= 1000;
@@ -129,7 +129,7 @@ TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
 }
 
 TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
-  Do<KnockBackActionEntity>(kHero, 1, [](auto& push) {
+  StartAction<KnockBackActionEntity>(kHero, 1, [](auto& push) {
     push.Dir = {0, 0, 1};
     push.Speed = 10;
     push.Length = 2;
@@ -144,17 +144,17 @@ TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight)
   EXPECT_FALSE(Runs(kHero, 1));
 
   auto flight = [](Vector3 from) {
-    return Action<LinearFlyActionEntity>(2, [=](auto& fly) {
+    return MakeAction<LinearFlyActionEntity>(2, [=](auto& fly) {
       fly.Pos = from;
       fly.Rot = Quaternion::Identity();
       fly.Speed = 3;
       fly.Length = 6;
     });
   };
-  Do(kEnemy, flight({}));
+  StartAction(kEnemy, flight({}));
   Wait(1);
   for (int32_t id : {kHero, kEnemy})
-    Do<TransferActionEntity>(id, 3, [&](auto& portal) {
+    StartAction<TransferActionEntity>(id, 3, [&](auto& portal) {
       portal.ActionType = MyActionType::Status;
       portal.Pos = {9, 0, 9};
       portal.ActionList = {flight({20, 0, 0})};
@@ -166,7 +166,7 @@ TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight)
 
 TEST_F(ActionKinds, OnlyThePlayersOwnFallHoldsTheCamera) {
   for (int32_t id : {kEnemy, kHero}) {
-    Do<FallActionEntity>(id, 1, [](auto& fall) { fall.Speed = {4, 0, 0}; });
+    StartAction<FallActionEntity>(id, 1, [](auto& fall) { fall.Speed = {4, 0, 0}; });
     EXPECT_EQ(FollowCameraController::Instance()->Pause, id == kHero);
   }
   Wait(3);
@@ -186,7 +186,7 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   EXPECT_TRUE(hero->myActionAgent->IsCurrentMovableSkill());
   Wait(0.2);
   EXPECT_TRUE(hero->myActionAgent->IsCurrentOnlyActionType(MyActionType::MovableSkillEnd));
-  ObjectOf<SkillScenario>(kSkill)->NotifyEnd(0, false);
+  FindObject<SkillScenario>(kSkill)->NotifyEnd(0, false);
   Step();
   EXPECT_TRUE(hero->myActionAgent->IsCurrentIdle());
   EXPECT_GT(hero->GetCdRemain(10010), 2.5f);
@@ -196,7 +196,7 @@ TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
     Cast(kEnemy, time < 0.1 ? 6 : 7, 1, MyActionType::Skill, kWeapon);
     EXPECT_TRUE(weapon.IsInSkill());
     Wait(time);
-    End(kEnemy, 1, true);
+    EndAction(kEnemy, 1, true);
     EXPECT_FALSE(weapon.IsInSkill());
     EXPECT_EQ(weapon.IsInCd(), time > 0.1);
   }
@@ -210,14 +210,14 @@ TEST_F(ActionKinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
   enemy->OnRelive.Add(this, [&](MyCharacter*) { told += "back "; });
   for (int32_t faction : {0, 1}) {
     victim.Faction = faction;
-    Do<DieActionEntity>(kEnemy, 1, [](auto& death) { death.SourceInfo.Id = kHero; });
+    StartAction<DieActionEntity>(kEnemy, 1, [](auto& death) { death.SourceInfo.Id = kHero; });
     EXPECT_FALSE(enemy->myMoveAgent->GetMoveEnable());
     EXPECT_EQ(killer.Anger > 0, faction == 1);
-    End(kEnemy, 1);
+    EndAction(kEnemy, 1);
   }
   EXPECT_EQ(told, "killed back killed back ");
   for (auto [hp, after] : {std::pair{500, 1000}, {1500, 1500}}) {
-    Do<ReliveActionEntity>(kEnemy, 2, [life = hp](auto& relive) { relive.Hp = life; });
+    StartAction<ReliveActionEntity>(kEnemy, 2, [life = hp](auto& relive) { relive.Hp = life; });
     EXPECT_EQ(victim.Hp(), after);
   }
 }
@@ -225,17 +225,17 @@ TEST_F(ActionKinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
 TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
   auto& weapon = Arm(kEnemy, kWeapon, 10);
   EXPECT_TRUE(weapon.node->IsBelow(*enemy->node));
-  Do<DisableActionEntity>(kEnemy, 1, [](auto&) {});
+  StartAction<DisableActionEntity>(kEnemy, 1, [](auto&) {});
   EXPECT_FALSE(weapon.Visible());
-  End(kEnemy, 1);
+  EndAction(kEnemy, 1);
   EXPECT_TRUE(weapon.Visible());
-  for (int32_t cookie : {2, 3}) Do<HideWeaponActionEntity>(kEnemy, cookie, [](auto& hide) { hide.Time = -1; });
-  End(kEnemy, 2);
+  for (int32_t cookie : {2, 3}) StartAction<HideWeaponActionEntity>(kEnemy, cookie, [](auto& hide) { hide.Time = -1; });
+  EndAction(kEnemy, 2);
   EXPECT_FALSE(weapon.Visible());
-  End(kEnemy, 3);
+  EndAction(kEnemy, 3);
   EXPECT_TRUE(weapon.Visible());
 
-  End(kWeapon, 11, false, Vector3{7, 1, 7});
+  EndAction(kWeapon, 11, false, Vector3{7, 1, 7});
   EXPECT_TRUE(IsAt(weapon.node, {7, 1, 7}));
   EXPECT_TRUE(enemy->myActionAgent->IsCurrentIdle() && !enemy->myEquipAgent->myWeapon && !weapon.myOwner);
 }
@@ -243,24 +243,24 @@ TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
 TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
   Weak weapon = &Arm(kEnemy, kWeapon, 10, 342);
   Vector3 size = weapon->node->Scale();
-  Do<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
-  Do<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
+  StartAction<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
+  StartAction<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
   EXPECT_FALSE(weapon->node->Parent());
   weapon->node->SetLocalScale(0);
-  End(kEnemy, 1);
+  EndAction(kEnemy, 1);
   EXPECT_FALSE(Runs(kWeapon, 2));
   EXPECT_TRUE(weapon->node->IsBelow(*enemy->node));
   EXPECT_NEAR(weapon->node->Scale().x, size.x, 0.001f);
-  Remove(kEnemy);
+  RemoveEntity(kEnemy);
   Step();
   ASSERT_TRUE(weapon);
-  End(kWeapon, 11);
+  EndAction(kWeapon, 11);
 }
 
 TEST_F(ActionKinds, AThrownWeaponLandsOnceAndWears) {
-  auto& weapon = Appear<Weapon>(Entity(kWeapon, 311));
+  auto& weapon = AddEntity<Weapon>(MakeEntity(kWeapon, 311));
   weapon.myWeaponEntity()->Quality = 10;
-  Do<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
+  StartAction<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
     fly.StartPos = {0, 1, 0};
     fly.Speed = 4;
     fly.Dist = 4;
@@ -276,7 +276,7 @@ TEST_F(ActionKinds, AThrownWeaponLandsOnceAndWears) {
 }
 
 TEST_F(ActionKinds, TheDriverSteersAndGrowsHisMountWhichIsFreeWithTheLastRider) {
-  auto& passenger = Appear<MyCharacter>(Hero(kOther, 0));
+  auto& passenger = AddEntity<MyCharacter>(MakeHero(kOther, 0));
   Boost(kHero, 5, PropType::Scale, 2000);
   int32_t scale = enemy->GetBattleProp(PropType::Scale);
   BeRidden();
@@ -287,17 +287,17 @@ TEST_F(ActionKinds, TheDriverSteersAndGrowsHisMountWhichIsFreeWithTheLastRider) 
   EXPECT_EQ(enemy->GetBattleProp(PropType::Scale), scale + hero->GetBattleProp(PropType::Scale) - 10000);
   EXPECT_TRUE(passenger.node->IsBelow(*enemy->node));
 
-  End(kHero, 1, false, Vector3{1, 0, 1});
+  EndAction(kHero, 1, false, Vector3{1, 0, 1});
   EXPECT_TRUE(IsAt(hero->node, {1, 0, 1}));
   EXPECT_EQ(MeManager::MainMoveCharacter(), hero);
   EXPECT_EQ(enemy->GetBattleProp(PropType::Scale), scale);
   EXPECT_TRUE(Runs(kEnemy, 10));
-  End(kOther, 2);
+  EndAction(kOther, 2);
   EXPECT_FALSE(Runs(kEnemy, 10));
 
   BeRidden();
   Ride(kHero, 0, 3);
-  Remove(kEnemy);
+  RemoveEntity(kEnemy);
   Step();
   ASSERT_TRUE(hero);
   EXPECT_TRUE(!Runs(kHero, 3) && hero->myMoveAgent->GetMoveEnable());
@@ -310,15 +310,15 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
     int32_t other;
     bool heroEndsOther;
   };
-  Appear(Entity(kWeapon, 311));
-  Appear(Entity(kOther, 9010));
+  AddEntity(MakeEntity(kWeapon, 311));
+  AddEntity(MakeEntity(kOther, 9010));
   Pair pairs[] = {{"control",
                    [] {
-                     Do<BeenControlActionEntity>(kEnemy, 2, [](auto& a) {
+                     StartAction<BeenControlActionEntity>(kEnemy, 2, [](auto& a) {
                        a.ControllerId = kHero;
                        a.ControlActionCookie = 1;
                      });
-                     Do<ControlActionEntity>(kHero, 1, [](auto& a) {
+                     StartAction<ControlActionEntity>(kHero, 1, [](auto& a) {
                        a.BeenControlCharacterId = kEnemy;
                        a.BeenControlActionCookie = 2;
                      });
@@ -327,11 +327,11 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
                    kEnemy, true},
                   {"attach",
                    [] {
-                     Do<AttachedActionEntity>(kEnemy, 2, [](auto& a) {
+                     StartAction<AttachedActionEntity>(kEnemy, 2, [](auto& a) {
                        a.SourceInfo.Id = kHero;
                        a.AttachActionCookie = 1;
                      });
-                     Do<AttachActionEntity>(kHero, 1, [](auto& a) {
+                     StartAction<AttachActionEntity>(kHero, 1, [](auto& a) {
                        a.TargetId = kEnemy;
                        a.AttachedActionCookie = 2;
                      });
@@ -339,8 +339,8 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
                    kEnemy, true},
                   {"catch",
                    [] {
-                     Do<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
-                     Do<CatchedActionEntity>(kEnemy, 2, [](auto& a) {
+                     StartAction<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
+                     StartAction<CatchedActionEntity>(kEnemy, 2, [](auto& a) {
                        a.CatchCharacterId = kHero;
                        a.CatchCookie = 1;
                      });
@@ -348,20 +348,20 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
                    kEnemy, false},
                   {"spare",
                    [] {
-                     Do<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-                     Do<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
+                     StartAction<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
+                     StartAction<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
                    },
                    kWeapon, true},
                   {"cover",
                    [] {
-                     Do<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
-                     Do<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
+                     StartAction<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
+                     StartAction<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
                    },
                    kWeapon, true},
                   {"accessory",
                    [] {
-                     Do<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
-                     Do<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) {
+                     StartAction<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
+                     StartAction<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) {
                        a.CharacterId = kHero;
                        a.WearCookie = 1;
                      });
@@ -371,19 +371,19 @@ TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
     SCOPED_TRACE(pair.name);
     pair.start();
     ASSERT_TRUE(Runs(kHero, 1) && Runs(pair.other, 2));
-    End(pair.other, 2);
+    EndAction(pair.other, 2);
     EXPECT_FALSE(Runs(kHero, 1));
     pair.start();
-    End(kHero, 1);
+    EndAction(kHero, 1);
     EXPECT_EQ(Runs(pair.other, 2), !pair.heroEndsOther);
-    End(pair.other, 2);
+    EndAction(pair.other, 2);
     EXPECT_TRUE(hero->Visible() && hero->SelfVisible() && MeManager::MainControlCharacter() == hero);
   }
 }
 
 TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
   auto grab = [](int32_t id, int32_t caught) {
-    Do<CatchCharacterActionEntity>(id, 1, [=](auto& grip) {
+    StartAction<CatchCharacterActionEntity>(id, 1, [=](auto& grip) {
       grip.Time = 1;
       grip.CatchedCharacterId = caught;
       grip.UpdateCatchState = true;
@@ -397,28 +397,28 @@ TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
 }
 
 TEST_F(ActionKinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
-  auto& item = Appear(Entity(kOther, 562));
-  Do<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
+  auto& item = AddEntity(MakeEntity(kOther, 562));
+  StartAction<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
     move.StartPos = {4, 0, 4};
     move.TargetObj = kEnemy;
     move.Speed = 2;
     move.StartScale = 1;
   });
   Wait(1);
-  Remove(kEnemy);
+  RemoveEntity(kEnemy);
   Wait(1.1);
   EXPECT_TRUE(IsAt(item.node, {4, 0, 0}));
   EXPECT_FALSE(Runs(kOther, 1));
 }
 
 TEST_F(ActionKinds, ThePlayerSeesUnderHisOwnRoofOnly) {
-  auto& roof = *Appear<RoofRegionObject>(Entity(kOther, 1044)).myRoof;
-  auto enter = [](int32_t id) { Do<HideRoofActionEntity>(id, 1, [](auto& under) { under.RoofId = kOther; }); };
+  auto& roof = *AddEntity<RoofRegionObject>(MakeEntity(kOther, 1044)).myRoof;
+  auto enter = [](int32_t id) { StartAction<HideRoofActionEntity>(id, 1, [](auto& under) { under.RoofId = kOther; }); };
   enter(kEnemy);
   EXPECT_TRUE(roof.IsActive());
   enter(kHero);
   EXPECT_FALSE(roof.IsActive());
-  End(kHero, 1);
+  EndAction(kHero, 1);
   EXPECT_TRUE(roof.IsActive());
 }
 
@@ -429,19 +429,19 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
   hook.myCatchSlot = part;
   for (int32_t faction : {0, 1}) {
     enemy->myCharacterEntity()->Faction = faction;
-    Do<WeaponPartFlyActionEntity>(kWeapon, 1, [](auto& fly) {
+    StartAction<WeaponPartFlyActionEntity>(kWeapon, 1, [](auto& fly) {
       fly.Rot = Quaternion::Euler(0, 90, 0);
       fly.Speed = 10;
       fly.MaxLength = 4;
     });
     Wait(0.6);
     EXPECT_TRUE(IsAt(part, {4, 0, 0}));
-    Do<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) {
+    StartAction<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) {
       back.StartPos = {4, 0, 0};
       back.Speed = 10;
       back.StartDelay = 0.5f;
     });
-    Do<CatchedByWeaponPartActionEntity>(kEnemy, 1, [](auto& caught) {
+    StartAction<CatchedByWeaponPartActionEntity>(kEnemy, 1, [](auto& caught) {
       caught.SourceInfo.Id = kHero;
       caught.CatchWeaponId = kWeapon;
       caught.DropDelay = 0.2f;
@@ -452,26 +452,26 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
     Wait(1);
     EXPECT_EQ(part->Parent(), slot);
     EXPECT_TRUE(IsAt(enemy->node, hook.GetPartPos()));
-    End(kEnemy, 1);
+    EndAction(kEnemy, 1);
     EXPECT_EQ(hook.IsInCd(), faction == 1);
   }
-  Do<WeaponPartStayActionEntity>(kWeapon, 3, [](auto& stay) { stay.CureCharacterId = kEnemy; });
-  End(kWeapon, 3);
+  StartAction<WeaponPartStayActionEntity>(kWeapon, 3, [](auto& stay) { stay.CureCharacterId = kEnemy; });
+  EndAction(kWeapon, 3);
   hook.DoRemove(false);
   EXPECT_EQ(part->Parent(), slot) << "it goes with its weapon";
 }
 
 TEST_F(ActionKinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
-  auto& item = Appear(Entity(kOther, 562));
+  auto& item = AddEntity(MakeEntity(kOther, 562));
   auto& bag = hero->myCharacterEntity()->Bag;
-  Do<InBagActionEntity>(kOther, 1, [](auto& in) {
+  StartAction<InBagActionEntity>(kOther, 1, [](auto& in) {
     in.CharacterId = kHero;
     in.BagIndex = 2;
   });
-  AgentOf(&item)->RefreshActions();
+  ActionAgentOf(&item)->RefreshActions();
   EXPECT_EQ(bag.at(2)->Entities, List<int32_t>{kOther});
   EXPECT_FALSE(item.node->IsActive());
-  End(kOther, 1, false, Vector3{2, 0, 2});
+  EndAction(kOther, 1, false, Vector3{2, 0, 2});
   EXPECT_EQ(hero->myCharacterEntity()->SelectInBag(2), -1);
   Wait(1.2);
   EXPECT_TRUE(item.node->IsActive());
@@ -484,15 +484,15 @@ TEST_F(ActionKinds, AMountIsOfferedWhileItCanBeRidden) {
   auto& rides = *(new Node)->Add<RideManager>();
   std::string told;
   rides.OnUsableAmountUpdate.Add(this, [&] { told += std::to_string(rides.UsableAmountSet.size()); });
-  Receive(MsgType::GAME_ADD_RIDE, Make<GameIntMsg>([](auto& msg) { msg.Val = kEnemy; }));
+  Receive(MsgType::GAME_ADD_RIDE, MakeRecord<GameIntMsg>([](auto& msg) { msg.Val = kEnemy; }));
   Boost(kEnemy, 1, PropType::Scale, 1);
   Step();
-  Do<StatusActionEntity>(kEnemy, 2, [](auto& held) {
+  StartAction<StatusActionEntity>(kEnemy, 2, [](auto& held) {
     held.ActionType = MyActionType::Catched;
     held.Time = 0.2f;
   });
   Wait(0.5);
-  Remove(kEnemy);
+  RemoveEntity(kEnemy);
   EXPECT_EQ(told, "1010");
 }
 
@@ -506,8 +506,8 @@ struct Joining : ActionKinds, testing::WithParamInterface<bool> {
   };
   static Map<int32_t, Look> Looks() {
     Map<int32_t, Look> looks;
-    for (auto& [id, entity] : Match().EntityDict()) {
-      auto* object = ObjectOf<ActionObject>(id);
+    for (auto& [id, entity] : MainGame().EntityDict()) {
+      auto* object = FindObject<ActionObject>(id);
       if (!object) continue;
       auto& look = looks[id] = {object->node->Position(), object->myActionAgent->Actions().size(), {object->Visible()}};
       if (auto c = entity.As<CharacterEntity>())
@@ -522,9 +522,9 @@ struct Joining : ActionKinds, testing::WithParamInterface<bool> {
 // In a scene of his own, or in the one that he had before his link was lost.
 TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   enum { kPushed = 10, kDashing, kFlying, kDead, kRider, kThrown, kAccessory };
-  for (int32_t id : {kPushed, kDashing, kFlying, kDead, kRider}) Appear(Hero(id, 1, {float(id), 0, 0}));
-  Appear(Entity(kThrown, 311));
-  Appear(Entity(kAccessory, 9010));
+  for (int32_t id : {kPushed, kDashing, kFlying, kDead, kRider}) AddEntity(MakeHero(id, 1, {float(id), 0, 0}));
+  AddEntity(MakeEntity(kThrown, 311));
+  AddEntity(MakeEntity(kAccessory, 9010));
   auto& own = *hero->myCharacterEntity();
   own.AddPassivePropDict({{PropType::KillAnger, 500}});
   own.SetAnger(100);
@@ -534,50 +534,50 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   Arm(kHero, kWeapon, 10);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
   Boost(kHero, 2, PropType::MaxHp, 1000);
-  Do<ScaleActionEntity>(kHero, 3, [](auto& a) {
+  StartAction<ScaleActionEntity>(kHero, 3, [](auto& a) {
     a.Time = 9;
     a.ScaleLevel = 2;
   });
-  Do<PassiveBuffActionEntity>(kHero, 4, [](auto& a) {
+  StartAction<PassiveBuffActionEntity>(kHero, 4, [](auto& a) {
     a.ActionType = MyActionType::Status;
     a.Hp = 50;
     a.Anger = 7;
   });
-  Do<ChargeProtectActionEntity>(kHero, 5, [](auto& a) {
+  StartAction<ChargeProtectActionEntity>(kHero, 5, [](auto& a) {
     a.Time = 9;
     a.MaxProtectValue = 400;
     a.ChargeTime = 4;
   });
-  Do<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
-  Do<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) {
+  StartAction<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
+  StartAction<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) {
     a.CharacterId = kHero;
     a.WearCookie = 6;
   });
-  Do<KnockBackActionEntity>(kPushed, 1, [](auto& a) {
+  StartAction<KnockBackActionEntity>(kPushed, 1, [](auto& a) {
     a.Pos = {kPushed, 0, 0};
     a.Dir = {0, 0, 1};
     a.Speed = 3;
     a.MaxLength = 9;
   });
-  Do<SkillMoveActionEntity>(kDashing, 1, [](auto& a) {
+  StartAction<SkillMoveActionEntity>(kDashing, 1, [](auto& a) {
     a.StartPos = {kDashing, 0, 0};
     a.Pos = {0, 0, 9};
     a.Time = 3;
   });
-  Do<LinearFlyActionEntity>(kFlying, 1, [](auto& a) {
+  StartAction<LinearFlyActionEntity>(kFlying, 1, [](auto& a) {
     a.Rot = Quaternion::Identity();
     a.Speed = 3;
     a.Length = 9;
   });
-  Do<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
-  Do<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) {
+  StartAction<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
+  StartAction<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) {
     a.Rot = Quaternion::Identity();
     a.Speed = 3;
     a.Dist = 9;
   });
   BeRidden();
   Ride(kRider, 0, 1);
-  Do<MoveActionEntity>(kEnemy, 2, [](auto& a) {
+  StartAction<MoveActionEntity>(kEnemy, 2, [](auto& a) {
     a.StartPos = {4, 0, 0};
     a.Dir = {0, 0, 1};
     a.Speed = 30000;
@@ -585,9 +585,9 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   Wait(1);
 
   List<Ref<GameEntity>> sent;
-  for (auto& [id, entity] : Match().EntityDict()) {
+  for (auto& [id, entity] : MainGame().EntityDict()) {
     sent.push_back(Clone(entity));
-    sent.back()->_Pos = ObjectOf(id)->node->Position();
+    sent.back()->_Pos = FindObject(id)->node->Position();
   }
   auto before = MeManager::MainGame();
   auto joinedAt = DateTime::Now();
@@ -607,7 +607,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   ASSERT_EQ(looks.size(), expected.size());
   for (auto& [id, look] : expected) {
     SCOPED_TRACE(id);
-    EXPECT_TRUE(IsAt(ObjectOf(id)->node, look.pos, id == kWeapon ? 1 : 0.05f));  // a hand moves with its animation
+    EXPECT_TRUE(IsAt(FindObject(id)->node, look.pos, id == kWeapon ? 1 : 0.05f));  // a hand moves with its animation
     EXPECT_EQ(looks.at(id).actions, look.actions);
     EXPECT_EQ(looks.at(id).numbers, look.numbers);
   }

@@ -25,25 +25,25 @@ using enum MyActionType;
 struct Served : ClientMatchTest {
   sim::Match& Server() { return *server.Get<GameService>().MatchOf(Me().Id); }
   sim::Fighter& Own() { return *Server().SeatOf(Me().Id)->fighter; }
-  static bool Does(int32_t id, MyActionType type) { return AgentOf(ObjectOf(id))->IsCurrentActionType(type); }
+  static bool Does(int32_t id, MyActionType type) { return ActionAgentOf(FindObject(id))->IsCurrentActionType(type); }
 
   // The robots stand still, and one of the enemies beside him.
   sim::Fighter& FoeBeside() {
-    for (auto* fighter : Server().fighters) fighter->Automate(false);
+    for (auto* fighter : Server().fighters) fighter->SetRobotControl(false);
     auto& foe = **std::ranges::find_if(Server().fighters, [&](auto* other) { return Own().IsFoeOf(*other); });
-    foe.End(Invincible);
+    foe.EndAction(Invincible);
     foe.Place(Own().Pos() + Vector3{1, 0, 0});
-    foe.TellPlace();
+    foe.AnnouncePose();
     return foe;
   }
 
   // Anger, energy and most places never travel: the client has to find them by itself, within half a second.
   void Watch(double seconds, sim::Match* known = nullptr) {
     auto& match = known ? *known : Server();
-    for (; seconds > 0 && match.phase != sim::Match::Phase::Over && !TheGame().End; seconds -= kFrameMs / 1000.0) {
+    for (; seconds > 0 && match.phase != sim::Match::Phase::Over && !MainGame().End; seconds -= kFrameMs / 1000.0) {
       Step();
       for (auto* body : match.All<sim::Body>())
-        if (auto* object = ObjectOf<ActionObject>(body->Id())) Compare(*body, *object);
+        if (auto* object = FindObject<ActionObject>(body->Id())) Compare(*body, *object);
     }
   }
   void Compare(sim::Body& body, ActionObject& object) {
@@ -52,13 +52,13 @@ struct Served : ClientMatchTest {
       int& frames = framesOff[{body.Id(), what, cookie}];
       frames = same ? 0 : frames + 1;
       EXPECT_NE(frames, 15) << fmt::format("{} of a {} at ({}, {}), seen at ({}, {}), after {} s", what, body.ClassId(),
-                                           body.Pos().x, body.Pos().z, place.x, place.z, body.match.Since(0));
+                                           body.Pos().x, body.Pos().z, place.x, place.z, body.match.SecondsSince(0));
     };
     auto& agent = *object.myActionAgent;
     for (auto& action : agent.Actions()) {
       seen.Add(action->myType());
       check(NameOf(action->myType()), action->myCookie(),
-            action->myType() == GameEnd || body.Running(action->myCookie()));
+            action->myType() == GameEnd || body.FindAction(action->myCookie()));
     }
     for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions)
       check(NameOf(record->ActionType), record->Cookie, agent.HasCookiePlaying(record->Cookie));
@@ -77,18 +77,18 @@ struct Served : ClientMatchTest {
 };
 
 TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   Wait(1);
   int32_t foe = FoeBeside().Id(), own = Own().Id();
-  OperCatchCharacter::DoOperation(*ObjectOf<MyCharacter>(foe));
+  OperCatchCharacter::DoOperation(*FindObject<MyCharacter>(foe));
   Wait(0.3);
   EXPECT_EQ(Hero()->myActionAgent->GetCurrentCountByActionType(CatchCharacter), 1);
-  EXPECT_GT(ObjectOf(foe)->node->Position().y, 1);
-  Snap("caught");
+  EXPECT_GT(FindObject(foe)->node->Position().y, 1);
+  SavePicture("caught");
   OperDropCharacter::DoOperation();
   Wait(0.3);
   EXPECT_FALSE(Does(own, CatchCharacter) || Does(foe, Catched));
-  EXPECT_LT(ObjectOf(foe)->node->Position().y, 0.3f);
+  EXPECT_LT(FindObject(foe)->node->Position().y, 0.3f);
 
   OperFall::DoOperation(nullptr);
   Wait(1);
@@ -99,18 +99,18 @@ TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
   EXPECT_LT(Vector3::Distance(Hero()->node->Position(), Own().Pos()), 0.1f);
 
   OperCatchWeapon::DoOperation();
-  EXPECT_TRUE(Until([&] { return Does(own, CatchWeapon); }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return Does(own, CatchWeapon); }, 1));
 }
 
 TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   Wait(1);
   auto afresh = [&](std::string name, const std::function<void(const sim::Aim&)>& act) {
     auto& foe = FoeBeside();
     for (auto [fighter, x] : {std::pair{&Own(), -10.f}, {&foe, -8.f}}) {
       fighter->EndAll();
       fighter->Place({x, 0, 5});
-      fighter->TellPlace();
+      fighter->AnnouncePose();
       fighter->Gain([](auto& buff) {
         buff.Hp = 9999;
         buff.HpToExp = buff.UseGlobalEffect = false;
@@ -119,23 +119,23 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
     Watch(0.2);
     act({Quaternion::Euler(0, 90, 0), true, foe.Pos()});
     Watch(0.6);
-    Snap(name);
+    SavePicture(name);
     Watch(2.4);
     Own().DropAll();
   };
   for (int32_t hero : {100, 101, 102, 103})
     for (int32_t skill : GameEntityManager::GetInfo<CharacterInfo>(hero)->AllSkillList)
-      afresh(fmt::format("skill_{}", skill), [&](auto& aim) { Own().Perform(sim::SkillOf(skill), aim); });
+      afresh(fmt::format("skill_{}", skill), [&](auto& aim) { Own().StartCast(sim::SkillOf(skill), aim); });
   for (int32_t weapon : {311, 312, 313, 314}) {
     afresh(fmt::format("strike_{}", weapon), [&](auto& aim) {
-      Own().Receive(weapon);
+      Own().ReceiveGear(weapon);
       Own().PressAttack(aim);
       Watch(1);
       Own().ReleaseAttack(aim, false);
     });
     afresh(fmt::format("throw_{}", weapon), [&](auto& aim) {
-      Own().Receive(weapon);
-      Own().Throw(aim);
+      Own().ReceiveGear(weapon);
+      Own().ThrowOrPickUp(aim);
     });
   }
   afresh("catch", [&](auto&) { Own().Catch(*Own().NearestFoe(3)); });
@@ -145,23 +145,23 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
 
 TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   constexpr int32_t kRoyale = 8;
-  ASSERT_TRUE(EntersMatch(kRoyale));
-  ASSERT_TRUE(Until([&] { return Own().Can(Ride); }));
+  ASSERT_TRUE(EnterMatch(kRoyale));
+  ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
   auto& mounts = RideManager::Instance()->UsableAmountSet;
   ASSERT_TRUE(mounts.empty());
   auto& far = **std::ranges::find_if(Server().fighters, [](auto* one) { return one->info.RideInfo.CanRide; });
   Own().Place(far.Pos() + Vector3{0, 0, 1});
-  Own().TellPlace();
-  ASSERT_TRUE(Until([&] { return !mounts.empty(); }, 1));
+  Own().AnnouncePose();
+  ASSERT_TRUE(WaitUntil([&] { return !mounts.empty(); }, 1));
   auto mount = mounts[0];
   Click("DriveBtn");
-  ASSERT_TRUE(Until([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
   Vector3 start = mount->node->Position();
   for (int i = 0; i < 7; ++i) {
     MeManager::Instance()->TryMove({0, 0, 1});
     Watch(0.1);
   }
-  Snap("riding");
+  SavePicture("riding");
   MeManager::Instance()->Stop();
   Watch(0.7);
   OperRideEnd::DoOperation();
@@ -171,53 +171,53 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
 }
 
 TEST_F(Served, WhatSomebodyWearsIsSeenOnHim) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   Wait(1);
   auto& foe = FoeBeside();
   foe.Face(Quaternion::Euler(0, 180, 0));
   for (int32_t worn : {1009, 1010, 1020, 9001, 9002, 9010}) {
-    foe.Receive(worn);
+    foe.ReceiveGear(worn);
     auto isSeen = [&] {
       auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
-      auto* thing = ObjectOf<Accessory>(foe.carried.back()->Id());
+      auto* thing = FindObject<Accessory>(foe.carried.back()->Id());
       return thing && std::ranges::any_of(running, [&](TriggerInfo* effect) {
-               return effect->myPrefab == thing->myWearEffect && effect->mySource == ObjectOf(foe.Id())->node &&
+               return effect->myPrefab == thing->myWearEffect && effect->mySource == FindObject(foe.Id())->node &&
                       effect->node->GetBelow<Renderer>();
              });
     };
-    EXPECT_TRUE(Until(isSeen, 1)) << worn;
+    EXPECT_TRUE(WaitUntil(isSeen, 1)) << worn;
     Wait(0.3);
-    Snap(fmt::format("worn_{}", worn));
+    SavePicture(fmt::format("worn_{}", worn));
     foe.DropAll();
   }
 }
 
 TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   constexpr int32_t kRoyale = 8;
-  ASSERT_TRUE(EntersMatch(kRoyale));
-  ASSERT_TRUE(Until([&] { return Own().Can(Ride); }));
-  for (auto* fighter : Server().fighters) fighter->Automate(false);
+  ASSERT_TRUE(EnterMatch(kRoyale));
+  ASSERT_TRUE(WaitUntil([&] { return Own().Can(Ride); }));
+  for (auto* fighter : Server().fighters) fighter->SetRobotControl(false);
   auto all = Server().fighters;
   auto& mount = **std::ranges::find_if(all, [](auto* one) { return one->info.RideInfo.CanRide; });
   auto other = std::ranges::find_if(all, [&](auto* one) { return one->seat && one != &Own(); });
   auto &driver = **other,
        &third = **std::ranges::find_if(other + 1, all.end(), [&](auto* one) { return one->seat && one != &Own(); });
-  ASSERT_TRUE(Until([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
+  ASSERT_TRUE(WaitUntil([&] { return driver.Can(Ride) && third.Can(Ride); })) << "they have landed, too";
   Own().Place(mount.Pos() + Vector3{0, 0, 1});
-  Own().TellPlace();
-  ASSERT_TRUE(Until([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
+  Own().AnnouncePose();
+  ASSERT_TRUE(WaitUntil([&] { return !RideManager::Instance()->UsableAmountSet.empty(); }, 1));
   Click("SitBtn");
-  ASSERT_TRUE(Until([&] { return Does(Own().Id(), Ride); }, 1));
+  ASSERT_TRUE(WaitUntil([&] { return Does(Own().Id(), Ride); }, 1));
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero()) << "a passenger steers nobody else";
   EXPECT_EQ(driver.Ride(mount, -1, -1), 0) << "only the driver's seat is free";
   EXPECT_EQ(third.Ride(mount, -1, -1), ErrCode::SEAT_BUSY);
   Vector3 start = Hero()->node->Position();
   driver.GoTo(mount.Pos() + Vector3{0, 0, -4});
   Watch(0.5);
-  Snap("sidecar");
+  SavePicture("sidecar");
   Watch(0.5);
   EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 1.5f);
-  driver.End(Ride, driver.Here());
+  driver.EndAction(Ride, driver.EndInfoHere());
   Watch(0.3);
   EXPECT_TRUE(Does(mount.Id(), BeenRide) && Does(Own().Id(), Ride));
   OperRideEnd::DoOperation();
@@ -230,7 +230,7 @@ struct ServedBarrel : Served, testing::WithParamInterface<std::pair<int32_t, int
 TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
   constexpr int32_t kBarrel = 341;
   auto [game, allowed] = GetParam();
-  ASSERT_TRUE(EntersMatch(game));
+  ASSERT_TRUE(EnterMatch(game));
   Give(MeOnServer(), {{kBarrel, 1}}, DCSourceOperate::Debug);
   StopRobots();
   Wait(1);
@@ -238,71 +238,71 @@ TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
     OperGameToy::DoOperation(kBarrel, Own().Pos() + Vector3{0, 0, 2});
     Wait(0.7);
   }
-  Snap(fmt::format("toy_{}", game));
-  auto arms = Server().All<sim::Arm>();
-  EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::Arm::ClassId), allowed);
+  SavePicture(fmt::format("toy_{}", game));
+  auto arms = Server().All<sim::WeaponBody>();
+  EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::WeaponBody::ClassId), allowed);
 }
 INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{1, 1}, std::pair{3, 0}));
 
 // A plane brings the next one.
 TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   Wait(1);
   auto& foe = FoeBeside();
   foe.Place({-10, 0, -8});
-  foe.TellPlace();
-  auto arms = Server().All<sim::Arm>();
-  auto& box = **std::ranges::find(arms, 327, &sim::Arm::ClassId);
+  foe.AnnouncePose();
+  auto arms = Server().All<sim::WeaponBody>();
+  auto& box = **std::ranges::find(arms, 327, &sim::WeaponBody::ClassId);
   auto things = [&] { return Server().All<sim::Pickup>().size(); };
   size_t before = things();
   Own().Place(box.Pos() + Vector3{0, 0, -1});
   Own().Face(Quaternion::Identity());
-  Own().TellPlace();
-  Own().Receive(311);
-  for (int i = 0; i < 8 && box.Lies(); ++i) {
+  Own().AnnouncePose();
+  Own().ReceiveGear(311);
+  for (int i = 0; i < 8 && box.IsOnGround(); ++i) {
     Watch(0.5);
-    Tap(KeyCode::K);
-    Snap("supply");
+    PressKey(KeyCode::K);
+    SavePicture("supply");
   }
   Watch(0.5);
-  Snap("planks");
-  EXPECT_FALSE(box.Lies());
+  SavePicture("planks");
+  EXPECT_FALSE(box.IsOnGround());
   EXPECT_GT(things(), before);
-  EXPECT_FALSE(ObjectOf<MyGameObject>(box.Id())->Visible());
+  EXPECT_FALSE(FindObject<MyGameObject>(box.Id())->Visible());
   Watch(26);
-  Snap("plane");
-  EXPECT_TRUE(Until([&] { return box.Lies() && ObjectOf<MyGameObject>(box.Id())->Visible(); }, 4));
+  SavePicture("plane");
+  EXPECT_TRUE(WaitUntil([&] { return box.IsOnGround() && FindObject<MyGameObject>(box.Id())->Visible(); }, 4));
 }
 
 struct Training : Served {
-  void SetUp() override { ASSERT_TRUE(EntersMatch(5)); }
+  void SetUp() override { ASSERT_TRUE(EnterMatch(5)); }
 
   // He stands there with this weapon, and a fresh dummy so far ahead of him.
   sim::Fighter& Stands(Vector3 at, int32_t weapon, float gap) {
     for (auto* other : std::vector(Server().fighters))
       if (other != &Own()) Server().Remove(*other);
-    for (auto* held : {Own().weapon, Own().spare})
+    for (auto* held : {Own().weapon, Own().spareWeapon})
       if (held) Server().Remove(*held);
     Own().EndAll();
     Own().Place(at);
     Own().Face(Quaternion::Identity());
-    Own().TellPlace();
+    Own().AnnouncePose();
     Own().Gain([](auto& buff) {
       buff.Hp = 9999;
       buff.HpToExp = false;
     });
-    if (weapon) Own().Receive(weapon);
+    if (weapon) Own().ReceiveGear(weapon);
     seen.clear();
     return dynamic_cast<sim::Fighter&>(Server().Spawn(902, Server().ground.Nearest(at + Vector3{0, 0, gap})));
   }
   void Strikes(int times) {
     for (int i = 0; i < times; ++i) {
       Watch(0.45);
-      Tap(KeyCode::K);
+      PressKey(KeyCode::K);
     }
   }
   void ExpectSameProps(sim::Fighter& fighter) {
-    EXPECT_EQ(TheGame().GetEntity(fighter.Id()).To<CharacterEntity>().PropDict, fighter.self.PropDict);
+    EXPECT_EQ(MainGame().GetEntity(fighter.Id()).To<CharacterEntity>().PropDict, fighter.self.PropDict);
   }
 };
 
@@ -332,7 +332,7 @@ TEST_F(Training, EachPlaceDoesItsThing) {
     Stands(place.at, 311, 5);
     Strikes(place.strikes);
     Watch(0.8);
-    Snap(place.name);
+    SavePicture(place.name);
     ExpectSameProps(Own());
     Watch(1.2);
     EXPECT_TRUE(seen.contains(place.shows));
@@ -375,7 +375,7 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
     auto& dummy = Stands({-1.5f, 0, -4}, with.weapon, with.gap);
     Strikes(with.strikes);
     Watch(0.4);
-    Snap(std::to_string(with.weapon));
+    SavePicture(std::to_string(with.weapon));
     ExpectSameProps(Own());
     Watch(1.6);
     EXPECT_TRUE(seen.contains(with.shows));
@@ -387,8 +387,8 @@ TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
   auto& dummy = Stands({-1.5f, 0, -4}, 348, 3);
   Strikes(1);
   Watch(1);
-  Snap("fuse");
-  Tap(KeyCode::J);
+  SavePicture("fuse");
+  PressKey(KeyCode::J);
   Watch(1);
   float before = dummy.self.HpPercent();
   EXPECT_GT(before, 0.8f);
@@ -399,14 +399,14 @@ TEST_F(Training, ALitFirecrackerGoesOffWhereverItIs) {
 
 TEST_F(Training, ANetTakesWhatLiesAboutAndThrowsIt) {
   Stands({-1.5f, 0, -4}, 346, 6);
-  auto& hammer = dynamic_cast<sim::Arm&>(Server().Spawn(311, {-1.5f, 0, -2.8f}));
+  auto& hammer = dynamic_cast<sim::WeaponBody&>(Server().Spawn(311, {-1.5f, 0, -2.8f}));
   Strikes(1);
   Watch(0.5);
   EXPECT_TRUE(seen.contains(WeaponCatchOther) && hammer.Doing(Catched));
-  Snap("net");
-  Tap(KeyCode::J);
+  SavePicture("net");
+  PressKey(KeyCode::J);
   Watch(1);
-  EXPECT_TRUE(seen.contains(WeaponFly) && hammer.Lies() && Own().weapon);
+  EXPECT_TRUE(seen.contains(WeaponFly) && hammer.IsOnGround() && Own().weapon);
   EXPECT_GT(sim::Distance(hammer.Pos(), Own().Pos()), 3);
 }
 
@@ -415,9 +415,9 @@ TEST_F(Training, EachRareStatusIsTheSameAtBothEnds) {
   for (int32_t status : {183, 186, 187, 188, 189, 190, 193, 195, 196, 200, 203, 204, 205, 207}) {
     SCOPED_TRACE(status);
     auto& dummy = Stands({0, 0, -2}, 311, 3);
-    Own().Suffer(status, dummy, dummy.Pos());
+    Own().ApplyAction(status, dummy, dummy.Pos());
     Watch(0.7);
-    Snap(fmt::format("status_{}", status));
+    SavePicture(fmt::format("status_{}", status));
     if (status == 186 || status == 190) Watch(10);  // they change with each frame until then
     ExpectSameProps(Own());
     Watch(2);
@@ -437,11 +437,11 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
     SCOPED_TRACE(trick.skill);
     Server().Remove(Stands({0, 0, -2}, 0, 8));
     auto& crab = dynamic_cast<sim::Fighter&>(Server().Spawn(900, {0, 0, 2.8f}, Quaternion::Euler(0, 180, 0)));
-    crab.Automate(false);
+    crab.SetRobotControl(false);
     Watch(0.3);
-    crab.Perform(sim::SkillOf(trick.skill), {Quaternion::Euler(0, 180, 0), true, Own().Pos()});
+    crab.StartCast(sim::SkillOf(trick.skill), {Quaternion::Euler(0, 180, 0), true, Own().Pos()});
     Watch(trick.until);
-    Snap(fmt::format("crab_{}", trick.skill));
+    SavePicture(fmt::format("crab_{}", trick.skill));
     Watch(1.5);
     EXPECT_TRUE(seen.contains(trick.shows));
     EXPECT_LT(Own().self.HpPercent(), 1);
@@ -450,11 +450,11 @@ TEST_F(Training, EachTrickOfTheKingCrabReachesHim) {
 
 TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
   Own().Place({14, 0, 11.6f});
-  Own().TellPlace();
-  ASSERT_TRUE(Until([&] { return Own().Doing(Attach) != nullptr; }, 15));
+  Own().AnnouncePose();
+  ASSERT_TRUE(WaitUntil([&] { return Own().Doing(Attach) != nullptr; }, 15));
   Vector3 from = Own().Pos();
   Watch(1.5);
-  Snap("carousel");
+  SavePicture("carousel");
   EXPECT_GT(sim::Distance(from, Own().Pos()), 1);
   Watch(5);
   EXPECT_FALSE(Own().Doing(Attach));
@@ -463,7 +463,7 @@ TEST_F(Training, ACarGoesRoundAndTakesPeopleAlong) {
 TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {
   Stands({0, 0, -4}, 313, 1.2f);
   Watch(0.3);
-  Tap(KeyCode::J);
+  PressKey(KeyCode::J);
   Watch(1);
   EXPECT_TRUE(seen.contains(Knockback) && Hero()->myEquipAgent->myWeapon);
 }
@@ -472,11 +472,11 @@ TEST_F(Training, TheScopeRootsHimUntilHeLeavesItByItsKey) {
   Stands({0, 0, -4}, 342, 6);
   Strikes(1);
   Watch(0.2);
-  Tap(KeyCode::D, 0.5);
+  PressKey(KeyCode::D, 0.5);
   EXPECT_NEAR(Own().Pos().x, 0, 0.01f);
-  Tap(KeyCode::J);
+  PressKey(KeyCode::J);
   Watch(0.2);
-  Tap(KeyCode::D, 0.5);
+  PressKey(KeyCode::D, 0.5);
   EXPECT_TRUE(Own().Pos().x > 1 && Own().weapon);
 }
 
@@ -484,10 +484,10 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   constexpr int kThumb = 2;
   auto& dummy = Stands({3, 0, -4}, 312, 0);
   dummy.Place({-3, 0, -4});
-  dummy.TellPlace();
+  dummy.AnnouncePose();
   Server().Spawn(902, {3, 0, 0});  // nearer
   Watch(0.3);
-  auto button = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  auto button = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(button, kThumb);
   Watch(0.1);
   Input::Move(button + Vector2{-60, 0}, kThumb);
@@ -509,7 +509,7 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
 
 TEST_F(Training, ASlideGoesOnAtTheServerToo) {
   Stands({-3, 0, -2}, 0, -9);
-  Own().Receive(9002);
+  Own().ReceiveGear(9002);
   Watch(0.2);
   MeManager::Instance()->Move({1, 0, 0});
   Watch(0.6);
@@ -523,10 +523,10 @@ TEST_F(Training, ASlideGoesOnAtTheServerToo) {
 struct ServedBrawl : Served, testing::WithParamInterface<int32_t> {};
 
 TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = GetParam(), .seed = 3}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = GetParam(), .seed = 3}));
   auto& match = Server();
-  for (int second = 0; second < 60 && !TheGame().End; ++second) {
-    if (auto* own = match.SeatOf(Me().Id)->fighter) own->Automate(true);
+  for (int second = 0; second < 60 && !MainGame().End; ++second) {
+    if (auto* own = match.SeatOf(Me().Id)->fighter) own->SetRobotControl(true);
     Watch(1, &match);
   }
 }

@@ -22,14 +22,14 @@ constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // of a spee
 // Alone with robots that stand still.
 struct Steering : ClientMatchTest {
   void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+    ASSERT_TRUE(EnterLobby());
+    ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
     StopRobots();
     Wait(0.5);
-    server.received.clear();
+    server.receivedRequests.clear();
   }
   static Vector3 Here() { return Hero()->node->Position(); }
-  int Sent(int32_t code) { return static_cast<int>(std::ranges::count(server.received, code)); }
+  int Sent(int32_t code) { return static_cast<int>(std::ranges::count(server.receivedRequests, code)); }
   // The way on the ground to which a key of the stick leads.
   static Vector3 Way(float x, float y) {
     return MyControlManager::Instance()->AdjustDirByCamera({x, 0, y}).Normalized();
@@ -42,21 +42,21 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
     server.gameDelayMs = delay;
     server.gameLossPercent = 5;
     float most = Hero()->myCharacterEntity()->GetSpeed() * kPerFrame * 1.1f;
-    ASSERT_TRUE(RunsTo({-8, 0, -1}));
+    ASSERT_TRUE(RunTo({-8, 0, -1}));
     Wait(1);
     for (int round = 0; round < 4; ++round)
       for (auto [key, way] : {std::pair{KeyCode::D, Way(1, 0)},
                               {KeyCode::W, Way(0, 1)},
                               {KeyCode::A, Way(-1, 0)},
                               {KeyCode::S, Way(0, -1)}}) {
-        Input::Key(key, true);
+        Input::SetKeyHeld(key, true);
         for (int frame = 0; frame < 18; ++frame) {
           auto before = Here();
           Step();
           ASSERT_GT(Vector3::Dot(Here() - before, way), 0) << round << " " << frame;
           ASSERT_LE(Vector3::Distance(Here(), before), most);
         }
-        Input::Key(key, false);
+        Input::SetKeyHeld(key, false);
         if (round % 2) Wait(0.4);
       }
     auto rest = Here();
@@ -67,7 +67,7 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
 }
 
 TEST_F(Steering, HeSlidesAlongAHedge) {
-  ASSERT_TRUE(RunsTo({-11, 0, -4}));
+  ASSERT_TRUE(RunTo({-11, 0, -4}));
   Steer({1, 0, -2});
   Wait(1);
   auto touching = Here();
@@ -89,13 +89,13 @@ TEST_F(Steering, AStickThatTurnsInEachFrameIsToldTenTimesASecond) {
   EXPECT_GE(Sent(ReqType::GAME_MOVE), 14);
   EXPECT_LE(Sent(ReqType::GAME_MOVE), 21);
   EXPECT_EQ(Sent(ReqType::GAME_STOP), 1);
-  auto last = std::ranges::find(server.received, int32_t{ReqType::GAME_STOP});
-  EXPECT_EQ(std::count(last, server.received.end(), int32_t{ReqType::GAME_MOVE}), 0);
+  auto last = std::ranges::find(server.receivedRequests, int32_t{ReqType::GAME_STOP});
+  EXPECT_EQ(std::count(last, server.receivedRequests.end(), int32_t{ReqType::GAME_MOVE}), 0);
 }
 
 TEST_F(Steering, OthersMoveSmoothly) {
   auto other = NearestEnemy();
-  auto& runner = *static_cast<sim::Fighter*>(OnServer().Find(other->myEntity->Id));
+  auto& runner = *static_cast<sim::Fighter*>(MatchOnServer().Find(other->myEntity->Id));
   ASSERT_TRUE(runner.GoTo({-10, 0, 3}));
   Wait(0.5);
   float pace = other->myCharacterEntity()->GetSpeed() * kPerFrame;
@@ -111,28 +111,28 @@ TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   BattleMsgManager::Instance()->OnShowMeMsg.Add(
       this, [&](const Text& text) { warnings += text == LanguageManager::GetText("msg_warn_no_operate"); });
   Wait(8);
-  Tap(KeyCode::K);
+  PressKey(KeyCode::K);
   Wait(17);
   HeroOnServer().Hurt(1'000'000);
   Wait(6);
   EXPECT_EQ(warnings, 0);
-  EXPECT_TRUE(Until([&] { return warnings == 1; }, 4));
+  EXPECT_TRUE(WaitUntil([&] { return warnings == 1; }, 4));
   Wait(0.4);
-  Snap("idle_warning");
+  SavePicture("idle_warning");
 }
 
 TEST_F(Steering, AKeySwitchesHisWeapons) {
-  HeroOnServer().Receive(311);
-  HeroOnServer().Receive(312);
+  HeroOnServer().ReceiveGear(311);
+  HeroOnServer().ReceiveGear(312);
   Wait(1);
-  Tap(KeyCode::I);
+  PressKey(KeyCode::I);
   Wait(0.5);
   EXPECT_EQ(Hero()->myEquipAgent->myWeapon->myClassId(), 311);
   EXPECT_EQ(Hero()->myEquipAgent->mySpareWeapon->myClassId(), 312);
 }
 
 TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
-  HeroOnServer().Receive(312);
+  HeroOnServer().ReceiveGear(312);
   Wait(1);
   HeroOnServer().self.SetHp(0);  // only the server knows, and refuses
   auto& me = *MeManager::Instance();
@@ -142,22 +142,22 @@ TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
   EXPECT_LE(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 3 + 10);
   me.DoAttackBtnAimUp({}, false, false, false);
   Wait(0.1);
-  server.received.clear();
+  server.receivedRequests.clear();
   Wait(0.5);
   EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
 }
 
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
-  ASSERT_TRUE(RunsTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
+  ASSERT_TRUE(RunTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
   Wait(3);  // he is protected at first
   int32_t before = enemy->myCharacterEntity()->Hp();
-  Tap(KeyCode::K);
-  EXPECT_TRUE(Until([&] { return enemy->myCharacterEntity()->Hp() < before; }, 1));
+  PressKey(KeyCode::K);
+  EXPECT_TRUE(WaitUntil([&] { return enemy->myCharacterEntity()->Hp() < before; }, 1));
   Wait(1);
 
   auto from = Here();
-  Tap(KeyCode::U);
+  PressKey(KeyCode::U);
   Wait(1);
   EXPECT_GT(Vector3::Distance(Here(), from), 1.5f);
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.3f);
@@ -168,16 +168,16 @@ struct Aiming : Steering {
   Vector2 button;
   void SetUp() override {
     Steering::SetUp();
-    OnServer().Enter(*OnServer().SeatOf(Me().Id), 101, {{-9, 0, 0}, Quaternion::Identity()}).FillAnger();
+    MatchOnServer().SpawnHero(*MatchOnServer().SeatOf(Me().Id), 101, {{-9, 0, 0}, Quaternion::Identity()}).FillAnger();
     Wait(3);
     ASSERT_EQ(Hero()->ClassId(), 101);
-    button = PlaceOf(*SkillPanel::Instance()->node->Find("CharacterSkillBtn"));
+    button = CenterOf(*SkillPanel::Instance()->node->Find("CharacterSkillBtn"));
   }
   void DragTo(Vector2 to) {
     Input::Move(to);
     Wait(0.3);
   }
-  static Ref<IndicateUnit> Marks() { return IndicateManager::Instance()->Shown(); }
+  static Ref<IndicateUnit> Marks() { return IndicateManager::Instance()->ShownIndicate(); }
 };
 
 TEST_F(Aiming, TheSkillGoesToTheMark) {
@@ -190,9 +190,9 @@ TEST_F(Aiming, TheSkillGoesToTheMark) {
   auto mark = Marks()->myMain->node->Position();
   EXPECT_LT(Vector3::Distance(mark, Here()), 7);
   EXPECT_FALSE(Marks()->IsRefused());
-  Snap("aim");
+  SavePicture("aim");
   Vector3 target;
-  TheGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) {
+  MainGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) {
     if (auto skill = entity.As<SkillEntity>()) target = skill->TargetPos;
   });
   Input::Release();
@@ -208,7 +208,7 @@ TEST_F(Aiming, AnAimThatLastsTooLongIsCastAndItsMarkMayStay) {
   Input::Press(button);
   Step();
   DragTo(button + Vector2(-90, 0));
-  EXPECT_TRUE(Until([&] { return Here() != from; }, 1.5));
+  EXPECT_TRUE(WaitUntil([&] { return Here() != from; }, 1.5));
   Input::Release();
   Wait(1);
   EXPECT_FALSE(Marks());
@@ -219,9 +219,9 @@ TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
   Input::Press(button);
   Step();
   DragTo(button + Vector2(-90, 0));
-  DragTo(PlaceOf(*SkillPanel::Instance()->myCancelRegion->node));
+  DragTo(CenterOf(*SkillPanel::Instance()->myCancelRegion->node));
   EXPECT_TRUE(Marks()->IsRefused());
-  Snap("aim_canceled");
+  SavePicture("aim_canceled");
   Input::Release();
   Wait(1.5);
   EXPECT_FALSE(Marks());
@@ -229,34 +229,34 @@ TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
 }
 
 TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
-  auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(attack);
   Step();
   DragTo(attack + Vector2(-80, 0));
   ASSERT_TRUE(Marks());
   EXPECT_GT(Vector3::Dot(Marks()->myMain->node->Forward(), Way(-1, 0)), 0.99f);
-  Snap("aim_attack");
+  SavePicture("aim_attack");
   Input::Release();
   Wait(1);
   EXPECT_FALSE(Marks());
 }
 
 TEST_F(Aiming, AGunThatComesIntoTheHandWhileTheWandIsAimedStopsWithTheButton) {
-  HeroOnServer().Receive(315);
+  HeroOnServer().ReceiveGear(315);
   Wait(1);
-  auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(attack);
   Step();
   DragTo(attack + Vector2(0, 80));
-  Snap("aim_wand");
-  HeroOnServer().Receive(312);
+  SavePicture("aim_wand");
+  HeroOnServer().ReceiveGear(312);
   Wait(0.5);
   DragTo(attack + Vector2(0, 90));
   HeroOnServer().PressAttack({});
   Input::Release();
   Wait(1);
   int casts = 0;
-  TheGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) { casts += bool(entity.As<SkillEntity>()); });
+  MainGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) { casts += bool(entity.As<SkillEntity>()); });
   Wait(1);
   EXPECT_EQ(casts, 0);
 }
@@ -277,9 +277,9 @@ TEST_F(Steering, ALineGrowsAsFarAsTheGroundReaches) {
 }
 
 TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
-  HeroOnServer().Receive(314);
+  HeroOnServer().ReceiveGear(314);
   Wait(1);
-  auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  auto attack = CenterOf(*SkillPanel::Instance()->myBtnB->node);
   Input::Press(attack);
   Step();
   DragTo(attack + Vector2(0, 80));
@@ -291,7 +291,7 @@ TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
   EXPECT_NEAR(beam(), 4.9f, 0.2f) << "up to the hedge";
   EXPECT_NEAR(ring(), 1.6f * 1.4f, 0.01f) << "the charged weapon is larger";
   EXPECT_FALSE(Marks()->IsRefused());
-  Snap("aim_charged");
+  SavePicture("aim_charged");
   DragTo(attack + Vector2(Way(1, 0).x > 0 ? 80 : -80, 0));
   EXPECT_NEAR(beam(), 6.7f, 0.5f) << "up to the fountain";
   Input::Release();
@@ -306,10 +306,10 @@ TEST_F(Aiming, AnothersMarkGlidesFromPushToPush) {
   for (Vector3 aim : {Vector3(14, 0, 1), Vector3(12, 0, -3)}) {
     marks.ShowIndicate(*other, 10002, 10002, aim, Quaternion::Identity());
     Wait(0.5);
-    EXPECT_LT(Vector3::Distance(marks.Shown(id)->myMain->node->Position(), aim), 0.01f);
+    EXPECT_LT(Vector3::Distance(marks.ShownIndicate(id)->myMain->node->Position(), aim), 0.01f);
   }
-  EXPECT_EQ(marks.Shown(id)->myMain->State(), SkillIndicateState::Enemy);
-  auto mark = marks.Shown(id)->myMain;
+  EXPECT_EQ(marks.ShownIndicate(id)->myMain->State(), SkillIndicateState::Enemy);
+  auto mark = marks.ShownIndicate(id)->myMain;
   marks.HideIndicate(id);
   Step();
   EXPECT_FALSE(mark);

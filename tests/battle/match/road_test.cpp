@@ -15,38 +15,38 @@ namespace {
 struct Road : ClientMatchTest {};
 
 TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto* button : {"PlayBtn", "Slot/Game1", "StartBtn"}) Click(button);
-  ASSERT_TRUE(Enters("Garden"));
+  ASSERT_TRUE(WaitForScene("Garden"));
   for (auto* button : {"ChangeCharacterPanel/Hero", "ConfirmBtn"}) Click(button);
-  ASSERT_TRUE(Plays());
-  Snap("match_start");
+  ASSERT_TRUE(WaitUntilPlaying());
+  SavePicture("match_start");
   EXPECT_EQ(MyGame::Instance()->myFriendCharacters.size(), 3u);
   EXPECT_EQ(MyGame::Instance()->myEnemyCharacters.size(), 3u);
 
   auto& self = *Hero()->myCharacterEntity();
   int32_t whole = self.Hp();
-  ASSERT_TRUE(FightsUntil([&] { return self.Hp() < whole; }));
-  Snap("match_fight");
-  ASSERT_TRUE(FightsUntil([] { return Hero()->myActionAgent->IsCurrentDie(); }));
+  ASSERT_TRUE(FightUntil([&] { return self.Hp() < whole; }));
+  SavePicture("match_fight");
+  ASSERT_TRUE(FightUntil([] { return Hero()->myActionAgent->IsCurrentDie(); }));
   Wait(1);
-  Snap("match_dead");
-  ASSERT_TRUE(Plays());
+  SavePicture("match_dead");
+  ASSERT_TRUE(WaitUntilPlaying());
   EXPECT_EQ(self.Hp(), self.GetProp(PropType::MaxHp));
   EXPECT_GT(std::abs(Hero()->node->Position().x), 15);
-  Snap("match_back");
+  SavePicture("match_back");
 
-  ASSERT_TRUE(FightsUntil([] { return TheGame().End; }));
+  ASSERT_TRUE(FightUntil([] { return MainGame().End; }));
   Wait(1);
-  Snap("match_end");
-  ASSERT_TRUE(Enters("GameComplete"));
+  SavePicture("match_end");
+  ASSERT_TRUE(WaitForScene("GameComplete"));
   Wait(3);
   for (auto* button : {"CloseMvpBtn", "Stage/CloseBtn"}) Click(button);
   Wait(3.5);
   Click("AwardPanel/CloseBtn");
-  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(WaitForScene("NewLobby"));
   EXPECT_FALSE(MeManager::MainGame());
-  EXPECT_TRUE(EntersMatch()) << "and once more";
+  EXPECT_TRUE(EnterMatch()) << "and once more";
 }
 
 // ---- a link is cut
@@ -58,22 +58,22 @@ struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
     auto& game = MeManager::MainGame();
     if (stage == NoMatch) return true;
     if (stage == Opening) {  // his first request is never answered
-      server.Misbehave(ReqType::GAMA_CONNECT, ServerFront::Missing);
+      server.MisbehaveOnce(ReqType::GAMA_CONNECT, ServerFront::Missing);
       auto& answer = server.answers[ReqType::GAMA_CONNECT];
       answer = [real = answer, first = std::make_shared<bool>(true)](ServerFront::Call& call) {
         return std::exchange(*first, false) ? nullptr : real(call);
       };
     }
-    if (stage == Untold) server.Misbehave(MsgType::LOBBY_GAME_START, ServerFront::Missing);
-    if (stage == Stored) server.Misbehave(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
-    server.Get<GameService>().Start({.gameClassId = 1, .seats = {{Me().Id}}, .seed = 1});
+    if (stage == Untold) server.MisbehaveOnce(MsgType::LOBBY_GAME_START, ServerFront::Missing);
+    if (stage == Stored) server.MisbehaveOnce(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
+    server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{Me().Id}}, .seed = 1});
     if (stage == Untold) return true;
-    if (stage == Opening) return Until([&] { return server.received.back() == ReqType::GAMA_CONNECT; });
-    if (stage == Stored) return Until([&] { return bool(game); });
-    if (stage == Entered) return Until([&] { return game && World::SceneName() != "NewLobby"; }) && !game->Applyed;
-    if (stage == Waiting) return Until([&] { return game && game->Applyed; }) && !game->Started;
-    if (!Plays()) return false;
-    if (stage == Ended) OnServer().Finish(0);
+    if (stage == Opening) return WaitUntil([&] { return server.receivedRequests.back() == ReqType::GAMA_CONNECT; });
+    if (stage == Stored) return WaitUntil([&] { return bool(game); });
+    if (stage == Entered) return WaitUntil([&] { return game && World::SceneName() != "NewLobby"; }) && !game->Applyed;
+    if (stage == Waiting) return WaitUntil([&] { return game && game->Applyed; }) && !game->Started;
+    if (!WaitUntilPlaying()) return false;
+    if (stage == Ended) MatchOnServer().Finish(0);
     if (stage == Left) LobbyManager::ExitToLobby();
     Wait(stage == Started ? 8 : 0.05);
     return true;
@@ -82,12 +82,12 @@ struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
 
 TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   auto [stage, both] = GetParam();
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(Reaches(stage));
   both ? server.DropConnections() : server.DropGameConnections();
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
     Wait(1);
-    if (Seen("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
+    if (FindVisible("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
   }
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
@@ -98,11 +98,11 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
     EXPECT_EQ(World::SceneName() == "NewLobby", stage == NoMatch || stage == Left) << World::SceneName();
   if (stage == NoMatch || stage >= Ended) return;
 
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(WaitUntilPlaying());
   StopRobots();
   EXPECT_EQ(MyGame::Instance()->myCharacters.size(), 6u);
-  ASSERT_TRUE(Plays());
-  ASSERT_TRUE(RunsTo({-8, 0, -1}));
+  ASSERT_TRUE(WaitUntilPlaying());
+  ASSERT_TRUE(RunTo({-8, 0, -1}));
   Wait(0.5);
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Hero()->node->Position()), 0.05f);
 }
@@ -110,31 +110,31 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
 struct CutOff : Cut {};
 
 TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(Reaches(Opening));
   server.DropGameConnections();
-  ASSERT_TRUE(Sees("ConfirmDialog/CancelBtn"));
+  ASSERT_TRUE(WaitFor("ConfirmDialog/CancelBtn"));
   Wait(0.5);
-  Snap("match_cut_off");
+  SavePicture("match_cut_off");
   Click("ConfirmDialog/CancelBtn");
-  EXPECT_TRUE(Until([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
+  EXPECT_TRUE(WaitUntil([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
 }
 
 // His player link breaks before the end, and comes back after it.
 TEST_F(CutOff, HisResultWaitsForHim) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
   StopRobots();
   int32_t next = MeOnServer().Level + 1;
   server.DropPlayerConnections();
   Step();
   MeOnServer().AwardPlayerItem(PlayerItemType::Exp, PlayerLevelManager::GetLevelExp(next) - MeOnServer().Exp(),
                                DCSourceOperate::GameEnd);
-  OnServer().Finish(HeroOnServer().Faction());
-  ASSERT_TRUE(Enters("GameComplete"));
+  MatchOnServer().Finish(HeroOnServer().Faction());
+  ASSERT_TRUE(WaitForScene("GameComplete"));
   EXPECT_TRUE(GameCompleteManager::Win);
   EXPECT_FALSE(GameCompleteManager::RewardList.empty());
   EXPECT_EQ(Me().Exp(), MeOnServer().Exp()) << "and nothing counts twice";
-  ASSERT_TRUE(Until([&] { return server.Get<AccountService>().kept.ToldLevels.at(Me().Id) == next; }, 10));
+  ASSERT_TRUE(WaitUntil([&] { return server.Get<AccountService>().saved.RewardedLevels.at(Me().Id) == next; }, 10));
   Wait(0.2);
   EXPECT_EQ(Me().Level, next);
   EXPECT_EQ(Me().Money(), MeOnServer().Money());
@@ -142,75 +142,75 @@ TEST_F(CutOff, HisResultWaitsForHim) {
 
 // Long before the link counts as lost.
 TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
-  ASSERT_TRUE(EntersMatch());
-  NetClock::Step(5);
-  for (int frames = 0; frames < 5; ++frames) App::Frame(0.03);  // in which nothing is heard
+  ASSERT_TRUE(EnterMatch());
+  NetClock::Advance(5);
+  for (int frames = 0; frames < 5; ++frames) App::RunFrame(0.03);  // in which nothing is heard
   EXPECT_TRUE(IsOpen("ReconnectPanel"));
-  Snap("match_silent");
+  SavePicture("match_silent");
   Wait(0.5);
   EXPECT_FALSE(IsOpen("ReconnectPanel"));
 }
 
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
   server.DropPlayerConnections();
   Wait(0.1);
   LobbyManager::ExitToLobby();
   Wait(1);
   EXPECT_TRUE(MeManager::MainGame());
-  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   LobbyManager::ExitToLobby();
-  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(WaitForScene("NewLobby"));
 }
 
 TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 8, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = 8, .seed = 1}));
   StopRobots();
   auto& hero = HeroOnServer();
   server.DropGameConnections();
   hero.Hurt(hero.self.Hp());
-  EXPECT_TRUE(Until([] { return World::SceneName() == "NewLobby"; }, 40)) << World::SceneName();
+  EXPECT_TRUE(WaitUntil([] { return World::SceneName() == "NewLobby"; }, 40)) << World::SceneName();
 }
 
 TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
   for (auto [mode, told] : {std::pair(1, "MeRelivePanel"), std::pair(4, "DieCountdown")}) {
     SCOPED_TRACE(mode);
-    ASSERT_TRUE(EntersMatch({.gameClassId = mode, .seed = 1}));
+    ASSERT_TRUE(EnterMatch({.gameClassId = mode, .seed = 1}));
     StopRobots();
     Wait(8);  // also a first bout has begun
     auto before = MyGame::Instance();
     server.DropGameConnections();
-    ASSERT_TRUE(Until([&] {
+    ASSERT_TRUE(WaitUntil([&] {
       if (auto& hero = HeroOnServer(); hero.Alive()) hero.Hurt(hero.self.Hp());
       return MyGame::Instance() && MyGame::Instance() != before;
     }));
     Wait(0.5);
-    EXPECT_TRUE(Seen(told));
+    EXPECT_TRUE(FindVisible(told));
     LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(WaitForScene("NewLobby"));
   }
 }
 
 TEST_F(CutOff, WhoComesBackInsideOfAnotherStillHasNoButtons) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
   StopRobots();
-  HeroOnServer().Attach(*OnServer().fighters[1], 60);
-  ASSERT_TRUE(Until([] { return !Seen("BtnB"); }, 3));
+  HeroOnServer().Attach(*MatchOnServer().fighters[1], 60);
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("BtnB"); }, 3));
   auto before = MyGame::Instance();
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return MyGame::Instance() && MyGame::Instance() != before && Hero(); }));
+  ASSERT_TRUE(WaitUntil([&] { return MyGame::Instance() && MyGame::Instance() != before && Hero(); }));
   Wait(0.5);
-  EXPECT_TRUE(Seen("SkillPanel"));
-  EXPECT_FALSE(Seen("BtnB"));
+  EXPECT_TRUE(FindVisible("SkillPanel"));
+  EXPECT_FALSE(FindVisible("BtnB"));
 }
 
 TEST_F(CutOff, AMatchThatEndsBeforeItsStartLetsHimGo) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   ASSERT_TRUE(Reaches(Waiting));
-  OnServer().Finish(-1);
-  EXPECT_TRUE(Until(
+  MatchOnServer().Finish(-1);
+  EXPECT_TRUE(WaitUntil(
       [&] {
-        if (Seen("MessageDialog/CloseBtn")) {
+        if (FindVisible("MessageDialog/CloseBtn")) {
           Click("MessageDialog/CloseBtn");
           Wait(0.5);
         }

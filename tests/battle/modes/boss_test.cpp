@@ -6,7 +6,7 @@
 #include "game_server/fixture.h"
 #include "lobby/screens/lobby_widgets.h"
 #include "startup/my_scene_manager.h"
-#include "support/second_client.h"
+#include "support/other_match_client.h"
 
 namespace {
 
@@ -16,73 +16,73 @@ struct BossChallenge : GameServerTest {
   // Up to the roll's window in the lobby.
   void Challenge(bool wins, bool alone) {
     ASSERT_TRUE(
-        EntersMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
-    Mine().Finish(wins ? 0 : sim::Fighter::kMonsters);
-    ASSERT_TRUE(Enters("GameComplete"));
+        EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
+    Mine().Finish(wins ? 0 : sim::Fighter::kMonsterFaction);
+    ASSERT_TRUE(WaitForScene("GameComplete"));
     MySceneManager::Instance()->EnterLobbyScene();
-    ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+    ASSERT_TRUE(WaitFor("BossChallengeCompletePanel"));
     Wait(0.5);
   }
-  void Choose(int level) { Seen("LevelSelector")->Get<DropDown>()->SetValue(level); }
+  void Choose(int level) { FindVisible("LevelSelector")->Get<DropDown>()->SetValue(level); }
 };
 
 TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t tickets = Me().GetCollectionAmount(kTicket);
   Click("BossBtn");
   Wait(0.5);
-  Snap("boss_list");
-  auto& bosses = Seen("ListUI")->Children();
+  SavePicture("boss_list");
+  auto& bosses = FindVisible("ListUI")->Children();
   ASSERT_EQ(bosses.size(), 2u);
   EXPECT_FALSE(bosses[1]->Get<Button>()->IsEnabled());
   Click(*bosses[0]);
   Wait(0.5);
-  Snap("boss_panel");
+  SavePicture("boss_panel");
 
   Choose(2);
   Click("BossPanel/StartBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   EXPECT_FALSE(MeManager::MainTeam());
   CloseWindow();
 
   Choose(0);
   for (auto* button : {"BossPanel/StartBtn", "TeamPanel/StartBtn"}) Click(button);
-  ASSERT_TRUE(Enters("Beach"));
+  ASSERT_TRUE(WaitForScene("Beach"));
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets) << "it may still come to nothing";
-  EXPECT_TRUE(Until([&] { return Me().GetCollectionAmount(kTicket) == tickets - 1; }));
+  EXPECT_TRUE(WaitUntil([&] { return Me().GetCollectionAmount(kTicket) == tickets - 1; }));
   EXPECT_TRUE(MeManager::MainGame()->Started);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets - 1);
 }
 
 TEST_F(BossChallenge, ALevelThatTheBossLacksDoesNotLoseTheBoss) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   WindowManager::Open<BossPanel>()->Init(*BossManager::GetInfo(4));
   Step();
   Choose(2);
-  EXPECT_FALSE(Seen("BossPanel/StartBtn")->Get<Button>()->IsEnabled());
+  EXPECT_FALSE(FindVisible("BossPanel/StartBtn")->Get<Button>()->IsEnabled());
   Choose(1);
   EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(5)->Title());
 }
 
 TEST_F(BossChallenge, TheWinnerOfTheRollCollectsOnceAlsoAfterARefusal) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   int32_t had = Me().GetCollectionAmount(kNextTicket);
   ASSERT_NO_FATAL_FAILURE(Challenge(true, true));
   EXPECT_TRUE(Me().ActiveBossSet.contains(1));
   EXPECT_TRUE(Me().GetBossChallengeData(1, BossGameType::Challenge)->ChallengerWin);
   EXPECT_EQ(TextOf("Player/Name"), Me().Name);
 
-  auto outcome = Seen("BossPanel")->Get<LobbyGameCompletePopupWindow>()->GameCompleteData;
+  auto outcome = FindVisible("BossPanel")->Get<LobbyGameCompletePopupWindow>()->GameCompleteData;
   int32_t& rollId = outcome.To<GameBossChallengeCompleteData>().RollData->Id;
   ++rollId;
   Click("RollBtn");
-  ASSERT_TRUE(Sees("MessageDialog"));
+  ASSERT_TRUE(WaitFor("MessageDialog"));
   CloseWindow();
   --rollId;
   Click("RollBtn");
-  ASSERT_TRUE(Until([] { return Seen("GetBtn"); }, 1));
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("GetBtn"); }, 1));
   Click("GetBtn");
-  EXPECT_FALSE(Seen("GetBtn") || Seen("TitleRewardDialog"));
+  EXPECT_FALSE(FindVisible("GetBtn") || FindVisible("TitleRewardDialog"));
   EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kNextTicket), had + 1);
 }
@@ -90,60 +90,60 @@ TEST_F(BossChallenge, TheWinnerOfTheRollCollectsOnceAlsoAfterARefusal) {
 TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
   ASSERT_NO_FATAL_FAILURE(Challenge(true, false));
   Wait(4);
-  Snap("boss_roll");
+  SavePicture("boss_roll");
   auto& roll = *RollRewardManager::Instance();
-  ASSERT_TRUE(Until([&] { return roll.WinPlayer > 0; }, 40));
+  ASSERT_TRUE(WaitUntil([&] { return roll.WinPlayer > 0; }, 40));
   EXPECT_EQ(roll.RollDict.size(), 3u);
   for (auto& [id, thrown] : roll.RollDict) EXPECT_GT(thrown->Roll, 0);
-  EXPECT_TRUE(Seen(roll.WinPlayer == Me().Id ? "GetBtn" : "BossChallengeCompletePanel/CloseBtn"));
+  EXPECT_TRUE(FindVisible(roll.WinPlayer == Me().Id ? "GetBtn" : "BossChallengeCompletePanel/CloseBtn"));
 }
 
 TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSeesTheWinner) {
-  ASSERT_TRUE(EntersLobby());
-  SecondClient other(*this, "other"), third(*this, "third");
-  ASSERT_TRUE(EntersScene({.gameClassId = 12,
-                           .seats = {{Me().Id, 0}, {other.id, 0}, {third.id, 0}},
-                           .listType = GameListType::Boss,
-                           .costId = kTicket}));
-  ASSERT_TRUE(other.Joins() && third.Joins() && Plays());
+  ASSERT_TRUE(EnterLobby());
+  OtherMatchClient other(*this, "other"), third(*this, "third");
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 12,
+                               .seats = {{Me().Id, 0}, {other.id, 0}, {third.id, 0}},
+                               .listType = GameListType::Boss,
+                               .costId = kTicket}));
+  ASSERT_TRUE(other.JoinMatch() && third.JoinMatch() && WaitUntilPlaying());
   Mine().Finish(0);
-  ASSERT_TRUE(Enters("GameComplete"));
+  ASSERT_TRUE(WaitForScene("GameComplete"));
   auto roll = sim::Filled<PlayerRollRewardRequest>([&](auto& req) { req.Id = result->gameId; });
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_ROLL_REWARD, roll).errCode, 0);
-  auto winner = [](SecondClient& who) {
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
+  EXPECT_EQ(other.SendRequest(ReqType::PLAYER_ROLL_REWARD, roll).errCode, 0);
+  auto winner = [](OtherMatchClient& who) {
     return who.LastPush(MsgType::PLAYER_GET_ROLL_REWARD_RESULT).To<PlayerRollRewardResultMsg>().WinPlayer;
   };
   Wait(15);
   EXPECT_EQ(winner(other), 0);
   MySceneManager::Instance()->EnterLobbyScene();
-  ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+  ASSERT_TRUE(WaitFor("BossChallengeCompletePanel"));
   Click("RollBtn");
   Wait(20);
   EXPECT_EQ(winner(other), 0) << "the third may still come";
-  ASSERT_TRUE(Until([&] { return winner(other) > 0; }, 40));
+  ASSERT_TRUE(WaitUntil([&] { return winner(other) > 0; }, 40));
   EXPECT_EQ(RollRewardManager::Instance()->RollDict.size(), 2u);
-  EXPECT_EQ(third.Ask(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
+  EXPECT_EQ(third.SendRequest(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
   EXPECT_EQ(winner(third), winner(other));
 }
 
 TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
-  ASSERT_TRUE(EntersMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket}));
+  ASSERT_TRUE(EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket}));
   Mine().Finish(0);
-  ASSERT_TRUE(Enters("GameComplete"));
+  ASSERT_TRUE(WaitForScene("GameComplete"));
   MySceneManager::Instance()->EnterLobbyScene();
   server.DropConnections();
-  ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
-  ASSERT_TRUE(Until([] { return !RollRewardManager::Instance()->RollDict.empty(); }, 40));
-  CloseWindowsAbove(Seen("BossChallengeCompletePanel"));
+  ASSERT_TRUE(WaitFor("BossChallengeCompletePanel"));
+  ASSERT_TRUE(WaitUntil([] { return !RollRewardManager::Instance()->RollDict.empty(); }, 40));
+  CloseWindowsAbove(FindVisible("BossChallengeCompletePanel"));
   Click("RollBtn");
-  EXPECT_TRUE(Until([] { return RollRewardManager::Instance()->WinPlayer > 0; }, 60));
+  EXPECT_TRUE(WaitUntil([] { return RollRewardManager::Instance()->WinPlayer > 0; }, 60));
 }
 
 TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35001, 135'600}}) {
-    auto& match = games.Start({.gameClassId = 12, .costId = ticket});
+    auto& match = games.CreateMatch({.gameClassId = 12, .costId = ticket});
     while (!match.game->Started) match.Step();
     auto boss =
         std::ranges::find_if(match.fighters, [](auto* one) { return one->info.AngerSkillId > 0 && !one->seat; });
@@ -160,17 +160,17 @@ TEST_F(BossChallenge, ThoseWhoShareTheHighestNumberRollAgain) {
   };
   tied();
   Click("RollBtn");
-  ASSERT_TRUE(Until(tied, 20));
+  ASSERT_TRUE(WaitUntil(tied, 20));
   Wait(0.2);
-  Snap("boss_tie");
-  EXPECT_TRUE(Seen("RollBtn")->Get<Button>()->IsEnabled());
-  EXPECT_TRUE(Until([&] { return roll.WinPlayer > 0; }, 60));
+  SavePicture("boss_tie");
+  EXPECT_TRUE(FindVisible("RollBtn")->Get<Button>()->IsEnabled());
+  EXPECT_TRUE(WaitUntil([&] { return roll.WinPlayer > 0; }, 60));
 }
 
 TEST_F(BossChallenge, ALostOneHasNoRoll) {
   ASSERT_NO_FATAL_FAILURE(Challenge(false, true));
-  Snap("boss_lost");
-  EXPECT_FALSE(Seen("RollBtn"));
+  SavePicture("boss_lost");
+  EXPECT_FALSE(FindVisible("RollBtn"));
   Click("BossChallengeCompletePanel/CloseBtn");
   EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(1)->Title());
 }

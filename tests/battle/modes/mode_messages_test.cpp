@@ -24,8 +24,8 @@ using sim::Filled;
 struct ModeMessages : GameServerTest {
   template <class Mode>
   Mode& Entered(int32_t gameClassId) {
-    EXPECT_TRUE(EntersLobby() && EntersMatch(DuelIn(gameClassId)));
-    for (auto& seat : Mine().seats) seat.fighter->Automate(false);
+    EXPECT_TRUE(EnterLobby() && EnterMatch(DuelIn(gameClassId)));
+    for (auto& seat : Mine().seats) seat.fighter->SetRobotControl(false);
     return MeManager::MainGame().To<Mode>();
   }
   static void Receive(int32_t code, const Ref<GSerializable>& record) {
@@ -33,7 +33,7 @@ struct ModeMessages : GameServerTest {
   }
   void Put(Vector3 place) {
     MyFighter().Place(Mine().ground.Nearest(place));
-    MyFighter().TellPlace();
+    MyFighter().AnnouncePose();
     Wait(0.3);
   }
   void Ask(int32_t type) {
@@ -48,14 +48,14 @@ TEST_F(ModeMessages, ABombIsPlantedAndGoesOffAndThenTheRolesChange) {
   game.OnExplodeC4.Add(this, [&](int32_t) { heard += "exploded "; });
   game.OnExchangeRole.Add(this, [&] { heard += "exchanged"; });
   for (int round = 1; round <= 2; ++round) {
-    ASSERT_TRUE(Until([&] { return game.IsStarted && MyFighter().Can(MyActionType::Skill); }));
+    ASSERT_TRUE(WaitUntil([&] { return game.IsStarted && MyFighter().Can(MyActionType::Skill); }));
     EXPECT_TRUE(game.GetBomb(Shown(MyFighter())));
     Put({12, 0, 10});
     Ask(ReqType::GAME_BTN_ACTION_DOWN);
-    ASSERT_TRUE(Until([&] { return !game.IsStarted; }));
+    ASSERT_TRUE(WaitUntil([&] { return !game.IsStarted; }));
     EXPECT_EQ(game.PlaceC4CountDict.at(Me().Id), round);
   }
-  ASSERT_TRUE(Until([&] { return game.IsStarted; }));
+  ASSERT_TRUE(WaitUntil([&] { return game.IsStarted; }));
   EXPECT_EQ(heard, "placed exploded placed exploded exchanged");
   EXPECT_EQ(game.GetRoleType(0), RoleType::CT);
   for (auto* shop : Mine().All<sim::Shop>()) EXPECT_EQ(game.GetEntity(shop->Id())->_Pos, shop->Pos());
@@ -81,14 +81,14 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
   EXPECT_FALSE(buys());
   Put(shop.Pos());
   EXPECT_TRUE(MeManager::MainStore());
-  shop.Open(false);
+  shop.SetOpen(false);
   EXPECT_FALSE(buys());
   EXPECT_FALSE(MeManager::MainStore()->myStoreEntity()->Enable);
-  shop.Open(true);
+  shop.SetOpen(true);
   EXPECT_TRUE(buys());
   auto& hero = Shown(MyFighter());
   EXPECT_EQ(hero.Money(), 20 - shop.self.GetPrice(311));
-  EXPECT_EQ(TheGame().GetEntity(hero.Weapon)->_ClassID, 311);
+  EXPECT_EQ(MainGame().GetEntity(hero.Weapon)->_ClassID, 311);
   Put({-12, 0, 5});
   EXPECT_FALSE(MeManager::MainStore());
 
@@ -109,8 +109,8 @@ TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
   Put({});
   Put({0, 0, 15});
   ASSERT_TRUE(MyFighter().weapon);
-  ASSERT_EQ(MyFighter().Throw({Quaternion::Identity(), true}), 0);
-  ASSERT_TRUE(Until([&] { return scorer == MyFighter().Id(); }, 3));
+  ASSERT_EQ(MyFighter().ThrowOrPickUp({Quaternion::Identity(), true}), 0);
+  ASSERT_TRUE(WaitUntil([&] { return scorer == MyFighter().Id(); }, 3));
 
   auto overtime = [](List<Text> texts) {
     Receive(MsgType::GAME_BALL_OVERTIME, Filled<GameStringArrayMsg>([&](auto& msg) { msg.List = texts; }));
@@ -144,27 +144,28 @@ TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
   auto& game = Entered<GameChiji>(8);
   Ask(ReqType::GAME_PLANE_DROP);
   Wait(3);
-  auto& hammer = dynamic_cast<sim::Arm&>(Mine().Spawn(kHammer, MyFighter().Pos() * 0.7f));
+  auto& hammer = dynamic_cast<sim::WeaponBody&>(Mine().Spawn(kHammer, MyFighter().Pos() * 0.7f));
   Wait(0.2);
-  Snap("marks");
+  SavePicture("marks");
   EXPECT_TRUE(game.GetMiniMapEnt(hammer.Id()));
   hammer.GiveTo(MyFighter(), true);
   Wait(0.2);
   EXPECT_FALSE(game.GetMiniMapEnt(hammer.Id()));
-  MyFighter().Throw({FaceTo(MyFighter().Pos(), {}), true});
+  MyFighter().ThrowOrPickUp({RotationTo(MyFighter().Pos(), {}), true});
   Wait(2);
   EXPECT_LT(sim::Distance(game.GetMiniMapEnt(hammer.Id())->Pos, hammer.Pos()), 2.1f);
 
   auto before = MeManager::MainGame();
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != before && TheGame().Applyed; }));
+  ASSERT_TRUE(
+      WaitUntil([&] { return MeManager::MainGame() && MeManager::MainGame() != before && MainGame().Applyed; }));
   Wait(0.2);
   auto isMarked = [](auto* arm) { return arm->ClassId() == kHammer && !arm->owner; };
-  EXPECT_EQ(TheGame().MiniMapEntDict().Count(), std::ranges::count_if(Mine().All<sim::Arm>(), isMarked));
+  EXPECT_EQ(MainGame().MiniMapEntDict().Count(), std::ranges::count_if(Mine().All<sim::WeaponBody>(), isMarked));
 }
 
 TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
-  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(5)));
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(5)));
   auto shops = Mine().All<sim::Shop>();
   auto& pad = **std::ranges::find(shops, 1620, &sim::Shop::ClassId);
   Put(pad.Pos() + Vector3{-2, 0, 1});
@@ -172,11 +173,11 @@ TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
   for (int turn = 0; turn < 6 && offered.size() < 2; ++turn) {
     Wait(turn == 0 ? 1 : 20);
     int32_t goods = pad.entity.To<AutoStoreInTypeEntity>().GoodsClassId;
-    EXPECT_EQ(TheGame().GetEntity(pad.Id()).To<AutoStoreInTypeEntity>().GoodsClassId, goods);
+    EXPECT_EQ(MainGame().GetEntity(pad.Id()).To<AutoStoreInTypeEntity>().GoodsClassId, goods);
     offered.Add(goods);
   }
   EXPECT_EQ(offered.size(), 2u);
-  Snap("catalogue_pad");
+  SavePicture("catalogue_pad");
   Put(pad.Pos());
   Wait(1.5);
   EXPECT_GT(Shown(MyFighter()).Weapon, 0);
@@ -197,8 +198,8 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
     Ref<GSerializable> msg;
     std::function<bool()> effect;
   } cases[] = {
-      {MsgType::GAME_BAG_PICKABLE_ADD, Carrying<GameIntMsg>(potion), pickable},
-      {MsgType::GAME_BAG_PICKABLE_REMOVE, Carrying<GameIntMsg>(potion), [&] { return !pickable(); }},
+      {MsgType::GAME_BAG_PICKABLE_ADD, WithValue<GameIntMsg>(potion), pickable},
+      {MsgType::GAME_BAG_PICKABLE_REMOVE, WithValue<GameIntMsg>(potion), [&] { return !pickable(); }},
       {MsgType::GAME_GRID_TERRAIN_CLEAR_GRID, Filled<GameGridTerrainClearGridMsg>([&](auto& it) { it.Grid = puddle; }),
        [&] { return !grid.GetTerrain(puddle); }},
       {MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
@@ -223,7 +224,7 @@ TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) 
   for (auto& [code, msg, effect] : cases) {
     SCOPED_TRACE(MsgType::ToString(code));
     EXPECT_FALSE(effect());
-    code == MsgType::PLAYER_GAME_END ? server.Push(code, msg) : Mine().Tell(code, msg);
+    code == MsgType::PLAYER_GAME_END ? server.Announce(code, msg) : Mine().Announce(code, msg);
     Wait(0.2);
     EXPECT_TRUE(effect());
   }
@@ -235,10 +236,10 @@ TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
   Node* speaker = nullptr;
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node* who, const Text&, float) { speaker = who; });
   rival.Place(MyFighter().Pos() + Vector3{2, 0, 0});
-  rival.TellPlace();
+  rival.AnnouncePose();
   for (int kills = 0; kills < 2; ++kills) Mine().CountKill(MyFighter(), {{&rival, 0, 0}});
   Wait(0.5);
-  Snap("gloating");
+  SavePicture("gloating");
   EXPECT_EQ(speaker, GameObjectManager::Find(rival.Id())->node);
 }
 
@@ -254,19 +255,19 @@ TEST_F(ModeMessages, TheStarsOfOneWhoIsTakenOutAreForgotten) {
 
 TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {
   auto& game = Entered<GameChiji>(8);
-  for (int i = 0; i < 2; ++i) Receive(MsgType::GAME_CHIJI_FACTION_END, Carrying<GameIntMsg>(3));
+  for (int i = 0; i < 2; ++i) Receive(MsgType::GAME_CHIJI_FACTION_END, WithValue<GameIntMsg>(3));
   EXPECT_EQ(game.EndFactions, List{3});
   Receive(MsgType::GAME_CHIJI_STEP, Filled<ChijiStepMsg>([](auto& msg) {
             msg.Step = 99;
             msg.Center = {1, 0, 2};
           }));
   Wait(0.2);
-  EXPECT_EQ(game.GetCircle(1000).center, (Vector3{1, 0, 2}));
-  EXPECT_EQ(game.GetCircle(1000).radius, 0);
+  EXPECT_EQ(game.GetSafeCircle(1000).center, (Vector3{1, 0, 2}));
+  EXPECT_EQ(game.GetSafeCircle(1000).radius, 0);
 }
 
 TEST_F(ModeMessages, WhatIsMissingOrUnevenDoesNoHarm) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto stars = GameManager::CreateGame(6).As<GameTeamStar>();
   stars->StarRecorder = nullptr;
   stars->OnAfterDeserialize();
@@ -287,7 +288,7 @@ TEST_F(ModeMessages, WhatIsMissingOrUnevenDoesNoHarm) {
 }
 
 TEST_F(ModeMessages, MonsterKillsAreCountedAndOnlyChallengesAreFiled) {
-  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EnterLobby());
   auto game = GameManager::CreateGame(10).As<GameMonsterDefence>();
   auto kills = [](int32_t count) {
     return [count](auto& msg) { msg.Data = Filled<MonsterKillData>([&](auto& it) { it.KillCount = count; }); };

@@ -18,7 +18,7 @@ struct ArenaTest : ClientTest {
 
   void SetUp() override {
     Start();
-    ASSERT_TRUE(Enters("Login"));
+    ASSERT_TRUE(WaitForScene("Login"));
     World::LoadScene("Arena", [] {
       Make(R"({"GameObjectManager": {}, "GameObjectShaodwManager": {}, "children": [
         {"use": "Bundles/Prefabs/TriggerManager"},
@@ -26,8 +26,8 @@ struct ArenaTest : ClientTest {
          "Camera": {"fieldOfView": 40, "background": "#8DB65B"}},
         {"rotation": [50, 35, 0], "Light": {}}]})");
     });
-    ASSERT_TRUE(Enters("Arena"));
-    TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
+    ASSERT_TRUE(WaitForScene("Arena"));
+    TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
     game = GameManager::CreateGame(1);
     game->InitTime = TimeManager::GetTime() - 10'000;
     game->Started = true;

@@ -185,7 +185,7 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   auto controller = AddHero()->myAnimationController;
   auto shown = [&] {
     Wait(0.3);
-    return controller->myAnimator->Current().name;
+    return controller->myAnimator->CurrentState().name;
   };
   for (auto [moveDir, state] :
        {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
@@ -341,7 +341,7 @@ TEST_F(CharacterObject, AnotherOwnBodyIsShownUntilItReturns) {
   Node* other = Make(
       R"({"use": "Bundles/Models/Character/101", "name": "Cart", "active": false, "MyBody": {}, "AnimationControllerDorov": {}})");
   other->SetParent(hero->node);
-  other->Get<MyBody>()->Complete();
+  other->Get<MyBody>()->FindMissingParts();
   bodies.myBodys.push_back(other->Get<MyBody>());
   bodies.Init();
   bodies.SwitchBody("Cart", false);
@@ -377,7 +377,7 @@ TEST_F(CharacterObject, ABodyWithoutHitsAndDeathsPlaysNone) {
   body.OnDie({0, 0, 1}, false);
   body.OnDie({0, 0, -1}, true);
   Wait(0.3);
-  EXPECT_TRUE(body.myAnimator->Current().Is("idle"));
+  EXPECT_TRUE(body.myAnimator->CurrentState().Is("idle"));
 }
 
 }  // namespace

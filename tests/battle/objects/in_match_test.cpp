@@ -13,21 +13,21 @@ namespace {
 
 struct ObjectsInAMatch : ClientMatchTest {
   sim::Fighter& Fighter() { return *server.Get<GameService>().MatchOf(Me().Id)->SeatOf(Me().Id)->fighter; }
-  static Text Pose() { return Hero()->myAnimationController->myAnimator->Current().name; }
+  static Text Pose() { return Hero()->myAnimationController->myAnimator->CurrentState().name; }
 };
 
 TEST_F(ObjectsInAMatch, AHeroHoldsHisWeaponsFallsAndStandsAgain) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   Wait(2);
   for (auto [classId, pose] : {std::pair{311, "idle"}, {312, "idle_gun"}, {313, "idle"}, {314, "idle"}}) {
-    Fighter().Receive(classId);
+    Fighter().ReceiveGear(classId);
     Wait(0.8);
     auto weapon = Hero()->myEquipAgent->myWeapon;
     EXPECT_EQ(weapon->myClassId(), classId);
     EXPECT_EQ(weapon->node->Parent()->name, "Weapon_R");
     EXPECT_EQ(Pose(), pose);
-    Snap(fmt::format("holds_{}", classId));
-    Fighter().Throw({.rot = Quaternion::Euler(0, 90, 0), .exact = true});
+    SavePicture(fmt::format("holds_{}", classId));
+    Fighter().ThrowOrPickUp({.rot = Quaternion::Euler(0, 90, 0), .exact = true});
     Wait(0.4);
     EXPECT_FALSE(weapon->myOwner || weapon->node->Parent());
     Wait(2);
@@ -37,20 +37,20 @@ TEST_F(ObjectsInAMatch, AHeroHoldsHisWeaponsFallsAndStandsAgain) {
   Fighter().Hurt(100'000);
   Wait(1);
   EXPECT_TRUE(Pose().starts_with("die")) << Pose();
-  Snap("fallen");
-  ASSERT_TRUE(Until([] { return !Hero()->myActionAgent->IsCurrentDie(); }));
+  SavePicture("fallen");
+  ASSERT_TRUE(WaitUntil([] { return !Hero()->myActionAgent->IsCurrentDie(); }));
   Wait(1);
   EXPECT_EQ(Pose(), "idle");
   EXPECT_TRUE(Hero()->Visible() && Hero()->myMoveAgent->GetMoveEnable());
 }
 
 TEST_F(ObjectsInAMatch, RobotsWalkWithoutJumps) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   std::map<int32_t, Vector3> walkers;  // where those were that only walked in the last frame
   int steps = 0;
   for (int frame = 0; frame < 900; ++frame) {
     Step();
-    if (frame % 300 == 299) Snap(fmt::format("brawl_{}", frame / 300));
+    if (frame % 300 == 299) SavePicture(fmt::format("brawl_{}", frame / 300));
     auto before = std::exchange(walkers, {});
     for (auto& object : GameObjectManager::Instance()->ObjectList()) {
       auto* robot = dynamic_cast<MyCharacter*>(object.get());
@@ -67,14 +67,14 @@ TEST_F(ObjectsInAMatch, RobotsWalkWithoutJumps) {
 }
 
 TEST_F(ObjectsInAMatch, WhatCanBeBrokenShowsItsHealthWhenItIsHit) {
-  ASSERT_TRUE(EntersMatch());
+  ASSERT_TRUE(EnterMatch());
   StopRobots();
   int32_t id = 90'000;
   for (int32_t classId : {1900, 340}) {
     auto entity = GameEntityManager::CreateGameEntity(classId);
     entity->Id = ++id;
     entity->_Pos = Hero()->node->Position() + Vector3{classId == 340 ? 2.f : -2.f, 0, -2};
-    TheGame().AddEntity(entity);
+    MainGame().AddEntity(entity);
     auto* thing = dynamic_cast<IBattleObject*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
     entity->Apply();
     Step();
@@ -82,8 +82,8 @@ TEST_F(ObjectsInAMatch, WhatCanBeBrokenShowsItsHealthWhenItIsHit) {
     EXPECT_GT(thing->GetHp(), 0) << classId;
   }
   Wait(0.5);
-  Snap("things_hit");
-  EXPECT_TRUE(Seen("ThingHealth"));
+  SavePicture("things_hit");
+  EXPECT_TRUE(FindVisible("ThingHealth"));
 }
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include "arena.h"
-#include "battle/objects/authoring.h"
 #include "battle/objects/fixtures.h"
 #include "battle/objects/items.h"
 #include "battle/objects/moving_objects.h"
+#include "battle/objects/record_holders.h"
 #include "battle/objects/regions.h"
 #include "battle/objects/stores.h"
 #include "battle/triggers/base_trigger.h"
@@ -50,16 +50,16 @@ TEST_F(ObjectKinds, EachComesAndGoesWithoutATrace) {
     ASSERT_TRUE(object);
     EXPECT_EQ(object->myClassId(), classId);
     EXPECT_TRUE(object->HasStart());
-    EXPECT_EQ(object->myEntity->View<MyGameObject>().get(), object.get());
+    EXPECT_EQ(object->myEntity->ObjectAs<MyGameObject>().get(), object.get());
     object->PlayAppear();
     entities.push_back(object->myEntity);
     for (auto* kind = &object->GetClass(); kind; kind = kind->base) kinds.insert(kind);
   }
   for (auto* kind : ClassInfo::All())
-    if (kind->Is(ClassOf<MyGameObject>()) && kind->name != "SkillScenario")
+    if (kind->IsKindOf(ClassOf<MyGameObject>()) && kind->name != "SkillScenario")
       EXPECT_TRUE(kinds.contains(kind)) << "no sample of " << kind->name;
   Wait(1.5);
-  Snap("objects");
+  SavePicture("objects");
 
   for (auto& entity : entities) Remove(entity->Id);
   EXPECT_TRUE(GameObjectManager::Instance()->IDList().empty());
@@ -119,8 +119,8 @@ TEST_F(ObjectKinds, PlacedOnesServeTheirEntitiesOrGo) {
   game->Apply();
   Step();
   ASSERT_EQ(scene->Children().size(), 1u);
-  EXPECT_EQ(entity->View<FixtureObject>()->node, scene->Child("A"));
-  EXPECT_TRUE(entity->View<FixtureObject>()->HasStart());
+  EXPECT_EQ(entity->ObjectAs<FixtureObject>()->node, scene->Child("A"));
+  EXPECT_TRUE(entity->ObjectAs<FixtureObject>()->HasStart());
 }
 
 TEST_F(ObjectKinds, ItemsShowToWhomTheyAreMeant) {

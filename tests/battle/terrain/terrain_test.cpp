@@ -2,7 +2,7 @@
 #include "battle/objects/regions.h"
 #include "battle/terrain/grid_terrain_entity.h"
 #include "battle/terrain/grid_terrain_objects.h"
-#include "battle/terrain/scene_tools.h"
+#include "battle/terrain/map_editor_tools.h"
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
@@ -64,7 +64,7 @@ TEST_F(Meadow, OneSeesTwoCellsFarThroughGrassThatHangsTogether) {
   Cell(4)->Enter(enemy);
   EXPECT_EQ(SeenThrough(7), "#######");
   EXPECT_EQ(Cell(4)->GetState(enemy), GrassState::Hide);
-  EXPECT_FALSE(enemy->View<MyCharacter>()->Visible());
+  EXPECT_FALSE(enemy->ObjectAs<MyCharacter>()->Visible());
   Cell(1)->Enter(me);
   EXPECT_EQ(SeenThrough(7), "oooo###");
   EXPECT_EQ(Cell(1)->GetState(me), GrassState::Fade);
@@ -72,15 +72,15 @@ TEST_F(Meadow, OneSeesTwoCellsFarThroughGrassThatHangsTogether) {
   Cell(2)->Enter(me);
   EXPECT_EQ(SeenThrough(7), "ooooo##");
   EXPECT_EQ(Cell(4)->GetState(enemy), GrassState::Fade);
-  EXPECT_TRUE(enemy->View<MyCharacter>()->Visible());
+  EXPECT_TRUE(enemy->ObjectAs<MyCharacter>()->Visible());
   Wait(1);
-  Snap("high_grass");
+  SavePicture("high_grass");
 
   Grid().UpdateGrid(Key(3), kAsh);
   EXPECT_EQ(SeenThrough(7), "ooo-###");
-  EXPECT_FALSE(enemy->View<MyCharacter>()->Visible());
+  EXPECT_FALSE(enemy->ObjectAs<MyCharacter>()->Visible());
   Grid().UpdateGrid(Key(4), kBurning);
-  EXPECT_TRUE(enemy->View<MyCharacter>()->Visible());
+  EXPECT_TRUE(enemy->ObjectAs<MyCharacter>()->Visible());
 }
 
 TEST_F(Meadow, TheSameBladesBurnAndGrowAgain) {
@@ -120,7 +120,7 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
     row.enters ? grass.Enter(row.who, row.patch) : grass.Leave(row.who, row.patch);
     EXPECT_EQ(grass.GetState(me), row.mine);
     EXPECT_EQ(grass.GetState(enemy), row.his);
-    EXPECT_EQ(enemy->View<MyCharacter>()->Visible(), row.his != Hide);
+    EXPECT_EQ(enemy->ObjectAs<MyCharacter>()->Visible(), row.his != Hide);
   }
 }
 
@@ -160,9 +160,9 @@ TEST_F(Meadow, TheMousePaintsOneMarkerACellAndTheyMoveWithTheGrid) {
   paint();
   ASSERT_EQ(markers().size(), 1u);
   EXPECT_EQ(markers()[0]->myIndex, static_cast<int32_t>(GridTerrainType::Water));
-  Input::Key(KeyCode::D, true);
+  Input::SetKeyHeld(KeyCode::D, true);
   Wait(0.8);
-  Input::Key(KeyCode::D, false);
+  Input::SetKeyHeld(KeyCode::D, false);
   paint();
   ASSERT_EQ(markers().size(), 2u);
   EXPECT_EQ(markers()[1]->node->Position() - markers()[0]->node->Position(), (Vector3{4, 0, 0}));

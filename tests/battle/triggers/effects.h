@@ -32,7 +32,7 @@ struct EffectTest : ArenaTest {
   std::vector<MarkTrigger::Mark>& marks = MarkTrigger::all;
 
   void SetUp() override;
-  void TearDown() override { Assets::findTemplate = myFindTemplate; }
+  void TearDown() override { Assets::findPackageTemplate = myFindTemplate; }
   void Cast();  // anew
 
   Node* Prefab(std::string_view triggers, float fadeout = 0);

@@ -23,11 +23,11 @@ struct Fight : ClientMatchTest {
   std::set<std::string> noticed;  // the objects of effects, and sounds
 
   void SetUp() override {
-    ASSERT_TRUE(EntersMatch());
+    ASSERT_TRUE(EnterMatch());
     auto& match = *server.Get<GameService>().MatchOf(Me().Id);
     me = match.SeatOf(Me().Id)->fighter;
     for (auto* fighter : match.fighters) {
-      fighter->Automate(false);
+      fighter->SetRobotControl(false);
       if (fighter->IsFoeOf(*me)) foe = fighter;
     }
     Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit"
@@ -52,7 +52,7 @@ struct Fight : ClientMatchTest {
     foe->Hurt(1'000'000);
     Wait(1);
     foe->Relive({me->Pos() + Vector3{distance, 0, 0}});
-    ASSERT_TRUE(Until([&] { return !foe->Doing(MyActionType::Invincible); }));
+    ASSERT_TRUE(WaitUntil([&] { return !foe->Doing(MyActionType::Invincible); }));
     Wait(1);
     noticed.clear();
     deed();
@@ -60,12 +60,12 @@ struct Fight : ClientMatchTest {
       Step();
       for (auto* object : Shown()) noticed.insert(object->name);
       if (auto trail = Hero()->node->GetBelow<WeaponTrail>(); trail && trail->IsRunning()) noticed.insert("Trail");
-      if (frame % 4 == 3 && frame < 24) Snap(fmt::format("fight_{}_{:02}", wanted[0], frame));
+      if (frame % 4 == 3 && frame < 24) SavePicture(fmt::format("fight_{}_{:02}", wanted[0], frame));
     }
     for (auto& name : wanted) EXPECT_TRUE(noticed.contains(name)) << name << " beside " << wanted[0];
   }
   void Use(int32_t skill) {
-    me->Perform(sim::SkillOf(skill), {Quaternion::Euler(0, 90, 0), true, foe->Pos()}, me->weapon);
+    me->StartCast(sim::SkillOf(skill), {Quaternion::Euler(0, 90, 0), true, foe->Pos()}, me->weapon);
   }
 };
 
@@ -75,14 +75,14 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
   Expect(1.3f,
          [&] {
-           me->Receive(311);
+           me->ReceiveGear(311);
            Use(31101);
          },
          {"HeavySwing", "HeavyHit", "hit_heavy"});
   Expect(1.3f,
          [&] {
            me->DropAll();
-           me->Receive(345);
+           me->ReceiveGear(345);
            Wait(0.5);
            Use(31301);
          },
@@ -90,7 +90,7 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   Expect(4,
          [&] {
            me->DropAll();
-           me->Receive(312);
+           me->ReceiveGear(312);
            Use(31201);
          },
          {"Muzzle", "shot", "Bullet", "BulletHit"});
@@ -98,7 +98,7 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   Expect(4,
          [&] {
            me->DropAll();
-           me->Receive(315);
+           me->ReceiveGear(315);
            Use(31501);
          },
          {"Star", "star", "Target", "Hit"});
@@ -108,7 +108,7 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
 TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
   for (auto [status, look] :
        {std::pair{111, "Stun"}, {121, "Slow"}, {122, "Burning"}, {131, "Shield"}, {151, "Fast"}}) {
-    Expect(2, [&, status = status] { foe->Suffer(status, *me, me->Pos()); }, {look});
+    Expect(2, [&, status = status] { foe->ApplyAction(status, *me, me->Pos()); }, {look});
     Wait(4);
     for (auto* object : Shown()) EXPECT_NE(object->name, look);
   }
@@ -126,13 +126,13 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
   for (bool stunned : {true, false}) {
     Expect(5,
            [&] {
-             stunned ? void(foe->Suffer(111, *me, me->Pos()))
-                     : void(foe->Perform(sim::SkillOf(10001), {Quaternion::Identity()}));
+             stunned ? void(foe->ApplyAction(111, *me, me->Pos()))
+                     : void(foe->StartCast(sim::SkillOf(10001), {Quaternion::Identity()}));
              Wait(0.4);
              foe->Hurt(1'000'000);
            },
            {"Death"});
-    auto state = GameObjectManager::Find(foe->Id())->node->GetBelow<Animator>()->Current().name;
+    auto state = GameObjectManager::Find(foe->Id())->node->GetBelow<Animator>()->CurrentState().name;
     EXPECT_TRUE(state.starts_with("die")) << state << (stunned ? " after a stun" : " after a spin");
   }
 }
@@ -147,15 +147,15 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
       "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
-    for (auto* name : {"Tip", "Exit", "Speech", "Mark"}) EXPECT_EQ(Seen(name) != nullptr, lasts) << name;
+    for (auto* name : {"Tip", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
     EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Tip", &Node::name), lasts ? 2 : 0);
-    EXPECT_EQ(Seen("Pad") == nullptr, lasts);
-    EXPECT_EQ(Seen(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
+    EXPECT_EQ(FindVisible("Pad") == nullptr, lasts);
+    EXPECT_EQ(FindVisible(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
   };
   expect(false);
   auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
   Wait(0.5);
-  Snap("effects_on_screen");
+  SavePicture("effects_on_screen");
   expect(true);
   run.End();
   Wait(3);
@@ -164,15 +164,15 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
 
 TEST_F(Fight, AShieldHasItsBar) {
   auto bars = [] { return GameUIRoot::Instance()->node->GetAll<AttachActionShieldHpSpriteUI>().size(); };
-  me->Suffer(131, *me, me->Pos());
+  me->ApplyAction(131, *me, me->Pos());
   Wait(0.5);
-  Snap("shield_bar");
+  SavePicture("shield_bar");
   EXPECT_EQ(bars(), 1u);
-  EXPECT_TRUE(Until([&] { return bars() == 0; }));
+  EXPECT_TRUE(WaitUntil([&] { return bars() == 0; }));
 }
 
 TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
-  me->Receive(313);
+  me->ReceiveGear(313);
   Wait(0.5);
   int32_t shown = 0;
   Hero()->OnLocalShieldUpdated.Add(this, [&](int32_t shield) { shown = shield; });
@@ -181,7 +181,7 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
     auto prefab = Effect(fmt::format(R"("Show{}AsShieldTrigger": {{"myShieldPercent": 0.5}})", kind));
     auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
     Wait(0.2);
-    Snap(fmt::format("as_shield_{}", kind));
+    SavePicture(fmt::format("as_shield_{}", kind));
     EXPECT_EQ(shown, amount / 2);
     run.End();
     EXPECT_EQ(shown, 0);
@@ -193,21 +193,21 @@ TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
     "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
-  auto from = PlaceOf(*Ptr(Seen("Mark")));
+  auto from = CenterOf(*Ptr(FindVisible("Mark")));
   Wait(0.3);
-  EXPECT_GT((PlaceOf(*Ptr(Seen("Mark"))) - from).Length(), 5);
+  EXPECT_GT((CenterOf(*Ptr(FindVisible("Mark"))) - from).Length(), 5);
   run.End();
   Step();
-  EXPECT_FALSE(Seen("Mark"));
+  EXPECT_FALSE(FindVisible("Mark"));
 
   auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End();
   Wait(0.2);
-  EXPECT_TRUE(Seen("Mark"));
+  EXPECT_TRUE(FindVisible("Mark"));
   TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End();
   Step();
-  EXPECT_FALSE(Seen("Mark"));
+  EXPECT_FALSE(FindVisible("Mark"));
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ REGISTER_COMPONENT(MarkTrigger)
 void EffectTest::SetUp() {
   ArenaTest::SetUp();
   marks.clear();
-  myFindTemplate = std::exchange(Assets::findTemplate, [this](std::string_view path) {
+  myFindTemplate = std::exchange(Assets::findPackageTemplate, [this](std::string_view path) {
     if (path.starts_with("Mark/"))
       return Read(fmt::format(R"({{"name": "{}", "TriggerInfo": {{}}, "MarkTrigger": {{}}}})", path.substr(5)));
     if (path == "Thing")
@@ -41,7 +41,7 @@ void EffectTest::Cast() {
   entity->AssistantId = weapon->myEntity->Id;
   game->AddEntity(entity);
   skill = Make(R"({"SPAssistant": {}, "SkillScenario": {"myAssistant": "."}})")->Get<SkillScenario>();
-  skill->Link(entity);
+  skill->SetEntity(entity);
   skill->SetSource(hero.get());
 }
 
@@ -212,7 +212,7 @@ TEST_F(Kinds, EachLivesTwiceAlikeAndLeavesNothingBehind) {
     std::string name(kind->name);
     auto derives = [&](auto* other) { return other->base == kind; };
     bool isBase = std::ranges::any_of(ClassInfo::All(), derives) && !kRows.contains(name);
-    if (!kind->Is(ClassOf<BaseTrigger>()) || isBase) continue;
+    if (!kind->IsKindOf(ClassOf<BaseTrigger>()) || isBase) continue;
     SCOPED_TRACE(name);
     Row row = kRows.contains(name) ? (++rows, kRows.at(name)) : Row();
     Node* prefab = Prefab(fmt::format(R"("{}": {{{}}})", name, row.members), 0.1f);
@@ -244,12 +244,12 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
     SCOPED_TRACE(id);
     auto run = TriggerManager::ExecuteTrigger(id, hero->node, enemy->node, skill->node);
     Wait(0.09);
-    Snap(fmt::format("effect_{}_a", id));
+    SavePicture(fmt::format("effect_{}_a", id));
     EXPECT_TRUE(run || std::ranges::find(kNeedMore, id) != std::end(kNeedMore));
     Wait(0.2);
-    Snap(fmt::format("effect_{}_b", id));
+    SavePicture(fmt::format("effect_{}_b", id));
     run.End();
-    EXPECT_TRUE(Until(
+    EXPECT_TRUE(WaitUntil(
         [&] {
           auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
           return std::ranges::all_of(running, [&](auto* info) { return info->mySource == weapon->node; });

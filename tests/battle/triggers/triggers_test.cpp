@@ -289,14 +289,14 @@ TEST_F(Effects, ATrackCatchesUpArrivesAndTellsItOnce) {
 TEST_F(Effects, ABulletThatIsTransferredFliesOnBesideItsOldWay) {
   auto& shot =
       *Make(R"({"SkillScenario": {"myMoveTrigger": ["bullet", "missing"], "enabled": false}})")->Get<SkillScenario>();
-  auto skill = BareMatch::Entity(++lastId, 10020);
+  auto skill = BareMatch::MakeEntity(++lastId, 10020);
   skill->GameObject = &shot;
   game->AddEntity(skill);
   auto run = Play(R"("TrackTrigger": {"mySpeed": 5, "myFollowTarget": false, "myTrackEndTrigger": "@Mark/a"})");
   shot.RegistNamedTrigger("bullet", run);
   Wait(0.3);
   for (int32_t id : {99, skill->Id})  // the first has ended
-    BareMatch::Receive(MsgType::GAME_TRANSFER_BULLET, BareMatch::Make<TransferBulletMsg>([&](auto& msg) {
+    BareMatch::Receive(MsgType::GAME_TRANSFER_BULLET, BareMatch::MakeRecord<TransferBulletMsg>([&](auto& msg) {
                          msg.SkillId = id;
                          msg.Pos = run->node->Position() + Vector3{4, 0, 0};
                        }));
@@ -381,13 +381,13 @@ TEST_F(Effects, AnAnimationThatIsReplacedLeavesItsSuccessorAloneWhileItFadesOut)
       Play(R"("AnimationDurationTrigger": {"myStateName": "spin", "mySpeed": 2, "myAnimatorDefAnim": "idle"})");
   auto stretch = Play(R"("ScaleAnimationTimeTrigger": {"myOriginTime": 1})", TriggerParams::Of({{"status_time", 8.f}}));
   Wait(0.6);
-  EXPECT_EQ(Body().Current().name, "spin");
+  EXPECT_EQ(Body().CurrentState().name, "spin");
   EXPECT_EQ(Body().speed, 0.5f);
   second.End();
   stretch.End();
   Wait(0.3);
   EXPECT_EQ(Body().speed, 1);
-  EXPECT_TRUE(Body().Current().name.starts_with("idle"));
+  EXPECT_TRUE(Body().CurrentState().name.starts_with("idle"));
 }
 
 TEST_F(Effects, AHiderThatIsReplacedShowsNothingTooEarly) {
@@ -470,11 +470,11 @@ TEST_F(Effects, SoundsAreDroppedWhenFarOrRepeatedAndRankedAnewEachRun) {
 TEST_F(Effects, WrapsFindAControllerAndAMount) {
   int32_t heroId = hero->myEntity->Id, enemyId = enemy->myEntity->Id;
   auto lastSource = [&] { return marks.back().run->mySource; };
-  BareMatch::Do<BeenControlActionEntity>(enemyId, 2, [&](auto& a) {
+  BareMatch::StartAction<BeenControlActionEntity>(enemyId, 2, [&](auto& a) {
     a.ControllerId = heroId;
     a.ControlActionCookie = 1;
   });
-  BareMatch::Do<ControlActionEntity>(heroId, 1, [&](auto& a) {
+  BareMatch::StartAction<ControlActionEntity>(heroId, 1, [&](auto& a) {
     a.Time = -1;
     a.BeenControlCharacterId = enemyId;
     a.BeenControlActionCookie = 2;
@@ -485,12 +485,12 @@ TEST_F(Effects, WrapsFindAControllerAndAMount) {
   T::ExecuteTrigger(Prefab(R"("WrapControlTrigger": {"myTrigger": "@Mark/b"})"), enemy->node);
   ASSERT_EQ(Marks(), "b");
   EXPECT_EQ(lastSource(), hero->node);
-  BareMatch::End(heroId, 1);
+  BareMatch::EndAction(heroId, 1);
 
   Play(R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/c"})");
   Wait(0.2);
-  BareMatch::Do<BeenRideActionEntity>(enemyId, 4, [](auto& a) { a.RiderIds = a.RideActionCookies = {0}; });
-  BareMatch::Do<RideActionEntity>(heroId, 3, [&](auto& a) {
+  BareMatch::StartAction<BeenRideActionEntity>(enemyId, 4, [](auto& a) { a.RiderIds = a.RideActionCookies = {0}; });
+  BareMatch::StartAction<RideActionEntity>(heroId, 3, [&](auto& a) {
     a.Time = -1;
     a.BeenRideCharacterId = enemyId;
     a.BeenRideActionCookie = 4;
@@ -504,7 +504,7 @@ TEST_F(Effects, TheFasterTheSourceSpinsTheLongerItsTrailAndTheHigherItsSound) {
   auto run = Play(R"("AudioSource": {"clip": "effect/whirl"}, "SoundSpeedByRotateTrigger": {"myBaseSpeed": 400},
     "AttachObjectTrigger": {"myObjPrefeb": "Blade"}, "children": [{"name": "Blade", "active": false, "WeaponTrail": {},
       "XWeaponTrailParamBySourceRotate": {"myBaseSpeed": 200, "myMaxSpeed": 1000, "myBaseMaxFrame": 4, "myTopMaxFrame": 12}}])");
-  BareMatch::Do<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& a) {
+  BareMatch::StartAction<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& a) {
     a.ActionType = MyActionType::Turn;
     a.TurnSpeed = 600;
     a.Angle = 3600;
@@ -554,7 +554,7 @@ TEST_F(Effects, AChildPlaysAStateOfItsParentsObjectAndEndsWithIt) {
   auto run = T::ExecuteTrigger(Prefab(R"("AnimationParentTrigger": {"myStateName": "open"})"), hero->node, {}, {}, {},
                                parent.GetNode()->Get<MarkTrigger>().get());
   Wait(0.3);
-  EXPECT_TRUE(run && parent.GetNode()->Get<Animator>()->Current().Is("open"));
+  EXPECT_TRUE(run && parent.GetNode()->Get<Animator>()->CurrentState().Is("open"));
   Wait(0.3);
   EXPECT_FALSE(run);
 }
@@ -566,7 +566,7 @@ TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
     auto effects = T::Instance()->node->GetAll<TriggerInfo>();
     return std::ranges::count(effects, T::Instance()->GetPrefabByTriggerID(1204), &TriggerInfo::myPrefab);
   };
-  auto start = BareMatch::Make<ClientSkillTriggerMsg>([&](auto& msg) {
+  auto start = BareMatch::MakeRecord<ClientSkillTriggerMsg>([&](auto& msg) {
     msg.SkillId = lastId;
     msg.TriggerIndex = 3;
     msg.ClientTriggerId = 1204;
@@ -581,13 +581,13 @@ TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
   EXPECT_EQ(shields(), 1);
   EXPECT_AT(cast.node->Position(), 1, 0, 2);
   BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_END,
-                     BareMatch::Make<GameIntListMsg>([&](auto& msg) { msg.ValList = {lastId, 3}; }));
+                     BareMatch::MakeRecord<GameIntListMsg>([&](auto& msg) { msg.ValList = {lastId, 3}; }));
   Wait(0.5);
   EXPECT_EQ(shields(), 0);
 
   cast.myAssistant = cast.node->Add<SPAssistant>();
   EXPECT_FALSE(cast.myAssistant->myObj());
-  BareMatch::Receive(MsgType::GAME_SKILL_ASSISTANT, BareMatch::Make<GameSkillAssistantMsg>([&](auto& msg) {
+  BareMatch::Receive(MsgType::GAME_SKILL_ASSISTANT, BareMatch::MakeRecord<GameSkillAssistantMsg>([&](auto& msg) {
                        msg.SkillId = lastId;
                        msg.AssistantId = weapon->myEntity->Id;
                      }));

@@ -26,7 +26,8 @@ static bool IsToRoll(const RollRewardResult& result) { return result.Roll < 1 ||
 
 static Routine StartCountDown(Weak<Slider> bar, Ref<RollRewardResult> result) {
   for (int64_t left; (left = result->RollEndTime - TimeManager::GetTime()) > 0; co_await NextFrame())
-    bar->SetValue(Share(static_cast<double>(left), static_cast<double>(result->RollEndTime - result->RollStartTime)));
+    bar->SetValue(
+        Fraction(static_cast<double>(left), static_cast<double>(result->RollEndTime - result->RollStartTime)));
 }
 
 class BossRollPlayerItem : public Component {
@@ -167,7 +168,7 @@ void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   myRolling = false;
   UpdateUI();
   if (errCode == 0) return;
-  MessageDialog::Popup(ErrUtils::TextOf(errCode, "ROLL_REWARD_"));
+  MessageDialog::Popup(ErrUtils::GetErrorText(errCode, "ROLL_REWARD_"));
   Parts::Show(myCloseBtn, !myGetBtn->node->IsActiveSelf());
 }
 

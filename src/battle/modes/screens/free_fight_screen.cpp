@@ -19,7 +19,7 @@ class GameFreeFightUI : public SurvivalUI {
   int32_t CountSides(bool onlyLeft) const;
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameFreeFightUI)
 
@@ -30,7 +30,7 @@ void GameFreeFightUI::Init() {
   game.OnAddEntity.Add(this, &GameFreeFightUI::MyGame_OnAddEntity);
   MeManager::Instance()->OnGamePlayerLeave.Add(this, [this](const Ref<GamePlayerInfo>&) { UpdateLeft(); });
   MyEventManager::OnExitAfterGameEnd.Add(this, &GameFreeFightUI::HandleOnGameEnd);
-  FollowMe();
+  ListenToOwnDeaths();
   UpdateLeft();
   UpdateTotal();
 }
@@ -69,7 +69,7 @@ void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*)
 // ---- the richest
 
 static bool IsOffline(const CharacterEntity& character) {
-  auto shown = character.View<MyCharacter>();
+  auto shown = character.ObjectAs<MyCharacter>();
   return shown && shown->myActionAgent->IsCurrentActionType(MyActionType::Offline);
 }
 
@@ -85,7 +85,7 @@ class CharacterMoneyRecorder : public GameUIBase {
 
   bool Add(const Ref<GameEntity>& entity);
   List<Ref<CharacterEntity>> myRankList = Empty;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(CharacterMoneyRecorder)
 
@@ -105,9 +105,9 @@ bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !character->IsPlayer) return false;
   myRankList.push_back(character);
-  myFollowing.Add(character->OnMoneyUpdated, this, &CharacterMoneyRecorder::UpdateRank);
-  myFollowing.Add(character->View<MyCharacter>()->myActionAgent->OnActionStart, this,
-                  &CharacterMoneyRecorder::UpdateRank);
+  mySubscriptions.Add(character->OnMoneyUpdated, this, &CharacterMoneyRecorder::UpdateRank);
+  mySubscriptions.Add(character->ObjectAs<MyCharacter>()->myActionAgent->OnActionStart, this,
+                      &CharacterMoneyRecorder::UpdateRank);
   return true;
 }
 
@@ -136,7 +136,7 @@ class CharacterMoneyItem : public RankRow {
 
   Weak<Label> myMoneyText;
   Ref<CharacterEntity> myCharacter;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(CharacterMoneyItem)
 
@@ -150,12 +150,12 @@ void CharacterMoneyItem::Refresh(const Ref<CharacterEntity>& character, int32_t 
   if (IsOffline(*character)) myNameText->color = kOffline;
 
   if (std::exchange(myCharacter, character) == character) return;
-  auto& actions = *character->View<MyCharacter>()->myActionAgent;
-  myFollowing.Clear();
-  myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
+  auto& actions = *character->ObjectAs<MyCharacter>()->myActionAgent;
+  mySubscriptions.Clear();
+  mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
     if (action.myType() == MyActionType::Offline) myNameText->color = kOffline;
   });
-  myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+  mySubscriptions.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
     if (action.myType() == MyActionType::Offline)
       myNameText->color = GameUIRoot::Instance()->GetFactionUIColor(*myCharacter);
   });
@@ -177,7 +177,8 @@ class MoneyRecordPanel : public GameUIBase {
 REGISTER_COMPONENT(MoneyRecordPanel)
 
 void MoneyRecordPanel::Created() {
-  while (myItemList.Count() < myMaxItem) myItemList.push_back(Spawn(*myItemPrefab, *myGrid).Get<CharacterMoneyItem>());
+  while (myItemList.Count() < myMaxItem)
+    myItemList.push_back(AddCopy(*myItemPrefab, *myGrid).Get<CharacterMoneyItem>());
 }
 
 void MoneyRecordPanel::Init() {
@@ -190,8 +191,8 @@ void MoneyRecordPanel::RankChangedHandler() {
   if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem)
     mySelfRankItem->Refresh(ranking[own], own + 1);
   for (int i = 0; i < myItemList.Count(); ++i) {
-    Parts::Show(myItemList[i], ranking.Has(i));
-    if (ranking.Has(i)) myItemList[i]->Refresh(ranking[i], i + 1);
+    Parts::Show(myItemList[i], ranking.HasIndex(i));
+    if (ranking.HasIndex(i)) myItemList[i]->Refresh(ranking[i], i + 1);
   }
 }
 

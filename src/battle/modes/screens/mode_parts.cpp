@@ -27,7 +27,7 @@ std::vector<Ref<CharacterEntity>> AllCharacters() {
 }
 
 bool IsDead(const CharacterEntity& character) {
-  auto shown = character.View<MyCharacter>();
+  auto shown = character.ObjectAs<MyCharacter>();
   return shown ? shown->myActionAgent->IsCurrentDie() : character.ActionHandler->IsCurrentActionType(MyActionType::Die);
 }
 
@@ -35,17 +35,17 @@ bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && MeManager::MainP
 
 bool HasTeamMates() {
   auto& places = MeManager::MainGame()->Info()->FactionPlayerCount;
-  return places.Has(MeManager::Faction()) && places[MeManager::Faction()] > 1;
+  return places.HasIndex(MeManager::Faction()) && places[MeManager::Faction()] > 1;
 }
 
-void Announce(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
+void ShowBattleMessage(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
 
 void Replay(const Weak<Node>& effect) {
   Parts::Show(effect, false);
   Parts::Show(effect, true);
 }
 
-void CountFrom(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
+void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
   if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
   countdown.node->SetActive(true);
   countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, 1e6f)));
@@ -88,11 +88,11 @@ void HeadItem::ShowDead(bool dead) { myHeadImage->material = dead ? myGrayMat : 
 
 // ---- the last side standing
 
-void SurvivalUI::FollowMe() {
+void SurvivalUI::ListenToOwnDeaths() {
   auto me = MeManager::MainCharacter();
   if (!me) return;
   if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
-    CharacterDieHandler(me.get(), KillerIn(*death));
+    CharacterDieHandler(me.get(), GetKiller(*death));
   me->OnDie.Add(this, &SurvivalUI::CharacterDieHandler);
   me->OnRelive.Add(this, &SurvivalUI::CharacterReliveHandler);
 }

@@ -24,10 +24,10 @@ bool IsDead(const CharacterEntity& character);
 bool IsMe(int32_t playerId);
 bool HasTeamMates();  // his faction has more than one place
 
-void Announce(std::string_view key);  // as a message of the match
+void ShowBattleMessage(std::string_view key);  // as a message of the match
 void Replay(const Weak<Node>& effect);
 // Shows it, and counts from the whole seconds that are left of `seconds` since that time.
-void CountFrom(CountdownUI& countdown, float seconds, std::optional<int64_t> since = {});
+void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since = {});
 
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer);
 void StopWatching(ArenaObserveUI& view);  // if it is shown
@@ -56,7 +56,7 @@ class HeadItem : public Component {
   void ShowDead(bool dead);
   Weak<Picture> myHeadImage;
   Ref<Material> myGrayMat;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 
 // The base of the modes in which many sides fight until one is left. The player leaves them when he likes.
@@ -66,7 +66,7 @@ class SurvivalUI : public GameUI {
   COMPONENT(SurvivalUI, GameUI, myObserveUI, myLeftPlayerText, myTotalPlayerText)
 
  protected:
-  void FollowMe();  // through his deaths, also one that he lies in now
+  void ListenToOwnDeaths();  // through his deaths, also one that he lies in now
   virtual void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   virtual void CharacterReliveHandler(MyCharacter* character);
   void HandleOnGameEnd();

@@ -105,7 +105,7 @@ class GameTrainingNoviceUI : public GameUI {
   Weak<Node> myOwnTools;  // not for who watches
   Ptr<const SkillInfo> mySkillInfo;
   Weak<MyCharacter> myCharacter;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameTrainingNoviceUI)
 
@@ -118,10 +118,11 @@ void GameTrainingNoviceUI::Init() {
 }
 
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myCharacter = postChar;
   mySkillInfo = postChar ? GameEntityManager::GetInfo<SkillInfo>(postChar->Info().AngerSkillId) : nullptr;
-  if (mySkillInfo) myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, &GameTrainingNoviceUI::ActionEndHandler);
+  if (mySkillInfo)
+    mySubscriptions.Add(postChar->myActionAgent->OnActionEnd, this, &GameTrainingNoviceUI::ActionEndHandler);
 }
 
 void GameTrainingNoviceUI::ActionEndHandler(Node*, BaseAction& action, bool) {
@@ -155,7 +156,7 @@ class DefendedCastleUI : public GameUIBase {
   Weak<Node> myAlarm;
   float myAlarmFrom = 0.35f;  // of its health
   Ref<CharacterEntity> myCastle;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(DefendedCastleUI)
 
@@ -170,7 +171,7 @@ void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
   if (myCastle || castle == info.EntityList.end() || entity->_ClassID != castle->ClassId) return;
   myCastle = entity.As<CharacterEntity>();
   if (!myCastle) return;
-  myFollowing.Add(myCastle->OnHpUpdated, this, &DefendedCastleUI::UpdateUI);
+  mySubscriptions.Add(myCastle->OnHpUpdated, this, &DefendedCastleUI::UpdateUI);
   UpdateUI();
 }
 
@@ -191,7 +192,7 @@ class GameBossUI : public GameUI {
   Weak<Label> myBossName;
   Ref<CharacterEntity> myBoss;
   bool myIsBoss = false;  // the player plays it
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameBossUI)
 
@@ -204,7 +205,7 @@ void GameBossUI::Init() {
   for (auto& character : AllCharacters())
     if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
   if (myIsBoss || !myBoss) return;
-  myFollowing.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
+  mySubscriptions.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
   UpdateUI();
 }
 

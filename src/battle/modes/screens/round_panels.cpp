@@ -33,9 +33,9 @@ void ArenaPlayerItemUI::Init(MyCharacter& character) {
   myCharacter = &character;
   myNameText->text = entity.Name;
   myHeadImage->sprite = ResourceManager::LoadSprite(character.Info().Icon);
-  myFollowing.Add(character.OnDie, this, [this] { ShowDead(true); });
-  myFollowing.Add(character.OnRelive, this, [this] { ShowDead(false); });
-  myFollowing.Add(entity.OnHpUpdated, this, &ArenaPlayerItemUI::HPUpdateHandler);
+  mySubscriptions.Add(character.OnDie, this, [this] { ShowDead(true); });
+  mySubscriptions.Add(character.OnRelive, this, [this] { ShowDead(false); });
+  mySubscriptions.Add(entity.OnHpUpdated, this, &ArenaPlayerItemUI::HPUpdateHandler);
   ShowDead(IsDead(entity));
   HPUpdateHandler(entity, 0);
 }
@@ -72,10 +72,10 @@ void ArenaPlayerPanel::RemoveEntityHandler(int32_t id) {
 }
 
 void ArenaPlayerPanel::AddCharacter(CharacterEntity& entity) {
-  auto& row = entity.Faction == MeManager::Faction() ? Spawn(*mySelfItemPrefab, *mySelfGrid)
-                                                     : Spawn(*myEnermyItemPrefab, *myEnermyGrid);
+  auto& row = entity.Faction == MeManager::Faction() ? AddCopy(*mySelfItemPrefab, *mySelfGrid)
+                                                     : AddCopy(*myEnermyItemPrefab, *myEnermyGrid);
   row.SetSiblingIndex(0);
-  row.Get<ArenaPlayerItemUI>()->Init(*entity.View<MyCharacter>());
+  row.Get<ArenaPlayerItemUI>()->Init(*entity.ObjectAs<MyCharacter>());
 }
 
 void ArenaPlayerPanel::RemoveCharacter(const CharacterEntity& entity) {
@@ -99,13 +99,13 @@ void C4PlayerItemUI::Init(MyCharacter& character) {
   ArenaPlayerItemUI::Init(character);
   if (!MatchOf<GameTeamC4>().InfoTeamC4()->CanRelive) return;
   IsDead(*character.myCharacterEntity()) ? Character_OnDie() : Character_OnRelive();
-  myFollowing.Add(character.OnDie, this, &C4PlayerItemUI::Character_OnDie);
-  myFollowing.Add(character.OnRelive, this, &C4PlayerItemUI::Character_OnRelive);
+  mySubscriptions.Add(character.OnDie, this, &C4PlayerItemUI::Character_OnDie);
+  mySubscriptions.Add(character.OnRelive, this, &C4PlayerItemUI::Character_OnRelive);
 }
 
 void C4PlayerItemUI::Character_OnDie() {
   auto& entity = *Character()->myCharacterEntity();
-  CountFrom(*myCountdown, LeftUntilRelive(entity, MatchOf<GameTeamC4>().GetReliveTime(entity)));
+  ShowCountdown(*myCountdown, GetSecondsUntilRelive(entity, MatchOf<GameTeamC4>().GetReliveTime(entity)));
 }
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
@@ -165,7 +165,7 @@ void GameTimePanel::Init() {
   if (game.IsStarted) StartMatch();
   for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
     if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
-      PlaceC4Handler(bomb->View<AccessoryC4>().get(), bomb->RelativePlaceTime, 0);
+      PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, 0);
   game.MatchEndEvent.Add(this, [this](int32_t) {
     myCountdownUI->StopRoutines();
     Parts::Show(myFuse, false);
@@ -177,11 +177,11 @@ void GameTimePanel::Init() {
 
 void GameTimePanel::BeforeStartHandler() {
   Parts::Show(myCountdownUI, false);
-  CountFrom(*myStartCountdown, static_cast<float>(MatchOf<GameTeamC4>().InfoTeamC4()->FreezonTime));
+  ShowCountdown(*myStartCountdown, static_cast<float>(MatchOf<GameTeamC4>().InfoTeamC4()->FreezonTime));
 }
 
 void GameTimePanel::RealStartHandler() {
-  Announce("开始！！！");
+  ShowBattleMessage("开始！！！");
   StartMatch();
 }
 
@@ -190,15 +190,15 @@ void GameTimePanel::StartMatch() {
   Parts::Show(myStartCountdown, false);
   ShowFuse(false);
   myCountdownUI->myText->color = {1, 1, 1, 1};
-  CountFrom(*myCountdownUI, static_cast<float>(game.InfoTeamC4()->MatchTime), game.MatchStartTime());
+  ShowCountdown(*myCountdownUI, static_cast<float>(game.InfoTeamC4()->MatchTime), game.MatchStartTime());
 }
 
 void GameTimePanel::PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t) {
   myCountdownUI->myText->color = {1, 0, 0, 1};
   ShowFuse(true);
   for (auto& clock : {myCountdownUI, myFuse})
-    CountFrom(*clock, static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime),
-              MeManager::MainGame()->ToAbsoluteTime(relativeTime));
+    ShowCountdown(*clock, static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime),
+                  MeManager::MainGame()->ToAbsoluteTime(relativeTime));
   myFuse->node->Get<SideBand>()->ShowSide(MatchOf<GameTeamC4>().GetRoleFaction(RoleType::T));
 }
 
@@ -239,11 +239,11 @@ void GameTimeBallPanel::Init() {
 void GameTimeBallPanel::StartCountdown(int64_t startTime, float time) {
   myRunning = true;
   myCountdownUI->myText->color = {1, 1, 1, 1};
-  CountFrom(*myCountdownUI, time, startTime);
+  ShowCountdown(*myCountdownUI, time, startTime);
 }
 
 void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
-  Announce("加时！！！");
+  ShowBattleMessage("加时！！！");
   StartCountdown(startTime, time);
 }
 

@@ -111,7 +111,7 @@ void GameSoloUI::Init() {
 void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
 void GameSoloUI::MatchEndHandler(int32_t winner) {
-  if (winner < 0) return Announce("msg_draw");
+  if (winner < 0) return ShowBattleMessage("msg_draw");
   Parts::Show(myScorePanel, true);
   myScorePanel->UpdateText();
 }
@@ -182,7 +182,7 @@ void GameTeamArenaUI::Init() {
     me->OnDie.Add(this, &GameTeamArenaUI::CharacterDieHandler);
     me->OnRelive.Add(this, &GameTeamArenaUI::CharacterReliveHandler);
     if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
-      CharacterDieHandler(me.get(), KillerIn(*death));
+      CharacterDieHandler(me.get(), GetKiller(*death));
   }
   if (myPosionUI) myPosionUI->Init();
 }
@@ -274,8 +274,8 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   Parts::Show(myDieCountdown, false);
   auto& game = GameC4();
   if (std::exchange(myHasNewTask, false))
-    Announce(game.GetRoleType(MeManager::Faction()) == RoleType::T ? game.InfoTeamC4()->TGoal
-                                                                   : game.InfoTeamC4()->CTGoal);
+    ShowBattleMessage(game.GetRoleType(MeManager::Faction()) == RoleType::T ? game.InfoTeamC4()->TGoal
+                                                                            : game.InfoTeamC4()->CTGoal);
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
@@ -291,35 +291,35 @@ void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
 }
 
 void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
-  if (IsMe(playerId)) Announce("msg_pick_c4");
+  if (IsMe(playerId)) ShowBattleMessage("msg_pick_c4");
 }
 
 void GameTeamC4UI::DropC4Handler(int32_t) {
   auto me = MeManager::MainCharacter();
   if (!me || GameC4().GetRoleType(me->GetFaction()) != RoleType::T) return;
-  Announce("msg_drop_c4");
+  ShowBattleMessage("msg_drop_c4");
   PlaySound("voice_bomb_drop");
 }
 
 void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
   PlaySound(GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT ? "voice_bomb_place_ct" : "voice_bomb_place_t");
-  Announce("msg_place_c4");
+  ShowBattleMessage("msg_place_c4");
   Parts::Show(myPlaceText, true);
 }
 
 void GameTeamC4UI::DisposeC4Handler(int32_t) {
   PlaySound("voice_bomb_dispose");
-  Announce("msg_dispose_c4");
+  ShowBattleMessage("msg_dispose_c4");
   Parts::Show(myPlaceText, false);
 }
 
 void GameTeamC4UI::ExplodeC4Handler(int32_t) {
-  Announce("msg_explode_c4");
+  ShowBattleMessage("msg_explode_c4");
   Parts::Show(myPlaceText, false);
 }
 
 void GameTeamC4UI::ExchangeRoleHandler() {
-  Announce("msg_will_exchange_role");
+  ShowBattleMessage("msg_will_exchange_role");
   myHasNewTask = true;
 }
 
@@ -327,7 +327,7 @@ void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
   auto& entity = *character->myCharacterEntity();
   if (game.InfoTeamC4()->CanRelive && game.IsStarted)
-    CountFrom(*myDieCountdown, LeftUntilRelive(entity, game.GetReliveTime(entity)));
+    ShowCountdown(*myDieCountdown, GetSecondsUntilRelive(entity, game.GetReliveTime(entity)));
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
@@ -355,13 +355,13 @@ void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
   if (classId == info.C4ClassID) return Parts::Show(myC4Icon, worn);
   if (classId != info.ToolClassID) return;
   Parts::Show(myToolIcon, worn);
-  if (worn) Announce("msg_pick_tool");
+  if (worn) ShowBattleMessage("msg_pick_tool");
 }
 
 Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
   Parts::Show(myOperateSlider, true);
   for (float elapsed; (elapsed = TimeManager::CalcTimeElapsed(startTime)) <= maxTime; co_await NextFrame())
-    myOperateSlider->SetValue(Share(elapsed, maxTime));
+    myOperateSlider->SetValue(Fraction(elapsed, maxTime));
   Parts::Show(myOperateSlider, false);
 }
 

@@ -142,7 +142,7 @@ void ChijiUI::DoInit() {
   MyEventManager::OnExitAfterGameEnd.Add(this, &ChijiUI::HandleOnGameEnd);
   ShowNumber(myLeftPlayerText, FactionsLeft());
   ShowNumber(myTotalPlayerText, myGame->GetFactionCount());
-  FollowMe();
+  ListenToOwnDeaths();
 
   auto map = MiniMapUI::Instance();
   if (!map || !map->myInited) return;
@@ -253,7 +253,7 @@ REGISTER_COMPONENT(ChijiReliveSelectItemPanel)
 void ChijiReliveSelectItemPanel::Created() {
   constexpr int kSlots = 3;
   while (myItemObjList.Count() < kSlots) {
-    auto& slot = Spawn(*myPrefab, *myGrid);
+    auto& slot = AddCopy(*myPrefab, *myGrid);
     UGUIEventListener::Get(slot).onClick.Add(this, &ChijiReliveSelectItemPanel::ItemClickHandler);
     myItemObjList.push_back(&slot);
   }
@@ -263,8 +263,8 @@ void ChijiReliveSelectItemPanel::Created() {
 void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
   myItemClassIds = items;
   for (int i = 0; i < myItemObjList.Count(); ++i) {
-    myItemObjList[i]->SetActive(items.Has(i));
-    if (!items.Has(i)) continue;
+    myItemObjList[i]->SetActive(items.HasIndex(i));
+    if (!items.HasIndex(i)) continue;
     auto weapon = GameEntityManager::GetInfo<WeaponInfo>(items[i]);
     myItemObjList[i]->Find("Icon")->Get<Picture>()->sprite =
         weapon ? GameSprite(*weapon) : ResourceManager::LoadSprite(Format("item/{0}", items[i]));
@@ -295,18 +295,18 @@ void ChijiReliveUI::DoInit() {
   auto& game = MatchOf<GameChijiRelive>();
   game.OnModeUpdate.Add(this, &ChijiReliveUI::ModeUpdateHandler);
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
-  if (!game.Offered.empty()) SelectItemHandler(game.Offered);  // told while the scene was loading
+  if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);  // told while the scene was loading
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
 }
 
 void ChijiReliveUI::MainGame_OnGameStart() {
   auto& game = MatchOf<GameChijiRelive>();
-  CountFrom(*myLeftTime, static_cast<float>(game.InfoChijiRelive()->Time), game.StartTime());
+  ShowCountdown(*myLeftTime, static_cast<float>(game.InfoChijiRelive()->Time), game.StartTime());
 }
 
 void ChijiReliveUI::ModeUpdateHandler() {
-  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) Announce("进入死斗模式, 死亡不会复活!!!");
+  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
 }
 
 // The server keeps only its newest offer.

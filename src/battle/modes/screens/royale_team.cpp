@@ -66,7 +66,7 @@ class ChijiTeamStatusItem : public Component {
   bool myPlayLevelUpEffect = false, gameCompleted = false;
   std::deque<Weak<Node>> queuedItems;
   double lastTime = 0, testTime1 = 0, testTime2 = 0;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(ChijiTeamStatusItem)
 
@@ -89,7 +89,7 @@ void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   RefreshStatus();
 
   auto& game = *MeManager::MainGame();
-  myFollowing.Add(player->OnGameConnChanged, this, &ChijiTeamStatusItem::RefreshStatus);
+  mySubscriptions.Add(player->OnGameConnChanged, this, &ChijiTeamStatusItem::RefreshStatus);
   MeManager::Instance()->OnGamePlayerLeave.Add(this, [this](const Ref<GamePlayerInfo>& who) {
     if (who->PlayerId == myPlayer->PlayerId) {
       StopRescueTime();
@@ -111,12 +111,12 @@ void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
   UpdateHp();
   UpdateLevel();
   myPlayLevelUpEffect = !IsMe(myPlayer->PlayerId);
-  auto& actions = *character->View<MyCharacter>()->myActionAgent;
-  myFollowing.Add(character->OnHpUpdated, this, &ChijiTeamStatusItem::UpdateHp);
-  myFollowing.Add(character->OnLevelUpdated, this, &ChijiTeamStatusItem::UpdateLevel);
-  myFollowing.Add(character->OnBagUpdated, this, &ChijiTeamStatusItem::HandleOnBagUpdated);
-  myFollowing.Add(actions.OnActionStart, this, &ChijiTeamStatusItem::HandleOnActionStart);
-  myFollowing.Add(actions.OnActionEnd, this, &ChijiTeamStatusItem::HandleOnActionEnd);
+  auto& actions = *character->ObjectAs<MyCharacter>()->myActionAgent;
+  mySubscriptions.Add(character->OnHpUpdated, this, &ChijiTeamStatusItem::UpdateHp);
+  mySubscriptions.Add(character->OnLevelUpdated, this, &ChijiTeamStatusItem::UpdateLevel);
+  mySubscriptions.Add(character->OnBagUpdated, this, &ChijiTeamStatusItem::HandleOnBagUpdated);
+  mySubscriptions.Add(actions.OnActionStart, this, &ChijiTeamStatusItem::HandleOnActionStart);
+  mySubscriptions.Add(actions.OnActionEnd, this, &ChijiTeamStatusItem::HandleOnActionEnd);
   for (auto& action : actions.Actions()) HandleOnActionStart(actions.node, *action);
 }
 
@@ -202,18 +202,18 @@ void ChijiTeamStatusItem::EachFrame() {
   myWaitRescueTime->text = left < 0 ? "" : std::to_string(static_cast<int32_t>(std::ceil(left)));
 }
 
-static bool IsTestDue(double& waited) {
+static bool AdvanceTestTimer(double& waited) {
   if ((waited += FrameTime::delta) <= 3) return false;
   waited = 0;
   return true;
 }
 
 void ChijiTeamStatusItem::TestLevelUp() {
-  if (IsTestDue(testTime1) && myPlayLevelUpEffect) UpdateLevel();
+  if (AdvanceTestTimer(testTime1) && myPlayLevelUpEffect) UpdateLevel();
 }
 
 void ChijiTeamStatusItem::TestGainItem() {
-  if (IsTestDue(testTime2)) QueueGainItem();
+  if (AdvanceTestTimer(testTime2)) QueueGainItem();
 }
 
 class ChijiTeamStatusUI : public Component {
@@ -229,5 +229,5 @@ void ChijiTeamStatusUI::Started() {
   if (!HasTeamMates()) return node->SetActive(false);
   for (auto& player : MeManager::Instance()->GamePlayerList)
     if (player->Faction == MeManager::Faction())
-      Spawn(*myPrefab, *myPrefab->Parent()).Get<ChijiTeamStatusItem>()->Init(player);
+      AddCopy(*myPrefab, *myPrefab->Parent()).Get<ChijiTeamStatusItem>()->Init(player);
 }

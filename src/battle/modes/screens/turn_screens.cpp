@@ -30,7 +30,7 @@ void SoloPlayerItem::Init(int32_t playerId, int32_t characterClassId) {
   myPlayerId = playerId;
   myCharacterId = characterClassId;
   ShowHead(characterClassId);
-  myFollowing.Add(MeManager::MainGame()->OnAddEntity, this, &SoloPlayerItem::MainGame_OnAddEntity);
+  mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &SoloPlayerItem::MainGame_OnAddEntity);
   for (auto& character : AllCharacters()) MainGame_OnAddEntity(character);
 }
 
@@ -38,11 +38,11 @@ void SoloPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || character->_ClassID != myCharacterId || character->PlayerID != myPlayerId) return;
   if (IsDead(*character)) return CharacterDieHandler();
-  myFollowing.Add(character->View<MyCharacter>()->OnDie, this, &SoloPlayerItem::CharacterDieHandler);
+  mySubscriptions.Add(character->ObjectAs<MyCharacter>()->OnDie, this, &SoloPlayerItem::CharacterDieHandler);
 }
 
 void SoloPlayerItem::CharacterDieHandler() {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   ShowDead(true);
 }
 
@@ -86,7 +86,7 @@ void GameSoloInTurnUI::Init() {
     bool own = player->Faction == MeManager::Faction();
     for (int32_t classId : lineUp)
       if (classId > 0)
-        Spawn(own ? *mySelfPrefab : *myOtherPrefab, own ? *mySelfSlot : *myOtherSlot)
+        AddCopy(own ? *mySelfPrefab : *myOtherPrefab, own ? *mySelfSlot : *myOtherSlot)
             .Get<SoloPlayerItem>()
             ->Init(playerId, classId);
   }
@@ -102,7 +102,7 @@ void GameSoloInTurnUI::CharacterDieHandler(MyCharacter* character, MyGameObject*
 void GameSoloInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
   if (!character || !IsMe(character->PlayerID)) return;
-  character->View<MyCharacter>()->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
+  character->ObjectAs<MyCharacter>()->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   WindowManager::Instance()->Close(WindowName::SOLO_RELIVE_PANEL);
 }
 
@@ -146,11 +146,11 @@ void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
   ShowHead(playerInfo->CharacterClassId);
   if (auto character = FindCharacter(playerInfo->CharacterId)) return Follow(character);
   Parts::Show(myHPSlider, false);
-  myFollowing.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
+  mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
 }
 
 void GameGuildPlayerItem::Clear() {
-  myFollowing.Clear();
+  mySubscriptions.Clear();
   myCharacterEntity = nullptr;
 }
 
@@ -163,8 +163,8 @@ void GameGuildPlayerItem::Follow(const Ref<CharacterEntity>& character) {
   myCharacterEntity = character;
   Parts::Show(myHPSlider, true);
   ShowDead(IsDead(*character));
-  myFollowing.Add(character->View<MyCharacter>()->OnDie, this, [this] { ShowDead(true); });
-  myFollowing.Add(character->OnHpUpdated, this, &GameGuildPlayerItem::OnHpUpdated);
+  mySubscriptions.Add(character->ObjectAs<MyCharacter>()->OnDie, this, [this] { ShowDead(true); });
+  mySubscriptions.Add(character->OnHpUpdated, this, &GameGuildPlayerItem::OnHpUpdated);
   OnHpUpdated();
 }
 
@@ -211,7 +211,7 @@ class GameGuildInTurnUI : public GameUI {
   List<Weak<GameGuildPlayerItem>> mySelfPlayerItems, myEnermyPlayerItems;
   Weak<Node> mySelfWaitObj, myEnermyWaitObj;
   List<Weak<GameGuildRankItem>> myRankItems;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameGuildInTurnUI)
 
@@ -219,9 +219,9 @@ void GameGuildInTurnUI::Init() {
   GameUI::Init();
   auto& game = *MeManager::MainGame();
   myTarget->text = Format(LanguageManager::GetText(game.Info()->Title));
-  myFollowing.Add(game.OnCharacterDie, this, &GameGuildInTurnUI::UpdatePlayerItems);
-  myFollowing.Add(game.OnAddEntity, this, &GameGuildInTurnUI::MainGame_OnAddEntity);
-  myFollowing.Add(game.PlayerDataHandler->OnGameDataUpdated, this, &GameGuildInTurnUI::UpdateRank);
+  mySubscriptions.Add(game.OnCharacterDie, this, &GameGuildInTurnUI::UpdatePlayerItems);
+  mySubscriptions.Add(game.OnAddEntity, this, &GameGuildInTurnUI::MainGame_OnAddEntity);
+  mySubscriptions.Add(game.PlayerDataHandler->OnGameDataUpdated, this, &GameGuildInTurnUI::UpdateRank);
   UpdatePlayerItems();
   UpdateRank();
 }
@@ -280,7 +280,7 @@ class GameGuildInTurnWaitUI : public GameUIBase {
   Weak<Label> myNumText;
   Weak<CountdownUI> myCountDownUI;
   Ref<GamePlayerInfo> myGamePlayerInfo;
-  Subscriptions myFollowing;
+  Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameGuildInTurnWaitUI)
 
@@ -293,7 +293,7 @@ void GameGuildInTurnWaitUI::Init() {
   if (game.Started) MainGame_OnGameStart();
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
-  myFollowing.Add(session.OnSelectCharacterEnd, this, &GameGuildInTurnWaitUI::UpdateImage);
+  mySubscriptions.Add(session.OnSelectCharacterEnd, this, &GameGuildInTurnWaitUI::UpdateImage);
   game.OnGameStart.Add(this, &GameGuildInTurnWaitUI::MainGame_OnGameStart);
   game.OnCharacterDie.Add(this, &GameGuildInTurnWaitUI::Game_OnCharacterDie);
   game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {

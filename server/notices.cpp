@@ -1,0 +1,93 @@
+// Notices and questionnaires. No request tells the client's language, so what a server writes is the key of a text.
+
+#include "lobby/records.h"
+#include "progression/records.h"
+#include "server/service.h"
+
+namespace {
+
+constexpr int64_t kADay = 86'400'000;
+constexpr int32_t kQuestionnaireId = 1, kQuestionnaireLevel = 6;
+
+Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Text& content) {
+  auto notice = New<Notice>();
+  notice->Id = id;
+  notice->NoticeType = type;
+  notice->Title = title;
+  notice->Content = content;
+  notice->Duration = 600;
+  notice->StartTime = LocalServer::Now() - kADay;
+  notice->EndTime = LocalServer::Now() + kADay;
+  return notice;
+}
+
+void AddQuestion(Questionnaire& sheet, QuestionType type, const Text& title, const List<Text>& options,
+                 int32_t limit = 0) {
+  auto& question = *sheet.Questions.emplace_back(New<Question>());
+  question.QuestionId = sheet.Questions.Count();
+  question.QuestionType = type;
+  question.Title = title;
+  question.OptionLimitCount = limit;
+  for (auto& content : options) {
+    auto& option = *question.Options.emplace_back(New<Option>());
+    option.OptionId = question.Options.Count();
+    option.Content = content;
+  }
+  if (type == QuestionType::MultiSelectWithInput) question.Options.back()->OptionType = OptionType::Input;
+}
+
+Ref<Questionnaire> MakeQuestionnaire() {
+  auto sheet = New<Questionnaire>();
+  sheet->QuestionnaireId = kQuestionnaireId;
+  sheet->ConditionType = QuestionnaireConditionType::LevelEqual;
+  sheet->ConditionValue = kQuestionnaireLevel;
+  sheet->Award = {{PlayerItemType::Diamond, 30}};
+  sheet->AwardTip = "survey_award";
+  AddQuestion(*sheet, QuestionType::SingleSelect, "survey_like", {"survey_a_lot", "survey_fine", "survey_not_much"});
+  AddQuestion(*sheet, QuestionType::MultiSelectWithInput, "survey_best",
+              {"survey_heroes", "survey_weapons", "survey_teams", "game_1", "game_4", "game_6", "game_8", "game_11",
+               "survey_other"},
+              2);
+  AddQuestion(*sheet, QuestionType::Input, "survey_more", {});
+  return sheet;
+}
+
+}  // namespace
+
+// A new notice opens by itself: a newcomer is spared it until he has played.
+static auto GetNotices(Player& player) {
+  auto rep = New<NoticeGetResponse>();
+  rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "notice_garden")};
+  if (player.Level > 1)
+    rep->NoticeList.push_back(MakeNotice(2, NoticeType::Lobby, "notice_fair_play", "notice_fair_play_text"));
+  return rep;
+}
+ANSWER(PLAYER_NOTIFICATION_GET, GetNotices)
+
+static auto GetAllQuestionnaires() {
+  auto rep = New<PlayerGetAllQuestionnaireResponse>();
+  rep->QuestionnaireInfos.emplace_back(MakeQuestionnaire())->Questions = Absent;
+  return rep;
+}
+ANSWER(PLAYER_GET_ALL_QUESTIONNAIRE, GetAllQuestionnaires)
+
+static auto GetQuestionnaire(const IntRequest& req) {
+  Require(req.Val == kQuestionnaireId);
+  auto rep = New<SeriResponse>();
+  rep->myVal = MakeQuestionnaire();
+  return rep;
+}
+ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
+
+static void TakeAnswers(LocalServer& server, Call& call, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
+  Require(req.QuestionnaireId == kQuestionnaireId);
+  bool first = player.AnswerQuestionnaire(req.QuestionnaireId);  // else he asks again after a lost link
+  if (!first || req.Answers.empty()) return;
+  auto msg = New<PlayerAwardItemMsg>();
+  msg->AwardDict = MakeQuestionnaire()->Award;
+  msg->Notify = true;
+  msg->SourceOperate = DCSourceOperate::Questionnaire;
+  player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
+  call.AfterReply([&server, id = player.Id, msg] { server.PushTo(id, MsgType::PLAYER_AWARD_ITEM, msg); });
+}
+ANSWER(PLAYER_ANSWER_QUESTIONNAIRE, TakeAnswers)

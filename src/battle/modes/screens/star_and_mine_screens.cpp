@@ -1,0 +1,364 @@
+// The screens of the modes in which stars or gems are gathered, and must then be held for a while.
+
+#include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/score_panels.h"
+#include "battle_ui/hud_utils.h"
+#include "battle_ui/mini_map/mini_map.h"
+#include "engine/seconds_passed.h"
+#include "ui/effects/effect_lists.h"
+#include "ui/layout/screen_fit.h"
+#include "ui/widgets/countdown_ui.h"
+#include "ui/windows/broadcast_manager.h"
+
+// ---- what each one carries, over his head
+
+class TeamStarAttachUI : public AttachToCharacterUI {
+ public:
+  void SetCount(int32_t count);
+  COMPONENT(TeamStarAttachUI, AttachToCharacterUI, myPrefab, mySlot)
+
+  Weak<Node> myPrefab, mySlot;
+};
+REGISTER_COMPONENT(TeamStarAttachUI)
+
+void TeamStarAttachUI::SetCount(int32_t count) {
+  constexpr int32_t kMost = 100;
+  auto wanted = static_cast<size_t>(std::clamp(count, 0, kMost));
+  while (mySlot->Children().size() < wanted) AddCopy(*myPrefab, *mySlot);
+  while (mySlot->Children().size() > wanted) mySlot->Children().front()->Destroy();
+}
+
+// Keeps such a counter for each entry of a recorder.
+class AttachCounters : public Component {
+  COMPONENT(AttachCounters, Component, myPrefab)
+
+ protected:
+  void Show(int32_t key, int32_t characterId, int32_t count);  // nothing while there is no such character
+  void Remove(int32_t key);
+
+ private:
+  Weak<Node> myPrefab;
+  Map<int32_t, Weak<TeamStarAttachUI>> myUIDict;
+};
+REGISTER_COMPONENT(AttachCounters)
+
+void AttachCounters::Show(int32_t key, int32_t characterId, int32_t count) {
+  auto character = GameObjectManager::Find<MyCharacter>(characterId);
+  if (!character) return;
+  auto& counter = myUIDict[key];
+  if (!counter) counter = AddCopy(*myPrefab, *GameUIRoot::Instance()->myAttachSlot).Get<TeamStarAttachUI>();
+  if (!counter->IsAttachedTo(*character)) counter->Init(*character);
+  counter->SetCount(count);
+}
+
+void AttachCounters::Remove(int32_t key) {
+  if (auto counter = myUIDict.Get(key)) counter->node->Destroy();
+  myUIDict.erase(key);
+}
+
+class TeamStarAttachUIManager : public AttachCounters {
+ public:
+  void Started() override;
+  COMPONENT(TeamStarAttachUIManager, AttachCounters)
+
+  void Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data);
+};
+REGISTER_COMPONENT(TeamStarAttachUIManager)
+
+void TeamStarAttachUIManager::Started() {
+  auto& stars = *MatchOf<GameTeamStar>().StarRecorder;
+  stars.OnDataAdd.Add(this, &TeamStarAttachUIManager::Game_StarRecorder_OnDataUpdate);
+  stars.OnDataUpdate.Add(this, &TeamStarAttachUIManager::Game_StarRecorder_OnDataUpdate);
+  stars.OnDataRemove.Add(this, [this](int32_t id) { Remove(id); });
+  for (auto& [id, data] : stars.CharacterStarDataDict) Game_StarRecorder_OnDataUpdate(*data);
+}
+
+void TeamStarAttachUIManager::Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data) {
+  Show(data.CharacterId, data.CharacterId, data.StarCount);
+}
+
+class TeamMineAttachUIManager : public AttachCounters {
+ public:
+  void Started() override;
+  COMPONENT(TeamMineAttachUIManager, AttachCounters)
+
+  void Game_StarRecorder_OnDataUpdate(GamePlayerMineData& data);
+};
+REGISTER_COMPONENT(TeamMineAttachUIManager)
+
+void TeamMineAttachUIManager::Started() {
+  auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
+  mines.OnDataAdd.Add(this, &TeamMineAttachUIManager::Game_StarRecorder_OnDataUpdate);
+  mines.OnDataUpdate.Add(this, &TeamMineAttachUIManager::Game_StarRecorder_OnDataUpdate);
+  mines.OnDataRemove.Add(this, [this](int32_t id) { Remove(id); });
+  for (auto& [id, data] : mines.MineDataDict) Game_StarRecorder_OnDataUpdate(*data);
+}
+
+void TeamMineAttachUIManager::Game_StarRecorder_OnDataUpdate(GamePlayerMineData& data) {
+  if (auto player = GamePlayerInfo::Find(data.PlayerId)) Show(data.PlayerId, player->CharacterId, data.MineCount);
+}
+
+// ---- gems
+
+class GameTeamMineUI : public GameUI {
+ public:
+  void Init() override;
+  COMPONENT(GameTeamMineUI, GameUI, myCountdownUI, myFactionScorePanel)
+
+  void Game_OnMineCompleteUpdate(int32_t faction);
+  Weak<CountdownUI> myCountdownUI;
+  Weak<FactionScorePanel> myFactionScorePanel;
+  Weak<ScoreEffectUI> myCompleteEffect;  // the score that glows
+};
+REGISTER_COMPONENT(GameTeamMineUI)
+
+void GameTeamMineUI::Init() {
+  GameUI::Init();
+  auto& game = MatchOf<GameTeamMine>();
+  game.OnMineCompleteUpdate.Add(this, &GameTeamMineUI::Game_OnMineCompleteUpdate);
+  Game_OnMineCompleteUpdate(game.CompleteFactionId);
+}
+
+void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
+  if (myCompleteEffect) myCompleteEffect->StopHighScoreEffect();
+  if (faction < 0) return Parts::Show(myCountdownUI, false);
+  float delay = InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
+  ShowCountdown(*myCountdownUI, delay);
+  myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
+  auto me = MeManager::MainCharacterEntity();
+  if (!me) return;
+  Text side = LanguageManager::GetText(faction == me->Faction ? "我方" : "敌方");
+  BroadcastManager::GameMsg(LanguageManager::GetText("{0}已经满分，{1}秒后获得胜利", side, delay));
+  myCompleteEffect = &myFactionScorePanel->GetScoreUI(faction);
+  myCompleteEffect->PlayerHighScoreEffect();
+}
+
+// Points to who carries the most of each side, once that is worth it.
+class TeamMimeSideUI : public GameUIBase {
+ public:
+  void Init() override;
+  void UpdateEnemyUI();
+  COMPONENT(TeamMimeSideUI, GameUIBase, myMeSideUI, myEnemySideUI, myMinMine)
+
+  Weak<ScreenSideUI> myMeSideUI;
+  List<Weak<ScreenSideUI>> myEnemySideUI;
+  int32_t myMinMine = 4;
+  Subscriptions mySubscriptions;
+};
+REGISTER_COMPONENT(TeamMimeSideUI)
+
+void TeamMimeSideUI::Init() {
+  auto& mines = *MatchOf<GameTeamMine>().MineRecorder;
+  mySubscriptions.Add(mines.OnDataAdd, this, &TeamMimeSideUI::UpdateEnemyUI);
+  mySubscriptions.Add(mines.OnDataRemove, this, &TeamMimeSideUI::UpdateEnemyUI);
+  mySubscriptions.Add(mines.OnDataUpdate, this, &TeamMimeSideUI::UpdateEnemyUI);
+  UpdateEnemyUI();
+}
+
+void TeamMimeSideUI::UpdateEnemyUI() {
+  auto& game = MatchOf<GameTeamMine>();
+  auto& factions = game.Info()->FactionPlayerCount;
+  Map<int32_t, Ref<GamePlayerMineData>> richest;
+  for (auto& [id, data] : game.MineRecorder->MineDataDict) {
+    if (!factions.HasIndex(data->Faction)) return;
+    auto& best = richest[data->Faction];
+    if (data->MineCount > (best ? best->MineCount : myMinMine - 1)) best = data;
+  }
+  for (int32_t faction = 0; faction < factions.Count(); ++faction) {
+    auto& marker =
+        faction == MeManager::Faction() ? *myMeSideUI : *myEnemySideUI[EnemyIndex(faction, myEnemySideUI.Count())];
+    auto best = richest.Get(faction);
+    auto player = best ? GamePlayerInfo::Find(best->PlayerId) : nullptr;
+    if (!best)
+      marker.myFollow = nullptr;
+    else if (auto carrier = player ? GameObjectManager::Find(player->CharacterId) : nullptr)
+      marker.myFollow = carrier->node;
+    else
+      LogUtils::Error("TeamMimeSideUI, character not exist");
+  }
+}
+
+// ---- stars
+
+static const GameInfoTeamStar& StarRules() { return *InfoOf<GameInfoTeamStar>(*MeManager::MainGame()); }
+
+// Calls it now, and whenever another one or nobody has all the stars.
+template <class T>
+static void FollowCompletion(T* owner, void (T::*operation)(int32_t characterId)) {
+  auto& game = MatchOf<GameTeamStar>();
+  game.OnStarCompleteUpdate.Add(owner, operation);
+  (owner->*operation)(game.CompleteCharacterId);
+}
+
+class GameTeamStarUI : public GameUI {
+ public:
+  void Init() override;
+  COMPONENT(GameTeamStarUI, GameUI)
+
+  void Game_OnStarCompleteUpdate(int32_t id);
+};
+REGISTER_COMPONENT(GameTeamStarUI)
+
+void GameTeamStarUI::Init() {
+  GameUI::Init();
+  FollowCompletion(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
+  // Here the dead always come back.
+  if (!StarRules().ReliveWhileDie)
+    MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
+}
+
+void GameTeamStarUI::Game_OnStarCompleteUpdate(int32_t id) {
+  if (auto character = FindCharacter(id))
+    BroadcastManager::GameMsg(LanguageManager::GetText("msg_team_star_complete", WithoutMarkup(character->Name),
+                                                       StarRules().CheckCompleteDelay));
+}
+
+class TeamStarItem : public Component {
+ public:
+  void Init(const CharacterEntity& character, const GamePlayerStarData& data);
+  void UpdateCount(const GamePlayerStarData& data);
+  bool Complete() const { return myCompleteObj->IsActiveSelf(); }
+  void SetComplete(bool complete) { myCompleteObj->SetActive(complete); }
+  COMPONENT(TeamStarItem, Component, myNameText, myStarSlider, myCompleteObj)
+
+  Weak<Label> myNameText;
+  Weak<Slider> myStarSlider;
+  Weak<Node> myCompleteObj;
+};
+REGISTER_COMPONENT(TeamStarItem)
+
+void TeamStarItem::Init(const CharacterEntity& character, const GamePlayerStarData& data) {
+  myNameText->text = character.Name;
+  myStarSlider->SetRange(0, static_cast<float>(StarRules().CompleteStar));
+  UpdateCount(data);
+}
+
+void TeamStarItem::UpdateCount(const GamePlayerStarData& data) {
+  myStarSlider->SetValue(static_cast<float>(data.StarCount));
+}
+
+class TeamStarPanel : public Component {
+ public:
+  void Created() override;
+  COMPONENT(TeamStarPanel, Component, myItemPrefabMe, myItemPrefabEnemy, mySlotMe, mySlotEnemy)
+
+  void Game_StarRecorder_OnDataAdd(GamePlayerStarData& data);
+  void Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data);
+  void Game_StarRecorder_OnDataRemove(int32_t id);
+  void Game_OnStarCompleteUpdate(int32_t id);
+  Weak<Node> myItemPrefabMe, myItemPrefabEnemy, mySlotMe, mySlotEnemy;
+  Map<int32_t, Weak<TeamStarItem>> myItemDict;
+  Weak<TeamStarItem> myCompleteItem;
+};
+REGISTER_COMPONENT(TeamStarPanel)
+
+void TeamStarPanel::Created() {
+  auto& stars = *MatchOf<GameTeamStar>().StarRecorder;
+  for (auto& [id, data] : stars.CharacterStarDataDict) Game_StarRecorder_OnDataAdd(*data);
+  stars.OnDataAdd.Add(this, &TeamStarPanel::Game_StarRecorder_OnDataAdd);
+  stars.OnDataRemove.Add(this, &TeamStarPanel::Game_StarRecorder_OnDataRemove);
+  stars.OnDataUpdate.Add(this, &TeamStarPanel::Game_StarRecorder_OnDataUpdate);
+  FollowCompletion(this, &TeamStarPanel::Game_OnStarCompleteUpdate);
+}
+
+void TeamStarPanel::Game_StarRecorder_OnDataAdd(GamePlayerStarData& data) {
+  auto character = FindCharacter(data.CharacterId);
+  if (!character) return;
+  auto& row = character->Faction == MeManager::Faction() ? AddCopy(*myItemPrefabMe, *mySlotMe)
+                                                         : AddCopy(*myItemPrefabEnemy, *mySlotEnemy);
+  (myItemDict[data.CharacterId] = row.Get<TeamStarItem>())->Init(*character, data);
+}
+
+void TeamStarPanel::Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data) {
+  if (auto row = myItemDict.Get(data.CharacterId)) row->UpdateCount(data);
+}
+
+void TeamStarPanel::Game_StarRecorder_OnDataRemove(int32_t id) {
+  if (auto row = myItemDict.Get(id)) row->node->Destroy();
+  myItemDict.erase(id);
+}
+
+void TeamStarPanel::Game_OnStarCompleteUpdate(int32_t id) {
+  if (myCompleteItem) myCompleteItem->SetComplete(false);
+  myCompleteItem = myItemDict.Get(id);
+  if (myCompleteItem) myCompleteItem->SetComplete(true);
+}
+
+class TeamStarCompleteTimer : public Component {
+ public:
+  void Started() override;
+  COMPONENT(TeamStarCompleteTimer, Component, myObj, myText, myLastEffect, myLastEffectTime)
+
+  void Game_OnStarCompleteUpdate(int32_t id);
+  Routine ShowTimer();
+  Weak<Node> myObj;
+  Weak<Label> myText;
+  Weak<UIEffectList> myLastEffect;
+  int32_t myLastEffectTime = 5;
+};
+REGISTER_COMPONENT(TeamStarCompleteTimer)
+
+void TeamStarCompleteTimer::Started() { FollowCompletion(this, &TeamStarCompleteTimer::Game_OnStarCompleteUpdate); }
+
+void TeamStarCompleteTimer::Game_OnStarCompleteUpdate(int32_t id) {
+  StopRoutines();
+  myObj->SetActive(id != 0);
+  if (id == 0) return;
+  if (auto holder = FindCharacter(id)) myObj->Get<SideBand>()->ShowSide(holder->Faction);
+  Run(ShowTimer());
+}
+
+Routine TeamStarCompleteTimer::ShowTimer() {
+  const auto time = static_cast<int32_t>(StarRules().CheckCompleteDelay);
+  for (SecondsPassed passed; passed <= time; co_await passed.Next()) {
+    ShowNumber(myText, time - passed);
+    if (time - passed <= myLastEffectTime) {
+      myLastEffect->ResetToStart();
+      myLastEffect->PlayForward();
+    }
+    myObj->Get<SideBand>()->Tick(time - passed);
+  }
+}
+
+// Stands at whoever has all the stars.
+class MinimapStarPoint : public MiniMapPoint {
+ public:
+  Vector3 GetRealWorldPos() const override;
+  COMPONENT(MinimapStarPoint, MiniMapPoint)
+};
+REGISTER_COMPONENT(MinimapStarPoint)
+
+Vector3 MinimapStarPoint::GetRealWorldPos() const {
+  auto game = MeManager::MainGame().As<GameTeamStar>();
+  auto holder = game ? GameObjectManager::Find(game->CompleteCharacterId) : nullptr;
+  return holder ? holder->node->Position() : Vector3{};
+}
+
+class TeamStarMinimapManager : public GameUIBase {
+ public:
+  void Init() override;
+  void AddPoint(int32_t id);  // in place of the one before; none for what is no character
+  void RemovePoint();
+  COMPONENT(TeamStarMinimapManager, GameUIBase, myPointPrefabMe, myPointPrefabEnemy)
+
+  Weak<Node> myPointPrefabMe, myPointPrefabEnemy;
+  int32_t myPtIndex = -1;
+};
+REGISTER_COMPONENT(TeamStarMinimapManager)
+
+void TeamStarMinimapManager::Init() { FollowCompletion(this, &TeamStarMinimapManager::AddPoint); }
+
+void TeamStarMinimapManager::AddPoint(int32_t id) {
+  RemovePoint();
+  if (auto holder = FindCharacter(id))
+    myPtIndex = MiniMapUI::Instance()->AddPoint(holder->Faction == MeManager::Faction() ? *myPointPrefabMe
+                                                                                        : *myPointPrefabEnemy);
+}
+
+void TeamStarMinimapManager::RemovePoint() {
+  if (myPtIndex >= 0) MiniMapUI::Instance()->RemovePoint(std::exchange(myPtIndex, -1));
+}

@@ -1,0 +1,472 @@
+// Kinds that change how the source is drawn.
+
+#include "battle/objects/character_agents.h"
+#include "battle/objects/items.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_kit.h"
+#include "engine/particles.h"
+#include "presentation/shader_effect.h"
+
+using Renderers = List<Weak<Renderer>>;
+
+namespace {
+
+// The list of an object that is of one of these classes.
+template <class... Kind>
+const Renderers* OwnRenderers(const Node& object) {
+  auto owner = object.Get<MyGameObject>();
+  return (dynamic_cast<Kind*>(owner.get()) || ...) ? &owner->myRenderers : nullptr;
+}
+
+Renderers Existing(const Renderers* listed, bool particles = true) {
+  Renderers found;
+  for (auto& renderer : listed ? *listed : Renderers())
+    if (renderer && (particles || !renderer->node->Get<ParticleSystem>())) found.push_back(renderer);
+  return found;
+}
+
+// Those that are listed, else all below the object.
+Renderers ListedOrAll(const Renderers* listed, const Node& object, bool particles) {
+  if (listed) return Existing(listed, particles);
+  auto below = object.GetAll<Renderer>();
+  Renderers all(below.begin(), below.end());
+  return Existing(&all, particles);
+}
+
+}  // namespace
+
+// Lays shader effects on renderers, and takes them off at its end.
+struct ShaderEffectTrigger : BaseTrigger {
+  struct {
+    std::vector<Ref<ShaderEffect>> effects;
+    float time = 0;
+    bool reversed = false;
+  } run;
+  template <class Effect, class... A>
+  void Lay(const Renderers& renderers, const A&... args) {
+    for (auto& renderer : renderers) run.effects.push_back(Effect::Create(renderer, args...));
+  }
+  template <class Effect, class... A>
+  void SetAll(void (Effect::*set)(A...), std::type_identity_t<A>... args) {
+    for (auto& effect : run.effects)
+      if (effect) (static_cast<Effect&>(*effect).*set)(args...);
+  }
+  void OnTriggerEnd() override;
+  TRIGGER(ShaderEffectTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(ShaderEffectTrigger)
+
+void ShaderEffectTrigger::OnTriggerEnd() {
+  for (auto& effect : std::exchange(run.effects, {})) ShaderEffect::Destroy(effect);
+}
+
+// ---- seen through. Their `time` is the share of the way, so that a fade can turn round anywhere.
+
+struct AlphaTrigger : ShaderEffectTrigger {
+  void OnTriggerStart() override;
+  bool Fade(float from, float to, float seconds);  // one frame's step towards `to`, or back; whether it is there
+  COMPONENT(AlphaTrigger, ShaderEffectTrigger)
+};
+REGISTER_COMPONENT(AlphaTrigger)
+
+void AlphaTrigger::OnTriggerStart() {
+  Lay<TransparentObject>(ListedOrAll(OwnRenderers<MyCharacter>(*mySource()), *mySource(), false));
+}
+
+bool AlphaTrigger::Fade(float from, float to, float seconds) {
+  float goal = run.reversed ? 0 : 1, step = seconds > 0 ? FrameTime::delta / seconds : 1;
+  if (run.time == goal) return true;
+  run.time += std::clamp(goal - run.time, -step, step);
+  SetAll(&TransparentObject::SetColor, {0.5f, 0.5f, 0.5f, std::lerp(from, to, run.time) / 2});
+  return run.time == goal;
+}
+
+// Fades back while the effect fades out.
+struct TransparentTrigger : AlphaTrigger {
+  float fromAlpha = 1, toAlpha = 0;
+  float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // of a rising and of a falling alpha
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerFadeout(float) override { run.reversed = true; }
+  COMPONENT(TransparentTrigger, AlphaTrigger, fromAlpha, toAlpha, myFadeInTime, myFadeOutTime)
+};
+REGISTER_COMPONENT(TransparentTrigger)
+
+void TransparentTrigger::OnTriggerStart() {
+  Info().EndBySource();
+  AlphaTrigger::OnTriggerStart();
+  EachFrame();
+}
+
+void TransparentTrigger::EachFrame() {
+  bool rises = run.reversed ? fromAlpha > toAlpha : toAlpha > fromAlpha;
+  Fade(fromAlpha, toAlpha, rises ? myFadeInTime : myFadeOutTime);
+}
+
+// Fades when it is told to, and ends once it is whole again.
+struct FadeInOutTrigger : AlphaTrigger {
+  float minAlpha = 0, FadeTime = 0;
+  RoutineSlot myFadeCoroutine;
+  void OnTriggerStart() override;
+  void FadeOut();
+  void FadeIn();
+  Routine DoFade();
+  MESSAGES(FadeOut, FadeIn)
+  COMPONENT(FadeInOutTrigger, AlphaTrigger, minAlpha, FadeTime)
+};
+REGISTER_COMPONENT(FadeInOutTrigger)
+
+void FadeInOutTrigger::OnTriggerStart() {
+  run.reversed = true;
+  AlphaTrigger::OnTriggerStart();
+}
+
+void FadeInOutTrigger::FadeOut() {
+  if (std::exchange(run.reversed, false)) Run(myFadeCoroutine, DoFade());
+}
+
+void FadeInOutTrigger::FadeIn() {
+  if (!std::exchange(run.reversed, true)) Run(myFadeCoroutine, DoFade());
+}
+
+Routine FadeInOutTrigger::DoFade() {
+  while (!Fade(1, minAlpha, FadeTime)) co_await NextFrame();
+  if (!run.reversed) co_return;
+  ShaderEffectTrigger::OnTriggerEnd();
+  EndAndDestroy();
+}
+
+// ---- other shader effects
+
+// Burns the source away and stays so; backwards it brings it in and ends.
+struct DissolveTrigger : ShaderEffectTrigger {
+  bool isForward = true, myEndBySource = true;
+  float myStartAmmount = 0, myFadeTime = 0.3f;
+  Color myFireColor{0, 0, 0, 1};
+  int32_t myMaterialIndex = 0;
+  AnimationCurve myAnimationCurve;
+  void OnTriggerStart() override;
+  Routine OnFade();
+  COMPONENT(DissolveTrigger, ShaderEffectTrigger, isForward, myStartAmmount, myFireColor, myEndBySource, myFadeTime,
+            myMaterialIndex, myAnimationCurve)
+};
+REGISTER_COMPONENT(DissolveTrigger)
+
+void DissolveTrigger::OnTriggerStart() {
+  if (myEndBySource) Info().EndBySource();
+  auto* listed = OwnRenderers<MyCharacter>(*mySource());
+  if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
+  Lay<DissolveObject>(ListedOrAll(listed, *mySource(), false), isForward ? 0.f : 1.f, myStartAmmount, myFireColor,
+                      myMaterialIndex);
+  Run(OnFade());
+}
+
+Routine DissolveTrigger::OnFade() {
+  for (float left = myFadeTime; left > 0;) {
+    float share = std::max(0.f, left -= FrameTime::delta) / myFadeTime;
+    SetAll(&DissolveObject::SetParams, myAnimationCurve.Evaluate(isForward ? 1 - share : share), myStartAmmount,
+           myFireColor);
+    co_await NextFrame();
+  }
+  if (!isForward) EndAndDestroy();
+}
+
+struct GrayTrigger : ShaderEffectTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(GrayTrigger, ShaderEffectTrigger)
+};
+REGISTER_COMPONENT(GrayTrigger)
+
+void GrayTrigger::OnTriggerStart() {
+  Info().EndBySource();
+  if (KeepRunningIf(bool(mySourceCharacter()))) Lay<GrayObject>(Existing(&mySourceCharacter()->myRenderers));
+}
+
+struct HideEffectTrigger : ShaderEffectTrigger {
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  COMPONENT(HideEffectTrigger, ShaderEffectTrigger)
+};
+REGISTER_COMPONENT(HideEffectTrigger)
+
+void HideEffectTrigger::OnTriggerStart() {
+  Info().EndBySource();
+  Lay<HideObject>(Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()), false));
+}
+
+void HideEffectTrigger::EachFrame() { SetAll(&HideObject::SetParams, run.time += FrameTime::delta); }
+
+// A character with his weapon, pressed flat away from the target.
+struct FlatTrigger : ShaderEffectTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(FlatTrigger, ShaderEffectTrigger)
+};
+REGISTER_COMPONENT(FlatTrigger)
+
+void FlatTrigger::OnTriggerStart() {
+  if (!mySourceCharacter()) return;
+  Lay<FlatObject>(Existing(&mySourceCharacter()->myRenderers));
+  if (auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter())) Lay<FlatObject>(Existing(&weapon->myRenderers));
+  Vector3 dir =
+      (myTarget() ? mySource()->Position() - myTarget()->Position() : Vector3()).Normalized() + Vector3{0, -1, 0};
+  LogUtils::Debug("hitdir:({}, {}, {})", dir.x, dir.y, dir.z);
+  SetAll(&FlatObject::SetDir, dir);
+}
+
+struct OutlineTrigger : ShaderEffectTrigger {
+  Color myColor{1, 0, 0, 1};
+  float myWidth = 0.01f;
+  void OnTriggerStart() override;
+  COMPONENT(OutlineTrigger, ShaderEffectTrigger, myColor, myWidth)
+};
+REGISTER_COMPONENT(OutlineTrigger)
+
+void OutlineTrigger::OnTriggerStart() {
+  Info().EndBySource();
+  for (auto& renderer : Existing(OwnRenderers<MyCharacter, Weapon, Accessory, Item>(*mySource())))
+    if (dynamic_cast<MeshRenderer*>(renderer.get())) Lay<OutlineObject>({renderer}, myWidth, myColor);
+}
+
+// ---- other materials
+
+// On the source's first renderer.
+struct ReplaceMaterialTrigger : ShaderEffectTrigger {
+  List<int32_t> myMatId;  // the slots
+  List<Ref<Material>> myMaterial;
+  void OnTriggerStart() override;
+  COMPONENT(ReplaceMaterialTrigger, ShaderEffectTrigger, myMatId, myMaterial)
+};
+REGISTER_COMPONENT(ReplaceMaterialTrigger)
+
+void ReplaceMaterialTrigger::OnTriggerStart() {
+  auto own = Existing(OwnRenderers<MyCharacter, Weapon>(*mySource()));
+  if (auto renderer = own.empty() ? mySource()->GetAbove<Renderer>() : own.front())
+    Lay<ReplaceMatObject>({renderer}, myMatId, myMaterial);
+}
+
+// On all of them.
+struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
+  bool myMutex = true, myForever = false;
+  void OnTriggerStart() override;
+  COMPONENT(ChangeMaterialTrigger, ReplaceMaterialTrigger, myMutex, myForever)
+};
+REGISTER_COMPONENT(ChangeMaterialTrigger)
+
+void ChangeMaterialTrigger::OnTriggerStart() {
+  if (myMutex) ReplaceOnSource(GetClass());
+  auto renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), true);
+  if (!myForever) return Lay<ReplaceMatObject>(renderers, myMatId, myMaterial);
+  for (auto& renderer : renderers) renderer->materials = myMaterial;
+  EndAndDestroy();
+}
+
+// Dresses a model, as an effect's double of a character, in the "body" material of its parent effect's source.
+struct FollowSourceMatTrigger : BaseTrigger {
+  struct {
+    Weak<Renderer> renderer;
+    Ref<Material> before;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(FollowSourceMatTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(FollowSourceMatTrigger)
+
+static Ref<Material> BodyMaterial(const Node& owner) {
+  auto bodies = owner.Get<BodyAgent>();
+  Weak<Renderer> model = owner.GetBelow<ModelRenderer>();
+  if (bodies && !bodies->myBodys.empty()) model = bodies->myBodys.front()->SkinnedRenderers.front();
+  auto alike = [](unsigned char letter, char wanted) { return std::tolower(letter) == wanted; };
+  for (auto& material : model ? model->materials : List<Ref<Material>>())
+    if (material && !std::ranges::search(material->name, std::string_view("body"), alike).empty()) return material;
+  return {};
+}
+
+void FollowSourceMatTrigger::OnTriggerStart() {
+  auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
+  auto renderer = mySource()->GetBelow<ModelRenderer>();
+  auto body = parent && parent->mySource ? BodyMaterial(*parent->mySource) : nullptr;
+  if (KeepRunningIf(renderer && !renderer->materials.empty() && body))
+    run = {renderer, std::exchange(renderer->materials.front(), body->Copy())};
+}
+
+void FollowSourceMatTrigger::OnTriggerEnd() {
+  if (run.renderer) run.renderer->materials.front() = run.before;
+}
+
+struct DisableShadowTrigger : BaseTrigger {
+  struct {
+    Renderers renderers;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(DisableShadowTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(DisableShadowTrigger)
+
+void DisableShadowTrigger::OnTriggerStart() {
+  run.renderers = ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*mySource()), *mySource(), true);
+  for (auto& renderer : run.renderers) renderer->castShadows = false;
+}
+
+void DisableShadowTrigger::OnTriggerEnd() {
+  for (auto& renderer : Existing(&run.renderers)) renderer->castShadows = true;
+}
+
+// A gleam passes over the source whenever it is its turn.
+struct FlashTrigger : BaseTrigger {
+  struct {
+    int32_t handle = -1;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(FlashTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(FlashTrigger)
+
+void FlashTrigger::OnTriggerStart() {
+  auto* renderers = OwnRenderers<MyCharacter, Weapon>(*mySource());
+  if (!KeepRunningIf(renderers && FlashObjectManager::Instance())) return;
+  Info().EndBySource();
+  if (!renderers->empty()) run.handle = FlashObjectManager::Instance()->CreateNode(*renderers);
+}
+
+void FlashTrigger::OnTriggerEnd() {
+  if (auto manager = FlashObjectManager::Instance(); manager && run.handle != -1) manager->DestroyNode(run.handle);
+}
+
+// ---- tints
+
+ENUM(ECLayer, Default, Flash = 10)  // a higher one covers the lower
+
+// Tints the renderer of its node. Each layer fades to the newest colour that is asked of it.
+struct EffectColor : Component {
+  static constexpr size_t ECL_COUNT = 2;
+  struct ECInfo {
+    const void* Key;
+    ::Color Color;
+  };
+  struct ECLayerInfo {
+    double StartTime = 0;
+    float FadeTime = 0;
+    bool Fade = false;
+    ::Color StartColor, Color;
+    std::vector<ECInfo> InfoList;
+    void BeginFade(float seconds) {
+      Fade = true;
+      StartTime = FrameTime::now;
+      StartColor = Color;
+      FadeTime = seconds;
+    }
+  };
+  bool myUseAdditive = false;
+  Color myDefaultColor;  // from which the lowest layer fades in, and to which an added one fades out
+  Weak<Renderer> myRenderer;
+  Ref<StateColorObject> mySco;
+  std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // from below
+
+  static size_t LayerIndex(ECLayer layer) { return layer == ECLayer::Default ? 0 : 1; }
+  std::optional<Color> ColorBelow(size_t place) const;
+  void SetColor(Color color, float fadeTime, ECLayer layer, const void* key);
+  void RemoveColor(float fadeTime, ECLayer layer, const void* key);
+  void EachFrame() override;
+  void Destroyed() override { ShaderEffect::Destroy(mySco); }
+  COMPONENT(EffectColor, Component, myUseAdditive, myDefaultColor)
+};
+REGISTER_COMPONENT(EffectColor)
+
+std::optional<Color> EffectColor::ColorBelow(size_t place) const {
+  while (place-- > 0)
+    if (myLayers[place]) return myLayers[place]->Color;
+  return std::nullopt;
+}
+
+void EffectColor::SetColor(Color color, float fadeTime, ECLayer layer, const void* key) {
+  if (!mySco && myUseAdditive) mySco = StateColorObjectAdd::CreateStateColorAdd(myRenderer, myDefaultColor);
+  if (!mySco) mySco = StateColorObject::Create(myRenderer, {});
+  SetEnabled(true);
+  auto& info = myLayers[LayerIndex(layer)];
+  if (!info) info = ECLayerInfo{.Color = ColorBelow(LayerIndex(layer)).value_or(myDefaultColor)};
+  info->BeginFade(fadeTime);
+  info->InfoList.push_back({key, color});
+}
+
+void EffectColor::RemoveColor(float fadeTime, ECLayer layer, const void* key) {
+  auto& info = myLayers[LayerIndex(layer)];
+  if (!info) return;
+  auto asked = std::ranges::find(info->InfoList, key, &ECInfo::Key);
+  if (asked == info->InfoList.end()) return;
+  if (asked + 1 == info->InfoList.end()) info->BeginFade(fadeTime);
+  info->InfoList.erase(asked);
+}
+
+void EffectColor::EachFrame() {
+  for (size_t place = 0; place < ECL_COUNT; ++place) {
+    auto& info = myLayers[place];
+    if (!info || !info->Fade) continue;
+    Color target = info->InfoList.empty() ? ColorBelow(place).value_or(myUseAdditive ? myDefaultColor : Color())
+                                          : info->InfoList.back().Color;
+    float share = info->FadeTime > 0 ? static_cast<float>(FrameTime::now - info->StartTime) / info->FadeTime : 1;
+    info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));
+    info->Fade = share < 1;
+  }
+  if (auto shown = ColorBelow(ECL_COUNT)) mySco->SetParams(*shown);
+  for (auto& info : myLayers)
+    if (info && info->InfoList.empty() && !info->Fade) info.reset();
+  if (ColorBelow(ECL_COUNT)) return;
+  ShaderEffect::Destroy(std::exchange(mySco, nullptr));
+  SetEnabled(false);
+}
+
+struct EffectColorTrigger : BaseTrigger {
+  Color myColor, myDefaultColor;
+  float myFactor = 1, myFadeInTime = 0, myFadeOutTime = 0;
+  ECLayer myLayer = ECLayer::Default;
+  Text myTargetString;  // empty for the source, or "assistant"
+  bool myUseAdditive = false;
+  struct {
+    List<Weak<EffectColor>> tints;
+  } run;
+  Weak<Node> Tinted() const;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(EffectColorTrigger, BaseTrigger, myColor, myFactor, myLayer, myFadeInTime, myFadeOutTime, myTargetString,
+          myUseAdditive, myDefaultColor)
+};
+REGISTER_COMPONENT(EffectColorTrigger)
+
+Weak<Node> EffectColorTrigger::Tinted() const {
+  if (myTargetString != "assistant") return myTargetString.empty() ? mySource() : nullptr;
+  if (!myParentSkill())
+    LogUtils::Error("EffectColorTrigger.OnTriggerStart() myParentSkill == null");
+  else if (!myParentSkill()->myAssistant)
+    LogUtils::Error("EffectColorTrigger.OnTriggerStart() myParentSkill.myAssistant == null, skill = {}",
+                    myParentClassID());
+  return TriggerKit::Assistant(*this);
+}
+
+void EffectColorTrigger::OnTriggerStart() {
+  auto object = Tinted();
+  if (!KeepRunningIf(bool(object))) return;
+  for (auto& renderer : ListedOrAll(OwnRenderers<MyCharacter, Weapon>(*object), *object, false)) {
+    try {
+      auto* tint = renderer->node->GetOrAdd<EffectColor>();
+      if (!tint->mySco) {
+        tint->myRenderer = renderer;
+        tint->myUseAdditive = myUseAdditive;
+        tint->myDefaultColor = myDefaultColor;
+      }
+      tint->SetColor(myColor * Color{myFactor, myFactor, myFactor, myFactor}, myFadeInTime, myLayer, this);
+      run.tints.push_back(tint);
+    } catch (const std::exception& error) {
+      LogUtils::Error("{} exception, triggerName: {} , sourceName: {} rend: {}\n{}", GetClass().name, node->name,
+                      mySource()->name, renderer->node->name, error.what());
+    }
+  }
+}
+
+void EffectColorTrigger::OnTriggerEnd() {
+  for (auto& tint : run.tints)
+    if (tint) tint->RemoveColor(myFadeOutTime, myLayer, this);
+}

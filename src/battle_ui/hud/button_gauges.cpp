@@ -1,0 +1,184 @@
+#include "battle_ui/hud/button_gauges.h"
+
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon_kinds.h"
+#include "battle_ui/hud_utils.h"
+#include "model/formula.h"
+#include "model/skill_info.h"
+
+REGISTER_COMPONENT(CDBarBase)
+REGISTER_COMPONENT(CDCircleImage)
+REGISTER_COMPONENT(CDSlider)
+REGISTER_COMPONENT(CDImage)
+REGISTER_COMPONENT(BulletUIMsg)
+REGISTER_COMPONENT(EnegyUIMsg)
+
+// ---- cool-downs
+
+void CDSlider::SetValue(float amount) { mySlider->SetValue(amount); }
+
+void CDCircleImage::SetValue(float amount) {
+  myCdImage->fillAmount = 1 - amount;
+  if (myCdBorder) myCdBorder->fillAmount = amount;
+  Parts::Show(myCdBorder, amount < 1);
+  myPointer->SetLocalRotation(Quaternion::Euler(0, 0, std::clamp(amount, 0.f, 1.f) * 360));
+  if (auto left = static_cast<int32_t>(std::ceil(myCd - myCd * amount)); left > 0) ShowNumber(myCdLabel, left);
+}
+
+void CDImage::Init(Weapon* weapon) {
+  mySubscriptions.Clear();
+  myCooldownOwner = weapon;
+  if (!weapon) return HandleOnCd(0);
+  mySubscriptions.Add(weapon->OnCd, this, &CDImage::HandleOnWeaponCd);
+  HandleOnWeaponCd(weapon, weapon->GetCDRemain());
+}
+
+void CDImage::Init(MyCharacter* character, int32_t index) {
+  mySubscriptions.Clear();
+  myCooldownOwner = character;
+  mySkillId = character ? character->GetSkill(index) : -1;
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(mySkillId);
+  float cd = skill ? Formula::CD(character->GetBattlePropDict(), skill->Cd) : 0;
+  if (cd <= 0) return HandleOnCd(0);
+  mySubscriptions.Add(character->OnCd, this, &CDImage::HandleOnCharacterCd);
+  HandleOnCharacterCd(character, mySkillId, cd);
+}
+
+void CDImage::HandleOnWeaponCd(Weapon* weapon, float cd) {
+  myLastSkillTime = weapon->myWeaponEntity()->LastSkillTime();
+  HandleOnCd(cd);
+}
+
+void CDImage::HandleOnCharacterCd(MyCharacter* character, int32_t skillId, float cd) {
+  if (skillId != mySkillId) return;
+  myLastSkillTime = character->GetLastSkillTime(skillId);
+  HandleOnCd(cd);
+}
+
+void CDImage::HandleOnCd(float cd) {
+  myCd = cd < 1 ? 0 : cd;
+  myCDBar->Init(myCd);
+  Parts::Show(myCDBar, myCd > 0);
+  ShowCanPressEffect(myCd == 0);
+  EachFrame();
+}
+
+void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, shown); }
+
+void CDImage::EachFrame() {
+  if (myCd <= 0) return;
+  if (!myCooldownOwner) return HandleOnCd(0);
+  float elapsed = TimeManager::CalcTimeElapsed(myLastSkillTime);
+  if (elapsed < myCd) return myCDBar->SetValue(elapsed / myCd);
+  HandleOnCd(0);
+  if (myCDFullEffect) AddCopy(*myCDFullEffect, *myEffectSlot);
+}
+
+// ---- bullets
+
+void BulletUIMsg::Init(Weapon* weapon) {
+  mySubscriptions.Clear();
+  myPoll.Stop();
+  myWeapon = dynamic_cast<WeaponWithBullet*>(weapon);
+  node->SetActive(bool(myWeapon));
+  if (!myWeapon) return;
+  mySubscriptions.Add(myWeapon->BulletChangedEvent, this, &BulletUIMsg::UpdateBullet);
+  mySubscriptions.Add(myWeapon->WeaponArmedEvent, this, &BulletUIMsg::UpdateBullet);
+  mySubscriptions.Add(myWeapon->SkillStartEvent, this, [this] {
+    if (IsActive()) Run(myPoll, Poll());
+  });
+  mySubscriptions.Add(myWeapon->SkillEndEvent, this, [this] {
+    UpdateBullet();
+    myPoll.Stop();
+  });
+  if (myWeapon->myOwner) UpdateBullet();
+}
+
+Routine BulletUIMsg::Poll() {
+  while (true) {
+    UpdateBullet();
+    co_await Seconds(0.1);
+  }
+}
+
+void BulletUIMsg::UpdateBullet() {
+  auto me = MeManager::MainCharacterEntity();
+  if (!me || !myWeapon) return;
+  auto& entity = *myWeapon->myWeaponWithBulletEntity();
+  auto& info = *entity.BulletInfo();
+  int32_t maxBullets = Formula::MAX_BULLET(info.Bullet, Formula::MergeKitProp(me->GetPropDict(), entity.KitPropDict));
+  if (maxBullets < 1) return;
+  auto part = [](int32_t share, int32_t of) {
+    return static_cast<int32_t>(Formula::Int2Float(share) * static_cast<float>(of));
+  };
+  int32_t left = part(myWeapon->GetBullet(), maxBullets);
+  myBulletText->text =
+      Format(info.Clip >= 1 ? "{0}/{1} - {2}" : "{0}/{1}", left, maxBullets, part(myWeapon->GetClip(), info.Clip));
+  SetBulletNum(left, maxBullets);
+}
+
+void BulletUIMsg::SetBulletNum(int32_t num, int32_t maxNum) {
+  int32_t segments = std::min(maxNum, myBulletObj.Count());
+  int64_t full = (int64_t{num} * segments + maxNum - 1) / maxNum;
+  for (int32_t i = 0; i < myBulletObj.Count(); ++i) {
+    Parts::Show(myBulletObj[i], i < segments);
+    myBulletObj[i]->color = i < full ? myFullColor : myEmptyColor;
+  }
+}
+
+// ---- energy
+
+void EnegyUIMsg::Init(Weapon* weapon) {
+  mySubscriptions.Clear();
+  myPoll.Stop();
+  myWeapon = dynamic_cast<WeaponCharge*>(weapon);
+  if (myWeapon) {
+    mySlider->SetRange(0, static_cast<float>(myWeapon->myWeaponChargeEntity()->ChargeInfo()->MaxEnegy));
+    InitTag();
+    mySubscriptions.Add(myWeapon->OnEnegyUpdate, this, &EnegyUIMsg::MyWeapon_OnEnegyUpdate);
+  }
+  node->SetActive(bool(myWeapon));
+  MyWeapon_OnEnegyUpdate();
+}
+
+void EnegyUIMsg::InitTag() {
+  auto& info = *myWeapon->myWeaponChargeEntity()->ChargeInfo();
+  float step =
+      Fraction(info.SkillEnegy, info.MaxEnegy) * mySlider->node->rect->Width() * mySlider->node->LocalScale().x;
+  auto build = [&](List<Weak<Node>>& tags, const Node& shape) {
+    for (auto& tag : std::exchange(tags, {})) tag->Destroy();
+    for (int32_t i = 1; info.SkillEnegy > 0 && i < info.MaxEnegy / info.SkillEnegy; ++i)
+      tags.emplace_back(&AddCopy(shape, *shape.Parent()))
+          ->SetLocalPosition(shape.LocalPosition() + Vector3{step * static_cast<float>(i), 0, 0});
+  };
+  build(myTagList, *myTagObj);
+  build(myTagEnableList, *myTagEnableObj);
+  UpdateTag(0);
+}
+
+void EnegyUIMsg::UpdateTag(int32_t index) {
+  for (int32_t i = 0; i < myTagList.Count(); ++i) {
+    myTagList[i]->SetActive(i >= index);
+    myTagEnableList[i]->SetActive(i < index);
+  }
+}
+
+void EnegyUIMsg::Enabled() { MyWeapon_OnEnegyUpdate(); }
+
+void EnegyUIMsg::MyWeapon_OnEnegyUpdate() {
+  if (IsActive()) Run(myPoll, Poll());
+}
+
+Routine EnegyUIMsg::Poll() {
+  while (myWeapon && !UpdateEnegy()) co_await NextFrame();
+}
+
+bool EnegyUIMsg::UpdateEnegy() {
+  auto& entity = *myWeapon->myWeaponChargeEntity();
+  auto& info = *entity.ChargeInfo();
+  int32_t enegy = entity.CalcEnegy();
+  if (info.SkillEnegy > 0) UpdateTag(enegy / info.SkillEnegy);
+  ShowNumber(myEnegyText, enegy);
+  mySlider->SetValue(static_cast<float>(enegy));
+  return enegy >= info.MaxEnegy;
+}

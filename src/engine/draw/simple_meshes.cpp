@@ -1,0 +1,266 @@
+// The meshes that need no file.
+
+#include <numbers>
+#include <numeric>
+
+#include "core/codec.h"
+#include "engine/draw/mesh.h"
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>;
+
+Ref<Mesh> Finished(Ref<Mesh> mesh) {
+  mesh->ApplyChanges();
+  return mesh;
+}
+Vector2 Unit(Vector2 v) { return v.Length() > 0 ? v * (1 / v.Length()) : v; }
+Vector2 Around(float angle) { return {std::cos(angle), std::sin(angle)}; }
+float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
+
+void AddTriangle(Mesh& mesh, uint32_t a, uint32_t b, uint32_t c) {
+  auto apart = [&](uint32_t i, uint32_t j) {
+    return Vector3::Distance(mesh.vertices[i].position, mesh.vertices[j].position) > 1e-5f;
+  };
+  if (apart(a, b) && apart(b, c) && apart(c, a)) mesh.indices.insert(mesh.indices.end(), {a, b, c});
+}
+
+// Columns of `rows` vertices each, from the last `columns` of them that were added.
+void AddGrid(Mesh& mesh, uint32_t columns, uint32_t rows) {
+  auto first = static_cast<uint32_t>(mesh.vertices.size()) - columns * rows;
+  for (uint32_t column = 0; column + 1 < columns; ++column)
+    for (uint32_t row = 0; row + 1 < rows; ++row) {
+      uint32_t here = first + column * rows + row, next = here + rows;
+      AddTriangle(mesh, here, here + 1, next + 1);
+      AddTriangle(mesh, here, next + 1, next);
+    }
+}
+
+// A mesh with all its coarser ones. `make` takes the number of corners of a circle.
+Ref<Mesh> Levels(const std::function<Ref<Mesh>(uint32_t sides)>& make) {
+  Ref<Mesh> mesh;
+  for (auto [sides, from] : {std::pair{6u, 0.f}, {10u, 14.f}, {16u, 45.f}, {24u, 130.f}, {40u, 260.f}}) {
+    auto finer = make(sides);
+    finer->coarser = mesh;
+    finer->coarserBelow = from;
+    mesh = finer;
+  }
+  return mesh;
+}
+
+// ---- with flat sides
+
+struct Face {
+  Vector3 normal, up;
+};
+constexpr Face kFaces[] = {{{0, 1, 0}, {0, 0, 1}},  {{0, 0, -1}, {0, 1, 0}}, {{1, 0, 0}, {0, 1, 0}},
+                           {{-1, 0, 0}, {0, 1, 0}}, {{0, 0, 1}, {0, 1, 0}},  {{0, -1, 0}, {0, 0, 1}}};
+
+// Squares of side 1 whose middles lie `distance` along their normals, cut at `steps` both ways.
+Ref<Mesh> Faces(std::span<const Face> faces, float distance, const std::vector<float>& steps = {0, 1}) {
+  auto mesh = New<Mesh>();
+  for (auto [normal, up] : faces) {
+    Vector3 right = Vector3::Cross(normal, up);
+    for (float u : steps)
+      for (float v : steps)
+        mesh->vertices.push_back({normal * distance + right * (u - 0.5f) + up * (v - 0.5f), normal, {u, v}});
+    AddGrid(*mesh, uint32_t(steps.size()), uint32_t(steps.size()));
+  }
+  return Finished(mesh);
+}
+
+Ref<Mesh> RoundedBox(uint32_t sides) {
+  constexpr float kRadius = 0.15f, kCore = 0.5f - kRadius;
+  std::vector<float> steps;
+  uint32_t count = std::max(1u, sides / 12);
+  for (uint32_t i = 0; i <= count; ++i) steps.push_back(kRadius * float(i) / float(count));
+  for (uint32_t i = 0; i <= count; ++i) steps.push_back(1 - steps[count - i]);
+  auto mesh = Faces(kFaces, 0.5f, steps);
+  for (auto& [position, normal, uv, color] : mesh->vertices) {
+    auto held = [&](float value) { return std::clamp(value, -kCore, kCore); };
+    Vector3 core{held(position.x), held(position.y), held(position.z)};
+    normal = (position - core).Normalized();
+    position = core + normal * kRadius;
+  }
+  return Finished(mesh);
+}
+
+// ---- turned around the y axis
+
+struct ProfilePoint {
+  Vector2 at, normal;  // x is the radius
+};
+using Profile = std::vector<ProfilePoint>;  // from the bottom to the top
+
+Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
+  auto mesh = New<Mesh>();
+  auto rings = static_cast<uint32_t>(profile.size());
+  for (uint32_t side = 0; side <= sides; ++side) {
+    auto [x, z] = Around(float(side % sides) * 2 * kPi / float(sides));
+    for (uint32_t ring = 0; ring < rings; ++ring) {
+      auto [at, normal] = profile[ring];
+      mesh->vertices.push_back({{at.x * x, at.y, at.x * z},
+                                {normal.x * x, normal.y, normal.x * z},
+                                {float(side) / float(sides), float(ring) / float(rings - 1)}});
+    }
+  }
+  AddGrid(*mesh, sides + 1, rings);
+  return Finished(mesh);
+}
+
+// Smooth, but for bends of more than 50 degrees. The outside is to the right of who walks along it.
+Profile Smoothed(const std::vector<Vector2>& points, bool closed = false) {
+  Profile profile;
+  size_t count = points.size();
+  auto normalOf = [&](size_t piece) {
+    Vector2 along = points[(piece + 1) % count] - points[piece % count];
+    return Unit({along.y, -along.x});
+  };
+  for (size_t i = 0; i < count + closed; ++i) {
+    Vector2 before = normalOf(closed ? i + count - 1 : std::max<size_t>(i, 1) - 1);
+    Vector2 after = normalOf(closed ? i : std::min(i, count - 2)), at = points[i % count];
+    if (before.x * after.x + before.y * after.y > 0.64f)
+      profile.push_back({at, Unit(before + after)});
+    else
+      profile.insert(profile.end(), {{at, before}, {at, after}});
+  }
+  return profile;
+}
+
+Ref<Mesh> Turned(const std::vector<Vector2>& points) {
+  return Levels([profile = Smoothed(points)](uint32_t sides) { return Turned(profile, sides); });
+}
+
+Profile& AddArc(Profile& profile, Vector2 middle, float radius, float from, float to, uint32_t pieces) {
+  for (uint32_t i = 0; i <= pieces; ++i) {
+    Vector2 normal = Around((from + (to - from) * float(i) / float(pieces)) * kPi);
+    profile.push_back({middle + normal * radius, normal});
+  }
+  return profile;
+}
+
+Ref<Mesh> Rounded(void (*outline)(Profile&, uint32_t sides)) {
+  return Levels([&](uint32_t sides) {
+    Profile profile;
+    outline(profile, sides);
+    return Turned(profile, sides);
+  });
+}
+
+// A picture lies flat on it.
+Ref<Mesh> Disc(float hole) {
+  auto finest = Turned({{0.5f, 0}, {hole, 0}});
+  for (auto mesh = finest; mesh; mesh = mesh->coarser)
+    for (auto& vertex : mesh->vertices) vertex.uv = {vertex.position.x + 0.5f, vertex.position.z + 0.5f};
+  return finest;
+}
+
+// ---- from an outline
+
+// Cuts off one corner after the other that holds no other. The outline runs against the clock.
+std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
+  std::vector<uint32_t> left(points.size()), triangles;
+  std::iota(left.begin(), left.end(), 0u);
+  for (size_t i = 0, tries = 0; left.size() > 2 && tries < left.size(); ++i, ++tries) {
+    uint32_t a = left[i % left.size()], b = left[(i + 1) % left.size()], c = left[(i + 2) % left.size()];
+    auto leftOf = [&](uint32_t from, uint32_t to, uint32_t one) {
+      return Cross(points[to] - points[from], points[one] - points[from]) >= 0;
+    };
+    auto inside = [&](uint32_t one) {
+      return one != a && one != b && one != c && leftOf(a, b, one) && leftOf(b, c, one) && leftOf(c, a, one);
+    };
+    if (!leftOf(a, b, c) || std::ranges::any_of(left, inside)) continue;
+    triangles.insert(triangles.end(), {a, b, c});
+    std::erase(left, b);
+    tries = SIZE_MAX;  // counts from 0 again
+  }
+  return triangles;
+}
+
+Ref<Mesh> Extruded(std::vector<Vector2> points) {
+  float area = 0;
+  for (size_t i = 0; i < points.size(); ++i) area += Cross(points[i], points[(i + 1) % points.size()]);
+  if (area < 0) std::ranges::reverse(points);
+  auto mesh = New<Mesh>();
+  auto rim = Smoothed(points, true);
+  for (float z : {-0.5f, 0.5f})
+    for (auto [at, normal] : rim) mesh->vertices.push_back({{at.x, at.y, z}, {normal.x, normal.y, 0}, at});
+  AddGrid(*mesh, 2, uint32_t(rim.size()));
+  auto triangles = Triangles(points);
+  for (float z : {0.5f, -0.5f}) {
+    auto first = static_cast<uint32_t>(mesh->vertices.size());
+    for (auto at : points) mesh->vertices.push_back({{at.x, at.y, z}, {0, 0, 2 * z}, at + Vector2{0.5f, 0.5f}});
+    for (uint32_t corner : triangles) mesh->indices.push_back(first + corner);
+    std::ranges::reverse(triangles);
+  }
+  return Finished(mesh);
+}
+
+// Several outlines that lie on the ground.
+Ref<Mesh> Flat(const Json& outlines) {
+  auto mesh = New<Mesh>();
+  for (auto& outline : outlines.AsArray()) {
+    std::vector<Vector2> points;
+    for (auto& point : outline.AsArray()) Codec<Vector2>::FromJson(point, points.emplace_back());
+    auto first = static_cast<uint32_t>(mesh->vertices.size());
+    for (auto at : points) mesh->vertices.push_back({{at.x, 0, at.y}, {0, 1, 0}, at});
+    auto triangles = Triangles(points);
+    for (size_t i = triangles.size(); i-- > 0;) mesh->indices.push_back(first + triangles[i]);
+  }
+  return Finished(mesh);
+}
+
+Ref<Mesh> Make(std::string_view name) {
+  if (name == "Box") return Faces(kFaces, 0.5f);
+  if (name == "Plane") return Faces({kFaces, 1}, 0);
+  if (name == "Quad") return Faces({kFaces + 1, 1}, 0);
+  if (name == "RoundedBox") return Levels(RoundedBox);
+  if (name == "Cylinder") return Turned({{0, -1}, {0.5f, -1}, {0.5f, 1}, {0, 1}});
+  if (name == "Cone") return Turned({{0, -0.5f}, {0.5f, -0.5f}, {0, 0.5f}});
+  if (name == "Disc") return Disc(0);
+  if (name == "Ring") return Disc(0.4f);
+  if (name == "Sphere")
+    return Rounded([](Profile& profile, uint32_t sides) { AddArc(profile, {}, 0.5f, -0.5f, 0.5f, sides / 2); });
+  if (name == "Torus")
+    return Rounded([](Profile& profile, uint32_t sides) { AddArc(profile, {0.4f, 0}, 0.1f, -1, 1, sides / 4 + 3); });
+  if (name == "Capsule")
+    return Rounded([](Profile& profile, uint32_t sides) {
+      AddArc(profile, {0, -0.5f}, 0.5f, -0.5f, 0, (sides + 2) / 4);
+      AddArc(profile, {0, 0.5f}, 0.5f, 0, 0.5f, (sides + 2) / 4);
+    });
+  if (name == "Hemisphere")
+    return Rounded([](Profile& profile, uint32_t sides) {
+      profile = Smoothed({{0, 0}, {0.5f, 0}});
+      AddArc(profile, {}, 0.5f, 0, 0.5f, (sides + 2) / 4);
+    });
+  return {};
+}
+
+}  // namespace
+
+Ref<Mesh> Mesh::Find(std::string_view name) {
+  static auto& made = *new Map<std::string, Ref<Mesh>>;
+  auto mesh = made.Get(name);
+  if (!mesh && (mesh = Make(name))) made[std::string(name)] = mesh;
+  return mesh;
+}
+
+Ref<Mesh> Mesh::Box() { return Find("Box"); }
+Ref<Mesh> Mesh::Sphere() { return Find("Sphere"); }
+Ref<Mesh> Mesh::Capsule() { return Find("Capsule"); }
+Ref<Mesh> Mesh::Cylinder() { return Find("Cylinder"); }
+Ref<Mesh> Mesh::Plane() { return Find("Plane"); }
+Ref<Mesh> Mesh::Quad() { return Find("Quad"); }
+
+Ref<Mesh> Mesh::Read(const Json& json) {
+  if (auto* flat = json.Find("flat")) return Flat(*flat);
+  auto* turn = json.Find("turn");
+  auto& outline = turn ? *turn : json.at("extrude");
+  std::vector<Vector2> points;
+  for (auto& point : outline.AsArray()) Codec<Vector2>::FromJson(point, points.emplace_back());
+  if (points.size() < (turn ? 2 : 3)) outline.ThrowExpected("more points");
+  if (!turn) return Extruded(points);
+  auto* sides = json.Find("sides");
+  if (sides && (sides->AsInteger() < 3 || sides->AsInteger() > 256)) sides->ThrowExpected("3 to 256 sides");
+  return sides ? Turned(Smoothed(points), uint32_t(sides->AsInteger())) : Turned(points);
+}

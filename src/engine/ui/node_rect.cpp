@@ -1,0 +1,190 @@
+#include "engine/ui/node_rect.h"
+
+#include "core/codec.h"
+#include "engine/node.h"
+#include "engine/ui/canvas.h"
+
+namespace {
+
+struct Place {
+  Vector2 min, max, pivot;
+};
+// For each Anchor. An edge is a line between two corners of the parent.
+constexpr Place kPlaces[] = {
+    {{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}},
+    {{0, 0.5f}, {0, 0.5f}, {0, 0.5f}},
+    {{1, 0.5f}, {1, 0.5f}, {1, 0.5f}},
+    {{0.5f, 1}, {0.5f, 1}, {0.5f, 1}},
+    {{0.5f, 0}, {0.5f, 0}, {0.5f, 0}},
+    {{0, 1}, {0, 1}, {0, 1}},
+    {{1, 1}, {1, 1}, {1, 1}},
+    {{0, 0}, {0, 0}, {0, 0}},
+    {{1, 0}, {1, 0}, {1, 0}},
+    {{0, 0}, {1, 1}, {0.5f, 0.5f}},
+    {{0, 1}, {1, 1}, {0.5f, 1}},
+    {{0, 0}, {1, 0}, {0.5f, 0}},
+    {{0, 0}, {0, 1}, {0, 0.5f}},
+    {{1, 0}, {1, 1}, {1, 0.5f}},
+    {{0, 0.5f}, {1, 0.5f}, {0.5f, 0.5f}},
+    {{0.5f, 0}, {0.5f, 1}, {0.5f, 0.5f}},
+};
+
+}  // namespace
+
+NodeRect& NodeRect::Of(Node& node) {
+  if (!node.rect) {
+    node.rect = Ref<NodeRect>(new NodeRect(node));
+    node.rect->TakeNodePosition();
+    node.rect->UpdateFromParent();
+  }
+  return *node.rect;
+}
+
+Ref<NodeRect> NodeRect::CopyFor(Node& node) const {
+  Ref<NodeRect> copy(new NodeRect(node));
+  copy->myData = myData;
+  copy->mySize = mySize;
+  return copy;
+}
+
+void NodeRect::Set(const Data& data) {
+  if (data == myData) return;
+  bool turned = !(data.pivot == myData.pivot);
+  myData = data;
+  UpdateFromParent();
+  if (!turned) return;
+  for (auto* child : myNode->Children())  // they count from the pivot
+    if (child->rect) child->rect->UpdateFromParent();
+}
+
+void NodeRect::Read(const Json& json) {
+  Data data = myData;
+  if (auto* fill = json.Find("fill")) {
+    std::array<float, 4> margins{};  // left, bottom, right, top
+    if (fill->IsNumber())
+      margins.fill(static_cast<float>(fill->AsNumber()));
+    else
+      for (size_t i = 0; i < margins.size() && i < fill->AsArray().size(); ++i)
+        margins[i] = static_cast<float>(fill->AsArray()[i].AsNumber());
+    data.anchorMin = {0, 0};
+    data.anchorMax = {1, 1};
+    data.size = {-margins[0] - margins[2], -margins[1] - margins[3]};
+    data.position = Vector2{margins[0], margins[1]} + data.pivot * data.size;
+  }
+  if (auto* name = json.Find("anchor")) {
+    Anchor anchor{};
+    Codec<Anchor>::FromJson(*name, anchor);
+    auto& place = kPlaces[static_cast<size_t>(anchor)];
+    data.anchorMin = place.min;
+    data.anchorMax = place.max;
+    data.pivot = place.pivot;
+    data.position = {};
+    if (place.min.x != place.max.x) data.size.x = 0;
+    if (place.min.y != place.max.y) data.size.y = 0;
+  }
+  Codec<Data>::FromJson(json, data);
+  Set(data);
+}
+
+void NodeRect::SetSize(int axis, float size) {
+  Data data = myData;
+  data.size[axis] += size - mySize[axis];
+  Set(data);
+}
+
+void NodeRect::SetPosition(Vector2 position) {
+  if (position == myData.position) return;
+  myData.position = position;
+  UpdateFromParent();
+}
+
+void NodeRect::SetSizeBeyondAnchors(Vector2 size) {
+  Data data = myData;
+  data.size = size;
+  Set(data);
+}
+
+void NodeRect::SetPivot(Vector2 pivot) {
+  Data data = myData;
+  data.pivot = pivot;
+  Set(data);
+}
+
+void NodeRect::SetAnchors(Vector2 min, Vector2 max) {
+  Data data = myData;
+  data.anchorMin = min;
+  data.anchorMax = max;
+  Set(data);
+}
+
+void NodeRect::SetOffsets(Vector2 min, Vector2 max) {
+  Data data = myData;
+  data.size = max - min;
+  data.position = min + data.pivot * data.size;
+  Set(data);
+}
+
+void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
+  auto& place = kPlaces[static_cast<size_t>(anchor)];
+  Data data{place.min, place.max, place.pivot, {}, myData.size};
+  for (int axis : {0, 1}) {
+    float& size = data.size[axis];
+    float edge = data.pivot[axis];
+    if (data.anchorMin[axis] != data.anchorMax[axis])
+      size = -2 * margin;
+    else if (thickness > 0)
+      size = thickness;
+    data.position[axis] = edge == 0 ? margin : edge == 1 ? -margin : 0;
+  }
+  Set(data);
+}
+
+void NodeRect::Inset(int axis, float edge, float inset, float size) {
+  Data data = myData;
+  data.anchorMin[axis] = data.anchorMax[axis] = edge;
+  data.size[axis] = size;
+  float pivot = data.pivot[axis];
+  data.position[axis] = edge == 0 ? inset + size * pivot : -inset - size * (1 - pivot);
+  Set(data);
+}
+
+std::array<Vector3, 4> NodeRect::WorldCorners() const {
+  Rect area = Area();
+  return {myNode->ToWorld({area.x, area.y, 0}), myNode->ToWorld({area.x, area.Top(), 0}),
+          myNode->ToWorld({area.Right(), area.Top(), 0}), myNode->ToWorld({area.Right(), area.y, 0})};
+}
+
+Vector2 NodeRect::ScreenToLocal(Vector2 pixel) const {
+  Vector3 local = myNode->ToLocal(Canvas::FromScreen(pixel));
+  return {local.x, local.y};
+}
+
+bool NodeRect::ContainsPixel(Vector2 pixel) const { return Area().Contains(ScreenToLocal(pixel)); }
+
+Vector2 NodeRect::AnchorPoint() const {
+  auto* parent = myNode->Parent();
+  if (!parent || !parent->rect) return {};
+  auto& above = *parent->rect;
+  return (myData.anchorMin + (myData.anchorMax - myData.anchorMin) * myData.pivot - above.myData.pivot) * above.mySize;
+}
+
+void NodeRect::UpdateFromParent() {
+  auto* parent = myNode->Parent();
+  Vector2 around = parent && parent->rect ? parent->rect->mySize : Vector2{};
+  Vector2 size = (myData.anchorMax - myData.anchorMin) * around + myData.size;
+  Vector2 position = AnchorPoint() + myData.position;
+  if (position.x != myNode->myPosition.x || position.y != myNode->myPosition.y) {
+    myNode->myPosition = {position.x, position.y, myNode->myPosition.z};
+    myNode->Node::ForgetWorldTransform();
+  }
+  if (size == mySize) return;
+  mySize = size;
+  for (auto* child : myNode->myChildren)
+    if (child->rect) child->rect->UpdateFromParent();
+  if (myNode->myActive) myNode->Notify(&ComponentTraits::resized, &Component::Resized);
+}
+
+void NodeRect::TakeNodePosition() {
+  Vector2 anchor = AnchorPoint();
+  myData.position = {myNode->myPosition.x - anchor.x, myNode->myPosition.y - anchor.y};
+}

@@ -1,0 +1,130 @@
+#include "spectating/screens/spectator_messages.h"
+
+#include "account/screens/player_icon.h"
+#include "collection/collection_manager.h"
+#include "core/random_utils.h"
+#include "engine/register.h"
+#include "social/player_text.h"
+#include "ui/effects/ugui_tweener.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(IBullet)
+REGISTER_COMPONENT(BulletMsg)
+REGISTER_COMPONENT(AwardMsg)
+REGISTER_COMPONENT(BulletScreen)
+REGISTER_COMPONENT(ObserveAwardMsg)
+REGISTER_COMPONENT(ObserveAwardScreen)
+
+// The one that has rested longest, or a new one.
+template <class T>
+static T& Take(std::deque<Weak<T>>& cache, const Node& shape) {
+  if (cache.empty()) return *shape.Copy(shape.Parent())->Get<T>();
+  auto item = cache.front();
+  cache.pop_front();
+  return *item;
+}
+
+// ---- the items
+
+void IBullet::Init(int32_t line) {
+  Offset = 0;
+  Line = line;
+  MsgLength = myAdditionalLength + static_cast<int32_t>(node->rect->Width());
+  TotalLength = MsgLength + myScreen->ScreenWidth;
+  Speed = myScreen->ScreenWidth / std::max(1, myScreen->BulletTime);  // the same for all, so none overtakes another
+  Place();
+}
+
+void IBullet::Place() { node->rect->SetPosition({-Offset, static_cast<float>(-Line * myScreen->myLineHeight)}); }
+
+void IBullet::EachFrame() {
+  Offset += FrameTime::delta * static_cast<float>(Speed);
+  Place();
+  if (Offset <= static_cast<float>(TotalLength)) return;
+  node->SetActive(false);
+  OnComplete(*this, Line);
+}
+
+void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t line) {
+  node->SetActive(true);
+  myName->text = PlayerText::CleanName(playerName);
+  myText->text = PlayerText::CleanUp(msg, PlayerText::kMaxTitleLength);
+  myName->color = myText->color = playerId == MeManager::MainPlayer()->Id ? myColor : otherColor;
+  myIcon->Init(playerIcon);
+  Layout::RebuildNow(node);
+  IBullet::Init(line);
+}
+
+void BulletMsg::ClearIcon() { myIcon->ClearIconTexture(); }
+
+void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t voucherId, int32_t count,
+                    const Text& targetPlayerName, int32_t line) {
+  node->SetActive(true);
+  myName->text = PlayerText::CleanName(playerName);
+  myName2->text = PlayerText::CleanName(targetPlayerName);
+  myIcon->Init(playerIcon);
+  auto voucher = CollectionManager::GetCollectionInfo(voucherId);
+  myVoucherImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
+  myCount->text = Format("x{0}", count);
+  Parts::Show(myCount, count > 1);
+  IBullet::Init(line);
+}
+
+// ---- the lanes
+
+void BulletScreen::FireMsg(const std::function<void(int32_t, IBullet&)>& initFun) {
+  if (MaxLine <= 0) {
+    ScreenWidth = static_cast<int32_t>(node->rect->Width());
+    MaxLine = static_cast<int32_t>(node->rect->Height()) / std::max(1, myLineHeight);
+    if (MaxLine <= 0) return;
+    myLastMsgs.resize(MaxLine);
+  }
+  auto& item = GetBulletMsg();
+  int32_t line = GetLine();
+  initFun(line, item);
+  item.OnComplete = {this, &BulletScreen::OnMsgComplete};
+  myLastMsgs[line] = &item;
+}
+
+IBullet& BulletScreen::GetBulletMsg() { return Take(myCache, *myItemPrefab); }
+
+int32_t BulletScreen::GetLine() const {
+  List<int32_t> free;
+  for (int32_t step = 0; step < MaxLine; ++step)
+    if (int32_t line = (StartLine + step) % MaxLine; !myLastMsgs[line] || myLastMsgs[line]->IsShowAll())
+      free.push_back(line);
+  if (free.empty()) return RandomUtils::Range(0, MaxLine);
+  return free[RandomLine ? RandomUtils::Range(0, free.Count()) : 0];
+}
+
+void BulletScreen::OnMsgComplete(IBullet& item, int32_t line) {
+  item.ClearIcon();
+  if (myLastMsgs[line] == &item) myLastMsgs[line] = nullptr;
+  myCache.push_back(&item);
+}
+
+// ---- banners that fade
+
+void ObserveAwardMsg::Init(const Text& playerIcon, const Text& text, Callback<void(ObserveAwardMsg&)> onFinish) {
+  myText->text = text;
+  myIcon->Init(playerIcon);
+  node->SetActive(true);
+  for (auto& tween : {myFadein, myFadeout}) {
+    tween->ResetToBeginning();
+    tween->PlayForward();
+  }
+  myFadeout->SetOnFinished(this, &ObserveAwardMsg::OnFadeoutFinish);
+  OnFinish = std::move(onFinish);
+}
+
+void ObserveAwardMsg::OnFadeoutFinish() {
+  node->SetActive(false);
+  OnFinish(*this);
+}
+
+void ObserveAwardScreen::FireMsg(const Text& playerIcon, const Text& text) {
+  GeAwardMsg().Init(playerIcon, text, {this, &ObserveAwardScreen::OnFinish});
+}
+
+ObserveAwardMsg& ObserveAwardScreen::GeAwardMsg() { return Take(myCache, *myItemPrefab); }
+void ObserveAwardScreen::OnFinish(ObserveAwardMsg& item) { myCache.push_back(&item); }

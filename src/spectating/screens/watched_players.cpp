@@ -1,0 +1,133 @@
+// The players of a watched match, left and right; a touch on one lets the camera follow him.
+
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "engine/register.h"
+#include "model/character_entity.h"
+#include "model/character_info.h"
+#include "model/game.h"
+#include "model/game_info.h"
+#include "model/game_player.h"
+#include "presentation/follow_camera.h"
+#include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+class GameObserveUICharacter : public Component {
+ public:
+  using OnClick = Callback<void(const Ref<CharacterEntity>&, bool force)>;
+  void Init(const Ref<CharacterEntity>& character, OnClick onClick);
+  void SetSelected(bool selected);
+  void Created() override;
+  COMPONENT(GameObserveUICharacter, Component, myIcon, myButton, mySelected, myPlay)
+
+ private:
+  void OnButtonClick();
+  Weak<Picture> myIcon;
+  Weak<Button> myButton;
+  Weak<Node> mySelected, myPlay;
+  Ref<CharacterEntity> myC;
+  OnClick myOnClick;
+};
+REGISTER_COMPONENT(GameObserveUICharacter)
+
+void GameObserveUICharacter::Created() { myButton->OnClick.Add(this, &GameObserveUICharacter::OnButtonClick); }
+
+void GameObserveUICharacter::Init(const Ref<CharacterEntity>& character, OnClick onClick) {
+  myC = character;
+  myOnClick = std::move(onClick);
+  myIcon->sprite = ResourceManager::LoadSprite(character->CharacterInfo()->Icon);
+}
+
+void GameObserveUICharacter::SetSelected(bool selected) {
+  mySelected->SetActive(selected);
+  myPlay->SetActive(selected);
+}
+
+void GameObserveUICharacter::OnButtonClick() {
+  auto onClick = myOnClick;  // it fills this slot anew
+  onClick(Ref(myC), false);
+}
+
+// ---- the lists
+
+void GameObserveUI::InitShowCharacters() {
+  using enum GameListType;
+  auto& match = *MeManager::Instance()->lvGameInfo;
+  myShowCharacters = match.LiveType == LiveType::PrivateLive || match.GameListType == Solo ||
+                     match.GameListType == Guild || match.GameListType == Competition || match.IsLocal ||
+                     MeManager::MainPlayer()->IsGM;
+  Parts::Show(myLeftScrollGrid, myShowCharacters);
+  Parts::Show(myRightScrollGrid, myShowCharacters);
+  if (!myShowCharacters) return;
+  myLeftScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) { FillRow(leftCharacters[index], row); });
+  myRightScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) { FillRow(rightCharacters[index], row); });
+  auto& game = *MeManager::MainGame();
+  game.OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject*) { Game_OnCharacterDie(character); });
+  game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
+    if (entity.As<CharacterEntity>()) UpdatePlayerItems();
+  });
+  UpdatePlayerItems();
+}
+
+void GameObserveUI::Game_OnCharacterDie(MyCharacter* character) {
+  needReselectObserve |= character->myCharacterEntity()->PlayerID == MeManager::MainObservePlayerId();
+  UpdatePlayerItems();
+}
+
+void GameObserveUI::UpdatePlayerItems() {
+  constexpr int32_t kRoyaleAlone = 32, kRoyaleInSquads = 35;
+  auto& me = *MeManager::Instance();
+  auto& info = *me.Game()->Info();
+  bool inTurn = info.GameType == GameType::SoloInTurn || info.GameType == GameType::GuildInTurn;
+  bool squads = info.GameType == GameType::Chiji && info.ClassId == kRoyaleInSquads;
+  bool halves = squads || (info.GameType == GameType::Chiji && info.ClassId == kRoyaleAlone);
+  auto fallen = needReselectObserve ? me.FindGamePlayer(me.ObservePlayerId) : nullptr;
+
+  Ref<CharacterEntity> choice;
+  leftCharacters.clear();
+  rightCharacters.clear();
+  for (auto& player : me.GamePlayerList) {
+    auto character = me.Game()->GetEntity(player->CharacterId).As<CharacterEntity>();
+    if (!character) continue;
+    bool dead = character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
+    if (dead && inTurn) continue;
+    int32_t faction = character->Faction;
+    if (!choice && !dead && fallen && faction == fallen->Faction) choice = character;
+    bool left = halves ? faction < info.FactionPlayerCount.Count() / 2 : faction == MeManager::Faction();
+    auto& rows = left ? leftCharacters : rightCharacters;
+    auto squad = std::ranges::find_if(rows, [&](Row& row) { return squads && row[0]->Faction == faction; });
+    (squad == rows.end() ? rows.emplace_back() : *squad).push_back(character);
+  }
+  myLeftScrollGrid->Init(*myLeftItemPrefab, leftCharacters.Count());
+  myRightScrollGrid->Init(*myRightItemPrefab, rightCharacters.Count());
+  if (choice) OnClickCharacter(choice, true);
+}
+
+void GameObserveUI::FillRow(const Row& characters, Node& row) {
+  int64_t index = 0;
+  for (auto* slot : row.GetAll<GameObserveUICharacter>(true)) {
+    slot->node->SetActive(characters.HasIndex(index));
+    if (!characters.HasIndex(index)) continue;
+    auto& character = characters[index++];
+    slot->Init(character, {this, &GameObserveUI::OnClickCharacter});
+    slot->SetSelected(character->PlayerID == MeManager::MainObservePlayerId());
+  }
+}
+
+void GameObserveUI::OnClickCharacter(const Ref<CharacterEntity>& character, bool force) {
+  auto& me = *MeManager::Instance();
+  if (character->PlayerID == me.ObservePlayerId && !force) return;
+  needReselectObserve = false;
+  me.ObservePlayerId = character->PlayerID;
+  auto object = GameObjectManager::Find<MyCharacter>(character->Id);
+  if (!object) LogUtils::Error("GameObserveUI.OnClickCharacter, obj==null, id:{}", character->Id);
+  me.SetMyObCharacter(object);  // without one it is looked for in each frame
+  FollowCameraController::Instance()->StopObserve();
+  RefreshFollowBtn();
+  RefreshLikeBtnAndCount();
+  RefreshCurrentPlayer();
+  myLeftScrollGrid->RefreshGrid();
+  myRightScrollGrid->RefreshGrid();
+}

@@ -1,0 +1,78 @@
+#include "core/text_manager.h"
+#include "model/game.h"
+#include "model/game_player.h"
+#include "protocol/text_utils.h"
+#include "spectating/records.h"
+
+static constexpr int32_t kScorePerLike = 10;
+
+void LVGameInfo::Describe(const Game& game, const List<Ref<GamePlayerInfo>>& players) {
+  GameId = game.Id;
+  GameClassId = game._ClassID;
+  GameListType = game.GameListType;
+  Fingerprint = game.Fingerprint;
+  GameStartTime = game.Started ? TimeManager::ToDateTime(game.StartTime()) : TimeManager::GetDateTime();
+  for (auto& player : players) {
+    auto& entry = *(Players[player->PlayerId] = New<LVPlayerInfo>());
+    entry.PlayerId = player->PlayerId;
+    entry.IsRobot = player->IsRobot;
+    entry.PlayerName = player->Name;
+    entry.CharacterClassId = player->CharacterClassId;
+    entry.Rank = player->Rank;
+    entry.Faction = player->Faction;
+    entry.Gender = player->Gender;
+    entry.Icon = player->Icon;
+    entry.GuildId = player->GuildId;
+    entry.Score = player->Score;
+    entry.Style = player->Style;
+  }
+}
+
+int32_t LVGameInfo::GetDefaultObservePlayerId() const {
+  if (MainPlayerId > 0) return MainPlayerId;
+  return Players.empty() || !Players.begin()->second ? 0 : Players.begin()->second->PlayerId;
+}
+
+int32_t LVGameInfo::GetPlayerFaction(int32_t playerId) const {
+  auto player = GetPlayerById(playerId);
+  return player ? player->Faction : 0;
+}
+
+int32_t LVGameInfo::OnBulletMsg(const Ref<BulletMsgInfo>& bullet) {
+  constexpr int kLongest = 30, kCoolDownMs = 10'000;
+  if (bullet->Message.empty()) return ErrCode::PLAYER_MESSAGE_NULL;
+  if (TextUtils::Length(bullet->Message) > kLongest) return ErrCode::PLAYER_MESSAGE_TOO_LONG;
+  DateTime now = TimeManager::GetDateTime();
+  if (auto* last = LastSendBulletMsgTime.Find(bullet->PlayerId); last && now < last->AddMilliseconds(kCoolDownMs))
+    return ErrCode::PLAYER_MESSAGE_COOL_DOWN;
+  LastSendBulletMsgTime[bullet->PlayerId] = now;
+  bullet->Message = IllegalWordManager::FiltrateSensitiveWord(bullet->Message);
+  BulletMsgs.push_back(bullet);
+  return 0;
+}
+
+int32_t LVGameInfo::OnLike(int32_t fromPlayerId, int32_t toPlayerId) {
+  auto& fans = Likes[toPlayerId];
+  if (fans.contains(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_ALREADY_LIKE;
+  fans.push_back(fromPlayerId);
+  ++LikedCount;
+  Score += kScorePerLike;
+  return 0;
+}
+
+int32_t LVGameInfo::OnUnlike(int32_t fromPlayerId, int32_t toPlayerId) {
+  auto* fans = Likes.Find(toPlayerId);
+  if (!fans || !fans->Remove(fromPlayerId)) return ErrCode::LIVE_OR_VIDEO_NO_LIKE;
+  --LikedCount;
+  Score -= kScorePerLike;
+  return 0;
+}
+
+void LGGamePlayerInfo::InitFrom(const GamePlayerInfo& player) {
+  PlayerId = player.PlayerId;
+  Score = player.Score;
+  for (auto& [key, count] : player.GameConWinCount) GameConWinCount[key] = count;
+  for (auto& [key, rank] : player.GameWeeklyTopRank) GameWeeklyTopRank[key] = rank;
+  Season = player.Season;
+  RefuseObserve = player.RefuseObserve;
+}

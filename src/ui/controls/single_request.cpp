@@ -1,0 +1,17 @@
+#include "ui/controls/single_request.h"
+
+#include "net/my_event_manager.h"
+
+// Each request is announced when it leaves and when it has its outcome, whatever that is.
+void SingleRequest::Run(const std::function<void()>& request, Weak<Button> button) {
+  if (IsBusy()) return;
+  Object whileAsking;
+  MyEventManager::OnRpc.Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
+  MyEventManager::OnRpcResponse.Add(this, [this](int32_t reqType) {
+    if (reqType != myReqType) return;
+    myReqType = 0;
+    if (myButton) myButton->interactable = true;
+  });
+  request();
+  if (IsBusy() && (myButton = std::move(button))) myButton->interactable = false;
+}

@@ -1,0 +1,156 @@
+#include "ui/windows/tooltips.h"
+
+#include <fmt/format.h>
+
+#include "core/language_manager.h"
+#include "engine/draw/screen.h"
+#include "engine/frame_time.h"
+#include "engine/input.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/node_rect.h"
+#include "engine/ui/selectable.h"
+#include "startup/art_cache.h"
+#include "ui/effects/effect_lists.h"
+#include "ui/ui_hooks.h"
+
+REGISTER_COMPONENT(MemoObj)
+REGISTER_COMPONENT(MemoObjItem)
+REGISTER_COMPONENT(ItemDescMemoObj)
+REGISTER_COMPONENT(ItemDescMemoManager)
+REGISTER_COMPONENT(DescMemoItemUI)
+
+// ---- panels
+
+void MemoObj::Created() {
+  if (myBtn) myBtn->OnClick.Add(this, &MemoObj::Show);
+  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &MemoObj::HandleOnCloseClick);
+}
+
+void MemoObj::Hide() {
+  StopRoutines();  // a hide that is still to come
+  if (myFadeoutEffect) myFadeoutEffect->Stop();
+  myMemoObj->SetActive(false);
+}
+
+void MemoObj::Show() {
+  myClosing = false;
+  if (myMemoObj->IsActive()) Hide();  // its effect begins anew
+  myMemoObj->SetActive(true);
+  myShowTime = FrameTime::now;
+  if (myCloseByMouseUp) Input::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
+}
+
+void MemoObj::HandleOnCloseClick() {
+  if (!myClosing && myMemoObj->IsActive()) Close();
+}
+
+void MemoObj::HandleOnMouseUp() {
+  if (FrameTime::now - myShowTime >= 0.2) Close();  // not by the tap that opened it
+}
+
+void MemoObj::Close() {
+  myClosing = true;
+  Input::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
+  if (myEnableEffect) myEnableEffect->Stop();
+  if (myFadeoutEffect) {
+    myFadeoutEffect->ResetToStart();
+    myFadeoutEffect->PlayForward();
+  }
+  After(myFadeoutTime, [this] { myMemoObj->SetActive(false); });
+}
+
+void MemoObj::Disabled() {
+  Input::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
+  if (!myMemoObj || !myMemoObj->IsActiveSelf()) return;
+  if (myEnableEffect) myEnableEffect->Stop();
+  Hide();
+}
+
+// ---- items
+
+void ItemDescMemoObj::Show(Node& rtIcon, int32_t collectionId, int32_t amount, Side posType) {
+  if (!InitContent(collectionId, amount)) return;
+  CalcScreenPos(rtIcon, posType);
+  MemoObj::Show();
+}
+
+void ItemDescMemoObj::Show(Node& rt, const Text& name, const Text& desc, Side posType) {
+  myMemoObjItem->myName->text = name;
+  myMemoObjItem->myDesc->text = desc;
+  CalcScreenPos(rt, posType);
+  MemoObj::Show();
+}
+
+bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
+  auto info = UiHooks::FindCollection(collectionId);
+  if (!info) {
+    LogUtils::Error("{} collectionInfo is null", collectionId);
+    return false;
+  }
+  auto& item = *myMemoObjItem;
+  item.myIcon->sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
+  if (!item.myIcon->sprite) item.myIcon->sprite = ResourceManager::LoadSprite(info->icon);
+  item.myName->text = LanguageManager::GetText(info->name);
+  item.myDesc->text = LanguageManager::TextOrItself(info->desc);
+  auto showExtra = [](Weak<Label>& label, const Text& text) {
+    if (!label) return;
+    label->text = text;
+    label->node->SetActive(!text.empty());
+  };
+  showExtra(item.myUnderName, info->underName.empty() ? Text() : LanguageManager::GetText(info->underName));
+  showExtra(item.myAfterName, info->unique ? Text(fmt::format("({})", LanguageManager::GetText("unique"))) : Text());
+  return true;
+}
+
+void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
+  auto side = posType ? *posType : ChoosePosType(rt);
+  UIUtils::Align(*myMemoObj, rt, side, myDistanceBetween);
+  // It slides along that side until it is all on the screen.
+  auto corners = myMemoObj->rect->WorldCorners();
+  Vector3 size = corners[2] - corners[0], place = myMemoObj->Position();
+  auto keepWithin = [](float& at, float room) { at = std::max(std::min(at, room / 2), -room / 2); };
+  if (side == UIUtils::PosType::Left || side == UIUtils::PosType::Right)
+    keepWithin(place.y, Canvas::Size().y - size.y);
+  else
+    keepWithin(place.x, Canvas::Size().x - size.x);
+  myMemoObj->SetPosition(place);
+}
+
+UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {
+  auto corners = target.rect->WorldCorners();
+  Vector3 scale = myMemoObj->Scale();
+  Vector2 room = myMemoObj->rect->Size() + Vector2{myDistanceBetween, myDistanceBetween};
+  // Of each side: the corner of the target from which the panel's far edge is reached.
+  struct Way {
+    size_t corner;
+    Vector2 away;
+  };
+  constexpr Way kWays[] = {{1, {-1, 0}}, {2, {1, 0}}, {1, {0, 1}}, {0, {0, -1}}};
+  for (int32_t side : myPosOrder) {
+    if (side < 0 || side > 3) continue;
+    auto& [corner, away] = kWays[side];
+    Vector2 far = Canvas::ToScreen(corners[corner] + Vector3{away.x * room.x * scale.x, away.y * room.y * scale.y, 0});
+    if (far.x >= 0 && far.y >= 0 && far.x <= static_cast<float>(Screen::Width()) &&
+        far.y <= static_cast<float>(Screen::Height()))
+      return static_cast<UIUtils::PosType>(side);
+  }
+  return static_cast<UIUtils::PosType>(myPosOrder.front());
+}
+
+void ItemDescMemoManager::Created() { SetInstance(); }
+
+void ItemDescMemoManager::Show(Node& rtIcon, int32_t collectionId, int32_t amount, ItemDescMemoObj::Side posType) {
+  myItemIconDescObj->Show(rtIcon, collectionId, amount, posType);
+}
+
+void ItemDescMemoManager::Show(Node& rt, const Text& name, const Text& desc, ItemDescMemoObj::Side posType) {
+  myItemTextDescObj->Show(rt, name, desc, posType);
+}
+
+void DescMemoItemUI::Created() { myBtn->OnClick.Add(this, &DescMemoItemUI::HandleOnButtonClick); }
+
+void DescMemoItemUI::HandleOnButtonClick() {
+  if (auto memo = ItemDescMemoManager::Instance())
+    memo->Show(*myItemRect, LanguageManager::GetText(myNameKey), LanguageManager::GetText(myDescKey),
+               UIUtils::PosType::Right);
+}
