@@ -1,6 +1,6 @@
 # How the project's libraries, tests and programs are built.
 
-add_compile_options(-Wall -Wextra -Werror -Wno-invalid-offsetof -Wno-missing-field-initializers
+add_compile_options(-Wall -Wextra -Wcomma -Werror -Wno-invalid-offsetof -Wno-missing-field-initializers
                     -Wno-inconsistent-missing-override -Wno-unused-const-variable -Wno-unused-value
                     -Wno-potentially-evaluated-expression -Wno-unused-lambda-capture -Wno-bitwise-instead-of-logical
                     -Wno-deprecated-declarations  # which the standard library trips over by itself

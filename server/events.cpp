@@ -156,19 +156,23 @@ class EventService : public Service {
       if (isDone) state->Count = 0;
       CelebrationUtils::SetCelebrationPlayerData(player, cel->ID, state);
     }
-    auto isAhead = [](const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
+    // Sets a claim that lies in the future to yesterday. Returns whether there was one, so that the state must be
+    // stored.
+    auto correctFutureClaim = [](const CelebrationInfo& cel, const Ref<PlayerSignInOldRewardInfo>& state) {
       int32_t yesterday = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
-      return state && state->Last > yesterday + 1 && (state->Last = yesterday, true);
+      if (!state || state->Last <= yesterday + 1) return false;
+      state->Last = yesterday;
+      return true;
     };
     for (auto& cel : Running(Kind::SignInOld)) {
       auto& key = cel->Config<SignInOldRewardConfig>().Key;
-      if (auto state = player.GetTmpInfo<PlayerSignInOldRewardInfo>(key); isAhead(*cel, state))
-        player.SetTmpInfo(key, state);
+      auto state = player.GetTmpInfo<PlayerSignInOldRewardInfo>(key);
+      if (correctFutureClaim(*cel, state)) player.SetTmpInfo(key, state);
     }
     for (auto& cel : Running(Kind::ReturnSignIn)) {
       auto& key = cel->Config<SignInOldRewardConfig>().Key;
-      if (auto state = player.GetNewTmpInfo<PlayerSignInOldRewardInfo>(key); isAhead(*cel, state))
-        player.SetNewTmpInfo(key, state);
+      auto state = player.GetNewTmpInfo<PlayerSignInOldRewardInfo>(key);
+      if (correctFutureClaim(*cel, state)) player.SetNewTmpInfo(key, state);
     }
     for (auto& cel : Running(Kind::EverydayReward)) {
       auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);

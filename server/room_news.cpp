@@ -2,6 +2,7 @@
 // followed an invitation or keeps his seat. Refusing either sends nothing, so that shows only after a while.
 
 #include "model/team.h"
+#include "protocol/req_type.h"
 #include "server/social.h"
 #include "server/teams.h"
 #include "social/chat.h"

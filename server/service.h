@@ -11,6 +11,7 @@
 // What is more than the players' records is kept by a service, one of each class in a server. Its member `saved`, a
 // described struct, outlasts the runs of ./play.
 
+#include "protocol/req_type.h"
 #include "server/local_server.h"
 
 class Service : public Object {

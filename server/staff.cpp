@@ -7,6 +7,7 @@
 #include "gm/gm_link.h"
 #include "lobby/records.h"
 #include "progression/task_manager.h"
+#include "protocol/req_type.h"
 #include "server/bans.h"
 #include "server/game/command.h"
 #include "server/game/fighter.h"

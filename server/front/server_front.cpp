@@ -1,5 +1,7 @@
 #include "server/front/server_front.h"
 
+#include "protocol/req_type.h"
+
 namespace {
 struct Refusal : std::exception {
   explicit Refusal(int32_t errCode) : errCode(errCode) {}

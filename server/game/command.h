@@ -8,6 +8,7 @@
 // `const SomeRequest&`, and may be an operation of one of them. It gives an error code (0 for done), a record as its
 // reply, or nothing.
 
+#include "protocol/req_type.h"
 #include "server/game/mode.h"
 
 namespace sim {

@@ -61,7 +61,10 @@ class WeaponPad : public WeaponStand<WeaponSpawnEntity, WeaponSpawnInfo> {
 class Armoury : public WeaponStand<WeaponSpawnCatalogEntity, WeaponSpawnCatalogInfo> {
  public:
   Armoury(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : WeaponStand(match, classId, pos, rot) {
-    [[maybe_unused]] static const bool loaded = (EntityWeightManager::Init(), true);
+    [[maybe_unused]] static const bool loaded = [] {
+      EntityWeightManager::Init();
+      return true;
+    }();
   }
   int32_t Next() override {
     return EntityWeightManager::Select(match.RandomId(info.Catalogs, info.Weights), info.WeightPostfix,

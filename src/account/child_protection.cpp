@@ -9,6 +9,7 @@
 #include "net/game_net_utils.h"
 #include "net/push.h"
 #include "progression/reward_tables.h"
+#include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"

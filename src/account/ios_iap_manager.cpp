@@ -8,6 +8,7 @@
 #include "net/game_net_utils.h"
 #include "net/my_tav_network.h"
 #include "net/tav_network.h"
+#include "protocol/req_type.h"
 #include "shop/records.h"
 #include "ui/dialogs/message_block.h"
 #include "ui/dialogs/prompts.h"

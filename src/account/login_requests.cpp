@@ -14,6 +14,7 @@
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
+#include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/message_dialog.h"

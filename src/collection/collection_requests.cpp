@@ -7,6 +7,7 @@
 #include "collection/item_state.h"
 #include "collection/weapon_kit_manager.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 #include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;

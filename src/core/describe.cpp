@@ -88,7 +88,7 @@ const ClassInfo::Lists& ClassInfo::MakeMemberLists() const {
 
 namespace {
 
-[[maybe_unused]] const bool sRegistered = (RegisterClasses<GSerializable>(), true);
+[[maybe_unused]] const bool sRegistered = RegisterClasses<GSerializable>();
 
 const ClassInfo* FindClassWithCode(const ClassInfo* info) {
   while (info && info->typeCode == 0) info = info->base;

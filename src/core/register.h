@@ -21,7 +21,9 @@ void RegisterClass(ClassInfo& info) {
   ClassInfo::Register(info);
 }
 
+// Always returns true, so that the definition of a static variable can call it.
 template <class... T>
-void RegisterClasses() {
+bool RegisterClasses() {
   (RegisterClass<T>(ClassOf<T>()), ...);
+  return true;
 }

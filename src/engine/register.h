@@ -75,5 +75,4 @@ struct Codec<AnimationCurve> : Codec<CurveKeys> {
   static void FromJson(const Json& json, AnimationCurve& value) { value = AnimationCurve::Read(json); }
 };
 
-#define REGISTER_COMPONENT(Class) \
-  [[maybe_unused]] static const bool sRegistered##Class = (RegisterClasses<Class>(), true);
+#define REGISTER_COMPONENT(Class) [[maybe_unused]] static const bool sRegistered##Class = RegisterClasses<Class>();

@@ -357,7 +357,11 @@ int HotFix(lua_State* L) {
           std::erase(full, ' ');
           if ((method->flags & HookMethod::CallsOnly) || (name.find('(') != name.npos && full != name)) continue;
           found = true;
-          int32_t script = lua_isnil(L, 3) ? 0 : (lua_pushvalue(L, 3), luaL_ref(L, LUA_REGISTRYINDEX));
+          int32_t script = 0;  // no replacement
+          if (!lua_isnil(L, 3)) {
+            lua_pushvalue(L, 3);
+            script = luaL_ref(L, LUA_REGISTRYINDEX);
+          }
           luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
         }
     if (!found) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));

@@ -72,7 +72,7 @@ const ComponentTraits& TraitsOf(const Component& component) {
 
 // ---- components
 
-[[maybe_unused]] static const bool sRegisteredComponent = (RegisterClasses<Component>(), true);
+[[maybe_unused]] static const bool sRegisteredComponent = RegisterClasses<Component>();
 
 void Component::SetEnabled(bool enabled) {
   if (enabled == myEnabled) return;

@@ -7,7 +7,7 @@
 #include "core/to_number.h"
 
 CONFIG_STEP(CelebrationManager)
-[[maybe_unused]] static const bool sRegistered = (RegisterClasses<CelebrationInfo>(), true);
+[[maybe_unused]] static const bool sRegistered = RegisterClasses<CelebrationInfo>();
 
 static Map<int32_t, Ref<CelebrationInfo>> sInfoDict;
 

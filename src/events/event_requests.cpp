@@ -7,6 +7,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 #include "ui/err_utils.h"
 
 using Ints = List<int32_t>;

@@ -9,6 +9,7 @@
 #include "model/records.h"
 #include "net/push.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 
 void OperAddSpeed::DoOperation(int32_t speed) {
   auto req = New<DebugSpeedRequest>();

@@ -2,6 +2,7 @@
 
 #include "gm/records.h"
 #include "lobby/records.h"
+#include "protocol/req_type.h"
 
 static void Ban(int32_t reqType, int32_t playerId, float day, const Text& reason, const Callback<void()>& callback) {
   auto req = New<StringArrayRequest>();

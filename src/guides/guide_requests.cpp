@@ -3,6 +3,7 @@
 #include "model/game_modes.h"
 #include "model/records.h"
 #include "net/push.h"
+#include "protocol/req_type.h"
 
 void OperGuideAppearEnemy::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_GUIDE_ENEMY_APPEAR, New<GameRequestData>(), IgnoreError, callback);

@@ -8,6 +8,7 @@
 #include "model/game.h"
 #include "model/game_info.h"
 #include "model/team.h"
+#include "protocol/req_type.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"

@@ -1,6 +1,7 @@
 #include "guilds/guild_requests.h"
 
 #include "model/team.h"
+#include "protocol/req_type.h"
 #include "social/screens/change_name_panel.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"

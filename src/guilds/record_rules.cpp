@@ -9,7 +9,9 @@ void CompTeamInfo::AddPlayer(const Ref<CompPlayerInfo>& player) {
 
 bool CompTeamInfo::RemovePlayer(int32_t playerId) {
   auto found = std::ranges::find_if(Players, [&](auto& player) { return player->PlayerId == playerId; });
-  return found != Players.end() && (Players.erase(found), true);
+  if (found == Players.end()) return false;
+  Players.erase(found);
+  return true;
 }
 
 List<int32_t> CompTeamInfo::PlayerIds() const {

@@ -5,6 +5,7 @@
 #include "engine/ui/node_rect.h"
 #include "events/controllers.h"
 #include "net/connect_manager.h"
+#include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "ui/texts/ugui_text.h"
 

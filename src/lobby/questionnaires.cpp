@@ -1,5 +1,6 @@
 #include "lobby/questionnaires.h"
 
+#include "protocol/req_type.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 

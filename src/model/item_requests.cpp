@@ -4,6 +4,7 @@
 #include "model/records.h"
 #include "model/weapon_entities.h"
 #include "net/game_net_utils.h"
+#include "protocol/req_type.h"
 
 void OperBagClick::DoOperation(int32_t index, GameCallback callback) {
   GameNetUtils::GameRPC(ReqType::GAME_BAG_CLICK, index, IgnoreError, callback);

@@ -1,6 +1,7 @@
 #include "net/connection_requests.h"
 
 #include "net/game_net_utils.h"
+#include "protocol/req_type.h"
 
 static Ref<PMConnectRequest> ConnectRequest(int32_t playerId, int32_t cookie, const Text& version) {
   auto req = New<PMConnectRequest>();

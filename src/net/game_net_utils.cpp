@@ -8,6 +8,7 @@
 #include "net/net_clock.h"
 #include "net/player_rpc_retry_manager.h"
 #include "protocol/const.h"
+#include "protocol/req_type.h"
 
 using Outcome = Route::OutcomeCallback;
 using NetError = NetCore::ErrCode;

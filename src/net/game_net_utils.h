@@ -31,7 +31,6 @@
 #include "net/net_hooks.h"
 #include "protocol/err_code.h"
 #include "protocol/records.h"
-#include "protocol/req_type.h"
 
 class TavNetwork;
 

@@ -10,6 +10,7 @@
 #include "net/net_clock.h"
 #include "net/push.h"
 #include "net/records.h"
+#include "protocol/req_type.h"
 #include "protocol/text_utils.h"
 
 REGISTER_COMPONENT(MyTavNetwork)

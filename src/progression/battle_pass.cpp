@@ -5,6 +5,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
 #include "progression/season_manager.h"
+#include "protocol/req_type.h"
 #include "ui/windows/window_name.h"
 
 CONFIG_STEP(BattleRewardManager)

@@ -3,6 +3,7 @@
 #include "account/player_requests.h"
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
+#include "protocol/req_type.h"
 
 REGISTER_COMPONENT(TopManager)
 

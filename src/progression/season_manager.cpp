@@ -2,6 +2,7 @@
 
 #include "account/me.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 
 CONFIG_STEP(SeasonManager)
 

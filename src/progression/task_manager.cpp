@@ -8,6 +8,7 @@
 #include "model/game_player.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 
 CONFIG_STEP(TaskManager)
 

@@ -1,6 +1,7 @@
 #include "settings/setting_requests.h"
 
 #include "analytics/records.h"
+#include "protocol/req_type.h"
 
 void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
   if (GameNetUtils::GameRPC.handle() >= 0) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);

@@ -3,6 +3,7 @@
 #include "core/resouce_utils.h"
 #include "engine/template.h"
 #include "lobby/lobby_ui_root.h"
+#include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/dialogs/prompts.h"

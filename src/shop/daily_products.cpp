@@ -2,6 +2,7 @@
 
 #include "collection/item_state.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 #include "shop/shop_requests.h"
 
 CONFIG_STEP(DailyProductManager)

@@ -4,6 +4,7 @@
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 
 int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& info, int64_t now) {
   constexpr int64_t kDay = 86'400'000, kRewardTime = 79'200'000;  // 22:00 UTC

@@ -1,5 +1,6 @@
 #include "shop/promotion_gifts.h"
 
+#include "protocol/req_type.h"
 #include "shop/records.h"
 
 CONFIG_STEP(PromotionGiftManager)

@@ -9,6 +9,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"
 #include "startup/channel_manager.h"

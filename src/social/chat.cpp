@@ -6,6 +6,7 @@
 #include "core/string_util.h"
 #include "core/to_number.h"
 #include "core/value_in.h"
+#include "protocol/req_type.h"
 #include "protocol/text_utils.h"
 #include "social/player_text.h"
 #include "startup/client_config_manager.h"
@@ -220,7 +221,10 @@ static void SubscribeGuild(int32_t guildId, bool subscribe) {
   uint32_t channel = Channels::GetGuildChannel(guildId);
   subscribe ? OperPlayerChatSubscribe::DoOperation(channel) : OperPlayerChatUnsubscribe::DoOperation(channel);
 }
-[[maybe_unused]] static const bool sHooked = (NetHooks::SubscribeGuild = SubscribeGuild, true);
+[[maybe_unused]] static const bool sHooked = [] {
+  NetHooks::SubscribeGuild = SubscribeGuild;
+  return true;
+}();
 
 static void MsgPlayerChatAddMessage(Player&, const ChatAddMessageMsg& msg) {
   ChatManager::Instance()->TryAddMessage(msg.ChannelID, msg.MessageList);

@@ -6,6 +6,7 @@
 #include "core/table.h"
 #include "model/records.h"
 #include "net/local_event_manager.h"
+#include "protocol/req_type.h"
 
 REGISTER_COMPONENT(EmotionManager)
 REGISTER_COMPONENT(GifEmotionItem)

@@ -2,6 +2,7 @@
 
 #include "lobby/lobby_ui_root.h"
 #include "model/records.h"
+#include "protocol/req_type.h"
 
 bool MailUtils::IsPending(const Player& player, const Mail& mail) {
   auto info = player.MailInfoDict.Get(mail.Id);

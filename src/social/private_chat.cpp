@@ -2,6 +2,7 @@
 
 #include "core/value_in.h"
 #include "guilds/records.h"
+#include "protocol/req_type.h"
 #include "social/friends_manager.h"
 #include "social/player_text.h"
 #include "ui/err_utils.h"

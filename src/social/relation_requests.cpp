@@ -2,6 +2,7 @@
 
 #include "progression/award_manager.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 #include "social/friends_manager.h"
 
 void OperPlayerGetRelation::DoOperation(int32_t playerId, Callback<void(const PlayerGetRelationResponse&)> callback) {

@@ -8,6 +8,7 @@
 #include "engine/register.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
+#include "protocol/req_type.h"
 #include "sprays/records.h"
 #include "startup/channel_manager.h"
 #include "ui/dialogs/message_dialog.h"

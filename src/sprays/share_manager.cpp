@@ -10,6 +10,7 @@
 #include "engine/register.h"
 #include "events/celebration_manager.h"
 #include "events/event_requests.h"
+#include "protocol/req_type.h"
 #include "sprays/screens/share_panels.h"
 #include "startup/channel_manager.h"
 

@@ -1,6 +1,7 @@
 #include "sprays/spray_requests.h"
 
 #include "account/records.h"
+#include "protocol/req_type.h"
 #include "sprays/records.h"
 
 void OperSpray::DoOperation(const Text& fileName, Callback<void()> callback) {

@@ -8,6 +8,7 @@
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
+#include "protocol/req_type.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 

@@ -10,6 +10,7 @@
 #include "engine/draw/bitmap.h"
 #include "engine/input.h"
 #include "net/my_tav_network.h"
+#include "protocol/req_type.h"
 #include "server/child_protection.h"
 #include "server/front/web_server.h"
 #include "server/images.h"

@@ -7,6 +7,7 @@
 #include "core/codec.h"
 #include "core/enctrypt_util.h"
 #include "lobby/records.h"
+#include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/object_store.h"
 #include "server/saved_files.h"

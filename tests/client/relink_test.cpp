@@ -2,6 +2,7 @@
 
 #include "core/codec.h"
 #include "net/push.h"
+#include "protocol/req_type.h"
 #include "server/rewards.h"
 #include "server/social.h"
 #include "support/client.h"

@@ -14,6 +14,7 @@
 #include "model/team.h"
 #include "net/net_clock.h"
 #include "protocol/mp_serializer.h"
+#include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/social.h"
 #include "server/teams.h"

@@ -14,6 +14,7 @@
 #include "engine/ui/scroll_view.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
+#include "protocol/req_type.h"
 #include "social/records.h"
 #include "ui/lists/scroll_grid.h"
 

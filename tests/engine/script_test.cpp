@@ -24,7 +24,7 @@ struct Gift : GSerializable {
   List<Ref<Gift>> Others;
   RECORD(Gift, GSerializable, Count, Name, Place, Levels, Notes, Inner, Others)
 };
-static const bool sGift = (RegisterClasses<Gift>(), true);
+static const bool sGift = RegisterClasses<Gift>();
 
 struct Shop {
   static inline Event<int, const Ref<Gift>&> OnSold;

@@ -4,6 +4,7 @@
 #include "events/year_monster.h"
 #include "events_fixture.h"
 #include "guilds/competition.h"
+#include "protocol/req_type.h"
 #include "server/social.h"
 
 namespace {

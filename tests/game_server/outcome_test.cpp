@@ -7,6 +7,7 @@
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
+#include "protocol/req_type.h"
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
 #include "server/rewards.h"

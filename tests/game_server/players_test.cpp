@@ -7,6 +7,7 @@
 #include "battle/match/lobby_manager.h"
 #include "game_server/fixture.h"
 #include "protocol/binary_stream.h"
+#include "protocol/req_type.h"
 #include "server/object_store.h"
 #include "spectating/records.h"
 #include "startup/version_manager.h"

@@ -8,6 +8,7 @@
 #include "game_server/duel.h"
 #include "model/action_path.h"
 #include "model/item_entities.h"
+#include "protocol/req_type.h"
 #include "server/game/cast.h"
 #include "support/other_match_client.h"
 

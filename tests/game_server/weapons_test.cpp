@@ -6,6 +6,7 @@
 #include "game_server/duel.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_info.h"
+#include "protocol/req_type.h"
 #include "server/game/cast.h"
 
 namespace {

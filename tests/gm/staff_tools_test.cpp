@@ -3,6 +3,7 @@
 #include "gm/gm_requests.h"
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
+#include "protocol/req_type.h"
 #include "server/game/gear.h"
 #include "server/images.h"
 #include "server/object_store.h"

@@ -11,6 +11,7 @@
 #include "battle_ui/hud/skill_panel.h"
 #include "guides/script/guide_script.h"
 #include "presentation/follow_camera.h"
+#include "protocol/req_type.h"
 #include "server/game/gear.h"
 #include "support/client_match.h"
 

@@ -3,6 +3,7 @@
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
 #include "model/game_modes.h"
+#include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 

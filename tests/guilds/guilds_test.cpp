@@ -1,5 +1,6 @@
 #include "engine/template.h"
 #include "guilds/screens/guild_screens.h"
+#include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/social.h"
 #include "server/teams.h"

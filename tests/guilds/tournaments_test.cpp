@@ -2,6 +2,7 @@
 #include "guilds/competition.h"
 #include "guilds/screens/competition_bracket.h"
 #include "guilds/screens/competition_results.h"
+#include "protocol/req_type.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/teams.h"

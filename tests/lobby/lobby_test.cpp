@@ -12,6 +12,7 @@
 #include "net/net_hooks.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"
+#include "protocol/req_type.h"
 #include "server/rewards.h"
 #include "server/service.h"
 #include "shop/monthly_rewards.h"

@@ -1,5 +1,6 @@
 // The connection manager against a network that does what the script says, one step a frame.
 
+#include "protocol/req_type.h"
 #include "session.h"
 
 namespace {

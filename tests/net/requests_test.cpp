@@ -1,5 +1,6 @@
 #include "core/time_manager.h"
 #include "net/connection_requests.h"
+#include "protocol/req_type.h"
 #include "session.h"
 
 namespace {

@@ -13,6 +13,7 @@
 #include "net/my_tav_network.h"
 #include "net/net_clock.h"
 #include "protocol/register.h"
+#include "protocol/req_type.h"
 #include "server/front/server_front.h"
 #include "support/core.h"
 

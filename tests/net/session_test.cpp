@@ -3,6 +3,7 @@
 #include "session.h"
 
 #include "protocol/const.h"
+#include "protocol/req_type.h"
 
 namespace {
 

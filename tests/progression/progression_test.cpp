@@ -6,6 +6,7 @@
 #include "progression/screens/rank_panels.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "protocol/req_type.h"
 #include "server/shop.h"
 #include "server/social.h"
 #include "startup/my_scene_manager.h"

@@ -4,6 +4,7 @@
 #include "net/network_acc.h"
 #include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
+#include "protocol/req_type.h"
 #include "server/game/gear.h"
 #include "settings/screens/setting_panels.h"
 #include "settings/setting_manager.h"

@@ -3,6 +3,7 @@
 #include "collection/item_tables.h"
 #include "collection/screens/item_parts.h"
 #include "lobby/lobby_ui_root.h"
+#include "protocol/req_type.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"

@@ -2,6 +2,7 @@
 
 #include "server/payments.h"
 
+#include "protocol/req_type.h"
 #include "shop/ad_manager.h"
 #include "shop/monthly_rewards.h"
 #include "shop/promotion_gifts.h"

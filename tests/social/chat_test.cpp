@@ -6,6 +6,7 @@
 #include "fixture.h"
 #include "guilds/guild_requests.h"
 #include "guilds/screens/guild_screens.h"
+#include "protocol/req_type.h"
 #include "server/social.h"
 #include "server/teams.h"
 #include "social/mail.h"

@@ -1,6 +1,7 @@
 #pragma once
 // What the tests of friends, chat, mail, guilds and tournaments share.
 
+#include "protocol/req_type.h"
 #include "social/records.h"
 #include "support/client.h"
 

@@ -5,6 +5,7 @@
 #include "engine/input.h"
 #include "fixture.h"
 #include "guilds/competition.h"
+#include "protocol/req_type.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"

@@ -7,6 +7,7 @@
 #include "model/character_entity.h"
 #include "model/game_info.h"
 #include "protocol/mp_serializer_lz4.h"
+#include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/object_store.h"
 #include "server/rewards.h"

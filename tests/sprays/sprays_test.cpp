@@ -5,6 +5,7 @@
 #include "engine/draw/screen.h"
 #include "engine/renderer.h"
 #include "model/team.h"
+#include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/images.h"
 #include "server/object_store.h"

@@ -20,6 +20,7 @@
 #include "net/net_clock.h"
 #include "net/net_hooks.h"
 #include "net/net_runner.h"
+#include "protocol/req_type.h"
 #include "server/object_store.h"
 #include "startup/channel_manager.h"
 

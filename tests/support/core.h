@@ -12,7 +12,10 @@
 #include "core/log.h"
 #include "core/resouce_utils.h"
 
-inline const bool sSettingsInMemory = (KeyValueStore::Open({}), true);
+inline const bool sSettingsInMemory = [] {
+  KeyValueStore::Open({});
+  return true;
+}();
 
 // While it lives, text assets and the app's own files come from here.
 struct TextFiles : std::map<std::string, std::string, std::less<>> {

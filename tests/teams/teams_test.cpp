@@ -10,6 +10,7 @@
 #include "guilds/competition.h"
 #include "model/game.h"
 #include "model/team.h"
+#include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "support/client.h"
 #include "teams/screens/team_hall.h"

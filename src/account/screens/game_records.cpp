@@ -3,6 +3,7 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/match_hooks.h"
+#include "protocol/req_type.h"
 #include "ui/parts.h"
 
 // The rows have any of their texts.

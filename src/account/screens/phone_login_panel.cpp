@@ -11,6 +11,7 @@
 #include "net/game_net_utils.h"
 #include "protocol/const.h"
 #include "protocol/err_code.h"
+#include "protocol/req_type.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"

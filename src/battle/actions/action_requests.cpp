@@ -3,6 +3,7 @@
 #include "battle/actions/action_kit.h"
 #include "model/character_actions.h"
 #include "model/match_hooks.h"
+#include "protocol/req_type.h"
 
 namespace {
 

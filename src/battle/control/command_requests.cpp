@@ -3,6 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "net/local_event_manager.h"
+#include "protocol/req_type.h"
 
 static const Route& GameRPC = GameNetUtils::GameRPC;
 

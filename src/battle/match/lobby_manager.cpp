@@ -5,6 +5,7 @@
 #include "model/match_hooks.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"
+#include "protocol/req_type.h"
 #include "spectating/observe_requests.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_requests.h"

@@ -2,6 +2,7 @@
 
 #include "model/records.h"
 #include "net/game_net_utils.h"
+#include "protocol/req_type.h"
 
 void OperBuyItem::DoOperation(int32_t storeId, int32_t goodsId, Callback<void()> callback) {
   auto request = New<BuyItemRequest>();

@@ -3,6 +3,7 @@
 #include "account/player_requests.h"
 #include "account/records.h"
 #include "core/config_steps.h"
+#include "protocol/req_type.h"
 
 REGISTER_COMPONENT(RollRewardManager)
 

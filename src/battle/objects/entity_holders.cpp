@@ -7,12 +7,11 @@
 
 #define X(Name, Kind) Name,
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<MyPhyInfo, MyPhyCircleInfo, MyPhyPolygonInfo, MyPhyRectInfo, MyEntityInfo,
-                     PLAIN_ENTITY_HOLDERS(X) FIXTURE_HOLDERS(X) AREA_HOLDERS(X) MyCharacterInfo, MySkillInfo,
-                     MyAccessoryC4Info, MyWeaponCoverInfo, MyWeaponShieldInfo, MyWeaponBallInfo, MyWeaponSkinInfo,
-                     MyPatrolSkillInfo, MyGameToyInfo, MyPlaneInfo, MyMonsterSpawnInfo, MyGarbageInfo, MyPortalInfo,
-                     MyEntityTag>(),
-     true);
+    RegisterClasses<MyPhyInfo, MyPhyCircleInfo, MyPhyPolygonInfo, MyPhyRectInfo, MyEntityInfo,
+                    PLAIN_ENTITY_HOLDERS(X) FIXTURE_HOLDERS(X) AREA_HOLDERS(X) MyCharacterInfo, MySkillInfo,
+                    MyAccessoryC4Info, MyWeaponCoverInfo, MyWeaponShieldInfo, MyWeaponBallInfo, MyWeaponSkinInfo,
+                    MyPatrolSkillInfo, MyGameToyInfo, MyPlaneInfo, MyMonsterSpawnInfo, MyGarbageInfo, MyPortalInfo,
+                    MyEntityTag>();
 #undef X
 
 void MyEntityInfo::UseClassInfo(int32_t classId) {

@@ -8,9 +8,8 @@
 #include "presentation/renderer_parts.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<FixtureObject, FixtureBlockObject, FixtureFactionObject, FixtureSkillObject, GameToy,
-                     ActionBattleObject, SweepRobotObject>(),
-     true);
+    RegisterClasses<FixtureObject, FixtureBlockObject, FixtureFactionObject, FixtureSkillObject, GameToy,
+                    ActionBattleObject, SweepRobotObject>();
 
 // ---- fixtures
 

@@ -9,10 +9,9 @@
 #include "engine/renderer.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<Item, ItemAction, ItemBagAction, ItemBullet, ItemPassiveBuff, ItemBagPassive, ItemSkill,
-                     ItemSourceSkill, ItemFactionColor, Accessory, AccessoryNormal, AccessoryActionList,
-                     AccessoryBullet, AccessoryMine, AccessoryC4Tool, AccessoryC4>(),
-     true);
+    RegisterClasses<Item, ItemAction, ItemBagAction, ItemBullet, ItemPassiveBuff, ItemBagPassive, ItemSkill,
+                    ItemSourceSkill, ItemFactionColor, Accessory, AccessoryNormal, AccessoryActionList, AccessoryBullet,
+                    AccessoryMine, AccessoryC4Tool, AccessoryC4>();
 
 // ---- items
 

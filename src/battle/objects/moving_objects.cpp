@@ -6,7 +6,7 @@
 #include "model/track.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<PatrolSkillObject, BallObject, Bubble, PlaneObject, ArrowObj, Huoqiu>(), true);
+    RegisterClasses<PatrolSkillObject, BallObject, Bubble, PlaneObject, ArrowObj, Huoqiu>();
 
 // ---- patrols
 

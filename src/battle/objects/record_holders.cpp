@@ -138,9 +138,8 @@ class MyGameInfoBall : public RecordHolder<MyGameInfo, GameInfoTeamBall> {
 
 #define X(Name, Kind) Name,
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<MySkillTriggerInfo, MyHitInfo, MyHitInfoPhy, MyHitInfoMultiPhy, MyGridTerrainInfo,
-                     MyAIStrategyInfoBase, MyAIInfoBase, MyAIInfo, MyGameInfo,
-                     STEP_HOLDERS(X) HIT_HOLDERS(X) SHAPED_HIT_HOLDERS(X) MULTI_SHAPED_HIT_HOLDERS(X) TERRAIN_HOLDERS(X)
-                         GAME_HOLDERS(X) STRATEGY_HOLDERS(X) MyHitInfoAnimation,
-                     MyGameInfoBall, MySkillIndicateInfo>(),
-     true);
+    RegisterClasses<MySkillTriggerInfo, MyHitInfo, MyHitInfoPhy, MyHitInfoMultiPhy, MyGridTerrainInfo,
+                    MyAIStrategyInfoBase, MyAIInfoBase, MyAIInfo, MyGameInfo,
+                    STEP_HOLDERS(X) HIT_HOLDERS(X) SHAPED_HIT_HOLDERS(X) MULTI_SHAPED_HIT_HOLDERS(X) TERRAIN_HOLDERS(X)
+                        GAME_HOLDERS(X) STRATEGY_HOLDERS(X) MyHitInfoAnimation,
+                    MyGameInfoBall, MySkillIndicateInfo>();

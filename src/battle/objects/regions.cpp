@@ -7,10 +7,9 @@
 #include "engine/register.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<Grass, ReduceRegionObject, SmokeRegionObject, RoofRegionObject, FallRegionObject, C4RegionObject,
-                     DriftingRegionObject, FactionRegionObject, OperateObject, OperateSkillObject, MonsterSpawnObject,
-                     GarbageObject, Exit, Portal>(),
-     true);
+    RegisterClasses<Grass, ReduceRegionObject, SmokeRegionObject, RoofRegionObject, FallRegionObject, C4RegionObject,
+                    DriftingRegionObject, FactionRegionObject, OperateObject, OperateSkillObject, MonsterSpawnObject,
+                    GarbageObject, Exit, Portal>();
 
 static void FadeOutLater(Component& owner, Weak<Animator> animator, float seconds) {
   owner.After(seconds, [animator] {

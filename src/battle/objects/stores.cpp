@@ -14,9 +14,8 @@
 #include "ui/texts/value_texts.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
-                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>(),
-     true);
+    RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
+                    WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>();
 
 // Once when the player has a character already, else at each change of it.
 template <class Stand>

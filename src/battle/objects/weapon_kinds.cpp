@@ -16,10 +16,9 @@
 #include "presentation/follow_camera.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<WeaponNormal, WeaponCombo, WeaponCharge, WeaponSyringe, WeaponCatch, WeaponWithBullet, WeaponGun,
-                     WeaponLink, WeaponAim, WeaponBulletObject, WeaponBreakable, WeaponCover, WeaponShield,
-                     WeaponBall>(),
-     true);
+    RegisterClasses<WeaponNormal, WeaponCombo, WeaponCharge, WeaponSyringe, WeaponCatch, WeaponWithBullet, WeaponGun,
+                    WeaponLink, WeaponAim, WeaponBulletObject, WeaponBreakable, WeaponCover, WeaponShield,
+                    WeaponBall>();
 
 void WeaponCharge::UpdateEnegy(int32_t enegy) {
   auto entity = myWeaponChargeEntity();

@@ -8,11 +8,10 @@
 #include "model/grid_terrain_info.h"
 
 [[maybe_unused]] static const bool sRegistered =
-    (RegisterClasses<EditorMarker, EditorAiPos, EditorAiHidePos, EditorAiRiverPos, EditorNpcPos,
-                     EditorFixtureBlockSpawnPos, EditorSpawnPos, EditorStartPos, EditorGridTerrain, AutoSpawnGroup,
-                     AutoSpawnPos, MyGameGridTerrainInfo, GridTerrainConfig, GridTerrainCompute,
-                     GridTerrainTouchPlane>(),
-     true);
+    RegisterClasses<EditorMarker, EditorAiPos, EditorAiHidePos, EditorAiRiverPos, EditorNpcPos,
+                    EditorFixtureBlockSpawnPos, EditorSpawnPos, EditorStartPos, EditorGridTerrain, AutoSpawnGroup,
+                    AutoSpawnPos, MyGameGridTerrainInfo, GridTerrainConfig, GridTerrainCompute,
+                    GridTerrainTouchPlane>();
 
 template <class T>
 static List<Weak<T>> AllInScene() {

@@ -2,6 +2,7 @@
 #include "core/resouce_utils.h"
 #include "engine/web.h"
 #include "lobby/red_points.h"
+#include "protocol/req_type.h"
 #include "social/mail.h"
 #include "social/player_text.h"
 #include "social/screens/player_row.h"

@@ -3,6 +3,7 @@
 #include "account/player_requests.h"
 #include "device/device_manager.h"
 #include "device/permissions.h"
+#include "protocol/req_type.h"
 #include "social/friends_manager.h"
 #include "social/location_manager.h"
 #include "social/relation_requests.h"

@@ -12,6 +12,7 @@
 #include "battle_ui/hud/skill_panel.h"
 #include "model/moving_entities.h"
 #include "model/skill_info.h"
+#include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 

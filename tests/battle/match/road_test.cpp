@@ -3,6 +3,7 @@
 #include "battle/match/lobby_manager.h"
 #include "model/game_complete.h"
 #include "net/net_clock.h"
+#include "protocol/req_type.h"
 #include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"

@@ -13,6 +13,7 @@
 #include "net/local_event_manager.h"
 #include "net/my_tav_network.h"
 #include "progression/award_manager.h"
+#include "protocol/req_type.h"
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
 #include "server/rewards.h"

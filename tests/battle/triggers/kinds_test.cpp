@@ -214,7 +214,11 @@ TEST_F(Kinds, EachLivesTwiceAlikeAndLeavesNothingBehind) {
     bool isBase = std::ranges::any_of(ClassInfo::All(), derives) && !kRows.contains(name);
     if (!kind->IsKindOf(ClassOf<BaseTrigger>()) || isBase) continue;
     SCOPED_TRACE(name);
-    Row row = kRows.contains(name) ? (++rows, kRows.at(name)) : Row();
+    Row row;
+    if (kRows.contains(name)) {
+      row = kRows.at(name);
+      ++rows;
+    }
     Node* prefab = Prefab(fmt::format(R"("{}": {{{}}})", name, row.members), 0.1f);
     size_t errors = logged.Errors().size();
     std::string first = Live(prefab, row.leaves);
