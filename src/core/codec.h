@@ -566,3 +566,5 @@ template <>
 struct Codec<GapMark> : MarkCodec<GapMark, ValueKind::Gap> {};
 template <>
 struct Codec<OffWireMark> : MarkCodec<OffWireMark, ValueKind::OffWire> {};
+template <>
+struct Codec<OptionalMark> : MarkCodec<OptionalMark, ValueKind::Optional> {};

@@ -66,13 +66,19 @@ const ClassInfo::Lists& ClassInfo::MakeMemberLists() const {
   auto* lists = new Lists;
   if (base) *lists = base->MemberLists();
   bool travels = true;
+  bool isOptional = false;
   for (auto* member = ownMembers(); member->type; ++member) {
     if (member->type->kind == ValueKind::OffWire) {
       travels = false;
       continue;
     }
+    if (member->type->kind == ValueKind::Optional) {
+      isOptional = true;
+      continue;
+    }
     if (travels) lists->wireMembers.push_back(*member);
     if (member->type->kind != ValueKind::Gap) lists->members.push_back(*member);
+    if (isOptional) lists->members.back().isOptional = true;
   }
   Member* next = nullptr;
   for (auto& key : lists->wireMembers | std::views::reverse) {

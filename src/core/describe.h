@@ -15,8 +15,9 @@
 //   };
 //
 // RECORD is for classes with a virtual root (records, components, entities): they are known by their
-// ClassInfo at run time and registered once (core/register.h). A member listed as `Gap` leaves its key
-// free on the wire; members behind `OffWire` never travel.
+// ClassInfo at run time and registered once (core/register.h). A list may hold marks beside its members:
+// `Gap` leaves a key free on the wire; members behind `OffWire` never travel; and a template may lack the parts behind
+// `Optional` (engine/component.h).
 
 #include <atomic>
 #include <cstddef>
@@ -57,6 +58,7 @@ enum class ValueKind : uint8_t {
   Scene,  // a node, component or asset of a template; `declaredClass` tells its class
   Gap,
   OffWire,
+  Optional,
 };
 
 // Lets others keep, walk and change a List, Set, Map or struct without knowing its type.
@@ -73,6 +75,7 @@ struct ContainerAccess {
 struct Member;
 struct GapMark {};
 struct OffWireMark {};
+struct OptionalMark {};
 
 // What can be done with the values of one C++ type, whoever holds them.
 struct ValueType {
@@ -114,6 +117,7 @@ struct Member {
   const ValueType* type = nullptr;
   uint32_t offset = 0;
   uint32_t adjacentInts = 0;  // of a class's keys: how many of type int32_t lie here in a row
+  bool isOptional = false;    // of a component: a template may lack the part that it refers to
 
   void* AddressIn(void* object) const { return static_cast<std::byte*>(object) + offset; }
   const void* AddressIn(const void* object) const { return static_cast<const std::byte*>(object) + offset; }

@@ -74,12 +74,15 @@ class NavShape : public Component {
   COMPONENT(NavShape, Component, center, size, round, area)
 };
 class NavGround : public NavShape {  // its top can be walked
+ public:
   COMPONENT(NavGround, NavShape)
 };
 class NavObstacle : public NavShape {  // takes away the ground that it touches
+ public:
   COMPONENT(NavObstacle, NavShape)
 };
 class NavArea : public NavShape {  // gives its area to the ground that it touches; of several the last counts
+ public:
   COMPONENT(NavArea, NavShape)
 };
 

@@ -73,7 +73,7 @@ class SpringBone : public Component {
   void Enabled() override;
   void Disabled() override;
   void LateFrame() override;
-  COMPONENT(SpringBone, Component, root, tip, stiffness, damping, maxAngle)
+  COMPONENT(SpringBone, Component, tip, stiffness, damping, maxAngle, Optional, root)
 
  private:
   struct SwingingBone {

@@ -10,7 +10,7 @@ class LaunchNoticeUI : public Component {
 
   void Init(const UpdateNotice& notice);
   void Created() override;
-  COMPONENT(LaunchNoticeUI, Component, myTitle, myText, myCloseBtn, myConfirmBtn)
+  COMPONENT(LaunchNoticeUI, Component, myTitle, myText, Optional, myCloseBtn, myConfirmBtn)
 
  private:
   Weak<Label> myTitle, myText;

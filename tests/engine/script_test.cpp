@@ -66,6 +66,8 @@ class Panel : public Component {
 
  private:
   int Secret() const;
+
+ public:
   COMPONENT(Panel, Component, myCount, myOther)
 };
 REGISTER_COMPONENT(Panel)

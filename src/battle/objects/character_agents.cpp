@@ -220,8 +220,9 @@ class DynamicBoneAgent : public Component {
   void UpdateBones();
   void HandleOnQualityChanged();
   void Started() override;
-  COMPONENT(DynamicBoneAgent, Component, myCharacter, myDynamicBones)
+  COMPONENT(DynamicBoneAgent, Component, Optional, myCharacter, myDynamicBones)
 
+ private:
   void SetSeen(bool seen);
   Weak<MyCharacter> myCharacter;
   List<Weak<SpringBone>> myDynamicBones;
@@ -275,7 +276,7 @@ class PickableAgent : public Component {
  public:
   Weak<MyGameObject> myObj;
   void Created() override { myObj = myObj ? myObj : node->GetAbove<MyGameObject>(); }
-  COMPONENT(PickableAgent, Component, myObj)
+  COMPONENT(PickableAgent, Component, Optional, myObj)
 };
 REGISTER_COMPONENT(PickableAgent)
 

@@ -39,7 +39,7 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   void LateFrame() override;
   void Disabled() override;
   COMPONENT(ScrollView, UIElement, horizontal, vertical, movement, elasticity, inertia, decelerationRate,
-            scrollSensitivity, myContent, myViewport)
+            scrollSensitivity, myContent, Optional, myViewport)
 
  protected:
   // All movements go through this one, except those that the others make by themselves.

@@ -49,7 +49,7 @@ class Toggle : public Selectable, public IClickHandler {
   void Created() override;
   void OnPointerClick(PointerEvent& event) override;
   void ChangePaintState(PaintState& state) const override;
-  COMPONENT(Toggle, Selectable, isOn, boxOn, myMark, myGroup)
+  COMPONENT(Toggle, Selectable, isOn, boxOn, Optional, myMark, myGroup)
 
  private:
   friend class ToggleGroup;
@@ -90,7 +90,7 @@ class Slider : public Selectable, public IDragHandler {
   void Created() override;
   void OnPointerDown(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
-  COMPONENT(Slider, Selectable, min, max, value, wholeNumbers, direction, myFill, myHandle)
+  COMPONENT(Slider, Selectable, min, max, value, wholeNumbers, direction, Optional, myFill, myHandle)
 
  private:
   void UpdateLook();
@@ -155,7 +155,7 @@ class InputField : public Selectable, public IClickHandler, public ISelectHandle
   void OnPointerClick(PointerEvent& event) override;
   void OnDeselect() override { StopEditing(); }
   void OnUpdateSelected() override;
-  COMPONENT(InputField, Selectable, text, placeholder, limit, content, multiline, myTyped, myPlaceholder)
+  COMPONENT(InputField, Selectable, text, placeholder, limit, content, multiline, Optional, myTyped, myPlaceholder)
 
  private:
   void Replace(size_t from, size_t to, std::string_view with);

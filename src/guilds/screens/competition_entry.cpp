@@ -101,7 +101,10 @@ void GameCompetitionItem::Click() {
 }
 
 class GameListCompetitionPanel : public Component {
+ public:
   COMPONENT(GameListCompetitionPanel, Component, myItems)
+
+ private:
   List<Weak<GameCompetitionItem>> myItems;
 };
 

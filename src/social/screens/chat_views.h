@@ -34,7 +34,7 @@ class ChatList : public Component {
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
-  COMPONENT(ChatList, Component, myScrollRect, myEmptyObj)
+  COMPONENT(ChatList, Component, myScrollRect, Optional, myEmptyObj)
 
  private:
   Weak<FreeSizeScrollRect> myScrollRect;

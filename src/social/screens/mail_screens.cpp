@@ -94,8 +94,8 @@ class MailUnit : public Component {
  public:
   void Fill(const Ref<Mail>& mail);
   void Created() override;
-  COMPONENT(MailUnit, Component, myTitle, myItemTemplate, myEllipsis, myGetBtn, myReadBtn, myReadTip, myRedPoint,
-            myReward, myGotLabel)
+  COMPONENT(MailUnit, Component, myTitle, myRedPoint, Optional, myItemTemplate, myEllipsis, myGetBtn, myReadBtn,
+            myReadTip, myReward, myGotLabel)
 
  private:
   void Refresh();
@@ -271,6 +271,7 @@ void OpenMailMsg::Click() {
 
 // While a mail waits for the player.
 class MailListRedPoint : public RedPoint {
+ public:
   COMPONENT(MailListRedPoint, RedPoint)
 
  protected:
@@ -290,7 +291,10 @@ void MailListRedPoint::HandlePlayerUpdate() {
 
 // And while its trigger is set, from a level on.
 class ChatBtnRedPoint : public MailListRedPoint {
+ public:
   COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)
+
+ private:
   bool IsLit(const Player& player) const override {
     return MailUtils::HasPending(player) ||
            (RedPointManager::Instance()->GetTrigger(myTrigger) && player.Level >= myLevelLimit);

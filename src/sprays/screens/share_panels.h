@@ -56,7 +56,7 @@ class SharePreview : public Component {
   void OnClose();
   void Created() override;
   MESSAGES(OnClose)
-  COMPONENT(SharePreview, Component, myRawImage, myShareBtn, myRenderObj)
+  COMPONENT(SharePreview, Component, myRawImage, myShareBtn, Optional, myRenderObj)
 
  protected:
   Node& RenderPicture(const Node& shape, int width, int height);

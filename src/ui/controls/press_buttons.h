@@ -90,5 +90,6 @@ class SelectableUIExt : public Component {
 
 // An invisible place that catches touches.
 class NoDrawingRayCast : public Graphic {
+ public:
   COMPONENT(NoDrawingRayCast, Graphic)
 };

@@ -29,5 +29,6 @@ class RectTransformTest : public Component {
 
 // Marks a rectangle that is being looked into.
 class RectTransformMonitor : public Component {
+ public:
   COMPONENT(RectTransformMonitor, Component)
 };
