@@ -169,7 +169,7 @@ void AdRewardManager::InitAbTestConfig(const Map<AdPlacement, Text>& configDict)
 class AdButtonBase : public PlayerUIBase {
  public:
   void ConfirmCallback() { AdManager::Instance()->ShowRewardAd(myAdId); }
-  void Created() override { Parts::Bind(myBtn, this, &AdButtonBase::OnClick); }
+  void Created() override { myBtn->OnClick.Add(this, &AdButtonBase::OnClick); }
   COMPONENT(AdButtonBase, PlayerUIBase, myAdId, myBtn, Content)
 
  protected:

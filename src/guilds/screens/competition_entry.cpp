@@ -64,7 +64,7 @@ Routine CompetitionStatusView::KeepUpdating() {
 
 class GameCompetitionItem : public CompetitionStatusView {
  public:
-  void Created() override { Parts::Bind(myBtn, this, &GameCompetitionItem::Click); }
+  void Created() override { myBtn->OnClick.Add(this, &GameCompetitionItem::Click); }
   COMPONENT(GameCompetitionItem, CompetitionStatusView, myJumpToPreparePanel, myStatusText, myBtn)
 
  private:

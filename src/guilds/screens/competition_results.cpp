@@ -126,14 +126,16 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
 }
 
 void CompetitionResultUI::Created() {
-  Parts::Bind(myGameRecordBtn, this, [] {
-    ObserveHallPanel::sLastPanelName = "Competition";
-    ObserveHallPanel::OpenLastPanel();
-  });
-  Parts::Bind(myTopBtn, this, [] {
-    TopPanel::ShowCompetitionTop = true;
-    WindowManager::Open<TopPanel>();
-  });
+  if (myGameRecordBtn)
+    myGameRecordBtn->OnClick.Add(this, [] {
+      ObserveHallPanel::sLastPanelName = "Competition";
+      ObserveHallPanel::OpenLastPanel();
+    });
+  if (myTopBtn)
+    myTopBtn->OnClick.Add(this, [] {
+      TopPanel::ShowCompetitionTop = true;
+      WindowManager::Open<TopPanel>();
+    });
 }
 
 void CompetitionResultUI::Enabled() {

@@ -19,7 +19,7 @@
 // ---- cards and rows
 
 void GuildIconItem::Created() {
-  Parts::Bind(myBtn, this, [this] { OnSelect(IconName); });
+  if (myBtn) myBtn->OnClick.Add(this, [this] { OnSelect(IconName); });
 }
 
 void GuildIconItem::Init(const Text& icon) {
@@ -28,7 +28,9 @@ void GuildIconItem::Init(const Text& icon) {
   myImage->sprite = ResourceManager::LoadSprite(IconName);
 }
 
-void GuildInfoUI::Created() { Parts::Bind(myDetailBtn, this, &GuildInfoUI::OpenDetail); }
+void GuildInfoUI::Created() {
+  if (myDetailBtn) myDetailBtn->OnClick.Add(this, &GuildInfoUI::OpenDetail);
+}
 
 void GuildInfoUI::Init(const Ref<Guild>& guild) {
   myGuild = guild;
@@ -49,8 +51,10 @@ void GuildInfoUI::OpenDetail() {
 
 void GuildInfoItem::Created() {
   GuildInfoUI::Created();
-  Parts::Bind(myAgreeBtn, this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, true); });
-  Parts::Bind(myRefuseBtn, this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, false); });
+  if (myAgreeBtn)
+    myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, true); });
+  if (myRefuseBtn)
+    myRefuseBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, false); });
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
@@ -95,8 +99,9 @@ class GuildMemberItem : public PlayerRow {
 
 void GuildMemberItem::Created() {
   node->Get<Button>()->OnClick.Add(this, &GuildMemberItem::Click);
-  Parts::Bind(myPassBtn, this, [this] { OperPlayerAllowEnterGuild::DoOperation(myPlayerInfo->Id); });
-  Parts::Bind(myRefuseBtn, this, [this] { OperPlayerRefuseEnterGuild::DoOperation(myPlayerInfo->Id); });
+  if (myPassBtn) myPassBtn->OnClick.Add(this, [this] { OperPlayerAllowEnterGuild::DoOperation(myPlayerInfo->Id); });
+  if (myRefuseBtn)
+    myRefuseBtn->OnClick.Add(this, [this] { OperPlayerRefuseEnterGuild::DoOperation(myPlayerInfo->Id); });
 }
 
 void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {

@@ -148,8 +148,8 @@ void BuyHeroPanel::Refresh() {
 // ---- chests
 
 void ProductChestUnit::Created() {
-  Parts::Bind(myBuyBtn, this, &ProductChestUnit::BuyHandler);
-  Parts::Bind(myChestInfoBtn, this, &ProductChestUnit::ChestInfoBtnClickHandler);
+  if (myBuyBtn) myBuyBtn->OnClick.Add(this, &ProductChestUnit::BuyHandler);
+  if (myChestInfoBtn) myChestInfoBtn->OnClick.Add(this, &ProductChestUnit::ChestInfoBtnClickHandler);
   if (myProductId > 0) Init(myProductId);
 }
 

@@ -157,7 +157,7 @@ void PrivateChatContent::Created() {
   chat.OnSend.Add(this, &PrivateChatContent::LineCame);
   chat.OnInit.Add(this, [this] { IsActive() ? ShowAgain() : void(); });  // a reconnect has dropped the log
   mySendBtn->OnClick.Add(this, &PrivateChatContent::Send);
-  Parts::Bind(myDetailBtn, this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
+  myDetailBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
 }
 
 // What has come while it was covered.

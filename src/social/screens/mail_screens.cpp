@@ -61,8 +61,8 @@ class MailDetailPanel : public Component {
 };
 
 void MailDetailPanel::Created() {
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
-  Parts::Bind(myDeleteBtn, this, [this] {
+  myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  myDeleteBtn->OnClick.Add(this, [this] {
     Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::CloseWindowOf(*this); }};
     myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
@@ -111,8 +111,8 @@ class MailUnit : public Component {
 
 void MailUnit::Created() {
   node->Get<Button>()->OnClick.Add(this, &MailUnit::HandleOnRead);
-  Parts::Bind(myReadBtn, this, &MailUnit::HandleOnRead);
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  if (myReadBtn) myReadBtn->OnClick.Add(this, &MailUnit::HandleOnRead);
+  if (myGetBtn) myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState) {
     if (myMail && myMail->Id == mailId) Refresh();
   });
@@ -225,8 +225,8 @@ class MailPanel : public Component {
 };
 
 void MailPanel::Created() {
-  Parts::Bind(myEnterQQBtn, this, &MailPanel::OnEnterQQGroup);
-  Parts::Bind(myQuestionnaireBtn, this, [this] { OpenInBrowser(myQuestionnaireUrl); });
+  myEnterQQBtn->OnClick.Add(this, &MailPanel::OnEnterQQGroup);
+  myQuestionnaireBtn->OnClick.Add(this, [this] { OpenInBrowser(myQuestionnaireUrl); });
 }
 
 void MailPanel::OnEnterQQGroup() {

@@ -60,19 +60,19 @@ void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, PanelCallback then)
 
 void PlayerInfoPanel::Created() {
   using Card = PlayerInfoPanel;
-  Parts::Bind(myFollowBtn, this, &Card::FollowBtnClickHandler);
-  Parts::Bind(myRemoveFollowBtn, this, &Card::RemoveFollowBtnClickhandler);
-  Parts::Bind(myDetailBtn, this, &Card::GetDetailBtnClickHandler);
-  Parts::Bind(myLikeBtn, this, &Card::OnLikeBtnClick);
-  Parts::Bind(myUnLikeBtn, this, &Card::OnUnLikeBtnClick);
-  Parts::Bind(myShieldBtn, this, &Card::OnShieldeBtnClick);
-  Parts::Bind(myUnShieldBtn, this, &Card::OnUnShieldBtnClick);
-  Parts::Bind(myChallengeBtn, this, &Card::OnChallengeClick);
-  Parts::Bind(myGuildInviteBtn, this, &Card::OnGuildInviteClick);
-  Parts::Bind(myGiveBtn, this,
-              [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
-  Parts::Bind(myGiveDisableBtn, this, [] { Prompts::Tell("PlayerInfoPanel.give_disable"); });
-  Parts::Bind(myAccusationBtn, this, [this] {
+  myFollowBtn->OnClick.Add(this, &Card::FollowBtnClickHandler);
+  myRemoveFollowBtn->OnClick.Add(this, &Card::RemoveFollowBtnClickhandler);
+  myDetailBtn->OnClick.Add(this, &Card::GetDetailBtnClickHandler);
+  myLikeBtn->OnClick.Add(this, &Card::OnLikeBtnClick);
+  myUnLikeBtn->OnClick.Add(this, &Card::OnUnLikeBtnClick);
+  myShieldBtn->OnClick.Add(this, &Card::OnShieldeBtnClick);
+  myUnShieldBtn->OnClick.Add(this, &Card::OnUnShieldBtnClick);
+  myChallengeBtn->OnClick.Add(this, &Card::OnChallengeClick);
+  myGuildInviteBtn->OnClick.Add(this, &Card::OnGuildInviteClick);
+  myGiveBtn->OnClick.Add(this,
+                         [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
+  myGiveDisableBtn->OnClick.Add(this, [] { Prompts::Tell("PlayerInfoPanel.give_disable"); });
+  myAccusationBtn->OnClick.Add(this, [this] {
     WindowManager::Open<AccusationPanel>(WindowName::PLAYER_ACCUSATION_PANEL)
         ->Init(myPlayerInfo->Id, myPlayerInfo->Name);
   });

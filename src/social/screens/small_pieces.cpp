@@ -57,12 +57,13 @@ class ChooseSexBox : public Component {
 void ChooseSexBox::Enabled() {
   for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
     Parts::Show(button, MeManager::MainPlayer()->Gender != gender);
-    Parts::Bind(button, this, [this, chosen = gender] {
-      MeManager::MainPlayer()->ChangeGender(chosen);
-      node->SetActive(false);
-    });
+    if (button)
+      button->OnClick.Add(this, [this, chosen = gender] {
+        MeManager::MainPlayer()->ChangeGender(chosen);
+        node->SetActive(false);
+      });
   }
-  Parts::Bind(myCloseBtn, this, [this] { node->SetActive(false); });
+  myCloseBtn->OnClick.Add(this, [this] { node->SetActive(false); });
 }
 
 // The base of what is turned page by page.

@@ -10,7 +10,7 @@
 #include "ui/lists/scroll_companions.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
-#include "ui/widgets/fill_when_shown.h"
+#include "ui/widgets/script_data.h"
 
 REGISTER_COMPONENT(ObserveHallPanel)
 REGISTER_COMPONENT(ObserveHallPanel_Base)

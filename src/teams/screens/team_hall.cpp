@@ -19,7 +19,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
-#include "ui/widgets/fill_when_shown.h"
+#include "ui/widgets/script_data.h"
 
 REGISTER_COMPONENT(TeamFilterPanelItem)
 REGISTER_COMPONENT(TeamFilterPanel)

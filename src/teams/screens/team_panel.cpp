@@ -115,9 +115,9 @@ void TeamBubble::Hide() { node->SetActive(false); }
 // ---- the menu over a seat
 
 void TeamSubMenu::Created() {
-  Parts::Bind(myKickBtn, this, &TeamSubMenu::KickBtnClickHandler);
-  Parts::Bind(myExchangeBtn, this, &TeamSubMenu::ExchangeBtnClickHandler);
-  Parts::Bind(myAddFriendBtn, this, &TeamSubMenu::AddFriendBtnHandler);
+  myKickBtn->OnClick.Add(this, &TeamSubMenu::KickBtnClickHandler);
+  myExchangeBtn->OnClick.Add(this, &TeamSubMenu::ExchangeBtnClickHandler);
+  myAddFriendBtn->OnClick.Add(this, &TeamSubMenu::AddFriendBtnHandler);
 }
 
 void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
@@ -169,7 +169,8 @@ void TeamAddAudienceBtn::Init(const Team& team) {
 
 void TeamPanelAudience::Created() {
   if (myAddAudienceBtn)
-    Parts::Bind(myAddAudienceBtn->node->Get<Button>(), this, &TeamPanelAudience::AudienceBtnClickHandler);
+    if (auto button = myAddAudienceBtn->node->Get<Button>())
+      button->OnClick.Add(this, &TeamPanelAudience::AudienceBtnClickHandler);
   myAudienceSR->OnValueChanged.Add(this, &TeamPanelAudience::OnScrollRectValueChanged);
 }
 
@@ -212,16 +213,16 @@ void TeamPanel::Created() {
   myBtnBackItem->AddListener(this, &TeamPanel::HandleOnClose);
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { HandleOnClose(); });
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { CloseSubMenu(); });
-  Parts::Bind(myStartBtn, this, &TeamPanel::HandleOnStart);
-  Parts::Bind(myReadyBtn, this, [] { OperPlayerTeamReady::DoOperation(true); });
-  Parts::Bind(myUnreadyBtn, this, [] { OperPlayerTeamReady::DoOperation(false); });
-  Parts::Bind(myPublishRoomIDBtn, this, &TeamPanel::PublishRoomIDBtnClickHandler);
-  Parts::Bind(myInviteBtn, this, &TeamPanel::InviteBtnClickHandler);
-  Parts::Bind(myExitBtn, this, &TeamPanel::OnExitClick);
-  Parts::Bind(myRowCompleteBtn, this, &TeamPanel::OnRowCompleteClick);
-  Parts::Bind(myRowUnCompleteBtn, this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
+  myStartBtn->OnClick.Add(this, &TeamPanel::HandleOnStart);
+  myReadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(true); });
+  myUnreadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(false); });
+  myPublishRoomIDBtn->OnClick.Add(this, &TeamPanel::PublishRoomIDBtnClickHandler);
+  myInviteBtn->OnClick.Add(this, &TeamPanel::InviteBtnClickHandler);
+  myExitBtn->OnClick.Add(this, &TeamPanel::OnExitClick);
+  myRowCompleteBtn->OnClick.Add(this, &TeamPanel::OnRowCompleteClick);
+  myRowUnCompleteBtn->OnClick.Add(this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
   for (size_t i = 0; i < myAddRobotBtnList.size(); ++i)
-    Parts::Bind(myAddRobotBtnList[i], this, [this, i] { AddRobot(i); });
+    if (myAddRobotBtnList[i]) myAddRobotBtnList[i]->OnClick.Add(this, [this, i] { AddRobot(i); });
 }
 
 void TeamPanel::Enabled() {
