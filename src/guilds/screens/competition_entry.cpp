@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_entry.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "core/resouce_utils.h"
 #include "core/utils.h"
@@ -161,7 +162,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   brief->Icon = playerInfo.Icon;
   brief->Status->Online = true;
   Show(brief, brief->Id == team.TeamLeaderId, extended);
-  Parts::Show(myKickoutBtn, team.TeamLeaderId == MeManager::MainPlayer()->Id && !IsMe());
+  Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
 }
 

@@ -1,5 +1,6 @@
 #include "guilds/screens/guild_screens.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "guilds/guild_caches.h"
 #include "guilds/screens/challenges.h"
@@ -125,7 +126,7 @@ void GuildMemberItem::Click() {
   };
   menu.Clear();
   offer("player_info", [info = myPlayerInfo] { PlayerInfoPanel::Open(info); });
-  int32_t me = MeManager::MainPlayer()->Id, id = myPlayerInfo->Id;
+  int32_t me = Me().Id, id = myPlayerInfo->Id;
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(id)) {
     bool plain = !guild->IsLeader(id);
     if (guild->IsCaptain(me)) {
@@ -189,7 +190,7 @@ void GuildPanel::Enabled() {
 
 // His own, also when he has just been let in; a stranger's page stays when he has none.
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
-  bool wasOwn = myGuild && myGuild->IsMember(MeManager::MainPlayer()->Id);
+  bool wasOwn = myGuild && myGuild->IsMember(Me().Id);
   if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
   myGuild = guild;
   if (IsActive()) guild && !wasOwn ? Enter(guild) : Init(guild, false);
@@ -198,7 +199,7 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
 void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   myGuild = guild;
   if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
-  int32_t me = MeManager::MainPlayer()->Id;
+  int32_t me = Me().Id;
   auto own = MeManager::MainGuild();
   bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
   myGuildInfo->Init(guild);
@@ -262,7 +263,7 @@ class PopMyGuildPanelBtn : public Component {
 };
 
 void PopMyGuildPanelBtn::Click() {
-  int32_t guildId = MeManager::MainPlayer()->GuildId;
+  int32_t guildId = Me().GuildId;
   if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
   if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
   OperPlayerGetGuild::DoOperation(guildId, {this, [](auto& guild) { GuildPanel::Open(guild); }});
@@ -280,9 +281,7 @@ class GuildInviteRedPoint : public RedPoint {
 };
 
 void GuildInviteRedPoint::HandlePlayerUpdate() {
-  auto refresh = [this](auto&&...) {
-    Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer(), MeManager::MainGuild().get()));
-  };
+  auto refresh = [this](auto&&...) { Show(MeManager::MainPlayer() && IsLit(Me(), MeManager::MainGuild().get())); };
   MyEventManager::OnGuildInviteUpdate.Add(this, refresh);
   MyEventManager::OnGuildUpdate.Add(this, refresh);
   refresh();

@@ -1,3 +1,4 @@
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/resouce_utils.h"
 #include "engine/web.h"
@@ -85,7 +86,7 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
 }
 
 void MailDetailPanel::Refresh() {
-  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myGetBtn, claimable);
   Parts::Show(myDeleteBtn, !claimable);
 }
@@ -128,7 +129,7 @@ void MailUnit::Fill(const Ref<Mail>& mail) {
 }
 
 void MailUnit::Refresh() {
-  bool pending = MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool pending = MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myRedPoint, pending);
   Parts::Show(myGetBtn, pending);
   Parts::Show(myReward, pending);
@@ -137,7 +138,7 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
-  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
+  if (auto info = Me().MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
     Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
@@ -194,7 +195,7 @@ void MailListPanel::Enabled() {
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;
   myScrollRect->Clear();
-  mailList = MailUtils::GetMails(*MeManager::MainPlayer());
+  mailList = MailUtils::GetMails(Me());
   myEmptyObj->SetActive(mailList.empty());
   myScrollRect->Init(mailList.Count());
 }
@@ -205,7 +206,7 @@ void MailListPanel::OperateAll(MailState state) {
       Prompts::Tell(state == MailState::Read ? "MailListPanel.ReadSuccess" : "MailListPanel.DeleteSuccess");
     else if (rep.RewardList.empty())
       Prompts::Tell("MailListPanel.NoReward");
-    for (auto [mailId, now] : rep.MailStateDict) MeManager::MainPlayer()->ChangeMailState(mailId, now);
+    for (auto [mailId, now] : rep.MailStateDict) Me().ChangeMailState(mailId, now);
     MailUtils::GiveRewards(rep);
     MyEventManager::OnMailUpdate();
   };
@@ -242,7 +243,7 @@ class OpenMailMsg : public RedPoint {
   COMPONENT(OpenMailMsg, RedPoint)
 
  private:
-  static Text GetKey() { return Format("{0}_main_red_pt", MeManager::MainPlayer()->Id); }
+  static Text GetKey() { return Format("{0}_main_red_pt", Me().Id); }
   void HandlePlayerUpdate() override { DoPeekMail(); }
   void DoPeekMail();
   void GameRpcCallBack(int32_t errCode);
@@ -276,7 +277,7 @@ class MailListRedPoint : public RedPoint {
 
  protected:
   void HandlePlayerUpdate() override;
-  void Refresh() { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer())); }
+  void Refresh() { Show(MeManager::MainPlayer() && IsLit(Me())); }
   virtual bool IsLit(const Player& player) const { return MailUtils::HasPending(player); }
 };
 
@@ -284,7 +285,7 @@ void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
   MyEventManager::OnMailUpdate.Add(this, changed);
   MyEventManager::OnMailStateUpdate.Add(this, changed);
-  MeManager::MainPlayer()->OnLevelUpdate.Add(this, changed);
+  Me().OnLevelUpdate.Add(this, changed);
   if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
   Refresh();
 }

@@ -1,5 +1,6 @@
 #include "social/screens/player_card.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/game_records.h"
 #include "account/screens/own_items.h"
@@ -112,7 +113,7 @@ void PlayerInfoPanel::RefreshBtns() {
   either(myGiveDisableBtn, myGiveBtn, myCanGive);
   Parts::Show(myChallengeBtn, other && ChallengeAcceptPanel::IsBetweenMatches());
   Parts::Show(myAccusationBtn, other);
-  Parts::Show(myGuildInviteBtn, guild && myPlayerInfo->GuildId < 1 && guild->CanInvite(MeManager::MainPlayer()->Id));
+  Parts::Show(myGuildInviteBtn, guild && myPlayerInfo->GuildId < 1 && guild->CanInvite(Me().Id));
 
   Parts::Show(myCounts, other);
   Parts::SetText(myFansCount, ToText(myPlayerInfo->FansCount));
@@ -135,8 +136,7 @@ void PlayerInfoPanel::SetLiked(bool liked) {
 }
 
 void PlayerInfoPanel::FollowBtnClickHandler() {
-  if (isShield && MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
-    return Prompts::Tell("取消拉黑后才能操作");
+  if (isShield && Me().FollowersCount < Const::MAX_FOLLOWER) return Prompts::Tell("取消拉黑后才能操作");
   Follow({myShown.CurrentOwner(), [this] { SetFollowed(true); }});
 }
 
@@ -146,8 +146,7 @@ void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
 }
 
 void PlayerInfoPanel::OnLikeBtnClick() {
-  if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id))
-    return (void)Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  if (Me().HasLikedToday(myPlayerInfo->Id)) return (void)Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
   Callback<void()> done{myShown.CurrentOwner(), [this] { SetLiked(true); }};
   myRequest.Run([&] { OperPlayerLike::DoOperation(myPlayerInfo->Id, done); });
 }

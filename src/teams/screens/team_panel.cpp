@@ -1,5 +1,6 @@
 #include "teams/screens/team_panel.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
@@ -35,7 +36,7 @@ namespace {
 
 constexpr double kReadDelay = 3;  // seconds that a result stays before the window follows it
 
-int32_t MyId() { return MeManager::MainPlayer()->Id; }
+int32_t MyId() { return Me().Id; }
 Team::Seat MySeat(const Team& team) { return team.FindSeat(MyId()); }
 bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 bool LeadsTeam(const Team& team) { return team.TeamLeaderId == MyId(); }
@@ -168,9 +169,10 @@ void TeamAddAudienceBtn::Init(const Team& team) {
 }
 
 void TeamPanelAudience::Created() {
-  if (myAddAudienceBtn)
-    if (auto button = myAddAudienceBtn->node->Get<Button>())
-      button->OnClick.Add(this, &TeamPanelAudience::AudienceBtnClickHandler);
+  if (myAddAudienceBtn) {
+    auto button = myAddAudienceBtn->node->Get<Button>();
+    if (button) button->OnClick.Add(this, &TeamPanelAudience::AudienceBtnClickHandler);
+  }
   myAudienceSR->OnValueChanged.Add(this, &TeamPanelAudience::OnScrollRectValueChanged);
 }
 
