@@ -1,7 +1,7 @@
 #pragma once
 // The notice panels of the launch screen.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "startup/server_list.h"
 
 class LaunchNoticeUI : public Component {

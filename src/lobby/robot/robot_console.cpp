@@ -2,9 +2,9 @@
 
 #include "account/nickname_manager.h"
 #include "account/player_requests.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
 #include "gm/hidden_debug_menu.h"
 #include "lobby/robot/robot_screen.h"
 #include "lobby/robot_console_manager.h"
