@@ -30,7 +30,8 @@ class GuildService : public Service {
     }
     for (auto& [id, guild] : saved.Guilds)  // who still waits since the last run
       for (int32_t applicant : guild->Applicants)
-        if (LocalServer::IsSamplePlayer(guild->CaptainId())) AdmitSoon(guild, server->GetPlayer(applicant));
+        if (LocalServer::IsSamplePlayer(guild->CaptainId()))
+          AdmitSoon(saved.Guilds.at(id), server->GetPlayer(applicant));
   }
 
   // He may have been put out of his guild meanwhile.
@@ -188,7 +189,7 @@ class GuildService : public Service {
   }
 
   struct Saved {
-    Map<int32_t, Ref<Guild>> Guilds;
+    SavedMap<int32_t, Ref<Guild>> Guilds;
     DESCRIBE(Saved, Guilds)
   } saved;
 
