@@ -1,7 +1,7 @@
 #pragma once
 // Panels of the launch screen with a notice for the player.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "startup/server_list.h"
 
 class LaunchNoticeUI : public Component {

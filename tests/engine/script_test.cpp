@@ -6,7 +6,8 @@
 
 #include "core/script_hooks.h"
 #include "engine/register.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 #include "engine/world.h"
 #include "support/core.h"
 

@@ -8,6 +8,7 @@
 #include "engine/physics.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
+#include "engine/spring_bone.h"
 #include "presentation/bone_parts.h"
 #include "settings/setting_manager.h"
 

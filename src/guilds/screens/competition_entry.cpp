@@ -3,6 +3,7 @@
 #include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "core/utils.h"
 #include "core/value_in.h"
 #include "engine/ui/node_rect.h"

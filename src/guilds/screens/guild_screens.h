@@ -2,7 +2,7 @@
 
 #include "account/records.h"
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "guilds/guild_requests.h"
 #include "ui/controls/single_request.h"
 

@@ -1,7 +1,8 @@
 #pragma once
 // Chat as other screens take it in.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/input_field.h"
 #include "social/chat.h"
 
 class Animator;

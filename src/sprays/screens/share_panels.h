@@ -2,7 +2,7 @@
 // The windows by which a player shares: a preview of the picture, then the choice of the app.
 
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 class RemoteIcon;
 enum class ShareType : int32_t;

@@ -3,7 +3,7 @@
 
 #include "core/callback.h"
 #include "engine/draw/bitmap.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "ui/controls/single_request.h"
 
 class RemoteIcon;

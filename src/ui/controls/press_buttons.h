@@ -2,7 +2,7 @@
 // What can be pressed, beside the toolkit's own button.
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // The base of all that can be clicked, on a screen or in the world. Who listens to OnClick needn't know which it is.
 class IButton : public Component {

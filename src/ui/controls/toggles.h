@@ -6,7 +6,8 @@
 //   myTabs->SetCurrentSelect(myFriendsTab.get());
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 
 class ToggleGroupDispatcher : public Component {
  public:

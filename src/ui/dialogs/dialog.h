@@ -1,6 +1,6 @@
 #pragma once
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // The base of windows that ask or tell the player something. Each question runs at most one action: that of the button
 // that the player presses, or `myCancelCallback` when the window closes in another way.
