@@ -235,8 +235,9 @@ Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (InfoAs<WeaponSpawnCatalogInfo>(classId)) return match.Add<Armoury>(classId, pos, rot);
   if (InfoAs<StoreInfo>(classId)) return match.Add<Shop>(classId, pos, rot);
   if (InfoAs<FixtureInfo>(classId)) return match.Add<Crate>(classId, pos, rot);
+  if (auto* rover = SpawnRover(match, classId, pos, rot))
+    return *rover;  // before targets, whose settings some have, too
   if (InfoAs<ActionBattleInfo>(classId)) return match.Add<Target>(classId, pos, rot);
-  if (auto* rover = SpawnRover(match, classId, pos, rot)) return *rover;
   if (auto* area = SpawnArea(match, classId, pos, rot)) return *area;
   return match.Add<Body>(classId, pos, rot);  // It only stands there.
 }
