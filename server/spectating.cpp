@@ -563,7 +563,7 @@ static void SaveVideo(SpectatingService& service, Player& player, const PlayerSa
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
 
 // As evidence for a report. The others may still be playing.
-static void SaveEvidence(SpectatingService& service, const IntArrayRequest& req) {
+static void SaveEvidence(SpectatingService& service, Player&, const IntArrayRequest& req) {
   Require(!req.ValArray.empty());
   auto found = service.FindVideos([&](auto& video) { return video.GameId == req.ValArray[0]; });
   if (found.empty() && !service.Games().Find(req.ValArray[0])) return;
