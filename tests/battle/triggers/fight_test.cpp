@@ -144,7 +144,7 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
       "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Exit", "myParent": "JoystickPanel"},
       "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
       "SpeekTrigger": {"myContent": "confirm"},
-      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
+      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
     for (auto* name : {"Tip", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
@@ -190,24 +190,24 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
-    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
+    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
-  auto from = CenterOf(*Ptr(FindVisible("Mark")));
+  auto from = CenterOf(*Ptr(FindVisible("Supply")));
   Wait(0.3);
-  EXPECT_GT((CenterOf(*Ptr(FindVisible("Mark"))) - from).Length(), 5);
+  EXPECT_GT((CenterOf(*Ptr(FindVisible("Supply"))) - from).Length(), 5);
   run.End();
   Step();
-  EXPECT_FALSE(FindVisible("Mark"));
+  EXPECT_FALSE(FindVisible("Supply"));
 
-  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End();
   Wait(0.2);
-  EXPECT_TRUE(FindVisible("Mark"));
+  EXPECT_TRUE(FindVisible("Supply"));
   TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End();
   Step();
-  EXPECT_FALSE(FindVisible("Mark"));
+  EXPECT_FALSE(FindVisible("Supply"));
 }
 
 }  // namespace
