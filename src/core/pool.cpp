@@ -12,7 +12,7 @@ namespace {
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
 constexpr size_t kMaxPooledSize = 0;  // so that they see each block
 #else
-constexpr size_t kLargest = 1024;
+constexpr size_t kMaxPooledSize = 1024;
 #endif
 constexpr size_t kSizeStep = 16;
 constexpr uint32_t kBlocksPerPile = 32;
