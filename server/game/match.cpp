@@ -255,7 +255,10 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
   if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict[playerId] = seat.lineUp;
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
-  if (!real || info.AutoSelectCharacter) EndChoice(seat);
+  // Who owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
+  bool hasChoice = it.ActiveCharacterIds.Count() > 1 || !it.ActiveCharacterSkinIds.empty() ||
+                   !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
+  if (!real || info.AutoSelectCharacter || !hasChoice) EndChoice(seat);
 }
 
 // One that his side hasn't, as long as there is one, in a costume that he owns or without.
@@ -592,7 +595,7 @@ void Match::Remove(Body& body, bool immediately) {
   auto* fighter = dynamic_cast<Fighter*>(&body);
   Announce<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
     msg.EntityId = body.Id();
-    msg.Immediate = immediately || (fighter && fighter->self.Hp() > 0);  // it would stand around
+    msg.Immediate = immediately || fighter;  // Clients let other things go slowly; a fighter would stand around.
   });
 }
 

@@ -50,7 +50,11 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     game.EndMatch(winner);
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
-    match.After(static_cast<float>(info.MatchInterval), [this, last] {
+    // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
+    // there.
+    constexpr float kLastRoundShown = 3;
+    auto interval = static_cast<float>(info.MatchInterval);
+    match.After(last ? std::min(interval, kLastRoundShown) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
       BreakEnded();
       Reset();
@@ -262,6 +266,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = kEffect});
+    match.Remove(*myBomb);
+    myBomb = nullptr;
     EndRound(myPlanter->Faction());
   }
 
@@ -317,7 +323,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     }
   }
 
-  void BreakEnded() override { match.Remove(*myBomb); }
+  void BreakEnded() override {
+    if (myBomb) match.Remove(*myBomb);
+  }
 
   // Told in time for the next round. Who attacks in the one that decides is drawn.
   void BreakStarted() override {
@@ -327,7 +335,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     match.Announce(MsgType::GAME_EXCHANGE_ROLE);
   }
 
-  Pickup* myBomb = nullptr;  // fixed once it is planted
+  Pickup* myBomb = nullptr;  // fixed once it is planted; null from the explosion to the next round
   Fighter* myPlanter = nullptr;
   size_t mySite = 0;                // to which robots bring it in this round
   Map<int32_t, size_t> myMeetings;  // where a player wants his side, by faction
