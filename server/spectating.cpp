@@ -59,11 +59,11 @@ class SpectatingService : public Service {
   };
   struct Saved {
     int64_t LastRowId = 0;
-    Videos Recorded;                       // the newest first
-    Map<int32_t, List<Text>> SavedVideos;  // fingerprints by player, the oldest first
-    Map<int32_t, Reactions> Echoes;        // by game
-    Set<int32_t> Welcomed;                 // who have had their first vouchers
-    Set<int32_t> Reported;                 // games whose records the staff may want to see
+    Videos Recorded;                            // the newest first
+    SavedMap<int32_t, List<Text>> SavedVideos;  // fingerprints by player, the oldest first
+    SavedMap<int32_t, Reactions> Echoes;        // by game
+    SavedSet<int32_t> Welcomed;                 // who have had their first vouchers
+    Set<int32_t> Reported;                      // games whose records the staff may want to see
     DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported)
   } saved;
 
@@ -573,7 +573,7 @@ static void SaveVideo(SpectatingService& service, Player& player, const PlayerSa
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
 
 // As evidence for a report. The others may still be playing.
-static void SaveEvidence(SpectatingService& service, const IntArrayRequest& req) {
+static void SaveEvidence(SpectatingService& service, Player&, const IntArrayRequest& req) {
   Require(!req.ValArray.empty());
   auto found = service.FindVideos([&](auto& video) { return video.GameId == req.ValArray[0]; });
   if (found.empty() && !service.Games().Find(req.ValArray[0])) return;

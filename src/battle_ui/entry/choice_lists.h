@@ -30,7 +30,7 @@ class CharacterGrid : public Component {
   CharacterUnit* GetCharacterUnit(int32_t classId, int32_t experienceCardId);
   const List<Weak<CharacterUnit>>& CharacterList();
   void Started() override;
-  COMPONENT(CharacterGrid, Component, myGrid, myPrefab, myFreeSize, myIncludeExperienceCard)
+  COMPONENT(CharacterGrid, Component, myGrid, myPrefab, myIncludeExperienceCard, Optional, myFreeSize)
 
  private:
   List<St> Entries() const;
@@ -51,8 +51,8 @@ class SkinUnit : public Component {
   void UpdateStatus();
   void HandleOnClick();
   void Created() override;
-  COMPONENT(SkinUnit, Component, myBtn, myImage, myNameText, mySelectedObj, myHasObj, myPriceText, myCanvas, myAnim,
-            myFadeinAnim, myQualityColor, myNewObj)
+  COMPONENT(SkinUnit, Component, myBtn, myImage, myNameText, mySelectedObj, myFadeinAnim, Optional, myHasObj,
+            myPriceText, myCanvas, myAnim, myQualityColor, myNewObj)
 
  private:
   Weak<Picture> myImage;
@@ -74,7 +74,7 @@ class SkinList : public Component {
   void Select(SkinUnit& unit);
   void HandleOnClick(SkinUnit& unit);
   SkinUnit& InstantiateUnit(int32_t classId);
-  COMPONENT(SkinList, Component, myUnitPrefab, mySlot, myFreeSize)
+  COMPONENT(SkinList, Component, myUnitPrefab, mySlot, Optional, myFreeSize)
 
  private:
   Weak<Node> myUnitPrefab, mySlot;

@@ -32,7 +32,10 @@ class CommonEmojiItem : public Component {
 
 // An emote: a face that appears over the player's hero.
 class EmotionItem : public CommonEmojiItem {
+ public:
   COMPONENT(EmotionItem, CommonEmojiItem)
+
+ private:
   Text SpriteName() const override;
   void HandleOnClick() override;
 };
@@ -73,6 +76,7 @@ class NewGameToyItem : public CommonEmojiItem {
 
 // The base of what shows items by their ids.
 class EmojiItemMaker : public Component {
+ public:
   COMPONENT(EmojiItemMaker, Component, myEmotionItemPrefab, myGameToyItemPrefab, myNewGameToyItemPrefab)
 
  protected:
@@ -93,7 +97,7 @@ class EmotionPanel : public EmojiItemMaker {
   void Close();
   void Created() override;
   void Enabled() override;
-  COMPONENT(EmotionPanel, EmojiItemMaker, myCloseBtn, myEditable, mySlots)
+  COMPONENT(EmotionPanel, EmojiItemMaker, myEditable, mySlots, Optional, myCloseBtn)
 
  private:
   Weak<Button> myCloseBtn;

@@ -49,7 +49,10 @@ class GameUIManager : public GameUIBase {
 };
 
 class GameUIController : public GameUIBase {
+ public:
   COMPONENT(GameUIController, GameUIBase, mySettingBtn)
+
+ private:
   Weak<Node> mySettingBtn;
 };
 

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/game_ui_root.h"
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/actions/base_action.h"
 #include "battle/match/my_game.h"
@@ -46,7 +47,7 @@ void GameUIRoot::Init() {
   if (MeManager::Instance()->IsObserve) {
     InitObserver();
   } else {
-    Parts::Show(mySprayBtn, !MeManager::MainPlayer()->SprayFileName.empty());
+    Parts::Show(mySprayBtn, !Me().SprayFileName.empty());
     Parts::Show(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
     AskForCharacter();
   }
@@ -75,7 +76,7 @@ void GameUIRoot::InitObserver() {
 // Opens the choice of a hero, if the player has none yet and the match leaves that to him.
 void GameUIRoot::AskForCharacter() {
   auto& game = *MeManager::MainGame();
-  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  auto me = GamePlayerInfo::Find(Me().Id);
   if (me && me->CharacterClassId < 1 && !game.Info()->AutoSelectCharacter && !game.Started)
     ChangeCharacterBtn::OpenPanel();
 }

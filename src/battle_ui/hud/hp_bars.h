@@ -40,6 +40,7 @@ class SpriteSlider : public Component {
 
 // The base of bars that are shown when their value changes, and hide themselves some seconds later.
 class FleetingBar : public Component {
+ public:
   COMPONENT(FleetingBar, Component, myHideDelay)
 
  protected:
@@ -145,13 +146,19 @@ class EntityHpBar : public FleetingBar {
 };
 
 class AttachEntityHpSpriteUI : public EntityHpBar {
+ public:
   COMPONENT(AttachEntityHpSpriteUI, EntityHpBar, mySlider)
+
+ private:
   void SetValue(float fill) override;
   Weak<SpriteSlider> mySlider;
 };
 
 class AttachEntityHpUI : public EntityHpBar {
+ public:
   COMPONENT(AttachEntityHpUI, EntityHpBar, mySlider)
+
+ private:
   void SetValue(float fill) override;
   Weak<Slider> mySlider;
 };

@@ -85,7 +85,7 @@ class FactionScorePanel : public GameUIBase {
   ScoreEffectUI& GetScoreUI(int32_t faction) const;
   void Init() override;
   void UpdateContent();
-  COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myEnemyScores, myTarget)
+  COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myTarget, Optional, myEnemyScores)
 
  private:
   Weak<Label> myTarget;  // what wins the match
@@ -165,9 +165,10 @@ class GameTargetPanel : public GameUIBase {
 
 // The base of the rows of a ranking. It shows the rank, and the name in the colour of its side.
 class RankRow : public Component {
+ public:
   COMPONENT(RankRow, Component, mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor, myFriendColor,
             myFriendOutlineColor, myNumText, myNameText, myIcon, myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon,
-            myTopObj)
+            Optional, myTopObj)
 
  protected:
   void ShowRank(int32_t rank);
@@ -185,7 +186,7 @@ class RankRow : public Component {
 class DetailScoreItem : public RankRow {
  public:
   void Refresh(const GamePlayerData& data, int32_t rank);
-  COMPONENT(DetailScoreItem, RankRow, myScoreText, myKillText, myHelpText, myDieText)
+  COMPONENT(DetailScoreItem, RankRow, myScoreText, Optional, myKillText, myHelpText, myDieText)
 
  private:
   void ShowName(const GamePlayerData& data);
@@ -200,8 +201,8 @@ class DetailScorePanel : public GameUIBase {
   // Orders for the table: true if the first player stands above the second one.
   static bool SortByScore(const GamePlayerData& l, const GamePlayerData& r);
   static bool SortByKill(const GamePlayerData& l, const GamePlayerData& r);
-  COMPONENT(DetailScorePanel, GameUIBase, myItemPrefab, myMaxItem, myGrid, mySelfRankItem, myContainsFriend,
-            myContainsEnermy, mySortByScore, myUpdate)
+  COMPONENT(DetailScorePanel, GameUIBase, myItemPrefab, myMaxItem, myGrid, myContainsFriend, myContainsEnermy,
+            mySortByScore, myUpdate, Optional, mySelfRankItem)
 
  private:
   Weak<Node> myItemPrefab, myGrid;

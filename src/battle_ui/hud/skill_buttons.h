@@ -27,7 +27,7 @@ class CharacterSkillBtn : public Component {
   void RefreshIcon();
   void Created() override;
   void Destroyed() override;
-  COMPONENT(CharacterSkillBtn, Component, myButton, myImage, myCDImage, myEffectPrefab, myCancelRegion)
+  COMPONENT(CharacterSkillBtn, Component, myButton, myImage, myCDImage, Optional, myEffectPrefab, myCancelRegion)
 
  private:
   int32_t SkillId() const;  // below 1 if the character has no such skill
@@ -166,7 +166,7 @@ class ChangeCharacterBtn : public Component {
   static void OpenPanel();  // the present mode decides which one
   void Created() override;
   void ButtonClickHandler();
-  COMPONENT(ChangeCharacterBtn, Component, myButton)
+  COMPONENT(ChangeCharacterBtn, Component, Optional, myButton)
 
  private:
   Weak<Button> myButton;

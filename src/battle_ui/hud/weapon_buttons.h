@@ -90,7 +90,10 @@ class WeaponSkillBtn : public WeaponFollower {
 
 // The button that fires while the player aims at a far place.
 class WeaponAimSkillBtn : public WeaponFollower {
-  COMPONENT(WeaponAimSkillBtn, WeaponFollower, myStatusImage, myCDImage, myBulletUI)
+ public:
+  COMPONENT(WeaponAimSkillBtn, WeaponFollower, myBulletUI, Optional, myStatusImage, myCDImage)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override;
   Weak<WeaponSkillStatusImage> myStatusImage;
   Weak<CDImage> myCDImage;
@@ -99,7 +102,10 @@ class WeaponAimSkillBtn : public WeaponFollower {
 
 // The button that throws the weapon in hand, or picks one up with an empty hand.
 class ThrowBtn : public WeaponFollower {
+ public:
   COMPONENT(ThrowBtn, WeaponFollower, myThrowObj, myPickObj)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override;
   Weak<Node> myThrowObj, myPickObj;
 };
@@ -107,6 +113,7 @@ class ThrowBtn : public WeaponFollower {
 // The base of widgets that show the icon of a weapon in its skin. A weapon takes the skin that its owner has chosen
 // only after he has taken it up, so the icon may change a little later.
 class WeaponPicture : public WeaponFollower {
+ public:
   COMPONENT(WeaponPicture, WeaponFollower, myImage)
 
  protected:
@@ -118,17 +125,26 @@ class WeaponPicture : public WeaponFollower {
 };
 
 class WeaponIcon : public WeaponPicture {
+ public:
   COMPONENT(WeaponIcon, WeaponPicture)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
 };
 
 class SpareWeaponIcon : public WeaponPicture {
+ public:
   COMPONENT(SpareWeaponIcon, WeaponPicture)
+
+ private:
   void HandleOnSpareWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
 };
 
 class SpareWeaponSkillBtn : public WeaponFollower {
+ public:
   COMPONENT(SpareWeaponSkillBtn, WeaponFollower, myCDImage, myBulletUI)
+
+ private:
   void HandleOnSpareWeaponUpdated(Weapon* weapon) override;
   Weak<CDImage> myCDImage;
   Weak<BulletUIMsg> myBulletUI;
@@ -136,7 +152,10 @@ class SpareWeaponSkillBtn : public WeaponFollower {
 
 // Shows both weapons as turning models.
 class WeaponModelHandler : public WeaponFollower {
+ public:
   COMPONENT(WeaponModelHandler, WeaponFollower, myWeaponCamera, mySpareWeaponCamera)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override;
   void HandleOnSpareWeaponUpdated(Weapon* weapon) override;
   Weak<ModelView> myWeaponCamera, mySpareWeaponCamera;

@@ -65,7 +65,7 @@ class AwardTotalMoney : public Component {
 class AwardItem : public Component {
  public:
   void Init(PlayerItemType type, int32_t amount);
-  COMPONENT(AwardItem, Component, TypeImage, AmountText, ExpUnit)
+  COMPONENT(AwardItem, Component, TypeImage, AmountText, Optional, ExpUnit)
 
  private:
   Weak<Picture> TypeImage;
@@ -93,7 +93,7 @@ class AwardPanel : public Component {
             myExpFillDelay, myExpFillTime, myExpSound, myExpEffect, myExpEffectDelay, myMoneyStartTime, myMoneyInterval,
             myMoneySlot, myMoneyPrefab, myMoneyTotalInterval, myMoneyTotalObj, myNoRewardObj, myMedals, myMedalDelays,
             myMedalEffects, myMedalEffectDelays, myMedalSound, myCloseBtn, myCloseBtnDelay, myDataBtn, myScoreParent,
-            myGameScoreText, myScoreImage, myGameScoreSprits, myFreeSize)
+            myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize)
 
  private:
   int32_t AmountOf(PlayerItemType type) const;  // in this reward; 0 for none

@@ -41,8 +41,11 @@ class DuelCompletePanel : public Component {
 };
 
 class GameGuildCompletePanel : public DuelCompletePanel {
+ public:
   COMPONENT(GameGuildCompletePanel, DuelCompletePanel, mySelfGuildName, myEnermyGuildName, mySelfGuildIcon,
             myEnermyGuildIcon)
+
+ private:
   void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
   Weak<Label> mySelfGuildName, myEnermyGuildName;
   Weak<GuildIconItem> mySelfGuildIcon, myEnermyGuildIcon;
@@ -50,8 +53,11 @@ class GameGuildCompletePanel : public DuelCompletePanel {
 
 // Two players, each with his hero.
 class GameSoloCompletePanel : public DuelCompletePanel {
+ public:
   COMPONENT(GameSoloCompletePanel, DuelCompletePanel, mySelfName, myEnermyName, mySelfGender, myEnermyGender,
-            myFemaleSprite, myMaleSprite, mySelfModel, myEnermyModel, myFollowBtn)
+            myFemaleSprite, myMaleSprite, myFollowBtn, Optional, mySelfModel, myEnermyModel)
+
+ private:
   void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
   virtual void ShowModels(const CharacterCompleteInfo& side, bool own, bool won);
   Weak<Label> mySelfName, myEnermyName;
@@ -63,8 +69,11 @@ class GameSoloCompletePanel : public DuelCompletePanel {
 
 // Two players who have fought with several heroes in turn. Each line-up is shown, and the first hero of it poses.
 class GameSoloInTurnCompletePanel : public GameSoloCompletePanel {
+ public:
   COMPONENT(GameSoloInTurnCompletePanel, GameSoloCompletePanel, mySelfModels, myEnermyModels, mySelfModelBgs,
             myEnermyModelBgs)
+
+ private:
   void ShowModels(const CharacterCompleteInfo& side, bool own, bool won) override;
   List<Weak<ModelView>> mySelfModels, myEnermyModels;
   List<Weak<Node>> mySelfModelBgs, myEnermyModelBgs;

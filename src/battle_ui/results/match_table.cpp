@@ -1,5 +1,6 @@
 #include "battle_ui/results/match_table.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "battle_ui/hud_utils.h"
 #include "model/game_complete.h"
@@ -12,7 +13,7 @@ REGISTER_COMPONENT(GameCompleteDataPanelWrap)
 
 using Result = GameCompleteManager;
 
-static bool IsOwn(const CharacterCompleteInfo& info) { return info.PlayerId == MeManager::MainPlayer()->Id; }
+static bool IsOwn(const CharacterCompleteInfo& info) { return info.PlayerId == Me().Id; }
 
 void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
   if (!myNameColor) myNameColor = myName->color;

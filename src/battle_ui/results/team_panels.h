@@ -58,6 +58,7 @@ class CompleteMeItem : public CompleteCharacterItem {
 };
 
 class CompleteEnemyItem : public CompleteCharacterItem {
+ public:
   COMPONENT(CompleteEnemyItem, CompleteCharacterItem)
 };
 
@@ -132,7 +133,10 @@ class GameTeamCompletePanel : public PosingCompletePanel {
 
 // The same after a fight against a boss.
 class GameBossCompletePanel : public GameTeamCompletePanel {
+ public:
   COMPONENT(GameBossCompletePanel, GameTeamCompletePanel)
+
+ private:
   void HandleOnAccusationClick() override;
 };
 

@@ -38,6 +38,7 @@ void TopWaitPanel::Enabled() {
 }
 
 class TopWaitUI : public Component {
+ public:
   COMPONENT(TopWaitUI, Component, myContent, myText, myTime, myBtn, myCancelBtn)
 
  protected:

@@ -53,7 +53,10 @@ void DrawPen::OnDrag(PointerEvent& event) {
 }
 
 class MoveImageBtn : public WindowBtn {
+ public:
   COMPONENT(MoveImageBtn, WindowBtn, myPad, myDir)
+
+ private:
   void Click() override { myPad->Move(myDir); }
   Weak<DrawPad> myPad;
   Vector2 myDir;
@@ -262,7 +265,7 @@ void ImageResulutionDialog::Created() {
     WindowManager::Instance()->Close(*node);
     return std::exchange(myCallback, {});
   };
-  Parts::Bind(myCancelBtn, this, close);
+  myCancelBtn->OnClick.Add(this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
     button.OnClick.Add(this, [=] { close()(side); });

@@ -3,6 +3,7 @@
 
 #include "battle/modes/screens/boss_panels.h"
 
+#include "account/me.h"
 #include "account/records.h"
 #include "account/screens/player_icon.h"
 #include "battle/modes/roll_rewards.h"
@@ -48,6 +49,7 @@ class BossRollPlayerItem : public Component {
   COMPONENT(BossRollPlayerItem, Component, myIcon, myNameTexts, myRollText, myCountDownSlider, myMeObj, myOtherObj,
             myCurMaxRollObj)
 
+ private:
   Weak<PlayerIcon> myIcon;
   List<Weak<Label>> myNameTexts;
   Weak<Label> myRollText;
@@ -84,6 +86,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
             myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
+ private:
   void Init() override;
   void HandlePlayerUpdate() override;
   void HandleOnRollClick();
@@ -207,6 +210,7 @@ class BossLevelSelector : public Component {
   void Select(const Text& option);
   COMPONENT(BossLevelSelector, Component, myDropdownUI)
 
+ private:
   Weak<DropDown> myDropdownUI;
   Map<Text, BossLevel> myBossLevelDict;  // empty until it has started
   BossLevel myCurrentLevel = BossLevel::Normal;
@@ -253,7 +257,7 @@ void BossPanel::Started() {
 }
 
 void BossPanel::HandlePlayerUpdate() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateUI(); });
   player.OnCollectionRemove.Add(this, [this](auto&&...) { UpdateUI(); });
   UpdateUI();
@@ -304,6 +308,7 @@ class BossListItem : public Component {
   void Init(const BossInfo& info, bool enable);
   COMPONENT(BossListItem, Component, myNameText, myIcon, myBtn)
 
+ private:
   Weak<Label> myNameText;
   Weak<Picture> myIcon;
   Weak<Button> myBtn;
@@ -329,6 +334,7 @@ class BossListPanel : public Component {
   virtual void UpdateUI();
   COMPONENT(BossListPanel, Component, myListUI)
 
+ private:
   Weak<ChildListUI> myListUI;
 };
 REGISTER_COMPONENT(BossListPanel)

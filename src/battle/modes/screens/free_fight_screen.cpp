@@ -16,6 +16,7 @@ class GameFreeFightUI : public SurvivalUI {
   void UpdateTotal();
   COMPONENT(GameFreeFightUI, SurvivalUI)
 
+ private:
   int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without those whose fighter is dead or gone
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
@@ -86,6 +87,7 @@ class CharacterMoneyRecorder : public GameUIBase {
   void UpdateRank();
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 
+ private:
   bool Add(const Ref<GameEntity>& entity);  // false for what is no player's character
   List<Ref<CharacterEntity>> myRankList = Empty;
   Subscriptions mySubscriptions;
@@ -138,6 +140,7 @@ class CharacterMoneyItem : public RankRow {
   void Refresh(const Ref<CharacterEntity>& character, int32_t rank);
   COMPONENT(CharacterMoneyItem, RankRow, myMoneyText)
 
+ private:
   Weak<Label> myMoneyText;
   Ref<CharacterEntity> myCharacter;
   Subscriptions mySubscriptions;
@@ -173,6 +176,7 @@ class MoneyRecordPanel : public GameUIBase {
   void Init() override;
   COMPONENT(MoneyRecordPanel, GameUIBase, myItemPrefab, myGrid, myMaxItem, myRecorder, mySelfRankItem)
 
+ private:
   void RankChangedHandler();
   Weak<Node> myItemPrefab, myGrid;
   int32_t myMaxItem = 0;
@@ -208,6 +212,7 @@ class FreeFightMinimapManager : public MiniMapManagerBase {
   void Init() override;
   COMPONENT(FreeFightMinimapManager, MiniMapManagerBase, myPointPrefab, myMonsterPrefab, myRecorder)
 
+ private:
   void AddMonster(const Ref<GameEntity>& entity);
   void MarkLeader();
   Weak<Node> myPointPrefab, myMonsterPrefab;

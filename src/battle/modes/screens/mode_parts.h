@@ -50,6 +50,7 @@ class SideBand : public Component {
 
 // The base of rows that show the head of a hero. It is grey while he is dead.
 class HeadItem : public Component {
+ public:
   COMPONENT(HeadItem, Component, myHeadImage, myGrayMat)
 
  protected:

@@ -23,6 +23,7 @@ class ArenaPlayerItemUI : public HeadItem {
   const Weak<MyCharacter>& Character() const { return myCharacter; }
   COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myHPSlider)
 
+ private:
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // null in templates without it
@@ -54,6 +55,7 @@ class ArenaPlayerPanel : public GameUIBase {
   void RemoveCharacter(const CharacterEntity& entity);
   COMPONENT(ArenaPlayerPanel, GameUIBase, mySelfGrid, myEnermyGrid, mySelfItemPrefab, myEnermyItemPrefab)
 
+ private:
   void AddEntityHandler(const Ref<GameEntity>& ent);
   void RemoveEntityHandler(int32_t id);
   void PlaceEnemies();
@@ -107,6 +109,7 @@ class C4PlayerItemUI : public ArenaPlayerItemUI {
   void Init(MyCharacter& character) override;
   COMPONENT(C4PlayerItemUI, ArenaPlayerItemUI, myCountdown)
 
+ private:
   void Character_OnDie();
   void Character_OnRelive();
   Weak<CountdownUI> myCountdown;
@@ -138,6 +141,7 @@ class C4PlayerPanel : public ArenaPlayerPanel {
   void RefreshName();
   COMPONENT(C4PlayerPanel, ArenaPlayerPanel, mySelfRole, myEnermyRole, myTSprite, myCTSprite)
 
+ private:
   Weak<Picture> mySelfRole, myEnermyRole;
   Ref<Sprite> myTSprite, myCTSprite;
 };
@@ -167,6 +171,7 @@ class GameTimePanel : public GameUIBase {
   void Init() override;
   COMPONENT(GameTimePanel, GameUIBase, myCountdownUI, myStartCountdown, myFuse, myFuseBack)
 
+ private:
   void StartMatch();
   void BeforeStartHandler();
   void RealStartHandler();
@@ -235,6 +240,7 @@ class GameTimeBallPanel : public GameUIBase {
   void StartCountdown(int64_t startTime, float time);
   COMPONENT(GameTimeBallPanel, GameUIBase, myCountdownUI, myWarnCountdownUI, myWarnCountdownText)
 
+ private:
   void OvertimeHandler(int64_t startTime, float time);
   Weak<CountdownUI> myCountdownUI;
   Weak<Node> myWarnCountdownUI;
@@ -310,6 +316,7 @@ class GameBallMinimapManager : public MiniMapManagerBase {
   void Init() override;
   COMPONENT(GameBallMinimapManager, MiniMapManagerBase, myWeaponPrefab)
 
+ private:
   void AddEntityHandler(const Ref<GameEntity>& entity);
   Weak<Node> myWeaponPrefab;
   int32_t myBallClassId = 0;

@@ -1,6 +1,7 @@
 // The screens of the modes that are played in rounds: arena, duel, bomb and ball. The code calls a round a match within
 // the game. The players and clocks at the top of these screens stand in round_panels.cpp.
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/actions/item_actions.h"
 #include "battle/modes/screens/mode_parts.h"
@@ -27,6 +28,7 @@ class ArenaScorePanel : public Component {
   void UpdateText();  // a number that has changed leaps to the new one
   COMPONENT(ArenaScorePanel, Component, mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim)
 
+ private:
   static int32_t OwnScore();
   Routine StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score);
   Weak<Label> mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim;
@@ -74,6 +76,7 @@ class ArenaScoreSetter : public ScoreSetter {
   static void ActiveChildren(Node& parent, bool value);
   COMPONENT(ArenaScoreSetter, ScoreSetter, myScoreObjList)
 
+ private:
   List<Weak<Node>> myScoreObjList;
 };
 REGISTER_COMPONENT(ArenaScoreSetter)
@@ -99,6 +102,7 @@ class GameSoloUI : public GameUI {
   virtual void MatchEndHandler(int32_t winner);                    // a round is over; below 0: nobody has won it
   COMPONENT(GameSoloUI, GameUI, myScorePanel)
 
+ private:
   Weak<ArenaScorePanel> myScorePanel;
 };
 REGISTER_COMPONENT(GameSoloUI)
@@ -128,6 +132,7 @@ class GameTeamArenaPosionUI : public Component {
   void Init();
   COMPONENT(GameTeamArenaPosionUI, Component, myContent, myCountText, myCount)
 
+ private:
   void Game_StartMatchEvent(int32_t relativeStartTime);
   Routine CountDown(float fTime);
   Weak<Node> myContent;
@@ -171,8 +176,9 @@ class GameTeamArenaUI : public GameSoloUI {
  public:
   void Init() override;
   void StartMatchEventHandler(int32_t relativeStartTime) override;
-  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, myPosionUI)
+  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, Optional, myPosionUI)
 
+ private:
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterReliveHandler(MyCharacter* character);
   Weak<ArenaObserveUI> myObserveUI;
@@ -215,6 +221,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   COMPONENT(GameTeamC4UI, GameTeamArenaUI, myC4Icon, myToolIcon, myOperateSlider, myPlaceText, myDieCountdown,
             myAudioSource, myAttachNameObj, myWinObj, myLoseObj, myDrawObj)
 
+ private:
   void PickupC4Handler(int32_t playerId);
   void DropC4Handler(int32_t entityId);
   void PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t playerId);
@@ -380,7 +387,7 @@ Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
 
 void GameTeamC4UI::PlaySound(std::string_view soundName) {
   auto hero = MeManager::MainCharacterEntity();
-  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : MeManager::MainPlayer()->Gender), soundName);
+  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : Me().Gender), soundName);
   auto clip = ResourceManager::LoadAudio(path);
   if (!clip) return LogUtils::Error("Load audio failed: {}", path);
   myAudioSource->clip = clip;

@@ -22,6 +22,7 @@ class TeamStarAttachUI : public AttachToCharacterUI {
   void SetCount(int32_t count);
   COMPONENT(TeamStarAttachUI, AttachToCharacterUI, myPrefab, mySlot)
 
+ private:
   Weak<Node> myPrefab, mySlot;
 };
 REGISTER_COMPONENT(TeamStarAttachUI)
@@ -35,6 +36,7 @@ void TeamStarAttachUI::SetCount(int32_t count) {
 
 // Keeps such a counter for each player or character of whom the match records what he carries.
 class AttachCounters : public Component {
+ public:
   COMPONENT(AttachCounters, Component, myPrefab)
 
  protected:
@@ -66,6 +68,7 @@ class TeamStarAttachUIManager : public AttachCounters {
   void Started() override;
   COMPONENT(TeamStarAttachUIManager, AttachCounters)
 
+ private:
   void Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data);
 };
 REGISTER_COMPONENT(TeamStarAttachUIManager)
@@ -87,6 +90,7 @@ class TeamMineAttachUIManager : public AttachCounters {
   void Started() override;
   COMPONENT(TeamMineAttachUIManager, AttachCounters)
 
+ private:
   void Game_StarRecorder_OnDataUpdate(GamePlayerMineData& data);
 };
 REGISTER_COMPONENT(TeamMineAttachUIManager)
@@ -110,6 +114,7 @@ class GameTeamMineUI : public GameUI {
   void Init() override;
   COMPONENT(GameTeamMineUI, GameUI, myCountdownUI, myFactionScorePanel)
 
+ private:
   void Game_OnMineCompleteUpdate(int32_t faction);
   Weak<CountdownUI> myCountdownUI;
   Weak<FactionScorePanel> myFactionScorePanel;
@@ -147,6 +152,7 @@ class TeamMimeSideUI : public GameUIBase {
   void UpdateEnemyUI();
   COMPONENT(TeamMimeSideUI, GameUIBase, myMeSideUI, myEnemySideUI, myMinMine)
 
+ private:
   Weak<ScreenSideUI> myMeSideUI;
   List<Weak<ScreenSideUI>> myEnemySideUI;
   int32_t myMinMine = 4;
@@ -203,6 +209,7 @@ class GameTeamStarUI : public GameUI {
   void Init() override;
   COMPONENT(GameTeamStarUI, GameUI)
 
+ private:
   void Game_OnStarCompleteUpdate(int32_t id);
 };
 REGISTER_COMPONENT(GameTeamStarUI)
@@ -230,6 +237,7 @@ class TeamStarItem : public Component {
   void SetComplete(bool complete) { myCompleteObj->SetActive(complete); }
   COMPONENT(TeamStarItem, Component, myNameText, myStarSlider, myCompleteObj)
 
+ private:
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
@@ -252,6 +260,7 @@ class TeamStarPanel : public Component {
   void Created() override;
   COMPONENT(TeamStarPanel, Component, myItemPrefabMe, myItemPrefabEnemy, mySlotMe, mySlotEnemy)
 
+ private:
   void Game_StarRecorder_OnDataAdd(GamePlayerStarData& data);
   void Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data);
   void Game_StarRecorder_OnDataRemove(int32_t id);
@@ -300,6 +309,7 @@ class TeamStarCompleteTimer : public Component {
   void Started() override;
   COMPONENT(TeamStarCompleteTimer, Component, myObj, myText, myLastEffect, myLastEffectTime)
 
+ private:
   void Game_OnStarCompleteUpdate(int32_t id);
   Routine ShowTimer();
   Weak<Node> myObj;
@@ -352,6 +362,7 @@ class TeamStarMinimapManager : public GameUIBase {
   void RemovePoint();
   COMPONENT(TeamStarMinimapManager, GameUIBase, myPointPrefabMe, myPointPrefabEnemy)
 
+ private:
   Weak<Node> myPointPrefabMe, myPointPrefabEnemy;
   int32_t myPtIndex = -1;  // the marker's number; -1: there is none
 };

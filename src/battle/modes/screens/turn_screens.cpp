@@ -1,6 +1,7 @@
 // The screens of the modes in which fighters step in one after the other: each time one has fallen, the next one of his
 // side comes. In a tag duel these are the heroes of one player, in a guild relay the players of a guild.
 
+#include "account/me.h"
 #include "battle/match/mode_games.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/my_character.h"
@@ -22,6 +23,7 @@ class SoloPlayerItem : public HeadItem {
   virtual void Init(int32_t playerId, int32_t characterClassId);
   COMPONENT(SoloPlayerItem, HeadItem)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler();
   int32_t myPlayerId = 0, myCharacterId = 0;
@@ -54,6 +56,7 @@ class SoloRelivePanel : public Component {
   void Enabled() override;
   COMPONENT(SoloRelivePanel, Component, myTimeText)
 
+ private:
   Routine CountDown();
   Weak<Label> myTimeText;
   int32_t myReliveTime = 0;
@@ -77,6 +80,7 @@ class GameSoloInTurnUI : public GameUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   COMPONENT(GameSoloInTurnUI, GameUI, mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   Weak<Node> mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot;
@@ -134,6 +138,7 @@ class GameGuildPlayerItem : public HeadItem {
   void Clear();
   COMPONENT(GameGuildPlayerItem, HeadItem, myNameText, myHPSlider)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void Follow(const Ref<CharacterEntity>& character);
   void OnHpUpdated();
@@ -184,6 +189,7 @@ class GameGuildRankItem : public Component {
   virtual void Init(int32_t playerId);
   COMPONENT(GameGuildRankItem, Component, myNameText, myRank, myMeColor, myFriendColor, myEnermyColor)
 
+ private:
   Weak<Label> myNameText;
   Weak<Label> myRank;  // his knock-outs
   Color myMeColor, myFriendColor, myEnermyColor;
@@ -218,6 +224,7 @@ class GameGuildInTurnUI : public GameUI {
   COMPONENT(GameGuildInTurnUI, GameUI, myTarget, mySelfPlayerItems, myEnermyPlayerItems, mySelfWaitPlayerNum,
             myEnermyWaitPlayerNum, mySelfWaitObj, myEnermyWaitObj, myRankItems)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   Weak<Label> myTarget, mySelfWaitPlayerNum, myEnermyWaitPlayerNum;
   List<Weak<GameGuildPlayerItem>> mySelfPlayerItems, myEnermyPlayerItems;
@@ -280,6 +287,7 @@ class GameGuildInTurnWaitUI : public GameUIBase {
   COMPONENT(GameGuildInTurnWaitUI, GameUIBase, myObserveUI, myStatusObj, myHeadImage, myGrayUI, myNumText, myWaitObj,
             myDieObj, myComingObj, myCountDownObj, myCountDownUI)
 
+ private:
   void MainGame_OnGameStart();
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterUpdatedHandler(const Weak<MyCharacter>& previous, const Weak<MyCharacter>& character);
@@ -299,7 +307,7 @@ REGISTER_COMPONENT(GameGuildInTurnWaitUI)
 void GameGuildInTurnWaitUI::Init() {
   auto& session = *MeManager::Instance();
   auto& game = *MeManager::MainGame();
-  myGamePlayerInfo = session.FindGamePlayer(MeManager::MainPlayer()->Id);
+  myGamePlayerInfo = session.FindGamePlayer(Me().Id);
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
   myObserveUI->node->Child("Band")->SetActive(game.Started);  // Nobody fights before that.
