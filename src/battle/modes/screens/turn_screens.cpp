@@ -9,6 +9,7 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "engine/seconds_passed.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -65,7 +66,7 @@ void SoloRelivePanel::Enabled() { Run(CountDown()); }
 Routine SoloRelivePanel::CountDown() {
   for (SecondsPassed passed; (myReliveTime = kSecondsToEnter - passed) > 0; co_await passed.Next())
     ShowNumber(myTimeText, myReliveTime);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 class GameSoloInTurnUI : public GameUI {
