@@ -39,7 +39,7 @@ void CharacterChoicePanel::Disabled() { mySubscriptions.Clear(); }
 
 void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 

@@ -532,7 +532,7 @@ void TeamPanel::DelayDoClose() {
 
 void TeamPanel::Close() {
   WindowManager::Instance()->Close(WindowName::TEAM_COMPLETE_BLOCK);  // which the player can't leave
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- news of the team
