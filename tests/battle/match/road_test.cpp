@@ -88,7 +88,7 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   both ? server.DropConnections() : server.DropGameConnections();
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
     Wait(1);
-    if (FindVisible("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
+    if (FindVisible("ConfirmDialog/ConfirmBtn") && !MyGame::Instance()) Click("ConfirmDialog/ConfirmBtn");
   }
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
