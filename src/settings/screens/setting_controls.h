@@ -11,6 +11,8 @@ class Toggle;
 class ToggleGroupDispatcher;
 
 class SettingPanel : public Component {
+ public:
+  void Disabled() override;  // saves what was changed
   COMPONENT(SettingPanel, Component, myCameraToggle)
   Weak<Node> myCameraToggle;
 };
