@@ -2,7 +2,7 @@
 
 #include "account/player_level_manager.h"
 #include "collection/item_state.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "progression/rankings.h"

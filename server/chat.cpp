@@ -2,7 +2,7 @@
 
 #include "social/chat.h"
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/records.h"
 #include "progression/season_manager.h"
 #include "server/social.h"

@@ -1,6 +1,6 @@
 // Guilds and challenges. Sample players accept whatever they are asked.
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
 #include "protocol/text_utils.h"
 #include "server/account.h"
