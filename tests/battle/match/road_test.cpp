@@ -152,6 +152,18 @@ TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
   EXPECT_FALSE(IsOpen("ReconnectPanel"));
 }
 
+// Then he waits for the lobby, and must hear that it can't be reached.
+TEST_F(CutOff, AfterTheEndTheOtherLinkIsWatched) {
+  ASSERT_TRUE(EnterMatch());
+  server.DropPlayerConnections();
+  Wait(0.1);
+  EXPECT_FALSE(IsOpen("ReconnectPanel"));
+  MatchOnServer().Finish(0);
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MainGame().End; }, 5));
+  Step();
+  EXPECT_TRUE(IsOpen("ReconnectPanel"));
+}
+
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
   ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
   server.DropPlayerConnections();
