@@ -53,7 +53,9 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     game.EndMatch(winner);
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
-    match.After(static_cast<float>(info.MatchInterval), [this, last] {
+    constexpr float kMostTimeToCheer = 3.8f;  // After 4 s the clients wipe the picture for the next round.
+    auto interval = static_cast<float>(info.MatchInterval);
+    match.After(last ? std::min(interval, kMostTimeToCheer) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
       BreakEnded();
       Reset();
@@ -147,6 +149,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (!info.CanRelive) return;
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
+  int32_t Deeds(const Seat& seat) const override {
+    return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
+  }
   void FighterAttacked(Fighter& fighter) override { Release(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }
 
@@ -210,7 +215,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds.
   Errand ErrandAtBomb(Fighter& robot) {
     constexpr float kTimeToRun = 3;
-    float timeLeft = info.ExplodeTime - match.SecondsSince(Bomb().RelativePlaceTime);
+    float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
     if (CanWork(robot) && (isPressed || !robot.NearestFoe(kNear))) Press(robot);
     if (timeLeft < kTimeToRun) return {.to = myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), .urgent = true};
@@ -248,6 +253,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
+
+  float SecondsToBlast() const {  // of a planted bomb
+    return static_cast<float>(Bomb().AccessoryC4Info()->ExplosionTime) - match.SecondsSince(Bomb().RelativePlaceTime);
+  }
 
   std::vector<Body*> Sites() const {
     auto sites = match.All<Body>();
@@ -303,6 +312,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
     EndRound(myPlanter->Faction());
+    match.Remove(*myBomb);
   }
 
   // ---- the round
@@ -344,7 +354,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     int32_t defenders = game.GetRoleFaction(RoleType::CT);
     auto isOut = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
     bool isLate = seconds >= static_cast<float>(info.MatchTime);
-    if (myBomb->isPlanted && match.SecondsSince(Bomb().RelativePlaceTime) >= info.ExplodeTime)
+    if (myBomb->isPlanted && SecondsToBlast() <= 0)
       Explode();
     else if (isOut(defenders))
       EndRound(attackers);
