@@ -465,8 +465,8 @@ void Fighter::Control(Fighter& other, float seconds) {
   }
   StopAtOnce();
   match.AnnounceTogether([&] {
-    auto obeys = Filled<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
-    auto& obeying = other.StartAction(obeys);
+    auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
+    auto obeys = obeying.record.As<BeenControlActionEntity>();
     obeys->BeenControlStatusCookie = MarkPartner(other, *this, settings.BeenControlStatusId);
     int32_t steeringStatus = MarkPartner(*this, other, settings.ControllerStatusId);
     auto& control = StartAction<ControlActionEntity>(

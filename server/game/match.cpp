@@ -263,7 +263,7 @@ void Match::Remove(const std::vector<Body*>& bodies) {
 
 void Match::Remove(Body& body, bool immediately) {
   if (!TakeOffMap(body)) return;
-  // Clients would let a fighter stand around for a while, a fallen one too.
+  // Clients let things go slowly. A fighter would stand around meanwhile, even if he has fallen before.
   bool isFighter = dynamic_cast<Fighter*>(&body) != nullptr;
   Announce<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
     msg.EntityId = body.Id();
