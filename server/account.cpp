@@ -207,7 +207,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
     auto* match = server->Get<GameService>().MatchOf(player.Id);
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
-  Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
+  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;
+  Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, knockOuts, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(result.match.info->ClassId, counts);  // for the boards
   int32_t look = result.line.player->CharacterClassId, hero = ItemState::HeroOf(look);
@@ -224,7 +225,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
   auto rate = data.GameScore >= kExcellent                 ? GameStyleRate::Excellent
               : data.GameScore >= kGood || result.line.win ? GameStyleRate::Good
                                                            : GameStyleRate::Bad;
-  player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
+  if (!result.match.order.IsFriendly())
+    player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount;
