@@ -181,7 +181,11 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRe
   if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict[playerId] = seat.lineUp;
   Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
   Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
-  if (!isRealPlayer || info.AutoSelectCharacter) EndChoice(seat);
+
+  // Who owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
+  bool hasChoice = seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty() ||
+                   !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
+  if (!isRealPlayer || info.AutoSelectCharacter || !hasChoice) EndChoice(seat);
 }
 
 static int32_t HeroOf(int32_t heroOrSkinId) {

@@ -53,7 +53,11 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     game.EndMatch(winner);
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
-    match.After(static_cast<float>(info.MatchInterval), [this, last] {
+    // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
+    // there.
+    constexpr float kLastRoundShown = 3;
+    auto interval = static_cast<float>(info.MatchInterval);
+    match.After(last ? std::min(interval, kLastRoundShown) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
       BreakEnded();
       Reset();
@@ -302,6 +306,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
+    match.Remove(*myBomb);
+    myBomb = nullptr;
     EndRound(myPlanter->Faction());
   }
 
@@ -370,7 +376,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     }
   }
 
-  void BreakEnded() override { match.Remove(*myBomb); }
+  void BreakEnded() override {
+    if (myBomb) match.Remove(*myBomb);
+  }
 
   // The sides change roles after a certain round. Who attacks in the round that decides the match is drawn.
   void BreakStarted() override {
@@ -380,7 +388,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     match.Announce(MsgType::GAME_EXCHANGE_ROLE);
   }
 
-  Pickup* myBomb = nullptr;  // Once it is planted, nobody can take it.
+  Pickup* myBomb = nullptr;  // Once it is planted, nobody can take it. Null from the explosion to the next round.
   Fighter* myPlanter = nullptr;
   size_t mySite = 0;                // the index of the site to which robots bring it in this round
   Map<int32_t, size_t> myMeetings;  // the index of the site to which a player has called his side, by faction

@@ -381,6 +381,7 @@ void TeamPanel::UpdateStartBtn() {
   bool byRows = HasRowLeaders(*myTeam);
   Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
   Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  Parts::Show(myInviteBtn, myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1);
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
 }
 
