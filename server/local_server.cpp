@@ -18,7 +18,7 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
   return all;
 }
 
-LocalServer::LocalServer(int port, std::filesystem::path folder)
+LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     : ServerFront(port),
       myDatabase(folder.empty() ? nullptr : std::make_unique<Database>(folder)),
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myDatabase.get())) {
@@ -35,7 +35,7 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
       account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
-  if (myDatabase) StartOnce();
+  if (myDatabase && start == Start::AtOnce) StartOnce();
 }
 
 LocalServer::~LocalServer() {
@@ -191,7 +191,9 @@ static bool IsAnsweredWithoutSaving(int32_t reqType) {
 }
 
 int32_t LocalServer::RefusalOf(const Call& call) {
-  if (!myDatabase || IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
+  if (!myDatabase) return 0;
+  StartOnce();  // Only then are the logins there.
+  if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
   Save();  // It may be possible again.
   return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
 }

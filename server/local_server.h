@@ -24,9 +24,11 @@ class LocalServer : public ServerFront {
   static constexpr int32_t kFirstSampleId = 101, kSampleCount = 20;  // players to befriend and to meet
   static bool IsSamplePlayer(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
 
-  // With a folder it goes on where it stood, and keeps there what changes. The client's tables must be loaded before
-  // anybody comes. Port 0 stands for any free ones.
-  explicit LocalServer(int port = 0, std::filesystem::path folder = {});
+  // With a folder it goes on where it stood, and keeps there what changes. Port 0 stands for any free ones. The
+  // client's tables must be loaded first; where they come later, the server can wait with its start for the first
+  // request.
+  enum class Start { AtOnce, WithFirstRequest };
+  explicit LocalServer(int port = 0, std::filesystem::path folder = {}, Start start = Start::AtOnce);
   ~LocalServer() override;
   void Update() override;  // answers what has come, then lets the services go on
   bool Save();             // what may have changed since the last time; false when that isn't possible

@@ -155,13 +155,13 @@ TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
 // Then he waits for the lobby, and must hear that it can't be reached.
 TEST_F(CutOff, AfterTheEndTheOtherLinkIsWatched) {
   ASSERT_TRUE(EnterMatch());
+  auto isShown = [] { return IsOpen("ReconnectPanel"); };
   server.DropPlayerConnections();
-  Wait(0.1);
-  EXPECT_FALSE(IsOpen("ReconnectPanel"));
+  EXPECT_FALSE(WaitUntil(isShown, 0.3));
   MatchOnServer().Finish(0);
   ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MainGame().End; }, 5));
-  Step();
-  EXPECT_TRUE(IsOpen("ReconnectPanel"));
+  server.DropPlayerConnections();
+  EXPECT_TRUE(WaitUntil(isShown, 0.3));
 }
 
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
