@@ -1,44 +1,22 @@
 #pragma once
-// What ranks earn, how past seasons ended, and the leaderboards.
+// The leaderboards: how they are fetched, and kept while their window is open. What fails ends in silence.
 
 #include "engine/world.h"
 #include "progression/records.h"
-#include "progression/reward_tables.h"
 
 struct Player;
 struct PlayerBriefInfo;
-struct PlayerOpenChestResponse;
 
-// A rank gives its first reward once, and another one in each later season in which it is reached.
-struct RankReward {
-  int32_t rank = 0;
-  bool first = false;
-  Ptr<const Reward> reward;  // none when there is nothing in it
-
-  static RankReward Of(int32_t rank, bool first);
-  static RankReward ForPlayer(const Player& player, int32_t rank);  // what claiming it would give him
-  static RankReward FirstClaimable(const Player& player);           // may be without a reward
-};
-
-struct OperPlayerGetRankReward {  // always calls back, and shows nothing
-  static void DoOperation(int32_t rank, Callback<void(const Ref<PlayerOpenChestResponse>&, int32_t errCode)> callback);
-};
-
-struct OperPlayerGetRankHistory {
-  static void DoOperation(Callback<void(const List<Ref<PlayerRankHistoryInfo>>&)> callback);
-};
-
-// ---- leaderboards: what fails ends in silence
-
+// `gameId` is the class id of the game whose board it is; the board of the ranks has none.
 struct OperPlayerTopGet {  // the players' ids, the best first
   static void DoOperation(TopType topType, int32_t gameId, Callback<void(const IntArrayResponse&)> callback);
 };
 
-struct OperPlayerTopGetRanking {  // his own place from 0 on; below 0 he has none
+struct OperPlayerTopGetRanking {  // the player's own place: 0 is the first, below 0 he has none
   static void DoOperation(TopType topType, int32_t gameId, Callback<void(const IntResponse&)> callback);
 };
 
-// Keeps the boards and their players until it is told that they are old.
+// Keeps the boards and the players on them until MarkAsDirty, so that the window can switch between them.
 class TopManager : public SceneInstance<TopManager> {
  public:
   using Briefs = List<Ref<PlayerBriefInfo>>;
@@ -46,12 +24,13 @@ class TopManager : public SceneInstance<TopManager> {
 
   void GetTop(TopType topType, int32_t gameId, OnBriefs callback);
   void GetPlayerBriefList(const List<int32_t>& list, OnBriefs callback);
-  List<int32_t> GetQueryList(const List<int32_t>& list) const;  // those that aren't kept
+  List<int32_t> GetQueryList(const List<int32_t>& list) const;  // players of the list who have yet to be fetched
   void GetMeRanking(TopType topType, int32_t gameId, Callback<void(int32_t)> callback);
   void MarkAsDirty();
 
-  static Ref<PlayerBriefInfo> ConvertPlayer(const Player& player);                        // as others see him
-  static int32_t GetScore(const PlayerBriefInfo& info, TopType topType, int32_t gameId);  // on the board of a game
+  static Ref<PlayerBriefInfo> ConvertPlayer(const Player& player);  // the player's own record as others see it
+  // The score by which a game's board is ordered: of all time or of this week.
+  static int32_t GetScore(const PlayerBriefInfo& info, TopType topType, int32_t gameId);
   static void Sort(Briefs& list, TopType topType, int32_t gameId);
   static void AssertList(const Briefs& list, const List<int32_t>& other, const Text& assertObj);
 

@@ -41,8 +41,11 @@ TEST_F(Settings, LevelsAreAlwaysTold) {
 }
 
 TEST_F(Settings, ALevelThatIsntKnownIsTheDevices) {
-  auto level = CPULevelManager::GetCPULevel();
-  auto expected = level == CPULevel::UnKnow ? ShadowLevelEnum::Mid : static_cast<ShadowLevelEnum>(level);
+  Map<CPULevel, ShadowLevelEnum> byProcessor{{CPULevel::Low, ShadowLevelEnum::Low},
+                                             {CPULevel::Mid, ShadowLevelEnum::Mid},
+                                             {CPULevel::High, ShadowLevelEnum::High},
+                                             {CPULevel::UnKnow, ShadowLevelEnum::Mid}};
+  auto expected = byProcessor[CPULevelManager::GetCPULevel()];
   for (auto* stored : {"mid", "", "Highest"}) {
     KeyValueStore::SetText("shadow_level", stored);
     EXPECT_EQ(SettingManager::ShadowLevel(), expected) << stored;

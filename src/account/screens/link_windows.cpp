@@ -1,22 +1,13 @@
-// What shows that a link is being made, and the testers' means to steer links and logins.
+// The windows that block the screen while a link to the servers is being made: at the login, and after an outage.
 
-#include "account/nickname_manager.h"
 #include "account/screens/login_panel.h"
-#include "core/string_util.h"
-#include "core/to_number.h"
 #include "model/game.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"
-#include "net/network_acc.h"
 #include "net/tav_network.h"
-#include "settings/setting_manager.h"
 #include "spectating/game_playback_manager.h"
-#include "startup/channel_manager.h"
-#include "startup/local_text.h"
-#include "ui/controls/ugui_event_listener.h"
-#include "ui/dialogs/prompts.h"
 
-// Stays while a login is under way.
+// "Connecting": stays open until the login under way has succeeded or failed.
 class ConnectPanel : public Component {
  public:
   void OnOpen();
@@ -28,6 +19,7 @@ class ConnectPanel : public Component {
   void HandleOnLoginSuccess();
 };
 
+// "Connection lost": stays open until the broken link stands again, or there is nothing more to wait for.
 class ReconnectPanel : public Component {
  public:
   void Created() override;
@@ -37,8 +29,9 @@ class ReconnectPanel : public Component {
   void TryClose();
 };
 
-// Opens the panel above when a link that its scene needs is lost. In a match the first seconds of silence are enough:
-// the player would run about alone, and be put back later.
+// Opens the ReconnectPanel when a link that its scene needs is lost. In a match it also opens when the server has been
+// silent for some seconds, although the link isn't known to be broken: the player would see his hero run on, and later
+// be put back.
 class ReconnectPanelHandler : public Component {
  public:
   void Started() override;
@@ -47,82 +40,20 @@ class ReconnectPanelHandler : public Component {
 
  private:
   void TryPopupReconnectPanel();
-  bool myHandlePlayerReconnect = false, myHandleGameReconnect = false;
-  bool myIsSilent = false;
-  int myQuietFrames = 0;
+  bool myHandlePlayerReconnect = false;  // whether the scene needs the link to the player server
+  bool myHandleGameReconnect = false;    // whether it needs the link to the game server
+  bool myIsSilent = false;               // the game server is silent, and the panel open because of that
+  int myQuietFrames = 0;                 // frames since the game server has been silent for too long
 };
 
-class SelectLanguageMsg : public Component {
- public:
-  void Started() override;
-  COMPONENT(SelectLanguageMsg, Component, myDropdownUI)
-
- private:
-  void DropdownUIChangedHandler(int index);
-  Weak<DropDown> myDropdownUI;
-  Map<Text, Text> myLanguageDict;  // codes by their shown names
-};
-
-// For the staff: logs in as any player.
-class TakeoverPanel : public Component {
- public:
-  void Created() override;
-  COMPONENT(TakeoverPanel, Component, myPlayerIdInput, myPasswordInput, myLoginBtn)
-
- private:
-  void LoginBtnClickHandler();
-  Weak<InputField> myPlayerIdInput, myPasswordInput;
-  Weak<Button> myLoginBtn;
-};
-
-// ---- switches, each on a node with a Button
-
-class SelectAccOpen : public Component {
- public:
-  static Text GlobalMode2Name(bool globalopen) { return globalopen ? "." : "X"; }
-  void Started() override;
-  COMPONENT(SelectAccOpen, Component, myText)
-
- private:
-  void UpdateUI();
-  void OnChangeMode();
-  Weak<Label> myText;
-};
-
-class SelectCPModeMsg : public Component {
- public:
-  static Text CPMode2Name(int32_t cp) { return cp == 0 ? "TCP" : cp == 1 ? "KCP" : "Hybrid"; }
-  void Started() override;
-  COMPONENT(SelectCPModeMsg, Component, myText)
-
- private:
-  void UpdateUI();
-  void OnChangeCPMode();
-  Weak<Label> myText;
-};
-
-// An address that a tap lets one write over. Nothing connects to it.
-class IpEditorText : public Component {
- public:
-  Text myIp() const { return myInputField->GetText(); }
-  void Created() override;
-  COMPONENT(IpEditorText, Component, myText, myInputField)
-
- private:
-  void OnClick(Node&);
-  void HandleValueChanged(const Text& value);
-  Weak<Label> myText;
-  Weak<InputField> myInputField;
-};
+static bool IsMatchOver() {
+  auto& game = MeManager::MainGame();
+  return game && game->End;
+}
 
 REGISTER_COMPONENT(ConnectPanel)
 REGISTER_COMPONENT(ReconnectPanel)
 REGISTER_COMPONENT(ReconnectPanelHandler)
-REGISTER_COMPONENT(SelectLanguageMsg)
-REGISTER_COMPONENT(TakeoverPanel)
-REGISTER_COMPONENT(SelectAccOpen)
-REGISTER_COMPONENT(SelectCPModeMsg)
-REGISTER_COMPONENT(IpEditorText)
 
 void ConnectPanel::Created() {
   auto& links = *ConnectManager::Instance();
@@ -148,8 +79,8 @@ void ReconnectPanel::Created() {
 
 void ReconnectPanel::TryClose() {
   auto& links = *ConnectManager::Instance();
-  if (links.GameStatus == GameConnectStatus::Success ||
-      (links.Status == ConnectStatus::Success && links.GameStatus == GameConnectStatus::NoneLink))
+  bool needsGameLink = links.GameStatus != GameConnectStatus::NoneLink && !IsMatchOver();
+  if (links.GameStatus == GameConnectStatus::Success || (links.Status == ConnectStatus::Success && !needsGameLink))
     WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
 
@@ -162,88 +93,29 @@ void ReconnectPanelHandler::Started() {
   if (myHandleGameReconnect && !GamePlaybackManager::Instance()->IsGamePlayback) {  // a replay has no link
     if (links.GameStatus != GameConnectStatus::Success && MeManager::MainGame()) TryPopupReconnectPanel();
     links.OnGameLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
+    // Once the match is over nobody minds its link, and only the player server can lead back into the lobby.
+    if (!myHandlePlayerReconnect)
+      links.OnPlayerLinkError.Add(this, [this] {
+        if (IsMatchOver()) TryPopupReconnectPanel();
+      });
   }
 }
 
 void ReconnectPanelHandler::EachFrame() {
-  constexpr double kPatience = 4;
+  constexpr double kPatience = 4;  // seconds
   if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
   auto& game = MeManager::MainGame();
   bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > kPatience;
   myQuietFrames = quiet ? myQuietFrames + 1 : 0;
   bool silent = myQuietFrames > 2;  // after a long frame there may be much to read yet
-  if (std::exchange(myIsSilent, silent) == silent) return;
-  silent ? TryPopupReconnectPanel() : WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
+  if (silent == myIsSilent) return;
+  myIsSilent = silent;
+  if (silent)
+    TryPopupReconnectPanel();
+  else
+    WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
 
 void ReconnectPanelHandler::TryPopupReconnectPanel() {
   if (!LoginPanel::Instance()) WindowManager::Open<ReconnectPanel>();
-}
-
-void SelectLanguageMsg::Started() {
-  List<Text> names;
-  int current = myDropdownUI->Value();
-  for (auto& [code, settings] : LanguageManager::LanguageDict) {
-    if (code == SettingManager::Language()) current = names.Count();
-    myLanguageDict[names.emplace_back(settings.Get<Text>("desc"))] = code;
-  }
-  myDropdownUI->SetOptions(names);
-  myDropdownUI->SetValue(current);
-  myDropdownUI->OnValueChanged.Add(this, &SelectLanguageMsg::DropdownUIChangedHandler);
-}
-
-void SelectLanguageMsg::DropdownUIChangedHandler(int index) {
-  SettingManager::SetLanguage(myLanguageDict.Get(myDropdownUI->Options()[index]));
-  NicknameManager::Init();
-  LocalText::RewriteAll();
-}
-
-void TakeoverPanel::Created() { myLoginBtn->OnClick.Add(this, &TakeoverPanel::LoginBtnClickHandler); }
-
-void TakeoverPanel::LoginBtnClickHandler() {
-  auto playerId = ToNumber<int32_t>(StringUtil::Trim(myPlayerIdInput->GetText()));
-  if (!playerId) return Prompts::Tell("账号不对");
-  LoginPanel::TakeOver(*playerId, myPasswordInput->GetText());
-}
-
-void SelectAccOpen::Started() {
-  node->Get<Button>()->OnClick.Add(this, &SelectAccOpen::OnChangeMode);
-  UpdateUI();
-}
-
-void SelectAccOpen::UpdateUI() { myText->text = GlobalMode2Name(NetworkAcc::Instance()->GlobalOpen); }
-
-void SelectAccOpen::OnChangeMode() {
-  NetworkAcc::Instance()->GlobalOpen ^= true;
-  UpdateUI();
-}
-
-void SelectCPModeMsg::Started() {
-  node->Get<Button>()->OnClick.Add(this, &SelectCPModeMsg::OnChangeCPMode);
-  UpdateUI();
-}
-
-void SelectCPModeMsg::UpdateUI() { myText->text = CPMode2Name(MyTavNetwork::Instance()->GameNetwork->Config().dpMode); }
-
-void SelectCPModeMsg::OnChangeCPMode() {
-  auto& network = *MyTavNetwork::Instance()->GameNetwork;
-  network.Config().dpMode = (network.Config().dpMode + 1) % 3;
-  network.ModeOverride = -1;
-  UpdateUI();
-}
-
-void IpEditorText::Created() {
-  UGUIEventListener::Get(*node).onClick.Add(this, &IpEditorText::OnClick);
-  myInputField->OnEndEdit.Add(this, &IpEditorText::HandleValueChanged);
-}
-
-void IpEditorText::OnClick(Node&) {
-  myInputField->node->SetActive(true);
-  myInputField->SetText(ChannelManager::CurrentServer().ip);
-  myInputField->StartEditing();
-}
-
-void IpEditorText::HandleValueChanged(const Text& value) {
-  myText->text = value;
-  myInputField->node->SetActive(false);
 }

@@ -1,9 +1,7 @@
-#include "social/friends_manager.h"
-#include "ui/effects/ugui_tweener.h"
-#include "ui/parts.h"
-#include "ui/windows/broadcast_manager.h"
+// Short notices over the scene, which fade in and out by themselves: those of a match, and those of the system.
 
-// ---- short notices that fade in and out
+#include "ui/effects/ugui_tweener.h"
+#include "ui/windows/broadcast_manager.h"
 
 class GameMsgPanel : public Component {
  public:
@@ -28,6 +26,7 @@ void GameMsgPanel::Show(const Text& msg) {
   }
 }
 
+// Shows what Prompts::Toast tells.
 class SystemMsgPanel : public GameMsgPanel {
  public:
   void HandleOnSystemMsg(const Text& msg, bool immediately);
@@ -36,61 +35,15 @@ class SystemMsgPanel : public GameMsgPanel {
   COMPONENT(SystemMsgPanel, GameMsgPanel, myDelay)
 
  private:
-  float myDelay = 0;  // within which only the newest counts
+  // Seconds until a notice is shown. If another one comes meanwhile, only that one is shown.
+  float myDelay = 0;
 };
 
 void SystemMsgPanel::HandleOnSystemMsg(const Text& msg, bool immediately) {
   StopRoutines();
-  immediately || myDelay <= 0 ? Show(msg) : After(myDelay, [this, msg] { Show(msg); });
+  if (immediately || myDelay <= 0) return Show(msg);
+  After(myDelay, [this, msg] { Show(msg); });
 }
-
-// Offers the gender that the player doesn't have.
-class ChooseSexBox : public Component {
- public:
-  void Enabled() override;
-  COMPONENT(ChooseSexBox, Component, myFemale, myMale, myCloseBtn)
-
- private:
-  Weak<Button> myFemale, myMale, myCloseBtn;
-};
-
-void ChooseSexBox::Enabled() {
-  for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
-    Parts::Show(button, MeManager::MainPlayer()->Gender != gender);
-    Parts::Bind(button, this, [this, chosen = gender] {
-      MeManager::MainPlayer()->ChangeGender(chosen);
-      node->SetActive(false);
-    });
-  }
-  Parts::Bind(myCloseBtn, this, [this] { node->SetActive(false); });
-}
-
-// The base of what is turned page by page.
-class PageUI : public Component {
- public:
-  void NextPage() { ShowPage(myPage = std::min(GetMaxPage(), myPage + 1)); }
-  void PrevPage() { ShowPage(myPage = std::max(1, myPage - 1)); }
-  int32_t GetPage() const { return myPage; }
-  MESSAGES(NextPage, PrevPage)
-  COMPONENT(PageUI, Component)
-
- protected:
-  virtual int32_t GetMaxPage() const { return 1; }
-  virtual void ShowPage(int32_t) {}
-
- private:
-  int32_t myPage = 1;
-};
-
-// Tells scripts which list a tab is for.
-class FriendStateToken : public Component {
- public:
-  FriendState myState{};
-  COMPONENT(FriendStateToken, Component, myState)
-};
 
 REGISTER_COMPONENT(GameMsgPanel)
 REGISTER_COMPONENT(SystemMsgPanel)
-REGISTER_COMPONENT(ChooseSexBox)
-REGISTER_COMPONENT(PageUI)
-REGISTER_COMPONENT(FriendStateToken)
