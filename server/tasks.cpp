@@ -1,6 +1,7 @@
 #include "server/tasks.h"
 
 #include "collection/item_state.h"
+#include "model/game_manager.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "server/game/match.h"
@@ -105,7 +106,8 @@ static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game,
   if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, ItemState::HeroOf(line.player->CharacterClassId)) ||
       (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < opens))
     return 0;
-  Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
+  int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;
+  Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", knockOuts}};
   for (auto& [weapon, used] : line.data->WeaponData) done["WeaponPick"] += used->PickCount;
   return done.Get(task.ContentType);
 }
@@ -138,10 +140,11 @@ void TaskService::Step() {
   constexpr int64_t kEvery = 1000;
   if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
   myLastRound = LocalServer::Now();
-  for (auto& [id, player] : server->Players()) {
-    if (!server->IsOnline(id)) continue;
-    if (AddDueDailies(*player)) SendTasks(*player);
-    SendCompletedTasks(*player);
+  for (auto& entry : server->Players()) {
+    if (!server->IsOnline(entry.first)) continue;
+    auto& player = server->GetPlayer(entry.first);
+    if (AddDueDailies(player)) SendTasks(player);
+    SendCompletedTasks(player);
   }
 }
 

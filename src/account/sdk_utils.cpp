@@ -3,6 +3,7 @@
 #include "account/child_protection.h"
 #include "account/ios_iap_manager.h"
 #include "account/login_requests.h"
+#include "account/me.h"
 #include "account/player.h"
 #include "account/saved_logins.h"
 #include "core/json.h"
@@ -89,7 +90,7 @@ Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
 // player before, so that he can't be replaced himself. If he can be, the player is asked whether he shall be.
 static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
   constexpr int32_t kMostLevel = 11;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   const Text &level = held[0], &name = held[1];
   bool twice = held[2] == "True";
   if (!twice && ToNumber<int32_t>(level).value_or(0) < kMostLevel)

@@ -15,6 +15,8 @@ class GMLoginPanel : public Component {
   MESSAGES(OnOpen, OnClose)
   void Created() override;
   COMPONENT(GMLoginPanel, Component, myLoginBtn, myAccountText, myPwdText)
+
+ private:
   static constexpr const char *kAccountKey = "lastGMAccount", *kPasswordKey = "lastGMPwd";
   void Login();
   void EndAttempt();
@@ -73,7 +75,7 @@ void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
   KeyValueStore::Save();
   CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 class GMMenuPanel : public Component {
@@ -102,6 +104,8 @@ class Menu : public Component {
     mySprayWallBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup("TopSprayPanel"); });
   }
   COMPONENT(Menu, Component, mySprayWallBtn, myReviewBtn)
+
+ private:
   Weak<Button> mySprayWallBtn, myReviewBtn;
 };
 REGISTER_COMPONENT(Menu)

@@ -8,6 +8,8 @@ class GMSwitchPanel : public Component {
     myConfirmBtn->OnClick.Add(this, [this] { OperGMChangeSwitch::DoOperation({{mySwitch, myVerifyToggle->IsOn()}}); });
   }
   COMPONENT(GMSwitchPanel, Component, myVerifyToggle, myConfirmBtn, mySwitch)
+
+ private:
   Text mySwitch;  // the switch's name on the servers
   Weak<Toggle> myVerifyToggle;
   Weak<Button> myConfirmBtn;
@@ -20,6 +22,8 @@ class GMTestPanel : public Component {
  public:
   void Created() override { myBtn->OnClick.Add(this, &GMTestPanel::Test); }
   COMPONENT(GMTestPanel, Component, myBtn, myInput, myText)
+
+ private:
   void Test() {
     auto* info = ClassInfo::Find(myInput->GetText(), ClassOf<GSerializable>());
     if (!info || !info->create)

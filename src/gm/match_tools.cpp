@@ -44,6 +44,8 @@ class GMGameListItem : public Component {
   void Created() override;
   COMPONENT(GMGameListItem, Component, PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText,
             PlayerGameText, PlayerGameTimeText, DestroyBtn)
+
+ private:
   Weak<Label> PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText, PlayerGameText,
       PlayerGameTimeText;
   Weak<Button> DestroyBtn;
@@ -94,6 +96,8 @@ class GMGameListPanel : public Component {
   }
   COMPONENT(GMGameListPanel, Component, GMGameListItemPrefab, myGameCount, myPlayerCount, myPrepareGameCount,
             myPreparePlayerCount, myPageText, myPreBtn, myNextBtn)
+
+ private:
   void RequestPage(int32_t page) {
     if (page >= 0 && page < myTotalPage)
       OperPlayerRequestGameList::DoOperation(page, myOnlyTimeExceed, {this, &GMGameListPanel::Init});
@@ -144,6 +148,8 @@ class GMGaMaInfoListItem : public Component {
   }
   COMPONENT(GMGaMaInfoListItem, Component, IpText, PortText, NodeIdText, HandleText, WeightText, CountText,
             CpuUsageText)
+
+ private:
   Weak<Label> IpText, PortText, NodeIdText, HandleText, WeightText, CountText, CpuUsageText;
 };
 REGISTER_COMPONENT(GMGaMaInfoListItem)
@@ -159,6 +165,8 @@ class GMGaMaInfoListPanel : public Component {
         this, [this] { OperGMPlayerQueryLobbyGaMaInfo::DoOperation({this, &GMGaMaInfoListPanel::Init}); });
   }
   COMPONENT(GMGaMaInfoListPanel, Component, GMGaMaInfoListItemPrefab, myRefreshBtn)
+
+ private:
   Weak<GMGaMaInfoListItem> GMGaMaInfoListItemPrefab;
   Weak<Button> myRefreshBtn;
 };
@@ -172,6 +180,8 @@ class GMPanel : public ConfirmPanel {
   void Started() override;
   COMPONENT(GMPanel, ConfirmPanel, GameId, PlayerId, myDestroyBtn, myGameListBtn, myTimeExceedBtn, myGaMaInfoListBtn,
             myUpdateServerVersionBtn, myBlinkTweenGameId, myBlinkTweenPlayerId)
+
+ private:
   void Blink() {
     myBlinkTweenGameId->BeginPlay();
     myBlinkTweenPlayerId->BeginPlay();

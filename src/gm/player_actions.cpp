@@ -1,5 +1,6 @@
 #include "gm/player_actions.h"
 
+#include "account/me.h"
 #include "core/input_to_number.h"
 #include "gm/gm_requests.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -13,6 +14,8 @@ class GMBlockReasonUI : public Component {
     for (auto& toggle : myToggleList) toggle->OnValueChanged.Add(this, &GMBlockReasonUI::Rebuild);
   }
   COMPONENT(GMBlockReasonUI, Component, myReasonInput, myToggleList)
+
+ private:
   void Rebuild(bool) {
     std::string reason;
     for (auto& toggle : myToggleList)
@@ -24,7 +27,7 @@ class GMBlockReasonUI : public Component {
 REGISTER_COMPONENT(GMBlockReasonUI)
 
 REGISTER_COMPONENT(GMUIRoot)
-void GMUIRoot::Init() { Content->SetActive(MeManager::MainPlayer()->IsGM); }
+void GMUIRoot::Init() { Content->SetActive(Me().IsGM); }
 Text GMUIRoot::Reason() const { return myReasonUI->myReasonInput->GetText(); }
 
 // The card may show somebody else by the time that he confirms: it hits whom the question names.
@@ -33,6 +36,8 @@ class GMBanBtn : public PlayerUIBase {
   using Operation = decltype(&OperPlayerGMBan::DoOperation);
   void Created() override { myBtn->OnClick.Add(this, &GMBanBtn::Ask); }
   COMPONENT(GMBanBtn, PlayerUIBase, myBtn, myRoot, myBanDay, myBan)
+
+ private:
   virtual Operation BanOperation() const { return OperPlayerGMBan::DoOperation; }
   void Ask();
   Weak<Button> myBtn;
@@ -53,7 +58,10 @@ void GMBanBtn::Ask() {
 }
 
 class GMBanGameBtn : public GMBanBtn {
+ public:
   COMPONENT(GMBanGameBtn, GMBanBtn)
+
+ private:
   Operation BanOperation() const override { return OperPlayerGMBanGame::DoOperation; }
 };
 REGISTER_COMPONENT(GMBanGameBtn)
@@ -62,6 +70,8 @@ class GMBlockChatBtn : public PlayerUIBase {
  public:
   void Created() override { myBtn->OnClick.Add(this, &GMBlockChatBtn::Ask); }
   COMPONENT(GMBlockChatBtn, PlayerUIBase, myBtn, myBlockSeconds, myRoot)
+
+ private:
   void Ask();
   Weak<Button> myBtn;
   int32_t myBlockSeconds = 0;
@@ -86,8 +96,10 @@ class GMBtn : public Component {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
   }
   COMPONENT(GMBtn, Component, myButton)
+
+ private:
   void Click() {
-    if (MeManager::MainPlayer()->IsGM) WindowManager::Instance()->Popup(WindowName::GM_PANEL);
+    if (Me().IsGM) WindowManager::Instance()->Popup(WindowName::GM_PANEL);
   }
   Weak<Button> myButton;
 };

@@ -16,6 +16,8 @@ class GameRecordFileItem : public Component {
   void Init(const Ref<LVGameInfo>& info);
   void Created() override;
   COMPONENT(GameRecordFileItem, Component, myGameIdText, myFileSizeText, myFileNameText, myDownloadBtn, myPlaybackBtn)
+
+ private:
   static std::filesystem::path LocalPathOf(const Text& fileName);
   static void OnDownload(const Text& filePath, const std::string& data);
   void ShowButtons();
@@ -78,6 +80,8 @@ class GMGameRecordFilePanel : public Component {
   void Created() override;
   COMPONENT(GMGameRecordFilePanel, Component, myInputField, myGameIdSearchBtn, myTimeInput1, myTimeInput2,
             myTimeSearchBtn, myItemPrefab, myCountText, myNextPageBtn, myPrePageBtn, myPageText)
+
+ private:
   static constexpr const char* kTimeFormat = "yyyyMMddHH";
   static std::optional<int64_t> ReadTime(const Text& text);
   void SearchByTime(int32_t page);

@@ -1,5 +1,6 @@
 #include "guides/ui_guide.h"
 
+#include "account/me.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "guides/bottom_dialog.h"
 #include "lobby/lobby_ui_root.h"
@@ -181,21 +182,30 @@ void UIGuideBehaviour::Close() {
 // ---- conditions
 
 class UIGuideConditionChestFull : public UIGuideCondition {
+ public:
   COMPONENT(UIGuideConditionChestFull, UIGuideCondition)
-  bool CheckImpl() override { return MeManager::MainPlayer()->Medal() >= Const::CHEST_NEED_MEDAL; }
+
+ private:
+  bool CheckImpl() override { return Me().Medal() >= Const::CHEST_NEED_MEDAL; }
 };
 REGISTER_COMPONENT(UIGuideConditionChestFull)
 
 class UIGuideConditionFirstLevel : public UIGuideCondition {
+ public:
   COMPONENT(UIGuideConditionFirstLevel, UIGuideCondition)
-  bool CheckImpl() override { return MeManager::MainPlayer()->Level <= 1; }
+
+ private:
+  bool CheckImpl() override { return Me().Level <= 1; }
 };
 REGISTER_COMPONENT(UIGuideConditionFirstLevel)
 
 // ---- events
 
 class UIGuideLobbyReadyEvent : public UIGuideEvent {
+ public:
   COMPONENT(UIGuideLobbyReadyEvent, UIGuideEvent)
+
+ private:
   void StartImpl() override {
     auto lobby = LobbyUIRoot::Instance();
     lobby->RootUIReady ? DoFire() : lobby->OnRootUIReady.Add(this, [this] { DoFire(); });
@@ -205,7 +215,10 @@ REGISTER_COMPONENT(UIGuideLobbyReadyEvent)
 
 // Fires when the window of that name is on top. Without a name it fires when no window is open.
 class UIGuideWindowEvent : public UIGuideEvent {
+ public:
   COMPONENT(UIGuideWindowEvent, UIGuideEvent, myWindowName)
+
+ private:
   void StartImpl() override {
     CheckTopWindow();
     WindowManager::Instance()->OnWindowChanged.Add(this, &UIGuideWindowEvent::CheckTopWindow);
@@ -219,7 +232,10 @@ class UIGuideWindowEvent : public UIGuideEvent {
 REGISTER_COMPONENT(UIGuideWindowEvent)
 
 class UIGuideWindowCloseEvent : public UIGuideEvent {
+ public:
   COMPONENT(UIGuideWindowCloseEvent, UIGuideEvent, myWindowName)
+
+ private:
   void StartImpl() override {
     WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
       if (myWindowName == window.name) DoFire();
@@ -232,7 +248,10 @@ REGISTER_COMPONENT(UIGuideWindowCloseEvent)
 // ---- steps
 
 class UIGuideSequenceBehaviour : public UIGuideBehaviour {
-  COMPONENT(UIGuideSequenceBehaviour, UIGuideBehaviour, myBehaviourList)
+ public:
+  COMPONENT(UIGuideSequenceBehaviour, UIGuideBehaviour, Optional, myBehaviourList)
+
+ private:
   void DoImpl() override;
   void Close() override;
   List<Weak<UIGuideBehaviour>> myBehaviourList;
@@ -263,7 +282,10 @@ void UIGuideSequenceBehaviour::Close() {
 
 // Waits until no window is open in the lobby, and none is about to open.
 class UIGuideWaitBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideWaitBehaviour, UIGuideBehaviour)
+
+ private:
   void DoImpl() override { Run(Wait()); }
   Routine Wait() {
     co_await Until(UIGuideManager::CheckCanRunLobbyGuide);
@@ -274,8 +296,11 @@ REGISTER_COMPONENT(UIGuideWaitBehaviour)
 
 // Points at the control with a tag. The player can still do anything else.
 class UIGuideHighlightBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideHighlightBehaviour, UIGuideBehaviour, myTag, myEffectPrefab, myCloseWhileClick, AttachToParentWindow,
             myCloseWithParentWindow, myHideWithParent)
+
+ private:
   void DoImpl() override;
   void Close() override;
   void ShowIfOnTop();
@@ -323,7 +348,10 @@ void UIGuideHighlightBehaviour::Close() {
 
 // Lasts as long as the window that it opens.
 class UIGuideWindowBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideWindowBehaviour, UIGuideBehaviour, myWindowName)
+
+ private:
   void DoImpl() override;
   void Close() override;
   Routine WaitForEnd();
@@ -359,7 +387,10 @@ void UIGuideWindowBehaviour::Close() {
 }
 
 class UIGuideDialogBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideDialogBehaviour, UIGuideBehaviour, myDialogId)
+
+ private:
   void DoImpl() override {
     auto* window = BottomDialogManager::Popup(myDialogId);
     if (!window) return Close();

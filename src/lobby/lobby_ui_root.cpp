@@ -1,11 +1,13 @@
 #include "lobby/lobby_ui_root.h"
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/level_up.h"
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
+#include "battle_ui/results/award_panel.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
@@ -74,7 +76,7 @@ void LobbyUIRoot::Destroyed() {
 // Each step stands in a Guard: if one throws, the player still gets the others.
 void LobbyUIRoot::Init() {
   if (!CheckServerVersion()) return;
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   MeManager::Instance()->OnServerVersionUpdated.Add(this, &LobbyUIRoot::Instance_OnServerVersionUpdated);
   Guard([&] { FollowMatchAndTeam(); });
   Guard([&] { FollowAwards(); });
@@ -137,7 +139,7 @@ void LobbyUIRoot::FollowAwards() {
   follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);
-  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
+  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(Me().Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
 
@@ -148,7 +150,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 void LobbyUIRoot::PlayEntry() {
-  if (MeManager::MainPlayer()->Name.empty()) return;  // the robot asks for it first
+  if (Me().Name.empty()) return;  // the robot asks for it first
   IsFirstVisit() ? myAnimator->Play(myInitAfterLoginAnim) : ShowRootPanel();
 }
 
@@ -186,19 +188,24 @@ void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
 
 static void ShowRankChange(OrderedPopupPriority priority) {
   auto& awards = *AwardManager::Instance();
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   RankChangePanel::PopupIfChanged(awards.GetPreValue(PlayerItemType::Score), me.Score(), awards.PreRank, me.Rank,
                                   priority);
 }
 
+// First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
+  auto& awards = *AwardManager::Instance();
+  if (awards.PunishedForConduct)
+    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, [](PunishPanel& panel) { panel.Init(); });
+  awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
-  AwardManager::Instance()->ClearPunish();
+  awards.ClearPunish();
 }
 
 void LobbyUIRoot::ProtectScoreCardUsedHandler() {
   AwardManager::Instance()->ProtectScoreCardUsed = false;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank, OrderedPopupPriority::Normal);
 }
 
@@ -301,11 +308,10 @@ void LobbyUIRoot::TryCommitTitleTask() {
   if (!MeManager::MainPlayer()) return;
   auto claimed = [](const Rewards& rewards) {
     PopupRewardInQueue(rewards);
-    auto& titles = MeManager::MainPlayer()->FindCollectionsByType(CollectionType::Title);
-    if (MeManager::MainPlayer()->Title == 0 && titles.size() == 1)
-      OperPlayerChangeTitle::DoOperation(titles.begin()->first);
+    auto& titles = Me().FindCollectionsByType(CollectionType::Title);
+    if (Me().Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
   };
-  for (auto& task : TaskManager::TasksOf(*MeManager::MainPlayer(), TaskType::Title))
+  for (auto& task : TaskManager::TasksOf(Me(), TaskType::Title))
     if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))
       return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
 }
@@ -325,7 +331,7 @@ bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
 void LobbyUIRoot::TryUpdateSeason() {
   if (DelayUntilNamed(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
   // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
-  int32_t season = MeManager::MainPlayer()->Season;
+  int32_t season = Me().Season;
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
   if (myAsksForSeason || (myHasAskedForSeason && !isOver)) return;
   myAsksForSeason = myHasAskedForSeason = true;
@@ -341,22 +347,21 @@ void LobbyUIRoot::TryUpdateSeason() {
 // other players would look unranked to him. If a window is open, its closing asks for the new season.
 void LobbyUIRoot::AwaitNextSeason() {
   constexpr int64_t kForTheServer = 1000;  // ms; a question that comes before the server has changed isn't repeated
-  auto next = SeasonManager::GetSeasonInfo(MeManager::MainPlayer()->Season + 1);
+  auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
   if (next) myNextSeason.Set(*this, next->StartTime.AddMilliseconds(kForTheServer), [this] { TryUpdateSeason(); });
 }
 
 void LobbyUIRoot::TryPopActivityPanel() {
   if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
-    if (!activity->WindowName.empty() &&
-        ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+    if (!activity->WindowName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       Queue(activity->WindowName);
 }
 
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
   if (DelayUntilNamed(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
     return;
-  int32_t playerId = MeManager::MainPlayer()->Id;
+  int32_t playerId = Me().Id;
   auto gift = AwardManager::Instance()->TryGetLastLongReturn(playerId);
   if (!gift) return;
   AwardManager::Instance()->ClearAwardOnLastLongReturn(playerId);
@@ -427,7 +432,7 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
 }
 
 void LobbyUIRoot::CheckQuestionnaire() {
-  auto offered = FindOpenQuestionnaire(*MeManager::MainPlayer());
+  auto offered = FindOpenQuestionnaire(Me());
   if (!offered) return;
   HasAnswered = true;
   OperPlayerGetQuestionnaire::DoOperation(offered->QuestionnaireId, {this, &LobbyUIRoot::PopQuastionnairePannel});

@@ -99,6 +99,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
 
 // The base of lobby panels that wait until the player can use the lobby: OnRootUIReady is called then.
 class LobbyUIBase : public PlayerUIBase {
+ public:
   COMPONENT(LobbyUIBase, PlayerUIBase)
 
  protected:

@@ -1,7 +1,9 @@
 #include "progression/award_manager.h"
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "collection/collection_manager.h"
+#include "core/time_util.h"
 #include "device/orvell_sdk.h"
 #include "events/records.h"
 #include "lobby/lobby_ui_root.h"
@@ -20,7 +22,7 @@
 REGISTER_COMPONENT(AwardManager)
 
 void AwardManager::RecordPre() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   PreRank = player.Rank;
   PreLevel = player.Level;
   PreDict = player.ItemDict;
@@ -49,17 +51,17 @@ void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate 
 }
 
 AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
-  MeManager::MainPlayer()->Award(rewardList, sourceOperate);
+  Me().Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
-  ChangeMedals(*MeManager::MainPlayer(), items.Get(PlayerItemType::Medal), sourceOperate);
+  ChangeMedals(Me(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
   RecordPreUnlessMatchWaits();
-  MeManager::MainPlayer()->AwardPlayerItem(itemDict, sourceOperate);
-  ChangeMedals(*MeManager::MainPlayer(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
+  Me().AwardPlayerItem(itemDict, sourceOperate);
+  ChangeMedals(Me(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
   OnPlayerAward();
 }
@@ -84,7 +86,7 @@ void AwardManager::Punish(const Rewards& rewardList) {
 }
 
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;
   player.Award(msg->RewardDataList, DCSourceOperate::LastLongReturn);
   OnPlayerAwardOnLastLongReturn();

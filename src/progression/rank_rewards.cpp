@@ -1,5 +1,6 @@
 #include "progression/rank_rewards.h"
 
+#include "account/me.h"
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/req_type.h"
@@ -25,7 +26,7 @@ void OperPlayerGetRankReward::DoOperation(int32_t rank,
                                           Callback<void(const Ref<PlayerOpenChestResponse>&, int32_t)> callback) {
   auto answered = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
     if (errCode == 0) {
-      auto& player = *MeManager::MainPlayer();
+      auto& player = Me();
       player.MarkRankRewart(rank);
       player.MarkSeasonRankReward(rank);
       player.Award(rep->RewardList, DCSourceOperate::RankAward);

@@ -17,11 +17,13 @@ class GameUpdater : public Component {
   Event<const Text&> OnFailed;  // with the text for the player
   AssetBundleDownloader Downloader;
 
-  // One of the two events is raised at the end.
+  // Downloads, then prepares the assets and the scripts. At the end either OnSuccess or OnFailed is raised.
   void StartUpdate(std::string remoteUrl, LoadStrategy loadStrategy, bool useHotFix);
 
  private:
   Routine OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix);
   bool CreateResourceManger(bool useHotFix);
+
+ public:
   COMPONENT(GameUpdater, Component)
 };

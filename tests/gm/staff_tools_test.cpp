@@ -5,7 +5,7 @@
 #include "progression/task_manager.h"
 #include "protocol/const.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "server/images.h"
 #include "server/object_store.h"
 #include "server/social.h"

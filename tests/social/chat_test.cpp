@@ -166,7 +166,7 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   };
   OtherClient bob(*this, "bob");
   for (auto& [id, player] : server.Players())
-    if (id != Me().Id) player->Name = hostile.substr(0, 5000);  // a message holds 64 KB
+    if (id != Me().Id) server.GetPlayer(id).Name = hostile.substr(0, 5000);  // a message holds 64 KB
   auto guild = GuildOf(server, server.GetPlayer(106));
   guild->Name = guild->Notice = guild->Icon = hostile;
 
@@ -241,7 +241,7 @@ TEST_F(Chat, NoticesComeOneAtATimeAlsoAfterTheyWereHidden) {
 TEST_F(Chat, PiecesForOtherTemplatesWork) {
   auto shape = ReadTemplate(Json::Parse(R"({"name": "Pieces", "PageUI": {}, "children": [
     {"name": "Hide", "Button": {}, "HideChatRoomBtn": {"myChatRoomPanel": ".."}},
-    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}]}]})"),
+    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}, {"name": "CloseBtn", "Button": {}}]}]})"),
                             "pieces");
   Me().Gender = GenderType::Female;
   auto& pieces = *shape->Copy();

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // The user agreement. A player must accept it once on each device; later he can only read it.
 class AgreementPanel : public Component {

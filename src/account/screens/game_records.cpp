@@ -1,5 +1,6 @@
 #include "account/screens/game_records.h"
 
+#include "account/me.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/match_hooks.h"
@@ -11,8 +12,8 @@ class GameRecordItem : public Component {
  public:
   void Init(const GameInfo& info);
   virtual void DataLoaded(const PlayerGameData& data);
-  COMPONENT(GameRecordItem, Component, GameName, PlayCount, TotalScore, WeekScore, GameImage, WinRate, KillCount,
-            KillDieRate)
+  COMPONENT(GameRecordItem, Component, GameName, PlayCount, TotalScore, WeekScore, GameImage, WinRate, Optional,
+            KillCount, KillDieRate)
 
  protected:
   virtual int32_t Wins(const PlayerGameData& data) const { return data.WinCount; }
@@ -23,14 +24,20 @@ class GameRecordItem : public Component {
 };
 
 class GameTeamRecordItem : public GameRecordItem {
+ public:
   COMPONENT(GameTeamRecordItem, GameRecordItem, MVPCount)
+
+ private:
   void DataLoaded(const PlayerGameData& data) override;
   Weak<Label> MVPCount;
 };
 
 // Counts the matches that ended within ranges of places.
 class GameChijiRecordItem : public GameRecordItem {
+ public:
   COMPONENT(GameChijiRecordItem, GameRecordItem, MinRank, MaxRank, RankCount)
+
+ private:
   void DataLoaded(const PlayerGameData& data) override;
   int32_t Wins(const PlayerGameData& data) const override { return data.RankCount.empty() ? 0 : data.RankCount[0]; }
   List<int32_t> MinRank, MaxRank;
@@ -38,7 +45,10 @@ class GameChijiRecordItem : public GameRecordItem {
 };
 
 class FootballRecordItem : public GameRecordItem {
+ public:
   COMPONENT(FootballRecordItem, GameRecordItem, GoalCount, AssistCount, StealCount)
+
+ private:
   void DataLoaded(const PlayerGameData& data) override;
   Weak<Label> GoalCount, AssistCount, StealCount;
 };
@@ -66,7 +76,7 @@ void OperPlayerGetGameRecord::DoOperation(const List<int32_t>& gameClassId,
   req->GameClassId = gameClassId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GAME_RECORD, req, IgnoreError,
                           [=](const PlayerGetGameRecordResponse& rep) {
-                            auto& records = MeManager::MainPlayer()->DataGameRecord = Empty;
+                            auto& records = Me().DataGameRecord = Empty;
                             for (auto& record : rep.PlayerGameData)
                               if (record && record->GameClassId > 0) records[record->GameClassId] = record;
                             callback(rep);
@@ -143,5 +153,5 @@ void GameRecordPanel::Enabled() {
 }
 
 void GameRecordPanel::OnGameRecordReceived(const PlayerGetGameRecordResponse&) {
-  node->Get<StrangerGameRecordPanel>()->Init(MeManager::MainPlayer()->DataGameRecord);
+  node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);
 }

@@ -31,7 +31,7 @@ class MePlayerItemUI : public PlayerUIBase {
   void Enabled() override;
   void Disabled() override;
   COMPONENT(MePlayerItemUI, PlayerUIBase, myImage, myMoneyText, myChangeText, myChangeTextAddColor,
-            myChangeTextMinusColor, myType, myAttract, myIconEffect, mySources, myAnimator, myAddAnim)
+            myChangeTextMinusColor, myType, myAttract, mySources, myAnimator, myAddAnim, Optional, myIconEffect)
 
  private:
   // How the counter shows a change from one source, such as a chest. Changes from sources that aren't listed in

@@ -1,6 +1,7 @@
 // Widgets that each show one value of the player's record, and follow it.
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "account/player_level_manager.h"
 #include "account/screens/level_up.h"
 #include "collection/collection_manager.h"
@@ -13,6 +14,7 @@
 #include "ui/widgets/item_widgets.h"
 
 class PlayerValueUI : public PlayerUIBase {
+ public:
   COMPONENT(PlayerValueUI, PlayerUIBase)
 
  protected:
@@ -20,7 +22,7 @@ class PlayerValueUI : public PlayerUIBase {
   virtual void Show(Player&) {}
   template <class... A>
   void On(Event<A...>& changed) {
-    changed.Add(this, [this](const A&...) { Show(*MeManager::MainPlayer()); });
+    changed.Add(this, [this](const A&...) { Show(Me()); });
   }
 
  private:
@@ -29,8 +31,10 @@ class PlayerValueUI : public PlayerUIBase {
 
 // In myText, or the label on its own node.
 class PlayerValueText : public PlayerValueUI {
-  COMPONENT(PlayerValueText, PlayerValueUI, myText, myFormat)
+ public:
+  COMPONENT(PlayerValueText, PlayerValueUI, myFormat, Optional, myText)
 
+ private:
   virtual Text Value(Player&) const { return {}; }
   void Show(Player& player) override;
   Weak<Label> myText;
@@ -55,63 +59,99 @@ static Text OwnedCollections(const Player& player) {
 }
 
 class PlayerIdText : public PlayerValueText {
+ public:
   COMPONENT(PlayerIdText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Id); }
   void Follow(Player& player) override { On(player.OnNameChanged); }
 };
 class PlayerMoneyText : public PlayerValueText {
+ public:
   COMPONENT(PlayerMoneyText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Money()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerDiamondText : public PlayerValueText {
+ public:
   COMPONENT(PlayerDiamondText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Diamond()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerScoreText : public PlayerValueText {
+ public:
   COMPONENT(PlayerScoreText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Score()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerCreditScoreText : public PlayerValueText {
+ public:
   COMPONENT(PlayerCreditScoreText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.CreditScore()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerLevelText : public PlayerValueText {
+ public:
   COMPONENT(PlayerLevelText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Level); }
   void Follow(Player& player) override { On(player.OnLevelUpdate); }
 };
 class FansCountText : public PlayerValueText {
+ public:
   COMPONENT(FansCountText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.FansCount); }
   void Follow(Player& player) override { On(player.OnFansCountUpdate); }
 };
 class FollowerCountText : public PlayerValueText {
+ public:
   COMPONENT(FollowerCountText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.FollowersCount); }
   void Follow(Player& player) override { On(player.OnFollowersCountUpdate); }
 };
 class LikedCountText : public PlayerValueText {
+ public:
   COMPONENT(LikedCountText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.LikedCount); }
   void Follow(Player& player) override { On(player.OnLikedCountUpdate); }
 };
 class ActiveCharacterText : public PlayerValueText {
+ public:
   COMPONENT(ActiveCharacterText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return OwnedCharacters(player); }
   void Follow(Player& player) override { On(player.OnCollectionActive); }
 };
 class ActiveCollectionText : public PlayerValueText {
+ public:
   COMPONENT(ActiveCollectionText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return OwnedCollections(player); }
   void Follow(Player& player) override { On(player.OnCollectionActive); }
 };
 
 class PlayerExpSlider : public PlayerValueUI {
+ public:
   COMPONENT(PlayerExpSlider, PlayerValueUI, mySlider)
+
+ private:
   void Follow(Player& player) override {
     On(player.OnPlayerItemUpdate);
     On(player.OnLevelUpdate);
@@ -122,12 +162,18 @@ class PlayerExpSlider : public PlayerValueUI {
 
 // These two fill the RankSetter and the RankStar beside them.
 class PlayerRank : public PlayerValueUI {
+ public:
   COMPONENT(PlayerRank, PlayerValueUI)
+
+ private:
   void Follow(Player& player) override { On(player.OnRankUpdate); }
   void Show(Player& player) override;
 };
 class MeRankStar : public PlayerValueUI {
+ public:
   COMPONENT(MeRankStar, PlayerValueUI)
+
+ private:
   void Follow(Player& player) override {
     On(player.OnPlayerItemUpdate);
     On(player.OnRankUpdate);
@@ -137,7 +183,10 @@ class MeRankStar : public PlayerValueUI {
 
 // How many of one item of the collection he has.
 class MePlayerItemChestVoucher : public PlayerValueUI {
+ public:
   COMPONENT(MePlayerItemChestVoucher, PlayerValueUI, myImage, myMoneyText, myCollectionId)
+
+ private:
   void Follow(Player& player) override {
     On(player.OnCollectionActive);
     On(player.OnCollectionRemove);
@@ -149,7 +198,10 @@ class MePlayerItemChestVoucher : public PlayerValueUI {
 };
 
 class SexIcon : public PlayerValueUI {
+ public:
   COMPONENT(SexIcon, PlayerValueUI, myIcon, myMaleSprite, myFemaleSprite)
+
+ private:
   void Follow(Player& player) override { On(player.OnGenderChanged); }
   void Show(Player& player) override;
   Weak<Picture> myIcon;
@@ -211,8 +263,8 @@ REGISTER_COMPONENT(LevelUpPanel)
 REGISTER_COMPONENT(LevelUpGameImage)
 
 void PlayerValueUI::HandlePlayerUpdate() {
-  Follow(*MeManager::MainPlayer());
-  Show(*MeManager::MainPlayer());
+  Follow(Me());
+  Show(Me());
 }
 
 void PlayerValueText::Show(Player& player) {
@@ -251,7 +303,7 @@ void SexBtn::Show(Player& player) {
 void LevelUpPanel::OnOpen() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   Parts::SetText(myPreLvText, ToText(recorder.myPreLevel));
-  myPostLvText->text = ToText(MeManager::MainPlayer()->Level);
+  myPostLvText->text = ToText(Me().Level);
   mySlot->DestroyChildren();
   for (auto& reward : recorder.myRewardList) {
     auto* item = UIUtils::Instantiate(*myItemPrefab, *mySlot);

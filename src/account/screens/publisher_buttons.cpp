@@ -1,8 +1,9 @@
 // Buttons that lead to the publisher and to the stores. Each is on a node with a Button.
 
+#include "account/me.h"
 #include "account/sdk_utils.h"
 #include "device/device_manager.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "engine/web.h"
 #include "ui/dialogs/prompts.h"
 
@@ -56,7 +57,7 @@ void LogoutBtn::Created() {
 
 void OrvellHelpBtn::Created() {
   ButtonOf(*this).OnClick.Add(this, [] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     OrvellSdk::Instance().Helper(std::to_string(player.Level), player.Name, "0");
   });
 }

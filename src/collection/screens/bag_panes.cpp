@@ -57,12 +57,18 @@ class UsableBagDetailItem : public PlayerBagDetailItem {
 };
 
 class ChestVoucherBagDetailItem : public UsableBagDetailItem {
+ public:
   COMPONENT(ChestVoucherBagDetailItem, UsableBagDetailItem)
+
+ private:
   void UseBtnClickHandler() override;
 };
 
 class BossTicketBagDetailItem : public UsableBagDetailItem {
+ public:
   COMPONENT(BossTicketBagDetailItem, UsableBagDetailItem)
+
+ private:
   void UseBtnClickHandler() override;
 };
 
@@ -89,10 +95,12 @@ class SelectableBagDetailItem : public PlayerBagDetailItem {
 };
 
 class ProtectScoreCardBagDetailItem : public PlayerBagDetailItem {  // a lost match uses it
+ public:
   COMPONENT(ProtectScoreCardBagDetailItem, PlayerBagDetailItem)
 };
 
 class DrawingBagDetailItem : public PlayerBagDetailItem {
+ public:
   COMPONENT(DrawingBagDetailItem, PlayerBagDetailItem)
 };
 
@@ -125,7 +133,7 @@ REGISTER_COMPONENT(WeaponKitBagDetailItem)
 
 void CelebrationBagDetailItem::Created() {
   PlayerBagDetailItem::Created();
-  Parts::Bind(myGiveBtn, this, &CelebrationBagDetailItem::GiveBtnClickHandler);
+  myGiveBtn->OnClick.Add(this, &CelebrationBagDetailItem::GiveBtnClickHandler);
 }
 
 void CelebrationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
@@ -237,8 +245,8 @@ void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
 void WeaponKitBagDetailItem::Created() {
   PlayerBagDetailItem::Created();
   myEquipBtn->OnClick.Add(this, [this] { WeaponDetailPanel::OpenAtKit(myInfo.Id()); });
-  Parts::Bind(myLockBtn, this, [this] { SetLock(true); });
-  Parts::Bind(myUnLockBtn, this, [this] { SetLock(false); });
+  myLockBtn->OnClick.Add(this, [this] { SetLock(true); });
+  myUnLockBtn->OnClick.Add(this, [this] { SetLock(false); });
 }
 
 void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {

@@ -63,7 +63,7 @@ class CharacterDescPanel : public Component {
  public:
   static inline const List<int32_t> ExcludeSkillList = {12005};
   void Init(int32_t characterId);
-  COMPONENT(CharacterDescPanel, Component, mySkillListUI, myDrawListUI)
+  COMPONENT(CharacterDescPanel, Component, mySkillListUI, Optional, myDrawListUI)
 
  private:
   Weak<ChildListUI> mySkillListUI, myDrawListUI;
@@ -94,7 +94,7 @@ void CharacterDetailPanel::Open(int32_t characterOrSkinId) {
 }
 
 void CharacterDetailPanel::Created() {
-  Parts::Bind(myTryBtn, this, &CharacterDetailPanel::Try);
+  myTryBtn->OnClick.Add(this, &CharacterDetailPanel::Try);
   myEquipSkinBtn->OnClick.Add(this, [this] {
     OperPlayerCollectionEquip::DoOperation(myCharacterId, {this, &CharacterDetailPanel::UpdateStatus});
   });

@@ -20,7 +20,7 @@ void CelebrationReturnGiftPanel::Popup(const Text& text, Action callback) {
   WindowManager::Open<CelebrationReturnGiftPanel>(WindowName::RETURN_GIFT_PANEL)->Init(text, std::move(callback));
 }
 
-void CelebrationReturnGiftPanel::Created() { Bind(myBtn, &CelebrationReturnGiftPanel::HandleOnClick); }
+void CelebrationReturnGiftPanel::Created() { myBtn->OnClick.Add(this, &CelebrationReturnGiftPanel::HandleOnClick); }
 void CelebrationReturnGiftPanel::HandleOnClick() { RunAndClose(myCallback); }
 
 void CelebrationReturnGiftPanel::Init(const Text& text, Action callback) {
@@ -253,6 +253,8 @@ void CelebrationKaiHeiItem::Claim(OnRewards done) {
 class CelebrationKaiHeiPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Node> myParent;
+
+ public:
   COMPONENT(CelebrationKaiHeiPanel, CelebrationPanelBase, myParent)
 };
 REGISTER_COMPONENT(CelebrationKaiHeiPanel)
@@ -268,6 +270,8 @@ void CelebrationKaiHeiPanel::RefreshImpl() {
 class CelebrationValentinesDayPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Label> myProgress;
+
+ public:
   COMPONENT(CelebrationValentinesDayPanel, CelebrationPanelBase, myProgress)
 };
 REGISTER_COMPONENT(CelebrationValentinesDayPanel)

@@ -13,7 +13,8 @@ using namespace event_page;
 
 // What a template can hand to a script, and room for the script's own values.
 class CelebrationScriptedPanel : public CelebrationPanelBase {
-  COMPONENT(CelebrationScriptedPanel, CelebrationPanelBase, myNames, myObjs, IntDict, StrDict, ObjDict)
+ public:
+  COMPONENT(CelebrationScriptedPanel, CelebrationPanelBase, myNames, IntDict, StrDict, ObjDict, Optional, myObjs)
 
  protected:
   List<Text> myNames;
@@ -63,7 +64,8 @@ void CelebrationSimplePanel::RefreshImpl() {
 void CelebrationSimplePanel::BindButtons(void (CelebrationSimplePanel::*go)(const Text& name)) {
   myLinks = JsonUtils::FromJson<Map<Text, Text>>(myInfo->InfoText);
   for (auto& part : myObjs)
-    Parts::Bind(Weak(part->Get<Button>()), this, [this, go, name = Text(part->name)] { (this->*go)(name); });
+    if (auto button = part->Get<Button>())
+      button->OnClick.Add(this, [this, go, name = Text(part->name)] { (this->*go)(name); });
 }
 
 void CelebrationSimplePanel::Start913() { BindButtons(&CelebrationSimplePanel::Goto913); }
@@ -125,7 +127,7 @@ void CelebrationLuaPanel::Destroyed() {}
 class CelebrationLuaPanelItem : public Component {
  public:
   void Init(CelebrationLuaPanel& panel);
-  COMPONENT(CelebrationLuaPanelItem, Component, myPanel)
+  COMPONENT(CelebrationLuaPanelItem, Component, Optional, myPanel)
 
  private:
   Weak<CelebrationLuaPanel> myPanel;

@@ -16,13 +16,19 @@
 // ---- the start
 
 class StartEvent : public GuideEventBase {
+ public:
   COMPONENT(StartEvent, GuideEventBase)
+
+ private:
   void StartImpl() override { Fire(); }
 };
 REGISTER_COMPONENT(StartEvent)
 
 class GameStartEvent : public GuideEventBase {
+ public:
   COMPONENT(GameStartEvent, GuideEventBase)
+
+ private:
   void StartImpl() override {
     auto game = MyGame::Instance();
     if (game->myInited)
@@ -36,7 +42,10 @@ REGISTER_COMPONENT(GameStartEvent)
 // ---- characters
 
 class CharacterDieEvent : public GuideEventBase {
+ public:
   COMPONENT(CharacterDieEvent, GuideEventBase, mySourcePath)
+
+ private:
   void StartImpl() override {
     CharacterAt(mySourcePath).OnDie.AddWithoutReplacing(this, [this](auto*, auto*) { Fire(); });
   }
@@ -46,7 +55,10 @@ REGISTER_COMPONENT(CharacterDieEvent)
 
 // Any of the monsters that are there when this event starts to listen dies. Later monsters don't count.
 class MonsterDieEvent : public GuideEventBase {
+ public:
   COMPONENT(MonsterDieEvent, GuideEventBase, myMonsterClassId)
+
+ private:
   void StartImpl() override {
     for (auto& monster : CharactersOf(myMonsterClassId))
       monster->OnDie.AddWithoutReplacing(this, [this](auto*, auto*) { Fire(); });
@@ -57,7 +69,10 @@ REGISTER_COMPONENT(MonsterDieEvent)
 
 // The character's walk has ended, and the character stands still.
 class CharacterMoveEndEvent : public GuideEventBase {
+ public:
   COMPONENT(CharacterMoveEndEvent, GuideEventBase, mySourcePath)
+
+ private:
   virtual bool IsAwaitedAction(MyActionType type) const {
     return type == MyActionType::Move || type == MyActionType::NavMove;
   }
@@ -73,14 +88,20 @@ class CharacterMoveEndEvent : public GuideEventBase {
 REGISTER_COMPONENT(CharacterMoveEndEvent)
 
 class CharacterTurnEndEvent : public CharacterMoveEndEvent {
+ public:
   COMPONENT(CharacterTurnEndEvent, CharacterMoveEndEvent)
+
+ private:
   bool IsAwaitedAction(MyActionType type) const override { return type == MyActionType::Turn; }
 };
 REGISTER_COMPONENT(CharacterTurnEndEvent)
 
 // Fires at the first change that leaves the character with `myHp` or more, or with `myLess`, with `myHp` or less.
 class CheckCharacterHpEvent : public GuideEventBase {
+ public:
   COMPONENT(CheckCharacterHpEvent, GuideEventBase, mySourcePath, myHp, myLess)
+
+ private:
   void StartImpl() override {
     CharacterAt(mySourcePath).myCharacterEntity()->OnHpUpdated.AddWithoutReplacing(this, &CheckCharacterHpEvent::Check);
   }
@@ -99,7 +120,10 @@ REGISTER_COMPONENT(CheckCharacterHpEvent)
 
 // Takes the buttons over from the game until A is released, and then sends the release to the server itself.
 class ControlPickEvent : public GuideEventBase {
+ public:
   COMPONENT(ControlPickEvent, GuideEventBase)
+
+ private:
   void StartImpl() override {
     MyControlManager::Instance()->RemoveBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnPickUp);
@@ -115,7 +139,10 @@ REGISTER_COMPONENT(ControlPickEvent)
 
 // A throw that isn't aimed at the target counts as cancelled.
 class ControlThrowEvent : public GuideEventBase {
+ public:
   COMPONENT(ControlThrowEvent, GuideEventBase, mySourcePath, myTargetPath, myAngleRange)
+
+ private:
   static float Heading(Vector3 dir) { return std::atan2(dir.x, dir.z) * 180 / std::numbers::pi_v<float>; }
   static void SetCanceled(bool canceled) {
     IndicateManager::Instance()->myAlwaysShowCancel = SkillPanel::Instance()->mySkillCanceled = canceled;
@@ -146,7 +173,10 @@ REGISTER_COMPONENT(ControlThrowEvent)
 
 // Fires when B is pressed. After B's first release this event no longer listens.
 class LongAttackEvent : public GuideEventBase {
+ public:
   COMPONENT(LongAttackEvent, GuideEventBase)
+
+ private:
   void StartImpl() override {
     myListening.Add(SkillPanel::Instance()->OnBtnBDown, this, [this] { Fire(); });
     myListening.Add(SkillPanel::Instance()->OnBtnBUp, this, [this] { myListening.Clear(); });
@@ -156,7 +186,10 @@ class LongAttackEvent : public GuideEventBase {
 REGISTER_COMPONENT(LongAttackEvent)
 
 class WaitAttackButtonClickEvent : public GuideEventBase {
+ public:
   COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
+
+ private:
   void StartImpl() override {
     SkillPanel::Instance()->OnBtnBUp.AddWithoutReplacing(this, [this](PointerEvent&, bool) {
       if (++myClickCount >= ClickCount) Fire();
@@ -170,7 +203,10 @@ REGISTER_COMPONENT(WaitAttackButtonClickEvent)
 
 // A character speaks. Fires when the speech bubble has gone.
 class SpeekEvent : public GuideEventBase {
+ public:
   COMPONENT(SpeekEvent, GuideEventBase, myPath, myEmoji, myMsg, myOffset, mySkipTime, myDisappearTime)
+
+ private:
   void StartImpl() override {
     if (auto events = LocalEventManager::Instance())
       events->OnSpeekEmoji({&*ObjectAt(myPath),
@@ -191,6 +227,7 @@ REGISTER_COMPONENT(SpeekEvent)
 // ---- what is checked in each frame, the first time at once
 
 class PollingEvent : public GuideEventBase {
+ public:
   COMPONENT(PollingEvent, GuideEventBase)
 
  protected:
@@ -206,6 +243,7 @@ class PollingEvent : public GuideEventBase {
 REGISTER_COMPONENT(PollingEvent)
 
 class WaitWeaponEvent : public PollingEvent {
+ public:
   COMPONENT(WaitWeaponEvent, PollingEvent, mySpareWeapon, myWeaponClassId)
 
  protected:
@@ -227,13 +265,19 @@ REGISTER_COMPONENT(WaitWeaponEvent)
 
 // Checks the hero's weapon only once, when the event starts.
 class CheckWeaponEvent : public WaitWeaponEvent {
+ public:
   COMPONENT(CheckWeaponEvent, WaitWeaponEvent)
+
+ private:
   void StartImpl() override { CheckAndFire(); }
 };
 REGISTER_COMPONENT(CheckWeaponEvent)
 
 class WaitObjEvent : public PollingEvent {
+ public:
   COMPONENT(WaitObjEvent, PollingEvent, myPath, myDissappear)
+
+ private:
   bool CheckAndFire() override {
     if (bool(ObjectAt(myPath)) == myDissappear) return false;
     Fire();
@@ -246,7 +290,10 @@ REGISTER_COMPONENT(WaitObjEvent)
 
 // Each time that another character comes within range of the player's.
 class MoveInNearestMonsterEvent : public PollingEvent {
+ public:
   COMPONENT(MoveInNearestMonsterEvent, PollingEvent, myTargetRange, myLive)
+
+ private:
   virtual bool FiresOnEntering() const { return true; }
   void StartImpl() override {
     myTouchTarget = !FiresOnEntering();
@@ -267,14 +314,20 @@ class MoveInNearestMonsterEvent : public PollingEvent {
 REGISTER_COMPONENT(MoveInNearestMonsterEvent)
 
 class MoveOutNearestMonsterEvent : public MoveInNearestMonsterEvent {
+ public:
   COMPONENT(MoveOutNearestMonsterEvent, MoveInNearestMonsterEvent)
+
+ private:
   bool FiresOnEntering() const override { return false; }
 };
 REGISTER_COMPONENT(MoveOutNearestMonsterEvent)
 
 // The source, or else the player's character, enters the target's range; with `myOut` it has entered and leaves it.
 class MoveInOutTargetEvent : public PollingEvent {
+ public:
   COMPONENT(MoveInOutTargetEvent, PollingEvent, mySourcePath, myTargetPath, myTargetRange, myTarget, myOut)
+
+ private:
   void StartImpl() override {
     mySource = ObjectAt(mySourcePath);
     if (!mySource) mySource = MeManager::MainCharacter()->node;

@@ -28,7 +28,9 @@ class GuideManager : public SceneInstance<GuideManager> {
   void Created() override;
   void Started() override;
   void EachFrame() override;
-  COMPONENT(GuideManager, Component, myPaths, myAlias, myObjRefs, myGrayMat, myGrayFontMat)
+  COMPONENT(GuideManager, Component, myPaths, myAlias, myGrayMat, myGrayFontMat, Optional, myObjRefs)
+
+ private:
   Text ReplacementPath(int index) const;
   // Entry by entry: a name of the script, and the path or the object that it stands for, with all below it.
   List<Text> myPaths, myAlias, myObjRefPaths;
@@ -38,6 +40,7 @@ class GuideManager : public SceneInstance<GuideManager> {
 
 // What events and behaviours both need.
 class GuidePiece : public Component {
+ public:
   COMPONENT(GuidePiece, Component)
 
  protected:
@@ -53,7 +56,7 @@ class GuideEventBase : public GuidePiece {
   void Fire();
   void Created() override;
   void Started() override;
-  COMPONENT(GuideEventBase, GuidePiece, myPreEvent, myTriggerOnce, myForceFireDelay, myFireDelay)
+  COMPONENT(GuideEventBase, GuidePiece, myTriggerOnce, myForceFireDelay, myFireDelay, Optional, myPreEvent)
 
  protected:
   virtual void StartImpl() {}  // begins to watch; again each time the event before it fires
@@ -85,5 +88,7 @@ class SkipGuideGameBtn : public Component {
   virtual void ButtonClickHandler();
   void Started() override;
   COMPONENT(SkipGuideGameBtn, Component, myButton)
+
+ private:
   Weak<Button> myButton;
 };

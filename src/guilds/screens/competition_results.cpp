@@ -61,7 +61,10 @@ void CompetitionResultPanel::ShowRewards(PopupWindow&) {
 }
 
 class CompetitionWinPanel : public CompetitionResultPanel {
+ public:
   COMPONENT(CompetitionWinPanel, CompetitionResultPanel)
+
+ private:
   Text Describe(const PlayerCompetitonResult& result) const override;
 };
 
@@ -74,7 +77,10 @@ Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
 }
 
 class CompetitionLosePanel : public CompetitionResultPanel {
+ public:
   COMPONENT(CompetitionLosePanel, CompetitionResultPanel)
+
+ private:
   Text Describe(const PlayerCompetitonResult& result) const override {
     return GetPlacingText(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel);
   }
@@ -82,7 +88,10 @@ class CompetitionLosePanel : public CompetitionResultPanel {
 };
 
 class CompetitionResultTopPanel : public CompetitionResultPanel {
+ public:
   COMPONENT(CompetitionResultTopPanel, CompetitionResultPanel)
+
+ private:
   Text Describe(const PlayerCompetitonResult& result) const override { return ToText(FieldSize(result.NodeLevel)); }
 };
 
@@ -118,14 +127,16 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
 }
 
 void CompetitionResultUI::Created() {
-  Parts::Bind(myGameRecordBtn, this, [] {
-    ObserveHallPanel::sLastPanelName = "Competition";
-    ObserveHallPanel::OpenLastPanel();
-  });
-  Parts::Bind(myTopBtn, this, [] {
-    TopPanel::ShowCompetitionTop = true;
-    WindowManager::Open<TopPanel>();
-  });
+  if (myGameRecordBtn)
+    myGameRecordBtn->OnClick.Add(this, [] {
+      ObserveHallPanel::sLastPanelName = "Competition";
+      ObserveHallPanel::OpenLastPanel();
+    });
+  if (myTopBtn)
+    myTopBtn->OnClick.Add(this, [] {
+      TopPanel::ShowCompetitionTop = true;
+      WindowManager::Open<TopPanel>();
+    });
 }
 
 void CompetitionResultUI::Enabled() {
@@ -169,7 +180,7 @@ void CompetitionExitVotePanel::Created() {
 void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::CloseWindowOf(*this);
   myInfo = info;
-  bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
+  bool voted = info->Votes.contains(Me().Id);
   Parts::Show(myAgreeBtn, !voted);
   Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
@@ -221,7 +232,7 @@ class CompetitionHistroyPanel : public Component {
 };
 
 void CompetitionHistroyPanel::Enabled() {
-  auto& data = *MeManager::MainPlayer()->CompetitionData;
+  auto& data = *Me().CompetitionData;
   auto last = data.LastDict.Get(myCompetitionId), best = data.BestDict.Get(myCompetitionId);
   myLastHistroy->Init(last);
   myBestHistroy->Init(best);
@@ -250,7 +261,7 @@ void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myRunnerUpObj->SetActive(level == 1);
   myOtherTopName->text = level > 1 ? GetPlacingText("", level) : "";
   auto color = [&](const List<Color>& byLevel, Color own) {
-    return players.contains(MeManager::MainPlayer()->Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
+    return players.contains(Me().Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
   };
   myBg->color = color(myBgColors, mySelfBgColor);
   for (auto& light : myHighLightObjs) light->color = color(myHighLightColors, mySelfHighLightColor);

@@ -112,7 +112,7 @@ class RobotLightObject : public Component {
  public:
   void Open(bool animate);  // Without `animate` the light shines in full at once.
   void PlayAnimation(std::string_view anim);
-  COMPONENT(RobotLightObject, Component, myParticles)
+  COMPONENT(RobotLightObject, Component, Optional, myParticles)
 
  private:
   List<Weak<ParticleSystem>> myParticles;

@@ -1,10 +1,11 @@
 // The console on the robot's screen: lines that it types out, and lines that the player types.
 
+#include "account/me.h"
 #include "account/nickname_manager.h"
 #include "account/player_requests.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
 #include "gm/hidden_debug_menu.h"
 #include "lobby/robot/robot_screen.h"
 #include "lobby/robot_console_manager.h"
@@ -50,7 +51,10 @@ class RobotTalkText : public LobbyRobotScreenUI {
 
 // {0} of its text is the player's name.
 class RobotPlayerNameText : public RobotTalkText {
+ public:
   COMPONENT(RobotPlayerNameText, RobotTalkText)
+
+ private:
   void Prepare() override;
 };
 
@@ -84,6 +88,8 @@ class RobotInputNameText : public RobotInputText {
  public:
   void HandleNameAccepted();  // The player has a name now.
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
+
+ private:
   void Prepare() override;
   void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
@@ -104,8 +110,10 @@ struct RobotCommand {
 };
 
 class RobotCommandInputText : public RobotInputText {
+ public:
   COMPONENT(RobotCommandInputText, RobotInputText, myCommandList, NextCommandDelay, DebugCommand, DebugCommand_zh_CN)
 
+ private:
   static constexpr std::string_view ExitCommand = "exit", ExitCommand_zh_CN = "退出", DebugParam = "gmparam ";
   void OnBtnClick(RobotKey key) override;
   void HandleCommand(const Text& typed);
@@ -126,8 +134,8 @@ class RobotConsole : public LobbyRobotScreenUI {
   void ExitConsole();
   void OnBtnClick(RobotKey key) override;
   void EachFrame() override;
-  COMPONENT(RobotConsole, LobbyRobotScreenUI, myConsoleList, myConsoleErrorPrefab, myScrollView, mySlot,
-            myConsoleInterval, EndWhileListEnd, ClearErrorWhileOutput, myInteractTipSlot, myInteractTipEffect,
+  COMPONENT(RobotConsole, LobbyRobotScreenUI, myConsoleErrorPrefab, myScrollView, mySlot, myConsoleInterval,
+            EndWhileListEnd, ClearErrorWhileOutput, myInteractTipSlot, myInteractTipEffect, Optional, myConsoleList,
             myConsoleSystemPausePrefab)
 
  private:
@@ -148,7 +156,10 @@ class RobotConsole : public LobbyRobotScreenUI {
 };
 
 class LobbyRobotScreenTalkState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotScreenTalkState, StateBehaviour)
+
+ private:
   void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override {
     if (auto text = animator.node->GetAbove<RobotTalkText>()) text->TalkEnd();
   }
@@ -245,7 +256,7 @@ void RobotTalkText::StopRepeat(bool truncate) {
 
 void RobotPlayerNameText::Prepare() {
   RobotTalkText::Prepare();
-  myContent = Format(myContent, MeManager::MainPlayer()->Name);
+  myContent = Format(myContent, Me().Name);
   Measure();
 }
 
@@ -320,22 +331,20 @@ void RobotInputNameText::Submit() {
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
     return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
-  MeManager::MainPlayer()->ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted},
-                                      {this, &RobotInputNameText::HandleRefusal});
+  Me().ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted}, {this, &RobotInputNameText::HandleRefusal});
 }
 
 // The first name is free. If the server asks for a name card, the player has a name already: the reply that accepted it
 // was lost. He then gets that name.
 void RobotInputNameText::HandleRefusal(int32_t errCode) {
   auto known = [this](const Ref<PlayerBriefInfo>& info) {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     if (!info || info->Name.empty()) return;
     player.Name = info->Name;
     player.OnNameChanged();
     HandleNameAccepted();
   };
-  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD)
-    return OperPlayerGetInfo::DoOperation(MeManager::MainPlayer()->Id, {this, known});
+  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD) return OperPlayerGetInfo::DoOperation(Me().Id, {this, known});
   Console->LogError(LanguageManager::GetErrText(errCode), {}, true);
 }
 
@@ -393,7 +402,7 @@ Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
 // After a reconnect the record may tell that a name was taken, though no reply did.
 void RobotConsole::HandlePlayerUpdate() {
   auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
-  naming && !MeManager::MainPlayer()->Name.empty() ? naming->HandleNameAccepted() : Output();
+  naming && !Me().Name.empty() ? naming->HandleNameAccepted() : Output();
 }
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }

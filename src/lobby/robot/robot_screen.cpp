@@ -1,5 +1,6 @@
 #include "lobby/robot/robot_screen.h"
 
+#include "account/me.h"
 #include "engine/camera.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
@@ -63,7 +64,10 @@ class RobotScreenGameLight : public RobotLightObject {
 };
 
 class RobotScreen : public PlayerUIBase {
+ public:
   COMPONENT(RobotScreen, PlayerUIBase, myRobotController)
+
+ private:
   Weak<LobbyRobotController> myRobotController;
 };
 
@@ -82,7 +86,7 @@ struct RobotModeInfo {
 class RobotGameSelector : public PlayerUIBase {
  public:
   static constexpr std::string_view SelectModePref = "Select_Mode";
-  COMPONENT(RobotGameSelector, PlayerUIBase, myRobotController, myModeList, myCompetitionSignUpNextTip,
+  COMPONENT(RobotGameSelector, PlayerUIBase, myRobotController, myModeList, Optional, myCompetitionSignUpNextTip,
             myCompetitionSignUpStartTip)
 
  private:
@@ -143,7 +147,7 @@ void LobbyRobotScreenUIRoot::StartConsole() {
 }
 
 void LobbyRobotScreenUIRoot::StartCommand() {
-  if (MeManager::MainPlayer()->Name.empty() || myCurrentUI) return;
+  if (Me().Name.empty() || myCurrentUI) return;
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
   auto& light = *RobotLight::Instance();
   light.SetTopLight(true);
@@ -281,7 +285,7 @@ void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
 void RobotGameSelector::Init() {
   myIndex = KeyValueStore::GetInt(SelectModePref);
   // A new player's robot shows its console first.
-  if (!MeManager::MainPlayer()->Name.empty()) Select(myIndex, myRobotController->myJustLogin);
+  if (!Me().Name.empty()) Select(myIndex, myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
   myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, false); });
   CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });

@@ -6,8 +6,10 @@
 
 // Opens that window when the player comes back into the lobby. Does nothing if the mode of the last match has none.
 class LobbyGameCompleteUIManager : public LobbyUIBase {
+ public:
   COMPONENT(LobbyGameCompleteUIManager, LobbyUIBase, myGameTypes, myPanels)
 
+ private:
   void OnRootUIReady() override;
   List<GameType> myGameTypes;
   List<Text> myPanels;  // the window of each type

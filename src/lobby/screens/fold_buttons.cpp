@@ -31,8 +31,8 @@ class FoldButton : public Component {
   void Created() override;
   void Started() override;
   void Enabled() override;
-  COMPONENT(FoldButton, Component, myRedPoint, myBtn, myTweener, myInOut, myShowObjs, myHideObjs, myOpen, myEffectAnim,
-            myCloseBtn, myCloseWhileClickOther, myExcludeGlobalClick)
+  COMPONENT(FoldButton, Component, myBtn, myShowObjs, myOpen, myCloseWhileClickOther, Optional, myRedPoint, myTweener,
+            myInOut, myHideObjs, myEffectAnim, myCloseBtn, myExcludeGlobalClick)
 
  private:
   void OnClose();
@@ -64,7 +64,7 @@ REGISTER_COMPONENT(InOutUI)
 REGISTER_COMPONENT(FoldButton)
 REGISTER_COMPONENT(FoldModelButton)
 
-void InOutUI::Created() { Parts::Bind(myBtn, this, &InOutUI::Switch); }
+void InOutUI::Created() { myBtn->OnClick.Add(this, &InOutUI::Switch); }
 
 void InOutUI::Switch() {
   auto forward = myIn ? myOutEffect : myInEffect, backward = myIn ? myInEffect : myOutEffect;
@@ -81,7 +81,7 @@ void InOutUI::Switch() {
 
 void FoldButton::Created() {
   myBtn->OnClick.Add(this, &FoldButton::Click);
-  Parts::Bind(myCloseBtn, this, &FoldButton::OnClose);
+  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &FoldButton::OnClose);
 }
 
 void FoldButton::Started() {

@@ -8,14 +8,19 @@
 
 // Opens the settings, which are a tab of the player's own page.
 class LobbySettingBtn : public WindowBtn {
+ public:
   COMPONENT(LobbySettingBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
 // Hides its node from a new player until the function behind it is open to him.
 class FunctionOpenUI : public PlayerUIBase {
+ public:
   COMPONENT(FunctionOpenUI, PlayerUIBase, myFunction)
 
+ private:
   void HandlePlayerUpdate() override;
   void Refresh() { node->SetActive(!FunctionLimitManager::IsLimit(&Me(), myFunction)); }
   FunctionType myFunction{};

@@ -1,5 +1,6 @@
 #include "lobby/screens/lobby_scene.h"
 
+#include "account/me.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/physics.h"
@@ -15,8 +16,10 @@ class LobbyCameraRestoreState : public StateBehaviour {
 
 // The player's hero stands on its node, in the skin that he has chosen.
 class LobbyHero : public PlayerUIBase {
+ public:
   COMPONENT(LobbyHero, PlayerUIBase)
 
+ private:
   void HandlePlayerUpdate() override;
   void Refresh();
   Weak<UIModel> myModel;
@@ -139,12 +142,12 @@ bool LobbyModelButtonManager::IsBlock() const {
 // ---- what stands in it
 
 void LobbyHero::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
   Refresh();
 }
 
 void LobbyHero::Refresh() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   int32_t classId = player.GetSelectedSkin(player.CharacterClassId);
   if (myClassId == classId) return;
   myClassId = classId;

@@ -13,6 +13,7 @@
 #include "progression/screens/season_panels.h"
 #include "progression/season_manager.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/windows/window_buttons.h"
 
@@ -76,7 +77,10 @@ void RankScoreItem::Init(int32_t rank, int32_t score) {
 
 // Opens the ladder.
 class PlayerRankBtn : public WindowBtn {
+ public:
   COMPONENT(PlayerRankBtn, WindowBtn)
+
+ private:
   void Click() override { WindowManager::Instance()->Popup(WindowName::RANK_SCORE_PANEL); }
 };
 REGISTER_COMPONENT(PlayerRankBtn)
@@ -239,7 +243,7 @@ Routine RankChangePanel::AllowClose() {
 
 void RankChangePanel::HandleOnClose() {
   ItemParts::Remove(std::exchange(myEffect, {}));
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- the rewards of ranks
@@ -303,6 +307,8 @@ static void FollowRankRewards(T* widget, void (T::*refresh)()) {
 class SeasonMark : public RedPoint {
   void HandlePlayerUpdate() override { FollowRankRewards(this, &SeasonMark::Refresh); }
   void Refresh() { Show(IsRankRewardWaiting()); }
+
+ public:
   COMPONENT(SeasonMark, RedPoint)
 };
 REGISTER_COMPONENT(SeasonMark)
@@ -310,8 +316,8 @@ REGISTER_COMPONENT(SeasonMark)
 // ---- the standing
 
 void RankingPanel::Created() {
-  Parts::Bind(myRankAwardBtn, this, &RankingPanel::HandleOnRankAwardClick);
-  Parts::Bind(mySeasonAwardBtn, this, &RankingPanel::HandleOnSeasonAwardClick);
+  myRankAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnRankAwardClick);
+  mySeasonAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnSeasonAwardClick);
   MeManager::Instance()->OnPlayerUpdate.Add(this, &RankingPanel::Enabled);
 }
 

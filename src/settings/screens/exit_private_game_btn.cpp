@@ -8,6 +8,8 @@ class ExitPrivateGameBtn : public Component {
   virtual void ButtonClickHandler();
   void Enabled() override;
   COMPONENT(ExitPrivateGameBtn, Component, myButton)
+
+ private:
   Weak<Button> myButton;
 };
 

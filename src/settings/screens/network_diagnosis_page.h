@@ -17,6 +17,8 @@ class RevezaRow : public Component {
   static Color Status2Color(int32_t status);
   void Show(int32_t status, const Text& value, const Text& desc);
   COMPONENT(RevezaRow, Component, myStatusImage, myJumpText, myDescText)
+
+ private:
   Weak<Picture> myStatusImage;
   Weak<Label> myJumpText, myDescText;
 };
@@ -30,6 +32,8 @@ class RevezaPage : public Component {
   void Enabled() override;
   void Disabled() override;
   COMPONENT(RevezaPage, Component, myWifiRoot, my4GRoot, myJumpNetworkText, myStartBtn, myStartText)
+
+ private:
   void ShowStart(bool possible, std::string_view caption);
   // The groups of rows for a device on Wi-Fi and for one on a phone network. Both have rows for the direct way and for
   // the accelerator's exit; on Wi-Fi there are also one for the device and one for the router.

@@ -54,7 +54,7 @@ void BattleCustomPanel::Enabled() {
 void BattleCustomPanel::Confirm() {
   SettingManager::SetSkillControlCustom({myBattleSkillUI->myPosition(), myBattleSkillUI->myScale()});
   SettingManager::SetSkillControl(SkillControlType::CUSTOM);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- feedback
@@ -82,7 +82,7 @@ void FeedbackPanel::Submit() {
     Prompts::Toast("msg_feedback_success");
     if (panel) panel->Reset();
   });
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 void FeedbackPanel::Reset() {

@@ -22,6 +22,8 @@ class BattleCustomUI : public Component {
   void Created() override;
   COMPONENT(BattleCustomUI, Component, myDragScale, myDragMove, myDragMoveMin, myDragMoveMax, myDragScaleRange,
             myAnchorPoint, myDragScalePoint)
+
+ private:
   Weak<DragUI> myDragScale, myDragMove;
   Vector2 myDragMoveMin, myDragMoveMax, myDragScaleRange{1, 1};
   Weak<Node> myAnchorPoint, myDragScalePoint;  // The scale follows from the distance between these two.
@@ -33,6 +35,8 @@ class BattleCustomPanel : public Component {
  public:
   void Enabled() override;
   COMPONENT(BattleCustomPanel, Component, myConfirmBtn, myBattleSkillUI)
+
+ private:
   void Confirm();
   Weak<Button> myConfirmBtn;
   Weak<BattleCustomUI> myBattleSkillUI;
@@ -47,6 +51,8 @@ class FeedbackPanel : public Component {
   void OptionChanged(int32_t option, bool on);
   void Created() override;
   COMPONENT(FeedbackPanel, Component, mySubmit, myInputText, myLimit, myOptionToggle)
+
+ private:
   void ShowLength(const Text& text);
   void Submit();
   void Reset();
@@ -61,6 +67,8 @@ class FeedbackOptionToggle : public Component {
  public:
   void Created() override;
   COMPONENT(FeedbackOptionToggle, Component, myOption, myToggle, myFeedback)
+
+ private:
   FeedbackOption myOption{};
   Weak<Toggle> myToggle;
   Weak<FeedbackPanel> myFeedback;
@@ -72,6 +80,8 @@ class EnterGiftCodePanel : public ConfirmPanel {
   void ConfirmBtnClickHandler() override;
   void Enabled() override;
   COMPONENT(EnterGiftCodePanel, ConfirmPanel, myInputField, myBlinkTween)
+
+ private:
   Weak<InputField> myInputField;
   Weak<UGUITweenController> myBlinkTween;
 };

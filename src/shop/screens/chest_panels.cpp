@@ -11,6 +11,7 @@
 #include "shop/chest_manager.h"
 #include "shop/screens/product_units.h"
 #include "startup/template_asset.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/layout/free_size.h"
 
@@ -38,8 +39,8 @@ class ChestRewardModel : public Component {
  public:
   void Show() { myIdleEffect = ItemParts::ShowCopy(myIdleEffectPrefab, myEffectSlot); }
   void Open(bool multi);
-  COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot,
-            myAnimator, myMultiSpeed)
+  COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myEffectSlot, myAnimator, myMultiSpeed,
+            Optional, myOpenEffectQuickPrefab)
 
  private:
   Weak<Node> myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot, myIdleEffect;
@@ -77,7 +78,7 @@ class RewardCard : public Component {
 
   virtual void Init(const ChestRewardData& reward);
   virtual void Show();
-  COMPONENT(RewardCard, Component, myModel, myImage)
+  COMPONENT(RewardCard, Component, myImage, Optional, myModel)
 
  private:
   Weak<Picture> myImage;
@@ -143,11 +144,11 @@ class ChestMultiRewardItemBase : public Component {
   void Init(const ChestRewardData& reward);
   void Open();
   void Show();
-  COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myCountFreesize, myAgiotageObj,
-            myPlayerItemImage, myMoneyText, myQuality, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect,
-            myCornerEffect, myCornerEffectOffset, myCornerEffectSlot, myIdleEffectSlot, myOpenEffectSlot,
-            myLoopEffectSlot, myContentSlot, myEffectTween, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay,
-            myLoopEffectDelay, myOpenAnimSpeed)
+  COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myAgiotageObj, myPlayerItemImage,
+            myMoneyText, myQuality, myOpenQualityEffect, myLoopQualityEffect, myCornerEffectOffset, myOpenEffectSlot,
+            myLoopEffectSlot, myContentSlot, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay, myLoopEffectDelay,
+            myOpenAnimSpeed, Optional, myCountFreesize, myShowQualityEffect, myCornerEffect, myCornerEffectSlot,
+            myIdleEffectSlot, myEffectTween)
 
  private:
   Node* Effect(const List<Weak<Node>>& shapes, const Weak<Node>& slot) const {
@@ -260,7 +261,7 @@ void ChestOpeningPanel::Disabled() {
 void ChestOpeningPanel::Begin(int32_t chestIndex) {
   myIndex = 0;
   myBtn->interactable = false;
-  if (myRewardList.empty()) return WindowManager::Instance()->Close(*node);
+  if (myRewardList.empty()) return Prompts::CloseWindowOf(*this);
   Run(BringChest(ChestManager::GetChestInfo(chestIndex)->Model));
 }
 
@@ -275,9 +276,7 @@ Routine ChestOpeningPanel::BringChest(Text model) {
   OnChestReady();
 }
 
-void ChestOpeningPanel::Tapped() {
-  myIndex < myRewardList.Count() ? Run(Advance()) : WindowManager::Instance()->Close(*node);
-}
+void ChestOpeningPanel::Tapped() { myIndex < myRewardList.Count() ? Run(Advance()) : Prompts::CloseWindowOf(*this); }
 
 Routine ChestOpeningPanel::Advance() {
   myBtn->interactable = false;

@@ -1,5 +1,6 @@
 #include "shop/screens/gacha.h"
 
+#include "account/me.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "collection/weapon_kit_manager.h"
@@ -26,7 +27,7 @@ static const CollectionInfo& MainPrizeOf(const NiuDanConfig& config) {
 class NiuDanWKDisplayItem : public Component {
  public:
   void Init(const CollectionInfo& col, std::optional<UIUtils::PosType> descPosType = {});
-  COMPONENT(NiuDanWKDisplayItem, Component, myKitSlot, myKitName, myWeaponImage, myWeaponName)
+  COMPONENT(NiuDanWKDisplayItem, Component, myKitSlot, myKitName, myWeaponImage, Optional, myWeaponName)
 
  private:
   Weak<Node> myKitSlot;
@@ -81,8 +82,8 @@ class BuyNiuDanSubPanel : public Component {
   bool InitBaoDi(const ChestInfo& chest);  // how far the guaranteed prize is; false for a chest without one
 
   void Created() override;
-  COMPONENT(BuyNiuDanSubPanel, Component, myTime, myOpenBtnParent, myQuestionmark, myBaoDiGo, myBaoDiTotalTime,
-            myBaoDiLeftTime, myBaoDiNames, myWKDisplay)
+  COMPONENT(BuyNiuDanSubPanel, Component, myTime, myOpenBtnParent, myQuestionmark, myBaoDiGo, myBaoDiLeftTime,
+            myBaoDiNames, myWKDisplay, Optional, myBaoDiTotalTime)
 
  private:
   Weak<Label> myTime, myBaoDiTotalTime, myBaoDiLeftTime;
@@ -117,7 +118,7 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   myBaoDiGo->SetActive(false);
   auto rule = chest.PityRule();
   if (!rule) return false;
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   auto& [pack, latest] = *rule->MinTimes.begin();
   Parts::SetText(myBaoDiTotalTime, ToText(latest));
   if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount)

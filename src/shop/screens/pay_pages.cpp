@@ -39,6 +39,7 @@ void OfferUnit::BuyBtnClickHandler() {
 }
 
 class OfferPanel : public Component {
+ public:
   COMPONENT(OfferPanel, Component, myGrid, myPrefab)
 
  protected:
@@ -197,7 +198,7 @@ class MonthlyProductUnit : public PlayerUIBase {
   void Started() override;
   void Enabled() override { Run(AutoUpdate()); }
   COMPONENT(MonthlyProductUnit, PlayerUIBase, myProductId, myBuyBtn, myRemainingTime, myDiamondText, myDiamondTextKey,
-            myReviewDiamondTextKey, image)
+            myReviewDiamondTextKey, Optional, image)
 
  private:
   void HandlePlayerUpdate() override;
@@ -278,11 +279,11 @@ void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPan
 void SelectPayPanel::Created() {
   Parts::Show(myIAPBtn, false);
   Parts::Show(List{myOrvellBtn, myWxBtn, myAlipayBtn}, true);
-  Parts::Bind(myIAPBtn, this, &SelectPayPanel::IAPClickHandler);
-  Parts::Bind(myWxBtn, this, &SelectPayPanel::WxClickHandler);
-  Parts::Bind(myAlipayBtn, this, &SelectPayPanel::AlipayClickHandler);
-  Parts::Bind(myOrvellBtn, this, &SelectPayPanel::OrvellClickHandler);
-  Parts::Bind(myTestBtn, this, &SelectPayPanel::TestClickHandler);
+  myIAPBtn->OnClick.Add(this, &SelectPayPanel::IAPClickHandler);
+  myWxBtn->OnClick.Add(this, &SelectPayPanel::WxClickHandler);
+  myAlipayBtn->OnClick.Add(this, &SelectPayPanel::AlipayClickHandler);
+  myOrvellBtn->OnClick.Add(this, &SelectPayPanel::OrvellClickHandler);
+  if (myTestBtn) myTestBtn->OnClick.Add(this, &SelectPayPanel::TestClickHandler);
 }
 
 void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResult) {
@@ -340,7 +341,10 @@ void IAPStorePanel::HandleOnPurchase(const Text&) { Prompts::Tell("msg_iap_store
 
 // Offers, once the lobby is ready, what the player has redeemed in the store.
 class IOSRedeemPanel : public LobbyUIBase {
+ public:
   COMPONENT(IOSRedeemPanel, LobbyUIBase)
+
+ private:
   void OnRootUIReady() override;
 };
 REGISTER_COMPONENT(IOSRedeemPanel)

@@ -1,5 +1,6 @@
 #include "social/screens/chat_room.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "social/player_text.h"
 #include "social/private_chat.h"
@@ -22,7 +23,7 @@ class ChatChannelToken : public Component {
 class WorldChannelUnit : public Component {
  public:
   void Init(uint32_t channelId, int32_t count);
-  COMPONENT(WorldChannelUnit, Component, mySelected, myBG, myColors, myName, myBtn)
+  COMPONENT(WorldChannelUnit, Component, mySelected, myColors, myName, myBtn, Optional, myBG)
 
  private:
   Weak<Node> mySelected;
@@ -168,7 +169,7 @@ void PrivateChatContent::Created() {
     if (IsActive()) ShowAgain();
   });
   mySendBtn->OnClick.Add(this, &PrivateChatContent::Send);
-  Parts::Bind(myDetailBtn, this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
+  myDetailBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
 }
 
 // New lines may have come while another window covered the conversation.
@@ -195,7 +196,7 @@ void PrivateChatContent::ShowLog() {
                [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
                  auto& log = chat.GetMessage(partner->Id);
                  if (!log.HasIndex(index)) return nullptr;
-                 auto& me = *MeManager::MainPlayer();
+                 auto& me = Me();
                  auto line = New<ChatMessageInfo>();
                  line->PlayerId = log[index]->From;
                  line->Content = log[index]->Content;
@@ -236,7 +237,7 @@ class ChatPrivateSettingUI : public Component {
 };
 
 void ChatPrivateSettingUI::Enabled() {
-  myToggle->SetOn(MeManager::MainPlayer()->BlockFansChat);
+  myToggle->SetOn(Me().BlockFansChat);
   myMask->OnClick.Add(this, [this] {
     OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
                                          [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

@@ -1,5 +1,6 @@
 #include "social/screens/chat_views.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "core/to_number.h"
 #include "device/device_manager.h"
@@ -18,7 +19,7 @@
 
 using Channels = ChatChannelManager;
 
-static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == MeManager::MainPlayer()->Id; }
+static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == Me().Id; }
 
 // What a tap on the line does. Nothing if its channel doesn't allow that: the line is then shown as it was written.
 static std::optional<ChatCommand> CommandOf(const ChatMessageInfo& line) {
@@ -36,8 +37,8 @@ class ChatMessageUnit : public Component {
   Weak<Button> myBubble;
   void Fill(const ChatMessageInfo& info);
   void Resize() { mySizeWrap->ResizeTree(); }
-  COMPONENT(ChatMessageUnit, Component, myNameText, myContentText, myBubble, mySexIcon, mySelfColor, myOthersColor,
-            myDefaultCommandColor, myIcon, myRank, mySizeWrap, myAddColon)
+  COMPONENT(ChatMessageUnit, Component, myNameText, myContentText, mySelfColor, myOthersColor, myDefaultCommandColor,
+            mySizeWrap, myAddColon, Optional, myBubble, mySexIcon, myIcon, myRank)
 
  private:
   Weak<Label> myNameText;
@@ -64,19 +65,28 @@ class ChatUnitExt : public Component {
 };
 
 class ChatUnitTeam : public ChatUnitExt {
+ public:
   COMPONENT(ChatUnitTeam, ChatUnitExt)
+
+ private:
   ChatOperation Operation() const override { return ChatOperation::EnterRoom; }
   void ChatMessageClickHandler() override;
 };
 
 class ChatUnitLink : public ChatUnitExt {
+ public:
   COMPONENT(ChatUnitLink, ChatUnitExt)
+
+ private:
   ChatOperation Operation() const override { return ChatOperation::Hyperlink; }
   void ChatMessageClickHandler() override;
 };
 
 class ChatUnitShare : public ChatUnitExt {
+ public:
   COMPONENT(ChatUnitShare, ChatUnitExt)
+
+ private:
   ChatOperation Operation() const override { return ChatOperation::Share; }
   Text Content() const override;
   void ChatMessageClickHandler() override;
@@ -102,7 +112,7 @@ void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
   myContentText->text = info.Content;
   myContentText->color = myDefaultCommandColor;
   Parts::Show(myRank, info.Rank != 0);
-  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, MeManager::MainPlayer()->Season);
+  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, Me().Season);
   if (myIcon) myIcon->Fill(info.PlayerId, info.Icon);
 }
 
@@ -282,7 +292,7 @@ void ChatMonitorLobby::LateFrame() {
   if (!myRefresh.TakeIfDue() || !chat || !MeManager::MainPlayer()) return;
   auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
   ChatLines shown;
-  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(MeManager::MainPlayer()->GuildId)})
+  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(Me().GuildId)})
     shown.insert(shown.end(), newest(chat->GetMessages(channel)), chat->GetMessages(channel).end());
   std::stable_sort(shown.begin(), shown.end(), [](auto& a, auto& b) { return a->Time < b->Time; });
   shown.erase(shown.begin(), newest(shown));
@@ -317,7 +327,7 @@ void DefaultChatBtn::Created() {
 
 List<uint32_t> DefaultChatBtn::CommonChannels() {
   List<uint32_t> channels{ChatManager::Instance()->WorldChannel(), Channels::GMChannel};
-  if (int32_t guildId = MeManager::MainPlayer()->GuildId; guildId > 0)
+  if (int32_t guildId = Me().GuildId; guildId > 0)
     channels.insert(channels.begin(), Channels::GetGuildChannel(guildId));
   return channels;
 }

@@ -1,7 +1,8 @@
 #pragma once
 // The parts of a chat that other screens use: a list of lines, the field to write one, and the button to the chat room.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/input_field.h"
 #include "social/chat.h"
 #include "ui/controls/single_request.h"
 
@@ -35,7 +36,7 @@ class ChatList : public Component {
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
-  COMPONENT(ChatList, Component, myScrollRect, myEmptyObj)
+  COMPONENT(ChatList, Component, myScrollRect, Optional, myEmptyObj)
 
  private:
   Weak<FreeSizeScrollRect> myScrollRect;

@@ -22,7 +22,7 @@ class UnreadRedpoint : public RedPoint {
  public:
   void Refresh();
   void Enabled() override;
-  COMPONENT(UnreadRedpoint, RedPoint, myCount)
+  COMPONENT(UnreadRedpoint, RedPoint, Optional, myCount)
 
  private:
   virtual int32_t Count(const ChatPrivateManager& chat) const { return chat.HasUnread(); }
@@ -68,7 +68,10 @@ int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
 }
 
 class FriendToggleRedPoint : public UnreadRedpoint {
+ public:
   COMPONENT(FriendToggleRedPoint, UnreadRedpoint, myState, myGuild)
+
+ private:
   int32_t Count(const ChatPrivateManager& chat) const override;
   FriendState myState{};
   bool myGuild = false;
@@ -84,13 +87,14 @@ int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
 
 void FriendsUnit::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
-  Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
-  Parts::Bind(myFollowBtn, this, [this] {
-    Follow({myShown.CurrentOwner(), [this] {
-              Parts::Show(myFollowBtn, false);
-              Parts::Show(myRelationObj, true);
-            }});
-  });
+  if (myChatBtn) myChatBtn->OnClick.Add(this, &FriendsUnit::OpenChat);
+  if (myFollowBtn)
+    myFollowBtn->OnClick.Add(this, [this] {
+      Follow({myShown.CurrentOwner(), [this] {
+                Parts::Show(myFollowBtn, false);
+                Parts::Show(myRelationObj, true);
+              }});
+    });
 }
 
 void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
@@ -201,7 +205,7 @@ void FriendsPanel::Created() {
     else
       myFriendsPageUI->ShowSearchPlayers(key);
   });
-  Parts::Bind(myGiveBtn, this, &FriendsPanel::Give);
+  if (myGiveBtn) myGiveBtn->OnClick.Add(this, &FriendsPanel::Give);
 }
 
 void FriendsPanel::OnOpen() {
@@ -339,7 +343,7 @@ class TeamFriendBarWrap : public Component {
  public:
   Weak<FriendsPageControl> myPageUI;
   void Created() override;
-  COMPONENT(TeamFriendBarWrap, Component, myPrefab, myParent, myObj)
+  COMPONENT(TeamFriendBarWrap, Component, myPrefab, myParent, Optional, myObj)
 
  private:
   Weak<Node> myPrefab, myParent, myObj;

@@ -1,5 +1,7 @@
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "engine/web.h"
 #include "lobby/red_points.h"
 #include "protocol/req_type.h"
@@ -61,8 +63,8 @@ class MailDetailPanel : public Component {
 };
 
 void MailDetailPanel::Created() {
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
-  Parts::Bind(myDeleteBtn, this, [this] {
+  myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  myDeleteBtn->OnClick.Add(this, [this] {
     Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::CloseWindowOf(*this); }};
     myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
@@ -86,7 +88,7 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
 }
 
 void MailDetailPanel::Refresh() {
-  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myGetBtn, claimable);
   Parts::Show(myDeleteBtn, !claimable);
 }
@@ -95,8 +97,8 @@ class MailUnit : public Component {
  public:
   void Fill(const Ref<Mail>& mail);
   void Created() override;
-  COMPONENT(MailUnit, Component, myTitle, myItemTemplate, myEllipsis, myGetBtn, myReadBtn, myReadTip, myRedPoint,
-            myReward, myGotLabel)
+  COMPONENT(MailUnit, Component, myTitle, myRedPoint, Optional, myItemTemplate, myEllipsis, myGetBtn, myReadBtn,
+            myReadTip, myReward, myGotLabel)
 
  private:
   void Refresh();
@@ -112,8 +114,8 @@ class MailUnit : public Component {
 
 void MailUnit::Created() {
   node->Get<Button>()->OnClick.Add(this, &MailUnit::HandleOnRead);
-  Parts::Bind(myReadBtn, this, &MailUnit::HandleOnRead);
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  if (myReadBtn) myReadBtn->OnClick.Add(this, &MailUnit::HandleOnRead);
+  if (myGetBtn) myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState) {
     if (myMail && myMail->Id == mailId) Refresh();
   });
@@ -129,7 +131,7 @@ void MailUnit::Fill(const Ref<Mail>& mail) {
 }
 
 void MailUnit::Refresh() {
-  bool pending = MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool pending = MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myRedPoint, pending);
   Parts::Show(myGetBtn, pending);
   Parts::Show(myReward, pending);
@@ -138,7 +140,7 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
-  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
+  if (auto info = Me().MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
     Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
@@ -196,7 +198,7 @@ void MailListPanel::Enabled() {
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;
   myScrollRect->Clear();
-  mailList = MailUtils::GetMails(*MeManager::MainPlayer());
+  mailList = MailUtils::GetMails(Me());
   myEmptyObj->SetActive(mailList.empty());
   myScrollRect->Init(mailList.Count());
 }
@@ -207,7 +209,7 @@ void MailListPanel::OperateAll(MailState state) {
       Prompts::Tell(state == MailState::Read ? "MailListPanel.ReadSuccess" : "MailListPanel.DeleteSuccess");
     else if (rep.RewardList.empty())
       Prompts::Tell("MailListPanel.NoReward");
-    for (auto [mailId, now] : rep.MailStateDict) MeManager::MainPlayer()->ChangeMailState(mailId, now);
+    for (auto [mailId, now] : rep.MailStateDict) Me().ChangeMailState(mailId, now);
     MailUtils::GiveRewards(rep);
     MyEventManager::OnMailUpdate();
   };
@@ -227,8 +229,8 @@ class MailPanel : public Component {
 };
 
 void MailPanel::Created() {
-  Parts::Bind(myEnterQQBtn, this, &MailPanel::OnEnterQQGroup);
-  Parts::Bind(myQuestionnaireBtn, this, [this] { OpenInBrowser(myQuestionnaireUrl); });
+  myEnterQQBtn->OnClick.Add(this, &MailPanel::OnEnterQQGroup);
+  myQuestionnaireBtn->OnClick.Add(this, [this] { OpenInBrowser(myQuestionnaireUrl); });
 }
 
 void MailPanel::OnEnterQQGroup() {
@@ -244,7 +246,7 @@ class OpenMailMsg : public RedPoint {
   COMPONENT(OpenMailMsg, RedPoint)
 
  private:
-  static Text GetKey() { return Format("{0}_main_red_pt", MeManager::MainPlayer()->Id); }
+  static Text GetKey() { return Format("{0}_main_red_pt", Me().Id); }
   void HandlePlayerUpdate() override { DoPeekMail(); }
   void DoPeekMail();
   void GameRpcCallBack(int32_t errCode);
@@ -273,11 +275,12 @@ void OpenMailMsg::Click() {
 
 // The red point that shows while a mail waits for the player.
 class MailListRedPoint : public RedPoint {
+ public:
   COMPONENT(MailListRedPoint, RedPoint)
 
  protected:
   void HandlePlayerUpdate() override;
-  void Refresh() { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer())); }
+  void Refresh() { Show(MeManager::MainPlayer() && IsLit(Me())); }
   virtual bool IsLit(const Player& player) const { return MailUtils::HasPending(player); }
 };
 
@@ -285,14 +288,17 @@ void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
   MyEventManager::OnMailUpdate.Add(this, changed);
   MyEventManager::OnMailStateUpdate.Add(this, changed);
-  MeManager::MainPlayer()->OnLevelUpdate.Add(this, changed);
+  Me().OnLevelUpdate.Add(this, changed);
   if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
   Refresh();
 }
 
 // The same for the chat's button. It also shows while its trigger is set and the player has reached a level.
 class ChatBtnRedPoint : public MailListRedPoint {
+ public:
   COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)
+
+ private:
   bool IsLit(const Player& player) const override {
     return MailUtils::HasPending(player) ||
            (RedPointManager::Instance()->GetTrigger(myTrigger) && player.Level >= myLevelLimit);

@@ -1,5 +1,6 @@
 // The windows in which the player picks what to play. Each choice asks for a team, whose window then takes over.
 
+#include "account/me.h"
 #include "core/time_manager.h"
 #include "engine/ui/node_rect.h"
 #include "model/game_manager.h"
@@ -43,8 +44,8 @@ class GameEntryItem2 : public GameCard {
  public:
   void Init(int32_t entryId);
   void Enabled() override;
-  COMPONENT(GameEntryItem2, GameCard, myJoyObj, myRankingObjs, myRemainTimeText, myOpenDayText, myOpenObjs, myCloseObjs,
-            myDayObjs)
+  COMPONENT(GameEntryItem2, GameCard, myRankingObjs, myRemainTimeText, myOpenDayText, myCloseObjs, myDayObjs, Optional,
+            myJoyObj, myOpenObjs)
 
  private:
   void UpdateRanking();
@@ -96,7 +97,10 @@ class GameListActivityPanel : public Component {
 
 // Opens the window of modes. A new player is led into the beginners' lesson instead, which comes before all modes.
 class PlayBtn : public WindowBtn {
+ public:
   COMPONENT(PlayBtn, WindowBtn)
+
+ private:
   void Click() override;
   bool myStarting = false;  // The lesson is asked for, and the server hasn't answered yet.
 };
@@ -111,7 +115,7 @@ REGISTER_COMPONENT(GameListActivityPanel)
 
 void PlayBtn::Click() {
   constexpr int32_t kLesson = 9;
-  if (MeManager::MainPlayer()->Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
+  if (Me().Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
   if (myStarting) return;
   myStarting = true;
   OperStartGame::DoOperation(kLesson, GameListType::Novice, -1, 0, 0, {this, [this](int32_t) { myStarting = false; }});
@@ -150,7 +154,7 @@ void GameEntryItem::Enabled() { UpdateUI(); }
 
 void GameEntryItem::UpdateUI() {
   if (!myInfo) return;
-  Parts::Show(myLockObj, MeManager::MainPlayer()->Level < myInfo->Level);
+  Parts::Show(myLockObj, Me().Level < myInfo->Level);
   Parts::SetText(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
   myLastUpdateUITime = TimeManager::GetTime();
   int32_t classId = GameEntryManager::GetCurrentGameId(myInfo->Id, myRemainTime);

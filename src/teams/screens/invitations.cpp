@@ -1,5 +1,6 @@
 #include "teams/screens/invitations.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
@@ -23,7 +24,10 @@
 #include "ui/windows/window_buttons.h"
 
 class EnterTeamBtn : public WindowBtn {
+ public:
   COMPONENT(EnterTeamBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
@@ -77,7 +81,7 @@ static std::string_view AnnouncementKey(const Team& team) {
 }
 
 void AnnounceToGuild(const Team& team) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   if (player.GuildId == 0) return;  // The player may have been removed from his guild meanwhile.
   OperPlayerChatSendMessage::DoOperation(
       ChatChannelManager::GetGuildChannel(player.GuildId),
@@ -115,13 +119,13 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 void InvitePanel::AcceptBtnClickHandler() {
   // The other team may refuse the player. If he has a team already, he must go on seeing it then.
   if (MeManager::MainTeam())
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
   else
     WindowManager::Instance()->CloseAll();
   OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
 }
 
-void InvitePanel::RejectBtnClickHandler() { WindowManager::Instance()->Close(*node); }
+void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
 
 static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", playerId); }
 
@@ -204,6 +208,6 @@ void TeamGamePanel::Started() {
 }
 
 void TeamGamePanel::HandleTeamCreated() {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   TeamManager::Instance()->PopupTeamPanel();
 }

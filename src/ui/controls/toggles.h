@@ -6,25 +6,26 @@
 //   myTabs->SetCurrentSelect(myFriendsTab.get());
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 
 class ToggleGroupDispatcher : public Component {
  public:
-  MulAction<Node*> myToggleChangedEvent;  // none: nothing is chosen any more
-  Node* CurrentSelect();                  // the default one counts as chosen from the start
+  MulAction<Node*> myToggleChangedEvent;  // with the chosen toggle's node, or null when none is chosen any more
+  Node* CurrentSelect();                  // the default toggle before the player has chosen; may be null
   void SetCurrentSelect(Node* value);
   void ToggerValueChangedHandler(bool value);
 
   void Created() override;
   void Started() override;
-  COMPONENT(ToggleGroupDispatcher, Component, myGroup, myDefaultObj, myAllowSwitchOff)
+  COMPONENT(ToggleGroupDispatcher, Component, myGroup, myAllowSwitchOff, Optional, myDefaultObj)
 
  private:
   friend class ToggleLook;
   Weak<ToggleGroup> myGroup;
   Weak<Node> myDefaultObj;
   bool myAllowSwitchOff = false;
-  bool myLock = false;  // a change is on its way
+  bool myLock = false;  // the toggles are being set by code, so their own events don't count
   Weak<Node> myCurrentSelect;
 };
 
@@ -61,7 +62,7 @@ class ToggleObject : public ToggleLook {
   void ValueChangeHandler(bool value) override;
   void Created() override;
   void Started() override {}
-  COMPONENT(ToggleObject, ToggleLook, myActiveObj, myDeactiveObj)
+  COMPONENT(ToggleObject, ToggleLook, Optional, myActiveObj, myDeactiveObj)
 
  private:
   List<Weak<Node>> myActiveObj, myDeactiveObj;
@@ -87,7 +88,7 @@ class MyToggleGroup : public Component {
   MyToggle* CurrentToggle() const { return _CurrentToggle.get(); }
   void SetCurrentToggle(MyToggle* value);
   void Started() override;
-  COMPONENT(MyToggleGroup, Component, myDefToggle)
+  COMPONENT(MyToggleGroup, Component, Optional, myDefToggle)
 
  private:
   Weak<MyToggle> myDefToggle, _CurrentToggle;
@@ -99,7 +100,7 @@ class MyToggle : public Component {
   bool Selected() const { return mySelected; }
   void UpdateSelected();
   void Created() override;
-  COMPONENT(MyToggle, Component, myGroup, myBtn, mySelectedObjs, myUnSelectedObjs)
+  COMPONENT(MyToggle, Component, myBtn, mySelectedObjs, Optional, myGroup, myUnSelectedObjs)
 
  private:
   void Choose();

@@ -34,13 +34,16 @@ class FreeSizeBase : public UIElement {
   using Levels = std::vector<std::vector<Weak<FreeSizeBase>>>;
   Ptr<FreeSizeBase> Above() const;
   static void CollectChild(FreeSizeBase& node, size_t depth, Levels& levels);
-  bool myAutoResize = false;  // in every frame in which it has changed
+  bool myAutoResize = false;  // lays itself out in every frame in which its size or its children have changed
   bool myDirty = false;
 };
 
 // Children side by side.
 class FreeSizeRow : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeRow, FreeSizeBase, myAlign, myItemAlignment, mySpacing, myMinWidth)
+
+ private:
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   VerAlignment myItemAlignment = VerAlignment::Top;
@@ -49,8 +52,11 @@ class FreeSizeRow : public FreeSizeBase {
 
 // Children below each other.
 class FreeSizeCol : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeCol, FreeSizeBase, myAlign, myItemAlignment, mySpacing, myMinHeight, myMinParentHeight,
             myPaddingTop, myPaddingBottom)
+
+ private:
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   HorAlignment myItemAlignment = HorAlignment::Left;
@@ -61,7 +67,10 @@ class FreeSizeCol : public FreeSizeBase {
 
 // Fits a grid to its cells; the grid may be on another node.
 class FreeSizeGrid : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeGrid, FreeSizeBase, myAlign, myGrid, myMinSize)
+
+ private:
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   Weak<GridGroup> myGrid;
@@ -74,8 +83,8 @@ class FreeSizeWrap : public FreeSizeBase {
   void GeneratePadding();  // takes the paddings from where the child lies now
   void SetChild(Node* child) { myChild = child; }
   MESSAGES(GeneratePadding)
-  COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myChild, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
-            myPaddingLeft, myPaddingRight, myMinX, myMinY, myMaxX, myMaxY)
+  COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
+            myPaddingLeft, myPaddingRight, myMinX, myMinY, myMaxX, myMaxY, Optional, myChild)
 
  private:
   void ResizeImpl() override;
@@ -83,21 +92,28 @@ class FreeSizeWrap : public FreeSizeBase {
   Weak<Node> myChild;
   bool myWidthActive = true, myHeightActive = true;
   float myPaddingTop = 0, myPaddingButtom = 0, myPaddingLeft = 0, myPaddingRight = 0;
-  float myMinX = 0, myMinY = 0, myMaxX = 0, myMaxY = 0;  // a maximum of 0 is none; it holds for both axes together
+  float myMinX = 0, myMinY = 0;
+  float myMaxX = 0, myMaxY = 0;  // limits of the size, for both axes together; 0 for none
 };
 
-// The width of a text between two limits. Its height is the fitter's matter.
+// Keeps the width of a text between two limits. The fitter sets its height.
 class FreeSizeText : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeText, FreeSizeBase, myText, myFilter, myMinWidth, myMaxWidth)
+
+ private:
   void ResizeImpl() override;
   Weak<Label> myText;
   Weak<SizeFitter> myFilter;
   float myMinWidth = 0, myMaxWidth = 0;  // 0 is none
 };
 
-// A text up to that width, as high as it becomes.
+// Breaks a text at a width, and makes room for all of its lines.
 class FreeSizeTextWrap : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeTextWrap, FreeSizeBase, myText, myMaxWidth)
+
+ private:
   void ResizeImpl() override;
   Weak<Label> myText;
   float myMaxWidth = 0;
@@ -105,7 +121,10 @@ class FreeSizeTextWrap : public FreeSizeBase {
 
 // A text with pictures, as wide as its generator allows.
 class FreeSizeRichText : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeRichText, FreeSizeBase, myRichTextGenerator, myFilter)
+
+ private:
   void ResizeImpl() override;
   Weak<RichTextGenerator> myRichTextGenerator;
   Weak<SizeFitter> myFilter;

@@ -10,13 +10,13 @@ class IphoneXBounds : public Component {
  public:
   static constexpr float STANDARD_WIDTH = 2436, STANDARD_HEIGHT = 1125;
   void Created() override;  // at once, as others measure it when they are made
-  COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, panel)
+  COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, Optional, panel)
 
  private:
   void ApplySafeArea();
   float xIpx = 75, yIpx = 0;
-  float yTopIpx = -1;  // below 0 it is yIpx
-  Weak<Node> panel;    // its own unless it is set
+  float yTopIpx = -1;  // below 0, yIpx counts for the upper edge as well
+  Weak<Node> panel;    // without it the node of this component
 };
 
 // Puts its node between two places, by the width of the screen as a part of its height.
@@ -64,6 +64,7 @@ class IphoneXMask : public SceneInstance<IphoneXMask> {
 
 // A mark for those who author panels. It does nothing.
 class IphoneXEditor : public Component {
+ public:
   COMPONENT(IphoneXEditor, Component)
 };
 
@@ -73,14 +74,14 @@ class ScreenSideUI : public Component {
   Weak<Node> myFollow;
   static constexpr LateStep kLateStep = LateStep::Followers;
   void LateFrame() override;
-  COMPONENT(ScreenSideUI, Component, myUI, myFollow, myOffset)
+  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow)
 
  private:
   Weak<Node> myUI;
   Vector3 myOffset;
 };
 
-// Of the same size in the world whatever its parents' scale is.
+// Keeps its node at the same size in the world, whatever the scale of its parents is.
 class ConstantWorldScale : public Component {
  public:
   void Started() override;

@@ -28,7 +28,7 @@ class ScrollSideSign : public Component {
  public:
   void Created() override;
   void Started() override;
-  COMPONENT(ScrollSideSign, Component, myRect, mySide, myContent)
+  COMPONENT(ScrollSideSign, Component, mySide, myContent, Optional, myRect)
 
  private:
   void HandleOnScroll(Vector2 pos);
@@ -47,12 +47,15 @@ class ScrollViewExtend : public Component {
   void OnScroll(Vector2 pos);
   Weak<ScrollView> myScrollRect;
   float myExtendHeight = 0, myDefaultHeight = 0;
-  bool ignor = false;  // while it changes the view itself
+  bool ignor = false;  // the view scrolls because this component has changed its height
 };
 
 // Known to templates; it does nothing.
 class AutoCenterItemScroll : public Component {
+ public:
   COMPONENT(AutoCenterItemScroll, Component, myScrollRect, myGrid, myCenterDelay, myDrag, myCenterIndex)
+
+ private:
   Weak<ScrollView> myScrollRect;
   Weak<class GridGroup> myGrid;
   float myCenterDelay = 0;

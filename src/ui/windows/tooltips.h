@@ -19,8 +19,8 @@ class MemoObj : public Component {
   void Close();
   void Created() override;
   void Disabled() override;
-  COMPONENT(MemoObj, Component, myBtn, myMemoObj, myEnableEffect, myFadeoutEffect, myFadeoutTime, myCloseBtn,
-            myCloseByMouseUp)
+  COMPONENT(MemoObj, Component, myMemoObj, myFadeoutTime, myCloseByMouseUp, Optional, myBtn, myEnableEffect,
+            myFadeoutEffect, myCloseBtn)
 
  protected:
   Weak<Node> myMemoObj;
@@ -32,7 +32,7 @@ class MemoObj : public Component {
   Weak<Button> myBtn, myCloseBtn;
   Weak<UIEnableEffectPrefab> myEnableEffect;
   Weak<UIEffectListPrefab> myFadeoutEffect;
-  float myFadeoutTime = 0;
+  float myFadeoutTime = 0;  // seconds
   bool myCloseByMouseUp = true;
   double myShowTime = 0;
   bool myClosing = false;
@@ -43,13 +43,13 @@ class MemoObjItem : public Component {
  public:
   Weak<Picture> myIcon;
   Weak<Label> myName, myDesc, myAfterName, myUnderName;
-  COMPONENT(MemoObjItem, Component, myIcon, myName, myDesc, myAfterName, myUnderName)
+  COMPONENT(MemoObjItem, Component, myName, myDesc, Optional, myIcon, myAfterName, myUnderName)
 };
 
-// Tells about an item, beside it: on the first side of its list where there is room on the screen.
+// Tells about an item beside its icon, on the first side of myPosOrder where there is room on the screen.
 class ItemDescMemoObj : public MemoObj {
  public:
-  using Side = std::optional<UIUtils::PosType>;  // none: the first that fits
+  using Side = std::optional<UIUtils::PosType>;  // without one, the first side that fits
   void Show(Node& rtIcon, int32_t collectionId, int32_t amount, Side posType = {});
   void Show(Node& rt, const Text& name, const Text& desc, Side posType = {});
   COMPONENT(ItemDescMemoObj, MemoObj, myDistanceBetween, myPosOrder, myMemoObjItem)

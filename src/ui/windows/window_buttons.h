@@ -12,7 +12,7 @@ class UIEffectListPrefab;
 class WindowBtn : public Component {
  public:
   void Created() override;
-  COMPONENT(WindowBtn, Component, myButton)
+  COMPONENT(WindowBtn, Component, Optional, myButton)
 
  protected:
   virtual void Click() {}
@@ -21,24 +21,36 @@ class WindowBtn : public Component {
 
 // Closes the top window, whichever it is.
 class CloseWindowBtn : public WindowBtn {
+ public:
   COMPONENT(CloseWindowBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
 class CloseWindowNamedBtn : public WindowBtn {
+ public:
   COMPONENT(CloseWindowNamedBtn, WindowBtn, myWindowName)
+
+ private:
   void Click() override;
   Text myWindowName;
 };
 
 class PopupWindowBtn : public WindowBtn {
+ public:
   COMPONENT(PopupWindowBtn, WindowBtn, myWindowName)
+
+ private:
   void Click() override;
   Text myWindowName;
 };
 
 class FeedbackBtn : public WindowBtn {
+ public:
   COMPONENT(FeedbackBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
@@ -53,13 +65,16 @@ class GiftCodeBtn : public WindowBtn {
   void Click() override;
 };
 
-// Closes the window that it lies in, after an effect.
+// Plays an effect, then closes the window that the button lies in.
 class CloseWindowFadeBtn : public WindowBtn {
+ public:
   COMPONENT(CloseWindowFadeBtn, WindowBtn, myEffect, myForward)
+
+ private:
   void Click() override;
   Routine DelayClose();
   Weak<UIEffectListPrefab> myEffect;
-  bool myForward = true;
+  bool myForward = true;  // how the effect plays
 };
 
 // Shows the panel of emotes while it is pressed; a tap leaves it open, or closes it again.
@@ -76,5 +91,5 @@ class EmotionBtn : public Component, public IPressHandler, public IDragHandler {
   void Click(Node&);
   void HandleOnWindowChanged();
   Weak<Node> myEmotionPanel, myContent;
-  bool alreadyShow = false;  // before the press
+  bool alreadyShow = false;  // the panel was open before the press, so that a tap closes it
 };
