@@ -5,7 +5,7 @@
 #include "core/illegal_words.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
-#include "progression/rankings.h"
+#include "progression/leaderboards.h"
 #include "protocol/text_utils.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"

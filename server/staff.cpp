@@ -7,6 +7,7 @@
 #include "gm/gm_link.h"
 #include "lobby/records.h"
 #include "progression/task_manager.h"
+#include "protocol/const.h"
 #include "protocol/req_type.h"
 #include "server/bans.h"
 #include "server/game/command.h"
@@ -40,7 +41,7 @@ bool IsSigned(const Call& call) {
 }
 
 bool IsStaff(LocalServer& server, const Call& call) {
-  if (call.msg.handle != GMNetUtils::kHandle) return server.GetPlayer(call.playerId).IsGM;
+  if (call.msg.handle != Const::GM_HANDLE) return server.GetPlayer(call.playerId).IsGM;
   auto req = call.msg.data.As<GMRequestData>();
   return IsSigned(call) && req->GmName == ServerFront::kStaffPhone && server.logins.IsStaffPassword(req->Password);
 }

@@ -2,7 +2,7 @@
 
 #include "account/player_info_manager.h"
 #include "events/screens/snow_ball_panel.h"
-#include "progression/rankings.h"
+#include "progression/leaderboards.h"
 #include "social/screens/friends_screens.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"

@@ -185,6 +185,16 @@ TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
   EXPECT_TRUE(WaitUntil([] { return World::SceneName() == "NewLobby"; }, 40)) << World::SceneName();
 }
 
+TEST_F(CutOff, WhoIsOutSeesThatTheServerIsGone) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = 8, .seed = 1}));
+  StopRobots();
+  HeroOnServer().Hurt(HeroOnServer().self.Hp());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->End; }, 10));
+  server.DropConnections();
+  EXPECT_TRUE(WaitUntil([] { return IsOpen("ReconnectPanel"); }, 5));
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("ReconnectPanel"); }, 30));
+}
+
 TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {
   for (auto [mode, told] : {std::pair(1, "MeRelivePanel"), std::pair(4, "DieCountdown")}) {
     SCOPED_TRACE(mode);

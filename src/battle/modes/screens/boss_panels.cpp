@@ -11,7 +11,7 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "lobby/lobby_ui_root.h"
-#include "lobby/screens/lobby_widgets.h"
+#include "lobby/screens/after_match_window.h"
 #include "teams/game_lists.h"
 #include "teams/team_requests.h"
 #include "ui/err_utils.h"

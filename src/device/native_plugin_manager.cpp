@@ -1,4 +1,4 @@
-#include "device/device_services.h"
+#include "device/native_plugin_manager.h"
 
 #include "core/log.h"
 #include "engine/register.h"

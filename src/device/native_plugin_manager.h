@@ -1,8 +1,10 @@
 #pragma once
+// What the device's own code, outside of the game, calls by name. On Linux nothing does; scripts can.
+
 #include "core/containers.h"
 #include "engine/world.h"
 
-// The node to which the device's own code sends its messages.
+// The node to which that code sends its messages.
 class NativePluginManager : public SceneInstance<NativePluginManager> {
  public:
   void Created() override;
@@ -14,5 +16,5 @@ struct AppTool {
 };
 
 struct DebugUtil {
-  static void ShowMsg(const Text& data);  // in the log, and in the scene's texts for it
+  static void ShowMsg(const Text& data);  // writes it into the log, and into the scene's labels "showMsgText"
 };

@@ -1,4 +1,4 @@
-#include "analytics/debug_parts.h"
+#include "analytics/ping.h"
 
 #include "core/format.h"
 #include "core/time_manager.h"
@@ -8,7 +8,6 @@
 #include "net/my_event_manager.h"
 
 REGISTER_COMPONENT(Ping)
-REGISTER_COMPONENT(EventManagerPrinter)
 
 void Ping::Started() {
   MyEventManager::OnPing.Add(this, &Ping::MyEventManager_OnPing);
@@ -25,5 +24,3 @@ void Ping::DoPing() {
 
 void Ping::MyEventManager_OnPing(int64_t delay) { myPingText->text = ToText(delay); }
 void Ping::MyEventManager_OnSmoothPing(int64_t delay) { mySmoothPingText->text = ToText(delay); }
-
-void EventManagerPrinter::Created() { MyEventManager::Print(); }

@@ -1,4 +1,4 @@
-#include "analytics/debug_parts.h"
+#include "analytics/ping.h"
 
 #include "engine/template.h"
 #include "net/my_event_manager.h"

@@ -1,11 +1,13 @@
 #pragma once
+// Some modes have a window that the lobby opens after a match, such as the boss's prize. A LobbyGameCompletePopupWindow
+// on its root hands it the result of the match.
+
 #include "core/containers.h"
 #include "core/event.h"
 #include "engine/component.h"
 
 struct GameCompleteData;
 
-// On the windows that the lobby opens after a match of some modes.
 class LobbyGameCompletePopupWindow : public Component {
  public:
   Ref<::GameCompleteData> GameCompleteData;

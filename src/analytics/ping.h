@@ -1,5 +1,4 @@
 #pragma once
-// What developers put into scenes to look at the connection.
 
 #include "engine/component.h"
 
@@ -18,11 +17,4 @@ class Ping : public Component {
   void MyEventManager_OnPing(int64_t delay);
   void MyEventManager_OnSmoothPing(int64_t delay);
   Weak<Label> myPingText, mySmoothPingText;
-};
-
-// Has the listeners of the client's events printed by the script that knows how.
-class EventManagerPrinter : public Component {
- public:
-  void Created() override;
-  COMPONENT(EventManagerPrinter, Component)
 };
