@@ -39,6 +39,17 @@ Ref<T> WithValue(const auto& value) {
   return record;
 }
 
+// A message that carries this record: server.PushTo(id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(guild)).
+template <class Msg = ObjMsg>
+Ref<Msg> WithRecord(const Ref<MySerializable>& record) {
+  auto msg = New<Msg>();
+  if constexpr (requires { msg->Obj; })
+    msg->Obj = record;
+  else
+    msg->myVal = record;
+  return msg;
+}
+
 struct ServiceKind {
   std::string_view name;
   const std::type_info* type;

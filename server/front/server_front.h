@@ -68,9 +68,12 @@ class ServerFront {
   void Announce(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is in
   bool IsOnline(int32_t playerId) const;
   bool HasLiveLink(int32_t playerId) const;  // a broken link may count as online for a while yet
+  // When the player's link to the player server has last shown a sign of life, by NetClock; 0 without a link.
+  double LastHeard(int32_t playerId) const;
   // a further link of his
   void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
   void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
+  void CloseLinksOf(int32_t playerId);
   void DropConnections();
   void DropPlayerConnections();
   void DropGameConnections();

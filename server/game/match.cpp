@@ -4,7 +4,9 @@
 
 #include "collection/collection_manager.h"
 #include "collection/hero_level_manager.h"
+#include "collection/item_state.h"
 #include "core/random_utils.h"
+#include "events/celebration_manager.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
@@ -19,6 +21,7 @@
 #include "server/game/scenery.h"
 #include "server/game/terrain.h"
 #include "server/object_store.h"
+#include "server/rewards.h"
 #include "spectating/records.h"
 
 namespace sim {
@@ -411,6 +414,12 @@ void Match::StartChoiceTimer(Seat& seat) {
 }
 
 // `id` is that of a hero, of a skin or of a card that lends a hero; 0 empties the slot.
+// Whether the carnival's cards lend their heroes now.
+static bool IsCarnivalOn() {
+  auto carnival = CelebrationManager::FindActiveCelebration(DateTime::Now(), CelebrationType::Carnival);
+  return carnival && DateTime::Now() > carnival->Config<CarnivalConfig>().CarnivalStartTime;
+}
+
 int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
   if (!seat.lineUp.HasIndex(slot)) return ErrCode::REQUEST_ERROR;
   if (game->Started && info.ChangeCharactorOnlyOnce) return ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED;
@@ -422,6 +431,12 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
         owned->CollectionType == CollectionType::CarnivalHeroCard)
       card = std::exchange(id, owned->CharacterId);
     if (card > 0 && !game->LendsHeroes()) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+    if (owned->CollectionType == CollectionType::CarnivalHeroCard && !IsCarnivalOn())
+      return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+    // A costume alone doesn't bring the hero who wears it.
+    int32_t heroId = ItemState::HeroOf(id);
+    bool ownsHero = service.server->GetPlayer(seat.Id()).ExistCollection(heroId, CollectionType::Character);
+    if (card == 0 && !ownsHero) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
     auto hero = GameEntityManager::GetInfo<CharacterInfo>(id);
     if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
   }
@@ -775,7 +790,10 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
   });
   PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
   Guard([&] { service.OnPlayerResult(share); });
-  if (seat.link) service.SendPlayerResult(seat.Id(), msg);
+  if (seat.link)
+    service.SendPlayerResult(seat.Id(), msg);
+  else  // The player's client comes back into the lobby without the result, and learns there what it has brought him.
+    PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
 }
 
 void Match::Finish(int32_t winFaction) {

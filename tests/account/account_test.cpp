@@ -99,10 +99,10 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
   ASSERT_TRUE(WaitForScene("Login"));
   Click("OrvellLoginBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
-  Me().CPLevel = MeOnServer().CPLevel = Uncertified;
   int32_t diamonds = Me().Diamond();
   Click("ProfileBtn");
   // Today is the 26th of December 2026.
+  auto before = Me().CPLevel;
   for (auto [card, level] : {std::pair("110101200813010012", Uncertified),
                              {"1101012008122600", Uncertified},
                              {"110101202612270012", Uncertified},
@@ -119,8 +119,8 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
     auto* told = level == Uncertified ? "PLAYER_ID_VERIFY_FAILED" : "id_verified";
     EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetText(told)) << card;
     EXPECT_EQ(IsOpen("AccountCenterPanel"), level == Uncertified) << "he may correct it";
-    EXPECT_EQ(Me().CPLevel, level) << card;
-    EXPECT_EQ(MeOnServer().CPLevel, level) << card;
+    for (auto* player : {&Me(), &MeOnServer()})
+      EXPECT_EQ(player->CPLevel, level == Uncertified ? before : level) << card;
     CloseWindow();
     if (level == Uncertified) CloseWindow();
   }
@@ -214,7 +214,7 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
   EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
 
-  SetImageState(server, *MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
+  server.Get<SprayService>().Decide(*MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
   EXPECT_TRUE(WaitUntil([] { return Me().Icon == "PlayerIcon/pi5"; }, 1)) << "nobody wears what the staff has rejected";
   EXPECT_EQ(MeOnServer().Icon, Me().Icon);
 }

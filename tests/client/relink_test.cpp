@@ -1,10 +1,12 @@
 // What a push would have told on a link that was already dead is true again once the link is back.
 
 #include "core/codec.h"
+#include "net/net_clock.h"
 #include "net/push.h"
 #include "protocol/req_type.h"
+#include "server/news.h"
 #include "server/rewards.h"
-#include "server/social.h"
+#include "social/records.h"
 #include "support/client.h"
 
 namespace {
@@ -44,6 +46,37 @@ TEST_F(Relink, TellsWhatWasNotHeard) {
     SCOPED_TRACE(what);
     CutOffUnheard(change);
     EXPECT_EQ(Known(Me()), Known(MeOnServer()));
+  }
+}
+
+// Whatever becomes of the link while a prize is on its way: the player reads of it, and has it once.
+TEST_F(Relink, APrizeIsToldUntilItIsHeard) {
+  enum Link { Stands, IsSilent, LosesThePush, BreaksBehindIt };
+  constexpr int32_t kMoney = 1, kFountain = 5601;
+  ASSERT_TRUE(EnterLobby());
+  Wait(2);
+  CloseWindowsAbove();
+  for (auto link : {Stands, IsSilent, LosesThePush, BreaksBehindIt}) {
+    SCOPED_TRACE(link);
+    int32_t money = Me().Money(), fountains = Me().GetCollectionAmount(kFountain);
+    if (link == IsSilent) NetClock::Advance(3);
+    if (link == LosesThePush) server.MisbehaveOnce(MsgType::PLAYER_REWARD, ServerFront::Missing);
+    server.Get<NewsService>().TellReward(Me().Id, {{kMoney, 100}, {kFountain, 1}}, DCSourceOperate::Gift);
+    server.Update();
+    EXPECT_EQ(MeOnServer().Money(), link == IsSilent ? money : money + 100);
+    if (link == BreaksBehindIt) Step();
+    if (link != Stands) {
+      server.DropPlayerConnections();
+      ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+      ASSERT_TRUE(WaitUntil([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+    }
+    EXPECT_TRUE(WaitFor("MultipleCollectionRewardDialog"));
+    Wait(3);
+    CloseWindowsAbove();
+    EXPECT_EQ(Me().Money(), money + 100);
+    EXPECT_EQ(Me().GetCollectionAmount(kFountain), fountains + 1);
+    EXPECT_EQ(Known(Me()), Known(MeOnServer()));
+    EXPECT_TRUE(server.Get<NewsService>().saved.Unheard.empty());
   }
 }
 

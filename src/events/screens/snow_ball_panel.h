@@ -69,6 +69,7 @@ class SnowBallPanelSelectFaction : public SnowBallPart {
   List<Weak<Node>> myHints;
   Weak<Label> myResult;
   RoutineSlot mySelecting;
+  SingleRequest myRequest;
 };
 
 class SnowBallPanelAreaInfo : public SnowBallPart {

@@ -33,6 +33,7 @@ class SelectSnowBallCountPanel : public Component {
   int32_t myCelId = 0, myColId = 0;
   Ref<SBArea> myArea;
   bool refeshOnEnable = false;  // he comes back from the shop
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(SelectSnowBallCountPanel)
 
@@ -76,7 +77,8 @@ void SelectSnowBallCountPanel::Throw() {
   auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
     if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) WindowManager::Instance()->Close(*node);
   };
-  OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
+  myRequest.Run(
+      [&] { OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered}); });
 }
 
 // ---- the chosen area

@@ -68,12 +68,15 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   void Init(const GameBossChallengeCompleteData& data);
   void UpdateUI();
   void Created() override;
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
             myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
   void Init() override;
   void HandlePlayerUpdate() override;
+  void FollowRoll();
+  void HandleOnRollUpdated();
   void HandleOnRollClick();
   void HandleOnGetClick();
   void HandleReply(int32_t errCode);
@@ -87,7 +90,8 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Map<int32_t, Weak<BossRollPlayerItem>> myPlayerItemDict;
   Ref<RollRewardData> myRollData;
   bool myRolling = false, myCollected = false;  // his request is under way; he has taken the prize
-  Ref<Player> myWinner;  // his record when it was decided; one that has come since holds the prize already
+  // The player's record when the roll was last known to be open. A newer one holds the prize already, if he has won it.
+  Ref<Player> myRecordBefore;
 };
 REGISTER_COMPONENT(BossChallengeCompletePanel)
 
@@ -99,7 +103,8 @@ void BossChallengeCompletePanel::Created() {
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData;
   myCollected = false;
-  myWinner = nullptr;
+  myRecordBefore = MeManager::MainPlayer();
+  if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
@@ -116,9 +121,26 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
 }
 
 void BossChallengeCompletePanel::Init() {
-  if (!myRollData) return;
+  if (myRollData) FollowRoll();
+}
+
+void BossChallengeCompletePanel::FollowRoll() {
   UpdateUI();
-  RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::UpdateUI);
+  RollRewardManager::Instance()->OnRollUpdated.RemoveAll(this);
+  RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::HandleOnRollUpdated);
+}
+
+// Another window has covered this one, and the roll has gone on meanwhile.
+void BossChallengeCompletePanel::Enabled() {
+  if (!myRollData) return;
+  myRolling = false;
+  FollowRoll();
+  HandlePlayerUpdate();
+}
+
+void BossChallengeCompletePanel::HandleOnRollUpdated() {
+  if (RollRewardManager::Instance()->WinPlayer < 1) myRecordBefore = MeManager::MainPlayer();
+  UpdateUI();
 }
 
 // Also after a broken link, which may have swallowed the request or what came of it.
@@ -137,8 +159,7 @@ void BossChallengeCompletePanel::Disabled() {
 
 void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
-  if (roll.WinPlayer > 0 && !myWinner) myWinner = MeManager::MainPlayer();
-  bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected;
+  bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected && !roll.IsPrizeBooked;
   Parts::Show(myRollBtn, !decided);
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
@@ -176,7 +197,7 @@ void BossChallengeCompletePanel::HandleOnGetClick() {
   auto rewards = RollRewardManager::Instance()->RewardList;
   myCollected = true;
   UpdateUI();
-  if (myWinner == MeManager::MainPlayer()) myWinner->Award(rewards, DCSourceOperate::BossRoll);
+  if (myRecordBefore == MeManager::MainPlayer()) myRecordBefore->Award(rewards, DCSourceOperate::BossRoll);
   LobbyUIRoot::PopupRewardInQueue(rewards);
 }
 
