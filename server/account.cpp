@@ -8,9 +8,10 @@
 SERVICE(AccountService)
 
 void AccountService::Started() {
-  for (auto& [id, player] : server->Players()) {
-    player->GameStyleInfo = saved.Styles.Get(id, Empty);
-    player->UpdateHideRank(/*scoreUp=*/true);  // It follows from the hidden score, and isn't saved either.
+  for (auto& entry : server->Players()) {
+    auto& player = server->GetPlayer(entry.first);
+    if (auto* styles = saved.Styles.Find(player.Id)) player.GameStyleInfo = *styles;
+    player.UpdateHideRank(/*scoreUp=*/true);  // It follows from the hidden score, and isn't saved either.
   }
 }
 
@@ -70,11 +71,12 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 // A new level is told after the experience that has led to it, with the awards of all levels that the player has
 // passed.
 void AccountService::Step() {
-  for (auto& [id, rewardedLevel] : saved.RewardedLevels) {
+  for (auto& [id, lastRewardedLevel] : saved.RewardedLevels) {
     if (!server->HasLiveLink(id)) continue;
     auto& player = server->GetPlayer(id);
     DateNewTitles(*server, player);
-    if (player.Level <= rewardedLevel) continue;
+    if (player.Level <= lastRewardedLevel) continue;
+    int32_t& rewardedLevel = saved.RewardedLevels.at(id);
     auto msg = New<PlayerLevelUpMsg>();
     msg->PreLevel = rewardedLevel;
     msg->Level = player.Level;

@@ -36,12 +36,12 @@ class AccountService : public Service {
   void Step() override;
 
   struct Saved {
-    Set<int32_t> Untaught;  // players who still need the lesson
+    SavedSet<int32_t> Untaught;  // players who still need the lesson
     // By player: the last level for which he has got the awards. A higher one in his record is still to be told.
-    Map<int32_t, int32_t> RewardedLevels = Empty;
+    SavedMap<int32_t, int32_t> RewardedLevels = Empty;
     // By player and game: how he has fared there lately. His own record doesn't save it.
-    Map<int32_t, Map<int32_t, Ref<PlayerGameStyleInfo>>> Styles = Empty;
-    Set<int32_t> Verified = Empty;  // players who have had the reward for verifying their identity
+    SavedMap<int32_t, Map<int32_t, Ref<PlayerGameStyleInfo>>> Styles = Empty;
+    SavedSet<int32_t> Verified = Empty;  // players who have had the reward for verifying their identity
     DESCRIBE(Saved, Untaught, RewardedLevels, Styles, Verified)
   } saved;
 

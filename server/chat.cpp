@@ -3,7 +3,7 @@
 
 #include "server/chat.h"
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "progression/season_manager.h"
 #include "server/relations.h"
 #include "server/sample_replies.h"
@@ -133,8 +133,8 @@ class ChatService : public Service {
 
   struct Saved {
     List<Ref<PlayerChatPrivateChatInfo>> Lines;  // private ones, the oldest first
-    Map<uint32_t, ChatLines> GuildLogs;          // by channel
-    Map<int32_t, uint32_t> Worlds = Empty;       // by player: which of the world's channels he hears
+    SavedMap<uint32_t, ChatLines> GuildLogs;     // by channel
+    SavedMap<int32_t, uint32_t> Worlds = Empty;  // by player: which of the world's channels he hears
     DESCRIBE(Saved, Lines, GuildLogs, Worlds)
   } saved;
 

@@ -21,7 +21,7 @@ class ChildProtectionService : public Service {
     DESCRIBE(Day, Number, Played)
   };
   struct Saved {
-    Map<int32_t, Day> Days;  // by player: the last day on which he has played
+    SavedMap<int32_t, Day> Days;  // by player: the last day on which he has played
     DESCRIBE(Saved, Days)
   } saved;
 

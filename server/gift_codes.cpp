@@ -9,7 +9,7 @@ namespace {
 class GiftCodeService : public Service {
  public:
   struct Saved {
-    Map<int32_t, Text> used;  // by player: the code that he has redeemed
+    SavedMap<int32_t, Text> used;  // by player: the code that he has redeemed
     DESCRIBE(Saved, used)
   } saved;
 

@@ -3,7 +3,7 @@
 
 #include "server/guilds.h"
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
 #include "protocol/text_utils.h"
 #include "server/mail.h"
@@ -34,7 +34,8 @@ class GuildService : public Service {
     // Whoever still waits since the last run is admitted now.
     for (auto& [id, guild] : saved.Guilds)
       for (int32_t applicant : guild->Applicants)
-        if (LocalServer::IsSamplePlayer(guild->CaptainId())) AdmitSoon(guild, server->GetPlayer(applicant));
+        if (LocalServer::IsSamplePlayer(guild->CaptainId()))
+          AdmitSoon(saved.Guilds.at(id), server->GetPlayer(applicant));
   }
 
   // The player may have been put out of his guild while he was away.
@@ -200,7 +201,7 @@ class GuildService : public Service {
   }
 
   struct Saved {
-    Map<int32_t, Ref<Guild>> Guilds;
+    SavedMap<int32_t, Ref<Guild>> Guilds;
     DESCRIBE(Saved, Guilds)
   } saved;
 
@@ -210,10 +211,12 @@ class GuildService : public Service {
   // members who are in another one.
   void MendMembership() {
     for (auto& [id, player] : server->Players()) {
-      auto guild = saved.Guilds.Get(player->GuildId);
-      if (player->GuildId != 0 && (!guild || !guild->IsMember(id))) player->GuildId = 0;
+      auto guild = saved.Guilds.Read(player->GuildId);
+      if (player->GuildId != 0 && (!guild || !guild->IsMember(id))) server->GetPlayer(id).GuildId = 0;
     }
-    for (auto& [id, guild] : saved.Guilds) {
+    for (auto& entry : saved.Guilds) {
+      int32_t id = entry.first;
+      auto guild = saved.Guilds.at(id);
       for (int32_t memberId : guild->MemberIds()) {
         auto member = server->FindPlayer(memberId);
         if (member && member->GuildId == 0) member->GuildId = id;

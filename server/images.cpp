@@ -75,9 +75,10 @@ void SprayService::Started() {
   for (auto& name : Const::DEF_SPRAY) server->Storage().Put(name, SamplePicture(number++));
   for (int32_t i = 0; i < kArtists; ++i) server->Storage().Put(SampleName(i), SamplePicture(number++));
   bool allCount = std::exchange(saved.AllCount, true);
-  for (auto& [id, player] : server->Players()) {
-    AddDefaults(*player);
-    for (auto& image : player->GetAllImages())
+  for (auto& entry : server->Players()) {
+    auto& player = server->GetPlayer(entry.first);
+    AddDefaults(player);
+    for (auto& image : player.GetAllImages())
       if (!allCount && image->ScoreFactor == 0) image->ScoreFactor = 1;
   }
 }
@@ -137,7 +138,7 @@ void SprayService::Decide(const ImageInfo& image, ImageState verdict) const {
   for (auto& [id, player] : server->Players()) {
     auto held = player->GetImageInfo(image.FileName);
     if (!held || held->PlayerId != image.PlayerId) continue;
-    player->ChangeImageState(image.FileName, verdict);
+    server->GetPlayer(id).ChangeImageState(image.FileName, verdict);
     server->PushTo(id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
   }
 
@@ -176,7 +177,7 @@ Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorI
   for (auto& [id, player] : server.Players()) {
     auto image = player->GetImageInfo(name);
     if (!image || image->PlayerId != authorId) continue;
-    if (!found || id == authorId) found = image;
+    if (!found || id == authorId) found = server.GetPlayer(id).GetImageInfo(name);
   }
   return found;
 }

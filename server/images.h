@@ -24,8 +24,8 @@ class SprayService : public Service {
   void Step() override;
 
   struct Saved {
-    Map<Text, List<int32_t>> Fans;  // by a spray's file name: the players who like it
-    bool AllCount = false;          // whether the images of early versions have got their score factor
+    SavedMap<Text, List<int32_t>> Fans;  // by a spray's file name: the players who like it
+    bool AllCount = false;               // whether the images of early versions have got their score factor
     DESCRIBE(Saved, Fans, AllCount)
   } saved;
 

@@ -35,12 +35,18 @@ void MailService::PlayerCreated(Player& player) {
 }
 
 void MailService::Step() {
+  auto isDone = [](const Letter& letter) { return !Player::KeepInMailList(letter.state); };
+  auto hasExpired = [](const Letter& letter) {
+    return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
+  };
   for (auto& [playerId, letters] : saved.Boxes) {
+    if (std::ranges::none_of(letters, [&](auto& letter) { return isDone(letter) || hasExpired(letter); })) continue;
     // Letters that were deleted, and those that expired in the last step.
-    auto gone = std::ranges::remove_if(letters, [](auto& letter) { return !Player::KeepInMailList(letter.state); });
-    letters.erase(gone.begin(), gone.end());
-    for (auto& letter : letters) {
-      if (letter.mail->ExpireTime == 0 || LocalServer::Now() < letter.mail->ExpireTime) continue;
+    auto& box = saved.Boxes.at(playerId);
+    auto done = std::ranges::remove_if(box, isDone);
+    box.erase(done.begin(), done.end());
+    for (auto& letter : box) {
+      if (!hasExpired(letter)) continue;
       letter.state = MailState::Invalid;
       server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(letter.mail->Id));
     }

@@ -29,7 +29,7 @@ class MailService : public Service {
     DESCRIBE(Letter, mail, state, given)
   };
   struct Saved {
-    Map<int32_t, List<Letter>> Boxes;  // by player, the oldest letter first
+    SavedMap<int32_t, List<Letter>> Boxes;  // by player, the oldest letter first
     int64_t LastId = 0;
     DESCRIBE(Saved, Boxes, LastId)
   } saved;

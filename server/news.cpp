@@ -111,13 +111,17 @@ void NewsService::Step() {
   // stood when they arrived.
   constexpr double kSecondsToArrive = 1;
   List<int32_t> informed;  // players who have heard all
-  for (auto& [playerId, list] : saved.Unheard) {
+  for (auto& [playerId, unheard] : saved.Unheard) {
     double lastHeard = server->LastHeard(playerId);
-    RemoveIf(list, [&](News& news) { return news.sentAt && lastHeard > *news.sentAt + kSecondsToArrive; });
+    auto wasHeard = [&](const News& news) { return news.sentAt && lastHeard > *news.sentAt + kSecondsToArrive; };
+    auto canBeSent = [&](const News& news) { return !news.sentAt && server->HasLiveLink(playerId); };
+    auto hasChanged = [&](const News& news) { return wasHeard(news) || canBeSent(news); };
+    if (std::ranges::none_of(unheard, hasChanged)) continue;
+    auto& list = saved.Unheard.at(playerId);
+    RemoveIf(list, wasHeard);
     if (list.empty()) informed.push_back(playerId);
-    if (!server->HasLiveLink(playerId)) continue;
     for (auto& news : list)
-      if (!news.sentAt) Send(server->GetPlayer(playerId), news);
+      if (canBeSent(news)) Send(server->GetPlayer(playerId), news);
   }
   for (int32_t playerId : informed) saved.Unheard.erase(playerId);
 }

@@ -42,7 +42,7 @@ class NewsService : public Service {
     std::optional<double> sentAt;  // by NetClock; empty until they go out over the player's present link
   };
   struct Saved {
-    Map<int32_t, List<News>> Unheard;  // by player, the oldest first
+    SavedMap<int32_t, List<News>> Unheard;  // by player, the oldest first
     DESCRIBE(Saved, Unheard)
   } saved;
 

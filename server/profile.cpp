@@ -1,6 +1,6 @@
 // Players' profiles: how others see them, and what each changes of his own.
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "model/team.h"
 #include "progression/rankings.h"
 #include "protocol/text_utils.h"

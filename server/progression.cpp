@@ -27,7 +27,7 @@ class ProgressionService : public Service {
   void Step() override;
 
   struct Saved {
-    Map<int32_t, List<Ref<PlayerRankHistoryInfo>>> History =
+    SavedMap<int32_t, List<Ref<PlayerRankHistoryInfo>>> History =
         Empty;  // by player: his best ranks, the oldest season first
     DESCRIBE(Saved, History)
   } saved;
@@ -151,10 +151,10 @@ void ProgressionService::Step() {
   int32_t week = RunningWeek();
   for (auto& [id, player] : server->Players()) {
     if (LocalServer::IsSamplePlayer(id)) {
-      if (isNewDay || RunningSeason(*player) != player->Season) UpdateSamplePlayer(*player);
+      if (isNewDay || RunningSeason(*player) != player->Season) UpdateSamplePlayer(server->GetPlayer(id));
     } else if (player->Week != week) {
-      player->Week = week;
-      player->ClearWeekGameScore();
+      server->GetPlayer(id).Week = week;
+      server->GetPlayer(id).ClearWeekGameScore();
       server->Get<AccountService>().SendMatchRecords(*player);
     }
   }

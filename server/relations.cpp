@@ -1,6 +1,5 @@
 #include "server/relations.h"
 
-#include "core/value_in.h"
 #include "server/account.h"
 #include "server/sample_replies.h"
 
@@ -19,10 +18,12 @@ static Ref<FriendItem> MakeItem(const Player& player, int64_t since) {
 }
 
 bool RelationService::Follows(int32_t followerId, int32_t followedId) const {
-  return ValueIn(saved.Followed, followerId).contains(followedId);
+  auto* followed = saved.Followed.Find(followerId);
+  return followed && followed->contains(followedId);
 }
 bool RelationService::Blocks(int32_t blockerId, int32_t blockedId) const {
-  return ValueIn(saved.Blocked, blockerId).contains(blockedId);
+  auto* blocked = saved.Blocked.Find(blockerId);
+  return blocked && blocked->contains(blockedId);
 }
 
 // The names of `FriendState` are the client's: `Follower` means those whom the player follows, `Fans` those who follow
@@ -42,12 +43,10 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   return items;
 }
 
-void RelationService::UpdateFollowCounts() {
-  for (auto& [id, player] : server->Players()) {
-    player->FollowersCount = FriendsOf(id, Follower).Count();
-    player->FansCount = FriendsOf(id, Fans).Count();
-    player->BothFollowCount = FriendsOf(id, Both).Count();
-  }
+void RelationService::UpdateFollowCounts(Player& player) {
+  player.FollowersCount = FriendsOf(player.Id, Follower).Count();
+  player.FansCount = FriendsOf(player.Id, Fans).Count();
+  player.BothFollowCount = FriendsOf(player.Id, Both).Count();
 }
 
 bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
@@ -56,7 +55,7 @@ bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool fol
     saved.Followed[followerId][followedId] = LocalServer::Now();
   else
     saved.Followed[followerId].erase(followedId);
-  UpdateFollowCounts();
+  for (int32_t id : {followerId, followedId}) UpdateFollowCounts(server->GetPlayer(id));
 
   Ref<GSerializable> msg = WithValue<GameIntMsg>(followerId);
   if (follows) msg = WithRecord(MakeItem(server->GetPlayer(followerId), LocalServer::Now()));
@@ -73,8 +72,15 @@ void RelationService::PlayerCreated(Player& player) {
   for (int32_t n = 0; n < 9; ++n) {
     int32_t other = LocalServer::kFirstSampleId + n;
     int64_t since = LocalServer::Now() - n * 60'000;
-    if (n < 7) saved.Followed[player.Id][other] = since;
-    if (n < 3 || n > 5) saved.Followed[other][player.Id] = since;
+    bool isFollowed = n < 7;
+    bool isFan = n < 3 || n > 5;
+    if (isFollowed) saved.Followed[player.Id][other] = since;
+    if (isFan) saved.Followed[other][player.Id] = since;
+    auto sample = server->FindPlayer(other);
+    if (!sample) continue;
+    sample->FansCount += isFollowed;
+    sample->FollowersCount += isFan;
+    sample->BothFollowCount += isFollowed && isFan;
   }
 }
 

@@ -16,18 +16,18 @@ class RelationService : public Service {
   void AnnounceStatusAgain(int32_t playerId) { myTold.erase(playerId); }
 
   void PlayerCreated(Player& player) override;
-  void PlayerConnecting(Player&) override { UpdateFollowCounts(); }
+  void PlayerConnecting(Player& player) override { UpdateFollowCounts(player); }
   void Step() override;
 
   struct Saved {
-    Map<int32_t, Map<int32_t, int64_t>> Followed;  // by follower: whom he follows, and since when
-    Map<int32_t, Set<int32_t>> Blocked;            // by player: whom he has blocked
+    SavedMap<int32_t, Map<int32_t, int64_t>> Followed;  // by follower: whom he follows, and since when
+    SavedMap<int32_t, Set<int32_t>> Blocked;            // by player: whom he has blocked
     DESCRIBE(Saved, Followed, Blocked)
   } saved;
   Map<int32_t, Ref<PlayerLocation>> locations;  // by player: where he was when he last looked for players near him
 
  private:
-  void UpdateFollowCounts();
+  void UpdateFollowCounts(Player& player);
   Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // by player: whether he is online and what he does, as told
   int64_t myNextLook = 0;
 };

@@ -51,7 +51,7 @@ class AccountBindingService : public Service {
   }
 
   struct Saved {
-    Set<int32_t> Linked;  // players who have linked a publisher's account
+    SavedSet<int32_t> Linked;  // players who have linked a publisher's account
     DESCRIBE(Saved, Linked)
   } saved;
 

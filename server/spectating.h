@@ -63,11 +63,11 @@ class SpectatingService : public Service {
   struct Saved {
     int64_t LastRowId = 0;
     Videos Recorded;  // the newest first
-    Map<int32_t, List<Text>>
-        SavedVideos;                 // by player: the fingerprints of the matches that he has saved, the oldest first
-    Map<int32_t, Reactions> Echoes;  // by game
-    Set<int32_t> Welcomed;           // players who have had their first vouchers
-    Set<int32_t> Reported;           // games whose recordings are kept as evidence
+    SavedMap<int32_t, List<Text>>
+        SavedVideos;  // by player: the fingerprints of the matches that he has saved, the oldest first
+    SavedMap<int32_t, Reactions> Echoes;  // by game
+    SavedSet<int32_t> Welcomed;           // players who have had their first vouchers
+    Set<int32_t> Reported;                // games whose recordings are kept as evidence
     DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported)
   } saved;
 

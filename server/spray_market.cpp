@@ -12,7 +12,8 @@ using Source = DCSourceOperate;
 static Ref<ImageInfo> RequireOriginal(LocalServer& server, const Text& name) {
   for (auto& [id, player] : server.Players()) {
     auto image = player->GetImageInfo(name);
-    if (image && image->PlayerId == id && image->State == ImageState::Pass) return image;
+    bool isOriginal = image && image->PlayerId == id && image->State == ImageState::Pass;
+    if (isOriginal) return server.GetPlayer(id).GetImageInfo(name);
   }
   Refuse(ErrCode::PLAYER_BUY_SPRAY_CLOSE);
 }

@@ -1,6 +1,6 @@
 // The hall: the list of teams that look for players. Some of the sample players always do.
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "model/team.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/text_utils.h"

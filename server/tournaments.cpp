@@ -93,8 +93,11 @@ class TournamentService : public Service {
     }
 
     // A tournament ends with the server. Its players get the prizes of the places that they had.
-    for (auto& [playerId, result] : std::exchange(saved.Results, {}))
-      if (server->FindPlayer(playerId)) TellResult(playerId, result);
+    for (auto& entry : saved.Results) {
+      int32_t playerId = entry.first;
+      if (server->FindPlayer(playerId)) TellResult(playerId, saved.Results.Get(playerId));
+    }
+    saved.Results.clear();
   }
 
   void Step() override {
@@ -199,7 +202,7 @@ class TournamentService : public Service {
 
   struct Saved {
     // By player of a running tournament: the result that he would have if his team lost now.
-    Map<int32_t, Ref<PlayerCompetitonResult>> Results;
+    SavedMap<int32_t, Ref<PlayerCompetitonResult>> Results;
     Map<int32_t, Ref<CompGroupResult>> Tops;  // by tournament: how the last one of its kind ended
     DESCRIBE(Saved, Results, Tops)
   } saved;

@@ -44,7 +44,7 @@ class VisualFieldManager : public SceneInstance<VisualFieldManager> {
   void Created() override;
   void LateFrame() override;
   COMPONENT(VisualFieldManager, Component, myVisualGridSize, myVisualFieldWidth, myVisualFieldHeight, myMaxVisualScale,
-            mySceneGroundHeight, myCameraStandardDist, myCameraStandardFov, myCamera)
+            mySceneGroundHeight, myCameraStandardDist, myCameraStandardFov, Optional, myCamera)
 
  private:
   struct VisualSystem {
@@ -103,5 +103,7 @@ class PreCullScene : public Component {
 // The same with baked light.
 class PreCullSceneLm : public PreCullScene {
   void ApplyBakedLight(Node& object, const SceneItem& item) override;
+
+ public:
   COMPONENT(PreCullSceneLm, PreCullScene)
 };

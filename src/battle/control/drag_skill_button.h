@@ -37,7 +37,7 @@ class DragSkillButton : public DownUpButton, public IDragHandler {
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
-  COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, mySkillJoyStick, myCancelSkillRegion)
+  COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, Optional, mySkillJoyStick, myCancelSkillRegion)
 
  private:
   Routine WaitLongPress();

@@ -42,9 +42,9 @@ class MyGame : public SceneInstance<MyGame> {
 
   void Created() override;
   void Started() override;
-  COMPONENT(MyGame, Component, myMiniMapInfo, myGridTerrainObj, ShowMonsterName, ShowLevel, ShowTargetPanel,
-            UseSeparateEnemyColor, UseSeparateEnemyEffect, UseSeparateEnemyGrassColor, UseLocalVisualField,
-            myDebugCharacterPrefab, myWaitEndSound)
+  COMPONENT(MyGame, Component, ShowMonsterName, ShowLevel, ShowTargetPanel, UseSeparateEnemyColor,
+            UseSeparateEnemyEffect, UseSeparateEnemyGrassColor, UseLocalVisualField, myWaitEndSound, Optional,
+            myMiniMapInfo, myGridTerrainObj, myDebugCharacterPrefab)
 
  protected:
   virtual void InitImpl() {}  // the match is applied, the lists are still empty

@@ -28,6 +28,7 @@ class FaceAgent : public Component {
   void Disabled() override;
   COMPONENT(FaceAgent, Component, myRenderer, myFaceMaterialIndex, myFaces)
 
+ private:
   Routine Blink();
   Weak<MeshRenderer> myRenderer;
   int32_t myFaceMaterialIndex = 1;
@@ -56,10 +57,11 @@ class SoundAgent : public CharacterPart {
   void PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority);
   void PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority);
   void Created() override;
-  COMPONENT(SoundAgent, CharacterPart, myAudioSource, myDamageSounds, myAttackSounds, myKillSounds, myDieSounds,
-            myDieCvs, myMeSkillSounds, myEnemySkillSounds, myIdleSounds, myMeSmallSkillSounds, myEnemySmallSkillSounds,
-            myMinDuration, myVolume, my2D)
+  COMPONENT(SoundAgent, CharacterPart, myDamageSounds, myAttackSounds, myKillSounds, myDieSounds, myDieCvs,
+            myMeSkillSounds, myEnemySkillSounds, myIdleSounds, myMeSmallSkillSounds, myEnemySmallSkillSounds,
+            myMinDuration, myVolume, my2D, Optional, myAudioSource)
 
+ private:
   const Clips* ClipsOf(CharacterSoundType type) const;
   void Play(const Ref<AudioClip>& clip, float volume);
   double myPrePlayTime = -1e9;
@@ -79,6 +81,7 @@ class MoveSoundAgent : public CharacterPart {
   void Started() override;
   COMPONENT(MoveSoundAgent, CharacterPart)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   Routine DelayTalk();

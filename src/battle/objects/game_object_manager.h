@@ -46,8 +46,9 @@ class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchS
   void SetPickable(int32_t entityId, bool pickable) override;
   void Created() override;
   void Destroyed() override;
-  COMPONENT(GameObjectManager, Component, myIdList, myObjectList)
+  COMPONENT(GameObjectManager, Component, myIdList, Optional, myObjectList)
 
+ private:
   List<int32_t> myIdList;  // of the objects that are placed in the scene, pair by pair
   List<Weak<MyGameObject>> myObjectList;
   Map<int32_t, Weak<MyGameObject>> myObjectDic;

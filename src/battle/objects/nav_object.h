@@ -18,7 +18,7 @@ class NavObject : public Component {
   void Reset(const Vector3& pos, uint32_t mask);
   void Move(const Vector3& dir);
   void Created() override;
-  COMPONENT(NavObject, Component, myNavAgent, NavHeight)
+  COMPONENT(NavObject, Component, NavHeight, Optional, myNavAgent)
 };
 
 // A ghost that walks ahead of a character against the level's colliders, and is back whenever that can't move.
@@ -33,6 +33,7 @@ class MoveProphet : public Component {
   void EachFrame() override;
   COMPONENT(MoveProphet, Component, myCharacterController)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   void MyCharacterEntity_OnPropUpdated(CharacterEntity& entity);

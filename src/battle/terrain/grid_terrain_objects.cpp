@@ -21,6 +21,7 @@ REGISTER_COMPONENT(NavObjectManager)
 // The other kinds are all in their templates.
 #define PLAIN_TERRAIN(Kind)           \
   class Kind : public MyGridTerrain { \
+   public:                            \
     COMPONENT(Kind, MyGridTerrain)    \
   };                                  \
   REGISTER_COMPONENT(Kind)

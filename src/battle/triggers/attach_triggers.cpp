@@ -211,10 +211,10 @@ struct AttachObjectTrigger : BaseTrigger {
   void OnParentFade(GrassState state);
   void OnFadeOut(float fadeOutTime);
   MESSAGES(OnParentVisible, OnParentFade, OnFadeOut)
-  TRIGGER(AttachObjectTrigger, BaseTrigger, myObjPrefeb, myEffectTrigger, myUseParentSkill, myFadeoutTrigger,
-          myFadeoutTriggerPrefab, myShowObjectDelay, myUseTargetTransform, myAttachTargetOffset, myUseGunDistanceScale,
-          myUseGunBulletSizeScale, myUseGunBulletWidthScale, myUseAttackRangeScale, myParticleScale, myParticleFadeout,
-          myParticleSimulate, myLayer, myNotifyGlobalKey)
+  TRIGGER(AttachObjectTrigger, BaseTrigger, myUseParentSkill, myFadeoutTrigger, myShowObjectDelay, myUseTargetTransform,
+          myAttachTargetOffset, myUseGunDistanceScale, myUseGunBulletSizeScale, myUseGunBulletWidthScale,
+          myUseAttackRangeScale, myParticleScale, myParticleFadeout, myParticleSimulate, myLayer, myNotifyGlobalKey,
+          Optional, myObjPrefeb, myEffectTrigger, myFadeoutTriggerPrefab)
 };
 REGISTER_COMPONENT(AttachObjectTrigger)
 
@@ -499,7 +499,7 @@ struct NumberTrigger : DisplayTrigger {
   Text myParamKey;                // of a parameter that takes its place
   List<Weak<Node>> myNumberList;  // for 1, 2 and so on, without myPrefab
   void OnTriggerStart() override;
-  COMPONENT(NumberTrigger, DisplayTrigger, myNumber, myParamKey, myNumberList)
+  COMPONENT(NumberTrigger, DisplayTrigger, myNumber, myParamKey, Optional, myNumberList)
 };
 REGISTER_COMPONENT(NumberTrigger)
 
