@@ -14,7 +14,7 @@
 #include "server/bans.h"
 #include "server/game/command.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "server/images.h"
 #include "server/mail.h"
 #include "server/object_store.h"

@@ -1,5 +1,6 @@
 #include "progression/task_manager.h"
 
+#include "account/me.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "collection/collection_manager.h"
 #include "core/config_const_manager.h"
@@ -147,14 +148,14 @@ void OperPlayerReceiveTaskReward::DoOperation(int32_t taskId, Callback<void(cons
     onError(errCode);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_RECEIE_TASK_REWARD, taskId, refused, [=](const PlayerRewardResponse& rep) {
-    MeManager::MainPlayer()->Award(rep.CollectionList, DCSourceOperate::CompleteTask);
+    Me().Award(rep.CollectionList, DCSourceOperate::CompleteTask);
     onSuc(rep.CollectionList);
   });
 }
 
 void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REPLACE_BATTLE_TASK, taskId, ShowError, [=] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     player.BattleTaskReplaceTimesToday = TaskManager::CountReplacedToday(player) + 1;
     player.LastDailyBattleTaskReplaceTime = TimeManager::GetDateTime();
     callback();

@@ -1,5 +1,6 @@
 #include "battle_ui/entry/character_panels.h"
 
+#include "account/me.h"
 #include "battle/control/command_requests.h"
 #include "battle_ui/entry/choice_lists.h"
 #include "battle_ui/hud_utils.h"
@@ -20,9 +21,7 @@ REGISTER_COMPONENT(CharacterChoicePanel)
 REGISTER_COMPONENT(ChangeCharacterPanel)
 REGISTER_COMPONENT(SelectMultiCharacterPanel)
 
-static int32_t WornSkin(const CharacterUnit& card) {
-  return MeManager::MainPlayer()->GetSelectedSkin(card.CharacterInfo->ClassId);
-}
+static int32_t WornSkin(const CharacterUnit& card) { return Me().GetSelectedSkin(card.CharacterInfo->ClassId); }
 
 void CharacterChoicePanel::Created() {
   myConfirmBtn->OnClick.Add(this, &CharacterChoicePanel::HandleConfirmClicked);
@@ -50,7 +49,7 @@ void CharacterChoicePanel::BeginChoice() {
   if (first) CountDown();
   mySkinToggle->SetOn(false);
   mySubscriptions.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
-    if (player->PlayerId == MeManager::MainPlayer()->Id) Close();
+    if (player->PlayerId == Me().Id) Close();
   });
   mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
   OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
@@ -81,8 +80,7 @@ void CharacterChoicePanel::HandleOnSkinToggle(bool on) {
 }
 
 void CharacterChoicePanel::Equip(int32_t skinId) {
-  if (MeManager::MainPlayer()->GetSelectedSkin(ItemState::HeroOf(skinId)) != skinId)
-    OperPlayerCollectionEquip::DoOperation(skinId);
+  if (Me().GetSelectedSkin(ItemState::HeroOf(skinId)) != skinId) OperPlayerCollectionEquip::DoOperation(skinId);
 }
 
 void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<void(int32_t)> done) {
@@ -113,7 +111,7 @@ void ChangeCharacterPanel::Created() {
 
 void ChangeCharacterPanel::Enabled() {
   if (!MeManager::MainGame()) return LogUtils::Error("ChangeCharacterPanel is shown without a match");
-  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  auto me = GamePlayerInfo::Find(Me().Id);
   if (!me) return LogUtils::Error("ChangeCharacterPanel is shown to somebody who isn't in the match");
   Parts::Show(myCloseBtn, bool(MeManager::MainCharacter()));
   SetSelected(me->CharacterClassId, me->ExperienceCardId);
@@ -175,7 +173,7 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
 // The picks have been written into his entry; they are taken back.
 void ChangeCharacterPanel::HandleCloseClicked() {
   OperChangeCharacterEnd::DoOperation(false, [](auto&, int32_t) {
-    auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(MeManager::MainPlayer()->Id) : nullptr;
+    auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;
     auto character = MeManager::MainCharacterEntity();
     if (me) me->CharacterClassId = character ? character->_ClassID : 0;
   });
@@ -185,7 +183,7 @@ void ChangeCharacterPanel::HandleCloseClicked() {
 // ---- several
 
 const List<int32_t>& SelectMultiCharacterPanel::ChosenCharacterIds() {
-  return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(MeManager::MainPlayer()->Id);
+  return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
 }
 
 int32_t SelectMultiCharacterPanel::CurrentSkin() const {
@@ -206,7 +204,7 @@ void SelectMultiCharacterPanel::Created() {
 void SelectMultiCharacterPanel::Enabled() {
   auto game = MeManager::MainGame().As<GameSoloInTurn>();
   if (!game) return LogUtils::Error("SelectMultiCharacterPanel is shown outside of a match in turns");
-  auto* ids = game->PlayerCharacterIdsDict.Find(MeManager::MainPlayer()->Id);
+  auto* ids = game->PlayerCharacterIdsDict.Find(Me().Id);
   if (!ids) return LogUtils::Error("SelectMultiCharacterPanel is shown to somebody without a line-up");
   for (int32_t slot = 0; slot < mySlotToggles.Count(); ++slot) {
     Parts::Show(mySlotToggles[slot], ids->HasIndex(slot));
@@ -253,7 +251,7 @@ void SelectMultiCharacterPanel::RefreshCards() {
     if (skin != CurrentSkin()) taken.Add(ItemState::HeroOf(skin));
   for (auto& card : myCharacterGrid->CharacterList()) {
     int32_t hero = card->CollectionInfo->Id;
-    bool usable = card->myIsExperience() || MeManager::MainPlayer()->ExistCollection(hero);
+    bool usable = card->myIsExperience() || Me().ExistCollection(hero);
     card->node->Get<SelectableUIExt>()->Enable(usable && !taken.contains(hero), true);
   }
 }

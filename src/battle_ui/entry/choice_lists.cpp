@@ -1,5 +1,6 @@
 #include "battle_ui/entry/choice_lists.h"
 
+#include "account/me.h"
 #include "battle/modes/boss_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -29,13 +30,13 @@ static auto SortKey(const CharacterGrid::St& entry, DateTime now) {
   auto& hero = *entry.CharacterInfo;
   auto& card = entry.ExperienceCardInfo;
   int32_t price = CollectionLimitManager::CanBuy(hero, now) ? hero.GetPrice(PlayerItemType::Money) : kBeyondPrice;
-  return std::tuple(!card && !MeManager::MainPlayer()->ExistCollection(hero.Id),
+  return std::tuple(!card && !Me().ExistCollection(hero.Id),
                     !card || card->CollectionType != CollectionType::CarnivalHeroCard, -price, hero.Id, bool(card));
 }
 
 List<CharacterGrid::St> CharacterGrid::Entries() const {
   auto& game = MeManager::MainGame();
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
   if (boss && MeManager::Faction() == 1) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};
 
@@ -116,7 +117,7 @@ void SkinUnit::Init(int32_t classId) {
 
 void SkinUnit::UpdateStatus() {
   auto& row = *CollectionManager::GetCollectionInfo(myClassId);
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   bool owned = me.ExistCollection(myClassId);
   bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
   Parts::Show(myHasObj, !onSale);
@@ -132,7 +133,7 @@ void SkinList::Init(int32_t skinId) {
   myUnit = nullptr;
   int32_t character = CollectionManager::GetCollectionInfo(skinId)->CharacterId;
   List<int32_t> ids{character};
-  for (auto& [id, owned] : MeManager::MainPlayer()->FindCollectionsByType(CollectionType::CharacterSkin))
+  for (auto& [id, owned] : Me().FindCollectionsByType(CollectionType::CharacterSkin))
     if (auto row = CollectionManager::GetCollectionInfo(id); row && row->CharacterId == character && !owned.empty())
       ids.push_back(id);
 

@@ -1,5 +1,6 @@
 #include "battle_ui/entry/game_prepare_ui.h"
 
+#include "account/me.h"
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "social/accusation_manager.h"
@@ -75,7 +76,7 @@ static Text ExitQuestion() {
   if (!game || MeManager::Instance()->IsObserve) return question;
   auto add = [&](const auto&... text) { question += "\n" + LanguageManager::GetText(text...); };
   add("exit_no_return");
-  auto rule = AccusationManager::RuleFor(MeManager::MainPlayer()->Level, game->GameListType, game->Info()->ClassId,
+  auto rule = AccusationManager::RuleFor(Me().Level, game->GameListType, game->Info()->ClassId,
                                          CreditScoreRuleType::ForceExitGame);
   if (game->Started && rule) add("exit_costs_credit", rule->BaseCost);
   if (game->Started && game->GameListType == GameListType::Ranking) add("exit_costs_star");
@@ -144,7 +145,7 @@ void PrepareCharacterGrid::Disabled() { mySubscriptions.Clear(); }
 
 void PrepareCharacterGrid::InstantiateUI(const Ref<GamePlayerInfo>& player) {
   int32_t id = player->PlayerId;
-  if (player->Faction != MeManager::Faction() || id == MeManager::MainPlayer()->Id || myIconDict.contains(id)) return;
+  if (player->Faction != MeManager::Faction() || id == Me().Id || myIconDict.contains(id)) return;
   auto& icon = AddCopy(*myIconPrefab, *mySlot);
   myIconDict[id] = &icon;
   icon.Get<PrepareCharacterIcon>()->Init(player);

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/attach_labels.h"
 
+#include "account/me.h"
 #include "account/screens/titles.h"
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
@@ -49,7 +50,7 @@ void AttachNameUI::UpdateText(bool isAI) {
   auto entity = myCharacter->myCharacterEntity();
   if (!entity->IsPlayer && !entity->IsRobot) return void(myText->text = LanguageManager::TextOrItself(entity->Name));
   Text tag;
-  if (MeManager::MainPlayer()->IsGM && entity != MeManager::MainCharacterEntity()) {
+  if (Me().IsGM && entity != MeManager::MainCharacterEntity()) {
     if (entity->IsRobot) tag = LanguageManager::GetText("character_name_robot");
     if (!entity->IsRobot && entity->IsGM) tag += LanguageManager::GetText("character_name_gm");
     if (!entity->IsRobot && isAI) tag += LanguageManager::GetText("character_name_ai");
@@ -93,7 +94,7 @@ void AttachLevelUI::Init(MyCharacter& character) {
                       [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
   mySubscriptions.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
-  if (entity.PlayerID != MeManager::MainPlayer()->Id && entity.PlayerID != MeManager::MainObservePlayerId())
+  if (entity.PlayerID != Me().Id && entity.PlayerID != MeManager::MainObservePlayerId())
     myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
   ShowNumber(myText, int64_t{entity.Level} + 1);
   myObj->SetActive(!character.myActionAgent->IsCurrentDie());

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/battle_msg.h"
 
+#include "account/me.h"
 #include "battle_ui/hud_utils.h"
 #include "net/local_event_manager.h"
 #include "presentation/audio_mixer.h"
@@ -28,7 +29,7 @@ void BattleMsgManager::Init() {
     events->OnKillData.Add(this, &BattleMsgManager::OnKillData);
     events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
       auto player = GamePlayerInfo::Find(kill.playerId);
-      if (!player || player->PlayerId == MeManager::MainPlayer()->Id) return;
+      if (!player || player->PlayerId == Me().Id) return;
       auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));
       ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
                                          FactionName(player->Name, player->Faction), share));

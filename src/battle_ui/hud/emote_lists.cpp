@@ -1,5 +1,6 @@
 #include "battle_ui/hud/emote_lists.h"
 
+#include "account/me.h"
 #include "battle/actions/action_requests.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -18,7 +19,7 @@ REGISTER_COMPONENT(ExtraAnimationHandler)
 
 bool IsEmoteUsable(int32_t collectionId) {
   if (!CollectionManager::GetCollectionInfo(collectionId)) return false;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   auto& entries = me.FindCollectionsById(collectionId);
   auto data = entries.empty() ? nullptr : me.GetCollectionData(entries.front());
   return data && !data->IsExpired();
@@ -27,7 +28,7 @@ bool IsEmoteUsable(int32_t collectionId) {
 static List<int32_t> Owned(std::initializer_list<CollectionType> types) {
   List<int32_t> ids;
   for (auto type : types)
-    for (auto& [id, entries] : MeManager::MainPlayer()->FindCollectionsByType(type))
+    for (auto& [id, entries] : Me().FindCollectionsByType(type))
       if (IsEmoteUsable(id)) ids.push_back(id);
   return ids;
 }
@@ -40,7 +41,7 @@ static Ref<Sprite> IconOf(int32_t id) {
 
 void CollectionItemCommonEmotion::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
   CollectionItem::Init(info, std::move(onClick));
-  Parts::Show(mySelectObj, MeManager::MainPlayer()->CommonEmotions.contains(info.Id));
+  Parts::Show(mySelectObj, Me().CommonEmotions.contains(info.Id));
 }
 
 void SelectCommonEmotionPanel::Created() {
@@ -60,7 +61,7 @@ void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
   myToyTypeBtn->DoSelect(collectionType == CollectionType::GameToy);
   myIds = Owned({collectionType});
   std::ranges::sort(myIds, {}, [](int32_t id) {
-    int32_t entry = MeManager::MainPlayer()->FindCollectionsById(id).front();
+    int32_t entry = Me().FindCollectionsById(id).front();
     return std::pair(!CollectionNewMarkManager::Instance()->IsNewCollection(entry), id);
   });
   myTotalPage = std::max(1, (myIds.Count() + myCountPerPage - 1) / myCountPerPage);
@@ -108,7 +109,7 @@ void CommonEmojiHandler::Init() {
 
 void CommonEmojiHandler::Refresh() {
   auto before = std::exchange(myEmojiDict, {});
-  for (auto& ids : {MeManager::MainPlayer()->CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
+  for (auto& ids : {Me().CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
     for (int32_t id : ids) {
       if (myEmojiDict.contains(id)) continue;
       auto* item = before.Get(id) ? before.at(id).get() : AddItem(id);

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/emote_panel.h"
 
+#include "account/me.h"
 #include "battle/actions/action_requests.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/my_control_manager.h"
@@ -100,8 +101,7 @@ void GameToyItem::HandleOnClick() {
 
 void GameToyItem::UseToy(Vector3 targetPos) {
   OperGameToy::DoOperation(myId, targetPos, [id = myId](auto&, int32_t errCode) {
-    if (errCode == 0 && MeManager::MainGame())
-      MeManager::MainGame()->GameToyRecorder->UseToy(MeManager::MainPlayer()->Id, id);
+    if (errCode == 0 && MeManager::MainGame()) MeManager::MainGame()->GameToyRecorder->UseToy(Me().Id, id);
   });
 }
 
@@ -110,12 +110,12 @@ void GameToyItem::Enabled() {
 }
 
 bool GameToyItem::IsCooling() const {
-  return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(MeManager::MainPlayer()->Id, myId);
+  return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(Me().Id, myId);
 }
 
 Routine GameToyItem::StartCD() {
   auto recorder = MeManager::MainGame()->GameToyRecorder;
-  int32_t player = MeManager::MainPlayer()->Id;
+  int32_t player = Me().Id;
   while (true) {
     bool cooling = IsCooling();
     myDragSkillBtn->interactable = !cooling;
@@ -140,7 +140,7 @@ void NewGameToyItem::Enabled() { RefreshUI(); }
 
 void NewGameToyItem::RefreshUI() {
   auto& game = MeManager::MainGame();
-  bool usable = myId >= 1 && (!game || game->GameToyRecorder->CanUseToy(MeManager::MainPlayer()->Id, myId) == 0);
+  bool usable = myId >= 1 && (!game || game->GameToyRecorder->CanUseToy(Me().Id, myId) == 0);
   myBtn->interactable = usable;
   GlobalUIManager::Instance()->SetUIGray(*node, !usable);
   myImage->color = usable ? myEnableColor : myDisableColor;
@@ -190,7 +190,7 @@ void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
   myIndex = index;
   myPanel = &panel;
   myImage->color = myNormalColor;
-  auto& ids = MeManager::MainPlayer()->CommonEmotions;
+  auto& ids = Me().CommonEmotions;
   int32_t id = ids.HasIndex(index) && IsEmoteUsable(ids[index]) ? ids[index] : 0;
   if (myItem && myItem->myId == id) return;
   if (myItem) myItem->node->Destroy();

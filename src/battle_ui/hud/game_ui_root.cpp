@@ -1,5 +1,6 @@
 #include "battle_ui/hud/game_ui_root.h"
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/actions/base_action.h"
 #include "battle/match/my_game.h"
@@ -44,7 +45,7 @@ void GameUIRoot::Init() {
   if (MeManager::Instance()->IsObserve) {
     InitObserver();
   } else {
-    Parts::Show(mySprayBtn, !MeManager::MainPlayer()->SprayFileName.empty());
+    Parts::Show(mySprayBtn, !Me().SprayFileName.empty());
     Parts::Show(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
     AskForCharacter();
   }
@@ -68,7 +69,7 @@ void GameUIRoot::InitObserver() {
 
 void GameUIRoot::AskForCharacter() {
   auto& game = *MeManager::MainGame();
-  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  auto me = GamePlayerInfo::Find(Me().Id);
   if (me && me->CharacterClassId < 1 && !game.Info()->AutoSelectCharacter && !game.Started)
     ChangeCharacterBtn::OpenPanel();
 }

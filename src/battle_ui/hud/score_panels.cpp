@@ -1,5 +1,6 @@
 #include "battle_ui/hud/score_panels.h"
 
+#include "account/me.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/my_character.h"
 #include "battle/triggers/trigger_manager.h"
@@ -147,13 +148,13 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
 void MeScorePanel::Init() {
   if (MeManager::Instance()->IsObserve) return node->SetActive(false);
   MeManager::MainGame()->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, const GamePlayerData& data) {
-    if (MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id) UpdateContent();
+    if (MeManager::MainCharacterEntity() && data.PlayerId == Me().Id) UpdateContent();
   });
   UpdateContent();
 }
 
 void MeScorePanel::UpdateContent() {
-  auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(MeManager::MainPlayer()->Id);
+  auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(Me().Id);
   if (!data) return;  // he only watches
   ShowNumber(myKillText, data->KillCount);
   ShowNumber(myHelpText, data->HelpCount);
@@ -237,7 +238,7 @@ void DetailScoreItem::ShowName(const GamePlayerData& data) {
     myNameText->text = player->Name;
   else
     LogUtils::Error("character not exist;");
-  ColorName(MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id, data.Faction);
+  ColorName(MeManager::MainCharacterEntity() && data.PlayerId == Me().Id, data.Faction);
 }
 
 void RankRow::ColorName(bool self, int32_t faction) {
@@ -277,7 +278,7 @@ void DetailScorePanel::UpdateContent() {
                    [this](auto& l, auto& r) { return mySortByScore ? SortByScore(*l, *r) : SortByKill(*l, *r); });
 
   if (mySelfRankItem && MeManager::MainCharacter()) {
-    int own = entries.IndexOf(MeManager::MainGame()->PlayerDataHandler->GetGameData(MeManager::MainPlayer()->Id));
+    int own = entries.IndexOf(MeManager::MainGame()->PlayerDataHandler->GetGameData(Me().Id));
     mySelfRankItem->node->SetActive(own >= 0);
     if (own >= 0) mySelfRankItem->Refresh(*entries[own], own + 1);
   }

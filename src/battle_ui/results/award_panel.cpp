@@ -1,5 +1,6 @@
 #include "battle_ui/results/award_panel.h"
 
+#include "account/me.h"
 #include "account/player_level_manager.h"
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
@@ -98,7 +99,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   for (auto& reward : list)
     if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
   myKeyReason = moneyReason;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
@@ -138,7 +139,7 @@ void AwardPanel::Play() {
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
-  if (myNoRewardObj && MeManager::MainPlayer()->DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
+  if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
   else
     Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());
@@ -209,7 +210,7 @@ void AwardPanel::HandleOnCloseClick() {
 }
 
 void PunishPanel::Init() {
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   auto before = AwardManager::Instance();
   myRankPre->SetRank(before->PreRank, me.Season);
   myPreRankStar->Init(before->PreRank, before->GetPreValue(PlayerItemType::Score), me.Season);

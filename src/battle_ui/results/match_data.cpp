@@ -1,5 +1,6 @@
 #include "battle_ui/results/match_data.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "analytics/records.h"
 #include "battle_ui/hud_utils.h"
@@ -20,7 +21,7 @@ REGISTER_COMPONENT(ShareMVPBtn)
 
 using Result = GameCompleteManager;
 
-static bool IsOwn(const CharacterCompleteInfo& info) { return info.PlayerId == MeManager::MainPlayer()->Id; }
+static bool IsOwn(const CharacterCompleteInfo& info) { return info.PlayerId == Me().Id; }
 
 // ---- the counts
 

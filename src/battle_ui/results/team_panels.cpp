@@ -1,5 +1,6 @@
 #include "battle_ui/results/team_panels.h"
 
+#include "account/me.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/results/duel_panels.h"
 #include "lobby/ui_models.h"
@@ -69,7 +70,7 @@ void CompleteMeItem::Init(const Ref<CharacterCompleteInfo>& character, bool mvp)
   mySelfFemaleObj->SetActive(own && character->Gender == GenderType::Female);
 }
 
-bool CompleteCharacterItem::IsOwn() const { return myCharacterInfo->PlayerId == MeManager::MainPlayer()->Id; }
+bool CompleteCharacterItem::IsOwn() const { return myCharacterInfo->PlayerId == Me().Id; }
 void CompleteCharacterItem::ShowAccusation(bool show) { myAccusationObj->SetActive(show && !IsOwn()); }
 
 void CompleteCharacterItem::ShowLike(bool show) {
@@ -232,7 +233,7 @@ void GameCompleteMvpPanel::Created() {
 void GameCompleteMvpPanel::Init(const CharacterCompleteInfo& mvp, Callback<void()> onClose) {
   if (std::exchange(myInited, true)) return LogUtils::Error("Init GameCompleteMvpPanel duplicate");
   OnClose = std::move(onClose);
-  myShareMVPBtn->SetActive(mvp.PlayerId == MeManager::MainPlayer()->Id);
+  myShareMVPBtn->SetActive(mvp.PlayerId == Me().Id);
   myMvpText->text = mvp.Name;
   ShowHero(*myMvpModelSlot, mvp);
   Run(PlayAction(mvp.MVPActionId));
@@ -256,7 +257,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
                                        const KeyReasons& moneyReason, bool isPrivate) {
   meCharacterInfos = meCharacters;
   for (auto& character : totalCharacters)
-    if (character->PlayerId != MeManager::MainPlayer()->Id) myTotalCharacterInfos.push_back(character);
+    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
@@ -279,7 +280,7 @@ void GameIndividualCompletePanel::ShowRank(int32_t rank) {
 }
 
 void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterCompleteInfo& member) {
-  bool own = member.PlayerId == MeManager::MainPlayer()->Id;
+  bool own = member.PlayerId == Me().Id;
   myNameText[slot]->text = member.Name;
   myNameText[slot]->color = own ? Color{0, 1, 1, 1} : Color();
   Parts::Show(myPlayerInfoBtn[slot], !own);

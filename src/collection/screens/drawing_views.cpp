@@ -57,8 +57,8 @@ void TimeSpanUI::Init(float seconds) {
 // ---- what all views share
 
 void DrawingBaseUI::Created() {
-  Parts::Bind(myMakeBtn, this, [this] { WindowManager::Open<DrawingMakeDialog>()->Init(*myInfo); });
-  Parts::Bind(myCompleteBtn, this, &DrawingBaseUI::HandleCompleteClick);
+  if (myMakeBtn) myMakeBtn->OnClick.Add(this, [this] { WindowManager::Open<DrawingMakeDialog>()->Init(*myInfo); });
+  myCompleteBtn->OnClick.Add(this, &DrawingBaseUI::HandleCompleteClick);
 }
 
 void DrawingBaseUI::Init(const DrawingInfo& info) {

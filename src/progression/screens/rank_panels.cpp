@@ -313,8 +313,8 @@ REGISTER_COMPONENT(SeasonMark)
 // ---- the standing
 
 void RankingPanel::Created() {
-  Parts::Bind(myRankAwardBtn, this, &RankingPanel::HandleOnRankAwardClick);
-  Parts::Bind(mySeasonAwardBtn, this, &RankingPanel::HandleOnSeasonAwardClick);
+  myRankAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnRankAwardClick);
+  mySeasonAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnSeasonAwardClick);
   MeManager::Instance()->OnPlayerUpdate.Add(this, &RankingPanel::Enabled);
 }
 

@@ -265,7 +265,7 @@ void ImageResulutionDialog::Created() {
     WindowManager::Instance()->Close(*node);
     return std::exchange(myCallback, {});
   };
-  Parts::Bind(myCancelBtn, this, close);
+  myCancelBtn->OnClick.Add(this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
     button.OnClick.Add(this, [=] { close()(side); });

@@ -100,9 +100,9 @@ void ModifySprayPricePanel::Confirm() {
 }
 
 void SpraySellUI::Created() {
-  Parts::Bind(myModifyPriceBtn, this, &SpraySellUI::Modify);
-  Parts::Bind(myModifyPriceBtn2, this, &SpraySellUI::Modify);
-  Parts::Bind(myInfoBtn, this, [this] { PlayerIcon::OpenCard(myImage->PlayerId); });
+  if (myModifyPriceBtn) myModifyPriceBtn->OnClick.Add(this, &SpraySellUI::Modify);
+  myModifyPriceBtn2->OnClick.Add(this, &SpraySellUI::Modify);
+  myInfoBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myImage->PlayerId); });
   WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
     if (IsActive() && myImage && MeManager::MainPlayer()) Refresh();
   });

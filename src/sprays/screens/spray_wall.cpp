@@ -1,5 +1,6 @@
 #include "sprays/screens/spray_wall.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "engine/register.h"
@@ -184,7 +185,7 @@ void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBrief
   myFriendUnit->Fill(playerInfo, false);
   myLikeBtn->Init(imageInfo);
   if (myAccusationBtn) myAccusationBtn->Init(playerInfo->Id, imageInfo->FileName);
-  bool offered = imageInfo->ForSale && imageInfo->PlayerId != MeManager::MainPlayer()->Id;
+  bool offered = imageInfo->ForSale && imageInfo->PlayerId != Me().Id;
   Parts::Show(myBuySprayUI, offered);
   if (myBuySprayUI && offered) myBuySprayUI->Init(imageInfo);
 }

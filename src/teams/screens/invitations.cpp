@@ -1,5 +1,6 @@
 #include "teams/screens/invitations.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
@@ -74,7 +75,7 @@ REGISTER_COMPONENT(TeamPlayerItem)
 REGISTER_COMPONENT(TeamGamePanel)
 
 void AnnounceToGuild(const Team& team) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   if (player.GuildId == 0) return;  // he may have been put out of it meanwhile
   auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id"
               : team.RankingGame()                 ? "publish_ranking_room_id"

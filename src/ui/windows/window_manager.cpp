@@ -104,9 +104,9 @@ Node* WindowManager::Preload(std::string_view name) {
 }
 
 void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback) {
-  auto at = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
-                         [&](auto& waiting) { return waiting.myPriority > priority; });
-  myWaitWindowList.insert(at, WindowData{Text(name), priority, std::move(callback)});
+  auto firstLessUrgent = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
+                                      [&](auto& waiting) { return waiting.myPriority > priority; });
+  myWaitWindowList.insert(firstLessUrgent, WindowData{Text(name), priority, std::move(callback)});
   CheckWaitWindowList();
 }
 
@@ -143,9 +143,9 @@ void WindowManager::Close(Node& object) {
   }
   int openings = window->myOpenings;
   object.Send("OnClose");
-  if (window->myOpenings != openings) return;
+  if (window->myOpenings != openings) return;  // one of its components has opened the window again
   myWindowList.Remove(window);
-  if (NameOf(object).empty())
+  if (NameOf(object).empty())  // no window of this manager, so nobody would show it again
     object.Destroy();
   else
     object.SetActive(false);
@@ -217,7 +217,9 @@ void WindowManager::Started() {
 
 void WindowManager::LateFrame() {
   if (Input::KeyWentDown(KeyCode::Escape)) HandleEscape();
-  if (std::exchange(myIsDirty, false)) LayOut();
+  if (!myIsDirty) return;
+  myIsDirty = false;
+  LayOut();
 }
 
 void WindowManager::HandleEscape() {

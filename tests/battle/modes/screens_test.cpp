@@ -6,7 +6,8 @@
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "presentation/follow_camera.h"
-#include "server/game/gear.h"
+#include "server/game/pickup.h"
+#include "server/game/weapon_body.h"
 
 namespace {
 

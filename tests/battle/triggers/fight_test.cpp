@@ -13,7 +13,7 @@
 #include "engine/trails.h"
 #include "presentation/bgm.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "support/client_match.h"
 
 namespace {

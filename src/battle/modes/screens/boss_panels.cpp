@@ -1,5 +1,6 @@
 #include "battle/modes/screens/boss_panels.h"
 
+#include "account/me.h"
 #include "account/records.h"
 #include "account/screens/player_icon.h"
 #include "battle/modes/roll_rewards.h"
@@ -259,7 +260,7 @@ void BossPanel::Started() {
 }
 
 void BossPanel::HandlePlayerUpdate() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateUI(); });
   player.OnCollectionRemove.Add(this, [this](auto&&...) { UpdateUI(); });
   UpdateUI();

@@ -1,5 +1,6 @@
 #include "battle/modes/screens/mode_parts.h"
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -31,7 +32,7 @@ bool IsDead(const CharacterEntity& character) {
   return shown ? shown->myActionAgent->IsCurrentDie() : character.ActionHandler->IsCurrentActionType(MyActionType::Die);
 }
 
-bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && MeManager::MainPlayer()->Id == playerId; }
+bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && Me().Id == playerId; }
 
 bool HasTeamMates() {
   auto& places = MeManager::MainGame()->Info()->FactionPlayerCount;

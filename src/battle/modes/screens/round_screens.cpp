@@ -1,5 +1,6 @@
 // The screens of the modes that are played in bouts: arena, duel, bomb and ball.
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/actions/item_actions.h"
 #include "battle/modes/screens/mode_parts.h"
@@ -373,7 +374,7 @@ Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
 
 void GameTeamC4UI::PlaySound(std::string_view soundName) {
   auto hero = MeManager::MainCharacterEntity();
-  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : MeManager::MainPlayer()->Gender), soundName);
+  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : Me().Gender), soundName);
   auto clip = ResourceManager::LoadAudio(path);
   if (!clip) return LogUtils::Error("Load audio failed: {}", path);
   myAudioSource->clip = clip;

@@ -1,5 +1,6 @@
 // The screens of the modes in which the next one steps in for who has fallen.
 
+#include "account/me.h"
 #include "battle/match/mode_games.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/my_character.h"
@@ -294,7 +295,7 @@ REGISTER_COMPONENT(GameGuildInTurnWaitUI)
 void GameGuildInTurnWaitUI::Init() {
   auto& session = *MeManager::Instance();
   auto& game = *MeManager::MainGame();
-  myGamePlayerInfo = session.FindGamePlayer(MeManager::MainPlayer()->Id);
+  myGamePlayerInfo = session.FindGamePlayer(Me().Id);
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
   if (game.Started) MainGame_OnGameStart();
