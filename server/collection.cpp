@@ -45,7 +45,7 @@ static auto& RequireUsable(Player& player, int32_t index) {
 class CollectionService : public Service {
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &CollectionService::AfterMatch);
-    server->Get<GameService>().OnPlayerLeft.Add(this, &CollectionService::AfterLeaving);
+    server->Get<GameService>().OnPlayerGaveUp.Add(this, &CollectionService::TakeHeroCard);
   }
 
   void PlayerCreated(Player& player) override {
@@ -106,29 +106,18 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, WithValue<IntMsg>(info.Id));
   }
 
-  // A player who has played a hero on trial uses up the card that has lent it. The carnival's cards last as long as
-  // that does.
-  void UseUpTrialCard(Player& player, int32_t cardId) {
-    auto card = CollectionManager::GetCollectionInfo(cardId);
-    if (!card || card->CollectionType != CollectionType::HeroExperienceCard) return;
-    if (player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
+  // A card that has lent somebody a hero is used up by the match, also if he gives it up. Those of the carnival last as
+  // long as it does.
+  void TakeHeroCard(Player& player, const GamePlayerInfo& played) {
+    auto card = CollectionManager::GetCollectionInfo(played.ExperienceCardId);
+    if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
+        player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
       server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, WithValue<IntMsg>(card->Id));
-  }
-
-  // Whoever leaves a match that has begun gets no result. He loses the card at once, or it would serve again in his
-  // next match while the others still play.
-  void AfterLeaving(int32_t playerId) {
-    for (auto* match : server->Get<GameService>().Matches()) {
-      for (auto& seat : match->seats) {
-        if (seat.Id() != playerId || !seat.hasLeft || seat.hasFinished || !match->game->Started) continue;
-        UseUpTrialCard(server->GetPlayer(playerId), std::exchange(seat.player->ExperienceCardId, 0));
-      }
-    }
   }
 
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
-    UseUpTrialCard(player, result.line.player->ExperienceCardId);
+    TakeHeroCard(player, *result.line.player);
     if (!result.match.info->InGameRecord) return;
 
     // A weapon that wears a kit learns from being picked up, and from each knock-out.

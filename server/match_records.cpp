@@ -74,7 +74,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
 
-  Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  data.KillCount, data.DieCount,
+  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;
+  Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
                              data.GameScore, data.Goal, data.Assistant, data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(game, counts);  // Leaderboards show this.
   int32_t look = line.player->CharacterClassId, hero = ItemState::HeroOf(look);
@@ -93,8 +94,10 @@ void AccountService::RecordMatch(PlayerResult& result) {
   }
   if (isTraining) return;
 
-  player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
-  saved.Styles[player.Id] = player.GameStyleInfo;
+  if (!result.match.order.IsFriendly()) {
+    player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
+    saved.Styles[player.Id] = player.GameStyleInfo;
+  }
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount;

@@ -33,9 +33,9 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   for (auto& [followerId, followed] : saved.Followed) {
     for (auto [followedId, since] : followed) {
       if (state == Fans) {
-        if (followedId == playerId) items.push_back(MakeItem(server->GetPlayer(followerId), since));
+        if (followedId == playerId) items.push_back(MakeItem(server->ReadPlayer(followerId), since));
       } else if (followerId == playerId && (state == Follower || Follows(followedId, followerId))) {
-        items.push_back(MakeItem(server->GetPlayer(followedId), since));
+        items.push_back(MakeItem(server->ReadPlayer(followedId), since));
       }
     }
   }
@@ -58,7 +58,7 @@ bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool fol
   for (int32_t id : {followerId, followedId}) UpdateFollowCounts(server->GetPlayer(id));
 
   Ref<GSerializable> msg = WithValue<GameIntMsg>(followerId);
-  if (follows) msg = WithRecord(MakeItem(server->GetPlayer(followerId), LocalServer::Now()));
+  if (follows) msg = WithRecord(MakeItem(server->ReadPlayer(followerId), LocalServer::Now()));
   bool isMutual = Follows(followedId, followerId);
   server->PushTo(followedId, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, msg);
   if (isMutual)

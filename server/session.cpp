@@ -131,10 +131,16 @@ ANSWER(PLAYER_FEEDBACK, DoNothing)
 
 // There is nobody to carry a code to a phone, so the server's output tells it. A new number is registered with any
 // code; only another password needs the right one.
-static void SendCode(LocalServer& server, const StringArrayRequest& req) {
+static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest& req, Call& call) {
   constexpr size_t kPhone = 1;
   Require(req.List.size() > kPhone);
-  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], server.logins.CreateCode(req.List[kPhone]));
+  Text code = server.logins.CreateCode(req.List[kPhone]);
+  if (code.empty()) {
+    call.errCode = ErrCode::SMS_SEND_FAILED;
+    return WithValue<StringResponse>("sms_too_soon");  // the key of a text
+  }
+  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], code);
+  return New<ResponseData>();
 }
 ANSWER(SMS_SEND, SendCode)
 

@@ -450,13 +450,15 @@ void StaffService::Step() {
     for (auto& seat : match->seats) {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
       auto places = New<PosDictMsg>();
-      for (auto* fighter : shows ? match->fighters : std::vector<Fighter*>()) {
-        places->PosDict[fighter->Id()] = fighter->Pos();
-        places->RotDict[fighter->Id()] = fighter->Rot();
+      for (auto* fighter : match->fighters) {
+        if (shows) {
+          places->PosDict[fighter->Id()] = fighter->Pos();
+          places->RotDict[fighter->Id()] = fighter->Rot();
+        }
         match->SendTo(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
           tag.CharacterId = fighter->Id();
           tag.Tag = "hp";
-          tag.Msg = std::to_string(fighter->self.Hp());
+          tag.Msg = shows ? std::to_string(fighter->self.Hp()) : "";
         }));
       }
       match->SendTo(&seat, MsgType::GAME_DEBUG_POS_DICT, places);

@@ -1,6 +1,7 @@
 #include "server/tasks.h"
 
 #include "collection/item_state.h"
+#include "model/game_manager.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "server/game/match.h"
@@ -114,8 +115,8 @@ static int32_t CountInMatch(const TaskInfo& task, const Player& player, int32_t 
   auto weekStart = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
   if (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < weekStart) return 0;
 
-  Map<Text, int32_t> counts{
-      {"PlayGame", isOver}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
+  int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;
+  Map<Text, int32_t> counts{{"PlayGame", isOver}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", knockOuts}};
   for (auto& [weapon, used] : line.data->WeaponData) counts["WeaponPick"] += used->PickCount;
   return counts.Get(task.ContentType);
 }

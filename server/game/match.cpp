@@ -263,12 +263,11 @@ void Match::Remove(const std::vector<Body*>& bodies) {
 
 void Match::Remove(Body& body, bool immediately) {
   if (!TakeOffMap(body)) return;
-  // Clients would let a living fighter stand around for a while.
-  auto* fighter = dynamic_cast<Fighter*>(&body);
-  bool isLiving = fighter && fighter->self.Hp() > 0;
+  // Clients let things go slowly. A fighter would stand around meanwhile, even if he has fallen before.
+  bool isFighter = dynamic_cast<Fighter*>(&body) != nullptr;
   Announce<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
     msg.EntityId = body.Id();
-    msg.Immediate = immediately || isLiving;
+    msg.Immediate = immediately || isFighter;
   });
 }
 

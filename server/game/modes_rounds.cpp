@@ -53,7 +53,11 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     game.EndMatch(winner);
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
-    match.After(static_cast<float>(info.MatchInterval), [this, last] {
+    // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
+    // there.
+    constexpr float kLastRoundShown = 3;
+    auto interval = static_cast<float>(info.MatchInterval);
+    match.After(last ? std::min(interval, kLastRoundShown) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
       BreakEnded();
       Reset();
@@ -147,6 +151,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (!info.CanRelive) return;
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
+  int32_t Deeds(const Seat& seat) const override {
+    return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
+  }
   void FighterAttacked(Fighter& fighter) override { Release(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }
 
@@ -210,7 +217,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds.
   Errand ErrandAtBomb(Fighter& robot) {
     constexpr float kTimeToRun = 3;
-    float timeLeft = info.ExplodeTime - match.SecondsSince(Bomb().RelativePlaceTime);
+    float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
     if (CanWork(robot) && (isPressed || !robot.NearestFoe(kNear))) Press(robot);
     if (timeLeft < kTimeToRun) return {.to = myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), .urgent = true};
@@ -248,6 +255,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
+
+  float SecondsToBlast() const {  // of a planted bomb
+    return static_cast<float>(Bomb().AccessoryC4Info()->ExplosionTime) - match.SecondsSince(Bomb().RelativePlaceTime);
+  }
 
   std::vector<Body*> Sites() const {
     auto sites = match.All<Body>();
@@ -302,6 +313,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
+    match.Remove(*myBomb);
+    myBomb = nullptr;
     EndRound(myPlanter->Faction());
   }
 
@@ -344,7 +357,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     int32_t defenders = game.GetRoleFaction(RoleType::CT);
     auto isOut = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
     bool isLate = seconds >= static_cast<float>(info.MatchTime);
-    if (myBomb->isPlanted && match.SecondsSince(Bomb().RelativePlaceTime) >= info.ExplodeTime)
+    if (myBomb->isPlanted && SecondsToBlast() <= 0)
       Explode();
     else if (isOut(defenders))
       EndRound(attackers);
@@ -370,7 +383,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     }
   }
 
-  void BreakEnded() override { match.Remove(*myBomb); }
+  void BreakEnded() override {
+    if (myBomb) match.Remove(*myBomb);
+  }
 
   // The sides change roles after a certain round. Who attacks in the round that decides the match is drawn.
   void BreakStarted() override {
@@ -380,7 +395,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     match.Announce(MsgType::GAME_EXCHANGE_ROLE);
   }
 
-  Pickup* myBomb = nullptr;  // Once it is planted, nobody can take it.
+  Pickup* myBomb = nullptr;  // Once it is planted, nobody can take it. Null from the explosion to the next round.
   Fighter* myPlanter = nullptr;
   size_t mySite = 0;                // the index of the site to which robots bring it in this round
   Map<int32_t, size_t> myMeetings;  // the index of the site to which a player has called his side, by faction

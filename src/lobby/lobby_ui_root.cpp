@@ -7,6 +7,7 @@
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
+#include "battle_ui/results/award_panel.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
@@ -189,9 +190,14 @@ static void ShowRankChange(OrderedPopupPriority priority) {
                                   priority);
 }
 
+// First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
+  auto& awards = *AwardManager::Instance();
+  if (awards.PunishedForConduct)
+    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, [](PunishPanel& panel) { panel.Init(); });
+  awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
-  AwardManager::Instance()->ClearPunish();
+  awards.ClearPunish();
 }
 
 // A change is shown once.

@@ -179,9 +179,8 @@ void QuestionnairePanel::OnCloseClick() {
 }
 
 void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
-  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers,
-                                            {this, [this] {
-                                               OnClose();
-                                               WindowManager::Instance()->Close(*node);
-                                             }});
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
+                                                                                 OnClose();
+                                                                                 Prompts::CloseWindowOf(*this);
+                                                                               }});
 }

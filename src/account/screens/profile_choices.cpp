@@ -8,6 +8,7 @@
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/confirm_panel.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
@@ -114,7 +115,7 @@ void EnterNamePanel::Enabled() {
 void EnterNamePanel::ConfirmBtnClickHandler() {
   Text name = myInputField->GetText();
   if (name.empty() || !OperPlayerChangeName::CheckLength(name)) return myBlinkTween->BeginPlay();
-  auto accepted = [this] { WindowManager::Instance()->Close(*node); };
+  auto accepted = [this] { Prompts::CloseWindowOf(*this); };
   auto refused = [this](int32_t errCode) {
     MessageDialog::Popup(errCode);
     myBlinkTween->BeginPlay();

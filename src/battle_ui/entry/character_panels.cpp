@@ -39,7 +39,7 @@ void CharacterChoicePanel::Disabled() { mySubscriptions.Clear(); }
 
 void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
@@ -63,7 +63,8 @@ void CharacterChoicePanel::CountDown() {
   myCountdownUI->StartCountdown(std::max(0, static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - elapsed)));
 }
 
-// Who comes back during the choice learns only afterwards when it began.
+// The count-down begins anew once the client knows when the choice began. A player who comes back in the middle of it
+// learns that only after this window has opened.
 void CharacterChoicePanel::EachFrame() {
   auto& game = MeManager::MainGame();
   if (game && myCountdownUI->IsActive() && game->ChangeCharacterTime != myCountedSince) CountDown();
@@ -96,10 +97,10 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
 void CharacterChoicePanel::DoChangeCharacterEnd() {
   ++myOpenRequestCount;
   RefreshEnterButton();
-  OperChangeCharacterEnd::DoOperation(true, {this, [this] {
-                                               --myOpenRequestCount;
-                                               RefreshEnterButton();
-                                             }});
+  OperChangeCharacterEnd::DoOperation(/*confirm=*/true, {this, [this] {
+                                                           --myOpenRequestCount;
+                                                           RefreshEnterButton();
+                                                         }});
 }
 
 // ---- one hero
@@ -153,7 +154,7 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   RequestCharacter(cardId >= 1 ? cardId : skin, 0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skin, cardId);
     MessageDialog::Popup(errCode);
-    ChooseCard(nullptr);  // so that it can be tried again
+    ChooseCard(nullptr);  // A card that is chosen already couldn't be tapped again.
   });
 }
 
@@ -170,9 +171,9 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
   DoChangeCharacterEnd();
 }
 
-// The picks have been written into his entry; they are taken back.
+// Each pick has been written into the player's entry in the match. Here the hero that he plays returns there.
 void ChangeCharacterPanel::HandleCloseClicked() {
-  OperChangeCharacterEnd::DoOperation(false, [](auto&, int32_t) {
+  OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t) {
     auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;
     auto character = MeManager::MainCharacterEntity();
     if (me) me->CharacterClassId = character ? character->_ClassID : 0;
@@ -222,7 +223,7 @@ void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
   else
     myModels[slot]->Clear();
   Parts::Show(myUnSelectBtns[slot], id > 0);
-  myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t one) { return one > 0; }));
+  myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t id) { return id > 0; }));
 }
 
 void SelectMultiCharacterPanel::SelectNextEmptySlot() {
@@ -238,13 +239,15 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
   mySkinToggle->interactable = skin >= 1;
   if (skin < 1) mySkinToggle->SetOn(false);
   if (mySkinToggle->IsOn()) mySkinList->Init(skin);
+
+  // Choosing the card here must not count as a pick of the player.
   myShowingSlot = true;
   ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(skin), 0));
   myShowingSlot = false;
   RefreshCards();
 }
 
-// No hero fills two slots.
+// No hero may fill two slots, so the cards of those in other slots are off.
 void SelectMultiCharacterPanel::RefreshCards() {
   Set<int32_t> taken;
   for (int32_t skin : ChosenCharacterIds())

@@ -60,10 +60,14 @@ void AttachNameUI::UpdateText(bool isAI) {
 }
 
 void AttachNameUI::UpdateColor() {
-  if (myCharacter) myText->color = myColors[RelationIndex(*myCharacter)];
+  if (!myCharacter) return;
+  int relation = RelationIndex(*myCharacter);
+  myText->color = myColors[relation];
+  myText->node->SetLocalScale(myScales[relation]);
 }
 
 void AttachNameUI::SetTextEnable() {
+  // In the battle royale a player doesn't see who his enemies are. Spectators do.
   bool secret = !MeManager::Instance()->IsObserve && MeManager::MainGame()->Info()->GameType == GameType::Chiji;
   myText->SetEnabled(!secret || myCharacter->GetFaction() == MeManager::Faction());
 }
@@ -132,8 +136,9 @@ void AttachAngerSkillUI::EachFrame() {
 
 void AttachAngerSkillUI::MainCharacter_OnSkillSelected(int32_t index) {
   if (!mySkillUITransform.HasIndex(index)) return;
-  mySkillUITransform[std::exchange(myPreSelected, index)]->GetBelow<Animator>()->Play(myUnselectedAnim);
+  mySkillUITransform[myPreSelected]->GetBelow<Animator>()->Play(myUnselectedAnim);
   mySkillUITransform[index]->GetBelow<Animator>()->Play(mySelectedAnim);
+  myPreSelected = index;
 }
 
 // ---- kills
@@ -144,10 +149,18 @@ void AttachBattleEffectUI::Started() {
 
 void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
   if (!IsActive()) return;
-  int32_t priority = revenge ? MaxKillCount + 2 : killBig ? MaxKillCount + 1 : killCount;
+  int32_t priority = killCount;
+  Weak<Node> effect = KillCountEffect->node;
+  if (revenge) {
+    priority = MaxKillCount + 2;
+    effect = RevengeEffect;
+  } else if (killBig) {
+    priority = MaxKillCount + 1;
+    effect = KillBigEffect;
+  }
   if (revenge || priority > Priority) {
     Priority = priority;
-    myEffect = revenge ? RevengeEffect : killBig ? KillBigEffect : KillCountEffect->node;
+    myEffect = effect;
   }
   if (!myShowing.IsRunning()) Run(myShowing, UpdateEffect());
 }

@@ -25,6 +25,7 @@ bool IsEmoteUsable(int32_t collectionId) {
   return data && !data->IsExpired();
 }
 
+// The ids of all that the player owns of these types.
 static List<int32_t> Owned(std::initializer_list<CollectionType> types) {
   List<int32_t> ids;
   for (auto type : types)
@@ -50,7 +51,9 @@ void SelectCommonEmotionPanel::Created() {
   myPrePageBtn->OnClick.Add(this, [this] { TurnPage(-1); });
   myNextPageBtn->OnClick.Add(this, [this] { TurnPage(1); });
   myEmotionPanel->OnSlotDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
-  MyEventManager::OnCommonEmotionUpdate.Add(this, [this] { IsActive() ? Refresh() : void(); });
+  MyEventManager::OnCommonEmotionUpdate.Add(this, [this] {
+    if (IsActive()) Refresh();
+  });
 }
 
 void SelectCommonEmotionPanel::Enabled() { Init(CollectionType::Emotion); }
@@ -71,7 +74,9 @@ void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
 
 void SelectCommonEmotionPanel::TurnPage(int32_t by) {
   int32_t page = std::clamp(myCurrentPage + by, 1, myTotalPage);
-  if (std::exchange(myCurrentPage, page) != page) Refresh();
+  if (myCurrentPage == page) return;
+  myCurrentPage = page;
+  Refresh();
 }
 
 void SelectCommonEmotionPanel::Refresh() {
@@ -87,8 +92,8 @@ void SelectCommonEmotionPanel::Refresh() {
 
 void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event) {
   if (phase == DragPhase::Begin) myDragImage->sprite = IconOf(id);
-  Vector2 place = myDragParent->rect->ScreenToLocal(event.position);
-  myDragImage->node->SetLocalPosition({place.x, place.y, 0});
+  Vector2 finger = myDragParent->rect->ScreenToLocal(event.position);
+  myDragImage->node->SetLocalPosition({finger.x, finger.y, 0});
   Parts::Show(myDragImage, phase != DragPhase::End);
 }
 
@@ -108,16 +113,18 @@ void CommonEmojiHandler::Init() {
 }
 
 void CommonEmojiHandler::Refresh() {
+  // Items that are there already are used again.
   auto before = std::exchange(myEmojiDict, {});
   for (auto& ids : {Me().CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
     for (int32_t id : ids) {
       if (myEmojiDict.contains(id)) continue;
       auto* item = before.Get(id) ? before.at(id).get() : AddItem(id);
-      if (!item) LogUtils::Error("CommonEmojiHandler ---------------- error emoji id: {}", id);
-      if (item) {
-        myEmojiDict[id] = item;
-        item->node->SetAsLastSibling();
+      if (!item) {
+        LogUtils::Error("CommonEmojiHandler ---------------- error emoji id: {}", id);
+        continue;
       }
+      myEmojiDict[id] = item;
+      item->node->SetAsLastSibling();
     }
   for (auto& [id, item] : before)
     if (item && !myEmojiDict.contains(id)) item->node->Destroy();

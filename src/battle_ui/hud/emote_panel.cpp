@@ -41,7 +41,7 @@ void CommonEmojiItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
 }
 
 void CommonEmojiItem::OnBtnClick() {
-  if (myPanel->IsActive()) HandleOnClick();  // not after a drag that has used it
+  if (myPanel->IsActive()) HandleOnClick();  // After a drag the toy has been used, and the wheel is closed.
   myPanel->Close();
 }
 
@@ -54,13 +54,14 @@ void EmotionItem::HandleOnClick() {
   OperEmotion::DoOperation(myId);
 }
 
+// The skill that shows where a toy will land; 0 if it has none.
 static int32_t AimSkillOf(int32_t toyId) {
   if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(toyId)) return toy->SkillId;
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(toyId);
   return weapon && weapon->ToyInfo ? weapon->ToyInfo->SkillId : 0;
 }
 
-// As far ahead of the player's character as the skill reaches.
+// The place that lies as far ahead of the player's character as the skill reaches.
 static Vector3 Ahead(int32_t skillId) {
   auto& me = *MeManager::MainCharacter()->node;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
@@ -73,7 +74,9 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   CommonEmojiItem::Init(id, panel, nativeSize);
   mySkillId = AimSkillOf(id);
   if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
-  if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // outside of a match
+  if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // There is none outside of a match.
+
+  // In a match the toy can be aimed by a drag. While it cools down, drags do nothing.
   myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) {
     if (!IsCooling()) MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId);
   });
@@ -206,11 +209,13 @@ void CommonEmojiSlot::Tap() {
   myImage->color = myNormalColor;
 }
 
+// In a match the player may draw his finger from the button of the wheel to a slot, and let go there: that uses it.
+// Where slots are arranged, an item from the list is put into this one.
 void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   if (!myPanel->myEditable) Tap();
-  if (auto cell = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
-      cell && myPanel->myEditable)
-    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, cell->Id(), {myPanel.get(), &EmotionPanel::Refresh});
+  auto item = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
+  if (item && myPanel->myEditable)
+    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, item->Id(), {myPanel.get(), &EmotionPanel::Refresh});
   myImage->color = myNormalColor;
   CrazyKeyInputer::Input(myIndex);
 }
@@ -229,8 +234,9 @@ void CommonEmojiSlot::OnEndDrag(PointerEvent& event) {
   if (!Drag(DragPhase::End, event)) return;
   Callback<void()> refresh{myPanel.get(), &EmotionPanel::Refresh};
   auto target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
+  constexpr int32_t kNothing = 0;
   if (!target)
-    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, 0, refresh);
+    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, kNothing, refresh);
   else if (target != this)
     OperPlayerCommonEmotion::SwitchCommonEmotion(myIndex, target->myIndex, refresh);
 }

@@ -26,6 +26,7 @@ REGISTER_COMPONENT(DetailScoreItem)
 REGISTER_COMPONENT(DetailScorePanel)
 REGISTER_COMPONENT(DetailScoreTopBar)
 
+// Null in modes without scores of factions.
 static Ref<FactionScore> Scores() {
   auto& game = MeManager::MainGame();
   return game ? game->GetPart<FactionScore>() : nullptr;
@@ -61,7 +62,8 @@ void ScoreEffectUI::Init(int32_t maxScore) {
 }
 
 void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
-  if (std::exchange(myLastScore, score) == score) return;
+  if (myLastScore == score) return;
+  myLastScore = score;
   ShowNumber(myText, score);
   if (score > 0 && myScoreChangeEffect) AddCopy(*myScoreChangeEffect, *node);
   if (mySlider) mySlider->SetScore(score);
@@ -76,8 +78,8 @@ void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHig
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();
-  return scores && MeManager::MainGame()->Info()->FactionPlayerCount.HasIndex(other) ? scores->GetFactionScore(other)
-                                                                                     : 0;
+  if (!scores || !MeManager::MainGame()->Info()->FactionPlayerCount.HasIndex(other)) return 0;
+  return scores->GetFactionScore(other);
 }
 
 void FactionScorePanel::Init() {
@@ -131,6 +133,7 @@ void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* characte
 }
 
 void ScoreEffectManager::ShowEffect(Node& target, int32_t count) {
+  // One after the other: the first at once, the others at random moments.
   for (int32_t i = 0; i < count; ++i) Run(ShowEffectOnce(&target, i == 0 ? 0 : RandomUtils::Range(0.f, myTimeMax)));
 }
 
@@ -155,7 +158,7 @@ void MeScorePanel::Init() {
 
 void MeScorePanel::UpdateContent() {
   auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(Me().Id);
-  if (!data) return;  // he only watches
+  if (!data) return;  // The player only watches.
   ShowNumber(myKillText, data->KillCount);
   ShowNumber(myHelpText, data->HelpCount);
   ShowNumber(myDieText, data->DieCount);
@@ -190,7 +193,9 @@ Routine MoneyText::Shake() {
 }
 
 void MoneyText::StopShake() {
-  if (auto rest = std::exchange(myRestPosition, std::nullopt)) myText->node->SetLocalPosition(*rest);
+  if (!myRestPosition) return;
+  myText->node->SetLocalPosition(*myRestPosition);
+  myRestPosition.reset();
 }
 
 void MoneyText::Disabled() { StopShake(); }
@@ -227,7 +232,8 @@ void DetailScoreItem::Refresh(const GamePlayerData& data, int32_t rank) {
 void RankRow::ShowRank(int32_t rank) {
   ShowNumber(myNumText, rank);
   bool top = rank >= 1 && rank <= 3;
-  myIcon->sprite = rank == 1 ? myTop1Icon : rank == 2 ? myTop2Icon : rank == 3 ? myTop3Icon : myOtherIcon;
+  const Ref<Sprite> topIcons[] = {myTop1Icon, myTop2Icon, myTop3Icon};
+  myIcon->sprite = top ? topIcons[rank - 1] : myOtherIcon;
   myIcon->SetNativeSize();
   myNumText->node->SetActive(!top);
   Parts::Show(myTopObj, top);
@@ -242,9 +248,16 @@ void DetailScoreItem::ShowName(const GamePlayerData& data) {
 }
 
 void RankRow::ColorName(bool self, int32_t faction) {
-  bool ally = faction == MeManager::Faction();
-  myNameText->color = self ? mySelfColor : ally ? myFriendColor : myEnermyColor;
-  myNameText->outline = self ? mySelfOutlineColor : ally ? myFriendOutlineColor : myEnermyOutlineColor;
+  if (self) {
+    myNameText->color = mySelfColor;
+    myNameText->outline = mySelfOutlineColor;
+  } else if (faction == MeManager::Faction()) {
+    myNameText->color = myFriendColor;
+    myNameText->outline = myFriendOutlineColor;
+  } else {
+    myNameText->color = myEnermyColor;
+    myNameText->outline = myEnermyOutlineColor;
+  }
 }
 
 void DetailScorePanel::Created() {
@@ -296,7 +309,8 @@ void DetailScoreTopBar::Started() {
 bool DetailScoreTopBar::IsPulledUp() const { return myDragUI->NormalizedPosition().y < 0.5f; }
 
 void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
-  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, myArrowIcon->LocalRotation().EulerAngles().z > 0 ? 0 : 180));
+  bool isTurned = myArrowIcon->LocalRotation().EulerAngles().z > 0;
+  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, isTurned ? 0 : 180));
   myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});
 }
 

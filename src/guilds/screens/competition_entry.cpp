@@ -87,7 +87,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   Click();
 }
 

@@ -93,9 +93,7 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
   if (onSale && Price() < 1) return Prompts::Tell("SellSprayPriceError");
-  auto answered = [this](int32_t errCode) {
-    errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node);
-  };
+  auto answered = [this](int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Prompts::CloseWindowOf(*this); };
   OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
 }
 

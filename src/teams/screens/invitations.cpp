@@ -115,11 +115,11 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 
 void InvitePanel::AcceptBtnClickHandler() {
   // Who already is in a team goes on seeing it, should the other one refuse him.
-  MeManager::MainTeam() ? WindowManager::Instance()->Close(*node) : WindowManager::Instance()->CloseAll();
+  MeManager::MainTeam() ? Prompts::CloseWindowOf(*this) : WindowManager::Instance()->CloseAll();
   OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
 }
 
-void InvitePanel::RejectBtnClickHandler() { WindowManager::Instance()->Close(*node); }
+void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
 
 static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", playerId); }
 
@@ -202,6 +202,6 @@ void TeamGamePanel::Started() {
 }
 
 void TeamGamePanel::HandleTeamCreated() {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   TeamManager::Instance()->PopupTeamPanel();
 }

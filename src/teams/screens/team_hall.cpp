@@ -158,7 +158,7 @@ void TeamFilterPanel::OnOKBtnClick() {
   if (mySetting.classIdList.empty()) return MessageDialog::Popup(ErrCode::TEAM_NO_SELECT_GAME_CLASS_ID);
   TeamFilterSetting::mySetting = mySetting;
   TeamFilterSetting::SaveSetting();
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   OnSave();
 }
 
@@ -425,7 +425,7 @@ void TeamPublishSettingPanel::HandlePublished() {
   auto& player = Me();
   Prompts::Tell("TeamPublishSuccess");
   if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
   SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);
   SaveGrades(player, mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade);

@@ -381,6 +381,7 @@ void TeamPanel::UpdateStartBtn() {
   bool byRows = HasRowLeaders(*myTeam);
   Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
   Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  Parts::Show(myInviteBtn, myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1);
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
 }
 
@@ -531,7 +532,7 @@ void TeamPanel::DelayDoClose() {
 
 void TeamPanel::Close() {
   WindowManager::Instance()->Close(WindowName::TEAM_COMPLETE_BLOCK);  // which the player can't leave
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- news of the team

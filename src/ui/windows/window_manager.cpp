@@ -14,6 +14,14 @@
 
 REGISTER_COMPONENT(WindowManager)
 
+// Put beside the PopupWindow of a window that opens by itself. It then lies below all others, also below those that the
+// player had opened before.
+class StaysBelowOthers : public Component {
+ public:
+  COMPONENT(StaysBelowOthers, Component)
+};
+REGISTER_COMPONENT(StaysBelowOthers)
+
 WindowManager::LoadAssetDelegate WindowManager::LoadWindowAsset;
 
 namespace {
@@ -87,7 +95,8 @@ Node* WindowManager::Popup(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
   myWindowList.Remove(window);
-  myWindowList.push_back(window);
+  bool staysBelow = bool(window->node->Get<StaysBelowOthers>());
+  myWindowList.insert(staysBelow ? myWindowList.begin() : myWindowList.end(), window);
   ++window->myOpenings;
   myIsDirty = true;
   auto* object = window->node;

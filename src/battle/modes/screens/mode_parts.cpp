@@ -53,7 +53,8 @@ void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t>
 }
 
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
-  if (MeManager::MainGame()->End) return;  // the result takes another link, and may overtake his death
+  if (MeManager::MainGame()->End)
+    return;  // The result comes by another link than the player's death, and may be faster.
   view.node->SetActive(true);
   view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
 }
@@ -64,7 +65,7 @@ void StopWatching(ArenaObserveUI& view) {
   view.node->SetActive(false);
 }
 
-// Nothing is left to decide at the end, which has a word of its own there.
+// The band goes at the end of the match: nothing is left to decide, and the outcome is told in its place.
 void SideBand::Created() {
   if (auto& game = MeManager::MainGame()) game->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
@@ -76,8 +77,8 @@ void SideBand::ShowSide(int32_t faction) {
 }
 
 void SideBand::Tick(int32_t left) {
-  constexpr int32_t kHeard = 5;
-  if (auto sound = node->Get<WidgetSound>(); sound && left > 0 && left <= kHeard) sound->Play();
+  constexpr int32_t kFirstHeard = 5;
+  if (auto sound = node->Get<WidgetSound>(); sound && left > 0 && left <= kFirstHeard) sound->Play();
 }
 
 void HeadItem::ShowHead(int32_t classId) {
