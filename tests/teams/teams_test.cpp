@@ -479,7 +479,7 @@ TEST_F(Teams, TheHallOffersNothingWhoseTimeIsOver) {
   auto& teams = server.Get<TeamService>();
   auto all = Make<TeamPlayerGetPublishDataRequest>([](auto& req) {
     req.GameListTypes = {GameListType::Joy, GameListType::Ranking, GameListType::Private};
-    for (int32_t game = 1; game < 20; ++game) req.GameClassIds.Add(game);
+    for (int32_t game = 1; game < 20; ++game) req.GameClassIds.push_back(game);
   });
   for (int halfHour = 0; halfHour < 4; ++halfHour) {
     SCOPED_TRACE(halfHour);

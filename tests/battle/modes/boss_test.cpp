@@ -5,6 +5,7 @@
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
 #include "lobby/screens/lobby_widgets.h"
+#include "progression/reward_tables.h"
 #include "protocol/req_type.h"
 #include "server/mail.h"
 #include "startup/my_scene_manager.h"
