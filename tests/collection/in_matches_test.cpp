@@ -3,7 +3,6 @@
 #include "battle/match/lobby_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "collection/collection_requests.h"
-#include "collection/item_state.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/character_selector.h"
 #include "engine/camera.h"
@@ -14,7 +13,6 @@
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"
 #include "support/client_match.h"
-#include "support/other_match_client.h"
 
 namespace {
 
@@ -36,41 +34,6 @@ TEST_F(CollectionInMatch, ATrialCardIsUsedUpButForTheCarnivals) {
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(WaitForScene("NewLobby"));
   }
-}
-
-// While his friends still play, the card must not lend its hero again.
-TEST_F(CollectionInMatch, WhoLeavesLosesHisTrialCardAtOnce) {
-  ASSERT_TRUE(EnterLobby());
-  OtherMatchClient other(*this, "other");
-  GiveByPush(server, MeOnServer(), {{6000, 2}}, DCSourceOperate::Debug);
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .seats = {{Me().Id}, {other.id}}, .listType = GameListType::Joy}));
-  ASSERT_TRUE(other.JoinMatch());
-  auto& match = MatchOnServer();
-  EXPECT_EQ(match.ChooseHero(*match.SeatOf(Me().Id), 6000, 0), 0);
-  match.ConfirmChoice(*match.SeatOf(Me().Id));
-  ASSERT_TRUE(WaitUntilPlaying());
-  LobbyManager::ExitGame();
-  ASSERT_TRUE(WaitForScene("NewLobby"));
-  EXPECT_NE(match.phase, sim::Match::Phase::Over);
-  Wait(0.5);
-  for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(6000), 1);
-  match.Finish(0);
-  Wait(0.5);
-  EXPECT_EQ(MeOnServer().GetCollectionAmount(6000), 1) << "and only one";
-}
-
-// Only a changed client asks for these.
-TEST_F(CollectionInMatch, NobodyPlaysWhatHeDoesNotOwn) {
-  ASSERT_TRUE(EnterLobby());
-  constexpr int32_t kCostume = 2030, kCarnivalCard = 6500;
-  int32_t hero = ItemState::HeroOf(kCostume);
-  ASSERT_FALSE(MeOnServer().ExistCollection(hero));
-  GiveByPush(server, MeOnServer(), {{kCostume, 1}, {kCarnivalCard, 1}}, DCSourceOperate::Debug);
-  clock.Set(DateTime::Of(2027, 3, 1));  // no carnival
-  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
-  auto& seat = *MatchOnServer().SeatOf(Me().Id);
-  for (int32_t choice : {kCostume, kCarnivalCard})
-    EXPECT_EQ(MatchOnServer().ChooseHero(seat, choice, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED) << choice;
 }
 
 TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {

@@ -98,6 +98,7 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
     ASSERT_NO_FATAL_FAILURE(Challenge(true, true));
     int32_t had = MeOnServer().GetCollectionAmount(kNextTicket);
     int32_t rollId = result->gameId;
+    auto* rollWindow = FindVisible("BossChallengeCompletePanel");
     if (hindrance == AnotherWindow) WindowManager::Instance()->Popup("PlayerBagPanel");
     if (hindrance == NoWindow) WindowManager::Instance()->CloseAll();
     if (hindrance == NoLink) server.MisbehaveOnce(MsgType::PLAYER_GET_ROLL_REWARD_RESULT, ServerFront::Missing);
@@ -111,8 +112,10 @@ TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
       Wait(0.5);
     }
     for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(kNextTicket), had + 1);
-    CloseWindowsAbove(FindVisible("BossChallengeCompletePanel"));
-    if (hindrance == AnotherWindow) Click("BossChallengeCompletePanel/CloseBtn");
+    if (hindrance == AnotherWindow) {
+      CloseWindowsAbove(rollWindow);
+      Click("BossChallengeCompletePanel/CloseBtn");
+    }
     WindowManager::Instance()->CloseAll();
     Wait(0.5);
     EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
