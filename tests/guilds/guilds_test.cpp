@@ -1,8 +1,10 @@
+#include "server/guilds.h"
+
 #include "engine/template.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
-#include "server/social.h"
+#include "server/mail.h"
 #include "server/teams.h"
 #include "social/chat.h"
 #include "social/fixture.h"

@@ -7,7 +7,8 @@
 #include "guilds/guild_requests.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/req_type.h"
-#include "server/social.h"
+#include "server/guilds.h"
+#include "server/mail.h"
 #include "server/teams.h"
 #include "social/mail.h"
 #include "social/screens/player_card.h"
@@ -129,6 +130,20 @@ TEST_F(Chat, OthersAnswerInTheLanguageOfWhatWasSaid) {
     EXPECT_EQ(isChinese(ChatManager::Instance()->GetMessages(1).back()->Content), isChinese(said)) << said;
     Wait(12);  // until the channel takes the next line
   }
+}
+
+// Sample players keep to the same rules as others.
+TEST_F(Chat, WhoIsBlockedAnswersNoMore) {
+  constexpr int32_t kBen = LocalServer::kFirstSampleId, kCleo = kBen + 1;
+  OtherClient bob(*this, "bob");
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_SHIELD, kCleo).errCode, 0);
+  for (int32_t id : {kBen, kCleo}) {
+    auto whisper = Whisper("hello");
+    whisper->Sender = id;
+    EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 0);
+  }
+  Wait(3);
+  EXPECT_EQ(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE).To<PlayerChatPrivateRecieveMsg>().Info->From, kBen);
 }
 
 TEST_F(Chat, TheSystemsLinesOpenLinksAndShare) {

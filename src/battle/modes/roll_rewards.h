@@ -35,6 +35,7 @@ class RollRewardManager : public SceneInstance<RollRewardManager> {
   Map<int32_t, Ref<RollRewardResult>> RollDict;  // each player's newest
   int32_t WinPlayer = 0;                         // below 1 while it is open
   List<Ref<ChestRewardData>> RewardList;
+  bool IsPrizeBooked = false;  // the player has won while no window showed the roll, and has the prize already
 
   void UpdateRoll(const PlayerRollRewardResultMsg& msg);
   void Clear();
