@@ -56,9 +56,22 @@ void ShaderEffectHelper::CleanCache() {
   std::erase_if(myData, [](auto& data) { return !data.renderer; });
 }
 
-ShaderEffectHelper::RendererData* ShaderEffectHelper::Find(const ShaderEffect& se) {
-  auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == se.myRender; });
+ShaderEffectHelper::RendererData* ShaderEffectHelper::Find(const Weak<Renderer>& renderer) {
+  auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == renderer; });
   return found == myData.end() ? nullptr : &*found;
+}
+
+void ShaderEffectHelper::ChangeOwnMaterials(const Weak<Renderer>& renderer, const Change& change) {
+  auto helper = Instance();
+  auto* data = helper ? helper->Find(renderer) : nullptr;
+  auto own = data ? data->mySrcMats : renderer->materials;
+  for (auto& material : own) material = change(material);
+  if (!data) {
+    renderer->materials = own;
+  } else if (!(data->mySrcMats == own)) {
+    data->mySrcMats = data->shown = renderer->materials = own;
+    if (!data->ses.empty()) Apply(*data, true);
+  }
 }
 
 void ShaderEffectHelper::Apply(RendererData& data, bool switchShader) {
@@ -74,7 +87,7 @@ void ShaderEffectHelper::Apply(RendererData& data, bool switchShader) {
 
 void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
-  auto* data = Find(*se);
+  auto* data = Find(se->myRender);
   if (!data) data = &myData.emplace_back(RendererData{se->myRender});
   if (data->mySrcMats.empty()) data->mySrcMats = data->shown = se->myRender->materials;
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
@@ -88,20 +101,21 @@ void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
 
 void ShaderEffectHelper::NotifyDestroy(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
-  auto* data = Find(*se);
+  auto* data = Find(se->myRender);
   if (!data) return LogUtils::Error("Destroy, SE in data error!!!!{}", se->Kind());
   bool top = !data->ses.empty() && data->ses.back() == se;
   if (!std::erase(data->ses, se)) return LogUtils::Error("remove se failed!!!{}", se->Kind());
   se->myDestroyed = true;
   if (!top) return;
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
-  if (switchShader) data->renderer->materials = data->mySrcMats;  // also in the slots that the next one leaves alone
+  // Restores all slots first, as the next effect may leave some alone.
+  if (switchShader) data->renderer->materials = data->mySrcMats;
   if (!data->ses.empty()) Apply(*data, switchShader);
 }
 
 void ShaderEffectHelper::NotifyParamsChanged(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
-  auto* data = Find(*se);
+  auto* data = Find(se->myRender);
   if (!data || data->ses.empty()) return LogUtils::Error("se in data error!!!{}", se->Kind());
   if (data->ses.back() == se) Apply(*data, false);
 }
@@ -126,6 +140,7 @@ Ref<Material> Dressed(const Ref<Material>& shape, const Material& own,
   auto copy = shape->Copy();
   copy->SetColor("_OwnColor", own.GetColor("_Color"));
   copy->SetFloat("_Outline", own.GetFloat("_Outline"));
+  if (auto* line = own.Find("_OutLineColor")) copy->SetColor("_OutLineColor", line->vector);
   for (auto* name : textures)
     if (own.HasProperty(name)) copy->SetTexture(name, own.GetTexture(name));
   return copy;
@@ -249,8 +264,8 @@ Ref<ReplaceMatObject> ReplaceMatObject::Create(const Weak<Renderer>& renderer, c
   });
 }
 void ReplaceMatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&, bool switchShader) {
-  auto at = static_cast<size_t>(std::ranges::find(myMatId, static_cast<int32_t>(matID)) - myMatId.begin());
-  if (switchShader && at < std::min(myMatId.size(), myMaterial.size())) retMats[matID] = myMaterial[at];
+  auto index = static_cast<size_t>(std::ranges::find(myMatId, static_cast<int32_t>(matID)) - myMatId.begin());
+  if (switchShader && index < std::min(myMatId.size(), myMaterial.size())) retMats[matID] = myMaterial[index];
 }
 
 Ref<OutlineObject> OutlineObject::Create(const Weak<Renderer>& renderer, float width, Color color) {
@@ -289,6 +304,7 @@ void FlashObjectManager::DestroyNode(int32_t handle) {
   myNodes.erase(handle);
 }
 
+// A gleam passes over one group after the other, as far as a camera sees them.
 Routine FlashObjectManager::Rotate() {
   while (true) {
     while (myHandles.empty()) co_await Seconds(1);
