@@ -2,6 +2,7 @@
 
 #include "model/action_path.h"
 #include "model/entity_limits.h"
+#include "model/entity_weights.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/item_actions.h"
@@ -105,7 +106,10 @@ template <class Record>
 Area::Effect Hides(int32_t Record::* id) {
   return [id, type = Record().ActionType](Area& area, Fighter& fighter) {
     if (fighter.Doing(type)) return;
-    auto& hiding = fighter.StartAction<Record>([&](auto& it) { it.*id = area.Id(); });
+    auto& hiding = fighter.StartAction<Record>([&](auto& it) {
+      it.*id = area.Id();
+      if constexpr (requires { it.UseGlobalEffect; }) it.UseGlobalEffect = true;  // smoke is seen by its effect
+    });
     hiding.onStep = [&](float) { return area.gone || !area.Holds(fighter); };
   };
 }

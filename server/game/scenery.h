@@ -6,6 +6,7 @@
 #include "model/item_info.h"
 #include "model/moving_entities.h"
 #include "model/spawn_entities.h"
+#include "model/store_info.h"
 #include "server/game/fighter.h"
 
 namespace sim {

@@ -32,7 +32,7 @@ class PatrolSkillObject : public MyGameObject, public IBattleObject, public IAni
   COMPONENT(PatrolSkillObject, MyGameObject, myPatrolSkillInfo, myAnimator, myMoveTriggerPrefab, myRushTriggerPrefab,
             myDieTriggerPrefab, myDamageTriggerPrefab)
 
-  double ServerStartTime() const;  // by the frame clock
+  double ServerStartTime() const;  // when the present run began, by the frame clock
   Ptr<const AnimationData> myTrack;
   double myStartTime = 0;
   EffectHandle myMoveTrigger, myRushTrigger, myDieTrigger;
@@ -74,12 +74,12 @@ class PlaneObject : public MyGameObject {
   Event<PlaneObject*> OnPosUpdated;
   Weak<MyPlaneInfo> myPlaneInfo;
   Ref<PlaneEntity> myPlaneEntity() const { return myEntity.As<PlaneEntity>(); }
-  void UpdatePos();  // each frame
+  void UpdatePos();  // called in each frame
   void DoStart() override;
   void EachFrame() override;
   COMPONENT(PlaneObject, MyGameObject, myPlaneInfo)
 
-  double myStartTime = 0;  // by the real-time clock
+  double myStartTime = 0;  // seconds of the real-time clock at which the flight began
   Vector3 myDir;
 };
 

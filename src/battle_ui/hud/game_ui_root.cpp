@@ -17,6 +17,7 @@
 #include "guilds/screens/competition_bracket.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/game_modes.h"
+#include "presentation/shader_effect.h"
 #include "progression/function_limits.h"
 #include "spectating/records.h"
 #include "spectating/screens/game_observe_ui.h"
@@ -105,14 +106,12 @@ Ref<Material> GameUIRoot::GetOutlinedMaterial(const Ref<Material>& plain, Color 
 void GameUIRoot::OutlineBody(MyCharacter& character) {
   Color pale = GetFactionUIColor(character.GetFaction());
   Color color{pale.r * pale.r, pale.g * pale.g, pale.b * pale.b, 1};  // the same tone, stronger
-  for (auto& renderer : character.myRenderers) {
-    if (!renderer) continue;
-    for (auto& material : renderer->materials) {
-      if (!material || !material->shader->ofModels) continue;
-      if (std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end()) continue;
-      material = GetOutlinedMaterial(material, color);
-    }
-  }
+  auto outlined = [&](const Ref<Material>& material) {
+    bool isPlain = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) == mySideMaterials.end();
+    return material && material->shader->ofModels && isPlain ? GetOutlinedMaterial(material, color) : material;
+  };
+  for (auto& renderer : character.myRenderers)
+    if (renderer) ShaderEffectHelper::ChangeOwnMaterials(renderer, outlined);
 }
 
 // ---- what hangs over objects

@@ -31,10 +31,8 @@ void MiniMap::ResetMiniMapImage() {
   myScale = info.myImageSize.x / info.myRealMapSize;
   mySqrViewRange = info.myViewRange * info.myViewRange;
   auto camera = FollowCameraController::Instance();
-  if (camera->myComplete)
-    CameraControllerInitHandler();
-  else
-    camera->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
+  if (camera->myComplete) CameraControllerInitHandler();
+  camera->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
 }
 
 void MiniMap::CameraControllerInitHandler() {
