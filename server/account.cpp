@@ -2,7 +2,7 @@
 
 #include "account/player_level_manager.h"
 #include "collection/item_state.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "progression/rankings.h"
@@ -64,11 +64,13 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 
 // A new level is told after the experience that led to it, with the awards of all that he has passed.
 void AccountService::Step() {
-  for (auto& [id, told] : saved.RewardedLevels) {
+  for (auto& entry : saved.RewardedLevels) {
+    int32_t id = entry.first;
     if (!server->HasLiveLink(id)) continue;
     auto& player = server->GetPlayer(id);
     DateNewTitles(*server, player);
-    if (player.Level <= told) continue;
+    if (player.Level <= entry.second) continue;
+    int32_t& told = saved.RewardedLevels.at(id);
     auto msg = New<PlayerLevelUpMsg>();
     msg->PreLevel = told;
     msg->Level = player.Level;
@@ -277,7 +279,7 @@ class AccountBindingService : public Service {
   }
 
   struct Saved {
-    Set<int32_t> Linked;
+    SavedSet<int32_t> Linked;
     DESCRIBE(Saved, Linked)
   } saved;
 

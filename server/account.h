@@ -22,8 +22,8 @@ class AccountService : public Service {
   void SendMatchRecords(const Player& player);
 
   struct Saved {
-    Set<int32_t> Untaught;
-    Map<int32_t, int32_t> RewardedLevels = Empty;  // the last that each has got his awards for
+    SavedSet<int32_t> Untaught;
+    SavedMap<int32_t, int32_t> RewardedLevels = Empty;  // the last that each has got his awards for
     DESCRIBE(Saved, Untaught, RewardedLevels)
   } saved;
 };

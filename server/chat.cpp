@@ -2,7 +2,7 @@
 
 #include "social/chat.h"
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/records.h"
 #include "progression/season_manager.h"
 #include "server/social.h"
@@ -120,8 +120,8 @@ class ChatService : public Service {
 
   struct Saved {
     List<Ref<PlayerChatPrivateChatInfo>> Lines;
-    Map<uint32_t, ChatLines> GuildLogs;
-    Map<int32_t, uint32_t> Worlds = Empty;  // the world channel of each player
+    SavedMap<uint32_t, ChatLines> GuildLogs;
+    SavedMap<int32_t, uint32_t> Worlds = Empty;  // the world channel of each player
     DESCRIBE(Saved, Lines, GuildLogs, Worlds)
   } saved;
 
@@ -142,7 +142,8 @@ class ChatService : public Service {
   }
 
   ChatLines& LogOf(uint32_t channel) {
-    return (Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild ? saved.GuildLogs : myLogs)[channel];
+    bool isGuild = Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild;
+    return isGuild ? saved.GuildLogs[channel] : myLogs[channel];
   }
 
   bool Hears(const Player& player, uint32_t channel) {

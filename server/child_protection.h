@@ -18,7 +18,7 @@ class ChildProtectionService : public Service {
     DESCRIBE(Day, Number, Played)
   };
   struct Saved {
-    Map<int32_t, Day> Days;  // by player
+    SavedMap<int32_t, Day> Days;  // by player
     DESCRIBE(Saved, Days)
   } saved;
 

@@ -79,7 +79,7 @@ class CollectionService : public Service {
     for (auto& [id, player] : server->Players()) {
       if (!server->IsOnline(id)) continue;
       auto expired = New<IntListMsg>();
-      expired->ValList = ClearExpired(*player);
+      expired->ValList = ClearExpired(server->GetPlayer(id));
       if (!expired->ValList.empty()) server->PushTo(id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
     }
   }

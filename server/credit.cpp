@@ -29,8 +29,8 @@ class CreditService : public Service {
   void Step() override {
     for (auto& [id, player] : server->Players()) {
       if (player->CreditScoreUnbanTime == 0 || LocalServer::Now() < player->CreditScoreUnbanTime) continue;
-      player->CreditScoreUnbanTime = 0;
-      player->RestoreCreditScore();
+      server->GetPlayer(id).CreditScoreUnbanTime = 0;
+      server->GetPlayer(id).RestoreCreditScore();
       server->PushTo(id, MsgType::PLAYER_RESTORE_CREDIT_SCORE);
     }
   }

@@ -130,7 +130,7 @@ class EventService : public Service {
  public:
   struct Saved {
     int32_t tickets = 42'000, ticketMultiple = 1;  // of the carnival, from all players
-    Map<int32_t, int64_t> shareDays;               // by player: when he last shared the picture of a day
+    SavedMap<int32_t, int64_t> shareDays;          // by player: when he last shared the picture of a day
     int32_t carnival = 0;                          // whose tickets these are
     DESCRIBE(Saved, tickets, ticketMultiple, shareDays, carnival)
   } saved;
@@ -234,16 +234,18 @@ class EventService : public Service {
     if (auto running = CelebrationManager::FindActiveCelebrations(DateTime::Now()); running != myRunning) {
       myRunning = running;
       for (auto& [id, player] : server->Players())
-        if (server->IsOnline(id) && HandOutTasks(*player)) server->Get<TaskService>().SendTasks(*player);
+        if (server->IsOnline(id) && HandOutTasks(server->GetPlayer(id)))
+          server->Get<TaskService>().SendTasks(server->GetPlayer(id));
     }
     int64_t today = TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays();
     if (std::exchange(myDay, today) == today) return;
-    for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
-      if (!server->IsOnline(id)) continue;
-      ForgetOldShares(*player);
-      OpenSignIns(*player);
+    for (auto& entry : server->Players()) {  // for the others it begins when they come
+      if (!server->IsOnline(entry.first)) continue;
+      auto& player = server->GetPlayer(entry.first);
+      ForgetOldShares(player);
+      OpenSignIns(player);
       for (auto kind : {Kind::SignIn, Kind::SignInOld, Kind::ReturnSignIn, Kind::EverydayReward, Kind::Share})
-        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);  // which sets their red points
+        for (auto& cel : Running(kind)) PushEventState(*server, player, *cel);  // which sets their red points
     }
   }
 

@@ -1,6 +1,6 @@
 // Guilds and challenges. Sample players accept whatever they are asked.
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
 #include "protocol/text_utils.h"
 #include "server/account.h"
@@ -30,7 +30,8 @@ class GuildService : public Service {
     }
     for (auto& [id, guild] : saved.Guilds)  // who still waits since the last run
       for (int32_t applicant : guild->Applicants)
-        if (LocalServer::IsSamplePlayer(guild->CaptainId())) AdmitSoon(guild, server->GetPlayer(applicant));
+        if (LocalServer::IsSamplePlayer(guild->CaptainId()))
+          AdmitSoon(saved.Guilds.at(id), server->GetPlayer(applicant));
   }
 
   // He may have been put out of his guild meanwhile.
@@ -188,7 +189,7 @@ class GuildService : public Service {
   }
 
   struct Saved {
-    Map<int32_t, Ref<Guild>> Guilds;
+    SavedMap<int32_t, Ref<Guild>> Guilds;
     DESCRIBE(Saved, Guilds)
   } saved;
 

@@ -58,7 +58,7 @@ class SprayService : public Service {
   static constexpr int32_t kArtists = 10;  // of the sample players
   static constexpr int64_t kReviewMs = 3000;
   struct Saved {
-    Map<Text, List<int32_t>> Fans;
+    SavedMap<Text, List<int32_t>> Fans;
     bool AllCount = false;  // images had no score factor once
     DESCRIBE(Saved, Fans, AllCount)
   } saved;
@@ -68,9 +68,10 @@ class SprayService : public Service {
     for (auto& name : Const::DEF_SPRAY) server->Storage().Put(name, SamplePicture(number++));
     for (int32_t i = 0; i < kArtists; ++i) server->Storage().Put(SampleName(i), SamplePicture(number++));
     bool allCount = std::exchange(saved.AllCount, true);
-    for (auto& [id, player] : server->Players()) {
-      AddDefaults(*player);
-      for (auto& image : player->GetAllImages())
+    for (auto& entry : server->Players()) {
+      auto& player = server->GetPlayer(entry.first);
+      AddDefaults(player);
+      for (auto& image : player.GetAllImages())
         if (!allCount && image->ScoreFactor == 0) image->ScoreFactor = 1;
     }
   }
@@ -117,7 +118,7 @@ class SprayService : public Service {
     for (auto& [id, player] : server->Players()) {
       auto held = player->GetImageInfo(image.FileName);
       if (!held || held->PlayerId != image.PlayerId) continue;
-      player->ChangeImageState(image.FileName, verdict);
+      server->GetPlayer(id).ChangeImageState(image.FileName, verdict);
       server->PushTo(id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
     }
     auto& author = server->GetPlayer(image.PlayerId);
@@ -178,7 +179,7 @@ Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorI
   Ref<ImageInfo> found;
   for (auto& [id, player] : server.Players())
     if (auto image = player->GetImageInfo(name); image && image->PlayerId == authorId && (!found || id == authorId))
-      found = image;
+      found = server.GetPlayer(id).GetImageInfo(name);
   return found;
 }
 

@@ -4,9 +4,9 @@
 #include "account/saved_logins.h"
 #include "net/records.h"
 #include "protocol/req_type.h"
+#include "server/earlier_files.h"
 #include "server/new_players.h"
 #include "server/object_store.h"
-#include "server/saved_files.h"
 #include "server/service.h"
 
 std::vector<ServiceKind>& ServiceKind::All() {
@@ -20,8 +20,8 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
 
 LocalServer::LocalServer(int port, std::filesystem::path folder)
     : ServerFront(port),
-      myFiles(folder.empty() ? nullptr : std::make_unique<SavedFiles>(folder)),
-      myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, folder)) {
+      myDatabase(folder.empty() ? nullptr : std::make_unique<Database>(folder)),
+      myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myDatabase.get())) {
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
   // Ann's quick login tells of no account, which spares her the binding before a purchase.
@@ -35,10 +35,13 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
       account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
-  if (myFiles) StartOnce();
+  if (myDatabase) StartOnce();
 }
 
-LocalServer::~LocalServer() { Save(); }
+LocalServer::~LocalServer() {
+  // All rows, in case that somebody has changed one behind the back of its SavedMap.
+  if (myDatabase && myHasStarted) myDatabase->Write(CollectRows(/*all=*/true));
+}
 
 template <class F>
 void LocalServer::EachService(F step) const {
@@ -48,22 +51,48 @@ void LocalServer::EachService(F step) const {
 void LocalServer::Update() {
   ServerFront::Update();
   if (myHasStarted) EachService([](Service& service) { service.Step(); });
-  if (std::exchange(myHasPushed, false)) Save();  // what he has been told that he has, he has after a crash, too
+  if (!myDatabase || !myHasStarted) return;
+
+  constexpr int64_t kSaveEvery = 10'000;
+  constexpr int64_t kCopyEvery = 3'600'000;
+  bool hasPushed = std::exchange(myHasPushed, false);  // What a player was told that he has must outlast a crash.
+  if (hasPushed || std::abs(Now() - mySaveTime) >= kSaveEvery) Save();
+  if (std::abs(Now() - myCopyTime) < kCopyEvery) return;
+  myCopyTime = Now();
+  myDatabase->MakeCopy();
 }
 
 // ---- players
 
 void LocalServer::StartOnce() {
-  if (std::exchange(myHasStarted, true)) return;
-  if (myFiles) Load();
+  if (myHasStarted) return;
+  myHasStarted = true;
+  if (myDatabase) Load();
   for (int32_t id = kFirstSampleId; IsSamplePlayer(id); ++id)
-    if (!myPlayers.contains(id)) CreatePlayer(id);
+    if (!myPlayers.All.contains(id)) CreatePlayer(id);
   EachService([](Service& service) { service.Started(); });
+  if (!myDatabase) return;
+
+  myCopyTime = Now();
+  if (!Save()) return;
+  myDatabase->MakeCopy();
+  EarlierFiles(myDatabase->Folder()).Remove();
 }
 
-const Map<int32_t, Ref<Player>>& LocalServer::Players() {
+const LocalServer::PlayerMap& LocalServer::Players() {
   StartOnce();
-  return myPlayers;
+  return myPlayers.All;
+}
+
+Ref<Player> LocalServer::FindPlayer(int32_t id) {
+  StartOnce();
+  return myPlayers.All.Get(id);
+}
+
+const Player& LocalServer::ReadPlayer(int32_t id) {
+  auto* player = Players().Read(id);
+  Require(player, ErrCode::PLAYER_NOT_EXIST);
+  return *player;
 }
 
 Player& LocalServer::GetPlayer(int32_t id) {
@@ -77,11 +106,11 @@ Ref<Player> LocalServer::CreatePlayer(int32_t id) {
                 : id == kStaffId   ? MakeStaffPlayer()
                                    : MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
-  bool taken = std::ranges::any_of(myPlayers, [&](auto& other) { return other.second->Name == player->Name; });
+  bool taken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
   if (taken && !player->Name.empty()) player->Name += std::to_string(id);
   player->IsServerCopy = true;
   player->Init();
-  myPlayers[id] = player;
+  myPlayers.All[id] = player;
   EachService([&](Service& service) { service.PlayerCreated(*player); });
   return player;
 }
@@ -105,50 +134,137 @@ void LocalServer::LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerL
     EachService([&](Service& service) { service.PlayerDisconnected(*player); });
 }
 
-// ---- what is kept: a file each for the logins, the players and every service
+// ---- saving and loading
 
-void LocalServer::Save() {
-  if (!myFiles || !myHasStarted) return;
-  auto save = [&](std::string_view name, auto write) {
-    Guard([&] {
-      WireWriter out;
-      write(out);
-      myFiles->Write(std::string(name), {reinterpret_cast<const char*>(out.Written().data()), out.Size()});
-    });
-  };
-  save("logins", [&](WireWriter& out) { Codec<Logins>::Write(out, logins); });
-  save("players", [&](WireWriter& out) { Codec<decltype(myPlayers)>::Write(out, myPlayers); });
+std::vector<LocalServer::SavedPart> LocalServer::SavedParts() {
+  std::vector<SavedPart> parts{{"logins", TypeOf<Logins>, &logins}, {"players", TypeOf<SavedPlayers>, &myPlayers}};
   for (auto& kind : ServiceKind::All())
-    if (kind.write) save(kind.name, [&](WireWriter& out) { kind.write(*myServices.at(*kind.type), out); });
+    if (kind.savedType) parts.push_back({kind.name, kind.savedType, kind.savedOf(*myServices.at(*kind.type))});
+  return parts;
 }
 
-void LocalServer::Load() {
-  auto load = [&](std::string_view name, auto read) {
-    myFiles->Read(std::string(name), [&](std::string_view bytes) {
-      WireReader in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-      read(in);
-      if (in.BytesLeft() > 0) throw AccessError("more stands in it than was kept");
+static std::string TextOf(Bytes bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+static Bytes BytesOf(std::string_view text) { return {reinterpret_cast<const uint8_t*>(text.data()), text.size()}; }
+
+// The name of an entry's part: "GuildService.Guilds". The rest of the service is the row without a key of
+// "GuildService".
+static std::string RowsName(std::string_view part, std::string_view member) {
+  return fmt::format("{}.{}", part, member);
+}
+
+std::vector<Database::Row> LocalServer::CollectRows(bool all) {
+  std::vector<Database::Row> rows;
+  for (auto& part : SavedParts()) {
+    WireWriter rest;
+    part.type->write(rest, part.object);
+    rows.push_back({std::string(part.name), "", TextOf(rest.Written())});
+    VisitSavedRows(*part.type, part.object, [&](std::string_view member, SavedRows& saved) {
+      auto take = [&, name = RowsName(part.name, member)](Bytes key, Bytes value) {
+        rows.push_back({name, TextOf(key), TextOf(value)});
+      };
+      all ? saved.CollectAllRows(take) : saved.CollectRows(take);
     });
+  }
+  return rows;
+}
+
+// These change nothing that is saved, or nothing that a player would miss.
+static bool IsAnsweredWithoutSaving(int32_t reqType) {
+  using R = ReqType;
+  static const Set<int32_t> answered{
+      R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT, R::LQ_ADD_TO_QUEUE,
+      R::CLIENT_LOG, R::PLAYER_PING, R::PLAYER_LOGOUT, R::PLAYER_CLIENT_FOCUS, R::PLAYER_FRAME_RATE_RECORD,
+      // what only reads
+      R::PLAYER_CHAT_GET_CHANNELS, R::PLAYER_CHAT_PRIVATE_QUERY, R::PLAYER_CHAT_PRIVATE_QUERY_UNREAD,
+      R::PLAYER_COMPETITION_QUERY, R::PLAYER_COMPETITION_QUERY_TOP, R::PLAYER_FRIEND_SEARCH, R::PLAYER_GET_ACTIVITY,
+      R::PLAYER_GET_BLOCK_LIST, R::PLAYER_GET_DETAIL, R::PLAYER_GET_FANS, R::PLAYER_GET_FRIENDS,
+      R::PLAYER_GET_GAME_RECORD, R::PLAYER_GET_GUILD, R::PLAYER_GET_GUILD_INVITE_LIST, R::PLAYER_GET_LIVE_GAME_LIST,
+      R::PLAYER_GET_MULTI_RELATION, R::PLAYER_GET_OSS_TOKEN, R::PLAYER_GET_RANK_HISTORY, R::PLAYER_GET_RECOMMEND_GUILDS,
+      R::PLAYER_GET_RELATION, R::PLAYER_INFO_GET, R::PLAYER_INFO_GET_STATUS, R::PLAYER_MAIL, R::PLAYER_NOTIFICATION_GET,
+      R::PLAYER_REQUEST_GAME_LIST, R::PLAYER_SEARCH, R::PLAYER_SEARCH_GUILD, R::PLAYER_TEAM_GET_PUBLISH_DATA,
+      R::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, R::PLAYER_TOP_GET, R::PLAYER_TOP_GET_RANKING, R::PLAYER_UPDATE_STATUS,
+      R::VIDEO_GET_BULLETS, R::VIDEO_GET_LIST, R::VIDEO_GET_SELF, R::VIDEO_SEARCH,
+      // what ends something in memory
+      R::PLAYER_EXIT_GAME, R::PLAYER_EXIT_OBSERVE_GAME, R::PLAYER_TEAM_LEAVE};
+  return answered.contains(reqType);
+}
+
+int32_t LocalServer::RefusalOf(const Call& call) {
+  if (!myDatabase || IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
+  Save();  // It may be possible again.
+  return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
+}
+
+bool LocalServer::Save() {
+  if (!myDatabase || !myHasStarted) return true;
+  mySaveTime = Now();
+  if (!myDatabase->Write(CollectRows(/*all=*/false))) return false;
+  for (auto& part : SavedParts())
+    VisitSavedRows(*part.type, part.object, [](std::string_view, SavedRows& saved) { saved.RowsWereSaved(); });
+  SendHeldReplies();
+  return true;
+}
+
+std::vector<std::string> LocalServer::FindUnsavedParts() {
+  Save();
+  std::vector<std::string> parts;
+  for (auto& [part, key, value] : CollectRows(/*all=*/true))
+    if (myDatabase->ReadRow(part, key) != value) parts.push_back(part);
+  return parts;
+}
+
+// Reads into a new object first, so that bytes which can't be read leave nothing behind.
+void LocalServer::ReadPart(const SavedPart& part, WireReader& in) {
+  std::unique_ptr<void, void (*)(void*)> read(part.type->container->copy(nullptr), part.type->container->drop);
+  part.type->read(in, read.get());
+  part.type->copy(read.get(), part.object);
+}
+
+// What can't be read, as after a change of its class, is set aside and told. The rest is still of use.
+void LocalServer::Load() {
+  auto load = [&](const std::string& part, auto read) {
+    std::vector<std::string> unreadable;
+    myDatabase->Read(part, [&](std::string_view key, std::string_view value) {
+      try {
+        WireReader in(BytesOf(value));
+        read(key, in);
+      } catch (const std::exception& error) {
+        LogUtils::Error("a row of {} can't be read, and is set aside: {}", part, error.what());
+        unreadable.emplace_back(key);
+      }
+    });
+    for (auto& key : unreadable) myDatabase->SetRowAside(part, key);
   };
-  load("logins", [&](WireReader& in) {
-    bool described = (in.Peek() & 0xf0) == 0x90;
-    Logins read;
-    Map<Text, int32_t> earlier;
-    described ? Codec<Logins>::Read(in, read) : Codec<decltype(earlier)>::Read(in, earlier);
-    if (!described) read.LoadOldFormat(std::move(earlier));
-    logins = std::move(read);
-  });
-  load("players", [&](WireReader& in) {
-    decltype(myPlayers) players;
-    Codec<decltype(players)>::Read(in, players);
-    for (auto& [id, player] : players)
-      if (!player || player->Id != id) throw AccessError("it has lost a player");
-    myPlayers = std::move(players);
-  });
-  for (auto& [id, player] : myPlayers) {
-    player->IsServerCopy = true;
+  if (!myDatabase->HasPart("players")) TakeOverEarlierFiles();
+  for (auto& part : SavedParts()) {
+    load(std::string(part.name), [&](std::string_view, WireReader& in) { ReadPart(part, in); });
+    VisitSavedRows(*part.type, part.object, [&](std::string_view member, SavedRows& saved) {
+      load(RowsName(part.name, member), [&](std::string_view key, WireReader& in) {
+        WireReader keyReader(BytesOf(key));
+        saved.ReadRow(keyReader, in);
+      });
+    });
+  }
+  for (auto& [id, player] : myPlayers.All) {
+    myPlayers.All.at(id)->IsServerCopy = true;
     if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);
   }
-  for (auto& kind : ServiceKind::All())
-    if (kind.read) load(kind.name, [&](WireReader& in) { kind.read(*myServices.at(*kind.type), in); });
+}
+
+// They are removed once everything stands in the database.
+void LocalServer::TakeOverEarlierFiles() {
+  EarlierFiles files(myDatabase->Folder());
+  for (auto& name : files.Names()) {
+    if (!name.starts_with("object_")) continue;
+    files.Read(name, [&](std::string_view bytes) {
+      myDatabase->Write({{std::string(ObjectStore::kPart), name, std::string(bytes)}});
+    });
+  }
+  for (auto& part : SavedParts()) {
+    bool isPlayers = part.object == &myPlayers;  // They were a map of their own.
+    files.Read(std::string(part.name), [&](std::string_view bytes) {
+      WireReader in(BytesOf(bytes));
+      isPlayers ? Codec<PlayerMap>::Read(in, myPlayers.All) : ReadPart(part, in);
+    });
+  }
 }

@@ -1,14 +1,21 @@
 #pragma once
 // The game's servers in one, for tests and ./play; beside them stands the storage for the players' images and recorded
 // matches. It keeps one Player an account. What each feature adds to it stands in a file of its own: see service.h.
+//
+//   LocalServer server(LocalServer::kPlayPort, folder);
+//   while (…) server.Update();
+//
+// What a request has changed is saved before it is answered, in one transaction. While nothing can be saved, as on a
+// full disk, requests that would change something are refused.
 
 #include <filesystem>
 #include <typeindex>
 
 #include "account/player.h"
+#include "server/database.h"
+#include "server/front/saved_map.h"
 #include "server/front/server_front.h"
 
-class SavedFiles;
 class ObjectStore;
 class Service;
 
@@ -18,19 +25,23 @@ class LocalServer : public ServerFront {
   static bool IsSamplePlayer(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
 
   // With a folder it goes on where it stood, and keeps there what changes. The client's tables must be loaded before
-  // anybody comes.
+  // anybody comes. Port 0 stands for any free ones.
   explicit LocalServer(int port = 0, std::filesystem::path folder = {});
   ~LocalServer() override;
   void Update() override;  // answers what has come, then lets the services go on
-  void Save();
+  bool Save();             // what may have changed since the last time; false when that isn't possible
 
   // Milliseconds as the client's TimeManager counts them. Tests hold and step that clock.
   static int64_t Now() { return DateTime::Now().TotalMilliseconds(); }
   ObjectStore& Storage() { return *myStore; }
 
-  const Map<int32_t, Ref<Player>>& Players();  // by id, with the sample players
-  Ref<Player> FindPlayer(int32_t id) { return Players().Get(id); }
-  Player& GetPlayer(int32_t id);  // refuses the request when there is none
+  // ---- players: those who have an account, the sample players and the staff
+
+  using PlayerMap = SavedMap<int32_t, Ref<Player>>;
+  const PlayerMap& Players();            // by id, only to read
+  Ref<Player> FindPlayer(int32_t id);    // none when there is no such player
+  Player& GetPlayer(int32_t id);         // refuses the request when there is none
+  const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
 
   template <class S>
   S& Get() {
@@ -40,19 +51,42 @@ class LocalServer : public ServerFront {
   // A new account has no name and has seen nothing; else it starts as Ann, who has played for a while.
   bool newPlayersAreBeginners = false;
 
+  // For tests: the parts that differ from what is saved though nobody has touched them. They would be lost in a crash.
+  std::vector<std::string> FindUnsavedParts();
+  Database* SavedIn() { return myDatabase.get(); }  // null when nothing is to outlast the server
+
  private:
+  // Something described that outlasts the server: the logins, the players, or what one service saves. Its SavedMaps
+  // have a row for each entry, the rest is one row.
+  struct SavedPart {
+    std::string_view name;
+    const ValueType* type;
+    void* object;
+  };
+  struct SavedPlayers {
+    PlayerMap All = Empty;
+    DESCRIBE(SavedPlayers, All)
+  };
+
   void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;
   void LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) override;
-  void SaveChanges() override { Save(); }
+  bool SaveChanges() override { return Save(); }
+  int32_t RefusalOf(const Call& call) override;
   void StartOnce();
+  std::vector<SavedPart> SavedParts();
+  std::vector<Database::Row> CollectRows(bool all);
   void Load();
+  static void ReadPart(const SavedPart& part, WireReader& in);
+  void TakeOverEarlierFiles();
   Ref<Player> CreatePlayer(int32_t id);
   template <class F>
   void EachService(F step) const;
 
-  std::unique_ptr<SavedFiles> myFiles;  // none when nothing is to outlast the server
+  std::unique_ptr<Database> myDatabase;  // none when nothing is to outlast the server
   std::unique_ptr<ObjectStore> myStore;
-  Map<int32_t, Ref<Player>> myPlayers = Empty;
+  SavedPlayers myPlayers;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;
   bool myHasStarted = false;
+  int64_t mySaveTime = 0;  // of the last save, and of the last copy of the database
+  int64_t myCopyTime = 0;
 };

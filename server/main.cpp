@@ -1,7 +1,4 @@
-// The local server as a program of its own: local_server [--veteran] [--forget] [--any-port]
-//
-// --veteran: new accounts start with a name, past the tutorial and their first matches.
-// --forget: nothing is read or kept. --any-port: it takes free ports, and tells them.
+// The local server as a program of its own. It runs until it gets SIGINT or SIGTERM.
 
 #include <csignal>
 #include <thread>
@@ -12,7 +9,13 @@
 #include "server/object_store.h"
 #include "startup/console_initializer.h"
 
-static volatile std::sig_atomic_t sEnded = 0;
+static constexpr const char* kHelp =
+    "local_server [--veteran] [--forget] [--any-port]\n"
+    "  --veteran   new accounts start with a name, past the tutorial and their first matches\n"
+    "  --forget    nothing is read or saved\n"
+    "  --any-port  take free ports, and tell them";
+
+static volatile std::sig_atomic_t sHasEnded = 0;
 
 int main(int count, char** words) try {
   bool veteran = false;
@@ -20,17 +23,22 @@ int main(int count, char** words) try {
   auto folder = UserDataFolder() / "server";
   for (int i = 1; i < count; ++i) {
     std::string_view word = words[i];
-    if (word == "--veteran")
+    if (word == "--veteran") {
       veteran = true;
-    else if (word == "--forget")
+    } else if (word == "--forget") {
       folder.clear();
-    else if (word == "--any-port")
+    } else if (word == "--any-port") {
       port = 0;
-    else
-      throw AccessError("options: --veteran --forget --any-port");
+    } else if (word == "--help") {
+      std::puts(kHelp);
+      return 0;
+    } else {
+      throw AccessError(fmt::format("unknown option {}\n{}", word, kHelp));
+    }
   }
-  std::signal(SIGINT, [](int) { sEnded = 1; });
-  std::signal(SIGTERM, [](int) { sEnded = 1; });
+  std::signal(SIGINT, [](int) { sHasEnded = 1; });
+  std::signal(SIGTERM, [](int) { sHasEnded = 1; });
+  std::signal(SIGXFSZ, SIG_IGN);  // A file that may not grow any more is an error like a full disk.
   KeyValueStore::Open({});
   RegisterAllRecords();
   TimeManager::HandleServerTime(LocalServer::Now(), true);
@@ -42,13 +50,9 @@ int main(int count, char** words) try {
   if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Storage().Address());
-  constexpr int64_t kSaveEvery = 10'000;
-  for (int64_t saved = LocalServer::Now(); !sEnded; std::this_thread::sleep_for(std::chrono::milliseconds(2))) {
+  while (!sHasEnded) {
     server.Update();
-    if (LocalServer::Now() - saved > kSaveEvery) {
-      server.Save();
-      saved = LocalServer::Now();
-    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
   }
 } catch (const std::exception& error) {
   LogUtils::Error(error);

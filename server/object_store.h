@@ -1,71 +1,87 @@
 #pragma once
-// An object storage for those who have signed for it. With a folder, what clients put there outlasts it.
+// The storage for the players' images and recorded matches: a web server that answers requests which are signed with
+// the key that the local server lends to players. With a database, what clients put there outlasts the server.
 
 #include <fmt/format.h>
 
 #include <map>
 #include <mutex>
-#include <optional>
 
+#include "core/containers.h"
 #include "core/enctrypt_util.h"
 #include "engine/draw/bitmap.h"
+#include "server/database.h"
 #include "server/front/web_server.h"
-#include "server/saved_files.h"
 #include "sprays/my_oss_client.h"
 
 class ObjectStore {
  public:
   // What the servers lend their clients.
   static constexpr auto kBucket = "images", kId = "local", kSecret = "secret", kToken = "a+token/";
-  explicit ObjectStore(int port = 0, const std::filesystem::path& folder = {})
-      : myFiles(folder.empty() ? std::nullopt : std::optional(SavedFiles(folder))),
-        myServer([this](auto& request) { return Serve(request); }, port) {}
+
+  // Port 0 stands for any free one. Without a database everything ends with the store.
+  explicit ObjectStore(int port = 0, Database* database = nullptr)
+      : myDatabase(database), myServer([this](auto& request) { return Serve(request); }, port) {}
 
   const std::string& Address() const { return myServer.Address(); }
-  void Put(const std::string& name, std::string bytes) {  // by the servers themselves
+
+  // ---- by the servers themselves, in memory only until SaveToDisk
+
+  void Put(const std::string& name, std::string bytes) {
     std::lock_guard lock(myMutex);
     myObjects[PathOf(name)] = std::move(bytes);
   }
-  void SaveToDisk(const std::string& name) {  // what they have put there outlasts it, too
-    std::lock_guard lock(myMutex);
-    auto found = myObjects.find(PathOf(name));
-    if (found != myObjects.end() && myFiles) myFiles->Write(FileOf(found->first), found->second);
-  }
-  void RemoveFromDisk(const std::string& name) {  // it ends with them again
-    std::lock_guard lock(myMutex);
-    auto path = PathOf(name);
-    if (Text bytes = myObjects.contains(path) ? Text() : Read(path); !bytes.IsAbsent()) myObjects[path] = bytes;
-    if (myFiles) myFiles->Remove(FileOf(path));
-  }
-  Text Get(const std::string& name) {  // may be absent
+  Text Get(const std::string& name) {  // absent when there is none
     std::lock_guard lock(myMutex);
     return Read(PathOf(name));
+  }
+  void SaveToDisk(const std::string& name) {
+    std::lock_guard lock(myMutex);
+    auto found = myObjects.find(PathOf(name));
+    if (found != myObjects.end()) Write(found->first, found->second);
+  }
+  void RemoveFromDisk(const std::string& name) {  // It stays in memory.
+    std::lock_guard lock(myMutex);
+    auto path = PathOf(name);
+    Text bytes = Read(path);
+    if (!bytes.IsAbsent()) myObjects[path] = bytes;
+    Write(path, "");
   }
   void Remove(const std::string& name) {
     std::lock_guard lock(myMutex);
     myObjects.erase(PathOf(name));
-    if (myFiles) myFiles->Remove(FileOf(PathOf(name)));
+    Write(PathOf(name), "");
   }
+
   void SetSecret(std::string secret) {
     std::lock_guard lock(myMutex);
     mySecret = std::move(secret);
   }
 
+  static constexpr std::string_view kPart = "objects";  // of the database
+
  private:
   static std::string PathOf(const std::string& name) { return fmt::format("/{}/{}", kBucket, name); }
-  static std::string FileOf(const std::string& path) { return "object_" + EnctryptUtil::Md5(path); }
+  static std::string KeyOf(const std::string& path) { return "object_" + EnctryptUtil::Md5(path); }
+
+  bool Write(const std::string& path, std::string_view bytes) {  // without bytes the object goes
+    return !myDatabase || myDatabase->Write({{std::string(kPart), KeyOf(path), std::string(bytes)}});
+  }
   Text Read(const std::string& path) {
-    if (auto held = myObjects.find(path); held != myObjects.end()) return held->second;
-    Text kept;
-    if (myFiles) myFiles->Read(FileOf(path), [&](std::string_view bytes) { kept = bytes; });
-    return kept;
+    auto held = myObjects.find(path);
+    if (held != myObjects.end()) return held->second;
+    auto saved = myDatabase ? myDatabase->ReadRow(kPart, KeyOf(path)) : std::nullopt;
+    return saved ? Text(*saved) : Text();
   }
 
   WebServer::Answer Serve(const WebServer::Request& request) {
     std::lock_guard lock(myMutex);
-    constexpr std::string_view kSigned = "&X-Amz-Signature=", kDated = "X-Amz-Date=";
-    size_t mark = request.path.find('?'), signature = request.path.find(kSigned, mark);
+    constexpr std::string_view kSigned = "&X-Amz-Signature=";
+    constexpr std::string_view kDated = "X-Amz-Date=";
+    size_t mark = request.path.find('?');
+    size_t signature = request.path.find(kSigned, mark);
     if (signature == request.path.npos) return {403, "unsigned"};
+
     auto path = request.path.substr(0, mark);
     auto query = request.path.substr(mark + 1, signature - mark - 1);
     size_t date = query.find(kDated);
@@ -73,18 +89,31 @@ class ObjectStore {
     auto time = query.substr(date + kDated.size(), 16);
     auto expected = MyOSSClient::Signature(mySecret, time, request.method, request.Header("Host"), path, query);
     if (request.path.substr(signature + kSigned.size()) != expected) return {403, "a wrong signature"};
-    if (request.method == "PUT") {
-      if (myFiles) myFiles->Write(FileOf(path), request.body);
-      myObjects[path] = request.body;
-      return WebServer::Answer{};
-    }
-    Text bytes = Read(path);
-    if (bytes.IsAbsent()) return {404, "no such object"};
-    size_t process = query.find("x-image-process=");
-    return {200, process == query.npos ? std::string(bytes) : Processed(bytes, query.substr(process + 16))};
+
+    return request.method == "PUT" ? TakeObject(path, request.body) : GiveObject(path, query);
   }
 
-  // In front of what is no image stands what was asked for.
+  // All players have the same key, so nobody may replace what stands there, as a picture that has passed its review.
+  // Who sends the same once more has missed the answer.
+  WebServer::Answer TakeObject(const std::string& path, const std::string& bytes) {
+    Text held = Read(path);
+    if (!held.IsAbsent()) return held == bytes ? WebServer::Answer{} : WebServer::Answer{409, "the name is taken"};
+    if (bytes.empty()) return {400, "an empty object"};
+    if (!Write(path, bytes)) return {507, "it can't be saved"};
+    myObjects[path] = bytes;
+    return {};
+  }
+
+  WebServer::Answer GiveObject(const std::string& path, const std::string& query) {
+    constexpr std::string_view kProcess = "x-image-process=";
+    Text bytes = Read(path);
+    if (bytes.IsAbsent()) return {404, "no such object"};
+    size_t process = query.find(kProcess);
+    return {200,
+            process == query.npos ? std::string(bytes) : Processed(bytes, query.substr(process + kProcess.size()))};
+  }
+
+  // The image in the size that `process` asks for. What is no image comes back as it is, behind the text of `process`.
   static std::string Processed(const std::string& bytes, const std::string& process) {
     try {
       auto side = [&](const char* name) { return std::stoi(process.substr(process.find(name) + 5)); };
@@ -94,7 +123,7 @@ class ObjectStore {
     }
   }
 
-  std::optional<SavedFiles> myFiles;
+  Database* myDatabase;
   std::mutex myMutex;
   std::string mySecret = kSecret;
   std::map<std::string, std::string> myObjects;

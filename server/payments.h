@@ -15,9 +15,9 @@ class PaymentService : public Service {
 
   struct Saved {
     int64_t LastOrder = 0;
-    Map<int32_t, int64_t> AdDays = Empty;                    // by player: the day whose adverts his record counts
+    SavedMap<int32_t, int64_t> AdDays = Empty;               // by player: the day whose adverts his record counts
     Map<int64_t, Map<int32_t, int32_t>> DailyGifts = Empty;  // by day and rule
-    Map<int32_t, Set<int32_t>> HeroGifts = Empty;  // by player: the new heroes' gifts that he has been offered
+    SavedMap<int32_t, Set<int32_t>> HeroGifts = Empty;  // by player: the new heroes' gifts that he has been offered
     DESCRIBE(Saved, LastOrder, AdDays, DailyGifts, HeroGifts)
   } saved;
 

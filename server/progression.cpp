@@ -25,7 +25,7 @@ class ProgressionService : public Service {
   void Begin(Player& player, int32_t season);  // without its rewards and tasks
 
   struct Saved {
-    Map<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;  // by player
+    SavedMap<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;  // by player
     DESCRIBE(Saved, History)
   } saved;
 
@@ -119,13 +119,16 @@ void ProgressionService::Step() {
   if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
   myLastRound = LocalServer::Now();
   for (auto& [id, player] : server->Players()) {
-    if (LocalServer::IsSamplePlayer(id)) LeaveLaterSeason(*player);
-    if (int32_t season = RunningSeason(*player); LocalServer::IsSamplePlayer(id) && season != player->Season)
-      Begin(*player, season);
-    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week) {
-      player->ClearWeekGameScore();
-      server->Get<AccountService>().SendMatchRecords(*player);
+    if (LocalServer::IsSamplePlayer(id)) {
+      LeaveLaterSeason(server->GetPlayer(id));
+      int32_t season = RunningSeason(*player);
+      if (season != player->Season) Begin(server->GetPlayer(id), season);
     }
+    int32_t week = RunningWeek();
+    if (player->Week == week) continue;
+    server->GetPlayer(id).Week = week;
+    server->GetPlayer(id).ClearWeekGameScore();
+    server->Get<AccountService>().SendMatchRecords(server->GetPlayer(id));
   }
 }
 

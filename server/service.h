@@ -43,21 +43,16 @@ struct ServiceKind {
   std::string_view name;
   const std::type_info* type;
   std::unique_ptr<Service> (*make)();
-  void (*write)(const Service&, WireWriter&) = nullptr;  // none for one that keeps nothing
-  void (*read)(Service&, WireReader&) = nullptr;
+  const ValueType* savedType = nullptr;  // of `saved`; null for a service without it
+  void* (*savedOf)(Service&) = nullptr;
 
   static std::vector<ServiceKind>& All();
   template <class S>
   static bool Add(std::string_view name) {
     ServiceKind kind{name, &typeid(S), []() -> std::unique_ptr<Service> { return std::make_unique<S>(); }};
     if constexpr (requires { S::saved; }) {
-      using Kept = Codec<decltype(S::saved)>;
-      kind.write = [](const Service& s, WireWriter& out) { Kept::Write(out, static_cast<const S&>(s).saved); };
-      kind.read = [](Service& s, WireReader& in) {
-        decltype(S::saved) kept;  // so that one which breaks off leaves nothing behind
-        Kept::Read(in, kept);
-        static_cast<S&>(s).saved = std::move(kept);
-      };
+      kind.savedType = TypeOf<decltype(S::saved)>;
+      kind.savedOf = [](Service& service) -> void* { return &static_cast<S&>(service).saved; };
     }
     All().push_back(kind);
     return true;

@@ -18,7 +18,7 @@ void SetAutoAim(Player& player, GameService& games, const BoolRequest& req) {
 class GiftCodeService : public Service {
  public:
   struct Saved {
-    Map<int32_t, Text> used;  // by each player
+    SavedMap<int32_t, Text> used;  // by each player
     DESCRIBE(Saved, used)
   } saved;
 

@@ -28,7 +28,7 @@ class ShopService : public Service {
   void Step() override;
 
   struct Saved {
-    Map<int32_t, int64_t> NextChest = Empty;  // by player: when his next medal chest comes
+    SavedMap<int32_t, int64_t> NextChest = Empty;  // by player: when his next medal chest comes
     DESCRIBE(Saved, NextChest)
   } saved;
 

@@ -6,7 +6,6 @@
 #include <set>
 
 #include "core/to_number.h"
-#include "core/value_in.h"
 #include "guilds/records.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
@@ -34,8 +33,14 @@ static Ref<FriendItem> Item(const Player& player, int64_t since) {
   return item;
 }
 
-bool RelationService::Follows(int32_t who, int32_t whom) const { return ValueIn(saved.Followed, who).contains(whom); }
-bool RelationService::Blocks(int32_t who, int32_t whom) const { return ValueIn(saved.Blocked, who).contains(whom); }
+bool RelationService::Follows(int32_t who, int32_t whom) const {
+  auto* followed = saved.Followed.Find(who);
+  return followed && followed->contains(whom);
+}
+bool RelationService::Blocks(int32_t who, int32_t whom) const {
+  auto* blocked = saved.Blocked.Find(who);
+  return blocked && blocked->contains(whom);
+}
 
 List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState state) {
   List<Ref<FriendItem>> items = Empty;
@@ -47,18 +52,16 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   return items;
 }
 
-void RelationService::UpdateFollowCounts() {
-  for (auto& [id, player] : server->Players()) {
-    player->FollowersCount = FriendsOf(id, Follower).Count();
-    player->FansCount = FriendsOf(id, Fans).Count();
-    player->BothFollowCount = FriendsOf(id, Both).Count();
-  }
+void RelationService::UpdateFollowCounts(Player& player) {
+  player.FollowersCount = FriendsOf(player.Id, Follower).Count();
+  player.FansCount = FriendsOf(player.Id, Fans).Count();
+  player.BothFollowCount = FriendsOf(player.Id, Both).Count();
 }
 
 bool RelationService::SetFollow(int32_t who, int32_t whom, bool follows) {
   Require(who != whom && server->FindPlayer(whom) && Follows(who, whom) != follows);
   follows ? void(saved.Followed[who][whom] = LocalServer::Now()) : void(saved.Followed[who].erase(whom));
-  UpdateFollowCounts();
+  for (int32_t id : {who, whom}) UpdateFollowCounts(server->GetPlayer(id));
   Ref<GSerializable> news = WithValue<GameIntMsg>(who);
   if (follows) news = WithRecord(Item(server->GetPlayer(who), LocalServer::Now()));
   server->PushTo(whom, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, news);
@@ -71,8 +74,15 @@ void RelationService::PlayerCreated(Player& player) {
   if (LocalServer::IsSamplePlayer(player.Id) || player.Name.empty()) return;
   for (int32_t n = 0; n < 9; ++n) {
     int32_t other = LocalServer::kFirstSampleId + n;
-    if (n < 7) saved.Followed[player.Id][other] = LocalServer::Now() - n * 60'000;
-    if (n < 3 || n > 5) saved.Followed[other][player.Id] = LocalServer::Now() - n * 60'000;
+    bool isFan = n < 7;
+    bool isFollowed = n < 3 || n > 5;
+    if (isFan) saved.Followed[player.Id][other] = LocalServer::Now() - n * 60'000;
+    if (isFollowed) saved.Followed[other][player.Id] = LocalServer::Now() - n * 60'000;
+    if (auto friendly = server->FindPlayer(other)) {
+      friendly->FansCount += isFan;
+      friendly->FollowersCount += isFollowed;
+      friendly->BothFollowCount += isFan && isFollowed;
+    }
   }
 }
 
@@ -368,13 +378,19 @@ void MailService::PlayerCreated(Player& player) {
 }
 
 void MailService::Step() {
+  auto isDone = [](const Letter& letter) { return !Player::KeepInMailList(letter.state); };
+  auto hasExpired = [](const Letter& letter) {
+    return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
+  };
   for (auto& [playerId, letters] : saved.Boxes) {
-    auto done = std::ranges::remove_if(letters, [](auto& it) { return !Player::KeepInMailList(it.state); });
-    letters.erase(done.begin(), done.end());
-    for (auto& [mail, state, given] : letters) {
-      if (mail->ExpireTime == 0 || LocalServer::Now() < mail->ExpireTime || !Player::KeepInMailList(state)) continue;
-      state = MailState::Invalid;
-      server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(mail->Id));
+    if (std::ranges::none_of(letters, [&](auto& letter) { return isDone(letter) || hasExpired(letter); })) continue;
+    auto& box = saved.Boxes.at(playerId);
+    auto done = std::ranges::remove_if(box, isDone);
+    box.erase(done.begin(), done.end());
+    for (auto& letter : box) {
+      if (!hasExpired(letter)) continue;
+      letter.state = MailState::Invalid;
+      server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(letter.mail->Id));
     }
   }
 }

@@ -20,7 +20,7 @@ class MailService : public Service {
     DESCRIBE(Letter, mail, state, given)
   };
   struct Saved {
-    Map<int32_t, List<Letter>> Boxes;
+    SavedMap<int32_t, List<Letter>> Boxes;
     int64_t LastId = 0;
     DESCRIBE(Saved, Boxes, LastId)
   } saved;
@@ -38,18 +38,18 @@ class RelationService : public Service {
   List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);
   void AnnounceStatusAgain(int32_t playerId) { myTold.erase(playerId); }  // his fans: he has another name
   void PlayerCreated(Player& player) override;
-  void PlayerConnecting(Player&) override { UpdateFollowCounts(); }
+  void PlayerConnecting(Player& player) override { UpdateFollowCounts(player); }
   void Step() override;
 
   struct Saved {
-    Map<int32_t, Map<int32_t, int64_t>> Followed;  // since when
-    Map<int32_t, Set<int32_t>> Blocked;
+    SavedMap<int32_t, Map<int32_t, int64_t>> Followed;  // since when
+    SavedMap<int32_t, Set<int32_t>> Blocked;
     DESCRIBE(Saved, Followed, Blocked)
   } saved;
   Map<int32_t, Ref<PlayerLocation>> locations;
 
  private:
-  void UpdateFollowCounts();
+  void UpdateFollowCounts(Player& player);
   Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // what fans know of a player
   int64_t myNextLook = 0;
 };

@@ -59,11 +59,11 @@ class SpectatingService : public Service {
   };
   struct Saved {
     int64_t LastRowId = 0;
-    Videos Recorded;                       // the newest first
-    Map<int32_t, List<Text>> SavedVideos;  // fingerprints by player, the oldest first
-    Map<int32_t, Reactions> Echoes;        // by game
-    Set<int32_t> Welcomed;                 // who have had their first vouchers
-    Set<int32_t> Reported;                 // games whose records the staff may want to see
+    Videos Recorded;                            // the newest first
+    SavedMap<int32_t, List<Text>> SavedVideos;  // fingerprints by player, the oldest first
+    SavedMap<int32_t, Reactions> Echoes;        // by game
+    SavedSet<int32_t> Welcomed;                 // who have had their first vouchers
+    Set<int32_t> Reported;                      // games whose records the staff may want to see
     DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported)
   } saved;
 

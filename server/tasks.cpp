@@ -138,10 +138,11 @@ void TaskService::Step() {
   constexpr int64_t kEvery = 1000;
   if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
   myLastRound = LocalServer::Now();
-  for (auto& [id, player] : server->Players()) {
-    if (!server->IsOnline(id)) continue;
-    if (AddDueDailies(*player)) SendTasks(*player);
-    SendCompletedTasks(*player);
+  for (auto& entry : server->Players()) {
+    if (!server->IsOnline(entry.first)) continue;
+    auto& player = server->GetPlayer(entry.first);
+    if (AddDueDailies(player)) SendTasks(player);
+    SendCompletedTasks(player);
   }
 }
 

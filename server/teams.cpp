@@ -2,7 +2,7 @@
 
 #include "battle/modes/boss_manager.h"
 #include "collection/records.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/competition.h"
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"

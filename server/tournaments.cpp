@@ -181,8 +181,8 @@ class TournamentService : public Service {
   }
 
   struct Saved {
-    Map<int32_t, Ref<PlayerCompetitonResult>> Results;  // by player, of who is away
-    Map<int32_t, Ref<CompGroupResult>> Tops;            // how the last of each cup ended
+    SavedMap<int32_t, Ref<PlayerCompetitonResult>> Results;  // by player, of who is away
+    Map<int32_t, Ref<CompGroupResult>> Tops;                 // how the last of each cup ended
     DESCRIBE(Saved, Results, Tops)
   } saved;
 

@@ -120,11 +120,16 @@ void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
     int32_t type = msg.msgType();
     if (notesRequests) receivedRequests.push_back(type);
     Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
-    auto reply = Dispatch(call);
-    if (!myGameLinks.contains(&peer)) SaveChanges();
+    bool changesPlayers = !myGameLinks.contains(&peer);  // A match books its results when it ends.
+    int32_t refusal = changesPlayers ? RefusalOf(call) : 0;
+    auto data = refusal ? call.Fail(refusal) : Dispatch(call);
     int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
-    Send(call.peer, type, tag, call.errCode, reply);
-    for (auto& step : call.after) Guard(step);
+    auto reply = [=, this, link = call.peer, errCode = call.errCode, after = std::move(call.after)] {
+      Send(link, type, tag, errCode, data);
+      for (auto& step : after) Guard(step);
+    };
+    if (changesPlayers && !refusal && !SaveChanges()) return myHeldReplies.push_back(reply);
+    reply();
   } else if (playerId != 0 && msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) {
     myPlayersByLink.erase(bound);
     auto* account = myAccounts.Find(playerId);
@@ -184,6 +189,10 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
     });
   peer->SendBytes(frame.Written().first(frame.Size() - (fault == CutOff)));
   if (fault == CutOff) peer->Close();
+}
+
+void ServerFront::SendHeldReplies() {
+  for (auto& reply : std::exchange(myHeldReplies, {})) reply();
 }
 
 void ServerFront::SendHeldBack() {

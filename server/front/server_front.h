@@ -91,8 +91,13 @@ class ServerFront {
   // The player's record goes out with `msg`, which this fills.
   virtual void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) = 0;
   virtual void LinkLost(const NetPeer&, int32_t /*playerId*/, bool /*isPlayerLink*/) {}
-  virtual void SaveChanges() {}  // what a request has changed, before it is answered
-  bool myHasPushed = false;      // some player something, since this was last taken back
+  // Called with each request to the player server: the error code with which it is refused, or 0.
+  virtual int32_t RefusalOf(const Call&) { return 0; }
+  // Saves what a request has changed, before it is answered. While that fails the reply is held back: the player must
+  // not be told what may be lost, nor that it failed, or he would try and pay again.
+  virtual bool SaveChanges() { return true; }
+  void SendHeldReplies();    // Call it once everything is saved.
+  bool myHasPushed = false;  // whether a player has been sent a push since somebody set this back
 
  private:
   struct Account {
@@ -115,7 +120,7 @@ class ServerFront {
   Map<int32_t, Account> myAccounts;
   std::unordered_map<const NetPeer*, int32_t> myPlayersByLink;
   Map<int32_t, Fault> myFaults;
-  std::vector<std::function<void()>> myLate;
+  std::vector<std::function<void()>> myLate, myHeldReplies;
   std::unordered_set<const NetPeer*> myGameLinks;
   std::deque<DelayedMessage> myDelayedInput, myDelayedOutput;
   std::minstd_rand myLoss;

@@ -29,7 +29,10 @@ class ChildProtectManager : public Component {
 
 // Counts down the time that is left to finish, and then bars the lobby.
 class ChildProtectWarningUI : public LobbyUIBase {
+ public:
   COMPONENT(ChildProtectWarningUI, LobbyUIBase, myContent, myCountDownUI)
+
+ private:
   void HandlePlayerUpdate() override;
   void HandleChildProtect(int32_t ec);
   void CancelAllGame();
@@ -44,7 +47,7 @@ class ChildProtectDialog : public Component {
  public:
   void Init(int32_t errCode);
   void Created() override;
-  COMPONENT(ChildProtectDialog, Component, myText, myExitBtn, myVerifyBtn, myFreeSize)
+  COMPONENT(ChildProtectDialog, Component, myText, myExitBtn, myVerifyBtn, Optional, myFreeSize)
 
  private:
   void HandleOnExitClick();

@@ -7,8 +7,8 @@
 #include <string>
 
 #include "engine/component.h"
+#include "engine/ui/buttons.h"
 #include "engine/ui/pointer.h"
-#include "engine/ui/selectable.h"
 
 class LogViewerMsg : public Component, public IClickHandler {
  public:

@@ -11,7 +11,7 @@
 #include "device/device_manager.h"
 #include "engine/app.h"
 #include "engine/register.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "engine/web.h"
 #include "net/me_manager.h"
 #include "protocol/err_code.h"

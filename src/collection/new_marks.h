@@ -76,6 +76,8 @@ class CollectionListNewMark : public CollectionNewMark {
  public:
   List<int32_t> myIdList;
   COMPONENT(CollectionListNewMark, CollectionNewMark, myIdList)
+
+ private:
   bool Watches(const CollectionInfo& info) const override { return myIdList.contains(info.Id); }
 };
 
@@ -83,5 +85,7 @@ class CollectionTypesNewMark : public CollectionNewMark {
  public:
   List<CollectionType> myRewardTypes;
   COMPONENT(CollectionTypesNewMark, CollectionNewMark, myRewardTypes)
+
+ private:
   bool Watches(const CollectionInfo& info) const override { return myRewardTypes.contains(info.CollectionType); }
 };

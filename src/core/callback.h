@@ -1,10 +1,10 @@
 #pragma once
-// What is to be called later. Whoever may be gone by then names himself first, as with Event::Add:
+// What is to be called later, as when a reply comes. An object that may be destroyed by then names itself as the owner:
 //
 //   OperPlayerLike::DoOperation(id, {this, &PlayerCard::Refresh});
 //   ConfirmDialog::Popup(text, {this, [this] { Leave(); }});
 //
-// The call is then dropped once he is destroyed. An operation without parameters fits every signature.
+// Once the owner is destroyed, the call does nothing. A method or lambda without parameters fits every signature.
 
 #include <functional>
 #include <optional>
@@ -14,7 +14,7 @@
 template <class Signature>
 class Callback;
 
-// A std::function that may be left out: calling an empty one does nothing and gives the result's zero value.
+// A std::function that may stay empty: calling it then does nothing and returns R().
 template <class R, class... A>
 class Callback<R(A...)> : public std::function<R(A...)> {
  public:
@@ -43,7 +43,7 @@ class Callback<R(A...)> : public std::function<R(A...)> {
 //   Images::Load(name, {myShown.NewOwner(), [this](auto& picture) { myIcon->texture = picture; }});
 class CallbackOwner {
  public:
-  Object* NewOwner() { return &myOwner.emplace(); }  // the earlier ones are dropped
+  Object* NewOwner() { return &myOwner.emplace(); }  // Callbacks of the owner before do nothing any more.
   Object* CurrentOwner() { return myOwner ? &*myOwner : NewOwner(); }
   void DropCallbacks() { myOwner.reset(); }
 

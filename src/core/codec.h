@@ -1,6 +1,8 @@
 #pragma once
-// How each type of member is written and read. Only sources that register classes or read tables
-// include this. A new type of member is one Codec with its kind and four operations.
+// How each type of member is written and read. Only sources that register classes or read tables include this.
+//
+// A new type of member is one Codec<T> with its kind and four functions: Write and Read for the wire, ToJson and
+// FromJson. It may also have Same, where == doesn't serve, and Describe, which fills the rest of its ValueType.
 
 #include <fmt/format.h>
 
@@ -19,8 +21,9 @@
 #include "core/wire.h"
 
 template <class T>
-struct Codec;  // kind, Write, Read, ToJson, FromJson
+struct Codec;
 
+// The ValueType of T: its Codec for those who have only an address.
 template <class T>
 struct ValueTypeOf {
   using C = Codec<T>;
@@ -51,7 +54,7 @@ struct ValueTypeOf {
 template <class T>
 inline constexpr const ValueType* TypeOf = &ValueTypeOf<T>::value;
 
-// ---- keeping what is no plain value
+// ---- containers and structs for those who don't know their type (ContainerAccess)
 
 template <class T>
 struct ContainerAccessOf {
@@ -84,7 +87,7 @@ struct KeyedAccessOf : ContainerAccessOf<Items> {
     }
   }
   static void Erase(void* items, const void* key) { static_cast<Items*>(items)->erase(Key(key)); }
-  static const void* Next(void* items, size_t& place) { return static_cast<Items*>(items)->NextKey(place); }
+  static const void* Next(void* items, size_t& slot) { return static_cast<Items*>(items)->NextKey(slot); }
   static constexpr ContainerAccess value{
       KeyedAccessOf::Copy, KeyedAccessOf::Drop, KeyedAccessOf::Count, Find, Erase, Next};
 };
@@ -153,15 +156,15 @@ struct Codec<T> {
     if constexpr (sizeof(T) == 4)
       out.Float(value);
     else
-      out.TypeAndValue(0xcb, std::bit_cast<uint64_t>(value));
+      out.TypeAndValue(WireForm::Float64, std::bit_cast<uint64_t>(value));
   }
   static void Read(WireReader& in, T& value) {
     if constexpr (sizeof(T) == 4)
       value = in.Float();
-    else if (uint8_t code = in.Byte(); code == 0xcb)
+    else if (uint8_t form = in.Byte(); form == WireForm::Float64)
       value = std::bit_cast<T>(in.Raw<uint64_t>());
     else
-      WireReader::ThrowBadCode(code);
+      WireReader::ThrowBadCode(form);
   }
   // The shortest text that reads back as the same float, not the float's digits as a double.
   static Json ToJson(T value) {
@@ -171,16 +174,22 @@ struct Codec<T> {
       return value;
   }
   static void FromJson(const Json& json, T& value) { value = static_cast<T>(json.AsNumber()); }
-  static bool Same(T a, T b) { return a == b || (a != a && b != b); }
+  static bool Same(T a, T b) { return a == b || (std::isnan(a) && std::isnan(b)); }
 };
 
 template <>
 struct Codec<Text> {
   static constexpr auto kind = ValueKind::Text;
-  static void Write(WireWriter& out, const Text& value) { value.IsAbsent() ? out.Nil() : out.String(value); }
+  static void Write(WireWriter& out, const Text& value) {
+    if (value.IsAbsent())
+      out.Nil();
+    else
+      out.String(value);
+  }
   static void Read(WireReader& in, Text& value) {
     auto text = in.String();
-    if (text.data())
+    bool isNil = !text.data();
+    if (!isNil)
       value = text;
     else
       value = Text();
@@ -195,11 +204,15 @@ template <>
 struct Codec<List<uint8_t>> {
   static constexpr auto kind = ValueKind::Binary;
   static void Write(WireWriter& out, const List<uint8_t>& value) {
-    value.IsAbsent() ? out.Nil() : out.Binary({value.data(), value.size()});
+    if (value.IsAbsent())
+      out.Nil();
+    else
+      out.Binary({value.data(), value.size()});
   }
   static void Read(WireReader& in, List<uint8_t>& value) {
     auto bytes = in.Binary();
-    if (bytes.data())
+    bool isNil = !bytes.data();
+    if (!isNil)
       value = List<uint8_t>(bytes.begin(), bytes.end());
     else
       value = Absent;
@@ -232,7 +245,8 @@ struct Codec<DateTime> {
   static void FromJson(const Json& json, DateTime& value) { value = DateTime::Parse(json.AsString()); }
 };
 
-// Vectors are {x, y, z} in JSON, or a plain list of numbers.
+// Vectors are {"x": 1, "y": 2} in JSON, or a plain list of numbers. On the wire a Vector2 is an array, the others are
+// just their numbers.
 template <class T, ValueKind Kind, size_t N>
 struct FloatsCodec {
   static constexpr auto kind = Kind;
@@ -305,10 +319,12 @@ void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, 
 
 // ---- described classes
 
-void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record);  // none: nil
-void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value);                  // nil: none
-// The entries of a map: each a 32-bit key and a record, `step` bytes from one to the next.
-void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* key, AnyRef* value);
+// `declared` is the class that the member names, of which the record may be a derived one. Null is nil on the wire.
+void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record);
+void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value);
+// Reads the entries of a map, each a 32-bit key and a record, into memory where they lie `step` bytes apart.
+void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* firstKey,
+                 AnyRef* firstRecord);
 Json RecordToJson(const GSerializable* record);
 Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared);
 Json MembersToJson(std::span<const Member> members, const void* object);
@@ -368,7 +384,7 @@ template <class T>
 struct Codec<Ref<T>> {
   static constexpr auto kind = ValueKind::Record;
   static constexpr void Describe(ValueType& type) { type.declaredClass = &Described<T>::info; }
-  // T may be known by its declaration only.
+  // static_cast<T*> won't do, as T may only be declared here.
   static GSerializable* Record(const Ref<T>& value) { return static_cast<GSerializable*>(value.Base()); }
   static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), Record(value)); }
   static void Read(WireReader& in, Ref<T>& value) { ReadRecord(in, ClassOf<T>(), value); }
@@ -399,6 +415,7 @@ struct Codec<List<T>> {
   static void Write(WireWriter& out, const List<T>& value) {
     if (value.IsAbsent()) return out.Nil();
     out.ArrayHeader(value.size());
+    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>) return out.Ints(value.data(), value.size());
     for (auto& item : value) Codec<T>::Write(out, item);
   }
   [[gnu::noinline]] static void Read(WireReader& in, List<T>& value) {
@@ -475,7 +492,7 @@ struct Codec<Set<T>> {
   }
 };
 
-// While one lives, this thread's JSON readers leave maps as they are.
+// As long as an object of this class lives, what this thread reads from JSON leaves out all maps.
 class SkipMapsInJson {
  public:
   SkipMapsInJson() { ++ourCount; }
@@ -510,6 +527,7 @@ struct Codec<Map<K, V>> {
       return;
     }
     value.clear();
+    // Memory is taken in steps, as the announced count may be a lie.
     while (count > 0) {
       size_t room = in.CountToReserve<std::pair<K, V>>(count);
       count -= room;
@@ -518,9 +536,9 @@ struct Codec<Map<K, V>> {
         auto& [key, record] = slots[0].entry;
         ReadRecords(in, ClassOf<typename V::element_type>(), room, sizeof(slots[0]), &key, &record);
       } else {
-        for (auto& [entry, next] : slots) {
-          Codec<K>::Read(in, entry.first);
-          Codec<V>::Read(in, entry.second);
+        for (auto& slot : slots) {
+          Codec<K>::Read(in, slot.entry.first);
+          Codec<V>::Read(in, slot.entry.second);
         }
       }
     }
@@ -551,7 +569,7 @@ struct Codec<Map<K, V>> {
   }
 };
 
-// ---- marks in a class's list that hold no value
+// ---- the marks Gap and OffWire in a class's list, which hold no value
 
 template <class T, ValueKind Kind>
 struct MarkCodec {
@@ -566,3 +584,5 @@ template <>
 struct Codec<GapMark> : MarkCodec<GapMark, ValueKind::Gap> {};
 template <>
 struct Codec<OffWireMark> : MarkCodec<OffWireMark, ValueKind::OffWire> {};
+template <>
+struct Codec<OptionalMark> : MarkCodec<OptionalMark, ValueKind::Optional> {};

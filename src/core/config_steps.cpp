@@ -6,7 +6,7 @@
 #include "core/error.h"
 #include "core/log.h"
 
-// The order in which they load.
+// The managers in the order in which they load. Most stand in upper layers, which fill their steps here by CONFIG_STEP.
 static constexpr std::string_view kOrder =
     "Formula TimeManager LanguageManager VersionManager PlayerRankManager PlayerLevelManager EntityLimitManager "
     "GameEntityManager GameManager NumericalManager StateMutexManager AnimationManager TextManager PlayerIconManager "
@@ -22,7 +22,8 @@ static constexpr std::string_view kOrder =
     "CollectionLimitManager CouponManager EmotionInfoManager UIModelPostfixManger GameRobotManager CompetitionManager "
     "CompetitionStateManager ";
 
-static auto& Steps() {  // filled before main
+// The steps that sources have filled, by the name of the manager. That happens before main.
+static auto& Steps() {
   static std::map<std::string_view, void (*)()> steps;
   return steps;
 }

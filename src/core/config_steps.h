@@ -9,7 +9,7 @@
 #include <string_view>
 
 struct ConfigSteps {
-  static bool Fill(std::string_view manager, void (*init)());
+  static bool Fill(std::string_view manager, void (*init)());  // for CONFIG_STEP; true unless it was filled before
   // Does nothing the second time: connections, matches and the local server keep pointers to the tables' rows.
   static void Run();
 };

@@ -1,12 +1,12 @@
 #include "core/containers.h"
 
 void SlotIndex::Make(size_t slots) {
-  uint32_t size = 32;
+  uint32_t size = 32;  // always a power of two, so that a mask can cut a hash to a place
   while (size < slots * 3) size *= 2;
   auto* table = static_cast<Table*>(Pool::Allocate(sizeof(Table) + size * sizeof(int32_t)));
   table->mask = size - 1;
   table->used = 0;
-  std::fill_n(table->slots, size, 0);
+  std::fill_n(table->places, size, kFree);
   myTable.store(table, std::memory_order_relaxed);
 }
 
@@ -23,14 +23,17 @@ void SlotIndex::TakeOverIfNone(SlotIndex& made) const {
 
 void SlotIndex::Add(size_t hash, int32_t slot) {
   Table* table = Get();
-  while (table->slots[hash & table->mask] > 0) ++hash;
-  int32_t& place = table->slots[hash & table->mask];
-  if (place == 0 && ++table->used > table->mask / 3 * 2) return Free();
+  while (table->places[hash & table->mask] > 0) ++hash;
+  int32_t& place = table->places[hash & table->mask];
+  if (place == kFree) {
+    ++table->used;
+    if (table->used > table->mask / 3 * 2) return Free();
+  }
   place = slot + 1;
 }
 
 void SlotIndex::Remove(size_t hash, int32_t slot) {
   Table* table = Get();
-  while (table->slots[hash & table->mask] != slot + 1) ++hash;
-  table->slots[hash & table->mask] = -1;  // searches walk on over it
+  while (table->places[hash & table->mask] != slot + 1) ++hash;
+  table->places[hash & table->mask] = kRemoved;
 }

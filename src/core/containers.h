@@ -1,7 +1,11 @@
 #pragma once
 // Text, List, Set and Map: the containers of records, tables and templates.
-// Each can be absent, which the wire and a few rules tell from empty; everywhere else an absent
-// one simply behaves as empty. They start absent; `= Empty` starts them present.
+//
+// A container can be absent, which means that nobody has set it yet. The wire and a few rules tell that from one that
+// is set and empty; everywhere else an absent container behaves as an empty one.
+//
+//   List<int32_t> ids;          // absent
+//   List<int32_t> ids = Empty;  // set, without items
 
 #include <algorithm>
 #include <atomic>
@@ -31,7 +35,7 @@ class Text : public std::string {
   Text(const char* text) : std::string(text), myPresent(true) {}
   Text(std::string text) : std::string(std::move(text)), myPresent(true) {}
   explicit Text(std::string_view text) : std::string(text), myPresent(true) {}
-  template <class S>  // a template, so that `= {}` makes it absent
+  template <class S>  // as a template it doesn't take `= {}`, which makes the text absent
     requires(std::is_convertible_v<const S&, std::string_view> && !std::is_same_v<S, Text>)
   Text& operator=(const S& text) {
     assign(std::string_view(text));
@@ -40,7 +44,7 @@ class Text : public std::string {
   }
 
   bool IsAbsent() const { return !myPresent && empty(); }
-  // Equal to the letter and in being absent, as copies and the wire see it.
+  // Whether both have the same characters and both or neither are absent.
   static bool Same(const Text& a, const Text& b) { return a.IsAbsent() == b.IsAbsent() && a == b; }
 
  private:
@@ -50,7 +54,7 @@ class Text : public std::string {
 template <class T>
 class List {
  public:
-  using Item = std::conditional_t<std::is_same_v<T, bool>, uint8_t, T>;
+  using Item = std::conditional_t<std::is_same_v<T, bool>, uint8_t, T>;  // there are no references to a vector's bools
   using Items = std::vector<Item, PoolAllocator<Item>>;
   using value_type = T;
   using iterator = typename Items::iterator;
@@ -60,7 +64,7 @@ class List {
   List(EmptyTag) : myPresent(true) {}
   List(AbsentTag) {}
   List(std::initializer_list<T> items) : myItems(items.begin(), items.end()), myPresent(true) {}
-  List(std::initializer_list<EmptyTag>) : myPresent(true) {}  // {Empty} is no list of one empty text
+  List(std::initializer_list<EmptyTag>) : myPresent(true) {}  // `= {Empty}`, which would else be one empty text
   List(std::initializer_list<AbsentTag>) {}
   template <class It, class = typename std::iterator_traits<It>::iterator_category>
   List(It first, It last) : myItems(first, last), myPresent(true) {}
@@ -105,24 +109,27 @@ class List {
     myItems.pop_back();
   }
   template <class... A>
-  auto insert(const_iterator at, A&&... args) {
+  auto insert(const_iterator before, A&&... args) {
     myPresent = true;
-    return myItems.insert(at, std::forward<A>(args)...);
+    return myItems.insert(before, std::forward<A>(args)...);
   }
-  auto erase(const_iterator at) { return myItems.erase(at); }
+  auto erase(const_iterator item) { return myItems.erase(item); }
   auto erase(const_iterator first, const_iterator last) { return myItems.erase(first, last); }
   void RemoveAt(size_t index) {
     Check(index);
     myItems.erase(myItems.begin() + static_cast<std::ptrdiff_t>(index));
   }
-  bool Remove(const T& item) {  // the first equal item
-    auto at = std::find(myItems.begin(), myItems.end(), item);
-    return at != myItems.end() && (myItems.erase(at), true);
+  // Removes the first item that equals this one. False when there is none.
+  bool Remove(const T& item) {
+    int index = IndexOf(item);
+    if (index < 0) return false;
+    RemoveAt(static_cast<size_t>(index));
+    return true;
   }
   bool contains(const T& item) const { return std::find(myItems.begin(), myItems.end(), item) != myItems.end(); }
-  int IndexOf(const T& item) const {
-    auto at = std::find(myItems.begin(), myItems.end(), item);
-    return at == myItems.end() ? -1 : static_cast<int>(at - myItems.begin());
+  int IndexOf(const T& item) const {  // -1 when there is none
+    auto found = std::find(myItems.begin(), myItems.end(), item);
+    return found == myItems.end() ? -1 : static_cast<int>(found - myItems.begin());
   }
   void clear() {
     myItems.clear();
@@ -144,8 +151,9 @@ class List {
   bool myPresent = false;
 };
 
-// The slots of a Map by the hashes of their keys, with open addressing. It is made at the first search, on whatever
-// thread, and again when it had been too full; copies make their own.
+// The hash table of a Map: it finds the slot in which the entry of a key lies. A map makes it when it is searched and
+// has more than a few entries. As several threads may search a map at once, the first one to have made a table sets it.
+// Copies of a map make a table of their own.
 class SlotIndex {
  public:
   SlotIndex() = default;
@@ -158,16 +166,19 @@ class SlotIndex {
   ~SlotIndex() { Drop(); }
 
   bool IsMade() const { return Get() != nullptr; }
-  void Make(size_t slots);                     // with room for so many
-  void TakeOverIfNone(SlotIndex& made) const;  // takes what was made, unless another thread was faster
-  void Add(size_t hash, int32_t slot);         // drops all when it gets too full
+  void Make(size_t slots);  // an empty table with room for so many
+  // Takes over the table of `made`, unless another thread has been faster.
+  void TakeOverIfNone(SlotIndex& made) const;
+  // Adds the slot of a new key. A table that gets too full is dropped instead, and the map makes a larger one.
+  void Add(size_t hash, int32_t slot);
   void Remove(size_t hash, int32_t slot);
+  // The slot with this hash of which `hasKey` says that it has the right key, or -1.
   template <class F>
-  int32_t Find(size_t hash, F isIt) const {  // -1 when there is none
+  int32_t Find(size_t hash, F hasKey) const {
     for (const Table& table = *Get();; ++hash) {
-      int32_t place = table.slots[hash & table.mask];
-      if (place > 0 && isIt(place - 1)) return place - 1;
-      if (place == 0) return -1;
+      int32_t place = table.places[hash & table.mask];
+      if (place > 0 && hasKey(place - 1)) return place - 1;
+      if (place == kFree) return -1;
     }
   }
   void Drop() {
@@ -175,9 +186,13 @@ class SlotIndex {
   }
 
  private:
+  // A slot is noted at the place that its hash gives, or at the next free one behind it.
+  static constexpr int32_t kFree = 0;
+  static constexpr int32_t kRemoved = -1;  // a search goes on behind it
   struct Table {
-    uint32_t mask, used;
-    int32_t slots[1];  // mask + 1 of them: slot + 1, 0 for none, -1 where one was removed
+    uint32_t mask;      // number of places - 1
+    uint32_t used;      // places that aren't free
+    int32_t places[1];  // in truth mask + 1: a slot's number + 1, kFree or kRemoved
   };
   Table* Get() const { return myTable.load(std::memory_order_acquire); }
   void Swap(SlotIndex& other) {
@@ -189,14 +204,19 @@ class SlotIndex {
   mutable std::atomic<Table*> myTable{nullptr};
 };
 
-// Keeps the order of insertion; the place of a removed entry is reused, the last freed first.
-// `at` throws for a missing key, `[]` creates the entry, `Get` gives a fallback.
+// Keeps its entries in the order in which they were added, but a new one takes the place of the entry removed last.
+//
+//   map.at(key)      // throws when the key is missing
+//   map[key]         // adds the key when it is missing
+//   map.Get(key, 5)  // a copy of the value, or 5
+//   map.Find(key)    // a pointer to the value, or null
 template <class K, class V>
 class Map {
-  static constexpr int32_t kUsed = -2, kEnd = -1;
+  static constexpr int32_t kUsed = -2;  // `next` of a slot that holds an entry
+  static constexpr int32_t kEnd = -1;   // `next` of the last free slot
   struct Slot {
     std::pair<K, V> entry{};
-    int32_t next = kUsed;  // of a used slot kUsed, of a free one the next free slot or kEnd
+    int32_t next = kUsed;  // of a free slot the next free one
   };
   using Slots = std::vector<Slot, PoolAllocator<Slot>>;
 
@@ -210,12 +230,12 @@ class Map {
     using reference = std::conditional_t<Const, const value_type&, value_type&>;
     using pointer = std::remove_reference_t<reference>*;
     Iterator() = default;
-    Iterator(Vector* slots, size_t at) : mySlots(slots), myAt(at) { Skip(); }
-    reference operator*() const { return (*mySlots)[myAt].entry; }
-    pointer operator->() const { return &(*mySlots)[myAt].entry; }
+    Iterator(Vector* slots, size_t slot) : mySlots(slots), mySlot(slot) { SkipFreeSlots(); }
+    reference operator*() const { return (*mySlots)[mySlot].entry; }
+    pointer operator->() const { return &(*mySlots)[mySlot].entry; }
     Iterator& operator++() {
-      ++myAt;
-      Skip();
+      ++mySlot;
+      SkipFreeSlots();
       return *this;
     }
     Iterator operator++(int) {
@@ -223,15 +243,15 @@ class Map {
       ++*this;
       return old;
     }
-    bool operator==(const Iterator& other) const { return myAt == other.myAt; }
-    size_t Index() const { return myAt; }
+    bool operator==(const Iterator& other) const { return mySlot == other.mySlot; }
+    size_t Index() const { return mySlot; }
 
    private:
-    void Skip() {
-      while (myAt < mySlots->size() && (*mySlots)[myAt].next != kUsed) ++myAt;
+    void SkipFreeSlots() {
+      while (mySlot < mySlots->size() && (*mySlots)[mySlot].next != kUsed) ++mySlot;
     }
     Vector* mySlots = nullptr;
-    size_t myAt = 0;
+    size_t mySlot = 0;
   };
 
  public:
@@ -259,23 +279,23 @@ class Map {
 
   template <class Q>
   V* Find(const Q& key) {
-    int32_t at = Locate(key);
-    return at < 0 ? nullptr : &mySlots[at].entry.second;
+    int32_t slot = Locate(key);
+    return slot < 0 ? nullptr : &mySlots[slot].entry.second;
   }
   template <class Q>
   const V* Find(const Q& key) const {
-    int32_t at = Locate(key);
-    return at < 0 ? nullptr : &mySlots[at].entry.second;
+    int32_t slot = Locate(key);
+    return slot < 0 ? nullptr : &mySlots[slot].entry.second;
   }
   template <class Q>
   iterator find(const Q& key) {
-    int32_t at = Locate(key);
-    return at < 0 ? end() : iterator(&mySlots, at);
+    int32_t slot = Locate(key);
+    return slot < 0 ? end() : iterator(&mySlots, slot);
   }
   template <class Q>
   const_iterator find(const Q& key) const {
-    int32_t at = Locate(key);
-    return at < 0 ? end() : const_iterator(&mySlots, at);
+    int32_t slot = Locate(key);
+    return slot < 0 ? end() : const_iterator(&mySlots, slot);
   }
   template <class Q>
   bool contains(const Q& key) const {
@@ -299,42 +319,44 @@ class Map {
     return found ? *found : std::move(fallback);
   }
 
-  // For walks that outlast changes: the first key at or behind a place, which moves behind it.
-  const K* NextKey(size_t& place) const {
-    while (place < mySlots.size() && mySlots[place].next != kUsed) ++place;
-    return place < mySlots.size() ? &mySlots[place++].entry.first : nullptr;
+  // Walks over the keys of a map that may change meanwhile: `slot` begins at 0 and is moved on by each call. Null at
+  // the end.
+  const K* NextKey(size_t& slot) const {
+    while (slot < mySlots.size() && mySlots[slot].next != kUsed) ++slot;
+    if (slot >= mySlots.size()) return nullptr;
+    return &mySlots[slot++].entry.first;
   }
 
   V& operator[](const K& key) {
-    int32_t at = Locate(key);
-    return at < 0 ? AddEntry(key) : mySlots[at].entry.second;
+    int32_t slot = Locate(key);
+    return slot < 0 ? AddEntry(key) : mySlots[slot].entry.second;
   }
   void Add(K key, V value) { Add(std::move(key)) = std::move(value); }
-  V& Add(K key) {  // a key that is there already throws
+  V& Add(K key) {  // throws when the key is there already
     if (Locate(key) >= 0) ThrowDuplicateKey();
     return AddEntry(std::move(key));
   }
   template <class Q>
-  bool erase(const Q& key) {
-    int32_t at = Locate(key);
-    if (at < 0) return false;
-    if (myIndex.IsMade()) myIndex.Remove(Hash(mySlots[at].entry.first), at);
-    mySlots[at].entry = {};
-    mySlots[at].next = myFree;
-    myFree = at;
+  bool erase(const Q& key) {  // false when the key is missing
+    int32_t slot = Locate(key);
+    if (slot < 0) return false;
+    if (myIndex.IsMade()) myIndex.Remove(Hash(mySlots[slot].entry.first), slot);
+    mySlots[slot].entry = {};
+    mySlots[slot].next = myFirstFree;
+    myFirstFree = slot;
     --myCount;
     return true;
   }
   void clear() {
     mySlots.clear();
     myIndex.Drop();
-    myFree = kEnd;
+    myFirstFree = kEnd;
     myCount = 0;
     myPresent = true;
   }
   void reserve(size_t count) { mySlots.reserve(count); }
-  // To fill a new map: adds slots whose entries are yet to be set, and gives them. When all are set, RequireUniqueKeys
-  // throws if a key came twice.
+  // Fills a new map quickly: AddSlots gives slots whose entries the caller sets, and RequireUniqueKeys throws
+  // afterwards if a key came twice.
   std::span<Slot> AddSlots(size_t count) {
     mySlots.resize(mySlots.size() + count);
     myCount += count;
@@ -342,8 +364,10 @@ class Map {
     return std::span(mySlots).last(count);
   }
   void RequireUniqueKeys() const {
-    auto inOrder = [](const Slot& a, const Slot& b) { return !(a.entry.first < b.entry.first); };
-    if (std::adjacent_find(mySlots.begin(), mySlots.end(), inOrder) == mySlots.end()) return;
+    // Most maps come with rising keys, of which none can be there twice.
+    auto doesNotRise = [](const Slot& a, const Slot& b) { return !(a.entry.first < b.entry.first); };
+    if (std::adjacent_find(mySlots.begin(), mySlots.end(), doesNotRise) == mySlots.end()) return;
+    // Otherwise a search must find each key in its own slot, and not in one before it.
     for (size_t i = 0; i < mySlots.size(); ++i)
       if (Locate(mySlots[i].entry.first) != static_cast<int32_t>(i)) ThrowDuplicateKey();
   }
@@ -352,7 +376,7 @@ class Map {
   }
 
  private:
-  static constexpr size_t kMaxUnindexed = 8;  // so many are searched one by one
+  static constexpr size_t kMaxUnindexed = 8;  // With no more slots than that they are searched one by one.
   template <class Q>
   static size_t Hash(const Q& key) {
     uint64_t hash;
@@ -360,7 +384,7 @@ class Map {
       hash = std::hash<std::string_view>()(key);
     else
       hash = static_cast<uint64_t>(key);
-    return hash * 0x9E3779B97F4A7C15ull >> 20;
+    return hash * 0x9E3779B97F4A7C15ull >> 20;  // The upper bits are the best mixed ones.
   }
   template <class Q>
   int32_t Locate(const Q& key) const {  // the slot of a key, or -1
@@ -371,7 +395,7 @@ class Map {
     }
     if (!myIndex.IsMade()) [[unlikely]]
       MakeIndex();
-    return myIndex.Find(Hash(key), [&](int32_t at) { return mySlots[at].entry.first == key; });
+    return myIndex.Find(Hash(key), [&](int32_t slot) { return mySlots[slot].entry.first == key; });
   }
   void MakeIndex() const {
     SlotIndex index;
@@ -381,30 +405,30 @@ class Map {
     myIndex.TakeOverIfNone(index);
   }
   V& AddEntry(K key) {
-    int32_t at = myFree;
-    if (at >= 0) {
-      myFree = mySlots[at].next;
+    int32_t index = myFirstFree;
+    if (index >= 0) {
+      myFirstFree = mySlots[index].next;
     } else {
-      at = static_cast<int32_t>(mySlots.size());
+      index = static_cast<int32_t>(mySlots.size());
       mySlots.emplace_back();
     }
-    Slot& slot = mySlots[at];
+    Slot& slot = mySlots[index];
     slot.entry.first = std::move(key);
     slot.next = kUsed;
     ++myCount;
     myPresent = true;
-    if (myIndex.IsMade()) myIndex.Add(Hash(slot.entry.first), at);
+    if (myIndex.IsMade()) myIndex.Add(Hash(slot.entry.first), index);
     return slot.entry.second;
   }
 
   Slots mySlots;
   SlotIndex myIndex;
-  int32_t myFree = kEnd;
+  int32_t myFirstFree = kEnd;
   uint32_t myCount = 0;
   bool myPresent = false;
 };
 
-// A set in the order of insertion.
+// A set whose items keep the order of a Map's keys.
 template <class T>
 class Set {
   struct Nothing {
@@ -420,16 +444,16 @@ class Set {
     using difference_type = std::ptrdiff_t;
     using reference = const T&;
     using pointer = const T*;
-    typename Items::const_iterator at;
-    const T& operator*() const { return at->first; }
-    const T* operator->() const { return &at->first; }
+    typename Items::const_iterator entry;
+    const T& operator*() const { return entry->first; }
+    const T* operator->() const { return &entry->first; }
     const_iterator& operator++() {
-      ++at;
+      ++entry;
       return *this;
     }
     const_iterator operator++(int) {
       auto old = *this;
-      ++at;
+      ++entry;
       return old;
     }
     bool operator==(const const_iterator&) const = default;
@@ -454,7 +478,7 @@ class Set {
   bool contains(const Q& item) const {
     return myItems.contains(item);
   }
-  bool Add(const T& item) {
+  bool Add(const T& item) {  // false when it is there already
     size_t before = size();
     myItems[item];
     return size() != before;
@@ -464,7 +488,7 @@ class Set {
     return myItems.erase(item);
   }
   void clear() { myItems.clear(); }
-  const T* NextKey(size_t& place) const { return myItems.NextKey(place); }
+  const T* NextKey(size_t& slot) const { return myItems.NextKey(slot); }  // as Map::NextKey
   void reserve(size_t count) { myItems.reserve(count); }
   friend bool operator==(const Set&, const Set&) = default;
 

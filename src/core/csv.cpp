@@ -21,44 +21,45 @@ CellType TypeNamed(std::string_view name) {
   return name == "bool" ? CellType::Bool : CellType::Unknown;
 }
 
-// Takes the next cell off the line. A quoted one is put into its plain form, in place.
-std::string_view TakeCell(char*& at, char* end) {
-  char* start = at;
-  bool quoted = at != end && *at == '"', inside = false;
-  char* comma = end;
-  for (char* c = at; c != end; ++c) {
-    if (*c == '"') inside = !inside;
-    if (*c != ',' || inside) continue;
-    comma = c;
+// Takes the next cell off the line: `rest` moves behind its comma, and is null after the last cell. A quoted cell may
+// hold commas, and quotes that are written twice; it is put into its plain form in place.
+std::string_view TakeCell(char*& rest, char* lineEnd) {
+  char* start = rest;
+  bool isQuoted = start != lineEnd && *start == '"';
+
+  char* end = lineEnd;  // of the cell
+  bool inQuotes = false;
+  for (char* c = start; c != lineEnd; ++c) {
+    if (*c == '"') inQuotes = !inQuotes;
+    if (*c != ',' || inQuotes) continue;
+    end = c;
     break;
   }
-  if (inside && comma == end) {
-    if (quoted) throw CsvError("a quote isn't closed");
-    comma = std::find(at, end, ',');  // a lone quote is a character like others
-  }
-  at = comma == end ? nullptr : comma + 1;
-  if (!quoted) return {start, comma};
+  if (inQuotes && isQuoted) throw CsvError("a quote isn't closed");
+  if (inQuotes) end = std::find(start, lineEnd, ',');  // A lone quote within a cell is a character like others.
+  rest = end == lineEnd ? nullptr : end + 1;
+  if (!isQuoted) return {start, end};
+
   char* out = start;
-  for (char* c = start; c != comma; ++c) {
-    if (*c != '"')
-      *out++ = *c;
-    else if (c != start && c + 1 != comma && c[1] == '"')
-      *out++ = *c++;
+  for (char* c = start; c != end; ++c) {
+    bool isDoubled = *c == '"' && c != start && c + 1 != end && c[1] == '"';
+    if (isDoubled) ++c;
+    if (*c != '"' || isDoubled) *out++ = *c;
   }
   return {start, out};
 }
 
-std::vector<std::string_view> TakeCells(char* at, char* end) {
+std::vector<std::string_view> TakeCells(char* line, char* lineEnd) {
   std::vector<std::string_view> cells;
-  while (at) cells.push_back(TakeCell(at, end));
+  while (line) cells.push_back(TakeCell(line, lineEnd));
   return cells;
 }
 
-Json NumberCell(std::string_view text, bool whole) {
+Json NumberCell(std::string_view text, bool mustBeWhole) {
   text = StringUtil::Trim(text);
   if (auto integer = ToNumber<int64_t>(text)) return *integer;
-  if (auto number = ToNumber<double>(text); number && !whole) return *number;
-  throw CsvError(fmt::format("a {} expected, not \"{}\"", whole ? "whole number" : "number", text));
+  if (auto number = ToNumber<double>(text); number && !mustBeWhole) return *number;
+  throw CsvError(fmt::format("a {} expected, not \"{}\"", mustBeWhole ? "whole number" : "number", text));
 }
 
 Json BoolCell(std::string_view text) {
@@ -68,9 +69,10 @@ Json BoolCell(std::string_view text) {
   throw CsvError(fmt::format("true or false expected, not \"{}\"", text));
 }
 
-Json StringCell(std::string_view text, ValueKind kind) {
-  switch (kind) {
-    case ValueKind::Enum:  // a value is known by its name or its number
+// A cell of a text column for a member of another kind. Lists, maps and described classes are written there as JSON.
+Json StringCell(std::string_view text, ValueKind memberKind) {
+  switch (memberKind) {
+    case ValueKind::Enum:  // A value is known by its name or its number.
       if (auto number = ToNumber<int64_t>(text)) return *number;
       return text;
     case ValueKind::Bool:
@@ -85,15 +87,15 @@ Json StringCell(std::string_view text, ValueKind kind) {
   }
 }
 
-Json CellJson(std::string_view text, CellType type, ValueKind as) {
+Json CellJson(std::string_view text, CellType type, ValueKind memberKind) {
   switch (type) {
     case CellType::Int:
     case CellType::Float:
-      return NumberCell(text, type == CellType::Int);
+      return NumberCell(text, /*mustBeWhole=*/type == CellType::Int);
     case CellType::Bool:
       return BoolCell(text);
     case CellType::String:
-      return StringCell(text, as);
+      return StringCell(text, memberKind);
     default:
       return {};
   }
@@ -101,6 +103,7 @@ Json CellJson(std::string_view text, CellType type, ValueKind as) {
 
 }  // namespace
 
+// A table as it was read. All cells point into its text.
 struct CsvFile {
   struct Column {
     std::string_view name;
@@ -108,8 +111,25 @@ struct CsvFile {
   };
   std::string path, text;
   std::vector<Column> columns;
-  std::vector<std::string_view> cells;  // a row has as many as there are columns; absent ones are empty
-  std::vector<uint32_t> lines;          // of each row
+  std::vector<std::string_view>
+      cells;                    // row by row, as many in each as there are columns; empty where a cell is absent
+  std::vector<uint32_t> lines;  // for each row its line in the file
+
+  void AddColumns(const std::vector<std::string_view>& names, const std::vector<std::string_view>& types) {
+    for (size_t i = 0; i < names.size(); ++i) {
+      auto type = i < types.size() ? StringUtil::Trim(types[i]) : std::string_view();
+      columns.push_back({StringUtil::Trim(names[i]), TypeNamed(type)});
+      if (columns[i].type == CellType::Unknown && !names[i].empty()) LogUtils::Error("Unsupported csv type: {}", type);
+    }
+  }
+  void AddRow(std::vector<std::string_view> row, uint32_t line) {
+    while (!row.empty() && row.back().empty()) row.pop_back();
+    if (row.empty()) return;
+    if (row.size() > columns.size()) throw CsvError("more cells than columns");
+    row.resize(columns.size());
+    cells.insert(cells.end(), row.begin(), row.end());
+    lines.push_back(line);
+  }
 };
 
 List<CsvRow> CsvUtils::OpenCSVList(std::string_view path) {
@@ -122,41 +142,34 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
   auto file = std::make_shared<CsvFile>();
   file->path = path;
   file->text = text;
+  enum { Types, Names, Row } next = Types;  // what the next line holds
   std::vector<std::string_view> types;
-  bool hasTypes = false, hasNames = false;
-  uint32_t number = 0;
+  uint32_t number = 0;  // of the line
   ForEachLine(file->text, [&](std::string_view line) {
     ++number;
-    auto start = line.find_first_not_of('"');
-    if (line.empty() || (start != line.npos && line[start] == '#')) return;
+    auto start = line.find_first_not_of('"');  // Some programs put a comment into quotes.
+    bool isComment = start != line.npos && line[start] == '#';
+    if (line.empty() || isComment) return;
     try {
       char* begin = file->text.data() + (line.data() - file->text.data());
       auto cells = TakeCells(begin, begin + line.size());
-      if (!hasTypes) {
+      if (next == Types) {
         types = std::move(cells);
-        hasTypes = true;
-      } else if (!hasNames) {
-        hasNames = true;
-        for (size_t i = 0; i < cells.size(); ++i) {
-          auto type = i < types.size() ? StringUtil::Trim(types[i]) : std::string_view();
-          file->columns.push_back({StringUtil::Trim(cells[i]), TypeNamed(type)});
-          if (file->columns[i].type == CellType::Unknown && !cells[i].empty())
-            LogUtils::Error("Unsupported csv type: {}", type);
-        }
+        next = Names;
+      } else if (next == Names) {
+        next = Row;
+        file->AddColumns(cells, types);
       } else {
-        while (!cells.empty() && cells.back().empty()) cells.pop_back();
-        if (cells.empty()) return;
-        if (cells.size() > file->columns.size()) throw CsvError("more cells than columns");
-        cells.resize(file->columns.size());
-        file->cells.insert(file->cells.end(), cells.begin(), cells.end());
-        file->lines.push_back(number);
+        file->AddRow(std::move(cells), number);
       }
     } catch (const CsvError& error) {
-      if (!hasNames) throw CsvError(fmt::format("{}:{}: {}", path, number, error.what()));
-      LogUtils::Error("{}:{}: {}", path, number, error.what());
+      std::string problem = fmt::format("{}:{}: {}", path, number, error.what());
+      if (next != Row) throw CsvError(problem);
+      LogUtils::Error(problem);  // Only this row is left out.
     }
   });
-  if (!hasNames) throw CsvError(std::string(path) + " has no lines of column types and names");
+  if (next != Row) throw CsvError(std::string(path) + " has no lines of column types and names");
+
   List<CsvRow> rows{Empty};
   rows.reserve(file->lines.size());
   for (uint32_t i = 0; i < file->lines.size(); ++i) rows.emplace_back(file, i);
@@ -164,12 +177,14 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
 }
 
 void CsvUtils::Log(const CsvRow& row, const std::exception& error) {
-  if (dynamic_cast<const CsvError*>(&error))
+  bool namesFileAndLine = dynamic_cast<const CsvError*>(&error);
+  if (namesFileAndLine)
     LogUtils::Error(error);
   else
     LogUtils::Error("{}: {}", row.FileAndLine(), error.what());
 }
 
+// The number of columns when there is none of this name.
 size_t CsvRow::Find(std::string_view column) const {
   size_t i = 0;
   while (myFile && i < myFile->columns.size() && myFile->columns[i].name != column) ++i;
@@ -210,19 +225,19 @@ void CsvRow::Fail(std::string_view column, std::string_view problem) const {
 
 void CsvRow::Read(std::string_view column, const ValueType& type, void* value) const {
   size_t found = Find(column);
-  if (!Has(found)) Fail(column, "the cell is missing");  // as is one of a column that the table lacks
+  if (!Has(found)) Fail(column, "the cell is missing");  // also when the table has no such column
   Read(found, type, value);
 }
 
-void CsvRow::Read(size_t column, const ValueType& as, void* value) const {
+void CsvRow::Read(size_t column, const ValueType& type, void* value) const {
   auto* cell = Cell(column);
   if (!cell) Fail(myFile->columns.at(column).name, "the cell is missing");
-  auto type = myFile->columns[column].type;
+  auto cellType = myFile->columns[column].type;
   try {
-    if (type == CellType::String && as.kind == ValueKind::Text)
+    if (cellType == CellType::String && type.kind == ValueKind::Text)
       *static_cast<Text*>(value) = *cell;
     else
-      as.fromJson(CellJson(*cell, type, as.kind), value);
+      type.fromJson(CellJson(*cell, cellType, type.kind), value);
   } catch (const std::exception& error) {
     Fail(myFile->columns[column].name, error.what());
   }

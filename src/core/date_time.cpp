@@ -16,7 +16,7 @@ year_month_day CalendarDate(DateTime time) {
   return sys_days(days(time.TotalDays() - DateTime::kUnixEpoch / DateTime::kTicksPerDay));
 }
 constexpr int64_t kNotHeld = INT64_MIN;
-std::atomic<int64_t> sHeld{kNotHeld};
+std::atomic<int64_t> sHeldTicks{kNotHeld};  // see HoldClock
 }  // namespace
 
 DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
@@ -27,21 +27,23 @@ DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
   return {kUnixEpoch + sys_days(date).time_since_epoch().count() * kTicksPerDay + seconds * kTicksPerSecond};
 }
 
-// In nanoseconds, with the time that the device has slept.
+// Nanoseconds since the device was switched on, those included in which it slept.
 static int64_t SinceBoot() {
   timespec time;
   clock_gettime(CLOCK_BOOTTIME, &time);
   return time.tv_sec * 1'000'000'000 + time.tv_nsec;
 }
-// By the device's clock as it stood when the program began: who sets it meanwhile neither halts nor hurries what runs,
-// be it a match, a save or a time-out.
+// The device's clock is read only once, and counted on from there. So a player who sets the clock while the program
+// runs neither halts nor hurries a match, a save or a time-out.
 DateTime DateTime::Now() {
-  if (int64_t held = sHeld.load(std::memory_order_relaxed); held != kNotHeld) return {held};
-  static const int64_t start = duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() - SinceBoot();
-  return {kUnixEpoch + (start + SinceBoot()) / 100};
+  if (int64_t held = sHeldTicks.load(std::memory_order_relaxed); held != kNotHeld) return {held};
+  static const int64_t bootTime =
+      duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() - SinceBoot();
+  constexpr int64_t kNanosecondsPerTick = 100;
+  return {kUnixEpoch + (bootTime + SinceBoot()) / kNanosecondsPerTick};
 }
 
-void DateTime::HoldClock(std::optional<DateTime> now) { sHeld = now ? now->ticks : kNotHeld; }
+void DateTime::HoldClock(std::optional<DateTime> now) { sHeldTicks = now ? now->ticks : kNotHeld; }
 
 int64_t DateTime::LocalOffset() const {
   std::time_t seconds = (ticks - kUnixEpoch) / kTicksPerSecond;
@@ -56,7 +58,10 @@ DateTime DateTime::Parse(std::string_view text) {
   char dash, gap;
   std::string copy(text);
   int parts = std::sscanf(copy.c_str(), "%d%c%d%*c%d%c%d:%d:%lf", &y, &dash, &m, &d, &gap, &hour, &minute, &second);
-  if ((parts != 4 && parts < 7) || !(second >= 0 && second < 60)) throw AccessError("no date: " + copy);
+  constexpr int kPartsOfDate = 4;     // year, dash, month and day
+  constexpr int kPartsToMinutes = 7;  // the seconds may be left out
+  bool isComplete = parts == kPartsOfDate || parts >= kPartsToMinutes;
+  if (!isComplete || !(second >= 0 && second < 60)) throw AccessError("no date: " + copy);
   return {Of(y, m, d, hour, minute).ticks + static_cast<int64_t>(second * kTicksPerSecond)};
 }
 
@@ -65,38 +70,25 @@ int DateTime::Month() const { return static_cast<int>(static_cast<unsigned>(Cale
 int DateTime::Day() const { return static_cast<int>(static_cast<unsigned>(CalendarDate(*this).day())); }
 
 std::string DateTime::ToString(std::string_view format) const {
+  auto valueOf = [&](char letter, size_t length) {
+    if (letter == 'y') return length <= 2 ? Year() % 100 : Year();
+    if (letter == 'M') return Month();
+    if (letter == 'd') return Day();
+    if (letter == 'H') return Hour();
+    if (letter == 'm') return Minute();
+    if (letter == 's') return Second();
+    return -1;  // no placeholder
+  };
   std::string out;
   for (size_t i = 0; i < format.size();) {
-    size_t run = 1;
-    while (i + run < format.size() && format[i + run] == format[i]) ++run;
-    int value = -1;
-    switch (format[i]) {
-      case 'y':
-        value = run <= 2 ? Year() % 100 : Year();
-        break;
-      case 'M':
-        value = Month();
-        break;
-      case 'd':
-        value = Day();
-        break;
-      case 'H':
-        value = Hour();
-        break;
-      case 'm':
-        value = Minute();
-        break;
-      case 's':
-        value = Second();
-        break;
-      default:
-        break;
-    }
+    size_t length = 1;  // of a run of equal letters, as "MM"
+    while (i + length < format.size() && format[i + length] == format[i]) ++length;
+    int value = valueOf(format[i], length);
     if (value < 0)
-      out.append(format.substr(i, run));
+      out.append(format.substr(i, length));
     else
-      out += fmt::format("{:0{}}", value, run);
-    i += run;
+      out += fmt::format("{:0{}}", value, length);
+    i += length;
   }
   return out;
 }

@@ -20,9 +20,10 @@ struct DateTime {
   static DateTime Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0);
   static DateTime FromMilliseconds(int64_t ms) { return {ms * kTicksPerMillisecond}; }
   static DateTime Now();  // the device's clock, UTC
-  // Tests hold the device's clock at an instant and move it by hand; none lets it run again.
+  // For tests, which hold the device's clock at an instant and move it by hand. Without an instant it runs again.
   static void HoldClock(std::optional<DateTime> now);
-  // "2026-12-31", "2026-12-31 08:30:00", also with "T", "/" and fractions; taken as written. Throws.
+  // Reads "2026-12-31" and "2026-12-31 08:30:00", also with "T", "/" and fractions of a second. No zone is added or
+  // taken off. Throws for other texts.
   static DateTime Parse(std::string_view text);
 
   int64_t TotalMilliseconds() const { return ticks / kTicksPerMillisecond; }
@@ -39,6 +40,6 @@ struct DateTime {
   int64_t LocalOffset() const;  // milliseconds that the device's own zone adds to UTC at this instant
   DateTime AddDays(int64_t days) const { return {ticks + days * kTicksPerDay}; }
 
-  // yyyy, MM, dd, HH, mm and ss (also with one letter) stand for their number; the rest as it is.
+  // yyyy, MM, dd, HH, mm and ss are replaced by their numbers, with as many digits as letters. The rest stays as it is.
   std::string ToString(std::string_view format = "yyyy-MM-dd HH:mm:ss") const;
 };

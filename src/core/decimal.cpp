@@ -13,45 +13,47 @@ Decimal Decimal::Parse(std::string_view text) {
     value.myNegative = rest[0] == '-';
     rest.remove_prefix(1);
   }
-  bool point = false, digits = false;
+  bool isBehindPoint = false, hasDigits = false;
   for (char c : rest) {
-    if (c == '.' && !point) {
-      point = true;
+    if (c == '.' && !isBehindPoint) {
+      isBehindPoint = true;
       continue;
     }
     auto next = value.myDigits * 10 + static_cast<unsigned>(c - '0');
     if (c < '0' || c > '9' || next > maxDigits || value.myScale == 28)
       throw AccessError("no decimal number: " + std::string(text));
     value.myDigits = next;
-    value.myScale += point;
-    digits = true;
+    if (isBehindPoint) ++value.myScale;
+    hasDigits = true;
   }
-  if (!digits) throw AccessError("no decimal number: " + std::string(text));
+  if (!hasDigits) throw AccessError("no decimal number: " + std::string(text));
   return value;
 }
 
 std::string Decimal::ToString() const {
-  std::string out;
+  std::string reversed;  // from the last digit to the first
   auto rest = myDigits;
-  for (int place = 0; rest != 0 || place <= myScale; ++place, rest /= 10) {
-    if (place == myScale && place > 0) out += '.';
-    out += static_cast<char>('0' + static_cast<int>(rest % 10));
+  for (int place = 0; rest != 0 || place <= myScale; ++place) {
+    if (place == myScale && place > 0) reversed += '.';
+    reversed += static_cast<char>('0' + static_cast<int>(rest % 10));
+    rest /= 10;
   }
-  if (myNegative && myDigits != 0) out += '-';
-  std::reverse(out.begin(), out.end());
-  return out;
+  if (myNegative && myDigits != 0) reversed += '-';
+  std::reverse(reversed.begin(), reversed.end());
+  return reversed;
 }
 
 double Decimal::ToDouble() const { return std::strtod(ToString().c_str(), nullptr); }
 
 bool Decimal::operator==(const Decimal& other) const {
-  auto plain = [](Decimal value) {
+  auto withoutTrailingZeros = [](Decimal value) {
     while (value.myScale > 0 && value.myDigits % 10 == 0) {
       value.myDigits /= 10;
       --value.myScale;
     }
     return value;
   };
-  Decimal a = plain(*this), b = plain(other);
-  return a.myDigits == b.myDigits && (a.myDigits == 0 || (a.myScale == b.myScale && a.myNegative == b.myNegative));
+  Decimal a = withoutTrailingZeros(*this), b = withoutTrailingZeros(other);
+  if (a.myDigits == 0) return b.myDigits == 0;  // 0 and -0 are equal
+  return a.myDigits == b.myDigits && a.myScale == b.myScale && a.myNegative == b.myNegative;
 }

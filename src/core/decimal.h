@@ -18,7 +18,7 @@ class Decimal {
   bool operator==(const Decimal& other) const;  // 1.5 equals 1.50
 
  private:
-  unsigned __int128 myDigits = 0;
-  uint8_t myScale = 0;
+  unsigned __int128 myDigits = 0;  // the number without its point
+  uint8_t myScale = 0;             // how many of the digits stand behind the point
   bool myNegative = false;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// One description a class. A class names its members once, in order, and that table serves the wire,
+// Describes a class by the list of its members. That one list serves the wire,
 // JSON, table rows, templates, scripts, copies and comparisons:
 //
 //   struct IntBoolRequest : RequestData {
@@ -14,9 +14,10 @@
 //     DESCRIBE(BossRow, id, name)
 //   };
 //
-// RECORD is for classes with a virtual root (records, components, entities): they are known by their
-// ClassInfo at run time and registered once (core/register.h). A member listed as `Gap` leaves its key
-// free on the wire; members behind `OffWire` never travel.
+// RECORD is for records, components and entities, whose actual class is found at run time. They are known by their
+// ClassInfo, and registered once (core/register.h). On the wire a record is the array of its members: `Gap` in the list
+// leaves a place free there, and members behind `OffWire` never travel. A template may lack the parts behind `Optional`
+// (engine/component.h).
 
 #include <atomic>
 #include <cstddef>
@@ -57,22 +58,24 @@ enum class ValueKind : uint8_t {
   Scene,  // a node, component or asset of a template; `declaredClass` tells its class
   Gap,
   OffWire,
+  Optional,
 };
 
 // Lets others keep, walk and change a List, Set, Map or struct without knowing its type.
 struct ContainerAccess {
-  void* (*copy)(const void* value);  // on the heap; of none an empty one
+  void* (*copy)(const void* value);  // makes a copy on the heap; of null an empty value
   void (*drop)(void* value);
-  // Of containers. A list's keys are size_t; an item of a set is its key.
+  // Null for a struct. The key of a list's item is its index, a size_t; an item of a set is its own key.
   size_t (*count)(const void* items) = nullptr;
-  void* (*find)(void* items, const void* key, bool add) = nullptr;  // none when it is absent
+  void* (*find)(void* items, const void* key, bool add) = nullptr;  // null when it is missing and `add` is false
   void (*erase)(void* items, const void* key) = nullptr;
-  const void* (*next)(void* items, size_t& place) = nullptr;  // the key at the place or behind it, none at the end
+  const void* (*next)(void* items, size_t& slot) = nullptr;  // as Map::NextKey; null for a list
 };
 
 struct Member;
 struct GapMark {};
 struct OffWireMark {};
+struct OptionalMark {};
 
 // What can be done with the values of one C++ type, whoever holds them.
 struct ValueType {
@@ -82,10 +85,10 @@ struct ValueType {
   void (*read)(WireReader&, void*);
   Json (*toJson)(const void*);
   void (*fromJson)(const Json&, void*);
-  bool (*same)(const void*, const void*);  // records are compared by what they hold
+  bool (*same)(const void*, const void*);  // compares records by their members, not by their address
   void (*copy)(const void* from, void* to);
-  void (*reset)(void*);             // to zero, absent or none
-  bool hasSceneReferences = false;  // whether it can hold scene references
+  void (*reset)(void*);             // sets zero, absent or null
+  bool hasSceneReferences = false;  // whether a value can hold references to nodes and components
   // Calls `visit` with each of them.
   void (*visitSceneReferences)(void* value, void (*visit)(WeakBase& link, void* context), void* context) = nullptr;
   bool isSigned = false;                           // of an integer
@@ -93,7 +96,7 @@ struct ValueType {
   std::span<const Member> (*members)() = nullptr;  // of Struct
   const ValueType* item = nullptr;                 // of List, Set and Map
   const ValueType* key = nullptr;                  // of Map
-  std::string_view enumList = {};                  // of Enum: its list as written
+  std::string_view enumList = {};                  // of Enum: "Left = 1, Right", as in the source
   // Of List: lets others walk and fill it without knowing its type.
   size_t (*count)(const void*) = nullptr;
   void* (*at)(void*, size_t) = nullptr;
@@ -102,7 +105,8 @@ struct ValueType {
   const std::type_info* pointerType = nullptr;  // of a pointer to the type
 };
 
-// The types that no registered class leads to, as the rows of tables; each once. Any thread.
+// Scripts find the types of values through the registered classes. What those don't lead to, as the rows of tables, is
+// remembered here. Any thread may call these.
 void RememberType(const ValueType& type);
 std::vector<const ValueType*> RememberedTypes();
 
@@ -113,7 +117,8 @@ struct Member {
   std::string_view name;
   const ValueType* type = nullptr;
   uint32_t offset = 0;
-  uint32_t adjacentInts = 0;  // of a class's keys: how many of type int32_t lie here in a row
+  uint32_t adjacentInts = 0;  // how many int32_t members lie one behind the other from here on; 0 for other types
+  bool isOptional = false;    // of a component: a template may lack the part that it refers to
 
   void* AddressIn(void* object) const { return static_cast<std::byte*>(object) + offset; }
   const void* AddressIn(const void* object) const { return static_cast<const std::byte*>(object) + offset; }
@@ -124,22 +129,25 @@ struct ClassInfo {
   std::string_view name;
   ClassInfo* base = nullptr;
   const Member* (*ownMembers)() = nullptr;
-  void* (*create)() = nullptr;   // none for an abstract class
-  bool polymorphic = false;      // members declared with it carry the code of their actual class
-  const void* traits = nullptr;  // what the root's own library keeps of each class
-  uint16_t typeCode = 0;         // of the class itself; see protocol/register.h
+  void* (*create)() = nullptr;   // null for an abstract class
+  bool polymorphic = false;      // A member declared with this class is sent with the code of its actual class.
+  const void* traits = nullptr;  // what an upper layer adds, as the ComponentTraits of components
+  uint16_t typeCode = 0;         // on the wire; 0 for none, see protocol/register.h
 
-  // The members with those of the bases first; the same without the ones that never travel, by key.
+  // All members, those of the base classes first.
   const std::vector<Member>& Members() const { return MemberLists().members; }
+  // The members in their places on the wire, gaps included, without those that never travel.
   const std::vector<Member>& WireMembers() const { return MemberLists().wireMembers; }
-  const Member* FindMember(std::string_view name) const;  // exact, else in other case
+  // By its name, or else by its name in other capitals. Null when there is none.
+  const Member* FindMember(std::string_view name) const;
   bool IsKindOf(const ClassInfo& other) const {
     for (auto* info = this; info; info = info->base)
       if (info == &other) return true;
     return false;
   }
 
-  static const ClassInfo* Find(std::string_view name, const ClassInfo& root);  // of those below `root`
+  // These two give null when there is none. The class found by name is `root` or derived from it.
+  static const ClassInfo* Find(std::string_view name, const ClassInfo& root);
   static const ClassInfo* FindByTypeCode(uint16_t code);
   static const std::vector<const ClassInfo*>& All();
   static void Register(ClassInfo& info);
@@ -156,8 +164,8 @@ struct ClassInfo {
   mutable std::atomic<const Lists*> myLists{nullptr};
 };
 
-// Filled when the class is registered; until then only its address is of use, so that a record may hold
-// one that its own library doesn't know.
+// The ClassInfo of a class is there from the start, but filled only when the class is registered. So its address can be
+// taken by a library that doesn't know the class itself.
 template <class T>
 struct Described {
   static inline constinit ClassInfo info;
@@ -190,7 +198,7 @@ ClassInfo& ClassOf() {
   using DescribedBase = Base;    \
   const ClassInfo& GetClass() const override { return ClassOf<Class>(); }
 
-// A base whose members, list elements and map values carry the code of their actual class on the wire.
+// For a base class of which members, lists and maps hold derived records: these travel with their type codes.
 #define RECORD_BASE(Class, Base, ...) \
   RECORD(Class, Base, __VA_ARGS__)    \
   using DescribedPolymorphic = Class;
@@ -202,7 +210,7 @@ ClassInfo& ClassOf() {
 
 // CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name. Of two names
 // with one number ToString gives the later.
-std::string_view NameIn(std::string_view list, int64_t value);  // empty when there is none
+std::string_view NameIn(std::string_view list, int64_t value);  // empty when no name has this value
 #define CONSTANTS(Name, ...)                                                          \
   struct Name {                                                                       \
     enum : int32_t { __VA_ARGS__ };                                                   \

@@ -1,4 +1,6 @@
 #pragma once
+// The MD5 digest of a text, as servers and signatures expect it.
+
 #include <string_view>
 
 #include "core/containers.h"

@@ -22,7 +22,7 @@ EnumNames::EnumNames(std::string_view list) {
     size_t first = text.find_first_not_of(" \n\t");
     return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \n\t") - first + 1);
   };
-  int64_t next = 0;
+  int64_t next = 0;  // the value of an entry without "="
   while (!list.empty()) {
     size_t end = std::min(list.find(','), list.size());
     auto item = list.substr(0, end);
@@ -33,13 +33,16 @@ EnumNames::EnumNames(std::string_view list) {
     if (equals != item.npos) {
       std::string value(trim(item.substr(equals + 1)));
       char* rest = nullptr;
-      next = std::strtoll(value.c_str(), &rest, 0);
-      if (*rest != 0)  // the name of an earlier one
-        for (auto& [known, number] : myEntries)
-          if (known == value) next = number;
+      next = std::strtoll(value.c_str(), &rest, /*base=*/0);
+      bool isNumber = *rest == 0;
+      if (!isNumber) {  // It is the name of an earlier entry.
+        for (auto& [earlier, number] : myEntries)
+          if (earlier == value) next = number;
+      }
     }
     myEntries.emplace_back(name, next++);
   }
+
   myByName.resize(myEntries.size());
   std::iota(myByName.begin(), myByName.end(), 0u);
   myByValue = myByName;
@@ -50,17 +53,18 @@ EnumNames::EnumNames(std::string_view list) {
 }
 
 std::optional<int64_t> EnumNames::Value(std::string_view name) const {
-  auto at = std::lower_bound(myByName.begin(), myByName.end(), name,
-                             [&](uint32_t i, std::string_view n) { return myEntries[i].first < n; });
-  if (at == myByName.end() || myEntries[*at].first != name) return {};
-  return myEntries[*at].second;
+  auto isBefore = [&](uint32_t entry, std::string_view wanted) { return myEntries[entry].first < wanted; };
+  auto found = std::lower_bound(myByName.begin(), myByName.end(), name, isBefore);
+  if (found == myByName.end() || myEntries[*found].first != name) return {};
+  return myEntries[*found].second;
 }
 
 std::string_view EnumNames::Name(int64_t value) const {
-  auto after = std::upper_bound(myByValue.begin(), myByValue.end(), value,
-                                [&](int64_t v, uint32_t i) { return v < myEntries[i].second; });
-  if (after == myByValue.begin() || myEntries[*(after - 1)].second != value) return {};
-  return myEntries[*(after - 1)].first;
+  auto isBefore = [&](int64_t wanted, uint32_t entry) { return wanted < myEntries[entry].second; };
+  auto behind = std::upper_bound(myByValue.begin(), myByValue.end(), value, isBefore);
+  if (behind == myByValue.begin()) return {};
+  auto& [name, number] = myEntries[*(behind - 1)];
+  return number == value ? name : std::string_view();
 }
 
 std::string_view NameIn(std::string_view list, int64_t value) { return EnumNames::Of(list).Name(value); }

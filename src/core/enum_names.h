@@ -14,12 +14,12 @@ class EnumNames {
   static const EnumNames& Of(std::string_view list);
   const std::vector<Entry>& Entries() const { return myEntries; }  // in the order of their declaration
   std::optional<int64_t> Value(std::string_view name) const;
-  std::string_view Name(int64_t value) const;  // of several the last one; empty when there is none
+  std::string_view Name(int64_t value) const;  // Of several names the last one. Empty when there is none.
 
  private:
   explicit EnumNames(std::string_view list);
   std::vector<Entry> myEntries;
-  std::vector<uint32_t> myByName, myByValue;  // places in myEntries
+  std::vector<uint32_t> myByName, myByValue;  // indices in myEntries, sorted by name and by value
 };
 
 template <class E>

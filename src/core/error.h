@@ -1,4 +1,6 @@
 #pragma once
+// The exception of all checked accesses, and how they throw it.
+
 #include <cstddef>
 #include <stdexcept>
 #include <string_view>

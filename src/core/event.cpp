@@ -7,7 +7,8 @@ EventListeners::List& EventListeners::ListToChange() const {
     myList = std::make_shared<List>();
   else if (myList.use_count() > 1)
     myList = std::make_shared<List>(*myList);
-  // Before it grows: an event that is seldom raised would keep all who ever listened.
+  // Dead listeners are dropped at the end of a call. An event that is never raised would keep them, so they also go
+  // before the list needs more memory.
   if (myList->size() == myList->capacity()) std::erase_if(*myList, [](auto& listener) { return listener.IsDead(); });
   return *myList;
 }
@@ -18,18 +19,24 @@ void EventListeners::RemoveAll(const void* owner) {
 
 void EventListeners::RemoveListener(const void* owner, const Operation& operation) {
   if (!myList) return;
-  auto is = [&](auto& listener) { return listener.owner == owner && listener.operation == operation; };
   auto& list = ListToChange();
-  if (auto found = std::find_if(list.rbegin(), list.rend(), is); found != list.rend()) list.erase(found.base() - 1);
+  auto isWanted = [&](auto& listener) { return listener.owner == owner && listener.operation == operation; };
+  auto last = std::find_if(list.rbegin(), list.rend(), isWanted);
+  if (last != list.rend()) list.erase(last.base() - 1);  // base() is the item behind it
 }
 
 const EventListeners::Listener* EventListeners::Walk::Next() {
-  for (; myNext < myList->size(); myDead = true)
-    if (auto& listener = (*myList)[myNext++]; !listener.IsDead()) return &listener;
+  while (myNext < myList->size()) {
+    const Listener& listener = (*myList)[myNext];
+    ++myNext;
+    if (!listener.IsDead()) return &listener;
+    myFoundDead = true;
+  }
   return nullptr;
 }
 
 EventListeners::Walk::~Walk() {
-  myList.reset();
-  if (myDead && myEvent.myList) std::erase_if(myEvent.ListToChange(), [](auto& listener) { return listener.IsDead(); });
+  myList.reset();  // so that ListToChange need not copy it
+  if (myFoundDead && myEvent.myList)
+    std::erase_if(myEvent.ListToChange(), [](auto& listener) { return listener.IsDead(); });
 }

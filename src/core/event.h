@@ -1,13 +1,20 @@
 #pragma once
-// Event<Args...>: listeners known by (object, operation), called in order over a snapshot.
+// Event<Args...>: whoever wants to know of something adds himself as a listener, and the event calls all of them in
+// order.
 //
-//   OnBagChanged.Add(this, &Panel::Me_OnBagChanged);    // held once: adding again moves it to the end
-//   OnBagChanged.Add(this, [this](int id) { ... });     // the same; a lambda is known by its place in the source
+//   OnBagChanged.Add(this, &Panel::Me_OnBagChanged);
+//   OnBagChanged.Add(this, [this](int id) { ... });
 //   OnBagChanged.Remove(this, &Panel::Me_OnBagChanged);
 //   OnBagChanged(42);
 //
-// A listener whose object is destroyed is skipped and dropped. What a listener of an Event throws
-// reaches the raiser and ends the call; a MulAction logs it and goes on with the next one.
+// An object's method or lambda listens once: adding it again only moves it to the end. A lambda is known by its place
+// in the source, not by what it captures, so of those that a loop adds to one event only the last would stay:
+//
+//   for (int id : ids) OnBagChanged.AddWithoutReplacing(this, [this, id] { ... });  // all of them listen
+//
+// A listener whose object is destroyed is passed over and dropped. Who is added during a call is called from the next
+// one on. What a listener of an Event throws ends the call and reaches whoever raised it; a MulAction logs it and goes
+// on.
 
 #include <array>
 #include <cstring>
@@ -20,7 +27,7 @@
 
 enum class OnThrow { Raise, Log };
 
-// What events of all kinds have in common; kept out of their templates, which every user compiles.
+// The part of an event that doesn't depend on its arguments, so that it is compiled only once.
 class EventListeners {
  public:
   void RemoveAll(const void* owner);
@@ -28,37 +35,39 @@ class EventListeners {
   size_t Count() const { return myList ? myList->size() : 0; }
 
  protected:
-  using Operation = std::array<std::byte, 16>;  // what tells an operation from others of its object
+  using Operation = std::array<std::byte, 16>;  // tells the method or lambda from others of its owner; see Key
   struct Listener {
-    const void* owner;
+    const void* owner;  // null for a free function
     Operation operation;
-    Weak<const Object> alive;
-    Ref<RefCounted> function;  // none for a member function
+    Weak<const Object> alive;  // the owner, if it is an Object
+    Ref<RefCounted> function;  // the lambda; empty for a method
     void (*call)();            // in truth void (*)(const Listener&, Args...)
     bool IsDead() const { return alive.WasSet() && !alive; }
   };
   using List = std::vector<Listener>;
 
   void AddListener(Listener listener) { ListToChange().push_back(std::move(listener)); }
-  void RemoveListener(const void* owner, const Operation& operation);  // the one added last
+  void RemoveListener(const void* owner, const Operation& operation);  // of several equal ones the one added last
 
-  // Those that there are when it begins; the dead ones are passed over, and dropped at its end.
+  // One call of the event. It walks over the listeners as they are at its beginning, and drops the dead ones at its
+  // end.
   class Walk {
    public:
     explicit Walk(const EventListeners& event) : myEvent(event), myList(event.myList) {}
     Walk(const Walk&) = delete;
     ~Walk();
-    const Listener* Next();
+    const Listener* Next();  // null at the end
 
    private:
     const EventListeners& myEvent;
     std::shared_ptr<List> myList;
     size_t myNext = 0;
-    bool myDead = false;
+    bool myFoundDead = false;
   };
 
  private:
-  List& ListToChange() const;  // the list to change: a copy while a call walks the present one
+  // The list, to be changed. While a call walks over the present one it is a copy, which takes the other's place.
+  List& ListToChange() const;
   mutable std::shared_ptr<List> myList;
 };
 
@@ -70,7 +79,7 @@ class EventOf : public EventListeners {
     Remove(owner, operation);
     AddWithoutReplacing(owner, std::move(operation));
   }
-  // Adds it also when it is there: it is then called as often as it was added.
+  // Adds it also when it listens already: it is then called as often as it was added.
   template <class T, class F>
   void AddWithoutReplacing(T* owner, F operation) {
     Listener listener{owner, Key(operation), {}, {}, {}};
@@ -87,7 +96,7 @@ class EventOf : public EventListeners {
   void Add(void (*operation)(Args...)) { Add(static_cast<void*>(nullptr), operation); }
   void Remove(void (*operation)(Args...)) { Remove(static_cast<void*>(nullptr), operation); }
 
-  // Removes the listener added last, if there is one.
+  // Of a listener that was added several times only the last one goes. Nothing happens when it doesn't listen.
   template <class T, class F>
   void Remove(T* owner, const F& operation) {
     if (Count() > 0) RemoveListener(owner, Key(operation));
@@ -126,7 +135,7 @@ class EventOf : public EventListeners {
     std::memcpy(&operation, listener.operation.data(), sizeof(F));
     (void)(static_cast<T*>(const_cast<void*>(listener.owner))->*operation)(args...);
   }
-  // A member function is known by its pointer, a lambda by its type.
+  // A method is known by its pointer. Each lambda has a type of its own, and so an address of this static variable.
   template <class F>
   static Operation Key(const F& operation) {
     Operation key{};
@@ -134,8 +143,8 @@ class EventOf : public EventListeners {
       static_assert(sizeof(F) <= sizeof(key));
       std::memcpy(key.data(), &operation, sizeof(F));
     } else {
-      static const char place = 0;
-      const void* address = &place;
+      static const char ofThisType = 0;
+      const void* address = &ofThisType;
       std::memcpy(key.data(), &address, sizeof(address));
     }
     return key;

@@ -10,15 +10,16 @@
 
 namespace {
 
-// A number as it is shown: digits d1 d2 d3 … for 0.d1d2d3… × 10^point.
+// The decimal digits of a number, and where its point stands: 12.5 is "125" with the point behind 2 digits, 0.05 is "5"
+// with the point at -1.
 struct Digits {
   std::string digits;
   int point = 0;
   bool negative = false;
 
-  // To so many decimals, halves away from zero.
+  // Rounds to so many decimals, halves away from zero.
   void Round(int decimals) {
-    int keep = point + decimals;
+    int keep = point + decimals;  // digits
     if (keep >= static_cast<int>(digits.size())) return;
     bool up = keep >= 0 && digits[static_cast<size_t>(keep)] >= '5';
     digits.resize(static_cast<size_t>(std::max(keep, 0)));
@@ -26,31 +27,36 @@ struct Digits {
     while (!digits.empty() && digits.back() == '9') digits.pop_back();
     if (!digits.empty()) {
       ++digits.back();
-    } else {
+    } else {  // 9.9 has become 10
       digits += '1';
       ++point;
     }
   }
 
-  void Write(std::string& out, int minWholeDigits, int decimals, int maxDecimals) {
+  // The digit at a place: 0 stands before the point, 1 before that, -1 behind the point.
+  char DigitAt(int place) const {
+    int index = point - 1 - place;
+    return index >= 0 && index < static_cast<int>(digits.size()) ? digits[static_cast<size_t>(index)] : '0';
+  }
+
+  // Writes at least `minDecimals` decimals, and more of them up to `maxDecimals` where they aren't 0.
+  void Write(std::string& out, int minWholeDigits, int minDecimals, int maxDecimals) {
     Round(maxDecimals);
     while (!digits.empty() && digits.back() == '0') digits.pop_back();
     if (digits.empty()) point = 0;
     if (negative && !digits.empty()) out += '-';
-    auto digit = [&](int place) {  // before the point: 0 and up, behind it: -1 and down
-      int at = point - 1 - place;
-      return at >= 0 && at < static_cast<int>(digits.size()) ? digits[static_cast<size_t>(at)] : '0';
-    };
-    for (int place = std::max(point, minWholeDigits) - 1; place >= 0; --place) out += digit(place);
-    int behind = std::max(decimals, static_cast<int>(digits.size()) - point);
-    if (behind > 0) out += '.';
-    for (int place = 1; place <= behind; ++place) out += digit(-place);
+    int wholeDigits = std::max(point, minWholeDigits);
+    for (int place = wholeDigits - 1; place >= 0; --place) out += DigitAt(place);
+    int decimals = std::max(minDecimals, static_cast<int>(digits.size()) - point);
+    if (decimals > 0) out += '.';
+    for (int place = 1; place <= decimals; ++place) out += DigitAt(-place);
   }
 };
 
+// The first `precision` digits. Nothing for infinity and NaN.
 std::optional<Digits> DigitsOf(double value, int precision) {
   if (!std::isfinite(value)) return {};
-  char text[40];
+  char text[40];  // as "1.25e+01"
   auto end = std::to_chars(text, std::end(text), std::abs(value), std::chars_format::scientific, precision - 1).ptr;
   auto* exponent = std::find(text, end, 'e');
   Digits number;
@@ -73,10 +79,10 @@ Digits DigitsOf(int64_t value) {
 
 constexpr int kAllDecimals = 400;  // more decimals than any number has
 
-// A letter with a count behind it, as in D2; the letter is 0 for other patterns.
+// Reads a format that is one letter with a count, as "D2" or "F".
 struct FormatLetter {
-  char letter = 0;
-  int count = -1;
+  char letter = 0;  // in upper case; 0 when the format is another one
+  int count = -1;   // -1 when it has none
   explicit FormatLetter(std::string_view format) {
     auto end = format.data() + format.size();
     if (format.empty() || !std::isalpha(static_cast<unsigned char>(format[0]))) return;
@@ -89,29 +95,35 @@ struct FormatLetter {
 };
 
 void WriteNumber(std::string& out, Digits number, std::string_view format) {
+  constexpr int kToPercent = 2;  // places that the point moves
+
   FormatLetter letter(format);
   int decimals = letter.count < 0 ? 2 : letter.count;
-  if (letter.letter == 'D') return number.Write(out, std::max(letter.count, 1), 0, 0);
+  if (letter.letter == 'D')
+    return number.Write(out, /*minWholeDigits=*/std::max(letter.count, 1), /*minDecimals=*/0, /*maxDecimals=*/0);
   if (letter.letter == 'F') return number.Write(out, 1, decimals, decimals);
   if (letter.letter == 'P') {
-    number.point += 2;
+    number.point += kToPercent;
     number.Write(out, 1, decimals, decimals);
     out += '%';
     return;
   }
+
+  // A pattern like "#0.## %": the digits stand between the first and the last of # and 0.
   auto first = format.find_first_of("#0");
   if (letter.letter != 0 || first == format.npos) return number.Write(out, 1, 0, kAllDecimals);
-  auto last = format.find_last_of("#0") + 1;
-  auto places = format.substr(first, last - first);
-  auto whole = places.substr(0, places.find('.'));
-  auto part = places.substr(std::min(whole.size() + 1, places.size()));
-  auto zeros = [](std::string_view text) { return static_cast<int>(std::count(text.begin(), text.end(), '0')); };
-  if (format.find('%') != format.npos) number.point += 2;
+  auto end = format.find_last_of("#0") + 1;
+  auto places = format.substr(first, end - first);
+  auto wholePlaces = places.substr(0, places.find('.'));
+  auto decimalPlaces = places.substr(std::min(wholePlaces.size() + 1, places.size()));
+  auto countZeros = [](std::string_view text) { return static_cast<int>(std::count(text.begin(), text.end(), '0')); };
+  if (format.find('%') != format.npos) number.point += kToPercent;
   out += format.substr(0, first);
-  number.Write(out, zeros(whole), zeros(part), static_cast<int>(part.size()));
-  out += format.substr(last);
+  number.Write(out, countZeros(wholePlaces), countZeros(decimalPlaces), static_cast<int>(decimalPlaces.size()));
+  out += format.substr(end);
 }
 
+// Writes each kind of value that a FormatValue holds.
 struct Writer {
   std::string& out;
   std::string_view format;
@@ -125,8 +137,8 @@ struct Writer {
       WriteNumber(out, DigitsOf(value), format);
     }
   }
-  void operator()(float value) const { Fraction(value, 7); }
-  void operator()(double value) const { Fraction(value, 15); }
+  void operator()(float value) const { Fraction(value, /*precision=*/7); }
+  void operator()(double value) const { Fraction(value, /*precision=*/15); }
   void Fraction(double value, int precision) const {
     if (auto digits = DigitsOf(value, precision))
       WriteNumber(out, *digits, format);
@@ -143,24 +155,26 @@ Text FormatList(std::string_view pattern, std::span<const FormatValue> values) {
   Text out = Empty;
   for (size_t i = 0; i < pattern.size(); ++i) {
     char c = pattern[i];
-    if ((c == '{' || c == '}') && i + 1 < pattern.size() && pattern[i + 1] == c) {
+    bool isDoubled = (c == '{' || c == '}') && i + 1 < pattern.size() && pattern[i + 1] == c;  // stands for one of them
+    if (isDoubled) {
       out += c;
       ++i;
       continue;
     }
     size_t end = c == '{' ? pattern.find('}', i) : pattern.npos;
     if (end != pattern.npos) {
-      auto inside = pattern.substr(i + 1, end - i - 1);
+      auto inside = pattern.substr(i + 1, end - i - 1);  // "0" or "0:F1"
       size_t index = 0;
       auto read = std::from_chars(inside.data(), inside.data() + inside.size(), index);
       auto rest = inside.substr(static_cast<size_t>(read.ptr - inside.data()));
       if (read.ec == std::errc() && index < values.size() && (rest.empty() || rest[0] == ':')) {
-        values[index].Write(out, rest.substr(std::min<size_t>(1, rest.size())));
+        auto format = rest.substr(std::min<size_t>(1, rest.size()));
+        values[index].Write(out, format);
         i = end;
         continue;
       }
     }
-    out += c;
+    out += c;  // also of a placeholder that doesn't fit
   }
   return out;
 }

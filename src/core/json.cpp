@@ -19,21 +19,23 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   bool AddValue(Json value) {
     for (; counted < text.src_; ++counted) line += *counted == '\n';
     value.line = line;
-    if (open.empty()) {
+    if (open.empty())
       root = std::move(value);
-    } else if (open.back()->IsArray()) {
+    else if (open.back()->IsArray())
       open.back()->AsArray().push_back(std::move(value));
-    } else {
+    else
       open.back()->AsObject().emplace_back(std::move(key), std::move(value));
-    }
     return true;
+  }
+  Json* LastAdded() {
+    if (open.empty()) return &root;
+    if (open.back()->IsArray()) return &open.back()->AsArray().back();
+    return &open.back()->AsObject().back().second;
   }
   bool OpenContainer(Json value) {
     if (open.size() == kDeepest) return false;
     AddValue(std::move(value));
-    open.push_back(open.empty()             ? &root
-                   : open.back()->IsArray() ? &open.back()->AsArray().back()
-                                            : &open.back()->AsObject().back().second);
+    open.push_back(LastAdded());
     return true;
   }
   bool Null() { return AddValue({}); }
@@ -59,13 +61,14 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
     return true;
   }
 
-  static constexpr size_t kDeepest = 500;  // values within values; whoever walks them calls itself
+  // Values within values. Functions that walk over them call themselves, so that more would overflow the stack.
+  static constexpr size_t kDeepest = 500;
   const rapidjson::MemoryStream& text;
-  const char* counted = text.begin_;
+  const char* counted = text.begin_;  // The lines are counted up to here.
   uint32_t line = 1;
   Json root;
-  std::vector<Json*> open;
-  std::string key;
+  std::vector<Json*> open;  // the arrays and objects that the reader is in
+  std::string key;          // of the next value in an object
 };
 
 void WriteString(std::string& out, std::string_view text) {
@@ -74,25 +77,30 @@ void WriteString(std::string& out, std::string_view text) {
     auto before = text;
     char32_t c = TakeCharacter(text);
     auto bytes = before.substr(0, before.size() - text.size());
-    if (c == '"' || c == '\\')
-      (out += '\\') += bytes;
-    else if (c == '\n')
-      out += "\\n";
-    else if (c < 0x20)
-      out += fmt::format("\\u{:04x}", static_cast<unsigned>(c));
-    else if (c > 0x7f && bytes.size() == 1)
-      out += "\\ufffd";  // no character; who reads it back wants some
-    else
+    bool isBrokenByte = c > 0x7f && bytes.size() == 1;
+    if (c == '"' || c == '\\') {
+      out += '\\';
       out += bytes;
+    } else if (c == '\n') {
+      out += "\\n";
+    } else if (c < 0x20) {
+      out += fmt::format("\\u{:04x}", static_cast<unsigned>(c));
+    } else if (isBrokenByte) {
+      out += "\\ufffd";  // the sign for a broken character, as JSON must be valid UTF-8
+    } else {
+      out += bytes;
+    }
   }
   out += '"';
 }
 
-void WriteValue(std::string& out, const Json& value, int indent) {
-  auto line = [&](int level) {
-    if (indent >= 0) out.append(1, '\n').append(static_cast<size_t>(level) * 2, ' ');
+// `level` is how deep the value is nested, or kOnOneLine.
+constexpr int kOnOneLine = -1;
+void WriteValue(std::string& out, const Json& value, int level) {
+  auto beginLine = [&](int levelOfLine) {
+    if (level != kOnOneLine) out.append(1, '\n').append(static_cast<size_t>(levelOfLine) * 2, ' ');
   };
-  int inner = indent < 0 ? indent : indent + 1;
+  int inner = level == kOnOneLine ? kOnOneLine : level + 1;
   if (value.IsNull()) {
     out += "null";
   } else if (value.IsBool()) {
@@ -107,25 +115,27 @@ void WriteValue(std::string& out, const Json& value, int indent) {
     WriteString(out, value.AsString());
   } else if (value.IsArray()) {
     out += '[';
-    bool first = true;
+    const char* separator = "";
     for (auto& item : value.AsArray()) {
-      if (!std::exchange(first, false)) out += ',';
-      line(inner);
+      out += separator;
+      separator = ",";
+      beginLine(inner);
       WriteValue(out, item, inner);
     }
-    if (!first) line(indent);
+    if (!value.AsArray().empty()) beginLine(level);
     out += ']';
   } else {
     out += '{';
-    bool first = true;
+    const char* separator = "";
     for (auto& [name, member] : value.AsObject()) {
-      if (!std::exchange(first, false)) out += ',';
-      line(inner);
+      out += separator;
+      separator = ",";
+      beginLine(inner);
       WriteString(out, name);
-      out += indent < 0 ? ":" : ": ";
+      out += level == kOnOneLine ? ":" : ": ";
       WriteValue(out, member, inner);
     }
-    if (!first) line(indent);
+    if (!value.AsObject().empty()) beginLine(level);
     out += '}';
   }
 }
@@ -151,7 +161,7 @@ Json Json::Parse(std::string_view text, std::string_view source) {
 
 std::string Json::ToString(bool indented) const {
   std::string out;
-  WriteValue(out, *this, indented ? 0 : -1);
+  WriteValue(out, *this, indented ? 0 : kOnOneLine);
   return out;
 }
 
@@ -185,12 +195,13 @@ const Json::Object& Json::AsObject() const {
 
 const Json* Json::Find(std::string_view name) const {
   if (!IsObject()) return nullptr;
-  const Json* found = nullptr;
+  const Json* inOtherCase = nullptr;
   for (auto& [key, value] : AsObject()) {
     if (key == name) return &value;
-    if (!found && key.size() == name.size() && strncasecmp(key.data(), name.data(), name.size()) == 0) found = &value;
+    bool hasSameLetters = key.size() == name.size() && strncasecmp(key.data(), name.data(), name.size()) == 0;
+    if (hasSameLetters && !inOtherCase) inOtherCase = &value;
   }
-  return found;
+  return inOtherCase;
 }
 const Json& Json::at(std::string_view name) const {
   const Json* found = Find(name);

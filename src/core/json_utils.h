@@ -31,25 +31,3 @@ struct JsonUtils {
     return Codec<T>::ToJson(value).ToString();
   }
 };
-
-// Maps with keys of any text, as scene tools write them.
-struct MyDict {
-  List<Text> Keys, Values;
-  DESCRIBE(MyDict, Keys, Values)
-
-  Map<Text, Text> ToDict() const {  // a repeated key or too few values throw
-    Map<Text, Text> dict{Empty};
-    for (size_t i = 0; i < Keys.size(); ++i) dict.Add(Keys[i], Values[i]);
-    return dict;
-  }
-};
-struct MyListDict {
-  ::List<MyDict> List;
-  DESCRIBE(MyListDict, List)
-
-  ::List<Map<Text, Text>> ToList() const {
-    ::List<Map<Text, Text>> list{Empty};
-    for (auto& dict : List) list.push_back(dict.ToDict());
-    return list;
-  }
-};

@@ -10,12 +10,12 @@
 struct LanguageManager {
   static constexpr std::string_view LANGUAGE = "language", DEFAULT_LANGUAGE = "zh_CN";
 
-  static void LaunchInit();  // the few texts that come with the app
-  static void Init();        // all texts; if they can't be read, those there were remain
+  static void LaunchInit();  // loads the few texts that come with the app
+  static void Init();        // loads all texts; when that fails, those from before remain
 
-  // The key itself when it has no text in this language; once all texts are loaded, that is logged.
+  // Gives the key itself when it has no text in this language. That is logged as an error once all texts are loaded.
   static Text GetText(std::string_view key);
-  // The same for what may be a key or a text as it stands.
+  // For what may be a key, or else is to be shown as it is.
   static Text TextOrItself(std::string_view key);
   static bool HasText(std::string_view key);
   // The text with {0}, {1} … filled in.
@@ -24,14 +24,15 @@ struct LanguageManager {
   static Text GetText(std::string_view key, const A&... values) {
     return Format(GetText(key), values...);
   }
-  static List<Text> FindTextByKey(std::string_view part);  // every key that holds `part`
+  static List<Text> FindTextByKey(std::string_view part);  // all keys that contain `part`
   // The text of "TypeName.ValueName".
   template <class E>
   static Text GetEnumName(E value) {
     return GetText(std::string(EnumTypeName<E>()) + '.' + std::string(NameOf(value)));
   }
 
-  // An error's text has the name of its constant as key; a code without a constant shows that of the first one.
+  // The text of an error code, whose key is the name of its constant. A code without one has the text of the first
+  // constant.
   static Text GetErrText(int32_t code);
   static Text GetErrTextParam(int32_t code, const List<Text>& values);
   static Text GetErrorCode(int32_t code);  // the constant's name, "" without one

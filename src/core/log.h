@@ -1,5 +1,5 @@
 #pragma once
-// The logging front. Any thread may log; messages stand as they are given, undecorated.
+// Logging, to standard error and to whoever listens. Any thread may log.
 
 #include <fmt/core.h>
 
@@ -35,11 +35,11 @@ struct LogUtils {
     Format(LogType::Error, text, a, b...);
   }
 
-  // Sends a line to the servers' log, unchanged and uncut. Whoever knows the way there sets ServerLog.
+  // Sends a line to the servers' log. The layer that has a connection sets ServerLog.
   static void LogToServer(std::string_view text);
   static inline std::function<void(std::string_view)> ServerLog;
 
-  // Everything logged also goes to the listeners, on the thread that logs. The result ends the listening.
+  // The listener gets everything that is logged, on the thread that logs, as long as somebody holds the result.
   using Listener = std::function<void(LogType, std::string_view)>;
   [[nodiscard]] static std::shared_ptr<void> Listen(Listener listener);
 
@@ -52,7 +52,7 @@ struct LogUtils {
   }
 };
 
-// Runs a step whose failure must not stop the ones after it: what it throws is logged.
+// Runs a step whose failure must not stop what comes after it. What it throws is logged, and the result is then false.
 template <class F>
 bool Guard(F&& step) {
   try {

@@ -13,11 +13,17 @@ bool MathUtils::IsValid(Quaternion value) {
 }
 
 float MathUtils::SmoothPercent(float percent, float smooth) {
-  float p = Clamp(0.f, 1.f, percent), s = Clamp(0.f, 1.f, smooth);
-  if (s == 0) return p;
-  float a = s * 0.5f, b = 1 / (a - a * a);
-  if (p <= a) return p * p * b / 2;
-  if (p <= 1 - a) return (p - a) * a * b + a * a * b / 2;
-  float q = p - (1 - a);
-  return q * a * b + (1 - s) * a * b + a * a * b / 2 - q * q * b / 2;
+  float time = Clamp(0.f, 1.f, percent);
+  smooth = Clamp(0.f, 1.f, smooth);
+  if (smooth == 0) return time;
+  // It speeds up evenly until `ramp`, keeps its speed, and slows down evenly in the last `ramp` of the time. The
+  // acceleration is such that it arrives at 1.
+  float ramp = smooth / 2;
+  float acceleration = 1 / (ramp - ramp * ramp);
+  float speed = acceleration * ramp;
+  float afterRamp = acceleration * ramp * ramp / 2;  // how far it has come by then
+  if (time <= ramp) return acceleration * time * time / 2;
+  if (time <= 1 - ramp) return afterRamp + speed * (time - ramp);
+  float slowing = time - (1 - ramp);
+  return afterRamp + speed * (1 - smooth) + speed * slowing - acceleration * slowing * slowing / 2;
 }

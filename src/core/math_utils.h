@@ -1,10 +1,12 @@
 #pragma once
+// Clamping, and checks that places and turns are finite numbers.
+
 #include <algorithm>
 
 #include "core/vector.h"
 
 struct MathUtils {
-  // Mind the order: the bounds come first.
+  // Unlike in std::clamp, the bounds come first.
   template <class T>
   static T Clamp(T min, T max, T value) {
     return std::max(min, std::min(max, value));
@@ -17,6 +19,7 @@ struct MathUtils {
   static bool IsValid(Vector3 value);
   static bool IsValid(Quaternion value);
 
-  // Progress 0..1 that speeds up over the first half of `smooth` and slows down over the last.
+  // Turns even progress (0..1) into one that speeds up at its beginning and slows down at its end. Both together take
+  // `smooth` of the time, 0..1.
   static float SmoothPercent(float percent, float smooth);
 };

@@ -17,13 +17,16 @@ constexpr size_t kMaxPooledSize = 1024;
 constexpr size_t kSizeStep = 16;
 constexpr uint32_t kBlocksPerPile = 32;
 
+// A free block holds the links that lead to others; a block in use is all its user's.
 struct Block {
-  Block *next, *nextPile;
+  Block* next;      // in the same pile
+  Block* nextPile;  // of the first block of a pile that waits in sPiles
 };
+// The free blocks of one size that a thread keeps.
 struct alignas(32) Shelf {
   Block* first;   // up to a pile of free blocks
-  Block* spare;   // a whole pile, or none
-  uint32_t room;  // how many more `first` takes
+  Block* spare;   // a full pile, or null
+  uint32_t room;  // how many more blocks `first` takes
 
   void* Take() {
     Block* block = first;
@@ -41,14 +44,15 @@ struct alignas(32) Shelf {
 constinit thread_local Shelf sShelves[kMaxPooledSize / kSizeStep + 1] = {};
 
 constinit std::mutex sMutex;
-constinit Block* sPiles[kMaxPooledSize / kSizeStep + 1] = {};  // of all threads
+constinit Block* sPiles[kMaxPooledSize / kSizeStep + 1] = {};  // piles that any thread may take, by size
 
 void GiveToOtherThreads(Shelf& shelf, Block* pile) {
   if (!pile) return;
   std::lock_guard lock(sMutex);
   pile->nextPile = std::exchange(sPiles[&shelf - sShelves], pile);
 }
-void GiveAllWhenThreadEnds() {  // what the calling thread has left
+// Sees to it that the blocks of the calling thread aren't lost when it ends.
+void GiveAllWhenThreadEnds() {
   struct Leave {
     ~Leave() {
       for (auto& shelf : sShelves) {
@@ -61,6 +65,7 @@ void GiveAllWhenThreadEnds() {  // what the calling thread has left
   static thread_local Leave leave;
 }
 
+// Frees a block for which `first` has no room: that pile becomes the spare one, and a new one begins.
 [[gnu::noinline]] void GiveToFull(Shelf& shelf, void* memory) {
   GiveAllWhenThreadEnds();
   GiveToOtherThreads(shelf, shelf.spare);

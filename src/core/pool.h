@@ -1,11 +1,11 @@
 #pragma once
-// Memory for records and containers: many small blocks that come and go.
+// Memory for records and containers, of which many small blocks come and go. Any thread may take and free them.
 
 #include <cstddef>
 
 struct Pool {
-  static void* Allocate(size_t size);           // above 0
-  static void Free(void* memory, size_t size);  // the size that was taken
+  static void* Allocate(size_t size);           // `size` is above 0
+  static void Free(void* memory, size_t size);  // with the size that was asked for
 };
 
 template <class T>

@@ -11,7 +11,7 @@ std::mt19937_64& Generator() {
   thread_local std::mt19937_64 generator(std::random_device{}() ^ static_cast<uint64_t>(DateTime::Now().ticks));
   return generator;
 }
-constexpr float kLeastRange = 0.00001f;
+constexpr float kLeastRange = 0.00001f;  // A smaller one counts as empty.
 }  // namespace
 
 void RandomUtils::Seed(uint64_t seed) { Generator().seed(seed); }
@@ -32,9 +32,11 @@ float RandomUtils::Range(float start, float end) {
 
 SimpleRandom::SimpleRandom() : SimpleRandom(DateTime::Now().ticks) {}
 
+// The servers draw by the same formula, so that both sides get the same numbers.
 int32_t SimpleRandom::Next() {
   uint32_t next = static_cast<uint32_t>(myState) * 1103515245u + 12345u;
-  return static_cast<int32_t>(myState = (next & 0x3FFFFFFF) % kStates);
+  myState = (next & 0x3FFFFFFF) % kStates;
+  return static_cast<int32_t>(myState);
 }
 
 int32_t SimpleRandom::Range(int32_t min, int32_t max) {
@@ -55,8 +57,10 @@ void WeightRandomSelector::Add(int64_t weight) {
 
 int WeightRandomSelector::SelectIndexByWeight() const {
   if (mySums.empty()) return -1;
-  int64_t draw = TotalWeight() > 0 ? RandomUtils::Below(TotalWeight()) : RandomUtils::Range(0, 0);
-  auto chosen = std::upper_bound(mySums.begin(), mySums.end(), draw);  // the last one when all weigh nothing
+  // Each index has as many of the numbers below the total as its weight. When all weigh nothing, the last one is
+  // chosen.
+  int64_t number = TotalWeight() > 0 ? RandomUtils::Below(TotalWeight()) : RandomUtils::Range(0, 0);
+  auto chosen = std::upper_bound(mySums.begin(), mySums.end(), number);
   return static_cast<int>(std::min(chosen, mySums.end() - 1) - mySums.begin());
 }
 

@@ -1,22 +1,24 @@
 #pragma once
-// Draws. RandomUtils differs from client to client; SimpleRandom gives the same on all for the same seed.
+// Random numbers, and choices by weight. RandomUtils differs from client to client; SimpleRandom gives the same numbers
+// on all of them for the same seed.
 
 #include <cstdint>
 
 #include "core/containers.h"
 
 struct RandomUtils {
-  // From start up to, not including, end; start when end isn't above it, which the whole-number form logs.
+  // At least `start` and less than `end`. When `end` isn't greater it is `start`, which the form for whole numbers
+  // logs.
   static int32_t Range(int32_t start, int32_t end);
   static float Range(float start, float end);
-  // A number below `count`, 0 when there is none.
+  // 0 to count - 1; 0 for a count of 0 or less.
   static int64_t Below(int64_t count);
-  static void Seed(uint64_t seed);  // of the calling thread's draws, for tests
+  static void Seed(uint64_t seed);  // for tests: fixes what the calling thread gets from now on
 };
 
 class SimpleRandom {
  public:
-  SimpleRandom();  // by the clock
+  SimpleRandom();  // The clock is the seed.
   explicit SimpleRandom(int64_t seed) : myState(seed % kStates) {}
   int32_t Next();  // 0 to 999,999
   float NextFloat() { return static_cast<float>(Next()) / kStates; }
@@ -42,16 +44,16 @@ class WeightRandomSelector {
   }
 
   int SelectIndexByWeight() const;  // -1 when it has nothing
-  int32_t SelectByWeight() const {  // an id; -1 when it has none
+  int32_t SelectByWeight() const {  // one of the ids; -1 when there are none
     return myIds.empty() ? -1 : myIds[static_cast<size_t>(SelectIndexByWeight())];
   }
-  List<int32_t> GetAvailableIdList() const;  // of a weight above 0
+  List<int32_t> GetAvailableIdList() const;  // the ids that can be chosen: those with a weight above 0
   int64_t TotalWeight() const { return mySums.empty() ? 0 : mySums.back(); }
-  void Add(int64_t weight);  // one more index
+  void Add(int64_t weight);  // the weight of the next index
 
  private:
   List<int32_t> myIds;
-  List<int64_t> mySums;  // of each weight with those before it
+  List<int64_t> mySums;  // for each index its weight and all before it
 };
 
 // The same over any items.

@@ -23,7 +23,9 @@ class GSerializable : public RefCounted {
   }
   virtual const ClassInfo& GetClass() const { return ClassOf<GSerializable>(); }
 
-  uint16_t GetOpCode() const;  // the code of its class, else that of the nearest base that has one; 0 for none
+  uint16_t GetOpCode() const;  // the type code of its class, or of the nearest base class with one; 0 when none has
+
+  // Called before a record is written, and after it has been read.
   virtual void OnBeforeSerialize() {}
   virtual void OnAfterDeserialize() {}
 
@@ -32,13 +34,15 @@ class GSerializable : public RefCounted {
   [[no_unique_address]] OffWireMark OffWire;
 };
 
-// A whole body: the code of the record's class, low byte first, and its members. An absent record is
-// code 0; one whose class has no code is logged and written like it.
+// The body of a message: the type code of the record's class, low byte first, and its members. Of null, and of a record
+// whose class has no code, which is logged, only the code 0 is written.
 void WriteBody(WireWriter& out, const GSerializable* record);
-// A code without a class reads as none, or fails where `strict` says that more follows.
+// Null for the code 0, and for a code that no class has. With `strict` such a code throws, since nobody could tell
+// where the record ends and the next value begins.
 Ref<GSerializable> ReadBody(WireReader& in, bool strict = false);
 
-// A deep copy made through the wire form; what doesn't travel is as the constructor sets it.
+// A copy with all that the record refers to. It is made through the wire form, so members that never travel are as the
+// constructor sets them.
 Ref<GSerializable> CloneRecord(const GSerializable& record);
 template <class T>
 Ref<T> Clone(const T& record) {
@@ -48,4 +52,5 @@ template <class T>
 Ref<T> Clone(const Ref<T>& record) {
   return record ? Clone(*record) : nullptr;
 }
+// Whether both are null, or of one class with equal members.
 bool SameRecord(const GSerializable* a, const GSerializable* b);

@@ -3,20 +3,21 @@
 #include <new>
 
 namespace {
-// Slots are never given back, so that a Weak may be read at any time; the first one stays free.
+// The table never shrinks, as a Weak may look at its slot at any time.
 constexpr uint32_t kSlots = 1u << 20;
-uint32_t sUsed = 1, sFree = 0;
+uint32_t sSlotsUsed = 1;  // Slot 0 stays empty: it stands for no slot.
+uint32_t sFirstFree = 0;
 }  // namespace
 
 WeakBase::Slot WeakBase::Slots[kSlots];
 
 Object::Object() {
-  if (sFree != 0) {
-    mySlot = sFree;
-    sFree = WeakBase::Slots[mySlot].next;
+  if (sFirstFree != 0) {
+    mySlot = sFirstFree;
+    sFirstFree = WeakBase::Slots[mySlot].nextFree;
   } else {
-    if (sUsed == kSlots) throw std::bad_alloc();
-    mySlot = sUsed++;
+    if (sSlotsUsed == kSlots) throw std::bad_alloc();
+    mySlot = sSlotsUsed++;
     WeakBase::Slots[mySlot].use = 1;
   }
   WeakBase::Slots[mySlot].object = this;
@@ -26,9 +27,11 @@ void Object::EndWeakReferences() {
   if (mySlot == 0) return;
   auto& slot = WeakBase::Slots[mySlot];
   slot.object = nullptr;
-  if (++slot.use != 0) {  // a slot whose uses are all spent is left out for good
-    slot.next = sFree;
-    sFree = mySlot;
+  ++slot.use;
+  // When the count has come round to 0, an old Weak could fit again. Such a slot is never used any more.
+  if (slot.use != 0) {
+    slot.nextFree = sFirstFree;
+    sFirstFree = mySlot;
   }
   mySlot = 0;
 }

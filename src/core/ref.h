@@ -1,8 +1,9 @@
 #pragma once
-// Ref<T>: a counted reference to a shared record; using an empty one throws.
-// Weak<T>: what scene objects, components and listeners are known by; it reads as none once its
-// target is destroyed, and using it then throws.
-// Ptr<T>: a plain pointer to what outlives its users, as a table's row does; using an empty one throws.
+// The three kinds of references. Using an empty one throws an AccessError.
+//
+//   Ref<T>   owns a shared record: the record is deleted with its last Ref.
+//   Weak<T>  points to a scene object, component or listener without owning it. It becomes empty when that is
+//   destroyed. Ptr<T>   is a plain pointer, for what outlives its users, as a table's row does.
 
 #include <atomic>
 #include <cstddef>
@@ -20,8 +21,8 @@ class RefCounted {
   virtual ~RefCounted() = default;
   static void* operator new(size_t size) { return Pool::Allocate(size); }
   static void operator delete(void* object, size_t size) { Pool::Free(object, size); }
-  bool IsHeld() const { return myCount.load(std::memory_order_relaxed) > 0; }  // by a Ref
-  bool IsShared() const { return myCount.load(std::memory_order_relaxed) > 1; }
+  bool IsHeld() const { return myCount.load(std::memory_order_relaxed) > 0; }    // by at least one Ref
+  bool IsShared() const { return myCount.load(std::memory_order_relaxed) > 1; }  // by several
 
  private:
   template <class T>
@@ -29,13 +30,13 @@ class RefCounted {
   std::atomic<int32_t> myCount{0};
 };
 
-// What a Ref is to those who know only the declaration of its class.
+// The part of a Ref that also works where the class it refers to is only declared.
 class AnyRef {
  public:
   AnyRef() = default;
   AnyRef(const AnyRef&) = delete;
   RefCounted* Base() const { return myObject; }
-  void Swap(AnyRef& other) { std::swap(myObject, other.myObject); }  // of a class that both can refer to
+  void Swap(AnyRef& other) { std::swap(myObject, other.myObject); }  // Each must fit the class of the other.
 
  protected:
   RefCounted* myObject = nullptr;
@@ -69,7 +70,7 @@ class Ref : public AnyRef {
   }
   bool operator==(const T* other) const { return get() == other; }
 
-  // References taken from those of another class, for those who know only the declaration of T.
+  // A reference to an object that the caller knows to be a T, also where T is only declared.
   static Ref FromBase(RefCounted* object) { return Ref(object, Raw()); }
   static Ref FromBase(AnyRef&& other) {
     Ref taken;
@@ -77,7 +78,7 @@ class Ref : public AnyRef {
     return taken;
   }
 
-  // Takes an object that no other thread knows yet.
+  // Refers to an object that no other thread knows yet, which saves an atomic step.
   static Ref OfNew(T* object) {
     Ref ref;
     ref.myObject = object;
@@ -85,12 +86,12 @@ class Ref : public AnyRef {
     return ref;
   }
 
-  // The object as a U, or none when it is no U.
+  // The object as a U. Empty when it isn't one.
   template <class U>
   Ref<U> As() const {
     return Ref<U>(dynamic_cast<U*>(myObject));
   }
-  // The same for those who rely on it: throws when it is no U.
+  // The object as a U. Throws when it isn't one.
   template <class U>
   U& To() const {
     auto* object = dynamic_cast<U*>(myObject);
@@ -147,6 +148,9 @@ class Ptr {
 };
 
 // The base of everything that a Weak can point to. Main thread only.
+//
+// Each object has a slot in a table, and a Weak remembers the slot's number and its count of uses. When the object
+// ends, its slot is emptied and counts one use more; the next object may then have it, and old Weaks no longer fit.
 class Object {
  public:
   Object();
@@ -154,7 +158,7 @@ class Object {
   Object& operator=(const Object&) { return *this; }
   virtual ~Object();
 
-  // Ends every Weak to this object now; destruction does it otherwise.
+  // Empties every Weak to this object before the object itself is destroyed.
   void EndWeakReferences();
 
  private:
@@ -165,7 +169,7 @@ class Object {
 class WeakBase {
  public:
   explicit operator bool() const { return Target() != nullptr; }
-  // Whether it ever pointed at something, be that gone or not.
+  // Whether it has ever pointed to an object, which may be destroyed by now.
   bool WasSet() const { return myUse != 0; }
   bool operator==(const WeakBase& other) const { return Target() == other.Target(); }
   Object* Target() const { return myUse != 0 && Slots[mySlot].use == myUse ? Slots[mySlot].object : nullptr; }
@@ -178,10 +182,11 @@ class WeakBase {
   friend class Object;
   struct Slot {
     Object* object;
-    uint32_t use, next;
+    uint32_t use;       // how many objects have had this slot, this one included
+    uint32_t nextFree;  // of a free slot the next one, 0 at the end
   };
   static Slot Slots[];
-  uint32_t mySlot = 0, myUse = 0;
+  uint32_t mySlot = 0, myUse = 0;  // 0 when it was never set
 };
 
 template <class T>

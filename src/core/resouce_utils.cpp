@@ -1,5 +1,7 @@
 #include "core/resouce_utils.h"
 
+#include "core/string_util.h"
+
 List<Text> ResouceUtils::LoadLines(std::string_view path) {
   Text text = LoadText(path);
   if (text.IsAbsent()) throw AccessError(std::string(path) + " is missing");

@@ -12,29 +12,35 @@ ScheduleDate::ScheduleDate(ScheduleRule rule, std::string_view date) : rule(rule
   if (read != 5 || static_cast<size_t>(end) != text.size()) throw AccessError("no schedule: " + text);
 }
 
+bool ScheduleDate::FallsOn(DateTime date) const {
+  if (rule == ScheduleRule::InDay) return true;
+  if (rule == ScheduleRule::InWeek) return date.DayOfWeek() == day;
+  if (rule == ScheduleRule::InMonth) return date.Day() == day;
+  return date.Day() == day && date.Month() == month;
+}
+
 DateTime ScheduleDate::Next(DateTime now) const {
-  constexpr int64_t kMinute = 60 * DateTime::kTicksPerSecond, kHour = 60 * kMinute;
+  constexpr int64_t kMinute = 60 * DateTime::kTicksPerSecond;
+  constexpr int64_t kHour = 60 * kMinute;
   if (rule == ScheduleRule::InHour) {
-    DateTime next{now.ticks / kHour * kHour + minute * kMinute};
-    return next > now ? next : DateTime{next.ticks + kHour};
+    DateTime inThisHour{now.ticks / kHour * kHour + minute * kMinute};
+    return inThisHour > now ? inThisHour : DateTime{inThisHour.ticks + kHour};
   }
   if (rule == ScheduleRule::FixedTime) {
-    DateTime next = DateTime::Of(year, month, day, hour, minute);
-    return next > now ? next : DateTime();
+    DateTime date = DateTime::Of(year, month, day, hour, minute);
+    return date > now ? date : DateTime();
   }
-  constexpr int kMostDays = 8 * 366;  // 29 February may be eight years away
+  constexpr int kMostDays = 8 * 366;  // The 29th of February may be eight years away.
   for (int i = 0; i <= kMostDays; ++i) {
-    DateTime date = now.Date().AddDays(i), next{date.ticks + hour * kHour + minute * kMinute};
-    bool fits = rule == ScheduleRule::InDay     ? true
-                : rule == ScheduleRule::InWeek  ? date.DayOfWeek() == day
-                : rule == ScheduleRule::InMonth ? date.Day() == day
-                                                : date.Day() == day && date.Month() == month;
-    if (fits && next > now) return next;
+    DateTime date = now.Date().AddDays(i);
+    DateTime next{date.ticks + hour * kHour + minute * kMinute};
+    if (FallsOn(date) && next > now) return next;
   }
   return {};
 }
 
 int64_t ScheduleManager::CalcNextScheduleMinutes(const ScheduleDate& date) {
   DateTime now = TimeManager::GetDateTime(), next = date.Next(now);
-  return next.ticks == 0 ? INT64_MAX : (next.ticks - now.ticks) / (60 * DateTime::kTicksPerSecond);
+  if (next.ticks == 0) return INT64_MAX;
+  return (next.ticks - now.ticks) / (60 * DateTime::kTicksPerSecond);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// Points in time that come back each year, month, week, day or hour, or not at all.
+// Points in time that come back each year, month, week, day or hour (InYear and so on), or that come only once
+// (FixedTime).
 
 #include <cstdint>
 #include <string_view>
@@ -14,12 +15,15 @@ struct ScheduleDate {
   int year = 0, month = 0, day = 0, hour = 0, minute = 0;
 
   ScheduleDate() = default;
-  // "year month day hour minute"; a rule reads those finer than its period. Throws for other texts. In a
-  // week, day 0 is Sunday.
+  // Reads "year month day hour minute", and throws for other texts. A rule uses only the numbers that are finer than
+  // its period: InDay the hour and the minute. For InWeek the day is 0 on Sunday to 6 on Saturday.
   ScheduleDate(ScheduleRule rule, std::string_view date);
 
-  // The first occurrence after `now`; ticks are 0 when there is none.
+  // The first occurrence after `now`. Its ticks are 0 when there is none any more.
   DateTime Next(DateTime now) const;
+
+ private:
+  bool FallsOn(DateTime date) const;  // for the rules that name a day or come each day
 };
 
 struct ScheduleManager {

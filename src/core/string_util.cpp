@@ -2,18 +2,27 @@
 
 #include <algorithm>
 
+// How many bytes a character has, by its first one. 1 also for a byte that can't be the first.
+static size_t CharacterSize(unsigned char first) {
+  if (first < 0xc0) return 1;
+  if (first < 0xe0) return 2;
+  if (first < 0xf0) return 3;
+  return first < 0xf8 ? 4 : 1;
+}
+
 char32_t TakeCharacter(std::string_view& text) {
+  constexpr char32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};  // character that needs so many bytes
+  constexpr char32_t kLargest = 0x10ffff;
   auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
-  constexpr char32_t kLeast[] = {0, 0, 0x80, 0x800, 0x10000};  // of characters in so many bytes
-  size_t size = byte(0) < 0xc0 ? 1 : byte(0) < 0xe0 ? 2 : byte(0) < 0xf0 ? 3 : byte(0) < 0xf8 ? 4 : 1;
+  size_t size = CharacterSize(byte(0));
   char32_t character = size > 1 ? byte(0) & 0x7fu >> size : byte(0);
-  bool valid = size <= text.size();
-  for (size_t i = 1; valid && i < size; ++i) {
-    valid = byte(i) >> 6 == 2;
+  bool isValid = size <= text.size();
+  for (size_t i = 1; isValid && i < size; ++i) {
+    isValid = byte(i) >> 6 == 0b10;  // as all further bytes begin
     character = character << 6 | (byte(i) & 0x3f);
   }
-  bool surrogate = character >> 11 == 0x1b;
-  if (!valid || character < kLeast[size] || character > 0x10ffff || surrogate) {
+  bool isSurrogate = character >> 11 == 0x1b;  // half of a pair in UTF-16
+  if (!isValid || character < kSmallest[size] || character > kLargest || isSurrogate) {
     character = byte(0);
     size = 1;
   }
@@ -30,11 +39,12 @@ std::string_view StringUtil::Trim(std::string_view text) {
 List<Text> StringUtil::ExplodeString(std::string_view text, std::string_view separator) {
   if (text.empty()) return Absent;
   List<Text> parts;
-  for (size_t end = 0; end != text.npos; text.remove_prefix(std::min(text.size(), end + separator.size()))) {
-    end = separator.empty() ? text.npos : text.find(separator);
+  while (true) {
+    size_t end = separator.empty() ? text.npos : text.find(separator);
     parts.emplace_back(text.substr(0, end));
+    if (end == text.npos) return parts;
+    text.remove_prefix(end + separator.size());
   }
-  return parts;
 }
 
 Text StringUtil::ImplodeString(const List<Text>& parts, std::string_view separator) {

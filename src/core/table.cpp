@@ -10,7 +10,7 @@
 
 namespace {
 
-// A list like "Icon, Level = boss_level": each member with the text behind it.
+// Reads a list like "Icon, Level = boss_level": each member with the column behind it, or with an empty text.
 std::map<std::string_view, std::string_view> ParseList(std::string_view text, std::span<const Member> members) {
   std::map<std::string_view, std::string_view> list;
   while (!text.empty()) {
@@ -25,33 +25,34 @@ std::map<std::string_view, std::string_view> ParseList(std::string_view text, st
   return list;
 }
 
-// Whether a column is the member's in another spelling: BaseId and base_id.
+// Whether both are the same words in another spelling, as base_id and BaseId.
 bool Matches(std::string_view column, std::string_view member) {
-  size_t i = 0;
-  for (char c : column) {
-    if (c == '_') continue;
-    while (i < member.size() && member[i] == '_') ++i;
-    if (i == member.size() || std::tolower(c) != std::tolower(member[i++])) return false;
-  }
-  return i == member.size();
+  auto letters = [](std::string_view name) {
+    std::string out;
+    for (char c : name)
+      if (c != '_') out += static_cast<char>(std::tolower(c));
+    return out;
+  };
+  return letters(column) == letters(member);
 }
 
 }  // namespace
 
 RowReader::RowReader(std::span<const Member> members, std::string_view optional, std::string_view names,
-                     const CsvRow& first) {
-  auto columns = first.AllColumns();
-  auto optionals = ParseList(optional, members), named = ParseList(names, members);
+                     const CsvRow& anyRow) {
+  auto columns = anyRow.AllColumns();
+  auto optionalMembers = ParseList(optional, members), columnNames = ParseList(names, members);
   for (auto& member : members) {
-    auto name = named.find(member.name);
-    auto found = std::find_if(columns.begin(), columns.end(), [&](auto column) {
-      return name != named.end() ? column == name->second : Matches(column, member.name);
-    });
-    bool mayLack = optionals.contains(member.name);
-    if (found != columns.end())
-      myColumns.push_back({&member, static_cast<size_t>(found - columns.begin()), mayLack});
-    else if (!mayLack)
-      throw CsvError(fmt::format("{}: there is no column for {}", first.FileAndLine(), member.name));
+    auto name = columnNames.find(member.name);
+    auto isOfMember = [&](std::string_view column) {
+      return name != columnNames.end() ? column == name->second : Matches(column, member.name);
+    };
+    auto column = std::find_if(columns.begin(), columns.end(), isOfMember);
+    bool isOptional = optionalMembers.contains(member.name);
+    if (column != columns.end())
+      myColumns.push_back({&member, static_cast<size_t>(column - columns.begin()), isOptional});
+    else if (!isOptional)
+      throw CsvError(fmt::format("{}: there is no column for {}", anyRow.FileAndLine(), member.name));
   }
 }
 

@@ -24,10 +24,11 @@
 #define OPTIONAL_COLUMNS(...) static constexpr std::string_view OptionalColumns = #__VA_ARGS__;
 #define COLUMN_NAMES(...) static constexpr std::string_view ColumnNames = #__VA_ARGS__;
 
-// Finds the columns of a row's members once, and fills them row by row.
+// Finds the column of each member when it is made, and then reads row after row.
 class RowReader {
  public:
-  RowReader(std::span<const Member> members, std::string_view optional, std::string_view names, const CsvRow& first);
+  // `optional` and `names` are the lists of OPTIONAL_COLUMNS and COLUMN_NAMES. Any row of the table will do.
+  RowReader(std::span<const Member> members, std::string_view optional, std::string_view names, const CsvRow& anyRow);
   void Read(const CsvRow& cells, void* row) const;
 
  private:
@@ -39,8 +40,8 @@ class RowReader {
   std::vector<Column> myColumns;
 };
 
-// Calls use(row, cells) for each row in the order of the file; what it throws leaves out that row. With a
-// `key`, rows without a cell in that column are passed over.
+// Calls use(row, cells) for each row in the order of the file. When it throws, the error is logged and that row left
+// out. With a `key`, rows without a cell in that column are passed over.
 template <class Row, class F>
 void ReadRows(std::string_view path, F&& use, std::string_view key = {}) {
   auto rows = CsvUtils::OpenCSVList(path);
@@ -77,7 +78,7 @@ class Table : public Map<K, Row> {
   void Load(std::string_view path, std::string_view key) {
     Load(path, key, [](Row&, const CsvRow&) {});
   }
-  // finish(row, cells) sets what the columns don't give; false from it leaves out the row.
+  // finish(row, cells) sets the members that no column gives. It may return false to leave out the row.
   template <class F>
   void Load(std::string_view path, std::string_view key, F finish) {
     RememberType(ValueTypeOf<Rows>::value);

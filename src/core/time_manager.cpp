@@ -11,7 +11,7 @@ CONFIG_STEP(TimeManager)
 
 static std::mutex sMutex;
 
-// Servers that run beside the player leave the table empty: their zone is the device's own.
+// The table of a server that runs on the player's own device is empty, as both are in the same zone.
 void TimeManager::Init() {
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/local_time_offset.csv");
   ServerLocalTimeOffset = rows.empty() ? DateTime::Now().LocalOffset() : rows[0].At<int64_t>("local_time_offset");
@@ -26,15 +26,17 @@ int64_t TimeManager::GetTime() {
 }
 
 void TimeManager::HandleServerTime(int64_t time, bool forceReset) {
-  constexpr float kSlowFrame = 0.2f;
-  constexpr int64_t kMostStep = 50;
+  constexpr float kSlowFrame = 0.2f;         // seconds
+  constexpr int64_t kLongestStep = 50;       // milliseconds
+  constexpr int64_t kPartOfDifference = 10;  // Each call takes a tenth of the difference away.
   if (TimeSynced && LastDeltaTime() > kSlowFrame) return;
   std::lock_guard lock(sMutex);
   int64_t offset = time - DateTime::Now().TotalMilliseconds();
-  if (!TimeSynced.exchange(true) || forceReset) {
+  bool wasSynced = TimeSynced.exchange(true);
+  if (!wasSynced || forceReset) {
     TimeOffset = offset;
     PreTime = 0;
   } else {
-    TimeOffset += std::clamp((offset - TimeOffset) / 10, -kMostStep, kMostStep);
+    TimeOffset += std::clamp((offset - TimeOffset) / kPartOfDifference, -kLongestStep, kLongestStep);
   }
 }

@@ -7,7 +7,10 @@ int CommonUtils::GetByteCount(std::string_view text) {
   int count = 0;
   while (!text.empty()) {
     char32_t character = TakeCharacter(text);
-    count += character > 0xffff ? 4 : character > 127 ? 2 : 1;
+    if (character > 0xffff)
+      count += 4;
+    else
+      count += character > 127 ? 2 : 1;
   }
   return count;
 }

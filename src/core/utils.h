@@ -10,7 +10,7 @@
 #include "core/vector.h"
 
 struct CommonUtils {
-  // A text's length where each UTF-16 unit above code 127 counts 2.
+  // The length of a text for limits of names: 1 for a Latin letter, 2 for a Chinese character, 4 for a smiley.
   static int GetByteCount(std::string_view text);
 
   // Adds the amounts of `source` to those of `target`.
@@ -25,21 +25,22 @@ struct CommonUtils {
 };
 
 struct Utils {
-  // The place below on the current match's ground, whose height the match sets here; 0 without one.
+  // The match sets here how high its ground is. ToGround gives the point of the ground below or above `pos`; without a
+  // match the ground is at 0.
   static inline std::function<float()> GroundHeight;
   static Vector3 ToGround(Vector3 pos) { return {pos.x, GroundHeight ? GroundHeight() : 0, pos.z}; }
 
-  // The time left as shown text: days, hours or minutes, the first of which at least one is left.
+  // The time left as a text for players: in days, or else in hours or minutes.
   static Text ExpireTimeToString(DateTime expire, DateTime now);
 
-  // Fills the map from two lists of the same order; absent values are left out.
+  // Fills the map with keys[0] and values[0] and so on. Values that are absent or null are left out.
   template <class K, class V>
   static void FillMapByList(const List<K>& keys, const List<V>& values, Map<K, V>& map) {
     map.clear();
     for (size_t i = 0; i < keys.size() && i < values.size(); ++i)
       if (IsPresent(values[i])) map[keys[i]] = values[i];
   }
-  // The way back, in the order of the keys.
+  // Fills the two lists from the map, sorted by the keys.
   template <class K, class V>
   static void FillListByMapSort(const Map<K, V>& map, List<K>& keys, List<V>& values) {
     keys.clear();

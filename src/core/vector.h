@@ -33,15 +33,15 @@ struct Vector3 {
   bool operator==(const Vector3&) const = default;
   float LengthSquared() const { return x * x + y * y + z * z; }
   float Length() const { return std::sqrt(LengthSquared()); }
-  Vector3 Normalized() const;  // zero for a length of 0.00001 or less
+  Vector3 Normalized() const;  // with a length of 1; zero when it is 0.00001 long or less
   bool IsFinite() const { return std::isfinite(x) && std::isfinite(y) && std::isfinite(z); }
   static float Dot(Vector3 a, Vector3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
   static Vector3 Cross(Vector3 a, Vector3 b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
   }
   static float Distance(Vector3 a, Vector3 b) { return (a - b).Length(); }
-  static Vector3 Lerp(Vector3 a, Vector3 b, float t);  // t is clamped to 0..1
-  static float Angle(Vector3 a, Vector3 b);            // 0..180
+  static Vector3 Lerp(Vector3 a, Vector3 b, float t);  // from a (t = 0) to b (t = 1), never beyond
+  static float Angle(Vector3 a, Vector3 b);            // 0..180 degrees
 };
 
 // All zero until it is set, as on the wire: not the identity.
@@ -60,7 +60,8 @@ struct Quaternion {
   static Quaternion AngleAxis(float degrees, Vector3 axis);
   static Quaternion LookRotation(Vector3 ahead, Vector3 up = {0, 1, 0});  // identity for a zero direction
   static Quaternion FromToRotation(Vector3 from, Vector3 to);
-  static Quaternion Lerp(Quaternion a, Quaternion b, float t);  // the short way, normalised
+  // From a (t = 0) to b (t = 1) by the shorter turn. Slerp turns evenly; Lerp is quicker and hardly different.
+  static Quaternion Lerp(Quaternion a, Quaternion b, float t);
   static Quaternion Slerp(Quaternion a, Quaternion b, float t);
   static float Angle(Quaternion a, Quaternion b);
 };

@@ -10,91 +10,99 @@ void WireWriter::Grow(size_t size) { myBuffer.resize(std::max({size_t{256}, myBu
 void WireWriter::String(std::string_view text) {
   size_t size = text.size();
   if (size <= 31)
-    Byte(static_cast<uint8_t>(0xa0 + size));
+    Byte(static_cast<uint8_t>(WireForm::ShortText + size));
   else if (size <= UINT8_MAX)
-    TypeAndValue(0xd9, static_cast<uint8_t>(size));
+    TypeAndValue(WireForm::Text8, static_cast<uint8_t>(size));
   else if (size <= UINT16_MAX)
-    TypeAndValue(0xda, static_cast<uint16_t>(size));
+    TypeAndValue(WireForm::Text16, static_cast<uint16_t>(size));
   else
-    TypeAndValue(0xdb, static_cast<uint32_t>(size));
+    TypeAndValue(WireForm::Text32, static_cast<uint32_t>(size));
   Append(text.data(), size);
 }
 
 void WireWriter::Binary(Bytes bytes) {
   size_t size = bytes.size();
   if (size <= UINT8_MAX)
-    TypeAndValue(0xc4, static_cast<uint8_t>(size));
+    TypeAndValue(WireForm::Binary8, static_cast<uint8_t>(size));
   else if (size <= UINT16_MAX)
-    TypeAndValue(0xc5, static_cast<uint16_t>(size));
+    TypeAndValue(WireForm::Binary16, static_cast<uint16_t>(size));
   else
-    TypeAndValue(0xc6, static_cast<uint32_t>(size));
+    TypeAndValue(WireForm::Binary32, static_cast<uint32_t>(size));
   Append(bytes.data(), size);
 }
 
 void WireReader::ThrowEnd() { throw WireError("the bytes end within a value"); }
 void WireReader::ThrowDepth() { throw WireError("nested too deeply"); }
 
-void WireReader::ThrowBadCode(uint8_t code) {
+static const char* NameOfForm(uint8_t form) {
   static const char* const names[] = {
       "nil",       "(never used)", "false",    "true",     "bin 8",    "bin 16",   "bin 32",   "ext 8",
       "ext 16",    "ext 32",       "float 32", "float 64", "uint 8",   "uint 16",  "uint 32",  "uint 64",
       "int 8",     "int 16",       "int 32",   "int 64",   "fixext 1", "fixext 2", "fixext 4", "fixext 8",
       "fixext 16", "str 8",        "str 16",   "str 32",   "array 16", "array 32", "map 16",   "map 32"};
-  const char* name = code <= 0x7f   ? "positive fixint"
-                     : code <= 0x8f ? "fixmap"
-                     : code <= 0x9f ? "fixarray"
-                     : code <= 0xbf ? "fixstr"
-                     : code <= 0xdf ? names[code - 0xc0]
-                                    : "negative fixint";
-  throw WireError(fmt::format("code is invalid. code:{} format:{}", code, name));
+  if (form <= WireForm::LargestSmallInt) return "positive fixint";
+  if (form < WireForm::ShortArray) return "fixmap";
+  if (form < WireForm::ShortText) return "fixarray";
+  if (form < WireForm::Nil) return "fixstr";
+  if (form < WireForm::SmallestSmallInt) return names[form - WireForm::Nil];
+  return "negative fixint";
+}
+
+void WireReader::ThrowBadCode(uint8_t form) {
+  throw WireError(fmt::format("code is invalid. code:{} format:{}", form, NameOfForm(form)));
 }
 
 template <class T>
-WireReader::Got<T> WireReader::LongInt(const uint8_t* at, const uint8_t* end) {
-  if (sizeof(T) >= 4 && end - at >= 5) {
-    if (*at == 0xcd) return {at + 3, static_cast<T>(Load<uint16_t>(at + 1))};
-    if (*at == 0xcc) return {at + 2, static_cast<T>(at[1])};
-    if (*at == 0xce && at[1] <= 0x7f) return {at + 5, static_cast<T>(Load<uint32_t>(at + 1))};
+WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t* from, const uint8_t* end) {
+  constexpr ptrdiff_t kLongestUsual = 5;  // bytes
+  if (sizeof(T) >= 4 && end - from >= kLongestUsual) {
+    if (*from == WireForm::Uint16) return {from + 3, static_cast<T>(Load<uint16_t>(from + 1))};
+    if (*from == WireForm::Uint8) return {from + 2, static_cast<T>(from[1])};
+    bool fitsInt32 = from[1] <= 0x7f;
+    if (*from == WireForm::Uint32 && fitsInt32) return {from + 5, static_cast<T>(Load<uint32_t>(from + 1))};
   }
-  return AnyInt<T>(at, end);
+  return AnyInt<T>(from, end);
 }
 
 template <class T>
-WireReader::Got<T> WireReader::AnyInt(const uint8_t* at, const uint8_t* end) {
+WireReader::IntAndNext<T> WireReader::AnyInt(const uint8_t* from, const uint8_t* end) {
   constexpr bool isSigned = std::is_signed_v<T>;
-  WireReader in({at, end});
-  uint8_t code = in.Byte();
-  if (code <= 0x7f || (isSigned && code >= 0xe0)) return {in.myAt, static_cast<T>(static_cast<int8_t>(code))};
-  auto read = [&]<class Form>(Form) -> Got<T> {
-    if (sizeof(Form) > sizeof(T) || (std::is_signed_v<Form> && !isSigned)) ThrowBadCode(code);
-    if (std::is_same_v<Form, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(code);
-    auto value = static_cast<Form>(in.Raw<std::make_unsigned_t<Form>>());
+  WireReader in({from, end});
+  uint8_t form = in.Byte();
+  bool isSmall = form <= WireForm::LargestSmallInt || (isSigned && form >= WireForm::SmallestSmallInt);
+  if (isSmall) return {in.myNext, static_cast<T>(static_cast<int8_t>(form))};
+
+  // Reads a number that is sent as a `Sent`.
+  auto read = [&]<class Sent>(Sent) -> IntAndNext<T> {
+    if (sizeof(Sent) > sizeof(T) || (std::is_signed_v<Sent> && !isSigned)) ThrowBadCode(form);
+    if (std::is_same_v<Sent, uint8_t> && std::is_same_v<T, int8_t>) ThrowBadCode(form);
+    auto value = static_cast<Sent>(in.Raw<std::make_unsigned_t<Sent>>());
     if (!std::in_range<T>(value)) throw WireError("the number is too large for its member");
-    return {in.myAt, static_cast<T>(value)};
+    return {in.myNext, static_cast<T>(value)};
   };
-  switch (code) {
-    case 0xcc:
+  switch (form) {
+    case WireForm::Uint8:
       return read(uint8_t());
-    case 0xcd:
+    case WireForm::Uint16:
       return read(uint16_t());
-    case 0xce:
+    case WireForm::Uint32:
       return read(uint32_t());
-    case 0xcf:
+    case WireForm::Uint64:
       return read(uint64_t());
-    case 0xd0:
+    case WireForm::Int8:
       return read(int8_t());
-    case 0xd1:
+    case WireForm::Int16:
       return read(int16_t());
-    case 0xd2:
+    case WireForm::Int32:
       return read(int32_t());
-    case 0xd3:
+    case WireForm::Int64:
       return read(int64_t());
     default:
-      ThrowBadCode(code);
+      ThrowBadCode(form);
   }
 }
 
-#define LONG_INT(T) template WireReader::Got<T> WireReader::LongInt(const uint8_t*, const uint8_t*)
+#define LONG_INT(T) template WireReader::IntAndNext<T> WireReader::LongInt(const uint8_t*, const uint8_t*)
 LONG_INT(signed char);
 LONG_INT(short);
 LONG_INT(int);
@@ -108,124 +116,123 @@ LONG_INT(unsigned long long);
 #undef LONG_INT
 
 std::string_view WireReader::String() {
-  uint8_t code = Byte();
+  uint8_t form = Byte();
   size_t size;
-  if (code == 0xc0) return {};
-  if (code >= 0xa0 && code <= 0xbf)
-    size = code - 0xa0u;
-  else if (code == 0xd9)
+  if (form == WireForm::Nil) return {};
+  if (form >= WireForm::ShortText && form < WireForm::Nil)
+    size = form - size_t{WireForm::ShortText};
+  else if (form == WireForm::Text8)
     size = Byte();
-  else if (code == 0xda)
+  else if (form == WireForm::Text16)
     size = Raw<uint16_t>();
-  else if (code == 0xdb)
+  else if (form == WireForm::Text32)
     size = Raw<uint32_t>();
   else
-    ThrowBadCode(code);
+    ThrowBadCode(form);
   auto bytes = Take(size);
   return {reinterpret_cast<const char*>(bytes.data()), size};
 }
 
 Bytes WireReader::Binary() {
-  uint8_t code = Byte();
-  if (code == 0xc0) return {};
-  if (code == 0xc4) return Take(Byte());
-  if (code == 0xc5) return Take(Raw<uint16_t>());
-  if (code == 0xc6) return Take(Raw<uint32_t>());
-  ThrowBadCode(code);
+  uint8_t form = Byte();
+  if (form == WireForm::Nil) return {};
+  if (form == WireForm::Binary8) return Take(Byte());
+  if (form == WireForm::Binary16) return Take(Raw<uint16_t>());
+  if (form == WireForm::Binary32) return Take(Raw<uint32_t>());
+  ThrowBadCode(form);
 }
 
-void WireReader::WideHeader(uint8_t fix, size_t& count) {
-  uint8_t code = Byte(), wide = fix == 0x90 ? 0xdc : 0xde;
-  if (code == wide)
+void WireReader::LongHeader(uint8_t shortForm, size_t& count) {
+  uint8_t form = Byte();
+  uint8_t form16 = shortForm == WireForm::ShortArray ? WireForm::Array16 : WireForm::Map16;
+  if (form == form16)
     count = Raw<uint16_t>();
-  else if (code == wide + 1)
+  else if (form == form16 + 1)
     count = Raw<uint32_t>();
-  else if (code >= fix && code < fix + 16)
-    count = code - size_t{fix};
+  else if (form >= shortForm && form < shortForm + 16)
+    count = form - size_t{shortForm};
   else
-    ThrowBadCode(code);
+    ThrowBadCode(form);
   if (count > BytesLeft()) throw WireError("the bytes end within a list");
 }
 
 void WireReader::Skip() {
-  uint8_t code = Byte();
-  size_t size = 0, values = 0;
-  if (code <= 0x7f || code >= 0xe0) return;
-  if (code <= 0x8f)
-    values = (code - 0x80u) * 2;
-  else if (code <= 0x9f)
-    values = code - 0x90u;
-  else if (code <= 0xbf)
-    size = code - 0xa0u;
-  else
-    switch (code) {
-      case 0xc0:
-      case 0xc2:
-      case 0xc3:
+  using namespace WireForm;
+  uint8_t form = Byte();
+  if (form <= LargestSmallInt || form >= SmallestSmallInt) return;
+  size_t bytes = 0;   // that follow
+  size_t values = 0;  // that follow, each with its own first byte
+  if (form < ShortArray) {
+    values = (form - size_t{ShortMap}) * 2;
+  } else if (form < ShortText) {
+    values = form - size_t{ShortArray};
+  } else if (form < WireForm::Nil) {
+    bytes = form - size_t{ShortText};
+  } else {
+    constexpr size_t kExtensionType = 1;  // a byte before the content of an extension
+    switch (form) {
+      case WireForm::Nil:
+      case False:
+      case True:
         return;
-      case 0xc4:
-      case 0xd9:
-        size = Byte();
+      case Binary8:
+      case Text8:
+        bytes = Byte();
         break;
-      case 0xc5:
-      case 0xda:
-        size = Raw<uint16_t>();
+      case Binary16:
+      case Text16:
+        bytes = Raw<uint16_t>();
         break;
-      case 0xc6:
-      case 0xdb:
-        size = Raw<uint32_t>();
+      case Binary32:
+      case Text32:
+        bytes = Raw<uint32_t>();
         break;
-      case 0xc7:
-        size = Byte() + size_t{1};
+      case Extension8:
+        bytes = Byte() + kExtensionType;
         break;
-      case 0xc8:
-        size = Raw<uint16_t>() + size_t{1};
+      case Extension16:
+        bytes = Raw<uint16_t>() + kExtensionType;
         break;
-      case 0xc9:
-        size = Raw<uint32_t>() + size_t{1};
+      case Extension32:
+        bytes = Raw<uint32_t>() + kExtensionType;
         break;
-      case 0xca:
-      case 0xce:
-      case 0xd2:
-        size = 4;
+      case Uint8:
+      case Int8:
+        bytes = 1;
         break;
-      case 0xcb:
-      case 0xcf:
-      case 0xd3:
-        size = 8;
+      case Uint16:
+      case Int16:
+        bytes = 2;
         break;
-      case 0xcc:
-      case 0xd0:
-        size = 1;
+      case Float32:
+      case Uint32:
+      case Int32:
+        bytes = 4;
         break;
-      case 0xcd:
-      case 0xd1:
-        size = 2;
+      case Float64:
+      case Uint64:
+      case Int64:
+        bytes = 8;
         break;
-      case 0xd4:
-      case 0xd5:
-      case 0xd6:
-      case 0xd7:
-      case 0xd8:
-        size = 1 + (size_t{1} << (code - 0xd4));
-        break;
-      case 0xdc:
+      case Array16:
         values = Raw<uint16_t>();
         break;
-      case 0xdd:
+      case Array32:
         values = Raw<uint32_t>();
         break;
-      case 0xde:
+      case Map16:
         values = Raw<uint16_t>() * size_t{2};
         break;
-      case 0xdf:
+      case Map32:
         values = Raw<uint32_t>() * size_t{2};
         break;
       default:
-        ThrowBadCode(code);
+        if (form < FixedExtension1 || form > FixedExtension16) ThrowBadCode(form);
+        bytes = kExtensionType + (size_t{1} << (form - FixedExtension1));
     }
-  Take(size);
+  }
+  Take(bytes);
   if (values > BytesLeft()) throw WireError("the bytes end within a list");
   DepthLimit nest(*this);
-  while (values-- > 0) Skip();
+  for (; values > 0; --values) Skip();
 }

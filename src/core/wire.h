@@ -1,6 +1,6 @@
 #pragma once
-// Writing and reading the servers' MessagePack dialect: integers in their shortest form, 32-bit
-// floats as four raw bytes without a type byte.
+// Writing and reading the servers' dialect of MessagePack: integers in their shortest form, 32-bit floats as four raw
+// bytes without a type byte.
 
 #include <algorithm>
 #include <bit>
@@ -17,6 +17,48 @@ struct WireError : AccessError {
 };
 
 using Bytes = std::span<const uint8_t>;
+
+// The first byte of a value tells its form. The numbers 0 to 127 and -32 to -1 are that byte themselves; short maps,
+// arrays and texts have their length in its lower bits.
+namespace WireForm {
+enum : uint8_t {
+  LargestSmallInt = 0x7f,
+  ShortMap = 0x80,    // 0 to 15 entries
+  ShortArray = 0x90,  // 0 to 15 items
+  ShortText = 0xa0,   // 0 to 31 bytes
+  Nil = 0xc0,
+  False = 0xc2,
+  True = 0xc3,
+  Binary8 = 0xc4,  // The length follows as a number of so many bits.
+  Binary16 = 0xc5,
+  Binary32 = 0xc6,
+  Extension8 = 0xc7,
+  Extension16 = 0xc8,
+  Extension32 = 0xc9,
+  Float32 = 0xca,
+  Float64 = 0xcb,
+  Uint8 = 0xcc,
+  Uint16 = 0xcd,
+  Uint32 = 0xce,
+  Uint64 = 0xcf,
+  Int8 = 0xd0,
+  Int16 = 0xd1,
+  Int32 = 0xd2,
+  Int64 = 0xd3,
+  FixedExtension1 = 0xd4,  // extensions of 1, 2, 4, 8 and 16 bytes
+  FixedExtension4 = 0xd6,
+  FixedExtension8 = 0xd7,
+  FixedExtension16 = 0xd8,
+  Text8 = 0xd9,
+  Text16 = 0xda,
+  Text32 = 0xdb,
+  Array16 = 0xdc,
+  Array32 = 0xdd,
+  Map16 = 0xde,
+  Map32 = 0xdf,
+  SmallestSmallInt = 0xe0,
+};
+}
 
 // Numbers of several bytes travel high byte first.
 template <class T>
@@ -39,33 +81,37 @@ class WireWriter {
 
   void Byte(uint8_t value) { *AddSpace(1) = value; }
   void Code(uint16_t code) {  // low byte first
-    uint8_t* at = AddSpace(2);
-    at[0] = static_cast<uint8_t>(code);
-    at[1] = static_cast<uint8_t>(code >> 8);
+    uint8_t* bytes = AddSpace(2);
+    bytes[0] = static_cast<uint8_t>(code);
+    bytes[1] = static_cast<uint8_t>(code >> 8);
   }
-  void Nil() { Byte(0xc0); }
-  void Bool(bool value) { Byte(value ? 0xc3 : 0xc2); }
+  void Nil() { Byte(WireForm::Nil); }
+  void Bool(bool value) { Byte(value ? WireForm::True : WireForm::False); }
   void Int(int64_t value) {
-    if (value >= 0) [[likely]]
-      return Uint(static_cast<uint64_t>(value));
-    if (value >= -32) return Byte(static_cast<uint8_t>(value));
-    if (value >= INT8_MIN) return TypeAndValue(0xd0, static_cast<uint8_t>(value));
-    if (value >= INT16_MIN) return TypeAndValue(0xd1, static_cast<uint16_t>(value));
-    if (value >= INT32_MIN) return TypeAndValue(0xd2, static_cast<uint32_t>(value));
-    TypeAndValue(0xd3, static_cast<uint64_t>(value));
+    uint8_t* start = Reserve(kLongestInt);
+    mySize += static_cast<size_t>(PutInt(start, value) - start);
   }
   void Uint(uint64_t value) {
-    if (value <= 127) return Byte(static_cast<uint8_t>(value));
-    if (value <= UINT8_MAX) return TypeAndValue(0xcc, static_cast<uint8_t>(value));
-    if (value <= UINT16_MAX) return TypeAndValue(0xcd, static_cast<uint16_t>(value));
-    if (value <= UINT32_MAX) return TypeAndValue(0xce, static_cast<uint32_t>(value));
-    TypeAndValue(0xcf, value);
+    uint8_t* start = Reserve(kLongestInt);
+    mySize += static_cast<size_t>(PutUint(start, value) - start);
+  }
+  // Many in a row, which is several times as fast.
+  template <class T>
+  void Ints(const T* items, size_t count) {
+    uint8_t *start = Reserve(count * kLongestInt), *next = start;
+    for (const T* item = items; item != items + count; ++item) {
+      if constexpr (std::is_signed_v<T>)
+        next = PutInt(next, *item);
+      else
+        next = PutUint(next, *item);
+    }
+    mySize += static_cast<size_t>(next - start);
   }
   void Float(float value) { Raw(std::bit_cast<uint32_t>(value)); }
   void String(std::string_view text);
   void Binary(Bytes bytes);
-  void ArrayHeader(size_t count) { Header(count, 0x90, 0xdc); }
-  void MapHeader(size_t count) { Header(count, 0x80, 0xde); }
+  void ArrayHeader(size_t count) { Header(count, WireForm::ShortArray, WireForm::Array16); }
+  void MapHeader(size_t count) { Header(count, WireForm::ShortMap, WireForm::Map16); }
   template <class T>
   void Raw(T value) {
     value = BigEndian(value);
@@ -73,116 +119,162 @@ class WireWriter {
   }
   template <class T>
   void TypeAndValue(uint8_t type, T value) {
-    uint8_t* at = AddSpace(1 + sizeof(T));
-    *at = type;
-    value = BigEndian(value);
-    std::memcpy(at + 1, &value, sizeof(T));
+    Put(AddSpace(1 + sizeof(T)), type, value);
   }
   void Append(const void* data, size_t size) {
     if (size) std::memcpy(AddSpace(size), data, size);
   }
 
  private:
-  void Header(size_t count, uint8_t fix, uint8_t wide) {
-    if (count <= 15) return Byte(static_cast<uint8_t>(fix + count));
-    if (count <= UINT16_MAX) return TypeAndValue(wide, static_cast<uint16_t>(count));
-    TypeAndValue(static_cast<uint8_t>(wide + 1), static_cast<uint32_t>(count));
+  static constexpr size_t kLongestInt = 9;  // bytes
+
+  // These write at an address where there is room, and return the one behind what they have written.
+  template <class T>
+  static uint8_t* Put(uint8_t* to, uint8_t form, T value) {
+    *to = form;
+    value = BigEndian(value);
+    std::memcpy(to + 1, &value, sizeof(T));
+    return to + 1 + sizeof(T);
   }
-  uint8_t* AddSpace(size_t size) {
+  static uint8_t* PutInt(uint8_t* to, int64_t value) {
+    if (value >= 0) [[likely]]
+      return PutUint(to, static_cast<uint64_t>(value));
+    if (value >= -32) {
+      *to = static_cast<uint8_t>(value);
+      return to + 1;
+    }
+    if (value >= INT8_MIN) return Put(to, WireForm::Int8, static_cast<uint8_t>(value));
+    if (value >= INT16_MIN) return Put(to, WireForm::Int16, static_cast<uint16_t>(value));
+    if (value >= INT32_MIN) return Put(to, WireForm::Int32, static_cast<uint32_t>(value));
+    return Put(to, WireForm::Int64, static_cast<uint64_t>(value));
+  }
+  static uint8_t* PutUint(uint8_t* to, uint64_t value) {
+    if (value <= WireForm::LargestSmallInt) {
+      *to = static_cast<uint8_t>(value);
+      return to + 1;
+    }
+    if (value <= UINT8_MAX) return Put(to, WireForm::Uint8, static_cast<uint8_t>(value));
+    if (value <= UINT16_MAX) return Put(to, WireForm::Uint16, static_cast<uint16_t>(value));
+    if (value <= UINT32_MAX) return Put(to, WireForm::Uint32, static_cast<uint32_t>(value));
+    return Put(to, WireForm::Uint64, value);
+  }
+
+  // `form16` is that of a length of 16 bits; the next one is that of 32 bits.
+  void Header(size_t count, uint8_t shortForm, uint8_t form16) {
+    if (count <= 15) return Byte(static_cast<uint8_t>(shortForm + count));
+    if (count <= UINT16_MAX) return TypeAndValue(form16, static_cast<uint16_t>(count));
+    TypeAndValue(static_cast<uint8_t>(form16 + 1), static_cast<uint32_t>(count));
+  }
+  // Room for so many bytes behind what is written, which doesn't count them yet.
+  uint8_t* Reserve(size_t size) {
     if (mySize + size > myBuffer.size()) [[unlikely]]
       Grow(size);
+    return myBuffer.data() + mySize;
+  }
+  uint8_t* AddSpace(size_t size) {
+    uint8_t* space = Reserve(size);
     mySize += size;
-    return myBuffer.data() + mySize - size;
+    return space;
   }
   void Grow(size_t size);
   std::vector<uint8_t> myBuffer;
   size_t mySize = 0;
 };
 
-// Reads within the bytes it is given; what can't be read throws a WireError.
+// Reads within the bytes it is given. What can't be read throws a WireError.
 class WireReader {
  public:
-  explicit WireReader(Bytes bytes) : myAt(bytes.data()), myEnd(bytes.data() + bytes.size()), myStart(myAt) {}
-  size_t Position() const { return static_cast<size_t>(myAt - myStart); }
-  size_t BytesLeft() const { return static_cast<size_t>(myEnd - myAt); }
+  explicit WireReader(Bytes bytes) : myNext(bytes.data()), myEnd(bytes.data() + bytes.size()), myStart(myNext) {}
+  size_t Position() const { return static_cast<size_t>(myNext - myStart); }
+  size_t BytesLeft() const { return static_cast<size_t>(myEnd - myNext); }
 
   uint8_t Peek() const {
     RequireBytes(1);
-    return *myAt;
+    return *myNext;
   }
   uint8_t Byte() {
     RequireBytes(1);
-    return *myAt++;
+    return *myNext++;
   }
-  uint16_t Code() {
+  uint16_t Code() {  // low byte first
     RequireBytes(2);
-    myAt += 2;
-    return static_cast<uint16_t>(myAt[-2] | myAt[-1] << 8);
+    myNext += 2;
+    return static_cast<uint16_t>(myNext[-2] | myNext[-1] << 8);
   }
-  bool SkipNil() { return Peek() == 0xc0 && (++myAt, true); }
+  // Reads a nil. When another value comes next, it is left there and the result is false.
+  bool SkipNil() {
+    if (Peek() != WireForm::Nil) return false;
+    ++myNext;
+    return true;
+  }
   bool Bool() {
-    uint8_t code = Byte();
-    if (code != 0xc2 && code != 0xc3) ThrowBadCode(code);
-    return code == 0xc3;
+    uint8_t form = Byte();
+    if (form != WireForm::False && form != WireForm::True) ThrowBadCode(form);
+    return form == WireForm::True;
   }
-  // Takes just the forms that the servers may use for a T: no signed ones for an unsigned T, and
-  // 64-bit ones for a 64-bit T only.
+  // Takes just the forms that the servers may use for a T: no signed ones for an unsigned T, and 64-bit ones for a
+  // 64-bit T only.
   template <class T>
   T Int() {
-    if (myAt < myEnd && *myAt <= 0x7f) return static_cast<T>(*myAt++);
-    auto [next, value] = LongInt<T>(myAt, myEnd);
-    myAt = next;
+    if (myNext < myEnd && *myNext <= WireForm::LargestSmallInt) return static_cast<T>(*myNext++);
+    auto [next, value] = LongInt<T>(myNext, myEnd);
+    myNext = next;
     return value;
   }
+  // Many in a row, which is several times as fast.
   template <class T>
-  void Ints(T* items, size_t count) {        // many in a row, at several times the speed
-    const uint8_t *at = myAt, *end = myEnd;  // kept in registers
+  void Ints(T* items, size_t count) {
+    const uint8_t *next = myNext, *end = myEnd;  // The compiler keeps these in registers, but not the members.
     for (T* last = items + count; items != last; ++items) {
-      if (at < end && *at <= 0x7f) [[likely]] {
-        *items = static_cast<T>(*at++);
+      if (next < end && *next <= WireForm::LargestSmallInt) [[likely]] {
+        *items = static_cast<T>(*next++);
       } else {
-        auto [next, value] = LongInt<T>(at, end);
-        at = next;
+        auto [behind, value] = LongInt<T>(next, end);
+        next = behind;
         *items = value;
       }
     }
-    myAt = at;
+    myNext = next;
   }
   float Float() { return std::bit_cast<float>(Raw<uint32_t>()); }
-  // Until the bytes it was read from are gone; data() is null for nil.
+  // These point into the bytes that are read, and are good for as long as those. data() is null for nil.
   std::string_view String();
   Bytes Binary();
-  // How many elements follow: never more than the bytes left can hold, one byte each. False for nil.
-  bool ArrayHeader(size_t& count) { return Header<0x90>(count); }
-  bool MapHeader(size_t& count) { return Header<0x80>(count); }
-  size_t ArrayHeader() {
-    size_t count;
-    return ArrayHeader(count) ? count : (ThrowBadCode(0xc0), 0);
+  // Read how many items or entries follow. False for nil. Each takes a byte at least, so a number of more than the
+  // bytes that are left throws.
+  bool ArrayHeader(size_t& count) { return Header<WireForm::ShortArray>(count); }
+  bool MapHeader(size_t& count) { return Header<WireForm::ShortMap>(count); }
+  size_t ArrayHeader() {  // throws for nil
+    size_t count = 0;
+    if (!ArrayHeader(count)) ThrowBadCode(WireForm::Nil);
+    return count;
   }
-  // For how many of the announced items memory may be taken at once: few bytes can't ask for much.
+  // For how many of the announced items memory may be taken at once, so that a few bytes can't ask for much of it.
   template <class T>
   size_t CountToReserve(size_t count) const {
     return std::min(count, 1 + BytesLeft() / std::max<size_t>(1, sizeof(T) / 16));
   }
-  void Skip();  // one value, with all that it holds
+  void Skip();  // passes over one value with all that it holds
   template <class T>
   T Raw() {
     RequireBytes(sizeof(T));
-    myAt += sizeof(T);
-    return Load<T>(myAt - sizeof(T));
+    myNext += sizeof(T);
+    return Load<T>(myNext - sizeof(T));
   }
   Bytes Take(size_t size) {
     RequireBytes(size);
-    myAt += size;
-    return Bytes(myAt - size, size);
+    myNext += size;
+    return Bytes(myNext - size, size);
   }
 
-  [[noreturn]] static void ThrowBadCode(uint8_t code);
+  [[noreturn]] static void ThrowBadCode(uint8_t form);  // This form doesn't fit the value that was to be read.
 
   // Held while a nested value is read: received data can't nest without end.
   struct DepthLimit {
     explicit DepthLimit(WireReader& reader) : reader(reader) {
-      if (++reader.myDepth > 64) [[unlikely]]
+      constexpr int kDeepest = 64;
+      ++reader.myDepth;
+      if (reader.myDepth > kDeepest) [[unlikely]]
         ThrowDepth();
     }
     ~DepthLimit() { --reader.myDepth; }
@@ -195,33 +287,42 @@ class WireReader {
       ThrowEnd();
   }
   template <class T>
-  static T Load(const uint8_t* at) {
+  static T Load(const uint8_t* from) {
     T value;
-    std::memcpy(&value, at, sizeof(T));
+    std::memcpy(&value, from, sizeof(T));
     return BigEndian(value);
   }
   [[noreturn]] static void ThrowEnd();
   [[noreturn]] static void ThrowDepth();
+
+  // A number that was read, and where the next value begins.
   template <class T>
-  struct Got {
+  struct IntAndNext {
     const uint8_t* next;
     T value;
   };
+  // Reads a number of more than one byte. LongInt knows the usual forms, AnyInt all of them.
   template <class T>
-  static Got<T> LongInt(const uint8_t* at, const uint8_t* end);  // the usual forms, else AnyInt
+  static IntAndNext<T> LongInt(const uint8_t* from, const uint8_t* end);
   template <class T>
-  [[gnu::noinline]] static Got<T> AnyInt(const uint8_t* at, const uint8_t* end);
-  template <uint8_t Fix>
+  [[gnu::noinline]] static IntAndNext<T> AnyInt(const uint8_t* from, const uint8_t* end);
+
+  template <uint8_t ShortForm>
   bool Header(size_t& count) {
-    uint8_t code = Peek();
-    if ((code & 0xf0) == Fix && (count = code & 15u) < BytesLeft()) [[likely]] {
-      ++myAt;
-      return true;
+    uint8_t form = Peek();
+    if ((form & 0xf0) == ShortForm) [[likely]] {
+      count = form & 15u;
+      if (count < BytesLeft()) [[likely]] {
+        ++myNext;
+        return true;
+      }
     }
-    return code == 0xc0 ? (++myAt, false) : (WideHeader(Fix, count), true);
+    if (SkipNil()) return false;
+    LongHeader(ShortForm, count);
+    return true;
   }
-  void WideHeader(uint8_t fix, size_t& count);
-  const uint8_t* myAt;
+  void LongHeader(uint8_t shortForm, size_t& count);  // all forms; throws for a count that can't be true
+  const uint8_t* myNext;
   const uint8_t* myEnd;
   const uint8_t* myStart;
   int myDepth = 0;

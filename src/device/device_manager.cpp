@@ -11,6 +11,7 @@
 #include "core/random_utils.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
+#include "core/time_util.h"
 #include "core/to_number.h"
 #include "device/credential_store.h"
 #include "device/system_info.h"

@@ -12,6 +12,7 @@
 #include "core/enctrypt_util.h"
 #include "core/numbers.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "engine/draw/screen.h"
 
 // The system's own files have no size to go by.

@@ -17,75 +17,88 @@ REGISTER_COMPONENT(StateBehaviour)
 
 namespace {
 
-AnimatorTable::Track ReadTrack(const std::string& name, const Json& json) {
+// Reads [time, value]. `canBlend` becomes false for a value that isn't made of numbers.
+AnimatorTable::Key ReadKey(const Json& json, bool& canBlend) {
+  auto& pair = json.AsArray();
+  if (pair.size() != 2) json.ThrowExpected("a time and a value");
+  const Json& value = pair[1];
+  AnimatorTable::Key key{static_cast<float>(pair[0].AsNumber()), value, {}};
+  if (value.IsNumber()) {
+    std::fill_n(key.numbers, 4, static_cast<float>(value.AsNumber()));
+  } else if (value.IsArray() && value.AsArray().size() <= 4) {
+    size_t i = 0;
+    for (auto& number : value.AsArray()) key.numbers[i++] = static_cast<float>(number.AsNumber());
+  } else if (value.IsString() && value.AsString().starts_with('#')) {
+    Color color;
+    Codec<Color>::FromJson(value, color);
+    key.numbers[0] = color.r;
+    key.numbers[1] = color.g;
+    key.numbers[2] = color.b;
+    key.numbers[3] = color.a;
+  } else {
+    canBlend = false;
+  }
+  return key;
+}
+
+// `path` is "Panel:CanvasGroup.alpha", of which the node and the component may be missing.
+AnimatorTable::Track ReadTrack(const std::string& path, const Json& json) {
   AnimatorTable::Track track;
-  std::string member = name;
-  if (size_t colon = name.find(':'); colon != name.npos) {
-    track.node = name.substr(0, colon);
-    member = name.substr(colon + 1);
+  track.member = path;
+  if (size_t colon = path.find(':'); colon != path.npos) {
+    track.node = path.substr(0, colon);
+    track.member = path.substr(colon + 1);
   }
-  if (size_t point = member.find('.'); point != member.npos && member[0] >= 'A' && member[0] <= 'Z') {
-    track.component = member.substr(0, point);
-    member = member.substr(point + 1);
+  bool isUpperCase = track.member[0] >= 'A' && track.member[0] <= 'Z';  // as the names of components, not "rect.size"
+  if (size_t point = track.member.find('.'); point != path.npos && isUpperCase) {
+    track.component = track.member.substr(0, point);
+    track.member = track.member.substr(point + 1);
   }
-  track.member = member;
+  bool canBlend = true;
   for (auto& entry : json.AsArray()) {
-    auto& pair = entry.AsArray();
-    if (pair.size() != 2) entry.ThrowExpected("a time and a value");
-    AnimatorTable::Key key{static_cast<float>(pair[0].AsNumber()), pair[1], {}};
-    if (pair[1].IsNumber()) {
-      std::fill_n(key.numbers, 4, static_cast<float>(pair[1].AsNumber()));
-    } else if (pair[1].IsArray() && pair[1].AsArray().size() <= 4) {
-      size_t i = 0;
-      for (auto& number : pair[1].AsArray()) key.numbers[i++] = static_cast<float>(number.AsNumber());
-    } else if (pair[1].IsString() && pair[1].AsString().starts_with('#')) {
-      Color color;
-      Codec<Color>::FromJson(pair[1], color);
-      key.numbers[0] = color.r;
-      key.numbers[1] = color.g;
-      key.numbers[2] = color.b;
-      key.numbers[3] = color.a;
-    } else {
-      track.step = true;
-    }
+    auto key = ReadKey(entry, canBlend);
     if (!track.keys.empty() && key.time < track.keys.back().time) entry.ThrowExpected("a later time than before");
     track.keys.push_back(std::move(key));
   }
+  track.step = !canBlend;
   return track;
 }
 
-// "open", "!open", "speed>0.5", "speed<0.5"
-void ReadTest(const std::string& text, AnimatorTable::Transition& change) {
+// Reads the test of a transition: "open", "!open", "speed>0.5" or "speed<0.5".
+void ReadTest(const std::string& text, AnimatorTable::Transition& transition) {
+  using Transition = AnimatorTable::Transition;
   size_t sign = text.find_first_of("<>");
   if (sign != text.npos) {
-    change.parameter = text.substr(0, sign);
-    change.test = text[sign] == '>' ? AnimatorTable::Transition::Above : AnimatorTable::Transition::Below;
-    change.value = std::strtof(text.c_str() + sign + 1, nullptr);
+    transition.parameter = text.substr(0, sign);
+    transition.test = text[sign] == '>' ? Transition::Above : Transition::Below;
+    transition.value = std::strtof(text.c_str() + sign + 1, nullptr);
   } else if (text.starts_with('!')) {
-    change.parameter = text.substr(1);
-    change.test = AnimatorTable::Transition::IsNotSet;
+    transition.parameter = text.substr(1);
+    transition.test = Transition::IsNotSet;
   } else {
-    change.parameter = text;
-    change.test = AnimatorTable::Transition::IsSet;
+    transition.parameter = text;
+    transition.test = Transition::IsSet;
   }
 }
 
-void ReadChanges(const Json& json, AnimatorTable::State& state) {
+// Adds the transitions of "next" to a state.
+void ReadTransitions(const Json& json, AnimatorTable::State& state) {
   auto* next = json.Find("next");
   if (!next) return;
   for (auto& entry : next->AsArray()) {
-    AnimatorTable::Transition change;
-    change.to = entry.at("to").AsString();
-    if (auto* when = entry.Find("when")) ReadTest(when->AsString(), change);
-    if (auto* fade = entry.Find("fade")) change.fade = static_cast<float>(fade->AsNumber());
+    AnimatorTable::Transition transition;
+    transition.to = entry.at("to").AsString();
+    if (auto* when = entry.Find("when")) ReadTest(when->AsString(), transition);
+    if (auto* fade = entry.Find("fade")) transition.fade = static_cast<float>(fade->AsNumber());
     auto* atEnd = entry.Find("atEnd");
-    change.atEnd = atEnd ? atEnd->AsBool() : change.test == AnimatorTable::Transition::Always;
-    state.next.push_back(change);
+    transition.atEnd = atEnd ? atEnd->AsBool() : transition.test == AnimatorTable::Transition::Always;
+    state.next.push_back(transition);
   }
 }
 
 AnimatorTable::State ReadState(const std::string& name, const Json& json, AnimatorTable& table) {
   AnimatorTable::State state;
+  // "walk": "run" is short for "walk": {"like": "run"}.
   if (auto* like = json.IsString() ? &json : json.Find("like")) {
     auto* earlier = table.layers.back().Find(like->AsString());
     if (!earlier) like->ThrowExpected("the name of an earlier state");
@@ -93,7 +106,8 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
   }
   state.name = name;
   if (json.IsString()) return state;
-  if (auto* tracks = json.Find("tracks"))
+
+  if (auto* tracks = json.Find("tracks")) {
     for (auto& [path, keys] : tracks->AsObject()) {
       auto track = ReadTrack(path, keys);
       auto target = std::ranges::find(table.targets, track.node);
@@ -102,6 +116,7 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
       if (!track.keys.empty()) state.length = std::max(state.length, track.keys.back().time);
       state.tracks.push_back(std::move(track));
     }
+  }
   if (auto* length = json.Find("length")) state.length = static_cast<float>(length->AsNumber());
   if (auto* speed = json.Find("speed"); speed && speed->IsString())
     state.speedParameter = speed->AsString();
@@ -110,11 +125,15 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json, Animat
   if (auto* loop = json.Find("loop")) state.loop = loop->AsBool();
   if (auto* smooth = json.Find("smooth")) state.smooth = smooth->AsBool();
   if (auto* behaviours = json.Find("behaviours")) state.behaviours = ReadTemplate(*behaviours, "the state " + name);
-  if (auto* calls = json.Find("calls"))
-    for (auto& call : calls->AsArray())
-      state.calls.push_back({static_cast<float>(call.AsArray().at(0).AsNumber()), call.AsArray().at(1).AsString()});
-  if (json.Find("next")) state.next.clear();
-  ReadChanges(json, state);
+  if (auto* calls = json.Find("calls")) {
+    for (auto& call : calls->AsArray()) {
+      auto& timeAndOperation = call.AsArray();
+      state.calls.push_back({.time = static_cast<float>(timeAndOperation.at(0).AsNumber()),
+                             .operation = timeAndOperation.at(1).AsString()});
+    }
+  }
+  if (json.Find("next")) state.next.clear();  // those of the state that it is like
+  ReadTransitions(json, state);
   return state;
 }
 
@@ -136,10 +155,12 @@ Ref<AnimatorTable> AnimatorTable::Read(const Json& json) {
     auto& layer = table->layers.emplace_back();
     if (auto* name = from.Find("name")) layer.name = name->AsString();
     for (auto& [name, state] : from.at("states").AsObject()) layer.states.push_back(ReadState(name, state, *table));
-    AnimatorTable::State any;
-    ReadChanges(from, any);
-    for (auto& state : layer.states)
-      std::ranges::copy_if(any.next, std::back_inserter(state.next), [&](auto& one) { return one.to != state.name; });
+    AnimatorTable::State forAll;  // holds the transitions that count for all states of the layer
+    ReadTransitions(from, forAll);
+    for (auto& state : layer.states) {
+      auto leadsElsewhere = [&](auto& transition) { return transition.to != state.name; };
+      std::ranges::copy_if(forAll.next, std::back_inserter(state.next), leadsElsewhere);
+    }
   };
   if (auto* layers = json.Find("layers"))
     for (auto& layer : layers->AsArray()) readLayer(layer);
@@ -157,15 +178,15 @@ Animator::StateInfo Animator::Describe(const Playing& playing) {
   return {playing.name, length, playing.state->loop, length > 0 ? playing.time / length : 1};
 }
 
-// Another table starts from its first states.
+// Starts the present table from its first states. When it has replaced another one, what that one has moved goes back.
 void Animator::Begin() {
   if (!(myTable == table)) {
-    for (auto& target : myTargets)
-      if (target.node && myTable->relative) {
-        target.node->SetLocalPosition(target.rest.position);
-        target.node->SetLocalScale(target.rest.scale);
-        target.node->SetLocalRotation(target.rest.rotation);
-      }
+    for (auto& target : myTargets) {
+      if (!target.node || !myTable->relative) continue;
+      target.node->SetLocalPosition(target.rest.position);
+      target.node->SetLocalScale(target.rest.scale);
+      target.node->SetLocalRotation(target.rest.rotation);
+    }
     myTargets.assign(table ? table->targets.size() : 0, {});
     myBehaviours.clear();
   }
@@ -175,17 +196,20 @@ void Animator::Begin() {
   myTriggers.clear();
   myLayers.assign(static_cast<size_t>(LayerCount()), {});
   if (!table) return;
-  for (int i = 0; i < LayerCount(); ++i)
-    if (auto& states = table->layers[static_cast<size_t>(i)].states; !states.empty())
-      Enter(i, {&states[0], Text(states[0].name), 0}, 0);
+  for (int i = 0; i < LayerCount(); ++i) {
+    auto& states = table->layers[static_cast<size_t>(i)].states;
+    if (!states.empty()) Enter(i, {&states[0], Text(states[0].name), 0}, /*fade=*/0);
+  }
 }
 
+// Without a table there are as many layers as are asked for.
 Animator::Layer& Animator::At(int layer) {
-  if (!(myTable == table) || myLayers.empty()) Begin();
+  bool hasNewTable = !(myTable == table);
+  if (hasNewTable || myLayers.empty()) Begin();
   auto index = static_cast<size_t>(layer);
   if (index >= myLayers.size() && (table || layer < 0)) ThrowIndexError(index, myLayers.size());
   if (index >= myLayers.size()) myLayers.resize(index + 1);
-  return myLayers[static_cast<size_t>(layer)];
+  return myLayers[index];
 }
 
 bool Animator::HasState(std::string_view state, int layer) const {
@@ -196,13 +220,12 @@ bool Animator::HasState(std::string_view state, int layer) const {
 
 Animator::Playing Animator::Find(std::string_view state, int layer) {
   At(layer);
-  if (!HasState(state, layer))
+  if (!HasState(state, layer)) {
     LogUtils::Warn("{} has no animation \"{}\"", node->name, state);
-  else if (!table)
-    return {nullptr, Text(state), 0};
-  else
-    return {table->layers[static_cast<size_t>(layer)].Find(state), Text(state), 0};
-  return {};
+    return {};
+  }
+  auto* found = table ? table->layers[static_cast<size_t>(layer)].Find(state) : nullptr;
+  return {found, Text(state), 0};
 }
 
 void Animator::Play(std::string_view state, int layer, float normalizedTime) {
@@ -232,8 +255,11 @@ Animator::StateInfo Animator::NextState(int layer) const {
 
 void Animator::Enter(int index, Playing playing, float fade) {
   auto& layer = At(index);
-  Playing left[2];
-  if (layer.next) left[0] = std::exchange(layer.now, std::exchange(layer.next, {}));
+  Playing left[2];   // the states that end now
+  if (layer.next) {  // It was fading to another state, which it now takes as reached.
+    left[0] = layer.now;
+    layer.now = std::exchange(layer.next, {});
+  }
   if (fade > 0 && layer.now) {
     layer.next = playing;
     layer.fade = fade;
@@ -241,24 +267,33 @@ void Animator::Enter(int index, Playing playing, float fade) {
   } else {
     left[1] = std::exchange(layer.now, playing);
   }
-  auto held = myTable;  // whoever hears of it may play from another one
-  for (auto& one : left)
-    if (one) Leave(index, one);
-  RaiseStateEvent(index, playing, true);
+  auto held = myTable;  // Whoever hears of it may set another table, while these states belong to the old one.
+  for (auto& state : left)
+    if (state) Leave(index, state);
+  RaiseStateEvent(index, playing, /*enters=*/true);
 }
 
-void Animator::Leave(int layer, const Playing& playing) { RaiseStateEvent(layer, playing, false); }
+void Animator::Leave(int layer, const Playing& playing) { RaiseStateEvent(layer, playing, /*enters=*/false); }
 
 void Animator::RaiseStateEvent(int layer, const Playing& playing, bool enters) {
   StateInfo info = Describe(playing);
   if (auto* state = playing.state; state && state->behaviours) {
     auto own = std::ranges::find(myBehaviours, state, [](auto& one) { return one.first; });
     if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyAsTemplate());
-    auto held = own->second;
-    for (auto* behaviour : held->GetAll<StateBehaviour>())
-      Guard([&] { enters ? behaviour->OnStateEnter(*this, info, layer) : behaviour->OnStateExit(*this, info, layer); });
+    auto held = own->second;  // One of them may replace the table, which drops them all.
+    for (auto* behaviour : held->GetAll<StateBehaviour>()) {
+      Guard([&] {
+        if (enters)
+          behaviour->OnStateEnter(*this, info, layer);
+        else
+          behaviour->OnStateExit(*this, info, layer);
+      });
+    }
   }
-  (enters ? OnStateEnter : OnStateExit)(layer, info);
+  if (enters)
+    OnStateEnter(layer, info);
+  else
+    OnStateExit(layer, info);
 }
 
 void Animator::SetParameter(std::string_view parameter, float value) {
@@ -274,13 +309,16 @@ float Animator::GetParameter(std::string_view parameter) const {
   return myParameters.Get(Text(parameter), 0.f);
 }
 
-// Switched off by itself it stands still; hidden with its node it begins anew.
+// When only the animator was switched off, it goes on where it stood. When its node was hidden, it begins anew.
 void Animator::Enabled() {
   if (myLayers.empty() || !myLayers[0].now) Begin();
 }
 void Animator::Disabled() {
   if (node->IsActive()) return;
-  for (auto& layer : myLayers) layer.now = layer.next = {};
+  for (auto& layer : myLayers) {
+    layer.now = {};
+    layer.next = {};
+  }
 }
 void Animator::EachFrame() {
   if (culling == Culling::CullCompletely && !IsSeen()) return;
@@ -293,72 +331,98 @@ bool Animator::IsSeen() {
   return myRenderers.empty() || std::ranges::any_of(myRenderers, [](auto& one) { return one && one->IsSeen(); });
 }
 
+// Moves a state on, and makes the calls whose time has come.
 void Animator::Advance(Playing& playing, float seconds) {
   auto* state = playing.state;
-  auto* from = table.get();
   if (!state) return;
+  auto* playedTable = table.get();
   if (!state->speedParameter.empty()) seconds *= myParameters.Get(Text(state->speedParameter), 1.f);
   float before = playing.time, after = before + seconds * state->speed;
   playing.time = after;
   for (auto& call : state->calls) {
-    float at = call.time;
-    if (state->loop && state->length > 0) at += std::ceil((before - at) / state->length) * state->length;
-    if (at >= before && at < after) node->Send(call.operation);
-    if (!(table == from) || playing.state != state || playing.time != after) return;  // it plays something else now
+    float callTime = call.time;
+    if (state->loop && state->length > 0) {  // in the round of the loop that has been reached
+      float rounds = std::ceil((before - callTime) / state->length);
+      callTime += rounds * state->length;
+    }
+    if (callTime >= before && callTime < after) node->Send(call.operation);
+    bool playsOther = !(table == playedTable) || playing.state != state || playing.time != after;
+    if (playsOther) return;
   }
 }
 
-// The first change whose test holds.
+// Follows the first transition of the present state whose test holds.
 void Animator::FollowTransition(int index) {
   auto& layer = At(index);
   if (layer.next || !layer.now.state) return;
-  bool over = layer.now.time >= layer.now.state->length;
-  for (auto& change : layer.now.state->next) {
-    if (change.atEnd && !over) continue;
-    Text parameter(change.parameter);
+  bool isOver = layer.now.time >= layer.now.state->length;
+  auto holds = [&](const AnimatorTable::Transition& transition) {
+    if (transition.atEnd && !isOver) return false;
+    Text parameter(transition.parameter);
     float value = myParameters.Get(parameter, 0.f);
-    using Test = AnimatorTable::Transition;
-    bool holds =
-        change.test == Test::Always || (change.test == Test::IsSet && (value != 0 || myTriggers.contains(parameter))) ||
-        (change.test == Test::IsNotSet && value == 0) || (change.test == Test::Above && value > change.value) ||
-        (change.test == Test::Below && value < change.value);
-    if (!holds) continue;
-    myTriggers.erase(parameter);
-    return CrossFade(change.to, change.fade, index);
-  }
+    switch (transition.test) {
+      case AnimatorTable::Transition::Always:
+        return true;
+      case AnimatorTable::Transition::IsSet:
+        return value != 0 || myTriggers.contains(parameter);
+      case AnimatorTable::Transition::IsNotSet:
+        return value == 0;
+      case AnimatorTable::Transition::Above:
+        return value > transition.value;
+      case AnimatorTable::Transition::Below:
+        return value < transition.value;
+    }
+    return false;
+  };
+  auto& transitions = layer.now.state->next;
+  auto transition = std::ranges::find_if(transitions, holds);
+  if (transition == transitions.end()) return;
+  myTriggers.erase(Text(transition->parameter));
+  CrossFade(transition->to, transition->fade, index);
 }
 
 void Animator::Step(float seconds) {
   At(0);
-  auto held = myTable;  // whatever is played meanwhile
-  bool shown = seconds == 0 || culling == Culling::AlwaysAnimate || IsSeen();
+  auto held = myTable;  // Whoever hears of a change may set another one.
+  bool isShown = seconds == 0 || culling == Culling::AlwaysAnimate || IsSeen();
   for (auto& target : myTargets) target.pose = {};
   for (int i = 0; i < static_cast<int>(myLayers.size()); ++i) {
     if (!myLayers[static_cast<size_t>(i)].now) continue;
-    // Whoever hears of a change may play something else: look the layer up again each time.
+
+    // Whoever hears of a change may play something else, so the layer is looked up again each time.
     Advance(At(i).now, seconds);
     if (At(i).next) {
       Advance(At(i).next, seconds);
       auto& layer = At(i);
       layer.faded += seconds;
-      if (layer.next && layer.faded >= layer.fade) Leave(i, std::exchange(layer.now, std::exchange(layer.next, {})));
+      if (layer.next && layer.faded >= layer.fade) {
+        Playing left = layer.now;
+        layer.now = std::exchange(layer.next, {});
+        Leave(i, left);
+      }
     }
     if (seconds != 0) FollowTransition(i);
     auto layer = At(i);
-    if (!shown) continue;
+    if (!isShown) continue;
+
+    // A layer begins with what those before it give. While it fades, its two states are posed apart and then mixed.
     float faded = layer.next ? layer.faded / layer.fade : 0;
     for (auto& target : myTargets) target.from = target.to = target.pose;
     Apply(layer.now, 1, &Target::from);
     if (layer.next) Apply(layer.next, faded, &Target::to);
     if (!myTable || !myTable->relative) continue;
-    auto mix = [](const Pose& a, const Pose& b, float part) {
-      if (part <= 0 || part >= 1) return part <= 0 ? a : b;
-      return Pose{Vector3::Lerp(a.position, b.position, part), Vector3::Lerp(a.scale, b.scale, part),
-                  Quaternion::Lerp(a.rotation, b.rotation, part)};
-    };
-    for (auto& target : myTargets) target.pose = mix(target.from, target.to, faded);
+    for (auto& target : myTargets) {
+      const Pose &from = target.from, &to = target.to;
+      if (faded <= 0)
+        target.pose = from;
+      else if (faded >= 1)
+        target.pose = to;
+      else
+        target.pose = {Vector3::Lerp(from.position, to.position, faded), Vector3::Lerp(from.scale, to.scale, faded),
+                       Quaternion::Lerp(from.rotation, to.rotation, faded)};
+    }
   }
-  if (!shown || !myTable || !myTable->relative) return;
+  if (!isShown || !myTable || !myTable->relative) return;
   for (auto& [bone, rest, pose, from, to] : myTargets) {
     if (!bone) continue;
     bone->SetLocalPosition(rest.position + pose.position);
@@ -371,67 +435,80 @@ void Animator::Step(float seconds) {
 
 namespace {
 
-void Mix(float* to, const float* from, int count, float weight) {
-  for (int i = 0; i < count; ++i) to[i] += (from[i] - to[i]) * weight;
+// Moves numbers towards others: not at all for a weight of 0, all the way for 1.
+void Mix(float* numbers, const float* wanted, int count, float weight) {
+  for (int i = 0; i < count; ++i) numbers[i] += (wanted[i] - numbers[i]) * weight;
 }
 
+// Sets a member of an object to what a track says: to its numbers, or to its value as written where numbers don't
+// serve.
 void Write(const Member& member, void* object, const float* numbers, const Json& value, float weight) {
-  void* place = member.AddressIn(object);
+  void* address = member.AddressIn(object);
   switch (member.type->kind) {
     case ValueKind::Float:
-      return Mix(static_cast<float*>(place), numbers, 1, weight);
+      return Mix(static_cast<float*>(address), numbers, 1, weight);
     case ValueKind::Vector2:
-      return Mix(static_cast<float*>(place), numbers, 2, weight);
+      return Mix(static_cast<float*>(address), numbers, 2, weight);
     case ValueKind::Vector3:
-      return Mix(static_cast<float*>(place), numbers, 3, weight);
+      return Mix(static_cast<float*>(address), numbers, 3, weight);
     case ValueKind::Color:
-      return Mix(static_cast<float*>(place), numbers, 4, weight);
+      return Mix(static_cast<float*>(address), numbers, 4, weight);
     case ValueKind::Integer:
     case ValueKind::Double:
-      return member.type->fromJson(static_cast<double>(std::round(numbers[0])), place);
+      return member.type->fromJson(static_cast<double>(std::round(numbers[0])), address);
     default:
-      return member.type->fromJson(value, place);
+      return member.type->fromJson(value, address);
   }
 }
 
-// Through the keys without a kink, and never beyond them.
-float Slope(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys, size_t at, int number) {
-  bool end = at == 0 || at + 1 == keys.size();
-  if (end && !state.loop) return 0;
-  auto rise = [&](size_t from) {
-    auto &a = keys[from], &b = keys[from + 1];
-    return b.time > a.time ? (b.numbers[number] - a.numbers[number]) / (b.time - a.time) : 0;
+// How steeply a smooth curve passes a key, for one of its numbers. It is chosen so that the curve has no kink there,
+// and never goes beyond its keys.
+float Slope(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys, size_t key, int number) {
+  bool isEnd = key == 0 || key + 1 == keys.size();
+  if (isEnd && !state.loop) return 0;
+  auto slopeBehind = [&](size_t index) {
+    auto &from = keys[index], &to = keys[index + 1];
+    return to.time > from.time ? (to.numbers[number] - from.numbers[number]) / (to.time - from.time) : 0;
   };
-  float before = rise(end ? keys.size() - 2 : at - 1), after = rise(end ? 0 : at);
+  float before = slopeBehind(isEnd ? keys.size() - 2 : key - 1);  // In a loop the last piece leads to the first one.
+  float after = slopeBehind(isEnd ? 0 : key);
   return before * after > 0 ? 2 * before * after / (before + after) : 0;
 }
 
-// Gives the last key that has come.
+// Finds the numbers of a track at a time. Returns the last key before that, whose value counts where numbers don't
+// serve.
 const AnimatorTable::Key& Sample(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys,
                                  float time, float* numbers) {
-  auto after = static_cast<size_t>(std::ranges::upper_bound(keys, time, {}, &AnimatorTable::Key::time) - keys.begin());
-  auto& from = keys[std::max<size_t>(after, 1) - 1];
+  auto next = static_cast<size_t>(std::ranges::upper_bound(keys, time, {}, &AnimatorTable::Key::time) - keys.begin());
+  auto& from = keys[std::max<size_t>(next, 1) - 1];
   std::copy_n(from.numbers, 4, numbers);
-  if (after == 0 || after == keys.size()) return from;
-  auto& to = keys[after];
-  float length = to.time - from.time, t = (time - from.time) / length, u = 1 - t;
-  Mix(numbers, to.numbers, 4, state.smooth ? t * t * (1 + 2 * u) : t);
-  for (int i = 0; i < 4 && state.smooth; ++i)
-    numbers[i] += length * t * u * (u * Slope(state, keys, after - 1, i) - t * Slope(state, keys, after, i));
+  if (next == 0 || next == keys.size()) return from;
+  auto& to = keys[next];
+  float length = to.time - from.time;
+  float passed = (time - from.time) / length, left = 1 - passed;
+  if (!state.smooth) {
+    Mix(numbers, to.numbers, 4, passed);
+    return from;
+  }
+  // A cubic curve through both keys with their slopes.
+  Mix(numbers, to.numbers, 4, passed * passed * (1 + 2 * left));
+  for (int i = 0; i < 4; ++i)
+    numbers[i] +=
+        length * passed * left * (left * Slope(state, keys, next - 1, i) - passed * Slope(state, keys, next, i));
   return from;
 }
 
-void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool single) {
+void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool isSingleNumber) {
   auto renderer = node.Get<Renderer>();
   if (!renderer) return;
-  if (single) return renderer->shaderValues.SetFloat(name, numbers[0]);
+  if (isSingleNumber) return renderer->shaderValues.SetFloat(name, numbers[0]);
   renderer->shaderValues.SetColor(name, {numbers[0], numbers[1], numbers[2], numbers[3]});
 }
 
 }  // namespace
 
-// In a relative table only what is posed is kept, with its rest pose.
-Node* Animator::Bind(uint32_t index) {
+// For a relative table the node is remembered with its rest pose, as it was when it was first found.
+Node* Animator::FindTarget(uint32_t index) {
   auto& target = myTargets[index];
   if (target.node && !target.node->IsDoomed()) return target.node.get();
   auto& path = myTable->targets[index];
@@ -442,46 +519,59 @@ Node* Animator::Bind(uint32_t index) {
   return found;
 }
 
+// Writes what a state says at its present time. `weight` is how far it has faded in, 0..1. For a relative table
+// positions, scales and turns of nodes go to that pose of their target, and all else is written at once.
 void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) {
   if (!playing.state) return;
-  auto* from = myTable.get();
+  auto* appliedTable = myTable.get();
   float time = playing.time, length = playing.state->length;
   if (playing.state->loop && length > 0) time = std::fmod(time, length);
   for (auto& track : playing.state->tracks) {
-    if (myTable.get() != from) return;  // somebody whom a track has switched on plays from another table
-    bool poses = track.component.empty() &&
-                 (track.member == "position" || track.member == "scale" || track.member == "rotation");
-    Node* target = poses ? Bind(track.target) : track.node.empty() ? node : node->Child(track.node).get();
+    if (myTable.get() != appliedTable) return;  // A track has switched on somebody who set another table.
+    const std::string& member = track.member;
+    bool isPose = track.component.empty() && (member == "position" || member == "scale" || member == "rotation");
+    Node* target = node;
+    if (isPose)
+      target = FindTarget(track.target);
+    else if (!track.node.empty())
+      target = node->Child(track.node).get();
     if (!target || track.keys.empty()) continue;
+
     float numbers[4];
     auto& key = Sample(*playing.state, track.keys, time, numbers);
     Vector3 vector{numbers[0], numbers[1], numbers[2]};
     auto mixed = [&](Vector3 now) { return now + (vector - now) * weight; };
     if (!track.component.empty()) {
-      for (auto& component : target->Components())
-        if (component->GetClass().name == track.component)
-          if (auto* member = component->GetClass().FindMember(track.member))
-            Write(*member, component.get(), numbers, key.value, weight);
-    } else if (poses && from->relative) {
-      auto& [position, scale, rotation] = myTargets[track.target].*pose;
-      if (track.member == "rotation")
-        rotation = Quaternion::Euler(vector);
+      for (auto& component : target->Components()) {
+        if (component->GetClass().name != track.component) continue;
+        auto* written = component->GetClass().FindMember(member);
+        if (written) Write(*written, component.get(), numbers, key.value, weight);
+      }
+    } else if (isPose && appliedTable->relative) {
+      Pose& changed = myTargets[track.target].*pose;
+      if (member == "rotation")
+        changed.rotation = Quaternion::Euler(vector);
+      else if (member == "scale")
+        changed.scale = vector;
       else
-        (track.member == "scale" ? scale : position) = vector;
-    } else if (track.member.starts_with("material.")) {
-      WriteMaterial(*target, std::string_view(track.member).substr(9), numbers, key.value.IsNumber());
-    } else if (track.member == "active") {
-      if (weight >= 0.5f) target->SetActive(key.value.IsBool() ? key.value.AsBool() : key.numbers[0] != 0);
-    } else if (track.member == "position") {
+        changed.position = vector;
+    } else if (member.starts_with("material.")) {
+      auto name = std::string_view(member).substr(std::string_view("material.").size());
+      WriteMaterial(*target, name, numbers, key.value.IsNumber());
+    } else if (member == "active") {
+      bool isActive = key.value.IsBool() ? key.value.AsBool() : key.numbers[0] != 0;
+      if (weight >= 0.5f) target->SetActive(isActive);
+    } else if (member == "position") {
       target->SetLocalPosition(mixed(target->LocalPosition()));
-    } else if (track.member == "scale") {
+    } else if (member == "scale") {
       target->SetLocalScale(mixed(target->LocalScale()));
-    } else if (track.member == "rotation") {
+    } else if (member == "rotation") {
       target->SetLocalRotation(Quaternion::Lerp(target->LocalRotation(), Quaternion::Euler(vector), weight));
-    } else if (target->rect && track.member.starts_with("rect.")) {
+    } else if (target->rect && member.starts_with("rect.")) {
+      auto name = std::string_view(member).substr(std::string_view("rect.").size());
       auto data = target->rect->Get();
-      for (auto& member : Codec<NodeRect::Data>::Members())
-        if (member.name == std::string_view(track.member).substr(5)) Write(member, &data, numbers, key.value, weight);
+      for (auto& written : Codec<NodeRect::Data>::Members())
+        if (written.name == name) Write(written, &data, numbers, key.value, weight);
       target->rect->Set(data);
     }
   }

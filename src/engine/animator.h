@@ -7,8 +7,8 @@
 //      "show": {"tracks": {"Panel:scale": [[0, 0.8], [0.2, 1]], "Panel:CanvasGroup.alpha": [[0, 0], [0.2, 1]]},
 //               "calls": [[0.2, "OnShown"]]}}}]}
 //
-// The first state of a layer is where it begins. An animator without a table takes every state as known
-// and over at once.
+// A layer begins with its first state. An animator without a table accepts the name of every state, and each is over at
+// once.
 //
 // Tracks: "active", "position", "rotation", "scale", "rect.MEMBER", "Component.member", "material._Value".
 // A state may have "speed" (a number or a parameter's name), "smooth" (curves through the keys in place of lines) and
@@ -26,22 +26,22 @@
 #include "engine/node.h"
 
 struct AnimatorTable : RefCounted {
-  struct Key {
+  struct Key {  // a value at a time
     float time;
-    Json value;
-    float numbers[4];
+    Json value;        // as written
+    float numbers[4];  // the value as numbers; a single number stands in all of them
   };
-  struct Track {
-    std::string node, component, member;  // no component: of the node or its rectangle
+  struct Track {                          // changes one member over time
+    std::string node, component, member;  // without a component it is a member of the node or its rectangle
     std::vector<Key> keys;
-    bool step = false;    // values that can't be blended
-    uint32_t target = 0;  // its node among `targets`
+    bool step = false;    // The values can't be blended, so that each stays until the next one.
+    uint32_t target = 0;  // index of its node in `targets`
   };
   struct Transition {  // to another state by itself
     std::string to, parameter;
     enum Test { Always, IsSet, IsNotSet, Above, Below } test = Always;
     float value = 0, fade = 0;
-    bool atEnd = false;
+    bool atEnd = false;  // only when the state has been played to its end
   };
   struct Call {
     float time;
@@ -52,7 +52,7 @@ struct AnimatorTable : RefCounted {
     float length = 0, speed = 1;
     bool loop = false, smooth = false;
     std::string speedParameter;
-    std::shared_ptr<Node> behaviours;  // a template with one component for each
+    std::shared_ptr<Node> behaviours;  // a template that has them as components; null for none
     std::vector<Track> tracks;
     std::vector<Transition> next;
     std::vector<Call> calls;
@@ -77,32 +77,33 @@ class Animator : public Component {
     Text name;  // empty when there is none
     float length = 0;
     bool loop = false;
-    float normalizedTime = 0;  // 1 is its end; loops count on
+    float normalizedTime = 0;  // 0 at the beginning, 1 at the end, 2 after the second round of a loop
     bool Is(std::string_view state) const { return name == state; }
     bool IsOver() const { return !loop && normalizedTime >= 1; }
   };
 
   Ref<AnimatorTable> table;
   float speed = 1;
-  bool realTime = false;                     // unscaled
-  Culling culling = Culling::AlwaysAnimate;  // while no camera sees the renderers below it
-  // Layer, state and how much of it has been played.
+  bool realTime = false;                     // goes on while game time stands still or is slowed down
+  Culling culling = Culling::AlwaysAnimate;  // what is saved while no camera sees the renderers below it
+  // Raised with the layer, and the state with how much of it has been played.
   MulAction<int, const StateInfo&> OnStateEnter, OnStateExit;
 
-  // From the start, or from that part of it. A state that its layer lacks is logged and changes nothing.
+  // Plays a state from its beginning, or from a part of its length. A state that the layer lacks is logged, and changes
+  // nothing.
   void Play(std::string_view state, int layer = 0, float normalizedTime = 0);
-  // `seconds` are those of the fade, `offset` those at which the new state begins.
+  // Fades from the present state to another one in so many seconds. The new one begins at `offset` seconds.
   void CrossFade(std::string_view state, float seconds, int layer = 0, float offset = 0);
-  // The same with the fade as a share of the present state's length.
+  // The same with times as shares: `share` of the present state's length, `normalizedTime` of the new one's.
   void CrossFadeNormalized(std::string_view state, float share, int layer = 0, float normalizedTime = 0);
   bool HasState(std::string_view state, int layer = 0) const;
   StateInfo CurrentState(int layer = 0) const;
-  StateInfo NextState(int layer = 0) const;  // while it fades
+  StateInfo NextState(int layer = 0) const;  // the one that it is fading to; without a name when there is none
   int LayerCount() const { return table ? static_cast<int>(table->layers.size()) : 1; }
-  void Step(float seconds);  // 0 applies the present state at once
+  void Step(float seconds);  // moves on by that time; 0 only applies the present states
 
-  void SetParameter(std::string_view parameter, float value);  // booleans are 0 and 1
-  void SetTrigger(std::string_view parameter);                 // set until a state change uses it
+  void SetParameter(std::string_view parameter, float value);  // false is 0 and true is 1
+  void SetTrigger(std::string_view parameter);  // a parameter that is set until a state has changed because of it
   float GetParameter(std::string_view parameter) const;
   const Map<Text, float>& Parameters() const { return myParameters; }
 
@@ -112,18 +113,18 @@ class Animator : public Component {
   COMPONENT(Animator, Component, table, speed, realTime)
 
  private:
-  struct Playing {
-    const AnimatorTable::State* state = nullptr;
+  struct Playing {                                // a state that is played
+    const AnimatorTable::State* state = nullptr;  // null without a table
     Text name;
     float time = 0;
     explicit operator bool() const { return !name.empty(); }
   };
   struct Layer {
-    Playing now, next;
-    float fade = 0, faded = 0;
+    Playing now, next;          // `next` only while the layer fades to it
+    float fade = 0, faded = 0;  // seconds: all of the fade, and what has passed of it
   };
   void Begin();
-  Playing Find(std::string_view state, int layer);  // logs when there is none
+  Playing Find(std::string_view state, int layer);  // Without a name when there is none, which is logged.
   Layer& At(int layer);
   void Enter(int layer, Playing playing, float fade);
   void Leave(int layer, const Playing& playing);
@@ -136,9 +137,11 @@ class Animator : public Component {
   struct Target {
     Weak<Node> node;
     Pose rest;
-    Pose pose, from, to;  // counted from `rest`: what the layers so far give, and the two states of the present one
+    // Differences from the rest pose: what the layers give so far, and the two states between which the present one
+    // fades.
+    Pose pose, from, to;
   };
-  Node* Bind(uint32_t target);
+  Node* FindTarget(uint32_t index);  // null when there is no such node
   bool IsSeen();
   void Apply(const Playing& playing, float weight, Pose Target::* pose);
   void RaiseStateEvent(int layer, const Playing& playing, bool enters);
@@ -153,8 +156,8 @@ class Animator : public Component {
   std::vector<std::pair<const AnimatorTable::State*, std::shared_ptr<Node>>> myBehaviours;  // its own copies
 };
 
-// Belongs to a state of a table, and is written and registered as components are. Each animator has its own copy,
-// which stands in no scene: of its life it has only these two calls.
+// The base of what accompanies a state ("behaviours" in its table). It is written and registered as a component. Each
+// animator has its own copy, which stands in no scene, so that only these two functions are ever called.
 class StateBehaviour : public Component {
  public:
   virtual void OnStateEnter(Animator&, const Animator::StateInfo&, int /*layer*/) {}

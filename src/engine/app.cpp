@@ -13,74 +13,82 @@
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
+#include "engine/ui/buttons.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/node_rect.h"
-#include "engine/ui/selectable.h"
 #include "engine/world.h"
 
 namespace {
 
-struct Step {
+struct StartStep {
   int order;
   std::function<void()> call;
 };
-std::vector<Step>& Starts() {
-  static std::vector<Step> steps;
+std::vector<StartStep>& StartSteps() {  // by order
+  static std::vector<StartStep> steps;
   return steps;
 }
 
-bool sRuns = false, sTyping = false;
+bool sRuns = false;    // until Quit
+bool sTyping = false;  // whether the device's keyboard is shown
 
-// SDL counts from the upper left corner of the window, in its own units.
-float PixelsAUnit() {
+// SDL counts from the upper left corner of the window, in units that may be larger than pixels. We count pixels from
+// the lower left corner.
+float PixelsPerWindowUnit() {
   int width = 0, height = Screen::Height();
   if (Screen::Window()) SDL_GetWindowSize(Screen::Window(), &width, &height);
   return static_cast<float>(Screen::Height()) / static_cast<float>(std::max(1, height));
 }
 Vector2 Pixel(int x, int y) {
-  float scale = PixelsAUnit();
+  float scale = PixelsPerWindowUnit();
   return {static_cast<float>(x) * scale, static_cast<float>(Screen::Height()) - static_cast<float>(y) * scale};
 }
 
-// The mouse is finger 0; touches get the lowest numbers that are free.
-int FingerOf(SDL_FingerID id, bool lifted) {
-  static std::vector<SDL_FingerID> fingers;  // -1: free
+// SDL's fingers have any numbers. Ours have the lowest that are free; the mouse is finger 0, too.
+int FingerOf(SDL_FingerID id, bool isLifted) {
+  constexpr SDL_FingerID kFree = -1;
+  static std::vector<SDL_FingerID> fingers;  // SDL's number for each of ours
   auto found = std::find(fingers.begin(), fingers.end(), id);
-  if (found == fingers.end()) found = std::find(fingers.begin(), fingers.end(), -1);
-  if (found == fingers.end()) found = fingers.insert(found, -1);
-  *found = lifted ? -1 : id;
+  if (found == fingers.end()) found = std::find(fingers.begin(), fingers.end(), kFree);
+  if (found == fingers.end()) found = fingers.insert(found, kFree);
+  *found = isLifted ? kFree : id;
   return static_cast<int>(found - fingers.begin());
 }
 
+PointerEvent::Button ButtonOf(const SDL_MouseButtonEvent& event) {
+  if (event.button == SDL_BUTTON_RIGHT) return PointerEvent::Right;
+  return event.button == SDL_BUTTON_MIDDLE ? PointerEvent::Middle : PointerEvent::Left;
+}
+
+Vector2 PixelOf(const SDL_TouchFingerEvent& event) {  // SDL gives parts of the window
+  return {event.x * static_cast<float>(Screen::Width()), (1 - event.y) * static_cast<float>(Screen::Height())};
+}
+
+void HandleFocus(bool hasFocus) {
+  if (!hasFocus) {
+    Input::ReleaseAll();
+    KeyValueStore::Save();
+  }
+  App::OnFocus(hasFocus);
+}
+
+// Hands on what a device has done. SDL also reports touches as those of a mouse, which are passed over.
 void Handle(const SDL_Event& event) {
-  auto button = [&] {
-    return event.button.button == SDL_BUTTON_RIGHT    ? PointerEvent::Right
-           : event.button.button == SDL_BUTTON_MIDDLE ? PointerEvent::Middle
-                                                      : PointerEvent::Left;
-  };
-  auto touch = [&] {
-    return Vector2{event.tfinger.x * static_cast<float>(Screen::Width()),
-                   (1 - event.tfinger.y) * static_cast<float>(Screen::Height())};
-  };
   switch (event.type) {
     case SDL_QUIT:
       return App::Quit();
     case SDL_WINDOWEVENT:
       Screen::RequestRedraw();
-      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
-        bool focus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-        if (!focus) {
-          Input::ReleaseAll();
-          KeyValueStore::Save();
-        }
-        App::OnFocus(focus);
-      }
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) HandleFocus(true);
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) HandleFocus(false);
       return;
     case SDL_MOUSEBUTTONDOWN:
-      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Press(Pixel(event.button.x, event.button.y), 0, button());
+      if (event.button.which != SDL_TOUCH_MOUSEID)
+        Input::Press(Pixel(event.button.x, event.button.y), /*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEBUTTONUP:
-      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Release(0, button());
+      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Release(/*finger=*/0, ButtonOf(event.button));
       return;
     case SDL_MOUSEMOTION:
       if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(Pixel(event.motion.x, event.motion.y));
@@ -88,14 +96,15 @@ void Handle(const SDL_Event& event) {
     case SDL_MOUSEWHEEL:
       return Input::Scroll({event.wheel.preciseX, event.wheel.preciseY});
     case SDL_FINGERDOWN:
-      return Input::Press(touch(), FingerOf(event.tfinger.fingerId, false));
+      return Input::Press(PixelOf(event.tfinger), FingerOf(event.tfinger.fingerId, /*isLifted=*/false));
     case SDL_FINGERMOTION:
-      return Input::Move(touch(), FingerOf(event.tfinger.fingerId, false));
+      return Input::Move(PixelOf(event.tfinger), FingerOf(event.tfinger.fingerId, /*isLifted=*/false));
     case SDL_FINGERUP:
-      return Input::Release(FingerOf(event.tfinger.fingerId, true));
+      return Input::Release(FingerOf(event.tfinger.fingerId, /*isLifted=*/true));
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
-      int key = event.key.keysym.sym == SDLK_AC_BACK ? static_cast<int>(KeyCode::Escape) : event.key.keysym.sym;
+      bool isPhonesBack = event.key.keysym.sym == SDLK_AC_BACK;
+      int key = isPhonesBack ? static_cast<int>(KeyCode::Escape) : event.key.keysym.sym;
       return Input::SetKeyHeld(static_cast<KeyCode>(key), event.type == SDL_KEYDOWN);
     }
     case SDL_TEXTINPUT:
@@ -107,24 +116,31 @@ void Handle(const SDL_Event& event) {
   }
 }
 
-// The keyboard of the device shows while a field is being written to.
-void ShowKeyboard() {
+// The device shows its keyboard while a field is being written to, beside the place of the caret.
+void UpdateKeyboard() {
   auto* field = InputField::Focused();
-  if (std::exchange(sTyping, field != nullptr) != sTyping) sTyping ? SDL_StartTextInput() : SDL_StopTextInput();
+  bool wasTyping = sTyping;
+  sTyping = field != nullptr;
+  if (sTyping && !wasTyping) SDL_StartTextInput();
+  if (!sTyping && wasTyping) SDL_StopTextInput();
   if (!field) return;
-  Vector2 caret = field->CaretOnScreen() * (1 / PixelsAUnit());
-  int height = static_cast<int>(static_cast<float>(Screen::Height()) / PixelsAUnit());
-  SDL_Rect place{static_cast<int>(caret.x), height - static_cast<int>(caret.y), 1, 30};
-  SDL_SetTextInputRect(&place);
+  Vector2 caret = field->CaretOnScreen() * (1 / PixelsPerWindowUnit());
+  int windowHeight = static_cast<int>(static_cast<float>(Screen::Height()) / PixelsPerWindowUnit());
+  constexpr int kCaretHeight = 30;
+  SDL_Rect area{static_cast<int>(caret.x), windowHeight - static_cast<int>(caret.y), 1, kCaretHeight};
+  SDL_SetTextInputRect(&area);
 }
 
-// Whether the button could be touched. What covers it is sent away by the back key.
+// Touches a button for the option --touch. When something covers it, the back key is pressed, which closes that, and
+// the result is false; so it is while there is no such button.
 bool TryTouch(std::string_view name) {
   for (auto* button : World::FindComponents<Selectable>()) {
     if (button->node->name != name || !button->IsInteractable()) continue;
     auto corners = button->node->rect->WorldCorners();
     Vector2 middle = Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
-    if (auto* top = Pointers::NodeUnder(middle); !top || !top->IsBelow(*button->node)) {
+    auto* top = Pointers::NodeUnder(middle);
+    bool isCovered = !top || !top->IsBelow(*button->node);
+    if (isCovered) {
       Input::SetKeyHeld(KeyCode::Escape, true);
       Input::SetKeyHeld(KeyCode::Escape, false);
       return false;
@@ -144,42 +160,48 @@ MulAction<bool> App::OnFocus;
 App::Options App::Options::Read(int count, char** words) {
   Options options;
   auto fail = [] { throw AccessError(kUsage); };
-  for (int i = 1; i < count; ++i) {
-    std::string_view word = words[i];
-    auto value = [&]() -> std::string_view { return i + 1 < count ? words[++i] : (fail(), ""); };
-    auto number = [&](std::string_view text) {
-      int read = ToNumber<int>(text).value_or(0);
-      if (read < 1) fail();
-      return read;
-    };
-    if (word == "--headless")
+  int index = 1;  // words[0] is the program itself
+  auto takeValue = [&]() -> std::string_view {
+    if (index + 1 >= count) fail();
+    return words[++index];
+  };
+  auto toNumber = [&](std::string_view text) {
+    int number = ToNumber<int>(text).value_or(0);
+    if (number < 1) fail();
+    return number;
+  };
+  for (; index < count; ++index) {
+    std::string_view word = words[index];
+    if (word == "--headless") {
       options.headless = true;
-    else if (word == "--help")
+    } else if (word == "--help") {
       options.help = true;
-    else if (word == "--language")
-      options.language = value();
-    else if (word == "--fullscreen")
+    } else if (word == "--language") {
+      options.language = takeValue();
+    } else if (word == "--fullscreen") {
       options.fullScreen = true;
-    else if (word == "--frames")
-      options.frames = number(value());
-    else if (word == "--picture")
-      options.picture = value();
-    else if (word == "--touch")
-      options.touches.emplace_back(value());
-    else if (word == "--size") {
-      auto size = value();
-      size_t by = std::min(size.find('x'), size.size());
-      options.width = number(size.substr(0, by));
-      options.height = number(size.substr(std::min(by + 1, size.size())));
-    } else
+    } else if (word == "--frames") {
+      options.frames = toNumber(takeValue());
+    } else if (word == "--picture") {
+      options.picture = takeValue();
+    } else if (word == "--touch") {
+      options.touches.emplace_back(takeValue());
+    } else if (word == "--size") {
+      auto size = takeValue();
+      size_t x = std::min(size.find('x'), size.size());
+      options.width = toNumber(size.substr(0, x));
+      options.height = toNumber(size.substr(std::min(x + 1, size.size())));
+    } else {
       fail();
+    }
   }
   return options;
 }
 
 bool App::OnStart(int order, std::function<void()> call) {
-  auto after = [](int order, auto& step) { return order < step.order; };
-  Starts().insert(std::upper_bound(Starts().begin(), Starts().end(), order, after), {order, std::move(call)});
+  auto& steps = StartSteps();
+  auto isBefore = [](int order, auto& step) { return order < step.order; };
+  steps.insert(std::upper_bound(steps.begin(), steps.end(), order, isBefore), {order, std::move(call)});
   return true;
 }
 void App::Quit() { sRuns = false; }
@@ -193,7 +215,7 @@ bool App::Open(const Options& options) {
   if (options.headless) Screen::Resize(options.width, options.height);
   if (!open) return false;
   if (Screen::Window()) Audio::Open();
-  for (auto& step : Starts()) Guard([&] { step.call(); });
+  for (auto& step : StartSteps()) Guard([&] { step.call(); });
   return true;
 }
 
@@ -201,12 +223,12 @@ void App::RunFrame(double seconds) {
   if (SDL_WasInit(SDL_INIT_EVENTS)) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Guard([&] { Handle(event); });
-    ShowKeyboard();
+    UpdateKeyboard();
   }
   World::RunFrame(seconds);
   Audio::RunFrame();
   if (Screen::IsDrawing()) Screen::Clear({0, 0, 0, 1});
-  Guard(Camera::DrawAll);  // without graphics they only find what is seen
+  Guard(Camera::DrawAll);  // Without graphics the cameras only find out what they see.
   World::ResumeAfterDrawing();
 }
 
@@ -223,22 +245,29 @@ int App::Run(const Options& options) {
     return 1;
   }
   using Clock = std::chrono::steady_clock;
-  auto last = Clock::now();
-  auto touch = options.touches.begin();
-  bool saved = true;
+  auto lastFrame = Clock::now();
+  auto nextTouch = options.touches.begin();
+  bool isPictureSaved = options.picture.empty();
   sRuns = true;
   for (int frames = 1; sRuns; ++frames) {
-    auto due = last + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1.0 / targetFrameRate));
-    std::this_thread::sleep_until(due);
+    std::chrono::duration<double> frameLength(1.0 / targetFrameRate);
+    std::this_thread::sleep_until(lastFrame + std::chrono::duration_cast<Clock::duration>(frameLength));
     auto now = Clock::now();
-    RunFrame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
-    bool touches = touch != options.touches.end() && frames % targetFrameRate == 0;
-    if (touches && TryTouch(*touch) && ++touch == options.touches.end()) Quit();
+    std::chrono::duration<double> passed = now - lastFrame;
+    lastFrame = now;
+    RunFrame(passed.count());
+
+    bool triesTouch = nextTouch != options.touches.end() && frames % targetFrameRate == 0;  // once a second
+    if (triesTouch && TryTouch(*nextTouch)) {
+      ++nextTouch;
+      if (nextTouch == options.touches.end()) Quit();
+    }
     if (options.frames > 0 && frames >= options.frames) Quit();
-    if (!sRuns && !options.picture.empty()) saved = Screen::TakeScreenshot().SavePng(options.picture);
+    if (!sRuns && !options.picture.empty()) isPictureSaved = Screen::TakeScreenshot().SavePng(options.picture);
     if (Screen::HasGraphics()) Screen::Present();
   }
   Close();
-  if (touch != options.touches.end()) LogUtils::Error("{} was never reached", *touch);
-  return touch != options.touches.end() || !saved;
+  bool isTouchMissing = nextTouch != options.touches.end();
+  if (isTouchMissing) LogUtils::Error("{} was never reached", *nextTouch);
+  return isTouchMissing || !isPictureSaved ? 1 : 0;
 }

@@ -1,9 +1,9 @@
 #pragma once
-// The running program: window or picture in memory, devices, and one frame after the other.
+// Runs the program: opens the window, reads the devices, and runs one frame after the other.
 //
 //   int main(int count, char** words) { return App::Run(App::Options::Read(count, words)); }
 //
-// Parts of the client take part by their hooks:
+// Other sources have their own steps run at the start:
 //   static const bool sStarts = App::OnStart(100, [] { ... });
 
 #include <functional>
@@ -16,28 +16,28 @@ struct App {
   struct Options {
     int width = 1280, height = 720;
     bool fullScreen = false;
-    bool headless = false;             // neither window nor picture
-    int frames = 0;                    // ends after so many; 0 runs on
-    std::string picture;               // drawn without a window, and saved there at the end
-    std::string language;              // is stored for this and later runs
-    std::vector<std::string> touches;  // buttons to touch in turn, each once it is reached; then it ends
+    bool headless = false;             // runs without drawing anything
+    int frames = 0;                    // The program ends after so many; 0 is without end.
+    std::string picture;               // Without a window, the last frame is saved in this file.
+    std::string language;              // stored for this and later runs
+    std::vector<std::string> touches;  // names of buttons, touched one after the other when they appear; then it ends
     bool help = false;
-    static Options Read(int count, char** words);  // throws with kUsage when one isn't known
+    static Options Read(int count, char** words);  // throws an error with the text kUsage for an unknown option
     static constexpr auto kUsage =
         "options: --language zh_CN|en_US --size WIDTHxHEIGHT --fullscreen --headless --frames COUNT --picture FILE.png"
         " --touch BUTTON ...";
   };
 
-  static int Run(const Options& options);
-  // For tools that step the frames themselves.
+  static int Run(const Options& options);  // until Quit; gives the exit code of the program
+  // For tools that run the frames themselves. Open is false when there is no display.
   static bool Open(const Options& options);
-  static void RunFrame(double seconds);  // devices, scene, picture; Screen::Present shows it
+  static void RunFrame(double seconds);  // also draws it; Screen::Present then shows it
   static void Close();
-  static void Quit();  // after this frame
+  static void Quit();  // ends Run after this frame
 
   static inline int targetFrameRate = 30;
   static inline std::string title = "Arena";
-  // Steps run once at the start, lower orders first.
+  // Adds a step that runs when the program opens. Those of a lower order run first. Always true.
   static bool OnStart(int order, std::function<void()> step);
-  static MulAction<bool> OnFocus;
+  static MulAction<bool> OnFocus;  // raised when the window gets (true) or loses the focus
 };

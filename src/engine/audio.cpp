@@ -19,113 +19,140 @@ namespace {
 struct Voice {
   Weak<AudioSource> source;
   Ref<AudioClip> clip;
-  double played = 0;                // seconds of the clip
-  std::optional<double> asOf = {};  // real time; it begins with the first frame that is heard
-  bool doubles = false;             // another voice has begun with the same clip just now
-  ALuint channel = 0;
+  double played = 0;                     // seconds of the clip
+  std::optional<double> countedAt = {};  // the real time for which `played` is right; empty before its first frame
+  bool isDouble = false;                 // Another voice began with the same clip at once, and is heard in its place.
+  ALuint channel = 0;                    // 0 for none
 
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
-  bool IsOver() {
+  // Counts the time that has passed, and tells whether the clip has ended.
+  bool CountTime() {
     if (!source) return true;
-    if (!asOf) return false;
-    played += (FrameTime::realNow - *std::exchange(asOf, FrameTime::realNow)) * Pitch();
+    if (!countedAt) return false;
+    played += (FrameTime::realNow - *countedAt) * Pitch();
+    countedAt = FrameTime::realNow;
     if (source->loop && clip->Length() > 0) played = std::fmod(played, clip->Length());
     return played >= clip->Length();
   }
 };
 
-constexpr float kCenterGain = 1.68f;  // what a point in front of the listener loses on each side
+constexpr float kCenterGain = 1.68f;  // makes up for what the library takes off a sound that comes from straight ahead
 
 struct Device {
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
-  bool inMemory = false;
-  std::vector<ALuint> free;                                // channels
+  bool inMemory = false;  // for Audio::Mix
+  std::vector<ALuint> freeChannels;
   std::vector<std::pair<Ref<AudioClip>, ALuint>> buffers;  // of the clips that have been heard
 };
 
 auto& sVoices = *new std::vector<Voice>;
 auto& sDevice = *new Device;
-std::vector<AudioListener*> sListeners;
+std::vector<AudioListener*> sListeners;  // the active ones; the last one counts
 
-void Silence(Voice& voice) {
+void FreeChannel(Voice& voice) {
   if (!voice.channel) return;
   alSourceStop(voice.channel);
   alSourcei(voice.channel, AL_BUFFER, 0);
-  sDevice.free.push_back(std::exchange(voice.channel, 0));
+  sDevice.freeChannels.push_back(voice.channel);
+  voice.channel = 0;
 }
 
+// Ends all voices for which `ends` is true.
 template <class F>
 void EndVoices(F ends) {
-  std::erase_if(sVoices, [&](const Voice& one) {
-    auto& voice = const_cast<Voice&>(one);
-    return ends(voice) && (Silence(voice), true);
+  std::erase_if(sVoices, [&](auto& voice) {
+    bool isOver = ends(voice);
+    if (isOver) FreeChannel(voice);
+    return isOver;
   });
 }
 
 ALuint BufferOf(const Ref<AudioClip>& clip) {
   for (auto& [known, buffer] : sDevice.buffers)
     if (known == clip) return buffer;
-  std::erase_if(sDevice.buffers,
-                [](auto& one) { return !one.first->IsShared() && (alDeleteBuffers(1, &one.second), true); });
+  // Clips that only this list still holds are never asked for again.
+  std::erase_if(sDevice.buffers, [](auto& clipAndBuffer) {
+    bool isUnused = !clipAndBuffer.first->IsShared();
+    if (isUnused) alDeleteBuffers(1, &clipAndBuffer.second);
+    return isUnused;
+  });
   ALuint buffer = 0;
   alGenBuffers(1, &buffer);
   alBufferData(buffer, clip->channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, clip->samples.data(),
                ALsizei(clip->samples.size() * sizeof(int16_t)), clip->rate);
-  return sDevice.buffers.emplace_back(clip, buffer).second;
+  sDevice.buffers.emplace_back(clip, buffer);
+  return buffer;
 }
 
-// From the listener, along his own axes.
-Vector3 PositionFromListener(const AudioSource& source) {
+// The node from which sounds are heard. Null without a listener and a camera.
+Node* Ear() {
+  if (!sListeners.empty()) return sListeners.back()->node;
   auto camera = Camera::Main();
-  Node* ear = !sListeners.empty() ? sListeners.back()->node : camera ? camera->node : nullptr;
+  return camera ? camera->node : nullptr;
+}
+
+// Where a source stands as seen by the listener, along the listener's own axes.
+Vector3 PositionFromListener(const AudioSource& source) {
+  Node* ear = Ear();
   return ear ? ear->Rotation().Inverse() * (source.node->Position() - ear->Position()) : source.node->Position();
 }
 
+// How loud a voice is heard, from 0 for silence to 1.
 float GainOf(const Voice& voice) {
   auto& source = *voice.source;
-  float distance = std::min(PositionFromListener(source).Length(), source.maxDistance), near = 1;
-  if (distance > source.minDistance)
-    near = source.rolloff == AudioRolloff::Linear
-               ? (source.maxDistance - distance) / (source.maxDistance - source.minDistance)
-               : source.minDistance / distance;
+  float distance = std::min(PositionFromListener(source).Length(), source.maxDistance);
+  float nearness = 1;  // falls with the distance
+  if (distance > source.minDistance) {
+    if (source.rolloff == AudioRolloff::Linear)
+      nearness = (source.maxDistance - distance) / (source.maxDistance - source.minDistance);
+    else
+      nearness = source.minDistance / distance;
+  }
   float blend = std::clamp(source.spatialBlend, 0.f, 1.f);
-  return source.volume * (1 - blend + blend * near) * (source.group ? source.group->Gain() : 1);
+  float groupGain = source.group ? source.group->Gain() : 1;
+  return source.volume * (1 - blend + blend * nearness) * groupGain;
 }
 
-// The same clip twice at once would only be twice as loud: the nearer one is heard.
+// Begins to count a voice's time. The same clip twice at once would only be twice as loud, so that of two such voices
+// only the louder one is heard.
 void Begin(Voice& voice) {
-  constexpr double kAtOnce = 0.03;
-  voice.asOf = FrameTime::realNow;
-  for (auto& other : sVoices)
-    if (&other != &voice && other.clip == voice.clip && other.asOf && other.played < kAtOnce && !other.doubles &&
-        !other.source->loop)
-      (GainOf(other) < GainOf(voice) ? other : voice).doubles = true;
+  constexpr double kAtOnce = 0.03;  // seconds
+  voice.countedAt = FrameTime::realNow;
+  for (auto& other : sVoices) {
+    if (&other == &voice || !(other.clip == voice.clip) || !other.countedAt || other.played >= kAtOnce) continue;
+    if (other.isDouble || other.source->loop) continue;
+    Voice& quieter = GainOf(other) < GainOf(voice) ? other : voice;
+    quieter.isDouble = true;
+  }
 }
 
-void Sound(Voice& voice) {
-  bool begins = !voice.channel;
-  if (begins) {
-    voice.channel = sDevice.free.back();
-    sDevice.free.pop_back();
+// Gives a voice a channel if it has none, and brings that up to date with its source.
+void UpdateChannel(Voice& voice) {
+  bool isNew = !voice.channel;
+  if (isNew) {
+    voice.channel = sDevice.freeChannels.back();
+    sDevice.freeChannels.pop_back();
     alSourcei(voice.channel, AL_BUFFER, ALint(BufferOf(voice.clip)));
     alSourcef(voice.channel, AL_SEC_OFFSET, static_cast<float>(voice.played));
   }
-  // Only left and right are told apart, and the less the nearer it is.
-  Vector3 place = PositionFromListener(*voice.source);
-  float side = place.x / std::max({place.Length(), voice.source->minDistance, 0.01f});
+  // Only left (-0.5) and right (0.5) are told apart, and the less the nearer the source is.
+  Vector3 position = PositionFromListener(*voice.source);
+  float side = position.x / std::max({position.Length(), voice.source->minDistance, 0.01f});
   side *= std::clamp(voice.source->spatialBlend, 0.f, 1.f) / 2;
   alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
   alSourcef(voice.channel, AL_GAIN, GainOf(voice) / (1 + std::abs(side)));  // no louder on one side than on both
   alSourcef(voice.channel, AL_PITCH, voice.Pitch());
   alSourcei(voice.channel, AL_LOOPING, voice.source->loop);
-  if (begins) alSourcePlay(voice.channel);
+  if (isNew) alSourcePlay(voice.channel);
 }
 
-bool Start(ALCdevice* device, const ALCint* wishes) {
-  // The library's own silence catches up when the clock jumps, for minutes after a day, and can't be closed meanwhile.
-  bool silent = device && std::string_view(alcGetString(device, ALC_ALL_DEVICES_SPECIFIER)) == "No Output";
-  auto* context = device && !silent ? alcCreateContext(device, wishes) : nullptr;
+// Takes over the opened device. False when it can't be used. `format` is that of Audio::Mix, or null for a real device.
+bool Start(ALCdevice* device, const ALCint* format) {
+  // The library's own silent device catches up when the clock jumps: after a day that takes minutes, in which it can't
+  // be closed.
+  bool isSilent = device && std::string_view(alcGetString(device, ALC_ALL_DEVICES_SPECIFIER)) == "No Output";
+  auto* context = device && !isSilent ? alcCreateContext(device, format) : nullptr;
   if (!context) {
     if (device) alcCloseDevice(device);
     LogUtils::Info("Sound: no device");
@@ -134,15 +161,20 @@ bool Start(ALCdevice* device, const ALCint* wishes) {
   alcMakeContextCurrent(context);
   alDistanceModel(AL_NONE);
   alListenerf(AL_GAIN, kCenterGain);
-  sDevice = {device, context, wishes != nullptr, std::vector<ALuint>(Audio::kVoices)};
-  alGenSources(Audio::kVoices, sDevice.free.data());
+  sDevice.device = device;
+  sDevice.context = context;
+  sDevice.inMemory = format != nullptr;
+  sDevice.freeChannels.resize(Audio::kVoices);
+  alGenSources(Audio::kVoices, sDevice.freeChannels.data());
   return true;
 }
 
 }  // namespace
 
+// ---- components
+
 void AudioSource::Play() {
-  EndVoices([this](Voice& voice) { return voice.IsOver() || voice.source == this; });
+  EndVoices([this](Voice& voice) { return voice.CountTime() || voice.source == this; });
   if (!clip || !IsActive()) return;
   sVoices.push_back({this, clip});
   Audio::OnPlay(*clip);
@@ -151,7 +183,7 @@ void AudioSource::Stop() {
   EndVoices([this](Voice& voice) { return voice.source == this; });
 }
 bool AudioSource::IsPlaying() const {
-  return std::ranges::any_of(sVoices, [this](Voice& voice) { return voice.source == this && !voice.IsOver(); });
+  return std::ranges::any_of(sVoices, [this](Voice& voice) { return voice.source == this && !voice.CountTime(); });
 }
 
 void AudioSource::Enabled() {
@@ -161,6 +193,8 @@ void AudioSource::Disabled() { Stop(); }
 
 void AudioListener::Enabled() { sListeners.push_back(this); }
 void AudioListener::Disabled() { std::erase(sListeners, this); }
+
+// ---- the device
 
 bool Audio::Open() {
   Close();
@@ -176,8 +210,8 @@ bool Audio::OpenInMemory() {
 
 void Audio::Close() {
   if (!sDevice.device) return;
-  for (auto& voice : sVoices) Silence(voice);
-  alDeleteSources(ALsizei(sDevice.free.size()), sDevice.free.data());
+  for (auto& voice : sVoices) FreeChannel(voice);
+  alDeleteSources(ALsizei(sDevice.freeChannels.size()), sDevice.freeChannels.data());
   for (auto& [clip, buffer] : sDevice.buffers) alDeleteBuffers(1, &buffer);
   alcMakeContextCurrent(nullptr);
   alcDestroyContext(sDevice.context);
@@ -186,19 +220,22 @@ void Audio::Close() {
 }
 
 void Audio::RunFrame() {
-  EndVoices([](Voice& voice) { return voice.IsOver(); });
+  EndVoices([](Voice& voice) { return voice.CountTime(); });
   for (auto& voice : sVoices)
-    if (!voice.asOf) Begin(voice);
+    if (!voice.countedAt) Begin(voice);
   if (!sDevice.device) return;
+
   std::vector<Voice*> heard;
-  for (auto& voice : sVoices)
-    if (!voice.doubles && GainOf(voice) > 0 && voice.Pitch() > 0)
+  for (auto& voice : sVoices) {
+    if (!voice.isDouble && GainOf(voice) > 0 && voice.Pitch() > 0)
       heard.push_back(&voice);
     else
-      Silence(voice);
+      FreeChannel(voice);
+  }
+  // When there are too many, the least important ones are silent, and of these the quietest.
   std::ranges::stable_sort(heard, {}, [](Voice* voice) { return std::pair(voice->source->priority, -GainOf(*voice)); });
-  for (; heard.size() > kVoices; heard.pop_back()) Silence(*heard.back());
-  for (auto* voice : heard) Sound(*voice);
+  for (; heard.size() > kVoices; heard.pop_back()) FreeChannel(*heard.back());
+  for (auto* voice : heard) UpdateChannel(*voice);
 }
 
 std::vector<int16_t> Audio::Mix(double seconds) {

@@ -16,16 +16,17 @@ ENUM(AudioRolloff, Linear, Logarithmic)
 class AudioSource : public Component {
  public:
   Ref<AudioClip> clip;
-  Ref<AudioMixerGroup> group;  // without one no volume setting reaches it
+  Ref<AudioMixerGroup> group;  // of which the volume counts; without one the settings don't change it
   float volume = 1, pitch = 1;
   bool loop = false;
   bool playOnEnable = true;
-  float spatialBlend = 0;  // 0 flat, 1 from its place
+  float spatialBlend = 0;  // 0: as loud everywhere and on both sides; 1: heard from its node
   AudioRolloff rolloff = AudioRolloff::Linear;
-  float minDistance = 1, maxDistance = 500;  // full volume within the first; linear ones end at the second
-  int32_t priority = 128;                    // when voices run short, lower numbers stay
+  float minDistance = 1,
+        maxDistance = 500;  // Up to the first it has its full volume. Linear ones are silent at the second.
+  int32_t priority = 128;   // When too many sound at once, those with lower numbers are heard.
 
-  void Play();  // from the beginning; only while it is active
+  void Play();  // from the beginning; does nothing while it isn't active
   void Stop();
   bool IsPlaying() const;
 
@@ -44,13 +45,13 @@ class AudioListener : public Component {
 };
 
 struct Audio {
-  static constexpr size_t kVoices = 32;
-  static bool Open();          // false without a device: then nothing is heard
-  static bool OpenInMemory();  // for Mix
+  static constexpr size_t kVoices = 32;  // that are heard at once
+  static bool Open();                    // false without a device: then nothing is heard
+  static bool OpenInMemory();            // in place of Open, so that Mix gives what is heard
   static void Close();
-  static void RunFrame();  // by App, after the scene's frame
+  static void RunFrame();  // App calls it after the scene's frame.
 
   static constexpr int kMixRate = 44100;
-  static std::vector<int16_t> Mix(double seconds);  // what is heard next; left and right in turn
-  static MulAction<const AudioClip&> OnPlay;        // whenever a clip begins
+  static std::vector<int16_t> Mix(double seconds);  // what is heard in the next seconds; left and right in turn
+  static MulAction<const AudioClip&> OnPlay;        // raised when a clip begins
 };

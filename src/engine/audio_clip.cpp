@@ -7,6 +7,7 @@
 
 namespace {
 
+// Reads a number of the file.
 template <class T>
 T At(std::string_view bytes, size_t offset) {
   if (offset + sizeof(T) > bytes.size()) throw AccessError("the sound file is cut short");
@@ -15,12 +16,17 @@ T At(std::string_view bytes, size_t offset) {
   return value;
 }
 
+// The content of a part of the file: after a head of 12 bytes each has a name, a size and its bytes. Throws when it is
+// missing.
 std::string_view Chunk(std::string_view wav, std::string_view name) {
-  for (size_t at = 12;;) {
-    size_t size = At<uint32_t>(wav, at + 4);
-    if (size > wav.size() - at - 8) throw AccessError("the sound file is cut short");
-    if (wav.substr(at, 4) == name) return wav.substr(at + 8, size);
-    at += 8 + size + size % 2;
+  constexpr size_t kFileHead = 12;
+  constexpr size_t kChunkHead = 8;
+  for (size_t start = kFileHead;;) {
+    size_t size = At<uint32_t>(wav, start + 4);
+    if (size > wav.size() - start - kChunkHead) throw AccessError("the sound file is cut short");
+    if (wav.substr(start, 4) == name) return wav.substr(start + kChunkHead, size);
+    bool isPadded = size % 2 != 0;  // Parts begin at even places.
+    start += kChunkHead + size + isPadded;
   }
 }
 
@@ -31,20 +37,25 @@ float AudioClip::Length() const { return static_cast<float>(samples.size()) / st
 AudioClip AudioClip::Decode(std::string_view wav) {
   if (wav.size() < 12 || !wav.starts_with("RIFF") || wav.substr(8, 4) != "WAVE") throw AccessError("no WAV file");
   auto format = Chunk(wav, "fmt "), data = Chunk(wav, "data");
+  constexpr int kPlainSamples = 1;
+  int encoding = At<uint16_t>(format, 0);
   AudioClip clip;
   clip.channels = At<uint16_t>(format, 2);
   clip.rate = At<int32_t>(format, 4);
   size_t bits = At<uint16_t>(format, 14);
-  if (At<uint16_t>(format, 0) != 1 || (bits != 8 && bits != 16) || clip.channels < 1 || clip.channels > 2 ||
-      clip.rate < 1000 || clip.rate > 192000)
+  bool isKnown = encoding == kPlainSamples && (bits == 8 || bits == 16) && (clip.channels == 1 || clip.channels == 2);
+  if (!isKnown || clip.rate < 1000 || clip.rate > 192000)
     throw AccessError("a sound must have one or two channels of plain 8 or 16 bits");
+
   auto channels = static_cast<size_t>(clip.channels);
-  clip.samples.resize(data.size() / (bits / 8) / channels * channels);
+  size_t frames = data.size() / (bits / 8) / channels;
+  clip.samples.resize(frames * channels);
   if (clip.samples.empty()) throw AccessError("the sound is empty");
-  if (bits == 16)
+  if (bits == 16) {
     std::memcpy(clip.samples.data(), data.data(), clip.samples.size() * 2);
-  else
+  } else {  // 0 to 255, where 128 is silence
     for (size_t i = 0; i < clip.samples.size(); ++i) clip.samples[i] = int16_t((uint8_t(data[i]) - 128) * 256);
+  }
   return clip;
 }
 
@@ -55,12 +66,16 @@ float AudioMixerGroup::Gain() const {
 Ref<AudioMixerGroup> AudioMixerGroup::Find(std::string_view name) {
   static auto& groups = *[] {
     auto* made = new std::vector<Ref<AudioMixerGroup>>;
-    for (auto* known : {"Music", "Sound", "ui", "voice", "hit", "boom"}) {
+    auto add = [&](const char* name, Ref<AudioMixerGroup> parent) {
       auto group = New<AudioMixerGroup>();
-      group->name = known;
-      if (made->size() > 1) group->parent = (*made)[1];
+      group->name = name;
+      group->parent = std::move(parent);
       made->push_back(group);
-    }
+      return group;
+    };
+    add("Music", nullptr);
+    auto sound = add("Sound", nullptr);
+    for (auto* part : {"ui", "voice", "hit", "boom"}) add(part, sound);
     return made;
   }();
   for (auto& group : groups)

@@ -10,7 +10,7 @@
 struct AudioClip : RefCounted {
   std::string name;              // the last part of its path
   int32_t rate = 44100;          // samples a second
-  int32_t channels = 1;          // or 2, which is always heard flat
+  int32_t channels = 1;          // Of two, the first is always heard left and the other right.
   std::vector<int16_t> samples;  // the channels in turn
   float Length() const;          // seconds
 
@@ -22,7 +22,7 @@ struct AudioMixerGroup : RefCounted {
   std::string name;
   Ref<AudioMixerGroup> parent;
   float decibels = 0;  // -80 and less is silent
-  float Gain() const;  // with those above it
+  float Gain() const;  // as a factor, multiplied with that of its parents
 
-  static Ref<AudioMixerGroup> Find(std::string_view name);  // none for an unknown one
+  static Ref<AudioMixerGroup> Find(std::string_view name);  // empty for an unknown name
 };

@@ -24,7 +24,7 @@ Weak<Camera> Camera::Main() {
   return {};
 }
 
-static uint32_t MaskOf(const List<Text>& layers) {
+static uint32_t MaskOf(const List<Text>& layers) {  // one bit for each layer
   uint32_t mask = layers.IsAbsent() ? ~0u : 0;
   for (auto& name : layers) mask |= Layers::Bit(Layers::NumberOf(name));
   return mask;
@@ -34,9 +34,12 @@ static Lighting LightFor(uint32_t layers) {
   for (auto* sun : sLights) {
     if (!(MaskOf(sun->layers) & layers)) continue;
     Color strength{sun->intensity, sun->intensity, sun->intensity, 1};
-    return {sun->node->Forward(), sun->color * strength,
-            sun->ambient,         sun->shadows ? sun->shadowSize : 0,
-            sun->shadowStrength,  sun->haze};
+    return {.direction = sun->node->Forward(),
+            .color = sun->color * strength,
+            .ambient = sun->ambient,
+            .shadowSize = sun->shadows ? sun->shadowSize : 0,
+            .shadowStrength = sun->shadowStrength,
+            .haze = sun->haze};
   }
   return {};
 }
@@ -44,6 +47,7 @@ static Lighting LightFor(uint32_t layers) {
 CameraView Camera::View() const {
   CameraView view{*this, node->Position(), node->Rotation()};
   if (Canvas::camera != this) return view;
+  // The camera of the user interface looks at the world of canvases from the front, whatever its node and lens say.
   view.position = {0, 0, -view.far / 2};
   view.rotation = Quaternion::Identity();
   view.orthographic = true;
@@ -52,47 +56,56 @@ CameraView Camera::View() const {
   return view;
 }
 
-// One whose picture is hidden only finds what it sees.
-void Camera::Draw(bool hidden) {
-  static SceneDrawer stage;
-  uint32_t mask = MaskOf(layers);
-  Lighting light = LightFor(mask);
-  if (hidden || Canvas::camera == this) light.shadowSize = 0;
+// A camera whose picture is hidden only notes which renderers it would see.
+void Camera::Draw(bool isHidden) {
+  static SceneDrawer drawer;
+  uint32_t layerMask = MaskOf(layers);
+  bool drawsInterface = Canvas::camera == this;
+  Lighting light = LightFor(layerMask);
+  if (isHidden || drawsInterface) light.shadowSize = 0;
+  bool hasShadows = light.shadowSize > 0;
   CameraView view = View();
-  auto seen = Renderer::CollectForCamera(view.ProjectionMatrix() * view.ViewMatrix(), mask, light.shadowSize > 0);
-  if (hidden) return;
-  auto draw = [&](auto from, auto to) {
-    stage.Begin(view, light);
-    for (; from != to; ++from) {
-      if (light.shadowSize > 0 && !stage.CanAffectPicture((*from)->WorldBounds())) continue;
-      (*from)->OnWillDraw(*this);
-      (*from)->Draw(stage);
+  // What stands outside of the picture may cast a shadow into it.
+  auto renderers = Renderer::CollectForCamera(view.ProjectionMatrix() * view.ViewMatrix(), layerMask,
+                                              /*includeUnseen=*/hasShadows);
+  if (isHidden) return;
+
+  auto draw = [&](std::span<Renderer*> some) {
+    drawer.Begin(view, light);
+    for (auto* renderer : some) {
+      if (hasShadows && !drawer.CanAffectPicture(renderer->WorldBounds())) continue;
+      renderer->OnWillDraw(*this);
+      renderer->Draw(drawer);
     }
-    stage.End();
+    drawer.End();
   };
-  if (Canvas::camera != this) return draw(seen.begin(), seen.end());
-  if (!mask) return;
-  // Each order has its turn: first the canvases, then the things of the world.
-  auto order = [](auto* one) { return one->sortingOrder; };
-  std::ranges::stable_sort(seen, {}, order);
-  int32_t next = INT32_MIN;
-  for (auto one = seen.begin(); one != seen.end();) {
-    auto end = std::ranges::upper_bound(one, seen.end(), order(*one), {}, order);
-    Canvas::Draw(next, order(*one));
-    next = order(*one) + 1;
-    draw(std::exchange(one, end), end);
+  if (!drawsInterface) return draw(renderers);
+  if (!layerMask) return;
+
+  // Order by order, first the canvases are drawn, and then the things of the world that have the same order.
+  auto orderOf = [](auto* renderer) { return renderer->sortingOrder; };
+  std::ranges::stable_sort(renderers, {}, orderOf);
+  int32_t nextOrder = INT32_MIN;
+  for (auto first = renderers.begin(); first != renderers.end();) {
+    int32_t order = orderOf(*first);
+    auto end = std::ranges::upper_bound(first, renderers.end(), order, {}, orderOf);
+    Canvas::Draw(nextOrder, order);
+    nextOrder = order + 1;
+    draw({first, end});
+    first = end;
   }
-  Canvas::Draw(next);
+  Canvas::Draw(nextOrder);
 }
 
 void Camera::DrawAll() {
-  // Pictures for others come first.
-  std::ranges::stable_sort(sCameras, {}, [](auto* one) { return std::pair(!one->target, one->depth); });
-  bool covered = Screen::IsDrawing() && Canvas::CoversScreen();  // for all that draw before the user interface
-  for (auto& one : std::vector<Weak<Camera>>(sCameras.begin(), sCameras.end())) {
-    if (Canvas::camera == one) covered = false;
-    Guard([&] { one->Draw(!Screen::IsDrawing() || (covered && !one->target)); });
-    if (one) one->OnDrawn();
+  // Those that draw into textures come first, as others may show these.
+  std::ranges::stable_sort(sCameras, {}, [](auto* camera) { return std::pair(!camera->target, camera->depth); });
+  // Whether the user interface hides what is drawn on the screen before it.
+  bool isCovered = Screen::IsDrawing() && Canvas::CoversScreen();
+  for (auto& camera : std::vector<Weak<Camera>>(sCameras.begin(), sCameras.end())) {
+    if (Canvas::camera == camera) isCovered = false;
+    Guard([&] { camera->Draw(/*isHidden=*/!Screen::IsDrawing() || (isCovered && !camera->target)); });
+    if (camera) camera->OnDrawn();
   }
   Renderer::RaiseSeenEvents();
   if (!Canvas::camera) Canvas::Draw();

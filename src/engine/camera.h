@@ -15,10 +15,10 @@
 class Camera : public Component, public CameraLens {
  public:
   float depth = 0;      // higher ones draw over lower ones
-  List<Text> layers;    // names of those that it sees; absent, it sees all
-  MulAction<> OnDrawn;  // each frame, when its picture is there
+  List<Text> layers;    // the names of the layers that it sees; it sees all when the list is absent
+  MulAction<> OnDrawn;  // raised each frame when its picture is ready
 
-  static Weak<Camera> Main();  // the active one tagged "MainCamera", which the player looks through
+  static Weak<Camera> Main();  // the one that the player looks through: it is active and has the tag "MainCamera"
   CameraView View() const;
   static void DrawAll();
   void Enabled() override;
@@ -26,7 +26,7 @@ class Camera : public Component, public CameraLens {
   COMPONENT(Camera, Component, fieldOfView, orthographic, orthographicSize, near, far, clear, background, depth, layers)
 
  private:
-  void Draw(bool hidden);
+  void Draw(bool isHidden);
 };
 
 // Shines along its node's forward axis. A camera takes the first active one for its layers.
@@ -34,12 +34,12 @@ class Light : public Component {
  public:
   Color color{0.75f, 0.73f, 0.68f, 1};
   float intensity = 1;
-  Color ambient{0.47f, 0.46f, 0.55f, 1};  // reaches everything
+  Color ambient{0.47f, 0.46f, 0.55f, 1};  // light that comes from all sides
   bool shadows = true;
-  int32_t shadowSize = 0;  // how fine they are, in pixels; 0: it casts none
+  int32_t shadowSize = 0;  // pixels on each side of the picture that shadows are taken from; 0 for no shadows
   float shadowStrength = 1;
-  float haze = 0;     // how much of the camera's background lies over what is far away
-  List<Text> layers;  // names of those that it is for; absent, it is for all
+  float haze = 0;     // 0..1: how much of the camera's background lies over what is far away
+  List<Text> layers;  // only cameras that see one of them take this light; all do when the list is absent
 
   static Weak<Light> Main();
   void Enabled() override;

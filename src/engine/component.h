@@ -5,13 +5,18 @@
 //   class QuitDialog : public Component {
 //    public:
 //     void Created() override { myOkButton->OnClick.Add(this, &QuitDialog::Quit); }
+//     COMPONENT(QuitDialog, Component, myOkButton, Optional, myHint)
+//
 //    private:
 //     void Quit();
 //     Weak<Button> myOkButton;
-//     COMPONENT(QuitDialog, Component, myOkButton)
+//     Weak<Label> myHint;
 //   };
 //
 // and in the source file: REGISTER_COMPONENT(QuitDialog).
+//
+// A template that lacks a part, such as a node "OkButton", is logged as an error when it is read. It may lack those
+// behind `Optional`, so the code asks for them first: if (myHint) …
 
 #include <any>
 #include <memory>
@@ -65,6 +70,7 @@ class Component : public Object {
     return &none;
   }
   virtual const ClassInfo& GetClass() const { return ClassOf<Component>(); }
+  [[no_unique_address]] OptionalMark Optional;  // for the lists of members; see above
   struct MessageOwner {};
   template <class Self>
   static const struct MessageEntry* DescribedMessages() {
@@ -114,8 +120,8 @@ constexpr auto InstanceOf() -> Component* (*)() {
 }
 
 #define OVERRIDES(hook) !std::is_same_v<decltype(&Self::hook), void (Component::*)()>
+// In the class's public part.
 #define COMPONENT(Class, Base, ...)                                                  \
- public:                                                                             \
   RECORD(Class, Base, __VA_ARGS__)                                                   \
   template <class Self>                                                              \
   static constexpr ComponentTraits DescribedTraits() {                               \
@@ -130,12 +136,10 @@ constexpr auto InstanceOf() -> Component* (*)() {
                 ? nullptr                                                            \
                 : &Self::template DescribedMessages<Self>,                           \
             InstanceOf<Self>()};                                                     \
-  }                                                                                  \
-                                                                                     \
- private:
+  }
 
 #define MESSAGE_ENTRY(x) MessageEntry{#x, &CallMessage<&Self::x, Self>},
-// MESSAGES(OnOpen, OnClose), in the class's public part.
+// MESSAGES(OnOpen, OnClose), in the class's public part, too.
 #define MESSAGES(...)                                                            \
   struct MessageOwner {};                                                        \
   template <class Self>                                                          \

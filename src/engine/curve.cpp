@@ -10,9 +10,10 @@ float AnimationCurve::Evaluate(float time) const {
   if (next == keys.begin()) return keys.front().value;
   if (next == keys.end()) return keys.back().value;
   auto &from = *(next - 1), &to = *next;
-  float length = to.time - from.time, t = (time - from.time) / length, u = 1 - t;
-  return u * u * ((1 + 2 * t) * from.value + t * length * from.outTangent) +
-         t * t * ((1 + 2 * u) * to.value - u * length * to.inTangent);
+  float length = to.time - from.time;
+  float passed = (time - from.time) / length, left = 1 - passed;
+  return left * left * ((1 + 2 * passed) * from.value + passed * length * from.outTangent) +
+         passed * passed * ((1 + 2 * left) * to.value - left * length * to.inTangent);
 }
 
 AnimationCurve AnimationCurve::Read(const Json& json) {

@@ -1,5 +1,5 @@
 #pragma once
-// A smooth curve through its keys; without any it changes nothing. Templates give it in one of three ways:
+// A smooth curve through its keys. Without keys, Evaluate gives what it gets. Templates write it in one of three ways:
 //
 //   {"keys": [{"time": 0, "value": 0, "outTangent": 2}, {"time": 1, "value": 1}]}
 //   [[0, 0], [0.2, 1], [1, 0]]   // times and values, joined by straight lines
@@ -12,7 +12,8 @@ class Json;
 
 struct CurveKeys {
   struct Key {
-    float time = 0, value = 0, inTangent = 0, outTangent = 0;
+    float time = 0, value = 0;
+    float inTangent = 0, outTangent = 0;  // how steeply the curve comes and leaves
     DESCRIBE(Key, time, value, inTangent, outTangent)
   };
   List<Key> keys;

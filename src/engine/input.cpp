@@ -5,129 +5,145 @@
 
 #include "engine/frame_time.h"
 #include "engine/node.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/input_field.h"
 
 namespace {
 
-// What is done between two frames belongs to the next one.
+// A key or button. What happens between two frames is seen in the next one.
 struct Switch {
-  int64_t down = -1, up = -1;  // the frames in which it went so
-  bool held = false;
-  void Set(bool on) {
-    if (on == held) return;
-    held = on;
-    (on ? down : up) = FrameTime::frame + 1;
+  int64_t wentDown = -1, wentUp = -1;  // the frames in which that is seen
+  bool isHeld = false;
+  void Set(bool held) {
+    if (held == isHeld) return;
+    isHeld = held;
+    int64_t& changed = held ? wentDown : wentUp;
+    changed = FrameTime::frame + 1;
   }
 };
 
 struct Finger {
-  Vector2 position, pressPosition, before;  // before: at the end of the last frame that moved it
-  int64_t began, moved, ended = -1;
-  bool cancelled = false;
+  Vector2 position, pressPosition;
+  Vector2 positionBefore;  // before the last frame in which it moved
+  int64_t began = 0;       // the frames in which these are seen; `ended` is -1 while the finger is down
+  int64_t moved = -1;
+  int64_t ended = -1;
+  bool isCancelled = false;
+  bool IsDown() const { return ended < 0; }
 };
 
 std::map<KeyCode, Switch> sKeys;
 std::map<int, Finger> sFingers;
-Switch sPrimary, sRight;
-Vector2 sPosition;
+Switch sPrimary;  // held while any finger or the left button is down
+Switch sRight;
+Vector2 sPosition;  // of the pointer that moved last
 
-void Lift(int finger, bool cancelled) {
+void Lift(int finger, bool isCancelled) {
   auto found = sFingers.find(finger);
-  if (found != sFingers.end() && found->second.ended < 0) {
-    // A tap within one frame is seen to begin in that one and to end in the next.
+  if (found != sFingers.end() && found->second.IsDown()) {
+    // A tap within one frame is seen to begin in that frame and to end in the next one.
     found->second.ended = std::max(FrameTime::frame + 1, found->second.began + 1);
-    found->second.cancelled = cancelled;
+    found->second.isCancelled = isCancelled;
   }
-  if (std::none_of(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; }))
-    sPrimary.Set(false);
+  bool isAnyDown = std::any_of(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
+  if (!isAnyDown) sPrimary.Set(false);
 }
 
-Ptr<InputField> Field() {
+// The field that gets what is typed. Empty when there is none.
+Ptr<InputField> SelectedField() {
   auto* node = Pointers::Selected();
   return node ? node->Get<InputField>() : nullptr;
 }
 
 }  // namespace
 
-void Input::Press(Vector2 at, int finger, PointerEvent::Button button) {
-  sPosition = at;
+void Input::Press(Vector2 place, int finger, PointerEvent::Button button) {
+  sPosition = place;
   if (button == PointerEvent::Left) {
-    sFingers[finger] = {at, at, at, FrameTime::frame + 1, -1};
+    sFingers[finger] = {
+        .position = place, .pressPosition = place, .positionBefore = place, .began = FrameTime::frame + 1};
     sPrimary.Set(true);
   }
   if (button == PointerEvent::Right) sRight.Set(true);
-  Pointers::Press(finger, button, at);
+  Pointers::Press(finger, button, place);
 }
 
-void Input::Move(Vector2 to, int finger) {
-  sPosition = to;
-  if (auto found = sFingers.find(finger); found != sFingers.end() && found->second.ended < 0) {
-    auto& one = found->second;
-    if (one.moved <= FrameTime::frame) {
-      one.before = one.position;
-      one.moved = FrameTime::frame + 1;
+void Input::Move(Vector2 place, int finger) {
+  sPosition = place;
+  auto found = sFingers.find(finger);
+  if (found != sFingers.end() && found->second.IsDown()) {
+    Finger& down = found->second;
+    bool isFirstMoveOfFrame = down.moved <= FrameTime::frame;
+    if (isFirstMoveOfFrame) {
+      down.positionBefore = down.position;
+      down.moved = FrameTime::frame + 1;
     }
-    one.position = to;
+    down.position = place;
   }
-  Pointers::Move(finger, to);
+  Pointers::Move(finger, place);
 }
 
-void Input::End(int finger, PointerEvent::Button button, bool cancelled) {
-  bool held = sPrimary.held;
-  if (button == PointerEvent::Left) Lift(finger, cancelled);
+void Input::End(int finger, PointerEvent::Button button, bool isCancelled) {
+  bool wasHeld = sPrimary.isHeld;
+  if (button == PointerEvent::Left) Lift(finger, isCancelled);
   if (button == PointerEvent::Right) sRight.Set(false);
-  Pointers::Release(finger, button, cancelled);
-  if (held && !sPrimary.held) OnMouseUp();
+  Pointers::Release(finger, button, isCancelled);
+  if (wasHeld && !sPrimary.isHeld) OnMouseUp();
 }
-void Input::Release(int finger, PointerEvent::Button button) { End(finger, button, false); }
-void Input::Cancel(int finger) { End(finger, PointerEvent::Left, true); }
+void Input::Release(int finger, PointerEvent::Button button) { End(finger, button, /*isCancelled=*/false); }
+void Input::Cancel(int finger) { End(finger, PointerEvent::Left, /*isCancelled=*/true); }
 
 void Input::Scroll(Vector2 notches) { Pointers::Scroll(sPosition, notches); }
 
-void Input::SetKeyHeld(KeyCode key, bool down) {
-  auto field = Field();
-  bool writes = field && field->IsFocused() && key != KeyCode::Escape && key < KeyCode::LeftControl;
-  if (!down || !writes) sKeys[key].Set(down);  // what is typed doesn't steer the game
-  if (down && field) field->Key(key);
+void Input::SetKeyHeld(KeyCode key, bool isDown) {
+  auto field = SelectedField();
+  bool isWriting = field && field->IsFocused();
+  bool isTyped = isWriting && key != KeyCode::Escape && key < KeyCode::LeftControl;
+  if (!isDown || !isTyped) sKeys[key].Set(isDown);  // What is typed doesn't steer the game.
+  if (isDown && field) field->Key(key);
 }
 
 void Input::Type(std::string_view text) {
-  if (auto field = Field()) field->Type(text);
+  if (auto field = SelectedField()) field->Type(text);
 }
 void Input::Compose(std::string_view text) {
-  if (auto field = Field()) field->Compose(text);
+  if (auto field = SelectedField()) field->Compose(text);
 }
 
 void Input::ReleaseAll() {
   for (auto& [key, state] : sKeys) state.Set(false);
   sRight.Set(false);
-  while (true) {
-    auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; });
+  while (true) {  // What hears of a lifted finger may press others.
+    auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& entry) { return entry.second.IsDown(); });
     if (down == sFingers.end()) break;
     Cancel(down->first);
   }
 }
 
-bool Input::IsKeyHeld(KeyCode key) { return sKeys[key].held; }
-bool Input::KeyWentDown(KeyCode key) { return sKeys[key].down == FrameTime::frame; }
-bool Input::KeyWentUp(KeyCode key) { return sKeys[key].up == FrameTime::frame; }
+bool Input::IsKeyHeld(KeyCode key) { return sKeys[key].isHeld; }
+bool Input::KeyWentDown(KeyCode key) { return sKeys[key].wentDown == FrameTime::frame; }
+bool Input::KeyWentUp(KeyCode key) { return sKeys[key].wentUp == FrameTime::frame; }
 Vector2 Input::PointerPosition() { return sPosition; }
-bool Input::IsPointerHeld() { return sPrimary.held; }
-bool Input::IsRightButtonHeld() { return sRight.held; }
-bool Input::PointerWentDown() { return sPrimary.down == FrameTime::frame; }
-bool Input::PointerWentUp() { return sPrimary.up == FrameTime::frame; }
+bool Input::IsPointerHeld() { return sPrimary.isHeld; }
+bool Input::IsRightButtonHeld() { return sRight.isHeld; }
+bool Input::PointerWentDown() { return sPrimary.wentDown == FrameTime::frame; }
+bool Input::PointerWentUp() { return sPrimary.wentUp == FrameTime::frame; }
+
+static Touch::Phase PhaseOf(const Finger& finger) {
+  if (finger.ended == FrameTime::frame) return finger.isCancelled ? Touch::Cancelled : Touch::Ended;
+  if (finger.began == FrameTime::frame) return Touch::Began;
+  return finger.moved == FrameTime::frame ? Touch::Moved : Touch::Stationary;
+}
 
 const std::vector<Touch>& Input::Touches() {
   static std::vector<Touch> touches;
   touches.clear();
-  std::erase_if(sFingers, [](auto& one) { return one.second.ended >= 0 && one.second.ended < FrameTime::frame; });
-  for (auto& [finger, one] : sFingers) {
-    bool moves = one.moved == FrameTime::frame;
-    auto phase = one.ended == FrameTime::frame   ? one.cancelled ? Touch::Cancelled : Touch::Ended
-                 : one.began == FrameTime::frame ? Touch::Began
-                 : moves                         ? Touch::Moved
-                                                 : Touch::Stationary;
-    touches.push_back({finger, phase, one.position, one.pressPosition, moves ? one.position - one.before : Vector2{}});
+  auto hasEndedBefore = [](auto& entry) { return !entry.second.IsDown() && entry.second.ended < FrameTime::frame; };
+  std::erase_if(sFingers, hasEndedBefore);
+  for (auto& [number, finger] : sFingers) {
+    bool hasMoved = finger.moved == FrameTime::frame;
+    Vector2 delta = hasMoved ? finger.position - finger.positionBefore : Vector2{};
+    touches.push_back({number, PhaseOf(finger), finger.position, finger.pressPosition, delta});
   }
   return touches;
 }

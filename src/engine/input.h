@@ -29,15 +29,16 @@ struct Touch {
 
 struct Input {
   // ---- what the devices do
-  static void Press(Vector2 at, int finger = 0, PointerEvent::Button button = PointerEvent::Left);
-  static void Move(Vector2 to, int finger = 0);
+  // Places are pixels of the screen, counted from its lower left corner. The mouse is finger 0.
+  static void Press(Vector2 place, int finger = 0, PointerEvent::Button button = PointerEvent::Left);
+  static void Move(Vector2 place, int finger = 0);
   static void Release(int finger = 0, PointerEvent::Button button = PointerEvent::Left);
-  static void Cancel(int finger = 0);  // the system took the touch away: nothing is clicked
+  static void Cancel(int finger = 0);  // The system has taken the touch away: it is lifted, but nothing is clicked.
   static void Scroll(Vector2 notches);
   static void SetKeyHeld(KeyCode key, bool down);
-  static void Type(std::string_view text);     // finished text for the selected field
-  static void Compose(std::string_view text);  // what an input method is still composing
-  static void ReleaseAll();                    // all is let go, as when the window loses the focus
+  static void Type(std::string_view text);     // text that was typed, for the selected field
+  static void Compose(std::string_view text);  // text that may still change, as of Chinese input
+  static void ReleaseAll();                    // lets go of all keys, buttons and fingers
 
   // ---- what the game asks
   static bool IsKeyHeld(KeyCode key);
@@ -48,9 +49,9 @@ struct Input {
   static bool IsRightButtonHeld();
   static bool PointerWentDown();
   static bool PointerWentUp();
-  static inline MulAction<> OnMouseUp;         // it was let go; raised after the widgets have heard of it
+  static inline MulAction<> OnMouseUp;         // raised when the last finger was lifted, after widgets have heard of it
   static const std::vector<Touch>& Touches();  // a mouse with its left button down is one, too
 
  private:
-  static void End(int finger, PointerEvent::Button button, bool cancelled);
+  static void End(int finger, PointerEvent::Button button, bool isCancelled);
 };

@@ -8,6 +8,7 @@
 #include <vector>
 
 struct Layers {
+  // A name that isn't known yet becomes a new layer.
   static constexpr int32_t kTransparent = 1;
   static int32_t NumberOf(std::string_view name) {
     static std::vector<std::string> names{"Default", "Transparent"};

@@ -12,7 +12,7 @@ REGISTER_COMPONENT(NavAgent)
 
 namespace {
 
-constexpr int kMostPolygons = 512;  // of one way
+constexpr int kMostPolygons = 512;  // that a path or ray may pass
 
 float FlatDistance(Vector3 a, Vector3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
@@ -20,64 +20,72 @@ Ref<NavMesh>& CurrentMesh() {
   static auto& mesh = *new Ref<NavMesh>;
   return mesh;
 }
-std::string sCurrentScene;
+std::string sCurrentScene;  // to which CurrentMesh belongs
 
 }  // namespace
 
 struct NavMesh::Data {
-  struct Spot {
-    dtPolyRef polygon = 0;
+  struct Spot {             // a point on the mesh
+    dtPolyRef polygon = 0;  // 0 when there is none
     Vector3 position;
   };
   std::string bytes;
   dtNavMesh mesh;
   dtNavMeshQuery query;
   dtQueryFilter filter;
-  uint32_t mask = kAllAreas;
+  uint32_t openAreas = kAllAreas;  // see Open
 
-  // A filter knows only 16 flags, so the polygons of closed areas lose theirs.
+  // Sets which areas the next searches may use. The library's filter knows only 16 flags, where we have 32 areas. So
+  // each polygon has one flag, and those of closed areas lose it.
   void Open(uint32_t areas) {
-    if (std::exchange(mask, areas) == areas) return;
+    if (areas == openAreas) return;
+    openAreas = areas;
     auto& tile = *std::as_const(mesh).getTile(0);
     for (auto& polygon : std::span(tile.polys, static_cast<size_t>(tile.header->polyCount)))
       polygon.flags = areas >> polygon.getArea() & 1;
   }
 
-  // The library's search ends in a crash where its squared distances overflow.
+  // The library's search crashes when its squared distances overflow.
   static bool IsInRange(Vector3 to) { return to.IsFinite() && Vector3::Distance(to, {}) < kAnyDistance; }
 
-  Spot InBox(Vector3 to, Vector3 extents) const {
+  // The nearest point to the middle of a box. `extents` are half the size of the box.
+  Spot NearestInBox(Vector3 middle, Vector3 extents) const {
     Spot spot;
-    if (IsInRange(to)) query.findNearestPoly(&to.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
+    if (IsInRange(middle)) query.findNearestPoly(&middle.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
     return spot;
   }
-  Spot Below(Vector3 point, uint32_t areas) {
-    constexpr float kSlack = 0.02f, kHeight = 3;
+  Spot StraightBelowOrAbove(Vector3 point, uint32_t areas) {
+    constexpr float kSlack = 0.02f;
+    constexpr float kHeight = 3;
     Open(areas);
-    Spot spot = InBox(point, {kSlack, kHeight, kSlack});
+    Spot spot = NearestInBox(point, {kSlack, kHeight, kSlack});
     return spot.polygon && FlatDistance(spot.position, point) <= kSlack ? spot : Spot();
   }
-  Spot Anywhere(Vector3 to) const {
-    Spot best;
+  // Looks at all polygons, which takes long.
+  Spot NearestAnywhere(Vector3 to) const {
+    Spot nearest;
     auto& tile = *mesh.getTile(0);
     for (int i = 0; i < tile.header->polyCount && IsInRange(to); ++i) {
-      if (tile.polys[i].flags == 0) continue;
+      bool isOpen = tile.polys[i].flags != 0;
+      if (!isOpen) continue;
       Spot spot{mesh.getPolyRefBase(&tile) | static_cast<dtPolyRef>(i), {}};
       query.closestPointOnPoly(spot.polygon, &to.x, &spot.position.x, nullptr);
-      if (!best.polygon || Vector3::Distance(spot.position, to) < Vector3::Distance(best.position, to)) best = spot;
+      if (!nearest.polygon || Vector3::Distance(spot.position, to) < Vector3::Distance(nearest.position, to))
+        nearest = spot;
     }
-    return best;
+    return nearest;
   }
-  Spot Nearest(Vector3 to, uint32_t areas, float within = kAnyDistance) {
-    Spot spot = Below(to, areas);
+  Spot Nearest(Vector3 to, uint32_t areas, float maxDistance = kAnyDistance) {
     constexpr float kNear = 2;
+    Spot spot = StraightBelowOrAbove(to, areas);
     if (!spot.polygon) {
-      spot = InBox(to, {kNear, kNear, kNear});
-      // A nearer one may lie outside of the box.
-      if (!spot.polygon || Vector3::Distance(spot.position, to) > kNear) spot = Anywhere(to);
+      spot = NearestInBox(to, {kNear, kNear, kNear});
+      // What was found in a corner of the box may be further away than a point beside the box.
+      if (!spot.polygon || Vector3::Distance(spot.position, to) > kNear) spot = NearestAnywhere(to);
     }
-    return Vector3::Distance(spot.position, to) <= within ? spot : Spot();
+    return Vector3::Distance(spot.position, to) <= maxDistance ? spot : Spot();
   }
+  // The point moved up or down onto the polygon.
   Vector3 OnSurface(dtPolyRef polygon, Vector3 point) const {
     Vector3 closest = point;
     if (IsInRange(point)) query.closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
@@ -94,10 +102,10 @@ Ref<NavMesh> NavMesh::Read(std::string_view baked) {
   Ref<NavMesh> read(new NavMesh);
   auto& data = *read->myData;
   data.bytes = baked;
-  // The baker has left the size in place of a user's number.
+  // Bake has stored the size in the field that the library leaves to its users, so that a file cut short is noticed.
   if (baked.empty() || header.userId != baked.size() ||
       dtStatusFailed(data.mesh.init(reinterpret_cast<uint8_t*>(data.bytes.data()), int(baked.size()), 0)) ||
-      dtStatusFailed(data.query.init(&data.mesh, 2048)))
+      dtStatusFailed(data.query.init(&data.mesh, /*maxNodes=*/2048)))
     throw AccessError("this is no navigation mesh");
   return read;
 }
@@ -123,49 +131,49 @@ void NavMesh::SetCurrent(Ref<NavMesh> mesh) {
   CurrentMesh() = std::move(mesh);
 }
 
-std::optional<Vector3> NavMesh::Nearest(Vector3 to, uint32_t mask, float within) const {
-  auto spot = myData->Nearest(to, mask, within);
+std::optional<Vector3> NavMesh::Nearest(Vector3 to, uint32_t mask, float maxDistance) const {
+  auto spot = myData->Nearest(to, mask, maxDistance);
   return spot.polygon ? std::optional(spot.position) : std::nullopt;
 }
 
-bool NavMesh::Contains(Vector3 point, uint32_t mask) const { return myData->Below(point, mask).polygon; }
-
-int32_t NavMesh::AreaAt(Vector3 point) const {
-  uint8_t area = 0;
-  return dtStatusSucceed(myData->mesh.getPolyArea(myData->Below(point, kAllAreas).polygon, &area)) ? area : -1;
+bool NavMesh::Contains(Vector3 point, uint32_t mask) const {
+  return myData->StraightBelowOrAbove(point, mask).polygon != 0;
 }
 
 NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
   auto start = myData->Nearest(from, mask);
-  if (!start.polygon || !Data::IsInRange(to)) return {true, from};
+  if (!start.polygon || !Data::IsInRange(to)) return {.blocked = true, .position = from};
   dtPolyRef passed[kMostPolygons];
   int count = 0;
-  float part = 0;
+  float part = 0;  // of the ray, before an edge stops it; 1 and more when none does
   Hit hit;
   myData->query.raycast(start.polygon, &start.position.x, &to.x, &myData->filter, &part, &hit.normal.x, passed, &count,
                         kMostPolygons);
   hit.blocked = part < 1;
-  hit.position =
-      myData->OnSurface(count > 0 ? passed[count - 1] : start.polygon, Vector3::Lerp(start.position, to, part));
+  dtPolyRef last = count > 0 ? passed[count - 1] : start.polygon;
+  hit.position = myData->OnSurface(last, Vector3::Lerp(start.position, to, part));
   hit.distance = Vector3::Distance(start.position, hit.position);
   return hit;
 }
 
 Vector3 NavMesh::Move(Vector3 from, Vector3 step, uint32_t mask) const {
-  constexpr float kLongest = 0.5f, kMostPieces = 400;  // in one long piece he would find his way around obstacles
-  auto at = myData->Nearest(from, mask);
-  if (!at.polygon || !step.IsFinite()) return from;
-  float pieces = std::clamp(std::ceil(FlatDistance(step, {}) / kLongest), 1.f, kMostPieces);
+  // In one long piece the library would find a way around obstacles, so the step is taken in short ones.
+  constexpr float kLongestPiece = 0.5f;
+  constexpr float kMostPieces = 400;
+  auto spot = myData->Nearest(from, mask);
+  if (!spot.polygon || !step.IsFinite()) return from;
+  float pieces = std::clamp(std::ceil(FlatDistance(step, {}) / kLongestPiece), 1.f, kMostPieces);
+  Vector3 piece = Vector3{step.x, 0, step.z} * (1 / pieces);
   for (float i = 0; i < pieces; ++i) {
-    Vector3 to = at.position + Vector3{step.x, 0, step.z} * (1 / pieces), reached = at.position;
+    Vector3 wanted = spot.position + piece, reached = spot.position;
     dtPolyRef passed[32];
     int count = 0;
-    myData->query.moveAlongSurface(at.polygon, &at.position.x, &to.x, &myData->filter, &reached.x, passed, &count,
-                                   std::size(passed));
-    if (count > 0) at.polygon = passed[count - 1];
-    at.position = myData->OnSurface(at.polygon, reached);
+    myData->query.moveAlongSurface(spot.polygon, &spot.position.x, &wanted.x, &myData->filter, &reached.x, passed,
+                                   &count, std::size(passed));
+    if (count > 0) spot.polygon = passed[count - 1];
+    spot.position = myData->OnSurface(spot.polygon, reached);
   }
-  return at.position;
+  return spot.position;
 }
 
 std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) const {
@@ -177,8 +185,8 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
   query.findPath(start.polygon, end.polygon, &start.position.x, &end.position.x, &myData->filter, polygons, &count,
                  kMostPolygons);
   if (count == 0) return {};
-  if (polygons[count - 1] != end.polygon)
-    query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, nullptr);
+  bool reachesEnd = polygons[count - 1] == end.polygon;
+  if (!reachesEnd) query.closestPointOnPoly(polygons[count - 1], &to.x, &end.position.x, nullptr);
   std::vector<Vector3> corners(static_cast<size_t>(count) + 2);
   query.findStraightPath(&start.position.x, &end.position.x, polygons, count, &corners[0].x, nullptr, nullptr, &count,
                          int(corners.size()));
@@ -189,9 +197,10 @@ std::vector<Vector3> NavMesh::Path(Vector3 from, Vector3 to, uint32_t mask) cons
 // ---- agents
 
 void NavAgent::Enabled() {
-  constexpr float kReach = 2;  // further away it stays beside the mesh
+  constexpr float kReach = 2;  // An agent that is further away stays beside the mesh.
   auto mesh = NavMesh::Current();
-  if (auto place = mesh ? mesh->Nearest(node->Position(), areaMask, kReach) : std::nullopt) node->SetPosition(*place);
+  auto position = mesh ? mesh->Nearest(node->Position(), areaMask, kReach) : std::nullopt;
+  if (position) node->SetPosition(*position);
 }
 
 void NavAgent::Move(Vector3 step) {

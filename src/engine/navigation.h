@@ -20,29 +20,30 @@ class NavMesh : public RefCounted {
   static constexpr uint32_t kAllAreas = ~0u;
   static constexpr float kAnyDistance = 100000;
 
-  static Ref<NavMesh> Load(std::string_view scene);  // a new one each time; none for a scene without ground
-  static Ref<NavMesh> Current();                     // of the present scene
-  static void SetCurrent(Ref<NavMesh> mesh);         // until another scene is loaded
+  static Ref<NavMesh> Load(std::string_view scene);  // a new one each time; empty for a scene without ground
+  static Ref<NavMesh> Current();                     // the mesh of the present scene; empty when it has none
+  static void SetCurrent(Ref<NavMesh> mesh);         // stays until another scene is loaded
 
-  static std::string Bake(const Node& root);         // from the shapes below it; empty without ground
+  static std::string Bake(const Node& root);         // makes a mesh from the shapes below a node; empty without ground
   static Ref<NavMesh> Read(std::string_view baked);  // throws when it is broken
   ~NavMesh() override;
 
-  std::optional<Vector3> Nearest(Vector3 to, uint32_t mask = kAllAreas, float within = kAnyDistance) const;
+  // The nearest point of the mesh. Nothing when it is further away than that.
+  std::optional<Vector3> Nearest(Vector3 to, uint32_t mask = kAllAreas, float maxDistance = kAnyDistance) const;
   bool Contains(Vector3 point, uint32_t mask = kAllAreas) const;  // seen from above
-  int32_t AreaAt(Vector3 point) const;                            // -1 beside the mesh
 
   // These three begin at the place of the mesh that is nearest to `from`.
   struct Hit {
-    bool blocked = false;  // by an edge or a closed area, before its end
-    Vector3 position;      // where it ends
+    bool blocked = false;  // An edge or a closed area has ended the ray.
+    Vector3 position;      // where the ray ends
     Vector3 normal;        // of that edge
-    float distance = 0;
+    float distance = 0;    // from its start
   };
   Hit Raycast(Vector3 from, Vector3 to, uint32_t mask = kAllAreas) const;
-  // Where a walker ends who goes by `step` and slides along the edges that he meets.
+  // Where somebody ends who walks by `step` and slides along the edges on the way.
   Vector3 Move(Vector3 from, Vector3 step, uint32_t mask = kAllAreas) const;
-  // The corners of the way, with its two ends; it ends as near to `to` as one can get. Empty when all is closed.
+  // The corners of the shortest path, its two ends included. It ends as near to `to` as one can get. Empty when nothing
+  // may be walked.
   std::vector<Vector3> Path(Vector3 from, Vector3 to, uint32_t mask = kAllAreas) const;
 
  private:
@@ -74,12 +75,15 @@ class NavShape : public Component {
   COMPONENT(NavShape, Component, center, size, round, area)
 };
 class NavGround : public NavShape {  // its top can be walked
+ public:
   COMPONENT(NavGround, NavShape)
 };
 class NavObstacle : public NavShape {  // takes away the ground that it touches
+ public:
   COMPONENT(NavObstacle, NavShape)
 };
 class NavArea : public NavShape {  // gives its area to the ground that it touches; of several the last counts
+ public:
   COMPONENT(NavArea, NavShape)
 };
 

@@ -1,3 +1,5 @@
+// Bakes the shapes of a scene into its navigation mesh (NavMesh::Bake).
+
 #include <recastnavigation/DetourAlloc.h>
 #include <recastnavigation/DetourNavMesh.h>
 #include <recastnavigation/DetourNavMeshBuilder.h>
@@ -16,31 +18,33 @@ REGISTER_COMPONENT(NavSettings)
 
 namespace {
 
-constexpr float kCellHeight = 0.05f;
+constexpr float kCellHeight = 0.05f;  // Heights are multiples of it.
 
 void Require(bool done, const char* what) {
   if (!done) throw AccessError(std::string("the navigation mesh can't be baked: ") + what);
 }
 
-uint8_t AreaOf(const NavShape& shape) {  // 0 is no ground while it is baked
+// While a mesh is baked, 0 means that there is no ground, so that all areas are counted from 1.
+uint8_t AreaOf(const NavShape& shape) {
   Require(shape.area >= 0 && shape.area < 32, "areas go from 0 to 31");
   return static_cast<uint8_t>(shape.area + 1);
 }
 
-// The corners of its top (0.5) or its bottom (-0.5), in the world.
+// The corners of a shape's top (level 0.5) or bottom (-0.5), in the world. Round shapes have many.
 std::vector<Vector3> Rim(const NavShape& shape, float level) {
   std::vector<Vector3> corners;
   int count = shape.round ? 24 : 4;
   for (int i = 0; i < count; ++i) {
     float angle = (float(i) + 0.5f) * 2 * std::numbers::pi_v<float> / float(count);
-    Vector3 at{std::sin(angle) / 2, level, std::cos(angle) / 2};
-    if (!shape.round) at = {std::copysign(0.5f, at.x), level, std::copysign(0.5f, at.z)};
-    corners.push_back(shape.node->ToWorld(shape.center + shape.size * at));
+    Vector3 corner{std::sin(angle) / 2, level, std::cos(angle) / 2};
+    if (!shape.round) corner = {std::copysign(0.5f, corner.x), level, std::copysign(0.5f, corner.z)};
+    corners.push_back(shape.node->ToWorld(shape.center + shape.size * corner));
   }
   return corners;
 }
 
-// The outline of points that are seen from above.
+// The outline around points as seen from above: first along one side from the lowest x to the highest, then back along
+// the other. A point is dropped when the outline would bend inwards there.
 std::vector<Vector3> Hull(std::vector<Vector3> points) {
   std::ranges::sort(points, {}, [](Vector3 point) { return std::pair(point.x, point.z); });
   std::vector<Vector3> hull;
@@ -76,7 +80,9 @@ auto Held(T* made, void (*free)(T*)) {
 std::string NavMesh::Bake(const Node& root) {
   auto grounds = root.GetAll<NavGround>();
   if (grounds.empty()) return {};
-  const NavSettings plain, *given = root.GetBelow<NavSettings>().get(), &settings = given ? *given : plain;
+  const NavSettings defaults;
+  auto given = root.GetBelow<NavSettings>();
+  const NavSettings& settings = given ? *given : defaults;
   const float cell = settings.cellSize;
   const int height = int(std::ceil(settings.agentHeight / kCellHeight)), climb = int(settings.stepHeight / kCellHeight);
 

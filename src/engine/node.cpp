@@ -15,7 +15,7 @@ Node::Node(std::string name, Node* parent) : name(std::move(name)) {
 
 Node::~Node() {
   for (auto* list : {&myDoomedChildren, &myChildren})
-    while (!list->empty()) delete list->back();  // unlinks itself
+    while (!list->empty()) delete list->back();  // It takes itself off the list.
   for (auto& component : myComponents) component->EndWeakReferences();
   while (!myComponents.empty()) myComponents.pop_back();
   RemoveFromParent();
@@ -32,7 +32,7 @@ void Node::AddToParent(Node* parent) {
   (parent ? parent->myChildren : WorldLists::roots).push_back(this);
   bool inScene = !parent || parent->myInScene;
   if (inScene != myInScene) {
-    auto mark = [&](auto& self, Node* node) -> void {
+    auto mark = [&](auto& self, Node* node) -> void {  // the whole tree
       node->myInScene = inScene;
       for (auto* child : node->myChildren) self(self, child);
     };
@@ -43,14 +43,14 @@ void Node::AddToParent(Node* parent) {
 }
 
 void Node::RemoveFromParent() {
-  auto remove = [&](std::vector<Node*>& list) {
-    auto at = std::find(list.rbegin(), list.rend(), this);
-    if (at != list.rend()) list.erase(std::next(at).base());
+  auto removeFrom = [&](std::vector<Node*>& list) {
+    auto found = std::find(list.rbegin(), list.rend(), this);
+    if (found != list.rend()) list.erase(std::next(found).base());
   };
   if (myParent)
-    remove(myDoomed ? myParent->myDoomedChildren : myParent->myChildren);
+    removeFrom(myDoomed ? myParent->myDoomedChildren : myParent->myChildren);
   else if (myInScene)
-    remove(myDoomed ? WorldLists::doomedRoots : WorldLists::roots);
+    removeFrom(myDoomed ? WorldLists::doomedRoots : WorldLists::roots);
   if (!myDoomed) NotifyParent();
 }
 
@@ -60,13 +60,15 @@ int Node::SiblingIndex() const {
 }
 
 void Node::SetSiblingIndex(int index) {
-  auto& list = myParent ? myParent->myChildren : WorldLists::roots;
-  auto at = std::find(list.begin(), list.end(), this);
-  if (at == list.end()) return;
-  list.erase(at);
-  list.insert(list.begin() + std::clamp<int64_t>(index, 0, static_cast<int64_t>(list.size())), this);
+  auto& siblings = myParent ? myParent->myChildren : WorldLists::roots;
+  auto found = std::find(siblings.begin(), siblings.end(), this);
+  if (found == siblings.end()) return;
+  siblings.erase(found);
+  siblings.insert(siblings.begin() + std::clamp<int64_t>(index, 0, static_cast<int64_t>(siblings.size())), this);
   NotifyParent();
 }
+
+static float DivideOrZero(float value, float by) { return by != 0 ? value / by : 0; }
 
 void Node::SetParent(Node* parent, bool keepWorld) {
   if (parent == myParent || myDoomed) return;
@@ -77,8 +79,8 @@ void Node::SetParent(Node* parent, bool keepWorld) {
   ForgetWorldTransform();
   if (keepWorld) {
     Vector3 above = parent ? parent->Scale() : Vector3{1, 1, 1};
-    auto part = [](float whole, float by) { return by != 0 ? whole / by : 0; };
-    myScale = {part(old.scale.x, above.x), part(old.scale.y, above.y), part(old.scale.z, above.z)};
+    myScale = {DivideOrZero(old.scale.x, above.x), DivideOrZero(old.scale.y, above.y),
+               DivideOrZero(old.scale.z, above.z)};
     SetRotation(old.rotation);
     SetPosition(old.position);
   }
@@ -92,9 +94,11 @@ bool Node::IsBelow(const Node& other) const {
 }
 
 Ptr<Node> Node::Child(std::string_view path) const {
-  size_t end = path.find('/');
-  for (auto* child : myChildren)
-    if (child->name == path.substr(0, end)) return end == path.npos ? child : child->Child(path.substr(end + 1));
+  size_t slash = path.find('/');
+  for (auto* child : myChildren) {
+    if (child->name != path.substr(0, slash)) continue;
+    return slash == path.npos ? child : child->Child(path.substr(slash + 1));
+  }
   return nullptr;
 }
 
@@ -134,14 +138,17 @@ void Node::SetActive(bool active) {
   NotifyParent();
 }
 
-// Sets the flags of the whole tree and collects the components that change, in depth-first order.
-void Node::Activate(std::vector<Component*>& changed, bool above) {
-  bool active = above && myActiveSelf;
-  if (active == myActive && !active) return;
+// Sets the flags of the whole tree, and collects in depth-first order the components that must be created, enabled or
+// disabled for that.
+void Node::Activate(std::vector<Component*>& changed, bool isParentActive) {
+  bool active = isParentActive && myActiveSelf;
+  if (!active && !myActive) return;
   myActive = active;
-  for (auto& component : myComponents)
-    if ((active && component->myEnabled) != component->myActive || (active && !component->myCreated))
-      changed.push_back(component.get());
+  for (auto& component : myComponents) {
+    bool changes = (active && component->myEnabled) != component->myActive;
+    bool isNew = active && !component->myCreated;
+    if (changes || isNew) changed.push_back(component.get());
+  }
   for (auto* list : {&myChildren, &myDoomedChildren})
     for (auto* child : *list) child->Activate(changed, active);
 }
@@ -169,7 +176,7 @@ Component* Node::Add(const ClassInfo& info) {
 }
 
 void Node::Notify(bool ComponentTraits::* overrides, void (Component::*hook)()) {
-  for (size_t i = 0; i < myComponents.size(); ++i) {  // a hook may add more
+  for (size_t i = 0; i < myComponents.size(); ++i) {  // A hook may add more components.
     auto* component = myComponents[i].get();
     if (component->myActive && static_cast<const ComponentTraits*>(component->GetClass().traits)->*overrides)
       Guard([&] { (component->*hook)(); });
@@ -180,43 +187,45 @@ void Node::NotifyParent() {
   if (myParent && myParent->myActive) myParent->Notify(&ComponentTraits::childrenChanged, &Component::ChildrenChanged);
 }
 
+// The operation of that name which a class or its nearest base class lists in its MESSAGES. Null when there is none.
+static const MessageEntry* FindMessage(const ClassInfo& componentClass, std::string_view operation) {
+  for (auto* info = &componentClass; info; info = info->base) {
+    auto* traits = static_cast<const ComponentTraits*>(info->traits);
+    if (!traits || !traits->messages) continue;
+    for (auto* entry = traits->messages(); entry->call; ++entry)  // The last one of the list is empty.
+      if (entry->name == operation) return entry;
+  }
+  return nullptr;
+}
+
 void Node::Send(std::string_view operation, const std::any& value) {
   // Components may come and go while they are called.
   std::vector<Weak<Component>> receivers;
   for (auto& component : myComponents) receivers.emplace_back(component.get());
   for (auto& receiver : receivers) {
-    if (!receiver) continue;
-    for (auto* info = &receiver->GetClass(); info; info = info->base) {
-      auto* traits = static_cast<const ComponentTraits*>(info->traits);
-      auto* entry = traits && traits->messages ? traits->messages() : nullptr;
-      while (entry && entry->call && entry->name != operation) ++entry;
-      if (!entry || !entry->call) continue;
-      Guard([&] { entry->call(receiver.get(), value); });
-      break;
-    }
+    auto* message = receiver ? FindMessage(receiver->GetClass(), operation) : nullptr;
+    if (message) Guard([&] { message->call(receiver.get(), value); });
   }
 }
 
 // ---- the place
 
 void Node::ForgetWorldTransform() {
-  if (!myWorldKnown) return;  // then nobody below knows its own either
+  if (!myWorldKnown) return;  // Then no node below it knows its own either.
   myWorldKnown = false;
   for (auto* list : {&myChildren, &myDoomedChildren})
     for (auto* child : *list) child->ForgetWorldTransform();
 }
 
 const Node::Transform& Node::WorldTransform() const {
-  if (!myWorldKnown) {
-    if (myParent) {
-      auto& above = myParent->WorldTransform();
-      myWorld = {above.position + above.rotation * (above.scale * myPosition), above.rotation * myRotation,
-                 above.scale * myScale};
-    } else {
-      myWorld = {myPosition, myRotation, myScale};
-    }
-    myWorldKnown = true;
-  }
+  if (myWorldKnown) return myWorld;
+  myWorldKnown = true;
+  myWorld = {myPosition, myRotation, myScale};
+  if (!myParent) return myWorld;
+  auto& above = myParent->WorldTransform();
+  myWorld.position = above.position + above.rotation * (above.scale * myPosition);
+  myWorld.rotation = above.rotation * myRotation;
+  myWorld.scale = above.scale * myScale;
   return myWorld;
 }
 
@@ -230,14 +239,14 @@ void Node::SetRotation(Quaternion rotation) {
   SetLocalRotation(myParent ? myParent->Rotation().Inverse() * rotation : rotation);
 }
 Vector3 Node::ToWorld(Vector3 local) const {
-  auto& place = WorldTransform();
-  return place.position + place.rotation * (place.scale * local);
+  auto& world = WorldTransform();
+  return world.position + world.rotation * (world.scale * local);
 }
-Vector3 Node::ToLocal(Vector3 world) const {
-  auto& place = WorldTransform();
-  Vector3 turned = place.rotation.Inverse() * (world - place.position);
-  auto part = [](float whole, float by) { return by != 0 ? whole / by : 0; };
-  return {part(turned.x, place.scale.x), part(turned.y, place.scale.y), part(turned.z, place.scale.z)};
+Vector3 Node::ToLocal(Vector3 point) const {
+  auto& world = WorldTransform();
+  Vector3 turned = world.rotation.Inverse() * (point - world.position);
+  return {DivideOrZero(turned.x, world.scale.x), DivideOrZero(turned.y, world.scale.y),
+          DivideOrZero(turned.z, world.scale.z)};
 }
 
 // ---- copies
@@ -252,28 +261,35 @@ Node* Node::Copy(Node* parent) const {
 std::unique_ptr<Node> Node::CopyAsTemplate() const { return std::unique_ptr<Node>(CopyTree()); }
 
 Node* Node::CopyTree() const {
-  std::vector<const Node*> copied;
+  std::vector<const Node*> copied;  // each has its copy in myCopy
   Node* copy = CopyNodes(nullptr, copied);
-  auto redirect = [](WeakBase& link, void*) {
-    auto* target = link.Target();
+
+  // The copied members still refer to the nodes and components of the original. Those that were copied are replaced.
+  auto redirect = [](WeakBase& reference, void*) {
+    auto* target = reference.Target();
     if (auto* node = dynamic_cast<Node*>(target)) {
-      if (node->myCopy) link = Weak<Node>(node->myCopy);
-    } else if (auto* component = dynamic_cast<Component*>(target); component && component->node->myCopy) {
-      size_t index = 0;  // among those that were copied
-      for (auto& one : component->node->myComponents) {
-        if (one.get() == component) break;
-        index += !one->myDoomed;
-      }
-      auto& copied = component->node->myCopy->myComponents;
-      link = index < copied.size() ? Weak<Component>(copied[index].get()) : Weak<Component>();
+      if (node->myCopy) reference = Weak<Node>(node->myCopy);
+      return;
     }
+    auto* component = dynamic_cast<Component*>(target);
+    if (!component || !component->node->myCopy) return;
+    size_t index = 0;  // of its copy: doomed components before it weren't copied
+    for (auto& other : component->node->myComponents) {
+      if (other.get() == component) break;
+      if (!other->myDoomed) ++index;
+    }
+    auto& copies = component->node->myCopy->myComponents;
+    reference = index < copies.size() ? Weak<Component>(copies[index].get()) : Weak<Component>();
   };
-  for (auto* from : copied)
-    for (auto& component : from->myCopy->myComponents)
-      for (auto& member : component->GetClass().Members())
+  for (auto* original : copied) {
+    for (auto& component : original->myCopy->myComponents) {
+      for (auto& member : component->GetClass().Members()) {
         if (member.type->hasSceneReferences)
           member.type->visitSceneReferences(member.AddressIn(component.get()), redirect, nullptr);
-  for (auto* from : copied) from->myCopy = nullptr;
+      }
+    }
+  }
+  for (auto* original : copied) original->myCopy = nullptr;
   return copy;
 }
 

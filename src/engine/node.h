@@ -1,6 +1,6 @@
 #pragma once
-// A thing of the scene: a name, a place, children and components. Nodes outside of the scene are
-// templates: nothing of them runs, and Copy brings them to life.
+// A thing of the scene: a name, a place, children and components. Nodes outside of the scene are templates: nothing of
+// them runs until Copy puts a copy into the scene.
 
 #include <any>
 #include <memory>
@@ -14,13 +14,13 @@ class NodeRect;  // engine/ui/node_rect.h
 
 class Node : public Object {
  public:
-  explicit Node(std::string name = "Node", Node* parent = nullptr);  // without a parent at the root of the scene
+  explicit Node(std::string name = "Node", Node* parent = nullptr);  // Without a parent it is a root of the scene.
   ~Node() override;
 
   std::string name, tag;
   int32_t layer = 0;
-  Ref<NodeRect> rect;             // its place within a user interface; none for nodes of the world
-  Ref<RefCounted> usedTemplates;  // what must live as long as this node or a copy of it: the templates it refers to
+  Ref<NodeRect> rect;             // its place within a user interface; empty for nodes of the world
+  Ref<RefCounted> usedTemplates;  // keeps the templates alive that this node and its copies refer to
 
   // ---- the tree
   Node* Parent() const { return myParent; }
@@ -28,20 +28,20 @@ class Node : public Object {
   int SiblingIndex() const;
   void SetSiblingIndex(int index);
   void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
-  // none: to the root of the scene. The place in the world is kept, or the one within the parent.
+  // Null makes it a root of the scene. It keeps its place in the world, or else its place within the parent.
   void SetParent(Node* parent, bool keepWorld = true);
-  bool IsBelow(const Node& other) const;  // or the same
-  // What is looked for may be none: test it, or just use it, which throws then.
+  bool IsBelow(const Node& other) const;  // also true for the node itself
+  // These are empty when there is none. Who relies on the node just uses it, which then throws.
   Ptr<Node> Child(std::string_view path) const;  // "Panel/Title", one name a level
   Ptr<Node> Find(std::string_view name) const;   // the first of that name anywhere below, depth first
   void DestroyChildren();
 
   // ---- activity
   bool IsActiveSelf() const { return myActiveSelf; }
-  bool IsActive() const { return myActive; }  // with all its parents, in the scene
+  bool IsActive() const { return myActive; }  // in the scene, and switched on with all its parents
   void SetActive(bool active);
-  // At the end of the frame: it runs until then, but is no child any more. With a delay in seconds of game
-  // time it goes on as before until that is over.
+  // Destroys it at the end of the frame. Until then it runs, but is no child of its parent any more. With a delay, in
+  // seconds of game time, nothing changes until that is over.
   void Destroy(double delay = 0);
   bool IsDoomed() const { return myDoomed; }
   void SurviveSceneLoads();
@@ -54,7 +54,8 @@ class Node : public Object {
     return component;
   }
   Component* Add(const ClassInfo& info);
-  // The first of a class or an interface, or none again: on this node, on it or above it, on it or below it.
+  // The first component of a class or interface: on this node, on it or above it, on it or below it. Empty when there
+  // is none.
   template <class T>
   Ptr<T> Get() const {
     for (auto& component : myComponents)
@@ -86,7 +87,7 @@ class Node : public Object {
     auto found = Get<T>();
     return found ? found.get() : Add<T>();
   }
-  const std::vector<std::unique_ptr<Component>>& Components() const { return myComponents; }
+  const std::vector<std::unique_ptr<Component>>& Components() const { return myComponents; }  // also doomed ones
 
   // Calls the operation of that name on each component of this node that has it; see MESSAGES.
   void Send(std::string_view operation, const std::any& value = {});
@@ -114,13 +115,13 @@ class Node : public Object {
   Vector3 Up() const { return Rotation() * Vector3{0, 1, 0}; }
   Vector3 Right() const { return Rotation() * Vector3{1, 0, 0}; }
   Vector3 ToWorld(Vector3 local) const;  // a point
-  Vector3 ToLocal(Vector3 world) const;
+  Vector3 ToLocal(Vector3 point) const;  // a point of the world
 
-  // A copy of this node with all below it. References between copied nodes and components point into the
-  // copy. An active one is created and enabled before this returns.
+  // Puts a copy of this node, with all below it, into the scene. References between the copied nodes and components
+  // lead to the copies. If it is active, its components are created and enabled before this returns.
   Node* Copy(Node* parent = nullptr) const;
 
-  // A node outside of the scene, to be filled and copied; its owner keeps it.
+  // A node outside of the scene, to be filled and then copied.
   static std::unique_ptr<Node> MakeTemplate(std::string name);
   std::unique_ptr<Node> CopyAsTemplate() const;
 
@@ -135,7 +136,7 @@ class Node : public Object {
     Quaternion rotation = Quaternion::Identity();
     Vector3 scale{1, 1, 1};
   };
-  struct Outside {};
+  struct Outside {};  // marks the constructor of nodes outside of the scene
   Node(std::string name, Outside);
 
   template <class T>
@@ -148,20 +149,21 @@ class Node : public Object {
   template <class T>
   void Collect(std::vector<T*>& found, bool includeInactive) const {
     for (auto& component : myComponents)
-      if (auto* one = As<T>(component.get()); one && !component->myDoomed) found.push_back(one);
+      if (auto* wanted = As<T>(component.get()); wanted && !component->myDoomed) found.push_back(wanted);
     for (auto* child : myChildren)
       if (includeInactive || child->myActiveSelf) child->Collect(found, includeInactive);
   }
   void Attach(Component* component);
   void AddToParent(Node* parent);
   void RemoveFromParent();
-  void UpdateActive();  // brings this node and those below it into the state that the flags ask for
-  void Activate(std::vector<Component*>& changed, bool active);
-  void ForgetWorldTransform();
+  void UpdateActive();  // to be called when flags have changed: enables and disables this node and those below it
+  void Activate(std::vector<Component*>& changed, bool isParentActive);
+  void ForgetWorldTransform();  // its place has changed; it is worked out anew when somebody asks
+  // Calls a hook on all active components whose class overrides it.
   void Notify(bool ComponentTraits::* overrides, void (Component::*hook)());
-  void NotifyParent();  // that its children changed
+  void NotifyParent();  // its children have changed
   const Transform& WorldTransform() const;
-  Node* CopyTree() const;  // outside of the scene
+  Node* CopyTree() const;  // a copy outside of the scene
   Node* CopyNodes(Node* parent, std::vector<const Node*>& copied) const;
 
   Node* myParent = nullptr;
@@ -173,5 +175,5 @@ class Node : public Object {
   mutable Transform myWorld;
   mutable bool myWorldKnown = false;
   bool myActiveSelf = true, myActive = false, myInScene = false, myDoomed = false, mySurvives = false;
-  mutable Node* myCopy = nullptr;  // while a copy is made
+  mutable Node* myCopy = nullptr;  // its copy, while CopyTree is at work
 };

@@ -16,9 +16,9 @@ namespace {
 
 constexpr float kRadians = std::numbers::pi_v<float> / 180;
 
-// Numbers of 0..1 that follow from the seed alone.
+// Random numbers of 0..1 that follow from the seed alone.
 struct RandomNumbers {
-  uint64_t state;
+  uint64_t state;  // the seed
   float Next() {
     uint64_t mixed = state += 0x9E3779B97F4A7C15;
     mixed = (mixed ^ mixed >> 30) * 0xBF58476D1CE4E5B9;
@@ -30,17 +30,18 @@ struct RandomNumbers {
 
 float Largest(Vector2 ends) { return std::max(ends.x, ends.y); }
 
-// The value at a part of the way along evenly spread ones.
+// What lies at `part` (0..1) of a list of values, which count from 0 to 1 at even distances. `none` for an empty list.
 template <class T>
-T Along(const List<T>& values, float part, T none) {
+T ValueAlong(const List<T>& values, float part, T none) {
   if (values.empty()) return none;
-  float place = part * static_cast<float>(values.size() - 1);
-  size_t before = std::min(static_cast<size_t>(place), values.size() - 1);
+  float position = part * static_cast<float>(values.size() - 1);
+  size_t before = std::min(static_cast<size_t>(position), values.size() - 1);
   const T &from = values[before], &to = values[std::min(before + 1, values.size() - 1)];
+  float rest = position - static_cast<float>(before);
   if constexpr (std::is_same_v<T, Color>)
-    return Color::Lerp(from, to, place - static_cast<float>(before));
+    return Color::Lerp(from, to, rest);
   else
-    return from + (to - from) * (place - static_cast<float>(before));
+    return from + (to - from) * rest;
 }
 
 }  // namespace
@@ -53,8 +54,9 @@ void ParticleSystem::Enabled() {
 
 void ParticleSystem::Restart() {
   myParticles.clear();
-  myTime = myDue = 0;
-  myNumber = 0;
+  myTime = 0;
+  myDue = 0;
+  myEmitted = 0;
   mySeed = static_cast<uint64_t>(seed != 0 ? seed : RandomUtils::Below(INT32_MAX));
 }
 
@@ -75,49 +77,67 @@ void ParticleSystem::EachFrame() {
 }
 
 void ParticleSystem::Simulate(double seconds) {
-  double from = myTime, end = myTime += seconds;
-  std::erase_if(myParticles, [&](auto& one) { return one.time + one.lifetime <= myTime; });
+  double from = myTime;
+  myTime += seconds;
+  std::erase_if(myParticles, [&](auto& particle) { return particle.time + particle.lifetime <= myTime; });
+
+  double end = myTime;  // of the time in which new particles come
   if (!loop) {
     end = std::min<double>(end, duration);
-    if (myTime >= duration && end <= from && myParticles.empty() && myState == State::Plays) myState = State::Over;
+    bool isOver = myTime >= duration && end <= from && myParticles.empty();
+    if (isOver && myState == State::Plays) myState = State::Over;
   }
   if (!emission || end <= from) return;
-  double alive = std::max(from, myTime - Largest(lifetime));  // what was born earlier has gone again
+
+  // In a long step, particles that were born before this time have ended again. They are only counted.
+  double firstAlive = std::max(from, myTime - Largest(lifetime));
   if (rate > 0) {
     myDue += (end - from) * rate;
     auto count = ClampTo<int64_t>(myDue);
-    for (auto i = std::max<int64_t>(1, ClampTo<int64_t>(myDue - (end - alive) * rate)); i <= count; ++i)
-      Emit(end - (myDue - static_cast<double>(i)) / rate, myNumber + static_cast<uint64_t>(i));
-    myDue -= static_cast<double>(count);
-    myNumber += static_cast<uint64_t>(count);
-  }
-  double turn = std::max(duration, 0.01f);
-  for (auto turns = ClampTo<int64_t>(alive / turn); static_cast<double>(turns) * turn < end; ++turns)
-    for (size_t i = 0; i < bursts.size(); ++i) {
-      double time = static_cast<double>(turns) * turn + bursts[i].time;
-      if (time < from || time >= end || bursts[i].time >= duration) continue;
-      uint64_t group = (static_cast<uint64_t>(turns) * bursts.size() + i + 1) << 32;
-      for (int32_t number = 0; number < bursts[i].count; ++number) Emit(time, group + static_cast<uint64_t>(number));
+    auto first = std::max<int64_t>(1, ClampTo<int64_t>(myDue - (end - firstAlive) * rate));
+    for (int64_t i = first; i <= count; ++i) {
+      double birth = end - (myDue - static_cast<double>(i)) / rate;
+      Emit(birth, myEmitted + static_cast<uint64_t>(i));
     }
+    myDue -= static_cast<double>(count);
+    myEmitted += static_cast<uint64_t>(count);
+  }
+
+  double turnLength = std::max(duration, 0.01f);
+  for (auto turn = ClampTo<int64_t>(firstAlive / turnLength); static_cast<double>(turn) * turnLength < end; ++turn) {
+    for (size_t i = 0; i < bursts.size(); ++i) {
+      double birth = static_cast<double>(turn) * turnLength + bursts[i].time;
+      if (birth < from || birth >= end || bursts[i].time >= duration) continue;
+      uint64_t burstNumber = static_cast<uint64_t>(turn) * bursts.size() + i + 1;
+      uint64_t firstNumber = burstNumber << 32;  // far from the numbers that the rate gives
+      for (int32_t j = 0; j < bursts[i].count; ++j) Emit(birth, firstNumber + static_cast<uint64_t>(j));
+    }
+  }
 }
 
-void ParticleSystem::Emit(double time, uint64_t number) {
-  RandomNumbers draws{mySeed + number * 0xD1342543DE82EF95};
-  float life = draws.Between(lifetime);
-  if (time + life <= myTime || std::cmp_greater_equal(myParticles.size(), maxCount)) return;
-  float out = std::sqrt(draws.Next()), lean = out * angle * kRadians, turn = draws.Next() * 360 * kRadians;
-  Vector3 side{std::cos(turn), std::sin(turn), 0}, ahead = side * std::sin(lean) + Vector3{0, 0, std::cos(lean)};
-  myParticles.push_back({side * (out * radius), ahead * draws.Between(speed), time, life, draws.Between(size)});
+// Adds the particle of this number, born at that time. All about it follows from the number and the seed.
+void ParticleSystem::Emit(double birth, uint64_t number) {
+  RandomNumbers random{mySeed + number * 0xD1342543DE82EF95};
+  float life = random.Between(lifetime);
+  if (birth + life <= myTime || std::cmp_greater_equal(myParticles.size(), maxCount)) return;
+  float outwards =
+      std::sqrt(random.Next());  // 0 in the middle of the disc, 1 at its edge; the root spreads them evenly
+  float lean = outwards * angle * kRadians;
+  float around = random.Next() * 360 * kRadians;
+  Vector3 side{std::cos(around), std::sin(around), 0};
+  Vector3 direction = side * std::sin(lean) + Vector3{0, 0, std::cos(lean)};
+  myParticles.push_back(
+      {side * (outwards * radius), direction * random.Between(speed), birth, life, random.Between(size)});
 }
 
 ParticleSystem::Particle ParticleSystem::At(size_t index) const {
-  const Birth& one = myParticles.at(index);
-  auto age = static_cast<float>(myTime - one.time);
-  float part = std::clamp(age / one.lifetime, 0.f, 1.f);
-  Vector3 position = one.position + one.velocity * age;
+  const Birth& birth = myParticles.at(index);
+  auto age = static_cast<float>(myTime - birth.time);
+  float part = std::clamp(age / birth.lifetime, 0.f, 1.f);  // of its life
+  Vector3 position = birth.position + birth.velocity * age;
   if (gravity != 0) position += node->Rotation().Inverse() * Vector3{0, -gravity * age * age / 2, 0};
-  float grown = sizeOverLifetime ? Along(sizes, part, 1.f) : 1;
-  return {position, one.size * grown, Along(colors, part, Color())};
+  float sizeFactor = sizeOverLifetime ? ValueAlong(sizes, part, 1.f) : 1;
+  return {position, birth.size * sizeFactor, ValueAlong(colors, part, Color())};
 }
 
 // ---- drawing
@@ -128,14 +148,14 @@ Matrix4 ParticleRenderer::LocalToWorld() const {
   return Matrix4::Transform(node->Position(), node->Rotation(), all ? node->Scale() : node->LocalScale());
 }
 
-// As far as any of them may come.
+// As far as any particle may come.
 Bounds ParticleRenderer::LocalBounds() const {
   auto system = node->Get<ParticleSystem>();
   if (!system) return {};
-  float time = Largest(system->lifetime), grown = 1;
-  for (float one : system->sizes) grown = std::max(grown, one);
+  float time = Largest(system->lifetime), largestFactor = 1;
+  for (float factor : system->sizes) largestFactor = std::max(largestFactor, factor);
   float reach = system->radius + std::abs(Largest(system->speed)) * time + std::abs(system->gravity) * time * time / 2 +
-                Largest(system->size) * grown;
+                Largest(system->size) * largestFactor;
   return {{}, {reach, reach, reach}};
 }
 
@@ -143,19 +163,24 @@ void ParticleRenderer::Paint(Painter& painter) const {
   auto system = node->Get<ParticleSystem>();
   if (!system) return;
   Ref<Texture> texture;
-  Rect part{0, 0, 1, 1};
+  Rect texturePart{0, 0, 1, 1};
   if (!materials.empty()) {
     texture = materials[0]->GetTexture("_MainTex");
-    if (auto* shown = materials[0]->Find("_MainTex_ST"))
-      part = {shown->vector.b, shown->vector.a, shown->vector.r, shown->vector.g};
+    if (auto* scaleAndOffset = materials[0]->Find("_MainTex_ST")) {
+      Color value = scaleAndOffset->vector;
+      texturePart = {value.b, value.a, value.r, value.g};
+    }
   }
   float scale = painter.transform.TransformDirection({1, 0, 0}).Length();
+
+  // With `nearer` they are moved towards the camera and shrunk by as much, so that they look the same.
   auto camera = nearer > 0 ? Camera::Main() : nullptr;
   Vector3 eye = camera ? camera->node->Position() : Vector3();
-  float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;
+  float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;  // part of the way
   for (size_t i = 0; i < system->Count(); ++i) {
-    auto one = system->At(i);
-    painter.FacingPicture(Vector3::Lerp(painter.transform.TransformPoint(one.position), eye, pull),
-                          one.size * scale * (1 - pull), texture, part, color * one.color);
+    auto particle = system->At(i);
+    Vector3 position = painter.transform.TransformPoint(particle.position);
+    painter.FacingPicture(Vector3::Lerp(position, eye, pull), particle.size * scale * (1 - pull), texture, texturePart,
+                          color * particle.color);
   }
 }

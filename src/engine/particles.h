@@ -5,47 +5,49 @@
 //    "ParticleSystem": {"loop": false, "rate": 0, "bursts": [{"count": 20}], "speed": [2, 4], "sizes": [1, 0]},
 //    "ParticleRenderer": {"color": "#FFC040", "materials": [{"shader": "Additive"}]}}
 //
-// Where a particle is follows from its birth alone: the length of the frames makes no difference, and the same
-// seed always gives the same picture.
+// A particle's place follows from its birth alone. So the length of the frames makes no difference, and the same
+// seed always gives the same picture. A turn is what happens in `duration` seconds; a looping system begins it again.
 
 #include "engine/renderer.h"
 
-ENUM(ParticleScaling, Local, Hierarchy)  // the scale of its node alone, or with that of all above it
+// Which scale counts: that of its node alone, or also those of all nodes above it.
+ENUM(ParticleScaling, Local, Hierarchy)
 
 struct ParticleBurst {
-  float time = 0;  // in each turn
+  float time = 0;  // seconds from the beginning of a turn
   int32_t count = 10;
   DESCRIBE(ParticleBurst, time, count)
 };
 
 class ParticleSystem : public Component {
  public:
-  float duration = 1;        // of a turn
-  bool loop = true;          // turn after turn
-  bool prewarm = false;      // a looping one begins as if it had run for long
-  bool playOnEnable = true;  // from its beginning, unless it is simulated by hand
-  bool emission = true;      // without it those that are there fly on, and no new ones come
-  float rate = 10;           // a second
+  float duration = 1;    // seconds
+  bool loop = true;      // turn after turn
+  bool prewarm = false;  // A looping one begins as if it had run for long.
+  bool playOnEnable = true;
+  bool emission = true;  // When it is off, no new particles come, and the others fly on.
+  float rate = 10;       // particles a second
   List<ParticleBurst> bursts;
   int32_t maxCount = 1000;
-  int32_t seed = 0;  // 0: another one each time
+  int32_t seed = 0;  // With 0 each run looks different.
 
   // Each particle has its own value between the two.
   Vector2 lifetime{1, 1}, speed{1, 1}, size{0.2f, 0.2f};
-  float angle = 25;   // in which they spread, from +z outwards; 180 is everywhere
-  float radius = 0;   // of the disc where they begin
-  float gravity = 0;  // how much faster they fall each second, straight down
-  // From birth to end, evenly spread: factors of the size, and colours.
+  float angle = 25;   // degrees from +z in which they spread; 180 is everywhere
+  float radius = 0;   // of the disc on which they begin
+  float gravity = 0;  // how much faster they fall with each second, straight down
+  // How they change from birth to end: factors for the size, and colours, at even distances.
   bool sizeOverLifetime = true;
   List<float> sizes;
   List<Color> colors;
   ParticleScaling scaling = ParticleScaling::Local;
 
-  void Play();                          // from the beginning
-  void Simulate(double seconds);        // moves it on
-  void SimulateByHand(double seconds);  // from the beginning; until Play it then moves by Simulate alone
+  void Play();                    // from the beginning
+  void Simulate(double seconds);  // lets so much time pass
+  void SimulateByHand(
+      double seconds);  // Begins anew with that time passed. Until Play is called, only Simulate moves it.
   void Clear() { myParticles.clear(); }
-  bool IsPlaying() const { return myState == State::Plays; }  // until the last particle of its only turn has gone
+  bool IsPlaying() const { return myState == State::Plays; }  // until the last particle has gone
 
   struct Particle {
     Vector3 position;  // from the node, before its scale
@@ -55,7 +57,7 @@ class ParticleSystem : public Component {
   size_t Count() const { return myParticles.size(); }
   Particle At(size_t index) const;
 
-  void Created() override;  // draws itself plainly when there is no ParticleRenderer
+  void Created() override;  // adds a plain ParticleRenderer when there is none
   void Enabled() override;
   void EachFrame() override;
   COMPONENT(ParticleSystem, Component, duration, loop, prewarm, playOnEnable, emission, rate, bursts, maxCount, seed,
@@ -71,14 +73,16 @@ class ParticleSystem : public Component {
   void Emit(double time, uint64_t number);
   enum class State : uint8_t { Over, Plays, ByHand } myState = State::Over;
   std::vector<Birth> myParticles;
-  double myTime = 0, myDue = 0;  // due: the part of the next particle that the rate has brought
-  uint64_t mySeed = 0, myNumber = 0;
+  double myTime = 0;  // seconds since the beginning
+  double myDue = 0;   // 0..1: how much of the next particle the rate has brought so far
+  uint64_t mySeed = 0;
+  uint64_t myEmitted = 0;  // particles that the rate has brought
 };
 
 // Draws the particle system of its node; without a texture as round dots.
 class ParticleRenderer : public Renderer {
  public:
-  float nearer = 0;  // they look the same, but cover what stands up to so far before them
+  float nearer = 0;  // units: the particles also cover things that stand up to so far before them
   void Paint(Painter& painter) const override;
   Bounds LocalBounds() const override;
   Matrix4 LocalToWorld() const override;

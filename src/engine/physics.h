@@ -14,8 +14,9 @@
 class Collider : public Component {
  public:
   Vector3 center;
-  virtual Vector3 ClosestPoint(Vector3 to) const;                // in the world; `to` itself when it is inside
-  virtual std::optional<float> Intersect(const Ray& ray) const;  // how far; none for a ray that begins inside
+  virtual Vector3 ClosestPoint(Vector3 to) const;  // `to` itself when it lies inside
+  // How far away the ray meets it. Nothing when it doesn't, or when it begins inside.
+  virtual std::optional<float> Intersect(const Ray& ray) const;
   void Enabled() override;
   void Disabled() override;
   COMPONENT(Collider, Component, center)
@@ -44,7 +45,8 @@ struct RaycastHit {
 };
 
 struct Physics {
-  static std::optional<RaycastHit> Raycast(const Ray& ray, float maxDistance, uint32_t layers = ~0u);  // the nearest
+  // The nearest collider on these layers (one bit each) that the ray meets. Nothing when there is none.
+  static std::optional<RaycastHit> Raycast(const Ray& ray, float maxDistance, uint32_t layers = ~0u);
 };
 
 // An upright capsule that colliders stop; it slides along them.
@@ -53,34 +55,9 @@ class CharacterController : public Component {
   Vector3 center{0, 1, 0};
   float radius = 0.5f, height = 2;
   void Move(Vector3 step);
-  bool IsGrounded() const { return myGrounded; }  // something held it from below in its last move
+  bool IsGrounded() const { return myGrounded; }  // Something held it from below in its last move.
   COMPONENT(CharacterController, Component, center, radius, height)
 
  private:
   bool myGrounded = false;
-};
-
-// Lets a chain of bones swing behind the motion of its model: ears, tails, leaves.
-class SpringBone : public Component {
- public:
-  Weak<Node> root;          // the first bone, from which each first child leads on; none is its own node
-  Vector3 tip{0, 0.3f, 0};  // where the last bone ends, in its own space
-  float stiffness = 120;    // how hard it is pulled back into its pose
-  float damping = 9;
-  float maxAngle = 50;  // degrees
-
-  static constexpr LateStep kLateStep = LateStep::Bones;
-  void Enabled() override;
-  void Disabled() override;
-  void LateFrame() override;
-  COMPONENT(SpringBone, Component, root, tip, stiffness, damping, maxAngle)
-
- private:
-  struct SwingingBone {
-    Weak<Node> bone;
-    Vector3 end;             // in its own space
-    Quaternion pose, swung;  // as it was found, and as it was left
-    Vector3 position, velocity;
-  };
-  std::vector<SwingingBone> myLinks;
 };

@@ -12,46 +12,50 @@ REGISTER_COMPONENT(ModelPart)
 REGISTER_COMPONENT(SpriteRenderer)
 REGISTER_COMPONENT(TextMesh)
 
-static std::vector<Renderer*> sShown;
+static std::vector<Renderer*> sActive;
 
-void Renderer::Enabled() { sShown.push_back(this); }
+void Renderer::Enabled() { sActive.push_back(this); }
 void Renderer::Disabled() {
-  std::erase(sShown, this);
-  myFound = false;
+  std::erase(sActive, this);
+  mySeenNow = false;
   SetSeen(false);
 }
 
 Matrix4 Renderer::LocalToWorld() const { return Matrix4::Transform(node->Position(), node->Rotation(), node->Scale()); }
 
-std::vector<Renderer*> Renderer::CollectForCamera(const Matrix4& toPicture, uint32_t layers, bool all) {
+std::vector<Renderer*> Renderer::CollectForCamera(const Matrix4& worldToPicture, uint32_t layers, bool includeUnseen) {
   std::vector<Renderer*> found;
-  for (auto* one : sShown) {
-    if (!(layers & Layers::Bit(one->node->layer))) continue;
-    bool seen = CameraView::IsInPicture(toPicture, one->WorldBounds());
-    one->myFound |= seen;
-    if (seen || all) found.push_back(one);
+  for (auto* renderer : sActive) {
+    if (!(layers & Layers::Bit(renderer->node->layer))) continue;
+    bool isSeen = CameraView::IsInPicture(worldToPicture, renderer->WorldBounds());
+    if (isSeen) renderer->mySeenNow = true;
+    if (isSeen || includeUnseen) found.push_back(renderer);
   }
   return found;
 }
 
 void Renderer::RaiseSeenEvents() {
-  std::vector<Weak<Renderer>> changed;  // listeners may show and hide others
-  for (auto* one : sShown)
-    if (bool found = std::exchange(one->myFound, false); found != one->mySeen) changed.emplace_back(one);
-  for (auto& one : changed)
-    if (one && one->IsActive()) one->SetSeen(!one->mySeen);
+  std::vector<Weak<Renderer>> changed;  // Listeners may show and hide others.
+  for (auto* renderer : sActive) {
+    if (renderer->mySeenNow != renderer->mySeen) changed.emplace_back(renderer);
+    renderer->mySeenNow = false;
+  }
+  for (auto& renderer : changed)
+    if (renderer && renderer->IsActive()) renderer->SetSeen(!renderer->mySeen);
 }
 
 void Renderer::SetSeen(bool seen) {
-  if (std::exchange(mySeen, seen) != seen) OnSeen(seen);
+  if (seen == mySeen) return;
+  mySeen = seen;
+  OnSeen(seen);
 }
 
-void Renderer::Draw(SceneDrawer& stage) {
+void Renderer::Draw(SceneDrawer& drawer) {
   auto paint = [this](Painter& painter) {
     if (!materials.empty() && materials[0]) painter.Use(*materials[0]);
     Paint(painter);
   };
-  stage.Paint(LocalToWorld(), paint, sortingOrder);
+  drawer.Paint(LocalToWorld(), paint, sortingOrder);
 }
 
 const List<Ref<Material>>& Renderer::OwnMaterials() {
@@ -72,56 +76,62 @@ void MeshRenderer::Created() {
   if (materials.empty()) materials.push_back(Material::Plain("Lit"));
 }
 
-void MeshRenderer::Draw(SceneDrawer& stage) {
-  stage.Draw(mesh, LocalToWorld(), materials, &shaderValues, {color, castShadows});
+void MeshRenderer::Draw(SceneDrawer& drawer) {
+  drawer.Draw(mesh, LocalToWorld(), materials, &shaderValues, {color, castShadows});
 }
 
-// With each its place in the world.
+// Calls visit(part, toWorld) for each part of the model to which `node` belongs, on the node and below it.
 template <class F>
-static void EachPart(const Node& node, bool hiddenOnes, const F& visit) {
+static void EachPart(const Node& node, bool includeHidden, const F& visit) {
   for (auto& component : node.Components()) {
     if (&component->GetClass() != &ClassOf<ModelPart>()) continue;
     auto& part = static_cast<const ModelPart&>(*component);
-    if (!part.mesh || !(hiddenOnes || part.IsEnabled())) continue;
+    if (!part.mesh || !(includeHidden || part.IsEnabled())) continue;
     Quaternion turn = part.turn == Vector3() ? Quaternion::Identity() : Quaternion::Euler(part.turn);
-    visit(part, Matrix4::Transform(node.Position(), node.Rotation(), node.Scale()) *
-                    Matrix4::Transform(part.offset, turn, part.size));
+    Matrix4 nodeToWorld = Matrix4::Transform(node.Position(), node.Rotation(), node.Scale());
+    visit(part, nodeToWorld * Matrix4::Transform(part.offset, turn, part.size));
   }
-  for (auto* child : node.Children())
-    if ((hiddenOnes || child->IsActiveSelf()) && !child->Get<ModelRenderer>()) EachPart(*child, hiddenOnes, visit);
+  for (auto* child : node.Children()) {
+    if (!includeHidden && !child->IsActiveSelf()) continue;
+    bool isOtherModel = bool(child->Get<ModelRenderer>());
+    if (!isOtherModel) EachPart(*child, includeHidden, visit);
+  }
 }
 
 void ModelRenderer::Created() {
   if (materials.empty()) materials.push_back(Material::Plain("Toon"));
 }
 
-void ModelRenderer::Refresh() { myExtent.reset(); }
+void ModelRenderer::Refresh() { myBounds.reset(); }
 
 Bounds ModelRenderer::LocalBounds() const {
-  constexpr float kEverywhere = 10000, kRoomToMove = 0.4f;
+  constexpr float kEverywhere = 10000;  // units
+  constexpr float kRoomToMove = 0.4f;   // units around the pose in which it is measured
   if (updateWhenOffscreen) return {{}, {kEverywhere, kEverywhere, kEverywhere}};
-  if (myExtent) return *myExtent;
+  if (myBounds) return *myBounds;
   Vector3 scale = node->Scale(), min, max;
-  if (scale.x * scale.y * scale.z == 0) return {};  // it can be measured once it has grown
-  Matrix4 toOwn = LocalToWorld().Inverse();
-  EachPart(*node, true, [&](const ModelPart& part, const Matrix4& place) {
-    Bounds bounds = part.mesh->GetBounds().Transformed(toOwn * place);
+  if (scale.x * scale.y * scale.z == 0) return {};  // It can be measured once it has grown.
+  Matrix4 worldToOwn = LocalToWorld().Inverse();
+  EachPart(*node, /*includeHidden=*/true, [&](const ModelPart& part, const Matrix4& toWorld) {
+    Bounds bounds = part.mesh->GetBounds().Transformed(worldToOwn * toWorld);
     Vector3 low = bounds.Min(), high = bounds.Max();
     min = {std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)};
     max = {std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)};
   });
   Vector3 room{kRoomToMove, kRoomToMove, kRoomToMove};
-  return *(myExtent = Bounds::Between(min - room, max + room));
+  myBounds = Bounds::Between(min - room, max + room);
+  return *myBounds;
 }
 
-void ModelRenderer::Draw(SceneDrawer& stage) {
-  MeshRenderer::Draw(stage);
+void ModelRenderer::Draw(SceneDrawer& drawer) {
+  MeshRenderer::Draw(drawer);
   if (materials.empty()) return;
-  EachPart(*node, false, [&](const ModelPart& part, const Matrix4& place) {
+  EachPart(*node, /*includeHidden=*/false, [&](const ModelPart& part, const Matrix4& toWorld) {
     Color tint = color * part.color;
-    if (auto tone = static_cast<size_t>(part.tone); tone < palette.size()) tint = tint * palette[tone];
+    bool hasTone = part.tone >= 0 && part.tone < palette.Count();
+    if (hasTone) tint = tint * palette[static_cast<size_t>(part.tone)];
     auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
-    stage.Draw(part.mesh, place, {&material, 1}, &shaderValues, {tint, castShadows && part.outline, part.outline});
+    drawer.Draw(part.mesh, toWorld, {&material, 1}, &shaderValues, {tint, castShadows && part.outline, part.outline});
   });
 }
 
@@ -129,7 +139,7 @@ void ModelRenderer::Draw(SceneDrawer& stage) {
 
 Vector2 SpriteRenderer::Size() const { return size != Vector2() || !sprite ? size : sprite->WorldRect().Size(); }
 
-static Rect AreaOf(const SpriteRenderer& renderer) {
+static Rect AreaOf(const SpriteRenderer& renderer) {  // in the renderer's own space
   if (!renderer.sprite) return {};
   Vector2 size = renderer.Size(), corner = -renderer.sprite->pivot * size;
   return {corner.x, corner.y, size.x, size.y};
@@ -148,8 +158,9 @@ Bounds SpriteRenderer::LocalBounds() const {
 }
 
 static auto LayoutOf(const TextMesh& mesh) {
+  constexpr float kPixelsPerLetter = 64;  // as which the letters are drawn before they are put into the world
   return TextLayout::Of(mesh.text, {.size = mesh.size,
-                                    .scale = 64 / mesh.size,
+                                    .scale = kPixelsPerLetter / mesh.size,
                                     .outline = mesh.outlineWidth * mesh.size,
                                     .anchor = TextAnchor::UpperCenter});
 }

@@ -25,6 +25,7 @@
 class Component;
 class RoutineRun;
 
+// What a routine waits for. It is made by the functions below.
 struct Wait {
   enum Kind { Frame, GameTime, RealTime, Condition, Drawn } kind;
   double seconds = 0;
@@ -39,8 +40,8 @@ struct Wait {
 inline Wait NextFrame() { return {Wait::Frame}; }
 inline Wait Seconds(double seconds) { return {Wait::GameTime, seconds}; }
 inline Wait RealSeconds(double seconds) { return {Wait::RealTime, seconds}; }
-inline Wait Until(std::function<bool()> done) { return {Wait::Condition, 0, std::move(done)}; }
-inline Wait FrameDrawn() { return {Wait::Drawn}; }
+inline Wait Until(std::function<bool()> done) { return {Wait::Condition, 0, std::move(done)}; }  // asked each frame
+inline Wait FrameDrawn() { return {Wait::Drawn}; }  // goes on once this frame's picture is drawn
 
 class Routine {
  public:
@@ -76,25 +77,26 @@ class Routine {
   Handle myHandle;
 };
 
-// One started routine with those it waits for.
+// A started routine, with the routines that it has called and waits for. Component::Run makes it.
 class RoutineRun {
  public:
   explicit RoutineRun(Routine routine) : myRoutine(std::move(routine)) { myStack.push_back(myRoutine.myHandle); }
   void SetWait(const Wait& wait);
   void Push(Routine::Handle inner) { myStack.push_back(inner); }
-  void Step(bool drawn = false);  // goes on up to the next wait, if the present one is over
-  // All that it holds goes at once. A routine that stops itself runs on to its next wait.
+  // Goes on up to the next wait, if the present one is over. Called twice a frame, the second time when it is drawn.
+  void Step(bool frameIsDrawn = false);
+  // Frees all that the routine holds. One that stops itself first runs on to its next wait.
   void Stop();
   bool IsOver() const { return myStack.empty() || myStopped; }
 
  private:
-  bool IsReady(bool drawn) const;
+  bool IsWaitOver(bool frameIsDrawn) const;
   void Free();
   Routine myRoutine;
-  std::vector<Routine::Handle> myStack;
+  std::vector<Routine::Handle> myStack;  // each has called the next one
   Wait myWait{Wait::Frame};
-  double myUntil = 0;
-  int64_t mySince = 0;
+  double myWaitEnd = 0;     // in game or real time
+  int64_t myWaitFrame = 0;  // the frame in which the wait began
   bool myStopped = false, myRunning = false, myWaiting = false;
 };
 

@@ -8,30 +8,32 @@
 std::shared_ptr<ScriptReference> ScriptReference::Take(lua_State* L) {
   std::shared_ptr<ScriptReference> reference(new ScriptReference);
   reference->myEnvironment = ScriptValues::environment;
-  reference->myPlace = luaL_ref(L, LUA_REGISTRYINDEX);
+  reference->myKey = luaL_ref(L, LUA_REGISTRYINDEX);
   return reference;
 }
 ScriptReference::~ScriptReference() {
   if (ScriptValues::lua && myEnvironment == ScriptValues::environment)
-    luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
+    luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myKey);
 }
 lua_State* ScriptReference::Push() const {
   if (!ScriptValues::lua || myEnvironment != ScriptValues::environment)
     throw ScriptError("the script's environment has ended");
   luaL_checkstack(ScriptValues::lua, 8, "calls are nested too deeply");
-  lua_rawgeti(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
+  lua_rawgeti(ScriptValues::lua, LUA_REGISTRYINDEX, myKey);
   return ScriptValues::lua;
 }
 
 void CallScript(lua_State* L, int arguments, int results) {
-  int place = lua_gettop(L) - arguments;
+  // Lua calls this function with the message of an error, and takes what it returns: the message with all calls that
+  // led to it. It must lie below the function that is called.
+  int handlerIndex = lua_gettop(L) - arguments;
   lua_pushcfunction(L, [](lua_State* L) {
     luaL_traceback(L, L, luaL_tolstring(L, 1, nullptr), 1);
     return 1;
   });
-  lua_insert(L, place);
-  int state = lua_pcall(L, arguments, results, place);
-  lua_remove(L, place);
+  lua_insert(L, handlerIndex);
+  int state = lua_pcall(L, arguments, results, handlerIndex);
+  lua_remove(L, handlerIndex);
   if (state == LUA_OK) return;
   std::string message = lua_tostring(L, -1);
   lua_pop(L, 1);
@@ -77,6 +79,7 @@ std::function<void()> LuaTable::GetFunction(const char* name) const {
 
 namespace {
 
+// print and LogUtils: writes its arguments as one line, with tabs between them.
 template <LogType Type>
 int Log(lua_State* L) {
   std::string line;
@@ -86,16 +89,16 @@ int Log(lua_State* L) {
     lua_pop(L, 1);
   }
   return FromScript(L, [&] {
-    auto write = Type == LogType::Error  ? [](std::string_view text) { LogUtils::Error(text); }
-                 : Type == LogType::Warn ? [](std::string_view text) { LogUtils::Warn(text); }
-                 : Type == LogType::Info ? [](std::string_view text) { LogUtils::Info(text); }
-                                         : [](std::string_view text) { LogUtils::Debug(text); };
-    write(line);
+    if constexpr (Type == LogType::Error) LogUtils::Error(line);
+    if constexpr (Type == LogType::Warn) LogUtils::Warn(line);
+    if constexpr (Type == LogType::Info) LogUtils::Info(line);
+    if constexpr (Type == LogType::Debug) LogUtils::Debug(line);
     return 0;
   });
 }
 
-int Search(lua_State* L) {  // the way of `require` to a module
+// Finds a module for `require`.
+int Search(lua_State* L) {
   return FromScript(L, [&] {
     std::string module = luaL_checkstring(L, 1);
     for (auto& loader : static_cast<LuaEnv*>(lua_touserdata(L, lua_upvalueindex(1)))->Loaders())
@@ -109,7 +112,8 @@ int Search(lua_State* L) {  // the way of `require` to a module
   });
 }
 
-// `load` without compiled chunks, which nobody checks.
+// Lua's own `load`, but only for source texts: nobody checks compiled chunks. The original is the first upvalue, and is
+// called with the third argument, the mode, set to "t".
 int Load(lua_State* L) {
   lua_settop(L, 4);
   bool hasEnvironment = !lua_isnil(L, 4);
@@ -122,7 +126,8 @@ int Load(lua_State* L) {
   return lua_gettop(L);
 }
 
-void Keep(lua_State* L, const char* table, std::initializer_list<const char*> names) {
+// Takes all functions out of a library but these.
+void KeepOnly(lua_State* L, const char* table, std::initializer_list<const char*> names) {
   lua_newtable(L);
   lua_getglobal(L, table);
   for (auto* name : names) {
@@ -151,9 +156,10 @@ LuaEnv::LuaEnv() {
     lua_pop(L, 1);
   }
 
-  // What reaches out of the environment goes, and what could break it.
-  Keep(L, LUA_OSLIBNAME, {"clock", "date", "difftime", "time"});
-  Keep(L, LUA_DBLIBNAME, {"traceback"});
+  // Scripts mustn't reach files, processes and libraries, nor break the environment, so all that leads there is
+  // removed.
+  KeepOnly(L, LUA_OSLIBNAME, {"clock", "date", "difftime", "time"});
+  KeepOnly(L, LUA_DBLIBNAME, {"traceback"});
   lua_getglobal(L, "load");
   lua_pushcclosure(L, Load, 1);
   lua_setglobal(L, "load");
@@ -161,6 +167,7 @@ LuaEnv::LuaEnv() {
     lua_pushnil(L);
     lua_setglobal(L, name);
   }
+  // `require` finds modules only through our loaders.
   lua_getglobal(L, LUA_LOADLIBNAME);
   lua_newtable(L);
   lua_pushlightuserdata(L, this);
@@ -171,6 +178,7 @@ LuaEnv::LuaEnv() {
     lua_pushnil(L);
     lua_setfield(L, -2, name);
   }
+  // `require "os"` must give the same short libraries.
   luaL_getsubtable(L, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
   for (auto* name : {LUA_OSLIBNAME, LUA_DBLIBNAME}) {
     lua_getglobal(L, name);

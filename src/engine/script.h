@@ -49,12 +49,12 @@ struct ScriptError : std::runtime_error {
 class LuaTable {
  public:
   LuaTable() = default;
-  explicit operator bool() const { return bool(myPlace); }
+  explicit operator bool() const { return bool(myPlace); }  // false for one that was never set
   void Set(const char* name, std::string_view text);
-  void Set(const char* name, Object* object);  // a node or component; none becomes nil
+  void Set(const char* name, Object* object);  // a node or component; null becomes nil
   void Set(const char* name, const LuaTable& table);
   void SetMetaTable(const LuaTable& table);
-  // A function of it as a callable without arguments, none when there is no such function.
+  // One of its functions, to be called without arguments. Empty when there is none of this name.
   std::function<void()> GetFunction(const char* name) const;
 
  private:
@@ -65,7 +65,7 @@ class LuaTable {
 // There is one at a time. Everything taken from it is of no use after its end.
 class LuaEnv {
  public:
-  // The source text of a module, or none when it isn't there.
+  // Gives the source text of a module, or nothing when it doesn't know it.
   using Loader = std::function<std::optional<std::string>(const std::string& module)>;
 
   LuaEnv();
@@ -79,8 +79,8 @@ class LuaEnv {
   void DoString(std::string_view chunk, const std::string& chunkName, const LuaTable& environment = {});
   LuaTable NewTable();
   LuaTable Global();
-  void Tick();  // a step of the collector
-  void FullGc();
+  void Tick();    // frees some of what scripts no longer use
+  void FullGc();  // frees all of it
 
  private:
   std::vector<Loader> myLoaders;

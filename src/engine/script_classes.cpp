@@ -13,28 +13,30 @@
 
 namespace {
 
-struct Methods {  // of one name
+struct Methods {  // all methods of a class that have the same name
   std::vector<HookMethod*> overloads;
 };
 
-struct Entry {  // a class with hooks, or the handler of a push
+struct Entry {  // what scripts can call of a class, or of the handler of a push
   const std::type_info* type;
   bool polymorphic;
   std::map<std::string, Methods, std::less<>> methods;
   std::map<std::string, const HookEvent*, std::less<>> events;
 };
 
-std::string_view After(const HookMethod& method) {  // its name and types, behind the class
+std::string_view NameAndTypesOf(const HookMethod& method) {  // "Refresh(int)" of "Panel.Refresh(int)"
   std::string_view name = method.name;
   return name.substr(name.find('.') + 1);
 }
 
-std::string_view NameOf(const HookMethod& method) { return After(method).substr(0, After(method).find('(')); }
+std::string_view NameOf(const HookMethod& method) {
+  return NameAndTypesOf(method).substr(0, NameAndTypesOf(method).find('('));
+}
 
 struct Classes {
   std::map<std::string, Entry, std::less<>> byName;
-  std::unordered_map<std::string_view, Entry*> byType;
-  std::vector<Entry*> extensions;
+  std::unordered_map<std::string_view, Entry*> byType;  // by the name of its type_info
+  std::vector<Entry*> extensions;                       // see script_extension.cpp
 
   Classes() {
     for (auto& method : HookMethod::All()) {
@@ -44,7 +46,7 @@ struct Classes {
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
       auto& overloads = entry.methods[std::string(NameOf(method))].overloads;
-      // What a header defines may be told by several sources.
+      // A method that a header defines has a hook in each source that includes it.
       if (std::none_of(overloads.begin(), overloads.end(), [&](auto* other) { return other->types == method.types; }))
         overloads.push_back(&method);
       if (!isHandler) byType[method.owner->name()] = &entry;
@@ -63,7 +65,8 @@ const Entry* Find(const std::type_info& type) {
   return found == All().byType.end() ? nullptr : found->second;
 }
 
-// Asks each direct base of a class, and where it lies in the object, until there is an answer.
+// Calls ask(base, offset) for each direct base of a class, until the result isn't null. The compiler's own tables tell
+// which bases there are.
 template <class F>
 auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
   if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return ask(*one->__base_type, 0);
@@ -77,7 +80,7 @@ auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
 const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   if (auto* entry = Find(type))
     if (auto found = entry->methods.find(name); found != entry->methods.end()) return &found->second;
-  // Static methods of an extension are an object's own when they take it first.
+  // A static method of an extension counts as one of the class that its first parameter has.
   for (auto* extension : All().extensions)
     if (auto found = extension->methods.find(name); found != extension->methods.end()) {
       auto* first = found->second.overloads[0]->types[1];
@@ -97,48 +100,51 @@ const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
 // ---- the client calls
 
 std::thread::id sThread;
-const HookMethod* sOriginal = nullptr;  // whose next call runs the method itself
+const HookMethod* sOriginal = nullptr;  // The next call of this method runs the client's own code, not the replacement.
 
-bool Replaces(const HookMethod& method) {
+// For Hooks::IsReplaced: whether a call of a method that has a replacement is to run that.
+bool RunsReplacement(const HookMethod& method) {
   if (std::this_thread::get_id() != sThread) return false;
   if (sOriginal != &method) return true;
   sOriginal = nullptr;
   return false;
 }
 
-int CountOf(HookType* const* types) {  // of the parameters
+int CountParameters(HookType* const* types) {  // types[0] is that of the result
   int count = 0;
   while (types[count + 1]) ++count;
   return count;
 }
 
-// What the function on top of the stack must still be given, and what it gives back.
+// Puts the arguments of a call on the stack, and returns how many they are.
 int PushGiven(lua_State* L, HookType* const* types, void** given) {
-  int count = CountOf(types);
+  int count = CountParameters(types);
   for (int i = 0; i < count; ++i) ScriptValues::Push(L, *types[i + 1], given[i], ScriptLifetime::Frame);
   return count;
 }
-int ResultsOf(HookType* const* types) {
+// How many results a script gives: that of the method, and one for each parameter that it may change.
+int CountResults(HookType* const* types) {
   int count = types[0]->kind == HookType::Void ? 0 : 1;
   for (int i = 1; types[i]; ++i) count += ScriptValues::IsReturned(*types[i]);
   return count;
 }
 
+// Copies the results of a script from the stack to where the client wants them. `key` tells one method from another.
 void ReadResults(lua_State* L, HookType* const* types, void** given, void* result, const void* key) {
-  int at = -ResultsOf(types);
+  int resultIndex = -CountResults(types);
   auto& type = *types[0];
   if (type.kind != HookType::Void) {
     if (type.pass == HookType::ByValue && type.kind != HookType::View && type.kind != HookType::CString) {
-      if (!lua_isnil(L, at)) ScriptValues::Read(L, at, type, result);
+      if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, type, result);
     } else {
-      // What is given by reference must outlast the call: the last one of each method is kept.
+      // What is returned by reference must live on after the call. For each method the last result is kept.
       static std::unordered_map<const void*, std::vector<ScriptValues::OwnedValue>> kept;
       auto& rooms = kept[key];
       rooms.clear();
       if (type.pass != HookType::ByValue) {
-        *static_cast<void**>(result) = ScriptValues::MakeArgument(L, at, type, rooms);
+        *static_cast<void**>(result) = ScriptValues::MakeArgument(L, resultIndex, type, rooms);
       } else {
-        auto text = std::make_unique<std::string>(luaL_tolstring(L, at, nullptr));
+        auto text = std::make_unique<std::string>(luaL_tolstring(L, resultIndex, nullptr));
         lua_pop(L, 1);
         if (type.kind == HookType::View)
           *static_cast<std::string_view*>(result) = *text;
@@ -147,20 +153,24 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
         rooms.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
       }
     }
-    ++at;
+    ++resultIndex;
   }
-  for (int i = 1; types[i]; ++i)
-    if (ScriptValues::IsReturned(*types[i]) && !lua_isnil(L, at++))
-      ScriptValues::Read(L, at - 1, *types[i], given[i - 1]);
+  for (int i = 1; types[i]; ++i) {
+    if (!ScriptValues::IsReturned(*types[i])) continue;
+    if (!lua_isnil(L, resultIndex)) ScriptValues::Read(L, resultIndex, *types[i], given[i - 1]);
+    ++resultIndex;
+  }
 }
 
+// Takes off the stack what has been put there since.
 struct StackLevel {
   lua_State* L;
   int top = lua_gettop(L);
   ~StackLevel() { lua_settop(L, top); }
 };
 
-// Steps a script's function as a routine: it may yield nothing, seconds, or a function that tells when to go on.
+// Runs a script's function as a routine. It waits by coroutine.yield(): without a value for the next frame, with a
+// number for so many seconds, with a function until that returns true.
 Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int arguments, const HookMethod& method,
                    void* self, uint64_t frameId) {
   for (;;) {
@@ -194,6 +204,7 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
   }
 }
 
+// For Hooks::RunReplacement: runs the script that has replaced a method.
 void Run(const HookMethod& method, void* self, void** given, void* result) {
   auto* L = ScriptValues::lua;
   StackLevel level{L};
@@ -214,7 +225,7 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
           RunRoutine(ScriptReference::Take(L), on, arguments, method, self, frame.id));
       return;
     }
-    CallScript(L, arguments, ResultsOf(method.types));
+    CallScript(L, arguments, CountResults(method.types));
     ReadResults(L, method.types, given, result, &method);
   };
   if (method.flags & HookMethod::NeverThrows)
@@ -223,6 +234,7 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
     run();
 }
 
+// A script's function that the client calls as a std::function.
 class ScriptCallback : public HookCallback {
  public:
   ScriptCallback(std::shared_ptr<ScriptReference> function) : myFunction(std::move(function)) {}
@@ -231,7 +243,7 @@ class ScriptCallback : public HookCallback {
     StackLevel level{L, lua_gettop(L) - 1};
     ScriptCall frame(nullptr, nullptr);
     int arguments = PushGiven(L, types, given);
-    CallScript(L, arguments, ResultsOf(types));
+    CallScript(L, arguments, CountResults(types));
     ReadResults(L, types, given, result, this);
   }
 
@@ -244,17 +256,20 @@ class ScriptCallback : public HookCallback {
 struct Call : HookCall {
   lua_State* L;
   const HookType* result;
-  bool lasting;  // what a static method refers to
+  bool lasting;  // What a result refers to lives on after the call, as with static methods.
 };
 
+// Puts the result of a method on the stack of the script that has called it.
 void TakeResult(HookCall& call, void* result) {
   auto& own = static_cast<Call&>(call);
   auto& type = *own.result;
   if (type.kind != HookType::Routine) {
-    bool isPlace = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
-    auto life = isPlace && own.lasting               ? ScriptLifetime::Lasting
-                : type.pass == HookType::ByReference ? ScriptLifetime::Frame
-                                                     : ScriptLifetime::Copy;
+    bool isReference = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
+    auto life = ScriptLifetime::Copy;
+    if (isReference && own.lasting)
+      life = ScriptLifetime::Lasting;
+    else if (type.pass == HookType::ByReference)
+      life = ScriptLifetime::Frame;
     return ScriptValues::Push(own.L, type, result, life);
   }
   // A routine starts at once on its own component; the script gets a function that tells when it is over.
@@ -266,12 +281,13 @@ void TakeResult(HookCall& call, void* result) {
   ScriptValues::Push(own.L, HookTypeOf<std::function<bool()>>::type, &done, ScriptLifetime::Copy);
 }
 
-// With the arguments from `first` on; all of it is left on the stack but for the results on top.
+// Makes the arguments from what lies on the stack from `first` on, and calls run(). Returns how many results are on top
+// of the stack: that of the method, and the parameters that it may have changed.
 template <class F>
 int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& run) {
   std::vector<ScriptValues::OwnedValue> rooms;
   std::vector<void*> arguments;
-  int count = CountOf(types);
+  int count = CountParameters(types);
   lua_settop(L, std::max(lua_gettop(L), first + count - 1));
   for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::MakeArgument(L, first + i, *types[i + 1], rooms));
   int top = lua_gettop(L);
@@ -286,12 +302,13 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   return lua_gettop(L) - top;
 }
 
+// Of several methods of one name the one that takes the values on the stack.
 const HookMethod& Choose(lua_State* L, const Methods& methods) {
   if (methods.overloads.size() == 1) return *methods.overloads[0];
   int given = lua_gettop(L);
   for (auto* method : methods.overloads) {
     int first = method->flags & HookMethod::Static ? 1 : 2;
-    if (given - first + 1 != CountOf(method->types)) continue;
+    if (given - first + 1 != CountParameters(method->types)) continue;
     int i = 0;
     while (method->types[i + 1] && ScriptValues::Fits(L, first + i, *method->types[i + 1])) ++i;
     if (!method->types[i + 1]) return *method;
@@ -299,6 +316,7 @@ const HookMethod& Choose(lua_State* L, const Methods& methods) {
   throw ScriptError(fmt::format("none of the methods like {} takes these values", methods.overloads[0]->name));
 }
 
+// Whether both have the same name and parameters, so that one can override the other.
 bool Overrides(const HookMethod& one, const HookMethod& other) {
   auto* types = other.types;
   for (auto* type = one.types; *type; ++type, ++types)
@@ -306,6 +324,7 @@ bool Overrides(const HookMethod& one, const HookMethod& other) {
   return !*types && NameOf(one) == NameOf(other);
 }
 
+// `exact` calls the method of that very class, also when the object's class overrides it.
 int CallMethod(lua_State* L, const Methods& found, bool exact) {
   auto* method = &Choose(L, found);
   bool isStatic = method->flags & HookMethod::Static;
@@ -313,7 +332,8 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   if (!isStatic && !self)
     throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
   bool original = false;
-  // Inside of a replacement its own method is the original. The object may be of a class that overrides it.
+  // When a replacement calls the method that it replaces, it wants the client's own code. It may name that method by a
+  // base class.
   if (auto* frame = ScriptCall::sCurrent; frame && frame->method) {
     void* same = isStatic ? nullptr : ScriptValues::ObjectAs(L, 1, *frame->method->owner);
     if (same == frame->self &&
@@ -342,6 +362,7 @@ int CallMethod(lua_State* L) {
 
 // ---- what scripts find by name
 
+// hotfix(class, method, function): replaces a method, or all of that name. nil in place of the function ends that.
 int HotFix(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = luaL_checkstring(L, 1), name = luaL_checkstring(L, 2);
@@ -353,7 +374,7 @@ int HotFix(lua_State* L) {
       if (auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
           methods != entry->second.methods.end())
         for (auto* method : methods->second.overloads) {
-          std::string full(After(*method));
+          std::string full(NameAndTypesOf(*method));
           std::erase(full, ' ');
           if ((method->flags & HookMethod::CallsOnly) || (name.find('(') != name.npos && full != name)) continue;
           found = true;
@@ -369,6 +390,7 @@ int HotFix(lua_State* L) {
   });
 }
 
+// IntBoolRequest{Val = 1}: makes a record, and sets its members from the table.
 int NewRecord(lua_State* L) {
   return FromScript(L, [&] {
     auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
@@ -387,6 +409,7 @@ int NewRecord(lua_State* L) {
   });
 }
 
+// ShopManager.Find: a method, an event, or a class within the class. The first upvalue is the name of the class.
 int ClassMember(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = lua_tostring(L, lua_upvalueindex(1)), name = luaL_checkstring(L, 2);
@@ -420,12 +443,13 @@ int ClassMember(lua_State* L) {
         return 1;
       }
     }
-    lua_getglobal(L, (owner + "." + name).c_str());  // a class within this one
+    lua_getglobal(L, (owner + "." + name).c_str());  // a class within the class, or nil
     return 1;
   });
 }
 
-// Classes are there as soon as a script names them.
+// Lua calls this when a script names a global that isn't there. If it is a class, it becomes a table with ClassMember
+// and NewRecord.
 int FindGlobal(lua_State* L) {
   if (lua_type(L, 2) != LUA_TSTRING) return 0;
   std::string_view name = lua_tostring(L, 2);
@@ -449,7 +473,7 @@ int FindGlobal(lua_State* L) {
 
 void ScriptClass::Open(lua_State* L) {
   sThread = std::this_thread::get_id();
-  Hooks::IsReplaced = ::Replaces;
+  Hooks::IsReplaced = ::RunsReplacement;
   Hooks::RunReplacement = ::Run;
   lua_pushcfunction(L, HotFix);
   lua_setglobal(L, "hotfix");
@@ -494,30 +518,30 @@ const std::type_info& ScriptClass::FullType(const std::type_info& type) {
   return entry ? *entry->type : type;
 }
 
-void* ScriptClass::FindBase(void* at, const std::type_info& type, const std::type_info& wanted) {
-  if (Same(type, wanted)) return at;
+void* ScriptClass::FindBase(void* address, const std::type_info& type, const std::type_info& wanted) {
+  if (Same(type, wanted)) return address;
   return AskBases(type, [&](const std::type_info& base, ptrdiff_t offset) {
-    return FindBase(static_cast<std::byte*>(at) + offset, base, wanted);
+    return FindBase(static_cast<std::byte*>(address) + offset, base, wanted);
   });
 }
 
 template <class Root, class Described>
-static Root* RootAt(void* at, const std::type_info& type) {
+static Root* RootAt(void* address, const std::type_info& type) {
   if (auto* entry = Find(type)) {
-    if (void* part = ScriptClass::FindBase(at, *entry->type, typeid(Root))) return static_cast<Root*>(part);
+    if (void* part = ScriptClass::FindBase(address, *entry->type, typeid(Root))) return static_cast<Root*>(part);
     if (!entry->polymorphic) return nullptr;
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
-    return static_cast<Root*>(abi::__dynamic_cast(at, as(*entry->type), as(typeid(Root)), -1));
+    return static_cast<Root*>(abi::__dynamic_cast(address, as(*entry->type), as(typeid(Root)), -1));
   }
   auto* info = ScriptClass::InfoOf(ScriptClass::NameOf(type));
-  return info && info->IsKindOf(ClassOf<Described>()) ? static_cast<Described*>(at) : nullptr;
+  return info && info->IsKindOf(ClassOf<Described>()) ? static_cast<Described*>(address) : nullptr;
 }
-Object* ScriptClass::SceneObjectAt(void* at, const std::type_info& type) {
-  if (Same(type, typeid(Node))) return static_cast<Node*>(at);
-  return RootAt<Object, Component>(at, type);
+Object* ScriptClass::SceneObjectAt(void* address, const std::type_info& type) {
+  if (Same(type, typeid(Node))) return static_cast<Node*>(address);
+  return RootAt<Object, Component>(address, type);
 }
-RefCounted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
-  return RootAt<RefCounted, GSerializable>(at, type);
+RefCounted* ScriptClass::CountedAt(void* address, const std::type_info& type) {
+  return RootAt<RefCounted, GSerializable>(address, type);
 }
 
 void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {

@@ -1,10 +1,12 @@
+// What scripts can do with the records, objects, lists, maps, functions and events of the client. Each function here is
+// the operation of a metatable, as __index, and finds its arguments on the stack from 1 on.
+
 #include <fmt/format.h>
 
 #include "core/record.h"
 #include "engine/script_classes.h"
 #include "engine/script_values.h"
 
-// What scripts do with the records, objects, lists, maps and functions of the client.
 namespace {
 
 int Drop(lua_State* L) {
@@ -16,11 +18,11 @@ int ObjectIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
     auto name = ReadText(L, 2);
-    // A destroyed object can still be asked whether it is one.
+    // Of a destroyed object only the methods of Object can be called, which tell that it is destroyed.
     if (object.IsGone() && (ScriptClass::PushMember(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
     auto described = object.GetMembers();
     if (auto* member = FindMember(described.members, name)) {
-      PushValue(L, *member->type, member->AddressIn(described.at), ScriptLifetime::Frame, {1, member});
+      PushValue(L, *member->type, member->AddressIn(described.address), ScriptLifetime::Frame, {1, member});
       return 1;
     }
     ScriptClass::PushMember(L, *object.GetWhole().type, name);
@@ -35,7 +37,7 @@ int ObjectNewIndex(lua_State* L) {
     if (!member)
       throw ScriptError(
           fmt::format("{} has no member {}", ScriptClass::NameOf(*object.GetWhole().type), ReadText(L, 2)));
-    ReadValue(L, 3, *member->type, member->AddressIn(described.at));
+    ReadValue(L, 3, *member->type, member->AddressIn(described.address));
     return 0;
   });
 }
@@ -50,17 +52,17 @@ int ObjectToString(lua_State* L) {
 int ValueIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
-    void* at = AddressOf(L, 1);
+    void* address = AddressOf(L, 1);
     if (type.kind == ValueKind::Struct) {
       if (auto* member = FindMember(type.members(), ReadText(L, 2))) {
-        PushValue(L, *member->type, member->AddressIn(at), ScriptLifetime::Frame, {1, member});
+        PushValue(L, *member->type, member->AddressIn(address), ScriptLifetime::Frame, {1, member});
         return 1;
       }
       ScriptClass::PushMember(L, ScriptClass::Pointee(*type.pointerType), ReadText(L, 2));
       return 1;
     }
     if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;
-    void* item = ItemOf(L, 2, type, at);
+    void* item = ItemOf(L, 2, type, address);
     if (type.kind == ValueKind::Set) {
       lua_pushboolean(L, item != nullptr);
       return 1;
@@ -73,32 +75,32 @@ int ValueIndex(lua_State* L) {
 int ValueNewIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
-    void* at = AddressOf(L, 1);
+    void* address = AddressOf(L, 1);
     if (type.kind == ValueKind::Struct) {
       auto* member = FindMember(type.members(), ReadText(L, 2));
       if (!member) throw ScriptError(fmt::format("there is no member {}", ReadText(L, 2)));
-      ReadValue(L, 3, *member->type, member->AddressIn(at));
+      ReadValue(L, 3, *member->type, member->AddressIn(address));
       return 0;
     }
     if (type.kind == ValueKind::Set) {
-      lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, at, true)) : EraseItem(L, 2, type, at);
+      lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, address, true)) : EraseItem(L, 2, type, address);
       return 0;
     }
     if (type.kind == ValueKind::List) {
-      auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.container->count(at);
+      auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.container->count(address);
       if (lua_isnil(L, 3) && place + 1 == count) {
-        type.container->erase(at, &place);
+        type.container->erase(address, &place);
         return 0;
       }
       if (place > count) throw ScriptError(fmt::format("item {} of a list with {}", place + 1, count));
     } else if (lua_isnil(L, 3)) {
-      EraseItem(L, 2, type, at);
+      EraseItem(L, 2, type, address);
       return 0;
     }
-    // Read first: a value that doesn't fit must leave no empty item.
+    // The value is read before there is an item for it, as one that doesn't fit would leave an empty item.
     auto value = MakeValue(*type.item);
     ReadValue(L, 3, *type.item, value.get());
-    type.item->copy(value.get(), ItemOf(L, 2, type, at, true));
+    type.item->copy(value.get(), ItemOf(L, 2, type, address, true));
     return 0;
   });
 }
@@ -112,30 +114,31 @@ int ValueLength(lua_State* L) {
   });
 }
 
-// Goes on behind the place in the second upvalue, whatever has changed meanwhile.
+// A step of `for key, value in pairs(list)`. The first upvalue is the handle, the second one tells how far the loop has
+// come, so that the script may change the list meanwhile.
 int ValueNext(lua_State* L) {
   return FromScript(L, [&] {
     lua_settop(L, 0);
     lua_pushvalue(L, lua_upvalueindex(1));
     auto& type = *HandleAt<ValueHandle>(L, 1)->type;
-    void* at = AddressOf(L, 1);
+    void* address = AddressOf(L, 1);
     auto place = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
     if (type.kind == ValueKind::Struct) {
       if (place == type.members().size()) return 0;
       auto& member = type.members()[place++];
       lua_pushlstring(L, member.name.data(), member.name.size());
-      PushValue(L, *member.type, member.AddressIn(at), ScriptLifetime::Frame, {1, &member});
+      PushValue(L, *member.type, member.AddressIn(address), ScriptLifetime::Frame, {1, &member});
     } else if (type.kind == ValueKind::List) {
-      void* item = type.container->find(at, &place, false);
+      void* item = type.container->find(address, &place, false);
       if (!item) return 0;
       lua_pushinteger(L, static_cast<lua_Integer>(++place));
       PushValue(L, *type.item, item, ScriptLifetime::Frame, {1, nullptr, 2});
     } else {
-      auto* key = const_cast<void*>(type.container->next(at, place));
+      auto* key = const_cast<void*>(type.container->next(address, place));
       if (!key) return 0;
       PushValue(L, type.key ? *type.key : *type.item, key, ScriptLifetime::Copy);
       if (type.key)
-        PushValue(L, *type.item, type.container->find(at, key, false), ScriptLifetime::Frame, {1, nullptr, 2});
+        PushValue(L, *type.item, type.container->find(address, key, false), ScriptLifetime::Frame, {1, nullptr, 2});
       else
         lua_pushboolean(L, true);
     }
@@ -188,7 +191,8 @@ int EventRaise(lua_State* L) {
   });
 }
 
-void Kind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> operations) {
+// Defines the metatable of a kind of handle.
+void DefineKind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> operations) {
   luaL_newmetatable(L, name);
   for (auto& operation : operations) {
     lua_pushcfunction(L, operation.func);
@@ -197,11 +201,11 @@ void Kind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> operat
   lua_pushcfunction(L, Drop);
   lua_setfield(L, -2, "__gc");
   lua_pushboolean(L, false);
-  lua_setfield(L, -2, "__metatable");  // out of the scripts' reach
+  lua_setfield(L, -2, "__metatable");  // Scripts can neither see nor change it.
   lua_pop(L, 1);
 }
 
-// Vectors are plain tables with the usual operators; the chunk is given their metatables.
+// Vectors are plain tables with the usual operators. This script gets their metatables.
 constexpr const char* kVectors = R"(
 local metas = ...
 for kind, names in pairs {Vector2 = {"x", "y"}, Vector3 = {"x", "y", "z"}, Quaternion = {"x", "y", "z", "w"},
@@ -236,11 +240,11 @@ end
 }  // namespace
 
 void ScriptValues::Open(lua_State* L) {
-  Kind(L, "object", {{"__index", ObjectIndex}, {"__newindex", ObjectNewIndex}, {"__tostring", ObjectToString}});
-  Kind(L, "value",
-       {{"__index", ValueIndex}, {"__newindex", ValueNewIndex}, {"__len", ValueLength}, {"__pairs", ValuePairs}});
-  Kind(L, "function", {{"__call", FunctionCall}});
-  Kind(L, "event", {{"__call", EventRaise}});
+  DefineKind(L, "object", {{"__index", ObjectIndex}, {"__newindex", ObjectNewIndex}, {"__tostring", ObjectToString}});
+  DefineKind(L, "value",
+             {{"__index", ValueIndex}, {"__newindex", ValueNewIndex}, {"__len", ValueLength}, {"__pairs", ValuePairs}});
+  DefineKind(L, "function", {{"__call", FunctionCall}});
+  DefineKind(L, "event", {{"__call", EventRaise}});
   luaL_getmetatable(L, "event");
   lua_newtable(L);
   lua_pushcfunction(L, EventChange<true>);
@@ -250,6 +254,7 @@ void ScriptValues::Open(lua_State* L) {
   lua_setfield(L, -2, "__index");
   lua_pop(L, 1);
 
+  // The handles of objects by their addresses, for as long as a script holds them (see PushHandle).
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
   lua_newtable(L);
   lua_pushstring(L, "v");

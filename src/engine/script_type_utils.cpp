@@ -1,12 +1,14 @@
+// ScriptTypeUtils: makes lists and maps of a type that a script chooses, for methods that change what they are given.
+// For all others a plain table does. A type is named as in the sources: "int", "Text", "List<int>", or a class.
+
 #include <fmt/format.h>
 
 #include "engine/script_classes.h"
 #include "engine/script_values.h"
 
-// Lists and maps of a type that a script chooses, for methods that change what they are given; otherwise a
-// plain table does. A type is named as in the sources: "int", "Text", "List<int>", a class.
 namespace {
 
+// The name of the type of members that hold such values: a record is held as a Ref, a component as a Weak.
 std::string TypeName(lua_State* L, int index) {
   std::string name = luaL_checkstring(L, index);
   if (name == "string") return "Text";

@@ -30,6 +30,7 @@ void CollectAll(Types& types) {
   (Collect(types, TypeOf<T>), ...);
 }
 
+// All types of values that the client knows. They are collected anew when more classes have been registered.
 const Types& AllTypes() {
   static Types types;
   static size_t known = 0;
@@ -52,6 +53,7 @@ const ValueType* FindType(const std::type_info& pointer) {
   auto found = AllTypes().find(pointer.name());
   return found == AllTypes().end() ? nullptr : found->second;
 }
+
 // ---- plain values
 
 void PushText(lua_State* L, std::string_view text) { lua_pushlstring(L, text.data(), text.size()); }
@@ -116,7 +118,7 @@ Json ReadJson(lua_State* L, int index) {
 
 // ---- containers
 
-// In a new one, since a failure must not leave half of it.
+// Reads a table into a new container, so that one that doesn't fit leaves nothing half filled.
 ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& type) {
   auto made = MakeValue(type);
   if (type.kind == ValueKind::List) {
@@ -148,6 +150,7 @@ ScriptValues::OwnedValue ReadItems(lua_State* L, int index, const ValueType& typ
   return made;
 }
 
+// Throws when the call of this id is over. 0 stands for always.
 void CheckFrame(uint64_t frame) {
   if (frame == 0) return;
   for (auto* active = ScriptCall::sCurrent; active; active = active->outer)
@@ -158,7 +161,8 @@ uint64_t FrameOf(ScriptLifetime life) {
   return life == ScriptLifetime::Lasting || !ScriptCall::sCurrent ? 0 : ScriptCall::sCurrent->id;
 }
 
-// Scripts compare objects and use them as keys, so each has one handle as long as somebody holds that.
+// Puts the handle of a record or scene object on the stack. Scripts compare objects and use them as keys, so that each
+// has only one handle for as long as a script holds it.
 void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   const void* address = record ? static_cast<const void*>(record.get()) : scene;
   if (!address) return lua_pushnil(L);
@@ -176,7 +180,7 @@ void PushHandle(lua_State* L, Ref<RefCounted> record, Object* scene) {
   lua_remove(L, -2);
 }
 
-// An empty value for an argument.
+// An empty value that is freed with its owner.
 template <class T>
 ScriptValues::OwnedValue Make() {
   return {new T(), [](void* value) { delete static_cast<T*>(value); }};
@@ -197,7 +201,7 @@ ScriptValues::OwnedValue RoomFor(const HookType& type) {
     case HookType::Items:
       return {type.items->make(), type.items->drop};
     default:
-      return Make<std::string_view>();  // that, or a number or pointer
+      return Make<std::string_view>();  // also large enough for a number or a pointer
   }
 }
 
@@ -233,11 +237,11 @@ ScriptValues::OwnedValue MakeValue(const ValueType& type) {
     case ValueKind::Scene:
       return Make<Weak<Object>>();
     default:
-      return Make<std::array<double, 2>>();  // at most four floats
+      return Make<std::array<double, 2>>();  // room for the largest of the others, four floats
   }
 }
 
-void PushValue(lua_State* L, const ValueType& type, void* at, ScriptLifetime life, ValueOrigin origin) {
+void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetime life, ValueOrigin origin) {
   if (type.container) {
     auto& handle = NewHandle<ValueHandle>(L, "value", 2);
     handle.type = &type;
@@ -250,48 +254,48 @@ void PushValue(lua_State* L, const ValueType& type, void* at, ScriptLifetime lif
         lua_setiuservalue(L, -2, 2);
       }
     } else if (life == ScriptLifetime::Copy) {
-      handle.at = type.container->copy(at);
+      handle.address = type.container->copy(address);
       handle.owned = true;
     } else {
-      handle.at = at;
+      handle.address = address;
       handle.frame = FrameOf(life);
     }
     return;
   }
   switch (type.kind) {
     case ValueKind::Record:
-      return PushHandle(L, *static_cast<Ref<RefCounted>*>(at), nullptr);
+      return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), nullptr);
     case ValueKind::Scene:
-      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
+      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(address)->get());
     case ValueKind::DateTime:
-      return lua_pushinteger(L, static_cast<DateTime*>(at)->ticks);
+      return lua_pushinteger(L, static_cast<DateTime*>(address)->ticks);
     case ValueKind::Binary: {
-      auto& bytes = *static_cast<List<uint8_t>*>(at);
+      auto& bytes = *static_cast<List<uint8_t>*>(address);
       return bytes.IsAbsent() ? lua_pushnil(L) : PushText(L, {reinterpret_cast<char*>(bytes.data()), bytes.size()});
     }
     default:
       break;
   }
-  PushJson(L, type.toJson(at));
+  PushJson(L, type.toJson(address));
   if (lua_istable(L, -1) && type.kind != ValueKind::Any)
     luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.pointerType)).c_str());
 }
 
-void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
+void ReadValue(lua_State* L, int index, const ValueType& type, void* address) {
   index = lua_absindex(L, index);
   bool none = lua_isnoneornil(L, index);
   if (type.container) {
-    if (none) return type.reset(at);
+    if (none) return type.reset(address);
     auto* handle = HandleAt<ValueHandle>(L, index);
     if (handle && handle->type == &type) {
-      if (auto* from = AddressOf(L, index); from != at) type.copy(from, at);
+      if (auto* from = AddressOf(L, index); from != address) type.copy(from, address);
       return;
     }
     if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
-    if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), at);
+    if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), address);
     for (auto& member : type.members()) {
       if (lua_getfield(L, index, std::string(member.name).c_str()) != LUA_TNIL)
-        ReadValue(L, -1, *member.type, member.AddressIn(at));
+        ReadValue(L, -1, *member.type, member.AddressIn(address));
       lua_pop(L, 1);
     }
     return;
@@ -304,7 +308,7 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
     case ValueKind::Record:
       if (!none && !(object && isA(dynamic_cast<GSerializable*>(object->record.get()))))
         Fail(L, index, type.declaredClass->name);
-      *static_cast<Ref<RefCounted>*>(at) = none ? nullptr : object->record;
+      *static_cast<Ref<RefCounted>*>(address) = none ? nullptr : object->record;
       return;
     case ValueKind::Scene: {
       auto* target = object ? object->scene.get() : nullptr;
@@ -312,51 +316,51 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
           !(type.declaredClass ? isA(dynamic_cast<Component*>(target)) : dynamic_cast<Node*>(target) != nullptr))
         target = nullptr;
       if (!none && !target) Fail(L, index, type.declaredClass ? type.declaredClass->name : "Node");
-      *static_cast<Weak<Object>*>(at) = target;
+      *static_cast<Weak<Object>*>(address) = target;
       return;
     }
     case ValueKind::DateTime:
-      return void(static_cast<DateTime*>(at)->ticks = ReadJson(L, index).AsInteger());
+      return void(static_cast<DateTime*>(address)->ticks = ReadJson(L, index).AsInteger());
     case ValueKind::Binary: {
       auto bytes = none ? std::string_view() : ReadText(L, index);
-      *static_cast<List<uint8_t>*>(at) = none ? List<uint8_t>() : List<uint8_t>(bytes.begin(), bytes.end());
+      *static_cast<List<uint8_t>*>(address) = none ? List<uint8_t>() : List<uint8_t>(bytes.begin(), bytes.end());
       return;
     }
     default:
-      return type.fromJson(ReadJson(L, index), at);
+      return type.fromJson(ReadJson(L, index), address);
   }
 }
 
-void* ItemOf(lua_State* L, int index, const ValueType& type, void* at, bool add) {
+void* ItemOf(lua_State* L, int index, const ValueType& type, void* address, bool add) {
   if (type.kind == ValueKind::List) {
     auto place = static_cast<size_t>(lua_tointeger(L, index) - 1);
-    return type.container->find(at, &place, add);
+    return type.container->find(address, &place, add);
   }
   auto& keyType = type.key ? *type.key : *type.item;
   auto key = MakeValue(keyType);
   ReadValue(L, index, keyType, key.get());
-  void* item = type.container->find(at, key.get(), add);
-  return type.key || !item ? item : at;  // the item of a set is the key, which ends here
+  void* item = type.container->find(address, key.get(), add);
+  return type.key || !item ? item : address;  // the item of a set is the key, which ends here
 }
 
-void EraseItem(lua_State* L, int index, const ValueType& type, void* at) {
+void EraseItem(lua_State* L, int index, const ValueType& type, void* address) {
   auto& keyType = type.key ? *type.key : *type.item;
   auto key = MakeValue(keyType);
   ReadValue(L, index, keyType, key.get());
-  type.container->erase(at, key.get());
+  type.container->erase(address, key.get());
 }
 
 void* AddressOf(lua_State* L, int index) {
   auto& handle = *HandleAt<ValueHandle>(L, index);
-  if (handle.at) {
+  if (handle.address) {
     CheckFrame(handle.frame);
-    return handle.at;
+    return handle.address;
   }
   lua_getiuservalue(L, index, 1);
   int parent = lua_gettop(L);
   void* place;
   if (auto* object = HandleAt<ObjectHandle>(L, parent)) {
-    place = handle.member->AddressIn(object->GetMembers().at);
+    place = handle.member->AddressIn(object->GetMembers().address);
   } else if (place = AddressOf(L, parent); handle.member) {
     place = handle.member->AddressIn(place);
   } else {
@@ -393,7 +397,7 @@ ObjectHandle::Described ObjectHandle::GetMembers() const {
 void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = object->GetWhole();
-    return ScriptClass::FindBase(whole.at, *whole.type, type);
+    return ScriptClass::FindBase(whole.address, *whole.type, type);
   }
   auto* value = HandleAt<ValueHandle>(L, index);  // a struct
   return value && ScriptClass::Same(ScriptClass::Pointee(*value->type->pointerType), type) ? AddressOf(L, index)
@@ -402,14 +406,15 @@ void* ScriptValues::ObjectAs(lua_State* L, int index, const std::type_info& type
 
 void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, nullptr, object); }
 
-void ScriptValues::PushObjectAt(lua_State* L, void* at, const std::type_info& type, ScriptLifetime life) {
-  if (!at) return lua_pushnil(L);
+void ScriptValues::PushObjectAt(lua_State* L, void* address, const std::type_info& type, ScriptLifetime life) {
+  if (!address) return lua_pushnil(L);
   // While an object is made or destroyed no script may keep it.
-  if (auto* scene = ScriptClass::SceneObjectAt(at, type); Weak<Object>(scene)) return PushHandle(L, nullptr, scene);
-  if (auto* record = ScriptClass::CountedAt(at, type); record && record->IsHeld())
+  if (auto* scene = ScriptClass::SceneObjectAt(address, type); Weak<Object>(scene))
+    return PushHandle(L, nullptr, scene);
+  if (auto* record = ScriptClass::CountedAt(address, type); record && record->IsHeld())
     return PushHandle(L, Ref<RefCounted>(record), nullptr);
   auto& handle = NewHandle<ObjectHandle>(L, "object");
-  handle.plain = at;
+  handle.plain = address;
   handle.type = &type;
   handle.frame = FrameOf(life);
 }
@@ -422,7 +427,7 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
   for (auto& [id, type] : AllTypes()) {
     if (!type->container || !same(ScriptClass::NameOf(*type->pointerType))) continue;
     PushValue(L, *type, nullptr, ScriptLifetime::Copy);
-    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->at, &i, true);
+    for (size_t i = 0; i < items; ++i) type->container->find(HandleAt<ValueHandle>(L, -1)->address, &i, true);
     return;
   }
   throw ScriptError("the client knows no " + typeName);
@@ -430,61 +435,61 @@ void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t ite
 
 // ---- arguments and results
 
-void ScriptValues::Push(lua_State* L, const HookType& type, void* at, ScriptLifetime life) {
+void ScriptValues::Push(lua_State* L, const HookType& type, void* address, ScriptLifetime life) {
   luaL_checkstack(L, 4, "too many values");
   switch (type.kind) {
     case HookType::Value:
-      if (type.value) return PushValue(L, *type.value, at, life);
+      if (type.value) return PushValue(L, *type.value, address, life);
       if (life != ScriptLifetime::Copy || type.pass != HookType::ByValue)
-        return PushObjectAt(L, at, ScriptClass::Pointee(*type.id), life);
+        return PushObjectAt(L, address, ScriptClass::Pointee(*type.id), life);
       if (type.moves) {
         auto& handle = NewHandle<ObjectHandle>(L, "object");
-        handle.plain = type.moves->take(at);
+        handle.plain = type.moves->take(address);
         handle.type = &ScriptClass::Pointee(*type.id);
         handle.moves = type.moves;
         return;
       }
       return lua_pushnil(L);
     case HookType::Enum:
-      return lua_pushinteger(L, type.size == 1   ? *static_cast<int8_t*>(at)
-                                : type.size == 2 ? *static_cast<int16_t*>(at)
-                                                 : *static_cast<int32_t*>(at));
+      return lua_pushinteger(L, type.size == 1   ? *static_cast<int8_t*>(address)
+                                : type.size == 2 ? *static_cast<int16_t*>(address)
+                                                 : *static_cast<int32_t*>(address));
     case HookType::String:
-      return PushText(L, *static_cast<std::string*>(at));
+      return PushText(L, *static_cast<std::string*>(address));
     case HookType::View:
-      return PushText(L, *static_cast<std::string_view*>(at));
+      return PushText(L, *static_cast<std::string_view*>(address));
     case HookType::CString:
-      return void(lua_pushstring(L, *static_cast<const char**>(at)));
+      return void(lua_pushstring(L, *static_cast<const char**>(address)));
     case HookType::Record:
-      return PushHandle(L, *static_cast<Ref<RefCounted>*>(at), nullptr);
+      return PushHandle(L, *static_cast<Ref<RefCounted>*>(address), nullptr);
     case HookType::Scene:
-      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
+      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(address)->get());
     case HookType::Pointer:
     case HookType::Lasting: {
-      void* target = *static_cast<void**>(at);
+      void* target = *static_cast<void**>(address);
       if (type.kind == HookType::Lasting) life = ScriptLifetime::Lasting;
       if (life == ScriptLifetime::Copy) life = ScriptLifetime::Frame;
       auto* value = target ? FindType(*type.id) : nullptr;  // a row
       return value ? PushValue(L, *value, target, life) : PushObjectAt(L, target, ScriptClass::Pointee(*type.id), life);
     }
     case HookType::Function: {
-      if (!type.function->isSet(at)) return lua_pushnil(L);
+      if (!type.function->isSet(address)) return lua_pushnil(L);
       auto& handle = NewHandle<FunctionHandle>(L, "function");
       handle.type = type.function;
-      handle.function = type.function->copy(at);
+      handle.function = type.function->copy(address);
       return;
     }
     case HookType::Optional:
     case HookType::Items: {
       auto& items = *type.items;
-      size_t count = items.count(at);
+      size_t count = items.count(address);
       // Of a list that goes on without the script, nothing may be taken out.
       if (type.pass != HookType::ByValue && items.item->moves) life = ScriptLifetime::Frame;
       if (type.kind == HookType::Optional)
-        return count > 0 ? Push(L, *items.item, items.at(at, 0), life) : lua_pushnil(L);
+        return count > 0 ? Push(L, *items.item, items.at(address, 0), life) : lua_pushnil(L);
       lua_createtable(L, static_cast<int>(count), 0);
       for (size_t i = 0; i < count; ++i) {
-        Push(L, *items.item, items.at(at, i), life);
+        Push(L, *items.item, items.at(address, i), life);
         lua_rawseti(L, -2, static_cast<lua_Integer>(i + 1));
       }
       return;
@@ -495,7 +500,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, ScriptLife
   }
 }
 
-void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at) {
+void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* address) {
   index = lua_absindex(L, index);
   auto* given = HandleAt<ObjectHandle>(L, index);
   bool none = lua_isnoneornil(L, index) || (given && given->IsGone());
@@ -506,42 +511,42 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
   };
   switch (type.kind) {
     case HookType::Value:
-      if (type.value) return ReadValue(L, index, *type.value, at);
-      if (void* found = object(); found && type.moves) return type.moves->give(found, at);
+      if (type.value) return ReadValue(L, index, *type.value, address);
+      if (void* found = object(); found && type.moves) return type.moves->give(found, address);
       throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be made by a script");
     case HookType::Enum: {
       int64_t number = ReadJson(L, index).AsInteger();
-      std::memcpy(at, &number, type.size);
+      std::memcpy(address, &number, type.size);
       return;
     }
     case HookType::String:
-      return void(*static_cast<std::string*>(at) = ReadText(L, index));
+      return void(*static_cast<std::string*>(address) = ReadText(L, index));
     case HookType::View:
-      return void(*static_cast<std::string_view*>(at) = ReadText(L, index));
+      return void(*static_cast<std::string_view*>(address) = ReadText(L, index));
     case HookType::CString:
-      return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
+      return void(*static_cast<const char**>(address) = none ? nullptr : ReadText(L, index).data());
     case HookType::Record:
       object();
-      return void(*static_cast<Ref<RefCounted>*>(at) = none ? nullptr : given->record);
+      return void(*static_cast<Ref<RefCounted>*>(address) = none ? nullptr : given->record);
     case HookType::Scene:
       object();
-      return void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
+      return void(*static_cast<Weak<Object>*>(address) = none ? nullptr : given->scene.get());
     case HookType::Pointer:
     case HookType::Lasting:
-      return void(*static_cast<void**>(at) = object());
+      return void(*static_cast<void**>(address) = object());
     case HookType::Function:
       if (auto* handle = HandleAt<FunctionHandle>(L, index); handle && handle->type == type.function)
-        return type.function->assign(handle->function, at);
+        return type.function->assign(handle->function, address);
       if (!none && !lua_isfunction(L, index)) Fail(L, index, "a function");
-      return type.function->set(at, none ? nullptr : ScriptClass::Callback(L, index));
+      return type.function->set(address, none ? nullptr : ScriptClass::Callback(L, index));
     case HookType::Optional:
     case HookType::Items: {
       auto add = [&](int from) {
-        void* item = type.items->add(at);
+        void* item = type.items->add(address);
         if (!item) throw ScriptError("a script can't make the items of this list");
         Read(L, from, *type.items->item, item);
       };
-      type.items->clear(at);
+      type.items->clear(address);
       if (none) return;
       if (type.kind == HookType::Optional) return add(index);
       for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {

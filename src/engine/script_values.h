@@ -1,5 +1,8 @@
 #pragma once
-// How values pass between the client and its scripts; only for the sources of engine/script.h.
+// How values pass between the client and its scripts. Only the sources behind engine/script.h include this.
+//
+// A script gets numbers and texts as values of Lua. Everything else it holds by a handle, which leads to the client's
+// own object. Where a function takes `index`, that is a place on the stack of Lua.
 
 #include <lua.hpp>
 
@@ -7,21 +10,21 @@
 #include "core/script_hooks.h"
 #include "engine/script.h"
 
-// Something of the environment that the client keeps.
+// Keeps a value of a script, as a function or a table, for as long as the client needs it.
 class ScriptReference {
  public:
-  static std::shared_ptr<ScriptReference> Take(lua_State* L);  // the value on top of the stack
+  static std::shared_ptr<ScriptReference> Take(lua_State* L);  // takes the value off the top of the stack
   ScriptReference(const ScriptReference&) = delete;
   ~ScriptReference();
-  lua_State* Push() const;  // throws when its environment has ended
+  lua_State* Push() const;  // puts it on the stack; throws when its environment has ended
 
  private:
   ScriptReference() = default;
-  int myPlace = 0;
+  int myKey = 0;  // in Lua's registry
   int64_t myEnvironment = 0;
 };
 
-// A call from the client into a script.
+// A call from the client into a script, for as long as it runs. Calls may lie within each other.
 struct ScriptCall {
   ScriptCall(const HookMethod* method, void* self, uint64_t id = ++sLast)
       : method(method), self(self), id(id), outer(sCurrent) {
@@ -29,87 +32,92 @@ struct ScriptCall {
   }
   ScriptCall(const ScriptCall&) = delete;
   ~ScriptCall() { sCurrent = outer; }
-  const HookMethod* method;  // none for other functions
-  void* self;
+  const HookMethod* method;  // that the script replaces; null for other functions
+  void* self;                // the object of that method
   uint64_t id;
-  ScriptCall* outer;
+  ScriptCall* outer;  // null for the outermost one
   static inline ScriptCall* sCurrent = nullptr;
   static inline uint64_t sLast = 0;
 };
 
-// How long the place of a value is good that a script gets.
+// What a script gets of a value: a copy, or the value itself. That is good until the present call is over (Frame), or
+// for always (Lasting).
 enum class ScriptLifetime { Copy, Frame, Lasting };
 
 struct ScriptValues {
-  static inline lua_State* lua = nullptr;  // the thread that runs now; none without an environment
-  static inline int64_t environment = 0;   // the number of the present one
+  static inline lua_State* lua = nullptr;  // the coroutine that runs now; null without an environment
+  static inline int64_t environment = 0;   // number of the present environment
 
-  static void Open(lua_State* L);       // what scripts do with handles
-  static void OpenTypes(lua_State* L);  // ScriptTypeUtils
+  static void Open(lua_State* L);       // defines what scripts can do with handles
+  static void OpenTypes(lua_State* L);  // defines ScriptTypeUtils
 
-  // From the client: `at` is where the value lies.
-  static void Push(lua_State* L, const HookType& type, void* at, ScriptLifetime life);
+  // These put a value of the client on the stack. `address` is where it lies.
+  static void Push(lua_State* L, const HookType& type, void* address, ScriptLifetime life);
   static void PushObject(lua_State* L, Object* object);
-  static void PushObjectAt(lua_State* L, void* at, const std::type_info& type,
+  static void PushObjectAt(lua_State* L, void* address, const std::type_info& type,
                            ScriptLifetime life);  // an object of that class
-  // A list or map by the name of its type.
+  // Puts a new list or map on the stack, by the name of its type and with so many empty items.
   static void PushNew(lua_State* L, const std::string& typeName, size_t items);
 
-  // To the client, into a value that is there; throws when the script's value doesn't fit.
-  static void Read(lua_State* L, int index, const HookType& type, void* at);
+  // Copies a script's value into one of the client. Throws when it doesn't fit.
+  static void Read(lua_State* L, int index, const HookType& type, void* address);
   static bool Fits(lua_State* L, int index, const HookType& type);
-  // Whether a method may change it and the script has a copy, so that the change must be told.
+  // Whether a parameter is a reference to a plain value. A script gets a copy of it, so that what a method changes must
+  // be given back as a further result.
   static bool IsReturned(const HookType& type);
 
-  // An argument for a method of the client, kept until the call is over.
+  // Makes an argument for a method of the client. `rooms` keeps what is made for that, until the call is over.
   using OwnedValue = std::unique_ptr<void, void (*)(void*)>;
   static void* MakeArgument(lua_State* L, int index, const HookType& type, std::vector<OwnedValue>& rooms);
 
-  // The object at `index` as one of that class, none when it is none.
+  // The object at `index` as one of that class. Null when it isn't one.
   static void* ObjectAs(lua_State* L, int index, const std::type_info& type);
 };
 
-// ---- what a script holds of the client
+// ---- handles: what a script holds of the client
 
 struct ScriptHandle {
   virtual ~ScriptHandle() = default;
 };
 
-struct ObjectHandle : ScriptHandle {  // one of three
+// An object: a record, a node or component, or a plain object of which only the class is known. The other two are
+// empty.
+struct ObjectHandle : ScriptHandle {
   Ref<RefCounted> record;
   Weak<Object> scene;
-  void* plain = nullptr;                 // known by its class only
+  void* plain = nullptr;
   const std::type_info* type = nullptr;  // of a plain one
-  uint64_t frame = 0;                    // in which a plain one is good; 0 for always
-  const HookMoves* moves = nullptr;      // of a plain one that is the script's own
+  uint64_t frame = 0;                    // id of the call in which a plain one is good; 0 for always
+  const HookMoves* moves = nullptr;      // set when the script owns the plain one
   ~ObjectHandle() override {
     if (moves) moves->drop(plain);
   }
 
   bool IsGone() const { return !record && !plain && !scene; }
   struct Whole {
-    void* at;
+    void* address;
     const std::type_info* type;
   };
-  Whole GetWhole() const;  // with its actual class; throws when it is gone
+  Whole GetWhole() const;  // the object with its actual class; throws when it is gone
   struct Described {
-    void* at = nullptr;
+    void* address = nullptr;
     std::span<const Member> members;
   };
-  Described GetMembers() const;
+  Described GetMembers() const;  // empty for an object without described members
 };
 
-// A list, set, map or struct: a copy of its own, one at a place, or a part of another handle, which is then
-// the first user value, with the key of an item as the second.
+// A list, set, map or struct. It is a copy that the script owns, or it lies at an address of the client, or it is a
+// part of what another handle holds. In the last case its address is looked up each time: the other handle is the first
+// user value of this one in Lua, and the key of an item is the second.
 struct ValueHandle : ScriptHandle {
   ~ValueHandle() override {
-    if (owned) type->container->drop(at);
+    if (owned) type->container->drop(address);
   }
   const ValueType* type = nullptr;
-  void* at = nullptr;
+  void* address = nullptr;
   bool owned = false;
-  uint64_t frame = 0;
-  const Member* member = nullptr;
+  uint64_t frame = 0;              // as in ObjectHandle
+  const Member* member = nullptr;  // of the object or struct that the other handle holds
 };
 
 struct FunctionHandle : ScriptHandle {
@@ -120,10 +128,11 @@ struct FunctionHandle : ScriptHandle {
   void* function = nullptr;
 };
 
-struct EventHandle : ScriptHandle {  // its object is the user value
+struct EventHandle : ScriptHandle {  // The object to which the event belongs is its user value.
   const HookEvent* event = nullptr;
 };
 
+// Makes a handle on top of the stack. `kind` names its metatable, `users` is how many user values it has.
 template <class T>
 T& NewHandle(lua_State* L, const char* kind, int users = 0) {
   auto* handle = new (lua_newuserdatauv(L, sizeof(T), users)) T();
@@ -131,33 +140,35 @@ T& NewHandle(lua_State* L, const char* kind, int users = 0) {
   return *handle;
 }
 
+// Null when there is another kind of value.
 template <class T>
 T* HandleAt(lua_State* L, int index) {
   if (lua_type(L, index) != LUA_TUSERDATA) return nullptr;
   return dynamic_cast<T*>(static_cast<ScriptHandle*>(lua_touserdata(L, index)));
 }
 
-struct ValueOrigin {  // of what is a part of the handle at `parent`
+// Says that a value is a part of what another handle holds. These are places on the stack, 0 for none.
+struct ValueOrigin {
   int parent = 0;
   const Member* member = nullptr;
   int key = 0;
 };
-void PushValue(lua_State* L, const ValueType& type, void* at, ScriptLifetime life, ValueOrigin origin = {});
-void ReadValue(lua_State* L, int index, const ValueType& type, void* at);
+void PushValue(lua_State* L, const ValueType& type, void* address, ScriptLifetime life, ValueOrigin origin = {});
+void ReadValue(lua_State* L, int index, const ValueType& type, void* address);
 ScriptValues::OwnedValue MakeValue(const ValueType& type);  // an empty one
 std::string_view ReadText(lua_State* L, int index);
 const Member* FindMember(std::span<const Member> members, std::string_view name);
-// Where the handle's value lies. Throws when it has gone with the one that it was a part of.
+// Where the value of the handle at `index` lies. Throws when it was a part of something that is gone.
 void* AddressOf(lua_State* L, int index);
-// The item of a container with the key at `index`, none when there is none.
-void* ItemOf(lua_State* L, int index, const ValueType& type, void* at, bool add = false);
-void EraseItem(lua_State* L, int index, const ValueType& type, void* at);
+// The item of a container whose key is at `index`. Null when there is none and `add` is false.
+void* ItemOf(lua_State* L, int index, const ValueType& type, void* address, bool add = false);
+void EraseItem(lua_State* L, int index, const ValueType& type, void* address);
 
 // ---- calls
 
-// Runs the function below its arguments on the stack; what fails in it is thrown.
+// Calls the function that lies on the stack below its arguments. An error of the script is thrown as a ScriptError.
 void CallScript(lua_State* L, int arguments, int results);
-// Runs what a script asked for; what it throws goes on as an error of the script.
+// Runs what a script has asked for. What that throws becomes an error of the script.
 template <class F>
 int FromScript(lua_State* L, F&& step) {
   try {

@@ -1,9 +1,11 @@
 #pragma once
+// Counts whole seconds for a routine, however late the frames are.
+
 #include "engine/frame_time.h"
 #include "engine/routine.h"
 
-// Whole seconds of real time since it was made. Whoever counts waits for the next one and loses nothing, however late
-// the frames are, where one Seconds(1) after the other would lose a part of a frame each time:
+// Whole seconds of real time since it was made. A routine waits for the next one and loses nothing when frames are
+// late, where one Seconds(1) after the other would lose a part of a frame each time:
 //
 //   for (SecondsPassed passed; passed < 5; co_await passed.Next()) Show(5 - passed);
 class SecondsPassed {

@@ -1,5 +1,6 @@
 #include "engine/template.h"
 
+#include "engine/draw/gltf_reader.h"
 #include "engine/layers.h"
 #include "engine/register.h"
 #include "engine/renderer.h"

@@ -12,13 +12,13 @@ namespace {
 
 constexpr size_t kMostPoints = 1000;
 
-// `edges` are its two sides in turn.
+// Paints a ribbon. The points of its two sides come in turn.
 void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<PaintPoint>& edges) {
   std::vector<uint16_t> indices;
   for (int i = 0; i + 3 < int(edges.size()); i += 2)
-    for (int corner : {0, 1, 3, 0, 3, 2}) indices.push_back(static_cast<uint16_t>(i + corner));
-  bool dressed = !renderer.materials.empty() && renderer.materials[0];
-  painter.Triangles(edges, indices, dressed ? renderer.materials[0]->GetTexture("_MainTex") : nullptr);
+    for (int corner : {0, 1, 3, 0, 3, 2}) indices.push_back(static_cast<uint16_t>(i + corner));  // two triangles
+  bool hasMaterial = !renderer.materials.empty() && renderer.materials[0];
+  painter.Triangles(edges, indices, hasMaterial ? renderer.materials[0]->GetTexture("_MainTex") : nullptr);
 }
 
 Bounds Around(const auto& points, float margin) {
@@ -33,12 +33,14 @@ Bounds Around(const auto& points, float margin) {
   return Bounds::Between(min - room, max + room);
 }
 
-// On the curve through the points; `at` counts them.
-Vector3 Between(const std::vector<Vector3>& points, float at) {
-  auto point = [&](int step) { return points[size_t(std::clamp(int(at) + step, 0, int(points.size()) - 1))]; };
-  float t = at - std::floor(at), u = 1 - t;
-  return point(0) * (u * u * (1 + 2 * t)) + point(1) * (t * t * (1 + 2 * u)) +
-         ((point(1) - point(-1)) * u - (point(2) - point(0)) * t) * (t * u / 2);
+// A point on a smooth curve through all points. 2.5 is half way between points[2] and points[3].
+Vector3 PointOnCurve(const std::vector<Vector3>& points, float position) {
+  auto neighbour = [&](int step) {  // 0 is the last point before the position
+    return points[size_t(std::clamp(int(position) + step, 0, int(points.size()) - 1))];
+  };
+  float t = position - std::floor(position), u = 1 - t;
+  return neighbour(0) * (u * u * (1 + 2 * t)) + neighbour(1) * (t * t * (1 + 2 * u)) +
+         ((neighbour(1) - neighbour(-1)) * u - (neighbour(2) - neighbour(0)) * t) * (t * u / 2);
 }
 
 }  // namespace
@@ -54,18 +56,26 @@ Bounds LineRenderer::LocalBounds() const {
 }
 
 void LineRenderer::Paint(Painter& painter) const {
-  size_t count = std::min(points.size(), kMostPoints), last = loop ? count : count - 1;
+  size_t count = std::min(points.size(), kMostPoints);
+  size_t last = loop ? count : count - 1;  // A loop ends at its first point, which is counted again.
   if (count < 2) return;
-  Matrix4 place = std::exchange(painter.transform, {});
-  auto point = [&](size_t i) { return worldSpace ? points[i % count] : place.TransformPoint(points[i % count]); };
+  Matrix4 ownToWorld = std::exchange(painter.transform, {});  // The edges are given in the world.
+  auto pointAt = [&](size_t i) {
+    Vector3 point = points[i % count];
+    return worldSpace ? point : ownToWorld.TransformPoint(point);
+  };
+  auto directionAt = [&](size_t i) {  // from the point before to the one behind
+    if (loop) return pointAt(i + 1) - pointAt(i + count - 1);
+    return pointAt(std::min(i + 1, last)) - pointAt(i > 0 ? i - 1 : 0);
+  };
   std::vector<PaintPoint> edges;
   for (size_t i = 0; i <= last; ++i) {
-    Vector3 along = loop ? point(i + 1) - point(i + count - 1) : point(std::min(i + 1, last)) - point(i ? i - 1 : 0);
     float part = float(i) / float(last);
-    Vector3 side =
-        Vector3::Cross(along, painter.CameraForward()).Normalized() * (std::lerp(startWidth, endWidth, part) / 2);
-    Color shade = color * Color::Lerp(startColor, endColor, part);
-    edges.insert(edges.end(), {{point(i) - side, {part, 0}, shade}, {point(i) + side, {part, 1}, shade}});
+    float width = std::lerp(startWidth, endWidth, part);
+    Vector3 side = Vector3::Cross(directionAt(i), painter.CameraForward()).Normalized() * (width / 2);
+    Color pointColor = color * Color::Lerp(startColor, endColor, part);
+    edges.push_back({pointAt(i) - side, {part, 0}, pointColor});
+    edges.push_back({pointAt(i) + side, {part, 1}, pointColor});
   }
   PaintRibbon(painter, *this, edges);
 }
@@ -80,7 +90,8 @@ void TrailRenderer::Disabled() {
   Clear();
 }
 
-// The first point goes with the node until it is far enough from the second one.
+// The first point moves with the node. When it is far enough from the second one, it stays there and a new one is
+// added.
 void TrailRenderer::LateFrame() {
   if (points.size() != myBirths.size()) Clear();
   while (!points.empty() && FrameTime::now - myBirths.back() > time) {
@@ -123,7 +134,10 @@ void WeaponTrail::Disabled() {
 
 void WeaponTrail::LateFrame() {
   if (!myRunning) return;
-  if (myFadeTime > 0 && (myOpacity -= FrameTime::delta / myFadeTime) <= 0) return Stop();
+  if (myFadeTime > 0) {
+    myOpacity -= FrameTime::delta / myFadeTime;
+    if (myOpacity <= 0) return Stop();
+  }
   size_t kept = std::min(myTips.size() + 1, static_cast<size_t>(std::max(maxFrame, 2)));
   myBases.insert(myBases.begin(), node->ToWorld(base));
   myBases.resize(kept);
@@ -140,9 +154,10 @@ void WeaponTrail::Paint(Painter& painter) const {
   int pieces = std::clamp(granularity, 1, int(kMostPoints));
   std::vector<PaintPoint> edges;
   for (int i = 0; i <= pieces; ++i) {
-    float part = float(i) / float(pieces), at = part * float(myTips.size() - 1);
-    edges.push_back({Between(myBases, at), {part, 0}, color.WithAlpha(0)});
-    edges.push_back({Between(myTips, at), {part, 1}, color.WithAlpha(color.a * myOpacity * (1 - part))});
+    float part = float(i) / float(pieces);  // 0 at the blade, 1 where the trail ends
+    float position = part * float(myTips.size() - 1);
+    edges.push_back({PointOnCurve(myBases, position), {part, 0}, color.WithAlpha(0)});
+    edges.push_back({PointOnCurve(myTips, position), {part, 1}, color.WithAlpha(color.a * myOpacity * (1 - part))});
   }
   PaintRibbon(painter, *this, edges);
 }

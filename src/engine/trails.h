@@ -7,7 +7,7 @@
 class LineRenderer : public Renderer {
  public:
   List<Vector3> points;
-  bool worldSpace = true;  // else they count from its node
+  bool worldSpace = true;  // whether the points are places in the world; otherwise they move with the node
   bool loop = false;
   float startWidth = 0.1f, endWidth = 0.1f;
   Color startColor, endColor;
@@ -18,14 +18,14 @@ class LineRenderer : public Renderer {
   COMPONENT(LineRenderer, Renderer, points, worldSpace, loop, startWidth, endWidth, startColor, endColor)
 };
 
-// The line that its node has drawn lately; its start is at the node.
+// The way that its node has come in the last moments. The line starts at the node.
 class TrailRenderer : public LineRenderer {
  public:
-  float time = 0.3f;               // seconds that a point stays
-  float minVertexDistance = 0.1f;  // between two of them
-  bool emitting = true;
+  float time = 0.3f;               // seconds for which a point stays
+  float minVertexDistance = 0.1f;  // between two points
+  bool emitting = true;            // adds new points
 
-  void Clear();  // after a leap; also when it is hidden
+  void Clear();  // to be called when the node has been put elsewhere, so that no line leads there
   void Disabled() override;
   void LateFrame() override;
   COMPONENT(TrailRenderer, LineRenderer, time, minVertexDistance, emitting)
@@ -54,7 +54,8 @@ class WeaponTrail : public Renderer {
   COMPONENT(WeaponTrail, Renderer, base, tip, maxFrame, granularity)
 
  private:
-  std::vector<Vector3> myBases, myTips;  // the newest first
+  std::vector<Vector3> myBases, myTips;  // where both ends were in the last frames, the newest first
   bool myRunning = false;
-  float myOpacity = 1, myFadeTime = 0;
+  float myOpacity = 1;
+  float myFadeTime = 0;  // seconds that StopSmoothly was given; 0 while it doesn't fade
 };

@@ -5,7 +5,7 @@
 
 #include "engine/node.h"
 
-enum class Easing { Linear, OutExpo };
+enum class Easing { Linear, OutExpo };  // OutExpo begins quickly and ends slowly.
 
 struct Tween {
   // Calls `step` now with 0 and then each frame, the last time with exactly 1.

@@ -50,8 +50,13 @@ class WebThread {
       curl_multi_perform(myMulti, &running);
       while (auto* message = curl_multi_info_read(myMulti, &left))
         if (message->msg == CURLMSG_DONE) Finish(message->easy_handle, message->data.result);
-      std::erase_if(myRunning, [&](auto& one) { return one.second.use_count() == 1 && (Close(one.first), true); });
-      curl_multi_poll(myMulti, nullptr, 0, myRunning.empty() ? 60'000 : 100, nullptr);
+      std::erase_if(myRunning, [&](auto& entry) {
+        bool isAwaited = entry.second.use_count() > 1;
+        if (!isAwaited) Close(entry.first);
+        return !isAwaited;
+      });
+      int longestWait = myRunning.empty() ? 60'000 : 100;  // milliseconds; a new request ends it at once
+      curl_multi_poll(myMulti, nullptr, 0, longestWait, nullptr);
     }
     for (auto& [easy, transfer] : myRunning) Close(easy);
   }
@@ -72,7 +77,8 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->method == WebRequest::Method::Head ? 1L : 0L);
     if (transfer->method == WebRequest::Method::Put) {
       curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
-      static char expect[] = "Expect:";  // sends at once, without asking whether it may
+      static char expect[] = "Expect:";  // Without this header the bytes are sent at once, before the server says that
+                                         // it wants them.
       static curl_slist without{expect, nullptr};
       curl_easy_setopt(easy, CURLOPT_HTTPHEADER, &without);
       curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer->bytes.size()));
@@ -100,7 +106,7 @@ class WebThread {
     transfer->sent += count;
     return count;
   }
-  static int Rewind(Transfer* transfer, curl_off_t place, int) {  // to send it once more
+  static int Rewind(Transfer* transfer, curl_off_t place, int) {  // The library sends the bytes once more from there.
     transfer->sent = static_cast<size_t>(place);
     return CURL_SEEKFUNC_OK;
   }
@@ -151,7 +157,8 @@ std::string_view WebAnswer::Header(std::string_view name) const {
     if (line.size() <= name.size() || line[name.size()] != ':') continue;
     if (strncasecmp(line.data(), name.data(), name.size()) != 0) continue;
     line.remove_prefix(std::min(line.find_first_not_of(" \t", name.size() + 1), line.size()));
-    found = line.substr(0, line.find_last_not_of(" \t\r") + 1);  // the last one, behind redirections
+    // After redirections there are the headers of several answers, of which the last one counts.
+    found = line.substr(0, line.find_last_not_of(" \t\r") + 1);
   }
   return found;
 }

@@ -4,7 +4,7 @@
 //   WebAnswer answer = co_await WebRequest::Get(address, 6);
 //   if (answer.IsError()) ...
 //
-// A request starts when it is made and ends with the last one who holds it.
+// A request starts when it is made. It is given up when nobody holds it any more.
 
 #include <atomic>
 #include <memory>
@@ -20,7 +20,8 @@ struct WebAnswer {
   std::string headers;
 
   bool IsError() const { return !error.empty(); }
-  std::string_view Header(std::string_view name) const;  // in any case; empty when it is absent
+  // The value of a header, whatever capitals the name has. Empty when it is absent.
+  std::string_view Header(std::string_view name) const;
 };
 
 class WebRequest {
@@ -48,16 +49,16 @@ class WebRequest {
     std::string url;
     double seconds;
     std::string bytes;  // to send
-    size_t sent = 0;
+    size_t sent = 0;    // how many of them are sent
     WebAnswer answer;
-    char problem[256] = {};
+    char problem[256] = {};  // where the library writes what went wrong
     std::atomic<bool> done = false;
   };
   WebRequest(Method method, std::string url, double seconds, std::string bytes = {});
   std::shared_ptr<Transfer> myTransfer;
 };
 
-// A GET that is tried again a frame later when it fails.
+// A GET request that is tried up to `retryTimes` times, each in the frame after the last one has failed.
 class MyWWW {
  public:
   MyWWW(std::string url, int retryTimes, double timeout)

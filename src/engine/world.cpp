@@ -1,11 +1,14 @@
 #include "engine/world.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/register.h"
 #include "engine/world_lists.h"
 
+WorldLists::Pass WorldLists::eachFrame;
+std::array<WorldLists::Pass, static_cast<size_t>(LateStep::Count)> WorldLists::late;
+std::vector<Weak<Component>> WorldLists::toStart;
+std::vector<std::shared_ptr<RoutineRun>> WorldLists::routines;
 std::vector<Node*> WorldLists::roots, WorldLists::doomedRoots;
 std::vector<WorldLists::Timed> WorldLists::timed;
 std::vector<Weak<Node>> WorldLists::doomed;
@@ -15,40 +18,29 @@ MulAction<const std::string&> World::OnSceneLoaded, World::OnSceneUnloaded;
 
 namespace {
 
-// Active components that have work in a pass. A place is emptied at once and closed up between passes.
-using Pass = std::vector<Component*>;
-Pass sEachFrame;
-std::array<Pass, static_cast<size_t>(LateStep::Count)> sLate;
-std::vector<Weak<Component>> sToStart;
-std::vector<std::shared_ptr<RoutineRun>> sRoutines;
-
 std::string sScene;
 std::string sNextScene;
-World::Builder sNextBuild;
+World::Builder sNextBuild;  // empty while no scene is to be loaded
 bool sShuttingDown = false;
 
-void Enter(Pass& pass, Component* component, int32_t& place) {
-  place = static_cast<int32_t>(pass.size());
-  pass.push_back(component);
-}
-void Leave(Pass& pass, int32_t& place) {
-  if (place >= 0) pass[static_cast<size_t>(place)] = nullptr;
-  place = -1;
-}
+// Calls `step` for all components of a pass. What one of them throws is logged, and the others go on.
 template <class F>
-void Walk(Pass& pass, int32_t Component::* place, F&& step) {
-  size_t kept = 0;
-  for (size_t i = 0; i < pass.size(); ++i) {  // closes up the gaps that earlier frames left
-    if (pass[i]) {
-      pass[kept] = pass[i];
-      pass[kept]->*place = static_cast<int32_t>(kept);
-      ++kept;
-    }
+void Walk(WorldLists::Pass& pass, int32_t Component::* index, F&& step) {
+  // Closes the gaps that earlier frames have left.
+  size_t count = 0;
+  for (size_t i = 0; i < pass.size(); ++i) {
+    if (!pass[i]) continue;
+    pass[count] = pass[i];
+    pass[count]->*index = static_cast<int32_t>(count);
+    ++count;
   }
-  pass.resize(kept);
-  for (size_t i = 0; i < kept; ++i) {  // those that enter meanwhile have their turn in the next frame
+  pass.resize(count);
+
+  // Components that enter meanwhile stand behind `count` and have their turn in the next frame. There is one `try` for
+  // many of them, as each costs time.
+  for (size_t i = 0; i < count; ++i) {
     try {
-      for (; i < kept; ++i)
+      for (; i < count; ++i)
         if (pass[i]) step(pass[i]);
     } catch (const std::exception& error) {
       LogUtils::Error(error);
@@ -56,110 +48,25 @@ void Walk(Pass& pass, int32_t Component::* place, F&& step) {
   }
 }
 
-void StepRoutines(bool drawn) {
-  for (size_t i = 0, count = sRoutines.size(); i < count; ++i) {
-    auto run = sRoutines[i];
-    if (!run->IsOver()) run->Step(drawn);
+void StepRoutines(bool frameIsDrawn) {
+  auto& routines = WorldLists::routines;
+  for (size_t i = 0, count = routines.size(); i < count; ++i) {
+    auto run = routines[i];
+    if (!run->IsOver()) run->Step(frameIsDrawn);
   }
-  std::erase_if(sRoutines, [](auto& run) { return run->IsOver(); });
+  std::erase_if(routines, [](auto& run) { return run->IsOver(); });
 }
 
-const ComponentTraits& TraitsOf(const Component& component) {
-  return *static_cast<const ComponentTraits*>(component.GetClass().traits);
+int32_t StartOrderOf(const Weak<Component>& component) {
+  return component ? static_cast<const ComponentTraits*>(component->GetClass().traits)->startOrder : 0;
 }
 
-}  // namespace
-
-// ---- components
-
-[[maybe_unused]] static const bool sRegisteredComponent = RegisterClasses<Component>();
-
-void Component::SetEnabled(bool enabled) {
-  if (enabled == myEnabled) return;
-  myEnabled = enabled;
-  if (node->myActive) WorldLists::UpdateActivity({this});
-}
-
-void Component::Destroy() {
-  if (myDoomed) return;
-  SetEnabled(false);
-  myDoomed = true;
-  WorldLists::doomedComponents.emplace_back(this);
-}
-
-void Component::Run(Routine routine) {
-  RoutineSlot slot;
-  Run(slot, std::move(routine));
-}
-
-void Component::Run(RoutineSlot& slot, Routine routine) {
-  slot.Stop();
-  if (!node->myActive || !myEnabled || myDoomed) return;
-  auto run = std::make_shared<RoutineRun>(std::move(routine));
-  slot.myRun = run;
-  myRoutines.push_back(run);
-  run->Step();
-  if (!run->IsOver()) sRoutines.push_back(run);
-  std::erase_if(myRoutines, [](auto& one) { return one->IsOver(); });
-}
-
-void Component::StopRoutines() {
-  for (auto& run : std::exchange(myRoutines, {})) run->Stop();
-}
-
-void Component::After(double seconds, std::function<void()> step) {
-  Run([](double seconds, std::function<void()> step) -> Routine {
-    co_await Seconds(seconds);
-    step();
-  }(seconds, std::move(step)));
-}
-
-void WorldLists::UpdateActivity(const std::vector<Component*>& components) {
-  std::vector<Weak<Component>> alive(components.begin(), components.end());
-  for (auto& component : alive) {
-    if (!component || component->myCreated || !component->node->myActive) continue;
-    component->myCreated = true;
-    Guard([&] { component->Created(); });
-  }
-  for (auto& component : alive) {
-    if (!component) continue;
-    bool active = component->node->myActive && component->myEnabled && !component->myDoomed;
-    if (active == component->myActive) {
-      if (!active) component->StopRoutines();  // that it began when it was created
-      continue;
-    }
-    component->myActive = active;
-    auto& traits = TraitsOf(*component);
-    auto& late = sLate[static_cast<size_t>(traits.lateStep)];
-    if (active) {
-      if (traits.eachFrame) Enter(sEachFrame, component.get(), component->myFrameIndex);
-      if (traits.lateFrame) Enter(late, component.get(), component->myLateIndex);
-      if (!component->myStarted) sToStart.push_back(component);
-      Guard([&] { component->Enabled(); });
-      if (traits.resized && component && component->myActive && component->node->rect)
-        Guard([&] { component->Resized(); });
-    } else {
-      Leave(sEachFrame, component->myFrameIndex);
-      Leave(late, component->myLateIndex);
-      component->StopRoutines();
-      Guard([&] { component->Disabled(); });
-    }
-  }
-}
-
-// ---- the frame
-
-namespace {
-
-void StartNew() {
-  while (!sToStart.empty()) {
-    auto starting = std::exchange(sToStart, {});
-    std::ranges::stable_sort(starting, {}, [](auto& one) { return one ? TraitsOf(*one).startOrder : 0; });
-    for (auto& component : starting) {
-      if (!component) continue;
-      if (!WorldAccess::MarkStarted(*component)) continue;
-      Guard([&] { component->Started(); });
-    }
+void StartNewComponents() {
+  while (!WorldLists::toStart.empty()) {  // The first ones may bring others.
+    auto starting = std::exchange(WorldLists::toStart, {});
+    std::ranges::stable_sort(starting, {}, StartOrderOf);
+    for (auto& component : starting)
+      if (component && WorldAccess::MarkStarted(*component)) Guard([&] { component->Started(); });
   }
 }
 
@@ -170,7 +77,7 @@ void DestroyDoomed() {
     else if (one.node)
       one.node->Destroy();
   }
-  // Whoever goes may take others with it.
+  // The lists may grow on the way: what is destroyed may destroy other things.
   auto& components = WorldLists::doomedComponents;
   for (size_t i = 0; i < components.size(); ++i)
     if (auto* component = components[i].get()) WorldAccess::Remove(*component);
@@ -205,10 +112,14 @@ void WorldAccess::Remove(Component& component) {
 }
 
 bool WorldAccess::MarkStarted(Component& component) {
-  return component.myActive && !std::exchange(component.myStarted, true);
+  if (!component.myActive || component.myStarted) return false;
+  component.myStarted = true;
+  return true;
 }
 
 bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
+
+// ---- the frame
 
 void World::RunFrame(double realSeconds) {
   FrameTime::realDelta = static_cast<float>(realSeconds);
@@ -217,11 +128,11 @@ void World::RunFrame(double realSeconds) {
   FrameTime::now += realSeconds * static_cast<double>(FrameTime::scale);
   ++FrameTime::frame;
 
-  StartNew();
-  Walk(sEachFrame, &Component::myFrameIndex, [](Component* component) { component->EachFrame(); });
-  StepRoutines(false);
-  for (auto& pass : sLate) {
-    StartNew();
+  StartNewComponents();
+  Walk(WorldLists::eachFrame, &Component::myFrameIndex, [](Component* component) { component->EachFrame(); });
+  StepRoutines(/*frameIsDrawn=*/false);
+  for (auto& pass : WorldLists::late) {
+    StartNewComponents();
     Walk(pass, &Component::myLateIndex, [](Component* component) { component->LateFrame(); });
   }
   DestroyDoomed();
@@ -238,7 +149,9 @@ void World::RunFrame(double realSeconds) {
   }
 }
 
-void World::ResumeAfterDrawing() { StepRoutines(true); }
+void World::ResumeAfterDrawing() { StepRoutines(/*frameIsDrawn=*/true); }
+
+// ---- finding nodes
 
 const std::vector<Node*>& World::Roots() { return WorldLists::roots; }
 
@@ -250,28 +163,31 @@ Ptr<Node> World::Find(std::string_view name) {
   return nullptr;
 }
 
+// When a node has the first name of the path, only the rest of it is looked for below that node.
 static Ptr<Node> FindActiveAmong(const std::vector<Node*>& nodes, std::string_view path) {
   for (auto* node : nodes) {
     if (!node->IsActive()) continue;
     if (node->name == path) return node;
-    bool above = path.starts_with(node->name) && path[node->name.size()] == '/';
-    if (auto found = FindActiveAmong(node->Children(), path.substr(above ? node->name.size() + 1 : 0))) return found;
+    bool isFirstOfPath = path.starts_with(node->name) && path[node->name.size()] == '/';
+    auto rest = path.substr(isFirstOfPath ? node->name.size() + 1 : 0);
+    if (auto found = FindActiveAmong(node->Children(), rest)) return found;
   }
   return nullptr;
 }
 
 Ptr<Node> World::FindActive(std::string_view path) { return FindActiveAmong(Roots(), path); }
 
+static void CollectWithTag(const std::vector<Node*>& nodes, std::string_view tag, std::vector<Node*>& found) {
+  for (auto* node : nodes) {
+    if (!node->IsActive()) continue;
+    if (node->tag == tag) found.push_back(node);
+    CollectWithTag(node->Children(), tag, found);
+  }
+}
+
 std::vector<Node*> World::FindAllWithTag(std::string_view tag) {
   std::vector<Node*> found;
-  auto search = [&](auto& self, const std::vector<Node*>& nodes) -> void {
-    for (auto* node : nodes) {
-      if (!node->IsActive()) continue;
-      if (node->tag == tag) found.push_back(node);
-      self(self, node->Children());
-    }
-  };
-  search(search, Roots());
+  CollectWithTag(Roots(), tag, found);
   return found;
 }
 
@@ -279,6 +195,8 @@ Ptr<Node> World::FindWithTag(std::string_view tag) {
   auto found = FindAllWithTag(tag);
   return found.empty() ? nullptr : Ptr(found.front());
 }
+
+// ---- scenes
 
 void World::LoadScene(std::string name, Builder build) {
   sNextScene = std::move(name);
@@ -290,60 +208,9 @@ void World::ShutDown() {
   sShuttingDown = true;
   while (!WorldLists::roots.empty()) WorldLists::roots.back()->Destroy();
   DestroyDoomed();
-  sRoutines.clear();
+  WorldLists::routines.clear();
   sNextBuild = {};
   sScene.clear();
   sShuttingDown = false;
 }
 bool World::IsShuttingDown() { return sShuttingDown; }
-
-// ---- routines
-
-void Routine::await_suspend(Handle outer) { outer.promise().run->Push(myHandle); }
-
-void RoutineRun::SetWait(const Wait& wait) {
-  myWait = wait;
-  mySince = FrameTime::frame;
-  myUntil = wait.seconds + (wait.kind == Wait::RealTime ? FrameTime::realNow : FrameTime::now);
-  myWaiting = true;
-}
-
-bool RoutineRun::IsReady(bool drawn) const {
-  if (drawn || myWait.kind == Wait::Drawn) return drawn && myWait.kind == Wait::Drawn;
-  switch (myWait.kind) {
-    case Wait::GameTime:
-      return FrameTime::now >= myUntil && FrameTime::frame > mySince;
-    case Wait::RealTime:
-      return FrameTime::realNow >= myUntil && FrameTime::frame > mySince;
-    case Wait::Condition:
-      return myWait.done();
-    default:
-      return FrameTime::frame > mySince;
-  }
-}
-
-void RoutineRun::Step(bool drawn) {
-  myRunning = true;
-  if (!Guard([&] { myWaiting = myWaiting && !IsReady(drawn); })) myStopped = true;  // its condition failed
-  while (!myStack.empty() && !myWaiting && !myStopped) {
-    auto routine = myStack.back();
-    routine.promise().run = this;
-    routine.resume();
-    if (!routine.done()) continue;  // waits, or has called another one
-    myStack.pop_back();
-    if (auto& error = routine.promise().error; error && myStack.empty()) Guard([&] { std::rethrow_exception(error); });
-  }
-  myRunning = false;
-  if (IsOver()) Free();
-}
-
-void RoutineRun::Stop() {
-  myStopped = true;
-  if (!myRunning) Free();
-}
-
-void RoutineRun::Free() {
-  myStack.clear();
-  myWait = {Wait::Frame};
-  Routine ended(std::move(myRoutine));
-}

@@ -1,5 +1,6 @@
 #pragma once
-// The running scene: its root nodes, and the frame that moves them all.
+// The running scene: its root nodes, and the frame that moves them all. SceneInstance and MonoSingleton are the bases
+// of components of which there is one.
 
 #include <functional>
 #include <string>
@@ -10,14 +11,17 @@
 
 class World {
  public:
-  // One frame of so many real seconds: starts, each frame, routines, the late pass, then destruction.
+  // Runs one frame, which lasts so many real seconds: new components start, then come EachFrame, routines, LateFrame,
+  // and the destruction of what was marked for it.
   static void RunFrame(double realSeconds);
-  // What `co_await FrameDrawn()` waits for; called once the frame is on the screen.
+  // Goes on with the routines that wait by `co_await FrameDrawn()`. To be called once the frame is drawn.
   static void ResumeAfterDrawing();
 
   static const std::vector<Node*>& Roots();
-  static Ptr<Node> Find(std::string_view name);        // the first node of that name, active or not
-  static Ptr<Node> FindActive(std::string_view path);  // which may tell nodes anywhere above it: "ShopPanel/BuyBtn"
+  // These give null when there is none. The path may leave out nodes, as "ShopPanel/BuyBtn" for a button anywhere below
+  // that panel.
+  static Ptr<Node> Find(std::string_view name);  // the first node of that name, active or not
+  static Ptr<Node> FindActive(std::string_view path);
   template <class T>
   static Ptr<T> FindComponent(bool includeInactive = false) {
     for (auto* root : Roots())
@@ -35,32 +39,34 @@ class World {
   static Ptr<Node> FindWithTag(std::string_view tag);  // the first active one
   static std::vector<Node*> FindAllWithTag(std::string_view tag);
 
-  // Destroys the present scene, but for what survives, then builds the new one at the end of the frame.
+  // At the end of the frame the present scene is destroyed, but for nodes that survive (Node::SurviveSceneLoads), and
+  // `build` adds the nodes of the new one.
   using Builder = std::function<void()>;
   static void LoadScene(std::string name, Builder build);
   static const std::string& SceneName();
   static MulAction<const std::string&> OnSceneLoaded, OnSceneUnloaded;
 
-  // Destroys everything; nothing is created by singletons from then on.
+  // Destroys everything. Meanwhile singletons aren't made anew.
   static void ShutDown();
   static bool IsShuttingDown();
 };
 
-// The base of scene components that others reach by T::Instance(), which throws when it is used while there
-// is none. A second one takes over; the destruction of an earlier one leaves the present one alone.
+// The base of scene components that others reach by T::Instance(). That is empty while there is none, and using it then
+// throws. When there are several, it is the one created last.
 template <class T, class Base = Component>
 class SceneInstance : public Base {
  public:
   static Weak<T> Instance() { return sInstance; }
 
  protected:
-  void SetInstance() { sInstance = Weak<T>(static_cast<T*>(this)); }  // in Created, first of all
+  void SetInstance() { sInstance = Weak<T>(static_cast<T*>(this)); }  // to be called first of all in Created
 
  private:
   static inline Weak<T> sInstance;
 };
 
-// One component for the whole run: found in the scene or made when it is first asked for.
+// The base of a component of which there is one for the whole run: T::Instance() finds it in the scene, or makes it
+// when it is first asked for.
 template <class T>
 class MonoSingleton : public Component {
  public:

@@ -518,15 +518,19 @@ bool CelebrationDirectLinkController::ShouldPopupPanel(DateTime) { return false;
 // ---- those that go by their windows alone
 
 class CelebrationBuyPackageController : public Base {
+ public:
   COMPONENT(CelebrationBuyPackageController, CelebrationControllerBase)
 };
 class CelebrationAllDiscountController : public Base {
+ public:
   COMPONENT(CelebrationAllDiscountController, CelebrationControllerBase)
 };
 class CelebrationFanPaiController : public Base {
+ public:
   COMPONENT(CelebrationFanPaiController, CelebrationControllerBase)
 };
 class CelebrationNiuDanController : public Base {
+ public:
   COMPONENT(CelebrationNiuDanController, CelebrationControllerBase)
 };
 

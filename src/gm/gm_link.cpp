@@ -1,6 +1,7 @@
 #include "gm/gm_link.h"
 
 #include "core/enctrypt_util.h"
+#include "core/time_util.h"
 #include "protocol/req_type.h"
 #include "sprays/records.h"
 #include "startup/client_config_manager.h"

@@ -15,6 +15,8 @@ class GMLoginPanel : public Component {
   MESSAGES(OnOpen, OnClose)
   void Created() override;
   COMPONENT(GMLoginPanel, Component, myLoginBtn, myAccountText, myPwdText)
+
+ private:
   static constexpr const char *kAccountKey = "lastGMAccount", *kPasswordKey = "lastGMPwd";
   void Login();
   void EndAttempt();
@@ -102,6 +104,8 @@ class Menu : public Component {
     mySprayWallBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup("TopSprayPanel"); });
   }
   COMPONENT(Menu, Component, mySprayWallBtn, myReviewBtn)
+
+ private:
   Weak<Button> mySprayWallBtn, myReviewBtn;
 };
 REGISTER_COMPONENT(Menu)
@@ -112,6 +116,8 @@ class GMSwitchPanel : public Component {
     myConfirmBtn->OnClick.Add(this, [this] { OperGMChangeSwitch::DoOperation({{mySwitch, myVerifyToggle->IsOn()}}); });
   }
   COMPONENT(GMSwitchPanel, Component, myVerifyToggle, myConfirmBtn, mySwitch)
+
+ private:
   Text mySwitch;  // its name on the servers
   Weak<Toggle> myVerifyToggle;
   Weak<Button> myConfirmBtn;
@@ -123,6 +129,8 @@ class GMTestPanel : public Component {
  public:
   void Created() override { myBtn->OnClick.Add(this, &GMTestPanel::Test); }
   COMPONENT(GMTestPanel, Component, myBtn, myInput, myText)
+
+ private:
   void Test() {
     auto* info = ClassInfo::Find(myInput->GetText(), ClassOf<GSerializable>());
     if (!info || !info->create)

@@ -32,6 +32,7 @@ static std::optional<float> ReadFactor(const InputField& field) {
 
 // Shows one image at a time, as it is stored; a picture that comes late for an earlier one is dropped.
 class ReviewedImage : public Component {
+ public:
   COMPONENT(ReviewedImage, Component, myImage, myBG)
 
  protected:
@@ -110,6 +111,8 @@ class ReviewConfirmPanel : public ReviewedImage {
     });
   }
   COMPONENT(ReviewConfirmPanel, ReviewedImage, nameLabel, stateLabel, myConfirmBtn)
+
+ private:
   Weak<Label> nameLabel, stateLabel;
   Weak<Button> myConfirmBtn;
   Callback<bool()> myCallback;
@@ -134,6 +137,8 @@ class ImageItem : public CheckedImage {
     myBlockBtn->OnClick.Add(this, [this] { Ask(ImageState::Block); });
   }
   COMPONENT(ImageItem, CheckedImage, myToggle, mySprayWallToggle, myPassBtn, myBlockBtn, myScoreText)
+
+ private:
   void Ask(ImageState state);
   Weak<Button> myPassBtn, myBlockBtn;
 };
@@ -159,6 +164,8 @@ class ImageReviewPanel : public Component {
   void Started() override;
   COMPONENT(ImageReviewPanel, Component, myItemPrefab, mySprayQueryBtn, myPhotoQueryBtn, myPrevPage, myNextPage,
             myPageLabel, myAllCheckToggle, myAllPassBtn, myPlayerIdText)
+
+ private:
   std::vector<ImageItem*> ImageList() const { return myItemPrefab->node->Parent()->GetAll<ImageItem>(); }
   void Query(ImageType type);
   void ShowPage(int32_t page);
@@ -243,6 +250,8 @@ class TopSprayConfirmPanel : public ReviewedImage {
   void Started() override { myConfirmBtn->OnClick.Add(this, &TopSprayConfirmPanel::Confirm); }
   COMPONENT(TopSprayConfirmPanel, ReviewedImage, myFileNameLabel, myScoreFactorLabel, myUpToggle, myScoreLabel,
             myTimeLabel, myLikeLabel, myConfirmBtn)
+
+ private:
   void Confirm();
   Weak<Label> myFileNameLabel, myScoreLabel, myTimeLabel, myLikeLabel;
   Weak<InputField> myScoreFactorLabel;
@@ -280,6 +289,8 @@ class SprayWallItem : public CheckedImage {
   }
   void Created() override;
   COMPONENT(SprayWallItem, CheckedImage, myScoreFactorText, myLikeCount, mySettingBtn, myDeleteBtn)
+
+ private:
   Weak<Label> myScoreFactorText, myLikeCount;
   Weak<Button> mySettingBtn, myDeleteBtn;
 };
@@ -307,6 +318,8 @@ class TopSprayPanel : public Component {
   MESSAGES(OnOpen)
   void Started() override;
   COMPONENT(TopSprayPanel, Component, myItemPrefab, myQueryBtn, myPrevBtn, myNextBtn, pageLabel)
+
+ private:
   void ShowPage(int32_t page);
   Weak<SprayWallItem> myItemPrefab;
   Weak<Button> myQueryBtn, myPrevBtn, myNextBtn;

@@ -49,6 +49,8 @@ class GMGameListItem : public Component {
   void Created() override;
   COMPONENT(GMGameListItem, Component, PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText,
             PlayerGameText, PlayerGameTimeText, DestroyBtn)
+
+ private:
   Weak<Label> PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText, PlayerGameText,
       PlayerGameTimeText;
   Weak<Button> DestroyBtn;
@@ -99,6 +101,8 @@ class GMGameListPanel : public Component {
   }
   COMPONENT(GMGameListPanel, Component, GMGameListItemPrefab, myGameCount, myPlayerCount, myPrepareGameCount,
             myPreparePlayerCount, myPageText, myPreBtn, myNextBtn)
+
+ private:
   void RequestPage(int32_t page) {
     if (page >= 0 && page < myTotalPage)
       OperPlayerRequestGameList::DoOperation(page, myOnlyTimeExceed, {this, &GMGameListPanel::Init});
@@ -149,6 +153,8 @@ class GMGaMaInfoListItem : public Component {
   }
   COMPONENT(GMGaMaInfoListItem, Component, IpText, PortText, NodeIdText, HandleText, WeightText, CountText,
             CpuUsageText)
+
+ private:
   Weak<Label> IpText, PortText, NodeIdText, HandleText, WeightText, CountText, CpuUsageText;
 };
 REGISTER_COMPONENT(GMGaMaInfoListItem)
@@ -164,6 +170,8 @@ class GMGaMaInfoListPanel : public Component {
         this, [this] { OperGMPlayerQueryLobbyGaMaInfo::DoOperation({this, &GMGaMaInfoListPanel::Init}); });
   }
   COMPONENT(GMGaMaInfoListPanel, Component, GMGaMaInfoListItemPrefab, myRefreshBtn)
+
+ private:
   Weak<GMGaMaInfoListItem> GMGaMaInfoListItemPrefab;
   Weak<Button> myRefreshBtn;
 };
@@ -177,6 +185,8 @@ class GMPanel : public ConfirmPanel {
   void Started() override;
   COMPONENT(GMPanel, ConfirmPanel, GameId, PlayerId, myDestroyBtn, myGameListBtn, myTimeExceedBtn, myGaMaInfoListBtn,
             myUpdateServerVersionBtn, myBlinkTweenGameId, myBlinkTweenPlayerId)
+
+ private:
   void Blink() {
     myBlinkTweenGameId->BeginPlay();
     myBlinkTweenPlayerId->BeginPlay();
@@ -230,6 +240,8 @@ class GameRecordFileItem : public Component {
   void Init(const Ref<LVGameInfo>& info);
   void Created() override;
   COMPONENT(GameRecordFileItem, Component, myGameIdText, myFileSizeText, myFileNameText, myDownloadBtn, myPlaybackBtn)
+
+ private:
   static std::filesystem::path LocalPathOf(const Text& fileName);
   static void OnDownload(const Text& filePath, const std::string& data);
   void ShowButtons();
@@ -291,6 +303,8 @@ class GMGameRecordFilePanel : public Component {
   void Created() override;
   COMPONENT(GMGameRecordFilePanel, Component, myInputField, myGameIdSearchBtn, myTimeInput1, myTimeInput2,
             myTimeSearchBtn, myItemPrefab, myCountText, myNextPageBtn, myPrePageBtn, myPageText)
+
+ private:
   static constexpr const char* kTimeFormat = "yyyyMMddHH";
   static std::optional<int64_t> ReadTime(const Text& text);
   void SearchByTime(int32_t page);

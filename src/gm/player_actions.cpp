@@ -13,6 +13,8 @@ class GMBlockReasonUI : public Component {
     for (auto& toggle : myToggleList) toggle->OnValueChanged.Add(this, &GMBlockReasonUI::Rebuild);
   }
   COMPONENT(GMBlockReasonUI, Component, myReasonInput, myToggleList)
+
+ private:
   void Rebuild(bool) {
     std::string reason;
     for (auto& toggle : myToggleList)
@@ -33,6 +35,8 @@ class GMBanBtn : public PlayerUIBase {
   using Operation = decltype(&OperPlayerGMBan::DoOperation);
   void Created() override { myBtn->OnClick.Add(this, &GMBanBtn::Ask); }
   COMPONENT(GMBanBtn, PlayerUIBase, myBtn, myRoot, myBanDay, myBan)
+
+ private:
   virtual Operation BanOperation() const { return OperPlayerGMBan::DoOperation; }
   void Ask();
   Weak<Button> myBtn;
@@ -53,7 +57,10 @@ void GMBanBtn::Ask() {
 }
 
 class GMBanGameBtn : public GMBanBtn {
+ public:
   COMPONENT(GMBanGameBtn, GMBanBtn)
+
+ private:
   Operation BanOperation() const override { return OperPlayerGMBanGame::DoOperation; }
 };
 REGISTER_COMPONENT(GMBanGameBtn)
@@ -62,6 +69,8 @@ class GMBlockChatBtn : public PlayerUIBase {
  public:
   void Created() override { myBtn->OnClick.Add(this, &GMBlockChatBtn::Ask); }
   COMPONENT(GMBlockChatBtn, PlayerUIBase, myBtn, myBlockSeconds, myRoot)
+
+ private:
   void Ask();
   Weak<Button> myBtn;
   int32_t myBlockSeconds = 0;
@@ -86,6 +95,8 @@ class GMBtn : public Component {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
   }
   COMPONENT(GMBtn, Component, myButton)
+
+ private:
   void Click() {
     if (MeManager::MainPlayer()->IsGM) WindowManager::Instance()->Popup(WindowName::GM_PANEL);
   }

@@ -11,7 +11,9 @@ class GMUIRoot : public PlayerUIBase {
   int32_t PlayerId = 0;
   void SetPlayerId(int32_t playerId) { PlayerId = playerId; }
   Text Reason() const;
-  COMPONENT(GMUIRoot, PlayerUIBase, Content, myReasonUI)
+  COMPONENT(GMUIRoot, PlayerUIBase, Content, Optional, myReasonUI)
+
+ private:
   void Init() override;
   Weak<Node> Content;
   Weak<GMBlockReasonUI> myReasonUI;

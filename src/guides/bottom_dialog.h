@@ -21,6 +21,8 @@ class BottomDialog : public Component, public IBottomDialog {
   void Created() override;
   COMPONENT(BottomDialog, Component, myNextBtn, myText, myFigure, myStartDelay, myNextPrintDelay, myAutoNextDelay,
             myHideDelay, myUIEffect, myShowTextEffect)
+
+ private:
   Routine Talk();
   void Print(const DialogText& line);
   void ShowIcon(const DialogText& line);

@@ -12,6 +12,8 @@ class ForceClickChestPanel : public Component {
   void LateFrame() override;
   void Disabled() override;
   COMPONENT(ForceClickChestPanel, Component, myChestBtn, myEffectPrefab)
+
+ private:
   void HandleOnClick();
   Weak<Button> myChestBtn;
   Weak<Node> myEffectPrefab, myEffect;

@@ -167,13 +167,19 @@ void UIGuideBehaviour::Close() {
 // ---- conditions
 
 class UIGuideConditionChestFull : public UIGuideCondition {
+ public:
   COMPONENT(UIGuideConditionChestFull, UIGuideCondition)
+
+ private:
   bool CheckImpl() override { return MeManager::MainPlayer()->Medal() >= Const::CHEST_NEED_MEDAL; }
 };
 REGISTER_COMPONENT(UIGuideConditionChestFull)
 
 class UIGuideConditionFirstLevel : public UIGuideCondition {
+ public:
   COMPONENT(UIGuideConditionFirstLevel, UIGuideCondition)
+
+ private:
   bool CheckImpl() override { return MeManager::MainPlayer()->Level <= 1; }
 };
 REGISTER_COMPONENT(UIGuideConditionFirstLevel)
@@ -181,7 +187,10 @@ REGISTER_COMPONENT(UIGuideConditionFirstLevel)
 // ---- events
 
 class UIGuideLobbyReadyEvent : public UIGuideEvent {
+ public:
   COMPONENT(UIGuideLobbyReadyEvent, UIGuideEvent)
+
+ private:
   void StartImpl() override {
     auto lobby = LobbyUIRoot::Instance();
     lobby->RootUIReady ? DoFire() : lobby->OnRootUIReady.Add(this, [this] { DoFire(); });
@@ -191,7 +200,10 @@ REGISTER_COMPONENT(UIGuideLobbyReadyEvent)
 
 // That window is on top; without a name: none is open.
 class UIGuideWindowEvent : public UIGuideEvent {
+ public:
   COMPONENT(UIGuideWindowEvent, UIGuideEvent, myWindowName)
+
+ private:
   void StartImpl() override {
     CheckTopWindow();
     WindowManager::Instance()->OnWindowChanged.Add(this, &UIGuideWindowEvent::CheckTopWindow);
@@ -205,7 +217,10 @@ class UIGuideWindowEvent : public UIGuideEvent {
 REGISTER_COMPONENT(UIGuideWindowEvent)
 
 class UIGuideWindowCloseEvent : public UIGuideEvent {
+ public:
   COMPONENT(UIGuideWindowCloseEvent, UIGuideEvent, myWindowName)
+
+ private:
   void StartImpl() override {
     WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
       if (myWindowName == window.name) DoFire();
@@ -218,7 +233,10 @@ REGISTER_COMPONENT(UIGuideWindowCloseEvent)
 // ---- steps
 
 class UIGuideSequenceBehaviour : public UIGuideBehaviour {
-  COMPONENT(UIGuideSequenceBehaviour, UIGuideBehaviour, myBehaviourList)
+ public:
+  COMPONENT(UIGuideSequenceBehaviour, UIGuideBehaviour, Optional, myBehaviourList)
+
+ private:
   void DoImpl() override;
   void Close() override;
   List<Weak<UIGuideBehaviour>> myBehaviourList;
@@ -249,7 +267,10 @@ void UIGuideSequenceBehaviour::Close() {
 
 // Lasts until the lobby has nothing more to tell.
 class UIGuideWaitBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideWaitBehaviour, UIGuideBehaviour)
+
+ private:
   void DoImpl() override { Run(Wait()); }
   Routine Wait() {
     co_await Until(UIGuideManager::CheckCanRunLobbyGuide);
@@ -260,8 +281,11 @@ REGISTER_COMPONENT(UIGuideWaitBehaviour)
 
 // Points at the control with a tag. It blocks nothing.
 class UIGuideHighlightBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideHighlightBehaviour, UIGuideBehaviour, myTag, myEffectPrefab, myCloseWhileClick, AttachToParentWindow,
             myCloseWithParentWindow, myHideWithParent)
+
+ private:
   void DoImpl() override;
   void Close() override;
   void ShowIfOnTop();
@@ -309,7 +333,10 @@ void UIGuideHighlightBehaviour::Close() {
 
 // Lasts as long as the window that it opens.
 class UIGuideWindowBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideWindowBehaviour, UIGuideBehaviour, myWindowName)
+
+ private:
   void DoImpl() override;
   void Close() override;
   Routine WaitForEnd();
@@ -345,7 +372,10 @@ void UIGuideWindowBehaviour::Close() {
 }
 
 class UIGuideDialogBehaviour : public UIGuideBehaviour {
+ public:
   COMPONENT(UIGuideDialogBehaviour, UIGuideBehaviour, myDialogId)
+
+ private:
   void DoImpl() override {
     auto* window = BottomDialogManager::Popup(myDialogId);
     if (!window) return Close();

@@ -14,6 +14,8 @@ class UIGuideCondition : public Component {
   bool Check() { return CheckImpl() != myInverse; }
   virtual bool CheckImpl() { return true; }
   COMPONENT(UIGuideCondition, Component, myInverse)
+
+ private:
   bool myInverse = false;
 };
 
@@ -23,7 +25,7 @@ class UIGuideEvent : public Component {
   MulAction<> OnCancel;  // it will never happen
   virtual void Fire();
   void Started() override;
-  COMPONENT(UIGuideEvent, Component, myCondition, myFireTimes)
+  COMPONENT(UIGuideEvent, Component, myFireTimes, Optional, myCondition)
 
  protected:
   virtual void StartImpl() {}
@@ -43,7 +45,7 @@ class UIGuideBehaviour : public Component {
   virtual void Close();
   void Created() override;
   void Destroyed() override;
-  COMPONENT(UIGuideBehaviour, Component, myEvent, myCondition, myRunTimes, myDelay)
+  COMPONENT(UIGuideBehaviour, Component, myRunTimes, myDelay, Optional, myEvent, myCondition)
 
  protected:
   virtual void DoImpl() {}
@@ -65,6 +67,8 @@ class UIGuide : public Component {
   void Created() override;
   void Destroyed() override;
   COMPONENT(UIGuide, Component, myMainBehaiour)
+
+ private:
   Weak<UIGuideBehaviour> myMainBehaiour;
 };
 
@@ -80,6 +84,8 @@ class UIGuideManager : public SceneInstance<UIGuideManager> {
   void EachFrame() override;
   void Destroyed() override;
   COMPONENT(UIGuideManager, Component)
+
+ private:
   void Reset();
   void RunGuide(const Guide& guide);
   void RunDelayGuides(GuideScene scene);

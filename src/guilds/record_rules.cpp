@@ -1,4 +1,4 @@
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "core/utils.h"
 #include "guilds/records.h"
 

@@ -94,6 +94,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
 
 // The base of lobby panels that don't act before the player can use the lobby.
 class LobbyUIBase : public PlayerUIBase {
+ public:
   COMPONENT(LobbyUIBase, PlayerUIBase)
 
  protected:

@@ -53,7 +53,7 @@ class NoticeAndCelNewFlag : public RedPoint {
   void Created() override;
   void Enabled() override;
   void Started() override;
-  COMPONENT(NoticeAndCelNewFlag, RedPoint, myRedPointMsg, myNewFlagObj, myAllNotice, myAllCel, myCelIsNotice)
+  COMPONENT(NoticeAndCelNewFlag, RedPoint, myRedPointMsg, myAllNotice, myAllCel, myCelIsNotice, Optional, myNewFlagObj)
 
  private:
   void HandlePlayerUpdate() override;

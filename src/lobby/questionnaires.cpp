@@ -12,7 +12,7 @@ class OptionItem : public Component {
   bool IsSelect() const { return myToggle->IsOn(); }
   int32_t OptionId() const { return myOption->OptionId; }
   Text GetAnswer() const { return myInput ? myInput->GetText() : Text(); }  // absent for a plain one
-  COMPONENT(OptionItem, Component, myToggle, myInput, myText)
+  COMPONENT(OptionItem, Component, myToggle, myText, Optional, myInput)
 
  private:
   void OnToggle(bool value);

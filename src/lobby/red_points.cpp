@@ -7,8 +7,10 @@
 
 // Raises the triggers of what has come for the player.
 class LobbyUIRedPoint : public PlayerUIBase {
+ public:
   COMPONENT(LobbyUIRedPoint, PlayerUIBase)
 
+ private:
   void HandlePlayerUpdate() override;
   void CheckNewFans();
   void CheckNewSystemMessage();

@@ -45,7 +45,7 @@ class RootRedPoint : public Component {
   List<Weak<Node>> myPoints;  // each with an IRedPoint; those that have it as their root enter themselves
   bool myCanShow = true;
   void ValueChanged();
-  COMPONENT(RootRedPoint, Component, myPoints, myObj, myNewObj, myCanShow)
+  COMPONENT(RootRedPoint, Component, myObj, myNewObj, myCanShow, Optional, myPoints)
 
  private:
   Weak<Node> myObj, myNewObj;
@@ -57,7 +57,7 @@ class RedPoint : public PlayerUIBase, public IRedPoint {
   Event<> OnEnableChanged;
   bool CanShow() override { return myEnable; }
   RedPointType GetRedPointType() override { return myRedPointType; }
-  COMPONENT(RedPoint, PlayerUIBase, myRootRedPoint, myRedObj, myRedPointType)
+  COMPONENT(RedPoint, PlayerUIBase, myRedPointType, Optional, myRootRedPoint, myRedObj)
 
  protected:
   void Show(bool enable);

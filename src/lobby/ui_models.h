@@ -35,8 +35,8 @@ class UIModel : public Component {
   void Enabled() override;
   void Disabled() override;
   void Destroyed() override;
-  COMPONENT(UIModel, Component, myClassId, myPosition, myRotation, myScale, myAnimator, myActionTrigger,
-            myStartTriggerPrefab, myLights, myForceUseGlobalLight)
+  COMPONENT(UIModel, Component, myClassId, myPosition, myRotation, myScale, myForceUseGlobalLight, Optional, myAnimator,
+            myActionTrigger, myStartTriggerPrefab, myLights)
 
  private:
   void UpdateLights(bool shown);
@@ -88,7 +88,7 @@ class ModelViewer : public Component, public IPressHandler, public IDragHandler 
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
-  COMPONENT(ModelViewer, Component, myPlayWhileClick, myPlayWhileInit, myAnimation, myRotateSpeed)
+  COMPONENT(ModelViewer, Component, myPlayWhileClick, myPlayWhileInit, myRotateSpeed, Optional, myAnimation)
 
  private:
   Weak<UGUITweener> myAnimation;

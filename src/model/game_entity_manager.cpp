@@ -5,6 +5,7 @@
 #include "core/config_steps.h"
 #include "core/json_utils.h"
 #include "core/log.h"
+#include "core/my_dict.h"
 #include "core/resouce_utils.h"
 #include "model/character_info.h"
 #include "model/game_entity.h"

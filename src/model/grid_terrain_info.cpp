@@ -1,6 +1,7 @@
 #include "model/grid_terrain_info.h"
 
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 
 static Map<int32_t, Ref<GridTerrainInfo>> sInfos;
 static Map<GridTerrainType, Map<GridTerrainType, GridTerrainType>> sChanges;

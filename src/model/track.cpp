@@ -7,6 +7,7 @@
 #include "core/log.h"
 #include "core/numbers.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 
 CONFIG_STEP(AnimationManager)
 

@@ -84,6 +84,7 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   void Created() override;
   COMPONENT(ConnectManager, Component)
 
+ private:
   struct LinkAttempts {
     int32_t cookie = 0;  // of the present attempt; the answers to older ones count for nothing
     int32_t errCount = 0;

@@ -189,6 +189,7 @@ class MeManager : public SceneInstance<MeManager> {
   void Created() override;
   COMPONENT(MeManager, Component)
 
+ private:
   // Lets requests of one kind leave no more often than the interval; of those in between the newest follows.
   struct Throttle {
     double sentAt = 0;

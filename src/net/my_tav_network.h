@@ -27,6 +27,7 @@ class MyTavNetwork : public SceneInstance<MyTavNetwork> {
   static constexpr LateStep kLateStep = LateStep::Network;
   COMPONENT(MyTavNetwork, Component)
 
+ private:
   void HandleEngineLog(std::string_view line);
   void OnSceneLoaded(const std::string& scene);
 

@@ -48,6 +48,7 @@ class NetworkAcc : public SceneInstance<NetworkAcc> {
   void EachFrame() override;
   COMPONENT(NetworkAcc, Component)
 
+ private:
   bool myQuerying = false;
   RevezaCallback myRevezaQueryCB;
 };

@@ -14,6 +14,7 @@ class PlayerRPCRetryManager : public MonoSingleton<PlayerRPCRetryManager> {
   void Created() override;
   COMPONENT(PlayerRPCRetryManager, Component)
 
+ private:
   struct ReqTask {
     int32_t ReqType = 0;
     Ref<RequestData> Data;

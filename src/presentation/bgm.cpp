@@ -2,7 +2,7 @@
 
 #include "core/random_utils.h"
 #include "engine/register.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 REGISTER_COMPONENT(BgmManager)
 REGISTER_COMPONENT(Bgm)

@@ -46,7 +46,7 @@ class UISound : public WidgetSound {
   void Stop() override;
   void Clone(UISound& sound) const;  // gives it its clip and volume
   void Created() override;
-  COMPONENT(UISound, WidgetSound, myAudioSource, myClip, myVolume, myLoop)
+  COMPONENT(UISound, WidgetSound, myClip, myVolume, myLoop, Optional, myAudioSource)
 };
 
 // The sound of another template.

@@ -44,7 +44,7 @@ class VisualFieldManager : public SceneInstance<VisualFieldManager> {
   void Created() override;
   void LateFrame() override;
   COMPONENT(VisualFieldManager, Component, myVisualGridSize, myVisualFieldWidth, myVisualFieldHeight, myMaxVisualScale,
-            mySceneGroundHeight, myCameraStandardDist, myCameraStandardFov, myCamera)
+            mySceneGroundHeight, myCameraStandardDist, myCameraStandardFov, Optional, myCamera)
 
  private:
   struct VisualSystem {

@@ -2,6 +2,7 @@
 
 #include "account/console_info_recorder.h"
 #include "collection/collection_manager.h"
+#include "core/time_util.h"
 #include "device/orvell_sdk.h"
 #include "events/records.h"
 #include "lobby/lobby_ui_root.h"

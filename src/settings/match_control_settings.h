@@ -19,6 +19,7 @@ class MySettingManager : public SceneInstance<MySettingManager> {
   void Created() override;
   COMPONENT(MySettingManager, Component, myJoyStickMode)
 
+ private:
   int32_t myJoyStickMode = 0;
   bool myAutoPick = false, myAutoSwitch = false, myThrowBtnEnable = false;
 };

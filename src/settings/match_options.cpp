@@ -15,6 +15,8 @@ class MatchOptions : public Component {
  public:
   void Started() override;
   COMPONENT(MatchOptions, Component, myThrowBtn, myDelay, myDelayKey)
+
+ private:
   Routine PickUpAndSwitchWeapons();
   static bool CanPickUp(MyCharacter& hero);
   void ShowParts();

@@ -205,7 +205,10 @@ void AdButtonBase::OnClick() {
 }
 
 class AdBtn : public AdButtonBase {
+ public:
   COMPONENT(AdBtn, AdButtonBase, AlwaysShow, myAmountText, myAmountStr)
+
+ private:
   bool Show(AdErrCode code, const AdRewardItem& item) override;
 
   bool AlwaysShow = false;  // grey while no ad is ready
@@ -221,7 +224,10 @@ bool AdBtn::Show(AdErrCode code, const AdRewardItem& item) {
 }
 
 class LobbyFlyerBtn : public AdButtonBase {
+ public:
   COMPONENT(LobbyFlyerBtn, AdButtonBase, myText, myTextStr)
+
+ private:
   bool Show(AdErrCode code, const AdRewardItem& item) override;
 
   Weak<Label> myText;

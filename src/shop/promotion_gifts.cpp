@@ -1,5 +1,6 @@
 #include "shop/promotion_gifts.h"
 
+#include "core/time_util.h"
 #include "protocol/req_type.h"
 #include "shop/records.h"
 

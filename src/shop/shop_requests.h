@@ -3,7 +3,7 @@
 // callback for errors, a refusal is shown.
 
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "shop/records.h"
 
 // Tells him that he has too little of an item; for gold and diamonds it offers the shop's page, and calls `leave` on

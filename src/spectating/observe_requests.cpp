@@ -1,7 +1,7 @@
 #include "spectating/observe_requests.h"
 
 #include "battle/match/lobby_manager.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "model/game.h"
 #include "model/records.h"
 #include "net/connect_manager.h"

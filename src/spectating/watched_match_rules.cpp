@@ -1,4 +1,4 @@
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "model/game.h"
 #include "model/game_player.h"
 #include "protocol/text_utils.h"

@@ -73,7 +73,10 @@ static void MsgSpray(Game&, const SprayMsg& msg) {
 GAME_PUSH(GAME_SPRAY, MsgSpray)
 
 class SprayBtn : public WindowBtn {
+ public:
   COMPONENT(SprayBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(SprayBtn)

@@ -2,6 +2,7 @@
 
 #include "core/json_utils.h"
 #include "engine/draw/atlas.h"
+#include "engine/draw/gltf_reader.h"
 #include "engine/register.h"
 
 REGISTER_COMPONENT(SpriteProxyLoader)

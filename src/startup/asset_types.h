@@ -3,6 +3,7 @@
 
 #include "core/containers.h"
 #include "engine/audio_clip.h"
+#include "engine/draw/gltf_reader.h"
 #include "engine/draw/mesh.h"
 #include "startup/template_asset.h"
 

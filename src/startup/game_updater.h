@@ -23,5 +23,7 @@ class GameUpdater : public Component {
  private:
   Routine OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix);
   bool CreateResourceManger(bool useHotFix);
+
+ public:
   COMPONENT(GameUpdater, Component)
 };

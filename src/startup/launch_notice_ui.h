@@ -1,7 +1,7 @@
 #pragma once
 // The notice panels of the launch screen.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "startup/server_list.h"
 
 class LaunchNoticeUI : public Component {
@@ -10,7 +10,7 @@ class LaunchNoticeUI : public Component {
 
   void Init(const UpdateNotice& notice);
   void Created() override;
-  COMPONENT(LaunchNoticeUI, Component, myTitle, myText, myCloseBtn, myConfirmBtn)
+  COMPONENT(LaunchNoticeUI, Component, myTitle, myText, Optional, myCloseBtn, myConfirmBtn)
 
  private:
   Weak<Label> myTitle, myText;

@@ -1,7 +1,7 @@
 #pragma once
 // The launch screen's row with the server that will be used, and the list to choose another one from.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "startup/server_list.h"
 
 class ServerItemUI : public Component {

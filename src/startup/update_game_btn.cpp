@@ -1,7 +1,7 @@
 #include "startup/update_game_btn.h"
 
 #include "engine/register.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "engine/web.h"
 
 REGISTER_COMPONENT(UpdateGameBtn)

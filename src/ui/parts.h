@@ -3,7 +3,7 @@
 
 #include "core/callback.h"
 #include "engine/node.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 class Animator;
 

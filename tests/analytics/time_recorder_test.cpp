@@ -16,6 +16,8 @@ class WrittenDown : public TimeRecorder {
   void DoReport(int32_t index, const List<int32_t>& counts, const List<float>& times) override {
     sReports += fmt::format("{}: {} {:.2f}; ", index, fmt::join(counts, ","), fmt::join(times, ","));
   }
+
+ public:
   COMPONENT(WrittenDown, TimeRecorder)
 };
 REGISTER_COMPONENT(WrittenDown)

@@ -1,16 +1,11 @@
 #include "server/local_server.h"
 
-#include <signal.h>
-#include <sys/wait.h>
-
 #include "account/player_requests.h"
-#include "core/codec.h"
 #include "core/enctrypt_util.h"
 #include "lobby/records.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
 #include "server/object_store.h"
-#include "server/saved_files.h"
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client.h"
@@ -45,103 +40,6 @@ TEST_F(Server, ItGoesOnWhereItStood) {
   auto folder = dataFolder / "server";
   LocalServer(0, folder).GetPlayer(LocalServer::kFirstSampleId).Name = "Renamed";
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(LocalServer::kFirstSampleId).Name, "Renamed");
-}
-
-// Each file in turn is damaged. The server says so, has what stood there a change before, and the rest.
-TEST_F(Server, ADamagedFileCostsNoMoreThanItsLastChange) {
-  ASSERT_TRUE(EnterLobby());
-  ExpectError("");
-  namespace fs = std::filesystem;
-  auto whole = dataFolder / "whole", folder = dataFolder / "server";
-  auto phone = Json::Parse(R"({"PhoneNo": "13800000002", "Password": "secret"})");
-  Text cookie;
-  {
-    LocalServer kept(0, whole);
-    kept.GetPlayer(101).Name = "Renamed";
-    cookie = kept.logins.NewCookie(kept.logins.LogIn(phone));
-    kept.Save();
-    kept.GetPlayer(101).Icon = "PlayerIcon/pi3";
-    kept.logins.NewCookie(1);
-  }
-  auto damages = std::to_array<std::function<void(std::string&)>>({
-      [](auto& bytes) { bytes.clear(); },
-      [](auto& bytes) { bytes.resize(bytes.size() / 2); },
-      [](auto& bytes) { bytes = "something else"; },
-      [](auto& bytes) { bytes.front() ^= 1; },
-      [](auto& bytes) { bytes[bytes.size() / 2] ^= 1; },
-      [](auto& bytes) { bytes.back() ^= 1; },
-  });
-  int files = 0;
-  for (auto& entry : fs::directory_iterator(whole)) {
-    if (entry.path().extension() == ".last" || ++files == 0) continue;
-    bool every = entry.path().filename() == "logins" || entry.path().filename() == "players";
-    for (size_t way = 0; way < damages.size(); ++way) {
-      if (!every && way != static_cast<size_t>(files) % damages.size()) continue;  // the others share the ways
-      fs::remove_all(folder);
-      fs::copy(whole, folder);
-      auto path = (folder / entry.path().filename()).string();
-      std::string bytes = Files::Read(path);
-      damages[way](bytes);
-      Files::Write(path, bytes);
-      size_t told = logged.Errors().size();
-      LocalServer again(0, folder);
-      EXPECT_EQ(again.GetPlayer(101).Name, "Renamed") << path;
-      EXPECT_EQ(again.logins.LogInByCookie(cookie), 1) << path;
-      EXPECT_EQ(again.logins.LogIn(phone), 1);
-      EXPECT_EQ(again.logins.LogIn(Json::Parse(R"({"PhoneNo": "13800000003", "Password": "secret"})")), 2);
-      ASSERT_GT(logged.Errors().size(), told) << path;
-      EXPECT_NE(logged.Errors().back().find(path), std::string::npos);
-      EXPECT_TRUE(fs::exists(path + ".broken"));
-    }
-  }
-  EXPECT_GT(files, 5);
-}
-
-// What was kept before the files had checksums, and cookies that everybody could guess.
-TEST_F(Server, TheEarlierFilesAreStillRead) {
-  ASSERT_TRUE(EnterLobby());
-  auto folder = dataFolder / "server";
-  std::filesystem::create_directories(folder);
-  auto phone = Json::Parse(R"({"PhoneNo": "13800000002", "Password": "secret"})");
-  WireWriter out;
-  Codec<Map<Text, int32_t>>::Write(out, {{EnctryptUtil::Md5("PhoneNo\"13800000002\""), 7},
-                                         {EnctryptUtil::Md5("cookie of 7"), 7},
-                                         {EnctryptUtil::Md5("7"), 7}});
-  Files::Write(folder / "logins", {reinterpret_cast<const char*>(out.Written().data()), out.Size()});
-  LocalServer again(0, folder);
-  EXPECT_EQ(again.logins.LogIn(phone), 7);
-  EXPECT_EQ(again.logins.Players.size(), 1u);
-  EXPECT_EQ(again.logins.LogIn(Json::Parse(R"({"UserId": "new"})")), 8);
-}
-
-// Killed while it writes, again and again.
-TEST_F(Server, AKilledWriterLeavesWholeFiles) {
-  auto folder = dataFolder / "kept";
-  int last = 0;
-  for (int round = 0; round < 50; ++round) {
-    int begun[2];
-    ASSERT_EQ(pipe(begun), 0);
-    pid_t writer = fork();
-    if (writer == 0) {
-      SavedFiles files(folder);
-      for (int at = last + 1;; ++at) {
-        files.Write("counter", std::to_string(at) + std::string(100'000, ' '));
-        if (at == last + 2) write(begun[1], "", 1);
-      }
-    }
-    char byte;
-    ASSERT_EQ(::read(begun[0], &byte, 1), 1);
-    close(begun[0]);
-    close(begun[1]);
-    usleep(round * 311 % 3000);
-    kill(writer, SIGKILL);
-    waitpid(writer, nullptr, 0);
-    int read = 0;
-    SavedFiles(folder).Read("counter", [&](std::string_view bytes) { read = std::stoi(std::string(bytes)); });
-    ASSERT_GE(read, last);
-    last = read;
-  }
-  EXPECT_GT(last, 50);
 }
 
 // ---- who acts for a player

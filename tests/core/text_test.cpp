@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "core/illegal_words.h"
 #include "core/language_manager.h"
 #include "core/register.h"
 #include "core/string_util.h"

@@ -2,6 +2,7 @@
 
 #include "core/schedule.h"
 #include "core/time_manager.h"
+#include "core/time_util.h"
 #include "support/core.h"
 
 namespace {

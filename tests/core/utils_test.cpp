@@ -12,6 +12,7 @@
 #include "core/json_utils.h"
 #include "core/lru_obj_list.h"
 #include "core/math_utils.h"
+#include "core/my_dict.h"
 #include "core/random_utils.h"
 #include "support/core.h"
 

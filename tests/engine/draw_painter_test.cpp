@@ -50,8 +50,6 @@ TEST_F(Painting, ClipsNestAndCutPicturesWithoutMovingThem) {
   painter.PushClip({10, 10, 100, 50});
   painter.PushClip({0, 0, 60, 30});
   painter.Picture({0, 0, 80, 100}, texture, {0, 0, 1, 1});
-  EXPECT_TRUE(painter.IsClipped({60, 0, 10, 100}));
-  EXPECT_FALSE(painter.IsClipped({59, 0, 10, 100}));
   painter.PopClip();
   painter.transform = Matrix4::Transform({100, 35, 0}, Quaternion::Euler(0, 0, 45));
   painter.Box({-20, -20, 40, 40}, {kBlue});

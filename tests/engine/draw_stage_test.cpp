@@ -1,3 +1,4 @@
+#include "engine/draw/gltf_reader.h"
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw_fixture.h"
 #include "engine/renderer.h"

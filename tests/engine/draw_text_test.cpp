@@ -71,9 +71,10 @@ TEST(TextLayout, FitsTheLargestSizeAndAlignsInItsBox) {
   TextStyle style = Style(20, 100, 60);
   style.fitMin = 5;
   style.fitMax = 40;
-  EXPECT_EQ(TextLayout::Of("胜利胜利", style)->FontSize(), 25);  // one line of four
-  EXPECT_EQ(TextLayout::Of("胜", style)->FontSize(), 40);
-  EXPECT_EQ(TextLayout::Of(std::string(900, 'x'), style)->FontSize(), 5);
+  auto sizeOf = [&](const std::string& text) { return TextLayout::Of(text, style)->Lines()[0].height / 1.2f; };
+  EXPECT_FLOAT_EQ(sizeOf("胜利胜利"), 25);  // one line of four
+  EXPECT_FLOAT_EQ(sizeOf("胜"), 40);
+  EXPECT_FLOAT_EQ(sizeOf(std::string(900, 'x')), 5);
 
   style = Style(20, 100, 60);
   style.anchor = TextAnchor::LowerRight;

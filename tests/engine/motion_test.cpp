@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/physics.h"
+#include "engine/spring_bone.h"
 
 namespace {
 

@@ -31,7 +31,11 @@ TEST_F(Walking, ShapesGiveGroundObstaclesAndAreas) {
   const std::pair<Vector3, int> places[] = {{{5, 0, 0}, 0},     {{0, 0, 0}, -1},  {{1.15f, 0, 0}, -1},
                                             {{0, 0, 4}, 31},    {{-7, 0, 3}, -1}, {{-5.8f, 0, 4.2f}, 0},
                                             {{9.9f, 0, 0}, -1}, {{30, 2, 0}, 4}};
-  for (auto [place, area] : places) EXPECT_EQ(mesh->AreaAt(place), area) << place.x << ", " << place.z;
+  for (auto [place, area] : places) {  // -1 for a place without ground
+    uint32_t onlyThisArea = area < 0 ? 0 : 1u << area;
+    EXPECT_EQ(mesh->Contains(place, onlyThisArea), area >= 0) << place.x << ", " << place.z;
+    EXPECT_FALSE(mesh->Contains(place, ~onlyThisArea)) << place.x << ", " << place.z;
+  }
   EXPECT_TRUE(Near(*mesh->Nearest({5, 1, 0}), {5, 0, 0}, 0.001f));
   EXPECT_TRUE(Near(*mesh->Nearest({0.5f, 0, -2}), {1.3f, 0, -2}));
   EXPECT_TRUE(Near(*mesh->Nearest({-500, 0, 0}, 1 << 4), {28.3f, 2, 0}));

@@ -38,6 +38,7 @@ class Recorder : public Component {
   Weak<Node> place;
   COMPONENT(Recorder, Component, number, friends, place)
 
+ private:
   void Say(const std::string& what) { sLog += node->name + ":" + what + " "; }
 };
 REGISTER_COMPONENT(Recorder)

@@ -6,7 +6,8 @@
 
 #include "core/script_hooks.h"
 #include "engine/register.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 #include "engine/world.h"
 #include "support/core.h"
 
@@ -66,6 +67,8 @@ class Panel : public Component {
 
  private:
   int Secret() const;
+
+ public:
   COMPONENT(Panel, Component, myCount, myOther)
 };
 REGISTER_COMPONENT(Panel)

@@ -66,11 +66,11 @@ TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
 }
 
 TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
-  auto& slider = Make(R"({"name": "Drawer", "rect": {"anchor": "Center", "size": [80, 80]}, "Graphic": {}, "Button": {},
+  auto& slider = Make(R"({"name": "Handle", "rect": {"anchor": "Center", "size": [80, 80]}, "Graphic": {}, "Button": {},
     "InOutUI": {"myBtn": ".", "myInEffect": "Thing"}, "children": [{"name": "Thing", "UIEffectList": {"myTweenerList": ["."]},
     "UGUITweenScale": {"from": [1, 1, 1], "to": [2, 2, 2], "duration": 0.2, "autoPlay": false}}]})");
   for (float scale : {2, 1}) {
-    Click("Drawer");
+    Click("Handle");
     Wait(0.4);
     EXPECT_EQ(slider.Child("Thing")->LocalScale().x, scale);
   }

@@ -9,6 +9,7 @@ struct Guild : RefCounted {
   int32_t Id = 0;
 };
 class MyCharacter : public Component {
+ public:
   COMPONENT(MyCharacter, Component)
 };
 REGISTER_COMPONENT(MyCharacter)

@@ -151,7 +151,7 @@ TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
   };
   OtherClient bob(*this, "bob");
   for (auto& [id, player] : server.Players())
-    if (id != Me().Id) player->Name = hostile.substr(0, 5000);  // a message holds 64 KB
+    if (id != Me().Id) server.GetPlayer(id).Name = hostile.substr(0, 5000);  // a message holds 64 KB
   auto guild = GuildOf(server, server.GetPlayer(106));
   guild->Name = guild->Notice = guild->Icon = hostile;
 

@@ -21,7 +21,7 @@
 #include "account/screens/agreement_panel.h"
 #include "engine/app.h"
 #include "engine/files.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "engine/world.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"

@@ -30,6 +30,7 @@ struct WindowTest : testing::Test {
         read[std::string(path)] = ReadTemplate(Json::Parse(Files::Read(file), file), file);
       return read.contains(path) ? read.find(path)->second.get() : nullptr;
     };
+    Assets::find<Sprite> = [](std::string_view) { return New<Sprite>(); };  // No pictures are packed for these tests.
     scene = Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
     windows = WindowManager::Instance();
     World::RunFrame(0.1);
@@ -39,6 +40,7 @@ struct WindowTest : testing::Test {
     World::RunFrame(0.1);
     World::ShutDown();
     Assets::findPackageTemplate = nullptr;
+    Assets::find<Sprite> = nullptr;
   }
 
   static void Frames(double seconds) {

@@ -2,7 +2,8 @@
 
 #include "core/language_manager.h"
 #include "engine/app.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 #include "engine/world.h"
 #include "pictures.h"
 #include "startup/channel_manager.h"

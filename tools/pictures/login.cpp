@@ -7,7 +7,7 @@
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "engine/app.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "engine/world.h"
 #include "pictures.h"
 #include "startup/channel_manager.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // The user agreement: asked for once on a device, later only shown.
 class AgreementPanel : public Component {

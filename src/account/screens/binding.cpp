@@ -11,11 +11,15 @@
 #include "ui/windows/window_buttons.h"
 
 class BindOrvellBtn : public WindowBtn {
+ public:
   COMPONENT(BindOrvellBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
 class BindBtn : public WindowBtn {
+ public:
   COMPONENT(BindBtn, WindowBtn)
 
  protected:
@@ -25,18 +29,27 @@ class BindBtn : public WindowBtn {
 };
 
 class BindPhoneBtn : public BindBtn {
+ public:
   COMPONENT(BindPhoneBtn, BindBtn)
+
+ private:
   void Click() override;
   void ConfirmHandler(const Text& phone, const Text& password, const Text& code);
 };
 
 class BindQQBtn : public BindBtn {
+ public:
   COMPONENT(BindQQBtn, BindBtn)
+
+ private:
   void Click() override;
 };
 
 class BindWeixinBtn : public BindBtn {
+ public:
   COMPONENT(BindWeixinBtn, BindBtn)
+
+ private:
   void Click() override;
 };
 

@@ -30,7 +30,10 @@ class BirdMenuUI : public Component {
 };
 
 class QRCodeBtn : public WindowBtn {
+ public:
   COMPONENT(QRCodeBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 

@@ -11,8 +11,8 @@ class GameRecordItem : public Component {
  public:
   void Init(const GameInfo& info);
   virtual void DataLoaded(const PlayerGameData& data);
-  COMPONENT(GameRecordItem, Component, GameName, PlayCount, TotalScore, WeekScore, GameImage, WinRate, KillCount,
-            KillDieRate)
+  COMPONENT(GameRecordItem, Component, GameName, PlayCount, TotalScore, WeekScore, GameImage, WinRate, Optional,
+            KillCount, KillDieRate)
 
  protected:
   virtual int32_t Wins(const PlayerGameData& data) const { return data.WinCount; }
@@ -23,14 +23,20 @@ class GameRecordItem : public Component {
 };
 
 class GameTeamRecordItem : public GameRecordItem {
+ public:
   COMPONENT(GameTeamRecordItem, GameRecordItem, MVPCount)
+
+ private:
   void DataLoaded(const PlayerGameData& data) override;
   Weak<Label> MVPCount;
 };
 
 // Counts the matches that ended within ranges of places.
 class GameChijiRecordItem : public GameRecordItem {
+ public:
   COMPONENT(GameChijiRecordItem, GameRecordItem, MinRank, MaxRank, RankCount)
+
+ private:
   void DataLoaded(const PlayerGameData& data) override;
   int32_t Wins(const PlayerGameData& data) const override { return data.RankCount.empty() ? 0 : data.RankCount[0]; }
   List<int32_t> MinRank, MaxRank;
@@ -38,7 +44,10 @@ class GameChijiRecordItem : public GameRecordItem {
 };
 
 class FootballRecordItem : public GameRecordItem {
+ public:
   COMPONENT(FootballRecordItem, GameRecordItem, GoalCount, AssistCount, StealCount)
+
+ private:
   void DataLoaded(const PlayerGameData& data) override;
   Weak<Label> GoalCount, AssistCount, StealCount;
 };

@@ -22,7 +22,7 @@ class MePlayerItemPanel : public Component {
 class MePlayerItemPrefab : public Component {
  public:
   void Created() override;
-  COMPONENT(MePlayerItemPrefab, Component, myTypeList, myPrefab, myObj)
+  COMPONENT(MePlayerItemPrefab, Component, myTypeList, myPrefab, Optional, myObj)
 
  private:
   List<PlayerItemType> myTypeList;

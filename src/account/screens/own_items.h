@@ -29,7 +29,7 @@ class MePlayerItemUI : public PlayerUIBase {
   void Enabled() override;
   void Disabled() override;
   COMPONENT(MePlayerItemUI, PlayerUIBase, myImage, myMoneyText, myChangeText, myChangeTextAddColor,
-            myChangeTextMinusColor, myType, myAttract, myIconEffect, mySources, myAnimator, myAddAnim)
+            myChangeTextMinusColor, myType, myAttract, mySources, myAnimator, myAddAnim, Optional, myIconEffect)
 
  private:
   // How a change from one source is shown; those of others show at once.

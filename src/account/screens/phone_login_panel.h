@@ -3,7 +3,8 @@
 // password, by which accounts are made, regained and tied to a number.
 
 #include "account/login_requests.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/input_field.h"
 #include "net/connect_manager.h"
 
 class PhoneLoginPanel : public Component {

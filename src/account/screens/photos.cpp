@@ -26,7 +26,10 @@ class PhotoAddBtn : public Component {
 
 // Makes a photo of a head that is still the address from an older kind of login.
 class UploadPlayerIcon : public PlayerUIBase {
+ public:
   COMPONENT(UploadPlayerIcon, PlayerUIBase)
+
+ private:
   void Init() override;
   void OSSManagerInitHandler();
   Routine UploadIcon(Text icon);

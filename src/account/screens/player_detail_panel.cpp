@@ -8,7 +8,10 @@
 #include "ui/windows/window_buttons.h"
 
 class PlayerDetailBtn : public WindowBtn {
+ public:
   COMPONENT(PlayerDetailBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 

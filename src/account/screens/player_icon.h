@@ -17,7 +17,7 @@ class RemoteIcon : public Component {
   void Init(const Text& iconURL);
   void ClearIconTexture();
   const Text& IconURL() const { return myIconURL; }
-  COMPONENT(RemoteIcon, Component, myIcon, myImageType, myWidth, myHeight)
+  COMPONENT(RemoteIcon, Component, myImageType, myWidth, myHeight, Optional, myIcon)
 
  private:
   void Load();
@@ -35,7 +35,7 @@ class PlayerIcon : public Component {
   // What a tap does, for other buttons too; nothing for the player himself.
   static void OpenCard(int32_t playerId, const Text& overrideName = {}, const Text& overrideIcon = {});
   void Created() override;
-  COMPONENT(PlayerIcon, Component, myImage, myCharacterImage, myBtn)
+  COMPONENT(PlayerIcon, Component, myImage, myBtn, Optional, myCharacterImage)
 
  private:
   void Click();

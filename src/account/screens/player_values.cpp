@@ -13,6 +13,7 @@
 #include "ui/widgets/item_widgets.h"
 
 class PlayerValueUI : public PlayerUIBase {
+ public:
   COMPONENT(PlayerValueUI, PlayerUIBase)
 
  protected:
@@ -29,8 +30,10 @@ class PlayerValueUI : public PlayerUIBase {
 
 // In myText, or the label on its own node.
 class PlayerValueText : public PlayerValueUI {
-  COMPONENT(PlayerValueText, PlayerValueUI, myText, myFormat)
+ public:
+  COMPONENT(PlayerValueText, PlayerValueUI, myFormat, Optional, myText)
 
+ private:
   virtual Text Value(Player&) const { return {}; }
   void Show(Player& player) override;
   Weak<Label> myText;
@@ -55,63 +58,99 @@ static Text OwnedCollections(const Player& player) {
 }
 
 class PlayerIdText : public PlayerValueText {
+ public:
   COMPONENT(PlayerIdText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Id); }
   void Follow(Player& player) override { On(player.OnNameChanged); }
 };
 class PlayerMoneyText : public PlayerValueText {
+ public:
   COMPONENT(PlayerMoneyText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Money()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerDiamondText : public PlayerValueText {
+ public:
   COMPONENT(PlayerDiamondText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Diamond()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerScoreText : public PlayerValueText {
+ public:
   COMPONENT(PlayerScoreText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Score()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerCreditScoreText : public PlayerValueText {
+ public:
   COMPONENT(PlayerCreditScoreText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.CreditScore()); }
   void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
 };
 class PlayerLevelText : public PlayerValueText {
+ public:
   COMPONENT(PlayerLevelText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.Level); }
   void Follow(Player& player) override { On(player.OnLevelUpdate); }
 };
 class FansCountText : public PlayerValueText {
+ public:
   COMPONENT(FansCountText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.FansCount); }
   void Follow(Player& player) override { On(player.OnFansCountUpdate); }
 };
 class FollowerCountText : public PlayerValueText {
+ public:
   COMPONENT(FollowerCountText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.FollowersCount); }
   void Follow(Player& player) override { On(player.OnFollowersCountUpdate); }
 };
 class LikedCountText : public PlayerValueText {
+ public:
   COMPONENT(LikedCountText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return ToText(player.LikedCount); }
   void Follow(Player& player) override { On(player.OnLikedCountUpdate); }
 };
 class ActiveCharacterText : public PlayerValueText {
+ public:
   COMPONENT(ActiveCharacterText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return OwnedCharacters(player); }
   void Follow(Player& player) override { On(player.OnCollectionActive); }
 };
 class ActiveCollectionText : public PlayerValueText {
+ public:
   COMPONENT(ActiveCollectionText, PlayerValueText)
+
+ private:
   Text Value(Player& player) const override { return OwnedCollections(player); }
   void Follow(Player& player) override { On(player.OnCollectionActive); }
 };
 
 class PlayerExpSlider : public PlayerValueUI {
+ public:
   COMPONENT(PlayerExpSlider, PlayerValueUI, mySlider)
+
+ private:
   void Follow(Player& player) override {
     On(player.OnPlayerItemUpdate);
     On(player.OnLevelUpdate);
@@ -122,12 +161,18 @@ class PlayerExpSlider : public PlayerValueUI {
 
 // These two fill the RankSetter and the RankStar beside them.
 class PlayerRank : public PlayerValueUI {
+ public:
   COMPONENT(PlayerRank, PlayerValueUI)
+
+ private:
   void Follow(Player& player) override { On(player.OnRankUpdate); }
   void Show(Player& player) override;
 };
 class MeRankStar : public PlayerValueUI {
+ public:
   COMPONENT(MeRankStar, PlayerValueUI)
+
+ private:
   void Follow(Player& player) override {
     On(player.OnPlayerItemUpdate);
     On(player.OnRankUpdate);
@@ -137,7 +182,10 @@ class MeRankStar : public PlayerValueUI {
 
 // How many of one item of the collection he has.
 class MePlayerItemChestVoucher : public PlayerValueUI {
+ public:
   COMPONENT(MePlayerItemChestVoucher, PlayerValueUI, myImage, myMoneyText, myCollectionId)
+
+ private:
   void Follow(Player& player) override {
     On(player.OnCollectionActive);
     On(player.OnCollectionRemove);
@@ -149,7 +197,10 @@ class MePlayerItemChestVoucher : public PlayerValueUI {
 };
 
 class SexIcon : public PlayerValueUI {
+ public:
   COMPONENT(SexIcon, PlayerValueUI, myIcon, myMaleSprite, myFemaleSprite)
+
+ private:
   void Follow(Player& player) override { On(player.OnGenderChanged); }
   void Show(Player& player) override;
   Weak<Picture> myIcon;

@@ -39,7 +39,7 @@ class EnterNamePanel : public ConfirmPanel {
 class PlayerNameEditorText : public PlayerUIBase {
  public:
   void Created() override;
-  COMPONENT(PlayerNameEditorText, PlayerUIBase, myNameText, myInputField)
+  COMPONENT(PlayerNameEditorText, PlayerUIBase, myNameText, Optional, myInputField)
 
  private:
   void HandlePlayerUpdate() override;

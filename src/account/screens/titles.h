@@ -9,8 +9,8 @@ class PlayerTitleImageConfig : public Component {
  public:
   Weak<Node> myNoTitlePrefab;
   Weak<Node> GetPrefab(const CollectionInfo& titleInfo) const;
-  COMPONENT(PlayerTitleImageConfig, Component, myQualities, myTitleImagePrefabs, myTitleIds, myTitleImagePrefabs2,
-            myNoTitlePrefab)
+  COMPONENT(PlayerTitleImageConfig, Component, myQualities, myTitleImagePrefabs, myTitleIds, myNoTitlePrefab, Optional,
+            myTitleImagePrefabs2)
 
  private:
   List<CollectionQuality> myQualities;

@@ -76,8 +76,9 @@ class ActionAgent : public Component {
   void LateFrame() override;
   void Destroyed() override;
   static constexpr LateStep kLateStep = LateStep::Attachments;
-  COMPONENT(ActionAgent, Component, myObject)
+  COMPONENT(ActionAgent, Component, Optional, myObject)
 
+ private:
   struct Pause {
     BaseAction *by, *paused;
   };

@@ -9,6 +9,8 @@
 
 class StepStatusWrap : public Component {
   ::StepStatus StepStatus;
+
+ public:
   COMPONENT(StepStatusWrap, Component, StepStatus)
 };
 REGISTER_COMPONENT(StepStatusWrap)
@@ -31,6 +33,7 @@ class ActionHolder : public ActionEntityWrap {
 };
 #define NAMED_HOLDER(Name, Record)              \
   class Name : public ActionHolder<Record> {    \
+   public:                                      \
     COMPONENT(Name, ActionEntityWrap, myEntity) \
   };                                            \
   REGISTER_COMPONENT(Name)

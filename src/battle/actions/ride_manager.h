@@ -24,6 +24,7 @@ class RideManager : public SceneInstance<RideManager> {
   void Started() override;
   COMPONENT(RideManager, Component)
 
+ private:
   void SetMounts(const Ref<GameIntArrayResponse>& mounts);
   void Watch(MyCharacter& character);
   void MyActionAgent_OnActionStateChanged(Node* mount);

@@ -38,7 +38,7 @@ class DragSkillButton : public DownUpButton, public IDragHandler {
   void OnPointerUp(PointerEvent& event) override;
   void OnPotentialDrag(PointerEvent& event) override { event.dragging = true; }  // it has a threshold of its own
   void OnDrag(PointerEvent& event) override;
-  COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, mySkillJoyStick, myCancelSkillRegion)
+  COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, Optional, mySkillJoyStick, myCancelSkillRegion)
 
  private:
   Routine WaitLongPress();

@@ -47,7 +47,7 @@ class JoyStickMoveMsg : public SceneInstance<JoyStickMoveMsg> {
   Event<> OnSecondaryMoveStart, OnSecondaryMoveEnd;
 
   void Created() override;
-  COMPONENT(JoyStickMoveMsg, Component, myJoyStick, mySecondaryMoveRange, myStartRadius, mySecondaryEffect)
+  COMPONENT(JoyStickMoveMsg, Component, myJoyStick, mySecondaryMoveRange, myStartRadius, Optional, mySecondaryEffect)
 
  private:
   void HandleOffset(Vector2 offset);

@@ -26,8 +26,10 @@ class MyGameTeamArena : public MyGame {
 
 // Shows who holds the goal.
 class MyGameTeamMine : public MyGame {
+ public:
   COMPONENT(MyGameTeamMine, MyGame, myCompleteEffectTrigger)
 
+ private:
   void InitImpl() override;
   void Game_OnMineCompleteUpdate(int32_t faction);
   void ShowComplete(const Character& character);  // plays the effect if the character's side is about to win
@@ -44,8 +46,8 @@ class MyGameBall : public MyGame {
   void EachFrame() override;
   void Destroyed() override;
   COMPONENT(MyGameBall, MyGame, myBallPrefab, myCelebrateCamera2, myAttackArrowPrefab, myBallGoalTrigger,
-            myGateGoalAnimation, myWinScreenAnimPrefab, myGameStartTrigger, myGoalTrigger, myOwnGoalTrigger,
-            myEnterFootballTrigger, myHideWhenEnterGame, myMonsterGroup, myBgm1, myBgm2)
+            myWinScreenAnimPrefab, myGameStartTrigger, myGoalTrigger, myOwnGoalTrigger, myEnterFootballTrigger, myBgm1,
+            myBgm2, Optional, myGateGoalAnimation, myHideWhenEnterGame, myMonsterGroup)
 
  private:
   void InitImpl() override;
@@ -149,6 +151,9 @@ class MyGameGuildInTurn : public MyGame {
 };
 
 class MyGameBoss : public MyGame {
-  COMPONENT(MyGameBoss, MyGame, myBossSpawnerRoot)
+ public:
+  COMPONENT(MyGameBoss, MyGame, Optional, myBossSpawnerRoot)
+
+ private:
   Weak<Node> myBossSpawnerRoot;
 };

@@ -44,9 +44,9 @@ class MyGame : public SceneInstance<MyGame> {
 
   void Created() override;
   void Started() override;
-  COMPONENT(MyGame, Component, myMiniMapInfo, myGridTerrainObj, ShowMonsterName, ShowLevel, ShowTargetPanel,
-            UseSeparateEnemyColor, UseSeparateEnemyEffect, UseSeparateEnemyGrassColor, UseLocalVisualField,
-            myDebugCharacterPrefab, myWaitEndSound)
+  COMPONENT(MyGame, Component, ShowMonsterName, ShowLevel, ShowTargetPanel, UseSeparateEnemyColor,
+            UseSeparateEnemyEffect, UseSeparateEnemyGrassColor, UseLocalVisualField, myWaitEndSound, Optional,
+            myMiniMapInfo, myGridTerrainObj, myDebugCharacterPrefab)
 
  protected:
   virtual void InitImpl() {}  // called when the match has been applied; the lists of characters are still empty

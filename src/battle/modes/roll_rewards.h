@@ -42,5 +42,6 @@ class RollRewardManager : public SceneInstance<RollRewardManager> {
   void Created() override;
   COMPONENT(RollRewardManager, Component)
 
+ private:
   Map<int32_t, Ref<PlayerBriefInfo>> PlayerInfoDict;
 };

@@ -116,6 +116,7 @@ class AnimationController : public AnimationControllerBase {
             myLeftDieAnimations, myRightDieAnimations, myExplosiveDieAnimations, myDamageAnimations, myRunFastAfterTime,
             myRunFastBlendTime, C1, C2, S1)
 
+ private:
   bool HasParam(const Text&, Kind) const override { return true; }
   Weak<Weapon> CarriedWeapon() const { return myCharacter->myEquipAgent->myWeapon; }
   std::pair<Text, int32_t> ChoosePose() const;
@@ -345,6 +346,7 @@ class AnimationControllerFlat : public AnimationControllerBase {
   void UpdateControllerImpl(AnimationControllerBase& preAnimationController) override;
   COMPONENT(AnimationControllerFlat, AnimationControllerBase)
 
+ private:
   bool HasParam(const Text& param, Kind kind) const override {
     return kind == Kind::Bool ? ExistParams.contains(param) : AnimationControllerBase::HasParam(param, kind);
   }

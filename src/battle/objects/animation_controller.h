@@ -58,8 +58,8 @@ class AnimationControllerBase : public CharacterPart {
   virtual void OnSwitch() {}
 
   void Created() override;
-  COMPONENT(AnimationControllerBase, CharacterPart, myStandardRunSpeed, myExplosiveDieLocalPercent, myAnimator,
-            myParamBool, myParamInt, myParamFloat)
+  COMPONENT(AnimationControllerBase, CharacterPart, myStandardRunSpeed, myExplosiveDieLocalPercent, myParamBool,
+            myParamInt, myParamFloat, Optional, myAnimator)
 
  protected:
   enum class Kind { Bool, Integer, Float };

@@ -8,6 +8,7 @@
 #include "engine/physics.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
+#include "engine/spring_bone.h"
 #include "presentation/bone_parts.h"
 #include "settings/setting_manager.h"
 
@@ -224,8 +225,9 @@ class DynamicBoneAgent : public Component {
   void UpdateBones();
   void HandleOnQualityChanged();
   void Started() override;
-  COMPONENT(DynamicBoneAgent, Component, myCharacter, myDynamicBones)
+  COMPONENT(DynamicBoneAgent, Component, Optional, myCharacter, myDynamicBones)
 
+ private:
   void SetSeen(bool seen);
   Weak<MyCharacter> myCharacter;
   List<Weak<SpringBone>> myDynamicBones;
@@ -279,7 +281,7 @@ class PickableAgent : public Component {
  public:
   Weak<MyGameObject> myObj;
   void Created() override { myObj = myObj ? myObj : node->GetAbove<MyGameObject>(); }
-  COMPONENT(PickableAgent, Component, myObj)
+  COMPONENT(PickableAgent, Component, Optional, myObj)
 };
 REGISTER_COMPONENT(PickableAgent)
 

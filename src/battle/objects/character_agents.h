@@ -24,6 +24,7 @@ class EquipAgent : public CharacterPart {
   void OnRemove() {}  // nothing to do: the actions let go of what the character holds
   COMPONENT(EquipAgent, CharacterPart)
 
+ private:
   List<Weak<Accessory>> myAccessoryList = Empty;
 };
 
@@ -36,7 +37,7 @@ class MyBody : public Component {
   bool mySetRendererOnlyAtSwitch = false;
   void Switch(bool isOn);
   void FindMissingParts();  // finds what the template leaves out
-  COMPONENT(MyBody, Component, myAnimationController, SkinnedRenderers, myOffset, mySetRendererOnlyAtSwitch)
+  COMPONENT(MyBody, Component, myOffset, mySetRendererOnlyAtSwitch, Optional, myAnimationController, SkinnedRenderers)
 };
 
 class BodyAgent : public CharacterPart {
@@ -57,8 +58,9 @@ class BodyAgent : public CharacterPart {
   void AddTmpBody(Weak<Node> bodyPrefab);
   void RemoveTmpBody();
   void FireBodyChanged(MyCharacter* character, MyBody* body) { OnBodyChanged(character, body); }
-  COMPONENT(BodyAgent, CharacterPart, myBodys, myPreBody)
+  COMPONENT(BodyAgent, CharacterPart, myPreBody, Optional, myBodys)
 
+ private:
   void HandOver(MyBody& from, MyBody& to);
   Map<Text, Weak<MyBody>> myBodyDict;
 };
@@ -75,8 +77,9 @@ class AttachAgent : public Component {
   int32_t NewBoneScalerCookie() { return ++myBoneScalerCookie; }
   void CalcBoneScale(const Text& bone);
   void Created() override;
-  COMPONENT(AttachAgent, Component, myBoneNameList, myBoneList, myBoneOriginScale)
+  COMPONENT(AttachAgent, Component, myBoneNameList, myBoneOriginScale, Optional, myBoneList)
 
+ private:
   List<Text> myBoneNameList;
   List<Weak<Node>> myBoneList;
   Map<Text, Weak<Node>> myBoneMap;
@@ -97,6 +100,7 @@ class PickAgent : public CharacterPart {
   void EachFrame() override;
   COMPONENT(PickAgent, CharacterPart)
 
+ private:
   List<Weak<MyGameObject>> myPickableList;
 };
 
@@ -113,5 +117,6 @@ class ItemAgent : public CharacterPart {
   void Created() override;
   COMPONENT(ItemAgent, CharacterPart, myMaxItemCount)
 
+ private:
   List<int32_t> myItemList;
 };

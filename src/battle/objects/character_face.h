@@ -26,6 +26,7 @@ class FaceAgent : public Component {
   void Disabled() override;
   COMPONENT(FaceAgent, Component, myRenderer, myFaceMaterialIndex, myFaces)
 
+ private:
   Routine Blink();
   Weak<MeshRenderer> myRenderer;
   int32_t myFaceMaterialIndex = 1;

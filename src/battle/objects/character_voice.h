@@ -24,10 +24,11 @@ class SoundAgent : public CharacterPart {
   void PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority);
   void PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority);
   void Created() override;
-  COMPONENT(SoundAgent, CharacterPart, myAudioSource, myDamageSounds, myAttackSounds, myKillSounds, myDieSounds,
-            myDieCvs, myMeSkillSounds, myEnemySkillSounds, myIdleSounds, myMeSmallSkillSounds, myEnemySmallSkillSounds,
-            myMinDuration, myVolume, my2D)
+  COMPONENT(SoundAgent, CharacterPart, myDamageSounds, myAttackSounds, myKillSounds, myDieSounds, myDieCvs,
+            myMeSkillSounds, myEnemySkillSounds, myIdleSounds, myMeSmallSkillSounds, myEnemySmallSkillSounds,
+            myMinDuration, myVolume, my2D, Optional, myAudioSource)
 
+ private:
   const Clips* ClipsOf(CharacterSoundType type) const;
   void Play(const Ref<AudioClip>& clip, float volume);
   double myPrePlayTime = -1e9;
@@ -47,6 +48,7 @@ class MoveSoundAgent : public CharacterPart {
   void Started() override;
   COMPONENT(MoveSoundAgent, CharacterPart)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   Routine DelayTalk();

@@ -28,6 +28,7 @@ class RecordHolder : public Base {
 };
 #define RECORD_HOLDER(Name, Base, Kind)          \
   class Name : public RecordHolder<Base, Kind> { \
+   public:                                       \
     COMPONENT(Name, Base, myInfo)                \
   };
 
@@ -66,7 +67,7 @@ class MyEntityInfo : public HolderOf<EntityInfo> {
   virtual Shapes GetPhyInfoDict() const;
   virtual List<Weak<MyPhyInfo>> GetPhyInfoList() const { return Absent; }
   virtual Weak<MyAIInfo> GetAiInfo() const { return {}; }
-  COMPONENT(MyEntityInfo, Component, myEditorMemo, myPhyInfo, myClassId)
+  COMPONENT(MyEntityInfo, Component, myEditorMemo, myClassId, Optional, myPhyInfo)
 
  protected:
   Shapes ShapesWith(std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const;  // those that are set
@@ -128,47 +129,47 @@ class MyCharacterInfo : public RecordHolder<MyEntityInfo, CharacterInfo> {
   Shapes GetPhyInfoDict() const override {
     return ShapesWith({{"pick_phy", myPickPhyInfo}, {"warning_phy", myWarningInfo}});
   }
-  COMPONENT(MyCharacterInfo, MyEntityInfo, myInfo, myPickPhyInfo, myWarningInfo)
+  COMPONENT(MyCharacterInfo, MyEntityInfo, myInfo, Optional, myPickPhyInfo, myWarningInfo)
 };
 class MySkillInfo : public RecordHolder<MyEntityInfo, SkillInfo> {
  public:
   List<Weak<MySkillTriggerInfo>> myTriggerList;
   List<Weak<MyPhyInfo>> myAiPhyInfoList;
-  COMPONENT(MySkillInfo, MyEntityInfo, myInfo, myTriggerList, myAiPhyInfoList)
+  COMPONENT(MySkillInfo, MyEntityInfo, myInfo, Optional, myTriggerList, myAiPhyInfoList)
 };
 class MyAccessoryC4Info : public RecordHolder<MyEntityInfo, AccessoryC4Info> {
  public:
   Weak<MyPhyInfo> myDisposeArea;
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"dispose_phy", myDisposeArea}}); }
-  COMPONENT(MyAccessoryC4Info, MyEntityInfo, myInfo, myDisposeArea)
+  COMPONENT(MyAccessoryC4Info, MyEntityInfo, myInfo, Optional, myDisposeArea)
 };
 class MyWeaponCoverInfo : public RecordHolder<MyEntityInfo, WeaponCoverInfo> {
  public:
   Weak<MyPhyInfo> myRtBodyPhyInfo;
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myRtBodyPhyInfo}}); }
-  COMPONENT(MyWeaponCoverInfo, MyEntityInfo, myInfo, myRtBodyPhyInfo)
+  COMPONENT(MyWeaponCoverInfo, MyEntityInfo, myInfo, Optional, myRtBodyPhyInfo)
 };
 class MyWeaponShieldInfo : public RecordHolder<MyEntityInfo, WeaponShieldInfo> {
  public:
   Weak<MyPhyInfo> myRtBodyPhyInfo;
   Shapes GetPhyInfoDict() const override { return ShapesWith({{"rtbody_phy", myRtBodyPhyInfo}}); }
-  COMPONENT(MyWeaponShieldInfo, MyEntityInfo, myInfo, myRtBodyPhyInfo)
+  COMPONENT(MyWeaponShieldInfo, MyEntityInfo, myInfo, Optional, myRtBodyPhyInfo)
 };
 class MyWeaponBallInfo : public MyWeaponInfo {
  public:
   Weak<MyPhyInfo> myPickPhyInfo;
-  COMPONENT(MyWeaponBallInfo, MyWeaponInfo, myPickPhyInfo)
+  COMPONENT(MyWeaponBallInfo, MyWeaponInfo, Optional, myPickPhyInfo)
 };
 class MyWeaponSkinInfo : public RecordHolder<MyEntityInfo, WeaponSkinInfo> {
  public:
   WeaponSkin myWeaponSkin;
-  COMPONENT(MyWeaponSkinInfo, MyEntityInfo, myWeaponSkin, myInfo)
+  COMPONENT(MyWeaponSkinInfo, MyEntityInfo, myInfo, Optional, myWeaponSkin)
 };
 class MyPatrolSkillInfo : public RecordHolder<MyEntityInfo, PatrolSkillInfo> {
  public:
   Weak<MyPhyInfo> myRushPhyInfo, myRtBodyPhyInfo;
   Shapes GetPhyInfoDict() const override;
-  COMPONENT(MyPatrolSkillInfo, MyEntityInfo, myRushPhyInfo, myRtBodyPhyInfo, myInfo)
+  COMPONENT(MyPatrolSkillInfo, MyEntityInfo, myInfo, Optional, myRushPhyInfo, myRtBodyPhyInfo)
 };
 class MyGameToyInfo : public RecordHolder<MyEntityInfo, GameToyInfo> {
  public:
@@ -185,13 +186,14 @@ class MyMonsterSpawnInfo : public RecordHolder<MyEntityInfo, MonsterSpawnInfo> {
  public:
   Weak<MyAIInfo> myAIInfo;
   Weak<MyAIInfo> GetAiInfo() const override { return myAIInfo; }
-  COMPONENT(MyMonsterSpawnInfo, MyEntityInfo, myInfo, myAIInfo)
+  COMPONENT(MyMonsterSpawnInfo, MyEntityInfo, myInfo, Optional, myAIInfo)
 };
 class MyGarbageInfo : public MyEntityInfo {
  public:
   Ref<GarbageInfo> Info;
   COMPONENT(MyGarbageInfo, MyEntityInfo, Info)
 
+ private:
   Ref<EntityInfo> GetRecord() const override { return Info; }
   void SetRecord(const Ref<EntityInfo>& record) override { Info = record.As<GarbageInfo>(); }
 };
@@ -199,8 +201,9 @@ class MyPortalInfo : public MyEntityInfo {
  public:
   Ref<PortalInfo> Info;
   Weak<Node> myTarget;
-  COMPONENT(MyPortalInfo, MyEntityInfo, Info, myTarget)
+  COMPONENT(MyPortalInfo, MyEntityInfo, Info, Optional, myTarget)
 
+ private:
   Ref<EntityInfo> GetRecord() const override { return Info; }
   void SetRecord(const Ref<EntityInfo>& record) override { Info = record.As<PortalInfo>(); }
 };

@@ -32,8 +32,8 @@ class FixtureObject : public MyGameObject, public IBattleObject, public IAnimato
   bool IsInCamera() const override;
   void HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) override;
   void DoRemove(bool immediate) override;
-  COMPONENT(FixtureObject, MyGameObject, myFixtureInfo, myAnimator, myVisibleJudger, myDestroyEffectPrefab,
-            myHpSliderPrefab, myUseDefaultDestroyEffect, myHasDamageAnim, myDamageAnimLayerIndex)
+  COMPONENT(FixtureObject, MyGameObject, myHpSliderPrefab, myUseDefaultDestroyEffect, myHasDamageAnim,
+            myDamageAnimLayerIndex, Optional, myFixtureInfo, myAnimator, myVisibleJudger, myDestroyEffectPrefab)
 };
 
 // Closes an area of the navigation mesh while it stands.
@@ -42,7 +42,7 @@ class FixtureBlockObject : public FixtureObject {
   Weak<MyFixtureBlockInfo> myFixtureBlockInfo;
   void DoStart() override;
   void DoRemove(bool immediate) override;
-  COMPONENT(FixtureBlockObject, FixtureObject, myFixtureBlockInfo)
+  COMPONENT(FixtureBlockObject, FixtureObject, Optional, myFixtureBlockInfo)
 };
 
 // Shines while its faction has the mine complete.
@@ -54,13 +54,14 @@ class FixtureFactionObject : public FixtureObject {
   void StopFactionEffect();
   COMPONENT(FixtureFactionObject, FixtureObject, Faction, FactionEffectTrigger)
 
+ private:
   EffectHandle myFactionEffect;
 };
 
 class FixtureSkillObject : public FixtureObject {
  public:
   Weak<MyFixtureSkillInfo> myFixtureSkillInfo;
-  COMPONENT(FixtureSkillObject, FixtureObject, myFixtureSkillInfo)
+  COMPONENT(FixtureSkillObject, FixtureObject, Optional, myFixtureSkillInfo)
 };
 
 class GameToy : public ActionObject, public IBattleObject {
@@ -72,7 +73,7 @@ class GameToy : public ActionObject, public IBattleObject {
   void SetSource(SceneObject* source) override;
   void PlayToyAppear() override { DoAppear(); }
   void DoRemove(bool immediate) override;
-  COMPONENT(GameToy, ActionObject, myToyInfo, myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab)
+  COMPONENT(GameToy, ActionObject, myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab, Optional, myToyInfo)
 };
 
 class ActionBattleObject : public ActionObject, public IBattleObject, public IAnimatorObject {
@@ -87,7 +88,7 @@ class ActionBattleObject : public ActionObject, public IBattleObject, public IAn
   const PropMap& GetBattlePropDict() const override;
   void HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) override;
   void DoRemove(bool immediate) override;
-  COMPONENT(ActionBattleObject, ActionObject, myActionBattleInfo, myAnimator)
+  COMPONENT(ActionBattleObject, ActionObject, Optional, myActionBattleInfo, myAnimator)
 };
 
 // Goes round a track, at the times that the server sets.
@@ -101,8 +102,9 @@ class SweepRobotObject : public ActionBattleObject {
   void DoStart() override;
   void DoRemove(bool immediate) override;
   void EachFrame() override;
-  COMPONENT(SweepRobotObject, ActionBattleObject, mySweepRobotInfo, myDestroyEffectPrefab)
+  COMPONENT(SweepRobotObject, ActionBattleObject, myDestroyEffectPrefab, Optional, mySweepRobotInfo)
 
+ private:
   double StartTime = 0;  // seconds of the real-time clock at which the present run began
   Ptr<const AnimationData> Track;
 };

@@ -46,8 +46,9 @@ class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchS
   void SetPickable(int32_t entityId, bool pickable) override;
   void Created() override;
   void Destroyed() override;
-  COMPONENT(GameObjectManager, Component, myIdList, myObjectList)
+  COMPONENT(GameObjectManager, Component, myIdList, Optional, myObjectList)
 
+ private:
   List<int32_t> myIdList;  // entity ids of the objects that stand in the scene, by the same index as the objects
   List<Weak<MyGameObject>> myObjectList;
   Map<int32_t, Weak<MyGameObject>> myObjectDic;

@@ -43,6 +43,7 @@ class Item : public LooseObject, public IBagAmountObject {
   void DoRemove(bool immediate) override;
   COMPONENT(Item, LooseObject, myUseGlobalGrassIdleEffect)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action) override;
   bool IsForPlayer() const;
   bool myVisible = true;
@@ -53,26 +54,26 @@ class ItemAction : public Item {
   Weak<MyItemActionInfo> myItemInfo;
   Ref<ItemActionEntity> myItemActionEntity() const { return myEntity.As<ItemActionEntity>(); }
   void Touch(SceneObject& character) override;
-  COMPONENT(ItemAction, Item, myItemInfo)
+  COMPONENT(ItemAction, Item, Optional, myItemInfo)
 };
 class ItemBagAction : public Item, public IBagBehaviourObject {
  public:
   Weak<MyItemBagActionInfo> myItemInfo;
   Ref<ItemBagActionEntity> myItemBagActionEntity() const { return myEntity.As<ItemBagActionEntity>(); }
-  COMPONENT(ItemBagAction, Item, myItemInfo)
+  COMPONENT(ItemBagAction, Item, Optional, myItemInfo)
 };
 class ItemBullet : public Item, public IBagBehaviourObject {
  public:
   Weak<MyItemBulletInfo> myItemInfo;
   Ref<ItemBulletEntity> myItemBulletEntity() const { return myEntity.As<ItemBulletEntity>(); }
-  COMPONENT(ItemBullet, Item, myItemInfo)
+  COMPONENT(ItemBullet, Item, Optional, myItemInfo)
 };
 class ItemPassiveBuff : public Item {
  public:
   Weak<MyItemPassiveBuffInfo> myItemInfo;
   Ref<ItemPassiveBuffEntity> myItemPassiveBuffEntity() const { return myEntity.As<ItemPassiveBuffEntity>(); }
   void Touch(SceneObject& character) override;
-  COMPONENT(ItemPassiveBuff, Item, myItemInfo)
+  COMPONENT(ItemPassiveBuff, Item, Optional, myItemInfo)
 };
 class ItemBagPassive : public ItemPassiveBuff, public IBagBehaviourObject {
  public:
@@ -88,14 +89,14 @@ class ItemSkill : public Item {
   Ref<ItemSkillEntity> myItemSkillEntity() const { return myEntity.As<ItemSkillEntity>(); }
   void Touch(SceneObject& character) override;
   void DoStart() override;
-  COMPONENT(ItemSkill, Item, myItemInfo)
+  COMPONENT(ItemSkill, Item, Optional, myItemInfo)
 };
 class ItemSourceSkill : public Item {
  public:
   Weak<MyItemSourceSkillInfo> myItemInfo;
   Ref<ItemSourceSkillEntity> myItemSkillEntity() const { return myEntity.As<ItemSourceSkillEntity>(); }
   void Touch(SceneObject& character) override;
-  COMPONENT(ItemSourceSkill, Item, myItemInfo)
+  COMPONENT(ItemSourceSkill, Item, Optional, myItemInfo)
 };
 
 // Tints an item by the side of the character that made it.
@@ -104,6 +105,7 @@ class ItemFactionColor : public MyGameObjectComponent {
   void StartImpl() override;
   COMPONENT(ItemFactionColor, MyGameObjectComponent, myFriendColor, myEnermyColor, myRenderer)
 
+ private:
   Color myFriendColor, myEnermyColor;
   Weak<MeshRenderer> myRenderer;
 };
@@ -128,9 +130,10 @@ class Accessory : public LooseObject, public IBattleObject, public IAnimatorObje
   void DoGrassIdleEffect() override;
   void DoStart() override;
   void DoRemove(bool immediate) override;
-  COMPONENT(Accessory, LooseObject, myRenderObjs, myAnimator, myWearEffect, myUseDefaultDropEffect,
-            myUseGlobalGrassIdleEffect, myActionTypes, myEffects)
+  COMPONENT(Accessory, LooseObject, myWearEffect, myUseDefaultDropEffect, myUseGlobalGrassIdleEffect, myActionTypes,
+            Optional, myRenderObjs, myAnimator, myEffects)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action) override;
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
   Map<MyActionType, EffectHandle> myActionEffectDict;
@@ -140,28 +143,28 @@ class Accessory : public LooseObject, public IBattleObject, public IAnimatorObje
 class AccessoryNormal : public Accessory {
  public:
   Weak<MyAccessoryInfo> myAccessoryInfo;
-  COMPONENT(AccessoryNormal, Accessory, myAccessoryInfo)
+  COMPONENT(AccessoryNormal, Accessory, Optional, myAccessoryInfo)
 };
 class AccessoryActionList : public Accessory {
  public:
   Weak<MyAccessoryActionListInfo> myAccessoryInfo;
-  COMPONENT(AccessoryActionList, Accessory, myAccessoryInfo)
+  COMPONENT(AccessoryActionList, Accessory, Optional, myAccessoryInfo)
 };
 class AccessoryBullet : public Accessory {
  public:
   Weak<MyAccessoryBulletInfo> myInfo;
-  COMPONENT(AccessoryBullet, Accessory, myInfo)
+  COMPONENT(AccessoryBullet, Accessory, Optional, myInfo)
 };
 class AccessoryMine : public Accessory {
  public:
   Weak<MyAccessoryMineInfo> myAccessoryInfo;
   Ref<AccessoryMineEntity> myAccessoryMimeEntity() const { return myEntity.As<AccessoryMineEntity>(); }
-  COMPONENT(AccessoryMine, Accessory, myAccessoryInfo)
+  COMPONENT(AccessoryMine, Accessory, Optional, myAccessoryInfo)
 };
 class AccessoryC4Tool : public Accessory {
  public:
   Weak<MyAccessoryC4ToolInfo> myInfo;
-  COMPONENT(AccessoryC4Tool, Accessory, myInfo)
+  COMPONENT(AccessoryC4Tool, Accessory, Optional, myInfo)
 };
 
 // The bomb. It takes its states as the server tells them.
@@ -177,8 +180,9 @@ class AccessoryC4 : public Accessory {
   void Dispose();
   void DoStart() override;
   void Destroyed() override;
-  COMPONENT(AccessoryC4, Accessory, myInfo, myCountdownTrigger)
+  COMPONENT(AccessoryC4, Accessory, myCountdownTrigger, Optional, myInfo)
 
+ private:
   void SetState(C4State state);
   void ShowCountdown();
   Weak<Node> myCountdownTrigger;

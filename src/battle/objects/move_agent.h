@@ -75,6 +75,7 @@ class MoveAgent : public CharacterPart {
   void Destroyed() override;
   COMPONENT(MoveAgent, CharacterPart, myImmediaFixDist, mySplitMoveDist, myMoveObjPrefab)
 
+ private:
   float CalcMoveTime();
   bool CalcPos(float maxDist, Vector3& pos, float& moveDist);  // whether it has come to rest
   void UpdateAreaMask();

@@ -21,6 +21,7 @@ class MoveProphet : public Component {
   void EachFrame() override;
   COMPONENT(MoveProphet, Component, myCharacterController)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   void MyCharacterEntity_OnPropUpdated(CharacterEntity& entity);

@@ -29,9 +29,10 @@ class PatrolSkillObject : public MyGameObject, public IBattleObject, public IAni
   void HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) override;
   void DoStart() override;
   void EachFrame() override;
-  COMPONENT(PatrolSkillObject, MyGameObject, myPatrolSkillInfo, myAnimator, myMoveTriggerPrefab, myRushTriggerPrefab,
-            myDieTriggerPrefab, myDamageTriggerPrefab)
+  COMPONENT(PatrolSkillObject, MyGameObject, myMoveTriggerPrefab, myRushTriggerPrefab, myDieTriggerPrefab,
+            myDamageTriggerPrefab, Optional, myPatrolSkillInfo, myAnimator)
 
+ private:
   double ServerStartTime() const;  // when the present run began, by the frame clock
   Ptr<const AnimationData> myTrack;
   double myStartTime = 0;
@@ -46,8 +47,9 @@ class BallObject : public MyGameObject, public IBattleObject {
   int32_t GetHp() const override { return 100000; }
   const PropMap& GetBattlePropDict() const override;
   void DoStart() override;
-  COMPONENT(BallObject, MyGameObject, myBallInfo)
+  COMPONENT(BallObject, MyGameObject, Optional, myBallInfo)
 
+ private:
   Routine Roll(int64_t startTime);
   Ptr<const AnimationData> myTrack;
   RoutineSlot myRoll;
@@ -64,8 +66,9 @@ class Bubble : public ActionObject, public IBattleObject {
   void DoFloatAnimation();
   void DoStart() override;
   void DoRemove(bool immediate) override;
-  COMPONENT(Bubble, ActionObject, myBubbleInfo, myAnimator, DestroyEffectPrefab)
+  COMPONENT(Bubble, ActionObject, DestroyEffectPrefab, Optional, myBubbleInfo, myAnimator)
 
+ private:
   int32_t myVisible = 0;
 };
 
@@ -77,8 +80,9 @@ class PlaneObject : public MyGameObject {
   void UpdatePos();  // called in each frame
   void DoStart() override;
   void EachFrame() override;
-  COMPONENT(PlaneObject, MyGameObject, myPlaneInfo)
+  COMPONENT(PlaneObject, MyGameObject, Optional, myPlaneInfo)
 
+ private:
   double myStartTime = 0;  // seconds of the real-time clock at which the flight began
   Vector3 myDir;
 };
@@ -90,8 +94,9 @@ class ArrowObj : public ActionObject {
   Ref<ArrowEntity> myArrowEntity() const { return myEntity.As<ArrowEntity>(); }
   void DoStart() override;
   void DoRemove(bool immediate) override;
-  COMPONENT(ArrowObj, ActionObject, myArrowInfo, myTrail)
+  COMPONENT(ArrowObj, ActionObject, myTrail, Optional, myArrowInfo)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
 };
 
@@ -100,5 +105,5 @@ class Huoqiu : public ActionObject {
  public:
   Weak<MyHuoqiuInfo> myHuoqiuINfo;
   void DoRemove(bool immediate) override;
-  COMPONENT(Huoqiu, ActionObject, myHuoqiuINfo)
+  COMPONENT(Huoqiu, ActionObject, Optional, myHuoqiuINfo)
 };

@@ -121,14 +121,15 @@ class MyCharacter : public ActionObject, public IBattleObject {
   void ClearListener() override;
   void EachFrame() override;
   void Destroyed() override;
-  COMPONENT(MyCharacter, ActionObject, myCharacterInfo, myAttachAgent, myEquipAgent, myItemAgent, myBodyAgent,
-            myPickAgent, myAnimationController, myMoveAgent, mySoundAgent, myVisibleJudger, myHeadScaler, myCircleNode,
-            myCatchCharacterSlot, myFlyPart, myAngerSkillTrigger, myMoveProphetPrefab, myDestroyEffectPrefab,
-            myUseDefDestroyEffect, myShowAttachUI, myShowFactionEffect, myScaleTime, myCameraDistScale,
-            myAnimationPostfix, myCatchCharacterAnimPostfix, myCoveredAnimPostfix, mySwimAnimPostfix,
-            myScaredAnimPostfix, myWeaponAnimIndex, myCatchCharacterWeaponIndex, myCoveredWeaponIndex,
-            mySwimWeaponIndex, myScaredWeaponIndex)
+  COMPONENT(MyCharacter, ActionObject, myCircleNode, myMoveProphetPrefab, myUseDefDestroyEffect, myShowAttachUI,
+            myShowFactionEffect, myScaleTime, myCameraDistScale, myAnimationPostfix, myCatchCharacterAnimPostfix,
+            myCoveredAnimPostfix, mySwimAnimPostfix, myScaredAnimPostfix, myWeaponAnimIndex,
+            myCatchCharacterWeaponIndex, myCoveredWeaponIndex, mySwimWeaponIndex, myScaredWeaponIndex, Optional,
+            myCharacterInfo, myAttachAgent, myEquipAgent, myItemAgent, myBodyAgent, myPickAgent, myAnimationController,
+            myMoveAgent, mySoundAgent, myVisibleJudger, myHeadScaler, myCatchCharacterSlot, myFlyPart,
+            myAngerSkillTrigger, myDestroyEffectPrefab)
 
+ private:
   void MyCharacterEntity_OnPropUpdated(CharacterEntity& entity);
   EffectHandle myPickWeaponTrigger;
   List<const void*> myHideAttachUISet;
@@ -141,5 +142,5 @@ class CharacterPart : public Component {
  public:
   Weak<MyCharacter> myCharacter;  // the nearest above it, unless it is set
   void Created() override;
-  COMPONENT(CharacterPart, Component, myCharacter)
+  COMPONENT(CharacterPart, Component, Optional, myCharacter)
 };

@@ -96,7 +96,7 @@ class MyGameObject : public Component, public SceneObject {
 
   void Created() override;
   void Destroyed() override;
-  COMPONENT(MyGameObject, Component, myDestroyDelay, myRenderers, myComplete)
+  COMPONENT(MyGameObject, Component, myDestroyDelay, myComplete, Optional, myRenderers)
 
  protected:
   void ShowRenderers(bool shown);
@@ -118,7 +118,7 @@ class ActionObject : public MyGameObject, public IActionAgentObject {
 
   void PlayActions(const Ref<ActionHandler>& handler) override;
   void DoAction(const Ref<ActionEntity>& action) override;
-  COMPONENT(ActionObject, MyGameObject, myActionAgent)
+  COMPONENT(ActionObject, MyGameObject, Optional, myActionAgent)
 };
 
 // A weapon, item or accessory, which may lie on the ground. While it lies in grass without an action, it shows that by
@@ -143,9 +143,10 @@ class MyGameObjectComponent : public Component {
   Weak<MyGameObject> myGameObject;  // the nearest above it, unless it is set
   virtual void StartImpl() {}
   void Started() override;
-  COMPONENT(MyGameObjectComponent, Component, myGameObject)
+  COMPONENT(MyGameObjectComponent, Component, Optional, myGameObject)
 };
 
 class ByVisualObject : public Component {
+ public:
   COMPONENT(ByVisualObject, Component)
 };

@@ -14,5 +14,5 @@ class NavObject : public Component {
   void Reset(const Vector3& pos, uint32_t mask);
   void Move(const Vector3& dir);
   void Created() override;
-  COMPONENT(NavObject, Component, myNavAgent, NavHeight)
+  COMPONENT(NavObject, Component, NavHeight, Optional, myNavAgent)
 };

@@ -10,8 +10,9 @@ class AnimationEffect : public CharacterPart {
   bool HandleAction(BaseAction& action);  // whether it has steps of its own
   void Started() override;
   MESSAGES(OnStep)
-  COMPONENT(AnimationEffect, CharacterPart, myStepTriggerPrefab)
+  COMPONENT(AnimationEffect, CharacterPart, Optional, myStepTriggerPrefab)
 
+ private:
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   Weak<Node> myStepTriggerPrefab;
   // Which action the effect belongs to; never used otherwise, as it may be gone.
@@ -25,7 +26,7 @@ class AppearEffect : public Component {
   bool myIsPlaying = false;
   void Play();
   void EndPlay();
-  COMPONENT(AppearEffect, Component, myAppearTrigger, myAnimTime)
+  COMPONENT(AppearEffect, Component, myAnimTime, Optional, myAppearTrigger)
 };
 
 // Effects that hang on bones, and hide with their character.
@@ -36,6 +37,7 @@ class AttachEffect : public CharacterPart {
   void Created() override;
   COMPONENT(AttachEffect, CharacterPart, myBoneNames, myEffectPrefabs, myLayer, myEffects)
 
+ private:
   void Character_OnVisibleUpdated(MyGameObject* character);
   List<Text> myBoneNames;
   List<Weak<Node>> myEffectPrefabs, myEffects;
@@ -48,6 +50,7 @@ class DriftingEffect : public Component {
   void EndPlay();
   COMPONENT(DriftingEffect, Component, myDriftingTrigger)
 
+ private:
   Weak<Node> myDriftingTrigger;
   EffectHandle myObject;
 };
@@ -61,6 +64,7 @@ class FactionEffect : public Component {
   void Started() override;
   COMPONENT(FactionEffect, Component, myContent)
 
+ private:
   void Character_OnHideAttachUI(bool hide);
   Weak<MyCharacter> myCharacter;
   int32_t myHideCount = 0;

@@ -104,6 +104,7 @@ class StrategyHolder : public MyAIStrategyInfoBase {
 };
 #define X(Name, Kind)                             \
   class Name : public StrategyHolder<Kind> {      \
+   public:                                        \
     COMPONENT(Name, MyAIStrategyInfoBase, myInfo) \
   };
 STRATEGY_HOLDERS(X)
@@ -114,6 +115,7 @@ class MyHitInfoAnimation : public MyHitInfoPhy {
   Ref<HitInfoAnimation> myHitInfo;
   COMPONENT(MyHitInfoAnimation, MyHitInfoPhy, myHitInfo)
 
+ private:
   Ref<SkillTriggerInfo> GetRecord() const override { return myHitInfo; }
 };
 

@@ -8,9 +8,11 @@
 #include "model/grid_terrain_info.h"
 
 class MySkillTriggerInfo : public HolderOf<SkillTriggerInfo> {
+ public:
   COMPONENT(MySkillTriggerInfo, Component)
 };
 class MyHitInfo : public MySkillTriggerInfo {
+ public:
   COMPONENT(MyHitInfo, MySkillTriggerInfo)
 };
 class MyHitInfoPhy : public MyHitInfo {

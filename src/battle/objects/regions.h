@@ -27,8 +27,9 @@ class Grass : public MyGameObject {
   void Leave(const Ref<CharacterEntity>& entity);
   int32_t GetFaction() const;  // side that it hides; -1: everybody
   void DoStart() override;
-  COMPONENT(Grass, MyGameObject, myGrassInfo, myAnimator)
+  COMPONENT(Grass, MyGameObject, Optional, myGrassInfo, myAnimator)
 
+ private:
   int32_t myFaction = -1;  // side of the character who made the grass; -1: it hides everybody
 };
 
@@ -37,8 +38,9 @@ class ReduceRegionObject : public MyGameObject {
   Weak<MyReduceRegionInfo> myReduceRegionInfo;
   float Scale = 1;
   void DoStart() override;
-  COMPONENT(ReduceRegionObject, MyGameObject, myReduceRegionInfo)
+  COMPONENT(ReduceRegionObject, MyGameObject, Optional, myReduceRegionInfo)
 
+ private:
   Routine Shrink();
 };
 
@@ -48,7 +50,7 @@ class SmokeRegionObject : public MyGameObject {
   Weak<Animator> myAnimator;
   float myPreFadeoutTime = 0;
   void DoStart() override;
-  COMPONENT(SmokeRegionObject, MyGameObject, mySmokeRegionInfo, myAnimator, myPreFadeoutTime)
+  COMPONENT(SmokeRegionObject, MyGameObject, myPreFadeoutTime, Optional, mySmokeRegionInfo, myAnimator)
 };
 
 class RoofRegionObject : public MyGameObject {
@@ -57,28 +59,28 @@ class RoofRegionObject : public MyGameObject {
   Weak<Node> myRoof;
   void Hide();
   void Show();
-  COMPONENT(RoofRegionObject, MyGameObject, myRoofRegionInfo, myRoof)
+  COMPONENT(RoofRegionObject, MyGameObject, myRoof, Optional, myRoofRegionInfo)
 };
 
 class FallRegionObject : public MyGameObject {
  public:
   Weak<MyFallRegionInfo> myFallRegionInfo;
-  COMPONENT(FallRegionObject, MyGameObject, myFallRegionInfo)
+  COMPONENT(FallRegionObject, MyGameObject, Optional, myFallRegionInfo)
 };
 class C4RegionObject : public MyGameObject {
  public:
   Weak<MyC4RegionInfo> myC4RegionInfo;
-  COMPONENT(C4RegionObject, MyGameObject, myC4RegionInfo)
+  COMPONENT(C4RegionObject, MyGameObject, Optional, myC4RegionInfo)
 };
 class DriftingRegionObject : public MyGameObject {
  public:
   Weak<MyDriftingRegionInfo> myDriftingRegionInfo;
-  COMPONENT(DriftingRegionObject, MyGameObject, myDriftingRegionInfo)
+  COMPONENT(DriftingRegionObject, MyGameObject, Optional, myDriftingRegionInfo)
 };
 class FactionRegionObject : public MyGameObject {
  public:
   Weak<MyFactionRegionInfo> myFactionRegionInfo;
-  COMPONENT(FactionRegionObject, MyGameObject, myFactionRegionInfo)
+  COMPONENT(FactionRegionObject, MyGameObject, Optional, myFactionRegionInfo)
 };
 
 // Can be used; only its own faction sees its mark.
@@ -92,28 +94,28 @@ class OperateObject : public MyGameObject {
 class OperateSkillObject : public OperateObject {
  public:
   Weak<MyOperateSkillInfo> myOperateSkillInfo;
-  COMPONENT(OperateSkillObject, OperateObject, myOperateSkillInfo)
+  COMPONENT(OperateSkillObject, OperateObject, Optional, myOperateSkillInfo)
 };
 
 class MonsterSpawnObject : public MyGameObject {
  public:
   Weak<MyMonsterSpawnInfo> myMonsterSpawnInfo;
   Ref<MonsterSpawnEntity> myMonsterSpawnEntity() const { return myEntity.As<MonsterSpawnEntity>(); }
-  COMPONENT(MonsterSpawnObject, MyGameObject, myMonsterSpawnInfo)
+  COMPONENT(MonsterSpawnObject, MyGameObject, Optional, myMonsterSpawnInfo)
 };
 class GarbageObject : public MyGameObject {
  public:
   Weak<MyGarbageInfo> myGarbageInfo;
   Ref<GarbageEntity> myGarbageEntity() const { return myEntity.As<GarbageEntity>(); }
-  COMPONENT(GarbageObject, MyGameObject, myGarbageInfo)
+  COMPONENT(GarbageObject, MyGameObject, Optional, myGarbageInfo)
 };
 class Exit : public MyGameObject {
  public:
   Weak<MyExitInfo> myGateInfo;
-  COMPONENT(Exit, MyGameObject, myGateInfo)
+  COMPONENT(Exit, MyGameObject, Optional, myGateInfo)
 };
 class Portal : public MyGameObject {
  public:
   Weak<MyPortalInfo> myPortalInfo;
-  COMPONENT(Portal, MyGameObject, myPortalInfo)
+  COMPONENT(Portal, MyGameObject, Optional, myPortalInfo)
 };

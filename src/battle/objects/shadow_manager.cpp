@@ -12,6 +12,7 @@ class GameObjectShaodwManager : public Component {
   void Started() override;
   COMPONENT(GameObjectShaodwManager, Component)
 
+ private:
   using Renderers = List<Weak<Renderer>>;
   void HandleObjectCreated(MyGameObject* object);
   void HandleObjectRemoved(MyGameObject* object);

@@ -34,8 +34,8 @@ class AutoStore : public Store {
   void Created() override;
   void Started() override;
   void Destroyed() override;
-  COMPONENT(AutoStore, Store, myStoreInfo, myStorePrefab, myStoreObj, myEnableColor, myDisableColor, myRenderer,
-            myUVAnimation)
+  COMPONENT(AutoStore, Store, myStorePrefab, myEnableColor, myDisableColor, Optional, myStoreInfo, myStoreObj,
+            myRenderer, myUVAnimation)
 
  protected:
   void PutGoods(int32_t classId);
@@ -60,7 +60,7 @@ class AutoStoreInType : public AutoStore {
   Ref<AutoStoreInTypeEntity> myStoreInTypeEntity() const { return myEntity.As<AutoStoreInTypeEntity>(); }
   int32_t Faction() const override;
   void ShowGoods() override;
-  COMPONENT(AutoStoreInType, AutoStore, myStoreInTypeInfo)
+  COMPONENT(AutoStoreInType, AutoStore, Optional, myStoreInTypeInfo)
 };
 
 // A shop that a character walks into.
@@ -73,9 +73,10 @@ class ManualStore : public Store {
   void StartFollow(Weak<Node> target);  // turns the store's keeper towards the target until StopFollow
   void StopFollow();
   void DoStart() override;
-  COMPONENT(ManualStore, Store, myStoreInfo, myFollowRot, mySpeek, myRobotSpeekPrefix, myRobotSpeekStartIndex,
-            myRobotSpeekMaxIndex, myRobotSpeekPercent, myEnterTrigger, myRenderer, myFriendMats, myEnermyMats)
+  COMPONENT(ManualStore, Store, myFollowRot, mySpeek, myRobotSpeekPrefix, myRobotSpeekStartIndex, myRobotSpeekMaxIndex,
+            myRobotSpeekPercent, myEnterTrigger, myRenderer, myFriendMats, myEnermyMats, Optional, myStoreInfo)
 
+ private:
   Routine Follow(Weak<Node> target);
   bool myFollowRot = false, mySpeek = false;
   Text myRobotSpeekPrefix = "weapon_robot_";
@@ -95,7 +96,7 @@ class SpawnStand : public MyGameObject {
   virtual void Spawn();
   virtual void GameInit() {}
   void DoStart() override;
-  COMPONENT(SpawnStand, MyGameObject, myEffectPrefab, myEffect, myUVAnimation)
+  COMPONENT(SpawnStand, MyGameObject, myEffectPrefab, Optional, myEffect, myUVAnimation)
 
  protected:
   void InitProgress(float interval, int64_t spawnTime);
@@ -109,13 +110,13 @@ class WeaponSpawnObject : public SpawnStand {
   Weak<MyWeaponSpawnInfo> myWeaponSpawnInfo;
   Ref<WeaponSpawnEntity> myWeaponSpawnEntity() const { return myEntity.As<WeaponSpawnEntity>(); }
   void GameInit() override;
-  COMPONENT(WeaponSpawnObject, SpawnStand, myWeaponSpawnInfo)
+  COMPONENT(WeaponSpawnObject, SpawnStand, Optional, myWeaponSpawnInfo)
 };
 class WeaponSpawnInTypeObject : public WeaponSpawnObject {
  public:
   Weak<MyWeaponSpawnInTypeInfo> myWeaponSpawnInTypeInfo;
   Ref<WeaponSpawnInTypeEntity> myWeaponSpawnInTypeEntity() const { return myEntity.As<WeaponSpawnInTypeEntity>(); }
-  COMPONENT(WeaponSpawnInTypeObject, WeaponSpawnObject, myWeaponSpawnInTypeInfo)
+  COMPONENT(WeaponSpawnInTypeObject, WeaponSpawnObject, Optional, myWeaponSpawnInTypeInfo)
 };
 
 // May belong to a faction.
@@ -127,8 +128,9 @@ class WeaponSpawnCatalogObject : public SpawnStand {
   void GameInit() override;
   virtual void HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const Weak<MyCharacter>& postChar);
   void Destroyed() override;
-  COMPONENT(WeaponSpawnCatalogObject, SpawnStand, myWeaponSpawnInfo, myEnemyColor, myRenderer, myFactionObj)
+  COMPONENT(WeaponSpawnCatalogObject, SpawnStand, myEnemyColor, myRenderer, myFactionObj, Optional, myWeaponSpawnInfo)
 
+ private:
   List<Color> myEnemyColor;
   List<Weak<MeshRenderer>> myRenderer;
   Weak<Node> myFactionObj;

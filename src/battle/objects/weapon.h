@@ -114,13 +114,13 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   void DoStart() override;
   void DoRemove(bool immediate) override;
   void Created() override;
-  COMPONENT(Weapon, LooseObject, myAnimator, myDefaultSkinObjs, myParticles, myVisibleJudger, myFlyPart, myCatchSlot,
-            myTrail, myPickBone, myArmAimPara, myAnimationPostfix, myPickPosition, myPickRotation, myWeaponAnimIndex,
-            myRunAnim, myMultiJoystick, myContinueCastOnAttackDown, myScaleTime, mySpawnScale, mySpawnRotationSpeed,
-            mySpawnFloatOffset, mySpawnTrigger, myDestroyEffectPrefab, myIdleEffect, myGrassIdleEffect,
-            myPickTriggerPrefab, myOwnerPickTriggerPrefab, myThrowTriggerPrefab, myFlyEndTriggerPrefab,
-            myUseDefDestroyEffect, myPutdownOnDestroy, myUseGlobalIdleEffect, myUseGlobalGrassEffect,
-            myDestroyFastForwardWhenFly, myRemoveIdleEffectDelayOnRemove)
+  COMPONENT(Weapon, LooseObject, myPickBone, myArmAimPara, myAnimationPostfix, myPickPosition, myPickRotation,
+            myWeaponAnimIndex, myRunAnim, myMultiJoystick, myContinueCastOnAttackDown, myScaleTime, mySpawnScale,
+            mySpawnRotationSpeed, mySpawnFloatOffset, myUseDefDestroyEffect, myPutdownOnDestroy, myUseGlobalIdleEffect,
+            myUseGlobalGrassEffect, myDestroyFastForwardWhenFly, myRemoveIdleEffectDelayOnRemove, Optional, myAnimator,
+            myDefaultSkinObjs, myParticles, myVisibleJudger, myFlyPart, myCatchSlot, myTrail, mySpawnTrigger,
+            myDestroyEffectPrefab, myIdleEffect, myGrassIdleEffect, myPickTriggerPrefab, myOwnerPickTriggerPrefab,
+            myThrowTriggerPrefab, myFlyEndTriggerPrefab)
 
  protected:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action) override;

@@ -20,12 +20,12 @@ class MyWeaponWithBulletInfo;
 class WeaponNormal : public Weapon {
  public:
   Weak<MyWeaponInfo> myWeaponInfo;
-  COMPONENT(WeaponNormal, Weapon, myWeaponInfo)
+  COMPONENT(WeaponNormal, Weapon, Optional, myWeaponInfo)
 };
 class WeaponCombo : public Weapon {
  public:
   Weak<MyWeaponComboInfo> myWeaponInfo;
-  COMPONENT(WeaponCombo, Weapon, myWeaponInfo)
+  COMPONENT(WeaponCombo, Weapon, Optional, myWeaponInfo)
 };
 
 // A weapon whose skill costs energy, which comes back by itself.
@@ -36,7 +36,7 @@ class WeaponCharge : public Weapon {
   Ref<WeaponChargeEntity> myWeaponChargeEntity() const { return myEntity.As<WeaponChargeEntity>(); }
   void UpdateEnegy(int32_t enegy) override;
   bool IsInCd() const override;
-  COMPONENT(WeaponCharge, Weapon, myChargeInfo)
+  COMPONENT(WeaponCharge, Weapon, Optional, myChargeInfo)
 };
 
 class WeaponSyringe : public Weapon {
@@ -44,7 +44,7 @@ class WeaponSyringe : public Weapon {
   Weak<MyWeaponSyringeInfo> mySyringeInfo;
   Ref<WeaponSyringeEntity> myWeaponSyringeEntity() const { return myEntity.As<WeaponSyringeEntity>(); }
   void Reset() override;
-  COMPONENT(WeaponSyringe, Weapon, mySyringeInfo)
+  COMPONENT(WeaponSyringe, Weapon, Optional, mySyringeInfo)
 };
 
 // A net that holds other weapons, or a character.
@@ -56,8 +56,9 @@ class WeaponCatch : public Weapon {
   Weak<MyCharacter> myCatchCharacter;
   void FireCatchWeaponUpdate() { OnCatchWeaponUpdate(myCatchWeaponList); }
   int32_t GetAttackSkill() const override;
-  COMPONENT(WeaponCatch, Weapon, myWeaponInfo)
+  COMPONENT(WeaponCatch, Weapon, Optional, myWeaponInfo)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action) override;
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
 };
@@ -90,8 +91,9 @@ class WeaponWithBullet : public Weapon {
   int32_t GetAttackSkill() const override;
   Text GetAnimationPostfix() const override;
   void DoRemove(bool immediate) override;
-  COMPONENT(WeaponWithBullet, Weapon, myBulletInfo, myHasBulletCharacterTriggerPrefab)
+  COMPONENT(WeaponWithBullet, Weapon, Optional, myBulletInfo, myHasBulletCharacterTriggerPrefab)
 
+ private:
   EffectHandle myHasBulletCharacterTrigger;
   Weak<SkillAction> mySkillAction;
   bool myIsShooting = false;
@@ -103,7 +105,7 @@ class WeaponGun : public WeaponWithBullet {
  public:
   Weak<MyWeaponGunInfo> myGunInfo;
   Ref<WeaponGunEntity> myWeaponGunEntity() const { return myEntity.As<WeaponGunEntity>(); }
-  COMPONENT(WeaponGun, WeaponWithBullet, myGunInfo)
+  COMPONENT(WeaponGun, WeaponWithBullet, Optional, myGunInfo)
 };
 
 // A gun that fires while its flying part stays out.
@@ -112,8 +114,9 @@ class WeaponLink : public WeaponWithBullet {
   Weak<MyWeaponLinkInfo> myLinkInfo;
   Ref<WeaponLinkEntity> myWeaponLinkEntity() const { return myEntity.As<WeaponLinkEntity>(); }
   bool ShootOnSkillStart() const override { return false; }
-  COMPONENT(WeaponLink, WeaponWithBullet, myLinkInfo)
+  COMPONENT(WeaponLink, WeaponWithBullet, Optional, myLinkInfo)
 
+ private:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action) override;
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
 };
@@ -131,8 +134,8 @@ class WeaponAim : public WeaponGun {
   virtual bool HasAimSkillDown() const;
   virtual bool HasAimSkillUp() const { return true; }
   float GetCD() const override;
-  COMPONENT(WeaponAim, WeaponGun, myAimInfo, myAimSpeed, myAimAcceleration, myAimMaxSpeed, myCameraDistScale,
-            myAnimStateName, myAnimParameter, myWeaponPos, myWeaponRot, myWeaponScale)
+  COMPONENT(WeaponAim, WeaponGun, myAimSpeed, myAimAcceleration, myAimMaxSpeed, myCameraDistScale, myAnimStateName,
+            myAnimParameter, myWeaponPos, myWeaponRot, myWeaponScale, Optional, myAimInfo)
 };
 
 // Shows on a weapon's model the bullets that are left.
@@ -141,9 +144,10 @@ class WeaponBulletObject : public Component {
   void UpdateBullet();
   void Created() override;
   void Started() override;
-  COMPONENT(WeaponBulletObject, Component, myWeapon, myBulletStartIndex, myBulletEndIndex, myBulletUpdateInterval,
-            myShootBulletTrigger)
+  COMPONENT(WeaponBulletObject, Component, myBulletStartIndex, myBulletEndIndex, myBulletUpdateInterval,
+            myShootBulletTrigger, Optional, myWeapon)
 
+ private:
   void OnShoot();
   void OnShootEnd();
   Routine UpdateDurability();
@@ -171,8 +175,10 @@ class WeaponBreakable : public Weapon {
   Weak<Node> GetDamageTrigger() const override { return DamageTrigger; }
   int32_t GetSourceFaction() const override;
   void DoRemove(bool immediate) override;
-  COMPONENT(WeaponBreakable, Weapon, myWeaponInfo, myHpSliderPrefab, DamageTrigger, myQualityRange, myHPStatusTriggers)
+  COMPONENT(WeaponBreakable, Weapon, myHpSliderPrefab, DamageTrigger, myQualityRange, Optional, myWeaponInfo,
+            myHPStatusTriggers)
 
+ private:
   EffectHandle myPreStatusTrigger;
 };
 
@@ -181,7 +187,7 @@ class WeaponCover : public WeaponBreakable {
   Weak<MyWeaponCoverInfo> myWeaponCoverInfo;
   Ref<WeaponCoverEntity> myWeaponCoverEntity() const { return myEntity.As<WeaponCoverEntity>(); }
   int32_t GetAttackSkill() const override { return 0; }
-  COMPONENT(WeaponCover, WeaponBreakable, myWeaponCoverInfo)
+  COMPONENT(WeaponCover, WeaponBreakable, Optional, myWeaponCoverInfo)
 };
 
 // A shield, which its skill raises. The server lowers its quality with each blow; how it grows back is reckoned here.
@@ -207,9 +213,10 @@ class WeaponShield : public Weapon {
   void OnSkillEnd(SkillAction& action, bool isBreak) override;
   void DoStart() override;
   void EachFrame() override;
-  COMPONENT(WeaponShield, Weapon, myShieldInfo, DamageEffect, BrokenEffect, ShieldEffect, ShieldFadeinTrigger,
-            ShieldFadeoutTrigger, ShieldQualityStateRenderer, ShieldBrokenColor)
+  COMPONENT(WeaponShield, Weapon, DamageEffect, BrokenEffect, ShieldEffect, ShieldFadeinTrigger, ShieldFadeoutTrigger,
+            ShieldQualityStateRenderer, ShieldBrokenColor, Optional, myShieldInfo)
 
+ private:
   double LastDamageTime = 0;
   int32_t myPreQuality = 0;
   EffectHandle myFadeinTrigger, myFadeoutTrigger;
@@ -229,6 +236,7 @@ class WeaponBall : public WeaponNormal {
   void Destroyed() override;
   COMPONENT(WeaponBall, WeaponNormal, myBallArrowPrefab, myBallLandTrigger, myManualPickTrigger, myAutoPickTrigger)
 
+ private:
   void BallActionStartHandler(Node* obj, BaseAction& action);
   void BallActionEndHandler(Node* obj, BaseAction& action, bool isBreak);
   void OnLandHandler(BaseAction& action);

@@ -89,5 +89,6 @@ class BroadcastIndicateManager : public SceneInstance<BroadcastIndicateManager, 
   void EachFrame() override;
   COMPONENT(BroadcastIndicateManager, GameUIBase)
 
+ private:
   Map<int32_t, Ref<IndicateUnit>> myIndicateDict;
 };

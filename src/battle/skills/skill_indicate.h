@@ -51,7 +51,7 @@ class RaycastIndicate : public SkillIndicate, public ITimeScaleObject {
   void Started() override { myStartTime = FrameTime::now; }
   void EachFrame() override;
   COMPONENT(RaycastIndicate, SkillIndicate, myMaxLength, myMinLength, myDuration, myAnimation, mySampleObj,
-            myStaticFadeout, myStaticFadeoutCurve, myStaticFadeoutStartTime, myRenderers, myShaderColorName)
+            myStaticFadeout, myStaticFadeoutCurve, myStaticFadeoutStartTime, myShaderColorName, Optional, myRenderers)
 
  private:
   float Size() const { return (myRoot ? *myRoot : *node).Scale().x; }  // a weapon may grow while it charges
@@ -77,6 +77,8 @@ class BowIndicate : public SkillIndicate {
  public:
   void Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo) override;
   COMPONENT(BowIndicate, SkillIndicate, myTween)
+
+ private:
   Weak<UGUITweenScale> myTween;
 };
 
@@ -90,6 +92,8 @@ class MultiIndicateScaler : public Component, public IIndicateScaler {
  public:
   void SetScale(const Vector3& scale) override;
   COMPONENT(MultiIndicateScaler, Component, myScaleObjs)
+
+ private:
   List<Weak<Node>> myScaleObjs;
 };
 
@@ -98,6 +102,8 @@ class MultiIndicateTrackScaler : public Component, public IIndicateScaler {
  public:
   void SetScale(const Vector3& scale) override;
   COMPONENT(MultiIndicateTrackScaler, Component, myScaleObjs, myOffsets, myLength)
+
+ private:
   List<Weak<Node>> myScaleObjs;
   List<Vector3> myOffsets;
   Vector3 myLength{0, 0, 1};

@@ -47,9 +47,10 @@ class SkillScenario : public MyGameObject {
   void MoveBulletEffects(const Vector3& pos) override;
   void Started() override;
   void EachFrame() override;
-  COMPONENT(SkillScenario, MyGameObject, myAssistant, myTriggerPrefab, myBreakTriggerPrefab, myUseGlobalKillEffect,
-            myKillEffectPrefab, myUseGlobalSkillCharacterSoundTriggerSmall, myUseGlobalSkillCharacterSoundTriggerBig,
-            myMoveTrigger, myShowCharacterInGrass, myShowWeaponInGrass, myClearAngerOnSkillEnd, myClearAngerTime)
+  COMPONENT(SkillScenario, MyGameObject, myUseGlobalKillEffect, myUseGlobalSkillCharacterSoundTriggerSmall,
+            myUseGlobalSkillCharacterSoundTriggerBig, myMoveTrigger, myShowCharacterInGrass, myShowWeaponInGrass,
+            myClearAngerOnSkillEnd, myClearAngerTime, Optional, myAssistant, myTriggerPrefab, myBreakTriggerPrefab,
+            myKillEffectPrefab)
 
  private:
   void SetActionEnd();

@@ -21,6 +21,7 @@ REGISTER_COMPONENT(NavObjectManager)
 // The template says all about the other kinds.
 #define PLAIN_TERRAIN(Kind)           \
   class Kind : public MyGridTerrain { \
+   public:                            \
     COMPONENT(Kind, MyGridTerrain)    \
   };                                  \
   REGISTER_COMPONENT(Kind)

@@ -49,8 +49,8 @@ class GridTerrainGrass : public MyGridTerrain {
   void Reset() override;
   void CloseShadow() override;
   void OpenShadow() override;
-  COMPONENT(GridTerrainGrass, MyGridTerrain, FireTriggerPrefab, AshTriggerPrefab, GrowTriggerPrefab, myCanFade,
-            minAlpha, FireTime, VisibleDelay, GrowDelay, myColor, myFadeSpeed)
+  COMPONENT(GridTerrainGrass, MyGridTerrain, FireTriggerPrefab, AshTriggerPrefab, myCanFade, minAlpha, FireTime,
+            VisibleDelay, GrowDelay, myColor, myFadeSpeed, Optional, GrowTriggerPrefab)
 
  protected:
   List<Weak<Renderer>> myRenderers;
@@ -104,7 +104,7 @@ class GameGridTerrainObjectManager : public SceneInstance<GameGridTerrainObjectM
   GameGridTerrainObjectManager();
   ~GameGridTerrainObjectManager() override;
   void Created() override;
-  COMPONENT(GameGridTerrainObjectManager, Component, GridList, GridTerrainObjectList, PreloadGridList,
+  COMPONENT(GameGridTerrainObjectManager, Component, GridList, PreloadGridList, Optional, GridTerrainObjectList,
             PreloadGridTerrainObjectList)
 
  private:

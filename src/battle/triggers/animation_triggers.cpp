@@ -20,6 +20,7 @@ struct AnimatorOverrides : Component {
   static void Remove(const Weak<Animator>& animator, const Component* by);
   COMPONENT(AnimatorOverrides, Component)
 
+ private:
   void Apply(Animator& animator);
   std::vector<Override> myOverrides;
   float mySpeed = 1, myAppliedSpeed = 1;

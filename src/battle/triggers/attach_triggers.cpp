@@ -214,10 +214,10 @@ struct AttachObjectTrigger : BaseTrigger {
   void OnParentFade(GrassState state);
   void OnFadeOut(float fadeOutTime);
   MESSAGES(OnParentVisible, OnParentFade, OnFadeOut)
-  TRIGGER(AttachObjectTrigger, BaseTrigger, myObjPrefeb, myEffectTrigger, myUseParentSkill, myFadeoutTrigger,
-          myFadeoutTriggerPrefab, myShowObjectDelay, myUseTargetTransform, myAttachTargetOffset, myUseGunDistanceScale,
-          myUseGunBulletSizeScale, myUseGunBulletWidthScale, myUseAttackRangeScale, myParticleScale, myParticleFadeout,
-          myParticleSimulate, myLayer, myNotifyGlobalKey)
+  TRIGGER(AttachObjectTrigger, BaseTrigger, myUseParentSkill, myFadeoutTrigger, myShowObjectDelay, myUseTargetTransform,
+          myAttachTargetOffset, myUseGunDistanceScale, myUseGunBulletSizeScale, myUseGunBulletWidthScale,
+          myUseAttackRangeScale, myParticleScale, myParticleFadeout, myParticleSimulate, myLayer, myNotifyGlobalKey,
+          Optional, myObjPrefeb, myEffectTrigger, myFadeoutTriggerPrefab)
 };
 REGISTER_COMPONENT(AttachObjectTrigger)
 
@@ -504,7 +504,7 @@ struct NumberTrigger : DisplayTrigger {
   Text myParamKey;                // name of a parameter of the run that holds the number instead
   List<Weak<Node>> myNumberList;  // if myPrefab is empty: one node for each of the numbers 1, 2 and so on
   void OnTriggerStart() override;
-  COMPONENT(NumberTrigger, DisplayTrigger, myNumber, myParamKey, myNumberList)
+  COMPONENT(NumberTrigger, DisplayTrigger, myNumber, myParamKey, Optional, myNumberList)
 };
 REGISTER_COMPONENT(NumberTrigger)
 

@@ -89,8 +89,8 @@ struct TrackTrigger : PositionTrigger {
   void DoEndTrack();
   TRIGGER(TrackTrigger, PositionTrigger, myUseCurrentPos, myCrossWall, myStartBone, myStartOffset, myEndBone,
           myEndOffset, myFollowTarget, myFixMoveDist, myFixTrackTime, mySpeed, myStartDelay, myStayTime,
-          myTrackEndTrigger, myUseGunDistanceScale, myUseSkillScale, myUseGunSpeedScale, myStopIfFadeout, myAccelerate,
-          myScale, myCharacterTurnImmediate)
+          myUseGunDistanceScale, myUseSkillScale, myUseGunSpeedScale, myStopIfFadeout, myAccelerate, myScale,
+          myCharacterTurnImmediate, Optional, myTrackEndTrigger)
 };
 REGISTER_COMPONENT(TrackTrigger)
 
@@ -198,7 +198,7 @@ struct TrackAnimationTrigger : PositionTrigger {
           myTargetOffset, myAnimationName, myStandardTrackLength, myEnableTrackScale, myTrackScaleY, myTrackScaleX,
           mySpeed, myScaleSpeedByDist, myUseFlyDir, myTrackFixToGround, myLoop, myDuration, myStayTime, myFollowSource,
           myFixPosBySourceRot, myFixRot, myHideWhileSourceInvisible, myUseGunDistanceScale, myUseGunSpeedScale,
-          myPreEndTime, myPreEndTrigger)
+          myPreEndTime, Optional, myPreEndTrigger)
 };
 REGISTER_COMPONENT(TrackAnimationTrigger)
 
@@ -465,7 +465,7 @@ struct DirectLinkTrigger : LinkBase {
   void OnTriggerFadeout(float) override { StartOnObjects(myObjFadeoutTrigger); }
   void OnTriggerEnd() override;
   void StartOnObjects(Weak<Node> prefab);
-  COMPONENT(DirectLinkTrigger, LinkBase, myStartObjPrefab, myEndObjPrefab, myLinkPrefab, myObjStartTrigger,
+  COMPONENT(DirectLinkTrigger, LinkBase, myLinkPrefab, Optional, myStartObjPrefab, myEndObjPrefab, myObjStartTrigger,
             myObjFadeoutTrigger)
 };
 REGISTER_COMPONENT(DirectLinkTrigger)
@@ -501,7 +501,8 @@ struct CrossMapTrigger : BaseTrigger {
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerEnd() override;
-  TRIGGER(CrossMapTrigger, BaseTrigger, myMiniMapPointPrefeb, myObjPrefab, RandomTrackDir, CrossTrigger, FlyTime)
+  TRIGGER(CrossMapTrigger, BaseTrigger, myObjPrefab, RandomTrackDir, CrossTrigger, FlyTime, Optional,
+          myMiniMapPointPrefeb)
 };
 REGISTER_COMPONENT(CrossMapTrigger)
 

@@ -93,18 +93,17 @@ class TriggerManager : public SceneInstance<TriggerManager> {
 
   void Created() override;
   void Destroyed() override;
-  COMPONENT(TriggerManager, Component, myKnockbackTrigger, myDieTrigger, myKillEffectTrigger, myStatusList,
-            myStatusTriggerList, myMoveStatusList, myMoveTriggerList, myDefMoveTrigger, myGlobalDamageTrigger,
-            myGlobalCureTrigger, myGlobalDamageSoundTrigger, myGlobalDamageCharacterSoundTrigger,
-            myGlobalSkillCharacterSoundTrigger, myGlobalSkillCharacterSoundTriggerBigMe,
-            myGlobalSkillCharacterSoundTriggerBigEnemy, myGlobalKillCharacterSoundTrigger,
+  COMPONENT(TriggerManager, Component, myDieTrigger, myKillEffectTrigger, myStatusList, myStatusTriggerList,
+            myMoveStatusList, myMoveTriggerList, myDefMoveTrigger, myGlobalDamageTrigger, myGlobalDamageSoundTrigger,
+            myGlobalDamageCharacterSoundTrigger, myGlobalSkillCharacterSoundTrigger,
+            myGlobalSkillCharacterSoundTriggerBigMe, myGlobalSkillCharacterSoundTriggerBigEnemy,
             myGlobalSkillCharacterSoundTriggerSmallMe, myGlobalSkillCharacterSoundTriggerSmallEnemy,
             myWeaponDestroyTrigger, myCharacterDestroyTrigger, myFixtureDestroyTrigger, myEatBuffTrigger,
             myPlayerUpgradeTrigger, myDefCharacterAppearTrigger, myDefWeaponAppearTrigger, myPickTrigger,
             mySwitchTrigger, myWeaponArmedTrigger, myWeaponGrassIdleTrigger, myWeaponIdleTrigger, myWeaponFlyTrigger,
             myAccessoryGrassIdleTrigger, myAccessoryDropTrigger, myHideEffectTrigger, myItemGrassIdleTrigger,
-            myThrowWeaponTrigger, myThrowCharacterTrigger, myMeRushTrigger, myRushTrigger,
-            myGlobalGridGrassEffectTrigger)
+            myThrowWeaponTrigger, myThrowCharacterTrigger, myGlobalGridGrassEffectTrigger, Optional, myKnockbackTrigger,
+            myGlobalCureTrigger, myGlobalKillCharacterSoundTrigger, myMeRushTrigger, myRushTrigger)
 
  private:
   TriggerInfo* TakeInstance(Node& prefab);

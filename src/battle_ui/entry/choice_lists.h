@@ -28,7 +28,7 @@ class CharacterGrid : public Component {
   CharacterUnit* GetCharacterUnit(int32_t classId, int32_t experienceCardId);  // may be none
   const List<Weak<CharacterUnit>>& CharacterList();
   void Started() override;
-  COMPONENT(CharacterGrid, Component, myGrid, myPrefab, myFreeSize, myIncludeExperienceCard)
+  COMPONENT(CharacterGrid, Component, myGrid, myPrefab, myIncludeExperienceCard, Optional, myFreeSize)
 
  private:
   List<St> Entries() const;
@@ -49,8 +49,8 @@ class SkinUnit : public Component {
   void UpdateStatus();
   void HandleOnClick();
   void Created() override;
-  COMPONENT(SkinUnit, Component, myBtn, myImage, myNameText, mySelectedObj, myHasObj, myPriceText, myCanvas, myAnim,
-            myFadeinAnim, myQualityColor, myNewObj)
+  COMPONENT(SkinUnit, Component, myBtn, myImage, myNameText, mySelectedObj, myFadeinAnim, Optional, myHasObj,
+            myPriceText, myCanvas, myAnim, myQualityColor, myNewObj)
 
  private:
   Weak<Picture> myImage;
@@ -72,7 +72,7 @@ class SkinList : public Component {
   void Select(SkinUnit& unit);
   void HandleOnClick(SkinUnit& unit);
   SkinUnit& InstantiateUnit(int32_t classId);
-  COMPONENT(SkinList, Component, myUnitPrefab, mySlot, myFreeSize)
+  COMPONENT(SkinList, Component, myUnitPrefab, mySlot, Optional, myFreeSize)
 
  private:
   Weak<Node> myUnitPrefab, mySlot;

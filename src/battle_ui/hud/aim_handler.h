@@ -20,7 +20,7 @@ class AimCdImage : public Component {
   void UpdateVisible();
   void EachFrame() override;
   void Disabled() override;
-  COMPONENT(AimCdImage, Component, myCdImage, myAnimator, myCdAnim, myReadyAnim, myAttackEffectPrefab)
+  COMPONENT(AimCdImage, Component, myCdImage, myAnimator, myCdAnim, myReadyAnim, Optional, myAttackEffectPrefab)
 
  private:
   void OnAimSkillResponse(int32_t err);

@@ -60,7 +60,7 @@ class AttachToCharacterUI : public Component {
   bool IsAttachedTo(const MyCharacter& character) const { return myCharacter == &character; }
   void UpdateRoofHide(bool hide);
   void UpdateVisible();
-  COMPONENT(AttachToCharacterUI, Component, myMainNode, myTitleNode, myAttach)
+  COMPONENT(AttachToCharacterUI, Component, myMainNode, myAttach, Optional, myTitleNode)
 
  protected:
   Weak<AttachToObjUI> myAttach;

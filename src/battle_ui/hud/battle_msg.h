@@ -56,9 +56,9 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
   void Disabled() override;
   void Pause();
   void Restart();
-  COMPONENT(BattleMsgPanel, Component, myBackground, myText, mySound, myAnimator, myDelayEnd, myTime, myMsgType,
-            myKillerFrame, myDeadFrame, myKillerImg, myDeadImg, myKillerName, myDeadName, myFriendColor, myEnemyColor,
-            myExpireTime)
+  COMPONENT(BattleMsgPanel, Component, myBackground, myText, myAnimator, myDelayEnd, myTime, myMsgType, myFriendColor,
+            myEnemyColor, myExpireTime, Optional, mySound, myKillerFrame, myDeadFrame, myKillerImg, myDeadImg,
+            myKillerName, myDeadName)
 
  private:
   void Queue(BattleMsg msg);

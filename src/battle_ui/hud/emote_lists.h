@@ -53,6 +53,7 @@ class SelectCommonEmotionPanel : public Component {
 // ---- lists of items that are used by a tap
 
 class EmojiListBase : public EmojiItemMaker {
+ public:
   COMPONENT(EmojiListBase, EmojiItemMaker, myPanel, mySlot)
 
  protected:

@@ -30,7 +30,10 @@ class CommonEmojiItem : public Component {
 };
 
 class EmotionItem : public CommonEmojiItem {
+ public:
   COMPONENT(EmotionItem, CommonEmojiItem)
+
+ private:
   Text SpriteName() const override;
   void HandleOnClick() override;
 };
@@ -71,6 +74,7 @@ class NewGameToyItem : public CommonEmojiItem {
 
 // What makes items of ids.
 class EmojiItemMaker : public Component {
+ public:
   COMPONENT(EmojiItemMaker, Component, myEmotionItemPrefab, myGameToyItemPrefab, myNewGameToyItemPrefab)
 
  protected:
@@ -89,7 +93,7 @@ class EmotionPanel : public EmojiItemMaker {
   void Close();
   void Created() override;
   void Enabled() override;
-  COMPONENT(EmotionPanel, EmojiItemMaker, myCloseBtn, myEditable, mySlots)
+  COMPONENT(EmotionPanel, EmojiItemMaker, myEditable, mySlots, Optional, myCloseBtn)
 
  private:
   Weak<Button> myCloseBtn;

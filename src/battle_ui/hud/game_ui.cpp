@@ -48,6 +48,8 @@ class GoneAtEnd : public GameUIBase {
     if (game.End) return node->SetActive(false);
     game.OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
   }
+
+ public:
   COMPONENT(GoneAtEnd, GameUIBase)
 };
 REGISTER_COMPONENT(GoneAtEnd)

@@ -42,7 +42,10 @@ class GameUIManager : public GameUIBase {
 };
 
 class GameUIController : public GameUIBase {
+ public:
   COMPONENT(GameUIController, GameUIBase, mySettingBtn)
+
+ private:
   Weak<Node> mySettingBtn;
 };
 

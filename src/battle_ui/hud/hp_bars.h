@@ -40,6 +40,7 @@ class SpriteSlider : public Component {
 
 // What is shown at a change, and hides itself so long after the last one.
 class FleetingBar : public Component {
+ public:
   COMPONENT(FleetingBar, Component, myHideDelay)
 
  protected:
@@ -143,13 +144,19 @@ class EntityHpBar : public FleetingBar {
 };
 
 class AttachEntityHpSpriteUI : public EntityHpBar {
+ public:
   COMPONENT(AttachEntityHpSpriteUI, EntityHpBar, mySlider)
+
+ private:
   void SetValue(float fill) override;
   Weak<SpriteSlider> mySlider;
 };
 
 class AttachEntityHpUI : public EntityHpBar {
+ public:
   COMPONENT(AttachEntityHpUI, EntityHpBar, mySlider)
+
+ private:
   void SetValue(float fill) override;
   Weak<Slider> mySlider;
 };

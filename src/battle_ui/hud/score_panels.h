@@ -79,7 +79,7 @@ class FactionScorePanel : public GameUIBase {
   ScoreEffectUI& GetScoreUI(int32_t faction) const;
   void Init() override;
   void UpdateContent();
-  COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myEnemyScores, myTarget)
+  COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myTarget, Optional, myEnemyScores)
 
  private:
   Weak<Label> myTarget;
@@ -157,9 +157,10 @@ class GameTargetPanel : public GameUIBase {
 
 // The base of the rows of a ranking: the place, and a name in the colour of its side.
 class RankRow : public Component {
+ public:
   COMPONENT(RankRow, Component, mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor, myFriendColor,
             myFriendOutlineColor, myNumText, myNameText, myIcon, myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon,
-            myTopObj)
+            Optional, myTopObj)
 
  protected:
   void ShowRank(int32_t rank);
@@ -177,7 +178,7 @@ class RankRow : public Component {
 class DetailScoreItem : public RankRow {
  public:
   void Refresh(const GamePlayerData& data, int32_t rank);
-  COMPONENT(DetailScoreItem, RankRow, myScoreText, myKillText, myHelpText, myDieText)
+  COMPONENT(DetailScoreItem, RankRow, myScoreText, Optional, myKillText, myHelpText, myDieText)
 
  private:
   void ShowName(const GamePlayerData& data);
@@ -191,8 +192,8 @@ class DetailScorePanel : public GameUIBase {
   void UpdateContent();
   static bool SortByScore(const GamePlayerData& l, const GamePlayerData& r);  // whether the first is better
   static bool SortByKill(const GamePlayerData& l, const GamePlayerData& r);
-  COMPONENT(DetailScorePanel, GameUIBase, myItemPrefab, myMaxItem, myGrid, mySelfRankItem, myContainsFriend,
-            myContainsEnermy, mySortByScore, myUpdate)
+  COMPONENT(DetailScorePanel, GameUIBase, myItemPrefab, myMaxItem, myGrid, myContainsFriend, myContainsEnermy,
+            mySortByScore, myUpdate, Optional, mySelfRankItem)
 
  private:
   Weak<Node> myItemPrefab, myGrid;

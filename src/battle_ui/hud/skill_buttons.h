@@ -26,7 +26,7 @@ class CharacterSkillBtn : public Component {
   void RefreshIcon();
   void Created() override;
   void Destroyed() override;
-  COMPONENT(CharacterSkillBtn, Component, myButton, myImage, myCDImage, myEffectPrefab, myCancelRegion)
+  COMPONENT(CharacterSkillBtn, Component, myButton, myImage, myCDImage, Optional, myEffectPrefab, myCancelRegion)
 
  private:
   int32_t SkillId() const;
@@ -158,7 +158,7 @@ class ChangeCharacterBtn : public Component {
   static void OpenPanel();  // that of the present mode
   void Created() override;
   void ButtonClickHandler();
-  COMPONENT(ChangeCharacterBtn, Component, myButton)
+  COMPONENT(ChangeCharacterBtn, Component, Optional, myButton)
 
  private:
   Weak<Button> myButton;

@@ -88,7 +88,10 @@ class WeaponSkillBtn : public WeaponFollower {
 };
 
 class WeaponAimSkillBtn : public WeaponFollower {
-  COMPONENT(WeaponAimSkillBtn, WeaponFollower, myStatusImage, myCDImage, myBulletUI)
+ public:
+  COMPONENT(WeaponAimSkillBtn, WeaponFollower, myBulletUI, Optional, myStatusImage, myCDImage)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override;
   Weak<WeaponSkillStatusImage> myStatusImage;
   Weak<CDImage> myCDImage;
@@ -96,13 +99,17 @@ class WeaponAimSkillBtn : public WeaponFollower {
 };
 
 class ThrowBtn : public WeaponFollower {
+ public:
   COMPONENT(ThrowBtn, WeaponFollower, myThrowObj, myPickObj)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override;
   Weak<Node> myThrowObj, myPickObj;
 };
 
 // The base of those that show a weapon's icon, in the skin that it wears; a weapon puts it on once it has its owner.
 class WeaponPicture : public WeaponFollower {
+ public:
   COMPONENT(WeaponPicture, WeaponFollower, myImage)
 
  protected:
@@ -114,17 +121,26 @@ class WeaponPicture : public WeaponFollower {
 };
 
 class WeaponIcon : public WeaponPicture {
+ public:
   COMPONENT(WeaponIcon, WeaponPicture)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
 };
 
 class SpareWeaponIcon : public WeaponPicture {
+ public:
   COMPONENT(SpareWeaponIcon, WeaponPicture)
+
+ private:
   void HandleOnSpareWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
 };
 
 class SpareWeaponSkillBtn : public WeaponFollower {
+ public:
   COMPONENT(SpareWeaponSkillBtn, WeaponFollower, myCDImage, myBulletUI)
+
+ private:
   void HandleOnSpareWeaponUpdated(Weapon* weapon) override;
   Weak<CDImage> myCDImage;
   Weak<BulletUIMsg> myBulletUI;
@@ -132,7 +148,10 @@ class SpareWeaponSkillBtn : public WeaponFollower {
 
 // Both as models.
 class WeaponModelHandler : public WeaponFollower {
+ public:
   COMPONENT(WeaponModelHandler, WeaponFollower, myWeaponCamera, mySpareWeaponCamera)
+
+ private:
   void HandleOnWeaponUpdated(Weapon* weapon) override;
   void HandleOnSpareWeaponUpdated(Weapon* weapon) override;
   Weak<ModelView> myWeaponCamera, mySpareWeaponCamera;

@@ -94,7 +94,7 @@ class MiniMapUI : public SceneInstance<MiniMapUI, GameUIBase> {
 
   void Created() override;
   void Init() override;
-  COMPONENT(MiniMapUI, GameUIBase, myMiniMap, myBigMap, mySmallMapBtn, myBigMapBtn, myFreeSize, myBigSize)
+  COMPONENT(MiniMapUI, GameUIBase, myMiniMap, mySmallMapBtn, myBigMapBtn, myFreeSize, myBigSize, Optional, myBigMap)
 
  private:
   std::vector<MiniMap*> Views() const;

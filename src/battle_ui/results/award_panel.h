@@ -86,7 +86,7 @@ class AwardPanel : public Component {
             myExpFillDelay, myExpFillTime, myExpSound, myExpEffect, myExpEffectDelay, myMoneyStartTime, myMoneyInterval,
             myMoneySlot, myMoneyPrefab, myMoneyTotalInterval, myMoneyTotalObj, myNoRewardObj, myMedals, myMedalDelays,
             myMedalEffects, myMedalEffectDelays, myMedalSound, myCloseBtn, myCloseBtnDelay, myDataBtn, myScoreParent,
-            myGameScoreText, myScoreImage, myGameScoreSprits, myFreeSize)
+            myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize)
 
  private:
   int32_t AmountOf(PlayerItemType type) const;

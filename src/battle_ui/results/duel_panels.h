@@ -39,16 +39,22 @@ class DuelCompletePanel : public Component {
 };
 
 class GameGuildCompletePanel : public DuelCompletePanel {
+ public:
   COMPONENT(GameGuildCompletePanel, DuelCompletePanel, mySelfGuildName, myEnermyGuildName, mySelfGuildIcon,
             myEnermyGuildIcon)
+
+ private:
   void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
   Weak<Label> mySelfGuildName, myEnermyGuildName;
   Weak<GuildIconItem> mySelfGuildIcon, myEnermyGuildIcon;
 };
 
 class GameSoloCompletePanel : public DuelCompletePanel {
+ public:
   COMPONENT(GameSoloCompletePanel, DuelCompletePanel, mySelfName, myEnermyName, mySelfGender, myEnermyGender,
-            myFemaleSprite, myMaleSprite, mySelfModel, myEnermyModel, myFollowBtn)
+            myFemaleSprite, myMaleSprite, myFollowBtn, Optional, mySelfModel, myEnermyModel)
+
+ private:
   void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
   virtual void ShowModels(const CharacterCompleteInfo& side, bool own, bool won);
   Weak<Label> mySelfName, myEnermyName;
@@ -60,8 +66,11 @@ class GameSoloCompletePanel : public DuelCompletePanel {
 
 // Each side's whole line-up; the first of it poses.
 class GameSoloInTurnCompletePanel : public GameSoloCompletePanel {
+ public:
   COMPONENT(GameSoloInTurnCompletePanel, GameSoloCompletePanel, mySelfModels, myEnermyModels, mySelfModelBgs,
             myEnermyModelBgs)
+
+ private:
   void ShowModels(const CharacterCompleteInfo& side, bool own, bool won) override;
   List<Weak<ModelView>> mySelfModels, myEnermyModels;
   List<Weak<Node>> mySelfModelBgs, myEnermyModelBgs;

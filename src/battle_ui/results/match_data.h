@@ -23,7 +23,8 @@ class CompleteDataItem : public Component {
   void Init(const CharacterCompleteInfo& info);
   COMPONENT(CompleteDataItem, Component, myName, myIcon, myGender, myGenderList, myKillCount, myDieCount, myHelpCount,
             myKillFriendCount, myCoinCount, myTotalCoinCount, myPlaceC4Count, myDisposeC4Count, myBallPointCount,
-            myBallAssistCount, myBallStealCount, myBallOlongCount, myScore, myMvpScore, mySelfNameColor, myFreeSizeRow)
+            myBallAssistCount, myBallStealCount, myBallOlongCount, myScore, myMvpScore, mySelfNameColor, Optional,
+            myFreeSizeRow)
 
  private:
   Weak<Label> myName, myKillCount, myDieCount, myHelpCount, myKillFriendCount, myCoinCount, myTotalCoinCount;

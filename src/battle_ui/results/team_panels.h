@@ -56,6 +56,7 @@ class CompleteMeItem : public CompleteCharacterItem {
 };
 
 class CompleteEnemyItem : public CompleteCharacterItem {
+ public:
   COMPONENT(CompleteEnemyItem, CompleteCharacterItem)
 };
 
@@ -123,7 +124,10 @@ class GameTeamCompletePanel : public PosingCompletePanel {
 };
 
 class GameBossCompletePanel : public GameTeamCompletePanel {
+ public:
   COMPONENT(GameBossCompletePanel, GameTeamCompletePanel)
+
+ private:
   void HandleOnAccusationClick() override;
 };
 

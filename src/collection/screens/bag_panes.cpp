@@ -57,12 +57,18 @@ class UsableBagDetailItem : public PlayerBagDetailItem {
 };
 
 class ChestVoucherBagDetailItem : public UsableBagDetailItem {
+ public:
   COMPONENT(ChestVoucherBagDetailItem, UsableBagDetailItem)
+
+ private:
   void UseBtnClickHandler() override;
 };
 
 class BossTicketBagDetailItem : public UsableBagDetailItem {
+ public:
   COMPONENT(BossTicketBagDetailItem, UsableBagDetailItem)
+
+ private:
   void UseBtnClickHandler() override;
 };
 
@@ -89,10 +95,12 @@ class SelectableBagDetailItem : public PlayerBagDetailItem {
 };
 
 class ProtectScoreCardBagDetailItem : public PlayerBagDetailItem {  // a lost match uses it
+ public:
   COMPONENT(ProtectScoreCardBagDetailItem, PlayerBagDetailItem)
 };
 
 class DrawingBagDetailItem : public PlayerBagDetailItem {
+ public:
   COMPONENT(DrawingBagDetailItem, PlayerBagDetailItem)
 };
 

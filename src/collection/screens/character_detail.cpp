@@ -63,7 +63,7 @@ class CharacterDescPanel : public Component {
  public:
   static inline const List<int32_t> ExcludeSkillList = {12005};
   void Init(int32_t characterId);
-  COMPONENT(CharacterDescPanel, Component, mySkillListUI, myDrawListUI)
+  COMPONENT(CharacterDescPanel, Component, mySkillListUI, Optional, myDrawListUI)
 
  private:
   Weak<ChildListUI> mySkillListUI, myDrawListUI;

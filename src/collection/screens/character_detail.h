@@ -52,9 +52,9 @@ class CharacterDetailPanel : public PlayerUIBase {
   void Created() override;
   void Enabled() override;
   COMPONENT(CharacterDetailPanel, PlayerUIBase, myRewardNameText, myUnlockBtn, mySkinUnlockBtn, myUnlockCostText,
-            myViewer, myStateText, myOwnNotice, myUnlockEffect, myShareHeroBtn, myEquipSkinBtn, myTryBtn,
-            myLevelUpPanel, mySkillLevelUpPanel, mySkillRedPoint, myDescPanel, mySkinScroll, mySkinUnit, myGrid,
-            myNormalBgRenderer, myBgSlot, myBgCharacterIds, myPropGo, myAnim, myFadeinAnim, mySkillFadeinAnim)
+            myViewer, myStateText, myUnlockEffect, myShareHeroBtn, myEquipSkinBtn, myTryBtn, myLevelUpPanel,
+            mySkillLevelUpPanel, mySkillRedPoint, myDescPanel, mySkinScroll, mySkinUnit, myGrid, myNormalBgRenderer,
+            myBgSlot, myBgCharacterIds, myPropGo, myAnim, myFadeinAnim, mySkillFadeinAnim, Optional, myOwnNotice)
 
  private:
   using PlayerUIBase::Init;

@@ -15,7 +15,10 @@
 
 // For all the heroes that the player has.
 class CharacterSkillRedPointAll : public CharacterSkillRedPoint {
+ public:
   COMPONENT(CharacterSkillRedPointAll, CharacterSkillRedPoint)
+
+ private:
   bool CanUpgradeAny() const override;
 };
 

@@ -15,7 +15,7 @@ class CharacterSkillRedPoint : public RedPoint {
  public:
   void Init(int32_t characterId, const List<int32_t>& ids = Absent);  // without ids, all his skills
   void EachFrame() override;
-  COMPONENT(CharacterSkillRedPoint, RedPoint, myContent)
+  COMPONENT(CharacterSkillRedPoint, RedPoint, Optional, myContent)
 
  protected:
   using RedPoint::Init;
@@ -37,9 +37,10 @@ class CharacterLevelUpPanel : public Component {
   void Init(int32_t classId);
   void Created() override;
   void Disabled() override;
-  COMPONENT(CharacterLevelUpPanel, Component, myLevelUpTimes, myLevelUpDelays, myAnim, myLoopAnim, myLevelUpAnim,
-            myLevelUpLoopAnim, myLevelUpLoopEndAnim, myExpUpSound, myLvUpSound, myHpText, myAtkText, myLevelUpParent,
-            myLevelText, myExpSlider, myExpText, myCostIcon, myCostText, myLevelUpBtn, myFullLevelObj, myLevelUpObj)
+  COMPONENT(CharacterLevelUpPanel, Component, myLevelUpTimes, myLevelUpDelays, myAnim, myLevelUpAnim, myLevelUpLoopAnim,
+            myLevelUpLoopEndAnim, myExpUpSound, myLvUpSound, myHpText, myAtkText, myLevelUpParent, myLevelText,
+            myExpSlider, myExpText, myCostIcon, myCostText, myLevelUpBtn, myFullLevelObj, myLevelUpObj, Optional,
+            myLoopAnim)
 
  private:
   void UpdateProp(bool init);
@@ -71,8 +72,8 @@ class CharacterSkillIconLevel : public Component {
   void Init(int32_t characterId, int32_t skillId);
   void SetSelected(bool selected);
   void Created() override;
-  COMPONENT(CharacterSkillIconLevel, Component, myIcon, myLevelText, myNameText, mySelectedObj, myUnSelectedObj, myBtn,
-            myRedPoint)
+  COMPONENT(CharacterSkillIconLevel, Component, myIcon, myLevelText, myNameText, mySelectedObj, myBtn, myRedPoint,
+            Optional, myUnSelectedObj)
 
  private:
   Weak<Picture> myIcon;

@@ -27,9 +27,9 @@ class CharacterUnit : public Component {
   void UpdateLevel();
   void RefreshGray();
   void Enabled() override;
-  COMPONENT(CharacterUnit, Component, myNameText, myIcon, myUpdateGray, myUseEquippedSkin, myPriceObj, myCanBuyObj,
-            myCannotBuyText, myGrayUI, myLevelTexts, myLevelFullObjs, myLevelNotFullObjs, myLevelObj, myFreeSize,
-            myExperienceGo, myExperienceCount, myCarnivalCardObj, myNewObj, mySkillRedPoint)
+  COMPONENT(CharacterUnit, Component, myNameText, myIcon, myUpdateGray, myUseEquippedSkin, myPriceObj, myGrayUI,
+            myLevelTexts, myLevelObj, Optional, myCanBuyObj, myCannotBuyText, myLevelFullObjs, myLevelNotFullObjs,
+            myFreeSize, myExperienceGo, myExperienceCount, myCarnivalCardObj, myNewObj, mySkillRedPoint)
 
  protected:
   virtual void InitImpl() {}
@@ -52,7 +52,10 @@ class CharacterUnit : public Component {
 
 // Can be pressed only where the player may play that hero.
 class CharacterActiveUnit : public CharacterUnit {
+ public:
   COMPONENT(CharacterActiveUnit, CharacterUnit, myButton)
+
+ private:
   void InitImpl() override;
   Weak<SelectableUIExt> myButton;
 };

@@ -18,21 +18,31 @@
 // ---- kinds of cells
 
 class CollectionItemImage : public CollectionItem {
+ public:
   COMPONENT(CollectionItemImage, CollectionItem)
 };
 
 class CollectionItemSkin : public CollectionItem {
+ public:
   COMPONENT(CollectionItemSkin, CollectionItem)
+
+ private:
   Ref<Sprite> GetSprite() const override;
 };
 
 class CollectionItemCharacter : public CollectionItemSkin {
+ public:
   COMPONENT(CollectionItemCharacter, CollectionItemSkin)
+
+ private:
   bool IsNewCollection() const override;
 };
 
 class CollectionItemEmotion : public CollectionItem {
+ public:
   COMPONENT(CollectionItemEmotion, CollectionItem)
+
+ private:
   Ref<Sprite> GetSprite() const override;
 };
 
@@ -67,24 +77,35 @@ class CollectionShowPanelCompleteAction : public CollectionShowPanelActor {
  public:
   void Disabled() override;
   COMPONENT(CollectionShowPanelCompleteAction, CollectionShowPanelActor)
+
+ private:
   void Act(Node& model) override;
   EffectHandle myTriggerObj;
 };
 
 class CollectionShowPanelExtraAnimation : public CollectionShowPanelActor {
+ public:
   COMPONENT(CollectionShowPanelExtraAnimation, CollectionShowPanelActor)
+
+ private:
   void Act(Node& model) override;
 };
 
 class CollectionShowPanelEmotion : public CollectionShowPanel {
+ public:
   COMPONENT(CollectionShowPanelEmotion, CollectionShowPanel, myImage, myGif)
+
+ private:
   void Show(const CollectionInfo& info) override;
   Weak<Picture> myImage;
   Weak<GifEmotionItem> myGif;
 };
 
 class CollectionShowPanelGameToy : public CollectionShowPanel {
+ public:
   COMPONENT(CollectionShowPanelGameToy, CollectionShowPanel)
+
+ private:
   void Show(const CollectionInfo& info) override;
 };
 

@@ -18,7 +18,7 @@ class CollectionTypeBtn : public Component, public ICollectionNewMark {
   void OnNewCollectionUpdate(int32_t index, const CollectionInfo& info) override;
   void AfterNewCollectionUpdate() override;
   void Started() override;
-  COMPONENT(CollectionTypeBtn, Component, myTypeText, myBtn, mySelectedObjs, myUnSelectedObjs, myNewObj)
+  COMPONENT(CollectionTypeBtn, Component, myTypeText, myBtn, mySelectedObjs, myNewObj, Optional, myUnSelectedObjs)
 
  private:
   List<Weak<Label>> myTypeText;
@@ -37,8 +37,8 @@ class CollectionItem : public Component {
   virtual bool IsNewCollection() const;
   void UpdateContent();
   bool DoSelect(bool b);  // false for one that he lacks
-  COMPONENT(CollectionItem, Component, myBtn, mySelectedObjs, myUnSelectedObjs, myNameText, myNoOwnObj, myOwnObj,
-            myEquipObj, myCanBuyObj, myCannotBuyObj, myPlayerItemTypeImage, myPriceText, myNewObj, myImage)
+  COMPONENT(CollectionItem, Component, myBtn, myNewObj, myImage, Optional, mySelectedObjs, myUnSelectedObjs, myNameText,
+            myNoOwnObj, myOwnObj, myEquipObj, myCanBuyObj, myCannotBuyObj, myPlayerItemTypeImage, myPriceText)
 
  protected:
   virtual Ref<Sprite> GetSprite() const;

@@ -34,8 +34,8 @@ class DrawingBaseUI : public Component {
   virtual void Init(const DrawingInfo& info);
   void UpdateStatus();
   void Created() override;
-  COMPONENT(DrawingBaseUI, Component, myImage, myNameText, myMakeBtn, myMakeGray, myCompleteBtn, myFastCompleteObj,
-            myCompleteObj, myCompleteCostText, myCostEnableObj, myCostDisableObj)
+  COMPONENT(DrawingBaseUI, Component, myImage, myNameText, myCompleteBtn, Optional, myMakeBtn, myMakeGray,
+            myFastCompleteObj, myCompleteObj, myCompleteCostText, myCostEnableObj, myCostDisableObj)
 
  protected:
   virtual void OnUpdateStatus();
@@ -65,7 +65,7 @@ class DrawingItem : public DrawingBaseUI {
   void Created() override;
   void Enabled() override;
   COMPONENT(DrawingItem, DrawingBaseUI, myCostParent, myCostSuccessPrefab, myCostFailedPrefab, myCostSlot, myLockObj,
-            myProgressObj, myProgressSlider, myLeftTime, myBtn, myNormalObjs, mySelectedObjs, myCompleteObjs)
+            myProgressObj, myProgressSlider, myLeftTime, myBtn, mySelectedObjs, myCompleteObjs, Optional, myNormalObjs)
 
  private:
   void OnUpdateStatus() override;

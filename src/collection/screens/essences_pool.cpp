@@ -49,7 +49,7 @@ class EssencesPoolInfoPanel : public Component {
  public:
   void Created() override;
   void Enabled() override;
-  COMPONENT(EssencesPoolInfoPanel, Component, myPoolUI, mySpd, myMax, myAnim, myInitAnim, myLvUpSound)
+  COMPONENT(EssencesPoolInfoPanel, Component, myPoolUI, mySpd, myMax, myInitAnim, myLvUpSound, Optional, myAnim)
 
  private:
   void Refresh();
@@ -66,7 +66,7 @@ class EssencesPoolInfoPanel : public Component {
 class EssencesFullMark : public RedPoint {
  public:
   void Enabled() override;
-  COMPONENT(EssencesFullMark, RedPoint, myObj)
+  COMPONENT(EssencesFullMark, RedPoint, Optional, myObj)
 
  private:
   void HandlePlayerUpdate() override;

@@ -23,7 +23,7 @@ class InstituteBtn : public PlayerUIBase {
 class DrawingReadyMark : public RedPoint {
  public:
   void Started() override;
-  COMPONENT(DrawingReadyMark, RedPoint, myObj)
+  COMPONENT(DrawingReadyMark, RedPoint, Optional, myObj)
 
  protected:
   virtual bool Watches(int32_t /*drawingId*/) const { return true; }
@@ -49,7 +49,7 @@ class DrawingTypeTab : public Component {
   Event<DrawingType> OnClick;
   void Init(DrawingType type);
   void Select(bool selected);
-  COMPONENT(DrawingTypeTab, Component, myText, myBtn, mySelectedObjs, myUnSelectedObjs, myReadyMark)
+  COMPONENT(DrawingTypeTab, Component, myText, myBtn, mySelectedObjs, myReadyMark, Optional, myUnSelectedObjs)
 
  private:
   List<Weak<Label>> myText;

@@ -10,26 +10,38 @@
 
 // A pose, struck by the plain model.
 class CollectionItemActionModelUI : public CollectionItemUI {
+ public:
   COMPONENT(CollectionItemActionModelUI, CollectionItemUI, myCharacterSlot)
+
+ private:
   void Init(const CollectionInfo& info, int32_t count, bool showRedPoint) override;
   Weak<ModelView> myCharacterSlot;
   EffectHandle myTrigger;
 };
 
 class CollectionItemCharacterModelUI : public CollectionItemUI {
+ public:
   COMPONENT(CollectionItemCharacterModelUI, CollectionItemUI, myCharacterSlot)
+
+ private:
   void Init(const CollectionInfo& info, int32_t count, bool showRedPoint) override;
   Weak<ModelView> myCharacterSlot;
 };
 
 class CollectionItemEmotionUI : public CollectionItemUI {
+ public:
   COMPONENT(CollectionItemEmotionUI, CollectionItemUI, myGifItem)
+
+ private:
   void Init(const CollectionInfo& info, int32_t count, bool showRedPoint) override;
   Weak<GifEmotionItem> myGifItem;
 };
 
 class CollectionItemWeaponKitUI : public CollectionItemUI {
+ public:
   COMPONENT(CollectionItemWeaponKitUI, CollectionItemUI, myKitRedPoint)
+
+ private:
   void InitRedPoint(bool active) override;
   Weak<FreeWeaponKitRedPoint> myKitRedPoint;
 };

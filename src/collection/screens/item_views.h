@@ -35,8 +35,8 @@ class CollectionItemUI : public Component {
   void HideBgAndBorder();
   void HideCount();  // until the next Init
   void HideMask();
-  COMPONENT(CollectionItemUI, Component, myTypeText, myNameText, myImage, myUseRawSize, myCountGo, myCountText,
-            myAlwaysShowCount, myQualityColor, myBorder, myMask)
+  COMPONENT(CollectionItemUI, Component, myUseRawSize, myAlwaysShowCount, Optional, myTypeText, myNameText, myImage,
+            myCountGo, myCountText, myQualityColor, myBorder, myMask)
 
  protected:
   virtual void InitRedPoint(bool /*active*/) {}
@@ -71,8 +71,8 @@ class CollectionItemManager : public SceneInstance<CollectionItemManager> {
   Ptr<CollectionItemUI> ShowIn(Node& slot, int32_t classId, int32_t count = 1);  // a click explains it
 
   void Created() override;
-  COMPONENT(CollectionItemManager, Component, myIdList, myIdPrefabList, myTypeList, myPrefabList, myDefPrefab,
-            myTypeModelList, myPrefabModelList)
+  COMPONENT(CollectionItemManager, Component, myIdList, myTypeList, myPrefabList, myDefPrefab, myTypeModelList,
+            myPrefabModelList, Optional, myIdPrefabList)
 
  private:
   List<int32_t> myIdList;

@@ -7,7 +7,10 @@
 #include "ui/parts.h"
 
 class AllWeaponKitAndSkinRedPoint : public KitAndSkinPoints {
+ public:
   COMPONENT(AllWeaponKitAndSkinRedPoint, KitAndSkinPoints)
+
+ private:
   bool IsCounted(const CollectionInfo& info) const override;
   int32_t RedCount() const override { return 0; }
   int32_t BlueCount() const override;

@@ -38,7 +38,10 @@ class WeaponSkinRedPoint : public KitAndSkinPoints {
 };
 
 class WeaponKitAndSkinRedPoint : public WeaponSkinRedPoint {
+ public:
   COMPONENT(WeaponKitAndSkinRedPoint, WeaponSkinRedPoint)
+
+ private:
   bool IsCounted(const CollectionInfo& info) const override;
   int32_t BlueCount() const override;
 };

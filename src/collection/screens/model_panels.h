@@ -24,7 +24,7 @@ class CollectionModelPanel : public Component {
 
   void Created() override;
   void Disabled() override;
-  COMPONENT(CollectionModelPanel, Component, myViewer, mySlot, myCacheCount, myUnloadBatchCount)
+  COMPONENT(CollectionModelPanel, Component, myViewer, myCacheCount, myUnloadBatchCount, Optional, mySlot)
 
  private:
   struct KeptModel {

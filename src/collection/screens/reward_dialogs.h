@@ -27,7 +27,7 @@ class CollectionRewardItemUI : public Component {
   void SetClickShowDesc();
   void LetClicksThrough();  // to what it lies on
   COMPONENT(CollectionRewardItemUI, Component, mySlot, myAgiotageObj, myPlayerItemImage, myMoneyText, myNameText,
-            myExpireObj, myExpireText, myModel)
+            myExpireObj, myExpireText, Optional, myModel)
 
  private:
   Weak<Node> mySlot, myAgiotageObj, myExpireObj;
@@ -42,7 +42,7 @@ class CollectionRewardDialog : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList);
   COMPONENT(CollectionRewardDialog, Component, myTypeList, myItemPrefabs, myDefItemPrefab, myRewardCount, mySlotScale,
-            myGridColCount, myGrid, mySlot, myOpenBtn, myCannotOpenObj)
+            myGridColCount, myGrid, mySlot, myOpenBtn, Optional, myCannotOpenObj)
 
  private:
   void LayOut(int32_t count);
@@ -109,8 +109,8 @@ class SelectableItemPanel : public Component {
  public:
   void Init(int32_t index, Callback<void()> callback = {});  // which is called once he has chosen
   void Created() override;
-  COMPONENT(SelectableItemPanel, Component, myDefPrefab, myTypeList, myPrefabList, myToggleGroup, myTogglePrefab,
-            myExistPrefab, myCannotSelectObj, myPlayerItemText, myStr, myConfirmBtn)
+  COMPONENT(SelectableItemPanel, Component, myDefPrefab, myTypeList, myToggleGroup, myTogglePrefab, myExistPrefab,
+            myCannotSelectObj, myPlayerItemText, myStr, myConfirmBtn, Optional, myPrefabList)
 
  private:
   void AddOption(const CollectionInfo& info, int32_t count);

@@ -24,7 +24,7 @@ Text WeaponIconOf(int32_t classId);
 class WeaponKitColorIcon : public Component {
  public:
   void Init(int32_t colIndex);  // 0 for an empty slot
-  COMPONENT(WeaponKitColorIcon, Component, myQualitys, myColorObjs, myImage, myColors)
+  COMPONENT(WeaponKitColorIcon, Component, myQualitys, myImage, myColors, Optional, myColorObjs)
 
  private:
   List<CollectionQuality> myQualitys;
@@ -42,7 +42,8 @@ class WeaponItem : public PlayerUIBase {
   void Init(int32_t classId);
   void Created() override;
   void Disabled() override;
-  COMPONENT(WeaponItem, PlayerUIBase, myButton, myIcon, myIconShadow, myName, myCanvas, myKitIconList, myRedPoint)
+  COMPONENT(WeaponItem, PlayerUIBase, myIcon, myName, Optional, myButton, myIconShadow, myCanvas, myKitIconList,
+            myRedPoint)
 
  private:
   using PlayerUIBase::Init;
@@ -60,7 +61,7 @@ class WeaponListPanel : public Component {
  public:
   static List<int32_t> GenerateWeaponIdList();  // those that the lobby shows, in the order in which they open
   void Started() override;
-  COMPONENT(WeaponListPanel, Component, myWeaponManualItemPrefab, myScrollGrid, mySlot)
+  COMPONENT(WeaponListPanel, Component, myWeaponManualItemPrefab, myScrollGrid, Optional, mySlot)
 
  private:
   void OnFillItem(int index, Node& cell);
@@ -91,8 +92,8 @@ class WeaponKitItem : public Component {
   void PlayIdleAnim();
   void Created() override;
   COMPONENT(WeaponKitItem, Component, myKitName, myKitDes, myKitIcon, myBtn, myQuality, myUniqueObj, myNewObj,
-            mySelectObj, myLockObj, myHideMask, myHideMask2, myHideIcon, myFreeRedPoint, myAnim, myFadeinAnim,
-            myWearFadeinAnim, myFadeoutAnim, myIdleAnim, myFadeinTime)
+            mySelectObj, myLockObj, myHideMask, myHideIcon, myFreeRedPoint, myAnim, myFadeinAnim, myWearFadeinAnim,
+            myFadeoutAnim, myIdleAnim, myFadeinTime, Optional, myHideMask2)
 
  private:
   void Click();

@@ -46,7 +46,7 @@ class WeaponPropStrText : public Component {
   void Hide();
   void ShowAdd(const Text& str, bool add);
   void HideAdd();
-  COMPONENT(WeaponPropStrText, Component, myText, myAddText, myMinusText, myAnim, myChangeAnim)
+  COMPONENT(WeaponPropStrText, Component, myText, myAddText, myMinusText, myChangeAnim, Optional, myAnim)
 
  private:
   void ShowIn(Label& target, const Text& str, bool playAnim);

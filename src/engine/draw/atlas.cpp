@@ -5,15 +5,15 @@
 #include <span>
 
 bool RectanglePacker::Add(int width, int height, int& x, int& y) {
-  // The lowest row that is high enough, unless it would waste more than half of its height.
+  // The lowest row that is high enough, unless more than half of its height would be wasted.
   Row* best = nullptr;
-  for (Row& row : myRows)
-    if (row.height >= height && row.height <= height * 2 && row.used + width <= myWidth &&
-        (!best || row.height < best->height))
-      best = &row;
+  for (Row& row : myRows) {
+    bool hasRoom = row.height >= height && row.height <= height * 2 && row.used + width <= myWidth;
+    if (hasRoom && (!best || row.height < best->height)) best = &row;
+  }
   if (!best) {
     if (width > myWidth || myTop + height > myHeight) return false;
-    best = &myRows.emplace_back(Row{myTop, height, 0});
+    best = &myRows.emplace_back(Row{.y = myTop, .height = height, .used = 0});
     myTop += height;
   }
   x = best->used;
@@ -23,12 +23,16 @@ bool RectanglePacker::Add(int width, int height, int& x, int& y) {
 }
 
 namespace {
-constexpr int kLargestPage = 2048, kLargestShared = 256;
+// In pixels on each side.
+constexpr int kLargestPage = 2048;
+constexpr int kLargestShared = 256;  // Larger pictures have a texture of their own.
+constexpr int kEdge = 1;             // around each picture
 
-// With its edge pixels doubled outwards: what is stretched must not catch its neighbour's colours.
+// Copies a picture to its place, with its outermost pixels once more around it. Without these a picture that is shown
+// larger would have colours of its neighbours at its edges.
 void Paste(const Bitmap& picture, Bitmap& page, int x, int y) {
   int width = picture.Width(), height = picture.Height();
-  for (int row = -1; row <= height; ++row) {
+  for (int row = -kEdge; row < height + kEdge; ++row) {
     const Pixel* from = &picture.At(0, std::clamp(row, 0, height - 1));
     Pixel* to = &page.At(x, y + row);
     std::copy_n(from, width, to);
@@ -42,22 +46,25 @@ struct Piece {
   Sprite* sprite;
 };
 
-// Puts as many as fit into a texture, and returns the others.
+// Makes a texture of as many pictures as fit, and returns the others.
 std::span<Piece> FillPage(std::span<Piece> pieces) {
   double area = 0;
   int widest = 0;
   for (auto [picture, sprite] : pieces) {
-    area += (picture->Width() + 2) * (picture->Height() + 2);
-    widest = std::max(widest, picture->Width() + 2);
+    int width = picture->Width() + 2 * kEdge, height = picture->Height() + 2 * kEdge;
+    area += width * height;
+    widest = std::max(widest, width);
   }
+  // About a square, and a multiple of the widest one, as many have that width.
   int width = std::min(int(std::ceil(std::sqrt(area) / widest)) * widest, kLargestPage);
   RectanglePacker packer(width, kLargestPage);
-  auto rest = std::ranges::find_if_not(pieces, [&](const Piece& piece) {
-    int x = 0, y = 0;
-    bool fits = packer.Add(piece.picture->Width() + 2, piece.picture->Height() + 2, x, y);
-    piece.sprite->rect = {x + 1.f, y + 1.f, float(piece.picture->Width()), float(piece.picture->Height())};
-    return fits;
-  });
+  auto hasNoRoom = [&](const Piece& piece) {
+    int x = 0, y = 0, pictureWidth = piece.picture->Width(), pictureHeight = piece.picture->Height();
+    bool fits = packer.Add(pictureWidth + 2 * kEdge, pictureHeight + 2 * kEdge, x, y);
+    piece.sprite->rect = {float(x + kEdge), float(y + kEdge), float(pictureWidth), float(pictureHeight)};
+    return !fits;
+  };
+  auto rest = std::ranges::find_if(pieces, hasNoRoom);
   std::span placed(pieces.begin(), rest);
   Bitmap page(width, packer.Top());
   for (auto [picture, sprite] : placed) Paste(*picture, page, int(sprite->rect.x), int(sprite->rect.y));
@@ -69,13 +76,14 @@ std::span<Piece> FillPage(std::span<Piece> pieces) {
 
 std::vector<Ref<Sprite>> PackAtlas(const std::vector<Bitmap>& pictures) {
   std::vector<Ref<Sprite>> sprites;
-  std::vector<Piece> shared;
+  std::vector<Piece> shared;  // the pictures that share textures
   for (auto& picture : pictures) {
     auto [shorter, longer] = std::minmax({picture.Width(), picture.Height()});
     bool shares = shorter > 0 && longer <= kLargestShared;
     sprites.push_back(shares ? New<Sprite>() : New<Sprite>(New<Texture>(picture)));
     if (shares) shared.push_back({&picture, sprites.back().get()});
   }
+  // From high to low, so that those in a row are about as high as each other.
   std::ranges::stable_sort(shared, std::greater(), [](const Piece& piece) { return piece.picture->Height(); });
   for (std::span rest(shared); !rest.empty();) rest = FillPage(rest);
   return sprites;

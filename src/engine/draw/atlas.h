@@ -1,18 +1,19 @@
 #pragma once
-// Many small pictures in few textures, so that a whole screen is drawn at once.
+// Puts many small pictures into few textures, so that a whole screen can be drawn at once.
 
 #include "engine/draw/texture.h"
 
-// Finds room for small rectangles in a large one, in rows.
+// Finds room for small rectangles in a large one. They lie in rows.
 class RectanglePacker {
  public:
   RectanglePacker(int width, int height) : myWidth(width), myHeight(height) {}
-  bool Add(int width, int height, int& x, int& y);
-  int Top() const { return myTop; }
+  bool Add(int width, int height, int& x, int& y);  // sets x and y; false when there is no room
+  int Top() const { return myTop; }                 // how high the rows are together
 
  private:
   struct Row {
-    int y, height, used;
+    int y, height;
+    int used;  // its width so far
   };
   int myWidth, myHeight, myTop = 0;
   std::vector<Row> myRows;

@@ -14,7 +14,8 @@
 #include "engine/draw/foreign_picture.h"
 
 namespace {
-constexpr int kLargest = 16384, kMostPixels = 1 << 26;
+constexpr int kLongestSide = 16384;
+constexpr int kMostPixels = 1 << 26;
 
 uint8_t Channel(float value) { return uint8_t(std::lround(std::clamp(value, 0.f, 1.f) * 255)); }
 
@@ -63,7 +64,7 @@ bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegE
   if (std::max(jpeg.image_width, jpeg.image_height) > longestSide ||
       int64_t(jpeg.image_width) * jpeg.image_height > kMostPixels) {
     jpeg_destroy_decompress(&jpeg);
-    return true;  // without a picture
+    return true;  // The picture stays empty, which the caller takes for too large.
   }
   image = Bitmap(int(jpeg.image_width), int(jpeg.image_height));
   jpeg.out_color_space = JCS_EXT_RGBA;
@@ -106,12 +107,12 @@ bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned
 Pixel::Pixel(Color color) : r(Channel(color.r)), g(Channel(color.g)), b(Channel(color.b)), a(Channel(color.a)) {}
 
 Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(height) {
-  if (width < 0 || height < 0 || width > kLargest || height > kLargest || int64_t(width) * height > kMostPixels)
+  if (width < 0 || height < 0 || width > kLongestSide || height > kLongestSide || int64_t(width) * height > kMostPixels)
     throw AccessError("picture of an impossible size");
   myPixels.assign(size_t(width) * height, fill);
 }
 
-Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeForeignPicture(bytes, kLargest); }
+Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeForeignPicture(bytes, kLongestSide); }
 
 Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes, longestSide);
@@ -131,35 +132,44 @@ Pixel& Bitmap::At(int x, int y) {
 
 Bitmap Bitmap::Part(int x, int y, int width, int height) const {
   Bitmap part(width, height);
+  // What of the part lies within this picture.
   int left = std::max(0, -x), right = std::min(width, myWidth - x);
-  for (int row = std::max(0, -y); row < std::min(height, myHeight - y) && left < right; ++row)
-    std::copy_n(Data() + size_t(y + row) * myWidth + x + left, right - left, part.Data() + size_t(row) * width + left);
+  int bottom = std::max(0, -y), top = std::min(height, myHeight - y);
+  for (int row = bottom; row < top && left < right; ++row) {
+    const Pixel* from = Data() + size_t(y + row) * myWidth + x + left;
+    std::copy_n(from, right - left, part.Data() + size_t(row) * width + left);
+  }
   return part;
 }
 
 Bitmap Bitmap::Scaled(int width, int height) const {
   Bitmap scaled(width, height);
   if (myPixels.empty() || scaled.myPixels.empty()) return scaled;
-  // Shrinks by half as often as it can, where each pixel is the mean of four.
+  // When it shrinks, it does so by half again and again, where each pixel is the mean of four. In one step, some of the
+  // pixels would be left out.
   int halfWidth = std::max(width, (myWidth + 1) / 2), halfHeight = std::max(height, (myHeight + 1) / 2);
-  if ((halfWidth > width && halfWidth < myWidth) || (halfHeight > height && halfHeight < myHeight))
-    return Scaled(std::min(halfWidth, myWidth), std::min(halfHeight, myHeight)).Scaled(width, height);
-  for (int y = 0; y < height; ++y)
+  bool canHalve = (halfWidth > width && halfWidth < myWidth) || (halfHeight > height && halfHeight < myHeight);
+  if (canHalve) return Scaled(std::min(halfWidth, myWidth), std::min(halfHeight, myHeight)).Scaled(width, height);
+
+  for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
+      // The place in this picture, and the four pixels around it.
       float fromX = std::clamp((x + 0.5f) * myWidth / width - 0.5f, 0.f, myWidth - 1.f);
       float fromY = std::clamp((y + 0.5f) * myHeight / height - 0.5f, 0.f, myHeight - 1.f);
       int left = int(fromX), bottom = int(fromY);
       Color sum{0, 0, 0, 0};
       for (int corner = 0; corner < 4; ++corner) {
-        int px = std::min(left + (corner & 1), myWidth - 1), py = std::min(bottom + (corner >> 1), myHeight - 1);
-        float weight =
-            (corner & 1 ? fromX - left : 1 - fromX + left) * (corner >> 1 ? fromY - bottom : 1 - fromY + bottom);
-        Color pixel = myPixels[size_t(py) * myWidth + px];
-        float part = weight * pixel.a;  // transparent pixels have no say in the colour
-        sum = {sum.r + pixel.r * part, sum.g + pixel.g * part, sum.b + pixel.b * part, sum.a + part};
+        bool isRight = corner & 1, isTop = corner >> 1;
+        int pixelX = std::min(left + isRight, myWidth - 1), pixelY = std::min(bottom + isTop, myHeight - 1);
+        float weightX = isRight ? fromX - left : 1 - fromX + left;
+        float weightY = isTop ? fromY - bottom : 1 - fromY + bottom;
+        Color pixel = myPixels[size_t(pixelY) * myWidth + pixelX];
+        float weight = weightX * weightY * pixel.a;  // The colour of a transparent pixel doesn't count.
+        sum = {sum.r + pixel.r * weight, sum.g + pixel.g * weight, sum.b + pixel.b * weight, sum.a + weight};
       }
       if (sum.a > 0) scaled.At(x, y) = Color{sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a};
     }
+  }
   return scaled;
 }
 

@@ -28,7 +28,7 @@ Vector3 CameraView::WorldToViewport(Vector3 point) const {
 
 Vector3 CameraView::ViewportToWorld(Vector3 point) const {
   Matrix4 projection = ProjectionMatrix();
-  Vector3 ahead = projection.ProjectPoint({0, 0, point.z});
+  Vector3 ahead = projection.ProjectPoint({0, 0, point.z});  // which depth the distance becomes
   Vector3 seen = projection.Inverse().ProjectPoint({point.x * 2 - 1, point.y * 2 - 1, ahead.z});
   return ViewMatrix().Inverse().ProjectPoint(seen);
 }
@@ -50,15 +50,17 @@ Ray CameraView::ScreenRay(Vector2 pixel) const {
 }
 
 bool CameraView::IsInPicture(const Matrix4& worldToPicture, const Bounds& bounds) {
-  for (int axis = 0; axis < 3; ++axis)
+  // The picture has six sides. The box is outside when all of it lies beyond one of them.
+  for (int axis = 0; axis < 3; ++axis) {
     for (float side : {1.f, -1.f}) {
-      // The plane is the last row of the matrix plus or minus that of the axis.
+      // The side is a plane: the last row of the matrix, plus or minus the row of the axis.
       float plane[4];
       for (int i = 0; i < 4; ++i) plane[i] = worldToPicture.At(3, i) + side * worldToPicture.At(axis, i);
-      float reach = std::abs(plane[0]) * bounds.extents.x + std::abs(plane[1]) * bounds.extents.y +
-                    std::abs(plane[2]) * bounds.extents.z;
-      if (plane[0] * bounds.center.x + plane[1] * bounds.center.y + plane[2] * bounds.center.z + plane[3] < -reach)
-        return false;
+      const Vector3 &center = bounds.center, &extents = bounds.extents;
+      float distance = plane[0] * center.x + plane[1] * center.y + plane[2] * center.z + plane[3];
+      float reach = std::abs(plane[0]) * extents.x + std::abs(plane[1]) * extents.y + std::abs(plane[2]) * extents.z;
+      if (distance < -reach) return false;
     }
+  }
   return true;
 }

@@ -6,15 +6,15 @@
 #include "core/describe.h"
 #include "engine/draw/texture.h"
 
-ENUM(ClearFlags, Color, Depth, Nothing)  // what is empty before a camera draws
+ENUM(ClearFlags, Color, Depth, Nothing)  // What a camera wipes before it draws. Color wipes the depth, too.
 
 struct CameraLens {
   float fieldOfView = 60;  // degrees from bottom to top
   bool orthographic = false;
-  float orthographicSize = 5;  // half the height
+  float orthographicSize = 5;  // half the height of what an orthographic one sees, in units
   float near = 0.3f, far = 1000;
-  Ref<Texture> target;  // none is the screen
-  Rect viewport{0, 0, 1, 1};
+  Ref<Texture> target;        // into which it draws; empty for the screen
+  Rect viewport{0, 0, 1, 1};  // the part of the target that it fills
   ClearFlags clear = ClearFlags::Color;
   Color background{0.19f, 0.3f, 0.47f, 1};
   std::optional<Matrix4> ownView, ownProjection;  // in place of what the above says
@@ -35,6 +35,7 @@ struct CameraView : CameraLens {
   Vector3 ScreenToWorld(Vector3 point) const;
   Ray ScreenRay(Vector2 pixel) const;
   bool Sees(const Bounds& bounds) const { return IsInPicture(ProjectionMatrix() * ViewMatrix(), bounds); }
-  // The same for who has the way from the world to the picture at hand. May say yes for some just outside.
+  // The same for callers that have the matrix from the world to the picture. Both may be true for something just
+  // outside.
   static bool IsInPicture(const Matrix4& worldToPicture, const Bounds& bounds);
 };

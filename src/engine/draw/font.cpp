@@ -15,8 +15,9 @@
 #include "engine/draw/atlas.h"
 
 namespace {
-constexpr const char* kStandard = "Noto Sans CJK SC";
-constexpr int kPage = 2048, kMostPages = 4;
+constexpr const char* kStandardFont = "Noto Sans CJK SC";
+constexpr int kPageSize = 2048;  // pixels on each side of a texture with glyphs
+constexpr size_t kMostPages = 4;
 
 FT_Library Library() {
   static FT_Library library = [] {
@@ -50,7 +51,7 @@ FontFamily::FontFamily(const std::string& family, bool bold) {
   static const int atEnd = std::atexit(FcFini);
   (void)atEnd;
   FcPattern* wanted = FcPatternCreate();
-  for (const char* name : {family.c_str(), kStandard})
+  for (const char* name : {family.c_str(), kStandardFont})
     if (*name) FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
   FcPatternAddInteger(wanted, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
   FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
@@ -92,24 +93,28 @@ FontFace* FontFamily::Open(Source& source) {
 }
 
 FontFace* FontFamily::For(char32_t character) {
-  auto [at, isNew] = myFaces.try_emplace(character, nullptr);
-  if (!isNew) return at->second;
+  auto [known, isNew] = myFaces.try_emplace(character, nullptr);
+  FontFace*& chosen = known->second;
+  if (!isNew) return chosen;
   for (Source& source : mySources) {
     FontFace* face = Open(source);
     if (!face) continue;
-    if (!at->second) at->second = face;  // at the worst, the first one's sign for a missing character
-    if (face->Glyph(character)) return at->second = face;
+    if (face->Glyph(character)) {
+      chosen = face;
+      return face;
+    }
+    if (!chosen) chosen = face;  // When no font has it, the first one shows its sign for a missing character.
   }
-  return at->second;
+  return chosen;
 }
 
 namespace {
-struct Store {
+struct Store {  // of drawn glyphs
   struct Page {
     Ref<Texture> texture;
     RectanglePacker packer;
   };
-  std::unordered_map<uint64_t, Glyph> glyphs;
+  std::unordered_map<uint64_t, Glyph> glyphs;  // by their keys, put together into a number
   std::vector<Page> pages;
   int version = 0;
 };
@@ -118,6 +123,7 @@ Store& GlyphStore() {
   return store;
 }
 
+// Null for a blank. The library counts in 64ths of a pixel.
 FT_Glyph Draw(const GlyphKey& key) {
   FT_Face face = key.face->outlines;
   FT_Set_Char_Size(face, 0, FT_F26Dot6(key.size * 64), 72, 72);
@@ -125,7 +131,7 @@ FT_Glyph Draw(const GlyphKey& key) {
       face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
     return nullptr;
   if (key.face->thin) FT_Outline_Embolden(&face->glyph->outline, FT_Pos(key.size * 64 / 24));
-  FT_Matrix slant{0x10000, 0x3600, 0, 0x10000};
+  FT_Matrix slant{0x10000, 0x3600, 0, 0x10000};  // in 65536ths: each unit upwards leans 0.21 to the right
   if (key.italic) FT_Outline_Transform(&face->glyph->outline, &slant);
   FT_Glyph glyph = nullptr;
   if (FT_Get_Glyph(face->glyph, &glyph) != 0) return nullptr;
@@ -133,13 +139,45 @@ FT_Glyph Draw(const GlyphKey& key) {
     FT_Stroker stroker;
     FT_Stroker_New(Library(), &stroker);
     FT_Stroker_Set(stroker, FT_Fixed(key.outline * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
-    FT_Glyph_StrokeBorder(&glyph, stroker, false, true);
+    FT_Glyph_StrokeBorder(&glyph, stroker, /*inside=*/false, /*destroy=*/true);
     FT_Stroker_Done(stroker);
   }
   FT_Vector moved{key.quarter * 16, 0};
-  if (FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, &moved, true) == 0) return glyph;
+  if (FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, &moved, /*destroy=*/true) == 0) return glyph;
   FT_Done_Glyph(glyph);
   return nullptr;
+}
+
+uint64_t IdOf(const GlyphKey& key) {
+  return uint64_t(key.face->id) << 52 | uint64_t(key.glyph & 0xffff) << 36 |
+         uint64_t(std::min(key.size * 64, 65535.f)) << 20 | uint64_t(std::min(key.outline * 16, 4095.f)) << 4 |
+         uint64_t(key.quarter) << 1 | uint64_t(key.italic);
+}
+
+// Copies a drawn glyph into a texture.
+Glyph AddToPage(Store& store, const FT_BitmapGlyphRec& drawn) {
+  constexpr int kGap = 1;
+  int width = int(drawn.bitmap.width), height = int(drawn.bitmap.rows), x = 0, y = 0;
+  bool isEmpty = width == 0 || height == 0;
+  if (isEmpty || width >= kPageSize || height >= kPageSize) return {};
+  auto findRoom = [&] { return store.pages.back().packer.Add(width + kGap, height + kGap, x, y); };
+  if (store.pages.empty() || !findRoom()) {
+    if (store.pages.size() == kMostPages) {  // All begins anew. Layouts notice by the version.
+      store.pages.clear();
+      store.glyphs.clear();
+      ++store.version;
+    }
+    store.pages.push_back({Texture::Coverage(kPageSize, kPageSize), RectanglePacker(kPageSize, kPageSize)});
+    findRoom();
+  }
+  Glyph glyph;
+  glyph.page = store.pages.back().texture;
+  glyph.page->UpdateCoverage(x, y, width, height, drawn.bitmap.buffer);
+  glyph.rect = {float(drawn.left), float(drawn.top - height), float(width), float(height)};
+  // The rows came from the top down, so that the texture holds the glyph upside down.
+  glyph.uv = Rect{float(x), float(y + height), float(width), float(-height)};
+  for (float* value : {&glyph.uv.x, &glyph.uv.y, &glyph.uv.width, &glyph.uv.height}) *value /= kPageSize;
+  return glyph;
 }
 }  // namespace
 
@@ -147,33 +185,14 @@ int Glyphs::Version() { return GlyphStore().version; }
 
 Glyph Glyphs::Get(const GlyphKey& key) {
   Store& store = GlyphStore();
-  uint64_t id = uint64_t(key.face->id) << 52 | uint64_t(key.glyph & 0xffff) << 36 |
-                uint64_t(std::min(key.size * 64, 65535.f)) << 20 | uint64_t(std::min(key.outline * 16, 4095.f)) << 4 |
-                uint64_t(key.quarter) << 1 | uint64_t(key.italic);
-  auto [at, isNew] = store.glyphs.try_emplace(id);
-  if (!isNew) return at->second;
-  FT_Glyph drawn = Draw(key);
-  if (!drawn) return {};
-  auto* bitmap = reinterpret_cast<FT_BitmapGlyph>(drawn);
-  int width = int(bitmap->bitmap.width), height = int(bitmap->bitmap.rows), x = 0, y = 0;
+  uint64_t id = IdOf(key);
+  auto known = store.glyphs.find(id);
+  if (known != store.glyphs.end()) return known->second;
   Glyph glyph;
-  if (width > 0 && height > 0 && width < kPage && height < kPage) {
-    if (store.pages.empty() || !store.pages.back().packer.Add(width + 1, height + 1, x, y)) {
-      if (store.pages.size() == kMostPages) {  // begins anew; layouts notice by the version
-        store.pages.clear();
-        store.glyphs.clear();
-        ++store.version;
-      }
-      store.pages.push_back({Texture::Coverage(kPage, kPage), RectanglePacker(kPage, kPage)});
-      store.pages.back().packer.Add(width + 1, height + 1, x, y);
-    }
-    glyph.page = store.pages.back().texture;
-    glyph.page->UpdateCoverage(x, y, width, height, bitmap->bitmap.buffer);
-    glyph.rect = {float(bitmap->left), float(bitmap->top - height), float(width), float(height)};
-    // The rows came top first, so the texture holds the glyph upside down.
-    glyph.uv = Rect{float(x), float(y + height), float(width), float(-height)};
-    for (float* value : {&glyph.uv.x, &glyph.uv.y, &glyph.uv.width, &glyph.uv.height}) *value /= kPage;
+  if (FT_Glyph drawn = Draw(key)) {
+    glyph = AddToPage(store, *reinterpret_cast<FT_BitmapGlyph>(drawn));
+    FT_Done_Glyph(drawn);
   }
-  FT_Done_Glyph(drawn);
-  return store.glyphs[id] = glyph;
+  store.glyphs[id] = glyph;
+  return glyph;
 }

@@ -13,11 +13,11 @@ struct hb_font_t;
 
 // One file of a font. Measures are in parts of the text size.
 struct FontFace {
-  int id;
+  int id;  // counted from 0
   FT_FaceRec_* outlines;
   hb_font_t* shapes;
-  float unit;                                // one of the file's units
-  bool thin;                                 // bold was wanted, but the file has no such weight
+  float unit;                                // in which the file measures
+  bool thin;                                 // Its letters must be made bold, as the file has none that are.
   uint32_t Glyph(char32_t character) const;  // 0 when it has none
   float Advance(uint32_t glyph) const;
   float Width(uint32_t glyph) const;
@@ -27,7 +27,7 @@ struct FontFace {
 class FontFamily {
  public:
   static FontFamily& Get(const std::string& family, bool bold);
-  FontFace* For(char32_t character);  // none when there are no fonts at all
+  FontFace* For(char32_t character);  // null only when there are no fonts at all
 
  private:
   struct Source {
@@ -37,24 +37,24 @@ class FontFamily {
     std::unique_ptr<FontFace> face;
   };
   FontFamily(const std::string& family, bool bold);
-  FontFace* Open(Source& source);
+  FontFace* Open(Source& source);  // null when it can't be read
   std::vector<Source> mySources;
   std::unordered_map<char32_t, FontFace*> myFaces;
 };
 
-// A glyph drawn at one size, in pixels from its place on the base line.
+// A glyph as it was drawn in one size. `rect` is in pixels, counted from its place on the base line.
 struct Glyph {
-  Ref<Texture> page;  // none for blanks
+  Ref<Texture> page;  // empty for blanks
   Rect rect, uv;
 };
 struct GlyphKey {
   const FontFace* face;
   uint32_t glyph;
   float size, outline;
-  int quarter;  // of a pixel, how far it is moved to the right
+  int quarter;  // how many quarters of a pixel it is moved to the right
   bool italic;
 };
 struct Glyphs {
   static Glyph Get(const GlyphKey& key);
-  static int Version();  // changes when the glyphs given before are to be asked for again
+  static int Version();  // When it changes, all glyphs must be asked for again.
 };

@@ -1,6 +1,7 @@
 #pragma once
+// Reads pictures that strangers have made.
 
 #include "engine/draw/bitmap.h"
 
-// Bitmap::Decode for what strangers have made: one with a longer side is refused before it takes any memory.
+// As Bitmap::Decode, but a picture with a longer side throws before it takes any memory.
 Bitmap DecodeForeignPicture(std::string_view bytes, int longestSide);

@@ -20,7 +20,9 @@ Vector3 Matrix4::ProjectPoint(Vector3 p) const {
 }
 
 Matrix4 Matrix4::Inverse() const {
-  // Gauss-Jordan with the largest pivot of each column.
+  // Steps that turn `from` into the identity turn the identity into the inverse. Each column in turn becomes 1 in its
+  // own row and 0 in the others. The largest number of the column is moved to that row first, as dividing by it is
+  // exact.
   Matrix4 from = *this, to;
   for (int column = 0; column < 4; ++column) {
     int pivot = column;
@@ -37,7 +39,8 @@ Matrix4 Matrix4::Inverse() const {
       to.At(column, i) *= factor;
     }
     for (int row = 0; row < 4; ++row) {
-      float part = row == column ? 0 : from.At(row, column);
+      if (row == column) continue;
+      float part = from.At(row, column);
       for (int i = 0; i < 4; ++i) {
         from.At(row, i) -= part * from.At(column, i);
         to.At(row, i) -= part * to.At(column, i);

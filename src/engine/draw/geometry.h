@@ -30,19 +30,19 @@ struct Rect {
 // Columns one after the other, as the graphics interface takes them.
 struct Matrix4 {
   std::array<float, 16> m{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-  float& At(int row, int column) { return m[column * 4 + row]; }
+  float& At(int row, int column) { return m[column * 4 + row]; }  // 0 to 3
   float At(int row, int column) const { return m[column * 4 + row]; }
   bool operator==(const Matrix4&) const = default;
   friend Matrix4 operator*(const Matrix4& a, const Matrix4& b);  // first b, then a
-  Vector3 ProjectPoint(Vector3 p) const;                         // with the division of a projection
+  Vector3 ProjectPoint(Vector3 p) const;                         // for any matrix, also a projection
   Vector3 TransformDirection(Vector3 d) const {
     return {m[0] * d.x + m[4] * d.y + m[8] * d.z, m[1] * d.x + m[5] * d.y + m[9] * d.z,
             m[2] * d.x + m[6] * d.y + m[10] * d.z};
   }
-  // for matrices without a projection
+  // For matrices without a projection, which is quicker.
   Vector3 TransformPoint(Vector3 p) const { return TransformDirection(p) + Position(); }
   Vector3 Position() const { return {m[12], m[13], m[14]}; }
-  Matrix4 Inverse() const;  // the identity for a matrix that has none
+  Matrix4 Inverse() const;  // the identity when there is none
 
   static Matrix4 Transform(Vector3 position, Quaternion rotation = Quaternion::Identity(), Vector3 scale = {1, 1, 1});
   // What lies ahead (+z) between near and far goes to -1..1 on every axis.
@@ -51,7 +51,8 @@ struct Matrix4 {
 };
 
 struct Bounds {
-  Vector3 center, extents;  // half the size
+  Vector3 center;
+  Vector3 extents;  // half the size
   Vector3 Min() const { return center - extents; }
   Vector3 Max() const { return center + extents; }
   Bounds Transformed(const Matrix4& by) const;

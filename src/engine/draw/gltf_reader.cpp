@@ -1,12 +1,13 @@
+#include "engine/draw/gltf_reader.h"
+
 #include <openssl/evp.h>
 
 #include <cstring>
 
 #include "core/json.h"
-#include "engine/draw/mesh.h"
 
 namespace {
-// The file's axes are ours with x turned round.
+// In these files x points the other way.
 Vector3 Turned(Vector3 v) { return {-v.x, v.y, v.z}; }
 
 class GltfReader {
@@ -81,29 +82,34 @@ class GltfReader {
                 size_t(view.at("byteLength").AsInteger()));
   }
 
-  // Calls with the number of each element and up to four of its values; integers of colours and
-  // texture places count 0..1.
+  // Calls use(number, values) for each element of a list in the file, with up to four values. Whole numbers that stand
+  // for parts, as in colours, are brought to 0..1.
   template <class F>
   void Each(int64_t index, F&& use) const {
     const Json& accessor = At("accessors", index);
     const Json& view = At("bufferViews", accessor.at("bufferView").AsInteger());
     std::string_view bytes = View(accessor.at("bufferView").AsInteger());
     std::string_view shape = accessor.at("type").AsString();
+    enum { Uint8 = 5121, Uint16 = 5123, Uint32 = 5125, Float = 5126 };  // as the file says
     int64_t kind = accessor.at("componentType").AsInteger();
-    size_t parts = shape == "SCALAR" ? 1 : size_t(std::clamp(shape.back() - '0', 1, 4));
-    size_t size = kind == 5126 || kind == 5125 ? 4 : kind == 5123 ? 2 : 1;
-    size_t stride = size_t(Get(view, "byteStride", double(parts * size))), at = size_t(Get(accessor, "byteOffset", 0));
+    size_t parts = shape == "SCALAR" ? 1 : size_t(std::clamp(shape.back() - '0', 1, 4));  // "VEC3" has three
+    size_t size = 1;                                                                      // of a value, in bytes
+    if (kind == Float || kind == Uint32) size = 4;
+    if (kind == Uint16) size = 2;
+    size_t stride = size_t(Get(view, "byteStride", double(parts * size)));
+    size_t start = size_t(Get(accessor, "byteOffset", 0));
     const Json* normalized = accessor.Find("normalized");
-    double unit = normalized && normalized->AsBool() ? 1.0 / (kind == 5123 ? 65535 : 255) : 1;
-    for (size_t i = 0, count = size_t(accessor.at("count").AsInteger()); i < count; ++i, at += stride) {
+    double unit = normalized && normalized->AsBool() ? 1.0 / (kind == Uint16 ? 65535 : 255) : 1;
+    auto read = [&](size_t offset) -> double {
+      if (kind == Float) return Number<float>(bytes, offset);
+      if (kind == Uint32) return Number<uint32_t>(bytes, offset);
+      if (kind == Uint16) return Number<uint16_t>(bytes, offset) * unit;
+      return Number<uint8_t>(bytes, offset) * unit;
+    };
+    auto count = size_t(accessor.at("count").AsInteger());
+    for (size_t i = 0; i < count; ++i) {
       double values[4] = {0, 0, 0, 1};
-      for (size_t part = 0; part < parts; ++part) {
-        size_t place = at + part * size;
-        values[part] = kind == 5126   ? Number<float>(bytes, place)
-                       : kind == 5125 ? Number<uint32_t>(bytes, place)
-                       : kind == 5123 ? Number<uint16_t>(bytes, place) * unit
-                                      : Number<uint8_t>(bytes, place) * unit;
-      }
+      for (size_t part = 0; part < parts; ++part) values[part] = read(start + i * stride + part * size);
       use(i, values);
     }
   }

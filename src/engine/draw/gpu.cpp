@@ -3,7 +3,7 @@
 #include "core/error.h"
 
 Texture* Gpu::ourTarget = nullptr;
-Ref<Texture>& Gpu::ourPicture = *new Ref<Texture>;  // never destroyed: the process may end in any order
+Ref<Texture>& Gpu::ourPicture = *new Ref<Texture>;  // never destroyed, as the context may end before it
 
 Vector2 Gpu::SizeOf(const Texture* target) {
   if (!target) return {float(Screen::Width()), float(Screen::Height())};
@@ -28,8 +28,11 @@ void Gpu::Point(Texture* target, const Rect& part) {
   glViewport(int(part.x), int(part.y), int(part.width), int(part.height));
 }
 
+// A target with smooth edges has two frame buffers: one in which each pixel is drawn several times, and its texture,
+// into which that is copied here.
 void Gpu::Resolve() {
-  if (!ourTarget || ourTarget->myDrawFrame == ourTarget->myFrame) return;
+  bool hasSmoothEdges = ourTarget && ourTarget->myDrawFrame != ourTarget->myFrame;
+  if (!hasSmoothEdges) return;
   int width = ourTarget->Width(), height = ourTarget->Height();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget->myDrawFrame);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
@@ -68,11 +71,11 @@ void Gpu::Bind(int unit, const Texture* texture) {
 uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
                       std::initializer_list<const char*> attributes) {
   uint32_t program = glCreateProgram();
-  auto check = [&](int done, auto log, uint32_t object) {
-    if (done) return;
+  auto check = [&](int isDone, auto getLog, uint32_t object) {
+    if (isDone) return;
     std::string message(4000, 0);
     GLsizei length = 0;
-    log(object, GLsizei(message.size()), &length, message.data());
+    getLog(object, GLsizei(message.size()), &length, message.data());
     throw AccessError("shader: " + message.substr(0, size_t(length)));
   };
   for (auto [kind, code] : {std::pair{GL_VERTEX_SHADER, &vertex}, {GL_FRAGMENT_SHADER, &fragment}}) {
@@ -87,8 +90,8 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
     glAttachShader(program, shader);
     glDeleteShader(shader);
   }
-  uint32_t place = 0;
-  for (const char* name : attributes) glBindAttribLocation(program, place++, name);
+  uint32_t number = 0;
+  for (const char* name : attributes) glBindAttribLocation(program, number++, name);
   glLinkProgram(program);
   int done = 0;
   glGetProgramiv(program, GL_LINK_STATUS, &done);

@@ -43,24 +43,26 @@ class Shader : public RefCounted {
  public:
   std::string name;
   ShaderValues defaults;
-  std::string surface;  // GLSL that changes `vec4 color` or adds to `vec3 glow`; it sees uv, normal, local, world, eye
-  std::string shape;    // GLSL that may move a vertex: `vec3 world`, along its `normal`; or the outline's `width`
+  std::string
+      surface;        // GLSL that changes `vec4 color` or adds to `vec3 glow`; it may use uv, normal, local, world, eye
+  std::string shape;  // GLSL that may move a vertex: `vec3 world`, along its `normal`; or the outline's `width`
   Blend blend = Blend::Opaque;
-  bool lit = true, bothSides = false;
+  bool lit = true;
+  bool bothSides = false;  // Triangles are also seen from behind.
   bool twoTone = false;    // lit in two flat tones
   bool outlined = false;   // with a line around it, _Outline wide and of _OutLineColor
-  bool frontOnly = false;  // of one that lets light through only the nearest surface is seen
+  bool frontOnly = false;  // Of a body that lets light through only the nearest surface is seen.
   bool ofModels = false;   // draws heroes and their things; tinting and outlining effects take only such slots
 
   // The known ones are "Lit", "Unlit", "Transparent", "TransparentUnlit" and "Additive", all with _Color
   // and _MainTex, and "Toon": bright, in two tones and outlined, with _Gloss.
-  // None for an unknown name.
+  // Empty for an unknown name.
   static Ref<Shader> Find(std::string_view name);
   // {"like": "Toon", "blend": "Alpha", "surface": "color.a *= _Fade;", "_Fade": 1}: the members above and its values.
   // Its code runs after that of the one that it is like.
   static Ref<Shader> Read(const Json& json);
   static void Add(Ref<Shader> shader);  // in place of one of the same name
-  static ShaderValues& Globals();       // used where neither object nor material has a value
+  static ShaderValues& Globals();       // values for all objects that have none, and whose materials have none
 
  private:
   friend struct ShaderProgram;
@@ -75,8 +77,10 @@ class Material : public RefCounted, public ShaderValues {
   explicit Material(std::string_view shaderName = "Lit", Color color = {});
   // {"shader": "Additive", "_Color": "#FF8040", "_MainTex": "path of a texture", "_MainTex_ST": [1, 1, 0.5, 0]}
   static Ref<Material> Read(const Json& json);
-  static Ref<Material> Plain(std::string_view shaderName);  // the plain white one of a known shader, shared by all
+  // A plain white material, shared by all. Empty for an unknown shader.
+  static Ref<Material> Plain(std::string_view shaderName);
   Ref<Material> Copy() const { return New<Material>(*this); }
+  // Values of the material, or else of its shader. Without one, numbers are 0 and textures empty.
   bool HasProperty(std::string_view name) const { return Get(name) != nullptr; }
   float GetFloat(std::string_view name) const;
   Color GetColor(std::string_view name) const;

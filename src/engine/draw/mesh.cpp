@@ -32,23 +32,27 @@ void Mesh::RecalculateNormals() {
   for (MeshVertex& v : vertices) v.normal = v.normal.Normalized();
 }
 
-// Where faces meet at an edge, what each vertex must move by besides its normal so that an outline stays closed.
-static std::vector<Vector3> Corners(const std::vector<MeshVertex>& vertices) {
-  auto placeOf = [](const MeshVertex& v) {
+// An outline is the body blown up: each vertex moves along its normal. Where faces meet at an edge, there are several
+// vertices at one place, which would move apart. This gives for each vertex what it must move by besides, so that they
+// end at one place again.
+static std::vector<Vector3> OutlineCorners(const std::vector<MeshVertex>& vertices) {
+  auto placeOf = [](const MeshVertex& v) {  // in 10,000ths of a unit, as equal places may differ by rounding
     return std::array{std::lround(v.position.x * 1e4f), std::lround(v.position.y * 1e4f),
                       std::lround(v.position.z * 1e4f)};
   };
-  std::map<std::array<long, 3>, std::vector<Vector3>> normals;
-  for (auto& vertex : vertices)
-    if (auto& there = normals[placeOf(vertex)];
-        std::ranges::none_of(there, [&](Vector3 one) { return Vector3::Dot(one, vertex.normal) > 0.9999f; }))
-      there.push_back(vertex.normal);
+  std::map<std::array<long, 3>, std::vector<Vector3>> normals;  // of all vertices at a place, each direction once
+  for (auto& vertex : vertices) {
+    auto& known = normals[placeOf(vertex)];
+    auto isSame = [&](Vector3 normal) { return Vector3::Dot(normal, vertex.normal) > 0.9999f; };
+    if (std::ranges::none_of(known, isSame)) known.push_back(vertex.normal);
+  }
   std::vector<Vector3> corners;
   for (auto& vertex : vertices) {
-    Vector3 out;
+    Vector3 out;  // the direction in which the edge or corner points
     for (Vector3 normal : normals[placeOf(vertex)]) out += normal;
     out = out.Normalized();
-    corners.push_back(out * (1 / std::max(Vector3::Dot(out, vertex.normal), 0.55f)) - vertex.normal);
+    float steepness = std::max(Vector3::Dot(out, vertex.normal), 0.55f);  // Sharp corners would reach too far.
+    corners.push_back(out * (1 / steepness) - vertex.normal);
   }
   return corners;
 }
@@ -76,7 +80,7 @@ void Mesh::Bind() {
   attribute(2, 2, GL_FLOAT, offsetof(MeshVertex, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(MeshVertex, color));
   glBindBuffer(GL_ARRAY_BUFFER, myBuffers[2]);
-  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), Corners(vertices).data(),
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), OutlineCorners(vertices).data(),
                GL_DYNAMIC_DRAW);
   glVertexAttribPointer(4, 3, GL_FLOAT, false, 0, nullptr);
   glEnableVertexAttribArray(4);

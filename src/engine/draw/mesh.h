@@ -2,7 +2,6 @@
 // Meshes: own vertices, or one of the simple bodies. Triangles show the side on which their corners
 // run clockwise.
 
-#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -19,9 +18,9 @@ class Mesh : public RefCounted {
  public:
   std::vector<MeshVertex> vertices;
   std::vector<uint32_t> indices;
-  std::vector<uint32_t> slotStarts{0};  // where the indices of each material begin
-  Ref<Mesh> coarser;                    // the same with fewer corners, drawn while it is small on the screen
-  float coarserBelow = 0;               // pixels across
+  std::vector<uint32_t> slotStarts{0};  // A slot is the part that one material covers: here its first index.
+  Ref<Mesh> coarser;                    // the same body with fewer corners, for when it is small on the screen
+  float coarserBelow = 0;               // the width in pixels below which that one is drawn
 
   Mesh() = default;
   ~Mesh() override;
@@ -29,7 +28,7 @@ class Mesh : public RefCounted {
   Mesh& operator=(const Mesh&) = delete;
   void ApplyChanges();  // to be called after changes of the members above
   void RecalculateNormals();
-  const Bounds& GetBounds() const { return myBounds; }  // as of the last Changed
+  const Bounds& GetBounds() const { return myBounds; }  // as of the last ApplyChanges
 
   // Around the origin; each is made once.
   static Ref<Mesh> Box();       // 1 on each side
@@ -39,7 +38,7 @@ class Mesh : public RefCounted {
   static Ref<Mesh> Plane();     // 1 x 1, lying, seen from above
   static Ref<Mesh> Quad();      // 1 x 1, upright, seen by who looks along +z
 
-  // One of them by its name; none for an unknown one. There are also, each 1 across:
+  // One of them by its name, empty for an unknown one. There are also these, each 1 wide:
   //   "Cone"        1 high, its tip at the top          "RoundedBox"  1 on each side
   //   "Hemisphere"  the upper half of the sphere        "Torus"       lying, 0.2 thick
   //   "Disc"        lying, seen from above              "Ring"        the same with a hole 0.8 across
@@ -53,23 +52,6 @@ class Mesh : public RefCounted {
   friend class SceneDrawer;
   void Bind();
   Bounds myBounds;
-  uint32_t myBuffers[3] = {}, myArray = 0;
-  bool myChanged = false;
-};
-
-// What a glTF file holds: its nodes with their meshes and materials, ready to become scene nodes.
-struct Model : RefCounted {
-  struct Node {
-    std::string name;
-    int parent = -1;  // always before its children
-    Vector3 position;
-    Quaternion rotation = Quaternion::Identity();
-    Vector3 scale{1, 1, 1};
-    Ref<Mesh> mesh;
-    std::vector<Ref<Material>> materials;  // one a slot of the mesh
-  };
-  std::vector<Node> nodes;
-
-  // Reads .gltf and .glb; `read` gives the bytes of the files that it names. Throws when it can't be read.
-  static Model Load(std::string_view bytes, const std::function<std::string(std::string_view name)>& read = {});
+  uint32_t myBuffers[3] = {}, myArray = 0;  // names for OpenGL
+  bool myChanged = false;                   // The graphics processor doesn't have it yet.
 };

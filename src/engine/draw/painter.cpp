@@ -18,8 +18,9 @@ BoxLook BoxLook::Shadow(Color color, float blur, float radius) {
 
 void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
   Vector2 size = Gpu::SizeOf(target.get());
-  Start(Matrix4::Orthographic(area, -10000, 10000), target, {0, 0, size.x, size.y}, false);
-  mySheet.pixels = {size.x / area.width, size.y / area.height};
+  constexpr float kDepth = 10000;  // far enough for canvases that are turned out of the picture's plane
+  Start(Matrix4::Orthographic(area, -kDepth, kDepth), target, {0, 0, size.x, size.y}, /*inWorld=*/false);
+  mySheet.pixelsPerUnit = {size.x / area.width, size.y / area.height};
 }
 
 void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld) {
@@ -56,13 +57,14 @@ void Painter::End() {
 void Painter::Flush() {
   if (mySheet.indices.empty()) return;
   myDrawCalls += int(mySheet.batches.size());
-  if (!mySheet.inWorld && !mySheet.target) return Gpu::QueueSheet(mySheet);
-  Gpu::SetTarget(mySheet.target.get(), mySheet.part);  // others may have drawn elsewhere since Begin
+  bool isInterface = !mySheet.inWorld && !mySheet.target;
+  if (isInterface) return Gpu::QueueSheet(mySheet);
+  Gpu::SetTarget(mySheet.target.get(), mySheet.part);  // Others may have drawn elsewhere since Begin.
   mySheet.Draw();
   mySheet.Clear();
 }
 
-Rect Painter::Outer(const Rect& rect) const {
+Rect Painter::OuterBox(const Rect& rect) const {
   Vector3 corner = transform.TransformPoint({rect.x, rect.y, 0}),
           across = transform.TransformDirection({rect.width, 0, 0}),
           up = transform.TransformDirection({0, rect.height, 0});
@@ -72,19 +74,15 @@ Rect Painter::Outer(const Rect& rect) const {
 }
 
 void Painter::PushClip(const Rect& rect) {
-  myClips.push_back(myClips.empty() ? Outer(rect) : Outer(rect).Intersection(myClips.back()));
+  Rect box = OuterBox(rect);
+  myClips.push_back(myClips.empty() ? box : box.Intersection(myClips.back()));
 }
 void Painter::PopClip() {
   if (!myClips.empty()) myClips.pop_back();
 }
-bool Painter::IsClipped(const Rect& rect) const {
-  if (myClips.empty()) return false;
-  Rect seen = Outer(rect).Intersection(myClips.back());
-  return seen.width <= 0 || seen.height <= 0;
-}
 
-// What all corners of the next shape share.
-Sheet::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
+// What all corners of the next shape have in common.
+Sheet::Vertex Painter::MakePen(const Ref<Texture>& texture, Color color) {
   Vertex pen{};
   pen.textured = bool(texture);
   if (texture) myTexture = texture;
@@ -94,61 +92,76 @@ Sheet::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
   return pen;
 }
 
-void Painter::Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottom) {
-  Vector3 corner = transform.TransformPoint({rect.x, rect.y, 0}),
-          across = transform.TransformDirection({rect.width, 0, 0}),
-          up = transform.TransformDirection({0, rect.height, 0});
-  float x = rect.width / 2, y = rect.height / 2;
+void Painter::Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottomColor) {
+  Vector3 corner = transform.TransformPoint({rect.x, rect.y, 0});
+  Vector3 across = transform.TransformDirection({rect.width, 0, 0});
+  Vector3 up = transform.TransformDirection({0, rect.height, 0});
+  Vector2 half = rect.Size() * 0.5f;
   Vertex corners[4] = {pen, pen, pen, pen};
-  auto set = [&](Vertex& vertex, Vector3 position, Vector2 texture, Vector2 local) {
+  auto set = [&](Vertex& vertex, Vector3 position, Vector2 texturePlace, Vector2 local) {
     vertex.position = position;
-    vertex.uv = texture;
+    vertex.uv = texturePlace;
     vertex.local = local;
   };
-  set(corners[0], corner, {uv.x, uv.y}, {-x, -y});
-  set(corners[1], corner + up, {uv.x, uv.Top()}, {-x, y});
-  set(corners[2], corner + up + across, {uv.Right(), uv.Top()}, {x, y});
-  set(corners[3], corner + across, {uv.Right(), uv.y}, {x, -y});
-  corners[0].color = corners[3].color = bottom;
+  set(corners[0], corner, {uv.x, uv.y}, {-half.x, -half.y});
+  set(corners[1], corner + up, {uv.x, uv.Top()}, {-half.x, half.y});
+  set(corners[2], corner + up + across, {uv.Right(), uv.Top()}, {half.x, half.y});
+  set(corners[3], corner + across, {uv.Right(), uv.y}, {half.x, -half.y});
+  corners[0].color = corners[3].color = bottomColor;
   Emit(corners, 4);
+}
+
+static bool IsInside(const Rect& clip, std::span<const Sheet::Vertex> corners) {
+  bool isInside = true;  // One result for all of them is quicker than a jump for each.
+  for (auto& corner : corners) {
+    Vector3 place = corner.position;
+    isInside &= (place.x >= clip.x) & (place.x <= clip.Right()) & (place.y >= clip.y) & (place.y <= clip.Top());
+  }
+  return isInside;
+}
+
+// Copies a shape without what lies beyond a line, and returns how many corners are left. `distanceInside` tells how far
+// inside of the line a corner lies; below 0 it is outside.
+template <class F>
+static size_t CutOff(std::span<const Sheet::Vertex> corners, F distanceInside, Sheet::Vertex* kept) {
+  size_t count = 0;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const Sheet::Vertex &from = corners[i], &to = corners[(i + 1) % corners.size()];
+    float fromInside = distanceInside(from), toInside = distanceInside(to);
+    if (fromInside >= 0) kept[count++] = from;
+    bool crossesLine = (fromInside >= 0) != (toInside >= 0);
+    if (!crossesLine) continue;
+    float part = fromInside / (fromInside - toInside);  // of the way to the next corner
+    Sheet::Vertex& cut = kept[count++];
+    cut = from;
+    cut.position += (to.position - from.position) * part;
+    cut.uv += (to.uv - from.uv) * part;
+    cut.local += (to.local - from.local) * part;
+    cut.color = Color::Lerp(from.color, to.color, part);
+  }
+  return count;
 }
 
 void Painter::Emit(const Vertex* corners, size_t count) {
   if (!Screen::IsDrawing()) return;
-  Vertex clipped[2][8];
-  auto isInside = [&](const Rect& clip) {
-    bool all = true;
-    for (size_t i = 0; i < count; ++i) {
-      Vector3 at = corners[i].position;
-      all &= (at.x >= clip.x) & (at.x <= clip.Right()) & (at.y >= clip.y) & (at.y <= clip.Top());
-    }
-    return all;
-  };
-  if (!myClips.empty() && !isInside(myClips.back())) {
+  Vertex clipped[2][8];  // Each of the four cuts adds a corner at most. They go from one of these into the other.
+  if (!myClips.empty() && !IsInside(myClips.back(), {corners, count})) {
     const Rect& clip = myClips.back();
-    // Cuts off what lies beyond each side in turn.
-    const float sides[4][3] = {{1, 0, -clip.x}, {-1, 0, clip.Right()}, {0, 1, -clip.y}, {0, -1, clip.Top()}};
-    for (int side = 0; side < 4; ++side) {
-      auto inside = [&, s = sides[side]](const Vertex& v) { return v.position.x * s[0] + v.position.y * s[1] + s[2]; };
-      bool all = true;
-      for (size_t i = 0; i < count; ++i) all &= inside(corners[i]) >= 0;
-      if (all) continue;
-      Vertex* kept = clipped[corners == clipped[0]];
-      size_t left = 0;
-      for (size_t i = 0; i < count; ++i) {
-        const Vertex &a = corners[i], &b = corners[(i + 1) % count];
-        float from = inside(a), to = inside(b);
-        if (from >= 0) kept[left++] = a;
-        if ((from >= 0) == (to >= 0)) continue;
-        float part = from / (from - to);
-        Vertex& cut = kept[left++] = a;
-        cut.position += (b.position - a.position) * part;
-        cut.uv += (b.uv - a.uv) * part;
-        cut.local += (b.local - a.local) * part;
-        cut.color = Color::Lerp(a.color, b.color, part);
-      }
-      corners = kept;
-      count = left;
+    struct Side {
+      float x, y, offset;  // x * position.x + y * position.y + offset is the distance inside
+    };
+    const Side sides[] = {{1, 0, -clip.x}, {-1, 0, clip.Right()}, {0, 1, -clip.y}, {0, -1, clip.Top()}};
+    int next = 0;
+    for (const Side& side : sides) {
+      auto distanceInside = [&](const Vertex& corner) {
+        return corner.position.x * side.x + corner.position.y * side.y + side.offset;
+      };
+      bool isAllInside =
+          std::all_of(corners, corners + count, [&](auto& corner) { return distanceInside(corner) >= 0; });
+      if (isAllInside) continue;
+      count = CutOff({corners, count}, distanceInside, clipped[next]);
+      corners = clipped[next];
+      next = 1 - next;
     }
     if (count < 3) return;
   }
@@ -157,18 +170,21 @@ void Painter::Emit(const Vertex* corners, size_t count) {
 }
 
 void Painter::Box(const Rect& rect, const BoxLook& look) {
-  Vertex pen = Pen({}, look.top);
-  Pixel bottom = look.bottom * tint;
-  if (look.radius <= 0 && look.border <= 0 && look.blur <= 0) return Quad(rect, {}, pen, bottom);
+  Vertex pen = MakePen({}, look.top);
+  Pixel bottomColor = look.bottom * tint;
+  bool isPlain = look.radius <= 0 && look.border <= 0 && look.blur <= 0;
+  if (isPlain) return Quad(rect, {}, pen, bottomColor);
   pen.shaped = true;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
   pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;
-  Quad(rect.Grown(look.blur > 0 ? look.blur / 2 : 1 / std::max(mySheet.pixels.x, 0.01f)), {}, pen, bottom);
+  float pixel = 1 / std::max(mySheet.pixelsPerUnit.x, 0.01f);
+  float beyond = look.blur > 0 ? look.blur / 2 : pixel;  // how far the smooth edge reaches out of the rectangle
+  Quad(rect.Grown(beyond), {}, pen, bottomColor);
 }
 
 void Painter::Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color, float radius) {
-  Vertex pen = Pen(texture, color);
+  Vertex pen = MakePen(texture, color);
   pen.shaped = radius > 0;
   pen.half = rect.Size() * 0.5f;
   pen.radius = std::min({radius, pen.half.x, pen.half.y});
@@ -181,33 +197,39 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
     Picture(rect, Ref<Texture>(), {}, color, radius);
 }
 
-void Painter::FacingPicture(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
+void Painter::FacingPicture(Vector3 middle, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
   Vector3 x = myRight * size, y = myUp * size;
-  Matrix4 before = std::exchange(transform, {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, at.x, at.y, at.z, 1}});
-  Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, texture ? 0 : 0.5f);
+  Matrix4 before = transform;
+  transform = {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, middle.x, middle.y, middle.z, 1}};
+  float radius = texture ? 0 : 0.5f;
+  Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, radius);
   transform = before;
 }
 
 void Painter::SlicedPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
   if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
   const SpriteBorder& border = sprite->border;
-  Vertex pen = Pen(sprite->texture, color);
-  // Too small a rectangle shrinks the borders.
-  float x = std::min(scale, rect.width / std::max(border.left + border.right, 1e-3f));
-  float y = std::min(scale, rect.height / std::max(border.bottom + border.top, 1e-3f));
-  const Rect &part = sprite->rect, uv = sprite->TextureRect();
-  float columns[] = {rect.x, rect.x + border.left * x, rect.Right() - border.right * x, rect.Right()};
-  float rows[] = {rect.y, rect.y + border.bottom * y, rect.Top() - border.top * y, rect.Top()};
-  float us[] = {uv.x, uv.x + border.left / part.width * uv.width, uv.Right() - border.right / part.width * uv.width,
+  Vertex pen = MakePen(sprite->texture, color);
+  // In too small a rectangle the borders shrink.
+  float scaleX = std::min(scale, rect.width / std::max(border.left + border.right, 1e-3f));
+  float scaleY = std::min(scale, rect.height / std::max(border.bottom + border.top, 1e-3f));
+
+  // The lines between the nine pieces, in the picture and in the texture.
+  const Rect &size = sprite->rect, uv = sprite->TextureRect();
+  float xs[] = {rect.x, rect.x + border.left * scaleX, rect.Right() - border.right * scaleX, rect.Right()};
+  float ys[] = {rect.y, rect.y + border.bottom * scaleY, rect.Top() - border.top * scaleY, rect.Top()};
+  float us[] = {uv.x, uv.x + border.left / size.width * uv.width, uv.Right() - border.right / size.width * uv.width,
                 uv.Right()};
-  float vs[] = {uv.y, uv.y + border.bottom / part.height * uv.height, uv.Top() - border.top / part.height * uv.height,
+  float vs[] = {uv.y, uv.y + border.bottom / size.height * uv.height, uv.Top() - border.top / size.height * uv.height,
                 uv.Top()};
-  for (int row = 0; row < 3; ++row)
+  for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
-      Rect piece = Rect::Between({columns[column], rows[row]}, {columns[column + 1], rows[row + 1]});
-      if (piece.width <= 0 || piece.height <= 0 || (row == 1 && column == 1 && !center)) continue;
+      Rect piece = Rect::Between({xs[column], ys[row]}, {xs[column + 1], ys[row + 1]});
+      bool isCenter = row == 1 && column == 1;
+      if (piece.width <= 0 || piece.height <= 0 || (isCenter && !center)) continue;
       Quad(piece, Rect::Between({us[column], vs[row]}, {us[column + 1], vs[row + 1]}), pen, pen.color);
     }
+  }
 }
 
 void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale) {
@@ -216,7 +238,7 @@ void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color co
   float width = sprite->rect.width * scale, height = sprite->rect.height * scale;
   if (!(width > 0 && height > 0 && rect.width / width * (rect.height / height) < kMostTiles))
     return Picture(rect, sprite, color);
-  Vertex pen = Pen(sprite->texture, color);
+  Vertex pen = MakePen(sprite->texture, color);
   Rect uv = sprite->TextureRect();
   for (float y = rect.y; y < rect.Top(); y += height)
     for (float x = rect.x; x < rect.Right(); x += width) {
@@ -226,80 +248,93 @@ void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color co
     }
 }
 
+// The part of a rectangle that `share` says, where a whole rectangle goes from 0 to 1.
+static Rect PartOf(const Rect& whole, const Rect& share) {
+  return {whole.x + whole.width * share.x, whole.y + whole.height * share.y, whole.width * share.width,
+          whole.height * share.height};
+}
+
 void Painter::FilledPicture(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color) {
   float amount = std::clamp(fill.amount, 0.f, 1.f);
   if (amount == 0) return;
-  Vertex pen = Pen(sprite ? sprite->texture : Ref<Texture>(), color);
+  Vertex pen = MakePen(sprite ? sprite->texture : Ref<Texture>(), color);
   Rect uv = sprite && sprite->texture ? sprite->TextureRect() : Rect();
-  auto part = [](const Rect& whole, const Rect& of) {
-    return Rect{whole.x + whole.width * of.x, whole.y + whole.height * of.y, whole.width * of.width,
-                whole.height * of.height};
-  };
-  if (fill.kind != FillLook::Radial360) {
-    Rect seen = fill.kind == FillLook::Horizontal ? Rect{fill.origin == FillLook::Right ? 1 - amount : 0, 0, amount, 1}
-                                                  : Rect{0, fill.origin == FillLook::Top ? 1 - amount : 0, 1, amount};
-    return Quad(part(rect, seen), part(uv, seen), pen, pen.color);
+  if (fill.kind == FillLook::Horizontal) {
+    Rect shown{fill.origin == FillLook::Right ? 1 - amount : 0, 0, amount, 1};
+    return Quad(PartOf(rect, shown), PartOf(uv, shown), pen, pen.color);
   }
-  // A fan around the middle; angles are in eighths of a turn, clockwise from the top.
-  constexpr float kBegins[] = {4, 2, 0, 6};
-  auto corner = [&](float eighths) {
+  if (fill.kind == FillLook::Vertical) {
+    Rect shown{0, fill.origin == FillLook::Top ? 1 - amount : 0, 1, amount};
+    return Quad(PartOf(rect, shown), PartOf(uv, shown), pen, pen.color);
+  }
+
+  // Triangles around the middle. Angles are in eighths of a turn, clockwise from the top, so that each corner of the
+  // rectangle is at a whole number.
+  constexpr float kStarts[] = {4, 2, 0, 6};  // by Origin
+  auto pointOnEdge = [&](float eighths) {
     float angle = eighths * std::numbers::pi_v<float> / 4, x = std::sin(angle), y = std::cos(angle);
     float reach = 2 * std::max(std::abs(x), std::abs(y));
+    Vector2 share{0.5f + x / reach, 0.5f + y / reach};
     Vertex vertex = pen;
-    vertex.uv = {uv.x + uv.width * (0.5f + x / reach), uv.y + uv.height * (0.5f + y / reach)};
-    vertex.position = transform.TransformPoint(
-        {rect.x + rect.width * (0.5f + x / reach), rect.y + rect.height * (0.5f + y / reach), 0});
+    vertex.uv = uv.Min() + uv.Size() * share;
+    Vector2 place = rect.Min() + rect.Size() * share;
+    vertex.position = transform.TransformPoint({place.x, place.y, 0});
     return vertex;
   };
-  Vertex fan[3] = {pen, pen, pen};
-  fan[0].uv = uv.Center();
-  fan[0].position = transform.TransformPoint({rect.Center().x, rect.Center().y, 0});
-  float begin = kBegins[fill.origin], end = begin + 8 * amount;
-  for (float at = begin; at < end;) {
-    float next = std::min(end, std::floor(at) + 1);
-    fan[1] = corner(fill.clockwise ? at : 2 * begin - at);
-    fan[2] = corner(fill.clockwise ? next : 2 * begin - next);
-    Emit(fan, 3);
-    at = next;
+  Vertex triangle[3] = {pen, pen, pen};
+  triangle[0].uv = uv.Center();
+  triangle[0].position = transform.TransformPoint({rect.Center().x, rect.Center().y, 0});
+  float start = kStarts[fill.origin], end = start + 8 * amount;
+  for (float from = start; from < end;) {
+    float to = std::min(end, std::floor(from) + 1);
+    triangle[1] = pointOnEdge(fill.clockwise ? from : 2 * start - from);
+    triangle[2] = pointOnEdge(fill.clockwise ? to : 2 * start - to);
+    Emit(triangle, 3);
+    from = to;
   }
 }
 
 void Painter::Line(std::span<const Vector2> points, float width, Color color, bool closed) {
   if (points.size() < 2) return;
-  Vertex pen = Pen({}, color);
-  pen.shaped = true;  // smooth along its sides
+  // Each piece is a box without ends, so that its sides are smooth.
+  Vertex pen = MakePen({}, color);
+  pen.shaped = true;
   pen.half = {1e6f, width / 2};
-  float reach = width / 2 + 1 / std::max(mySheet.pixels.x, 0.01f);
+  float pixel = 1 / std::max(mySheet.pixelsPerUnit.x, 0.01f);
+  float reach = width / 2 + pixel;  // from the middle of the line to where its smooth edge ends
   size_t count = points.size(), pieces = closed ? count : count - 1;
-  auto across = [&](size_t piece) {  // to the left of a piece
+  auto leftOf = [&](size_t piece) {  // the direction to the left of a piece, 1 long
     Vector2 along = points[(piece + 1) % count] - points[piece % count];
     float length = along.Length();
     return length > 0 ? Vector2{-along.y / length, along.x / length} : Vector2{0, 1};
   };
-  auto set = [&](size_t point, Vertex& left, Vertex& right) {
-    // Between two pieces the sides meet on the bisector; sharp corners are cut.
-    Vector2 before = across(closed || point > 0 ? (point + count - 1) % count : 0);
-    Vector2 after = across(closed || point + 1 < count ? point % count : count - 2), sum = before + after;
-    float square = sum.x * sum.x + sum.y * sum.y;
-    Vector2 side = square > 0.5f ? sum * (2 / square) : after;
-    Vector2 at = points[point % count];
+  auto setEnds = [&](size_t point, Vertex& left, Vertex& right) {
+    Vector2 before = leftOf(closed || point > 0 ? (point + count - 1) % count : 0);
+    Vector2 after = leftOf(closed || point + 1 < count ? point % count : count - 2);
+    // Where two pieces meet, their sides end on the line that halves the angle. Sharp corners are cut, as these ends
+    // would be far away.
+    Vector2 sum = before + after;
+    float lengthSquared = sum.x * sum.x + sum.y * sum.y;
+    bool isSharp = lengthSquared <= 0.5f;
+    Vector2 side = isSharp ? after : sum * (2 / lengthSquared);
+    Vector2 place = points[point % count];
     left = right = pen;
     left.local.y = reach;
     right.local.y = -reach;
-    left.position = transform.TransformPoint({at.x + side.x * reach, at.y + side.y * reach, 0});
-    right.position = transform.TransformPoint({at.x - side.x * reach, at.y - side.y * reach, 0});
+    left.position = transform.TransformPoint({place.x + side.x * reach, place.y + side.y * reach, 0});
+    right.position = transform.TransformPoint({place.x - side.x * reach, place.y - side.y * reach, 0});
   };
   Vertex corners[4];
   for (size_t i = 0; i < pieces; ++i) {
-    set(i, corners[0], corners[1]);
-    set(closed ? (i + 1) % count : i + 1, corners[3], corners[2]);
+    setEnds(i, corners[0], corners[1]);
+    setEnds(closed ? (i + 1) % count : i + 1, corners[3], corners[2]);
     Emit(corners, 4);
   }
 }
 
 void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint16_t> indices,
                         const Ref<Texture>& texture) {
-  Vertex pen = Pen(texture, {}), corners[3] = {pen, pen, pen};
+  Vertex pen = MakePen(texture, {}), corners[3] = {pen, pen, pen};
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {
     for (size_t corner = 0; corner < 3; ++corner) {
       if (indices[i + corner] >= points.size()) ThrowIndexError(indices[i + corner], points.size());
@@ -315,14 +350,18 @@ void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint
 void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look) {
   if (!Screen::IsDrawing()) return;
   const TextLayout::Quads& drawn = text.Drawn();
-  Matrix4 before = transform;
-  auto draw = [&](const std::vector<TextLayout::Quad>& quads, Vector2 moved, Color color, bool ownColors) {
-    Vector3 origin = before.TransformPoint({topLeft.x + moved.x, topLeft.y + moved.y, 0});
-    bool straight = before.At(1, 0) == 0 && before.At(0, 1) == 0;
-    if (!mySheet.inWorld && straight && std::abs(before.At(0, 0) * mySheet.pixels.x / text.myStyle.scale - 1) < 0.01f) {
-      origin.x =
-          std::round(origin.x * mySheet.pixels.x) / mySheet.pixels.x;  // on whole pixels, as the glyphs were drawn
-      origin.y = std::round(origin.y * mySheet.pixels.y) / mySheet.pixels.y;
+  const Matrix4 before = transform;
+  const Vector2 pixels = mySheet.pixelsPerUnit;
+  // Glyphs are drawn for whole pixels. When they are shown in just that size, the text must begin on one.
+  bool isUpright = before.At(1, 0) == 0 && before.At(0, 1) == 0;
+  bool hasDrawnSize = std::abs(before.At(0, 0) * pixels.x / text.myStyle.scale - 1) < 0.01f;
+  bool isOnPixels = !mySheet.inWorld && isUpright && hasDrawnSize;
+
+  auto draw = [&](const std::vector<TextLayout::Quad>& quads, Vector2 offset, Color color, bool usesOwnColors) {
+    Vector3 origin = before.TransformPoint({topLeft.x + offset.x, topLeft.y + offset.y, 0});
+    if (isOnPixels) {
+      origin.x = std::round(origin.x * pixels.x) / pixels.x;
+      origin.y = std::round(origin.y * pixels.y) / pixels.y;
     }
     transform.m[12] = origin.x;
     transform.m[13] = origin.y;
@@ -330,16 +369,21 @@ void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look
     Vertex pen{};
     int page = -1;
     for (const TextLayout::Quad& quad : quads) {
-      if (quad.page != page) pen = Pen(drawn.pages[size_t(page = quad.page)], color);
-      Pixel plain = pen.color;
-      if (quad.ownColor && ownColors) pen.color = Color(quad.color) * tint.WithAlpha(tint.a * color.a);
+      if (quad.page != page) {
+        page = quad.page;
+        pen = MakePen(drawn.pages[size_t(page)], color);
+      }
+      Pixel plainColor = pen.color;
+      if (quad.ownColor && usesOwnColors) pen.color = Color(quad.color) * tint.WithAlpha(tint.a * color.a);
       Quad(quad.rect, quad.uv, pen, pen.color);
-      pen.color = plain;
+      pen.color = plainColor;
     }
   };
-  const auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;
-  if (look.shadow.a > 0) draw(widest, look.shadowOffset, look.shadow.WithAlpha(look.shadow.a * look.color.a), false);
-  if (!drawn.outline.empty()) draw(drawn.outline, {}, look.outline.WithAlpha(look.outline.a * look.color.a), false);
-  draw(drawn.text, {}, look.color, true);
+  auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;
+  Color shadow = look.shadow.WithAlpha(look.shadow.a * look.color.a);
+  Color outline = look.outline.WithAlpha(look.outline.a * look.color.a);
+  if (look.shadow.a > 0) draw(widest, look.shadowOffset, shadow, /*usesOwnColors=*/false);
+  if (!drawn.outline.empty()) draw(drawn.outline, {}, outline, /*usesOwnColors=*/false);
+  draw(drawn.text, {}, look.color, /*usesOwnColors=*/true);
   transform = before;
 }

@@ -2,9 +2,10 @@
 // How much effort drawing takes.
 
 struct DrawQuality {
-  // 400 and more: everything. Below that round bodies have fewer corners and highlights go; below 200 outlines, too.
+  // From 400 on everything is drawn. Below that round bodies have fewer corners and no highlights, below 200 there are
+  // no outlines either.
   static inline int maximumShaderLod = 400;
-  static inline float shadowDistance = 40;  // from the camera; further away there are no shadows
-  static inline float saturation = 1;       // of all that cameras see
+  static inline float shadowDistance = 40;  // How far from the camera there are shadows.
+  static inline float saturation = 1;       // how colourful all is that cameras see; 0 is grey
   static inline int drawCalls = 0;          // since the screen was last cleared
 };

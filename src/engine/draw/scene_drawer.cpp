@@ -7,18 +7,22 @@
 
 namespace {
 
-constexpr int kShadowUnit = 7;  // of the texture units; materials have the others
-constexpr uint32_t kColor = 0;  // the pass that is neither outline nor depth
+constexpr int kShadowUnit = 7;  // the texture unit of the shadow map; materials have those below it
+constexpr uint32_t kColorPass = 0;
 
-constexpr float kFineness[] = {0.5f, 1.3f, 2};  // of round bodies, by Detail
+enum Detail { Low, Medium, High };
+Detail DetailOfQuality() {
+  if (DrawQuality::maximumShaderLod >= 400) return High;
+  return DrawQuality::maximumShaderLod >= 200 ? Medium : Low;
+}
 
-int Detail() { return DrawQuality::maximumShaderLod >= 400 ? 2 : DrawQuality::maximumShaderLod >= 200 ? 1 : 0; }
-
+// The coarsest mesh that still looks round when it is so many pixels wide on the screen.
 Mesh* FineEnough(Mesh* mesh, float pixels) {
   while (mesh->coarser && pixels < mesh->coarserBelow) mesh = mesh->coarser.get();
   return mesh;
 }
 
+// Items of the same kind can be drawn at once.
 template <class Item>
 auto KindOf(const Item& item) {
   return std::tuple(item.order, item.material.get(), item.own, item.mesh.get(), item.slot, item.mirrored);
@@ -40,74 +44,93 @@ void SceneDrawer::Begin(const CameraView& camera, const Lighting& light) {
   myPaints.clear();
 }
 
-// At a ball around what the camera sees, so that the picture keeps its scale when the camera turns. It moves by whole
-// pixels, or else the shadows' edges would tremble.
+// Aims the sun's view at a ball around what the camera sees. A ball stays as large when the camera turns, and it is
+// moved by whole pixels of the shadow map, or else the edges of the shadows would tremble.
 void SceneDrawer::AimSun() {
-  constexpr float kAbove = 100;  // what stands so far towards the sun still casts a shadow
+  constexpr float kAbove = 100;  // What stands so far towards the sun still casts a shadow.
   float far = std::min(myCamera.far, DrawQuality::shadowDistance), radius = 0;
   Vector3 center = myCamera.ViewportToWorld({0.5f, 0.5f, myCamera.near + (far - myCamera.near) * 0.75f});
   for (float distance : {myCamera.near, far})
     radius = std::max(radius, Vector3::Distance(center, myCamera.ViewportToWorld({0, 0, distance})));
-  radius = std::ceil(radius * 1.2f);  // the far corners of a camera that looks down lie beyond
+  radius = std::ceil(radius * 1.2f);  // The far corners of a camera that looks down lie beyond.
+
   CameraView sun;
   sun.rotation = Quaternion::LookRotation(myLight.direction);
-  Vector3 place = sun.rotation.Inverse() * center;
+  Vector3 position = sun.rotation.Inverse() * center;  // along the sun's own axes
   float pixel = 2 * radius / static_cast<float>(myLight.shadowSize);
-  place = {std::round(place.x / pixel) * pixel, std::round(place.y / pixel) * pixel, place.z - radius - kAbove};
-  sun.position = sun.rotation * place;
+  position.x = std::round(position.x / pixel) * pixel;
+  position.y = std::round(position.y / pixel) * pixel;
+  position.z -= radius + kAbove;
+  sun.position = sun.rotation * position;
   mySun = Matrix4::Orthographic({-radius, -radius, 2 * radius, 2 * radius}, 0, 2 * radius + kAbove) * sun.ViewMatrix();
 }
 
 bool SceneDrawer::CanAffectPicture(const Bounds& bounds) const {
   if (CameraView::IsInPicture(myWorldToPicture, bounds)) return true;
   if (myLight.shadowSize <= 0) return false;
-  // Its shadow reaches as far as it takes the light to come down its height and one unit more.
-  Vector3 shadowOffset = myLight.direction * ((bounds.extents.y + 0.5f) / std::max(-myLight.direction.y, 0.1f));
-  Vector3 grown =
-      bounds.extents + Vector3{std::abs(shadowOffset.x), std::abs(shadowOffset.y), std::abs(shadowOffset.z)};
-  return CameraView::IsInPicture(myWorldToPicture, {bounds.center + shadowOffset, grown});
+  // The shadow ends where the light has come down by the height of the body and one unit more. All that lies between
+  // the body and that place may be in its shadow.
+  float down = std::max(-myLight.direction.y, 0.1f);
+  Vector3 halfOfShadow = myLight.direction * ((bounds.extents.y + 0.5f) / down);
+  Vector3 extents =
+      bounds.extents + Vector3{std::abs(halfOfShadow.x), std::abs(halfOfShadow.y), std::abs(halfOfShadow.z)};
+  return CameraView::IsInPicture(myWorldToPicture, {bounds.center + halfOfShadow, extents});
 }
 
-void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
+void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<const Ref<Material>> materials,
                        const ShaderValues* own, const MeshLook& look) {
   if (!Screen::IsDrawing() || !mesh) return;
-  const Bounds &local = mesh->GetBounds(), bounds = local.Transformed(place);
-  Vector3 x = place.TransformDirection({1, 0, 0}), y = place.TransformDirection({0, 1, 0}),
-          z = place.TransformDirection({0, 0, 1});
-  float distance = myView.TransformPoint(bounds.center).z;
-  float across = 2 * std::max(x.Length() * local.extents.x, z.Length() * local.extents.z);
-  float pixels = across * myCamera.PixelArea().height / myScreenHeight * kFineness[Detail()];
-  if (!myCamera.orthographic) pixels /= std::max(distance, myCamera.near);
-  bool mirrored = Vector3::Dot(Vector3::Cross(x, y), z) < 0;
-  bool casts = look.castsShadow && myLight.shadowSize > 0 && bounds.extents.y > 0.001f;  // the ground itself doesn't
+  const Bounds &local = mesh->GetBounds(), bounds = local.Transformed(toWorld);
+  Vector3 x = toWorld.TransformDirection({1, 0, 0});
+  Vector3 y = toWorld.TransformDirection({0, 1, 0});
+  Vector3 z = toWorld.TransformDirection({0, 0, 1});
+  bool isMirrored = Vector3::Dot(Vector3::Cross(x, y), z) < 0;
+  bool isFlat = bounds.extents.y <= 0.001f;  // as the ground, which casts no shadow
+  bool casts = look.castsShadow && myLight.shadowSize > 0 && !isFlat;
   if (own && own->All().empty()) own = nullptr;
+
+  // How wide it is on the screen decides how round it has to be.
+  constexpr float kFineness[] = {0.5f, 1.3f, 2};  // by Detail
+  float distance = myView.TransformPoint(bounds.center).z;
+  float width = 2 * std::max(x.Length() * local.extents.x, z.Length() * local.extents.z);
+  float pixels = width * myCamera.PixelArea().height / myScreenHeight * kFineness[DetailOfQuality()];
+  if (!myCamera.orthographic) pixels /= std::max(distance, myCamera.near);
 
   for (uint32_t slot = 0; slot < std::min(mesh->slotStarts.size(), materials.size()); ++slot) {
     const Ref<Material>& material = materials[slot];
     if (!material) continue;
     const Shader& shader = *material->shader;
-    Item item{
-        material->order, distance, Ref(FineEnough(mesh.get(), pixels)), slot, material, own, mirrored, look.outline,
-        look.color,      place};
-    if (casts && shader.blend == Blend::Opaque)
-      myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 4));
-    if (shader.shape.empty() && !CameraView::IsInPicture(myWorldToPicture, bounds)) continue;
-    (shader.blend == Blend::Opaque ? mySolid : shader.frontOnly ? myFronts : myTransparent).push_back(std::move(item));
+    Item item{.order = material->order,
+              .distance = distance,
+              .mesh = Ref(FineEnough(mesh.get(), pixels)),
+              .slot = slot,
+              .material = material,
+              .own = own,
+              .mirrored = isMirrored,
+              .outline = look.outline,
+              .color = look.color,
+              .toWorld = toWorld};
+    bool isSolid = shader.blend == Blend::Opaque;
+    if (casts && isSolid) myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 4));
+    bool keepsShape = shader.shape.empty();  // Otherwise it may reach out of its bounds.
+    if (keepsShape && !CameraView::IsInPicture(myWorldToPicture, bounds)) continue;
+    auto& items = isSolid ? mySolid : shader.frontOnly ? myFronts : myTransparent;
+    items.push_back(std::move(item));
   }
 }
 
-void SceneDrawer::Paint(const Matrix4& place, std::function<void(Painter&)> paint, int order) {
+void SceneDrawer::Paint(const Matrix4& toWorld, std::function<void(Painter&)> paint, int order) {
   if (!Screen::IsDrawing()) return;
   myTransparent.push_back({.order = order,
-                           .distance = myView.TransformPoint(place.Position()).z,
-                           .place = place,
+                           .distance = myView.TransformPoint(toWorld.Position()).z,
+                           .toWorld = toWorld,
                            .paint = myPaints.size()});
   myPaints.push_back(std::move(paint));
 }
 
-// What the sun sees: what lies behind it is in the shadow.
+// Draws the shadow map: how far the sun sees. What lies behind that is in the shadow.
 void SceneDrawer::CastShadows() {
-  static uint32_t frame = 0, map = 0;
+  static uint32_t frame = 0, map = 0;  // names of the frame buffer and of its texture
   static int size = 0;
   if (!frame) {
     glGenFramebuffers(1, &frame);
@@ -116,7 +139,8 @@ void SceneDrawer::CastShadows() {
   glActiveTexture(GL_TEXTURE0 + kShadowUnit);
   glBindTexture(GL_TEXTURE_2D, map);
   glBindFramebuffer(GL_FRAMEBUFFER, frame);
-  if (std::exchange(size, myLight.shadowSize) != size) {
+  if (size != myLight.shadowSize) {
+    size = myLight.shadowSize;
     glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT16, size, size, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT, nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
@@ -125,7 +149,7 @@ void SceneDrawer::CastShadows() {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, map, 0);
   }
-  glBindTexture(GL_TEXTURE_2D, 0);
+  glBindTexture(GL_TEXTURE_2D, 0);  // It can't be read while it is drawn into.
   glViewport(0, 0, size, size);
   glDepthMask(true);
   glClear(GL_DEPTH_BUFFER_BIT);
@@ -153,22 +177,25 @@ void SceneDrawer::End() {
     glClear(GL_DEPTH_BUFFER_BIT | (myCamera.clear == ClearFlags::Color ? GL_COLOR_BUFFER_BIT : 0));
     glDisable(GL_SCISSOR_TEST);
   }
-  DrawAll(mySolid, kColor, myWorldToPicture);
+  DrawAll(mySolid, kColorPass, myWorldToPicture);
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
-  for (uint32_t pass : {uint32_t(ShaderProgram::kDepth), kColor, uint32_t(ShaderProgram::kOutline)})
+  // The depth comes first, so that afterwards only the nearest surface passes the test.
+  for (uint32_t pass : {uint32_t(ShaderProgram::kDepth), kColorPass, uint32_t(ShaderProgram::kOutline)})
     DrawAll(myFronts, pass, myWorldToPicture);
 
-  myPainter.Start(myWorldToPicture, myCamera.target, part, true);
+  myPainter.Start(myWorldToPicture, myCamera.target, part, /*inWorld=*/true);
   myPainter.myRight = {myView.At(0, 0), myView.At(0, 1), myView.At(0, 2)};
   myPainter.myUp = {myView.At(1, 0), myView.At(1, 1), myView.At(1, 2)};
   for (auto item = myTransparent.begin(); item != myTransparent.end();) {
-    auto meshes = std::find_if(item, myTransparent.end(), [](const Item& one) { return !one.mesh; });
-    if (meshes != item) {
-      myPainter.Flush();
-      DrawAll({std::exchange(item, meshes), meshes}, kColor, myWorldToPicture);
+    auto endOfMeshes = std::find_if(item, myTransparent.end(), [](const Item& one) { return !one.mesh; });
+    if (endOfMeshes != item) {
+      myPainter.Flush();  // What was painted so far lies behind them.
+      DrawAll({item, endOfMeshes}, kColorPass, myWorldToPicture);
+      item = endOfMeshes;
     } else {
-      myPainter.Reset(item->place);
-      Guard([&] { myPaints[item++->paint](myPainter); });
+      myPainter.Reset(item->toWorld);
+      Guard([&] { myPaints[item->paint](myPainter); });
+      ++item;
     }
   }
   myPainter.End();
@@ -177,54 +204,71 @@ void SceneDrawer::End() {
 }
 
 void SceneDrawer::DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
-  for (auto from = items.begin(); from != items.end();) {
-    auto to = std::find_if(from, items.end(), [&](const Item& item) { return KindOf(item) != KindOf(*from); });
-    Guard([&] { DrawAlike({from, to}, pass, camera); });
-    from = to;
+  for (auto first = items.begin(); first != items.end();) {
+    auto isOther = [&](const Item& item) { return KindOf(item) != KindOf(*first); };
+    auto end = std::find_if(first, items.end(), isOther);
+    Guard([&] { DrawAlike({first, end}, pass, camera); });
+    first = end;
   }
 }
 
+// Chooses the program for an item, and gives it all values that don't differ among the items that are drawn at once.
 void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& camera) {
   Shader& shader = *item.material->shader;
-  auto valueOf = [&](const ShaderValues::Value& given) {
-    const ShaderValues::Value* value = item.own ? item.own->Find(given.name) : nullptr;
-    if (!value) value = item.material->Find(given.name);
-    if (!value) value = Shader::Globals().Find(given.name);
-    return value ? value : &given;
+  auto valueOf = [&](const ShaderValues::Value& byDefault) {
+    const ShaderValues::Value* value = item.own ? item.own->Find(byDefault.name) : nullptr;
+    if (!value) value = item.material->Find(byDefault.name);
+    if (!value) value = Shader::Globals().Find(byDefault.name);
+    return value ? value : &byDefault;
   };
-  uint32_t variant = pass;
-  for (auto& value : shader.defaults.All())
-    if (value.kind == ShaderValues::Kind::Texture && valueOf(value)->texture) variant |= ShaderProgram::kTextures;
-  if (pass == kColor && shader.lit) {
-    if (myLight.shadowSize > 0 && (!shader.twoTone || shader.defaults.Find("_Shaded")))
-      variant |= ShaderProgram::kShadows;
-    auto* gloss = shader.defaults.Find("_Gloss");
-    if (Detail() == 2 && gloss && valueOf(*gloss)->vector.r > 0) variant |= ShaderProgram::kHighlights;
-  }
 
+  // A program does no more than what this item needs.
+  uint32_t variant = pass;
+  for (auto& value : shader.defaults.All()) {
+    bool hasTexture = value.kind == ShaderValues::Kind::Texture && valueOf(value)->texture;
+    if (hasTexture) variant |= ShaderProgram::kTextures;
+  }
+  if (pass == kColorPass && shader.lit) {
+    // Bodies in two tones have their own shade, and take shadows only when their shader asks for it.
+    bool takesShadows = !shader.twoTone || shader.defaults.Find("_Shaded");
+    if (myLight.shadowSize > 0 && takesShadows) variant |= ShaderProgram::kShadows;
+    auto* gloss = shader.defaults.Find("_Gloss");
+    bool isGlossy = gloss && valueOf(*gloss)->vector.r > 0;
+    if (isGlossy && DetailOfQuality() == High) variant |= ShaderProgram::kHighlights;
+  }
   auto& program = ShaderProgram::Use(shader, variant);
-  Vector3 shine = myLight.direction.Normalized();
-  Matrix4 toShadow = Matrix4::Transform({0.5f, 0.5f, 0.5f}, Quaternion::Identity(), {0.5f, 0.5f, 0.5f}) * mySun;
+
   glUniformMatrix4fv(program.camera, 1, false, camera.m.data());
   glUniform3fv(program.eye, 1, &myEye.x);
   glUniform1f(program.screenHeight, myScreenHeight);
-  glUniform3fv(program.lightDirection, 1, &shine.x);
+
+  Vector3 direction = myLight.direction.Normalized();
+  glUniform3fv(program.lightDirection, 1, &direction.x);
   glUniform3fv(program.lightColor, 1, &myLight.color.r);
   glUniform3fv(program.ambientColor, 1, &myLight.ambient.r);
+
+  // From the world to the texture of the shadow map, where all counts from 0 to 1.
+  Matrix4 toTexture = Matrix4::Transform({0.5f, 0.5f, 0.5f}, Quaternion::Identity(), {0.5f, 0.5f, 0.5f});
+  Matrix4 toShadow = toTexture * mySun;
   glUniform1i(program.shadowMap, kShadowUnit);
   glUniform1f(program.shadowStrength, myLight.shadowStrength);
   glUniformMatrix4fv(program.toShadow, 1, false, toShadow.m.data());
-  Color far = Color::Lerp(myCamera.background, {}, 0.4f).WithAlpha(myLight.haze);
-  glUniform4fv(program.haze, 1, &far.r);
-  auto least = [](float a) { return std::min(a, 1.f); };
-  Color dim{least(myLight.ambient.r * 1.8f), least(myLight.ambient.g * 1.8f), least(myLight.ambient.b * 1.8f), 1};
-  glUniform3f(program.shadeColor, dim.r, dim.g, dim.b);
-  glUniform3f(program.sunColor, least(myLight.ambient.r + myLight.color.r) - dim.r,
-              least(myLight.ambient.g + myLight.color.g) - dim.g, least(myLight.ambient.b + myLight.color.b) - dim.b);
-  int unit = 0;
-  for (auto& [given, location] : program.uniforms) {
-    auto* value = valueOf(given);
-    switch (given.kind) {
+
+  Color hazeColor = Color::Lerp(myCamera.background, {}, 0.4f).WithAlpha(myLight.haze);
+  glUniform4fv(program.haze, 1, &hazeColor.r);
+
+  // For bodies in two tones: the light in the shade, and what the sun adds to it. Together they are never above 1.
+  auto upTo1 = [](float value) { return std::min(value, 1.f); };
+  const Color &ambient = myLight.ambient, &sun = myLight.color;
+  Color shade{upTo1(ambient.r * 1.8f), upTo1(ambient.g * 1.8f), upTo1(ambient.b * 1.8f), 1};
+  glUniform3f(program.shadeColor, shade.r, shade.g, shade.b);
+  glUniform3f(program.sunColor, upTo1(ambient.r + sun.r) - shade.r, upTo1(ambient.g + sun.g) - shade.g,
+              upTo1(ambient.b + sun.b) - shade.b);
+
+  int textureUnit = 0;
+  for (auto& [byDefault, location] : program.uniforms) {
+    auto* value = valueOf(byDefault);
+    switch (byDefault.kind) {
       case ShaderValues::Kind::Float:
         glUniform1f(location, value->vector.r);
         break;
@@ -232,29 +276,36 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
         glUniform4fv(location, 1, &value->vector.r);
         break;
       case ShaderValues::Kind::Texture:
-        Gpu::Bind(unit, value->texture.get());
-        glUniform1i(location, unit++);
+        Gpu::Bind(textureUnit, value->texture.get());
+        glUniform1i(location, textureUnit);
+        ++textureUnit;
         break;
     }
   }
 }
 
+// Draws items of one kind by a single call.
 void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
   const Item& first = items.front();
   const Shader& shader = *first.material->shader;
   Mesh& mesh = *first.mesh;
-  bool outline = pass == ShaderProgram::kOutline, depth = pass == ShaderProgram::kDepth;
-  // At the lowest level only those outlines stay that tell something: the ones with a colour of their own.
-  if (outline && (!shader.outlined || (Detail() == 0 && !first.material->Find("_OutLineColor")))) return;
-  size_t start = mesh.slotStarts[first.slot],
-         end = first.slot + 1 < mesh.slotStarts.size() ? mesh.slotStarts[first.slot + 1] : mesh.indices.size();
+  bool isOutline = pass == ShaderProgram::kOutline, isDepth = pass == ShaderProgram::kDepth;
+  if (isOutline) {
+    // At the lowest level only outlines with a colour of their own stay, as they tell something.
+    bool isSpecial = first.material->Find("_OutLineColor");
+    if (!shader.outlined || (DetailOfQuality() == Low && !isSpecial)) return;
+  }
+  bool isLastSlot = first.slot + 1 == mesh.slotStarts.size();
+  size_t start = mesh.slotStarts[first.slot];
+  size_t end = isLastSlot ? mesh.indices.size() : mesh.slotStarts[first.slot + 1];
   if (end <= start || end > mesh.indices.size()) return;
 
-  static std::vector<std::array<Color, 4>> copies;  // three rows of the place, and the colour
+  // What differs from copy to copy: three rows of its matrix, and its colour.
+  static std::vector<std::array<Color, 4>> copies;
   copies.clear();
   for (const Item& item : items) {
-    auto row = [&m = item.place.m](int i) { return Color{m[i], m[i + 4], m[i + 8], m[i + 12]}; };
-    if (!outline || item.outline) copies.push_back({row(0), row(1), row(2), item.color});
+    auto row = [&m = item.toWorld.m](int i) { return Color{m[i], m[i + 4], m[i + 8], m[i + 12]}; };
+    if (!isOutline || item.outline) copies.push_back({row(0), row(1), row(2), item.color});
   }
   if (copies.empty()) return;
 
@@ -271,16 +322,18 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
     glEnableVertexAttribArray(attribute);
   }
 
-  bool solid = shader.blend == Blend::Opaque, bySun = &camera == &mySun;
-  (solid ? glDisable : glEnable)(GL_BLEND);
+  bool isSolid = shader.blend == Blend::Opaque;
+  (isSolid ? glDisable : glEnable)(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   glEnable(GL_DEPTH_TEST);
   glDepthFunc(GL_LEQUAL);
-  glDepthMask(solid || shader.frontOnly);
-  glColorMask(!depth, !depth, !depth, !depth);
-  (shader.bothSides && !outline ? glDisable : glEnable)(GL_CULL_FACE);
-  // An outline is the far side of a body that has been blown up.
-  glFrontFace(first.mirrored ^ (myCamera.mirrored && !bySun) ^ outline ? GL_CCW : GL_CW);
+  glDepthMask(isSolid || shader.frontOnly);
+  glColorMask(!isDepth, !isDepth, !isDepth, !isDepth);
+  (shader.bothSides && !isOutline ? glDisable : glEnable)(GL_CULL_FACE);
+  // An outline is the far side of a body that has been blown up. Each mirror turns the triangles the other way round.
+  bool isCameraMirrored = myCamera.mirrored && &camera != &mySun;
+  bool turnsRound = first.mirrored ^ isCameraMirrored ^ isOutline;
+  glFrontFace(turnsRound ? GL_CCW : GL_CW);
   glDrawElementsInstanced(GL_TRIANGLES, GLsizei(end - start), GL_UNSIGNED_INT, reinterpret_cast<void*>(start * 4),
                           GLsizei(copies.size()));
   glColorMask(true, true, true, true);

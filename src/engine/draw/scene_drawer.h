@@ -1,6 +1,10 @@
 #pragma once
-// Draws what one camera sees: solid meshes first, then everything that lets light through from far
-// to near, sprites, texts, particles and trails included. Solid ones with the same mesh and material are drawn at once.
+// Draws what one camera sees: solid meshes first, and then everything that lets light through from far to near,
+// sprites, texts, particles and trails included. Solid bodies of the same mesh and material are drawn at once.
+//
+//   drawer.Begin(camera->View(), light);
+//   drawer.Draw(mesh, toWorld, materials);
+//   drawer.End();  // only now it is drawn
 
 #include <functional>
 #include <span>
@@ -10,14 +14,15 @@
 #include "engine/draw/painter.h"
 
 struct Lighting {
-  Vector3 direction{-0.4f, -0.8f, 0.45f};  // the way it shines
-  Color color{0.75f, 0.73f, 0.68f, 1};
-  Color ambient{0.47f, 0.46f, 0.55f, 1};
-  int shadowSize = 0;  // of the picture that shadows are taken from, in pixels; 0: none are cast
-  float shadowStrength = 1, haze = 0;
+  Vector3 direction{-0.4f, -0.8f, 0.45f};  // in which the sun shines
+  Color color{0.75f, 0.73f, 0.68f, 1};     // of the sun
+  Color ambient{0.47f, 0.46f, 0.55f, 1};   // light from all sides
+  int shadowSize = 0;                      // pixels on each side of the shadow map; 0 for no shadows
+  float shadowStrength = 1;                // 0..1: how much of the sun a shadow takes away
+  float haze = 0;                          // 0..1: how much of the background lies over what is far away
 };
 
-// What may differ among those that are drawn at once.
+// What may differ among bodies that are drawn at once.
 struct MeshLook {
   Color color;
   bool castsShadow = true, outline = true;
@@ -26,40 +31,49 @@ struct MeshLook {
 class SceneDrawer {
  public:
   void Begin(const CameraView& camera, const Lighting& light = {});
-  bool CanAffectPicture(const Bounds& bounds) const;  // what is there may be seen, or its shadow
-  // A slot without a material isn't drawn. `own` are values of this object alone; they must last until End.
-  void Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
+  // Whether something in these bounds is seen, or could cast a shadow on what is seen.
+  bool CanAffectPicture(const Bounds& bounds) const;
+  // There is one material for each slot of the mesh; a slot without one isn't drawn. `own` are values of this object
+  // alone. They must live until End.
+  void Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<const Ref<Material>> materials,
             const ShaderValues* own = nullptr, const MeshLook& look = {});
-  // Sprites and the like: called once it is its turn, with the painter standing at `place`.
-  void Paint(const Matrix4& place, std::function<void(Painter&)> paint, int order = 0);
+  // For sprites and the like: `paint` is called when it is their turn, with the painter set to the space of `toWorld`.
+  void Paint(const Matrix4& toWorld, std::function<void(Painter&)> paint, int order = 0);
   void End();
 
  private:
+  // Something that is to be drawn: a slot of a mesh, or one of myPaints.
   struct Item {
     int order = 0;
-    float distance = 0;
-    Ref<Mesh> mesh;  // none: it is painted
+    float distance = 0;  // from the camera, along its view
+    Ref<Mesh> mesh;      // empty when it is painted
     uint32_t slot = 0;
     Ref<Material> material;
     const ShaderValues* own = nullptr;
-    bool mirrored = false, outline = false;
+    bool mirrored = false;  // Its matrix swaps left and right, so that its triangles turn the other way.
+    bool outline = false;
     Color color;
-    Matrix4 place;
-    size_t paint = 0;
+    Matrix4 toWorld;
+    size_t paint = 0;  // index in myPaints
   };
   void AimSun();
   void CastShadows();
+  // `pass` is ShaderProgram::kOutline, kDepth, or 0 for the usual colours. `camera` leads from the world to the
+  // picture.
   void DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera);
   void DrawAlike(std::span<const Item> items, uint32_t pass, const Matrix4& camera);
   void SetValues(const Item& item, uint32_t pass, const Matrix4& camera);
 
   CameraView myCamera;
   Matrix4 myView, myWorldToPicture;  // from the world to the camera, and to the picture
-  Matrix4 mySun;                     // from the world to what the sun sees
-  Vector3 myEye;
-  float myScreenHeight = 1;  // in units, at a distance of 1
+  Matrix4 mySun;                     // from the world to the shadow map
+  Vector3 myEye;                     // where the camera is
+  float myScreenHeight = 1;          // units that fill the picture from bottom to top at a distance of 1
   Lighting myLight;
-  std::vector<Item> mySolid, myFronts, myTransparent, myCasters;
+  std::vector<Item> mySolid;        // lets no light through
+  std::vector<Item> myFronts;       // lets light through, but only the nearest surface is seen (Shader::frontOnly)
+  std::vector<Item> myTransparent;  // and all that is painted
+  std::vector<Item> myCasters;      // cast shadows
   std::vector<std::function<void(Painter&)>> myPaints;
   Painter myPainter;
 };

@@ -19,55 +19,65 @@ SDL_Window* Screen::ourWindow = nullptr;
 
 namespace {
 // The context lives as long as the process, so that pictures may outlive the screen.
-bool ourContext = false, ourSoftware = false;
-int ourSamples = 0, ourPictureSamples = 0;
+bool ourContext = false;    // whether there is one
+bool ourSoftware = false;   // see IsSoftware
+int ourSamples = 0;         // see SetSamples
+int ourPictureSamples = 0;  // with which the picture in memory was made
 
-// The user interface's sheets. They keep their memory from frame to frame.
+// The sheets of the user interface. Those beyond `count` aren't used, but keep their memory for the next frame.
 struct Sheets {
   std::vector<Sheet> all;
   size_t count = 0;
+  // Takes over what is on the sheet, which is then empty and goes on where it was.
   void Add(Sheet& sheet) {
     if (count == all.size()) all.emplace_back();
-    Sheet& place = all[count++];
-    std::swap(place, sheet);
-    sheet.projection = place.projection;
-    sheet.part = place.part;
-    sheet.pixels = place.pixels;
+    Sheet& taken = all[count];
+    ++count;
+    std::swap(taken, sheet);
+    sheet.projection = taken.projection;
+    sheet.part = taken.part;
+    sheet.pixelsPerUnit = taken.pixelsPerUnit;
     sheet.Clear();
   }
   bool operator==(const Sheets& other) const {
     return count == other.count && std::equal(all.begin(), all.begin() + ptrdiff_t(count), other.all.begin());
   }
 };
-Sheets &ourWaiting = *new Sheets, &ourShown = *new Sheets;  // never destroyed, as the context isn't
+// These are never destroyed, as the context isn't.
+Sheets& ourWaiting = *new Sheets;  // to be drawn
+Sheets& ourShown = *new Sheets;    // drawn last
 
-// The pixels in which they differ; none when they can't be told, as shapes have come or gone.
-std::optional<Rect> Difference(const Sheets& one, const Sheets& other, Vector2 size) {
-  if (one.count != other.count) return {};
-  Vector2 lowerLeft = size, upperRight{0, 0};
-  for (size_t i = 0; i < one.count; ++i) {
-    const Sheet &a = one.all[i], &b = other.all[i];
-    if (a.projection != b.projection || a.batches != b.batches || a.indices != b.indices ||
-        a.vertices.size() != b.vertices.size())
-      return {};
-    for (size_t k = 0; k + 2 < a.indices.size(); k += 3) {
-      auto differs = [&](size_t at) { return a.vertices[a.indices[at]] != b.vertices[b.indices[at]]; };
-      if (!differs(k) && !differs(k + 1) && !differs(k + 2)) continue;
-      for (auto* sheet : {&a, &b})
-        for (size_t at = k; at < k + 3; ++at) {
-          Vector3 place = sheet->projection.TransformPoint(sheet->vertices[sheet->indices[at]].position);
-          Vector2 pixel{(place.x + 1) / 2 * size.x, (place.y + 1) / 2 * size.y};
+// The rectangle of pixels in which two pictures differ. Nothing when shapes have come or gone, so that it can't be
+// told.
+std::optional<Rect> Difference(const Sheets& before, const Sheets& now, Vector2 screenSize) {
+  if (before.count != now.count) return {};
+  Vector2 lowerLeft = screenSize, upperRight{0, 0};
+  for (size_t i = 0; i < before.count; ++i) {
+    const Sheet &a = before.all[i], &b = now.all[i];
+    bool hasSameShapes = a.projection == b.projection && a.batches == b.batches && a.indices == b.indices &&
+                         a.vertices.size() == b.vertices.size();
+    if (!hasSameShapes) return {};
+    for (size_t first = 0; first + 2 < a.indices.size(); first += 3) {  // triangle by triangle
+      auto differs = [&](size_t index) { return a.vertices[a.indices[index]] != b.vertices[b.indices[index]]; };
+      if (!differs(first) && !differs(first + 1) && !differs(first + 2)) continue;
+      for (auto* sheet : {&a, &b}) {
+        for (size_t index = first; index < first + 3; ++index) {
+          Vector3 place = sheet->projection.TransformPoint(sheet->vertices[sheet->indices[index]].position);
+          Vector2 pixel{(place.x + 1) / 2 * screenSize.x, (place.y + 1) / 2 * screenSize.y};
           lowerLeft = {std::min(lowerLeft.x, pixel.x), std::min(lowerLeft.y, pixel.y)};
           upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
         }
+      }
     }
   }
   return Rect::Between(lowerLeft, upperRight).Grown(1);
 }
-std::optional<Color> ourBlank;  // what the screen still has to be cleared to
-bool ourMixed = false;          // others have drawn in this frame, too
-bool ourQuiet = false;          // nobody else had in the last one
 
+std::optional<Color> ourClearColor;  // to which the screen still has to be cleared
+bool ourHasOthers = false;           // In this frame not only the user interface has drawn on the screen.
+bool ourWasInterfaceOnly = false;    // In the last frame only the user interface had.
+
+// To be called once there is a context.
 void Start() {
   ourContext = true;
   std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
@@ -97,7 +107,7 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
       LogUtils::Error("No window: {}", ourContext ? "the graphics began without one" : SDL_GetError());
       return false;
     }
-    // Without a display SDL may take one that nobody sees, which is only right when it was asked for.
+    // Without a display SDL may choose one that nobody sees. That is right only when somebody has asked for it.
     if (std::string_view driver = SDL_GetCurrentVideoDriver();
         (driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
       SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -146,7 +156,7 @@ bool Screen::OpenInMemory(int width, int height) {
 void Screen::Close() {
   if (ourWindow) SDL_HideWindow(ourWindow);
   ourWaiting = ourShown = {};
-  ourBlank = {};
+  ourClearColor = {};
   Gpu::ourPicture = nullptr;
   ourOpen = false;
 }
@@ -167,19 +177,20 @@ void Screen::Clear(Color color) {
   if (!ourOpen) return;
   DrawQuality::drawCalls = 0;
   ourWaiting.count = 0;
-  ourBlank = {};
-  // A window with smooth edges is drawn in memory first, so that they can be switched at any time. So is a quiet page
-  // where the processor draws, as it can then draw only what has changed.
+  ourClearColor = {};
+  // A window with smooth edges is drawn in memory first, so that they can be switched at any time. So is a window in
+  // which only the user interface draws, when there is no graphics card: with the last picture at hand, only what has
+  // changed is drawn anew.
   auto& picture = Gpu::ourPicture;
-  bool inMemory = !ourWindow || ourSamples > 0 || (ourSoftware && ourQuiet);
+  bool inMemory = !ourWindow || ourSamples > 0 || (ourSoftware && ourWasInterfaceOnly);
   if (picture && (!inMemory || ourPictureSamples != ourSamples || picture->Width() != ourWidth ||
                   picture->Height() != ourHeight)) {
     picture = nullptr;
     RequestRedraw();
   }
   if (!picture && inMemory) picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
-  ourBlank = color;
-  ourMixed = false;
+  ourClearColor = color;
+  ourHasOthers = false;
 }
 
 void Screen::RequestRedraw() { Gpu::needsRedraw = true; }
@@ -187,15 +198,16 @@ void Screen::RequestRedraw() { Gpu::needsRedraw = true; }
 void Gpu::QueueSheet(Sheet& sheet) { ourWaiting.Add(sheet); }
 
 void Screen::DrawWaiting() {
-  ourMixed = true;
-  if (!ourBlank && ourWaiting.count == 0) return;
+  ourHasOthers = true;
+  if (!ourClearColor && ourWaiting.count == 0) return;
   Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
-  if (ourBlank) {
-    glClearColor(ourBlank->r * ourBlank->a, ourBlank->g * ourBlank->a, ourBlank->b * ourBlank->a, ourBlank->a);
+  if (ourClearColor) {
+    glClearColor(ourClearColor->r * ourClearColor->a, ourClearColor->g * ourClearColor->a,
+                 ourClearColor->b * ourClearColor->a, ourClearColor->a);
     glDepthMask(GL_TRUE);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   }
-  ourBlank = {};
+  ourClearColor = {};
   for (size_t i = 0; i < ourWaiting.count; ++i) ourWaiting.all[i].Draw();
   std::swap(ourWaiting, ourShown);
   ourWaiting.count = 0;
@@ -203,18 +215,19 @@ void Screen::DrawWaiting() {
 
 void Screen::Present() {
   if (!ourOpen) return;
-  ourQuiet = !ourMixed;
-  if (Gpu::needsRedraw || ourMixed || !(ourWaiting == ourShown)) {
-    // Where the last picture is kept, only what has changed is drawn anew.
-    std::optional<Rect> news;
-    if (!Gpu::needsRedraw && !ourMixed && Gpu::ourPicture)
-      news = Difference(ourWaiting, ourShown, {float(ourWidth), float(ourHeight)});
-    Gpu::needsRedraw = ourMixed;  // what others draw isn't known, so it can't be compared with the next frame
+  ourWasInterfaceOnly = !ourHasOthers;
+  bool hasChanged = Gpu::needsRedraw || ourHasOthers || !(ourWaiting == ourShown);
+  if (hasChanged) {
+    // With the last picture at hand, only what has changed is drawn anew.
+    std::optional<Rect> changedPart;
+    if (!Gpu::needsRedraw && !ourHasOthers && Gpu::ourPicture)
+      changedPart = Difference(ourShown, ourWaiting, {float(ourWidth), float(ourHeight)});
+    Gpu::needsRedraw = ourHasOthers;  // What others draw isn't known, so that the next frame can't be compared with it.
     Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
-    if (news) {
+    if (changedPart) {
       glEnable(GL_SCISSOR_TEST);
-      glScissor(int(std::floor(news->x)), int(std::floor(news->y)), int(std::ceil(news->width)) + 1,
-                int(std::ceil(news->height)) + 1);
+      glScissor(int(std::floor(changedPart->x)), int(std::floor(changedPart->y)),
+                int(std::ceil(changedPart->width)) + 1, int(std::ceil(changedPart->height)) + 1);
     }
     DrawWaiting();
     glDisable(GL_SCISSOR_TEST);

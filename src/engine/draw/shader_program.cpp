@@ -6,97 +6,135 @@
 
 namespace {
 
+// What the shader of a material adds takes the places of SHAPE and SURFACE.
 constexpr const char* kVertexCode = R"(
-uniform mat4 camera, toShadow;
-uniform vec3 eye, lightDirection;
-uniform vec4 haze;
-uniform float screenHeight;  // in units, at a distance of 1
-in vec3 aPosition, aNormal, aCorner;
+uniform mat4 camera;          // from the world to the picture
+uniform mat4 toShadow;        // from the world to the shadow map
+uniform vec3 eye;             // where the camera is
+uniform vec3 lightDirection;  // in which the sun shines
+uniform vec4 haze;            // its colour, and how much of it there is in the distance
+uniform float screenHeight;   // units that fill the picture from bottom to top at a distance of 1
+
+in vec3 aPosition, aNormal;
+in vec3 aCorner;  // what an edge needs besides the normal, so that the outlines of both sides meet
 in vec2 aUv;
-in vec4 aColor, aRow0, aRow1, aRow2, aTint;
-out vec3 normal, world, local, inShadow;
+in vec4 aColor;
+in vec4 aRow0, aRow1, aRow2, aTint;  // of this copy of the mesh: the rows of its matrix, and its colour
+
+out vec3 normal, world;  // in the world
+out vec3 local;          // the position within the mesh
+out vec3 inShadow;       // the position in the shadow map
 out vec2 uv;
 out vec4 tint;
-out vec2 look;  // how much it faces the light, and the haze before it
+out vec2 sunAndHaze;  // how much the surface faces the sun (-1 to 1), and how much haze lies before it
 invariant gl_Position;
+
 void main() {
-  mat3 m = transpose(mat3(aRow0.xyz, aRow1.xyz, aRow2.xyz));
+  mat3 turn = transpose(mat3(aRow0.xyz, aRow1.xyz, aRow2.xyz));
   local = aPosition;
-  world = m * aPosition + vec3(aRow0.w, aRow1.w, aRow2.w);
-  mat3 upright = mat3(cross(m[1], m[2]), cross(m[2], m[0]), cross(m[0], m[1]));  // also on stretched meshes
-  normal = normalize(upright * aNormal) * (dot(upright[0], m[0]) < 0.0 ? -1.0 : 1.0);
+  world = turn * aPosition + vec3(aRow0.w, aRow1.w, aRow2.w);
+  // This matrix keeps normals at right angles to the surface, also where the mesh is stretched.
+  mat3 turnNormal = mat3(cross(turn[1], turn[2]), cross(turn[2], turn[0]), cross(turn[0], turn[1]));
+  bool mirrored = dot(turnNormal[0], turn[0]) < 0.0;
+  normal = normalize(turnNormal * aNormal) * (mirrored ? -1.0 : 1.0);
   uv = aUv;
   tint = aColor * aTint;
   float width = OUTLINE_WIDTH;
   SHAPE
 #ifdef OUTLINE
-  width = min(width, 0.008 * screenHeight * (camera * vec4(world, 1.0)).w);
-  world += (normal + mat3(normalize(m[0]), normalize(m[1]), normalize(m[2])) * aCorner) * width;
-  world += normalize(world - eye) * min(abs(world.y) * 0.2, 0.06);  // no lines where bodies grow out of each other
+  float ahead = (camera * vec4(world, 1.0)).w;
+  width = min(width, 0.008 * screenHeight * ahead);  // never more than that part of the picture's height
+  world += (normal + mat3(normalize(turn[0]), normalize(turn[1]), normalize(turn[2])) * aCorner) * width;
+  // Outlines are pushed away from the eye, so that there are none where bodies grow out of each other.
+  world += normalize(world - eye) * min(abs(world.y) * 0.2, 0.06);
 #endif
 #ifdef SHADOWS
+  // A little off the surface, which would else lie in its own shadow here and there.
   inShadow = (toShadow * vec4(world + normal * 0.06, 1.0)).xyz - vec3(0.0, 0.0, 0.0005);
 #endif
   gl_Position = camera * vec4(world, 1.0);
-  look = vec2(dot(normal, -lightDirection) - 0.25 * (1.0 - normal.y) * clamp(1.0 - abs(world.y), 0.0, 1.0),
-              (gl_Position.w - 15.0) * 0.032 * haze.a);
+
+  float nearGround = clamp(1.0 - abs(world.y), 0.0, 1.0);
+  float groundShade = 0.25 * (1.0 - normal.y) * nearGround;  // Sides grow darker towards the ground.
+  float hazeByDistance = (gl_Position.w - 15.0) * 0.032 * haze.a;
+  sunAndHaze = vec2(dot(normal, -lightDirection) - groundShade, hazeByDistance);
 })";
 
 constexpr const char* kFragmentCode = R"(
-uniform vec3 eye, lightDirection, lightColor, ambientColor, shadeColor, sunColor;
+uniform vec3 eye, lightDirection;
+uniform vec3 lightColor, ambientColor;  // of the sun, and of the light from all sides
+uniform vec3 shadeColor, sunColor;      // for two tones: the light in the shade, and what the sun adds to it
 uniform highp sampler2DShadow shadowMap;
 uniform vec4 haze;
 uniform float shadowStrength, saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
 in vec4 tint;
-in vec2 look;
+in vec2 sunAndHaze;
 out vec4 result;
+
 void main() {
   vec4 color = tint;
-  vec3 glow = vec3(0.0);
+  vec3 glow = vec3(0.0);  // light that is added at the end
   SURFACE
 #if defined(OUTLINE)
   color.rgb = _OutLineColor.rgb;
   glow = vec3(0.0);
 #elif defined(LIT)
-  float shade = 0.0;
+  float shadow = 0.0;
 #ifdef SHADOWS
-  if (all(lessThan(abs(inShadow - 0.5), vec3(0.5)))) shade = shadowStrength * (1.0 - texture(shadowMap, inShadow));
+  bool isOnMap = all(lessThan(abs(inShadow - 0.5), vec3(0.5)));
+  if (isOnMap) shadow = shadowStrength * (1.0 - texture(shadowMap, inShadow));
 #endif
 #ifdef TWO_TONE
-  // Shade and light keep the hue: they square the colour, or what it lacks to white.
-  float sun = clamp(look.x * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shade), tone = 0.35 * look.x + 0.2 * sun - 0.37;
-  color.rgb *= ((1.0 + tone) - tone * color.rgb) * (shadeColor + sunColor * sun);
+  // The two tones are light and shade, with a short way from one to the other.
+  float sun = clamp(sunAndHaze.x * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow);
+  // Above 0 the colour is moved towards white, below 0 towards its own square. Both keep the hue.
+  float brightness = 0.35 * sunAndHaze.x + 0.2 * sun - 0.37;
+  color.rgb *= (1.0 + brightness) - brightness * color.rgb;
+  color.rgb *= shadeColor + sunColor * sun;
 #ifdef HIGHLIGHTS
   vec3 toEye = normalize(eye - world);
-  glow += sun * _Gloss * clamp((dot(normalize(normal), normalize(toEye - lightDirection)) - 0.975) * 250.0, 0.0, 1.0);
+  float mirrorsSun = dot(normalize(normal), normalize(toEye - lightDirection));
+  glow += sun * _Gloss * clamp((mirrorsSun - 0.975) * 250.0, 0.0, 1.0);
 #endif
 #else
-  vec3 upright = normalize(gl_FrontFacing ? normal : -normal);
-  float toLight = dot(upright, -lightDirection) * 0.5 + 0.5;  // soft: light reaches round the sides, and those that face away need no shadow
-  shade *= smoothstep(0.5, 0.65, toLight);
-  color.rgb *= ambientColor * (0.8 + 0.2 * upright.y) + lightColor * toLight * toLight * (1.0 - shade);
+  vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
+  float sun = dot(facing, -lightDirection) * 0.5 + 0.5;  // soft: the light reaches round the sides
+  shadow *= smoothstep(0.5, 0.65, sun);                  // Sides that face away are dark already.
+  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * sun * sun * (1.0 - shadow);
 #endif
 #endif
   color.rgb += glow;
 #if defined(TWO_TONE) || defined(OUTLINE)
-  color.rgb += (haze.rgb - color.rgb) * clamp(look.y, 0.0, haze.a);
+  color.rgb += (haze.rgb - color.rgb) * clamp(sunAndHaze.y, 0.0, haze.a);
 #endif
 #ifdef SATURATED
-  color.rgb = max(mix(vec3(dot(color.rgb, vec3(0.3, 0.59, 0.11))), color.rgb, saturation), 0.0);
+  float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));
+  color.rgb = max(mix(vec3(grey), color.rgb, saturation), 0.0);
 #endif
 #if defined(DEPTH)
   result = vec4(0.0);
-#elif BLEND == 0
+#elif BLEND == 0  // as in the enumeration Blend: opaque
   result = vec4(color.rgb, 1.0);
-#else
+#else  // Light is added (2) where nothing behind it is taken away.
   result = vec4(color.rgb * color.a, BLEND == 1 ? color.a : 0.0);
 #endif
 })";
 
-std::string Filled(std::string code, std::string_view mark, const std::string& by) {
+std::string Replaced(std::string code, std::string_view mark, const std::string& by) {
   return code.replace(code.find(mark), mark.size(), by);
+}
+
+// Declares a texture with its _ST, which says what part of it is shown, and the function Read_T(uv). Textures hold
+// colours multiplied by their opacity, which that function takes back.
+std::string DeclareTexture(const std::string& name, bool isUsed) {
+  std::string texel = isUsed ? fmt::format("texture({0}, at * {0}_ST.xy + {0}_ST.zw)", name) : "vec4(1.0)";
+  return fmt::format(
+      "uniform sampler2D {0};\n"
+      "uniform vec4 {0}_ST;\n"
+      "vec4 Read{0}(vec2 at) {{ vec4 c = {1}; return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c; }}\n",
+      name, texel);
 }
 
 }  // namespace
@@ -112,25 +150,26 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
       {variant & kShadows, "SHADOWS"},
       {variant & kSaturated, "SATURATED"},
       {variant & kHighlights && shader.defaults.Find("_Gloss"), "HIGHLIGHTS"}};
-  for (auto [on, option] : options)
-    if (on) head += fmt::format("#define {}\n", option);
+  for (auto [isOn, option] : options)
+    if (isOn) head += fmt::format("#define {}\n", option);
 
   std::vector<ShaderValues::Value> values;
   for (const ShaderValues::Value& value : shader.defaults.All()) {
-    const char* kinds[] = {"float", "vec4", "sampler2D"};
-    head += fmt::format("uniform {} {};\n", kinds[int(value.kind)], value.name);
     values.push_back(value);
-    if (value.kind != ShaderValues::Kind::Texture) continue;
-    values.push_back({value.name + "_ST", ShaderValues::Kind::Color, {1, 1, 0, 0}, {}});
-    head += fmt::format("uniform vec4 {0}_ST;\nvec4 Read{0}(vec2 at) {{ vec4 c = ", value.name);
-    head += variant & kTextures ? fmt::format("texture({0}, at * {0}_ST.xy + {0}_ST.zw)", value.name) : "vec4(1.0)";
-    head += "; return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c; }\n";
+    if (value.kind == ShaderValues::Kind::Texture) {
+      head += DeclareTexture(value.name, /*isUsed=*/variant & kTextures);
+      Color wholeTexture{1, 1, 0, 0};
+      values.push_back({value.name + "_ST", ShaderValues::Kind::Color, wholeTexture, {}});
+    } else {
+      bool isFloat = value.kind == ShaderValues::Kind::Float;
+      head += fmt::format("uniform {} {};\n", isFloat ? "float" : "vec4", value.name);
+    }
   }
-  name = Gpu::Program(head + Filled(kVertexCode, "SHAPE", shader.shape),
-                      head + Filled(kFragmentCode, "SURFACE", shader.surface),
+  name = Gpu::Program(head + Replaced(kVertexCode, "SHAPE", shader.shape),
+                      head + Replaced(kFragmentCode, "SURFACE", shader.surface),
                       {"aPosition", "aNormal", "aUv", "aColor", "aCorner", "aRow0", "aRow1", "aRow2", "aTint"});
 
-  auto find = [&](const char* uniform) { return glGetUniformLocation(name, uniform); };
+  auto find = [&](const char* uniform) { return glGetUniformLocation(name, uniform); };  // -1 when it isn't used
   for (auto& value : values)
     if (int location = find(value.name.c_str()); location >= 0) uniforms.push_back({value, location});
   camera = find("camera");

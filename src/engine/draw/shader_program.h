@@ -1,27 +1,30 @@
 #pragma once
-// A shader as the graphics processor runs it, for one pass and with no more than that needs. For Stage alone.
+// A shader as the graphics processor runs it. There is a program for each pass and each set of needs, which does no
+// more than that. For SceneDrawer alone.
 
 #include "engine/draw/material.h"
 
 struct ShaderProgram {
-  enum Variant : uint32_t {
-    kOutline = 1,
-    kDepth = 2,
-    kShadows = 4,
+  enum Variant : uint32_t {  // bits that are put together
+    kOutline = 1,            // draws the outline of a body
+    kDepth = 2,              // writes only how far away it is
+    kShadows = 4,            // takes shadows
     kTextures = 8,
     kHighlights = 16,
-    kSaturated = 32,
+    kSaturated = 32,  // changes how colourful all is
     kCount = 64
   };
-  static constexpr uint32_t kFirstOfCopy = 5;  // the attributes from here on are those of each copy of a mesh
-  static const ShaderProgram& Use(Shader& shader, uint32_t variant);  // a broken one draws in pink
+  static constexpr uint32_t kFirstOfCopy = 5;  // From this attribute on they differ from copy to copy of a mesh.
+  // Builds the program when it is first used. One whose code is broken draws in pink.
+  static const ShaderProgram& Use(Shader& shader, uint32_t variant);
 
-  struct Uniform {
-    ShaderValues::Value value;
+  struct Uniform {  // a value of the material
+    ShaderValues::Value byDefault;
     int location;
   };
-  uint32_t name = 0;
+  uint32_t name = 0;  // of the program, for OpenGL
   std::vector<Uniform> uniforms;
+  // Where the values are that all materials have. The code of the shader tells what they mean.
   int camera, eye, screenHeight, lightDirection, lightColor, ambientColor, shadowMap, shadowStrength, saturation, haze,
       toShadow, shadeColor, sunColor;
 

@@ -7,11 +7,19 @@
 #include "engine/draw/quality.h"
 
 namespace {
-// What the shapes of a batch need. Without a graphics card each of them costs for every pixel, so that a large shape
-// shares its batch with none that needs more.
-enum Needs : uint8_t { kTexture = 1, kShape = 2, kEffect = 4, kBlend = 8, kLarge = 16 };
+
+// What the shapes of a batch need. Without a graphics card each of these costs time for every pixel. A large shape
+// therefore shares its batch with none that needs more.
+enum Needs : uint8_t {
+  kTexture = 1,
+  kShape = 2,   // round corners, soft edges or a frame
+  kEffect = 4,  // added light or grey
+  kBlend = 8,   // lets something through
+  kLarge = 16
+};
+constexpr uint8_t kProgramNeeds = kTexture | kShape | kEffect;  // for which there is a program each
 constexpr float kLargePixels = 128 * 128;
-constexpr size_t kMostVertices = 65000;
+constexpr size_t kMostVertices = 65000;  // so that their numbers fit into 16 bits
 
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera;
@@ -28,13 +36,14 @@ void main() {
   uv = aUv; local = aLocal; shape = aShape; color = aColor; effect = aEffect; flags = aFlags;
 })";
 
-// Everything is multiplied by its opacity, so that covering and adding light are one blend mode.
+// All colours are multiplied by their opacity, so that covering and adding light are one way of blending.
 constexpr const char* kFragmentCode = R"(
 uniform sampler2D map;
 in vec2 uv, local;
 in vec4 color;
-flat in vec4 shape, effect;
-flat in uvec4 flags;
+flat in vec4 shape;   // half the size of the box, radius, edge; see Sheet::Vertex
+flat in vec4 effect;  // added colour, grey
+flat in uvec4 flags;  // textured, shaped, additive
 out vec4 result;
 void main() {
   vec4 c = vec4(color.rgb * color.a, color.a);
@@ -43,10 +52,10 @@ void main() {
   if (flags.x != 0u) c *= texel;
 #endif
 #if NEEDS & 2
-  float pixel = max(length(dFdx(local)), 1e-6);
+  float pixel = max(length(dFdx(local)), 1e-6);  // its width, as local counts
   if (flags.y != 0u) {
     vec2 corner = abs(local) - shape.xy + shape.z;
-    float outside = length(max(corner, 0.0)) + min(max(corner.x, corner.y), 0.0) - shape.z;
+    float outside = length(max(corner, 0.0)) + min(max(corner.x, corner.y), 0.0) - shape.z;  // distance from the edge
     float edge = shape.w;
     if (edge > 0.0) c *= 1.0 - smoothstep(-edge, edge, outside);
     else c *= clamp(0.5 - outside / pixel, 0.0, 1.0);
@@ -61,13 +70,15 @@ void main() {
 })";
 
 void UseProgram(uint8_t needs, const Matrix4& camera) {
-  static struct {
-    uint32_t name;
-    int camera;
-  } programs[kBlend];
-  auto& program = programs[needs % kBlend];
+  struct Program {
+    uint32_t name = 0;  // 0 until it is built
+    int camera = 0;
+  };
+  static Program programs[kProgramNeeds + 1];
+  needs &= kProgramNeeds;
+  auto& program = programs[needs];
   if (!program.name) {
-    program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs % kBlend, kFragmentCode),
+    program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs, kFragmentCode),
                                 {"aPosition", "aUv", "aLocal", "aShape", "aColor", "aEffect", "aFlags"});
     program.camera = glGetUniformLocation(program.name, "camera");
   }
@@ -75,38 +86,72 @@ void UseProgram(uint8_t needs, const Matrix4& camera) {
   glUniformMatrix4fv(program.camera, 1, false, camera.m.data());
 }
 
-struct Pipe {
-  uint32_t array, buffers[2];
+// The buffers through which all sheets go, and how a vertex lies in them.
+struct Stream {
+  uint32_t array = 0, vertices = 0, indices = 0;  // names for OpenGL
+
+  Stream() {
+    glGenVertexArrays(1, &array);
+    glGenBuffers(1, &vertices);
+    glGenBuffers(1, &indices);
+    glBindVertexArray(array);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
+    using Vertex = Sheet::Vertex;
+    auto floats = [](uint32_t attribute, int count, size_t offset) {
+      glVertexAttribPointer(attribute, count, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offset));
+    };
+    auto colors = [](uint32_t attribute, size_t offset) {
+      glVertexAttribPointer(attribute, 4, GL_UNSIGNED_BYTE, true, sizeof(Vertex), reinterpret_cast<void*>(offset));
+    };
+    floats(0, 3, offsetof(Vertex, position));
+    floats(1, 2, offsetof(Vertex, uv));
+    floats(2, 2, offsetof(Vertex, local));
+    floats(3, 4, offsetof(Vertex, half));  // with radius and edge behind it
+    colors(4, offsetof(Vertex, color));
+    colors(5, offsetof(Vertex, effect));
+    glVertexAttribIPointer(6, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, textured)));
+    for (uint32_t attribute = 0; attribute < 7; ++attribute) glEnableVertexAttribArray(attribute);
+  }
 };
+
 }  // namespace
 
 bool Sheet::HasRoomFor(size_t corners) const { return vertices.size() + corners <= kMostVertices; }
 
 void Sheet::Add(std::span<const Vertex> corners, const Ref<Texture>& texture) {
-  const Vertex& pen = corners[0];
-  bool effect = pen.additive || !(pen.effect == Pixel(0, 0, 0, 0));
-  bool opaque = !pen.shaped && !effect && (!pen.textured || texture->IsOpaque()) &&
-                std::all_of(corners.begin(), corners.end(), [](auto& corner) { return corner.color.a == 255; });
-  auto needs = uint8_t(pen.textured * kTexture | pen.shaped * kShape | effect * kEffect | !opaque * kBlend);
-  Vector3 area = Vector3::Cross(corners[1].position - pen.position, corners[2].position - pen.position);
-  if (!inWorld && std::abs(area.z) * pixels.x * pixels.y > kLargePixels) needs |= kLarge;
-  auto fits = [&](const Batch& batch) {
-    if (pen.textured && batch.texture && !(batch.texture == texture)) return false;
-    auto suffers = [both = (batch.needs | needs) % kLarge](uint8_t own) {
-      return own & kLarge && own % kLarge != both;
-    };
-    return !suffers(batch.needs) && !suffers(needs);
-  };
-  if (batches.empty() || !fits(batches.back())) batches.push_back({{}, 0, indices.size()});
-  batches.back().needs |= needs;
-  if (pen.textured && !batches.back().texture) batches.back().texture = texture;
+  const Vertex& first = corners[0];  // Only places and colours differ from corner to corner.
+  bool hasEffect = first.additive || !(first.effect == Pixel(0, 0, 0, 0));
+  bool hasOpaqueColors =
+      std::all_of(corners.begin(), corners.end(), [](auto& corner) { return corner.color.a == 255; });
+  bool isOpaque = hasOpaqueColors && !first.shaped && !hasEffect && (!first.textured || texture->IsOpaque());
+  uint8_t needs = 0;
+  if (first.textured) needs |= kTexture;
+  if (first.shaped) needs |= kShape;
+  if (hasEffect) needs |= kEffect;
+  if (!isOpaque) needs |= kBlend;
+  Vector3 area = Vector3::Cross(corners[1].position - first.position, corners[2].position - first.position);
+  bool isLarge = std::abs(area.z) * pixelsPerUnit.x * pixelsPerUnit.y > kLargePixels;
+  if (!inWorld && isLarge) needs |= kLarge;
 
-  size_t first = vertices.size();
+  auto fitsInto = [&](const Batch& batch) {
+    if (first.textured && batch.texture && !(batch.texture == texture)) return false;
+    uint8_t together = (batch.needs | needs) & ~kLarge;
+    auto losesTime = [&](uint8_t own) { return (own & kLarge) && (own & ~kLarge) != together; };
+    return !losesTime(batch.needs) && !losesTime(needs);
+  };
+  if (batches.empty() || !fitsInto(batches.back())) batches.push_back({{}, 0, indices.size()});
+  Batch& batch = batches.back();
+  batch.needs |= needs;
+  if (first.textured && !batch.texture) batch.texture = texture;
+
+  // Triangles around the first corner.
+  size_t firstVertex = vertices.size();
   vertices.insert(vertices.end(), corners.begin(), corners.end());
-  size_t at = indices.size();
-  indices.resize(at + (corners.size() - 2) * 3);
+  size_t next = indices.size();
+  indices.resize(next + (corners.size() - 2) * 3);
   for (size_t i = 2; i < corners.size(); ++i)
-    for (size_t corner : {size_t(0), i - 1, i}) indices[at++] = uint16_t(first + corner);
+    for (size_t corner : {size_t(0), i - 1, i}) indices[next++] = uint16_t(firstVertex + corner);
 }
 
 void Sheet::Clear() {
@@ -122,31 +167,9 @@ bool Sheet::operator==(const Sheet& other) const {
 }
 
 void Sheet::Draw() const {
-  static const Pipe pipe = [] {
-    Pipe made{};
-    glGenVertexArrays(1, &made.array);
-    glGenBuffers(2, made.buffers);
-    glBindVertexArray(made.array);
-    glBindBuffer(GL_ARRAY_BUFFER, made.buffers[0]);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, made.buffers[1]);
-    auto floats = [](uint32_t place, int count, size_t offset) {
-      glVertexAttribPointer(place, count, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offset));
-    };
-    auto bytes = [](uint32_t place, size_t offset) {
-      glVertexAttribPointer(place, 4, GL_UNSIGNED_BYTE, true, sizeof(Vertex), reinterpret_cast<void*>(offset));
-    };
-    floats(0, 3, offsetof(Vertex, position));
-    floats(1, 2, offsetof(Vertex, uv));
-    floats(2, 2, offsetof(Vertex, local));
-    floats(3, 4, offsetof(Vertex, half));
-    bytes(4, offsetof(Vertex, color));
-    bytes(5, offsetof(Vertex, effect));
-    glVertexAttribIPointer(6, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, textured)));
-    for (uint32_t i = 0; i < 7; ++i) glEnableVertexAttribArray(i);
-    return made;
-  }();
-  glBindVertexArray(pipe.array);
-  glBindBuffer(GL_ARRAY_BUFFER, pipe.buffers[0]);
+  static const Stream stream;
+  glBindVertexArray(stream.array);
+  glBindBuffer(GL_ARRAY_BUFFER, stream.vertices);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vertex)), vertices.data(), GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size() * 2), indices.data(), GL_STREAM_DRAW);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
@@ -154,19 +177,26 @@ void Sheet::Draw() const {
   (inWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
   for (size_t i = 0; i < batches.size(); ++i) {
-    auto& [texture, needs, first] = batches[i];
-    size_t end = i + 1 < batches.size() ? batches[i + 1].first : indices.size();
+    auto& [texture, needs, firstIndex] = batches[i];
+    size_t endIndex = i + 1 < batches.size() ? batches[i + 1].firstIndex : indices.size();
     UseProgram(needs, projection);
     if (texture) Gpu::Bind(0, texture.get());
-    // A large picture of about its own size needs none of its smaller copies, and is read much faster without them.
-    const Vertex* corner = &vertices[indices[first]];
-    bool whole = Screen::IsSoftware() && texture && needs & kLarge && end - first == 6 &&
-                 (corner[2].uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height())) <
-                     2 * Vector3::Distance(corner[2].position, corner->position) * pixels.x;
-    if (whole) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+
+    // Textures have smaller copies for when they are shrunk. A large picture that is shown in about its own size needs
+    // none of them, and without a graphics card it is read much faster when they are switched off.
+    bool isOnePicture = texture && needs & kLarge && endIndex - firstIndex == 6;
+    bool skipsCopies = false;
+    if (Screen::IsSoftware() && isOnePicture) {
+      const Vertex *corner = &vertices[indices[firstIndex]], *opposite = corner + 2;
+      float texels = (opposite->uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height()));
+      float pixels = Vector3::Distance(opposite->position, corner->position) * pixelsPerUnit.x;
+      skipsCopies = texels < 2 * pixels;
+    }
+    if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
-    glDrawElements(GL_TRIANGLES, GLsizei(end - first), GL_UNSIGNED_SHORT, reinterpret_cast<void*>(first * 2));
-    if (whole) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
+    glDrawElements(GL_TRIANGLES, GLsizei(endIndex - firstIndex), GL_UNSIGNED_SHORT,
+                   reinterpret_cast<void*>(firstIndex * 2));
+    if (skipsCopies) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
     ++DrawQuality::drawCalls;
   }
   glBindVertexArray(0);

@@ -1,4 +1,4 @@
-// The meshes that need no file.
+// Makes the meshes that need no file: the simple bodies, and what Mesh::Read takes.
 
 #include <numbers>
 #include <numeric>
@@ -10,14 +10,15 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
-Ref<Mesh> Finished(Ref<Mesh> mesh) {
+Ref<Mesh> Finished(Ref<Mesh> mesh) {  // to be called once its vertices are set
   mesh->ApplyChanges();
   return mesh;
 }
 Vector2 Unit(Vector2 v) { return v.Length() > 0 ? v * (1 / v.Length()) : v; }
-Vector2 Around(float angle) { return {std::cos(angle), std::sin(angle)}; }
-float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
+Vector2 OnCircle(float angle) { return {std::cos(angle), std::sin(angle)}; }  // in radians, from x towards y
+float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }           // above 0 when b points to the left of a
 
+// Leaves out a triangle of which two corners are at one place.
 void AddTriangle(Mesh& mesh, uint32_t a, uint32_t b, uint32_t c) {
   auto apart = [&](uint32_t i, uint32_t j) {
     return Vector3::Distance(mesh.vertices[i].position, mesh.vertices[j].position) > 1e-5f;
@@ -25,7 +26,7 @@ void AddTriangle(Mesh& mesh, uint32_t a, uint32_t b, uint32_t c) {
   if (apart(a, b) && apart(b, c) && apart(c, a)) mesh.indices.insert(mesh.indices.end(), {a, b, c});
 }
 
-// Columns of `rows` vertices each, from the last `columns` of them that were added.
+// The vertices added last are a grid: column after column, with so many rows each. Adds the triangles between them.
 void AddGrid(Mesh& mesh, uint32_t columns, uint32_t rows) {
   auto first = static_cast<uint32_t>(mesh.vertices.size()) - columns * rows;
   for (uint32_t column = 0; column + 1 < columns; ++column)
@@ -36,13 +37,17 @@ void AddGrid(Mesh& mesh, uint32_t columns, uint32_t rows) {
     }
 }
 
-// A mesh with all its coarser ones. `make` takes the number of corners of a circle.
-Ref<Mesh> Levels(const std::function<Ref<Mesh>(uint32_t sides)>& make) {
+// Makes a round body in five levels, of which each has the next coarser one. `make` gets how many corners a circle has.
+Ref<Mesh> MakeLevels(const std::function<Ref<Mesh>(uint32_t sides)>& make) {
   Ref<Mesh> mesh;
-  for (auto [sides, from] : {std::pair{6u, 0.f}, {10u, 14.f}, {16u, 45.f}, {24u, 130.f}, {40u, 260.f}}) {
+  struct Level {
+    uint32_t sides;
+    float pixels;  // the width on the screen from which on it is used
+  };
+  for (auto [sides, pixels] : {Level{6, 0}, {10, 14}, {16, 45}, {24, 130}, {40, 260}}) {
     auto finer = make(sides);
     finer->coarser = mesh;
-    finer->coarserBelow = from;
+    finer->coarserBelow = pixels;
     mesh = finer;
   }
   return mesh;
@@ -56,7 +61,7 @@ struct Face {
 constexpr Face kFaces[] = {{{0, 1, 0}, {0, 0, 1}},  {{0, 0, -1}, {0, 1, 0}}, {{1, 0, 0}, {0, 1, 0}},
                            {{-1, 0, 0}, {0, 1, 0}}, {{0, 0, 1}, {0, 1, 0}},  {{0, -1, 0}, {0, 0, 1}}};
 
-// Squares of side 1 whose middles lie `distance` along their normals, cut at `steps` both ways.
+// Squares of size 1, so far from the middle. Each has lines across at the places that `steps` says, 0 to 1, both ways.
 Ref<Mesh> Faces(std::span<const Face> faces, float distance, const std::vector<float>& steps = {0, 1}) {
   auto mesh = New<Mesh>();
   for (auto [normal, up] : faces) {
@@ -77,7 +82,7 @@ Ref<Mesh> RoundedBox(uint32_t sides) {
   for (uint32_t i = 0; i <= count; ++i) steps.push_back(1 - steps[count - i]);
   auto mesh = Faces(kFaces, 0.5f, steps);
   for (auto& [position, normal, uv, color] : mesh->vertices) {
-    auto held = [&](float value) { return std::clamp(value, -kCore, kCore); };
+    auto held = [&](float value) { return std::clamp(value, -kCore, kCore); };  // to the box without its round edges
     Vector3 core{held(position.x), held(position.y), held(position.z)};
     normal = (position - core).Normalized();
     position = core + normal * kRadius;
@@ -87,8 +92,8 @@ Ref<Mesh> RoundedBox(uint32_t sides) {
 
 // ---- turned around the y axis
 
-struct ProfilePoint {
-  Vector2 at, normal;  // x is the radius
+struct ProfilePoint {     // of an outline that is turned around the y axis
+  Vector2 place, normal;  // x is the distance from the axis
 };
 using Profile = std::vector<ProfilePoint>;  // from the bottom to the top
 
@@ -96,7 +101,7 @@ Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
   auto mesh = New<Mesh>();
   auto rings = static_cast<uint32_t>(profile.size());
   for (uint32_t side = 0; side <= sides; ++side) {
-    auto [x, z] = Around(float(side % sides) * 2 * kPi / float(sides));
+    auto [x, z] = OnCircle(float(side % sides) * 2 * kPi / float(sides));
     for (uint32_t ring = 0; ring < rings; ++ring) {
       auto [at, normal] = profile[ring];
       mesh->vertices.push_back({{at.x * x, at.y, at.x * z},
@@ -108,7 +113,8 @@ Ref<Mesh> Turned(const Profile& profile, uint32_t sides) {
   return Finished(mesh);
 }
 
-// Smooth, but for bends of more than 50 degrees. The outside is to the right of who walks along it.
+// An outline with normals. It is smooth, but for bends of more than 50 degrees, which have a point for each side. The
+// outside is to the right of somebody who walks along it.
 Profile Smoothed(const std::vector<Vector2>& points, bool closed = false) {
   Profile profile;
   size_t count = points.size();
@@ -128,26 +134,26 @@ Profile Smoothed(const std::vector<Vector2>& points, bool closed = false) {
 }
 
 Ref<Mesh> Turned(const std::vector<Vector2>& points) {
-  return Levels([profile = Smoothed(points)](uint32_t sides) { return Turned(profile, sides); });
+  return MakeLevels([profile = Smoothed(points)](uint32_t sides) { return Turned(profile, sides); });
 }
 
 Profile& AddArc(Profile& profile, Vector2 middle, float radius, float from, float to, uint32_t pieces) {
   for (uint32_t i = 0; i <= pieces; ++i) {
-    Vector2 normal = Around((from + (to - from) * float(i) / float(pieces)) * kPi);
+    Vector2 normal = OnCircle((from + (to - from) * float(i) / float(pieces)) * kPi);
     profile.push_back({middle + normal * radius, normal});
   }
   return profile;
 }
 
 Ref<Mesh> Rounded(void (*outline)(Profile&, uint32_t sides)) {
-  return Levels([&](uint32_t sides) {
+  return MakeLevels([&](uint32_t sides) {
     Profile profile;
     outline(profile, sides);
     return Turned(profile, sides);
   });
 }
 
-// A picture lies flat on it.
+// A disc with a hole of that radius. A texture lies flat on it.
 Ref<Mesh> Disc(float hole) {
   auto finest = Turned({{0.5f, 0}, {hole, 0}});
   for (auto mesh = finest; mesh; mesh = mesh->coarser)
@@ -157,7 +163,8 @@ Ref<Mesh> Disc(float hole) {
 
 // ---- from an outline
 
-// Cuts off one corner after the other that holds no other. The outline runs against the clock.
+// The triangles that fill an outline, which runs against the clock. Corner after corner is cut off, as long as no other
+// point lies within it.
 std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
   std::vector<uint32_t> left(points.size()), triangles;
   std::iota(left.begin(), left.end(), 0u);
@@ -172,7 +179,7 @@ std::vector<uint32_t> Triangles(const std::vector<Vector2>& points) {
     if (!leftOf(a, b, c) || std::ranges::any_of(left, inside)) continue;
     triangles.insert(triangles.end(), {a, b, c});
     std::erase(left, b);
-    tries = SIZE_MAX;  // counts from 0 again
+    tries = SIZE_MAX;  // The loop adds 1, which begins again at 0.
   }
   return triangles;
 }
@@ -196,7 +203,7 @@ Ref<Mesh> Extruded(std::vector<Vector2> points) {
   return Finished(mesh);
 }
 
-// Several outlines that lie on the ground.
+// Fills several outlines that lie on the ground.
 Ref<Mesh> Flat(const Json& outlines) {
   auto mesh = New<Mesh>();
   for (auto& outline : outlines.AsArray()) {
@@ -210,11 +217,11 @@ Ref<Mesh> Flat(const Json& outlines) {
   return Finished(mesh);
 }
 
-Ref<Mesh> Make(std::string_view name) {
+Ref<Mesh> MakeByName(std::string_view name) {  // empty for an unknown name
   if (name == "Box") return Faces(kFaces, 0.5f);
   if (name == "Plane") return Faces({kFaces, 1}, 0);
   if (name == "Quad") return Faces({kFaces + 1, 1}, 0);
-  if (name == "RoundedBox") return Levels(RoundedBox);
+  if (name == "RoundedBox") return MakeLevels(RoundedBox);
   if (name == "Cylinder") return Turned({{0, -1}, {0.5f, -1}, {0.5f, 1}, {0, 1}});
   if (name == "Cone") return Turned({{0, -0.5f}, {0.5f, -0.5f}, {0, 0.5f}});
   if (name == "Disc") return Disc(0);
@@ -241,7 +248,9 @@ Ref<Mesh> Make(std::string_view name) {
 Ref<Mesh> Mesh::Find(std::string_view name) {
   static auto& made = *new Map<std::string, Ref<Mesh>>;
   auto mesh = made.Get(name);
-  if (!mesh && (mesh = Make(name))) made[std::string(name)] = mesh;
+  if (mesh) return mesh;
+  mesh = MakeByName(name);
+  if (mesh) made[std::string(name)] = mesh;
   return mesh;
 }
 

@@ -13,8 +13,9 @@
 namespace {
 // Parts of the text size: the same for all fonts, chosen so that capitals and Chinese characters
 // stand in the middle of a line.
-constexpr float kLineHeight = 1.2f, kAscent = 0.98f;
-constexpr char32_t kImage = 0xFFFC;
+constexpr float kLineHeight = 1.2f;
+constexpr float kAscent = 0.98f;     // from the top of a line to its base line
+constexpr char32_t kImage = 0xFFFC;  // stands for an image among the characters
 
 bool IsBlank(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 // Scripts that may be broken between any two characters.
@@ -23,6 +24,7 @@ bool IsIdeograph(char32_t c) {
          (c >= 0xFE30 && c <= 0xFE4F) || (c >= 0xFF00 && c <= 0xFFEF) || c == kImage || (c >= 0x1F000 && c <= 0x3FFFF);
 }
 bool IsOneOf(char32_t c, std::u32string_view set) { return set.find(c) != set.npos; }
+// Whether a line may end between two characters.
 bool MayBreak(char32_t before, char32_t after) {
   if (IsBlank(after) || IsOneOf(after, U"，。、；：？！…—～·）》」』】〕〉”’％,.;:?!)]}%ー")) return false;
   if (IsBlank(before)) return true;
@@ -30,19 +32,29 @@ bool MayBreak(char32_t before, char32_t after) {
   return IsIdeograph(before) || IsIdeograph(after) || before == '-' || before == 0x2014;
 }
 
-char32_t Decode(std::string_view text, size_t& at) {  // a broken byte stands for itself
+// Reads the UTF-8 character at `place`, which moves behind it. A byte that belongs to no character is given as it is.
+char32_t Decode(std::string_view text, size_t& place) {
   auto byte = [&](size_t i) { return i < text.size() ? uint8_t(text[i]) : 0u; };
-  uint32_t first = byte(at++);
-  int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC0 ? 1 : 0;
-  char32_t code = more ? first & (0x3Fu >> more) : first;
-  for (int i = 0; i < more; ++i) {
-    if ((byte(at + size_t(i)) & 0xC0) != 0x80) return first;
-    code = code << 6 | (byte(at + size_t(i)) & 0x3F);
+  uint32_t first = byte(place);
+  ++place;
+  size_t more = 0;  // bytes that follow
+  if (first >= 0xF0)
+    more = 3;
+  else if (first >= 0xE0)
+    more = 2;
+  else if (first >= 0xC0)
+    more = 1;
+  char32_t code = more > 0 ? first & (0x3Fu >> more) : first;
+  for (size_t i = 0; i < more; ++i) {
+    bool belongsToIt = (byte(place + i) & 0xC0) == 0x80;
+    if (!belongsToIt) return first;
+    code = code << 6 | (byte(place + i) & 0x3F);
   }
-  at += size_t(more);
+  place += more;
   return code;
 }
 
+// "red", "#FF0000" or "#FF0000FF". Nothing for other texts.
 std::optional<Pixel> ParseColor(std::string_view text) {
   static constexpr std::pair<std::string_view, uint32_t> kNames[] = {
       {"aqua", 0x00ffff},      {"black", 0x000000},   {"blue", 0x0000ff},    {"brown", 0xa52a2a},  {"cyan", 0x00ffff},
@@ -73,15 +85,17 @@ class TextBuilder {
   explicit TextBuilder(TextLayout& layout) : myLayout(layout), myStyle(layout.myStyle), myBox(myStyle.box) {
     Parse();
     Shape();
-    int low = int(std::max(1.f, myStyle.fitMin)), high = int(myStyle.fitMax);
-    while (low < high) {
-      int middle = (low + high + 1) / 2;
-      if (Break(float(middle)) && (myBox.y <= 0 || Height() <= myBox.y))
-        low = middle;
+    // The largest size that fits lies between these two. Each try halves their distance.
+    int smallest = int(std::max(1.f, myStyle.fitMin)), largest = int(myStyle.fitMax);
+    while (smallest < largest) {
+      int middle = (smallest + largest + 1) / 2;
+      bool fits = Break(float(middle)) && (myBox.y <= 0 || Height() <= myBox.y);
+      if (fits)
+        smallest = middle;
       else
-        high = middle - 1;
+        largest = middle - 1;
     }
-    Break(myStyle.fitMax > 0 ? float(low) : myStyle.size);
+    Break(myStyle.fitMax > 0 ? float(smallest) : myStyle.size);
     Place();
   }
 
@@ -93,20 +107,24 @@ class TextBuilder {
   };
   struct Character {
     char32_t code;
-    int index, look;
-    bool hidden;
-    int image = -1;
-    float advance = 0;  // in parts of its size
+    int index;          // of its first UTF-16 unit
+    int look;           // index in myLooks
+    bool hidden;        // It is a part of a tag, or a control character.
+    int image = -1;     // index of the image that it stands for
+    float advance = 0;  // how far it moves the next one on, in parts of its size
   };
-  struct Shaped {
+  struct Shaped {  // a glyph of the font
     const FontFace* face;
     uint32_t glyph;
     size_t character;
     float x, y;  // from the character's place
   };
   struct Line {
-    size_t start, end;
-    float top = 0, size = 0, width = 0, fullWidth = 0;  // size: of its largest text
+    size_t start, end;    // its characters
+    float top = 0;        // from the first line, downwards
+    float size = 0;       // of its largest text
+    float width = 0;      // without blanks at its end
+    float fullWidth = 0;  // with them
   };
 
   void Parse();
@@ -114,7 +132,8 @@ class TextBuilder {
   bool ParseImage(std::string_view tag);
   void Shape();
   void ShapeRun(const FontFace& face, size_t start, size_t end);
-  bool Break(float size);  // false when the lines are wider than the box or cut through words
+  // Makes the lines for a size of the text. False when one is wider than the box, or ends within a word.
+  bool Break(float size);
   void AddLine(size_t start, size_t end);
   void Place();
   float Shorten(Line& line, const FontFace& face);
@@ -134,10 +153,10 @@ class TextBuilder {
   const TextStyle& myStyle;
   const Vector2 myBox;
   std::vector<Character> myCharacters;
-  int myLength = 0;  // UTF-16 units
+  int myLength = 0;  // in UTF-16 units
   std::vector<Look> myLooks;
-  int myLook = 0;
-  std::vector<std::pair<std::string_view, int>> myOpenTags;  // with the look around each
+  int myLook = 0;                                            // index of the present one
+  std::vector<std::pair<std::string_view, int>> myOpenTags;  // their names, with the look before each
   std::vector<Shaped> myGlyphs;
   std::vector<Line> myLines;
 };
@@ -146,24 +165,36 @@ void TextBuilder::Parse() {
   std::string_view text = myLayout.myText;
   myCharacters.reserve(text.size());
   myLooks.push_back({myStyle.bold, myStyle.italic, 0, {}});
-  for (size_t at = 0; at < text.size();) {
-    size_t close = myStyle.tags && text[at] == '<' ? text.find('>', at) : text.npos;
-    size_t first = myCharacters.size(), images = myLayout.myImages.size();
-    bool tag = close != text.npos && ParseTag(text.substr(at + 1, close - at - 1));
-    for (size_t end = tag ? close + 1 : at + 1; at < end;) {
-      char32_t code = Decode(text, at);
-      myCharacters.push_back({code, myLength, myLook, tag || (code < 32 && code != '\t')});
+  for (size_t place = 0; place < text.size();) {
+    bool mayBeTag = myStyle.tags && text[place] == '<';
+    size_t close = mayBeTag ? text.find('>', place) : text.npos;
+    size_t firstCharacter = myCharacters.size(), imagesBefore = myLayout.myImages.size();
+    bool isTag = close != text.npos && ParseTag(text.substr(place + 1, close - place - 1));
+    size_t end = isTag ? close + 1 : place + 1;
+    while (place < end) {
+      char32_t code = Decode(text, place);
+      bool isControl = code < 32 && code != '\t';
+      myCharacters.push_back({code, myLength, myLook, /*hidden=*/isTag || isControl});
       myLength += code > 0xFFFF ? 2 : 1;
     }
-    if (myLayout.myImages.size() == images) continue;
+
+    // The tag of an image is hidden but for its first character, which becomes as large as the image.
+    bool isImage = myLayout.myImages.size() > imagesBefore;
+    if (!isImage) continue;
     TextLayout::Image& image = myLayout.myImages.back();
-    myLooks.push_back({false, false, image.rect.height, {}});
-    myCharacters[first] = {kImage,      image.start = myCharacters[first].index, int(myLooks.size()) - 1, false,
-                           int(images), image.rect.width / image.rect.height};
+    image.start = myCharacters[firstCharacter].index;
     image.end = myLength;
+    myLooks.push_back({false, false, image.rect.height, {}});
+    myCharacters[firstCharacter] = {.code = kImage,
+                                    .index = image.start,
+                                    .look = int(myLooks.size()) - 1,
+                                    .hidden = false,
+                                    .image = int(imagesBefore),
+                                    .advance = image.rect.width / image.rect.height};
   }
 }
 
+// Both get what stands between < and >. False when it is no tag, and therefore shown as it is.
 bool TextBuilder::ParseTag(std::string_view tag) {
   if (tag.starts_with("quad ")) return ParseImage(tag);
   if (tag.starts_with('/')) {
@@ -209,17 +240,23 @@ bool TextBuilder::ParseImage(std::string_view tag) {
   return true;
 }
 
+// Finds the glyphs of all characters. Those that follow each other in the same font and look are shaped together, as
+// they may influence each other.
 void TextBuilder::Shape() {
-  const FontFace* face = nullptr;
+  const FontFace* face = nullptr;  // of the characters from `start` on; null for hidden ones and images
   size_t start = 0;
   for (size_t i = 0; i <= myCharacters.size(); ++i) {
     const FontFace* next = nullptr;
-    if (i < myCharacters.size() && !myCharacters[i].hidden && myCharacters[i].image < 0) {
+    bool isShown = i < myCharacters.size() && !myCharacters[i].hidden && myCharacters[i].image < 0;
+    if (isShown) {
       const Character& c = myCharacters[i];
-      bool follows = i > start && c.look == myCharacters[start].look;
-      bool joins = (c.code >= 0x200B && c.code <= 0x200F) || (c.code >= 0xFE00 && c.code <= 0xFE0F);
-      next = joins && follows ? face : FontFamily::Get(myStyle.font, myLooks[size_t(c.look)].bold).For(c.code);
-      if (next == face && follows) continue;
+      bool hasSameLook = i > start && c.look == myCharacters[start].look;
+      bool belongsToLast = (c.code >= 0x200B && c.code <= 0x200F) || (c.code >= 0xFE00 && c.code <= 0xFE0F);
+      if (belongsToLast && hasSameLook)
+        next = face;
+      else
+        next = FontFamily::Get(myStyle.font, myLooks[size_t(c.look)].bold).For(c.code);
+      if (next == face && hasSameLook) continue;
     }
     if (face) ShapeRun(*face, start, i);
     face = next;
@@ -232,10 +269,11 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   auto feature = [](const char(&tag)[5], unsigned value, size_t from, size_t to) {
     return hb_feature_t{HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, unsigned(from), unsigned(to)};
   };
-  // Carets stand between characters, so each keeps a shape of its own.
+  // Carets stand between characters, so that no two may become one sign.
   std::vector<hb_feature_t> features{feature("liga", 0, start, end), feature("clig", 0, start, end)};
   auto isLatin = [&](size_t i) { return i < end && myCharacters[i].code > ' ' && myCharacters[i].code < 0x250; };
-  for (size_t i = start; i < end; ++i)  // Chinese fonts have wide quotation marks, which tear other words apart
+  // Chinese fonts have wide quotation marks. Beside Latin letters the narrow ones are taken.
+  for (size_t i = start; i < end; ++i)
     if (myCharacters[i].code >= 0x2018 && myCharacters[i].code <= 0x201F &&
         (isLatin(i + 1) || (i > start && isLatin(i - 1))))
       features.push_back(feature("pwid", 1, i, i + 1));
@@ -258,24 +296,29 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
 }
 
 bool TextBuilder::Break(float size) {
+  constexpr size_t kNone = size_t(-1);
   myLayout.mySize = size;
   myLines.clear();
   bool fits = true;
-  for (size_t start = 0, end = 0;; start = end) {
-    constexpr size_t kNone = size_t(-1);
-    size_t cut = kNone, poorCut = kNone, previous = kNone;  // poor: at a no-break space, rather than within a word
+  for (size_t start = 0, end = 0;; start = end) {  // line by line
+    size_t breakPlace = kNone;                     // the last place where the line may end
+    size_t poorBreakPlace = kNone;  // the last one at a no-break space, which is still better than within a word
+    size_t previous = kNone;        // the last character that isn't hidden
     float width = 0;
-    bool wrapped = false;
+    bool isWrapped = false;
     for (end = start; end < myCharacters.size() && myCharacters[end].code != '\n'; ++end) {
       const Character& c = myCharacters[end];
       if (c.hidden) continue;
-      if (previous != kNone && MayBreak(myCharacters[previous].code, c.code)) cut = end;
-      if (previous != kNone && myCharacters[previous].code == 0xA0) poorCut = end;
+      if (previous != kNone && MayBreak(myCharacters[previous].code, c.code)) breakPlace = end;
+      if (previous != kNone && myCharacters[previous].code == 0xA0) poorBreakPlace = end;
       width += WidthOf(c);
-      if (myStyle.wrap && previous != kNone && !IsBlank(c.code) && IsTooWide(width)) {
-        fits &= cut != kNone;
-        end = cut != kNone ? cut : poorCut != kNone ? poorCut : end;
-        wrapped = true;
+      isWrapped = myStyle.wrap && previous != kNone && !IsBlank(c.code) && IsTooWide(width);
+      if (isWrapped) {
+        if (breakPlace != kNone)
+          end = breakPlace;
+        else if (poorBreakPlace != kNone)
+          end = poorBreakPlace;
+        fits &= breakPlace != kNone;
         break;
       }
       previous = end;
@@ -283,7 +326,7 @@ bool TextBuilder::Break(float size) {
     AddLine(start, end);
     fits &= !IsTooWide(myLines.back().width);
     if (end == myCharacters.size()) return fits;
-    if (!wrapped) ++end;  // the line feed
+    if (!isWrapped) ++end;  // behind the line feed
   }
 }
 
@@ -301,7 +344,7 @@ void TextBuilder::AddLine(size_t start, size_t end) {
   myLines.push_back(line);
 }
 
-// Takes off a line's end what three dots need, and gives their width.
+// Takes as many characters off the end of a line as three dots need room. Returns the width of the dots.
 float TextBuilder::Shorten(Line& line, const FontFace& face) {
   float dots = face.Advance(face.Glyph('.')) * myLayout.mySize * 3;
   while (line.end > line.start && (IsTooWide(line.width + dots) || IsBlank(myCharacters[line.end - 1].code)))
@@ -309,86 +352,111 @@ float TextBuilder::Shorten(Line& line, const FontFace& face) {
   return dots;
 }
 
+// Puts everything to its place: the characters, the glyphs and the images.
 void TextBuilder::Place() {
   TextLayout& out = myLayout;
-  for (const Line& line : myLines) {
-    out.myWidth = std::max(out.myWidth, line.width);
-  }
+  for (const Line& line : myLines) out.myWidth = std::max(out.myWidth, line.width);
   out.myHeight = Height();
-  size_t all = myLines.size();
-  while (myStyle.excess != TextExcess::Show && myBox.y > 0 && myLines.size() > 1 && Height() > myBox.y + 0.5f)
-    myLines.pop_back();
-  const FontFace* face =
-      myStyle.excess == TextExcess::Ellipsis ? FontFamily::Get(myStyle.font, myStyle.bold).For('.') : nullptr;
 
-  float across = float(int(myStyle.anchor) % 3) / 2, down = float(int(myStyle.anchor) / 3) / 2;
-  float shift = ((myBox.y > 0 ? myBox.y : out.myHeight) - Height()) * down;
+  // Lines that don't fit the box are cut off, and the last one that stays may end in three dots.
+  size_t lineCount = myLines.size();
+  bool cutsLines = myStyle.excess != TextExcess::Show && myBox.y > 0;
+  while (cutsLines && myLines.size() > 1 && Height() > myBox.y + 0.5f) myLines.pop_back();
+  const FontFace* dotFace = nullptr;
+  if (myStyle.excess == TextExcess::Ellipsis) dotFace = FontFamily::Get(myStyle.font, myStyle.bold).For('.');
+
+  float alignX = float(int(myStyle.anchor) % 3) / 2, alignY = float(int(myStyle.anchor) / 3) / 2;  // 0, 0.5 or 1
+  float boxWidth = myBox.x > 0 ? myBox.x : out.myWidth, boxHeight = myBox.y > 0 ? myBox.y : out.myHeight;
+  float down = (boxHeight - Height()) * alignY;
   out.myCharacters.resize(size_t(myLength) + 1);
-  size_t glyph = 0;
+  size_t glyph = 0;  // the next one of myGlyphs
   for (size_t i = 0; i < myLines.size(); ++i) {
     Line& line = myLines[i];
     bool isLast = i + 1 == myLines.size();
     size_t next = isLast ? myCharacters.size() : myLines[i + 1].start;
-    bool shorten = face && (IsTooWide(line.width) || (isLast && myLines.size() < all));
-    float width = shorten ? Shorten(line, *face) + line.width : line.width;
-    float left = ((myBox.x > 0 ? myBox.x : out.myWidth) - width) * across, x = left;
-    float top = -line.top - shift, base = top - line.size * kAscent;
-    for (size_t at = line.start; at < next; ++at) {
-      const Character& c = myCharacters[at];
-      float wide = at < line.end ? WidthOf(c) : 0;
-      out.myCharacters[size_t(c.index)] = {x, wide, int(i)};
-      x += wide;
-      if (c.code > 0xFFFF) out.myCharacters[size_t(c.index) + 1] = {x, 0, int(i)};
-      if (c.image >= 0) out.myImages[size_t(c.image)].rect = {x - wide, base, at < line.end ? wide : 0, SizeOf(c)};
+    bool hasDots = dotFace && (IsTooWide(line.width) || (isLast && myLines.size() < lineCount));
+    float width = hasDots ? Shorten(line, *dotFace) + line.width : line.width;
+    float left = (boxWidth - width) * alignX, x = left;
+    float top = -line.top - down, base = top - line.size * kAscent;
+
+    // Characters that were taken off for the dots, and a line feed, are 0 wide and stand at the end.
+    for (size_t place = line.start; place < next; ++place) {
+      const Character& c = myCharacters[place];
+      float characterWidth = place < line.end ? WidthOf(c) : 0;
+      out.myCharacters[size_t(c.index)] = {x, characterWidth, int(i)};
+      if (c.image >= 0) out.myImages[size_t(c.image)].rect = {x, base, characterWidth, SizeOf(c)};
+      x += characterWidth;
+      bool hasTwoUnits = c.code > 0xFFFF;
+      if (hasTwoUnits) out.myCharacters[size_t(c.index) + 1] = {x, 0, int(i)};
     }
     out.myCharacters.back() = {x, 0, int(i)};
+
     for (; glyph < myGlyphs.size() && myGlyphs[glyph].character < next; ++glyph) {
       const Shaped& shaped = myGlyphs[glyph];
       if (shaped.character >= line.end) continue;
       const Character& c = myCharacters[shaped.character];
       const Look& look = myLooks[size_t(c.look)];
       float size = SizeOf(c);
-      out.myGlyphs.push_back({shaped.face, shaped.glyph, out.myCharacters[size_t(c.index)].x + shaped.x * size,
-                              base + shaped.y * size, size, look.italic, look.color.has_value(),
-                              look.color.value_or(Pixel())});
+      out.myGlyphs.push_back({.face = shaped.face,
+                              .glyph = shaped.glyph,
+                              .x = out.myCharacters[size_t(c.index)].x + shaped.x * size,
+                              .y = base + shaped.y * size,
+                              .size = size,
+                              .italic = look.italic,
+                              .ownColor = look.color.has_value(),
+                              .color = look.color.value_or(Pixel())});
     }
-    for (int dot = 0; shorten && dot < 3; ++dot) {
-      uint32_t point = face->Glyph('.');
-      out.myGlyphs.push_back({face, point, x, base, out.mySize, myStyle.italic, false, {}});
-      x += face->Advance(point) * out.mySize;
+    for (int dot = 0; hasDots && dot < 3; ++dot) {
+      uint32_t point = dotFace->Glyph('.');
+      out.myGlyphs.push_back({dotFace, point, x, base, out.mySize, myStyle.italic, /*ownColor=*/false, {}});
+      x += dotFace->Advance(point) * out.mySize;
     }
-    out.myLines.push_back(
-        {IndexOf(line.start), IndexOf(line.end), top, line.size * kLineHeight * myStyle.lineSpacing, left, width});
+    out.myLines.push_back({.start = IndexOf(line.start),
+                           .end = IndexOf(line.end),
+                           .top = top,
+                           .height = line.size * kLineHeight * myStyle.lineSpacing,
+                           .left = left,
+                           .width = width});
   }
 }
 
-Ref<const TextLayout> TextLayout::Of(std::string_view text, const TextStyle& style) {
-  // Two generations: what was asked for lately moves to the young one, the rest goes with the old one.
-  static auto& young = *new std::unordered_map<uint64_t, Ref<TextLayout>>;
-  static auto& old = *new std::unordered_map<uint64_t, Ref<TextLayout>>;
-  constexpr size_t kGeneration = 2000;
-  uint64_t key = std::hash<std::string_view>()(text) ^ std::hash<std::string>()(style.font) * 31;
+static uint64_t HashOf(std::string_view text, const TextStyle& style) {
+  uint64_t hash = std::hash<std::string_view>()(text) ^ std::hash<std::string>()(style.font) * 31;
   int flags = int(style.anchor) << 8 | int(style.excess) << 4 | int(style.bold) << 3 | int(style.italic) << 2 |
               int(style.wrap) << 1 | int(style.tags);
   for (float value : {style.size, style.scale, style.outline, style.box.x, style.box.y, style.lineSpacing, style.fitMin,
                       style.fitMax, float(flags)})
-    key = (key ^ std::bit_cast<uint32_t>(value)) * 0x9E3779B97F4A7C15ull;
-  auto at = young.find(key);
-  if (at != young.end() && at->second->myText == text && at->second->myStyle == style) return at->second;
-  Ref<TextLayout> layout;
-  if (auto aged = old.find(key); aged != old.end() && aged->second->myText == text && aged->second->myStyle == style) {
-    layout = aged->second;
-  } else {
+    hash = (hash ^ std::bit_cast<uint32_t>(value)) * 0x9E3779B97F4A7C15ull;
+  return hash;
+}
+
+Ref<const TextLayout> TextLayout::Of(std::string_view text, const TextStyle& style) {
+  // What is asked for gets into the recent layouts. When these are many they become the old ones, and what nobody has
+  // asked for since the last time is forgotten.
+  constexpr size_t kMostRecent = 2000;
+  using Layouts = std::unordered_map<uint64_t, Ref<TextLayout>>;
+  static auto &recent = *new Layouts, &old = *new Layouts;
+  uint64_t hash = HashOf(text, style);
+  auto findIn = [&](const Layouts& layouts) -> Ref<TextLayout> {
+    auto found = layouts.find(hash);
+    if (found == layouts.end()) return nullptr;
+    bool isSame = found->second->myText == text && found->second->myStyle == style;
+    return isSame ? found->second : nullptr;
+  };
+  if (auto layout = findIn(recent)) return layout;
+  auto layout = findIn(old);
+  if (!layout) {
     layout = New<TextLayout>();
     layout->myText = text;
     layout->myStyle = style;
     TextBuilder build(*layout);
   }
-  if (young.size() >= kGeneration) {
-    old = std::move(young);
-    young.clear();
+  if (recent.size() >= kMostRecent) {
+    old = std::move(recent);
+    recent.clear();
   }
-  return young[key] = layout;
+  recent[hash] = layout;
+  return layout;
 }
 
 float TextLayout::Advance(char32_t character, const TextStyle& style) {
@@ -403,39 +471,43 @@ float TextLayout::GlyphWidth(char32_t character, const TextStyle& style) {
 }
 
 int TextLayout::CharacterAt(Vector2 position) const {
-  size_t at = 0;
-  while (at + 1 < myLines.size() && position.y < myLines[at + 1].top) ++at;
-  for (int i = myLines[at].start; i < myLines[at].end; ++i) {
+  size_t line = 0;
+  while (line + 1 < myLines.size() && position.y < myLines[line + 1].top) ++line;
+  for (int i = myLines[line].start; i < myLines[line].end; ++i) {
     const Character& c = myCharacters[size_t(i)];
-    if (c.width > 0 && position.x < c.x + c.width / 2) return i;
+    bool isLeftOfMiddle = position.x < c.x + c.width / 2;
+    if (c.width > 0 && isLeftOfMiddle) return i;
   }
-  return myLines[at].end;
+  return myLines[line].end;
 }
 
+// The glyphs as parts of textures. They are drawn when somebody first asks for them.
 const TextLayout::Quads& TextLayout::Drawn() const {
   if (myDrawn.version == Glyphs::Version()) return myDrawn;
   myDrawn = {};
   myDrawn.version = Glyphs::Version();
   float scale = myStyle.scale;
   auto add = [&](const Placed& placed, float outline, std::vector<Quad>& quads) {
-    // Glyphs stand on whole pixels upwards and on quarters of one sideways.
-    float x = std::floor(placed.x * scale * 4 + 0.5f) / 4, left = std::floor(x), base = std::round(placed.y * scale);
-    Glyph glyph =
-        Glyphs::Get({placed.face, placed.glyph, placed.size * scale, outline, int((x - left) * 4), placed.italic});
+    // Glyphs stand on whole pixels upwards, and on quarters of one sideways, for which each is drawn on its own.
+    float x = std::floor(placed.x * scale * 4 + 0.5f) / 4;
+    float wholeX = std::floor(x), base = std::round(placed.y * scale);
+    Glyph glyph = Glyphs::Get({.face = placed.face,
+                               .glyph = placed.glyph,
+                               .size = placed.size * scale,
+                               .outline = outline,
+                               .quarter = int((x - wholeX) * 4),
+                               .italic = placed.italic});
     if (!glyph.page) return;
     auto page = std::find(myDrawn.pages.begin(), myDrawn.pages.end(), glyph.page);
-    int number = int(page - myDrawn.pages.begin());
+    int pageNumber = int(page - myDrawn.pages.begin());
     if (page == myDrawn.pages.end()) myDrawn.pages.push_back(glyph.page);
-    const Rect& r = glyph.rect;
-    quads.push_back({{(left + r.x) / scale, (base + r.y) / scale, r.width / scale, r.height / scale},
-                     glyph.uv,
-                     number,
-                     placed.ownColor,
-                     placed.color});
+    const Rect& pixels = glyph.rect;
+    Rect rect{(wholeX + pixels.x) / scale, (base + pixels.y) / scale, pixels.width / scale, pixels.height / scale};
+    quads.push_back({rect, glyph.uv, pageNumber, placed.ownColor, placed.color});
   };
   for (const Placed& placed : myGlyphs) {
     if (myStyle.outline > 0) add(placed, myStyle.outline * scale, myDrawn.outline);
-    add(placed, 0, myDrawn.text);
+    add(placed, /*outline=*/0, myDrawn.text);
   }
   return myDrawn;
 }

@@ -23,8 +23,9 @@ struct TextStyle {
   float scale = 1;    // pixels a unit, for sharp glyphs on scaled canvases
   float outline = 0;  // width
   float lineSpacing = 1;
-  Vector2 box;                   // 0 is unlimited
-  float fitMin = 0, fitMax = 0;  // best fit: the largest whole size between them that fits the box
+  Vector2 box;  // its size; 0 for no limit
+  float fitMin = 0,
+        fitMax = 0;  // With fitMax above 0, the text has the largest whole size between them that fits the box.
   TextAnchor anchor = TextAnchor::UpperLeft;
   TextExcess excess = TextExcess::Show;
   bool bold = false, italic = false;
@@ -36,12 +37,13 @@ struct TextStyle {
 class TextLayout : public RefCounted {
  public:
   struct Line {
-    int start, end;  // characters, the line feed excluded
-    float top, height;
-    float left, width;  // without blanks at the end
+    int start, end;     // its characters, without the line feed
+    float top, height;  // `top` is 0 or less
+    float left, width;  // Blanks at its end don't count.
   };
   struct Character {
-    float x = 0, width = 0;  // 0 wide: tags, line feeds, second halves of a pair, marks
+    float x = 0;
+    float width = 0;  // 0 for tags, line feeds, marks above letters, and the second of two units
     int line = 0;
   };
   struct Image {  // from <quad size= x= y= width= height= />
@@ -49,21 +51,22 @@ class TextLayout : public RefCounted {
     Rect rect, uv;
   };
 
-  // The same text in the same style gives the same layout while it is in use, so ask each frame.
+  // Layouts that were asked for lately are kept, so that callers may ask in each frame.
   static Ref<const TextLayout> Of(std::string_view text, const TextStyle& style);
   // How far one character moves on, and how wide its drawn shape is; 0 when no font has it.
   static float Advance(char32_t character, const TextStyle& style);
   static float GlyphWidth(char32_t character, const TextStyle& style);
 
   const std::vector<Line>& Lines() const { return myLines; }
-  const std::vector<Character>& Characters() const { return myCharacters; }  // a UTF-16 unit each, one more at the end
+  const std::vector<Character>& Characters() const {
+    return myCharacters;
+  }  // one for each unit, and one behind the last
   const std::vector<Image>& Images() const { return myImages; }
-  int VisibleCharacters() const { return myLines.back().end; }  // less than all when lines were cut
-  float FontSize() const { return mySize; }                     // after best fit
+  int VisibleCharacters() const { return myLines.back().end; }  // fewer than all when lines were cut
   // What the text needs: its widest line, and its height. Blanks at line ends don't count.
   float PreferredWidth() const { return myWidth; }
   float PreferredHeight() const { return myHeight; }
-  int CharacterAt(Vector2 position) const;  // the one before which a caret set there stands
+  int CharacterAt(Vector2 position) const;  // A caret that is set there stands before this character.
 
  private:
   friend class Painter;
@@ -75,16 +78,16 @@ class TextLayout : public RefCounted {
     bool italic, ownColor;
     Pixel color;
   };
-  struct Quad {
+  struct Quad {  // a glyph as a part of a texture
     Rect rect, uv;
-    int page;
-    bool ownColor;
+    int page;       // index in Quads::pages
+    bool ownColor;  // It has the colour of a tag.
     Pixel color;
   };
   struct Quads {
     std::vector<Quad> outline, text;
     std::vector<Ref<Texture>> pages;
-    int version = -1;
+    int version = -1;  // see Glyphs::Version
   };
   const Quads& Drawn() const;
 

@@ -6,8 +6,8 @@
 
 namespace {
 // Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
-// leave no fringe; everything that reads a texture counts on it.
-// Tells whether all are opaque.
+// leave no fringe. Everything that reads a texture counts on it.
+// The result is whether all pixels are opaque.
 bool MultiplyByOpacity(Bitmap& image) {
   bool opaque = true;
   for (Pixel& p : std::span(image.Data(), size_t(image.Width()) * image.Height())) {
@@ -25,14 +25,16 @@ Texture::Texture(int width, int height, Sampling sampling, Format format)
   glGenTextures(1, &myName);
   glBindTexture(GL_TEXTURE_2D, myName);
   bool coverage = format == Format::Coverage;
-  int levels = 1;
+  int levels = 1;  // the texture itself and its smaller copies
   while (format == Format::ColorMipmaps && std::max(width, height) >> levels) ++levels;
   glTexStorage2D(GL_TEXTURE_2D, levels, coverage ? GL_R8 : GL_RGBA8, std::max(width, 1), std::max(height, 1));
   auto set = [](GLenum what, int value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
   bool smooth = sampling == Sampling::Smooth || sampling == Sampling::SmoothRepeat;
   bool repeat = sampling == Sampling::SmoothRepeat || sampling == Sampling::PixelatedRepeat;
-  int between = Screen::IsSoftware() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR;  // reads half as much
-  set(GL_TEXTURE_MIN_FILTER, !smooth ? GL_NEAREST : levels > 1 ? between : GL_LINEAR);
+  // Between two copies the colours are mixed, for which both are read. Without a graphics card the nearer one must do.
+  int withCopies = Screen::IsSoftware() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR;
+  int smoothFilter = levels > 1 ? withCopies : GL_LINEAR;
+  set(GL_TEXTURE_MIN_FILTER, smooth ? smoothFilter : GL_NEAREST);
   set(GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
   set(GL_TEXTURE_WRAP_S, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
   set(GL_TEXTURE_WRAP_T, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
@@ -132,7 +134,7 @@ Bitmap Texture::Read() {
   if (!myFrame) glDeleteFramebuffers(1, &frame);
   Gpu::SetTarget(nullptr);
   for (Pixel* p = image.Data(); p != image.Data() + size_t(myWidth) * myHeight; ++p) {
-    auto divided = [&](int value) { return uint8_t(std::min(255, (value * 255 + p->a / 2) / p->a)); };
+    auto divided = [&](int value) { return uint8_t(std::min(255, (value * 255 + p->a / 2) / p->a)); };  // rounded
     if (p->a != 0 && p->a != 255) *p = Pixel(divided(p->r), divided(p->g), divided(p->b), p->a);
   }
   return image;

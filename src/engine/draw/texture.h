@@ -17,17 +17,18 @@ class Texture : public RefCounted {
   Texture& operator=(const Texture&) = delete;
   // A texture that cameras and painters can draw into, with depth and smooth edges.
   static Ref<Texture> Target(int width, int height, int samples = 4);
-  // Without smaller copies, in which the neighbours of an atlas would mix.
+  // Without the smaller copies that other textures have for when they are shrunk. In an atlas neighbours would mix
+  // there.
   static Ref<Texture> Page(const Bitmap& image);
-  // One channel, read as white of that opacity: glyphs.
+  // Holds only opacity, and is read as white: for letters.
   static Ref<Texture> Coverage(int width, int height);
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }
-  bool IsOpaque() const { return myOpaque; }  // known to let nothing through
-  void Update(const Bitmap& image, int x = 0, int y = 0);
+  bool IsOpaque() const { return myOpaque; }                                      // false also when it isn't known
+  void Update(const Bitmap& image, int x = 0, int y = 0);                         // replaces a part of it
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
-  Bitmap Read();
+  Bitmap Read();  // takes long, as the graphics processor must finish its work
 
  private:
   friend struct Gpu;
@@ -36,8 +37,10 @@ class Texture : public RefCounted {
   int myWidth, myHeight;
   Format myFormat;
   bool myOpaque = false;
-  uint32_t myName = 0;                    // of the texture
-  uint32_t myFrame = 0, myDrawFrame = 0;  // of a target: the texture itself, and the smooth picture before it
+  // Names for OpenGL, 0 for none.
+  uint32_t myName = 0;  // of the texture
+  uint32_t myFrame = 0,
+           myDrawFrame = 0;  // frame buffers of a target: the texture, and what is drawn into; see Gpu::Resolve
   uint32_t myColorBuffer = 0, myDepthBuffer = 0;
 };
 

@@ -16,28 +16,31 @@ REGISTER_COMPONENT(Mask)
 
 namespace {
 
-struct Item {
+struct Item {  // a graphic that is to be drawn
   Graphic* graphic;
   PaintState state;
 };
 
 std::vector<Canvas*> sCanvases;  // the active ones, in the order in which they appeared
 
+// Adds the graphics of a node and of all below it. `state` is what the nodes above make of them.
 void Collect(Node& node, PaintState state, std::vector<Item>& items) {
-  bool graphic = false;
+  bool hasGraphic = false;
   EachElement(node, [&](UIElement& element) {
     element.ChangePaintState(state);
-    graphic |= element.AsGraphic() != nullptr;
+    if (element.AsGraphic()) hasGraphic = true;
   });
-  if (graphic)
+  if (hasGraphic) {
     EachElement(node, [&](UIElement& element) {
-      if (auto* one = element.AsGraphic()) items.push_back({one, state});
+      if (auto* graphic = element.AsGraphic()) items.push_back({graphic, state});
     });
+  }
   for (auto* child : node.Children())
     if (child->IsActiveSelf() && child->rect) Collect(*child, state, items);
 }
 
-Rect Outer(const NodeRect& rect) {  // in the world of canvases
+// The upright box around a rectangle, which may be turned, in the world of canvases.
+Rect OuterBox(const NodeRect& rect) {
   auto corners = rect.WorldCorners();
   Vector2 min{corners[0].x, corners[0].y}, max = min;
   for (auto& corner : corners) {
@@ -47,37 +50,39 @@ Rect Outer(const NodeRect& rect) {  // in the world of canvases
   return Rect::Between(min, max);
 }
 
-// Everything that is seen, the lowest first.
+// The graphics of all canvases for which `isReady` is true, from the lowest to the topmost.
 std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
   static std::vector<Item> items;
   items.clear();
-  for (auto* canvas : sCanvases)
-    if (isReady(*canvas) && (!canvas->node->Parent() || !canvas->node->Parent()->GetAbove<Canvas>()))
-      Collect(*canvas->node, {}, items);
+  for (auto* canvas : sCanvases) {
+    auto* parent = canvas->node->Parent();
+    bool isWithinOther = parent && parent->GetAbove<Canvas>();  // That one collects its graphics, too.
+    if (isReady(*canvas) && !isWithinOther) Collect(*canvas->node, {}, items);
+  }
   auto byOrder = [](auto& a, auto& b) { return a.state.order < b.state.order; };
   if (!std::is_sorted(items.begin(), items.end(), byOrder)) std::stable_sort(items.begin(), items.end(), byOrder);
   return items;
 }
 
-// The topmost that hides all before it; the end when none does.
-auto Cover(std::vector<Item>& items) {
+// The topmost item that hides everything below it. The end of the list when there is none.
+auto FindCover(std::vector<Item>& items) {
   Vector2 corner = Canvas::Size() * 0.5f - Vector2{0.01f, 0.01f};
   auto covers = [&](const Item& item) {
     auto& node = *item.graphic->node;
     if (item.state.tint.a < 1 || item.state.clipped || !item.graphic->IsOpaque()) return false;
-    Rect area = Outer(*node.rect);
+    Rect area = OuterBox(*node.rect);
     return area.Contains(corner) && area.Contains(-corner) && node.Rotation() == Quaternion::Identity();
   };
   auto found = std::find_if(items.rbegin(), items.rend(), covers);
   return found == items.rend() ? items.end() : std::prev(found.base());
 }
 
-void SetLook(Painter& painter, const Item& item) {
-  painter.tint = item.state.tint;
-  painter.grey = item.state.grey;
+void SetLook(Painter& painter, const Graphic& graphic, const PaintState& state) {
+  painter.tint = state.tint;
+  painter.grey = state.grey;
   painter.addedLight = {0, 0, 0, 0};
   painter.additive = false;
-  if (item.graphic->material) painter.Use(*item.graphic->material);
+  if (graphic.material) painter.Use(*graphic.material);
 }
 
 }  // namespace
@@ -97,58 +102,63 @@ Vector3 Canvas::FromScreen(Vector2 pixel) {
 }
 Vector2 Canvas::ToScreen(Vector3 world) { return (Vector2{world.x, world.y} + Size() * 0.5f) * PixelsPerUnit(); }
 
-void Canvas::Fit() {
-  if (node->Parent() && node->Parent()->rect) return;  // one within another has a place like any node
-  NodeRect::Of(*node).Set({.position = {}, .size = Size()});
+void Canvas::FitToScreen() {
+  bool isWithinOther = node->Parent() && node->Parent()->rect;
+  if (!isWithinOther) NodeRect::Of(*node).Set({.position = {}, .size = Size()});
 }
 
-void Canvas::Created() { Fit(); }
+void Canvas::Created() { FitToScreen(); }
 void Canvas::Enabled() { sCanvases.push_back(this); }
 void Canvas::Disabled() { std::erase(sCanvases, this); }
 
 void Canvas::ChangePaintState(PaintState& state) const {
-  if (std::exchange(state.order, order) != order) state.clipped = false;  // masks further up hide nothing of it
+  if (state.order == order) return;
+  state.order = order;
+  state.clipped = false;  // Masks further up hide nothing of a canvas that is drawn apart from them.
 }
 
 void Canvas::LateFrame() {
-  Fit();
-  if (sCanvases.front() == this) Pointers::EachFrame();
+  FitToScreen();
+  bool isFirst = sCanvases.front() == this;
+  if (isFirst) Pointers::EachFrame();
   Layout::RebuildPending();
   myReady = true;
 }
 
 bool Canvas::CoversScreen() {
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
-  return Cover(items) != items.end();
+  return FindCover(items) != items.end();
 }
 
-void Canvas::Draw(int32_t from, int32_t to) {
+void Canvas::Draw(int32_t firstOrder, int32_t lastOrder) {
   if (!Screen::IsDrawing()) return;
   static Painter painter;
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
-  if (auto cover = Cover(items); cover != items.end()) items.erase(items.begin(), cover);
+  auto cover = FindCover(items);
+  if (cover != items.end()) items.erase(items.begin(), cover);
   const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};
   painter.Begin(screen);
-  const Matrix4 whole;
-  const Rect* clip = nullptr;
+
+  const Rect* clip = nullptr;  // what the painter clips by now; null for nothing
   auto setClip = [&](const Rect* wanted) {
-    if (wanted == clip || (wanted && clip && *wanted == *clip)) return;
-    painter.transform = whole;
+    bool isSame = wanted == clip || (wanted && clip && *wanted == *clip);
+    if (isSame) return;
+    painter.transform = {};
     if (clip) painter.PopClip();
     if (wanted) painter.PushClip(*wanted);
     clip = wanted;
   };
-  for (auto& item : items) {
-    auto& node = *item.graphic->node;
-    if (item.state.tint.a <= 0 || item.state.order < from || item.state.order > to) continue;
-    constexpr float kOverhang = 60;  // of texts and shadows
-    Rect seen = Outer(*node.rect).Grown(kOverhang).Intersection(item.state.clipped ? item.state.clip : screen);
-    if (seen.width <= 0 || seen.height <= 0) continue;
-    setClip(item.state.clipped ? &item.state.clip : nullptr);
+  for (auto& [graphic, state] : items) {
+    auto& node = *graphic->node;
+    if (state.tint.a <= 0 || state.order < firstOrder || state.order > lastOrder) continue;
+    constexpr float kOverhang = 60;  // units by which texts and shadows may reach beyond their rectangle
+    Rect shown = OuterBox(*node.rect).Grown(kOverhang).Intersection(state.clipped ? state.clip : screen);
+    if (shown.width <= 0 || shown.height <= 0) continue;
+    setClip(state.clipped ? &state.clip : nullptr);
     painter.transform = Matrix4::Transform(node.Position(), node.Rotation(), node.Scale());
-    SetLook(painter, item);
-    Guard([&] { item.graphic->Paint(painter, node.rect->Area()); });
+    SetLook(painter, *graphic, state);
+    Guard([&, graphic = graphic] { graphic->Paint(painter, node.rect->Area()); });
   }
   setClip(nullptr);
   painter.End();
@@ -161,7 +171,8 @@ Node* Canvas::NodeUnder(Vector2 pixel) {
     auto& [graphic, state] = *item;
     if (!graphic->touchable || !state.touchable) continue;
     if (state.clipped && !state.clip.Contains({worldPoint.x, worldPoint.y})) continue;
-    if (Vector3 scale = graphic->node->Scale(); scale.x == 0 || scale.y == 0) continue;  // all would be its pivot
+    Vector3 scale = graphic->node->Scale();
+    if (scale.x == 0 || scale.y == 0) continue;  // It is shrunk to a line or a point.
     Vector3 local = graphic->node->ToLocal(worldPoint);
     if (graphic->node->rect->Area().Contains({local.x, local.y}) && graphic->IsHit({local.x, local.y}))
       return graphic->node;
@@ -170,11 +181,11 @@ Node* Canvas::NodeUnder(Vector2 pixel) {
 }
 
 PaintState Canvas::PaintStateOf(const Node& node) {
-  std::vector<const Node*> above;
-  for (auto* one = &node; one; one = one->Parent()) above.push_back(one);
+  std::vector<const Node*> nodes;  // from the node up to the root
+  for (auto* above = &node; above; above = above->Parent()) nodes.push_back(above);
   PaintState state;
-  for (auto one = above.rbegin(); one != above.rend(); ++one)
-    EachElement(**one, [&](UIElement& element) { element.ChangePaintState(state); });
+  for (auto above = nodes.rbegin(); above != nodes.rend(); ++above)
+    EachElement(**above, [&](UIElement& element) { element.ChangePaintState(state); });
   return state;
 }
 
@@ -191,7 +202,7 @@ void CanvasGroup::ChangePaintState(PaintState& state) const {
 }
 
 void Mask::ChangePaintState(PaintState& state) const {
-  Rect area = Outer(*node->rect);
+  Rect area = OuterBox(*node->rect);
   area = {area.x + static_cast<float>(margin.left), area.y + static_cast<float>(margin.bottom),
           area.width - static_cast<float>(margin.Total(0)), area.height - static_cast<float>(margin.Total(1))};
   state.clip = state.clipped ? state.clip.Intersection(area) : area;

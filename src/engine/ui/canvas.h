@@ -1,19 +1,20 @@
 #pragma once
 // A user interface on the screen: everything below its node, laid out for a screen of 1280 x 720 units.
 // On wider or higher ones the canvas grows, so that nothing is stretched. The middle of the screen is the
-// origin of the world for canvases; see FromScreen.
+// origin of the world of canvases: a space of its own, in which all canvases lie.
 
 #include "core/containers.h"
 #include "engine/ui/layout_groups.h"
 
 class Camera;
 
+// What the canvases, groups and masks above a node make of it.
 struct PaintState {
-  Color tint;
-  float grey = 0;
+  Color tint;      // multiplied with all its colours
+  float grey = 0;  // 1 takes all colour away
   bool interactable = true, touchable = true, clipped = false;
-  Rect clip;  // in the world of canvases
-  int order = 0;
+  Rect clip;      // If it is clipped, only what lies in here is seen. In the world of canvases.
+  int order = 0;  // that of the nearest canvas
 };
 
 class Canvas : public UIElement {
@@ -21,16 +22,16 @@ class Canvas : public UIElement {
   int32_t order = 0;  // higher ones are drawn over lower ones, also when one lies within the other
   Text sortingLayer;
   static constexpr Vector2 kReference{1280, 720};
-  static inline Weak<Camera> camera;  // draws them in its turn; see engine/camera.h
+  static inline Weak<Camera> camera;  // draws all canvases in its turn; see engine/camera.h
 
-  static float PixelsPerUnit();  // pixels a unit
-  static Vector2 Size();         // of the screen in units
-  static Vector3 FromScreen(Vector2 pixel);
+  static float PixelsPerUnit();
+  static Vector2 Size();                     // of the screen, in units
+  static Vector3 FromScreen(Vector2 pixel);  // to the world of canvases
   static Vector2 ToScreen(Vector3 world);
-  // What has these orders, on the screen.
+  // Draws all that has one of these orders on the screen.
   static void Draw(int32_t from = INT32_MIN, int32_t to = INT32_MAX);
-  static bool CoversScreen();                        // with something opaque: what lies behind it needn't be drawn
-  static PaintState PaintStateOf(const Node& node);  // what all above it and itself make of it
+  static bool CoversScreen();  // Whether something opaque fills the screen, so that nothing behind it need be drawn.
+  static PaintState PaintStateOf(const Node& node);
 
   static constexpr LateStep kLateStep = LateStep::Layout;
   void Created() override;
@@ -42,12 +43,12 @@ class Canvas : public UIElement {
 
  private:
   friend struct Pointers;
-  static Node* NodeUnder(Vector2 pixel);  // the topmost node that catches touches there
-  void Fit();
-  bool myReady = false;  // has been laid out
+  static Node* NodeUnder(Vector2 pixel);  // for Pointers::NodeUnder
+  void FitToScreen();
+  bool myReady = false;  // It has been laid out, and can be drawn.
 };
 
-// Shares its look and its switches with all graphics below it.
+// Fades and switches all that lies below it.
 class CanvasGroup : public UIElement {
  public:
   float alpha = 1;
@@ -61,7 +62,7 @@ class CanvasGroup : public UIElement {
 // Shows what lies below it only within its rectangle.
 class Mask : public UIElement {
  public:
-  Padding margin;  // above 0 hides more
+  Padding margin;  // positive: hides as much of the rectangle's edge, too
   void ChangePaintState(PaintState& state) const override;
   COMPONENT(Mask, UIElement, margin)
 };

@@ -1,15 +1,17 @@
 #pragma once
+// Hears of every click, and keeps the rows of lists that a finger is about to click.
 
 #include "core/event.h"
 
 class Node;
 
 struct Clicks {
-  static inline MulAction<Node&> OnAnyClick;  // just before the node that was clicked hears of it
+  static inline MulAction<Node&> OnAnyClick;  // raised just before the clicked node hears of it
 
-  // For a list that is filled anew and gives up a row. One on which a finger has just come down stays as it is and
-  // where it is, in front of the new ones, until the finger is lifted, and is then destroyed: so a tap reaches what was
-  // pressed, and never another row.
+  // For lists that are filled anew and no longer need a row. False when no finger is on it: the list does with it what
+  // it likes. A row on which a finger has just come down isn't the list's any more. It stays as it is and where it is,
+  // in front of the new rows, until the finger is lifted, and is then destroyed. So a tap reaches what was pressed, and
+  // never another row.
   static bool KeepIfPressed(Node& row);
   static bool IsPressed(const Node& row);
 };

@@ -49,9 +49,11 @@ float Label::PreferredHeight(float width) const {
 }
 
 LayoutRoom Label::RequestedRoom(int axis) {
-  if (node->Get<Graphic>() != this) return {};
+  bool isCaption = node->Get<Graphic>() != this;
+  if (isCaption) return {};
   auto around = static_cast<float>(padding.Total(axis));
-  return {0, around + (axis == 0 ? PreferredWidth() : PreferredHeight(TextArea().width)), -1};
+  float text = axis == 0 ? PreferredWidth() : PreferredHeight(TextArea().width);
+  return {.min = 0, .preferred = around + text};
 }
 
 Rect Label::TextArea() const {
@@ -73,16 +75,19 @@ void Label::Paint(Painter& painter, const Rect&) {
 }
 
 void Label::LateFrame() {
-  size_t seen = std::hash<std::string_view>()(text);
+  size_t hash = std::hash<std::string_view>()(text);
   for (float number : {size, outlineWidth, lineSpacing, fitMin, float(role), float(wrap), float(bold), float(markup)})
-    seen = seen * 31 + std::hash<float>()(number);
-  if (std::exchange(mySeen, seen) != seen) Layout::RebuildLater(node);
+    hash = hash * 31 + std::hash<float>()(number);
+  if (hash == myLaidOutFor) return;
+  myLaidOutFor = hash;
+  Layout::RebuildLater(node);
 }
 
 // ---- pictures
 
 namespace {
 
+// The largest rectangle in the middle of `area` that has the proportions of `size`.
 Rect WithAspect(Rect area, Vector2 size) {
   if (size.x <= 0 || size.y <= 0) return area;
   float scale = std::min(area.width / size.x, area.height / size.y);
@@ -106,11 +111,13 @@ void Picture::Paint(Painter& painter, const Rect& area) {
       return painter.SlicedPicture(shown, sprite, color);
     case PictureMode::Tiled:
       return painter.TiledPicture(shown, sprite, color);
-    case PictureMode::Filled:
-      return painter.FilledPicture(
-          shown, sprite,
-          {static_cast<FillLook::Kind>(fillMethod), fillAmount, static_cast<FillLook::Origin>(fillOrigin), clockwise},
-          color);
+    case PictureMode::Filled: {
+      FillLook fill{.kind = static_cast<FillLook::Kind>(fillMethod),
+                    .amount = fillAmount,
+                    .origin = static_cast<FillLook::Origin>(fillOrigin),
+                    .clockwise = clockwise};
+      return painter.FilledPicture(shown, sprite, fill, color);
+    }
   }
 }
 
@@ -119,7 +126,8 @@ bool Picture::IsHit(Vector2 local) const {
   Rect area = node->rect->Area();
   int x = static_cast<int>(sprite->rect.x + (local.x - area.x) / area.width * sprite->rect.width);
   int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
-  static Ref<Texture> sTexture;  // the last one asked for
+  // The graphics processor has the texture, and takes long to give it back. So the last one asked for is kept.
+  static Ref<Texture> sTexture;
   static Bitmap sImage;
   if (!(sTexture == sprite->texture)) {
     sTexture = sprite->texture;

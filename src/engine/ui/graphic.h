@@ -19,21 +19,21 @@ class Graphic : public UIElement {
   bool touchable = true;   // catches touches; otherwise they go to what lies behind
   Ref<Material> material;  // its "_Color", "_AddColor" and "_Grey" change the look
 
-  virtual void Paint(Painter&, const Rect&) {}        // within that rectangle, around the node's pivot
-  virtual bool IsHit(Vector2) const { return true; }  // by a touch at that place within the rectangle
-  virtual bool IsOpaque() const { return false; }     // nothing shows through its rectangle
+  virtual void Paint(Painter&, const Rect&) {}        // into that rectangle of the node's own space
+  virtual bool IsHit(Vector2) const { return true; }  // whether it catches a touch at that place of its rectangle
+  virtual bool IsOpaque() const { return false; }     // whether nothing shows through its rectangle
   Graphic* AsGraphic() override { return this; }
   COMPONENT(Graphic, UIElement, color, touchable, material)
 };
 
-// On a node that has a picture, too, it is the picture's caption and asks a layout for no room.
+// A text. On a node with a picture it is the picture's caption, and layouts give it no room of its own.
 class Label : public Graphic {
  public:
   Text text;
-  TextRole role = TextRole::Body;  // what isn't set below comes from the theme
-  float size = 0;
-  float outlineWidth = -1;
-  Color outline{0, 0, 0, 0};
+  TextRole role = TextRole::Body;  // The theme says how it looks. The next members replace what it says:
+  float size = 0;                  // above 0
+  float outlineWidth = -1;         // 0 or more
+  Color outline{0, 0, 0, 0};       // one that isn't transparent
   Text font;
   TextAnchor alignment = TextAnchor::MiddleCenter;
   TextExcess excess = TextExcess::Show;
@@ -57,8 +57,8 @@ class Label : public Graphic {
             lineSpacing, fitMin, padding, markup)
 
  private:
-  mutable Ref<const TextLayout> myLayout;
-  size_t mySeen = 0;  // what its place was made for
+  mutable Ref<const TextLayout> myLayout;  // as it was drawn last
+  size_t myLaidOutFor = 0;                 // hash of the members that decide how much room it needs
 };
 
 ENUM(PictureMode, Simple, Sliced, Tiled, Filled)
@@ -72,10 +72,10 @@ class Picture : public Graphic {
   PictureMode mode = PictureMode::Simple;
   FillMethod fillMethod = FillMethod::Horizontal;
   FillOrigin fillOrigin = FillOrigin::Left;
-  float fillAmount = 1;  // 0..1, for every box and the Filled mode
+  float fillAmount = 1;  // 0..1: the part that is shown of a box, or in the mode Filled
   bool clockwise = true;
   bool keepAspect = false;
-  float hitAlpha = 0;  // touches count only where the sprite is at least that opaque
+  float hitAlpha = 0;  // 0..1: it catches touches only where the sprite is at least that opaque
 
   void SetNativeSize();
   void Paint(Painter& painter, const Rect& area) override;

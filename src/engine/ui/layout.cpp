@@ -10,16 +10,22 @@ REGISTER_COMPONENT(UIElement)
 
 namespace {
 
-std::vector<Weak<Node>> sMarked;
-Node* sRoot = nullptr;  // of what is laid out now
-uint32_t sRound = 0;
+std::vector<Weak<Node>> sMarked;  // the outermost nodes of the layouts that must be rebuilt
+Node* sRebuilding = nullptr;      // the node from which down all is being rebuilt
+uint32_t sRound = 0;              // number of the last walk over the marked nodes
 
-bool Has(const Node& node, bool groupsOnly) {
+bool ArrangesChildren(const Node& node) {
   bool found = false;
   EachElement(node, [&](UIElement& element) {
-    auto arranges = element.GetArrangeTarget();
-    found |=
-        arranges == UIElement::ArrangeTarget::Children || (!groupsOnly && arranges == UIElement::ArrangeTarget::Itself);
+    if (element.GetArrangeTarget() == UIElement::ArrangeTarget::Children) found = true;
+  });
+  return found;
+}
+
+bool ArrangesAnything(const Node& node) {
+  bool found = false;
+  EachElement(node, [&](UIElement& element) {
+    if (element.GetArrangeTarget() != UIElement::ArrangeTarget::Nothing) found = true;
   });
   return found;
 }
@@ -33,72 +39,82 @@ void MeasureTree(Node& node, int axis) {
 }  // namespace
 
 void Layout::RebuildLater(Node* node) {
-  if (!node || !node->IsActive() || !node->rect || (sRoot && node->IsBelow(*sRoot))) return;
-  Node* root = Has(*node, false) ? node : nullptr;
-  for (auto* above = node->Parent(); above && above->rect && Has(*above, true); above = above->Parent()) root = above;
-  if (!root || std::exchange(root->rect->myMarked, true)) return;
-  sMarked.emplace_back(root);
+  if (!node || !node->IsActive() || !node->rect) return;
+  bool isBeingRebuilt = sRebuilding && node->IsBelow(*sRebuilding);
+  if (isBeingRebuilt) return;
+  // The size of a node changes the groups around it, so that the outermost of them is marked.
+  Node* outermost = ArrangesAnything(*node) ? node : nullptr;
+  for (auto* above = node->Parent(); above && above->rect && ArrangesChildren(*above); above = above->Parent())
+    outermost = above;
+  if (!outermost || outermost->rect->myMarked) return;
+  outermost->rect->myMarked = true;
+  sMarked.emplace_back(outermost);
 }
 
 void Layout::ArrangeTree(Node& node, int axis) {
   node.rect->myRound = sRound;
-  for (auto turn : {UIElement::ArrangeTarget::Itself, UIElement::ArrangeTarget::Children})
+  // A node has its own size before its children are placed within it.
+  for (auto target : {UIElement::ArrangeTarget::Itself, UIElement::ArrangeTarget::Children}) {
     EachElement(node, [&](UIElement& element) {
-      if (element.GetArrangeTarget() == turn) element.Arrange(axis);
+      if (element.GetArrangeTarget() == target) element.Arrange(axis);
     });
+  }
   for (auto* child : node.Children())
     if (child->IsActiveSelf() && child->rect) ArrangeTree(*child, axis);
 }
 
 void Layout::RebuildNow(Node* node) {
   if (!node->IsActive() || !node->rect) return;
-  struct Turn {  // also when something throws
+  struct Rebuilding {  // ends also when something throws
     Node* outer;
-    explicit Turn(Node* root) : outer(std::exchange(sRoot, root)) {}
-    ~Turn() { sRoot = outer; }
-  } turn(node);
+    explicit Rebuilding(Node* node) : outer(std::exchange(sRebuilding, node)) {}
+    ~Rebuilding() { sRebuilding = outer; }
+  } rebuilding(node);
   for (int axis : {0, 1}) {
     MeasureTree(*node, axis);
     ArrangeTree(*node, axis);
   }
 }
 
+static int DepthOf(const Node& node) {
+  int depth = 0;
+  for (auto* above = node.Parent(); above; above = above->Parent()) ++depth;
+  return depth;
+}
+
 void Layout::RebuildPending() {
-  for (int tries = 0; !sMarked.empty() && tries < 8; ++tries) {  // a layout may mark others
-    auto marked = std::exchange(sMarked, {});
-    std::erase_if(marked, [](auto& node) { return !node; });
-    auto depth = [](const Node* node) {
-      int depth = 0;
-      while ((node = node->Parent())) ++depth;
-      return depth;
-    };
-    std::vector<std::pair<int, Node*>> roots;
-    for (auto& node : marked) {
+  constexpr int kMostRounds = 8;  // A layout may mark others, which could go on without end.
+  for (int round = 0; !sMarked.empty() && round < kMostRounds; ++round) {
+    // Outer nodes come first, as they rebuild all below them. Of these, `myRound` tells that they are done.
+    std::vector<std::pair<int, Node*>> nodesByDepth;
+    for (auto& node : std::exchange(sMarked, {})) {
+      if (!node) continue;
       node->rect->myMarked = false;
-      roots.emplace_back(depth(node.get()), node.get());
+      nodesByDepth.emplace_back(DepthOf(*node), node.get());
     }
-    std::stable_sort(roots.begin(), roots.end(), [](auto& a, auto& b) { return a.first < b.first; });
+    std::stable_sort(nodesByDepth.begin(), nodesByDepth.end(), [](auto& a, auto& b) { return a.first < b.first; });
     ++sRound;
-    for (auto& [level, node] : roots)
-      if (node->rect->myRound != sRound) Guard([&, node = node] { RebuildNow(node); });
+    for (auto& [depth, node] : nodesByDepth)
+      if (node->rect->myRound != sRound) Guard([node = node] { RebuildNow(node); });
   }
 }
 
 LayoutRoom Layout::RequestedRoom(const Node& node, int axis) {
   LayoutRoom room;
-  int priorities[3] = {INT_MIN, INT_MIN, INT_MIN};
+  constexpr float LayoutRoom::* kValues[] = {&LayoutRoom::min, &LayoutRoom::preferred, &LayoutRoom::flexible};
+  int priorities[] = {INT_MIN, INT_MIN, INT_MIN};  // of the component that each value comes from
   EachElement(node, [&](UIElement& element) {
     int priority = element.LayoutPriority();
-    LayoutRoom asked = element.RequestedRoom(axis);
-    float* best[3] = {&room.min, &room.preferred, &room.flexible};
-    const float values[3] = {asked.min, asked.preferred, asked.flexible};
+    LayoutRoom requested = element.RequestedRoom(axis);
     for (int i = 0; i < 3; ++i) {
-      if (values[i] < 0 || priority < priorities[i]) continue;
-      *best[i] = priority > priorities[i] ? values[i] : std::max(*best[i], values[i]);
+      auto value = kValues[i];
+      if (requested.*value < 0 || priority < priorities[i]) continue;
+      bool isHigher = priority > priorities[i];  // Of equal ones the largest value counts.
+      room.*value = isHigher ? requested.*value : std::max(room.*value, requested.*value);
       priorities[i] = priority;
     }
   });
-  if (room.min > room.preferred) room.preferred = room.min;
+  room.preferred = std::max(room.preferred, room.min);
   return room;
 }
 

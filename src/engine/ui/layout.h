@@ -7,31 +7,34 @@
 
 struct PaintState;  // engine/ui/canvas.h
 
-// The room that is asked for on one axis. Below 0 it has no say.
+// The room that a component asks for on one axis. Values below 0 ask for nothing.
 struct LayoutRoom {
-  float min = -1, preferred = -1, flexible = -1;  // flexible: its share of what is left over
+  float min = -1, preferred = -1;
+  float flexible = -1;  // its share of what is left when all have what they prefer
 };
 
 // The base of all that takes part in layouts. Axis 0 is the width, 1 the height.
 class UIElement : public Component {
  public:
-  enum class ArrangeTarget { Nothing, Itself, Children };
+  enum class ArrangeTarget { Nothing, Itself, Children };  // whose rectangles Arrange sets
 
-  virtual void Measure(int) {}  // before Ask, once all below it are measured
+  // Each layout calls for one axis after the other: Measure from the innermost nodes outwards, and then Arrange from
+  // the outermost ones inwards, which asks for RequestedRoom.
+  virtual void Measure(int) {}
   virtual LayoutRoom RequestedRoom(int) { return {}; }
-  virtual int LayoutPriority() const { return 0; }      // of several on one node the highest is heard
-  virtual bool IgnoresLayout() const { return false; }  // the group above leaves its node alone
+  virtual int LayoutPriority() const { return 0; }  // Of several components on a node, the one with the highest counts.
+  virtual bool IgnoresLayout() const { return false; }  // Whether the group above leaves its node alone.
   virtual ArrangeTarget GetArrangeTarget() const { return ArrangeTarget::Nothing; }
   virtual void Arrange(int) {}
 
   // Changes how its node and all below it are drawn and touched.
   virtual void ChangePaintState(PaintState&) const {}
-  virtual class Graphic* AsGraphic() { return nullptr; }
+  virtual class Graphic* AsGraphic() { return nullptr; }  // itself, if it is one
 
   COMPONENT(UIElement, Component)
 };
 
-// The active ones of a node.
+// Calls step(element) for each active UIElement of a node.
 template <class F>
 void EachElement(const Node& node, F&& step) {
   for (auto& component : node.Components())
@@ -40,14 +43,14 @@ void EachElement(const Node& node, F&& step) {
 }
 
 struct Layout {
-  static void RebuildLater(Node* node);  // its layout is to be rebuilt, with the groups around it
-  static void RebuildNow(Node* node);    // everything from this node down, at once
-  static void RebuildPending();          // everything that is marked
+  static void RebuildLater(Node* node);  // marks its layout, with the groups around it, for RebuildPending
+  static void RebuildNow(Node* node);    // rebuilds everything from this node down
+  static void RebuildPending();          // rebuilds everything that is marked
 
-  // What the node asks for: of each the word of the active component with the highest priority.
+  // What the node asks for. For each value the active component with the highest priority is asked that has one.
   static LayoutRoom RequestedRoom(const Node& node, int axis);
-  static float MinSize(const Node& node, int axis);        // 0 when nothing has a say
-  static float PreferredSize(const Node& node, int axis);  // the same, and at least the least size
+  static float MinSize(const Node& node, int axis);        // 0 when nothing asks for room
+  static float PreferredSize(const Node& node, int axis);  // never less than MinSize
 
  private:
   static void ArrangeTree(Node& node, int axis);

@@ -36,45 +36,48 @@ void LayoutGroup::PlaceChild(Node& child, int axis, float from) {
   PlaceChild(child, axis, from, child.rect->Size()[axis]);
 }
 void LayoutGroup::PlaceChild(Node& child, int axis, float from, float size) {
-  child.rect->Inset(axis, axis == 0 ? 0.f : 1.f, from, size);
+  float edge = axis == 0 ? 0.f : 1.f;  // the left or the upper one, as y points up in a rectangle
+  child.rect->Inset(axis, edge, from, size);
 }
 
 float LayoutGroup::Aligned(int axis) const {
-  int place = static_cast<int>(alignment);
-  return static_cast<float>(axis == 0 ? place % 3 : place / 3) * 0.5f;
+  int index = static_cast<int>(alignment);  // three in a row, from the upper left corner
+  int cell = axis == 0 ? index % 3 : index / 3;
+  return static_cast<float>(cell) * 0.5f;
 }
 
-float LayoutGroup::ContentStart(int axis, float needed) const {
-  float left = node->rect->Size()[axis] - static_cast<float>(padding.Total(axis)) - needed;
+float LayoutGroup::ContentStart(int axis, float size) const {
+  float left = node->rect->Size()[axis] - static_cast<float>(padding.Total(axis)) - size;
   return static_cast<float>(padding.Start(axis)) + left * Aligned(axis);
 }
 
 // ---- rows and columns
 
 namespace {
-struct Wish {
-  LayoutRoom room;
-  bool keeps;  // its own size
+struct ChildRoom {
+  LayoutRoom room;  // without values below 0
+  bool keepsSize;   // It asks for nothing, so that its present size counts.
 };
-Wish WishOf(const Node& child, int axis) {
-  Wish wish{Layout::RequestedRoom(child, axis), false};
-  if (wish.room.preferred < 0) {
-    wish.keeps = true;
-    wish.room.min = wish.room.preferred = child.rect->Size()[axis];
+ChildRoom RoomOf(const Node& child, int axis) {
+  ChildRoom result{Layout::RequestedRoom(child, axis), false};
+  LayoutRoom& room = result.room;
+  if (room.preferred < 0) {
+    result.keepsSize = true;
+    room.min = room.preferred = child.rect->Size()[axis];
   }
-  wish.room.min = std::max(0.f, wish.room.min);
-  wish.room.flexible = std::max(0.f, wish.room.flexible);
-  return wish;
+  room.min = std::max(0.f, room.min);
+  room.flexible = std::max(0.f, room.flexible);
+  return result;
 }
 }  // namespace
 
 void LinearGroup::Measure(int axis) {
+  bool isMainAxis = axis == MainAxis();
   LayoutRoom total{0, 0, 0};
-  bool along = axis == MainAxis();
   int count = 0;
   for (auto* child : PlacedChildren()) {
-    LayoutRoom room = WishOf(*child, axis).room;
-    if (along) {
+    LayoutRoom room = RoomOf(*child, axis).room;
+    if (isMainAxis) {  // They stand one behind the other.
       if (expand) room.flexible = std::max(1.f, room.flexible);
       total = {total.min + room.min, total.preferred + room.preferred, total.flexible + room.flexible};
     } else {
@@ -83,39 +86,43 @@ void LinearGroup::Measure(int axis) {
     }
     ++count;
   }
-  float around =
-      static_cast<float>(padding.Total(axis)) + (along && count > 1 ? spacing * static_cast<float>(count - 1) : 0);
+  float spaces = isMainAxis && count > 1 ? spacing * static_cast<float>(count - 1) : 0;
+  float around = static_cast<float>(padding.Total(axis)) + spaces;
   SetRoom(axis, {total.min + around, total.preferred + around, total.flexible});
 }
 
 void LinearGroup::Arrange(int axis) {
-  auto items = PlacedChildren();
+  auto children = PlacedChildren();
   float size = node->rect->Size()[axis];
+  auto paddingSize = static_cast<float>(padding.Total(axis));
   if (axis != MainAxis()) {
-    float inner = size - static_cast<float>(padding.Total(axis));
-    for (auto* child : items) {
-      auto [room, keeps] = WishOf(*child, axis);
-      float wanted = stretch || room.flexible > 0 ? inner : keeps ? room.preferred : std::min(inner, room.preferred);
-      wanted = std::max(wanted, room.min);
-      PlaceChild(*child, axis, ContentStart(axis, wanted), wanted);
+    float inner = size - paddingSize;
+    for (auto* child : children) {
+      auto [room, keepsSize] = RoomOf(*child, axis);
+      float childSize = std::min(inner, room.preferred);
+      if (keepsSize) childSize = room.preferred;
+      if (stretch || room.flexible > 0) childSize = inner;
+      childSize = std::max(childSize, room.min);
+      PlaceChild(*child, axis, ContentStart(axis, childSize), childSize);
     }
     return;
   }
-  if (reverse) std::reverse(items.begin(), items.end());
+
+  if (reverse) std::reverse(children.begin(), children.end());
   LayoutRoom total = RequestedRoom(axis);
-  float left = size - total.preferred;
-  // What is missing is taken from those that can do with less.
-  float cut = left < 0 && total.preferred > total.min ? std::min(1.f, -left / (total.preferred - total.min)) : 0;
+  float left = size - total.preferred;  // below 0 when there is too little room
+  // Each child gives up the same part of what it could do without, or gets its share of what is left.
+  float missingPart = 0;
+  if (left < 0 && total.preferred > total.min) missingPart = std::min(1.f, -left / (total.preferred - total.min));
   float share = left > 0 && total.flexible > 0 ? left / total.flexible : 0;
-  float childStart = left > 0 && share == 0
-                         ? ContentStart(axis, total.preferred - static_cast<float>(padding.Total(axis)))
-                         : static_cast<float>(padding.Start(axis));
-  for (auto* child : items) {
-    LayoutRoom room = WishOf(*child, axis).room;
+  bool isAligned = left > 0 && share == 0;
+  float start = isAligned ? ContentStart(axis, total.preferred - paddingSize) : static_cast<float>(padding.Start(axis));
+  for (auto* child : children) {
+    LayoutRoom room = RoomOf(*child, axis).room;
     if (expand) room.flexible = std::max(1.f, room.flexible);
-    float wanted = room.preferred - (room.preferred - room.min) * cut + room.flexible * share;
-    PlaceChild(*child, axis, childStart, wanted);
-    childStart += wanted + spacing;
+    float childSize = room.preferred - (room.preferred - room.min) * missingPart + room.flexible * share;
+    PlaceChild(*child, axis, start, childSize);
+    start += childSize + spacing;
   }
 }
 
@@ -123,83 +130,91 @@ void LinearGroup::Arrange(int axis) {
 
 Vector2 GridCells::operator[](int index) const {
   int line = index / length, indexInLine = index % length;
-  int at[2] = {byRows ? indexInLine : line, byRows ? line : indexInLine};
+  int cell[2] = {line, indexInLine};  // column and row
+  if (byRows) std::swap(cell[0], cell[1]);
   for (int axis : {0, 1})
-    if (mirrored[axis]) at[axis] = used[axis] - 1 - at[axis];
-  return first + Vector2{static_cast<float>(at[0]), static_cast<float>(at[1])} * step;
+    if (mirrored[axis]) cell[axis] = used[axis] - 1 - cell[axis];
+  return first + Vector2{static_cast<float>(cell[0]), static_cast<float>(cell[1])} * step;
 }
 
 int GridGroup::CellsThatFit(int axis) const { return CellsThatFit(axis, node->rect->Size()[axis]); }
 int GridGroup::CellsThatFit(int axis, float size) const {
   float step = cellSize[axis] + spacing[axis];
   if (step <= 0) return INT_MAX;
-  float room = size - static_cast<float>(padding.Total(axis)) + spacing[axis] + 0.001f;
+  constexpr float kRoundingError = 0.001f;
+  // The last cell has no space behind it.
+  float room = size - static_cast<float>(padding.Total(axis)) + spacing[axis] + kRoundingError;
   return std::max(1, static_cast<int>(std::floor(room / step)));
 }
 
 void GridGroup::Measure(int axis) {
   auto count = static_cast<float>(PlacedChildren().size());
-  auto fixed = static_cast<float>(std::max(1, constraintCount));
-  float least, wanted;  // cells on this axis
-  if (constraint == GridConstraint::Flexible) {
-    if (axis == 0) {
-      least = 1;
-      wanted = std::ceil(std::sqrt(count));
-    } else {
-      least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
-    }
+  auto fixedCount = static_cast<float>(std::max(1, constraintCount));
+  float least, wanted;  // how many cells lie side by side on this axis
+  if (constraint != GridConstraint::Flexible) {
+    bool isFixedAxis = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
+    least = wanted = isFixedAxis ? fixedCount : std::ceil(count / fixedCount - 0.001f);
+  } else if (axis == 0) {
+    least = 1;
+    wanted = std::ceil(std::sqrt(count));
   } else {
-    bool across = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
-    least = wanted = across ? fixed : std::ceil(count / fixed - 0.001f);
+    least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
   }
-  auto room = [&](float cells) {
+  auto sizeOf = [&](float cells) {
     return static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
   };
-  SetRoom(axis, {room(least), room(wanted), -1});
+  SetRoom(axis, {sizeOf(least), sizeOf(wanted), -1});
 }
 
 GridCells GridGroup::CellPositions(int count) const {
   if (count <= 0) return {};
-  auto lines = [&](int length) {
+  auto linesOf = [&](int length) {  // how many lines of that length all cells need
     return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - 0.001f));
   };
-  int fixed = std::max(1, constraintCount);
-  int columns = constraint == GridConstraint::Flexible           ? CellsThatFit(0)
-                : constraint == GridConstraint::FixedColumnCount ? fixed
-                                                                 : lines(fixed);
-  int rows = constraint == GridConstraint::Flexible        ? CellsThatFit(1)
-             : constraint == GridConstraint::FixedRowCount ? fixed
-                                                           : lines(fixed);
+  int fixedCount = std::max(1, constraintCount);
+  int columns, rows;
+  if (constraint == GridConstraint::Flexible) {
+    columns = CellsThatFit(0);
+    rows = CellsThatFit(1);
+  } else if (constraint == GridConstraint::FixedColumnCount) {
+    columns = fixedCount;
+    rows = linesOf(fixedCount);
+  } else {
+    columns = linesOf(fixedCount);
+    rows = fixedCount;
+  }
   bool byRows = startAxis == GridAxis::Horizontal;
-  int length = byRows ? columns : rows;  // of a line
+  int length = byRows ? columns : rows;
+  // Cells that stay empty don't count.
   if (byRows) {
     columns = std::clamp(columns, 1, count);
-    rows = std::clamp(rows, 1, lines(length));
+    rows = std::clamp(rows, 1, linesOf(length));
   } else {
     rows = std::clamp(rows, 1, count);
-    columns = std::clamp(columns, 1, lines(length));
+    columns = std::clamp(columns, 1, linesOf(length));
   }
   Vector2 step = cellSize + spacing;
-  Vector2 needed = Vector2{static_cast<float>(columns), static_cast<float>(rows)} * step - spacing;
-  int corner = static_cast<int>(startCorner);
+  Vector2 size = Vector2{static_cast<float>(columns), static_cast<float>(rows)} * step - spacing;
+  bool startsRight = startCorner == GridCorner::UpperRight || startCorner == GridCorner::LowerRight;
+  bool startsBelow = startCorner == GridCorner::LowerLeft || startCorner == GridCorner::LowerRight;
   return {.count = count,
           .length = length,
           .byRows = byRows,
           .used = {columns, rows},
-          .mirrored = {corner % 2 != 0, corner / 2 != 0},
-          .first = {ContentStart(0, needed.x), ContentStart(1, needed.y)},
+          .mirrored = {startsRight, startsBelow},
+          .first = {ContentStart(0, size.x), ContentStart(1, size.y)},
           .step = step};
 }
 
 void GridGroup::Arrange(int axis) {
-  auto items = PlacedChildren();
-  if (axis == 0) {  // places need the height, too
-    for (auto* child : items) child->rect->SetSize(cellSize);
+  auto children = PlacedChildren();
+  if (axis == 0) {  // Where the cells lie also depends on the height, which is known only when the other axis comes.
+    for (auto* child : children) child->rect->SetSize(cellSize);
     return;
   }
-  auto places = CellPositions(static_cast<int>(items.size()));
-  for (int i = 0; i < places.count; ++i)
-    for (int both : {0, 1}) PlaceChild(*items[static_cast<size_t>(i)], both, places[i][both], cellSize[both]);
+  auto cells = CellPositions(static_cast<int>(children.size()));
+  for (int i = 0; i < cells.count; ++i)
+    for (int both : {0, 1}) PlaceChild(*children[static_cast<size_t>(i)], both, cells[i][both], cellSize[both]);
 }
 
 // ---- fitters

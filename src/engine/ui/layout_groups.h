@@ -1,6 +1,6 @@
 #pragma once
-// Groups that place the children of their node, and the components that say or fit a size. Children
-// that have no say in their size keep the one they have.
+// Groups that place the children of their node, and components that ask for a size or take it. Children
+// that ask for no size keep the one they have.
 
 #include "core/containers.h"
 #include "engine/draw/text_layout.h"
@@ -25,13 +25,13 @@ class LayoutGroup : public UIElement {
   COMPONENT(LayoutGroup, UIElement, padding, alignment)
 
  protected:
-  std::vector<Node*> PlacedChildren() const;  // the active children that it places
-  void SetRoom(int axis, LayoutRoom room) { myRoom[axis] = room; }
-  // `from` counts from the left or upper edge.
+  std::vector<Node*> PlacedChildren() const;                        // the active children that it places
+  void SetRoom(int axis, LayoutRoom room) { myRoom[axis] = room; }  // what RequestedRoom gives; to be set by Measure
+  // `from` is the distance from the left or upper edge of the group.
   static void PlaceChild(Node& child, int axis, float from);
   static void PlaceChild(Node& child, int axis, float from, float size);
-  float Aligned(int axis) const;                     // 0 left or top, 0.5, 1
-  float ContentStart(int axis, float needed) const;  // where content of that size begins
+  float Aligned(int axis) const;                   // 0 for left or top, 0.5 for the middle, 1 for right or bottom
+  float ContentStart(int axis, float size) const;  // how far from the left or upper edge content of that size begins
 
  private:
   LayoutRoom myRoom[2];
@@ -64,38 +64,41 @@ ENUM(GridCorner, UpperLeft, UpperRight, LowerLeft, LowerRight)
 ENUM(GridAxis, Horizontal, Vertical)
 ENUM(GridConstraint, Flexible, FixedColumnCount, FixedRowCount)
 
-// The upper left corners of a grid's cells, from the group's upper left corner with y down.
+// Where the cells of a grid lie: cells[i] is the upper left corner of the cell i, counted from that of the group, with
+// y down. A line is a row or a column, whichever is filled first.
 struct GridCells {
-  int32_t count = 0, length = 1;  // of all, and of a line
-  bool byRows = true;             // the lines are rows
-  int32_t used[2] = {};           // columns and rows
-  bool mirrored[2] = {};          // counted from the right, from below
-  Vector2 first, step;
+  int32_t count = 0;      // of all cells
+  int32_t length = 1;     // cells in a line
+  bool byRows = true;     // the lines are rows
+  int32_t used[2] = {};   // how many columns and rows there are
+  bool mirrored[2] = {};  // whether they are filled from the right, and from below
+  Vector2 first;          // corner of the leftmost upper cell
+  Vector2 step;           // from one cell to the next
   Vector2 operator[](int index) const;
 };
 
-// Cells of one size, line after line.
+// Children in cells of one size, line after line.
 class GridGroup : public LayoutGroup {
  public:
   Vector2 cellSize{100, 100}, spacing;
   GridCorner startCorner = GridCorner::UpperLeft;
-  GridAxis startAxis = GridAxis::Horizontal;  // which line is filled first
+  GridAxis startAxis = GridAxis::Horizontal;  // whether it is filled row by row, or column by column
   GridConstraint constraint = GridConstraint::Flexible;
-  int32_t constraintCount = 2;
+  int32_t constraintCount = 2;  // of columns or rows, unless it is Flexible
   void Measure(int axis) override;
   void Arrange(int axis) override;
   COMPONENT(GridGroup, LayoutGroup, cellSize, spacing, startCorner, startAxis, constraint, constraintCount)
 
  protected:
   int CellsThatFit(int axis, float size) const;  // at least 1
-  int CellsThatFit(int axis) const;              // into its present size
+  int CellsThatFit(int axis) const;              // in its present size
   GridCells CellPositions(int count) const;
 };
 
-// Overrules what the other components of its node ask for.
+// Asks for room in place of the other components of its node.
 class LayoutElement : public UIElement {
  public:
-  bool ignore = false;
+  bool ignore = false;  // the group above leaves the node where it is
   Vector2 min{-1, -1}, preferred{-1, -1}, flexible{-1, -1};
   int32_t priority = 1;
   LayoutRoom RequestedRoom(int axis) override {
@@ -108,7 +111,7 @@ class LayoutElement : public UIElement {
 
 ENUM(FitMode, Unconstrained, MinSize, PreferredSize)
 
-// Gives its own rectangle the size that its content asks for.
+// Gives its node the size that the node's components ask for.
 class SizeFitter : public UIElement {
  public:
   FitMode horizontal = FitMode::Unconstrained, vertical = FitMode::Unconstrained;

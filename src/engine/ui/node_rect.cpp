@@ -6,11 +6,11 @@
 
 namespace {
 
-struct Place {
-  Vector2 min, max, pivot;
+struct AnchorData {
+  Vector2 min, max, pivot;  // as in NodeRect::Data
 };
-// For each Anchor. An edge is a line between two corners of the parent.
-constexpr Place kPlaces[] = {
+// In the order of Anchor.
+constexpr AnchorData kAnchors[] = {
     {{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}},
     {{0, 0.5f}, {0, 0.5f}, {0, 0.5f}},
     {{1, 0.5f}, {1, 0.5f}, {1, 0.5f}},
@@ -49,11 +49,11 @@ Ref<NodeRect> NodeRect::CopyFor(Node& node) const {
 
 void NodeRect::Set(const Data& data) {
   if (data == myData) return;
-  bool turned = !(data.pivot == myData.pivot);
+  bool movesPivot = !(data.pivot == myData.pivot);
   myData = data;
   UpdateFromParent();
-  if (!turned) return;
-  for (auto* child : myNode->Children())  // they count from the pivot
+  if (!movesPivot) return;
+  for (auto* child : myNode->Children())  // Their places count from the pivot.
     if (child->rect) child->rect->UpdateFromParent();
 }
 
@@ -74,13 +74,13 @@ void NodeRect::Read(const Json& json) {
   if (auto* name = json.Find("anchor")) {
     Anchor anchor{};
     Codec<Anchor>::FromJson(*name, anchor);
-    auto& place = kPlaces[static_cast<size_t>(anchor)];
-    data.anchorMin = place.min;
-    data.anchorMax = place.max;
-    data.pivot = place.pivot;
+    auto& wanted = kAnchors[static_cast<size_t>(anchor)];
+    data.anchorMin = wanted.min;
+    data.anchorMax = wanted.max;
+    data.pivot = wanted.pivot;
     data.position = {};
-    if (place.min.x != place.max.x) data.size.x = 0;
-    if (place.min.y != place.max.y) data.size.y = 0;
+    if (wanted.min.x != wanted.max.x) data.size.x = 0;
+    if (wanted.min.y != wanted.max.y) data.size.y = 0;
   }
   Codec<Data>::FromJson(json, data);
   Set(data);
@@ -125,16 +125,16 @@ void NodeRect::SetOffsets(Vector2 min, Vector2 max) {
 }
 
 void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
-  auto& place = kPlaces[static_cast<size_t>(anchor)];
-  Data data{place.min, place.max, place.pivot, {}, myData.size};
+  auto& wanted = kAnchors[static_cast<size_t>(anchor)];
+  Data data{wanted.min, wanted.max, wanted.pivot, {}, myData.size};
   for (int axis : {0, 1}) {
-    float& size = data.size[axis];
-    float edge = data.pivot[axis];
-    if (data.anchorMin[axis] != data.anchorMax[axis])
-      size = -2 * margin;
+    bool fillsParent = data.anchorMin[axis] != data.anchorMax[axis];
+    if (fillsParent)
+      data.size[axis] = -2 * margin;
     else if (thickness > 0)
-      size = thickness;
-    data.position[axis] = edge == 0 ? margin : edge == 1 ? -margin : 0;
+      data.size[axis] = thickness;
+    if (data.pivot[axis] == 0) data.position[axis] = margin;
+    if (data.pivot[axis] == 1) data.position[axis] = -margin;
   }
   Set(data);
 }
@@ -170,8 +170,8 @@ Vector2 NodeRect::AnchorPoint() const {
 
 void NodeRect::UpdateFromParent() {
   auto* parent = myNode->Parent();
-  Vector2 around = parent && parent->rect ? parent->rect->mySize : Vector2{};
-  Vector2 size = (myData.anchorMax - myData.anchorMin) * around + myData.size;
+  Vector2 parentSize = parent && parent->rect ? parent->rect->mySize : Vector2{};
+  Vector2 size = (myData.anchorMax - myData.anchorMin) * parentSize + myData.size;
   Vector2 position = AnchorPoint() + myData.position;
   if (position.x != myNode->myPosition.x || position.y != myNode->myPosition.y) {
     myNode->myPosition = {position.x, position.y, myNode->myPosition.z};

@@ -18,36 +18,36 @@
 class Json;
 class Node;
 
-// A point of the parent with the pivot on the same point, or an edge or the whole of it.
+// The usual anchors: a point of the parent, with the pivot on the same point of the rectangle; an edge; or all of it.
 ENUM(Anchor, Center, Left, Right, Top, Bottom, TopLeft, TopRight, BottomLeft, BottomRight, Fill, FillTop, FillBottom,
      FillLeft, FillRight, FillWidth, FillHeight)
 
 class NodeRect : public RefCounted {
  public:
-  // As it is authored. `size` is what the rectangle has beyond the span of its anchors.
+  // As templates give it. `size` is by how much the rectangle is larger than the part between its anchors.
   struct Data {
-    Vector2 anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f};  // 0..1 of the parent
-    Vector2 pivot{0.5f, 0.5f};                             // 0..1 of itself
-    Vector2 position;                                      // of the pivot from its anchors
+    Vector2 anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f};  // in the parent: 0 is its left or lower edge, 1 the other
+    Vector2 pivot{0.5f, 0.5f};                             // the same in the rectangle itself
+    Vector2 position;                                      // how far the pivot is from its place between the anchors
     Vector2 size{100, 100};
     bool operator==(const Data&) const = default;
     DESCRIBE(Data, anchorMin, anchorMax, pivot, position, size)
   };
 
-  static NodeRect& Of(Node& node);  // adds one to a node that has none
+  static NodeRect& Of(Node& node);  // A node that has none gets one.
 
   const Data& Get() const { return myData; }
   void Set(const Data& data);
   // Reads the members of Data, or for short {"anchor": "TopLeft", ...} and {"fill": margin}.
   void Read(const Json& json);
 
-  Vector2 Size() const { return mySize; }  // as it is now
+  Vector2 Size() const { return mySize; }
   float Width() const { return mySize.x; }
   float Height() const { return mySize.y; }
   Rect Area() const {
     return {-myData.pivot.x * mySize.x, -myData.pivot.y * mySize.y, mySize.x, mySize.y};
   }  // in its node's own space
-  void SetSize(Vector2 size) {  // whatever the anchors are
+  void SetSize(Vector2 size) {
     SetSize(0, size.x);
     SetSize(1, size.y);
   }
@@ -66,9 +66,10 @@ class NodeRect : public RefCounted {
   Vector2 OffsetMin() const { return myData.position - myData.pivot * myData.size; }
   Vector2 OffsetMax() const { return OffsetMin() + myData.size; }
   void SetOffsets(Vector2 min, Vector2 max);
-  // Puts it there with that margin; `thickness` is the size across an edge.
+  // Puts it to that place of the parent, with a margin around it. Along an edge, `thickness` is its size across that
+  // edge.
   void Attach(Anchor anchor, float thickness = 0, float margin = 0);
-  // Against an edge of the parent (0 left or bottom, 1 right or top), `inset` away from it.
+  // On one axis: puts it `inset` away from an edge of the parent, 0 for the left or lower one and 1 for the other.
   void Inset(int axis, float edge, float inset, float size);
 
   std::array<Vector3, 4> WorldCorners() const;  // bottom left, top left, top right, bottom right
@@ -87,6 +88,7 @@ class NodeRect : public RefCounted {
   Node* myNode;
   Data myData;
   Vector2 mySize{100, 100};
-  bool myMarked = false;  // for Layout
+  // For Layout: whether it is marked to be rebuilt, and in which round it was last rebuilt.
+  bool myMarked = false;
   uint32_t myRound = 0;
 };

@@ -4,33 +4,33 @@
 #include <map>
 
 #include "engine/node.h"
+#include "engine/ui/buttons.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/clicks.h"
 #include "engine/ui/layout_groups.h"
-#include "engine/ui/selectable.h"
 
 namespace {
 
-std::map<int, PointerEvent> sPointers;  // the pressed ones, by finger and button
-std::vector<Weak<Node>> sKeptRows;
+using PointerKey = std::pair<int, PointerEvent::Button>;  // finger and button
+std::map<PointerKey, PointerEvent> sPressed;              // as of their last event
+std::vector<Weak<Node>> sKeptRows;                        // see Clicks::KeepIfPressed
 Weak<Node> sSelected;
 
-int KeyOf(int finger, PointerEvent::Button button) { return finger * 3 + button; }
-
-// The nearest node with an active component that hears of it.
+// The node itself, or the nearest one above it, that has an active component with this interface. Null when there is
+// none.
 template <class Handler>
-Node* HandlerOf(Node* node) {
+Node* FindHandler(Node* node) {
   for (; node; node = node->Parent())
     for (auto& component : node->Components())
       if (component->IsActive() && dynamic_cast<Handler*>(component.get())) return node;
   return nullptr;
 }
 
-// Tells all components of that node, as they are now; what one of them throws is logged.
+// Calls an operation on all components of the node that have the interface. What one of them throws is logged.
 template <class Handler, class... A, class... B>
 void CallHandlers(const Weak<Node>& target, void (Handler::*operation)(A...), B&&... arguments) {
   if (!target) return;
-  std::vector<Weak<Component>> receivers;
+  std::vector<Weak<Component>> receivers;  // Those that are called may remove others.
   for (auto& component : target->Components())
     if (dynamic_cast<Handler*>(component.get())) receivers.emplace_back(component.get());
   for (auto& receiver : receivers)
@@ -38,20 +38,22 @@ void CallHandlers(const Weak<Node>& target, void (Handler::*operation)(A...), B&
       Guard([&] { (dynamic_cast<Handler*>(receiver.get())->*operation)(arguments...); });
 }
 
-// Leaves the nodes that are no longer under the pointer and enters those that now are, with all above them.
-void Hover(PointerEvent& event, Node* now) {
-  Weak<Node> before = event.over, over = now;
-  event.over = over;
-  if (before == over) return;
-  for (Weak<Node> node = before; node; node = node->Parent())
-    if (!over || !over->IsBelow(*node)) CallHandlers(node, &IHoverHandler::OnPointerExit, event);
+// The pointer is now over this node, or over none. Nodes that it has left hear of it, and those that it has entered,
+// each with all nodes above them.
+void MoveOver(PointerEvent& event, Node* node) {
+  Weak<Node> before = event.over, now = node;
+  event.over = now;
+  if (before == now) return;
+  for (Weak<Node> left = before; left; left = left->Parent())
+    if (!now || !now->IsBelow(*left)) CallHandlers(left, &IHoverHandler::OnPointerExit, event);
   std::vector<Weak<Node>> entered;
-  for (auto* node = over.get(); node && !(before && before->IsBelow(*node)); node = node->Parent())
-    entered.emplace_back(node);
-  for (auto& node : entered) CallHandlers(node, &IHoverHandler::OnPointerEnter, event);
+  for (auto* above = now.get(); above && !(before && before->IsBelow(*above)); above = above->Parent())
+    entered.emplace_back(above);
+  for (auto& above : entered) CallHandlers(above, &IHoverHandler::OnPointerEnter, event);
 }
 
-void DropKeptRows() {
+// Destroys the kept rows on which no finger is any more.
+void DestroyKeptRows() {
   std::erase_if(sKeptRows, [](auto& row) {
     if (row && Clicks::IsPressed(*row)) return false;
     if (row) row->Destroy();
@@ -61,48 +63,56 @@ void DropKeptRows() {
 
 }  // namespace
 
+// ---- rows of lists
+
 bool Clicks::IsPressed(const Node& row) {
-  return std::ranges::any_of(sPointers, [&](auto& pointer) {
+  return std::ranges::any_of(sPressed, [&](auto& pointer) {
     const PointerEvent& event = pointer.second;
-    // A toggle must outlive the tap, as it shows what was chosen.
-    return !event.dragging && event.pressed && event.pressed->IsBelow(row) && !event.pressed->Get<Toggle>();
+    bool isWithin = !event.dragging && event.pressed && event.pressed->IsBelow(row);
+    return isWithin && !event.pressed->Get<Toggle>();  // A toggle must outlive the tap, as it shows what was chosen.
   });
 }
 
 bool Clicks::KeepIfPressed(Node& row) {
   if (std::ranges::any_of(sKeptRows, [&](auto& kept) { return kept == &row; })) return true;
-  if (sPointers.empty() || !row.IsActive() || !IsPressed(row)) return false;
+  if (sPressed.empty() || !row.IsActive() || !IsPressed(row)) return false;
   sKeptRows.emplace_back(&row);
   row.GetOrAdd<LayoutElement>()->ignore = true;
   row.SetAsLastSibling();
   return true;
 }
 
-Node* Pointers::NodeUnder(Vector2 pixel) { return Canvas::NodeUnder(pixel); }
+// ---- the selected node
+
 Node* Pointers::Selected() { return sSelected.get(); }
 
 void Pointers::Select(Node* node) {
   if (sSelected == node) return;
-  Weak<Node> before = std::exchange(sSelected, Weak<Node>(node));
+  Weak<Node> before = sSelected;
+  sSelected = node;
   CallHandlers(before, &ISelectHandler::OnDeselect);
   CallHandlers(Weak<Node>(node), &ISelectHandler::OnSelect);
 }
 
 void Pointers::EachFrame() { CallHandlers(sSelected, &ISelectHandler::OnUpdateSelected); }
 
-void Pointers::Press(int finger, PointerEvent::Button button, Vector2 at) {
+// ---- what Input hands on
+
+Node* Pointers::NodeUnder(Vector2 pixel) { return Canvas::NodeUnder(pixel); }
+
+void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   Layout::RebuildPending();
   PointerEvent event;
   event.finger = finger;
   event.button = button;
-  event.position = event.pressPosition = at;
-  Node* under = NodeUnder(at);
-  Hover(event, under);
-  Select(HandlerOf<ISelectHandler>(under));
-  event.pressed = HandlerOf<IPressHandler>(under);
-  if (!event.pressed) event.pressed = HandlerOf<IClickHandler>(under);
-  event.dragged = HandlerOf<IDragHandler>(under);
-  sPointers[KeyOf(finger, button)] = event;
+  event.position = event.pressPosition = place;
+  Node* under = NodeUnder(place);
+  MoveOver(event, under);
+  Select(FindHandler<ISelectHandler>(under));
+  event.pressed = FindHandler<IPressHandler>(under);
+  if (!event.pressed) event.pressed = FindHandler<IClickHandler>(under);
+  event.dragged = FindHandler<IDragHandler>(under);
+  sPressed[{finger, button}] = event;
   CallHandlers(event.pressed, &IPressHandler::OnPointerDown, event);
   CallHandlers(event.dragged, &IDragHandler::OnPotentialDrag, event);
   // A handler that wants to hear of every move, however short, has begun the drag itself.
@@ -110,55 +120,58 @@ void Pointers::Press(int finger, PointerEvent::Button button, Vector2 at) {
   if (event.dragging && pressed != sPointers.end()) pressed->second.dragging = true;
 }
 
-void Pointers::Move(int finger, Vector2 to) {
-  for (int button = PointerEvent::Left; button <= PointerEvent::Middle; ++button) {
-    auto found = sPointers.find(KeyOf(finger, static_cast<PointerEvent::Button>(button)));
-    if (found == sPointers.end() || found->second.position == to) continue;
+void Pointers::Move(int finger, Vector2 place) {
+  for (auto button : {PointerEvent::Left, PointerEvent::Right, PointerEvent::Middle}) {
+    auto found = sPressed.find({finger, button});
+    if (found == sPressed.end() || found->second.position == place) continue;
     PointerEvent event = found->second;
-    event.delta = to - event.position;
-    event.position = to;
-    bool begins = !event.dragging && event.dragged && (to - event.pressPosition).Length() >= dragThreshold;
-    event.dragging |= begins;
-    bool leaves = begins && !(event.pressed == event.dragged);  // the press is over: this is a drag of another one
+    event.delta = place - event.position;
+    event.position = place;
+    bool isFar = (place - event.pressPosition).Length() >= dragThreshold;
+    bool beginsDrag = !event.dragging && event.dragged && isFar;
+    event.dragging |= beginsDrag;
+    // When one node was pressed and another one is dragged, as a list below its button, the press ends without a click.
+    bool endsPress = beginsDrag && !(event.pressed == event.dragged);
     Weak<Node> pressed = event.pressed;
-    if (leaves) event.pressed = nullptr;
-    Node* under = NodeUnder(to);
-    found->second = event;
+    if (endsPress) event.pressed = nullptr;
+    Node* under = NodeUnder(place);
+    found->second = event;  // before anybody is called, who may press or release this finger
     found->second.over = under;
-    Hover(event, under);
-    if (begins) CallHandlers(event.dragged, &IDragHandler::OnBeginDrag, event);
-    if (leaves) CallHandlers(pressed, &IPressHandler::OnPointerUp, event);
+    MoveOver(event, under);
+    if (beginsDrag) CallHandlers(event.dragged, &IDragHandler::OnBeginDrag, event);
+    if (endsPress) CallHandlers(pressed, &IPressHandler::OnPointerUp, event);
     if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnDrag, event);
-    if (leaves) DropKeptRows();
+    if (endsPress) DestroyKeptRows();
   }
 }
 
-void Pointers::Release(int finger, PointerEvent::Button button, bool cancelled) {
-  auto found = sPointers.find(KeyOf(finger, button));
-  if (found == sPointers.end()) return;
+void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled) {
+  auto found = sPressed.find({finger, button});
+  if (found == sPressed.end()) return;
   PointerEvent event = found->second;
-  sPointers.erase(found);
+  sPressed.erase(found);
   event.delta = {};
-  Hover(event, cancelled ? nullptr : NodeUnder(event.position));
+  MoveOver(event, isCancelled ? nullptr : NodeUnder(event.position));
   Node* under = event.over.get();
   CallHandlers(event.pressed, &IPressHandler::OnPointerUp, event);
-  if (!cancelled) {
-    if (event.pressed && event.pressed == HandlerOf<IClickHandler>(under)) {
+  if (!isCancelled) {
+    bool isClick = event.pressed && event.pressed == FindHandler<IClickHandler>(under);
+    if (isClick) {
       Clicks::OnAnyClick(*event.pressed);
       CallHandlers(event.pressed, &IClickHandler::OnPointerClick, event);
     } else if (event.dragging) {
-      CallHandlers(Weak<Node>(HandlerOf<IDropHandler>(under)), &IDropHandler::OnDrop, event);
+      CallHandlers(Weak<Node>(FindHandler<IDropHandler>(under)), &IDropHandler::OnDrop, event);
     }
   }
   if (event.dragging) CallHandlers(event.dragged, &IDragHandler::OnEndDrag, event);
-  Hover(event, nullptr);
-  DropKeptRows();
+  MoveOver(event, nullptr);
+  DestroyKeptRows();
 }
 
-void Pointers::Scroll(Vector2 at, Vector2 by) {
+void Pointers::Scroll(Vector2 place, Vector2 notches) {
   PointerEvent event;
-  event.position = event.pressPosition = at;
-  event.scroll = by;
-  event.over = NodeUnder(at);
-  CallHandlers(Weak<Node>(HandlerOf<IScrollHandler>(event.over.get())), &IScrollHandler::OnScroll, event);
+  event.position = event.pressPosition = place;
+  event.scroll = notches;
+  event.over = NodeUnder(place);
+  CallHandlers(Weak<Node>(FindHandler<IScrollHandler>(event.over.get())), &IScrollHandler::OnScroll, event);
 }

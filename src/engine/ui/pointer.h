@@ -24,7 +24,7 @@ struct PointerEvent {
   Vector2 delta;                    // since the last event
   Vector2 scroll;                   // of the wheel, in notches; y is positive away from the user
   bool dragging = false;
-  Weak<Node> pressed, dragged;  // who hears of the press and of the drag
+  Weak<Node> pressed, dragged;  // the nodes that hear of the press and of the drag
   Weak<Node> over;              // the topmost under the pointer now
   bool IsPrimary() const { return button == Left; }
 };
@@ -46,7 +46,8 @@ struct IHoverHandler {
 };
 struct IDragHandler {
   virtual ~IDragHandler() = default;
-  virtual void OnPotentialDrag(PointerEvent&) {}  // pressed
+  // It was pressed, so that a drag may follow. Who sets `event.dragging` hears of the shortest moves, too.
+  virtual void OnPotentialDrag(PointerEvent& /*event*/) {}
   virtual void OnBeginDrag(PointerEvent&) {}
   virtual void OnDrag(PointerEvent& event) = 0;
   virtual void OnEndDrag(PointerEvent&) {}
@@ -69,17 +70,17 @@ struct ISelectHandler {
 
 struct Pointers {
   static inline float dragThreshold = 10;  // pixels
-  static void Select(Node* node);          // none: ends the selection
-  static Node* Selected();
-  static Node* NodeUnder(Vector2 pixel);  // the topmost touchable node there
+  static void Select(Node* node);          // null ends the selection
+  static Node* Selected();                 // null when there is none
+  static Node* NodeUnder(Vector2 pixel);   // the topmost node there that catches touches; null when there is none
   static bool IsOverUI(Vector2 pixel) { return NodeUnder(pixel) != nullptr; }
 
  private:
   friend struct Input;
   friend class Canvas;
-  static void Press(int finger, PointerEvent::Button button, Vector2 at);
-  static void Move(int finger, Vector2 to);
-  static void Release(int finger, PointerEvent::Button button, bool cancelled);
-  static void Scroll(Vector2 at, Vector2 by);
+  static void Press(int finger, PointerEvent::Button button, Vector2 place);
+  static void Move(int finger, Vector2 place);
+  static void Release(int finger, PointerEvent::Button button, bool isCancelled);
+  static void Scroll(Vector2 place, Vector2 notches);
   static void EachFrame();
 };

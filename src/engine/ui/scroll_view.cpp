@@ -95,8 +95,12 @@ Vector2 ScrollView::NormalizedPosition() {
   Vector2 position;
   for (int axis : {0, 1}) {
     float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
-    float gone = myViewBounds.Min()[axis] - myContentBounds.Min()[axis];
-    position[axis] = range > 0.01f ? gone / range : gone > 0 ? 1.f : axis == 0 ? 0.f : 1.f;
+    float scrolled = myViewBounds.Min()[axis] - myContentBounds.Min()[axis];
+    bool fits = range <= 0.01f;
+    if (!fits)
+      position[axis] = scrolled / range;
+    else
+      position[axis] = scrolled > 0 || axis == 1 ? 1.f : 0.f;  // at its beginning: the left or the upper end
   }
   return position;
 }
@@ -109,13 +113,13 @@ void ScrollView::SetNormalizedPosition(Vector2 position) {
 void ScrollView::SetNormalizedPosition(int axis, float position) {
   if (!myContent || !std::isfinite(position)) return;
   UpdateBounds();
-  float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];  // 0 when all fits: it comes into place
-  float wanted = myViewBounds.Min()[axis] - position * range;              // of the content's lower edge
-  Vector2 place = myContent->rect->Position();
+  float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];  // 0 when all of it fits
+  float wanted = myViewBounds.Min()[axis] - position * range;              // place of the content's left or lower edge
+  Vector2 contentPosition = myContent->rect->Position();
   float moved = wanted - myContentBounds.Min()[axis];
   if (std::abs(moved) < 0.01f) return;
-  place[axis] += moved;
-  myContent->rect->SetPosition(place);
+  contentPosition[axis] += moved;
+  myContent->rect->SetPosition(contentPosition);
   myVelocity[axis] = 0;
   UpdateBounds();
 }
@@ -127,7 +131,8 @@ void ScrollView::OnPotentialDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnBeginDrag(PointerEvent& event) {
-  if (!event.IsPrimary() || !IsActive() || !myContent || (myDragging && event.finger != myFinger)) return;
+  bool isOtherFinger = myDragging && event.finger != myFinger;
+  if (!event.IsPrimary() || !IsActive() || !myContent || isOtherFinger) return;
   myFinger = event.finger;
   UpdateBounds();
   myPointerStart = Viewport()->rect->ScreenToLocal(event.position);
@@ -136,7 +141,7 @@ void ScrollView::OnBeginDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
-  if (!myDragging) OnBeginDrag(event);  // another finger had it until now
+  if (!myDragging) OnBeginDrag(event);  // Another finger has dragged it until now.
   if (!event.IsPrimary() || !IsActive() || !myDragging || event.finger != myFinger || !myContent) return;
   UpdateBounds();
   Vector2 position = myContentStart + Viewport()->rect->ScreenToLocal(event.position) - myPointerStart;
@@ -157,6 +162,7 @@ void ScrollView::OnScroll(PointerEvent& event) {
   Layout::RebuildPending();
   UpdateBounds();
   Vector2 by{event.scroll.x, -event.scroll.y};
+  // A list that moves on one axis only follows the wheel on whichever axis that turns more.
   if (vertical && !horizontal) by = {0, std::abs(by.x) > std::abs(by.y) ? by.x : by.y};
   if (horizontal && !vertical) by = {std::abs(by.y) > std::abs(by.x) ? by.y : by.x, 0};
   Vector2 position = myContent->rect->Position() + by * scrollSensitivity;
@@ -170,35 +176,40 @@ void ScrollView::LateFrame() {
   if (!myContent || !myContent->rect) return;
   UpdateBounds();
   float seconds = FrameTime::realDelta;
-  Vector2 beyond = OffsetBackIntoRange();
-  if (!myDragging && (!(beyond == Vector2{}) || !(myVelocity == Vector2{}))) {
-    Vector2 position = myContent->rect->Position();
-    for (int axis : {0, 1}) {
-      float& velocity = myVelocity[axis];
-      if (movement == ScrollMovement::Elastic && beyond[axis] != 0) {
-        float now = position[axis];
-        position[axis] = ScrollPhysics::SmoothDamp(now, now + beyond[axis], velocity, elasticity, seconds);
-        if (std::abs(velocity) < 1) velocity = 0;
-      } else if (inertia) {
-        velocity *= std::pow(decelerationRate, seconds);
-        if (std::abs(velocity) < 1) velocity = 0;
-        position[axis] += velocity * seconds;
-      } else {
-        velocity = 0;
-      }
-    }
-    if (movement == ScrollMovement::Clamped) position += OffsetBackIntoRange(position - myContent->rect->Position());
-    SetContentAnchoredPosition(position);
-  }
+  Vector2 backIntoRange = OffsetBackIntoRange();
+  bool isMoving = !(backIntoRange == Vector2{}) || !(myVelocity == Vector2{});
+  if (!myDragging && isMoving) GlideAndSpringBack(backIntoRange, seconds);
   if (myDragging && inertia) {
     Vector2 moved = myContent->rect->Position() - myPrevPosition;
     for (int axis : {0, 1}) myVelocity[axis] = ScrollPhysics::VelocityAfterMove(myVelocity[axis], moved[axis], seconds);
   }
-  if (!(myViewBounds == myPrevViewBounds) || !(myContentBounds == myPrevContentBounds) ||
-      !(myContent->rect->Position() == myPrevPosition)) {
+  bool hasChanged = !(myViewBounds == myPrevViewBounds) || !(myContentBounds == myPrevContentBounds) ||
+                    !(myContent->rect->Position() == myPrevPosition);
+  if (hasChanged) {
     OnValueChanged(NormalizedPosition());
     UpdatePrevData();
   }
+}
+
+void ScrollView::GlideAndSpringBack(Vector2 backIntoRange, float seconds) {
+  constexpr float kStandstill = 1;  // units a second
+  Vector2 position = myContent->rect->Position();
+  for (int axis : {0, 1}) {
+    float& velocity = myVelocity[axis];
+    if (movement == ScrollMovement::Elastic && backIntoRange[axis] != 0) {
+      float goal = position[axis] + backIntoRange[axis];
+      position[axis] = ScrollPhysics::SmoothDamp(position[axis], goal, velocity, elasticity, seconds);
+      if (std::abs(velocity) < kStandstill) velocity = 0;
+    } else if (inertia) {
+      velocity *= std::pow(decelerationRate, seconds);
+      if (std::abs(velocity) < kStandstill) velocity = 0;
+      position[axis] += velocity * seconds;
+    } else {
+      velocity = 0;
+    }
+  }
+  if (movement == ScrollMovement::Clamped) position += OffsetBackIntoRange(position - myContent->rect->Position());
+  SetContentAnchoredPosition(position);
 }
 
 void ScrollView::Disabled() {

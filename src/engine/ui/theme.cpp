@@ -1,18 +1,21 @@
 #include "engine/ui/theme.h"
 
 #include <array>
-#include <map>
 
 #include "engine/draw/painter.h"
-#include "engine/template.h"
 
 namespace {
 
-constexpr Color kInk = Color::Hex(0x0B1630), kDeep = Color::Hex(0x12234A), kNight = Color::Hex(0x1C3363),
-                kBlue = Color::Hex(0x2F63CE), kSky = Color::Hex(0x63A8FF), kIce = Color::Hex(0xBFDcFF),
-                kGold = Color::Hex(0xFFD66B), kOrange = Color::Hex(0xF58A1F), kRed = Color::Hex(0xE2453D),
-                kWhite = Color::Hex(0xFFFFFF), kClear = Color::Hex(0x000000, 0);
+constexpr Color kBlue = Color::Hex(0x2F63CE);
+constexpr Color kSky = Color::Hex(0x63A8FF);
+constexpr Color kIce = Color::Hex(0xBFDcFF);
+constexpr Color kGold = Color::Hex(0xFFD66B);
+constexpr Color kOrange = Color::Hex(0xF58A1F);
+constexpr Color kRed = Color::Hex(0xE2453D);
+constexpr Color kWhite = Color::Hex(0xFFFFFF);
+constexpr Color kClear = Color::Hex(0x000000, 0);
 
+// In the order of TextRole: size, colour, width and colour of the outline, and whether the letters are bold.
 constexpr Theme::RoleLook kTexts[] = {
     {26, Color::Hex(0xE9F1FF), 0, kClear, false},                         // Body
     {40, Color::Hex(0xFFFFFF), 3, Color::Hex(0x16306B), true},            // Title
@@ -23,20 +26,20 @@ constexpr Theme::RoleLook kTexts[] = {
     {24, Color::Hex(0x9DB3DE), 0, kClear, false},                         // Faint
 };
 
-// A shape, from its shadow up to its edge.
+// How a box is drawn. Lengths are in units of the canvas.
 struct Shape {
-  Color top, bottom;
-  float radius = 12;
-  Color edge = kClear;
+  Color top, bottom;    // between which the colour changes
+  float radius = 12;    // of the corners; 999 makes the ends round
+  Color edge = kClear;  // of a line around it
   float edgeWidth = 2;
-  float gloss = 0;      // a lighter upper half
-  Color foot = kClear;  // what shows below, as of a thick button
+  float gloss = 0;      // 0..1: how much lighter the upper half is
+  Color foot = kClear;  // a stripe below, which makes a button look thick
   float footHeight = 0;
-  float shadow = 0;  // its opacity
+  float shadow = 0;  // 0..1: how dark the shadow is
   float shadowSize = 0;
 };
 
-constexpr Shape Solid(Color top, Color bottom, Color foot) {
+constexpr Shape ThickButton(Color top, Color bottom, Color foot) {
   return {top, bottom, 16, Color::Hex(0xFFFFFF, 0.35f), 2, 0.16f, foot, 6, 0.35f, 12};
 }
 
@@ -54,10 +57,10 @@ const Shape& ShapeOf(BoxStyle style) {
     set(BoxStyle::RowChosen, {Color::Hex(0x4E86E6), Color::Hex(0x3261BA), 12, kGold, 2.5f});
     set(BoxStyle::Slot, {Color::Hex(0x14264D), Color::Hex(0x213C74), 14, Color::Hex(0x7FB2FF, 0.5f), 2});
     set(BoxStyle::Field, {Color::Hex(0x0A1530), Color::Hex(0x101F44), 12, Color::Hex(0x6C9BEA, 0.6f), 2});
-    set(BoxStyle::Button, Solid(Color::Hex(0xFFC24A), kOrange, Color::Hex(0xA9500D)));
-    set(BoxStyle::ButtonBlue, Solid(kSky, kBlue, Color::Hex(0x173F90)));
-    set(BoxStyle::ButtonRed, Solid(Color::Hex(0xFF8072), kRed, Color::Hex(0x8A1F1F)));
-    set(BoxStyle::ButtonQuiet, Solid(Color::Hex(0x5C7DB8), Color::Hex(0x3D5A92), Color::Hex(0x1E3157)));
+    set(BoxStyle::Button, ThickButton(Color::Hex(0xFFC24A), kOrange, Color::Hex(0xA9500D)));
+    set(BoxStyle::ButtonBlue, ThickButton(kSky, kBlue, Color::Hex(0x173F90)));
+    set(BoxStyle::ButtonRed, ThickButton(Color::Hex(0xFF8072), kRed, Color::Hex(0x8A1F1F)));
+    set(BoxStyle::ButtonQuiet, ThickButton(Color::Hex(0x5C7DB8), Color::Hex(0x3D5A92), Color::Hex(0x1E3157)));
     set(BoxStyle::Tab, {Color::Hex(0x223E77), Color::Hex(0x1A3060), 14, Color::Hex(0x7FB2FF, 0.25f), 2});
     set(BoxStyle::TabOn, {Color::Hex(0xFFC24A), kOrange, 14, Color::Hex(0xFFFFFF, 0.4f), 2, 0.16f});
     set(BoxStyle::Track, {Color::Hex(0x0A1530), Color::Hex(0x14264D), 999, Color::Hex(0x7FB2FF, 0.35f), 1.5f});
@@ -74,24 +77,26 @@ const Shape& ShapeOf(BoxStyle style) {
 
 void DrawBackdrop(Painter& painter, const Rect& area) {
   painter.Box(area, {Color::Hex(0x2A63B8), Color::Hex(0x0B1733), 0});
-  // Light falls in from above.
-  float width = area.width, top = area.Top(), low = area.y;
+  // Five rays of light fall in from above. They grow wider and fade on the way down, and lean away from the middle.
+  float width = area.width, top = area.Top(), bottom = area.y;
   for (int i = 0; i < 5; ++i) {
-    float from = area.x + width * (0.05f + 0.2f * static_cast<float>(i)), spread = width * 0.07f;
-    float drift = (static_cast<float>(i) - 2) * width * 0.12f;
-    Color light = Color::Hex(0x9CC8FF, i % 2 ? 0.10f : 0.06f), gone = Color::Hex(0x9CC8FF, 0);
-    PaintPoint points[] = {{{from, top, 0}, {}, light},
-                           {{from + spread, top, 0}, {}, light},
-                           {{from + spread * 2 + drift, low, 0}, {}, gone},
-                           {{from - spread + drift, low, 0}, {}, gone}};
+    float left = area.x + width * (0.05f + 0.2f * static_cast<float>(i));
+    float rayWidth = width * 0.07f;
+    float lean = (static_cast<float>(i) - 2) * width * 0.12f;
+    Color light = Color::Hex(0x9CC8FF, i % 2 ? 0.10f : 0.06f), faded = Color::Hex(0x9CC8FF, 0);
+    PaintPoint points[] = {{{left, top, 0}, {}, light},
+                           {{left + rayWidth, top, 0}, {}, light},
+                           {{left + rayWidth * 2 + lean, bottom, 0}, {}, faded},
+                           {{left - rayWidth + lean, bottom, 0}, {}, faded}};
     constexpr uint16_t corners[] = {0, 1, 2, 0, 2, 3};
     painter.Triangles(points, corners);
   }
 }
 
+// Draws a Check, Arrow or Cross.
 void DrawSign(Painter& painter, BoxStyle style, const Rect& area, Color color) {
   float size = std::min(area.width, area.height);
-  auto at = [&](float x, float y) { return area.Center() + Vector2{x, y} * size; };
+  auto at = [&](float x, float y) { return area.Center() + Vector2{x, y} * size; };  // counted from the middle
   auto line = [&](std::initializer_list<Vector2> points, Color ink) {
     painter.Line({points.begin(), points.size()}, size * 0.17f, ink * color);
   };
@@ -111,8 +116,11 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
   Rect area = whole;
   auto& shape = ShapeOf(style);
   float radius = std::min({shape.radius, area.width / 2, area.height / 2});
-  if (fill < 1) area.width = std::max(area.width * fill, std::min(area.width, 2 * radius));
-  if (style >= BoxStyle::Check) return DrawSign(painter, style, area, color);
+  float shortest = std::min(area.width, 2 * radius);  // so that both ends stay round
+  if (fill < 1) area.width = std::max(area.width * fill, shortest);
+  bool isSign = style >= BoxStyle::Check;
+  if (isSign) return DrawSign(painter, style, area, color);
+
   if (shape.shadow > 0) {
     Rect below{area.x, area.y - shape.shadowSize * 0.35f, area.width, area.height};
     painter.Box(below, BoxLook::Shadow(Color{0, 0, 0.05f, shape.shadow * color.a}, shape.shadowSize, radius));
@@ -128,63 +136,4 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
                         std::max(0.f, radius - 3)});
   }
   if (shape.edge.a > 0) painter.Box(area, BoxLook::Frame(shape.edge * color, shape.edgeWidth, radius));
-}
-
-// ---- ready-made widgets
-
-namespace {
-
-// Sizes are those of a thumb on a phone.
-constexpr std::string_view kWidgets = R"({
-  "Button": {"rect": {"size": [220, 72]}, "Picture": {"box": "Button"}, "Button": {},
-    "Label": {"role": "Button", "fitMin": 16, "padding": {"left": 14, "right": 14, "top": 4, "bottom": 10}}},
-  "Toggle": {"rect": {"size": [220, 56]}, "Picture": {}, "Toggle": {},
-    "Label": {"alignment": "MiddleLeft", "fitMin": 14, "padding": {"left": 56}}, "children": [
-    {"name": "Box", "rect": {"anchor": "Left", "size": [44, 44]}, "Picture": {"box": "Field", "touchable": false}, "children": [
-      {"name": "Mark", "rect": {"fill": 4}, "Picture": {"box": "Check", "touchable": false}}]}]},
-  "Tab": {"rect": {"size": [180, 60]}, "Picture": {"box": "Tab"}, "Toggle": {"boxOn": "TabOn"},
-    "Label": {"role": "Button", "fitMin": 14, "padding": {"left": 10, "right": 10}}},
-  "Slider": {"rect": {"size": [320, 48]}, "Graphic": {}, "Slider": {}, "children": [
-    {"name": "Track", "rect": {"anchor": "FillWidth", "size": [0, 18]}, "Picture": {"box": "Track", "touchable": false}, "children": [
-      {"name": "Fill", "rect": {"fill": 2}, "Picture": {"box": "Bar", "color": "#FFB238", "touchable": false}}]},
-    {"name": "Handles", "rect": {"fill": [20, 0, 20, 0]}, "children": [
-      {"name": "Handle", "rect": {"size": [40, 40]}, "Picture": {"box": "Knob", "touchable": false}}]}]},
-  "Progress": {"rect": {"size": [320, 26]}, "Picture": {"box": "Track", "touchable": false}, "Slider": {}, "children": [
-    {"name": "Fill", "rect": {"fill": 3}, "Picture": {"box": "Bar", "color": "#59D35F", "touchable": false}}]},
-  "InputField": {"rect": {"size": [360, 64]}, "Picture": {"box": "Field"}, "InputField": {}, "children": [
-    {"name": "Area", "rect": {"fill": [18, 6, 18, 6]}, "Mask": {}, "children": [
-      {"name": "Placeholder", "rect": {"fill": 0}, "Label": {"role": "Faint", "alignment": "MiddleLeft", "wrap": false, "touchable": false}},
-      {"name": "Typed", "rect": {"fill": 0}, "Label": {"alignment": "MiddleLeft", "wrap": false, "touchable": false}}]}]},
-  "DropDown": {"rect": {"size": [280, 60]}, "Picture": {"box": "Field"}, "DropDown": {},
-    "Label": {"alignment": "MiddleLeft", "fitMin": 14, "padding": {"left": 18, "right": 52}}, "children": [
-    {"name": "Arrow", "rect": {"anchor": "Right", "size": [24, 16], "position": [-18, 0]}, "Picture": {"box": "Arrow", "touchable": false}},
-    {"name": "Template", "active": false, "rect": {"anchor": "FillBottom", "size": [0, 240], "pivot": [0.5, 1], "position": [0, -4]},
-      "Picture": {"box": "Panel"}, "ScrollView": {}, "children": [
-      {"name": "Viewport", "rect": {"fill": 8}, "Mask": {}, "children": [
-        {"name": "Content", "rect": {"anchor": "FillTop", "size": [0, 100]}, "VerticalGroup": {"spacing": 4, "stretch": true},
-          "SizeFitter": {"vertical": "PreferredSize"}, "children": [
-          {"name": "Option", "rect": {"size": [200, 54]}, "Picture": {"box": "Row"}, "Toggle": {"boxOn": "RowChosen"},
-            "Label": {"alignment": "MiddleLeft", "fitMin": 14, "padding": {"left": 14, "right": 14}}}]}]}]}]},
-  "List": {"rect": {"size": [480, 320]}, "Picture": {"box": "Group"}, "ScrollView": {}, "children": [
-    {"name": "Viewport", "rect": {"fill": 10}, "Mask": {}, "children": [
-      {"name": "Content", "rect": {"anchor": "FillTop", "size": [0, 100]}, "VerticalGroup": {"spacing": 8, "stretch": true},
-        "SizeFitter": {"vertical": "PreferredSize"}}]}]},
-  "Header": {"rect": {"anchor": "FillTop", "size": [-20, 64], "position": [0, -10]}, "Picture": {"box": "Header"},
-    "Label": {"role": "Title", "fitMin": 20, "padding": {"left": 70, "right": 70, "bottom": 4}}},
-  "CloseButton": {"rect": {"anchor": "TopRight", "size": [56, 56], "position": [-14, -13]}, "Picture": {"box": "ButtonRed"}, "Button": {},
-    "children": [{"name": "Cross", "rect": {"fill": [16, 19, 16, 13]}, "Picture": {"box": "Cross", "touchable": false}}]}
-})";
-
-}  // namespace
-
-const Json& Theme::WidgetJson(std::string_view name) {
-  static const auto* texts = new Json(Json::Parse(kWidgets, "widgets"));
-  return texts->at(name);
-}
-
-Node* Theme::Widget(std::string_view name) {
-  static auto* made = new std::map<std::string, std::unique_ptr<Node>, std::less<>>;
-  auto found = made->find(name);
-  if (found == made->end()) found = made->emplace(name, ReadTemplate(WidgetJson(name), "widgets")).first;
-  return found->second.get();
 }

@@ -11,26 +11,23 @@ class Json;
 class Node;
 class Painter;
 
-// Shapes with their gradient, edge and shadow.
+// Ready shapes, from None, which draws nothing, to signs like Check.
 ENUM(BoxStyle, None, Backdrop, Dim, Panel, Header, Group, Row, RowChosen, Slot, Field, Button, ButtonBlue, ButtonRed,
      ButtonQuiet, Tab, TabOn, Track, Bar, Knob, Badge, Bubble, Plain, Circle, Check, Arrow, Cross)
 ENUM(TextRole, Body, Title, Heading, Button, Small, Number, Faint)
 
 struct Theme {
-  static constexpr float kSpacing = 12;
-  static constexpr float kRowHeight = 64;
-
   struct RoleLook {
-    float size;
+    float size;  // of the letters, in units of the canvas
     Color color;
-    float outline;
+    float outline;  // width
     Color outlineColor;
     bool bold;
   };
   static const RoleLook& Of(TextRole role);
-  // `fill` is the part that is shown from the left, as of a progress bar.
+  // `fill` is the part of it that is shown, from the left, as in a progress bar.
   static void Draw(Painter& painter, BoxStyle style, const Rect& area, Color color, float fill = 1);
-  // Ready-made widgets for templates: {"use": "Widgets/Button"}.
-  static Node* Widget(std::string_view name);  // both throw for an unknown name
+  // Ready-made widgets for templates: {"use": "Widgets/Button"}. Both functions throw for an unknown name.
+  static Node* Widget(std::string_view name);
   static const Json& WidgetJson(std::string_view name);
 };

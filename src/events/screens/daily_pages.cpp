@@ -12,7 +12,7 @@ class CelebrationSignInDay : public CelebrationItem {
  public:
   void Created() override;
   void Show(int32_t rewardId, int32_t status);
-  COMPONENT(CelebrationSignInDay, CelebrationItem, myRewardSlot, myDay, myAlreadySignIn, mySignIn)
+  COMPONENT(CelebrationSignInDay, CelebrationItem, myDay, myAlreadySignIn, mySignIn, Optional, myRewardSlot)
 
  protected:
   virtual void SetReward(int32_t id, int32_t amount);
@@ -43,6 +43,8 @@ class CelebrationSignInItem : public CelebrationSignInDay {
   void SetStatus(int32_t status) override;
   Weak<Node> myGou;
   Color myNotSignInBgColor, myAlreadySignInBgColor;
+
+ public:
   COMPONENT(CelebrationSignInItem, CelebrationSignInDay, myGou, myNotSignInBgColor, myAlreadySignInBgColor)
 };
 REGISTER_COMPONENT(CelebrationSignInItem)
@@ -59,6 +61,8 @@ class CelebrationSignInItem2 : public CelebrationSignInDay {
   void SetDayIndex(int32_t index) override;
   Weak<Label> myAmount;
   List<Weak<Node>> myAlreadyGetGray, myCanGetGos;
+
+ public:
   COMPONENT(CelebrationSignInItem2, CelebrationSignInDay, myAmount, myAlreadyGetGray, myCanGetGos)
 };
 REGISTER_COMPONENT(CelebrationSignInItem2)
@@ -98,6 +102,8 @@ void CelebrationSignInOldItem::Claim(OnRewards done) {
 class CelebrationSignInPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Node> myParent;
+
+ public:
   COMPONENT(CelebrationSignInPanel, CelebrationPanelBase, myParent)
 };
 REGISTER_COMPONENT(CelebrationSignInPanel)
@@ -112,6 +118,8 @@ void CelebrationSignInPanel::RefreshImpl() {
 class CelebrationSignInPanel2 : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Node> myParent;
+
+ public:
   COMPONENT(CelebrationSignInPanel2, CelebrationPanelBase, myParent)
 };
 REGISTER_COMPONENT(CelebrationSignInPanel2)
@@ -129,6 +137,8 @@ class CelebrationSignInOldPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Node> myParent;
   bool UseNewSignIn = false;
+
+ public:
   COMPONENT(CelebrationSignInOldPanel, CelebrationPanelBase, myParent, UseNewSignIn)
 };
 REGISTER_COMPONENT(CelebrationSignInOldPanel)

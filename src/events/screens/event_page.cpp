@@ -2,6 +2,7 @@
 
 #include "account/screens/own_items.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "lobby/lobby_ui_root.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/effects/gray_ui.h"

@@ -226,6 +226,8 @@ class CelebrationActiveTimeText : public Component {
   void Started() override;
   Weak<Label> myTimeText;
   CelebrationType myCeleType{};
+
+ public:
   COMPONENT(CelebrationActiveTimeText, Component, myTimeText, myCeleType)
 };
 REGISTER_COMPONENT(CelebrationActiveTimeText)
@@ -240,6 +242,8 @@ class CelebrationReturnActiveTimeText : public PlayerUIBase {
   void HandlePlayerUpdate() override;
   Weak<Label> myTimeText;
   CelebrationType myCeleType{};
+
+ public:
   COMPONENT(CelebrationReturnActiveTimeText, PlayerUIBase, myTimeText, myCeleType)
 };
 REGISTER_COMPONENT(CelebrationReturnActiveTimeText)

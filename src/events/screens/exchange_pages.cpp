@@ -91,8 +91,8 @@ class CelebrationExchangeListPanelItem : public Component {
   void Created() override;
   void Set(CelebrationPanelBase& panel, int32_t celId);
   COMPONENT(CelebrationExchangeListPanelItem, Component, myRewardParent, myCostItem, myProgress, myGetRewardBtn,
-            myCannotGetRewardObjs, myCanGetRewardObjs, myFinishObjs, myHideCollectionUIRaycastIfCanGet,
-            myHideBtnIfCannotGet, myCostAmount2Text, myCollectionItemUINoBg)
+            myCannotGetRewardObjs, myFinishObjs, myHideCollectionUIRaycastIfCanGet, myHideBtnIfCannotGet,
+            myCostAmount2Text, myCollectionItemUINoBg, Optional, myCanGetRewardObjs)
 
  private:
   Weak<Node> myRewardParent;
@@ -141,7 +141,7 @@ void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t 
 class CelebrationExchangeListPanel : public CelebrationPanelBase {
  public:
   void Created() override;
-  COMPONENT(CelebrationExchangeListPanel, CelebrationPanelBase, myParent1, myParent2, myPrefab, myCount)
+  COMPONENT(CelebrationExchangeListPanel, CelebrationPanelBase, myParent1, myPrefab, myCount, Optional, myParent2)
 
  private:
   void RefreshImpl() override;
@@ -176,6 +176,8 @@ class CelebrationExchangeListPanel2 : public CelebrationPanelBase {
   Weak<Node> myParent;
   Weak<Label> myCount;
   List<float> mySliderPoints;
+
+ public:
   COMPONENT(CelebrationExchangeListPanel2, CelebrationPanelBase, mySlider, myParent, myCount, mySliderPoints)
 };
 REGISTER_COMPONENT(CelebrationExchangeListPanel2)

@@ -253,6 +253,8 @@ void CelebrationKaiHeiItem::Claim(OnRewards done) {
 class CelebrationKaiHeiPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Node> myParent;
+
+ public:
   COMPONENT(CelebrationKaiHeiPanel, CelebrationPanelBase, myParent)
 };
 REGISTER_COMPONENT(CelebrationKaiHeiPanel)
@@ -268,6 +270,8 @@ void CelebrationKaiHeiPanel::RefreshImpl() {
 class CelebrationValentinesDayPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   Weak<Label> myProgress;
+
+ public:
   COMPONENT(CelebrationValentinesDayPanel, CelebrationPanelBase, myProgress)
 };
 REGISTER_COMPONENT(CelebrationValentinesDayPanel)

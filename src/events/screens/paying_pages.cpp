@@ -65,6 +65,7 @@ class CelebrationChargeRewardPanel : public CelebrationChargeLadder {
   void RefreshImpl() override;
   void BuildStep(int32_t index, const ChargeRewardItem& step);
   Weak<Node> myParent1, myParent2, myParent3;  // of each step: its button, its lock and its tick
+ public:
   COMPONENT(CelebrationChargeRewardPanel, CelebrationChargeLadder, myParent1, myParent2, myParent3)
 };
 REGISTER_COMPONENT(CelebrationChargeRewardPanel)
@@ -384,8 +385,8 @@ class CelebrationCollectionDiscountPanelItem : public Component {
  public:
   void Created() override;
   void Init(CelebrationPanelBase& panel, int32_t colId);
-  COMPONENT(CelebrationCollectionDiscountPanelItem, Component, myBtn, myGotoBtn, myPrice1, myPrice2, myMoneyPrice1,
-            myMoneyPrice2, discountGos, noDiscountGos, mySlot, myName)
+  COMPONENT(CelebrationCollectionDiscountPanelItem, Component, myBtn, myPrice1, myPrice2, discountGos, mySlot, myName,
+            Optional, myGotoBtn, myMoneyPrice1, myMoneyPrice2, noDiscountGos)
 
  private:
   using Labels = List<Weak<Label>>;
@@ -453,6 +454,8 @@ void CelebrationCollectionDiscountPanelItem::GoTo() {
 class CelebrationCollectionDiscountPanel : public CelebrationPanelBase {
   void RefreshImpl() override;
   List<Weak<CelebrationCollectionDiscountPanelItem>> myItems;
+
+ public:
   COMPONENT(CelebrationCollectionDiscountPanel, CelebrationPanelBase, myItems)
 };
 REGISTER_COMPONENT(CelebrationCollectionDiscountPanel)

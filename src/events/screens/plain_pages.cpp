@@ -13,7 +13,8 @@ using namespace event_page;
 
 // What a template can hand to a script, and room for the script's own values.
 class CelebrationScriptedPanel : public CelebrationPanelBase {
-  COMPONENT(CelebrationScriptedPanel, CelebrationPanelBase, myNames, myObjs, IntDict, StrDict, ObjDict)
+ public:
+  COMPONENT(CelebrationScriptedPanel, CelebrationPanelBase, myNames, IntDict, StrDict, ObjDict, Optional, myObjs)
 
  protected:
   List<Text> myNames;
@@ -125,7 +126,7 @@ void CelebrationLuaPanel::Destroyed() {}
 class CelebrationLuaPanelItem : public Component {
  public:
   void Init(CelebrationLuaPanel& panel);
-  COMPONENT(CelebrationLuaPanelItem, Component, myPanel)
+  COMPONENT(CelebrationLuaPanelItem, Component, Optional, myPanel)
 
  private:
   Weak<CelebrationLuaPanel> myPanel;

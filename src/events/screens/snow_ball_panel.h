@@ -27,6 +27,7 @@ class ClickWithoutDrag : public Component, public IPressHandler, public IDragHan
 
 // What lies in the window knows it.
 class SnowBallPart : public Component {
+ public:
   COMPONENT(SnowBallPart, Component)
 
  protected:

@@ -22,8 +22,8 @@ class CelebrationTaskItem : public CelebrationItem {
   void Created() override;
   virtual void Init(const Ref<TaskData>& task);
   COMPONENT(CelebrationTaskItem, CelebrationItem, myName, myDesc, myProgress, myGetRewardBtn, myCannotGetRewardGo,
-            myFinishGo, myShareBtn, myBg, myNormalBgColor, myFinishBgColor, myRewarParent, myRewardParentEx, myAmounts,
-            myHideColBgs)
+            myFinishGo, myShareBtn, myBg, myNormalBgColor, myFinishBgColor, myHideColBgs, Optional, myRewarParent,
+            myRewardParentEx, myAmounts)
 
  protected:
   const TaskInfo& Info() const;
@@ -109,6 +109,8 @@ void CelebrationTaskItem::OnButtonShare() {
 class CelebrationTaskItem850 : public CelebrationTaskItem {
   void Init(const Ref<TaskData>& task) override;
   Weak<Label> myAnswer;
+
+ public:
   COMPONENT(CelebrationTaskItem850, CelebrationTaskItem, myAnswer)
 };
 REGISTER_COMPONENT(CelebrationTaskItem850)
@@ -132,6 +134,8 @@ class CelebrationTaskItemCollectItem : public CelebrationTaskItem {
   void RefreshWords(bool rewardGot);
   Color myEnableBgColor, myDisableBgColor, myEnableWordColor, myDisableWordColor;
   List<WordInfo> myWordInfos;
+
+ public:
   COMPONENT(CelebrationTaskItemCollectItem, CelebrationTaskItem, myEnableBgColor, myDisableBgColor, myEnableWordColor,
             myDisableWordColor, myWordInfos)
 };
@@ -153,6 +157,8 @@ void CelebrationTaskItemCollectItem::RefreshWords(bool rewardGot) {
 
 class CelebrationTaskItemDesc2 : public CelebrationTaskItem {
   Weak<Label> myDesc2;
+
+ public:
   COMPONENT(CelebrationTaskItemDesc2, CelebrationTaskItem, myDesc2)
 };
 REGISTER_COMPONENT(CelebrationTaskItemDesc2)
@@ -251,6 +257,8 @@ void CelebrationTaskPanel::RefreshImpl() {
 class CelebrationNoviceTaskPanel : public CelebrationTaskPanel {
   bool Lists(const TaskData& task) override;
   TaskType myTaskType = TaskType::PlayerNovice;
+
+ public:
   COMPONENT(CelebrationNoviceTaskPanel, CelebrationTaskPanel, myTaskType)
 };
 REGISTER_COMPONENT(CelebrationNoviceTaskPanel)

@@ -58,7 +58,7 @@ class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
   void OnDrag(PointerEvent& event) override;
   void OnEndDrag(PointerEvent& event) override;
   COMPONENT(CelebrationYearMonsterPanelCard, Component, myBgParent, myIconParent, myDesc, myTaskDesc, myTaskProgress,
-            myDiamondBtn, myActiveGos, myDeactiveGos)
+            myDiamondBtn, myDeactiveGos, Optional, myActiveGos)
 
  private:
   void OnDiamondClick();

@@ -16,13 +16,19 @@
 // ---- the start
 
 class StartEvent : public GuideEventBase {
+ public:
   COMPONENT(StartEvent, GuideEventBase)
+
+ private:
   void StartImpl() override { Fire(); }
 };
 REGISTER_COMPONENT(StartEvent)
 
 class GameStartEvent : public GuideEventBase {
+ public:
   COMPONENT(GameStartEvent, GuideEventBase)
+
+ private:
   void StartImpl() override {
     auto game = MyGame::Instance();
     game->myInited ? Fire() : game->OnInit.AddWithoutReplacing(this, &GuideEventBase::Fire);
@@ -33,7 +39,10 @@ REGISTER_COMPONENT(GameStartEvent)
 // ---- characters
 
 class CharacterDieEvent : public GuideEventBase {
+ public:
   COMPONENT(CharacterDieEvent, GuideEventBase, mySourcePath)
+
+ private:
   void StartImpl() override {
     CharacterAt(mySourcePath).OnDie.AddWithoutReplacing(this, [this](auto*, auto*) { Fire(); });
   }
@@ -43,7 +52,10 @@ REGISTER_COMPONENT(CharacterDieEvent)
 
 // Of those that are there when it starts.
 class MonsterDieEvent : public GuideEventBase {
+ public:
   COMPONENT(MonsterDieEvent, GuideEventBase, myMonsterClassId)
+
+ private:
   void StartImpl() override {
     for (auto& monster : CharactersOf(myMonsterClassId))
       monster->OnDie.AddWithoutReplacing(this, [this](auto*, auto*) { Fire(); });
@@ -54,7 +66,10 @@ REGISTER_COMPONENT(MonsterDieEvent)
 
 // ... and the character stands still.
 class CharacterMoveEndEvent : public GuideEventBase {
+ public:
   COMPONENT(CharacterMoveEndEvent, GuideEventBase, mySourcePath)
+
+ private:
   virtual bool IsAwaitedAction(MyActionType type) const {
     return type == MyActionType::Move || type == MyActionType::NavMove;
   }
@@ -70,14 +85,20 @@ class CharacterMoveEndEvent : public GuideEventBase {
 REGISTER_COMPONENT(CharacterMoveEndEvent)
 
 class CharacterTurnEndEvent : public CharacterMoveEndEvent {
+ public:
   COMPONENT(CharacterTurnEndEvent, CharacterMoveEndEvent)
+
+ private:
   bool IsAwaitedAction(MyActionType type) const override { return type == MyActionType::Turn; }
 };
 REGISTER_COMPONENT(CharacterTurnEndEvent)
 
 // At the first change that leaves its health at `myHp` or beyond.
 class CheckCharacterHpEvent : public GuideEventBase {
+ public:
   COMPONENT(CheckCharacterHpEvent, GuideEventBase, mySourcePath, myHp, myLess)
+
+ private:
   void StartImpl() override {
     CharacterAt(mySourcePath).myCharacterEntity()->OnHpUpdated.AddWithoutReplacing(this, &CheckCharacterHpEvent::Check);
   }
@@ -96,7 +117,10 @@ REGISTER_COMPONENT(CheckCharacterHpEvent)
 
 // Takes the buttons over until A is released, and sends that itself.
 class ControlPickEvent : public GuideEventBase {
+ public:
   COMPONENT(ControlPickEvent, GuideEventBase)
+
+ private:
   void StartImpl() override {
     MyControlManager::Instance()->RemoveBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.AddWithoutReplacing(this, &ControlPickEvent::OnPickUp);
@@ -112,7 +136,10 @@ REGISTER_COMPONENT(ControlPickEvent)
 
 // A throw that isn't aimed at the target counts as cancelled.
 class ControlThrowEvent : public GuideEventBase {
+ public:
   COMPONENT(ControlThrowEvent, GuideEventBase, mySourcePath, myTargetPath, myAngleRange)
+
+ private:
   static float Heading(Vector3 dir) { return std::atan2(dir.x, dir.z) * 180 / std::numbers::pi_v<float>; }
   static void SetCanceled(bool canceled) {
     IndicateManager::Instance()->myAlwaysShowCancel = SkillPanel::Instance()->mySkillCanceled = canceled;
@@ -143,7 +170,10 @@ REGISTER_COMPONENT(ControlThrowEvent)
 
 // B is pressed; its first release ends the watch.
 class LongAttackEvent : public GuideEventBase {
+ public:
   COMPONENT(LongAttackEvent, GuideEventBase)
+
+ private:
   void StartImpl() override {
     myListening.Add(SkillPanel::Instance()->OnBtnBDown, this, [this] { Fire(); });
     myListening.Add(SkillPanel::Instance()->OnBtnBUp, this, [this] { myListening.Clear(); });
@@ -153,7 +183,10 @@ class LongAttackEvent : public GuideEventBase {
 REGISTER_COMPONENT(LongAttackEvent)
 
 class WaitAttackButtonClickEvent : public GuideEventBase {
+ public:
   COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
+
+ private:
   void StartImpl() override {
     SkillPanel::Instance()->OnBtnBUp.AddWithoutReplacing(this, [this](PointerEvent&, bool) {
       if (++myClickCount >= ClickCount) Fire();
@@ -167,7 +200,10 @@ REGISTER_COMPONENT(WaitAttackButtonClickEvent)
 
 // Fires when its bubble goes.
 class SpeekEvent : public GuideEventBase {
+ public:
   COMPONENT(SpeekEvent, GuideEventBase, myPath, myEmoji, myMsg, myOffset, mySkipTime, myDisappearTime)
+
+ private:
   void StartImpl() override {
     if (auto events = LocalEventManager::Instance())
       events->OnSpeekEmoji({&*ObjectAt(myPath),
@@ -188,6 +224,7 @@ REGISTER_COMPONENT(SpeekEvent)
 // ---- what is looked at in each frame, the first time at once
 
 class PollingEvent : public GuideEventBase {
+ public:
   COMPONENT(PollingEvent, GuideEventBase)
 
  protected:
@@ -203,6 +240,7 @@ class PollingEvent : public GuideEventBase {
 REGISTER_COMPONENT(PollingEvent)
 
 class WaitWeaponEvent : public PollingEvent {
+ public:
   COMPONENT(WaitWeaponEvent, PollingEvent, mySpareWeapon, myWeaponClassId)
 
  protected:
@@ -224,13 +262,19 @@ REGISTER_COMPONENT(WaitWeaponEvent)
 
 // The same, but it looks only once.
 class CheckWeaponEvent : public WaitWeaponEvent {
+ public:
   COMPONENT(CheckWeaponEvent, WaitWeaponEvent)
+
+ private:
   void StartImpl() override { CheckAndFire(); }
 };
 REGISTER_COMPONENT(CheckWeaponEvent)
 
 class WaitObjEvent : public PollingEvent {
+ public:
   COMPONENT(WaitObjEvent, PollingEvent, myPath, myDissappear)
+
+ private:
   bool CheckAndFire() override { return bool(ObjectAt(myPath)) != myDissappear && (Fire(), true); }
   Text myPath;
   bool myDissappear = false;
@@ -239,7 +283,10 @@ REGISTER_COMPONENT(WaitObjEvent)
 
 // Each time that another character comes within range of the player's.
 class MoveInNearestMonsterEvent : public PollingEvent {
+ public:
   COMPONENT(MoveInNearestMonsterEvent, PollingEvent, myTargetRange, myLive)
+
+ private:
   virtual bool FiresOnEntering() const { return true; }
   void StartImpl() override {
     myTouchTarget = !FiresOnEntering();
@@ -258,14 +305,20 @@ class MoveInNearestMonsterEvent : public PollingEvent {
 REGISTER_COMPONENT(MoveInNearestMonsterEvent)
 
 class MoveOutNearestMonsterEvent : public MoveInNearestMonsterEvent {
+ public:
   COMPONENT(MoveOutNearestMonsterEvent, MoveInNearestMonsterEvent)
+
+ private:
   bool FiresOnEntering() const override { return false; }
 };
 REGISTER_COMPONENT(MoveOutNearestMonsterEvent)
 
 // The source, or else the player's character, enters the target's range; with `myOut` it has entered and leaves it.
 class MoveInOutTargetEvent : public PollingEvent {
+ public:
   COMPONENT(MoveInOutTargetEvent, PollingEvent, mySourcePath, myTargetPath, myTargetRange, myTarget, myOut)
+
+ private:
   void StartImpl() override {
     mySource = ObjectAt(mySourcePath);
     if (!mySource) mySource = MeManager::MainCharacter()->node;

@@ -27,7 +27,9 @@ class GuideManager : public SceneInstance<GuideManager> {
   void Created() override;
   void Started() override;
   void EachFrame() override;
-  COMPONENT(GuideManager, Component, myPaths, myAlias, myObjRefs, myGrayMat, myGrayFontMat)
+  COMPONENT(GuideManager, Component, myPaths, myAlias, myGrayMat, myGrayFontMat, Optional, myObjRefs)
+
+ private:
   Text ReplacementPath(int index) const;
   // Entry by entry: a name of the script, and the path or the object that it stands for, with all below it.
   List<Text> myPaths, myAlias, myObjRefPaths;
@@ -37,6 +39,7 @@ class GuideManager : public SceneInstance<GuideManager> {
 
 // What events and behaviours both need.
 class GuidePiece : public Component {
+ public:
   COMPONENT(GuidePiece, Component)
 
  protected:
@@ -52,7 +55,7 @@ class GuideEventBase : public GuidePiece {
   void Fire();
   void Created() override;
   void Started() override;
-  COMPONENT(GuideEventBase, GuidePiece, myPreEvent, myTriggerOnce, myForceFireDelay, myFireDelay)
+  COMPONENT(GuideEventBase, GuidePiece, myTriggerOnce, myForceFireDelay, myFireDelay, Optional, myPreEvent)
 
  protected:
   virtual void StartImpl() {}  // begins to watch; again each time the event before it fires
@@ -84,5 +87,7 @@ class SkipGuideGameBtn : public Component {
   virtual void ButtonClickHandler();
   void Started() override;
   COMPONENT(SkipGuideGameBtn, Component, myButton)
+
+ private:
   Weak<Button> myButton;
 };

@@ -23,6 +23,8 @@ class CharacterPropBehaviour : public GuideBehaviourBase {
     if (myCharacter && myCharacter->myCharacterEntity()) myCharacter->myCharacterEntity()->RemoveActionProp(Cookie);
   }
   COMPONENT(CharacterPropBehaviour, GuideBehaviourBase, myPath, Cookie, PropTypes, PropValues)
+
+ private:
   void DoBehaviourImpl() override {
     auto& character = CharacterAt(myPath);
     PropMap props;
@@ -40,7 +42,10 @@ REGISTER_COMPONENT(CharacterPropBehaviour)
 
 // Slides it straight ahead from the start, as far as the square of the way to the target.
 class CharacterMoveBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(CharacterMoveBehaviour, GuideBehaviourBase, myPath, myStart, myTarget)
+
+ private:
   void DoBehaviourImpl() override {
     auto& character = CharacterAt(myPath);
     float distance = Vector3::Distance(myStart->Position(), myTarget->Position());
@@ -54,7 +59,10 @@ class CharacterMoveBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(CharacterMoveBehaviour)
 
 class MeTurnBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(MeTurnBehaviour, GuideBehaviourBase, myTarget)
+
+ private:
   void DoBehaviourImpl() override {
     myTarget ? MeManager::Instance()->TryTurn(myTarget->Forward()) : MeManager::Instance()->StopTurn();
   }
@@ -67,6 +75,8 @@ class AutoTurnBehaviour : public GuideBehaviourBase {
  public:
   void Disable() { MyControlManager::Instance()->OnBtnADown.RemoveAll(this); }
   COMPONENT(AutoTurnBehaviour, GuideBehaviourBase)
+
+ private:
   void DoBehaviourImpl() override { MyControlManager::Instance()->OnBtnADown.Add(this, &AutoTurnBehaviour::Turn); }
   void Turn(const PointerEvent*) {
     auto other = NearestOtherCharacter(false);
@@ -80,7 +90,10 @@ class AutoTurnBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(AutoTurnBehaviour)
 
 class DisableAutoTurnBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(DisableAutoTurnBehaviour, GuideBehaviourBase, myBehaviour)
+
+ private:
   void DoBehaviourImpl() override {
     if (myBehaviour) myBehaviour->Disable();
   }
@@ -90,7 +103,10 @@ REGISTER_COMPONENT(DisableAutoTurnBehaviour)
 
 // Until its end event, button B shows how a skill aims.
 class LongAttackBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(LongAttackBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySkillId, myEndEvent)
+
+ private:
   void DoBehaviourImpl() override {
     SkillPanel::Instance()->OnBtnBDown.Add(this, [this](PointerEvent&) {
       auto panel = SkillPanel::Instance();
@@ -106,7 +122,10 @@ REGISTER_COMPONENT(LongAttackBehaviour)
 
 // Names the characters of a class by the weapons that they hold.
 class RenameEnemyBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(RenameEnemyBehaviour, GuideBehaviourBase, myClassId, myWeaponClassId, myNames)
+
+ private:
   void DoBehaviourImpl() override {
     for (auto& enemy : CharactersOf(myClassId)) {
       int index = myWeaponClassId.IndexOf(enemy->myEquipAgent->myWeapon->myClassId());
@@ -120,7 +139,10 @@ class RenameEnemyBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(RenameEnemyBehaviour)
 
 class ClearRobotBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(ClearRobotBehaviour, GuideBehaviourBase)
+
+ private:
   void DoBehaviourImpl() override {
     for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
       if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
@@ -139,8 +161,11 @@ static Vector3 PositionOf(const Weak<Node>& place) { return place ? place->Posit
 static Quaternion RotationOf(const Weak<Node>& place) { return place ? place->Rotation() : Quaternion::Identity(); }
 
 class DriveAiBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(DriveAiBehaviour, GuideBehaviourBase, mySourcePath, myFollowPath, myLookFollower, myType, myOffset,
             myTarget, myShouldRotate, myFixedRot, mySpeedScale, myFreedom)
+
+ private:
   void DoBehaviourImpl() override {
     auto order = New<DriveAiRequest>();
     order->Type = myType;
@@ -167,8 +192,11 @@ REGISTER_COMPONENT(DriveAiBehaviour)
 
 // Walks it away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
 class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(CharacterMoveAroundBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySpeedScale, myMaxDist,
             myMoveMinDist, myNear)
+
+ private:
   void DoBehaviourImpl() override {
     auto source = ObjectAt(mySourcePath);
     Vector3 offset = (source->Position() - ObjectAt(myTargetPath)->Position()) * (myNear ? -1.f : 1.f);
@@ -191,7 +219,10 @@ class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(CharacterMoveAroundBehaviour)
 
 class SpawnEntityBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(SpawnEntityBehaviour, GuideBehaviourBase, mySourcePath, myEntityClassId, myTransfrom, myDrop, myArm)
+
+ private:
   void DoBehaviourImpl() override {
     OperGuideSpawnEntity::DoOperation(EntityIdOf(ObjectAt(mySourcePath)), myEntityClassId, PositionOf(myTransfrom),
                                       RotationOf(myTransfrom), myDrop, myArm);
@@ -204,7 +235,10 @@ class SpawnEntityBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(SpawnEntityBehaviour)
 
 class SpawnWeaponBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(SpawnWeaponBehaviour, GuideBehaviourBase, myWeapon, mySpawnObj)
+
+ private:
   void DoBehaviourImpl() override { OperForceSpawnWeapon::DoOperation(myWeapon, mySpawnObj->myEntity->Id); }
   int32_t myWeapon = 0;
   Weak<WeaponSpawnObject> mySpawnObj;
@@ -212,7 +246,10 @@ class SpawnWeaponBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(SpawnWeaponBehaviour)
 
 class DestroyEntityBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(DestroyEntityBehaviour, GuideBehaviourBase, mySourcePath, Immediate)
+
+ private:
   void DoBehaviourImpl() override {
     OperGuideDestroyEntity::DoOperation(EntityIdOf(ObjectAt(mySourcePath)), Immediate);
   }
@@ -222,20 +259,29 @@ class DestroyEntityBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(DestroyEntityBehaviour)
 
 class AppearEnemyBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(AppearEnemyBehaviour, GuideBehaviourBase)
+
+ private:
   void DoBehaviourImpl() override { OperGuideAppearEnemy::DoOperation(); }
 };
 REGISTER_COMPONENT(AppearEnemyBehaviour)
 
 class RecordProgressBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(RecordProgressBehaviour, GuideBehaviourBase, myProgress)
+
+ private:
   void DoBehaviourImpl() override { OperGuideRecordProgress::DoOperation(myProgress); }
   GuideGameProgressType myProgress{};
 };
 REGISTER_COMPONENT(RecordProgressBehaviour)
 
 class EndGameBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(EndGameBehaviour, GuideBehaviourBase)
+
+ private:
   void DoBehaviourImpl() override {
     MyControlManager::Instance()->ClearInterruptKey();
     OperGuideEndGame::DoOperation();

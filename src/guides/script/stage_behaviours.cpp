@@ -19,7 +19,10 @@
 // ---- controls
 
 class ActiveControlEventBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(ActiveControlEventBehaviour, GuideBehaviourBase, myActive)
+
+ private:
   void DoBehaviourImpl() override {
     myActive ? MyControlManager::Instance()->AddBtnEvent() : MyControlManager::Instance()->RemoveBtnEvent();
   }
@@ -28,7 +31,10 @@ class ActiveControlEventBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(ActiveControlEventBehaviour)
 
 class ActiveSkillEventBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(ActiveSkillEventBehaviour, GuideBehaviourBase, myActive)
+
+ private:
   void DoBehaviourImpl() override {
     myActive ? SkillPanel::Instance()->AddBtnEvent() : SkillPanel::Instance()->RemoveBtnEvent();
   }
@@ -42,7 +48,10 @@ static void AllowKeys(const List<KeyCode>& keys, bool allowed) {
 }
 
 class ActiveObjBehaviour : public GuideBehaviourBase {
-  COMPONENT(ActiveObjBehaviour, GuideBehaviourBase, myObjects, myPaths, myInterruptKeys, myActive)
+ public:
+  COMPONENT(ActiveObjBehaviour, GuideBehaviourBase, myPaths, myInterruptKeys, myActive, Optional, myObjects)
+
+ private:
   void DoBehaviourImpl() override {
     for (auto& object : myObjects)
       if (object) object->SetActive(myActive);
@@ -61,7 +70,10 @@ REGISTER_COMPONENT(ActiveObjBehaviour)
 
 // Greys controls out and locks them, or frees them again.
 class ActiveUIBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(ActiveUIBehaviour, GuideBehaviourBase, myPaths, myInterruptKeys, myActive)
+
+ private:
   void DoBehaviourImpl() override {
     for (auto& path : myPaths) SetControlActive(*ObjectAt(path));
     AllowKeys(myInterruptKeys, myActive);
@@ -84,7 +96,10 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(ActiveUIBehaviour)
 
 class FocusUIBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(FocusUIBehaviour, GuideBehaviourBase, myPath, myFocus)
+
+ private:
   void DoBehaviourImpl() override {
     auto looks = GlobalUIManager::Instance();
     myFocus ? looks->FocusUI(*ObjectAt(myPath)) : looks->UnfocusUI(*ObjectAt(myPath));
@@ -96,7 +111,10 @@ REGISTER_COMPONENT(FocusUIBehaviour)
 
 // A hint that is there already gets the new text.
 class AttachBtnMessageBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(AttachBtnMessageBehaviour, GuideBehaviourBase, myPath, myPrefab, myMsg, myDisappearTime)
+
+ private:
   void DoBehaviourImpl() override {
     auto button = ObjectAt(myPath);
     auto shown = button ? button->Child(myPrefab->name) : nullptr;
@@ -111,7 +129,10 @@ class AttachBtnMessageBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(AttachBtnMessageBehaviour)
 
 class DestroyBtnMessageBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(DestroyBtnMessageBehaviour, GuideBehaviourBase, myPath)
+
+ private:
   void DoBehaviourImpl() override {
     if (auto hint = ObjectAt(myPath)) hint->Get<AttachBtnMessageUI>()->DestroyUI();
   }
@@ -130,6 +151,8 @@ class CreateObjBehaviour : public GuideBehaviourBase {
   }
   COMPONENT(CreateObjBehaviour, GuideBehaviourBase, myPrefab, mySourcePath, mySourceObj, myIsTrigger, myWaitParent,
             myOnlyOne, myDestroyObjectWhenDestroy)
+
+ private:
   void DoBehaviourImpl() override {
     if (!myPrefab) return;
     if (!mySourceObj) mySourceObj = ObjectAt(mySourcePath);
@@ -156,7 +179,10 @@ REGISTER_COMPONENT(CreateObjBehaviour)
 
 // Once, or with `myWaitSource` whatever shows up there while `myLoop` is set.
 class DestroyObjBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(DestroyObjBehaviour, GuideBehaviourBase, mySourcePath, myIsTrigger, myWaitSource, myLoop)
+
+ private:
   void DoBehaviourImpl() override { myWaitSource ? Run(Watch()) : Remove(ObjectAt(mySourcePath), false); }
   Routine Watch() {
     while (myLoop) {
@@ -175,7 +201,10 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(DestroyObjBehaviour)
 
 class CameraObserveBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(CameraObserveBehaviour, GuideBehaviourBase, myPath, myObject)
+
+ private:
   void DoBehaviourImpl() override {
     if (!myObject) myObject = ObjectAt(myPath);
     FollowCameraController::Instance()->Observe(myObject);
@@ -188,7 +217,10 @@ REGISTER_COMPONENT(CameraObserveBehaviour)
 // ---- speech
 
 class SpeekBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(SpeekBehaviour, GuideBehaviourBase, myPath, myEmoji, myMsg, myDisappearTime, myOffset)
+
+ private:
   void DoBehaviourImpl() override {
     if (auto events = LocalEventManager::Instance())
       events->OnSpeekEmoji(
@@ -203,7 +235,10 @@ REGISTER_COMPONENT(SpeekBehaviour)
 
 // The monsters of a class are marked in turn, while the first of them chatters.
 class MonsterBubbleBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(MonsterBubbleBehaviour, GuideBehaviourBase, myMonsterClassId, myContent, myAttackTriggerPrefab)
+
+ private:
   void DoBehaviourImpl() override {
     for (auto& monster : CharactersOf(myMonsterClassId)) myList.push_back(monster);
     Run(Mark());
@@ -246,6 +281,8 @@ class PauseBehaviour : public GuideBehaviourBase {
     if (myHasPaused) FrameTime::scale = 1;  // the match may be left at any moment
   }
   COMPONENT(PauseBehaviour, GuideBehaviourBase, myPause)
+
+ private:
   void DoBehaviourImpl() override { FrameTime::scale = (myHasPaused = myPause) ? 0 : 1; }
   bool myPause = false, myHasPaused = false;
 };
@@ -253,7 +290,10 @@ REGISTER_COMPONENT(PauseBehaviour)
 
 // Slows an object down, and holds it in a pose that a parameter of its animator marks.
 class PauseAnimatorBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(PauseAnimatorBehaviour, GuideBehaviourBase, mySourcePath, myAnimSpeed, myAnim, myAnimParam)
+
+ private:
   void DoBehaviourImpl() override {
     Node& object = *ObjectAt(mySourcePath);
     if (auto character = object.Get<MyCharacter>())
@@ -282,7 +322,10 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
 REGISTER_COMPONENT(PauseAnimatorBehaviour)
 
 class ChangeAnimationControllerBehaviour : public GuideBehaviourBase {
+ public:
   COMPONENT(ChangeAnimationControllerBehaviour, GuideBehaviourBase, mySourcePath, myExplosiveDiePercent)
+
+ private:
   void DoBehaviourImpl() override {
     if (auto character = ObjectAt(mySourcePath)->Get<MyCharacter>())
       character->myAnimationController->myExplosiveDieLocalPercent = myExplosiveDiePercent;

@@ -2,7 +2,7 @@
 // One player challenges another, or a guild's leader another guild.
 
 #include "account/records.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "guilds/records.h"
 
 // The challenger chooses among toggles that are named by numbers: games, or players a side.

@@ -2,6 +2,7 @@
 
 #include "collection/screens/item_views.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "core/utils.h"
 #include "core/value_in.h"
 #include "engine/ui/node_rect.h"
@@ -101,7 +102,10 @@ void GameCompetitionItem::Click() {
 }
 
 class GameListCompetitionPanel : public Component {
+ public:
   COMPONENT(GameListCompetitionPanel, Component, myItems)
+
+ private:
   List<Weak<GameCompetitionItem>> myItems;
 };
 

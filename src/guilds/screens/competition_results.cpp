@@ -60,7 +60,10 @@ void CompetitionResultPanel::ShowRewards(PopupWindow&) {
 }
 
 class CompetitionWinPanel : public CompetitionResultPanel {
+ public:
   COMPONENT(CompetitionWinPanel, CompetitionResultPanel)
+
+ private:
   Text Describe(const PlayerCompetitonResult& result) const override;
 };
 
@@ -73,7 +76,10 @@ Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
 }
 
 class CompetitionLosePanel : public CompetitionResultPanel {
+ public:
   COMPONENT(CompetitionLosePanel, CompetitionResultPanel)
+
+ private:
   Text Describe(const PlayerCompetitonResult& result) const override {
     return GetPlacingText(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel);
   }
@@ -81,7 +87,10 @@ class CompetitionLosePanel : public CompetitionResultPanel {
 };
 
 class CompetitionResultTopPanel : public CompetitionResultPanel {
+ public:
   COMPONENT(CompetitionResultTopPanel, CompetitionResultPanel)
+
+ private:
   Text Describe(const PlayerCompetitonResult& result) const override { return ToText(FieldSize(result.NodeLevel)); }
 };
 

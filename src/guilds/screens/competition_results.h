@@ -29,8 +29,8 @@ class CompetitionResultUI : public Component {
   void Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters);
   void Created() override;
   void Enabled() override;
-  COMPONENT(CompetitionResultUI, Component, myCompetitionId, myItem, myTrigger, myGameRecordBtn, myTopBtn, myGameType,
-            myEmptyObj, myContent)
+  COMPONENT(CompetitionResultUI, Component, myCompetitionId, myItem, Optional, myTrigger, myGameRecordBtn, myTopBtn,
+            myGameType, myEmptyObj, myContent)
 
  private:
   void ShowTop(const Ref<CompGroupResult>& top);

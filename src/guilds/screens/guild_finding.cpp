@@ -1,6 +1,6 @@
 // How a player comes to a guild: he founds one, finds one, or is invited.
 
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/text_utils.h"
 #include "social/player_text.h"

@@ -82,7 +82,7 @@ class GuildMemberItem : public PlayerRow {
  public:
   void Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu);
   void Created() override;
-  COMPONENT(GuildMemberItem, PlayerRow, myCaptainIcon, myViceCaptainIcon, myPassBtn, myRefuseBtn)
+  COMPONENT(GuildMemberItem, PlayerRow, Optional, myCaptainIcon, myViceCaptainIcon, myPassBtn, myRefuseBtn)
 
  private:
   void Click();
@@ -264,7 +264,10 @@ void PopMyGuildPanelBtn::Click() {
 }
 
 class GuildInviteRedPoint : public RedPoint {
+ public:
   COMPONENT(GuildInviteRedPoint, RedPoint)
+
+ private:
   void HandlePlayerUpdate() override;
   virtual bool IsLit(const Player& player, const Guild* guild) const {
     return !guild && !player.GuildInviteList.empty();
@@ -281,7 +284,10 @@ void GuildInviteRedPoint::HandlePlayerUpdate() {
 }
 
 class GuildApplicantRedPoint : public GuildInviteRedPoint {
+ public:
   COMPONENT(GuildApplicantRedPoint, GuildInviteRedPoint)
+
+ private:
   bool IsLit(const Player& player, const Guild* guild) const override {
     return guild && guild->IsLeader(player.Id) && !guild->Applicants.empty();
   }

@@ -2,7 +2,7 @@
 
 #include "account/records.h"
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "guilds/guild_requests.h"
 #include "ui/controls/single_request.h"
 
@@ -19,7 +19,7 @@ class GuildIconItem : public Component {
   Callback<void(const Text& icon)> OnSelect;
   void Init(const Text& icon);  // the first one for a name that the atlas lacks
   void Created() override;
-  COMPONENT(GuildIconItem, Component, myImage, myBtn)
+  COMPONENT(GuildIconItem, Component, myImage, Optional, myBtn)
 
  private:
   Weak<Picture> myImage;
@@ -31,7 +31,7 @@ class GuildInfoUI : public Component {
  public:
   void Init(const Ref<Guild>& guild);
   void Created() override;
-  COMPONENT(GuildInfoUI, Component, myIcon, myName, myId, myLimitType, myMemberCount, myNotice, myDetailBtn)
+  COMPONENT(GuildInfoUI, Component, myIcon, myName, myId, myLimitType, myMemberCount, Optional, myNotice, myDetailBtn)
 
  protected:
   Weak<Label> myLimitType, myMemberCount;
@@ -50,7 +50,7 @@ class GuildInfoItem : public GuildInfoUI {
   void Init(const Ref<Guild>& guild);
   void FillList(const Guilds& guilds);  // beside this one
   void Created() override;
-  COMPONENT(GuildInfoItem, GuildInfoUI, myOpenColor, myInviteColor, myCloseColor, myAgreeBtn, myRefuseBtn)
+  COMPONENT(GuildInfoItem, GuildInfoUI, myOpenColor, myInviteColor, myCloseColor, Optional, myAgreeBtn, myRefuseBtn)
 
  private:
   Color myOpenColor, myInviteColor, myCloseColor;

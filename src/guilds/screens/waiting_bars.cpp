@@ -30,6 +30,7 @@ void TopWaitPanel::Enabled() {
 }
 
 class TopWaitUI : public Component {
+ public:
   COMPONENT(TopWaitUI, Component, myContent, myText, myTime, myBtn, myCancelBtn)
 
  protected:

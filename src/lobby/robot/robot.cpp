@@ -10,14 +10,17 @@
 #include "startup/my_scene_manager.h"
 
 class LobbyRobotBody : public Component {
+ public:
   COMPONENT(LobbyRobotBody, Component)
 };
 
 // A quick swipe turns the head.
 class RobotHeadButton : public RobotButton {
+ public:
   COMPONENT(RobotHeadButton, RobotButton, myMinDragDistance, myDragTime, myAnimRotateLeft, myAnimRotateRight,
             myAnimRotateLayer)
 
+ private:
   static constexpr float kDepth = 10;
   void HandleOnMouseDown() override;
   void HandleOnMouseUp() override;
@@ -63,9 +66,11 @@ class RobotOpenLightObject : public Component {
 
 // How hard a phone must be shaken; this device can't tell.
 class RobotAcceleration : public Component {
+ public:
   COMPONENT(RobotAcceleration, Component, myMinAccelerate, myDelta, myStunTime, myStunCount, myStunAnim, myShakeAnim,
             myAnimLayer)
 
+ private:
   Vector3 myMinAccelerate, myDelta;
   float myStunTime = 0;
   int32_t myStunCount = 0, myAnimLayer = 0;
@@ -77,11 +82,15 @@ class RobotAcceleration : public Component {
 using StateInfo = const Animator::StateInfo&;
 
 class LobbyRobotControlButtonState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotControlButtonState, StateBehaviour)
 };
 
 class LobbyRobotEmojiState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotEmojiState, StateBehaviour, myEmoji, myEmojiEffect)
+
+ private:
   void OnStateEnter(Animator&, StateInfo, int) override;
   void OnStateExit(Animator&, StateInfo, int) override;
   Text myEmoji;
@@ -89,13 +98,19 @@ class LobbyRobotEmojiState : public StateBehaviour {
 };
 
 class LobbyRobotLightAnimationState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotLightAnimationState, StateBehaviour, myAnim)
+
+ private:
   void OnStateEnter(Animator&, StateInfo, int) override { RobotLight::Instance()->PlayLightAnimation(myAnim); }
   Text myAnim;
 };
 
 class LobbyRobotMutexAnimationState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotMutexAnimationState, StateBehaviour, myLayer)
+
+ private:
   void OnStateEnter(Animator&, StateInfo, int) override { RobotAnimator::Instance()->EnterMutexAnimation(myLayer); }
   void OnStateExit(Animator&, StateInfo, int) override {
     if (auto robot = RobotAnimator::Instance()) robot->ExitMutexAnimation(myLayer);
@@ -104,14 +119,20 @@ class LobbyRobotMutexAnimationState : public StateBehaviour {
 };
 
 class LobbyRobotOpenScreenState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotOpenScreenState, StateBehaviour)
+
+ private:
   void OnStateEnter(Animator& animator, StateInfo, int) override {
     if (auto controller = animator.node->GetAbove<LobbyRobotController>()) controller->OpenScreenEnd();
   }
 };
 
 class LobbyRobotSoundState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotSoundState, StateBehaviour, myEnterClip, myExitClip, myVolume)
+
+ private:
   void OnStateEnter(Animator&, StateInfo, int) override { Play(myEnterClip); }
   void OnStateExit(Animator&, StateInfo, int) override { Play(myExitClip); }
   void Play(const Ref<AudioClip>& clip) const {

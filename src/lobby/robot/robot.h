@@ -111,7 +111,7 @@ class RobotLightObject : public Component {
  public:
   void Open(bool animate);  // else it is settled at once
   void PlayAnimation(std::string_view anim);
-  COMPONENT(RobotLightObject, Component, myParticles)
+  COMPONENT(RobotLightObject, Component, Optional, myParticles)
 
  private:
   List<Weak<ParticleSystem>> myParticles;

@@ -2,9 +2,9 @@
 
 #include "account/nickname_manager.h"
 #include "account/player_requests.h"
-#include "core/text_manager.h"
+#include "core/illegal_words.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
 #include "gm/hidden_debug_menu.h"
 #include "lobby/robot/robot_screen.h"
 #include "lobby/robot_console_manager.h"
@@ -45,7 +45,10 @@ class RobotTalkText : public LobbyRobotScreenUI {
 
 // {0} of its text is the player's name.
 class RobotPlayerNameText : public RobotTalkText {
+ public:
   COMPONENT(RobotPlayerNameText, RobotTalkText)
+
+ private:
   void Prepare() override;
 };
 
@@ -79,6 +82,8 @@ class RobotInputNameText : public RobotInputText {
  public:
   void HandleNameAccepted();  // he has one now
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
+
+ private:
   void Prepare() override;
   void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
@@ -99,8 +104,10 @@ struct RobotCommand {
 };
 
 class RobotCommandInputText : public RobotInputText {
+ public:
   COMPONENT(RobotCommandInputText, RobotInputText, myCommandList, NextCommandDelay, DebugCommand, DebugCommand_zh_CN)
 
+ private:
   static constexpr std::string_view ExitCommand = "exit", ExitCommand_zh_CN = "退出", DebugParam = "gmparam ";
   void OnBtnClick(RobotKey key) override;
   void HandleCommand(const Text& typed);
@@ -121,8 +128,8 @@ class RobotConsole : public LobbyRobotScreenUI {
   void ExitConsole();
   void OnBtnClick(RobotKey key) override;
   void EachFrame() override;
-  COMPONENT(RobotConsole, LobbyRobotScreenUI, myConsoleList, myConsoleErrorPrefab, myScrollView, mySlot,
-            myConsoleInterval, EndWhileListEnd, ClearErrorWhileOutput, myInteractTipSlot, myInteractTipEffect,
+  COMPONENT(RobotConsole, LobbyRobotScreenUI, myConsoleErrorPrefab, myScrollView, mySlot, myConsoleInterval,
+            EndWhileListEnd, ClearErrorWhileOutput, myInteractTipSlot, myInteractTipEffect, Optional, myConsoleList,
             myConsoleSystemPausePrefab)
 
  private:
@@ -143,7 +150,10 @@ class RobotConsole : public LobbyRobotScreenUI {
 };
 
 class LobbyRobotScreenTalkState : public StateBehaviour {
+ public:
   COMPONENT(LobbyRobotScreenTalkState, StateBehaviour)
+
+ private:
   void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override {
     if (auto text = animator.node->GetAbove<RobotTalkText>()) text->TalkEnd();
   }

@@ -63,7 +63,10 @@ class RobotScreenGameLight : public RobotLightObject {
 };
 
 class RobotScreen : public PlayerUIBase {
+ public:
   COMPONENT(RobotScreen, PlayerUIBase, myRobotController)
+
+ private:
   Weak<LobbyRobotController> myRobotController;
 };
 
@@ -82,7 +85,7 @@ struct RobotModeInfo {
 class RobotGameSelector : public PlayerUIBase {
  public:
   static constexpr std::string_view SelectModePref = "Select_Mode";
-  COMPONENT(RobotGameSelector, PlayerUIBase, myRobotController, myModeList, myCompetitionSignUpNextTip,
+  COMPONENT(RobotGameSelector, PlayerUIBase, myRobotController, myModeList, Optional, myCompetitionSignUpNextTip,
             myCompetitionSignUpStartTip)
 
  private:

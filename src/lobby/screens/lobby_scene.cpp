@@ -15,8 +15,10 @@ class LobbyCameraRestoreState : public StateBehaviour {
 
 // The player's hero stands on its node, in the skin that he has chosen.
 class LobbyHero : public PlayerUIBase {
+ public:
   COMPONENT(LobbyHero, PlayerUIBase)
 
+ private:
   void HandlePlayerUpdate() override;
   void Refresh();
   Weak<UIModel> myModel;

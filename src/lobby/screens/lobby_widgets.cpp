@@ -27,22 +27,29 @@
 
 // Opens the window that the last match's mode has for the lobby, once.
 class LobbyGameCompleteUIManager : public LobbyUIBase {
+ public:
   COMPONENT(LobbyGameCompleteUIManager, LobbyUIBase, myGameTypes, myPanels)
 
+ private:
   void OnRootUIReady() override;
   List<GameType> myGameTypes;
   List<Text> myPanels;
 };
 
 class LobbySettingBtn : public WindowBtn {
+ public:
   COMPONENT(LobbySettingBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
 // A button that a new player doesn't see before its function is open to him.
 class FunctionOpenUI : public PlayerUIBase {
+ public:
   COMPONENT(FunctionOpenUI, PlayerUIBase, myFunction)
 
+ private:
   void HandlePlayerUpdate() override;
   void Refresh() { node->SetActive(!FunctionLimitManager::IsLimit(&Me(), myFunction)); }
   FunctionType myFunction{};
@@ -68,8 +75,8 @@ class FoldButton : public Component {
   void Created() override;
   void Started() override;
   void Enabled() override;
-  COMPONENT(FoldButton, Component, myRedPoint, myBtn, myTweener, myInOut, myShowObjs, myHideObjs, myOpen, myEffectAnim,
-            myCloseBtn, myCloseWhileClickOther, myExcludeGlobalClick)
+  COMPONENT(FoldButton, Component, myBtn, myShowObjs, myOpen, myCloseWhileClickOther, Optional, myRedPoint, myTweener,
+            myInOut, myHideObjs, myEffectAnim, myCloseBtn, myExcludeGlobalClick)
 
  private:
   void OnClose();

@@ -110,6 +110,8 @@ class BattleRewardRedPoint : public RedPoint {
     if (type == PlayerItemType::BattleExp) Refresh();
   }
   void Refresh() { Show(!BattleRewardManager::AllCanGetLevels(Me()).empty()); }
+
+ public:
   COMPONENT(BattleRewardRedPoint, RedPoint)
 };
 REGISTER_COMPONENT(BattleRewardRedPoint)

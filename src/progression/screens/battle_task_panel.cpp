@@ -176,6 +176,8 @@ class BattleTaskRedPoint : public RedPoint {
                              [](TaskType type) { return AnyClaimable(type, [](auto&) { return true; }); }));
   }
   List<TaskType> myBattleTaskTypes{TaskType::BattleDaily, TaskType::BattleWeekly};
+
+ public:
   COMPONENT(BattleTaskRedPoint, RedPoint, myBattleTaskTypes)
 };
 REGISTER_COMPONENT(BattleTaskRedPoint)
@@ -186,6 +188,8 @@ class BattlePassBtn : public WindowBtn {
     WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL)->Find(myTab)->Get<Toggle>()->SetOn(true);
   }
   Text myTab;
+
+ public:
   COMPONENT(BattlePassBtn, WindowBtn, myTab)
 };
 REGISTER_COMPONENT(BattlePassBtn)

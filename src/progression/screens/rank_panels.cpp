@@ -75,7 +75,10 @@ void RankScoreItem::Init(int32_t rank, int32_t score) {
 
 // Opens the ladder.
 class PlayerRankBtn : public WindowBtn {
+ public:
   COMPONENT(PlayerRankBtn, WindowBtn)
+
+ private:
   void Click() override { WindowManager::Instance()->Popup(WindowName::RANK_SCORE_PANEL); }
 };
 REGISTER_COMPONENT(PlayerRankBtn)
@@ -301,6 +304,8 @@ static void FollowRankRewards(T* widget, void (T::*refresh)()) {
 class SeasonMark : public RedPoint {
   void HandlePlayerUpdate() override { FollowRankRewards(this, &SeasonMark::Refresh); }
   void Refresh() { Show(IsRankRewardWaiting()); }
+
+ public:
   COMPONENT(SeasonMark, RedPoint)
 };
 REGISTER_COMPONENT(SeasonMark)

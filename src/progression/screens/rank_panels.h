@@ -121,8 +121,8 @@ class RankingPanel : public Component {
   void Created() override;
   void Enabled() override;
   COMPONENT(RankingPanel, Component, mySeasonTimeText, myRankSetter, myRankStar, myRankAwardBtn, myRankAwardRankText,
-            myRankAwardParent, myHasAwardObj, myNoAwardObj, myRankAwardItemSlot, myFirstAwardObj, mySeasonAwardBtn,
-            mySeasonAwardRankText, mySeasonAwardItemSlot)
+            myRankAwardParent, myHasAwardObj, myRankAwardItemSlot, myFirstAwardObj, mySeasonAwardBtn,
+            mySeasonAwardRankText, mySeasonAwardItemSlot, Optional, myNoAwardObj)
 
  private:
   void HandleOnRankAwardClick();

@@ -11,7 +11,7 @@ class RankSetter : public Component {
  public:
   void SetRank(int32_t rank, int32_t season);
   void SetGrade(int32_t grade);  // only its emblem
-  COMPONENT(RankSetter, Component, myImageNativeSize, myImageGrade, myImageRank, myTextGrade, myTextRank)
+  COMPONENT(RankSetter, Component, myImageNativeSize, myImageGrade, Optional, myImageRank, myTextGrade, myTextRank)
 
  private:
   void ShowEmblem(Picture& image, const Text& sprite) const;

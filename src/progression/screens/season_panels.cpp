@@ -96,6 +96,8 @@ class SeasonNameText : public PlayerUIBase {
  private:
   void HandlePlayerUpdate() override { myText->text = LanguageManager::GetText(SeasonManager::GetPlayerSeason().Name); }
   Weak<Label> myText;
+
+ public:
   COMPONENT(SeasonNameText, PlayerUIBase, myText)
 };
 
@@ -106,6 +108,8 @@ class SeasonNameImage : public PlayerUIBase {
  private:
   void HandlePlayerUpdate() override { ItemParts::ShowIcon(myImage, SeasonManager::GetPlayerSeason().Icon); }
   Weak<Picture> myImage;
+
+ public:
   COMPONENT(SeasonNameImage, PlayerUIBase, myImage)
 };
 

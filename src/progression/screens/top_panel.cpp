@@ -39,7 +39,10 @@ void TopUnit::Init(int32_t index, const PlayerBriefInfo& info, TopType topType, 
 }
 
 class RankTopUnit : public TopUnit {
+ public:
   COMPONENT(RankTopUnit, TopUnit, myRank, myRankStar)
+
+ private:
   void FillData(const PlayerBriefInfo& info, TopType, int32_t) override;
 
   Weak<RankSetter> myRank;
@@ -53,7 +56,10 @@ void RankTopUnit::FillData(const PlayerBriefInfo& info, TopType, int32_t) {
 }
 
 class ScoreTopUnit : public TopUnit {
+ public:
   COMPONENT(ScoreTopUnit, TopUnit, myScoreText)
+
+ private:
   void FillData(const PlayerBriefInfo& info, TopType topType, int32_t gameId) override;
 
   Weak<Label> myScoreText;
@@ -94,7 +100,7 @@ void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, 
 class RankingGameImage : public Component {
  public:
   void Init(int32_t classId);
-  COMPONENT(RankingGameImage, Component, myBgImage, myGameClassId, myGameObjs)
+  COMPONENT(RankingGameImage, Component, myBgImage, myGameClassId, Optional, myGameObjs)
 
  private:
   Weak<RawImage> myBgImage;

@@ -27,7 +27,7 @@ class TopIcon : public Component {
 class TopUnit : public Component {
  public:
   void Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId);
-  COMPONENT(TopUnit, Component, myNameText, myIcon, myGenderIcon, myTopIcon)
+  COMPONENT(TopUnit, Component, myNameText, myIcon, myTopIcon, Optional, myGenderIcon)
 
  protected:
   virtual void FillData(const PlayerBriefInfo&, TopType, int32_t /*gameId*/) {}

@@ -7,6 +7,7 @@
 
 // Keeps a slider and a field in step. The field may hold a value beyond the slider's ends.
 class NumberControl : public Component {
+ public:
   COMPONENT(NumberControl, Component, mySlider)
 
  protected:
@@ -25,6 +26,8 @@ class SpeedControl : public NumberControl {
   void Started() override;
   void Disabled() override;
   COMPONENT(SpeedControl, NumberControl, mySpeedText, myMaxSpeed, myMinSpeed)
+
+ private:
   Weak<InputField> mySpeedText;
   int32_t myMaxSpeed = 0, myMinSpeed = 0;
 };
@@ -34,6 +37,8 @@ class ViewDepthControl : public NumberControl {
  public:
   void Started() override;
   COMPONENT(ViewDepthControl, NumberControl, myValue, myMaxDepth, myMinDepth)
+
+ private:
   void Init();
   Weak<InputField> myValue;
   float myMaxDepth = 1, myMinDepth = 10;

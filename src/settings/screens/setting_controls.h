@@ -11,7 +11,10 @@ class Toggle;
 class ToggleGroupDispatcher;
 
 class SettingPanel : public Component {
-  COMPONENT(SettingPanel, Component, myCameraToggle)
+ public:
+  COMPONENT(SettingPanel, Component, Optional, myCameraToggle)
+
+ private:
   Weak<Node> myCameraToggle;
 };
 
@@ -21,6 +24,8 @@ class SettingSlider : public Component {
  public:
   void Enabled() override;
   COMPONENT(SettingSlider, Component, myKey)
+
+ private:
   Text myKey;
 };
 
@@ -28,6 +33,8 @@ class SettingToggle : public Component {
  public:
   void Enabled() override;
   COMPONENT(SettingToggle, Component, myKey)
+
+ private:
   Text myKey;
 };
 
@@ -37,11 +44,14 @@ class MusicControl : public Component {
  public:
   void Created() override;
   COMPONENT(MusicControl, Component, myVolume)
+
+ private:
   void Apply(const Text& key);
   float myVolume = 1;  // its share of the music's volume
 };
 
 class SoundControl : public Component {
+ public:
   COMPONENT(SoundControl, Component)
 };
 
@@ -66,6 +76,8 @@ class SettingViewControl : public SettingChoice {
  public:
   void Enabled() override;
   COMPONENT(SettingViewControl, SettingChoice, mySlider, myDist, myMaxDist, myMinDist)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
   void SetDistance(float ratio);
@@ -75,7 +87,10 @@ class SettingViewControl : public SettingChoice {
 };
 
 class SettingJoystickControl : public SettingChoice {
+ public:
   COMPONENT(SettingJoystickControl, SettingChoice)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
 };
@@ -84,31 +99,45 @@ class SettingSkillBtnControl : public SettingChoice {
  public:
   void Created() override;
   COMPONENT(SettingSkillBtnControl, SettingChoice, myCustomUI)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
   Weak<Node> myCustomUI;
 };
 
 class QualityControl : public SettingChoice {
+ public:
   COMPONENT(QualityControl, SettingChoice)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
 };
 
 class ColorControl : public SettingChoice {
+ public:
   COMPONENT(ColorControl, SettingChoice)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
 };
 
 class ShadowControl : public SettingChoice {
+ public:
   COMPONENT(ShadowControl, SettingChoice)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
 };
 
 class FrameRateControl : public SettingChoice {
+ public:
   COMPONENT(FrameRateControl, SettingChoice)
+
+ private:
   int32_t LoadValue() const override;
   void SaveValue(int32_t value) override;
 };
@@ -119,6 +148,8 @@ class ControlSettingPanel : public Component {
  public:
   void Started() override;
   COMPONENT(ControlSettingPanel, Component, myAutoPickToggle, myAutoSwitchToggle, myThrowBtnToggle)
+
+ private:
   Weak<Toggle> myAutoPickToggle, myAutoSwitchToggle, myThrowBtnToggle;
 };
 
@@ -128,6 +159,8 @@ class AutoAimControl : public Component {
  public:
   void Started() override;
   COMPONENT(AutoAimControl, Component, myToggle)
+
+ private:
   Weak<Toggle> myToggle;
 };
 
@@ -149,25 +182,37 @@ class PlayerFlagToggle : public Component {
 };
 
 class ChallengeSettingUI : public PlayerFlagToggle {
+ public:
   COMPONENT(ChallengeSettingUI, PlayerFlagToggle)
+
+ private:
   bool IsOn() const override;
   void Click(bool wasOn) override;
 };
 
 class TeamInviteSettingUI : public PlayerFlagToggle {
+ public:
   COMPONENT(TeamInviteSettingUI, PlayerFlagToggle)
+
+ private:
   bool IsOn() const override;
   void Click(bool wasOn) override;
 };
 
 class ObserveSettingUI : public PlayerFlagToggle {
+ public:
   COMPONENT(ObserveSettingUI, PlayerFlagToggle)
+
+ private:
   bool IsOn() const override;
   void Click(bool wasOn) override;
 };
 
 class ObserveAwardSettingUI : public PlayerFlagToggle {
+ public:
   COMPONENT(ObserveAwardSettingUI, PlayerFlagToggle)
+
+ private:
   bool IsOn() const override;
   void Click(bool wasOn) override;
 };

@@ -24,6 +24,8 @@ class BattleCustomUI : public Component {
   void Created() override;
   COMPONENT(BattleCustomUI, Component, myDragScale, myDragMove, myDragMoveMin, myDragMoveMax, myDragScaleRange,
             myAnchorPoint, myDragScalePoint)
+
+ private:
   Weak<DragUI> myDragScale, myDragMove;
   Vector2 myDragMoveMin, myDragMoveMax, myDragScaleRange{1, 1};
   Weak<Node> myAnchorPoint, myDragScalePoint;  // the scale is measured from the one to the other
@@ -35,6 +37,8 @@ class BattleCustomPanel : public Component {
  public:
   void Enabled() override;
   COMPONENT(BattleCustomPanel, Component, myConfirmBtn, myBattleSkillUI)
+
+ private:
   void Confirm();
   Weak<Button> myConfirmBtn;
   Weak<BattleCustomUI> myBattleSkillUI;
@@ -49,6 +53,8 @@ class FeedbackPanel : public Component {
   void OptionChanged(int32_t option, bool on);
   void Created() override;
   COMPONENT(FeedbackPanel, Component, mySubmit, myInputText, myLimit, myOptionToggle)
+
+ private:
   void ShowLength(const Text& text);
   void Submit();
   void Reset();
@@ -63,6 +69,8 @@ class FeedbackOptionToggle : public Component {
  public:
   void Created() override;
   COMPONENT(FeedbackOptionToggle, Component, myOption, myToggle, myFeedback)
+
+ private:
   FeedbackOption myOption{};
   Weak<Toggle> myToggle;
   Weak<FeedbackPanel> myFeedback;
@@ -74,6 +82,8 @@ class EnterGiftCodePanel : public ConfirmPanel {
   void ConfirmBtnClickHandler() override;
   void Enabled() override;
   COMPONENT(EnterGiftCodePanel, ConfirmPanel, myInputField, myBlinkTween)
+
+ private:
   Weak<InputField> myInputField;
   Weak<UGUITweenController> myBlinkTween;
 };
@@ -86,6 +96,8 @@ class RevezaRow : public Component {
   static Color Status2Color(int32_t status);
   void Show(int32_t status, const Text& value, const Text& desc);
   COMPONENT(RevezaRow, Component, myStatusImage, myJumpText, myDescText)
+
+ private:
   Weak<Picture> myStatusImage;
   Weak<Label> myJumpText, myDescText;
 };
@@ -99,6 +111,8 @@ class RevezaPage : public Component {
   void Enabled() override;
   void Disabled() override;
   COMPONENT(RevezaPage, Component, myWifiRoot, my4GRoot, myJumpNetworkText, myStartBtn, myStartText)
+
+ private:
   void ShowStart(bool possible, std::string_view caption);
   Weak<Node> myWifiRoot, my4GRoot;  // of rows: direct, exit and, in the first, terminals and router
   Weak<Label> myJumpNetworkText, myStartText;
@@ -112,5 +126,7 @@ class ExitPrivateGameBtn : public Component {
   virtual void ButtonClickHandler();
   void Enabled() override;
   COMPONENT(ExitPrivateGameBtn, Component, myButton)
+
+ private:
   Weak<Button> myButton;
 };

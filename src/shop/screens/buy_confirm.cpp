@@ -93,7 +93,7 @@ class SelectCouponPanel : public Component {
 
   void Created() override;
   COMPONENT(SelectCouponPanel, Component, myItemPrefab, mySlot, myNotUseCouponBtn, myNotUseObj, myBuyInfoText,
-            myBuyBtnText, myBuyBtn, myFreeSize)
+            myBuyBtnText, myBuyBtn, Optional, myFreeSize)
 
  private:
   Weak<Node> myItemPrefab, mySlot, myNotUseObj;

@@ -32,8 +32,8 @@ class BuyConfirmPanel : public Component {
   void HandleCouponClicked();
 
   void Created() override;
-  COMPONENT(BuyConfirmPanel, Component, mySlot, myName, myDesc, myFitWeaponText, myGrid, myBtnGrid, myBtnList,
-            myCouponObj, myCouponText, myCouponBtn, myShowDescTypes, myShowDescIds)
+  COMPONENT(BuyConfirmPanel, Component, mySlot, myName, myDesc, myBtnGrid, myBtnList, myCouponObj, myCouponText,
+            myCouponBtn, myShowDescTypes, myShowDescIds, Optional, myFitWeaponText, myGrid)
 
  private:
   void AddButton(const Node& shape, PlayerItemType currency);
@@ -85,7 +85,7 @@ class BuyChestVoucherConfirmPanel : public Component {
   void Init(int32_t voucherId, int32_t needCount, SuccessCallback successCallback);
 
   void Created() override;
-  COMPONENT(BuyChestVoucherConfirmPanel, Component, myText1, myText2, myIcon, myConfirmBtn, myFreeSize)
+  COMPONENT(BuyChestVoucherConfirmPanel, Component, myText1, myText2, myIcon, myConfirmBtn, Optional, myFreeSize)
 
  private:
   void Confirm();

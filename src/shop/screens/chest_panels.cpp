@@ -38,8 +38,8 @@ class ChestRewardModel : public Component {
  public:
   void Show() { myIdleEffect = ItemParts::ShowCopy(myIdleEffectPrefab, myEffectSlot); }
   void Open(bool multi);
-  COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot,
-            myAnimator, myMultiSpeed)
+  COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myEffectSlot, myAnimator, myMultiSpeed,
+            Optional, myOpenEffectQuickPrefab)
 
  private:
   Weak<Node> myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot, myIdleEffect;
@@ -77,7 +77,7 @@ class RewardCard : public Component {
 
   virtual void Init(const ChestRewardData& reward);
   virtual void Show();
-  COMPONENT(RewardCard, Component, myModel, myImage)
+  COMPONENT(RewardCard, Component, myImage, Optional, myModel)
 
  private:
   Weak<Picture> myImage;
@@ -143,11 +143,11 @@ class ChestMultiRewardItemBase : public Component {
   void Init(const ChestRewardData& reward);
   void Open();
   void Show();
-  COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myCountFreesize, myAgiotageObj,
-            myPlayerItemImage, myMoneyText, myQuality, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect,
-            myCornerEffect, myCornerEffectOffset, myCornerEffectSlot, myIdleEffectSlot, myOpenEffectSlot,
-            myLoopEffectSlot, myContentSlot, myEffectTween, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay,
-            myLoopEffectDelay, myOpenAnimSpeed)
+  COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myAgiotageObj, myPlayerItemImage,
+            myMoneyText, myQuality, myOpenQualityEffect, myLoopQualityEffect, myCornerEffectOffset, myOpenEffectSlot,
+            myLoopEffectSlot, myContentSlot, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay, myLoopEffectDelay,
+            myOpenAnimSpeed, Optional, myCountFreesize, myShowQualityEffect, myCornerEffect, myCornerEffectSlot,
+            myIdleEffectSlot, myEffectTween)
 
  private:
   Node* Effect(const List<Weak<Node>>& shapes, const Weak<Node>& slot) const {

@@ -23,7 +23,7 @@ class RewardCardsPanel : public Component {
   using Rewards = List<Ref<ChestRewardData>>;
 
   void Disabled() override;
-  COMPONENT(RewardCardsPanel, Component, myTypeList, myItemPrefabs, myDefItemPrefab, myOpenSound)
+  COMPONENT(RewardCardsPanel, Component, myTypeList, myDefItemPrefab, myOpenSound, Optional, myItemPrefabs)
 
  protected:
   Node* MakeCard(const ChestRewardData& reward, Node& slot);  // none without a template
@@ -75,7 +75,7 @@ class ChestRewardPanel : public ChestOpeningPanel {
   void Init(int32_t chestIndex, const Rewards& rewardList);
   static Rewards Shuffled(const Rewards& rewardList);  // the first stays first, the second comes last
   COMPONENT(ChestRewardPanel, ChestOpeningPanel, myShowItemDelay, myShowTime, myShowItemEffect, myShowItemEffectDelay,
-            myShowItemSound, myViewer, myQualityList, myEffectPrefabs, myEffectSlot, myMoney)
+            myShowItemSound, myQualityList, myEffectPrefabs, myEffectSlot, myMoney, Optional, myViewer)
 
  private:
   Routine ShowNext() override;
@@ -96,8 +96,8 @@ class ChestMultiRewardPanel : public ChestOpeningPanel {
   void Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount);
   static Rewards Shuffled(const Rewards& rewardList);  // currencies keep their places among the rest
   COMPONENT(ChestMultiRewardPanel, ChestOpeningPanel, myChestCountText, myChestCountObj, myItemSource, myPosSlot,
-            myItemTrackName, myRandom, myQuality, myQualityItemEffectTrigger, myQualityFlyTrigger, myItemSound,
-            myShowCountOnce, myShowItemDelay, myShowItemInterval)
+            myItemTrackName, myRandom, myQuality, myQualityItemEffectTrigger, myItemSound, myShowCountOnce,
+            myShowItemDelay, myShowItemInterval, Optional, myQualityFlyTrigger)
 
  private:
   void OnChestReady() override;
@@ -122,9 +122,9 @@ class NiuDanRewardPanel : public RewardCardsPanel {
   void Init(int32_t chestIndex, const Rewards& rewardList);
 
   void Disabled() override;
-  COMPONENT(NiuDanRewardPanel, RewardCardsPanel, myOkBtn, myClickToCloseText, myClickToCloseBtn, myRewardParent,
-            myEffectParent, myStartAnimationDuration, myBallInterval, myBallShowItemTime, myBallDestroyTime, myBallExit,
-            myQualities, myBallSprites, myQuality, myItemSound)
+  COMPONENT(NiuDanRewardPanel, RewardCardsPanel, myClickToCloseText, myClickToCloseBtn, myRewardParent,
+            myStartAnimationDuration, myBallInterval, myBallShowItemTime, myBallDestroyTime, myBallExit, myQualities,
+            myBallSprites, myQuality, myItemSound, Optional, myOkBtn, myEffectParent)
 
  private:
   Routine Show();

@@ -93,7 +93,7 @@ void DailyProductSelloutUI::Init(int32_t id) {
 class DisplayProductUnit : public ProductUnit {
  public:
   void Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count);
-  COMPONENT(DisplayProductUnit, ProductUnit, myModel, myTimeObj, myTimeText, myHaveObj, myNameColor,
+  COMPONENT(DisplayProductUnit, ProductUnit, myModel, myTimeObj, myTimeText, myHaveObj, Optional, myNameColor,
             myCollectionTypeIcon)
 
  private:

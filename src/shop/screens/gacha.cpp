@@ -26,7 +26,7 @@ static const CollectionInfo& MainPrizeOf(const NiuDanConfig& config) {
 class NiuDanWKDisplayItem : public Component {
  public:
   void Init(const CollectionInfo& col, std::optional<UIUtils::PosType> descPosType = {});
-  COMPONENT(NiuDanWKDisplayItem, Component, myKitSlot, myKitName, myWeaponImage, myWeaponName)
+  COMPONENT(NiuDanWKDisplayItem, Component, myKitSlot, myKitName, myWeaponImage, Optional, myWeaponName)
 
  private:
   Weak<Node> myKitSlot;
@@ -81,8 +81,8 @@ class BuyNiuDanSubPanel : public Component {
   bool InitBaoDi(const ChestInfo& chest);  // how far the guaranteed prize is; false for a chest without one
 
   void Created() override;
-  COMPONENT(BuyNiuDanSubPanel, Component, myTime, myOpenBtnParent, myQuestionmark, myBaoDiGo, myBaoDiTotalTime,
-            myBaoDiLeftTime, myBaoDiNames, myWKDisplay)
+  COMPONENT(BuyNiuDanSubPanel, Component, myTime, myOpenBtnParent, myQuestionmark, myBaoDiGo, myBaoDiLeftTime,
+            myBaoDiNames, myWKDisplay, Optional, myBaoDiTotalTime)
 
  private:
   Weak<Label> myTime, myBaoDiTotalTime, myBaoDiLeftTime;

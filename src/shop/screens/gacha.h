@@ -14,7 +14,7 @@ class NiuDanWKDisplay : public Component {
  public:
   void Init(int32_t celId);
   bool InitBaoDi(const ChestInfo& chestInfo);  // whether the chest guarantees anything
-  COMPONENT(NiuDanWKDisplay, Component, myGoldKit, myPurpleKitParent, myGoldDescPosType, myBaoDiTotalTime)
+  COMPONENT(NiuDanWKDisplay, Component, myGoldKit, myPurpleKitParent, myGoldDescPosType, Optional, myBaoDiTotalTime)
 
  private:
   Weak<NiuDanWKDisplayItem> myGoldKit;

@@ -23,7 +23,7 @@ class PromotionGiftBtn : public Component {
 
   void Enabled() override { Run(myCountdown, CountDownLeftTime()); }
   void EachFrame() override { UpdateEffectVisible(); }
-  COMPONENT(PromotionGiftBtn, Component, myMiniteText, myEffect, myCountText, myCountParent)
+  COMPONENT(PromotionGiftBtn, Component, myMiniteText, myCountText, myCountParent, Optional, myEffect)
 
  private:
   Routine CountDownLeftTime();

@@ -52,9 +52,9 @@ class PromotionGiftBannerBase : public Component {
   void OnBuyButton();
 
   void Created() override;
-  COMPONENT(PromotionGiftBannerBase, Component, myRewardParent, myRewardCollectionItemUIPrefab,
-            myRewardCollectionItemUIScale, myLeftTime, myBuyButton, myOriginalPrice, myCurrentPrice, myTitle,
-            myBuyCount, myDark)
+  COMPONENT(PromotionGiftBannerBase, Component, myRewardParent, myRewardCollectionItemUIScale, myBuyButton,
+            myOriginalPrice, myCurrentPrice, myTitle, Optional, myRewardCollectionItemUIPrefab, myLeftTime, myBuyCount,
+            myDark)
 
  private:
   Routine CountDownLeftTime(int32_t leftSeconds);

@@ -116,8 +116,8 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
     PlayAnim();
   }
   void Disabled() override { StopPlay(); }
-  COMPONENT(KeyPoolItemProgressUI, PlayerUIBase, myText, mySlider, mySlider2, myAttractEffect, myAtractTarget, myFactor,
-            myTestAmount)
+  COMPONENT(KeyPoolItemProgressUI, PlayerUIBase, myText, mySlider, mySlider2, myFactor, myTestAmount, Optional,
+            myAttractEffect, myAtractTarget)
 
  private:
   void HandlePlayerUpdate() override;

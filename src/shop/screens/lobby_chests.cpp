@@ -55,7 +55,8 @@ void ChestWidget::HandlePlayerUpdate() {
 class ChestBtn : public ChestWidget {
  public:
   void Created() override { myBtn->OnClick.Add(this, &ChestBtn::Click); }
-  COMPONENT(ChestBtn, ChestWidget, myBtn, myIndex, myNormalObj, myDisableObj, myNormalMemo, myHasDisable, myDisableType)
+  COMPONENT(ChestBtn, ChestWidget, myBtn, myIndex, myNormalMemo, myHasDisable, myDisableType, Optional, myNormalObj,
+            myDisableObj)
 
  protected:
   bool Watches(PlayerItemType type) const override { return CostOf(myIndex, type) != 0; }
@@ -131,7 +132,7 @@ class ChestCostProgressUI : public ChestWidget {
   void Enabled() override { ItemChanged(); }
   COMPONENT(ChestCostProgressUI, ChestWidget, myChestIndex, myItemType, myText, mySlider, myActiveEffect,
             myAttractEffect, myAttractSourceTag, myAtractTarget, myAttractCountPerValue, myIconEffect, myIconEffectSlot,
-            myTestBtn, myTestPre, myTestPost)
+            myTestPre, myTestPost, Optional, myTestBtn)
 
  private:
   bool Watches(PlayerItemType type) const override { return type == myItemType; }

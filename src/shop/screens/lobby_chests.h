@@ -13,6 +13,7 @@ class ParticleProgress;
 
 // Follows the player's counters.
 class ChestWidget : public PlayerUIBase {
+ public:
   COMPONENT(ChestWidget, PlayerUIBase)
 
  protected:
@@ -34,10 +35,10 @@ class PlayerChestModel : public SceneInstance<PlayerChestModel, ChestWidget> {
 
   void Created() override;
   void Started() override;
-  COMPONENT(PlayerChestModel, ChestWidget, myMemoObj, myClickAnim, myIdleAnim, myIdleFullAnim, myMedalChangeAnim,
-            myOpenParam, myShowOpen, myShowProgress, myShowDisable, myProgress, myAnimator, myOpenBtn, myDisableBtn,
-            myProgressBtn, myMedalEffectTriggers, myMedalSource, myMedalTarget, myChestMedalEffectDelay,
-            myMedalInterval, myMedalChangeEffect, myEffectSlot, myMedalProgress, myMedalProgressEffect)
+  COMPONENT(PlayerChestModel, ChestWidget, myClickAnim, myIdleAnim, myIdleFullAnim, myMedalChangeAnim, myOpenParam,
+            myShowOpen, myShowProgress, myShowDisable, myProgress, myAnimator, myOpenBtn, myDisableBtn, myProgressBtn,
+            myMedalEffectTriggers, myMedalSource, myMedalTarget, myChestMedalEffectDelay, myMedalInterval,
+            myMedalChangeEffect, myEffectSlot, myMedalProgress, myMedalProgressEffect, Optional, myMemoObj)
 
  private:
   void UpdateStatus() override;

@@ -39,6 +39,7 @@ void OfferUnit::BuyBtnClickHandler() {
 }
 
 class OfferPanel : public Component {
+ public:
   COMPONENT(OfferPanel, Component, myGrid, myPrefab)
 
  protected:
@@ -197,7 +198,7 @@ class MonthlyProductUnit : public PlayerUIBase {
   void Started() override;
   void Enabled() override { Run(AutoUpdate()); }
   COMPONENT(MonthlyProductUnit, PlayerUIBase, myProductId, myBuyBtn, myRemainingTime, myDiamondText, myDiamondTextKey,
-            myReviewDiamondTextKey, image)
+            myReviewDiamondTextKey, Optional, image)
 
  private:
   void HandlePlayerUpdate() override;
@@ -340,7 +341,10 @@ void IAPStorePanel::HandleOnPurchase(const Text&) { Prompts::Tell("msg_iap_store
 
 // Offers, once the lobby is ready, what the player has redeemed in the store.
 class IOSRedeemPanel : public LobbyUIBase {
+ public:
   COMPONENT(IOSRedeemPanel, LobbyUIBase)
+
+ private:
   void OnRootUIReady() override;
 };
 REGISTER_COMPONENT(IOSRedeemPanel)

@@ -13,7 +13,7 @@ class SelectPayPanel : public Component {
   void Init(int32_t productId) { myProductId = productId; }
 
   void Created() override;
-  COMPONENT(SelectPayPanel, Component, myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn)
+  COMPONENT(SelectPayPanel, Component, myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, Optional, myTestBtn)
 
  private:
   void Order(PayType payType, DeviceManager::ResultCallback onResult = [](auto&&...) {});

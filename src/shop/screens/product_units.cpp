@@ -251,7 +251,7 @@ void ProductVoucherChestUnit::HandleOnTipClick() { WindowManager::Open<ChestRewa
 class BuyChestPanel : public Component {
  public:
   void Started() override;
-  COMPONENT(BuyChestPanel, Component, myGrid, myPrefab, myChildListUI)
+  COMPONENT(BuyChestPanel, Component, myGrid, myPrefab, Optional, myChildListUI)
 
  private:
   Weak<Node> myGrid, myPrefab;

@@ -23,8 +23,8 @@ class ProductUnit : public Component {
   };
 
   void Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count);
-  COMPONENT(ProductUnit, Component, mySlot, myPriceGo, myPriceText, myPriceIcon, myDiscountInfo, myEnableColor,
-            myDisableColor, myName, myRecommendIcon)
+  COMPONENT(ProductUnit, Component, mySlot, myPriceGo, myPriceText, myPriceIcon, myEnableColor, myDisableColor, myName,
+            Optional, myDiscountInfo, myRecommendIcon)
 
  protected:
   virtual void InitItem(const CollectionInfo& info, int32_t count);
@@ -59,7 +59,7 @@ class ProductQuality : public Component {
   void SetGold() { Init(CollectionQuality::Gold); }
   void SetNone() { Init(CollectionQuality::None); }
   COMPONENT(ProductQuality, Component, myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText,
-            myColorOutline, myFrame, myBG, myShadow, myPrice, myText, myOutline, myEffects)
+            myColorOutline, Optional, myFrame, myBG, myShadow, myPrice, myText, myOutline, myEffects)
 
  private:
   List<Color> myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText, myColorOutline;
@@ -76,9 +76,9 @@ class ProductChestUnit : public Component {
   void ChestInfoBtnClickHandler();
 
   void Created() override;
-  COMPONENT(ProductChestUnit, Component, myChestName, myChestIcon, myResizeChestIcon, myEffectSlot, myEffect,
-            myItemText, myItemIcon, myCostText, myCostIcon, myAllRewardCount, myRewardPrefab, myRewardGrid, myColors,
-            myBuyBtn, myChestInfoBtn, myProductId)
+  COMPONENT(ProductChestUnit, Component, myResizeChestIcon, myItemText, myItemIcon, myCostText, myCostIcon, myColors,
+            myProductId, Optional, myChestName, myChestIcon, myEffectSlot, myEffect, myAllRewardCount, myRewardPrefab,
+            myRewardGrid, myBuyBtn, myChestInfoBtn)
 
  private:
   void ShowFixedRewards(const ChestInfo& chest);

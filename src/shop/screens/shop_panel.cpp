@@ -203,7 +203,7 @@ class CollectionPackageUnit : public Component {
   void BuyBtnClickHandler() { BuyPackageConfirmPanel::Popup(myPackageId); }
   void Created() override { myBuyBtn->OnClick.Add(this, &CollectionPackageUnit::BuyBtnClickHandler); }
   void Enabled() override;
-  COMPONENT(CollectionPackageUnit, Component, myCelId, myPackageId, myBuyBtn, myPrice, myTime)
+  COMPONENT(CollectionPackageUnit, Component, myCelId, myPackageId, myBuyBtn, myPrice, Optional, myTime)
 
  private:
   int32_t myCelId = 0, myPackageId = 800;
@@ -284,14 +284,20 @@ void ShopPanel::Disabled() {
 // ---- the ways into a shop
 
 class ShopBtn : public WindowBtn {
+ public:
   COMPONENT(ShopBtn, WindowBtn)
+
+ private:
   void Click() override { ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY); }
 };
 REGISTER_COMPONENT(ShopBtn)
 
 // To the card that feeds the lobby's cat.
 class MonthlyCardBtn : public WindowBtn {
+ public:
   COMPONENT(MonthlyCardBtn, WindowBtn)
+
+ private:
   void Click() override {
     ShopRecommendPanel::ShowMeTheCat = true;
     ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY);
@@ -300,31 +306,46 @@ class MonthlyCardBtn : public WindowBtn {
 REGISTER_COMPONENT(MonthlyCardBtn)
 
 class BuyDiamondBtn : public WindowBtn {
+ public:
   COMPONENT(BuyDiamondBtn, WindowBtn)
+
+ private:
   void Click() override { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }
 };
 REGISTER_COMPONENT(BuyDiamondBtn)
 
 class QuickBuyDiamondBtn : public WindowBtn {
+ public:
   COMPONENT(QuickBuyDiamondBtn, WindowBtn)
+
+ private:
   void Click() override { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }
 };
 REGISTER_COMPONENT(QuickBuyDiamondBtn)
 
 class QuickBuyMoneyBtn : public WindowBtn {
+ public:
   COMPONENT(QuickBuyMoneyBtn, WindowBtn)
+
+ private:
   void Click() override { ShopPanel::SwitchToPanel(ShopPanel::MONEY); }
 };
 REGISTER_COMPONENT(QuickBuyMoneyBtn)
 
 class PlayerDiamondBtn : public WindowBtn {
+ public:
   COMPONENT(PlayerDiamondBtn, WindowBtn)
+
+ private:
   void Click() override { WindowManager::Open<IAPStorePanel>()->Init(); }
 };
 REGISTER_COMPONENT(PlayerDiamondBtn)
 
 class GoBlackMarketBtn : public WindowBtn {
+ public:
   COMPONENT(GoBlackMarketBtn, WindowBtn)
+
+ private:
   void Click() override {
     WindowManager::Instance()->Close(WindowName::UNLOCK_BLACK_MARKET_PANEL);
     ShopPanel::SwitchToDailyRecommendation(DailyProductPanel::BLACK_MARKET);
@@ -333,7 +354,10 @@ class GoBlackMarketBtn : public WindowBtn {
 REGISTER_COMPONENT(GoBlackMarketBtn)
 
 class ManualShopBtn : public WindowBtn {
+ public:
   COMPONENT(ManualShopBtn, WindowBtn)
+
+ private:
   void Click() override {
     if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity());
   }

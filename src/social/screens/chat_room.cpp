@@ -22,7 +22,7 @@ class ChatChannelToken : public Component {
 class WorldChannelUnit : public Component {
  public:
   void Init(uint32_t channelId, int32_t count);
-  COMPONENT(WorldChannelUnit, Component, mySelected, myBG, myColors, myName, myBtn)
+  COMPONENT(WorldChannelUnit, Component, mySelected, myColors, myName, myBtn, Optional, myBG)
 
  private:
   Weak<Node> mySelected;

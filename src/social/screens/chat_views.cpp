@@ -36,8 +36,8 @@ class ChatMessageUnit : public Component {
   Weak<Button> myBubble;
   void Fill(const ChatMessageInfo& info);
   void Resize() { mySizeWrap->ResizeTree(); }
-  COMPONENT(ChatMessageUnit, Component, myNameText, myContentText, myBubble, mySexIcon, mySelfColor, myOthersColor,
-            myDefaultCommandColor, myIcon, myRank, mySizeWrap, myAddColon)
+  COMPONENT(ChatMessageUnit, Component, myNameText, myContentText, mySelfColor, myOthersColor, myDefaultCommandColor,
+            mySizeWrap, myAddColon, Optional, myBubble, mySexIcon, myIcon, myRank)
 
  private:
   Weak<Label> myNameText;
@@ -64,19 +64,28 @@ class ChatUnitExt : public Component {
 };
 
 class ChatUnitTeam : public ChatUnitExt {
+ public:
   COMPONENT(ChatUnitTeam, ChatUnitExt)
+
+ private:
   ChatOperation Operation() const override { return ChatOperation::EnterRoom; }
   void ChatMessageClickHandler() override;
 };
 
 class ChatUnitLink : public ChatUnitExt {
+ public:
   COMPONENT(ChatUnitLink, ChatUnitExt)
+
+ private:
   ChatOperation Operation() const override { return ChatOperation::Hyperlink; }
   void ChatMessageClickHandler() override;
 };
 
 class ChatUnitShare : public ChatUnitExt {
+ public:
   COMPONENT(ChatUnitShare, ChatUnitExt)
+
+ private:
   ChatOperation Operation() const override { return ChatOperation::Share; }
   Text Content() const override;
   void ChatMessageClickHandler() override;

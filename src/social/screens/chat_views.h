@@ -1,7 +1,8 @@
 #pragma once
 // Chat as other screens take it in.
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/input_field.h"
 #include "social/chat.h"
 
 class Animator;
@@ -34,7 +35,7 @@ class ChatList : public Component {
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
-  COMPONENT(ChatList, Component, myScrollRect, myEmptyObj)
+  COMPONENT(ChatList, Component, myScrollRect, Optional, myEmptyObj)
 
  private:
   Weak<FreeSizeScrollRect> myScrollRect;

@@ -21,7 +21,7 @@ class UnreadRedpoint : public RedPoint {
  public:
   void Refresh();
   void Enabled() override;
-  COMPONENT(UnreadRedpoint, RedPoint, myCount)
+  COMPONENT(UnreadRedpoint, RedPoint, Optional, myCount)
 
  private:
   virtual int32_t Count(const ChatPrivateManager& chat) const { return chat.HasUnread(); }
@@ -67,7 +67,10 @@ int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
 }
 
 class FriendToggleRedPoint : public UnreadRedpoint {
+ public:
   COMPONENT(FriendToggleRedPoint, UnreadRedpoint, myState, myGuild)
+
+ private:
   int32_t Count(const ChatPrivateManager& chat) const override;
   FriendState myState{};
   bool myGuild = false;
@@ -328,7 +331,7 @@ class TeamFriendBarWrap : public Component {
  public:
   Weak<FriendsPageControl> myPageUI;
   void Created() override;
-  COMPONENT(TeamFriendBarWrap, Component, myPrefab, myParent, myObj)
+  COMPONENT(TeamFriendBarWrap, Component, myPrefab, myParent, Optional, myObj)
 
  private:
   Weak<Node> myPrefab, myParent, myObj;

@@ -13,8 +13,8 @@ class FriendsUnit : public PlayerRow {
  public:
   void Fill(const Ref<PlayerBriefInfo>& info, bool isFans);
   void Created() override;
-  COMPONENT(FriendsUnit, PlayerRow, myRedPoint, myRelationObj, myFollowBtn, myChatBtn, mySelectedObj,
-            myShowDetailWhenClick, myShowChatWhenClick)
+  COMPONENT(FriendsUnit, PlayerRow, myShowDetailWhenClick, myShowChatWhenClick, Optional, myRedPoint, myRelationObj,
+            myFollowBtn, myChatBtn, mySelectedObj)
 
  private:
   friend class FriendsPageControl;
@@ -67,7 +67,7 @@ class FriendsPanel : public Component {
   MESSAGES(OnOpen, OnClose)
   void Created() override;
   COMPONENT(FriendsPanel, Component, myFollowersObj, myFansObj, myGuildObj, myToggleDispatcher, myBothFollowToggle,
-            mySearchField, myFriendsPageUI, myDropDown, myGiveBtn, mySelectGiveCount)
+            mySearchField, myFriendsPageUI, Optional, myDropDown, myGiveBtn, mySelectGiveCount)
 
  private:
   void Select(Node& tab);

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 
 class ScrollGrid;
 struct Player;

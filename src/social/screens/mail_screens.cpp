@@ -1,5 +1,6 @@
 #include "collection/collection_manager.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "engine/web.h"
 #include "lobby/red_points.h"
 #include "protocol/req_type.h"
@@ -94,8 +95,8 @@ class MailUnit : public Component {
  public:
   void Fill(const Ref<Mail>& mail);
   void Created() override;
-  COMPONENT(MailUnit, Component, myTitle, myItemTemplate, myEllipsis, myGetBtn, myReadBtn, myReadTip, myRedPoint,
-            myReward, myGotLabel)
+  COMPONENT(MailUnit, Component, myTitle, myRedPoint, Optional, myItemTemplate, myEllipsis, myGetBtn, myReadBtn,
+            myReadTip, myReward, myGotLabel)
 
  private:
   void Refresh();
@@ -271,6 +272,7 @@ void OpenMailMsg::Click() {
 
 // While a mail waits for the player.
 class MailListRedPoint : public RedPoint {
+ public:
   COMPONENT(MailListRedPoint, RedPoint)
 
  protected:
@@ -290,7 +292,10 @@ void MailListRedPoint::HandlePlayerUpdate() {
 
 // And while its trigger is set, from a level on.
 class ChatBtnRedPoint : public MailListRedPoint {
+ public:
   COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)
+
+ private:
   bool IsLit(const Player& player) const override {
     return MailUtils::HasPending(player) ||
            (RedPointManager::Instance()->GetTrigger(myTrigger) && player.Level >= myLevelLimit);

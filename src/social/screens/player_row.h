@@ -19,7 +19,7 @@ class PlayerStateText : public Component {
   static Text LastSeen(const PlayerBriefInfo& player);
   static int64_t AbsentFor(const PlayerBriefInfo& player);  // ms
   void Enabled() override;
-  COMPONENT(PlayerStateText, Component, myStatusText, myOnlineColor, myOfflineColor, myInviteBtn)
+  COMPONENT(PlayerStateText, Component, myStatusText, myOnlineColor, myOfflineColor, Optional, myInviteBtn)
 
  private:
   Weak<Label> myStatusText;
@@ -40,9 +40,9 @@ class PlayerRow : public Component {
   void ShowRank(int32_t rank, int32_t score, int32_t season);
   bool IsMe() const;
   static Ref<Sprite> GenderSprite(bool male);
-  COMPONENT(PlayerRow, Component, myIcon, myName, myGender, myLevel, myRank, myRankStar, myFansCount, myFollowersCount,
-            myStatusText, myStatusOnline, myStatusInGame, myStatusOffline, myLeaderObj, myExtendObj, mySelfNameColor,
-            myOtherNameColor)
+  COMPONENT(PlayerRow, Component, mySelfNameColor, myOtherNameColor, Optional, myIcon, myName, myGender, myLevel,
+            myRank, myRankStar, myFansCount, myFollowersCount, myStatusText, myStatusOnline, myStatusInGame,
+            myStatusOffline, myLeaderObj, myExtendObj)
 
  protected:
   void Follow(Callback<void()> then);  // unless the player follows too many

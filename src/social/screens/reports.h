@@ -1,7 +1,8 @@
 #pragma once
 
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/input_field.h"
 
 class Label;
 class ScrollGrid;

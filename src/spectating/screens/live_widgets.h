@@ -3,7 +3,7 @@
 // button of the lobby leads to them.
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 class MessageBlock;
 class ScrollGrid;

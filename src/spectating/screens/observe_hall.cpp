@@ -111,31 +111,45 @@ class ObserveHallPanel_Recommend : public ObserveHallPanel_Base {
  public:
   void Created() override;
   COMPONENT(ObserveHallPanel_Recommend, ObserveHallPanel_Base, myQuestionMark)
+
+ private:
   void Request() override;
   Weak<Button> myQuestionMark;
 };
 
 class ObserveHallPanel_Friend : public ObserveHallPanel_Base {
+ public:
   COMPONENT(ObserveHallPanel_Friend, ObserveHallPanel_Base)
+
+ private:
   ObserveTab Tab() const override { return ObserveTab::Friend; }
   bool ListsByPlayer() const override { return true; }
   void Request() override;
 };
 
 class ObserveHallPanel_Match : public ObserveHallPanel_Base {
+ public:
   COMPONENT(ObserveHallPanel_Match, ObserveHallPanel_Base)
+
+ private:
   ObserveTab Tab() const override { return ObserveTab::Match; }
   void Request() override;
 };
 
 class ObserveHallPanel_Best : public ObserveHallPanel_Base {
+ public:
   COMPONENT(ObserveHallPanel_Best, ObserveHallPanel_Base)
+
+ private:
   ObserveTab Tab() const override { return ObserveTab::Best; }
   void Request() override;
 };
 
 class ObserveHallPanel_Competition : public ObserveHallPanel_Base {
+ public:
   COMPONENT(ObserveHallPanel_Competition, ObserveHallPanel_Base)
+
+ private:
   ObserveTab Tab() const override { return ObserveTab::Competition; }
   void Request() override;
   void FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) override;
@@ -219,6 +233,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
             myListAllLivesByPlayerIdBtn, myListAllLivesByGameIdBtn, myCountText, myPageNode, myPrevBtn, myPage,
             myNextBtn)
 
+ private:
   ObserveTab Tab() const override { return ObserveTab::GM; }
   bool Repeats() const override { return false; }
   bool ListsByPlayer() const override { return myOp == Op::SearchLiveByPlayerId || myOp == Op::ListAllLivesByPlayerId; }

@@ -30,7 +30,7 @@ namespace fs = std::filesystem;
 class ObserveListPanelItemPlayer : public Component {
  public:
   void Init(const Ref<LVPlayerInfo>& playerInfo);  // may be none
-  COMPONENT(ObserveListPanelItemPlayer, Component, myRankSetter, myFemale, myMale, myName, myIcon)
+  COMPONENT(ObserveListPanelItemPlayer, Component, myIcon, Optional, myRankSetter, myFemale, myMale, myName)
 
  private:
   Weak<RankSetter> myRankSetter;

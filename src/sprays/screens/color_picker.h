@@ -2,7 +2,8 @@
 // The palette of a drawing. Its chosen swatch is the pen's colour, and can be changed with sliders.
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 
 // Its colours from left to right, blending into each other.
 class ColorTape : public Graphic {

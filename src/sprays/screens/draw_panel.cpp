@@ -53,7 +53,10 @@ void DrawPen::OnDrag(PointerEvent& event) {
 }
 
 class MoveImageBtn : public WindowBtn {
+ public:
   COMPONENT(MoveImageBtn, WindowBtn, myPad, myDir)
+
+ private:
   void Click() override { myPad->Move(myDir); }
   Weak<DrawPad> myPad;
   Vector2 myDir;

@@ -81,7 +81,10 @@ void DrawImageListPanel::RefreshLocal() {
 // ---- the one that he sprays
 
 class MainPlayerSprayIcon : public PlayerUIBase {
+ public:
   COMPONENT(MainPlayerSprayIcon, PlayerUIBase, myImage, myEditable)
+
+ private:
   void Init() override;
   void HandlePlayerUpdate() override;
   Weak<RemoteIcon> myImage;
@@ -155,7 +158,10 @@ void RemoteSprayMenuPanel::Init(const ImageInfo& imageInfo) { myImage->Init(imag
 // ---- the buttons
 
 class SprayAddBtn : public WindowBtn {
+ public:
   COMPONENT(SprayAddBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(SprayAddBtn)
@@ -167,7 +173,10 @@ void SprayAddBtn::Click() {
 }
 
 class OpenSprayMenuBtn : public WindowBtn {
+ public:
   COMPONENT(OpenSprayMenuBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(OpenSprayMenuBtn)
@@ -177,7 +186,10 @@ void OpenSprayMenuBtn::Click() {
 }
 
 class SprayEditBtn : public WindowBtn {
+ public:
   COMPONENT(SprayEditBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(SprayEditBtn)
@@ -190,7 +202,10 @@ void SprayEditBtn::Click() {
 }
 
 class LocalSprayDeleteBtn : public WindowBtn {
+ public:
   COMPONENT(LocalSprayDeleteBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(LocalSprayDeleteBtn)
@@ -202,7 +217,10 @@ void LocalSprayDeleteBtn::Click() {
 }
 
 class SprayUploadBtn : public WindowBtn {
+ public:
   COMPONENT(SprayUploadBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(SprayUploadBtn)
@@ -226,12 +244,18 @@ void SprayUploadBtn::Click() {
 }
 
 class PhotoDeleteBtn : public WindowBtn {
+ public:
   COMPONENT(PhotoDeleteBtn, WindowBtn, myRemoteImage)
+
+ private:
   void Click() override;
   Weak<RemoteIcon> myRemoteImage;
 };
 class RemoteSprayDeleteBtn : public PhotoDeleteBtn {
+ public:
   COMPONENT(RemoteSprayDeleteBtn, PhotoDeleteBtn)
+
+ private:
   void Created() override;
 };
 REGISTER_COMPONENT(PhotoDeleteBtn)

@@ -20,7 +20,7 @@ class QRCodeIcon : public Component {
  public:
   void Created() override;
   void Enabled() override;
-  COMPONENT(QRCodeIcon, Component, myIdText, myQRCode, mySaveBtn)
+  COMPONENT(QRCodeIcon, Component, myQRCode, Optional, myIdText, mySaveBtn)
 
  protected:
   void Show(int32_t id, const Text& content);
@@ -33,6 +33,7 @@ class QRCodeIcon : public Component {
   Text myContent;
 };
 class PlayerQRCodePanel : public QRCodeIcon {
+ public:
   COMPONENT(PlayerQRCodePanel, QRCodeIcon)
 };
 class TeamQRCodePanel : public QRCodeIcon {

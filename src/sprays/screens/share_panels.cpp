@@ -179,6 +179,8 @@ class ShareImagePanel : public SharePreview {
  public:
   void Enabled() override;
   COMPONENT(ShareImagePanel, SharePreview, myTextures, myProcessQRCode)
+
+ private:
   void Send(const Bitmap& picture) override { ShareJpeg(picture.Scaled(395, 870), ShareType::Football, "0"); }
   List<Text> myTextures;
   bool myProcessQRCode = true;
@@ -193,15 +195,24 @@ void ShareImagePanel::Enabled() {
 // ---- the buttons
 
 class ShareGameBtn : public WindowBtn {
+ public:
   COMPONENT(ShareGameBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 class ShareSprayBtn : public WindowBtn {
+ public:
   COMPONENT(ShareSprayBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 class ShareRemoteSprayBtn : public WindowBtn {
+ public:
   COMPONENT(ShareRemoteSprayBtn, WindowBtn, myItem)
+
+ private:
   void Click() override;
   Weak<RemoteIcon> myItem;
 };

@@ -2,7 +2,7 @@
 // The windows by which a player shares: a preview of the picture, then the choice of the app.
 
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 class RemoteIcon;
 enum class ShareType : int32_t;
@@ -56,7 +56,7 @@ class SharePreview : public Component {
   void OnClose();
   void Created() override;
   MESSAGES(OnClose)
-  COMPONENT(SharePreview, Component, myRawImage, myShareBtn, myRenderObj)
+  COMPONENT(SharePreview, Component, myRawImage, myShareBtn, Optional, myRenderObj)
 
  protected:
   Node& RenderPicture(const Node& shape, int width, int height);

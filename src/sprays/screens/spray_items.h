@@ -3,7 +3,7 @@
 
 #include "core/callback.h"
 #include "engine/draw/bitmap.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "ui/controls/single_request.h"
 
 class RemoteIcon;
@@ -27,8 +27,8 @@ class SpraySellUI : public Component {
  public:
   void Init(const Ref<ImageInfo>& image, int32_t ownerId);  // of the list; -1 is the player
   void Created() override;
-  COMPONENT(SpraySellUI, Component, myPriceText, myAuthorText, mySellCountText, myPrivateObj, myModifyPriceBtn,
-            myModifyPriceBtn2, myInfoBtn)
+  COMPONENT(SpraySellUI, Component, myPriceText, myAuthorText, mySellCountText, myPrivateObj, myModifyPriceBtn2,
+            myInfoBtn, Optional, myModifyPriceBtn)
 
  private:
   void Refresh();
@@ -84,8 +84,8 @@ class RemoteImageItem : public Component {
   Event<> OnInit;
   void Init(const Ref<ImageInfo>& info);
   const Ref<ImageInfo>& Info() const { return myImageInfo; }
-  COMPONENT(RemoteImageItem, Component, myRemoteIcon, myReviewObj, myReviewText, myLikeText, mySellUI, myBuyUI,
-            mySellText)
+  COMPONENT(RemoteImageItem, Component, myRemoteIcon, Optional, myReviewObj, myReviewText, myLikeText, mySellUI,
+            myBuyUI, mySellText)
 
  private:
   Weak<RemoteIcon> myRemoteIcon;

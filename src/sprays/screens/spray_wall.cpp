@@ -154,6 +154,8 @@ class SprayAccusationBtn : public WindowBtn {
     mySprayFileName = fileName;
   }
   COMPONENT(SprayAccusationBtn, WindowBtn)
+
+ private:
   void Click() override { WindowManager::Open<SprayAccusationPanel>()->Init(myPlayerId, mySprayFileName); }
   int32_t myPlayerId = 0;
   Text mySprayFileName;
@@ -188,7 +190,10 @@ void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBrief
 }
 
 class SprayWallUnitClickMsg : public WindowBtn {
+ public:
   COMPONENT(SprayWallUnitClickMsg, WindowBtn)
+
+ private:
   void Click() override;
 };
 REGISTER_COMPONENT(SprayWallUnitClickMsg)

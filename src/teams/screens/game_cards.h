@@ -42,8 +42,8 @@ class GameCard : public Component {
   bool Locked = false;
   static Text PlayerCountText(const GameInfo& info);
   void Created() override;
-  COMPONENT(GameCard, Component, myImages, myNameImage, myNameText, myPlayerCountText, myLockObj, myLockText, myBtn,
-            myGameDescBtn)
+  COMPONENT(GameCard, Component, myImages, Optional, myNameImage, myNameText, myPlayerCountText, myLockObj, myLockText,
+            myBtn, myGameDescBtn)
 
  protected:
   bool ShowGame(int32_t classId);  // false for an unknown one

@@ -42,8 +42,8 @@ class GameEntryItem2 : public GameCard {
  public:
   void Init(int32_t entryId);
   void Enabled() override;
-  COMPONENT(GameEntryItem2, GameCard, myJoyObj, myRankingObjs, myRemainTimeText, myOpenDayText, myOpenObjs, myCloseObjs,
-            myDayObjs)
+  COMPONENT(GameEntryItem2, GameCard, myRankingObjs, myRemainTimeText, myOpenDayText, myCloseObjs, myDayObjs, Optional,
+            myJoyObj, myOpenObjs)
 
  private:
   void UpdateRanking();
@@ -94,7 +94,10 @@ class GameListActivityPanel : public Component {
 
 // Leads to the modes; a new player at once to his lesson, which comes before all of them.
 class PlayBtn : public WindowBtn {
+ public:
   COMPONENT(PlayBtn, WindowBtn)
+
+ private:
   void Click() override;
   bool myStarting = false;
 };

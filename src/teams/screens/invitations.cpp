@@ -23,7 +23,10 @@
 #include "ui/windows/window_buttons.h"
 
 class EnterTeamBtn : public WindowBtn {
+ public:
   COMPONENT(EnterTeamBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 

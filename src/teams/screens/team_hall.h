@@ -39,7 +39,7 @@ class TeamFilterPanelItem : public Component {
   bool IsOn() const;
   void SetOn(bool on);
   void Created() override;
-  COMPONENT(TeamFilterPanelItem, Component, myToggle, myMask, myText, myGameIcon)
+  COMPONENT(TeamFilterPanelItem, Component, myToggle, myMask, myText, Optional, myGameIcon)
 
  private:
   Weak<Toggle> myToggle;  // only shows; the mask over it takes the taps

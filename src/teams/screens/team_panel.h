@@ -32,8 +32,8 @@ class TeamCharacterItem : public Component {
   void Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo);
   void SetTitle();
   void RefreshReady();
-  COMPONENT(TeamCharacterItem, Component, myPlayerImage, myNameText, mySelfNameText, myShowDotLen, myTitleText,
-            myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover)
+  COMPONENT(TeamCharacterItem, Component, myPlayerImage, myNameText, mySelfNameText, myShowDotLen, myLeaderObj,
+            myEmpytObj, Optional, myTitleText, myMeObj, myRobotObj, myReadyObj, myReadCover)
 
  private:
   Weak<RemoteIcon> myPlayerImage;
@@ -56,7 +56,7 @@ class TeamBubble : public Component {
   Vector3 myOffset;
   void Set(int32_t playerId, const Text& text);
   void Hide();
-  COMPONENT(TeamBubble, Component, myBg, myText, myOffset, myDelayDeactiveSeconds, myMeColor, myOtherColor,
+  COMPONENT(TeamBubble, Component, myBg, myText, myOffset, myDelayDeactiveSeconds, myMeColor, myOtherColor, Optional,
             myFreeSizeText, myFreeSizeBg, myAnimator)
 
  private:
@@ -159,8 +159,8 @@ class TeamPanel : public Component {
   COMPONENT(TeamPanel, Component, myTeamCharacterItemPrefabList, myTitleItem, myTeamIDText, myBtnBackItem, myStartBtn,
             myStartObj, myReadyBtn, myReadyObj, myUnreadyBtn, myUnreadyObj, myGridList, myCenterGrid, myCoutScaleList,
             myAddRobotBtnList, myPublishRoomIDBtn, myInviteBtn, myExitBtn, myRowCompleteBtn, myRowUnCompleteBtn,
-            myPrivateBG, mySearchBG, mySubMenu, myBubblePrefab, myBubbleParent, myAnimator, myUIPosMgr, myAudienceStuff,
-            myCloseText, myNotFullStartText, myChatSenderUI, myChatBtn, myChatMonitorPanel)
+            myPrivateBG, mySearchBG, mySubMenu, myBubblePrefab, myBubbleParent, myUIPosMgr, myAudienceStuff,
+            myCloseText, myNotFullStartText, myChatBtn, myChatMonitorPanel, Optional, myAnimator, myChatSenderUI)
 
  private:
   void Listen();

@@ -1,7 +1,9 @@
 #pragma once
 #include "core/callback.h"
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/drop_down.h"
+#include "engine/ui/input_field.h"
 #include "ui/lists/item_pool.h"
 
 // A drop-down that tells when its list opens and closes.

@@ -59,7 +59,8 @@ class DragForwarder : public Component, public IDragHandler {
   Weak<View> _myScrollView;
 };
 class DragElementUI : public DragForwarder<ScrollView> {
-  COMPONENT(DragElementUI, Component, _myScrollView)
+ public:
+  COMPONENT(DragElementUI, Component, Optional, _myScrollView)
 };
 class DragSnapCenterElementUI : public DragForwarder<SnapCenterScrollRect>, public IClickHandler {
  public:

@@ -2,7 +2,7 @@
 // What can be pressed, beside the toolkit's own button.
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // Anything with a click, be it a button of a screen or a thing of the world: who listens needn't know.
 class IButton : public Component {
@@ -90,5 +90,6 @@ class SelectableUIExt : public Component {
 
 // An invisible place that catches touches.
 class NoDrawingRayCast : public Graphic {
+ public:
   COMPONENT(NoDrawingRayCast, Graphic)
 };

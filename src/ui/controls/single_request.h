@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // Keeps a second press from asking again while the first request is on its way.
 class SingleRequest : public Object {

@@ -6,7 +6,8 @@
 //   myTabs->SetCurrentSelect(myFriendsTab.get());
 
 #include "core/event.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
+#include "engine/ui/slider.h"
 
 class ToggleGroupDispatcher : public Component {
  public:
@@ -17,7 +18,7 @@ class ToggleGroupDispatcher : public Component {
 
   void Created() override;
   void Started() override;
-  COMPONENT(ToggleGroupDispatcher, Component, myGroup, myDefaultObj, myAllowSwitchOff)
+  COMPONENT(ToggleGroupDispatcher, Component, myGroup, myAllowSwitchOff, Optional, myDefaultObj)
 
  private:
   friend class ToggleLook;
@@ -61,7 +62,7 @@ class ToggleObject : public ToggleLook {
   void ValueChangeHandler(bool value) override;
   void Created() override;
   void Started() override {}
-  COMPONENT(ToggleObject, ToggleLook, myActiveObj, myDeactiveObj)
+  COMPONENT(ToggleObject, ToggleLook, Optional, myActiveObj, myDeactiveObj)
 
  private:
   List<Weak<Node>> myActiveObj, myDeactiveObj;
@@ -87,7 +88,7 @@ class MyToggleGroup : public Component {
   MyToggle* CurrentToggle() const { return _CurrentToggle.get(); }
   void SetCurrentToggle(MyToggle* value);
   void Started() override;
-  COMPONENT(MyToggleGroup, Component, myDefToggle)
+  COMPONENT(MyToggleGroup, Component, Optional, myDefToggle)
 
  private:
   Weak<MyToggle> myDefToggle, _CurrentToggle;
@@ -99,7 +100,7 @@ class MyToggle : public Component {
   bool Selected() const { return mySelected; }
   void UpdateSelected();
   void Created() override;
-  COMPONENT(MyToggle, Component, myGroup, myBtn, mySelectedObjs, myUnSelectedObjs)
+  COMPONENT(MyToggle, Component, myBtn, mySelectedObjs, Optional, myGroup, myUnSelectedObjs)
 
  private:
   void Choose();

@@ -8,7 +8,7 @@ class ConfirmPanel : public Dialog {
   virtual void ConfirmBtnClickHandler() {}
   virtual void CancelBtnClickHandler() {}
   void Created() override;
-  COMPONENT(ConfirmPanel, Dialog, myContent, myConfirmBtn, myCancelBtn)
+  COMPONENT(ConfirmPanel, Dialog, myConfirmBtn, Optional, myContent, myCancelBtn)
 
  protected:
   Weak<Label> myContent;

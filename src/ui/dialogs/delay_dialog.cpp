@@ -2,7 +2,7 @@
 
 #include "core/language_manager.h"
 #include "engine/frame_time.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(DelayDialog)

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/callback.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // The base of windows that ask or tell the player something. Each time one is filled it runs at most one
 // of its actions: that of the button that was pressed, or `myCancelCallback` when it closes in another way.

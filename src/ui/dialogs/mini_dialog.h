@@ -1,7 +1,7 @@
 #pragma once
 #include "core/callback.h"
 #include "engine/animator.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "engine/world.h"
 
 // A short question over the scene, beside all windows. It leaves by itself after a while, unanswered.

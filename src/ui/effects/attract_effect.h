@@ -23,7 +23,8 @@ class AttractEffect : public Component {
   void Started() override;
   void Disabled() override;
   COMPONENT(AttractEffect, Component, myObj, myDelay, mySpeed, myDec, myAccDelay, myAcc, myMaxSpd, myFollowTarget,
-            myMaxCount, myInitDelay, myZAxisEnable, myMinDefDist, myMaxDefDist, mySound, myReachSound, myPlayerBezier)
+            myMaxCount, myInitDelay, myZAxisEnable, myMinDefDist, myMaxDefDist, myPlayerBezier, Optional, mySound,
+            myReachSound)
 
  private:
   Routine DoPlayOne(Node& obj, float startDelay);

@@ -1,6 +1,6 @@
 #include "ui/effects/button_effect.h"
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "ui/effects/tween_kinds.h"
 
 REGISTER_COMPONENT(ButtonEffect)

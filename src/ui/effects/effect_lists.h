@@ -47,6 +47,7 @@ class UIEnableEffect : public TweenList {
 // ---- shared effects and sounds
 
 class TemplateHolder : public Component {
+ public:
   COMPONENT(TemplateHolder, Component, myPrefab)
 
  protected:

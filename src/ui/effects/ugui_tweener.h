@@ -83,7 +83,7 @@ class UGUITweener : public Component {
   void EachFrame() override;
   void Disabled() override;
   COMPONENT(UGUITweener, Component, method, style, animationCurve, ignoreTimeScale, delay, duration, steeperCurves,
-            autoPlay, tweenGroup, eventReceiver, callWhenFinished)
+            autoPlay, tweenGroup, callWhenFinished, Optional, eventReceiver)
 
  private:
   void Step();

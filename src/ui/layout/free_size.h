@@ -40,7 +40,10 @@ class FreeSizeBase : public UIElement {
 
 // Children side by side.
 class FreeSizeRow : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeRow, FreeSizeBase, myAlign, myItemAlignment, mySpacing, myMinWidth)
+
+ private:
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   VerAlignment myItemAlignment = VerAlignment::Top;
@@ -49,8 +52,11 @@ class FreeSizeRow : public FreeSizeBase {
 
 // Children below each other.
 class FreeSizeCol : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeCol, FreeSizeBase, myAlign, myItemAlignment, mySpacing, myMinHeight, myMinParentHeight,
             myPaddingTop, myPaddingBottom)
+
+ private:
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   HorAlignment myItemAlignment = HorAlignment::Left;
@@ -61,7 +67,10 @@ class FreeSizeCol : public FreeSizeBase {
 
 // Fits a grid to its cells; the grid may be on another node.
 class FreeSizeGrid : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeGrid, FreeSizeBase, myAlign, myGrid, myMinSize)
+
+ private:
   void ResizeImpl() override;
   SizeAnchor myAlign = SizeAnchor::Center;
   Weak<GridGroup> myGrid;
@@ -74,8 +83,8 @@ class FreeSizeWrap : public FreeSizeBase {
   void GeneratePadding();  // takes the paddings from where the child lies now
   void SetChild(Node* child) { myChild = child; }
   MESSAGES(GeneratePadding)
-  COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myChild, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
-            myPaddingLeft, myPaddingRight, myMinX, myMinY, myMaxX, myMaxY)
+  COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
+            myPaddingLeft, myPaddingRight, myMinX, myMinY, myMaxX, myMaxY, Optional, myChild)
 
  private:
   void ResizeImpl() override;
@@ -88,7 +97,10 @@ class FreeSizeWrap : public FreeSizeBase {
 
 // The width of a text between two limits. Its height is the fitter's matter.
 class FreeSizeText : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeText, FreeSizeBase, myText, myFilter, myMinWidth, myMaxWidth)
+
+ private:
   void ResizeImpl() override;
   Weak<Label> myText;
   Weak<SizeFitter> myFilter;
@@ -97,7 +109,10 @@ class FreeSizeText : public FreeSizeBase {
 
 // A text up to that width, as high as it becomes.
 class FreeSizeTextWrap : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeTextWrap, FreeSizeBase, myText, myMaxWidth)
+
+ private:
   void ResizeImpl() override;
   Weak<Label> myText;
   float myMaxWidth = 0;
@@ -105,7 +120,10 @@ class FreeSizeTextWrap : public FreeSizeBase {
 
 // A text with pictures, as wide as its generator allows.
 class FreeSizeRichText : public FreeSizeBase {
+ public:
   COMPONENT(FreeSizeRichText, FreeSizeBase, myRichTextGenerator, myFilter)
+
+ private:
   void ResizeImpl() override;
   Weak<RichTextGenerator> myRichTextGenerator;
   Weak<SizeFitter> myFilter;

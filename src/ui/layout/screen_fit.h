@@ -10,7 +10,7 @@ class IphoneXBounds : public Component {
  public:
   static constexpr float STANDARD_WIDTH = 2436, STANDARD_HEIGHT = 1125;
   void Created() override;  // at once, as others measure it when they are made
-  COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, panel)
+  COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, Optional, panel)
 
  private:
   void ApplySafeArea();
@@ -64,6 +64,7 @@ class IphoneXMask : public SceneInstance<IphoneXMask> {
 
 // A mark for those who author panels. It does nothing.
 class IphoneXEditor : public Component {
+ public:
   COMPONENT(IphoneXEditor, Component)
 };
 
@@ -73,7 +74,7 @@ class ScreenSideUI : public Component {
   Weak<Node> myFollow;
   static constexpr LateStep kLateStep = LateStep::Followers;
   void LateFrame() override;
-  COMPONENT(ScreenSideUI, Component, myUI, myFollow, myOffset)
+  COMPONENT(ScreenSideUI, Component, myUI, myOffset, Optional, myFollow)
 
  private:
   Weak<Node> myUI;

@@ -9,7 +9,7 @@ class ChildListUI : public Component {
  public:
   Node* Instantiate();  // the next row, a copy of the first one where there are no more
   void Clear();
-  COMPONENT(ChildListUI, Component, myObjList, myFreeSize)
+  COMPONENT(ChildListUI, Component, myObjList, Optional, myFreeSize)
 
  private:
   List<Weak<Node>> myObjList;

@@ -28,7 +28,7 @@ class ScrollSideSign : public Component {
  public:
   void Created() override;
   void Started() override;
-  COMPONENT(ScrollSideSign, Component, myRect, mySide, myContent)
+  COMPONENT(ScrollSideSign, Component, mySide, myContent, Optional, myRect)
 
  private:
   void HandleOnScroll(Vector2 pos);
@@ -52,7 +52,10 @@ class ScrollViewExtend : public Component {
 
 // Known to templates; it does nothing.
 class AutoCenterItemScroll : public Component {
+ public:
   COMPONENT(AutoCenterItemScroll, Component, myScrollRect, myGrid, myCenterDelay, myDrag, myCenterIndex)
+
+ private:
   Weak<ScrollView> myScrollRect;
   Weak<class GridGroup> myGrid;
   float myCenterDelay = 0;

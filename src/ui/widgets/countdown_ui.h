@@ -17,8 +17,8 @@ class CountdownUI : public Component {
   void Test();  // to try a template
   MESSAGES(Test)
   void Disabled() override;
-  COMPONENT(CountdownUI, Component, test, myAdd, myAutoZero, myFormat, myText, myCountEffect, myCountUIEffect,
-            mySoundTimeList, mySoundList)
+  COMPONENT(CountdownUI, Component, test, myAdd, myAutoZero, myFormat, myText, mySoundTimeList, Optional, myCountEffect,
+            myCountUIEffect, mySoundList)
 
  private:
   Routine Count();

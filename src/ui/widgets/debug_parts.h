@@ -1,7 +1,6 @@
 #pragma once
+#include "engine/ui/buttons.h"
 // What developers put into a scene to try windows and rectangles by hand.
-
-#include "engine/ui/selectable.h"
 
 // Every second click puts a window away, below the top layer.
 class TestWindow : public Component {
@@ -29,5 +28,6 @@ class RectTransformTest : public Component {
 
 // Marks a rectangle that is being looked into.
 class RectTransformMonitor : public Component {
+ public:
   COMPONENT(RectTransformMonitor, Component)
 };

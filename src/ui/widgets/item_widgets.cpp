@@ -1,6 +1,6 @@
 #include "ui/widgets/item_widgets.h"
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "protocol/enums.h"
 #include "startup/art_cache.h"
 #include "ui/layout/free_size.h"

@@ -30,8 +30,8 @@ class UnlockRewardCost : public Component {
  public:
   void Init(int32_t rewardId);
   COMPONENT(UnlockRewardCost, Component, myOriginMoneyObj, myOriginDiamondObj, myCurMoneyObj, myCurDiamondObj,
-            myFreeSizes, myMoneyLine, myDiamondLine, myOrObj, myOriginMoneyText, myOriginDiamondText, myCurMoneyText,
-            myCurDiamondText)
+            myMoneyLine, myDiamondLine, myOriginMoneyText, myOriginDiamondText, myCurMoneyText, myCurDiamondText,
+            Optional, myFreeSizes, myOrObj)
 
  private:
   Weak<Node> myOriginMoneyObj, myOriginDiamondObj, myCurMoneyObj, myCurDiamondObj;

@@ -32,7 +32,7 @@ class QualityColor : public Component {
   void InitItem(int32_t id);  // by an item of the collection
   void Init(int32_t quality);
   void HideAll();
-  COMPONENT(QualityColor, Component, myColorType, myImages, myObjs, myShadowColorType, myShadows)
+  COMPONENT(QualityColor, Component, myColorType, myShadowColorType, Optional, myImages, myObjs, myShadows)
 
  private:
   void ShowOnly(int32_t quality);

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 
 // The back button of lobby panels: does what the panel has added, else closes the top window.
 class PanelBtnBack : public Component {

@@ -19,8 +19,8 @@ class MemoObj : public Component {
   void Close();
   void Created() override;
   void Disabled() override;
-  COMPONENT(MemoObj, Component, myBtn, myMemoObj, myEnableEffect, myFadeoutEffect, myFadeoutTime, myCloseBtn,
-            myCloseByMouseUp)
+  COMPONENT(MemoObj, Component, myMemoObj, myFadeoutTime, myCloseByMouseUp, Optional, myBtn, myEnableEffect,
+            myFadeoutEffect, myCloseBtn)
 
  protected:
   Weak<Node> myMemoObj;
@@ -43,7 +43,7 @@ class MemoObjItem : public Component {
  public:
   Weak<Picture> myIcon;
   Weak<Label> myName, myDesc, myAfterName, myUnderName;
-  COMPONENT(MemoObjItem, Component, myIcon, myName, myDesc, myAfterName, myUnderName)
+  COMPONENT(MemoObjItem, Component, myName, myDesc, Optional, myIcon, myAfterName, myUnderName)
 };
 
 // Tells about an item, beside it: on the first side of its list where there is room on the screen.

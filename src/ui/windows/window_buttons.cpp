@@ -1,6 +1,6 @@
 #include "ui/windows/window_buttons.h"
 
-#include "engine/ui/selectable.h"
+#include "engine/ui/buttons.h"
 #include "startup/channel_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/effects/effect_lists.h"

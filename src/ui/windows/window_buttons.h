@@ -12,7 +12,7 @@ class UIEffectListPrefab;
 class WindowBtn : public Component {
  public:
   void Created() override;
-  COMPONENT(WindowBtn, Component, myButton)
+  COMPONENT(WindowBtn, Component, Optional, myButton)
 
  protected:
   virtual void Click() {}
@@ -21,24 +21,36 @@ class WindowBtn : public Component {
 
 // Closes the top window, whichever it is.
 class CloseWindowBtn : public WindowBtn {
+ public:
   COMPONENT(CloseWindowBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
 class CloseWindowNamedBtn : public WindowBtn {
+ public:
   COMPONENT(CloseWindowNamedBtn, WindowBtn, myWindowName)
+
+ private:
   void Click() override;
   Text myWindowName;
 };
 
 class PopupWindowBtn : public WindowBtn {
+ public:
   COMPONENT(PopupWindowBtn, WindowBtn, myWindowName)
+
+ private:
   void Click() override;
   Text myWindowName;
 };
 
 class FeedbackBtn : public WindowBtn {
+ public:
   COMPONENT(FeedbackBtn, WindowBtn)
+
+ private:
   void Click() override;
 };
 
@@ -55,7 +67,10 @@ class GiftCodeBtn : public WindowBtn {
 
 // Closes the window that it lies in, after an effect.
 class CloseWindowFadeBtn : public WindowBtn {
+ public:
   COMPONENT(CloseWindowFadeBtn, WindowBtn, myEffect, myForward)
+
+ private:
   void Click() override;
   Routine DelayClose();
   Weak<UIEffectListPrefab> myEffect;

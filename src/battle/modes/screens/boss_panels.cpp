@@ -37,6 +37,7 @@ class BossRollPlayerItem : public Component {
   COMPONENT(BossRollPlayerItem, Component, myIcon, myNameTexts, myRollText, myCountDownSlider, myMeObj, myOtherObj,
             myCurMaxRollObj)
 
+ private:
   Weak<PlayerIcon> myIcon;
   List<Weak<Label>> myNameTexts;
   Weak<Label> myRollText;
@@ -72,6 +73,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
             myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
+ private:
   void Init() override;
   void HandlePlayerUpdate() override;
   void HandleOnRollClick();
@@ -190,6 +192,7 @@ class BossLevelSelector : public Component {
   void Select(const Text& option);
   COMPONENT(BossLevelSelector, Component, myDropdownUI)
 
+ private:
   Weak<DropDown> myDropdownUI;
   Map<Text, BossLevel> myBossLevelDict;  // empty until it has started
   BossLevel myCurrentLevel = BossLevel::Normal;
@@ -283,6 +286,7 @@ class BossListItem : public Component {
   void Init(const BossInfo& info, bool enable);
   COMPONENT(BossListItem, Component, myNameText, myIcon, myBtn)
 
+ private:
   Weak<Label> myNameText;
   Weak<Picture> myIcon;
   Weak<Button> myBtn;
@@ -308,6 +312,7 @@ class BossListPanel : public Component {
   virtual void UpdateUI();
   COMPONENT(BossListPanel, Component, myListUI)
 
+ private:
   Weak<ChildListUI> myListUI;
 };
 REGISTER_COMPONENT(BossListPanel)

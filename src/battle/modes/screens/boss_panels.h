@@ -22,6 +22,7 @@ class BossPanel : public PlayerUIBase {
   void Started() override;
   COMPONENT(BossPanel, PlayerUIBase, myNameText, myIcon, myStartBtn, myStartText, myStartTextKey, myLevelSelector)
 
+ private:
   using PlayerUIBase::Init;
   void HandlePlayerUpdate() override;
   void StartTeam();

@@ -16,6 +16,7 @@ class GameFreeFightUI : public SurvivalUI {
   void UpdateTotal();
   COMPONENT(GameFreeFightUI, SurvivalUI)
 
+ private:
   int32_t CountSides(bool onlyLeft) const;
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
@@ -83,6 +84,7 @@ class CharacterMoneyRecorder : public GameUIBase {
   void UpdateRank();
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 
+ private:
   bool Add(const Ref<GameEntity>& entity);
   List<Ref<CharacterEntity>> myRankList = Empty;
   Subscriptions mySubscriptions;
@@ -134,6 +136,7 @@ class CharacterMoneyItem : public RankRow {
   void Refresh(const Ref<CharacterEntity>& character, int32_t rank);
   COMPONENT(CharacterMoneyItem, RankRow, myMoneyText)
 
+ private:
   Weak<Label> myMoneyText;
   Ref<CharacterEntity> myCharacter;
   Subscriptions mySubscriptions;
@@ -167,6 +170,7 @@ class MoneyRecordPanel : public GameUIBase {
   void Init() override;
   COMPONENT(MoneyRecordPanel, GameUIBase, myItemPrefab, myGrid, myMaxItem, myRecorder, mySelfRankItem)
 
+ private:
   void RankChangedHandler();
   Weak<Node> myItemPrefab, myGrid;
   int32_t myMaxItem = 0;
@@ -202,6 +206,7 @@ class FreeFightMinimapManager : public MiniMapManagerBase {
   void Init() override;
   COMPONENT(FreeFightMinimapManager, MiniMapManagerBase, myPointPrefab, myMonsterPrefab, myRecorder)
 
+ private:
   void AddMonster(const Ref<GameEntity>& entity);
   void MarkLeader();
   Weak<Node> myPointPrefab, myMonsterPrefab;

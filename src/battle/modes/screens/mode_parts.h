@@ -49,6 +49,7 @@ class SideBand : public Component {
 
 // The base of the rows that show a hero's head, which is grey while he is dead.
 class HeadItem : public Component {
+ public:
   COMPONENT(HeadItem, Component, myHeadImage, myGrayMat)
 
  protected:

@@ -12,11 +12,13 @@
 #include "ui/layout/screen_fit.h"
 
 class GameTeamNormalUI : public GameUI {
+ public:
   COMPONENT(GameTeamNormalUI, GameUI)
 };
 REGISTER_COMPONENT(GameTeamNormalUI)
 
 class GameGuideUI : public GameUI {
+ public:
   COMPONENT(GameGuideUI, GameUI)
 };
 REGISTER_COMPONENT(GameGuideUI)
@@ -32,6 +34,7 @@ class GameNoviceMonsterDialog : public Component {
   COMPONENT(GameNoviceMonsterDialog, Component, myContent, myBtn, myText1, myText2, myEsc, myShowEscDelay, myStayTime,
             myDownPos, myUpPos, myMoveSpeed)
 
+ private:
   Routine StartMoveUp();
   Routine StartMoveDown();
   Routine Slide(Vector2 from, Vector2 to);
@@ -98,8 +101,9 @@ class GameTrainingNoviceUI : public GameUI {
   void Init() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   Ptr<const GameInfoTrainingNovice> GameInfo() const { return InfoOf<GameInfoTrainingNovice>(*MeManager::MainGame()); }
-  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog, myOwnTools)
+  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog, Optional, myOwnTools)
 
+ private:
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   Weak<GameNoviceMonsterDialog> myMonsterDialog;
   Weak<Node> myOwnTools;  // not for who watches
@@ -150,6 +154,7 @@ class DefendedCastleUI : public GameUIBase {
   void Init() override;
   COMPONENT(DefendedCastleUI, GameUIBase, myHp, myAlarm, myAlarmFrom)
 
+ private:
   void Follow(const Ref<GameEntity>& entity);
   void UpdateUI();
   Weak<Slider> myHp;
@@ -187,6 +192,7 @@ class GameBossUI : public GameUI {
   void Init() override;
   COMPONENT(GameBossUI, GameUI, myBossHp, myBossName)
 
+ private:
   void UpdateUI();
   Weak<Slider> myBossHp;
   Weak<Label> myBossName;

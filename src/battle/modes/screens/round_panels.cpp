@@ -21,6 +21,7 @@ class ArenaPlayerItemUI : public HeadItem {
   const Weak<MyCharacter>& Character() const { return myCharacter; }
   COMPONENT(ArenaPlayerItemUI, HeadItem, myNameText, myHPSlider)
 
+ private:
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
   Weak<Slider> myHPSlider;  // may be none
@@ -51,6 +52,7 @@ class ArenaPlayerPanel : public GameUIBase {
   void RemoveCharacter(const CharacterEntity& entity);
   COMPONENT(ArenaPlayerPanel, GameUIBase, mySelfGrid, myEnermyGrid, mySelfItemPrefab, myEnermyItemPrefab)
 
+ private:
   void AddEntityHandler(const Ref<GameEntity>& ent);
   void RemoveEntityHandler(int32_t id);
   Weak<Node> mySelfGrid, myEnermyGrid, mySelfItemPrefab, myEnermyItemPrefab;
@@ -89,6 +91,7 @@ class C4PlayerItemUI : public ArenaPlayerItemUI {
   void Init(MyCharacter& character) override;
   COMPONENT(C4PlayerItemUI, ArenaPlayerItemUI, myCountdown)
 
+ private:
   void Character_OnDie();
   void Character_OnRelive();
   Weak<CountdownUI> myCountdown;
@@ -117,6 +120,7 @@ class C4PlayerPanel : public ArenaPlayerPanel {
   void RefreshName();
   COMPONENT(C4PlayerPanel, ArenaPlayerPanel, mySelfRole, myEnermyRole, myTSprite, myCTSprite)
 
+ private:
   Weak<Picture> mySelfRole, myEnermyRole;
   Ref<Sprite> myTSprite, myCTSprite;
 };
@@ -145,6 +149,7 @@ class GameTimePanel : public GameUIBase {
   void Init() override;
   COMPONENT(GameTimePanel, GameUIBase, myCountdownUI, myStartCountdown, myFuse, myFuseBack)
 
+ private:
   void StartMatch();
   void BeforeStartHandler();
   void RealStartHandler();
@@ -210,6 +215,7 @@ class GameTimeBallPanel : public GameUIBase {
   void StartCountdown(int64_t startTime, float time);
   COMPONENT(GameTimeBallPanel, GameUIBase, myCountdownUI, myWarnCountdownUI, myWarnCountdownText)
 
+ private:
   void OvertimeHandler(int64_t startTime, float time);
   Weak<CountdownUI> myCountdownUI;
   Weak<Node> myWarnCountdownUI;
@@ -260,6 +266,7 @@ class GameBallMinimapManager : public MiniMapManagerBase {
   void Init() override;
   COMPONENT(GameBallMinimapManager, MiniMapManagerBase, myWeaponPrefab)
 
+ private:
   void AddEntityHandler(const Ref<GameEntity>& entity);
   Weak<Node> myWeaponPrefab;
   int32_t myBallClassId = 0;

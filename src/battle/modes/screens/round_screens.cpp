@@ -25,6 +25,7 @@ class ArenaScorePanel : public Component {
   void UpdateText();  // what has changed leaps to its new number
   COMPONENT(ArenaScorePanel, Component, mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim)
 
+ private:
   static int32_t OwnScore();
   Routine StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score);
   Weak<Label> mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim;
@@ -70,6 +71,7 @@ class ArenaScoreSetter : public ScoreSetter {
   static void ActiveChildren(Node& parent, bool value);
   COMPONENT(ArenaScoreSetter, ScoreSetter, myScoreObjList)
 
+ private:
   List<Weak<Node>> myScoreObjList;
 };
 REGISTER_COMPONENT(ArenaScoreSetter)
@@ -95,6 +97,7 @@ class GameSoloUI : public GameUI {
   virtual void MatchEndHandler(int32_t winner);
   COMPONENT(GameSoloUI, GameUI, myScorePanel)
 
+ private:
   Weak<ArenaScorePanel> myScorePanel;
 };
 REGISTER_COMPONENT(GameSoloUI)
@@ -124,6 +127,7 @@ class GameTeamArenaPosionUI : public Component {
   void Init();
   COMPONENT(GameTeamArenaPosionUI, Component, myContent, myCountText, myCount)
 
+ private:
   void Game_StartMatchEvent(int32_t relativeStartTime);
   Routine CountDown(float fTime);
   Weak<Node> myContent;
@@ -167,8 +171,9 @@ class GameTeamArenaUI : public GameSoloUI {
  public:
   void Init() override;
   void StartMatchEventHandler(int32_t relativeStartTime) override;
-  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, myPosionUI)
+  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, Optional, myPosionUI)
 
+ private:
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterReliveHandler(MyCharacter* character);
   Weak<ArenaObserveUI> myObserveUI;
@@ -211,6 +216,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   COMPONENT(GameTeamC4UI, GameTeamArenaUI, myC4Icon, myToolIcon, myOperateSlider, myPlaceText, myDieCountdown,
             myAudioSource, myAttachNameObj, myWinObj, myLoseObj, myDrawObj)
 
+ private:
   void PickupC4Handler(int32_t playerId);
   void DropC4Handler(int32_t entityId);
   void PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t playerId);

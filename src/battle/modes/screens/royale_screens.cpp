@@ -103,6 +103,7 @@ class ChijiSaveLineUI : public ChijiMapLayer {
   void EachFrame() override;
   COMPONENT(ChijiSaveLineUI, ChijiMapLayer, myLine)
 
+ private:
   Weak<ImageLine> myLine;
 };
 REGISTER_COMPONENT(ChijiSaveLineUI)
@@ -220,6 +221,7 @@ class ChijiSideUI : public GameUIBase {
   void Init() override;
   COMPONENT(ChijiSideUI, GameUIBase, myFriendSideUI)
 
+ private:
   Weak<ScreenSideUI> myFriendSideUI;
 };
 REGISTER_COMPONENT(ChijiSideUI)
@@ -240,6 +242,7 @@ class ChijiReliveSelectItemPanel : public Component {
   void Init(const List<int32_t>& items);  // the first three are offered
   COMPONENT(ChijiReliveSelectItemPanel, Component, myPrefab, myGrid, myCloseBtn, myShowTime)
 
+ private:
   void ItemClickHandler(Node& slot);
   void Close() { WindowManager::Instance()->Close(*node); }
   Weak<Node> myPrefab, myGrid;
@@ -283,6 +286,7 @@ class ChijiReliveUI : public ChijiUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   COMPONENT(ChijiReliveUI, ChijiUI, myLeftTime)
 
+ private:
   void MainGame_OnGameStart();
   void ModeUpdateHandler();
   void SelectItemHandler(const List<int32_t>& list);
@@ -354,6 +358,7 @@ class PlaneDropBtn : public PlaneRideUI {
   void HandleOnClick();
   COMPONENT(PlaneDropBtn, PlaneRideUI, myContent, myBtn)
 
+ private:
   void ShowRide(const RidePlaneActionEntity* ride) override;
   Weak<Node> myContent;
   Weak<Button> myBtn;
@@ -370,6 +375,7 @@ class PlaneCharacterCountUI : public PlaneRideUI {
   static Ref<PlaneEntity> GetPlane(const RidePlaneActionEntity& rideAction);  // may be none
   COMPONENT(PlaneCharacterCountUI, PlaneRideUI, myCountText, myCurCountText)
 
+ private:
   void ShowRide(const RidePlaneActionEntity* ride) override;
   Text myCountText = "plane_character_count";
   Weak<Label> myCurCountText;

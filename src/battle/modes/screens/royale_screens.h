@@ -19,6 +19,7 @@ class ChijiUI : public SurvivalUI {
   COMPONENT(ChijiUI, SurvivalUI, mySafeCount, mySafeCountText, myCountDelay, myPosionUIPrefab, mySafeUIPrefab,
             mySafeLineUIPrefab, myExitBtn)
 
+ private:
   int32_t FactionsLeft() const;
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer) override;
   void CharacterReliveHandler(MyCharacter* character) override;

@@ -17,6 +17,7 @@ class ChijiTeamStatusItemGainItemEffect : public Component {
   void Started() override;
   COMPONENT(ChijiTeamStatusItemGainItemEffect, Component, myIcon, myLifeTime)
 
+ private:
   Weak<Picture> myIcon;
   float myLifeTime = 1.2f;
 };
@@ -38,6 +39,7 @@ class ChijiTeamStatusItem : public Component {
             myStatusImage, myMeObj, myOtherObj, myOffline, myLeaveObj, myGainItemPrefab, myLevelUpObj,
             myLevelUpEffectObj, myDieObjs, myDieColors, myWaitRescueTime)
 
+ private:
   void Follow(const Ref<GameEntity>& entity);  // if it is his character
   void UpdateHp();
   void UpdateLevel();
@@ -221,6 +223,7 @@ class ChijiTeamStatusUI : public Component {
   void Started() override;
   COMPONENT(ChijiTeamStatusUI, Component, myPrefab)
 
+ private:
   Weak<Node> myPrefab;
 };
 REGISTER_COMPONENT(ChijiTeamStatusUI)

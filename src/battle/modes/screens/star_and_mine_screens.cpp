@@ -21,6 +21,7 @@ class TeamStarAttachUI : public AttachToCharacterUI {
   void SetCount(int32_t count);
   COMPONENT(TeamStarAttachUI, AttachToCharacterUI, myPrefab, mySlot)
 
+ private:
   Weak<Node> myPrefab, mySlot;
 };
 REGISTER_COMPONENT(TeamStarAttachUI)
@@ -34,6 +35,7 @@ void TeamStarAttachUI::SetCount(int32_t count) {
 
 // Keeps such a counter for each entry of a recorder.
 class AttachCounters : public Component {
+ public:
   COMPONENT(AttachCounters, Component, myPrefab)
 
  protected:
@@ -65,6 +67,7 @@ class TeamStarAttachUIManager : public AttachCounters {
   void Started() override;
   COMPONENT(TeamStarAttachUIManager, AttachCounters)
 
+ private:
   void Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data);
 };
 REGISTER_COMPONENT(TeamStarAttachUIManager)
@@ -86,6 +89,7 @@ class TeamMineAttachUIManager : public AttachCounters {
   void Started() override;
   COMPONENT(TeamMineAttachUIManager, AttachCounters)
 
+ private:
   void Game_StarRecorder_OnDataUpdate(GamePlayerMineData& data);
 };
 REGISTER_COMPONENT(TeamMineAttachUIManager)
@@ -109,6 +113,7 @@ class GameTeamMineUI : public GameUI {
   void Init() override;
   COMPONENT(GameTeamMineUI, GameUI, myCountdownUI, myFactionScorePanel)
 
+ private:
   void Game_OnMineCompleteUpdate(int32_t faction);
   Weak<CountdownUI> myCountdownUI;
   Weak<FactionScorePanel> myFactionScorePanel;
@@ -144,6 +149,7 @@ class TeamMimeSideUI : public GameUIBase {
   void UpdateEnemyUI();
   COMPONENT(TeamMimeSideUI, GameUIBase, myMeSideUI, myEnemySideUI, myMinMine)
 
+ private:
   Weak<ScreenSideUI> myMeSideUI;
   List<Weak<ScreenSideUI>> myEnemySideUI;
   int32_t myMinMine = 4;
@@ -199,6 +205,7 @@ class GameTeamStarUI : public GameUI {
   void Init() override;
   COMPONENT(GameTeamStarUI, GameUI)
 
+ private:
   void Game_OnStarCompleteUpdate(int32_t id);
 };
 REGISTER_COMPONENT(GameTeamStarUI)
@@ -225,6 +232,7 @@ class TeamStarItem : public Component {
   void SetComplete(bool complete) { myCompleteObj->SetActive(complete); }
   COMPONENT(TeamStarItem, Component, myNameText, myStarSlider, myCompleteObj)
 
+ private:
   Weak<Label> myNameText;
   Weak<Slider> myStarSlider;
   Weak<Node> myCompleteObj;
@@ -246,6 +254,7 @@ class TeamStarPanel : public Component {
   void Created() override;
   COMPONENT(TeamStarPanel, Component, myItemPrefabMe, myItemPrefabEnemy, mySlotMe, mySlotEnemy)
 
+ private:
   void Game_StarRecorder_OnDataAdd(GamePlayerStarData& data);
   void Game_StarRecorder_OnDataUpdate(GamePlayerStarData& data);
   void Game_StarRecorder_OnDataRemove(int32_t id);
@@ -293,6 +302,7 @@ class TeamStarCompleteTimer : public Component {
   void Started() override;
   COMPONENT(TeamStarCompleteTimer, Component, myObj, myText, myLastEffect, myLastEffectTime)
 
+ private:
   void Game_OnStarCompleteUpdate(int32_t id);
   Routine ShowTimer();
   Weak<Node> myObj;
@@ -345,6 +355,7 @@ class TeamStarMinimapManager : public GameUIBase {
   void RemovePoint();
   COMPONENT(TeamStarMinimapManager, GameUIBase, myPointPrefabMe, myPointPrefabEnemy)
 
+ private:
   Weak<Node> myPointPrefabMe, myPointPrefabEnemy;
   int32_t myPtIndex = -1;
 };

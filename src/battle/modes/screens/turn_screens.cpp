@@ -20,6 +20,7 @@ class SoloPlayerItem : public HeadItem {
   virtual void Init(int32_t playerId, int32_t characterClassId);
   COMPONENT(SoloPlayerItem, HeadItem)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler();
   int32_t myPlayerId = 0, myCharacterId = 0;
@@ -51,6 +52,7 @@ class SoloRelivePanel : public Component {
   void Enabled() override;
   COMPONENT(SoloRelivePanel, Component, myTimeText)
 
+ private:
   Routine CountDown();
   Weak<Label> myTimeText;
   int32_t myReliveTime = 0;
@@ -71,6 +73,7 @@ class GameSoloInTurnUI : public GameUI {
   void HandleOnGameComplete(int32_t winFaction) override;
   COMPONENT(GameSoloInTurnUI, GameUI, mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   Weak<Node> mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot;
@@ -126,6 +129,7 @@ class GameGuildPlayerItem : public HeadItem {
   void Clear();
   COMPONENT(GameGuildPlayerItem, HeadItem, myNameText, myHPSlider)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void Follow(const Ref<CharacterEntity>& character);
   void OnHpUpdated();
@@ -175,6 +179,7 @@ class GameGuildRankItem : public Component {
   virtual void Init(int32_t playerId);
   COMPONENT(GameGuildRankItem, Component, myNameText, myRank, myMeColor, myFriendColor, myEnermyColor)
 
+ private:
   Weak<Label> myNameText, myRank;  // the second tells his kills
   Color myMeColor, myFriendColor, myEnermyColor;
 };
@@ -206,6 +211,7 @@ class GameGuildInTurnUI : public GameUI {
   COMPONENT(GameGuildInTurnUI, GameUI, myTarget, mySelfPlayerItems, myEnermyPlayerItems, mySelfWaitPlayerNum,
             myEnermyWaitPlayerNum, mySelfWaitObj, myEnermyWaitObj, myRankItems)
 
+ private:
   void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   Weak<Label> myTarget, mySelfWaitPlayerNum, myEnermyWaitPlayerNum;
   List<Weak<GameGuildPlayerItem>> mySelfPlayerItems, myEnermyPlayerItems;
@@ -268,6 +274,7 @@ class GameGuildInTurnWaitUI : public GameUIBase {
   COMPONENT(GameGuildInTurnWaitUI, GameUIBase, myObserveUI, myStatusObj, myHeadImage, myGrayUI, myNumText, myWaitObj,
             myDieObj, myComingObj, myCountDownObj, myCountDownUI)
 
+ private:
   void MainGame_OnGameStart();
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterUpdatedHandler(const Weak<MyCharacter>& previous, const Weak<MyCharacter>& character);

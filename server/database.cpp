@@ -1,0 +1,264 @@
+#include "server/database.h"
+
+#include <fmt/chrono.h>
+#include <sqlite3.h>
+
+#include <chrono>
+
+#include "core/enctrypt_util.h"
+#include "core/error.h"
+#include "core/log.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct DatabaseError : AccessError {
+  using AccessError::AccessError;
+};
+struct DamagedError : DatabaseError {
+  using DatabaseError::DatabaseError;
+};
+
+// What SQLite tells of a file that isn't as it was written. Other errors come from the disk or from another process.
+bool MeansDamage(int code) {
+  int kind = code & 0xff;
+  return kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || kind == SQLITE_ERROR || kind == SQLITE_FORMAT;
+}
+
+[[noreturn]] void Throw(sqlite3* sqlite) {
+  std::string text = sqlite3_errmsg(sqlite);
+  if (MeansDamage(sqlite3_extended_errcode(sqlite))) throw DamagedError(text);
+  throw DatabaseError(text);
+}
+
+void Run(sqlite3* sqlite, const char* sql) {
+  if (sqlite3_exec(sqlite, sql, nullptr, nullptr, nullptr) != SQLITE_OK) Throw(sqlite);
+}
+
+// A command with values for its question marks: while (command.Step()) use(command.Column(0));
+class Command {
+ public:
+  Command(sqlite3* sqlite, std::string_view sql, std::initializer_list<std::string_view> values = {})
+      : mySqlite(sqlite) {
+    if (sqlite3_prepare_v2(sqlite, sql.data(), static_cast<int>(sql.size()), &myCommand, nullptr) != SQLITE_OK)
+      Throw(sqlite);
+    Bind(values);
+  }
+  ~Command() { sqlite3_finalize(myCommand); }
+  Command(const Command&) = delete;
+
+  void Bind(std::initializer_list<std::string_view> values) {
+    sqlite3_reset(myCommand);
+    int index = 0;
+    for (auto value : values)
+      sqlite3_bind_blob64(myCommand, ++index, value.empty() ? "" : value.data(), value.size(), SQLITE_STATIC);
+  }
+  bool Step() {  // whether there is a row
+    int code = sqlite3_step(myCommand);
+    if (code != SQLITE_ROW && code != SQLITE_DONE) Throw(mySqlite);
+    return code == SQLITE_ROW;
+  }
+  std::string_view Column(int index) const {
+    auto* bytes = static_cast<const char*>(sqlite3_column_blob(myCommand, index));
+    return {bytes ? bytes : "", static_cast<size_t>(sqlite3_column_bytes(myCommand, index))};
+  }
+
+ private:
+  sqlite3* mySqlite;
+  sqlite3_stmt* myCommand = nullptr;
+};
+
+std::string ChecksumOf(std::string_view part, std::string_view key, std::string_view value) {
+  return EnctryptUtil::Md5(fmt::format("{} {} ", part, key) + EnctryptUtil::Md5(value));
+}
+
+void RequireSoundPages(sqlite3* sqlite) {
+  Command check(sqlite, "PRAGMA integrity_check(1)");
+  check.Step();
+  if (check.Column(0) != "ok") throw DamagedError(std::string(check.Column(0)));
+}
+
+}  // namespace
+
+// ---- the file and its copy
+
+Database::Database(const fs::path& folder) : myFile(folder / "server.db"), myCopy(folder / "server.db.copy") {
+  std::error_code error;  // opening the file tells of it
+  if (fs::create_directories(folder, error)) fs::permissions(folder, fs::perms::owner_all, error);
+  try {
+    OpenOrRestore();
+  } catch (...) {
+    Close();
+    throw;
+  }
+}
+
+Database::~Database() { Close(); }
+
+void Database::Close() {
+  sqlite3_close(mySqlite);
+  mySqlite = nullptr;
+}
+
+void Database::Open() {
+  if (sqlite3_open(myFile.c_str(), &mySqlite) != SQLITE_OK) Throw(mySqlite);
+  // The file stays open and belongs to this server alone, so that it needs no further file handles.
+  Run(mySqlite, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
+  Run(mySqlite,
+      "CREATE TABLE IF NOT EXISTS entry"
+      " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
+}
+
+void Database::RequireSound() {
+  RequireSoundPages(mySqlite);
+  Command rows(mySqlite, "SELECT part, key, value, checksum FROM entry");
+  while (rows.Step()) {
+    if (ChecksumOf(rows.Column(0), rows.Column(1), rows.Column(2)) != rows.Column(3))
+      throw DamagedError(fmt::format("a checksum in {} is wrong", rows.Column(0)));
+  }
+}
+
+void Database::OpenOrRestore() {
+  std::error_code error;
+  bool isLost = !fs::exists(myFile, error) && fs::exists(myCopy, error);
+  std::string damage = "it is missing";
+  if (!isLost) {
+    try {
+      Open();
+      return RequireSound();
+    } catch (const DamagedError& found) {
+      damage = found.what();
+    }
+    Close();
+    SetFileAside();
+  }
+
+  if (fs::exists(myCopy, error)) {
+    auto since = std::chrono::file_clock::to_sys(fs::last_write_time(myCopy));
+    fs::copy_file(myCopy, myFile);
+    try {
+      Open();
+      RequireSound();
+      return LogUtils::Error("{} is damaged ({}): what has changed since {:%F %T} UTC is lost", myFile.string(), damage,
+                             std::chrono::floor<std::chrono::seconds>(since));
+    } catch (const DamagedError& found) {
+      damage += fmt::format("; so is its copy: {}", found.what());
+    }
+    Close();
+    SetFileAside();
+  }
+  LogUtils::Error("{} is damaged ({}): all that it held is lost", myFile.string(), damage);
+  Open();
+}
+
+// With its journal, under the first free name.
+fs::path Database::SetFileAside() const {
+  std::error_code error;
+  fs::path aside;
+  for (int number = 1; aside.empty() || fs::exists(aside, error); ++number)
+    aside = fs::path(myFile) += fmt::format(".damaged{}", number);
+  fs::rename(myFile, aside);
+  fs::rename(fs::path(myFile) += "-wal", fs::path(aside) += "-wal", error);
+  return aside;
+}
+
+void Database::MakeCopy() {
+  std::lock_guard lock(myMutex);
+  auto unfinished = fs::path(myCopy) += ".new";
+  std::error_code error;
+  fs::remove(unfinished, error);
+  sqlite3* copy = nullptr;
+  try {
+    if (sqlite3_open(unfinished.c_str(), &copy) != SQLITE_OK) Throw(copy);
+    auto* backup = sqlite3_backup_init(copy, "main", mySqlite, "main");
+    if (!backup) Throw(copy);
+    constexpr int kAllPages = -1;
+    sqlite3_backup_step(backup, kAllPages);
+    if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
+    RequireSoundPages(copy);
+    sqlite3_close(std::exchange(copy, nullptr));
+    fs::rename(unfinished, myCopy);
+  } catch (const std::exception& failure) {
+    sqlite3_close(copy);
+    fs::remove(unfinished, error);
+    LogUtils::Error("{} can't be copied: {}", myFile.string(), failure.what());
+  }
+}
+
+// ---- rows
+
+bool Database::HasPart(std::string_view part) {
+  std::lock_guard lock(myMutex);
+  return Command(mySqlite, "SELECT 1 FROM entry WHERE part = ?", {part}).Step();
+}
+
+void Database::Read(std::string_view part,
+                    const std::function<void(std::string_view key, std::string_view value)>& take) {
+  std::lock_guard lock(myMutex);
+  Command rows(mySqlite, "SELECT key, value FROM entry WHERE part = ? ORDER BY rowid", {part});
+  while (rows.Step()) take(rows.Column(0), rows.Column(1));
+}
+
+std::optional<std::string> Database::ReadRow(std::string_view part, std::string_view key) {
+  std::lock_guard lock(myMutex);
+  Command row(mySqlite, "SELECT value FROM entry WHERE part = ? AND key = ?", {part, key});
+  return row.Step() ? std::optional(std::string(row.Column(0))) : std::nullopt;
+}
+
+bool Database::Write(const std::vector<Row>& rows) {
+  std::lock_guard lock(myMutex);
+  try {
+    Run(mySqlite, "BEGIN");
+    {
+      Command isHeld(mySqlite, "SELECT 1 FROM entry WHERE part = ? AND key = ? AND value = ?");
+      Command put(mySqlite,
+                  "INSERT INTO entry VALUES (?, ?, ?, ?) ON CONFLICT (part, key)"
+                  " DO UPDATE SET value = excluded.value, checksum = excluded.checksum");
+      Command remove(mySqlite, "DELETE FROM entry WHERE part = ? AND key = ?");
+      for (auto& [part, key, value] : rows) {
+        if (value.empty()) {
+          remove.Bind({part, key});
+          remove.Step();
+          continue;
+        }
+        isHeld.Bind({part, key, value});
+        if (isHeld.Step()) continue;
+        auto checksum = ChecksumOf(part, key, value);
+        put.Bind({part, key, value, checksum});
+        put.Step();
+      }
+    }
+    Run(mySqlite, "COMMIT");
+    myFailure.clear();
+    return true;
+  } catch (const DatabaseError& failure) {
+    myFailure = failure.what();
+    Report(myFailure);
+    sqlite3_exec(mySqlite, "ROLLBACK", nullptr, nullptr, nullptr);
+    return false;
+  }
+}
+
+// One line when it begins to fail, and one when that ends.
+void Database::Report(const std::string& failure) {
+  bool wasFailing = std::exchange(myIsFailing, !failure.empty());
+  if (myIsFailing && !wasFailing)
+    LogUtils::Error("{} can't be written: {}. Until it can, changes are refused", myFile.string(), failure);
+  if (!myIsFailing && wasFailing) LogUtils::Info("{} can be written again", myFile.string());
+}
+
+bool Database::CanWrite() {
+  std::lock_guard lock(myMutex);
+  std::error_code error;
+  auto room = fs::space(myFile.parent_path(), error);
+  Report(!error && room.available < leastRoom ? "the disk is full" : myFailure);
+  return !myIsFailing;
+}
+
+void Database::SetRowAside(std::string_view part, std::string_view key) {
+  std::lock_guard lock(myMutex);
+  auto value = ReadRow(part, key);
+  if (value)
+    Write({{fmt::format("unreadable {}", part), std::string(key), *value}, {std::string(part), std::string(key)}});
+}

@@ -1,0 +1,54 @@
+#include "engine/spring_bone.h"
+
+#include "engine/frame_time.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(SpringBone)
+
+void SpringBone::Enabled() {
+  for (Node* bone = root ? root.get() : node; bone;) {
+    Node* next = bone->Children().empty() ? nullptr : bone->Children().front();
+    Vector3 end = next ? next->LocalPosition() : tip;
+    myBones.push_back({.bone = bone,
+                       .end = end,
+                       .pose = bone->LocalRotation(),
+                       .swung = bone->LocalRotation(),
+                       .position = bone->ToWorld(end)});
+    bone = next;
+  }
+}
+
+void SpringBone::Disabled() {
+  for (auto& swinging : std::exchange(myBones, {})) {
+    bool isAsLeft = swinging.bone && swinging.bone->LocalRotation() == swinging.swung;
+    if (isAsLeft) swinging.bone->SetLocalRotation(swinging.pose);
+  }
+}
+
+void SpringBone::LateFrame() {
+  constexpr float kLongestStep = 1 / 60.f;  // seconds; the spring would tremble with longer ones
+  constexpr float kLongestFrame = 0.1f;     // Of a longer frame the rest doesn't count.
+  float seconds = std::min(FrameTime::delta, kLongestFrame);
+  float steps = std::ceil(seconds / kLongestStep);
+  for (auto& [bone, end, pose, swung, position, velocity] : myBones) {
+    if (!bone) return;
+    bool wasAnimated = bone->LocalRotation() != swung;
+    if (wasAnimated) pose = bone->LocalRotation();
+    bone->SetLocalRotation(pose);
+
+    // The end of the bone is pulled to where it would be in the pose.
+    Vector3 start = bone->Position(), restPosition = bone->ToWorld(end);
+    for (float i = 0; i < steps; ++i) {
+      velocity += ((restPosition - position) * stiffness - velocity * damping) * (seconds / steps);
+      position += velocity * (seconds / steps);
+    }
+
+    // The bone turns towards its end, which then lies on it again.
+    Quaternion swing = Quaternion::FromToRotation(restPosition - start, position - start);
+    float angle = Vector3::Angle(restPosition - start, position - start);
+    if (angle > maxAngle) swing = Quaternion::Slerp(Quaternion::Identity(), swing, maxAngle / angle);
+    bone->SetRotation(swing * bone->Rotation());
+    swung = bone->LocalRotation();
+    position = bone->ToWorld(end);
+  }
+}

@@ -1,0 +1,274 @@
+#include "engine/ui/input_field.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/frame_time.h"
+#include "engine/input.h"
+#include "engine/register.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/node_rect.h"
+
+REGISTER_COMPONENT(InputField)
+
+namespace {
+
+bool IsWithinCharacter(char byte) { return (byte & 0xC0) == 0x80; }  // not its first byte
+
+// The length of a UTF-8 text in units of UTF-16, in which characters of four bytes count twice.
+size_t CountUnits(std::string_view text) {
+  size_t units = 0;
+  for (char byte : text) {
+    bool isFirstOfFour = (byte & 0xF8) == 0xF0;
+    if (!IsWithinCharacter(byte)) ++units;
+    if (isFirstOfFour) ++units;
+  }
+  return units;
+}
+
+Weak<InputField> sFocused;
+
+}  // namespace
+
+InputField* InputField::Focused() { return sFocused.get(); }
+
+void InputField::Created() {
+  if (myPlaceholder && !placeholder.empty()) myPlaceholder->text = placeholder;
+  myCaret = text.size();
+  UpdateLook();
+}
+
+size_t InputField::CharacterAfter(size_t place) const {
+  if (place >= text.size()) return text.size();
+  ++place;
+  while (place < text.size() && IsWithinCharacter(text[place])) ++place;
+  return place;
+}
+size_t InputField::CharacterBefore(size_t place) const {
+  if (place == 0) return 0;
+  --place;
+  while (place > 0 && IsWithinCharacter(text[place])) --place;
+  return place;
+}
+
+// ---- editing
+
+void InputField::SetText(std::string_view wanted) {
+  if (wanted == text) return;
+  text = wanted;
+  myCaret = text.size();
+  myComposed.clear();
+  UpdateLook();
+  OnValueChanged(text);
+}
+
+// Whether the field takes a character between two parts of its text.
+bool InputField::Accepts(std::string_view character, const std::string& before, const std::string& after) const {
+  auto c = static_cast<unsigned char>(character[0]);
+  bool isControl = c < 32 || c == 127;
+  bool isNewLine = c == '\n' && multiline;
+  if (isControl && !isNewLine) return false;
+  bool isDigit = c >= '0' && c <= '9';
+  bool isLetter = (c | 32) >= 'a' && (c | 32) <= 'z';
+  switch (content) {
+    case InputContent::Any:
+    case InputContent::Password:
+      return true;
+    case InputContent::Alphanumeric:
+      return isDigit || isLetter;
+    case InputContent::Integer:
+    case InputContent::Decimal:
+      break;
+  }
+  bool isSign = c == '-' && before.empty() && !after.starts_with('-');
+  bool hasPoint = (before + after).find('.') != std::string::npos;
+  bool isPoint = content == InputContent::Decimal && c == '.' && !hasPoint;
+  return isDigit || isSign || isPoint;
+}
+
+// Replaces a part of the text. Characters that the field doesn't take are left out, and those beyond its limit, too.
+void InputField::Replace(size_t from, size_t to, std::string_view with) {
+  std::string before(text, 0, from), after(text, to);
+  size_t units = CountUnits(before) + CountUnits(after);
+  for (size_t start = 0; start < with.size();) {
+    size_t end = start + 1;
+    while (end < with.size() && IsWithinCharacter(with[end])) ++end;
+    auto character = with.substr(start, end - start);
+    start = end;
+    if (!Accepts(character, before, after)) continue;
+    units += CountUnits(character);
+    if (limit > 0 && units > static_cast<size_t>(limit)) break;
+    before += character;
+  }
+  myCaret = before.size();
+  std::string changed = before + after;
+  if (changed != text) {
+    text = std::string_view(changed);
+    OnValueChanged(text);
+  }
+  UpdateLook();
+}
+
+void InputField::Type(std::string_view typed) {
+  if (!myFocused) return;
+  myComposed.clear();
+  Replace(myCaret, myCaret, typed);
+}
+
+void InputField::Compose(std::string_view typed) {
+  if (!myFocused) return;
+  myComposed = typed;
+  UpdateLook();
+}
+
+void InputField::Key(KeyCode key) {
+  bool isComposing = !myComposed.empty();  // The keys are meant for the input method.
+  if (!myFocused || isComposing) return;
+  bool isControlHeld = Input::IsKeyHeld(KeyCode::LeftControl) || Input::IsKeyHeld(KeyCode::RightControl);
+  switch (key) {
+    case KeyCode::Backspace:
+      return Replace(CharacterBefore(myCaret), myCaret, "");
+    case KeyCode::Delete:
+      return Replace(myCaret, CharacterAfter(myCaret), "");
+    case KeyCode::LeftArrow:
+      myCaret = CharacterBefore(myCaret);
+      break;
+    case KeyCode::RightArrow:
+      myCaret = CharacterAfter(myCaret);
+      break;
+    case KeyCode::Home:
+      myCaret = 0;
+      break;
+    case KeyCode::End:
+      myCaret = text.size();
+      break;
+    case KeyCode::Return:
+      if (multiline) return Replace(myCaret, myCaret, "\n");
+      StopEditing();
+      return node->Send("OnReturn");
+    case KeyCode::V:
+      if (char* pasted = isControlHeld ? SDL_GetClipboardText() : nullptr) {
+        Type(pasted);
+        SDL_free(pasted);
+      }
+      return;
+    default:
+      return;
+  }
+  UpdateLook();
+}
+
+void InputField::StartEditing() {
+  if (!IsInteractable()) return;
+  Pointers::Select(node);
+  myFocused = true;
+  sFocused = this;
+  myCaret = text.size();
+  UpdateLook();
+}
+
+void InputField::StopEditing() {
+  if (!myFocused) return;
+  myFocused = false;
+  if (sFocused == this) sFocused = nullptr;
+  myComposed.clear();
+  UpdateLook();
+  OnEndEdit(text);
+}
+
+void InputField::Disabled() {
+  Selectable::Disabled();
+  StopEditing();
+}
+
+// Puts the caret where the text was touched.
+void InputField::OnPointerClick(PointerEvent& event) {
+  if (!event.IsPrimary() || !IsInteractable()) return;
+  StartEditing();
+  if (!myTyped || content == InputContent::Password) return;
+  Rect area = myTyped->node->rect->Area();
+  Vector2 touched = myTyped->node->rect->ScreenToLocal(event.position);
+  int unit = myTyped->GetLayout()->CharacterAt({touched.x - area.x, touched.y - area.Top()});
+  myCaret = 0;
+  while (myCaret < text.size()) {
+    size_t next = CharacterAfter(myCaret);
+    if (static_cast<int>(CountUnits({text.data(), next})) > unit) break;
+    myCaret = next;
+  }
+  UpdateLook();
+}
+
+// ---- the look
+
+void InputField::OnUpdateSelected() {
+  if (!myFocused || !myCaretNode) return;
+  myBlink += FrameTime::realDelta;
+  myCaretNode->SetActive(std::fmod(myBlink, 1) < 0.6);
+}
+
+float InputField::CaretX() const {
+  size_t units = 0;                         // of the shown text before the caret
+  if (content == InputContent::Password) {  // There is a dot for each character.
+    for (size_t place = 0; place < myCaret; place = CharacterAfter(place)) ++units;
+  } else {
+    units = CountUnits({text.data(), myCaret}) + CountUnits(myComposed);
+  }
+  auto layout = myTyped->GetLayout();
+  auto& characters = layout->Characters();
+  return characters[std::min(units, characters.size() - 1)].x;
+}
+
+Vector2 InputField::CaretOnScreen() const {
+  auto& shown = myCaretNode ? *myCaretNode : *node;
+  return Canvas::ToScreen(shown.Position());
+}
+
+void InputField::UpdateLook() {
+  if (myPlaceholder) myPlaceholder->node->SetActive(text.empty() && myComposed.empty());
+  if (!myTyped) return;
+  std::string shown(text);
+  if (content == InputContent::Password) {
+    shown.clear();
+    for (size_t place = 0; place < text.size(); place = CharacterAfter(place)) shown += "●";
+  } else {
+    shown.insert(std::min(myCaret, shown.size()), myComposed);
+  }
+  myTyped->text = std::string_view(shown);
+  if (!myCaretNode && myFocused) {
+    myCaretNode = new Node("Caret", myTyped->node);
+    auto* picture = myCaretNode->Add<Picture>();
+    picture->box = BoxStyle::Plain;
+    picture->touchable = false;
+  }
+  if (!myCaretNode) return;
+  myBlink = 0;
+  myCaretNode->SetActive(myFocused);
+  PlaceCaret();
+}
+
+void InputField::PlaceCaret() {
+  constexpr float kRoomForCaret = 4;
+  auto& rect = *myTyped->node->rect;
+  auto data = rect.Get();
+  if (!multiline) {
+    // The text moves aside as soon as the caret would leave the field. It moves back when the editing ends.
+    float caret = CaretX(), width = rect.Width(), caretAtEnd = width - caret - kRoomForCaret;
+    float& textX = data.position.x;
+    textX = myFocused ? std::min(0.f, std::max(textX, caretAtEnd)) : 0;
+    if (myFocused && caret + textX < 0) textX = -caret;
+    if (myFocused && caret > width) textX = caretAtEnd;
+    rect.Set(data);
+  }
+  auto layout = myTyped->GetLayout();
+  auto& characters = layout->Characters();
+  size_t unit = std::min(CountUnits({text.data(), myCaret}), characters.size() - 1);
+  auto& line = layout->Lines()[static_cast<size_t>(characters[unit].line)];
+  NodeRect::Of(*myCaretNode)
+      .Set({.anchorMin = {0, 1},
+            .anchorMax = {0, 1},
+            .pivot = {0, 1},
+            .position = {CaretX(), line.top},
+            .size = {2, line.height}});
+}

@@ -1,0 +1,137 @@
+// What the local server keeps, and what a damaged or full disk does to it.
+
+#include <fstream>
+#include <random>
+
+#include "core/enctrypt_util.h"
+#include "server/local_server.h"
+#include "server/object_store.h"
+#include "support/client.h"
+
+namespace fs = std::filesystem;
+
+// As the logins were kept before.
+struct OldLogins {
+  int32_t LastId = 7;
+  Map<Text, int32_t> Players{{EnctryptUtil::Md5("PhoneNo\"13800000002\""), 7}};
+  Map<Text, Text> Passwords = Empty;
+  Map<int32_t, List<Text>> Cookies = Empty;
+  DESCRIBE(OldLogins, LastId, Players, Passwords, Cookies)
+};
+
+struct Saving : ClientTest {
+  const fs::path folder = dataFolder / "server";
+  const Json phone = Json::Parse(R"({"PhoneNo": "13800000002", "Password": "secret"})");
+
+  Saving() { EXPECT_TRUE(EnterLobby()); }
+
+  static int64_t Money(LocalServer& server) {
+    int64_t money = 0;
+    for (auto& [id, player] : server.Players()) money += player->Money();
+    return money;
+  }
+  void Damage(const fs::path& file, size_t place) {
+    std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
+    bytes.seekg(static_cast<std::streamoff>(place));
+    char byte = static_cast<char>(bytes.get() ^ 0x55);
+    bytes.seekp(static_cast<std::streamoff>(place));
+    bytes.put(byte);
+  }
+};
+
+// Half of the places lie anywhere in the file, the others where its structure begins.
+TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
+  ExpectError("server.db is damaged");
+  auto whole = dataFolder / "whole";
+  int64_t copied = 0, saved = 0;
+  {
+    LocalServer server(0, whole);
+    server.logins.LogIn(phone);
+    copied = Money(server);
+    server.Save();
+    server.SavedIn()->MakeCopy();
+    server.GetPlayer(101).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+    saved = copied + 1;
+  }
+  std::minstd_rand chance(std::getenv("TEST_SEED") ? std::stoul(std::getenv("TEST_SEED")) : 1);
+  const int rounds = std::getenv("DAMAGES") ? std::stoi(std::getenv("DAMAGES")) : 24;
+  int told = 0;
+  for (int round = 0; round < rounds; ++round) {
+    fs::remove_all(folder);
+    fs::copy(whole, folder);
+    size_t size = fs::file_size(folder / "server.db");
+    size_t place = chance() % (round % 2 ? size : 4096);
+    Damage(folder / "server.db", place);
+    size_t errors = logged.Errors().size();
+    LocalServer server(0, folder);
+    bool hasTold = logged.Errors().size() > errors;
+    told += hasTold;
+    EXPECT_EQ(Money(server), hasTold ? copied : saved) << "damaged at " << place;
+    EXPECT_EQ(server.logins.LogIn(phone), 1) << "damaged at " << place;
+    EXPECT_EQ(fs::exists(folder / "server.db.damaged1"), hasTold);
+  }
+  EXPECT_GT(told, rounds / 4);
+}
+
+TEST_F(Saving, ALostDatabaseAndOneWhoseCopyIsDamagedTooDontKeepTheServerFromStarting) {
+  ExpectError("server.db is damaged");
+  {
+    LocalServer(0, folder).GetPlayer(101).Name = "Renamed";
+  }
+  fs::remove(folder / "server.db");
+  {
+    EXPECT_EQ(LocalServer(0, folder).Players().Count(), LocalServer::kSampleCount);
+  }
+  EXPECT_NE(logged.Errors().back().find("what has changed since"), std::string::npos);
+  for (auto* name : {"server.db", "server.db.copy"}) Files::Write(folder / name, "something else");
+  EXPECT_EQ(LocalServer(0, folder).Players().Count(), LocalServer::kSampleCount);
+  EXPECT_NE(logged.Errors().back().find("all that it held is lost"), std::string::npos);
+  EXPECT_EQ(Files::Read(folder / "server.db.damaged1"), "something else");
+}
+
+// As on a full disk.
+TEST_F(Saving, NothingIsChangedOrPromisedWhileNothingCanBeSaved) {
+  struct Server : LocalServer {
+    using LocalServer::LocalServer;
+    using ServerFront::RefusalOf;
+  } kept(0, folder);
+  auto ask = [&](int32_t reqType, const Payload& req) {
+    NetCore::NetMessage msg{};
+    msg.msgTagType = reqType;
+    msg.data = req.data;
+    ServerFront::Call call{nullptr, msg, 101};
+    return kept.RefusalOf(call);
+  };
+  kept.SavedIn()->leastRoom = UINT64_MAX;
+  ExpectError("the disk is full");
+  for (int time = 0; time < 3; ++time) {
+    EXPECT_EQ(ask(ReqType::PLAYER_CHANGE_GENDER, {}), ErrCode::SQL_UPDATE_FAIELD);
+    EXPECT_EQ(ask(ReqType::PLAYER_GET_FRIENDS, {}), 0);
+  }
+  EXPECT_EQ(logged.Errors().size(), 1u);
+  kept.SavedIn()->leastRoom = 0;
+  EXPECT_EQ(ask(ReqType::PLAYER_CHANGE_GENDER, {}), 0);
+}
+
+// The files of the server before it had a database.
+TEST_F(Saving, EarlierFilesAreTakenOverOnce) {
+  fs::create_directories(folder);
+  auto write = [&](const std::string& name, auto& value) {
+    WireWriter out;
+    Codec<std::remove_cvref_t<decltype(value)>>::Write(out, value);
+    std::string bytes(reinterpret_cast<const char*>(out.Written().data()), out.Size());
+    Files::Write(folder / name, "kept " + EnctryptUtil::Md5(name + ' ' + EnctryptUtil::Md5(bytes)) + '\n' + bytes);
+  };
+  Map<int32_t, Ref<Player>> players = Empty;
+  (players[7] = New<Player>())->Id = 7;
+  players[7]->Name = "Old";
+  write("players", players);
+  OldLogins logins;
+  write("logins", logins);
+  for (int start = 0; start < 2; ++start) {
+    LocalServer server(0, folder);
+    EXPECT_EQ(server.GetPlayer(7).Name, "Old");
+    EXPECT_EQ(server.logins.LogIn(phone), 7);
+    EXPECT_FALSE(fs::exists(folder / "players"));
+  }
+}
