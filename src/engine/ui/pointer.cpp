@@ -116,8 +116,8 @@ void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   CallHandlers(event.pressed, &IPressHandler::OnPointerDown, event);
   CallHandlers(event.dragged, &IDragHandler::OnPotentialDrag, event);
   // A handler that wants to hear of every move, however short, has begun the drag itself.
-  auto pressed = sPointers.find(KeyOf(finger, button));
-  if (event.dragging && pressed != sPointers.end()) pressed->second.dragging = true;
+  auto pressed = sPressed.find({finger, button});
+  if (event.dragging && pressed != sPressed.end()) pressed->second.dragging = true;
 }
 
 void Pointers::Move(int finger, Vector2 place) {
