@@ -274,12 +274,13 @@ TEST_F(Matches, WhoPlayedInARoyaleIsForgottenAtTheNextStart) {
   EXPECT_TRUE(listed.empty());
 }
 
-TEST_F(Matches, ATagDuelsLineUpIsKnownBeforeItsSceneIsThere) {
+TEST_F(Matches, WhoIsChosenWhileATagDuelLoadsIsInItsLineUp) {
   constexpr int32_t kTagDuel = 13;
   auto& duel = dynamic_cast<GameSoloInTurn&>(Enter(GameManager::CreateGame(kTagDuel)));
   Join(1, 0);
   for (int32_t slot : {2, 0})
     Receive<GameIntListMsg>(MsgType::GAME_CHANGE_CHARACTER, [&](auto& msg) { msg.ValList = {1, 100 + slot, 0, slot}; });
+  duel.Apply();
   EXPECT_EQ(duel.PlayerCharacterIdsDict.at(1), (List<int32_t>{100, 0, 102}));
 }
 

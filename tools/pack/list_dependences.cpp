@@ -22,7 +22,7 @@ Names NamedBy(const std::string& member) {
   static const std::regex effect("(Effect|Trigger)(ID|Id)?$");
   static const std::regex action("(Action|Actions|Status)(Id|ID|Ids|List|OnEnd)?$");
   static const std::regex entity("(Id|ID|Ids|List|Skill|Bullet)$");
-  static const std::regex other("^(Id|IndicateId|MiniMapClassIds|.*RateList)$");
+  static const std::regex other("^(Id|IndicateId|ReboundActionId|MiniMapClassIds|.*RateList)$");
   if (std::regex_search(member, other)) return Names::Nothing;
   if (member.starts_with("Catalog")) return Names::Catalog;
   if (std::regex_search(member, effect)) return Names::Effect;
@@ -90,7 +90,8 @@ Lister::Lister(const Files& assets) {
       entity.name = stem;
       entity.settings.emplace_back(name, Json::Parse(bytes, name));
     } else if (below == "Game/actions.json") {
-      for (auto& [id, action] : Json::Parse(bytes, name).AsObject()) myActions[id] = action;
+      Json actions = Json::Parse(bytes, name);
+      for (auto& [id, action] : actions.AsObject()) myActions[id] = action;
     } else if (folder == "Game") {
       if (isStep)
         myGrids[NumberOf(file.substr(0, file.find('/')))] = bytes;
@@ -110,9 +111,11 @@ Lister::Lister(const Files& assets) {
     for (auto* column : {"param", "skill_param"})
       if (row.Has(column))
         myKits.emplace_back(row.At<int32_t>("id"), Json::Parse(row.CellText(column), "weapon_kits.csv"));
-  if (auto manager = read("Bundles/Prefabs/TriggerManager"); !manager.empty())
-    for (auto& id : Json::Parse(manager).at("TriggerManager").at("myStatusTriggerList").AsArray())
+  if (auto text = read("Bundles/Prefabs/TriggerManager"); !text.empty()) {
+    Json manager = Json::Parse(text, "TriggerManager");
+    for (auto& id : manager.at("TriggerManager").at("myStatusTriggerList").AsArray())
       myStatusEffects.push_back(id.AsInteger());
+  }
   myOwn = Json::Parse(read(kLists), kLists);
 }
 

@@ -110,7 +110,7 @@ TEST_F(Steering, OthersMoveSmoothly) {
 TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
   int warnings = 0;
   BattleMsgManager::Instance()->OnShowMeMsg.Add(
-      this, [&](const Text& text) { warnings += text == LanguageManager::GetText("msg_still_there"); });
+      this, [&](const Text& text) { warnings += text == LanguageManager::GetText("msg_warn_no_operate"); });
   Wait(8);
   PressKey(KeyCode::K);
   Wait(17);

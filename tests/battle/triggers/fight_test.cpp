@@ -134,7 +134,7 @@ TEST_F(Fight, EffectsReachWhomTheyConcern) {
 
   me->ReceiveGear(311);
   Wait(0.5);
-  auto material = [] { return Hero()->myEquipAgent->myWeapon->node->GetBelow<Renderer>()->materials.at(0); };
+  auto material = [] { return Hero()->myEquipAgent->myWeapon->node->GetBelow<Renderer>()->materials[0]; };
   me->ApplyAction(kWandOnLoan, *me, me->Pos());
   ASSERT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->myClassId() == 315; }, 1));
   auto plain = material();
