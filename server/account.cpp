@@ -356,7 +356,7 @@ static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) 
 }
 ANSWER(AAA_PHONE_RESET, ResetPassword)
 
-static auto LendStorage() {
+static auto LendStorage(Player&) {
   constexpr int64_t kAnHour = 3'600'000;
   auto rep = New<OSSTokenResponse>();
   rep->AccessKeyId = ObjectStore::kId;

@@ -1,24 +1,26 @@
 #pragma once
-// A request of a match is answered like those of service.h, by a function that names what it needs, and one line:
+// How requests of a match are answered: like those of service.h, by a function that names what it needs, and one line.
 //
 //   static int32_t Switch(Fighter& fighter) { return fighter.SwitchWeapons(); }
 //   COMMAND(GAME_SWITCH_WEAPON, Switch)
 //
-// It may ask for the sender's `Seat&`, his `Fighter&` (who must be alive), the `Match&`, its `SomeMode&` and
-// `const SomeRequest&`, and may be an operation of one of them. It gives an error code (0 for done), a record as its
-// reply, or nothing.
+// The function may ask for the sender's `Seat&`, his `Fighter&` (refused unless it is alive), the `Match&`, its
+// `SomeMode&` (refused in any other mode, and before or after play) and `const SomeRequest&`. It may be a method of the
+// first of them. It returns an error code (0 for done), a record as its reply, or nothing.
 
 #include "protocol/req_type.h"
 #include "server/game/mode.h"
 
 namespace sim {
 
+// One request on its way to its function.
 struct Command {
-  Command(LocalServer& server, Call& call);  // refuses who is in no match
+  Command(LocalServer& server, Call& call);  // Refuses a sender who is in no match.
   Call& call;
   Match& match;
   Seat& seat;
 
+  // What the function gets for a parameter of type P.
   template <class P>
   decltype(auto) Argument() {
     using T = std::remove_cvref_t<P>;
@@ -41,6 +43,7 @@ struct Command {
       return *request;
     }
   }
+  // Calls the function, and makes its result of type R a reply.
   template <class R, class... A>
   Ref<GSerializable> Reply(auto handler) {
     auto run = [&] { return std::invoke(handler, Argument<A>()...); };
@@ -66,7 +69,7 @@ struct Command {
   [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
       ReqType::code, [](LocalServer& server, Call& call) { return Command(server, call).Handle(handler); });
 
-// What a client names is checked before it is used.
+// Checks what a client has sent before it is used. Both refuse what isn't finite or is far beyond any map.
 Quaternion Checked(Quaternion rot);
 Vector3 Checked(Vector3 pos);
 

@@ -3,6 +3,7 @@
 #include "account/child_protection.h"
 #include "account/ios_iap_manager.h"
 #include "account/login_requests.h"
+#include "account/me.h"
 #include "account/player.h"
 #include "account/saved_logins.h"
 #include "core/json.h"
@@ -97,7 +98,7 @@ Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
 // The publisher's account may hold a player already: level, name and whether he may no longer be replaced.
 static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
   constexpr int32_t kMostLevel = 11;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   const Text &level = held[0], &name = held[1];
   bool twice = held[2] == "True";
   if (!twice && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
@@ -188,7 +189,7 @@ void LogoutBtn::Created() {
 
 void OrvellHelpBtn::Created() {
   ButtonOf(*this).OnClick.Add(this, [] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     OrvellSdk::Instance().Helper(std::to_string(player.Level), player.Name, "0");
   });
 }

@@ -1,5 +1,6 @@
 #include "guides/ui_guide.h"
 
+#include "account/me.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "guides/bottom_dialog.h"
 #include "lobby/lobby_ui_root.h"
@@ -171,7 +172,7 @@ class UIGuideConditionChestFull : public UIGuideCondition {
   COMPONENT(UIGuideConditionChestFull, UIGuideCondition)
 
  private:
-  bool CheckImpl() override { return MeManager::MainPlayer()->Medal() >= Const::CHEST_NEED_MEDAL; }
+  bool CheckImpl() override { return Me().Medal() >= Const::CHEST_NEED_MEDAL; }
 };
 REGISTER_COMPONENT(UIGuideConditionChestFull)
 
@@ -180,7 +181,7 @@ class UIGuideConditionFirstLevel : public UIGuideCondition {
   COMPONENT(UIGuideConditionFirstLevel, UIGuideCondition)
 
  private:
-  bool CheckImpl() override { return MeManager::MainPlayer()->Level <= 1; }
+  bool CheckImpl() override { return Me().Level <= 1; }
 };
 REGISTER_COMPONENT(UIGuideConditionFirstLevel)
 

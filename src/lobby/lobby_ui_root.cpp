@@ -1,11 +1,13 @@
 #include "lobby/lobby_ui_root.h"
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/level_up.h"
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
+#include "battle_ui/results/award_panel.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
@@ -74,7 +76,7 @@ void LobbyUIRoot::Destroyed() {
 // What one step throws doesn't keep the player from the others.
 void LobbyUIRoot::Init() {
   if (!CheckServerVersion()) return;
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   MeManager::Instance()->OnServerVersionUpdated.Add(this, &LobbyUIRoot::Instance_OnServerVersionUpdated);
   Guard([&] { FollowMatchAndTeam(); });
   Guard([&] { FollowAwards(); });
@@ -131,10 +133,10 @@ void LobbyUIRoot::FollowAwards() {
   follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
   follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
-  if (auto& me = *MeManager::MainPlayer(); std::exchange(awards.ProtectScoreCardUsed, false))
+  if (auto& me = Me(); std::exchange(awards.ProtectScoreCardUsed, false))
     RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank,
                                                  OrderedPopupPriority::Normal);
-  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
+  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(Me().Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
 
@@ -145,7 +147,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 void LobbyUIRoot::PlayEntry() {
-  if (MeManager::MainPlayer()->Name.empty()) return;  // the robot asks for it first
+  if (Me().Name.empty()) return;  // the robot asks for it first
   IsFirstVisit() ? myAnimator->Play(myInitAfterLoginAnim) : ShowRootPanel();
 }
 
@@ -183,14 +185,19 @@ void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
 
 static void ShowRankChange(OrderedPopupPriority priority) {
   auto& awards = *AwardManager::Instance();
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   RankChangePanel::PopupIfChanged(awards.GetPreValue(PlayerItemType::Score), me.Score(), awards.PreRank, me.Rank,
                                   priority);
 }
 
+// First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
+  auto& awards = *AwardManager::Instance();
+  if (awards.PunishedForConduct)
+    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, [](PunishPanel& panel) { panel.Init(); });
+  awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
-  AwardManager::Instance()->ClearPunish();
+  awards.ClearPunish();
 }
 
 // A change is shown once.
@@ -289,11 +296,10 @@ void LobbyUIRoot::TryCommitTitleTask() {
   if (!MeManager::MainPlayer()) return;
   auto claimed = [](const Rewards& rewards) {
     PopupRewardInQueue(rewards);
-    auto& titles = MeManager::MainPlayer()->FindCollectionsByType(CollectionType::Title);
-    if (MeManager::MainPlayer()->Title == 0 && titles.size() == 1)
-      OperPlayerChangeTitle::DoOperation(titles.begin()->first);
+    auto& titles = Me().FindCollectionsByType(CollectionType::Title);
+    if (Me().Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
   };
-  for (auto& task : TaskManager::TasksOf(*MeManager::MainPlayer(), TaskType::Title))
+  for (auto& task : TaskManager::TasksOf(Me(), TaskType::Title))
     if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))
       return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
 }
@@ -312,7 +318,7 @@ bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
 void LobbyUIRoot::TryUpdateSeason() {
   if (DelayUntilNamed(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
   // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
-  int32_t season = MeManager::MainPlayer()->Season;
+  int32_t season = Me().Season;
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
   if ((std::exchange(myHasAskedForSeason, true) && !isOver) || std::exchange(myAsksForSeason, true)) return;
   auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
@@ -325,15 +331,14 @@ void LobbyUIRoot::TryUpdateSeason() {
 void LobbyUIRoot::TryPopActivityPanel() {
   if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
-    if (!activity->WindowName.empty() &&
-        ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+    if (!activity->WindowName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       Queue(activity->WindowName);
 }
 
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
   if (DelayUntilNamed(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
     return;
-  int32_t playerId = MeManager::MainPlayer()->Id;
+  int32_t playerId = Me().Id;
   auto gift = AwardManager::Instance()->TryGetLastLongReturn(playerId);
   if (!gift) return;
   AwardManager::Instance()->ClearAwardOnLastLongReturn(playerId);
@@ -404,7 +409,7 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
 }
 
 void LobbyUIRoot::CheckQuestionnaire() {
-  auto offered = FindOpenQuestionnaire(*MeManager::MainPlayer());
+  auto offered = FindOpenQuestionnaire(Me());
   if (!offered) return;
   HasAnswered = true;
   OperPlayerGetQuestionnaire::DoOperation(offered->QuestionnaireId, {this, &LobbyUIRoot::PopQuastionnairePannel});

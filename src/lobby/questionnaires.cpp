@@ -1,5 +1,6 @@
 #include "lobby/questionnaires.h"
 
+#include "account/me.h"
 #include "protocol/req_type.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -59,7 +60,7 @@ void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ALL_QUESTIONNAIRE, {}, ShowError,
                           [=](const PlayerGetAllQuestionnaireResponse& rep) {
                             auto& all = rep.QuestionnaireInfos;
-                            MeManager::MainPlayer()->AllQuestionnaires = {all.begin(), all.end()};
+                            Me().AllQuestionnaires = {all.begin(), all.end()};
                             callback();
                           });
 }
@@ -80,7 +81,7 @@ void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer
   };
   auto taken = [=] {
     callback();
-    MeManager::MainPlayer()->AnswerQuestionnaire(id);
+    Me().AnswerQuestionnaire(id);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, req, refused, taken, true);
 }
@@ -178,9 +179,8 @@ void QuestionnairePanel::OnCloseClick() {
 }
 
 void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
-  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers,
-                                            {this, [this] {
-                                               OnClose();
-                                               WindowManager::Instance()->Close(*node);
-                                             }});
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
+                                                                                 OnClose();
+                                                                                 Prompts::CloseWindowOf(*this);
+                                                                               }});
 }

@@ -8,7 +8,6 @@
 #include "core/enum_names.h"
 #include "model/entity_info.h"
 #include "model/entity_limits.h"
-#include "model/entity_weights.h"
 #include "model/game_entity_manager.h"
 
 CONFIG_STEP(EntityLimitManager)

@@ -268,7 +268,9 @@ struct GameTeamStar : Game {
 
   void OnAfterDeserialize() override;
   void UpdateStarComplete(int32_t characterId);  // that wins unless it is stopped; 0 for none
-  MulAction<int32_t> OnStarCompleteUpdate;       // the completing character was set, or to 0
+  Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
+                                             const Ref<MySerializable>& otherData) const override;
+  MulAction<int32_t> OnStarCompleteUpdate;  // the completing character was set, or to 0
 };
 struct GamePlayerStarData : MySerializable {
   int32_t CharacterId = 0;  // entity id of the character; the key of the entry

@@ -56,22 +56,14 @@ void ShaderEffectHelper::CleanCache() {
   std::erase_if(myData, [](auto& data) { return !data.renderer; });
 }
 
-ShaderEffectHelper::RendererData* ShaderEffectHelper::Find(const Weak<Renderer>& renderer) {
-  auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == renderer; });
+ShaderEffectHelper::RendererData* ShaderEffectHelper::Find(const ShaderEffect& se) {
+  auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == se.myRender; });
   return found == myData.end() ? nullptr : &*found;
 }
 
-void ShaderEffectHelper::ChangeOwnMaterials(const Weak<Renderer>& renderer, const Change& change) {
-  auto helper = Instance();
-  auto* data = helper ? helper->Find(renderer) : nullptr;
-  auto own = data ? data->mySrcMats : renderer->materials;
-  for (auto& material : own) material = change(material);
-  if (!data) {
-    renderer->materials = own;
-  } else if (!(data->mySrcMats == own)) {
-    data->mySrcMats = data->shown = renderer->materials = own;
-    if (!data->ses.empty()) Apply(*data, true);
-  }
+ShaderEffect::Materials* ShaderEffectHelper::FindOwnMaterials(const Renderer& renderer) {
+  auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == &renderer; });
+  return found == myData.end() ? nullptr : &found->mySrcMats;
 }
 
 void ShaderEffectHelper::Apply(RendererData& data, bool switchShader) {
@@ -87,7 +79,7 @@ void ShaderEffectHelper::Apply(RendererData& data, bool switchShader) {
 
 void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
-  auto* data = Find(se->myRender);
+  auto* data = Find(*se);
   if (!data) data = &myData.emplace_back(RendererData{se->myRender});
   if (data->mySrcMats.empty()) data->mySrcMats = data->shown = se->myRender->materials;
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
@@ -101,7 +93,7 @@ void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
 
 void ShaderEffectHelper::NotifyDestroy(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
-  auto* data = Find(se->myRender);
+  auto* data = Find(*se);
   if (!data) return LogUtils::Error("Destroy, SE in data error!!!!{}", se->Kind());
   bool top = !data->ses.empty() && data->ses.back() == se;
   if (!std::erase(data->ses, se)) return LogUtils::Error("remove se failed!!!{}", se->Kind());
@@ -115,7 +107,7 @@ void ShaderEffectHelper::NotifyDestroy(const Ref<ShaderEffect>& se) {
 
 void ShaderEffectHelper::NotifyParamsChanged(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
-  auto* data = Find(se->myRender);
+  auto* data = Find(*se);
   if (!data || data->ses.empty()) return LogUtils::Error("se in data error!!!{}", se->Kind());
   if (data->ses.back() == se) Apply(*data, false);
 }

@@ -43,9 +43,9 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
   void NotifyDestroy(const Ref<ShaderEffect>& se);
   void NotifyParamsChanged(const Ref<ShaderEffect>& se);
   void CleanCache();  // forgets destroyed renderers
-  // Gives a renderer other materials of its own, beneath the effects that it carries.
-  using Change = std::function<Ref<Material>(const Ref<Material>&)>;
-  static void ChangeOwnMaterials(const Weak<Renderer>& renderer, const Change& change);
+  // The materials that a renderer gets back when its last effect ends, for those who change its own look meanwhile.
+  // Null if there has been no effect on it.
+  ShaderEffect::Materials* FindOwnMaterials(const Renderer& renderer);
 
   void Created() override;
   COMPONENT(ShaderEffectHelper, Component, Materials, Shaders, Textures)
@@ -57,7 +57,7 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
     ShaderEffect::Materials shown;       // as its effects have left them
     std::vector<Ref<ShaderEffect>> ses;  // the oldest first
   };
-  RendererData* Find(const Weak<Renderer>& renderer);
+  RendererData* Find(const ShaderEffect& se);
   static void Apply(RendererData& data, bool switchShader);  // its newest effect, to all slots
   std::vector<RendererData> myData;
 };

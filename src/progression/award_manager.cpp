@@ -1,6 +1,7 @@
 #include "progression/award_manager.h"
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/time_util.h"
 #include "device/orvell_sdk.h"
@@ -21,7 +22,7 @@
 REGISTER_COMPONENT(AwardManager)
 
 void AwardManager::RecordPre() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   PreRank = player.Rank;
   PreLevel = player.Level;
   PreDict = player.ItemDict;
@@ -44,17 +45,17 @@ void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate 
 
 AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
   RecordPre();
-  MeManager::MainPlayer()->Award(rewardList, sourceOperate);
+  Me().Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
-  ChangeMedals(*MeManager::MainPlayer(), items.Get(PlayerItemType::Medal), sourceOperate);
+  ChangeMedals(Me(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
   RecordPre();
-  MeManager::MainPlayer()->AwardPlayerItem(itemDict, sourceOperate);
-  ChangeMedals(*MeManager::MainPlayer(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
+  Me().AwardPlayerItem(itemDict, sourceOperate);
+  ChangeMedals(Me(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
   OnPlayerAward();
 }
@@ -76,7 +77,7 @@ void AwardManager::Punish(const Rewards& rewardList) {
 }
 
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;
   player.Award(msg->RewardDataList, DCSourceOperate::LastLongReturn);
   OnPlayerAwardOnLastLongReturn();

@@ -23,6 +23,7 @@ class AwardManager : public MonoSingleton<AwardManager> {
   Items PreDict;
   Items AwardDict, AwardDictOnGameComplete, PunishDict;  // absent while none waits
   bool ProtectScoreCardUsed = false;
+  bool PunishedForConduct = false;  // what waits in PunishDict is a penalty for poor conduct, not for a lost match
   MulAction<> OnPlayerAward, OnPlayerAwardOnGameComplete, OnPlayerPunish, OnPlayerAwardOnLastLongReturn;
 
   void Award(const Items& itemDict, DCSourceOperate sourceOperate);

@@ -1,5 +1,6 @@
 #include "progression/function_limits.h"
 
+#include "account/me.h"
 #include "core/config_steps.h"
 #include "core/table.h"
 #include "model/entity_limits.h"
@@ -30,14 +31,13 @@ template <void (*Listen)(Player&)>
 void ForEachPlayer() {
   auto me = MeManager::Instance();
   if (!me) return;
-  me->OnPlayerUpdate.Add(+[] { Listen(*MeManager::MainPlayer()); });
+  me->OnPlayerUpdate.Add(+[] { Listen(Me()); });
   if (me->Player()) Listen(*me->Player());
 }
 
 void WatchFunctions(Player& player) {
   using enum LimitCondition;
-  player.OnGameDataUpdate.Add(
-      +[] { FunctionOpenManager::DoFunctionOpen(GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player.OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, Me().DataEndCount); });
   player.OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
   player.OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
 }

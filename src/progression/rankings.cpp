@@ -1,5 +1,6 @@
 #include "progression/rankings.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
@@ -30,7 +31,7 @@ void OperPlayerGetRankReward::DoOperation(int32_t rank,
                                           Callback<void(const Ref<PlayerOpenChestResponse>&, int32_t)> callback) {
   auto answered = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
     if (errCode == 0) {
-      auto& player = *MeManager::MainPlayer();
+      auto& player = Me();
       player.MarkRankRewart(rank);
       player.MarkSeasonRankReward(rank);
       player.Award(rep->RewardList, DCSourceOperate::RankAward);

@@ -81,7 +81,7 @@ int32_t SeasonManager::GetSeasonPassLevelExp(int32_t season) {
 void OperPlayerUpdateSeason::DoOperation(Done callback) {
   auto answered = [=](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t errCode) {
     if (!rep || errCode != 0) return callback(nullptr, errCode, 0, 0);
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     int32_t preRank = player.Rank, preScore = player.Score();
     if (preScore != rep->Score && preRank != rep->Rank)
       player.PlayerItemMinus(PlayerItemType::Score, int64_t{preScore} - rep->Score, DCSourceOperate::SeasonStart);

@@ -56,7 +56,6 @@ struct TaskManager {
   static Ptr<const TaskInfo> GetTaskInfo(int32_t id);
   static const Map<int32_t, TaskInfo>& GetAllTasks();
   static const Map<int32_t, Ptr<const TaskInfo>>& GetTaskDictForType(TaskType type);
-  static const List<int32_t>& GetDailyTasks(TaskDifficultType difficulty);
   static Ref<TaskData> NewTaskData(int32_t id);  // none for an unknown one
   static int32_t GetSeasonMaxWeek(int32_t season);
   static int32_t GetTitleTaskTitleId(const TaskInfo& task);  // 0 for one without a reward

@@ -1,5 +1,6 @@
 #include "social/chat.h"
 
+#include "account/me.h"
 #include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"
 #include "core/config_steps.h"
@@ -43,7 +44,7 @@ void ChatManager::SetWorldChannel(uint32_t channel) {
   if (channel != myWorldChannel) OnWorldChannelUpdate(std::exchange(myWorldChannel, channel), channel);
 }
 
-Text ChatManager::GetSystemMessageTimeKey() { return Format("{0}SystemMessageTime", MeManager::MainPlayer()->Id); }
+Text ChatManager::GetSystemMessageTimeKey() { return Format("{0}SystemMessageTime", Me().Id); }
 
 bool ChatManager::Contains(const List<Text>& list) {
   return list.contains(ClientConfigManager::Channel()) || list.contains(ClientConfigManager::SdkProperty("media"));
@@ -174,7 +175,7 @@ void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& conten
   request->ChannelID = channel;
   auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_ADD_MESSAGE, request, refused, [=] {
-    if (!MeManager::MainPlayer()->IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
+    if (!Me().IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
     callback();
   });
 }
@@ -186,7 +187,7 @@ void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> c
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, IgnoreError, [=](const ChatSubscribeResponse& rep) {
     auto& chat = *ChatManager::Instance();
     if (Channels::IsWorldChannel(channelId)) {
-      if (!MeManager::MainPlayer()->IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
+      if (!Me().IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
       chat.SetWorldChannel(channelId);
     }
     chat.Clear(channelId);

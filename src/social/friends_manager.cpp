@@ -1,5 +1,6 @@
 #include "social/friends_manager.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/player_requests.h"
 #include "guilds/records.h"
@@ -72,7 +73,7 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
     then();
     FireFriendUpdate(state);
   };
-  OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
+  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
                                     {myLoad.CurrentOwner(), loaded});
 }
 
@@ -103,8 +104,7 @@ void FriendsManager::GetFans(Callback<void()> callback) {
     Sort(Fans);
     callback();
   };
-  OperPlayerGetFans::DoOperation(MeManager::MainPlayer()->Id, GetMinFollowTime(), kAtOnce,
-                                 {myLoad.CurrentOwner(), loaded});
+  OperPlayerGetFans::DoOperation(Me().Id, GetMinFollowTime(), kAtOnce, {myLoad.CurrentOwner(), loaded});
 }
 
 // ---- changes
@@ -206,7 +206,7 @@ void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
 // ---- totals
 
 int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   return state == Fans ? me.FansCount : state == Both ? me.BothFollowCount : me.FollowersCount;
 }
 
@@ -271,7 +271,7 @@ int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::Ma
 
 void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
-  ids.Remove(MeManager::MainPlayer()->Id);
+  ids.Remove(Me().Id);
   PlayerInfoManager::GetInfos(ids, [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
     FriendsUtils::SortGuildMembers(infos);
     callback(Slice(infos, first, count));
@@ -283,10 +283,9 @@ void StrangerPage::GetCurrentPage(PageCallback callback) {
   callback(Slice(FriendsManager::Instance()->StrangerList, ClampPageAndGetFirst(), myPageCount));
 }
 
-int32_t RencentlyPage::Total() const { return MeManager::MainPlayer()->RecentlyPlayerList.Count(); }
+int32_t RencentlyPage::Total() const { return Me().RecentlyPlayerList.Count(); }
 void RencentlyPage::GetCurrentPage(PageCallback callback) {
-  PlayerInfoManager::GetInfos(Slice(MeManager::MainPlayer()->RecentlyPlayerList, ClampPageAndGetFirst(), myPageCount),
-                              callback);
+  PlayerInfoManager::GetInfos(Slice(Me().RecentlyPlayerList, ClampPageAndGetFirst(), myPageCount), callback);
 }
 
 // ---- pushes

@@ -4,6 +4,8 @@
 #include "startup/game_updater.h"
 #include "startup/launch_notice_ui.h"
 
+class Slider;
+
 class HotUpdateUI : public Component {
  public:
   static constexpr int64_t MbSize = 1'048'576;

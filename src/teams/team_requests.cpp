@@ -1,5 +1,6 @@
 #include "teams/team_requests.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "core/language_manager.h"
 #include "lobby/records.h"
@@ -121,7 +122,7 @@ void OperPlayerTeamReady::DoOperation(bool ready, Callback<void()> callback) {
 }
 
 void OperPlayerTeamInvite::DoOperation(int32_t playerId, Callback<void()> callback) {
-  MeManager::MainPlayer()->AddRecentlyPlayer(playerId);
+  Me().AddRecentlyPlayer(playerId);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_INVITE, MakeTargetRequest<PlayerTeamInviteRequest>(playerId), ShowError,
                           callback);
 }

@@ -8,8 +8,8 @@
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
-#include "server/game/scenery.h"
+#include "server/game/match_shop.h"
+#include "server/game/weapon_body.h"
 #include "server/rewards.h"
 #include "support/other_match_client.h"
 

@@ -10,6 +10,7 @@
 #include "model/item_entities.h"
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
+#include "server/game/pickup.h"
 #include "support/other_match_client.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "server/images.h"
 #include "server/object_store.h"
 #include "server/social.h"

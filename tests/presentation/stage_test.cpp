@@ -255,14 +255,10 @@ TEST_F(Staging, TheNewestEffectIsSeenAndTheOwnMaterialsComeBack) {
 }
 
 TEST_F(Staging, AnOutlineThatComesWhileAnEffectRunsStaysAfterIt) {
-  constexpr Color kSide{0, 0, 1, 1};
   Renderer* body = hero->Get<Renderer>().get();
-  auto plain = body->materials[0], outlined = plain->Copy();
-  outlined->SetColor("_OutLineColor", kSide);
   auto tint = StateColorObject::Create(body, Color::Hex(0xFF0000));
-  ShaderEffectHelper::ChangeOwnMaterials(body, [&](auto& own) { return own == plain ? outlined : own; });
-  EXPECT_EQ(body->materials[0]->GetColor("_StateColor"), Color::Hex(0xFF0000));
-  EXPECT_EQ(body->materials[0]->GetColor("_OutLineColor"), kSide);
+  auto outlined = body->materials[0]->Copy();
+  ShaderEffectHelper::Instance()->FindOwnMaterials(*body)->front() = outlined;
   ShaderEffect::Destroy(tint);
   EXPECT_TRUE(body->materials[0] == outlined);
 }

@@ -6,7 +6,7 @@
 #include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "settings/screens/setting_panels.h"
 #include "settings/setting_manager.h"
 #include "support/client_match.h"

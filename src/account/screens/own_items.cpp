@@ -1,5 +1,6 @@
 #include "account/screens/own_items.h"
 
+#include "account/me.h"
 #include "engine/animator.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/parts.h"
@@ -50,7 +51,7 @@ void MePlayerItemUI::Disabled() {
 }
 
 void MePlayerItemUI::HandlePlayerUpdate() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   myImage->sprite = SpriteUtils::GetPlayerItemTypeSprite(myType);
   Show(player.GetPlayerItem(myType));
   player.OnPlayerItemUpdate.Add(this, &MePlayerItemUI::MainPlayer_OnPlayerItemUpdate);
@@ -79,7 +80,7 @@ void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate)
     StopRoutines();
     After(source.myDelay, [=, this] {
       PlayChangeEffect(change, source);
-      Show(MeManager::MainPlayer()->GetPlayerItem(myType));
+      Show(Me().GetPlayerItem(myType));
     });
   } else {
     Show(value);
@@ -117,12 +118,12 @@ void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) 
 void MePlayerItemUI::TempHideGain(int32_t gain) {
   StopRoutines();
   Parts::Show(myChangeText, false);
-  Show(MeManager::MainPlayer()->GetPlayerItem(myType) - gain);
+  Show(Me().GetPlayerItem(myType) - gain);
   myTmp = DCSourceOperate::GameEnd;  // which has no way of its own to be shown
 }
 
 void MePlayerItemUI::TempChangeEnd() {
-  if (myTmp) MainPlayer_OnPlayerItemUpdate(*MeManager::MainPlayer(), myType, *myTmp, 0);
+  if (myTmp) MainPlayer_OnPlayerItemUpdate(Me(), myType, *myTmp, 0);
 }
 
 void MePlayerItemUI::Test() {

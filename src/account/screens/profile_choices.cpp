@@ -1,5 +1,6 @@
 // Where the player chooses his name, his head and his gender.
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/photos.h"
 #include "account/screens/player_icon.h"
@@ -7,6 +8,7 @@
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/confirm_panel.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
@@ -113,13 +115,13 @@ void EnterNamePanel::Enabled() {
 void EnterNamePanel::ConfirmBtnClickHandler() {
   Text name = myInputField->GetText();
   if (name.empty() || !OperPlayerChangeName::CheckLength(name)) return myBlinkTween->BeginPlay();
-  auto accepted = [this] { WindowManager::Instance()->Close(*node); };
+  auto accepted = [this] { Prompts::CloseWindowOf(*this); };
   auto refused = [this](int32_t errCode) {
     MessageDialog::Popup(errCode);
     myBlinkTween->BeginPlay();
   };
-  MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
-  MeManager::MainPlayer()->ChangeGender(myGenderSelector->myGender);
+  Me().ChangeName(name, {this, accepted}, {this, refused});
+  Me().ChangeGender(myGenderSelector->myGender);
 }
 
 void PlayerNameEditorText::Created() {
@@ -129,22 +131,21 @@ void PlayerNameEditorText::Created() {
 }
 
 void PlayerNameEditorText::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnNameChanged.Add(this, &PlayerNameEditorText::HandleOnNameChanged);
+  Me().OnNameChanged.Add(this, &PlayerNameEditorText::HandleOnNameChanged);
   HandleOnNameChanged();
 }
 
-void PlayerNameEditorText::HandleOnNameChanged() { myNameText->text = MeManager::MainPlayer()->Name; }
+void PlayerNameEditorText::HandleOnNameChanged() { myNameText->text = Me().Name; }
 
 void PlayerNameEditorText::OnClick(Node&) {
   Parts::Show(myInputField, true);
-  myInputField->SetText(MeManager::MainPlayer()->Name);
+  myInputField->SetText(Me().Name);
   myInputField->StartEditing();
 }
 
 void PlayerNameEditorText::HandleNameChanged(const Text& name) {
   // Looking at it and leaving costs no card.
-  if (name != MeManager::MainPlayer()->Name && OperPlayerChangeName::CheckLength(name))
-    MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
+  if (name != Me().Name && OperPlayerChangeName::CheckLength(name)) Me().ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
 }
 
@@ -153,19 +154,19 @@ void PlayerNameEditorText::HandleNameChanged(const Text& name) {
 void PlayerIconItem::Fill(const Text& iconName) {
   myIconName = iconName;
   myImage->Init(iconName);
-  myBtn->OnClick.Add(this, [this] { MeManager::MainPlayer()->ChangeIcon(myIconName); });
+  myBtn->OnClick.Add(this, [this] { Me().ChangeIcon(myIconName); });
   HandleOnIconChanged();
 }
 
 void PlayerIconItem::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnIconChanged.Add(this, &PlayerIconItem::HandleOnIconChanged);
+  Me().OnIconChanged.Add(this, &PlayerIconItem::HandleOnIconChanged);
   HandleOnIconChanged();
 }
 
-void PlayerIconItem::HandleOnIconChanged() { mySelectedObj->SetActive(MeManager::MainPlayer()->Icon == myIconName); }
+void PlayerIconItem::HandleOnIconChanged() { mySelectedObj->SetActive(Me().Icon == myIconName); }
 
 void SelectIconPanel::Created() {
-  for (int32_t id : MeManager::MainPlayer()->ActivePlayerIconIds) {
+  for (int32_t id : Me().ActivePlayerIconIds) {
     auto* item = UIUtils::Instantiate(*myIconItemPrefab, *myIconSlot);
     item->name = Format("pi{0}", id % 1000);
     item->Get<PlayerIconItem>()->Fill("PlayerIcon/" + item->name);
@@ -176,12 +177,10 @@ void SelectIconPanel::Created() {
 
 void SelectIconPanel::Enabled() { RefreshImage(); }
 
-void SelectIconPanel::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage);
-}
+void SelectIconPanel::HandlePlayerUpdate() { Me().OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage); }
 
 void SelectIconPanel::RefreshImage() {
-  auto photos = MeManager::MainPlayer()->GetImageList(ImageType::Photo);
+  auto photos = Me().GetImageList(ImageType::Photo);
   for (int i = 0; i < myImageList.Count(); ++i) {
     Parts::Show(myImageList[i], photos.HasIndex(i));
     if (photos.HasIndex(i)) myImageList[i]->Fill(photos[i]);
@@ -202,5 +201,5 @@ void SexToggleObject::Instance_OnPlayerUpdate() {
 }
 
 void SexToggleObject::OnValueChanged(bool value) {
-  if (value && MeManager::MainPlayer()->Gender != Sex) MeManager::MainPlayer()->ChangeGender(Sex);
+  if (value && Me().Gender != Sex) Me().ChangeGender(Sex);
 }

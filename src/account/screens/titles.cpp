@@ -1,5 +1,6 @@
 #include "account/screens/titles.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "collection/new_marks.h"
 #include "engine/animator.h"
@@ -106,7 +107,7 @@ void PlayerTitlePanel::Created() { SetInstance(); }
 void PlayerTitlePanel::Enabled() { RefreshList(); }
 
 void PlayerTitlePanel::RefreshList() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   auto& held = player.FindCollectionsByType(CollectionType::Title);
   List<TitleObj> titleObjs;
   auto add = [&](int32_t id, Ptr<const TaskInfo> task) {
@@ -138,7 +139,7 @@ Color PlayerTitlePanelItem::GetColor(CollectionQuality quality) const {
 }
 
 void PlayerTitlePanelItem::Init(const CollectionInfo& title, Ptr<const TaskInfo> taskInfo) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   myTitleInfo = &title;
   myGain = player.ExistCollection(title.Id, title.CollectionType);
   myTitleImage->Init(title);
@@ -169,7 +170,7 @@ void PlayerTitlePanelItem::ShowProgress(const Player& player, const TaskInfo& ta
 }
 
 void PlayerTitlePanelItem::RefreshEquippedRelativeStuff() {
-  myEquipped = myGain && MeManager::MainPlayer()->Title == myTitleInfo->Id;
+  myEquipped = myGain && Me().Title == myTitleInfo->Id;
   Parts::Show(myEquippedObjs, myEquipped);
 }
 

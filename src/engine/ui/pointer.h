@@ -46,8 +46,7 @@ struct IHoverHandler {
 };
 struct IDragHandler {
   virtual ~IDragHandler() = default;
-  // It was pressed, so that a drag may follow. Who sets `event.dragging` hears of the shortest moves, too.
-  virtual void OnPotentialDrag(PointerEvent& /*event*/) {}
+  virtual void OnPotentialDrag(PointerEvent&) {}  // It was pressed, so that a drag may follow.
   virtual void OnBeginDrag(PointerEvent&) {}
   virtual void OnDrag(PointerEvent& event) = 0;
   virtual void OnEndDrag(PointerEvent&) {}

@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_bracket.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "engine/ui/node_rect.h"
 #include "model/game_info.h"
@@ -66,7 +67,7 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
 }
 
 void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
-  bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == MeManager::MainPlayer()->Id; });
+  bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == Me().Id; });
   for (auto& name : {myGroupName, myDetailGroupName}) {
     name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::CleanName(members[0]->Name));
     name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();

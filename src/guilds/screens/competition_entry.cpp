@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_entry.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
@@ -65,7 +66,7 @@ Routine CompetitionStatusView::KeepUpdating() {
 
 class GameCompetitionItem : public CompetitionStatusView {
  public:
-  void Created() override { Parts::Bind(myBtn, this, &GameCompetitionItem::Click); }
+  void Created() override { myBtn->OnClick.Add(this, &GameCompetitionItem::Click); }
   COMPONENT(GameCompetitionItem, CompetitionStatusView, myJumpToPreparePanel, myStatusText, myBtn)
 
  private:
@@ -86,7 +87,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   Click();
 }
 
@@ -162,7 +163,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   brief->Icon = playerInfo.Icon;
   brief->Status->Online = true;
   Show(brief, brief->Id == team.TeamLeaderId, extended);
-  Parts::Show(myKickoutBtn, team.TeamLeaderId == MeManager::MainPlayer()->Id && !IsMe());
+  Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
 }
 

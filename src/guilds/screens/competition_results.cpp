@@ -126,14 +126,16 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
 }
 
 void CompetitionResultUI::Created() {
-  Parts::Bind(myGameRecordBtn, this, [] {
-    ObserveHallPanel::sLastPanelName = "Competition";
-    ObserveHallPanel::OpenLastPanel();
-  });
-  Parts::Bind(myTopBtn, this, [] {
-    TopPanel::ShowCompetitionTop = true;
-    WindowManager::Open<TopPanel>();
-  });
+  if (myGameRecordBtn)
+    myGameRecordBtn->OnClick.Add(this, [] {
+      ObserveHallPanel::sLastPanelName = "Competition";
+      ObserveHallPanel::OpenLastPanel();
+    });
+  if (myTopBtn)
+    myTopBtn->OnClick.Add(this, [] {
+      TopPanel::ShowCompetitionTop = true;
+      WindowManager::Open<TopPanel>();
+    });
 }
 
 void CompetitionResultUI::Enabled() {
@@ -177,7 +179,7 @@ void CompetitionExitVotePanel::Created() {
 void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::CloseWindowOf(*this);
   myInfo = info;
-  bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
+  bool voted = info->Votes.contains(Me().Id);
   Parts::Show(myAgreeBtn, !voted);
   Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
@@ -229,7 +231,7 @@ class CompetitionHistroyPanel : public Component {
 };
 
 void CompetitionHistroyPanel::Enabled() {
-  auto& data = *MeManager::MainPlayer()->CompetitionData;
+  auto& data = *Me().CompetitionData;
   auto last = data.LastDict.Get(myCompetitionId), best = data.BestDict.Get(myCompetitionId);
   myLastHistroy->Init(last);
   myBestHistroy->Init(best);
@@ -258,7 +260,7 @@ void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myRunnerUpObj->SetActive(level == 1);
   myOtherTopName->text = level > 1 ? GetPlacingText("", level) : "";
   auto color = [&](const List<Color>& byLevel, Color own) {
-    return players.contains(MeManager::MainPlayer()->Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
+    return players.contains(Me().Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
   };
   myBg->color = color(myBgColors, mySelfBgColor);
   for (auto& light : myHighLightObjs) light->color = color(myHighLightColors, mySelfHighLightColor);

@@ -1,5 +1,6 @@
 // How a player comes to a guild: he founds one, finds one, or is invited.
 
+#include "account/me.h"
 #include "core/illegal_words.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/text_utils.h"
@@ -115,8 +116,7 @@ void CreateGuildPanel::Create() {
   auto form = myGuildModifierUI->Values();
   if (int32_t errCode = Guild::CheckName(form->Name)) return ShowError(errCode);
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
-  if (MeManager::MainPlayer()->Money() < OperPlayerCreateGuild::kCost)
-    return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
+  if (Me().Money() < OperPlayerCreateGuild::kCost) return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
   auto found = [form, enter = GuildCallback(this, &GuildPanel::Enter)] {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
                                        form->AllowMemberInvite, enter);
@@ -220,7 +220,7 @@ void GuildInvitePanel::Created() {
 
 void GuildInvitePanel::Enabled() {
   Show({});
-  if (MeManager::MainPlayer()->GuildInviteList.empty()) return;
+  if (Me().GuildInviteList.empty()) return;
   myEmptyObj->SetActive(false);
   OperPlayerGetGuildInviteList::DoOperation({this, &GuildInvitePanel::Show});
 }

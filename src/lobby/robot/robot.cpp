@@ -1,5 +1,6 @@
 #include "lobby/robot/robot.h"
 
+#include "account/me.h"
 #include "core/random_utils.h"
 #include "engine/audio.h"
 #include "engine/camera.h"
@@ -161,7 +162,7 @@ REGISTER_COMPONENT(LobbyRobotMutexAnimationState)
 REGISTER_COMPONENT(LobbyRobotOpenScreenState)
 REGISTER_COMPONENT(LobbyRobotSoundState)
 
-static bool IsNameless() { return MeManager::MainPlayer() && MeManager::MainPlayer()->Name.empty(); }
+static bool IsNameless() { return MeManager::MainPlayer() && Me().Name.empty(); }
 
 void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
   RobotEmoji::Instance()->ShowEmoji(myEmoji, false);

@@ -1,5 +1,6 @@
 // The console on the robot's screen: lines that it types out, and lines that the player types.
 
+#include "account/me.h"
 #include "account/nickname_manager.h"
 #include "account/player_requests.h"
 #include "core/illegal_words.h"
@@ -247,7 +248,7 @@ void RobotTalkText::StopRepeat(bool truncate) {
 
 void RobotPlayerNameText::Prepare() {
   RobotTalkText::Prepare();
-  myContent = Format(myContent, MeManager::MainPlayer()->Name);
+  myContent = Format(myContent, Me().Name);
   Measure();
 }
 
@@ -318,21 +319,19 @@ void RobotInputNameText::Submit() {
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
     return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
-  MeManager::MainPlayer()->ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted},
-                                      {this, &RobotInputNameText::HandleRefusal});
+  Me().ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted}, {this, &RobotInputNameText::HandleRefusal});
 }
 
 // Whose first name is refused for want of a card has one already: he has just not heard of it.
 void RobotInputNameText::HandleRefusal(int32_t errCode) {
   auto known = [this](const Ref<PlayerBriefInfo>& info) {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     if (!info || info->Name.empty()) return;
     player.Name = info->Name;
     player.OnNameChanged();
     HandleNameAccepted();
   };
-  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD)
-    return OperPlayerGetInfo::DoOperation(MeManager::MainPlayer()->Id, {this, known});
+  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD) return OperPlayerGetInfo::DoOperation(Me().Id, {this, known});
   Console->LogError(LanguageManager::GetErrText(errCode), {}, true);
 }
 
@@ -390,7 +389,7 @@ Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
 // After a reconnect the record may tell that a name was taken, though no reply did.
 void RobotConsole::HandlePlayerUpdate() {
   auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
-  naming && !MeManager::MainPlayer()->Name.empty() ? naming->HandleNameAccepted() : Output();
+  naming && !Me().Name.empty() ? naming->HandleNameAccepted() : Output();
 }
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }

@@ -1,5 +1,6 @@
 #include "lobby/robot/robot_screen.h"
 
+#include "account/me.h"
 #include "engine/camera.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
@@ -143,7 +144,7 @@ void LobbyRobotScreenUIRoot::StartConsole() {
 }
 
 void LobbyRobotScreenUIRoot::StartCommand() {
-  if (MeManager::MainPlayer()->Name.empty() || myCurrentUI) return;
+  if (Me().Name.empty() || myCurrentUI) return;
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
   auto& light = *RobotLight::Instance();
   light.SetTopLight(true);
@@ -277,7 +278,7 @@ void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
 void RobotGameSelector::Init() {
   myIndex = KeyValueStore::GetInt(SelectModePref);
   // A new player's robot shows its console first.
-  if (!MeManager::MainPlayer()->Name.empty()) Select(myIndex, myRobotController->myJustLogin);
+  if (!Me().Name.empty()) Select(myIndex, myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
   myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, false); });
   CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });

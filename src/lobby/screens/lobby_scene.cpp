@@ -1,5 +1,6 @@
 #include "lobby/screens/lobby_scene.h"
 
+#include "account/me.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/physics.h"
@@ -140,12 +141,12 @@ bool LobbyModelButtonManager::IsBlock() const {
 // ---- what stands in it
 
 void LobbyHero::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
   Refresh();
 }
 
 void LobbyHero::Refresh() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   int32_t classId = player.GetSelectedSkin(player.CharacterClassId);
   if (std::exchange(myClassId, classId) == classId) return;
   if (myModel) myModel->node->Destroy();

@@ -149,7 +149,7 @@ void FunctionOpenUI::HandlePlayerUpdate() {
 
 void LobbySettingBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::SETTING); }
 
-void InOutUI::Created() { Parts::Bind(myBtn, this, &InOutUI::Switch); }
+void InOutUI::Created() { myBtn->OnClick.Add(this, &InOutUI::Switch); }
 
 void InOutUI::Switch() {
   auto forward = myIn ? myOutEffect : myInEffect, backward = myIn ? myInEffect : myOutEffect;
@@ -166,7 +166,7 @@ void InOutUI::Switch() {
 
 void FoldButton::Created() {
   myBtn->OnClick.Add(this, &FoldButton::Click);
-  Parts::Bind(myCloseBtn, this, &FoldButton::OnClose);
+  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &FoldButton::OnClose);
 }
 
 void FoldButton::Started() {

@@ -32,7 +32,7 @@ REGISTER_COMPONENT(BattleLevelUpPanel)
 
 void BattleLevelUpPanel::Created() {
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow& window) {
-    if (window.myEscapeClose && myCloseBtn->IsActive()) WindowManager::Instance()->Close(*node);
+    if (window.myEscapeClose && myCloseBtn->IsActive()) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -65,7 +65,7 @@ void BuyBattlePassPanel::Created() {
   myBuyPassBtn->OnClick.Add(this, [this] { Offer(false); });
   myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(true); });
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has bought it may have been lost
-    if (IsActive() && Me().HasBattlePass) WindowManager::Instance()->Close(*node);
+    if (IsActive() && Me().HasBattlePass) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -135,7 +135,7 @@ void BuyBattleLevelPanel::Created() {
 
 void BuyBattleLevelPanel::OnOpen() {
   int32_t remaining = SeasonManager::GetPlayerSeason().MaxLevel - Me().BattleLevel();
-  if (remaining < 1) return WindowManager::Instance()->Close(*node);
+  if (remaining < 1) return Prompts::CloseWindowOf(*this);
   myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());
   myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, SeasonManager::GetPlayerSeason().LevelSplit)));
   myBuyLevelSlider->SetValue(1);
@@ -184,7 +184,7 @@ void BattleRewardDialog::Created() {
     unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, 0);
   });
   myBuyBattlePassBtn->OnClick.Add(this, [this] {
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     WindowManager::Instance()->Popup(WindowName::BUY_BATTLE_PASS_PANEL);
   });
 }

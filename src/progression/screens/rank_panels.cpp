@@ -13,6 +13,7 @@
 #include "progression/screens/season_panels.h"
 #include "progression/season_manager.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/windows/window_buttons.h"
 
@@ -241,7 +242,7 @@ Routine RankChangePanel::AllowClose() {
 
 void RankChangePanel::HandleOnClose() {
   ItemParts::Remove(std::exchange(myEffect, {}));
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- the rewards of ranks
@@ -313,8 +314,8 @@ REGISTER_COMPONENT(SeasonMark)
 // ---- the standing
 
 void RankingPanel::Created() {
-  Parts::Bind(myRankAwardBtn, this, &RankingPanel::HandleOnRankAwardClick);
-  Parts::Bind(mySeasonAwardBtn, this, &RankingPanel::HandleOnSeasonAwardClick);
+  myRankAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnRankAwardClick);
+  mySeasonAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnSeasonAwardClick);
   MeManager::Instance()->OnPlayerUpdate.Add(this, &RankingPanel::Enabled);
 }
 

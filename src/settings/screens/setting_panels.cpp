@@ -61,7 +61,7 @@ void BattleCustomPanel::Enabled() {
 void BattleCustomPanel::Confirm() {
   SettingManager::SetSkillControlCustom({myBattleSkillUI->myPosition(), myBattleSkillUI->myScale()});
   SettingManager::SetSkillControl(SkillControlType::CUSTOM);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- feedback
@@ -88,7 +88,7 @@ void FeedbackPanel::Submit() {
     Prompts::Tell(errCode == 0 ? "msg_feedback_success" : "msg_feedback_error");
     if (errCode == 0 && panel) panel->Reset();
   });
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 void FeedbackPanel::Reset() {

@@ -1,5 +1,6 @@
 #include "social/screens/chat_room.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "social/player_text.h"
 #include "social/private_chat.h"
@@ -157,7 +158,7 @@ void PrivateChatContent::Created() {
   chat.OnSend.Add(this, &PrivateChatContent::LineCame);
   chat.OnInit.Add(this, [this] { IsActive() ? ShowAgain() : void(); });  // a reconnect has dropped the log
   mySendBtn->OnClick.Add(this, &PrivateChatContent::Send);
-  Parts::Bind(myDetailBtn, this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
+  myDetailBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
 }
 
 // What has come while it was covered.
@@ -184,7 +185,7 @@ void PrivateChatContent::ShowLog() {
                [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
                  auto& log = chat.GetMessage(partner->Id);
                  if (!log.HasIndex(index)) return nullptr;
-                 auto& me = *MeManager::MainPlayer();
+                 auto& me = Me();
                  auto line = New<ChatMessageInfo>();
                  line->PlayerId = log[index]->From;
                  line->Content = log[index]->Content;
@@ -221,7 +222,7 @@ class ChatPrivateSettingUI : public Component {
 };
 
 void ChatPrivateSettingUI::Enabled() {
-  myToggle->SetOn(MeManager::MainPlayer()->BlockFansChat);
+  myToggle->SetOn(Me().BlockFansChat);
   myMask->OnClick.Add(this, [this] {
     OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
                                          [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

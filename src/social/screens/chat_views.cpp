@@ -1,5 +1,6 @@
 #include "social/screens/chat_views.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "core/to_number.h"
 #include "device/device_manager.h"
@@ -18,7 +19,7 @@
 
 using Channels = ChatChannelManager;
 
-static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == MeManager::MainPlayer()->Id; }
+static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == Me().Id; }
 
 // None where its channel doesn't allow it: there the line stays as it was written.
 static std::optional<ChatCommand> CommandOf(const ChatMessageInfo& line) {
@@ -111,7 +112,7 @@ void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
   myContentText->text = info.Content;
   myContentText->color = myDefaultCommandColor;
   Parts::Show(myRank, info.Rank != 0);
-  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, MeManager::MainPlayer()->Season);
+  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, Me().Season);
   if (myIcon) myIcon->Fill(info.PlayerId, info.Icon);
 }
 
@@ -288,7 +289,7 @@ void ChatMonitorLobby::LateFrame() {
   if (!myRefresh.TakeIfDue() || !chat || !MeManager::MainPlayer()) return;
   auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
   ChatLines shown;
-  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(MeManager::MainPlayer()->GuildId)})
+  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(Me().GuildId)})
     shown.insert(shown.end(), newest(chat->GetMessages(channel)), chat->GetMessages(channel).end());
   std::stable_sort(shown.begin(), shown.end(), [](auto& a, auto& b) { return a->Time < b->Time; });
   shown.erase(shown.begin(), newest(shown));
@@ -320,7 +321,7 @@ void DefaultChatBtn::Created() {
 
 List<uint32_t> DefaultChatBtn::CommonChannels() {
   List<uint32_t> channels{ChatManager::Instance()->WorldChannel(), Channels::GMChannel};
-  if (int32_t guildId = MeManager::MainPlayer()->GuildId; guildId > 0)
+  if (int32_t guildId = Me().GuildId; guildId > 0)
     channels.insert(channels.begin(), Channels::GetGuildChannel(guildId));
   return channels;
 }

@@ -87,13 +87,14 @@ int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
 
 void FriendsUnit::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
-  Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
-  Parts::Bind(myFollowBtn, this, [this] {
-    Follow({myShown.CurrentOwner(), [this] {
-              Parts::Show(myFollowBtn, false);
-              Parts::Show(myRelationObj, true);
-            }});
-  });
+  if (myChatBtn) myChatBtn->OnClick.Add(this, &FriendsUnit::OpenChat);
+  if (myFollowBtn)
+    myFollowBtn->OnClick.Add(this, [this] {
+      Follow({myShown.CurrentOwner(), [this] {
+                Parts::Show(myFollowBtn, false);
+                Parts::Show(myRelationObj, true);
+              }});
+    });
 }
 
 void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
@@ -196,7 +197,7 @@ void FriendsPanel::Created() {
     Text key = PlayerText::Trim(typed);
     key.empty() ? Show() : myFriendsPageUI->ShowSearchPlayers(key);
   });
-  Parts::Bind(myGiveBtn, this, &FriendsPanel::Give);
+  if (myGiveBtn) myGiveBtn->OnClick.Add(this, &FriendsPanel::Give);
 }
 
 void FriendsPanel::OnOpen() {

@@ -1,3 +1,4 @@
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
@@ -62,8 +63,8 @@ class MailDetailPanel : public Component {
 };
 
 void MailDetailPanel::Created() {
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
-  Parts::Bind(myDeleteBtn, this, [this] {
+  myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  myDeleteBtn->OnClick.Add(this, [this] {
     Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::CloseWindowOf(*this); }};
     myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
@@ -86,7 +87,7 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
 }
 
 void MailDetailPanel::Refresh() {
-  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myGetBtn, claimable);
   Parts::Show(myDeleteBtn, !claimable);
 }
@@ -112,8 +113,8 @@ class MailUnit : public Component {
 
 void MailUnit::Created() {
   node->Get<Button>()->OnClick.Add(this, &MailUnit::HandleOnRead);
-  Parts::Bind(myReadBtn, this, &MailUnit::HandleOnRead);
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  if (myReadBtn) myReadBtn->OnClick.Add(this, &MailUnit::HandleOnRead);
+  if (myGetBtn) myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState) {
     if (myMail && myMail->Id == mailId) Refresh();
   });
@@ -129,7 +130,7 @@ void MailUnit::Fill(const Ref<Mail>& mail) {
 }
 
 void MailUnit::Refresh() {
-  bool pending = MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool pending = MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myRedPoint, pending);
   Parts::Show(myGetBtn, pending);
   Parts::Show(myReward, pending);
@@ -138,7 +139,7 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
-  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
+  if (auto info = Me().MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
     Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
@@ -195,7 +196,7 @@ void MailListPanel::Enabled() {
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;
   myScrollRect->Clear();
-  mailList = MailUtils::GetMails(*MeManager::MainPlayer());
+  mailList = MailUtils::GetMails(Me());
   myEmptyObj->SetActive(mailList.empty());
   myScrollRect->Init(mailList.Count());
 }
@@ -206,7 +207,7 @@ void MailListPanel::OperateAll(MailState state) {
       Prompts::Tell(state == MailState::Read ? "MailListPanel.ReadSuccess" : "MailListPanel.DeleteSuccess");
     else if (rep.RewardList.empty())
       Prompts::Tell("MailListPanel.NoReward");
-    for (auto [mailId, now] : rep.MailStateDict) MeManager::MainPlayer()->ChangeMailState(mailId, now);
+    for (auto [mailId, now] : rep.MailStateDict) Me().ChangeMailState(mailId, now);
     MailUtils::GiveRewards(rep);
     MyEventManager::OnMailUpdate();
   };
@@ -226,8 +227,8 @@ class MailPanel : public Component {
 };
 
 void MailPanel::Created() {
-  Parts::Bind(myEnterQQBtn, this, &MailPanel::OnEnterQQGroup);
-  Parts::Bind(myQuestionnaireBtn, this, [this] { OpenInBrowser(myQuestionnaireUrl); });
+  myEnterQQBtn->OnClick.Add(this, &MailPanel::OnEnterQQGroup);
+  myQuestionnaireBtn->OnClick.Add(this, [this] { OpenInBrowser(myQuestionnaireUrl); });
 }
 
 void MailPanel::OnEnterQQGroup() {
@@ -243,7 +244,7 @@ class OpenMailMsg : public RedPoint {
   COMPONENT(OpenMailMsg, RedPoint)
 
  private:
-  static Text GetKey() { return Format("{0}_main_red_pt", MeManager::MainPlayer()->Id); }
+  static Text GetKey() { return Format("{0}_main_red_pt", Me().Id); }
   void HandlePlayerUpdate() override { DoPeekMail(); }
   void DoPeekMail();
   void GameRpcCallBack(int32_t errCode);
@@ -277,7 +278,7 @@ class MailListRedPoint : public RedPoint {
 
  protected:
   void HandlePlayerUpdate() override;
-  void Refresh() { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer())); }
+  void Refresh() { Show(MeManager::MainPlayer() && IsLit(Me())); }
   virtual bool IsLit(const Player& player) const { return MailUtils::HasPending(player); }
 };
 
@@ -285,7 +286,7 @@ void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
   MyEventManager::OnMailUpdate.Add(this, changed);
   MyEventManager::OnMailStateUpdate.Add(this, changed);
-  MeManager::MainPlayer()->OnLevelUpdate.Add(this, changed);
+  Me().OnLevelUpdate.Add(this, changed);
   if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
   Refresh();
 }

@@ -1,3 +1,4 @@
+#include "account/me.h"
 #include "social/friends_manager.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"
@@ -56,13 +57,13 @@ class ChooseSexBox : public Component {
 
 void ChooseSexBox::Enabled() {
   for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
-    Parts::Show(button, MeManager::MainPlayer()->Gender != gender);
-    Parts::Bind(button, this, [this, chosen = gender] {
-      MeManager::MainPlayer()->ChangeGender(chosen);
+    Parts::Show(button, Me().Gender != gender);
+    button->OnClick.Add(this, [this, chosen = gender] {
+      Me().ChangeGender(chosen);
       node->SetActive(false);
     });
   }
-  Parts::Bind(myCloseBtn, this, [this] { node->SetActive(false); });
+  myCloseBtn->OnClick.Add(this, [this] { node->SetActive(false); });
 }
 
 // The base of what is turned page by page.

@@ -1,5 +1,6 @@
 // The windows in which the player picks what to play. Each choice asks for a team, whose window then takes over.
 
+#include "account/me.h"
 #include "core/time_manager.h"
 #include "engine/ui/node_rect.h"
 #include "model/game_manager.h"
@@ -112,7 +113,7 @@ REGISTER_COMPONENT(GameListActivityPanel)
 
 void PlayBtn::Click() {
   constexpr int32_t kLesson = 9;
-  if (MeManager::MainPlayer()->Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
+  if (Me().Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
   if (std::exchange(myStarting, true)) return;
   OperStartGame::DoOperation(kLesson, GameListType::Novice, -1, 0, 0, {this, [this](int32_t) { myStarting = false; }});
 }
@@ -148,7 +149,7 @@ void GameEntryItem::Enabled() { UpdateUI(); }
 
 void GameEntryItem::UpdateUI() {
   if (!myInfo) return;
-  Parts::Show(myLockObj, MeManager::MainPlayer()->Level < myInfo->Level);
+  Parts::Show(myLockObj, Me().Level < myInfo->Level);
   Parts::SetText(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
   myLastUpdateUITime = TimeManager::GetTime();
   int32_t classId = GameEntryManager::GetCurrentGameId(myInfo->Id, myRemainTime);

@@ -1,5 +1,6 @@
 #include "teams/screens/invitations.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
@@ -74,7 +75,7 @@ REGISTER_COMPONENT(TeamPlayerItem)
 REGISTER_COMPONENT(TeamGamePanel)
 
 void AnnounceToGuild(const Team& team) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   if (player.GuildId == 0) return;  // he may have been put out of it meanwhile
   auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id"
               : team.RankingGame()                 ? "publish_ranking_room_id"
@@ -114,11 +115,11 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 
 void InvitePanel::AcceptBtnClickHandler() {
   // Who already is in a team goes on seeing it, should the other one refuse him.
-  MeManager::MainTeam() ? WindowManager::Instance()->Close(*node) : WindowManager::Instance()->CloseAll();
+  MeManager::MainTeam() ? Prompts::CloseWindowOf(*this) : WindowManager::Instance()->CloseAll();
   OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
 }
 
-void InvitePanel::RejectBtnClickHandler() { WindowManager::Instance()->Close(*node); }
+void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
 
 static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", playerId); }
 
@@ -201,6 +202,6 @@ void TeamGamePanel::Started() {
 }
 
 void TeamGamePanel::HandleTeamCreated() {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   TeamManager::Instance()->PopupTeamPanel();
 }

@@ -1,5 +1,6 @@
 #include "teams/screens/team_panel.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
@@ -35,7 +36,7 @@ namespace {
 
 constexpr double kReadDelay = 3;  // seconds that a result stays before the window follows it
 
-int32_t MyId() { return MeManager::MainPlayer()->Id; }
+int32_t MyId() { return Me().Id; }
 Team::Seat MySeat(const Team& team) { return team.FindSeat(MyId()); }
 bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 bool LeadsTeam(const Team& team) { return team.TeamLeaderId == MyId(); }
@@ -115,9 +116,9 @@ void TeamBubble::Hide() { node->SetActive(false); }
 // ---- the menu over a seat
 
 void TeamSubMenu::Created() {
-  Parts::Bind(myKickBtn, this, &TeamSubMenu::KickBtnClickHandler);
-  Parts::Bind(myExchangeBtn, this, &TeamSubMenu::ExchangeBtnClickHandler);
-  Parts::Bind(myAddFriendBtn, this, &TeamSubMenu::AddFriendBtnHandler);
+  myKickBtn->OnClick.Add(this, &TeamSubMenu::KickBtnClickHandler);
+  myExchangeBtn->OnClick.Add(this, &TeamSubMenu::ExchangeBtnClickHandler);
+  myAddFriendBtn->OnClick.Add(this, &TeamSubMenu::AddFriendBtnHandler);
 }
 
 void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
@@ -168,8 +169,10 @@ void TeamAddAudienceBtn::Init(const Team& team) {
 }
 
 void TeamPanelAudience::Created() {
-  if (myAddAudienceBtn)
-    Parts::Bind(myAddAudienceBtn->node->Get<Button>(), this, &TeamPanelAudience::AudienceBtnClickHandler);
+  if (myAddAudienceBtn) {
+    auto button = myAddAudienceBtn->node->Get<Button>();
+    if (button) button->OnClick.Add(this, &TeamPanelAudience::AudienceBtnClickHandler);
+  }
   myAudienceSR->OnValueChanged.Add(this, &TeamPanelAudience::OnScrollRectValueChanged);
 }
 
@@ -212,16 +215,16 @@ void TeamPanel::Created() {
   myBtnBackItem->AddListener(this, &TeamPanel::HandleOnClose);
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { HandleOnClose(); });
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { CloseSubMenu(); });
-  Parts::Bind(myStartBtn, this, &TeamPanel::HandleOnStart);
-  Parts::Bind(myReadyBtn, this, [] { OperPlayerTeamReady::DoOperation(true); });
-  Parts::Bind(myUnreadyBtn, this, [] { OperPlayerTeamReady::DoOperation(false); });
-  Parts::Bind(myPublishRoomIDBtn, this, &TeamPanel::PublishRoomIDBtnClickHandler);
-  Parts::Bind(myInviteBtn, this, &TeamPanel::InviteBtnClickHandler);
-  Parts::Bind(myExitBtn, this, &TeamPanel::OnExitClick);
-  Parts::Bind(myRowCompleteBtn, this, &TeamPanel::OnRowCompleteClick);
-  Parts::Bind(myRowUnCompleteBtn, this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
+  myStartBtn->OnClick.Add(this, &TeamPanel::HandleOnStart);
+  myReadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(true); });
+  myUnreadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(false); });
+  myPublishRoomIDBtn->OnClick.Add(this, &TeamPanel::PublishRoomIDBtnClickHandler);
+  myInviteBtn->OnClick.Add(this, &TeamPanel::InviteBtnClickHandler);
+  myExitBtn->OnClick.Add(this, &TeamPanel::OnExitClick);
+  myRowCompleteBtn->OnClick.Add(this, &TeamPanel::OnRowCompleteClick);
+  myRowUnCompleteBtn->OnClick.Add(this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
   for (size_t i = 0; i < myAddRobotBtnList.size(); ++i)
-    Parts::Bind(myAddRobotBtnList[i], this, [this, i] { AddRobot(i); });
+    if (myAddRobotBtnList[i]) myAddRobotBtnList[i]->OnClick.Add(this, [this, i] { AddRobot(i); });
 }
 
 void TeamPanel::Enabled() {
@@ -378,6 +381,7 @@ void TeamPanel::UpdateStartBtn() {
   bool byRows = HasRowLeaders(*myTeam);
   Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
   Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  Parts::Show(myInviteBtn, myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1);
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
 }
 
@@ -528,7 +532,7 @@ void TeamPanel::DelayDoClose() {
 
 void TeamPanel::Close() {
   WindowManager::Instance()->Close(WindowName::TEAM_COMPLETE_BLOCK);  // which the player can't leave
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- news of the team

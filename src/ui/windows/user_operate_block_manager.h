@@ -2,10 +2,11 @@
 #include "core/event.h"
 #include "engine/world.h"
 
-// Counts why the player has to wait for a server: requests, links, and what others add.
+// Counts the reasons for which the player has to wait for a server: requests on their way, links that are being made,
+// and what others add by AddBlock.
 class UserOperateBlockManager : public SceneInstance<UserOperateBlockManager> {
  public:
-  Event<> OnBlockerStart, OnBlockerEnd;
+  Event<> OnBlockerStart, OnBlockerEnd;  // The first reason has come. The last one has gone.
   void AddBlock();
   void RemoveBlock();
   void ResetBlock();

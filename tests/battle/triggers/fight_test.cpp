@@ -16,10 +16,25 @@
 #include "engine/trails.h"
 #include "presentation/bgm.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "support/client_match.h"
 
 namespace {
+
+// While it lives, effects find a mark for the mini-map as "@Mark".
+struct OwnMark {
+  std::unique_ptr<Node> mark = ReadTemplate(Json::Parse(R"({"name": "Mark", "rect": {"size": [18, 18]}, "Picture": {},
+      "GlobalMiniMapPoint": {"myPrioroity": "Symbol"}, "MiniMapUpright": {}})"),
+                                            "test");
+  std::function<Node*(std::string_view)> findOther = Assets::findPackageTemplate;
+
+  OwnMark() {
+    Assets::findPackageTemplate = [this](std::string_view path) {
+      return path == "Mark" ? mark.get() : findOther(path);
+    };
+  }
+  ~OwnMark() { Assets::findPackageTemplate = findOther; }
+};
 
 struct Fight : ClientMatchTest {
   sim::Fighter *me = nullptr, *foe = nullptr;
@@ -157,17 +172,19 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
 }
 
 TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
+  OwnMark ownMark;
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
-      "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
+      "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Exit", "myParent": "JoystickPanel"},
-      "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
+      "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "SpeekTrigger": {"myContent": "confirm"},
-      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
+      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
-    for (auto* name : {"Tip", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
-    EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Tip", &Node::name), lasts ? 2 : 0);
+    for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
+    EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Taken", &Node::name),
+              lasts ? 2 : 0);
     EXPECT_EQ(FindVisible("Pad") == nullptr, lasts);
     EXPECT_EQ(FindVisible(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
   };
@@ -208,8 +225,9 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
 }
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
+  OwnMark ownMark;
   auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
-    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
+    "myMiniMapPointPrefeb": "@Mark"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
   auto from = CenterOf(*Ptr(FindVisible("Mark")));
@@ -219,7 +237,7 @@ TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   Step();
   EXPECT_FALSE(FindVisible("Mark"));
 
-  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Mark"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End();
   Wait(0.2);

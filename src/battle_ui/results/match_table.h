@@ -1,23 +1,19 @@
 #pragma once
-// What is kept of a match beside its result: everybody's counts, its record, and a picture of its best player.
+// The table with everybody's counts in a match that is over.
 
 #include "core/containers.h"
 #include "core/vector.h"
 #include "engine/component.h"
-#include "engine/draw/geometry.h"
 
-class Bitmap;
-class Button;
 class FreeSizeBase;
 class Label;
 class Picture;
 class PlayerIcon;
-class RawImage;
 class ScrollGrid;
 struct CharacterCompleteInfo;
 struct Sprite;
 
-// One player's row, with the columns of the match's mode.
+// The row of one player. Its columns depend on the mode of the match.
 class CompleteDataItem : public Component {
  public:
   void Init(const CharacterCompleteInfo& info);
@@ -29,21 +25,22 @@ class CompleteDataItem : public Component {
  private:
   Weak<Label> myName, myKillCount, myDieCount, myHelpCount, myKillFriendCount, myCoinCount, myTotalCoinCount;
   Weak<Label> myPlaceC4Count, myDisposeC4Count, myBallPointCount, myBallAssistCount, myBallStealCount, myBallOlongCount;
-  Weak<Label> myScore, myMvpScore;  // each in a cell of its own
+  Weak<Label> myScore, myMvpScore;  // one of them is shown, each in a cell of its own
   Weak<PlayerIcon> myIcon;
   Weak<Picture> myGender;
   List<Ref<Sprite>> myGenderList;  // male, female
   Color mySelfNameColor{0, 1, 0, 1};
-  std::optional<Color> myNameColor;
+  std::optional<Color> myNameColor;  // of the template, for the others
   Weak<FreeSizeBase> myFreeSizeRow;
 };
 
-// "Win" is the player's side here, and "Lose" the other one, whoever has won.
+// The table. In the names of its parts "Win" stands for the player's side and "Lose" for the other one, whoever has
+// won.
 class GameCompleteDataPanel : public Component {
  public:
   void Created() override;
   void OnOpen();
-  void ShowOwnRow();  // and no other of his side
+  void ShowOwnRow();  // shows only the player's own row
   MESSAGES(OnOpen)
   COMPONENT(GameCompleteDataPanel, Component, myWinText, myLoseTextt, myWinScore, myLoseScore, myCoinObjs, myC4Objs,
             myBallObjs, myKillObj, myDieObj, myAssitObj, myKillFriendObj, myWinScrollGrid, myLoseScrollGrid,
@@ -57,6 +54,7 @@ class GameCompleteDataPanel : public Component {
   List<Ref<CharacterCompleteInfo>> myWinCharacters, myLoseCharacters;
 };
 
+// The player's own row, as a window of its own.
 class GameCompleteDataPanelWrap : public Component {
  public:
   void Started() override;
@@ -66,29 +64,4 @@ class GameCompleteDataPanelWrap : public Component {
 
  private:
   Weak<GameCompleteDataPanel> myPanel;
-};
-
-// Shown where the match's list keeps records.
-class SaveRecordBtn : public Component {
- public:
-  void Created() override;
-  void BtnClickHandler();
-  COMPONENT(SaveRecordBtn, Component, myBtn)
-
- private:
-  Weak<Button> myBtn;
-};
-
-// Takes a picture of the screen without its buttons.
-class ShareMVPBtn : public Component {
- public:
-  void Created() override;
-  static Rect CaptureArea(int screenWidth, int screenHeight);  // 16 to 9, in the middle
-  COMPONENT(ShareMVPBtn, Component, myBtn, myWindowName, myHideObjs)
-
- private:
-  Routine Capture();
-  Weak<Button> myBtn;
-  Text myWindowName;
-  List<Weak<Node>> myHideObjs;
 };

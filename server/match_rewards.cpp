@@ -10,8 +10,6 @@
 #include "server/rewards.h"
 #include "server/shop.h"
 
-bool MatchResult::IsCounted() const { return info->InGameRecord && !order.IsFriendly(); }
-
 namespace {
 
 class MatchRewards : public Service {

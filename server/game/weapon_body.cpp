@@ -1,27 +1,25 @@
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 
-#include "model/accessory_mutex.h"
 #include "model/action_path.h"
 #include "model/formula.h"
-#include "model/item_actions.h"
-#include "model/item_entities.h"
 #include "model/object_actions.h"
+#include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "protocol/const.h"
-#include "server/game/cast.h"
-#include "server/game/mode.h"
-#include "server/game/scenery.h"
+#include "server/game/areas.h"
+#include "server/game/content_ids.h"
+#include "server/game/drops.h"
 
 namespace sim {
 
 using Type = MyActionType;
 
-// ---- weapons
-
 WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
   Formula::CALC_WEAPON_PROP(self);
   self.Quality = info.Quality;
-  Lay(pos);
+  LieAt(pos);
+
+  // It comes loaded, charged and whole.
   if (auto gun = entity.As<WeaponWithBulletEntity>()) {
     gun->Bullet = Formula::FLOAT_SCALE;
     gun->Clip = gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0;
@@ -31,6 +29,8 @@ WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion ro
   if (auto shield = entity.As<WeaponShieldEntity>()) shield->ShieldQuality = shield->ShieldInfo()->ShieldQuality;
   if (entity.As<WeaponBreakableEntity>()) match.targets.push_back(this);
 }
+
+// ---- what it is fit for
 
 bool WeaponBody::IsOnGround() const {
   return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
@@ -62,6 +62,7 @@ bool WeaponBody::IsReady() const {
   return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
 }
 
+// The next strike of its combo; none when it has no more, or when too much time has passed since the last one.
 std::optional<WeaponComboSkillInfo> WeaponBody::NextOfCombo() const {
   auto combo = entity.As<WeaponComboEntity>();
   auto skills = combo ? combo->GetComboInfoList() : Empty;
@@ -69,11 +70,19 @@ std::optional<WeaponComboSkillInfo> WeaponBody::NextOfCombo() const {
   return skills[myCombo];
 }
 
-int32_t WeaponBody::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
+int32_t WeaponBody::NextSkill() const {
+  auto next = NextOfCombo();
+  return next ? next->SkillId : self.GetSkillId();
+}
+
 void WeaponBody::AdvanceCombo() { myCombo = NextOfCombo() ? myCombo + 1 : 0; }
+
+// ---- changing hands
 
 void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   LeaveOwner();
+
+  // Make room in his hand.
   if (auto* held = fighter.weapon) {
     if (!fighter.spareWeapon && fighter.info.CanSpareWeapon && !held->IsBall())
       held->Stow(fighter);
@@ -81,7 +90,10 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
       held->Drop(match.RandomPositionNear(fighter.Pos(), 1));
   }
   for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
-  owner = lastOwner = &fighter;
+
+  // One action runs on the fighter and one on the weapon. Each ends the other.
+  owner = &fighter;
+  lastOwner = &fighter;
   fighter.weapon = this;
   int32_t holding = fighter
                         .StartAction<ArmWeaponActionEntity>([&](auto& it) {
@@ -89,6 +101,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
                           it.IsPick = picked;
                         })
                         .Cookie();
+
+  // The fighter's own kits and skin are on it now.
   self.UnloadKits();
   Formula::CALC_WEAPON_PROP(self);
   if (fighter.seat) {
@@ -98,12 +112,16 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
   }
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
+
   auto& armed = StartAction<WeaponArmedActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.ArmWeaponActionCookie = holding;
   });
   armed.onEnd = [this, &fighter, holding](bool) {
-    if (onAttackRelease) std::exchange(onAttackRelease, nullptr)(nullptr);
+    if (onAttackRelease) {
+      auto release = std::exchange(onAttackRelease, nullptr);
+      release(nullptr);
+    }
     EndAll();
     owner = nullptr;
     fighter.weapon = nullptr;
@@ -118,7 +136,8 @@ void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
 void WeaponBody::Stow(Fighter& fighter) {
   LeaveOwner();
   if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), 1));
-  owner = lastOwner = &fighter;
+  owner = &fighter;
+  lastOwner = &fighter;
   fighter.spareWeapon = this;
   fighter.self.SpareWeapon = Id();
   int32_t carrying = fighter.StartAction<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
@@ -137,23 +156,25 @@ void WeaponBody::LeaveOwner() {
   EndAction(Type::WeaponSpared, EndInfoHere());
 }
 
-void WeaponBody::Lay(Vector3 at) {
-  Place(match.ground.Nearest(at) + info.GroundOffset);
+void WeaponBody::LieAt(Vector3 place) {
+  Place(match.ground.Nearest(place) + info.GroundOffset);
   Face(Facing(Ahead(Rot())) * Quaternion::Euler(info.GroundRotation));
 }
 
 void WeaponBody::Drop(Vector3 at) {
-  auto* hand = owner;
-  Lay(at);
+  auto* dropper = owner;
+  LieAt(at);
   LeaveOwner();
-  if (hand) Hop(*hand, at);
+  if (dropper) Hop(*dropper, at);
 }
 
 void WeaponBody::Hop(const Fighter& from, Vector3 to) {
   constexpr float kHopTime = 0.35f;
-  Lay(to);
+  LieAt(to);
   StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
 }
+
+// ---- flying
 
 void WeaponBody::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
@@ -168,7 +189,7 @@ void WeaponBody::Throw(const Aim& aim, float lob) {
       kThrowTime);
   Place(thrower.Pos());
   if (lob > 0) return Lob(thrower, aim.rot, lob);
-  Fly(thrower, aim.rot, ThrowDist(), false);
+  Fly(thrower, aim.rot, ThrowDist(), /*back=*/false);
 }
 
 void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
@@ -189,17 +210,16 @@ void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
   StartAction(flight).onStep = [this, flight](float seconds) {
     auto pose = PoseAt(*flight, seconds, 0);
     Place(pose.pos);
-    if (pose.over) {
-      Lay(pose.pos);
-      EndAction(flight->Cookie, false, EndInfoHere());
-    }
-    return pose.over;
+    if (!pose.over) return false;
+    LieAt(pose.pos);
+    EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
+    return true;
   };
 }
 
-// It ends at a wall, or at the first foe unless it goes through or bounces on to the next one. One that returns then
-// flies back to the thrower.
-void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits) {
+// It ends at a wall, or at the first foe unless it goes through him or bounces on to the next one. A weapon that
+// returns then flies back to the thrower.
+void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck) {
   auto& throwInfo = info.ThrowInfo;
   bool pierces = back || Formula::PENETRATE(Props(), throwInfo.Penetrate);
   bool returns = !back && (throwInfo.ReboundActionId > 0 || self.IsThrowReturnBack());
@@ -225,49 +245,61 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
     self.Quality -= flight->Cost;
     myFreeTime = match.Now();
   };
-  fly.onStep = [=, this, &throwInfo, &thrower, struck = std::move(hits)](float seconds) mutable {
-    if (back) flight->Rot = RotationTo(from, thrower.Pos());
+
+  fly.onStep = [=, this, &thrower, &throwInfo, struck = std::move(struck)](float seconds) mutable {
+    if (back) flight->Rot = RotationTo(from, thrower.Pos());  // The thrower may walk on.
     auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
     Place(pose.pos);
     Face(rot);
     if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
-      Transfer(flight, *exit);
+      LeavePortal(flight, *exit);
       return false;
     }
-    bool hit = false;
-    if (int32_t skill = back ? self.ThrowReturnSkill() : self.GetThrowSkillId(); skill > 0) {
-      float size = Formula::THROW_WEAPON_SCALE(Props(), SkillScale(thrower, SkillOf(skill), this));
-      hit = !Strike({thrower, SkillOf(skill), 0, flight->StartPos, 0, this, size}, pose.pos, rot, &struck).empty();
-    }
-    bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
-    if (!FindAction(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
 
-    Lay(pose.pos);
-    EndAction(flight->Cookie, false, EndInfoHere());
+    bool hit = StrikeInFlight(thrower, flight->StartPos, back, struck);
+    bool isHome = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
+    bool isCaught = !FindAction(flight->Cookie);  // Somebody whom it has struck may have taken it.
+    bool ends = pose.over || isHome || (hit && !pierces);
+    if (isCaught || !ends) return false;
+
+    LieAt(pose.pos);
+    EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
     bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
-    if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr) {
-      Fly(thrower, RotationTo(Pos(), next->Pos()), length, false, struck);
-      return true;
-    }
-    if (!IsBall() && (self.Quality <= 0 || IsSpent()))
-      Break(thrower);
-    else if (returns && thrower.Alive())
-      Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, true);
-    else if (home && thrower.Alive() && !thrower.weapon &&
-             (thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon))) {
-      constexpr float kCatchTime = 0.25f;
-      thrower.StartAction(New<CatchWeaponActionEntity>(), kCatchTime);
-      GiveTo(thrower, false);
-    }
+    auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr;
+    bool breaks = !IsBall() && (self.Quality <= 0 || IsSpent());
+    if (next)
+      Fly(thrower, RotationTo(Pos(), next->Pos()), length, /*back=*/false, struck);
+    else if (returns && !breaks && thrower.Alive())
+      Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, /*back=*/true);
+    else
+      EndFlight(thrower, isHome);
     return true;
   };
 }
 
-// It flies on from there, for what is left of its way.
-void WeaponBody::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
-  float left = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
-  left = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * left));
-  flight->Dist = std::max(0.f, left - flight->BrakingDist);
+bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck) {
+  int32_t skillId = back ? self.ThrowReturnSkill() : self.GetThrowSkillId();
+  if (skillId <= 0) return false;
+  float size = Formula::THROW_WEAPON_SCALE(Props(), SkillScale(thrower, SkillOf(skillId), this));
+  Blow blow{.source = thrower, .skill = SkillOf(skillId), .from = from, .weapon = this, .size = size};
+  return !Strike(blow, Pos(), Rot(), &struck).empty();
+}
+
+// It breaks if it is worn out, or is caught if it has come back to a free hand. Else it stays where it has come down.
+void WeaponBody::EndFlight(Fighter& thrower, bool isHome) {
+  constexpr float kCatchTime = 0.25f;
+  if (!IsBall() && (self.Quality <= 0 || IsSpent())) return Break(thrower);
+  bool canCatch = thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon);
+  if (!isHome || !thrower.Alive() || thrower.weapon || !canCatch) return;
+  thrower.StartAction(New<CatchWeaponActionEntity>(), kCatchTime);
+  GiveTo(thrower, /*picked=*/false);
+}
+
+// It has flown into a portal, and flies on from its exit for what is left of its way.
+void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
+  float wayLeft = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
+  wayLeft = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * wayLeft));
+  flight->Dist = std::max(0.f, wayLeft - flight->BrakingDist);
   flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
   flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
   flight->RelativeStartTime = match.Now();
@@ -278,7 +310,7 @@ void WeaponBody::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit
   }));
 }
 
-// A kit can spread it over several throws.
+// A kit can spread the cost of one throw over several.
 int32_t WeaponBody::Wear() const {
   auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
   return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
@@ -287,31 +319,35 @@ int32_t WeaponBody::Wear() const {
 Fighter* WeaponBody::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
   Fighter* next = nullptr;
   for (auto* foe : match.fighters) {
-    if (foe->HitRadius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end()) {
-      if (float gap = Distance(Pos(), foe->Pos()); gap < within) {
-        next = foe;
-        within = gap;
-      }
-    }
+    bool wasStruck = std::ranges::find(struck, foe) != struck.end();
+    float gap = Distance(Pos(), foe->Pos());
+    if (foe->HitRadius() <= 0 || !foe->IsFoeOf(thrower) || wasStruck || gap >= within) continue;
+    next = foe;
+    within = gap;
   }
   return next;
 }
 
+// ---- breaking
+
 void WeaponBody::Break(Fighter& by) {
   if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOffSkill(skill, Flat(Pos()));
   SpillContent(*this);
-  info.IsSceneWeapon ? Restock() : match.Remove(*this);
+  if (info.IsSceneWeapon)
+    BringAnother();
+  else
+    match.Remove(*this);
 }
 
-// What belongs to the map stands there again after a while.
-void WeaponBody::Restock() {
-  constexpr float kAway = 25, kFlight = 3;
-  constexpr int32_t kPlane = 1326;
+// A weapon that belongs to the map is there again after a while: a plane brings it.
+void WeaponBody::BringAnother() {
+  constexpr float kTimeAway = 25;
+  constexpr float kTimeOfFlight = 3;
   StartAction(New<DisableActionEntity>());
-  match.After(kAway, [this] {
+  match.After(kTimeAway, [this] {
     if (gone) return;
-    ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = kPlane; }));
-    match.After(kFlight, [this] {
+    ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
+    match.After(kTimeOfFlight, [this] {
       if (gone) return;
       self.Quality = info.Quality;
       ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
@@ -324,24 +360,28 @@ float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyC
 
 void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
-  int32_t damage = std::min(blow.DamageOrCure(entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict),
-                            self.Quality);
+  auto& props = entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict;
+  int32_t damage = std::min(blow.DamageOrCure(props), self.Quality);
   AnnounceHit(blow, damage);
-  if ((self.Quality -= damage) <= 0) Break(blow.source);
+  self.Quality -= damage;
+  if (self.Quality <= 0) Break(blow.source);
 }
+
+// ---- statuses, nets and covers
 
 void WeaponBody::ApplyAction(int32_t actionId) {
   auto status = NewAction(actionId).As<StatusActionEntity>();
   if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
   auto& action = StartAction(status, Formula::GetTime(Props(), status->ActionType, status->Time, 1));
-  if (auto fuse = status.As<WeaponTimeBoomActionEntity>())
-    action.onEnd = [this, fuse](bool broken) {
-      if (broken) return;
-      match.After(0, [this, fuse] {
-        lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()));
-        match.Remove(*this);
-      });
-    };
+  auto fuse = status.As<WeaponTimeBoomActionEntity>();
+  if (!fuse) return;
+  action.onEnd = [this, fuse](bool broken) {
+    if (broken) return;
+    match.After(0, [this, fuse] {
+      lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()));
+      match.Remove(*this);
+    });
+  };
 }
 
 bool WeaponBody::CanBeTakenBy(const Fighter& fighter) const {
@@ -350,7 +390,7 @@ bool WeaponBody::CanBeTakenBy(const Fighter& fighter) const {
          (!mark || mark->record.To<WeaponBelongFactionActionEntity>().BelongFaction == fighter.Faction());
 }
 
-// It is carried along until the net's owner throws it, or the net itself leaves his hand.
+// The other weapon is carried along until the net's owner throws it, or the net itself leaves his hand.
 void WeaponBody::Catch(WeaponBody& other) {
   auto& held = StartAction<WeaponCatchActionEntity>([&](auto& it) {
     it.ActionType = Type::WeaponCatchOther;
@@ -374,12 +414,13 @@ void WeaponBody::Catch(WeaponBody& other) {
   caught.push_back(&other);
 }
 
+// While he hides in the weapon, its owner walks more slowly. Either of the two actions ends the other.
 Action& WeaponBody::Cover(const Ref<CoveredActionEntity>& hiding) {
   auto& fighter = *owner;
   hiding->WeaponId = Id();
   auto& covered = fighter.StartAction(hiding);
-  int32_t pace = fighter.info.CoveredSpeed + Formula::GetWeaponKitProp(&self, PropType::CoverAdditionMoveSpeed);
-  fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, pace}});
+  int32_t speedChange = fighter.info.CoveredSpeed + Formula::GetWeaponKitProp(&self, PropType::CoverAdditionMoveSpeed);
+  fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, speedChange}});
   covered.onEnd = [this, &fighter, hiding](bool) {
     fighter.self.RemoveActionProp(hiding->Cookie);
     EndAction(Type::WeaponCover);
@@ -400,9 +441,12 @@ void WeaponBody::StartAiming() {
   };
 }
 
+// ---- cool-downs, bullets and charges
+
 void WeaponBody::StartCoolDown(float seconds) {
   seconds = Formula::CD(Props(), seconds);
-  if (seconds < self.Cd - match.SecondsSince(self.RelativeLastSkillTime) || seconds <= 0) return;
+  float secondsLeft = self.Cd - match.SecondsSince(self.RelativeLastSkillTime);
+  if (seconds < secondsLeft || seconds <= 0) return;
   self.RelativeLastSkillTime = match.Now();
   self.Cd = seconds;
 }
@@ -426,12 +470,14 @@ void WeaponBody::SpendBullets(int32_t bullets) {
   myIsEmpty = true;
 }
 
-// The clients are told only when they have seen the shot end, perhaps by what cuts it short: its own cool-down would
-// take the place of the reload that they show.
 void WeaponBody::ReloadIfEmpty() {
   if (IsSpent()) EndAction(Type::WeaponAim);
-  if (!std::exchange(myIsEmpty, false)) return;
+  if (!myIsEmpty) return;
+  myIsEmpty = false;
   auto& gun = entity.To<WeaponWithBulletEntity>();
+
+  // Clients show the reload when they hear that the magazine is empty. They must have seen the shot end before, or its
+  // cool-down would take the place of the reload. So they are told with the next step.
   match.After(0, [this, &gun] {
     if (!gone) SetBullets(gun.Clip, gun.Bullet);
   });
@@ -444,9 +490,10 @@ void WeaponBody::ReloadIfEmpty() {
 
 bool WeaponBody::Refill() {
   auto gun = entity.As<WeaponWithBulletEntity>();
-  myIsEmpty = false;  // perhaps its last shot isn't over yet
-  if (gun) SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
-  return bool(gun);
+  myIsEmpty = false;  // The shot that has emptied it may still go on.
+  if (!gun) return false;
+  SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
+  return true;
 }
 
 int32_t WeaponBody::Energy() const {
@@ -464,29 +511,38 @@ void WeaponBody::Discharge() {
   });
 }
 
-// A shield takes what comes from ahead while its owner's hands are free, until it breaks for a while.
+// ---- shields
+
+// A shield takes what comes from ahead while its owner's hands are free.
 bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
-  constexpr float kAhead = 0.35f;
+  constexpr float kLeastCosine = 0.35f;  // of the angle between its owner's view and the blow
   auto shield = entity.As<WeaponShieldEntity>();
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
-  if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kAhead) return false;
-  auto& kind = *shield->ShieldInfo();
-  int32_t left = std::max(0, shield->CalcQuality(match.SecondsSince(shield->RelativeLastDamageTime), Props()) - damage);
-  shield->ShieldQuality = left > 0 ? left : shield->CalcMaxQuality(Props());
+  if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kLeastCosine) return false;
+
+  // Its strength comes back with time. When it is used up, the shield is broken for a while, and as good as new then.
+  float rest = match.SecondsSince(shield->RelativeLastDamageTime);
+  int32_t strengthLeft = std::max(0, shield->CalcQuality(rest, Props()) - damage);
+  shield->ShieldQuality = strengthLeft > 0 ? strengthLeft : shield->CalcMaxQuality(Props());
   shield->RelativeLastDamageTime = match.Now();
-  float pause = left > 0 ? kind.BeenAttackCD : kind.BrokenCD;
-  for (auto type : {Type::SkillEnd, Type::MovableSkillEnd})  // a swing's end would shorten the pause on the clients
-    if (auto* swing = owner->Doing(type);
-        swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
-      owner->EndAction(swing->Cookie(), false);
+  float pause = strengthLeft > 0 ? shield->ShieldInfo()->BeenAttackCD : shield->ShieldInfo()->BrokenCD;
+
+  // On the clients, the end of a swing would shorten the pause. So a swing that is nearly over ends now.
+  for (auto type : {Type::SkillEnd, Type::MovableSkillEnd}) {
+    auto* swing = owner->Doing(type);
+    if (swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
+      owner->EndAction(swing->Cookie(), /*broken=*/false);
+  }
   StartCoolDown(pause);
   match.Announce<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD, [&](auto& msg) {
     msg.WeaponId = Id();
-    msg.Quality = left;
+    msg.Quality = strengthLeft;
     msg.CD = pause;
   });
   return true;
 }
+
+// ---- each step, and robots
 
 void WeaponBody::Refresh() {
   if (owner && owner->weapon == this) self.Scale = Scale();
@@ -495,171 +551,18 @@ void WeaponBody::Refresh() {
 void WeaponBody::Step() {
   if (owner) Place(owner->Pos());
   Body::Step();
-  float life = info.DestroyTime * match.info.WeaponDestroyTimeFactor;
-  if (myFreeTime >= 0 && life > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > life) match.Remove(*this);
+
+  // What somebody has left behind vanishes after a while.
+  float lifeTime = info.DestroyTime * match.info.WeaponDestroyTimeFactor;
+  bool wasUsed = myFreeTime >= 0;
+  if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > lifeTime) match.Remove(*this);
 }
 
 float WeaponBody::Appeal(const Fighter& robot) const {
   if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
   if (!robot.weapon) return 14;
-  return !robot.spareWeapon && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId() ? 7 : 0;
-}
-
-// ---- items and accessories
-
-static bool Displaces(int32_t accessoryId, const Pickup* worn) {
-  return AccessoryMutexManager::GetBehaviour(worn->ClassId(), accessoryId) == AccessoryMutexBehaviour::Immediate;
-}
-
-bool ReplacesWornAccessory(const Fighter& fighter, int32_t accessoryId) {
-  return std::ranges::any_of(fighter.carried, [&](auto* worn) { return Displaces(accessoryId, worn); });
-}
-
-Vector3 BehindHim(const Fighter& fighter) {
-  return fighter.match.ground.Nearest(fighter.Pos() - Ahead(fighter.Rot()) * 2);
-}
-
-Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
-    : Body(match, classId, pos, rot), myFreeTime(match.Now()) {
-  if (auto item = entity.As<ItemEntity>()) item->Amount = item->ItemInfo()->Amount;
-  if (auto belt = entity.As<AccessoryBulletEntity>()) belt->Count = belt->AccessoryBulletInfo()->Count;
-}
-
-bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
-  if (owner || isPlanted || fighter.HitRadius() <= 0) return false;
-  if (auto* layer = LaidBy()) return fighter.IsFoeOf(*layer);
-  if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
-  auto item = entity.As<ItemEntity>();
-  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
-  if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
-  return !entity.As<ItemBulletEntity>() || (fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>());
-}
-
-// Who has made a trap of it; none of what only lies about.
-Fighter* Pickup::LaidBy() const {
-  auto trap = entity.As<ItemSkillEntity>();
-  return trap && trap->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(trap->SourceInfo.Id)) : nullptr;
-}
-
-bool Pickup::GiveTo(Fighter& fighter) {
-  if (!CanBeTakenBy(fighter)) return false;
-  EndAction(Type::Drifting);
-  if (auto item = entity.As<ItemEntity>())
-    item->ItemInfo()->InBag ? Pack(fighter) : Use(fighter);
-  else
-    Wear(fighter);
-  return true;
-}
-
-void Pickup::Use(Fighter& fighter) {
-  match.Announce<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [&](auto& msg) {
-    msg.CharacterId = fighter.Id();
-    msg.ItemId = Id();
-  });
-  if (auto buff = entity.As<ItemPassiveBuffEntity>())
-    fighter.Gain([&kind = *buff->ItemPassiveBuffInfo()](auto& gain) {
-      gain.Hp = kind.Hp;
-      gain.ChangeHpType = ChangeHpType::HPItem;
-      gain.Exp = kind.Exp;
-      gain.Money = kind.Money;
-      gain.Level = kind.Level;
-      gain.Anger = kind.Anger;
-      gain.HpToExp = kind.HpToExp;
-      gain.Props = kind.PropDict;
-      gain.UseGlobalEffect = kind.UseGlobalEffect;
-      gain.EffectTrigger = kind.EffectTrigger;
-    });
-  else if (auto gift = entity.As<ItemActionEntity>())
-    for (int32_t action : gift->ItemActionInfo()->ActionList) fighter.ApplyAction(action, fighter, Pos());
-  else if (auto potion = entity.As<ItemBagActionEntity>())
-    fighter.ApplyAction(potion->BagActionInfo()->ActionId, fighter, Pos());
-  else if (auto trap = entity.As<ItemSkillEntity>())
-    (LaidBy() ? *LaidBy() : fighter).SetOffSkill(trap->ItemSkillInfo()->SkillId, Pos());
-  else if (auto charm = entity.As<ItemSourceSkillEntity>())
-    fighter.SetOffSkill(charm->ItemSkillInfo()->SkillId, fighter.Pos());
-  else if (fighter.weapon)
-    fighter.weapon->Refill();
-  match.Remove(*this);
-}
-
-void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
-  owner = &fighter;
-  fighter.carried.push_back(this);
-  action.onEnd = [this, &fighter, undo](bool) {
-    owner = nullptr;
-    myFreeTime = match.Now();
-    std::erase(fighter.carried, this);
-    undo();
-    match.mode->PickupOwnerChanged(fighter, *this);
-  };
-  match.mode->PickupOwnerChanged(fighter, *this);
-}
-
-void Pickup::Wear(Fighter& fighter) {
-  for (auto* worn : std::vector(fighter.carried))
-    if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
-  auto& accessory = entity.To<AccessoryEntity>();
-  int32_t wearing = fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
-  accessory.OwnerId = fighter.Id();
-  fighter.self.AccessoryList.push_back(Id());
-  fighter.self.AddAccessoryProp(Id(), accessory.AccessoryInfo()->PropDict);
-  auto& worn = StartAction<AccessoryWearedActionEntity>([&](auto& it) {
-    it.CharacterId = fighter.Id();
-    it.WearCookie = wearing;
-  });
-  List<int32_t> gifts = Empty;
-  if (auto* list = dynamic_cast<const AccessoryActionListInfo*>(accessory.AccessoryInfo().get()))
-    for (int32_t action : list->ActionIds)
-      if (auto* gift = fighter.ApplyAction(action, fighter, fighter.Pos())) gifts.push_back(gift->Cookie());
-  Hold(fighter, worn, [this, &fighter, &accessory, wearing, gifts] {
-    for (int32_t gift : gifts) fighter.EndAction(gift);
-    accessory.OwnerId = 0;
-    fighter.EndAction(wearing);
-    fighter.self.RemoveAccessoryProp(Id());
-    fighter.self.AccessoryList.Remove(Id());
-  });
-}
-
-void Pickup::Pack(Fighter& fighter) {
-  int32_t cell = fighter.self.AddToBag(*entity, fighter.self.FindBagIndex(*entity));
-  auto& packed = StartAction<InBagActionEntity>([&](auto& it) {
-    it.CharacterId = fighter.Id();
-    it.BagIndex = cell;
-  });
-  if (auto charm = entity.As<ItemBagPassiveEntity>())
-    fighter.self.AddPassiveProp(Id(), charm->ItemPassiveBuffInfo()->PropDict);
-  Hold(fighter, packed, [this, &fighter, cell] {
-    fighter.self.RemovePassiveProp(Id());
-    fighter.self.RemoveInBag(cell, Id());
-  });
-}
-
-void Pickup::Drop(Vector3 at) {
-  Place(at);
-  EndAction(Type::AccessoryWeared, EndInfoHere());
-  EndAction(Type::EntityInBag, EndInfoHere());
-}
-
-void Pickup::Step() {
-  constexpr float kFallTime = 0.7f, kReach = 1;
-  if (owner) return Place(owner->Pos());
-  if (match.SecondsSince(myFreeTime) < kFallTime) return;
-  auto item = entity.As<ItemEntity>();
-  auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
-  auto gap = [this](auto* fighter) { return Distance(Pos(), fighter->Pos()); };
-  std::vector<Fighter*> near;
-  for (auto* fighter : match.fighters)
-    if (gap(fighter) < kReach && fighter->Can(touch)) near.push_back(fighter);
-  std::ranges::sort(near, {}, gap);
-  for (auto* fighter : near)
-    if (GiveTo(*fighter)) return;
-}
-
-float Pickup::Appeal(const Fighter& robot) const {
-  if (!CanBeTakenBy(robot) || entity.As<ItemSkillEntity>() || ReplacesWornAccessory(robot, ClassId())) return 0;
-  auto buff = entity.As<ItemPassiveBuffEntity>();
-  if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
-  return entity.As<ItemEntity>() ? 6 : 16;
+  bool wantsSpare = !robot.spareWeapon && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId();
+  return wantsSpare ? 7 : 0;
 }
 
 }  // namespace sim

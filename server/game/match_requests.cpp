@@ -1,12 +1,17 @@
-#include "server/game/command.h"
+// Answers what players ask for during a match, whatever its mode: to move, strike, throw, pick up, buy and wave. What
+// only one mode knows is answered beside that mode's rules.
 
 #include "model/game_entity_manager.h"
 #include "model/item_entities.h"
 #include "model/object_actions.h"
 #include "model/weapon_entities.h"
 #include "server/game/cast.h"
-#include "server/game/gear.h"
+#include "server/game/command.h"
+#include "server/game/content_ids.h"
+#include "server/game/match_shop.h"
+#include "server/game/pickup.h"
 #include "server/game/scenery.h"
+#include "server/game/weapon_body.h"
 #include "sprays/records.h"
 
 namespace sim {
@@ -15,7 +20,8 @@ using Type = MyActionType;
 
 static Match& MatchOf(LocalServer& server, const Call& call) {
   auto& games = server.Get<GameService>();
-  auto* match = games.MatchOf(call.playerId) ? games.MatchOf(call.playerId) : games.WatchedBy(call.playerId);
+  auto* match = games.MatchOf(call.playerId);
+  if (!match) match = games.WatchedBy(call.playerId);
   Require(match, ErrCode::PLAYER_NOT_IN_GAME);
   return *match;
 }
@@ -29,12 +35,12 @@ Quaternion Checked(Quaternion rot) {
 }
 
 Vector3 Checked(Vector3 pos) {
-  constexpr float kFar = 10'000;
-  Require(pos.IsFinite() && pos.Length() < kFar);
+  constexpr float kFarthest = 10'000;
+  Require(pos.IsFinite() && pos.Length() < kFarthest);
   return pos;
 }
 
-// ---- the way in
+// ---- the way in, and the choice of heroes
 
 static void Ready(Match& match, Seat& seat) { match.StartChoiceTimer(seat); }
 COMMAND(GAME_CLIENT_READY, Ready)
@@ -48,12 +54,18 @@ static void StartChoice(Match& match, Seat& seat) {
 COMMAND(GAME_CHANGE_CHARACTER_START, StartChoice)
 
 static int32_t Choose(Match& match, Seat& seat, const IntArrayRequest& req) {
-  return req.ValArray.size() == 2 ? match.ChooseHero(seat, req.ValArray[0], req.ValArray[1]) : ErrCode::REQUEST_ERROR;
+  if (req.ValArray.size() != 2) return ErrCode::REQUEST_ERROR;
+  int32_t heroOrSkinOrCardId = req.ValArray[0];
+  int32_t slot = req.ValArray[1];
+  return match.ChooseHero(seat, heroOrSkinOrCardId, slot);
 }
 COMMAND(GAME_CHANGE_CHARACTER, Choose)
 
 static int32_t EndChoice(Match& match, Seat& seat, const BoolRequest& req) {
-  return req.Val ? match.ConfirmChoice(seat) : (match.CancelNewChoice(seat), 0);
+  bool confirms = req.Val;
+  if (confirms) return match.ConfirmChoice(seat);
+  match.CancelNewChoice(seat);
+  return 0;
 }
 COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
 
@@ -71,9 +83,11 @@ COMMAND(GAME_STOP_TURN, StopTurn)
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   constexpr float kReach = 3;
   Require(req.ValArray.size() == 2);
-  auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(req.ValArray[0]));
+  int32_t mountId = req.ValArray[0];
+  int32_t seatIndex = req.ValArray[1];
+  auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(mountId));
   Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
-  return fighter.Ride(*mount, req.ValArray[1], -1);
+  return fighter.Ride(*mount, seatIndex, /*seconds=*/-1);
 }
 COMMAND(GAME_RIDE, Ride)
 
@@ -83,15 +97,17 @@ static void Dismount(Fighter& fighter) {
 }
 COMMAND(GAME_RIDE_END, Dismount)
 
-static auto Mounts(Seat& seat) {
+static auto NearMounts(Seat& seat) {
   return Filled<GameIntArrayResponse>([&](auto& rep) {
     if (seat.fighter) rep.Val = seat.fighter->nearMounts;
   });
 }
-COMMAND(GAME_UPDATE_CAN_RIDE, Mounts)
+COMMAND(GAME_UPDATE_CAN_RIDE, NearMounts)
 
 // ---- the buttons
 
+// Where a button was let go. Its player has aimed himself if he has dragged it; after a tap the server may help him.
+// `pos` is where his client shows the fighter.
 static Aim AimOf(Fighter& fighter, Vector3 pos, Quaternion rot, bool dragged) {
   fighter.AcceptPosition(pos);
   return {Checked(rot), dragged};
@@ -126,6 +142,7 @@ COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 static void EndAiming(Fighter& fighter) { fighter.EndAction(MyActionType::Aim); }
 COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 
+// Some skills begin when their button is pressed, the others when it is let go.
 static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
   return fighter.SkillIn(slot) > 0 && SkillOf(fighter.SkillIn(slot)).IsSkillDown;
 }
@@ -137,6 +154,7 @@ static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
+  // The button may have steered a skill that is already running.
   for (auto* cast : fighter.match.All<Cast>()) {
     if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex)) {
       fighter.match.Announce<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
@@ -169,7 +187,7 @@ static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
 COMMAND(GAME_END_SKILL, EndSkill)
 
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
-  if (fighter.Doing(Type::Aim)) {  // its key is that of the way out then
+  if (fighter.Doing(Type::Aim)) {  // While he aims, this button ends that.
     EndAiming(fighter);
     return 0;
   }
@@ -181,6 +199,7 @@ COMMAND(GAME_SWITCH_WEAPON, &Fighter::SwitchWeapons)
 
 // ---- weapons, the bag and stores
 
+// The thing with this id. Refuses when there is none of that kind within his reach.
 template <class T>
 static T& RequireNear(const Fighter& fighter, int32_t entityId) {
   constexpr float kReach = 2.5f;
@@ -211,16 +230,15 @@ static void UseFromBag(Fighter& fighter, const IntRequest& req) {
   Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;
-  constexpr int32_t kEffect = 1328;
   bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
-  bool passive = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
-  Require(!passive && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
+  bool helpsUnused = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
+  Require(!helpsUnused && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
   fighter.StartAction<UseItemActionEntity>(
       [&](auto& it) {
         it.ActionType = Type::TouchItem;
         it.Time = kUseTime;
         it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
-        it.EffectId = kEffect;
+        it.EffectId = Ids().UseItem;
       },
       kUseTime);
   item.Use(fighter);
@@ -232,14 +250,14 @@ COMMAND(GAME_BAG_DROP, DropFromBag)
 
 static int32_t Buy(Fighter& fighter, const BuyItemRequest& req) {
   auto* shop = dynamic_cast<Shop*>(fighter.match.Find(req.StoreId));
-  return shop && shop->entity.As<ManualStoreEntity>() ? shop->Sell(fighter, req.GoodsId)
-                                                      : ErrCode::GAME_ENTITY_NOT_EXIST;
+  if (!shop || !shop->entity.As<ManualStoreEntity>()) return ErrCode::GAME_ENTITY_NOT_EXIST;
+  return shop->Sell(fighter, req.GoodsId);
 }
 COMMAND(GAME_BUY_ITEM, Buy)
 
 // ---- catching and falling by request
 
-// What a step tells goes to the others only: he has shown it already, or finds it in the reply.
+// Runs a step whose messages go to all but the sender: he has shown it already, or finds it in the reply.
 static void AnnounceToOthers(Seat& seat, const std::function<void()>& step) {
   auto link = std::exchange(seat.link, nullptr);
   Guard(step);
@@ -273,16 +291,17 @@ static void CatchWeapon(Fighter& fighter) {
 }
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
-// He is put back where he fell.
+// At the end of the fall his clients put him back where he fell.
 static auto Fall(Fighter& fighter) {
-  constexpr float kLongest = 3;
+  constexpr float kLongestFall = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
   auto fall = Filled<FallActionEntity>([&](auto& it) {
     it.StartPos = fighter.Pos();
     it.StartRot = fighter.Rot();
   });
-  AnnounceToOthers(*fighter.seat,
-                   [&] { fighter.StartAction(fall, kLongest).onEnd = [&fighter](bool) { fighter.AnnouncePose(); }; });
+  AnnounceToOthers(*fighter.seat, [&] {
+    fighter.StartAction(fall, kLongestFall).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+  });
   return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
 }
 COMMAND(GAME_FALL, Fall)
@@ -295,7 +314,7 @@ static auto EndFall(Fighter& fighter, const FallEndRequest& req) {
 }
 COMMAND(GAME_END_FALL, EndFall)
 
-// ---- what is only passed on
+// ---- what is only passed on to the others
 
 static void RequireOwned(Match& match, int32_t playerId, int32_t itemId) {
   Require(match.service.server->GetPlayer(playerId).ExistCollection(itemId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
@@ -348,7 +367,7 @@ static void Spray(Fighter& fighter, const SprayRequest& req) {
 }
 COMMAND(GAME_SPRAY, Spray)
 
-// One without an aim stands at his feet.
+// Where a player puts down a toy: as far as the skill of its aim reaches. One without such a skill stands at his feet.
 static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target) {
   Vector3 way = Flat(Checked(target) - fighter.Pos());
   float reach = aimSkill > 0 ? SkillOf(aimSkill).MaxAimDist : 0;
@@ -378,14 +397,16 @@ static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
     recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
     return AnnounceToy(fighter, req.ToyId, arm);
   }
+
   auto& uses = recorder.UseGameToyDict[fighter.PlayerId()];
-  Require(!uses.contains(req.ToyId) || match.SecondsSince(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
+  auto* lastUse = uses.Find(req.ToyId);
+  Require(!lastUse || match.SecondsSince(*lastUse) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
   uses[req.ToyId] = match.Now();
   AnnounceToy(fighter, req.ToyId, match.Add<Toy>(req.ToyId, ToyPlace(fighter, toy->SkillId, req.TargetPos), fighter));
 }
 COMMAND(GAME_TOY, PlaceToy)
 
-// The mark of who hides is seen by his own side only.
+// All see where he aims, but while he hides only his own side does.
 static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
   auto& match = fighter.match;
   auto mark = Filled<SkillIndicateMsg>([&](auto& msg) {
@@ -395,9 +416,10 @@ static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
     msg.TargetPos = Checked(req.TargetPos);
     msg.TargetRot = Checked(req.TargetRot);
   });
-  bool shown = std::exchange(fighter.showsAim, !fighter.Hidden());
+  bool wasShown = fighter.showsAim;
+  fighter.showsAim = !fighter.Hidden();
   if (fighter.showsAim) return match.Announce(MsgType::GAME_SKILL_INDICATE, mark);
-  if (shown) match.Announce(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
+  if (wasShown) match.Announce(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
   for (auto& seat : match.seats)
     if (seat.Faction() == fighter.Faction()) match.SendTo(&seat, MsgType::GAME_SKILL_INDICATE, mark);
 }
@@ -408,35 +430,47 @@ static void EndIndicate(Match& match, Seat& seat) {
 }
 COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
 
-// The first value says whom: 0 himself, 1 the next one, 2 the one whose id follows. Players watch their own side
-// while it lasts.
+// ---- watching others
+
+// The heroes that somebody may watch. Players watch their own side while it lasts.
+static std::vector<int32_t> WatchableHeroes(const Match& match, int32_t faction) {
+  std::vector<int32_t> ownSide;
+  std::vector<int32_t> all;
+  for (auto* fighter : match.fighters) {
+    if (!fighter->seat || !fighter->Alive()) continue;
+    all.push_back(fighter->Id());
+    if (fighter->Faction() == faction) ownSide.push_back(fighter->Id());
+  }
+  return ownSide.empty() ? all : ownSide;
+}
+
 static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
   Require(!req.ValArray.empty());
-  std::vector<int32_t> ids;
-  for (bool ownSide : {true, false})
-    if (ids.empty())
-      for (auto* other : match.fighters)
-        if (other->seat && other->Alive() && (!ownSide || other->Faction() == seat.Faction()))
-          ids.push_back(other->Id());
-  auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
-  if (req.ValArray[0] == 0)
+  enum Target { Self, NextHero, HeroWithId };
+  int32_t target = req.ValArray[0];
+  auto ids = WatchableHeroes(match, seat.Faction());
+  if (target == Self) {
     seat.observedCharacterId = 0;
-  else if (req.ValArray[0] == 1 && !ids.empty())
+  } else if (target == NextHero && !ids.empty()) {
+    auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
     seat.observedCharacterId = next == ids.end() ? ids[0] : *next;
-  else if (req.ValArray.size() == 2 && std::ranges::count(ids, req.ValArray[1]) > 0)
-    seat.observedCharacterId = req.ValArray[1];
-  else
-    Refuse(ErrCode::CHARACTER_NOT_EXIST);
-  match.Announce<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE,  // also to those who watch him
-                                [&](auto& msg) {
-                                  msg.Val1 = seat.Id();
-                                  msg.Val2 = seat.observedCharacterId;
-                                });
+  } else {
+    Require(req.ValArray.size() == 2, ErrCode::CHARACTER_NOT_EXIST);
+    int32_t wantedId = req.ValArray[1];
+    Require(std::ranges::count(ids, wantedId) > 0, ErrCode::CHARACTER_NOT_EXIST);
+    seat.observedCharacterId = wantedId;
+  }
+
+  // Whoever watches this player must know, too.
+  match.Announce<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE, [&](auto& msg) {
+    msg.Val1 = seat.Id();
+    msg.Val2 = seat.observedCharacterId;
+  });
   return WithValue<IntGameResponse>(seat.observedCharacterId);
 }
 COMMAND(GAME_OBSERVE_PLAYER, Observe)
 
-// ---- what none of the sample content makes use of
+// ---- requests that clients send, but that change nothing here
 
 COMMAND(GAME_PING_RECORD, DoNothing)
 COMMAND(GAME_BTN_THROW_DOWN, DoNothing)

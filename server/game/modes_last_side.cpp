@@ -1,20 +1,23 @@
-// The modes in which the last side wins: the free fight, and battle royale, where all jump from a plane and the poison
-// drives them together.
+// The modes in which the last side wins. In the free fight a ring closes after a while. In the battle royale (Chiji)
+// all jump from a plane, and poison drives them together within a circle that shrinks in several steps.
 
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/game_modes.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
+#include "server/game/areas.h"
 #include "server/game/command.h"
-#include "server/game/gear.h"
-#include "server/game/scenery.h"
+#include "server/game/content_ids.h"
+#include "server/game/drops.h"
+#include "server/game/weapon_body.h"
 
 namespace sim {
 namespace {
 
 using Type = MyActionType;
 
+// Each side plays until all its fighters have fallen.
 class LastOne : public Mode {
  public:
   using Mode::Mode;
@@ -24,11 +27,14 @@ class LastOne : public Mode {
     for (auto& seat : match.seats) factions.Add(seat.Faction());
     mySides = factions.Count();
   }
-  // Who is out later stands higher; among the rest, who has the better score.
+  // Sides that are still in stand above all that are out, by their scores. Of the others, who was out later stands
+  // higher.
   int32_t RankingScore(int32_t faction) const override {
     constexpr int32_t kStillIn = 1000;
-    if (int at = myOut.IndexOf(faction); at >= 0) return at;
-    return std::ranges::count(match.seats, faction, &Seat::Faction) ? kStillIn + match.Score(faction) : -1;
+    int index = myOut.IndexOf(faction);
+    if (index >= 0) return index;
+    bool takesPart = std::ranges::count(match.seats, faction, &Seat::Faction) > 0;
+    return takesPart ? kStillIn + match.Score(faction) : -1;
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (!dead.seat) return Mode::FighterDied(dead, killer);
@@ -41,7 +47,7 @@ class LastOne : public Mode {
  protected:
   int32_t SidesLeft() const { return mySides - myOut.Count(); }
 
-  // A side that is out gets its result at once.
+  // Finds the sides that have nobody left. They get their results at once, while the others play on.
   void CountOut() {
     for (auto& seat : match.seats) {
       int32_t faction = seat.Faction();
@@ -49,20 +55,21 @@ class LastOne : public Mode {
       if (myOut.contains(faction) || Survivors(faction) > 0) continue;
       myOut.push_back(faction);
       FactionEliminated(faction);
-      std::vector<Seat*> side;
+      std::vector<Seat*> group;
       for (auto& fallen : match.seats)
-        if (fallen.Faction() == faction) side.push_back(&fallen);
-      if (SidesLeft() > 1) match.SendEarlyResults(side);
+        if (fallen.Faction() == faction) group.push_back(&fallen);
+      if (SidesLeft() > 1) match.SendEarlyResults(group);
     }
     if (SidesLeft() <= 1) match.Finish(LeadingFaction());
   }
-  int32_t mySides = 0;
+  int32_t mySides = 0;  // that have begun
 
  private:
-  virtual void FactionEliminated(int32_t) {}
-  List<int32_t> myOut = Empty;  // the sides, the first to fall first
+  virtual void FactionEliminated(int32_t) {}  // It has nobody left.
+  List<int32_t> myOut = Empty;                // the sides without a fighter, the first to fall first
 };
 
+// Everybody for himself, with monsters in between.
 class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
  public:
   using ModeOf::ModeOf;
@@ -76,35 +83,39 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
       if (!placed.Tag.empty()) SendMonster(placed);
   }
   void MatchStarted() override {
-    constexpr float kPeace = 60;
-    constexpr int32_t kRing = 1041;
+    constexpr float kTimeBeforeRing = 60;
     LastOne::MatchStarted();
-    match.After(kPeace, [this] { match.Spawn(kRing, {}); });
+    match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, {}); });
   }
   void Step() override { CountOut(); }
   void PlayerLeft(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
 
-  // His money lies where he fell.
+  // The money of a player lies where he fell. For a monster another one comes after a while.
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    constexpr int32_t kCoin = 506, kPurse = 507, kPurseful = 5;
-    constexpr float kNextMonster = 20;
+    constexpr int32_t kCoinsInPurse = 5;
+    constexpr float kTimeToNextMonster = 20;
     LastOne::FighterDied(dead, killer);
-    if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
+    if (auto* home = myHomes.Get(dead.Id()))
+      return match.After(kTimeToNextMonster, [this, home] { SendMonster(*home); });
     if (!dead.seat) return;
     int32_t money = dead.self.Money();
     dead.SetMoney(0);
-    Spill(match, dead.Pos(), {{kPurse, money / kPurseful}, {kCoin, money % kPurseful}});
+    Spill(match, dead.Pos(), {{Ids().Purse, money / kCoinsInPurse}, {Ids().Coin, money % kCoinsInPurse}});
   }
 
-  // At first each looks around in his part of the garden, or all would be over at once.
+  // At first each robot looks around in its part of the garden, and minds only those who come near. Else all would be
+  // over at once.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kPatience = 60, kRoom = 6, kSightASecond = 0.12f;
+    constexpr float kCalmTime = 60;
+    constexpr float kFirstSight = 3;
+    constexpr float kSightASecond = 0.12f;
+    if (!robot.seat) return {};
+    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
     float time = match.SecondsSince(game.RelativeStartTime);
-    if (robot.seat && IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
-    if (!robot.seat || time > kPatience) return {};
+    if (time > kCalmTime) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
-                  .within = kRoom,
-                  .sight = 3 + kSightASecond * time};
+                  .within = 6,
+                  .sight = kFirstSight + kSightASecond * time};
   }
 
  private:
@@ -113,6 +124,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
 };
 MODE(FreeFight)
 
+// Flies over the island. Players jump when they like, robots at a random moment, and the rest at the end.
 class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
   Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
@@ -122,21 +134,21 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
     self.RelativeStartTime = match.Now();
     Place(self.StartPos);
   }
-  // of its way
-  float Flown() const { return match.SecondsSince(self.RelativeStartTime) * info.Speed / (2 * info.Radius); }
+  float FlownShare() const {  // of its way; 1 at the end
+    return match.SecondsSince(self.RelativeStartTime) * info.Speed / (2 * info.Radius);
+  }
 
   void Board(Fighter& fighter) {
-    constexpr int32_t kAboard = 1212;
     fighter.EndAll();
     fighter.Place(Pos());
     self.CharacterList.push_back(fighter.Id());
     auto& ride = fighter.StartAction<RidePlaneActionEntity>([&](auto& it) {
       it.PlaneId = Id();
-      it.EffectId = kAboard;
+      it.EffectId = Ids().InPlane;
     });
-    ride.onStep = [this, &fighter, own = match.Random(0.1f, 0.9f)](float) {
+    ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
-      if (Flown() >= (fighter.robot ? own : 1)) Jump(fighter);
+      if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
       return false;
     };
   }
@@ -158,16 +170,20 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   }
 
   void Step() override {
-    Place(Vector3::Lerp(self.StartPos, self.EndPos, Flown()));
-    if (Flown() > 1.2f) match.Remove(*this);
+    Place(Vector3::Lerp(self.StartPos, self.EndPos, FlownShare()));
+    if (FlownShare() > 1.2f) match.Remove(*this);
   }
 };
 
+// The battle royale.
 class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
  public:
   using ModeOf::ModeOf;
 
-  void SpawnFighters() override { game.PreCenter = game.Center = info.PosionCenter; }  // they are in the camp already
+  void SpawnFighters() override {  // The fighters are in the camp already.
+    game.PreCenter = info.PosionCenter;
+    game.Center = info.PosionCenter;
+  }
   void MatchStarted() override {
     LastOne::MatchStarted();
     game.FactionCount = mySides;
@@ -177,19 +193,20 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   }
 
   void Step() override {
-    constexpr int32_t kPoison = 120;  // a second, and that much more with each step
+    constexpr int32_t kPoison = 120;  // damage a second in the first step; in the second twice as much, and so on
     auto step = static_cast<size_t>(game.Step);
-    if (step + 1 < info.PosionRadius.size() &&
-        match.SecondsSince(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
+    bool hasNext = step + 1 < info.PosionRadius.size();
+    if (hasNext && match.SecondsSince(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
       StartStep(step + 1);
+
     if (match.SecondsSince(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
         if (IsOutside(*seat.fighter, 0) && seat.fighter->HitRadius() > 0)
-          seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Hazard::kGas});
+          seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Ids().GasHit});
     }
     AnnounceMarks();
-    if (IsFinal()) CountOut();
+    if (DeathIsFinal()) CountOut();
   }
   void PlayerConnected(Seat& seat) override {
     match.SendTo(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
@@ -201,20 +218,24 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     }));
   }
 
-  // Each side roams its part of the circle and grows bolder with time, or all would be over before the poison comes.
-  // Who has a player for a mate, or another robot before it, keeps to him.
+  // Each side roams its part of the circle and grows bolder with time, or all would be over before the poison comes. A
+  // robot keeps to the player of its side, or to the first robot of it.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kCalm = 20, kLeastSight = 2, kSightASecond = 0.1f, kNearMate = 4;
+    constexpr float kCalmTime = 20;
+    constexpr float kLeastSight = 2;
+    constexpr float kSightASecond = 0.1f;
+    constexpr float kNearMate = 4;
     float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
-    if (radius == 0) return {};  // there is no safe place left
+    if (radius == 0) return {};  // There is no safe place left.
+
     float angle = 360.f * static_cast<float>(robot.Faction()) / static_cast<float>(FactionCount());
     Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.6f * radius));
-    if (IsOutside(robot, 2)) return Errand{place, true, 0.3f * radius};
+    if (IsOutside(robot, /*margin=*/2)) return Errand{.to = place, .urgent = true, .within = 0.3f * radius};
     if (auto* leader = LeaderOf(robot)) return Errand{.to = leader->Pos(), .within = kNearMate};
-    if (!IsFinal()) return {};
-    return Errand{.to = place,
-                  .within = 0.4f * radius,
-                  .sight = std::max(kLeastSight, kSightASecond * (match.SecondsSince(game.RelativeStartTime) - kCalm))};
+    if (!DeathIsFinal()) return {};
+    float time = match.SecondsSince(game.RelativeStartTime);
+    return Errand{
+        .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
 
   int32_t Drop(Fighter& fighter) {
@@ -222,7 +243,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     myPlane->Jump(fighter);
     return 0;
   }
-  // The dead may go while their side is still in. Then it counts as the next to fall.
+  // The dead may go while their side still fights. They are told the rank that it has if it falls next.
   int32_t GiveUp(Seat& seat) {
     if (seat.fighter->Alive()) return ErrCode::GAME_WRONG;
     match.SendEarlyResults({&seat}, SidesLeft());
@@ -230,7 +251,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
   }
 
  protected:
-  virtual bool IsFinal() const { return true; }  // whether death is
+  virtual bool DeathIsFinal() const { return true; }
   GameChiji::Circle Circle() const { return game.GetSafeCircle(match.SecondsSince(game.RelativeStepStartTime)); }
 
  private:
@@ -239,13 +260,16 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     return circle.shown && Distance(fighter.Pos(), circle.center) + margin > circle.radius;
   }
 
-  // The mini-map shows the weapons that the game names while nobody has them, however far off they are.
+  // The mini-map shows certain weapons while nobody has them, however far off they are. The game's settings name them.
   void AnnounceMarks() {
-    constexpr float kFar = 2;
+    constexpr float kWorthTelling = 2;  // metres that a weapon has moved
     auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
     std::erase_if(myMarks, [&](auto& mark) {
-      return !isFree(mark.first) && (match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
+      if (isFree(mark.first)) return false;
+      match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id());
+      return true;
     });
+
     auto moved = New<MiniMapListMoveMsg>();
     for (auto* arm : match.All<WeaponBody>()) {
       if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
@@ -257,12 +281,13 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
           msg.ClassId = arm->ClassId();
           msg.Pos = arm->Pos();
         });
-      } else if (Distance(mark->second, arm->Pos()) > kFar) {
+      } else if (Distance(mark->second, arm->Pos()) > kWorthTelling) {
         mark->second = arm->Pos();
         moved->Id.push_back(arm->Id());
         moved->Pos.push_back(arm->Pos());
       }
     }
+
     if (moved->Id.size() == 1)
       match.Announce<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE, [&](auto& msg) {
         msg.Id = moved->Id[0];
@@ -272,7 +297,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
       match.Announce(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
   }
 
-  // Each circle lies within the one before.
+  // Each circle lies within the one before. The poison waits for PosionDelay seconds, and then moves to the new circle
+  // within PosionDuration seconds.
   void StartStep(size_t step) {
     float before = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
     game.Step = static_cast<int32_t>(step);
@@ -292,16 +318,18 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     match.Announce(MsgType::GAME_CHIJI_FACTION_END, faction);
   }
 
+  // The first player of its side who lives, or else the first robot. Null if that is this one.
   Fighter* LeaderOf(const Fighter& robot) const {
     Fighter* leader = nullptr;
-    for (auto& seat : match.seats)
-      if (seat.Faction() == robot.Faction() && seat.fighter->Alive() &&
-          (!leader || (!seat.fighter->robot && leader->robot)))
-        leader = seat.fighter;
+    for (auto& seat : match.seats) {
+      if (seat.Faction() != robot.Faction() || !seat.fighter->Alive()) continue;
+      bool isFirstPlayer = leader && leader->robot && !seat.fighter->robot;
+      if (!leader || isFirstPlayer) leader = seat.fighter;
+    }
     return leader == &robot ? nullptr : leader;
   }
 
-  using Mark = std::pair<WeaponBody*, Vector3>;  // where the clients show it
+  using Mark = std::pair<WeaponBody*, Vector3>;  // a weapon, and where the clients show it
   std::vector<Mark> myMarks;
   Plane* myPlane = nullptr;
   int32_t myPoisonTime = 0;
@@ -310,7 +338,7 @@ MODE(Chiji)
 COMMAND(GAME_PLANE_DROP, &Chiji::Drop)
 COMMAND(GAME_CHIJI_END_ADVANCE, &Chiji::GiveUp)
 
-// For a time the dead come back within the circle, and may choose a weapon to go on with.
+// A battle royale in which the dead come back within the circle for a time. Each may then choose one of three weapons.
 class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
  public:
   using ModeOf::ModeOf;
@@ -328,7 +356,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     Chiji::FighterDied(dead, killer);
     Offer(dead, Empty);
     match.After(info.ReliveDelay, [this, &dead] {
-      if (!IsFinal()) ComeBack(*dead.seat);
+      if (!DeathIsFinal()) ComeBack(*dead.seat);
     });
   }
 
@@ -345,14 +373,15 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
   }
 
  private:
-  bool IsFinal() const override { return game.Mode == ChijiReliveMode::Death; }
+  bool DeathIsFinal() const override { return game.Mode == ChijiReliveMode::Death; }
 
   void ComeBack(Seat& seat) {
     auto& fighter = *seat.fighter;
     if (fighter.Alive()) return;
     fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
+    constexpr int32_t kOfferedWeapons = 3;
     auto offer = info.DependWeaponList;
-    while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));
+    while (offer.Count() > kOfferedWeapons) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));
     if (fighter.robot) return fighter.ReceiveGear(match.RandomId(offer, {}));
     if (!fighter.weapon) Offer(fighter, offer);
   }
@@ -366,7 +395,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()); }));
   }
 
-  Map<int32_t, List<int32_t>> myOffers;  // of weapons, by character
+  Map<int32_t, List<int32_t>> myOffers;  // class ids of weapons, by the fighter's id
 };
 MODE(ChijiRelive)
 COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)
