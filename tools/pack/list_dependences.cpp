@@ -65,17 +65,21 @@ class Lister {
   std::vector<std::pair<std::string, Json>> myGames;
   std::map<int64_t, std::string_view> myGrids;                      // the cells' settings by game
   std::map<int64_t, std::pair<std::string_view, Json>> myTerrains;  // by class id
+  std::set<int64_t> myDrawnTerrains;                                // which have a template
   std::vector<std::pair<int64_t, Json>> myKits;
   std::vector<int64_t> myStatusEffects;  // which every match may show
+  std::vector<int64_t> myServerIds;      // effects and things that the server may bring into every match
   Json myOwn;                            // what the lists' own file says
 };
 
 Lister::Lister(const Files& assets) {
-  static const std::regex object("Bundles/Prefabs/(?!Trigger/|UI)\\w+/(\\d+)(/_skill)?");
+  static const std::regex object("Bundles/Prefabs/(?!Trigger/|GridTerrain/|UI)\\w+/(\\d+)(/_skill)?");
   for (auto& [path, bytes] : assets) {
     std::string name(path);
     std::smatch found;
     if (std::regex_match(name, found, object)) myEntities[std::stoll(found[1])].hasTemplate = true;
+    constexpr std::string_view kCells = "Bundles/Prefabs/GridTerrain/";
+    if (name.starts_with(kCells)) myDrawnTerrains.insert(std::atoll(name.c_str() + kCells.size()));
     if (name.starts_with("Bundles/Prefabs/Trigger/") && name.find('/', 24) == name.npos)
       myEffects.insert(std::atoll(name.c_str() + 24));
     if (!name.starts_with(kConfig) || !name.ends_with(".json")) continue;
@@ -92,6 +96,9 @@ Lister::Lister(const Files& assets) {
     } else if (below == "Game/actions.json") {
       Json actions = Json::Parse(bytes, name);
       for (auto& [id, action] : actions.AsObject()) myActions[id] = action;
+    } else if (below == "Game/server_ids.json") {
+      Json ids = Json::Parse(bytes, name);
+      for (auto& [use, id] : ids.AsObject()) myServerIds.push_back(id.AsInteger());
     } else if (folder == "Game") {
       if (isStep)
         myGrids[NumberOf(file.substr(0, file.find('/')))] = bytes;
@@ -181,12 +188,16 @@ std::map<std::string, std::string> Lister::Write() const {
     Needs needs;
     AddAll(game, "", name, needs);
     needs.effects.insert(myStatusEffects.begin(), myStatusEffects.end());
+    for (int64_t served : myServerIds) {
+      if (myEffects.contains(served)) needs.effects.insert(served);
+      AddEntity(served, needs);
+    }
     Json::Array terrains;
     int64_t id = game.at("ClassId").AsInteger();
     if (auto grid = myGrids.find(id); grid != myGrids.end()) {
       for (auto& [classId, terrain] : myTerrains) {
         AddAll(terrain.second, "", std::string(terrain.first), needs);
-        terrains.emplace_back(classId);
+        if (myDrawnTerrains.contains(classId)) terrains.emplace_back(classId);
       }
     }
     auto entry = Entry(id, name, needs);

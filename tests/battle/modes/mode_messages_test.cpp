@@ -189,8 +189,8 @@ TEST_F(ModeMessages, TheLawnsMapIsTurnedLikeItsCameraFromTheStartOn) {
 TEST_F(ModeMessages, GrassStandsBeforeTheStart) {
   constexpr int32_t kGemRush = 7;
   ASSERT_TRUE(EnterLobby() && EnterMatchScene(DuelIn(kGemRush)));
-  auto cells = [] { return GameGridTerrainObjectManager::Instance()->node->GetAll<MyGridTerrain>().size(); };
-  EXPECT_TRUE(WaitUntil([&] { return cells() > 0; }, 1));
+  auto isSeen = [](auto& cell) { return bool(cell.second->GridTerrain); };
+  EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(MainGame().GridTerrain->GridTerrainDict, isSeen); }, 1));
   EXPECT_FALSE(MainGame().Started);
 }
 

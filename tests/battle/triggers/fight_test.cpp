@@ -152,8 +152,17 @@ TEST_F(Fight, EffectsReachWhomTheyConcern) {
   auto material = [] { return Hero()->myEquipAgent->myWeapon->node->GetBelow<Renderer>()->materials[0]; };
   me->ApplyAction(kWandOnLoan, *me, me->Pos());
   ASSERT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->myClassId() == 315; }, 1));
-  auto plain = material();
-  EXPECT_TRUE(WaitUntil([&] { return material() != plain; }, 0.3)) << "it turns to gold";
+  EXPECT_TRUE(WaitUntil([&] { return material()->name == "Gold"; }, 0.5));
+}
+
+TEST_F(Fight, SmokeHidesARivalWhileItLasts) {
+  constexpr int32_t kSmoke = 1045;
+  foe->Place(me->Pos() + Vector3{5, 0, 0});
+  foe->AnnouncePose();
+  MatchOnServer().Spawn(kSmoke, foe->Pos());
+  auto isSeen = [&] { return GameObjectManager::Find<MyCharacter>(foe->Id())->Visible(); };
+  EXPECT_TRUE(WaitUntil([&] { return !isSeen(); }, 1));
+  EXPECT_TRUE(WaitUntil(isSeen, 8));
 }
 
 TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
