@@ -168,7 +168,8 @@ std::vector<Database::Row> LocalServer::CollectRows(bool all) {
   return rows;
 }
 
-// These change nothing that is saved, or nothing that a player would miss.
+// While nothing can be saved, only these requests are answered. They change nothing that is saved, or nothing that a
+// player would miss after a crash.
 static bool IsAnsweredWithoutSaving(int32_t reqType) {
   using R = ReqType;
   static const Set<int32_t> answered{
@@ -194,6 +195,8 @@ int32_t LocalServer::RefusalOf(const Call& call) {
   Save();  // It may be possible again.
   return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
 }
+
+bool LocalServer::SaveChanges(const Call& call) { return Save() || IsAnsweredWithoutSaving(call.msg.msgType()); }
 
 bool LocalServer::Save() {
   if (!myDatabase || !myHasStarted) return true;

@@ -42,6 +42,7 @@ class LocalServer : public ServerFront {
   Ref<Player> FindPlayer(int32_t id);    // none when there is no such player
   Player& GetPlayer(int32_t id);         // refuses the request when there is none
   const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
+  Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
 
   template <class S>
   S& Get() {
@@ -70,7 +71,7 @@ class LocalServer : public ServerFront {
 
   void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;
   void LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) override;
-  bool SaveChanges() override { return Save(); }
+  bool SaveChanges(const Call& call) override;
   int32_t RefusalOf(const Call& call) override;
   void StartOnce();
   std::vector<SavedPart> SavedParts();
@@ -78,7 +79,6 @@ class LocalServer : public ServerFront {
   void Load();
   static void ReadPart(const SavedPart& part, WireReader& in);
   void TakeOverEarlierFiles();
-  Ref<Player> CreatePlayer(int32_t id);
   template <class F>
   void EachService(F step) const;
 

@@ -63,7 +63,6 @@ struct GameInfoTeamC4 : GameInfoTeamMatch {
   float PlaceTime = 3;         // seconds that it takes to plant the bomb
   float DisposeTime = 10;      // seconds that it takes to disarm it by hand
   float QuickDisposeTime = 5;  // the same with the pliers
-  float ExplodeTime = 40;      // seconds from planting to the explosion
   int32_t DefaultCTFaction = 0;
   int32_t DefaultTFaction = 0;  // the faction that GetGoal gives the T goal
   Text TGoal;                   // goal text of the T side
@@ -79,9 +78,8 @@ struct GameInfoTeamC4 : GameInfoTeamMatch {
   List<VoiceMsgType> T_NoVoices;            // voice messages not offered to a faction in role T
   Ref<GameCameraSetting> CTCameraSetting, TCameraSetting;
   RECORD(GameInfoTeamC4, GameInfoTeamMatch, MatchTime, C4ClassID, ToolClassID, PlaceTime, DisposeTime, QuickDisposeTime,
-         ExplodeTime, DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score,
-         FreezonTime, CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting,
-         TCameraSetting)
+         DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score, FreezonTime,
+         CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting, TCameraSetting)
 
   int32_t GetReliveTime(RoleType role) const;  // 0 for one that isn't listed
   int32_t GetReliveTimeAdd(RoleType role) const;

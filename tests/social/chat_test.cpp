@@ -226,7 +226,7 @@ TEST_F(Chat, NoticesComeOneAtATimeAlsoAfterTheyWereHidden) {
 TEST_F(Chat, PiecesForOtherTemplatesWork) {
   auto shape = ReadTemplate(Json::Parse(R"({"name": "Pieces", "PageUI": {}, "children": [
     {"name": "Hide", "Button": {}, "HideChatRoomBtn": {"myChatRoomPanel": ".."}},
-    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}]}]})"),
+    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}, {"name": "CloseBtn", "Button": {}}]}]})"),
                             "pieces");
   Me().Gender = GenderType::Female;
   auto& pieces = *shape->Copy();

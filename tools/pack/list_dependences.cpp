@@ -22,7 +22,7 @@ Names NamedBy(const std::string& member) {
   static const std::regex effect("(Effect|Trigger)(ID|Id)?$");
   static const std::regex action("(Action|Actions|Status)(Id|ID|Ids|List|OnEnd)?$");
   static const std::regex entity("(Id|ID|Ids|List|Skill|Bullet)$");
-  static const std::regex other("^(Id|IndicateId|ReboundActionId|MiniMapClassIds|.*RateList)$");
+  static const std::regex other("^(Id|IndicateId|MiniMapClassIds|.*RateList)$");
   if (std::regex_search(member, other)) return Names::Nothing;
   if (member.starts_with("Catalog")) return Names::Catalog;
   if (std::regex_search(member, effect)) return Names::Effect;

@@ -47,9 +47,11 @@ class ReconnectPanelHandler : public Component {
 
  private:
   void TryPopupReconnectPanel();
+  void WatchPlayerLinkAfterMatch();
   bool myHandlePlayerReconnect = false, myHandleGameReconnect = false;
   bool myIsSilent = false;
   int myQuietFrames = 0;
+  bool myHasToldPlayerLink = false;
 };
 
 class SelectLanguageMsg : public Component {
@@ -165,7 +167,17 @@ void ReconnectPanelHandler::Started() {
   }
 }
 
+// While a match runs, its own link alone matters. After its end the player waits for the lobby, which needs the other.
+void ReconnectPanelHandler::WatchPlayerLinkAfterMatch() {
+  auto& game = MeManager::MainGame();
+  bool isLost = ConnectManager::Instance()->Status != ConnectStatus::Success && MeManager::MainPlayer();
+  bool needsLink = myHandleGameReconnect && game && game->End && !GamePlaybackManager::Instance()->IsGamePlayback;
+  if (needsLink && isLost && !myHasToldPlayerLink) TryPopupReconnectPanel();
+  myHasToldPlayerLink = needsLink && isLost;
+}
+
 void ReconnectPanelHandler::EachFrame() {
+  WatchPlayerLinkAfterMatch();
   constexpr double kPatience = 4;
   if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
   auto& game = MeManager::MainGame();

@@ -12,6 +12,7 @@ class ToggleGroupDispatcher;
 
 class SettingPanel : public Component {
  public:
+  void Disabled() override;  // saves what was changed
   COMPONENT(SettingPanel, Component, Optional, myCameraToggle)
 
  private:

@@ -88,7 +88,7 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   both ? server.DropConnections() : server.DropGameConnections();
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
     Wait(1);
-    if (FindVisible("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
+    if (FindVisible("ConfirmDialog/ConfirmBtn") && !MyGame::Instance()) Click("ConfirmDialog/ConfirmBtn");
   }
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
@@ -150,6 +150,18 @@ TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
   SavePicture("match_silent");
   Wait(0.5);
   EXPECT_FALSE(IsOpen("ReconnectPanel"));
+}
+
+// Then he waits for the lobby, and must hear that it can't be reached.
+TEST_F(CutOff, AfterTheEndTheOtherLinkIsWatched) {
+  ASSERT_TRUE(EnterMatch());
+  server.DropPlayerConnections();
+  Wait(0.1);
+  EXPECT_FALSE(IsOpen("ReconnectPanel"));
+  MatchOnServer().Finish(0);
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MainGame().End; }, 5));
+  Step();
+  EXPECT_TRUE(IsOpen("ReconnectPanel"));
 }
 
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {

@@ -21,21 +21,6 @@
 
 namespace {
 
-// While it lives, effects find a mark for the mini-map as "@Mark".
-struct OwnMark {
-  std::unique_ptr<Node> mark = ReadTemplate(Json::Parse(R"({"name": "Mark", "rect": {"size": [18, 18]}, "Picture": {},
-      "GlobalMiniMapPoint": {"myPrioroity": "Symbol"}, "MiniMapUpright": {}})"),
-                                            "test");
-  std::function<Node*(std::string_view)> findOther = Assets::findPackageTemplate;
-
-  OwnMark() {
-    Assets::findPackageTemplate = [this](std::string_view path) {
-      return path == "Mark" ? mark.get() : findOther(path);
-    };
-  }
-  ~OwnMark() { Assets::findPackageTemplate = findOther; }
-};
-
 struct Fight : ClientMatchTest {
   sim::Fighter *me = nullptr, *foe = nullptr;
   std::set<std::string> noticed;  // the objects of effects, and sounds
@@ -181,14 +166,13 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
 }
 
 TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
-  OwnMark ownMark;
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
       "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Exit", "myParent": "JoystickPanel"},
       "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "SpeekTrigger": {"myContent": "confirm"},
-      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Mark", "RemovePointByEnd": true}})"),
+      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
     for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
@@ -234,9 +218,8 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
 }
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
-  OwnMark ownMark;
   auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
-    "myMiniMapPointPrefeb": "@Mark"})");
+    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
   auto from = CenterOf(*Ptr(FindVisible("Mark")));
@@ -246,7 +229,7 @@ TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   Step();
   EXPECT_FALSE(FindVisible("Mark"));
 
-  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Mark"})");
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End();
   Wait(0.2);
