@@ -41,5 +41,7 @@ class PreCullScene : public Component {
 // The same with baked light.
 class PreCullSceneLm : public PreCullScene {
   void ApplyBakedLight(Node& object, const SceneItem& item) override;
+
+ public:
   COMPONENT(PreCullSceneLm, PreCullScene)
 };

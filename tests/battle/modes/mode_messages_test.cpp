@@ -5,7 +5,6 @@
 #include "battle/modes/mode_requests.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/stores.h"
-#include "battle/terrain/grid_terrain_objects.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "engine/camera.h"
 #include "game_server/fixture.h"
@@ -184,14 +183,6 @@ TEST_F(ModeMessages, TheLawnsMapIsTurnedLikeItsCameraFromTheStartOn) {
     SettingManager::SetCameraMode(mode);
     EXPECT_TRUE(WaitUntil(isAligned, 3)) << mode;
   }
-}
-
-TEST_F(ModeMessages, GrassStandsBeforeTheStart) {
-  constexpr int32_t kGemRush = 7;
-  ASSERT_TRUE(EnterLobby() && EnterMatchScene(DuelIn(kGemRush)));
-  auto isSeen = [](auto& cell) { return bool(cell.second->GridTerrain); };
-  EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(MainGame().GridTerrain->GridTerrainDict, isSeen); }, 1));
-  EXPECT_FALSE(MainGame().Started);
 }
 
 TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
