@@ -7,6 +7,7 @@
 #include "model/game_modes.h"
 #include "model/item_entities.h"
 #include "model/scenery_info.h"
+#include "model/store_info.h"
 #include "server/game/command.h"
 #include "server/game/content_ids.h"
 #include "server/game/match_shop.h"

@@ -2,6 +2,7 @@
 
 #include "model/action_path.h"
 #include "model/entity_limits.h"
+#include "model/entity_weights.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/object_actions.h"

@@ -4,6 +4,7 @@
 
 #include "model/moving_entities.h"
 #include "model/spawn_entities.h"
+#include "model/store_info.h"
 #include "server/game/fighter.h"
 
 namespace sim {

@@ -2,6 +2,7 @@
 #include "engine/camera.h"
 #include "engine/draw/quality.h"
 #include "net/network_acc.h"
+#include "presentation/effect_budget.h"
 #include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
 #include "protocol/req_type.h"

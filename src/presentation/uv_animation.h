@@ -1,19 +1,7 @@
 #pragma once
-// Parts of things that are drawn: whether they are seen, and a texture that shows a progress.
+// A texture that moves, and so shows a progress or a stream.
 
 #include "engine/renderer.h"
-
-// Beside a renderer: whether any camera sees it.
-class VisibleJudger : public Component {
- public:
-  bool myVisible = false;
-  MulAction<bool> OnVisible;  // at each change
-  void Created() override;
-  COMPONENT(VisibleJudger, Component)
-
- private:
-  void SetVisible(bool visible);
-};
 
 // Moves the texture of a mesh, as a progress from 0 to 1 or without end.
 class UVAnimation : public Component {

@@ -1,20 +1,9 @@
-#include "presentation/renderer_parts.h"
+#include "presentation/uv_animation.h"
 
 #include "core/math_utils.h"
+#include "engine/register.h"
 
-REGISTER_COMPONENT(VisibleJudger)
 REGISTER_COMPONENT(UVAnimation)
-
-void VisibleJudger::Created() {
-  Ptr<Renderer> renderer = node->Get<Renderer>();
-  myVisible = renderer->IsSeen();
-  renderer->OnSeen.Add(this, &VisibleJudger::SetVisible);
-}
-
-void VisibleJudger::SetVisible(bool visible) {
-  myVisible = visible;
-  OnVisible(visible);
-}
 
 void UVAnimation::Reset() {
   myOffset = {};
