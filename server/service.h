@@ -77,6 +77,17 @@ Ref<T> WithValue(const auto& value) {
   return record;
 }
 
+// Makes a message that carries this record: server.PushTo(id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(guild)).
+template <class Msg = ObjMsg>
+Ref<Msg> WithRecord(const Ref<MySerializable>& record) {
+  auto msg = New<Msg>();
+  if constexpr (requires { msg->Obj; })
+    msg->Obj = record;
+  else
+    msg->myVal = record;
+  return msg;
+}
+
 // The handler of a request that changes nothing here: ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
 inline void DoNothing() {}
 

@@ -239,6 +239,21 @@ bool ServerFront::HasLiveLink(int32_t playerId) const {
   return peer && !peer->IsSilent();
 }
 
+double ServerFront::LastHeard(int32_t playerId) const {
+  auto* account = myAccounts.Find(playerId);
+  auto peer = account ? account->peer.lock() : nullptr;
+  return peer ? peer->LastHeard() : 0;
+}
+
+void ServerFront::CloseLinksOf(int32_t playerId) {
+  for (auto* listener : {&myPlayerListener, &myGameListener}) {
+    for (auto& peer : List(listener->Peers())) {
+      auto bound = myPlayersByLink.find(peer.get());
+      if (bound != myPlayersByLink.end() && bound->second == playerId) peer->Close();
+    }
+  }
+}
+
 static void CloseAll(NetListener& listener) {
   for (auto& peer : List(listener.Peers())) peer->Close();
 }

@@ -75,9 +75,12 @@ class ServerFront {
   bool IsOnline(int32_t playerId) const;
   // Whether something has come over that link in the last seconds.
   bool HasLiveLink(int32_t playerId) const;
+  // When something has last come over that link, by NetClock; 0 without a link.
+  double LastHeard(int32_t playerId) const;
   // From now on requests over this link are the player's: that to his match, as a rule.
   void BindLink(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }
   void KickOut() { Announce(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
+  void CloseLinksOf(int32_t playerId);
   void DropConnections();
   void DropPlayerConnections();
   void DropGameConnections();

@@ -49,7 +49,8 @@ void BottomDialog::Print(const DialogText& line) {
 }
 
 void BottomDialog::ShowIcon(const DialogText& line) {
-  if (std::exchange(myPrePrefab, line.myPrefab) == line.myPrefab) return;
+  if (myPrePrefab == line.myPrefab) return;
+  myPrePrefab = line.myPrefab;
   if (myIconObj) myIconObj->Destroy();
   auto* figureTemplate = Assets::Template(Format("Bundles/Prefabs/{0}{1}", PREFAB_PATH, line.myPrefab));
   myIconObj = figureTemplate ? figureTemplate->Copy(&myFigure->Slot()) : nullptr;

@@ -68,10 +68,7 @@ void TaskManager::Init() {
 Ptr<const TaskInfo> TaskManager::GetTaskInfo(int32_t id) { return std::as_const(sTasks).Find(id); }
 const Map<int32_t, TaskInfo>& TaskManager::GetAllTasks() { return sTasks; }
 
-const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) {
-  static const Map<int32_t, Ptr<const TaskInfo>> none;
-  return sTasksByType.contains(type) ? sTasksByType.at(type) : none;
-}
+const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) { return sTasksByType[type]; }
 
 Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
   if (!GetTaskInfo(id)) return nullptr;

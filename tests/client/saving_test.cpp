@@ -4,7 +4,10 @@
 #include <random>
 
 #include "core/enctrypt_util.h"
+#include "events/celebration_manager.h"
+#include "server/events.h"
 #include "server/local_server.h"
+#include "server/news.h"
 #include "server/object_store.h"
 #include "support/client.h"
 
@@ -138,6 +141,25 @@ TEST_F(Saving, NothingIsChangedOrPromisedWhileNothingCanBeSaved) {
   EXPECT_EQ(logged.Errors().size(), 1u);
   kept.SavedIn()->leastRoom = 0;
   EXPECT_EQ(ask(ReqType::PLAYER_CHANGE_GENDER, {}), 0);
+}
+
+TEST_F(Saving, ADaysGainsAndUnheardNewsOutlastTheServer) {
+  const CelebrationInfo* lanterns = nullptr;
+  for (auto& [id, event] : CelebrationManager::GetAll())
+    if (event->Type == CelebrationType::ChestAdditionRewardRule) lanterns = &*event;
+  ASSERT_TRUE(lanterns);
+  auto [lantern, dayMax] = *lanterns->Config<ChestAdditionRewardRuleInfo>().DayMax.begin();
+  for (int start = 0; start < 2; ++start) {
+    LocalServer server(0, folder);
+    int32_t playerId = server.logins.LogIn(phone);
+    auto& events = server.Get<EventService>();
+    EXPECT_EQ(events.CountWithinDayMax(playerId, *lanterns, lantern, dayMax + 1), start == 0 ? dayMax : 0);
+    auto& news = server.Get<NewsService>();
+    if (start == 0) news.TellReward(playerId, {{1, 100}}, DCSourceOperate::Gift);
+    auto& unheard = news.saved.Unheard.at(playerId);
+    ASSERT_EQ(unheard.size(), 1u);
+    EXPECT_EQ(unheard[0].Items, (Reward{{1, 100}}));
+  }
 }
 
 // The files of the server before it had a database.

@@ -16,7 +16,7 @@
 #include "protocol/mp_serializer.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
-#include "server/social.h"
+#include "server/guilds.h"
 #include "server/teams.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/screens/character_unit.h"
+#include "collection/screens/model_panels.h"
 #include "lobby/ui_models.h"
 #include "model/game_modes.h"
 #include "presentation/bgm.h"
@@ -218,10 +219,7 @@ void SelectMultiCharacterPanel::Enabled() {
 }
 
 void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
-  if (id > 0)
-    myModels[slot]->Show(id);
-  else
-    myModels[slot]->Clear();
+  myModels->Show(id, slot);
   Parts::Show(myUnSelectBtns[slot], id > 0);
   myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t id) { return id > 0; }));
 }

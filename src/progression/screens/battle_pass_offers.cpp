@@ -87,7 +87,8 @@ void BuyBattlePassPanel::Offer(bool buyLevel) {
                                   }});
 }
 
-// The levels that came with it are told after the pass itself.
+// The player has bought the pass. If levels came with it, their window has opened already: it closes, and comes again
+// after the window that tells of the pass.
 void BuyBattlePassPanel::Close() {
   auto& windows = *WindowManager::Instance();
   bool levelled = windows.IsWindowPopup(WindowName::BATTLE_LEVEL_UP_PANEL);
@@ -160,7 +161,7 @@ void BuyBattleLevelPanel::OnBuyBtnClick() {
                levels * SeasonManager::GetPlayerSeason().LevelPrice, levels, Me().BattleLevel() + levels);
 }
 
-// Beside what he has claimed: what the pass would have given him by now.
+// Shows the rewards that the player has claimed, and beside them what the pass would have given him by now.
 class BattleRewardDialog : public Component {
  public:
   void OnOpen() {

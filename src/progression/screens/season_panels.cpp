@@ -88,7 +88,7 @@ void SeasonAwardPanel::Init() {
   RankAwardPanel::ScrollToCell(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }
 
-// ---- the present season
+// ---- the present season: its name, its picture and its end
 
 class SeasonNameText : public PlayerUIBase {
  public:

@@ -3,6 +3,7 @@
 #include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
 #include "engine/audio.h"
+#include "engine/draw/material.h"
 #include "engine/renderer.h"
 #include "game_server/fixture.h"
 #include "model/game_complete.h"

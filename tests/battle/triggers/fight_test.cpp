@@ -1,7 +1,9 @@
 // The sample skills, weapons and statuses show their effects in a match of the local server.
 
 #include "battle/control/drag_skill_button.h"
+#include "battle/objects/character_agents.h"
 #include "battle/objects/game_object_manager.h"
+#include "battle/objects/weapon.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -9,6 +11,7 @@
 #include "battle_ui/hud/skill_panel.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
+#include "engine/renderer.h"
 #include "engine/template.h"
 #include "engine/trails.h"
 #include "presentation/bgm.h"
@@ -17,21 +20,6 @@
 #include "support/client_match.h"
 
 namespace {
-
-// While it lives, effects find a mark for the mini-map as "@Mark".
-struct OwnMark {
-  std::unique_ptr<Node> mark = ReadTemplate(Json::Parse(R"({"name": "Mark", "rect": {"size": [18, 18]}, "Picture": {},
-      "GlobalMiniMapPoint": {"myPrioroity": "Symbol"}, "MiniMapUpright": {}})"),
-                                            "test");
-  std::function<Node*(std::string_view)> findOther = Assets::findPackageTemplate;
-
-  OwnMark() {
-    Assets::findPackageTemplate = [this](std::string_view path) {
-      return path == "Mark" ? mark.get() : findOther(path);
-    };
-  }
-  ~OwnMark() { Assets::findPackageTemplate = findOther; }
-};
 
 struct Fight : ClientMatchTest {
   sim::Fighter *me = nullptr, *foe = nullptr;
@@ -137,6 +125,31 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
          {"Appear", "relive"});
 }
 
+TEST_F(Fight, EffectsReachWhomTheyConcern) {
+  constexpr int32_t kTie = 199, kWandOnLoan = 188;            // actions
+  constexpr int32_t kCrabsFireball = 10906, kHelper = 12004;  // skills
+  Expect(3, [&] { me->ApplyAction(kTie, *foe, me->Pos()); }, {"Beam"});
+  Expect(1.3f, [&] { Use(kCrabsFireball); }, {"Rock"});
+  Expect(3, [&] { Use(kHelper); }, {"OurRing"});
+
+  me->ReceiveGear(311);
+  Wait(0.5);
+  auto material = [] { return Hero()->myEquipAgent->myWeapon->node->GetBelow<Renderer>()->materials[0]; };
+  me->ApplyAction(kWandOnLoan, *me, me->Pos());
+  ASSERT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->myClassId() == 315; }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return material()->name == "Gold"; }, 0.5));
+}
+
+TEST_F(Fight, SmokeHidesARivalWhileItLasts) {
+  constexpr int32_t kSmoke = 1045;
+  foe->Place(me->Pos() + Vector3{5, 0, 0});
+  foe->AnnouncePose();
+  MatchOnServer().Spawn(kSmoke, foe->Pos());
+  auto isSeen = [&] { return GameObjectManager::Find<MyCharacter>(foe->Id())->Visible(); };
+  EXPECT_TRUE(WaitUntil([&] { return !isSeen(); }, 1));
+  EXPECT_TRUE(WaitUntil(isSeen, 8));
+}
+
 TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
   for (bool stunned : {true, false}) {
     Expect(5,
@@ -153,14 +166,13 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
 }
 
 TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
-  OwnMark ownMark;
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
       "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Exit", "myParent": "JoystickPanel"},
       "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "SpeekTrigger": {"myContent": "confirm"},
-      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Mark", "RemovePointByEnd": true}})"),
+      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
     for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
@@ -206,9 +218,8 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
 }
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
-  OwnMark ownMark;
   auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
-    "myMiniMapPointPrefeb": "@Mark"})");
+    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
   auto from = CenterOf(*Ptr(FindVisible("Mark")));
@@ -218,7 +229,7 @@ TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   Step();
   EXPECT_FALSE(FindVisible("Mark"));
 
-  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Mark"})");
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End();
   Wait(0.2);
