@@ -128,7 +128,7 @@ Text Logins::CreateCode(const Text& phone) {
 // A new code gives no new guesses: else somebody could ask for codes until one is guessed.
 void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
   constexpr size_t kMaxWrongGuesses = 5;
-  constexpr int64_t kLifetime = 600'000;  // milliseconds, of a code and of a wrong guess
+  constexpr int64_t kLifetime = Const::SMS_TIMEOUT * 1000;  // of a code, and of a wrong guess
   int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
   Require(sent, ErrCode::SMS_VERIFY_FAILED);

@@ -18,12 +18,11 @@ struct KeyValueStore {
   static void SetText(std::string_view key, std::string_view value);
   static void Delete(std::string_view key);
 
-  // Writes the changes since the last flush; the old file stays whole until the new one is. A failure is
-  // logged, and the next flush tries again.
+  // Writes what has changed since the last save. False when that fails, which the log tells; the next save tries again.
   static bool Save();
 
-  // Works on this file from now on, or in memory only without one; until then on settings.json in the
-  // user's data folder. What wasn't flushed is dropped.
+  // Works on this file from now on, or in memory only if the path is empty. Without a call it is settings.json in the
+  // user's data folder. What wasn't saved is dropped.
   static void Open(std::filesystem::path file);
 };
 

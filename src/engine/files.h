@@ -7,11 +7,11 @@
 #include "core/containers.h"
 
 struct Files {
-  static const std::string& AppFolder();                      // "app" beside the program
-  static const std::string& DataFolder();                     // the user's own, made at its first use
-  static void SetFolders(std::string app, std::string data);  // in place of these two
+  static const std::string& AppFolder();   // the folder "app" beside the program
+  static const std::string& DataFolder();  // the user's own, which is made when somebody first asks for it
+  static void SetFolders(std::string app, std::string data);  // replaces both
 
   static Text Read(const std::string& path);  // absent when it can't be read
-  // Written aside and then renamed, so that the old file stands until the new one is whole.
+  // The old file stands until the new one is whole. False when it can't be written, which the log tells.
   static bool Write(const std::string& path, std::string_view bytes);
 };

@@ -64,10 +64,10 @@ struct Payload {
   }
 };
 
-// The road to one service. A request's outcome comes once, whatever happens: with ERR_UNCONNECTED when it can't be
-// sent, also for want of a service to send it to, with ERR_DISCONNECT when the connection ends before the reply,
-// and with ERR_TIME_OUT when the server keeps silent.
-// Where `retryOnce` is true, the first two are no outcome yet: the request goes out again after the next reconnect.
+// The way to one service. Each request's callback is called once, whatever happens. Besides the server's own error
+// codes it gets ERR_UNCONNECTED when the request can't be sent, ERR_DISCONNECT when the connection ends before the
+// reply, and ERR_TIME_OUT when the server doesn't answer within 30 seconds. With `retryOnce` the request goes out again
+// after the next reconnect, in place of the first two errors.
 struct Route {
   using OutcomeCallback = NetCore::NetCallBack;
 
@@ -82,8 +82,8 @@ struct Route {
          retryOnce);
   }
 
-  TavNetwork* (*network)();  // may be none
-  int32_t (*handle)();       // of the service; below 0 while the session has none
+  TavNetwork* (*network)();  // null while there is no session object
+  int32_t (*handle)();       // the service's address; below 0 while the client knows none
   // Does what goes with each request on this route, and gives the callback that does the rest. The record may be none.
   OutcomeCallback (*prepareRequest)(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback callback);
   // The usual one: the player's input waits from OnRpc to OnRpcResponse.

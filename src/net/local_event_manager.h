@@ -10,7 +10,8 @@ class SkillScenario;
 struct Sprite;
 enum class VoiceMsgType : int32_t;
 
-// The events of the match scene; they go with it, and with them who listens. Outside of a match there is none:
+// The events of the match scene. They end with the scene, and so do their listeners. Outside of a match there is no
+// such object:
 //
 //   if (auto events = LocalEventManager::Instance()) events->OnKill(dead, killer);
 class LocalEventManager : public SceneInstance<LocalEventManager> {

@@ -22,11 +22,15 @@ struct PlayerStatusParam : RefCounted {
   DateTime dateTime;  // until when the status may last, by the servers' clock
 };
 
-// The session: who plays, on which servers and in which match. There is one from the login scene on.
-// Of the records it only knows the names, so that it can stand below those who define them.
+// The session: who plays, on which servers and in which match. The object is there from the login scene on.
+//
+//   if (auto& me = MeManager::MainPlayer()) …         // the player's record; none before the login
+//   if (auto& game = MeManager::MainGame()) …         // the match; none in the lobby
+//
+// The records themselves are defined in the layers above this one, which therefore only knows their names.
 class MeManager : public SceneInstance<MeManager> {
  public:
-  // None also while there is no session object.
+  // Each is none while there is no such thing, or no session object.
   static const Ref<::Player>& MainPlayer();
   static const Ref<::Game>& MainGame();
   static Ref<::Team> MainTeam() { return Instance() ? Instance()->Team : nullptr; }
@@ -38,10 +42,11 @@ class MeManager : public SceneInstance<MeManager> {
   static Weak<::MyCharacter> MainControlCharacter() { return Instance() ? Instance()->MyControlCharacter() : nullptr; }
   static int32_t MainObservePlayerId() { return Instance() ? Instance()->ObservePlayerId : -1; }
 
-  static inline bool IsGuest = true;           // how the present login was made
-  static inline bool LastWinFootball = false;  // the lobby offers to share it, once
+  static inline bool IsGuest = true;  // The player has logged in without an account of his own.
+  static inline bool LastWinFootball =
+      false;  // The last match was a won ball game, which the lobby offers to share once.
 
-  // ---- the player server; a handle below 0 means that the client holds none
+  // ---- the player server. A handle is the address of a service there; below 0 the client knows none.
   Text PlayerServerIp;
   int32_t PlayerServerPort = 0;
   int32_t PlayerManagerHandle = -1;
@@ -70,8 +75,8 @@ class MeManager : public SceneInstance<MeManager> {
   // ---- his team, guild and present doings
   Ref<::Team> Team;
   const Ref<::Guild>& Guild() const { return myGuild; }
-  void SetGuild(const Ref<::Guild>& guild);  // its chat is subscribed with it
-  bool GuildChannelSubscribed = false;       // has been asked for
+  void SetGuild(const Ref<::Guild>& guild);  // also subscribes to its chat; none leaves the guild
+  bool GuildChannelSubscribed = false;       // The server has been asked for the guild's chat.
   bool HasPlayerStatus(PlayerStatus status) const;
   Ref<PlayerStatusParam> GetPlayerStatusParam(PlayerStatus status) const;
   void SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param);
@@ -85,51 +90,55 @@ class MeManager : public SceneInstance<MeManager> {
   void FirePlayerLeave(const Ref<GamePlayerInfo>& info);
 
   MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerAdd, OnGamePlayerRemove;
-  MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerLeave;  // a match that has started; he stays in the list
+  MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerLeave;  // The match has started, so the player stays in the list.
   Event<const Ref<GamePlayerInfo>&> OnSelectCharacterStart, OnSelectCharacterEnd;
-  Event<const Ref<GamePlayerInfo>&, int32_t, int32_t, int32_t> OnSelectCharacter;  // its class, card and slot
+  // A player has chosen a hero: its class, the trial card that lends it or 0, and its slot.
+  Event<const Ref<GamePlayerInfo>&, int32_t, int32_t, int32_t> OnSelectCharacter;
 
   // ---- the characters in the match
   Ref<::CharacterEntity> CharacterEntity;  // the player's own
   int32_t MeFaction = -1;
-  Weak<::ManualStore> Store;  // that it stands in
+  Weak<::ManualStore> Store;  // the shop of the match in which that character stands; none elsewhere
   using Character = Weak<::MyCharacter>;
   const Character& MyCharacter() const { return myCharacter; }
   void SetMyCharacter(const Character& character);
-  // The ones that the stick moves and the buttons command: another one while the player rides or controls it,
-  // else his own, which is set by none.
+  // The characters that the stick moves and the buttons command. They are the player's own, or another one while he
+  // rides or steers it; setting none gives him back his own.
   const Character& MyMoveCharacter() const { return myMoveCharacter ? myMoveCharacter : myCharacter; }
   void SetMyMoveCharacter(const Character& character);
   const Character& MyControlCharacter() const { return myControlCharacter ? myControlCharacter : myCharacter; }
   void SetMyControlCharacter(const Character& character);
-  const Character& MyObCharacter() const { return myObCharacter; }  // that he watches
+  const Character& MyObCharacter() const { return myObCharacter; }  // the character that a spectator watches
   void SetMyObCharacter(const Character& character);
-  MulAction<const Character&, const Character&> OnCharacterUpdated, OnControlCharacterUpdated;  // before, now
-  MulAction<const Character&, const Character&> OnMoveCharacterChange;  // before OnMoveCharacterUpdated
+  MulAction<const Character&, const Character&> OnCharacterUpdated,
+      OnControlCharacterUpdated;  // the last one, the new one
+  MulAction<const Character&, const Character&>
+      OnMoveCharacterChange;  // likewise; raised before OnMoveCharacterUpdated
   MulAction<> OnMoveCharacterUpdated, OnObCharacterUpdated;
 
-  MulAction<const Ref<GameResponseData>&, int32_t> OnAimSkillResponse;  // an aimed attack was answered, or failed
-  MulAction<const Ref<GameResponseData>&> OnCharacterSkillUpResponse;   // a skill was done
+  // The server has answered an aimed attack: its reply, which may be none, and the error code.
+  MulAction<const Ref<GameResponseData>&, int32_t> OnAimSkillResponse;
+  MulAction<const Ref<GameResponseData>&> OnCharacterSkillUpResponse;  // The server has carried out a skill.
 
-  // What the camera follows in place of a player's character. The last registration counts, and its holder
-  // ends it with UnfollowEntity.
+  // Lets the camera follow another thing in place of a player's character. The last call counts. It gives a ticket,
+  // with which UnfollowEntity takes it back.
   struct FollowInfo : RefCounted {
     int32_t playerId = 0, entityId = 0;
   };
   Ref<FollowInfo> FollowEntity(int32_t playerId, int32_t entityId);
   void UnfollowEntity(Ref<FollowInfo>& identity);
-  int32_t GetFollowEntity(int32_t playerId) const;  // 0 for none
+  int32_t GetFollowEntity(int32_t playerId) const;  // 0: the camera follows his character
   MulAction<> OnFollowEntityUpdated;
 
   // These look into the match's records: model/me_in_match.cpp.
-  Ref<GamePlayerInfo> FindGamePlayer(int32_t playerId) const;  // may be none
+  Ref<GamePlayerInfo> FindGamePlayer(int32_t playerId) const;  // none when he isn't in the match
   bool IsMeCharacter(const Ref<::CharacterEntity>& character) const;
-  static int32_t Faction();  // the player's own; while he only watches that of whom he watches
+  static int32_t Faction();  // the player's side; for a spectator that of the player whom he watches
 
-  // ---- the stick. The move character answers it at once, and the server is told at most ten times a second.
+  // ---- the stick. The character moves at once, and the server is told at most ten times a second.
   // These and the buttons are in battle/control/me_commands.cpp; without a character they do nothing.
-  void TryMove(const Vector3& dir);  // while it is held; who can't move turns
-  void Stop();                       // it was let go
+  void TryMove(const Vector3& dir);  // The stick is held. A character that can't move turns.
+  void Stop();                       // The stick was let go.
   bool CanMove() const;
   void Move(const Vector3& dir);
   void Slide();
@@ -138,10 +147,11 @@ class MeManager : public SceneInstance<MeManager> {
   void StopTurn();
   void SecondaryMove(const Vector3& dir);
   void SecondaryMoveEnd();
-  void ChangeMoveCharacter(const Character& preChar, const Character& curChar);  // the motion goes on with it
+  void ChangeMoveCharacter(const Character& preChar,
+                           const Character& curChar);  // The new one goes on as the last one ran.
   bool TryMoving() const { return myCommands.tryMoving; }
 
-  // ---- the buttons, for the control character. `inputPos` is the finger's place on the screen.
+  // ---- the buttons, for the control character. `inputPos` is the finger's place on the screen, in pixels.
   void DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos);
   void DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos);
   void DoAttackBtnUp(const Quaternion& rot, bool drag, bool canceled, const Vector3& inputPos);
@@ -163,19 +173,20 @@ class MeManager : public SceneInstance<MeManager> {
 
   // ---- watching a match
   bool IsObserve = false, IsWatchingLive = false;
-  bool IsWatchingVideo = false;  // a recorded match, whose times say nothing of now
+  bool IsWatchingVideo = false;  // a recorded match: the times in it are long past
   Ref<LVGameInfo> lvGameInfo;
   bool ObserveBulletEnabled = false;
-  int32_t ObserveCount = 0, ObservePlayerId = 0;  // those who watch; whom the player watches
+  int32_t ObserveCount = 0;     // how many watch the match
+  int32_t ObservePlayerId = 0;  // the player whom this one watches
   List<int32_t> ObserveLikes = Empty;
   Map<int32_t, int32_t> PlayerLikedCount = Empty;
 
-  MulAction<> OnPlayerUpdate;  // another player record is set; none is no record
+  MulAction<> OnPlayerUpdate;  // There is a new player record. OnPlayerReset tells when there is none any more.
   MulAction<> OnPlayerReset;
   MulAction<> OnServerVersionUpdated;
 
-  // ---- its ends
-  void Logout();  // by the player's own wish
+  // ---- the end of the session, or of parts of it
+  void Logout();  // The player wants to log out.
   void ResetAll();
   void ResetPlayer();
   void ResetPlayerConn();
@@ -183,20 +194,22 @@ class MeManager : public SceneInstance<MeManager> {
   void ResetGameContent();
   void ClearListener();
 
-  // Error lines sent to the servers, of this player record outside of matches and of this match.
+  // How many error lines were sent to the servers: outside of matches since the last player record came, and in this
+  // match.
   int32_t PlayerLogCount = 0, GameLogCount = 0;
 
   void Created() override;
   COMPONENT(MeManager, Component)
 
  private:
-  // Lets requests of one kind leave no more often than the interval; of those in between the newest follows.
+  // Sends requests of one kind no more than ten times a second. Of those that come sooner only the newest goes out
+  // later.
   struct Throttle {
-    double sentAt = 0;
+    double sentAt = 0;  // seconds
     std::function<void()> newest;
     RoutineSlot wait;
   };
-  // What stick and buttons have begun; it ends with the match.
+  // What the player has begun with the stick and the buttons. It ends with the match.
   struct Commands {
     Throttle move, turn;
     Vector3 lastMoveDirection;

@@ -1,5 +1,6 @@
 #pragma once
-// What all connections speak of: a message's tag, the connection's own message types, services and codes.
+// What all connections have in common: how a message is tagged, and the types, services and error codes that belong to
+// the connection itself.
 
 #include <functional>
 
@@ -27,10 +28,10 @@ struct NetCore {
             ERR_DISCONNECT = 12, ERR_USR_START = 100)
 
   struct NetMessage {
-    int32_t msgTagType = 0;
-    int32_t session = 0;      // of a request; in a reply the error code
-    Ref<GSerializable> data;  // may be none
-    int32_t handle = 0;       // the service that it is for, as servers receive it
+    int32_t msgTagType = 0;   // the message type with its source and sign: see Tag
+    int32_t session = 0;      // In a request its number, which the reply's tag repeats. In a reply the error code.
+    Ref<GSerializable> data;  // the record; none if the message has none
+    int32_t handle = 0;       // the service that a request is for; only servers receive it
 
     int32_t msgType() const { return msgTagType & MSG_TYPE_MASK; }
     int32_t GetSource() const { return msgTagType >> 24 & 7; }
@@ -39,7 +40,7 @@ struct NetCore {
     bool isNormal() const { return GetSign() == TAG_SIGN::NORMAL; }
   };
 
-  // The result of a request: the reply's record, if it has one, and its code. Of a connect: none and 0.
+  // Called with a reply: its record, which may be none, and its error code. After a connect: with none and 0.
   using NetCallBack = std::function<void(const Ref<GSerializable>& param, int32_t errcode)>;
   using MessageListener = std::function<void(const NetMessage& msg)>;
 };

@@ -8,8 +8,8 @@ struct Game;
 struct Guild;
 struct Player;
 
-// What the connection asks of the parts above it. Their owners fill in their lines when the client
-// starts; a line that nobody has filled does nothing.
+// What the connection needs from the layers above it. Each line is a function that its owner, named above it, sets when
+// the client starts. One that nobody has set does nothing and gives an empty value.
 struct NetHooks {
   // startup: the chosen server, and the version of this client
   static inline Callback<Text()> ServerIp;
@@ -17,7 +17,7 @@ struct NetHooks {
   static inline Callback<bool()> CanAccelerate;  // whether it lets matches be accelerated
   static inline Callback<Text()> Version;
 
-  // account: the device, the login requests with where their replies go, the stored logins, the player record
+  // account: the device, the login requests with the callbacks for their replies, the stored logins, the player record
   static inline Callback<Text()> DeviceId, DeviceData;
   static inline Callback<void(const Text& type, const Ref<MySerializable>& auth, NetCore::NetCallBack)> Login;
   static inline Callback<void(const Text& id, const Text& type, const Text& cookie, NetCore::NetCallBack)>
@@ -28,8 +28,8 @@ struct NetHooks {
   static inline Callback<void()> ClearAllCookie;
   static inline Callback<Text(const Ref<Player>&)> PlayerName;
   static inline Callback<void(const Ref<Player>&)> ReportLogin;  // to the publisher
-  static inline Callback<void(const Ref<Player>&)>
-      PreparePlayer;  // another record is set; its listeners hear of it later
+  // There is a new player record. This is called before OnPlayerUpdate tells everybody else.
+  static inline Callback<void(const Ref<Player>&)> PreparePlayer;
   static inline Callback<void(const Ref<Player>&, int32_t guildId)> SetGuildId;
   static inline Callback<int32_t(const Ref<Guild>&)> GuildId;  // 0 for none
 

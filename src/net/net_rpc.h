@@ -5,15 +5,16 @@
 // The requests of one connection that wait for their replies. Main thread.
 class NetRpc {
  public:
-  static constexpr double kReplyTimeOut =
-      30;  // seconds; else a request that a living server forgets would hold its screen
+  // Seconds. A server may be there and still forget a request; the screen that waits for the reply must go on then.
+  static constexpr double kReplyTimeOut = 30;
 
-  // A number that no waiting request of any network has: 0x800000 to 0xFFFFFF, above all message types.
+  // The session number of a new request, which its reply will carry. No other waiting request has it, on any network.
+  // It lies between 0x800000 and 0xFFFFFF, above all message types.
   static int32_t QueryTemp();
 
   void RPC(ITavNetClient& client, int32_t handle, int32_t msgType, const GSerializable* data, NetCore::NetCallBack cb);
   void ProcessMsg(const NetCore::NetMessage& reply);
-  void GiveUpOverdue();  // with ERR_TIME_OUT
+  void GiveUpOverdue();  // answers requests that have waited for too long with ERR_TIME_OUT
   // Answers all that wait with ERR_DISCONNECT.
   void Destroy();
 

@@ -4,10 +4,11 @@
 #include "core/containers.h"
 #include "engine/world.h"
 
-// A diagnosis as the service writes it in JSON. Of each stretch of the way: its value, how good that is, and in words.
+// What the service has found out about the way to the servers, as it writes it in JSON. Each stretch of the way has a
+// value (jump_…), a mark for how good that is (…_status), and the same in words (…_desc).
 struct RevezaRet {
   static constexpr int32_t kMobile = 3, kWifi = 4;
-  int32_t flag = 0;  // else it has failed, for the reason `desc`
+  int32_t flag = 0;  // Another value means that it has failed, for the reason `desc`.
   Text desc, tag;
   int32_t jump_network = 0, jump_direct = 0, jump_export = 0, jump_terminal = 0, jump_router = 0;
   int32_t direct_status = 0, export_status = 0, terminal_status = 0, router_status = 0;
@@ -40,7 +41,8 @@ class NetworkAcc : public SceneInstance<NetworkAcc> {
   bool AccEnable() const;
 
   using RevezaCallback = Callback<void(const Text& result)>;
-  // Gives the query's tag, or nothing while one runs: its result then goes to the new caller.
+  // Asks how good the way to the servers is, and gives the query's tag. While another query runs, its tag is empty, and
+  // the result of the running one goes to this callback alone.
   Text QueryReveza(RevezaCallback callback);
   void AbandonQuery();
 

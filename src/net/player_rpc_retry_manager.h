@@ -8,7 +8,7 @@
 // Requests to the player server that met no connection. They are sent again, one after the other, when it is back.
 class PlayerRPCRetryManager : public MonoSingleton<PlayerRPCRetryManager> {
  public:
-  // Only a session of the same player sends it.
+  // It is sent only if the same player is still logged in when the connection is back.
   void PushReq(int32_t reqType, const Ref<RequestData>& data, NetCore::NetCallBack callback, int32_t playerId);
 
   void Created() override;

@@ -24,10 +24,10 @@ struct Push {
   enum Needs { Nothing, MainPlayer, AppliedGame };
 
   int32_t code;
-  const char* name;  // of the handler, for the log
-  bool ofGame;       // sent by the game server
+  const char* name;  // the handler's, for the log
+  bool ofGame;       // The game server sends it, not the player server.
   Needs needs;
-  const ClassInfo* recordClass;  // that the handler reads; may be none
+  const ClassInfo* recordClass;  // the class of the record that the handler reads; null if it reads none
   void (*run)(const Ref<GSerializable>& data);
 
   void Receive(const Ref<GSerializable>& data) const;

@@ -24,8 +24,8 @@ class TavNetwork {
   NetConfig& Config() { return myNetConfig; }
 
   bool Connected() const { return myClient && myClient->IsConnected(); }
-  double SecondsSinceLastMessage()
-      const;  // seconds for which nothing has come; a quiet server answers heartbeats every second
+  // 0 while not connected. A server that has nothing to say still answers a heartbeat every second.
+  double SecondsSinceLastMessage() const;
   // Ignored, with its callback, while connected or connecting.
   void Connect(const std::string& ip, int port, NetCore::NetCallBack callBack);
   // Answers the waiting requests with ERR_DISCONNECT; no listener hears of it.
@@ -46,7 +46,8 @@ class TavNetwork {
   // Told after the network closed itself: the connection was lost or refused; the connect took too long.
   NetCore::MessageListener CloseListener, ErrorListener;
 
-  // In mode 2: -1 tries KCP and falls back to TCP, 0 is TCP, 1 a KCP connection that has proved itself.
+  // What NetConfig::dpMode 2 means at present. -1: try KCP, and TCP if that doesn't get through. 0: TCP, as KCP has
+  // failed. 1: KCP, as it has worked.
   int32_t ModeOverride = -1;
 
  protected:

@@ -20,7 +20,7 @@ struct Const {
   // ---- matches
   static constexpr float WAIT_COUNT_DOWN_TIME = 10, CHANGE_CHARACTER_TIMEOUT = 30;  // seconds
   static constexpr uint32_t NAV_MASK_PREPARE = 0xFFFFFFEF;
-  static constexpr float SOUND_MAX_DIST_SQR = 100;  // of the listener to a hit that it hears
+  static constexpr float SOUND_MAX_DIST_SQR = 100;  // Hits are heard up to this distance, squared.
   static constexpr Vector3 STANDARD_TRACK_END_POS = {0, 0, 10};
   static constexpr float STANDARD_TRACK_LENGTH = 10;
   static constexpr int32_t BLACK_MAN_ID = 299;  // the plain model that shows actions
@@ -53,7 +53,8 @@ struct Const {
   static constexpr std::string_view DEF_ICON = "PlayerIcon/pi0";
   static inline const List<int32_t> DEF_PLAYER_ICON = {7000, 7001, 7002, 7003, 7004, 7005};
   static constexpr int32_t PLAYER_CHANGE_NAME_CARD_ID = 25004, NAME_MAX_LENGTH = 12;
-  static constexpr int32_t SMS_SEND_INTERVALE = 30;  // seconds
+  static constexpr int32_t SMS_SEND_INTERVALE = 30;  // seconds between two codes for a phone
+  static constexpr int32_t SMS_TIMEOUT = 600;        // seconds for which a code can be used
   static constexpr int32_t ID_VERIFY_REWARD = 410;
   static constexpr int32_t MAX_CUSTOM_JOYSTICK = 1;
 

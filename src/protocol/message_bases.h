@@ -46,7 +46,7 @@ struct ResponseData : MySerializable {
   RECORD_BASE(ResponseData, MySerializable)
 };
 struct GameResponseData : ResponseData {
-  int64_t NowTime = 0;  // of the server that writes it, in milliseconds
+  int64_t NowTime = 0;  // the server's clock when it writes the reply, in milliseconds
   void OnBeforeSerialize() override;
   RECORD_BASE(GameResponseData, ResponseData, NowTime)
 };
