@@ -161,8 +161,8 @@ struct WrapFactionTrigger : WrapBase {
   std::optional<int32_t> Faction() const;
   Choice Choose() override;
   void OnTriggerEnd() override;
-  COMPONENT(WrapFactionTrigger, WrapBase, myMeTrigger, myEnemyTrigger, myImmediatelyEnd, myEndSubTriggerWhenEnd,
-            myFactionSource)
+  COMPONENT(WrapFactionTrigger, WrapBase, myImmediatelyEnd, myEndSubTriggerWhenEnd, myFactionSource, Optional,
+            myMeTrigger, myEnemyTrigger)
 };
 REGISTER_COMPONENT(WrapFactionTrigger)
 std::optional<int32_t> WrapFactionTrigger::Faction() const {

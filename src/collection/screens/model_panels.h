@@ -49,7 +49,7 @@ class CollectionModels : public Component {
  public:
   void Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded = {});  // a class below 1 empties the slot
   void Disabled() override;
-  COMPONENT(CollectionModels, Component, myModelViewers, mySlots, myUnloadBatchCount)
+  COMPONENT(CollectionModels, Component, myModelViewers, myUnloadBatchCount, Optional, mySlots)
 
  private:
   void Place(UIModel& model, int32_t classID, int32_t slotIndex);
