@@ -6,7 +6,7 @@
 namespace {
 
 struct BanService : Service {
-  std::vector<BanRule> fromMatches;
+  std::vector<BanRule> fromMatches;  // the rules that bar from matches
 };
 
 bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
@@ -16,20 +16,28 @@ bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
 SERVICE(BanService)
 
 void AddBanRule(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanRule banOf) {
-  for (int32_t code : codes)
+  for (int32_t code : codes) {
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
-      if (auto response = call.msg.data.As<IntBoolRequest>(); response && !response->ValB) return answer(call);
-      // Who is coming in is known by what he sends, or by what he would be told.
+      auto decision = call.msg.data.As<IntBoolRequest>();
+      if (decision && !decision->ValB) return answer(call);  // Whoever says no needs no right to play.
+
+      // A link that is still coming in isn't bound to a player. A connect names him, and a login has to be answered
+      // before one knows whose it is.
       auto connect = call.msg.data.As<PMConnectRequest>();
       auto login = call.msg.handle == Const::AAA_HANDLE ? answer(call).As<AAALoginResponse>() : nullptr;
-      auto player = server.FindPlayer(login ? login->PlayerId : connect ? connect->PlayerId : call.playerId);
+      int32_t playerId = call.playerId;
+      if (connect) playerId = connect->PlayerId;
+      if (login) playerId = login->PlayerId;
+      auto player = server.FindPlayer(playerId);
       auto ban = player ? banOf(*player) : Ban();
       if (!Lasts(ban)) return login ? Ref<GSerializable>(login) : answer(call);
+
       auto rep = New<StringArrayResponse>();
       rep->List = {ToText(ban.Until), ban.Reason};
       call.Fail(errCode);
       return rep;
     };
+  }
 }
 
 void AddMatchBanRule(LocalServer& server, const BanRule& banOf, int32_t errCode) {

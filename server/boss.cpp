@@ -1,9 +1,11 @@
-// Boss challenges: what is kept of them, and the roll for the prize of one that was won.
+// Challenges of bosses: the records of them, and the roll for the prize of one that was won. Back in the lobby the
+// clients of those who have won together join the roll. Each throws once, and the highest number gets the prize.
 
 #include "battle/modes/boss_manager.h"
 #include "battle/modes/roll_rewards.h"
 #include "core/random_utils.h"
 #include "server/game/game_service.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 
 namespace {
@@ -13,14 +15,14 @@ int64_t TimeAfter(float seconds) { return LocalServer::Now() + static_cast<int64
 class BossService : public Service {
  public:
   struct Roll {
-    Ref<RollRewardData> data;
-    Map<int32_t, Ref<RollRewardResult>> results;  // of who has joined
-    Map<int32_t, int64_t> due;                    // who is still to throw, and by when
-    Set<int32_t> contenders;
-    int64_t waitsUntil = 0;  // for those who still look at the match's result
-    int32_t winner = 0;
-    RewardRows rewards;
-    int64_t end = 0;  // when it is forgotten
+    Ref<RollRewardData> data;                     // the prize, and the players who may join
+    Map<int32_t, Ref<RollRewardResult>> results;  // by player who has joined
+    Map<int32_t, int64_t> due;                    // by player who is still to throw: when it is done for him
+    Set<int32_t> contenders;                      // players whose numbers count in this round
+    int64_t waitsUntil = 0;                       // for those who still look at the match's result
+    int32_t winner = 0;                           // 0 until it is decided
+    RewardRows rewards;                           // as the winner's client books them
+    int64_t end = 0;                              // when the roll is over, whoever has joined
     DESCRIBE(Roll, data, results, due, contenders, waitsUntil, winner, rewards, end)
   };
   struct Saved {
@@ -28,40 +30,45 @@ class BossService : public Service {
     DESCRIBE(Saved, Rolls)
   } saved;
 
-  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::Settle); }
+  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::RecordChallenge); }
 
-  // The sample players join with the first person.
+  // Sample players join with the first real one. After the decision only who asks is told it: a client that has no
+  // window for the roll any more books the prize when it hears that its player has won, and must not hear it twice.
   void Join(Player& player, const PlayerRollRewardRequest& req) {
-    auto& roll = RollOf(player, req);
-    for (int32_t id : roll.data->PlayerList)
-      if (roll.winner == 0 && (id == player.Id || LocalServer::IsSamplePlayer(id)) && !roll.results.contains(id))
-        Invite(roll, id, Config().FirstWaitTime);
-    Tell(roll);
-    if (!roll.results.contains(player.Id)) server->PushTo(player.Id, kPush, StateOf(roll));  // he is too late
+    auto& roll = RequireRollOf(player, req);
+    if (roll.winner != 0) return server->PushTo(player.Id, kPush, StateOf(roll));
+    for (int32_t id : roll.data->PlayerList) {
+      bool joinsNow = id == player.Id || LocalServer::IsSamplePlayer(id);
+      if (joinsNow && !roll.results.contains(id)) AskToThrow(roll, id, Config().FirstWaitTime);
+    }
+    SendState(roll);
   }
 
   void Throw(Player& player, const PlayerRollRewardRequest& req) {
-    auto& roll = RollOf(player, req);
+    auto& roll = RequireRollOf(player, req);
     Require(roll.due.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_ROLLED);
     ThrowFor(roll, player.Id);
   }
 
-  // Who lets his time go by has the dice thrown for him.
   void Step() override {
     for (auto& [id, roll] : saved.Rolls) {
+      // A player who lets his time go by has the number drawn for him.
       for (auto [playerId, time] : Map(roll.due))
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
-    for (auto& [id, roll] : Map(saved.Rolls))
-      if (LocalServer::Now() >= roll.end) saved.Rolls.erase(id);
+    for (auto& [id, roll] : Map(saved.Rolls)) {
+      if (LocalServer::Now() < roll.end) continue;
+      if (roll.winner == 0) SendPrizeByMail(roll);
+      saved.Rolls.erase(id);
+    }
   }
 
  private:
   static constexpr int32_t kPush = MsgType::PLAYER_GET_ROLL_REWARD_RESULT;
   static const RollRewardConfig& Config() { return *RollRewardConfigManager::GetConfig(RollRewardType::BossChallenge); }
 
-  void Settle(PlayerResult& result) {
+  void RecordChallenge(PlayerResult& result) {
     auto& [player, match, line, msg] = result;
     auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
     if (!outcome) return;
@@ -78,17 +85,18 @@ class BossService : public Service {
     server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
-    if (outcome->Win && match.order.costId > 0) outcome->RollData = Open(match, *BossManager::GetInfo(record->BossId));
+    bool hasPrize = outcome->Win && match.order.costId > 0;
+    if (hasPrize) outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
   }
 
-  // The prize is the ticket of the next row in the table: the next level's, or after the last level the next boss's
-  // first. After the last row it is a chest.
-  Ref<RollRewardData> Open(const MatchResult& match, const BossInfo& boss) {
+  // The roll of a match, which all its players share. The prize is the ticket of the next row in the table: the next
+  // level's, or after the last level the next boss's first. After the last row it is a chest.
+  Ref<RollRewardData> OpenRoll(const MatchResult& match, const BossInfo& boss) {
     constexpr int32_t kChest = 5001;
-    constexpr float kKeptSeconds = 1800;
+    constexpr float kSecondsOpen = 1800;
     auto& roll = saved.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    roll.end = TimeAfter(kKeptSeconds);
+    roll.end = TimeAfter(kSecondsOpen);
     roll.waitsUntil = TimeAfter(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
@@ -99,32 +107,32 @@ class BossService : public Service {
     return roll.data;
   }
 
-  Roll& RollOf(const Player& player, const PlayerRollRewardRequest& req) {
+  Roll& RequireRollOf(const Player& player, const PlayerRollRewardRequest& req) {
     auto* roll = saved.Rolls.Find(req.Id);
     Require(roll, ErrCode::ROLL_REWARD_NOT_EXIST);
     Require(roll->data->PlayerList.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST);
     return *roll;
   }
 
-  // Somebody may still come to the lobby and join.
+  // Whether somebody may still come to the lobby and join.
   bool IsAwaited(const Roll& roll) {
-    return LocalServer::Now() < roll.waitsUntil && std::ranges::any_of(
-                                                       roll.data->PlayerList,
-                                                       [&](int32_t id) {
-                                                         return !roll.results.contains(id) && server->IsOnline(id) &&
-                                                                server->Get<GameService>().ResumableClassId(id) == 0;
-                                                       });
+    auto mayCome = [&](int32_t id) {
+      bool playsAgain = server->Get<GameService>().ResumableClassId(id) != 0;
+      return !roll.results.contains(id) && server->IsOnline(id) && !playsAgain;
+    };
+    return LocalServer::Now() < roll.waitsUntil && std::ranges::any_of(roll.data->PlayerList, mayCome);
   }
 
-  void Invite(Roll& roll, int32_t playerId, float seconds) {
+  // The player has so many seconds to throw. Sample players take a part of them.
+  void AskToThrow(Roll& roll, int32_t playerId, float seconds) {
     auto& result = roll.results[playerId];
     if (!result) result = New<RollRewardResult>();
     result->PlayerId = playerId;
     result->ShouldReroll = result->Roll > 0;
     result->RollStartTime = LocalServer::Now();
     result->RollEndTime = TimeAfter(seconds);
-    roll.due[playerId] =
-        TimeAfter(LocalServer::IsSamplePlayer(playerId) ? seconds * RandomUtils::Range(0.1f, 0.4f) : seconds);
+    bool isSample = LocalServer::IsSamplePlayer(playerId);
+    roll.due[playerId] = TimeAfter(isSample ? seconds * RandomUtils::Range(0.1f, 0.4f) : seconds);
     roll.contenders.Add(playerId);
   }
 
@@ -133,24 +141,32 @@ class BossService : public Service {
     result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1);
     result.ShouldReroll = false;
     roll.due.erase(playerId);
-    Tell(roll);
+    SendState(roll);
   }
 
-  // Those who share the highest number throw again.
+  // If several share the highest number, all throw again. The clients mark the highest number of all that they know, so
+  // that none of the last round may stay.
   void Decide(Roll& roll) {
-    Map<int32_t, List<int32_t>> byNumber;
-    int32_t highest = 0;
-    for (int32_t id : std::exchange(roll.contenders, {})) {
-      byNumber[roll.results.at(id)->Roll].push_back(id);
-      highest = std::max(highest, roll.results.at(id)->Roll);
-    }
-    if (auto& best = byNumber.at(highest); best.size() > 1) {
-      for (int32_t id : best) Invite(roll, id, Config().RerollWaitTime);
+    auto contenders = std::exchange(roll.contenders, {});
+    auto numberOf = [&](int32_t id) { return roll.results.at(id)->Roll; };
+    int32_t best = std::ranges::max(contenders, {}, numberOf);
+    bool isTie = std::ranges::count(contenders, numberOf(best), numberOf) > 1;
+    if (isTie) {
+      for (int32_t id : contenders) AskToThrow(roll, id, Config().RerollWaitTime);
     } else {
-      roll.winner = best[0];
+      roll.winner = best;
       roll.rewards = Give(server->GetPlayer(roll.winner), roll.data->RewardDict, DCSourceOperate::BossRoll);
     }
-    Tell(roll);
+    SendState(roll);
+  }
+
+  // Nobody has joined in time, as when all have closed the game after the match. One of its players still gets the
+  // prize.
+  void SendPrizeByMail(const Roll& roll) {
+    List<int32_t> players(roll.data->PlayerList.begin(), roll.data->PlayerList.end());
+    int32_t winner = players[RandomUtils::Below(players.Count())];
+    server->Get<MailService>().Send(winner, MailSender::System, "mail_boss_prize", "mail_boss_prize_text",
+                                    roll.data->RewardDict);
   }
 
   static Ref<PlayerRollRewardResultMsg> StateOf(const Roll& roll) {
@@ -160,7 +176,8 @@ class BossService : public Service {
     msg->RewardList = roll.rewards;
     return msg;
   }
-  void Tell(const Roll& roll) {
+  // To all who have joined.
+  void SendState(const Roll& roll) {
     for (auto& [id, result] : roll.results) server->PushTo(id, kPush, StateOf(roll));
   }
 };

@@ -1,48 +1,57 @@
-// Channels and private lines. A player hears one world channel, and those of what he belongs to. Sample players answer.
+// The chat: channels and private lines. A player hears one of the world's channels, and those of his team and his
+// guild. Sample players answer.
 
-#include "social/chat.h"
+#include "server/chat.h"
 
 #include "core/illegal_words.h"
-#include "guilds/records.h"
 #include "progression/season_manager.h"
-#include "server/social.h"
+#include "server/relations.h"
+#include "server/sample_replies.h"
 #include "server/teams.h"
+#include "server/tournaments.h"
+#include "social/chat.h"
 
 using Channels = ChatChannelManager;
 
 namespace {
 
-constexpr const char* kGreetings[] = {"^_^", "GG!", "\\o/"};  // in no language: nobody has told his yet
-constexpr const char *kAnswers[] = {"Hi there!", "Good luck!"}, *kChineseAnswers[] = {"来一局？", "加油！"};
-constexpr uint32_t kWorldChannels = 3;
-constexpr int64_t kSilenceOfNewcomers = 30'000;  // on another world channel
-constexpr int32_t kMostPrivateLines = 200;       // between two
+constexpr const char* kGreetings[] = {"^_^", "GG!", "\\o/"};  // The server doesn't know the readers' language.
+constexpr const char* kAnswers[] = {"Hi there!", "Good luck!"};
+constexpr const char* kChineseAnswers[] = {"来一局？", "加油！"};
+constexpr uint32_t kWorldChannels = 3;      // Their numbers begin at 1.
+constexpr int32_t kMostPrivateLines = 200;  // that are saved between two players
 
 class ChatService : public Service {
  public:
   void Started() override {
-    for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kGreetings[n]);
+    constexpr uint32_t kFirstWorldChannel = 1;
+    for (int n = 0; n < 3; ++n)
+      Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
   }
 
-  // A season is news for a week.
+  // The system tells of a new season, also when the server is started up to a week after its beginning.
   void Step() override {
-    constexpr int64_t kNews = 7 * 86'400'000LL;
+    constexpr int64_t kTimeAsNews = 7 * 86'400'000LL;
     auto& season = SeasonManager::CalcSeason(DateTime::Now(), 0);
-    if (std::exchange(mySeason, season.Id) == season.Id) return;
+    if (season.Id == mySeason) return;
+    mySeason = season.Id;
     int64_t began = season.StartTime.TotalMilliseconds();
-    if (LocalServer::Now() - began > kNews) return;
-    SayOf("chat_system_name", "PlayerIcon/pi5", Channels::GMChannel, "chat_new_season");
+    if (LocalServer::Now() - began > kTimeAsNews) return;
+    SayAs("chat_system_name", "PlayerIcon/pi5", Channels::GMChannel, "chat_new_season");
     LogOf(Channels::GMChannel).back()->Time = began;
   }
 
+  // Whoever changes to another of the world's channels reads for a while before he may write there.
   auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
-    bool changes = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != saved.Worlds.Get(player.Id, 1);
+    constexpr int64_t kTimeToRead = 30'000;
+    bool changesWorld = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != WorldChannelOf(player);
     auto rep = Join(player, req.ChannelID);
-    if (changes) NextTime(player, req.ChannelID) = LocalServer::Now() + kSilenceOfNewcomers;
+    if (changesWorld) NextTime(player, req.ChannelID) = LocalServer::Now() + kTimeToRead;
     return rep;
   }
-  auto SubscribeAuto(Player& player) { return Join(player, saved.Worlds.Get(player.Id, 1)); }
+  auto SubscribeAuto(Player& player) { return Join(player, WorldChannelOf(player)); }
 
+  // The world's channels, with the number of players that each seems to have.
   auto GetChannels() {
     auto rep = New<UIntDictResponseData>();
     for (uint32_t channel = 1; channel <= kWorldChannels; ++channel)
@@ -68,29 +77,32 @@ class ChatService : public Service {
   }
 
   auto SendPrivate(Player& player, RelationService& relations, const PlayerChatPrivateSendRequest& req) {
-    auto& other = server->GetPlayer(req.Sender);
-    Require(!relations.Blocks(other.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
-    Require(!other.BlockFansChat || relations.Follows(other.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_CHAT);
+    auto& other = server->GetPlayer(req.Sender);  // The record calls the receiver so.
+    RequireNoError(CheckPrivate(relations, player.Id, other));
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
-    if (LocalServer::IsSamplePlayer(other.Id))
-      server->Get<DelayService>().RunSoon(
-          [this, from = other.Id, to = player.Id, answer = AnswerTo(req.Content)] { Write(from, to, answer); });
+    if (LocalServer::IsSamplePlayer(other.Id)) {
+      auto write = [this, &relations, from = other.Id, &player, answer = AnswerTo(req.Content)] {
+        if (CheckPrivate(relations, from, player) == 0) Write(from, player.Id, answer);
+      };
+      server->Get<DelayService>().RunSoon(write);
+    }
     auto rep = New<PlayerChatPrivateSendResponse>();
     rep->Info = Write(player.Id, other.Id, IllegalWordManager::FiltrateSensitiveWord(req.Content));
     return rep;
   }
 
-  // The latest that one message holds, with some room for what isn't text.
+  // The latest lines between the player and another one, as many as one message can carry.
   auto Query(Player& player, const IntRequest& req) {
-    constexpr size_t kMostBytes = 60'000, kAround = 60;
+    constexpr size_t kMostBytes = 60'000;
+    constexpr size_t kBytesBesideText = 60;  // of each line
     auto rep = New<PlayerChatPrivateQueryResponse>();
     auto& log = rep->MsgLog;
     size_t bytes = 0;
     for (size_t i = saved.Lines.size(); i-- > 0;) {
       auto& line = saved.Lines[i];
       if (!IsBetween(*line, player.Id, req.Val)) continue;
-      bytes += line->Content.size() + kAround;
+      bytes += line->Content.size() + kBytesBesideText;
       if (bytes > kMostBytes || log.Count() == kMostPrivateLines) break;
       log.push_back(line);
     }
@@ -98,6 +110,7 @@ class ChatService : public Service {
     return rep;
   }
 
+  // The number of unread lines by the player who has written them.
   auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
     for (auto& line : saved.Lines)
@@ -106,8 +119,8 @@ class ChatService : public Service {
     return rep;
   }
 
-  // It looks like his own line, but nobody has said it.
-  void SayOf(const Text& name, const Text& icon, uint32_t channel, const Text& key) {
+  // Writes a line that looks as if somebody of this name had said it.
+  void SayAs(const Text& name, const Text& icon, uint32_t channel, const Text& key) {
     Player nobody;
     nobody.Name = name;
     nobody.Icon = icon;
@@ -119,39 +132,50 @@ class ChatService : public Service {
   }
 
   struct Saved {
-    List<Ref<PlayerChatPrivateChatInfo>> Lines;
-    SavedMap<uint32_t, ChatLines> GuildLogs;
-    SavedMap<int32_t, uint32_t> Worlds = Empty;  // the world channel of each player
+    List<Ref<PlayerChatPrivateChatInfo>> Lines;  // private ones, the oldest first
+    SavedMap<uint32_t, ChatLines> GuildLogs;     // by channel
+    SavedMap<int32_t, uint32_t> Worlds = Empty;  // by player: which of the world's channels he hears
     DESCRIBE(Saved, Lines, GuildLogs, Worlds)
   } saved;
 
  private:
-  static bool IsBetween(const PlayerChatPrivateChatInfo& line, int32_t one, int32_t other) {
-    return std::minmax(line.From, line.Sender) == std::minmax(one, other);
+  uint32_t WorldChannelOf(const Player& player) const { return saved.Worlds.Get(player.Id, 1); }
+
+  // `Sender` is the line's receiver: the client looks there for who is to read it.
+  static bool IsBetween(const PlayerChatPrivateChatInfo& line, int32_t playerId, int32_t otherId) {
+    return std::minmax(line.From, line.Sender) == std::minmax(playerId, otherId);
   }
 
-  // In the language of what was said.
+  // An error code, or 0 when the player may write to the other one.
+  static int32_t CheckPrivate(const RelationService& relations, int32_t fromId, const Player& to) {
+    if (relations.Blocks(to.Id, fromId)) return ErrCode::PLAYER_BE_SHIELD;
+    return to.BlockFansChat && !relations.Follows(to.Id, fromId) ? ErrCode::PLAYER_BLOCK_FANS_CHAT : 0;
+  }
+
+  // In the language of what was said: the first bytes of Chinese characters lie between these two.
   Text AnswerTo(const Text& said) {
-    bool chinese = std::ranges::any_of(said, [](char byte) { return uint8_t(byte) >= 0xE3 && uint8_t(byte) < 0xF0; });
-    return (chinese ? kChineseAnswers : kAnswers)[++myAnswers % std::size(kAnswers)];
+    bool isChinese = std::ranges::any_of(said, [](char byte) { return uint8_t(byte) >= 0xE3 && uint8_t(byte) < 0xF0; });
+    ++myAnswers;
+    size_t index = myAnswers % std::size(kAnswers);
+    return isChinese ? kChineseAnswers[index] : kAnswers[index];
   }
 
-  // When he may write there again: the world's channels have one time together.
+  // When the player may write there again. The world's channels have one time together.
   int64_t& NextTime(const Player& player, uint32_t channel) {
     return myNextTimes[player.Id][Channels::IsWorldChannel(channel) ? 0 : channel];
   }
 
   ChatLines& LogOf(uint32_t channel) {
-    bool isGuild = Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild;
-    return isGuild ? saved.GuildLogs[channel] : myLogs[channel];
+    bool isGuilds = Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild;
+    return isGuilds ? saved.GuildLogs[channel] : myLogs[channel];
   }
 
   bool Hears(const Player& player, uint32_t channel) {
-    int32_t source = Channels::GetSourceId(channel);
+    int32_t source = Channels::GetSourceId(channel);  // of the team or guild whose channel it is
     auto team = server->Get<TeamService>().TeamOf(player.Id);
     switch (Channels::GetChannelTypeByChannelId(channel)) {
       case ChatChannelType::World:
-        return channel == saved.Worlds.Get(player.Id, 1);
+        return channel == WorldChannelOf(player);
       case ChatChannelType::Team:
         return team && team->Id == source;
       case ChatChannelType::Guild:
@@ -163,11 +187,12 @@ class ChatService : public Service {
     }
   }
 
+  // The reply brings the channel's last lines. One of the world's channels takes the place of the last one.
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
-    if (uint32_t before = saved.Worlds.Get(player.Id, 1);
-        channel >= 1 && channel <= kWorldChannels && channel != before) {
+    uint32_t lastWorld = WorldChannelOf(player);
+    if (channel >= 1 && channel <= kWorldChannels && channel != lastWorld) {
       saved.Worlds[player.Id] = channel;
-      server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, WithValue<GameUIntMsg>(before));
+      server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, WithValue<GameUIntMsg>(lastWorld));
     }
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
@@ -214,16 +239,16 @@ class ChatService : public Service {
     return msg->Info;
   }
 
-  Map<uint32_t, ChatLines> myLogs;
-  Map<int32_t, Map<uint32_t, int64_t>> myNextTimes;  // by player
-  int32_t mySeason = -1;
+  Map<uint32_t, ChatLines> myLogs;                   // by channel, except those of guilds
+  Map<int32_t, Map<uint32_t, int64_t>> myNextTimes;  // by player and channel; 0 stands for all of the world's
+  int32_t mySeason = -1;                             // the last one of which the system has told
   size_t myAnswers = 0;
 };
 
 }  // namespace
 
-void AnnounceInChat(LocalServer& server, uint32_t channel, const Player& who, const Text& key) {
-  server.Get<ChatService>().SayOf(who.Name, who.Icon, channel, key);
+void AnnounceInChat(LocalServer& server, uint32_t channel, const Player& player, const Text& key) {
+  server.Get<ChatService>().SayAs(player.Name, player.Icon, channel, key);
 }
 
 SERVICE(ChatService)

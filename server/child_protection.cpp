@@ -1,12 +1,15 @@
 #include "server/child_protection.h"
 
 #include "server/bans.h"
+#include "server/teams.h"
 
-static constexpr int64_t kPlayTimeADay = 90 * 60'000, kWarningTime = 5 * 60'000;
+static constexpr int64_t kPlayTimeADay = 90 * 60'000;
+static constexpr int64_t kWarningTime = 5 * 60'000;  // before the end of the play time
 
 SERVICE(ChildProtectionService)
 ANSWER(PLAYER_CLIENT_FOCUS, &ChildProtectionService::SetFocus)
 
+// The number of the day in the server's calendar.
 static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
 
 bool ChildProtectionService::IsProtected(const Player& player) {
@@ -30,9 +33,10 @@ void ChildProtectionService::PlayerConnected(Player& player, bool) {
   if (IsProtected(player) && TimeLeft(player) <= kWarningTime) SendWarning(player);
 }
 
-// What was announced doesn't stand still while he looks elsewhere.
+// Time passes while the player's window has the focus. Once the end has been announced for a certain minute, it passes
+// in any case.
 void ChildProtectionService::Step() {
-  constexpr int64_t kMostAtOnce = 10'000;  // the device may have slept
+  constexpr int64_t kMostAtOnce = 10'000;  // If more has passed, the device has slept.
   int64_t passed = LocalServer::Now() - myLastLook;
   if (passed < 1000) return;
   myLastLook += passed;
@@ -42,13 +46,16 @@ void ChildProtectionService::Step() {
     if (isProtected && (!presence.isAway || presence.isWarned)) {
       int64_t played = kPlayTimeADay - TimeLeft(player) + std::min(passed, kMostAtOnce);
       saved.Days[id] = {Today(), played};
+      // He can't be taken along into a friend's next match.
+      if (played >= kPlayTimeADay) server->Get<TeamService>().RemovePlayer(id);
     }
     if (presence.isWarned != (isProtected && TimeLeft(player) <= kWarningTime)) SendWarning(player);
   }
 }
 
 void ChildProtectionService::SendWarning(const Player& player) {
-  bool warns = myPresent[player.Id].isWarned = IsProtected(player) && TimeLeft(player) <= kWarningTime;
+  bool warns = IsProtected(player) && TimeLeft(player) <= kWarningTime;
+  myPresent[player.Id].isWarned = warns;
   if (warns)
     server->PushTo(player.Id, MsgType::PLAYER_CP_TIME_END, WithValue<LongMsg>(LocalServer::Now() + TimeLeft(player)));
   server->PushTo(player.Id, MsgType::PLAYER_CHILD_PROTECT,

@@ -1,33 +1,38 @@
 #pragma once
+// Minors may play for 90 minutes a day. The player is warned five minutes before the end, and then barred from matches
+// until the next day.
 
 #include "server/service.h"
 
-// Minors may play for a while each day. They are told before it ends, and then barred until the next day.
 class ChildProtectionService : public Service {
  public:
-  int64_t TimeLeft(const Player& player) const;  // in ms, of today
+  int64_t TimeLeft(const Player& player) const;  // in ms, of the time that a minor may play today
 
   void Started() override;
   void PlayerConnected(Player& player, bool isReconnect) override;
   void PlayerDisconnected(Player& player) override { myPresent.erase(player.Id); }
   void Step() override;
+  // The client tells whether its window has the focus. Without it time stands still, unless the end was announced.
   void SetFocus(Player& player, const BoolRequest& req) { myPresent[player.Id].isAway = !req.Val; }
 
   struct Day {
-    int64_t Number = 0, Played = 0;
+    int64_t Number = 0;  // of the day in the server's calendar
+    int64_t Played = 0;  // in ms
     DESCRIBE(Day, Number, Played)
   };
   struct Saved {
-    SavedMap<int32_t, Day> Days;  // by player
+    SavedMap<int32_t, Day> Days;  // by player: the last day on which he has played
     DESCRIBE(Saved, Days)
   } saved;
 
  private:
   struct Presence {
-    bool isAway = false, isWarned = false;
+    bool isAway = false;    // his window has no focus
+    bool isWarned = false;  // he has been told that his time ends
   };
   static bool IsProtected(const Player& player);
   void SendWarning(const Player& player);
-  Map<int32_t, Presence> myPresent;
+
+  Map<int32_t, Presence> myPresent;  // by player, of those who are online
   int64_t myLastLook = LocalServer::Now();
 };

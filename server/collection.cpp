@@ -1,4 +1,5 @@
-// What players own: buying, wearing, using and selling it, kits, heroes' levels and the institute.
+// What players own: heroes, costumes, weapon kits and other items, which they buy, wear, use and sell; the levels of
+// heroes; and the institute, where blueprints become items.
 
 #include "collection/drawing_manager.h"
 #include "collection/essences_pool_manager.h"
@@ -8,25 +9,28 @@
 #include "collection/time_limit_manager.h"
 #include "collection/weapon_kit_manager.h"
 #include "model/formula.h"
-#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/shop.h"
 #include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;
 
+// The item's row in the table. Refuses an unknown id.
 static const CollectionInfo& RequireItem(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   Require(bool(info), ErrCode::PLAYER_COLLECTION_ID_NOT_EXIST);
   return *info;
 }
 
+// What the player has under this index. Refuses the request when that is nothing.
 static Ref<PlayerCollectionData> RequireEntry(Player& player, int32_t index) {
   auto entry = player.GetCollectionData(index);
   Require(bool(entry), ErrCode::PLAYER_COLLECTION_INDEX_NOT_EXIST);
   return entry;
 }
 
+// The row of the item under this index in the table of its kind. Refuses what has expired, and items of other kinds.
 template <class Manager>
 static auto& RequireUsable(Player& player, int32_t index) {
   auto entry = RequireEntry(player, index);
@@ -36,10 +40,13 @@ static auto& RequireUsable(Player& player, int32_t index) {
   return *item;
 }
 
-// ---- what they start with, and what comes by itself
+// ---- what players start with, and what comes by itself
 
 class CollectionService : public Service {
-  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &CollectionService::AfterMatch); }
+  void Started() override {
+    server->Get<GameService>().OnPlayerResult.Add(this, &CollectionService::AfterMatch);
+    server->Get<GameService>().OnPlayerGaveUp.Add(this, &CollectionService::TakeHeroCard);
+  }
 
   void PlayerCreated(Player& player) override {
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
@@ -47,12 +54,11 @@ class CollectionService : public Service {
     player.EssencesPoolUpdateTime = LocalServer::Now();
     if (LocalServer::IsSamplePlayer(player.Id)) {
       give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
-      constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};  // from which level on
-      for (auto [title, level] : kTitles) {
-        if (player.Level >= level) {
-          give({{title, 1}});
-          player.Title = title;
-        }
+      constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};
+      for (auto [title, neededLevel] : kTitles) {
+        if (player.Level < neededLevel) continue;
+        give({{title, 1}});
+        player.Title = title;
       }
       return;
     }
@@ -73,9 +79,9 @@ class CollectionService : public Service {
   }
 
   void Step() override {
-    constexpr int64_t kPause = 1000;
+    constexpr int64_t kInterval = 1000;
     if (LocalServer::Now() < myNextLook) return;
-    myNextLook = LocalServer::Now() + kPause;
+    myNextLook = LocalServer::Now() + kInterval;
     for (auto& [id, player] : server->Players()) {
       if (!server->IsOnline(id)) continue;
       auto expired = New<IntListMsg>();
@@ -84,6 +90,7 @@ class CollectionService : public Service {
     }
   }
 
+  // Takes away what has run out, and gives back its indexes.
   static List<int32_t> ClearExpired(Player& player) {
     List<int32_t> expired = Empty;
     for (auto& [index, entry] : player.CollectionDict)
@@ -93,30 +100,39 @@ class CollectionService : public Service {
     return expired;
   }
 
+  // The book shows the kits that the player has ever had.
   void EnterInBook(Player& player, int32_t, const CollectionInfo& info, int32_t) {
     if (info.CollectionType == CollectionType::WeaponKit && player.WeaponKitBook.Add(info.Id))
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, WithValue<IntMsg>(info.Id));
   }
 
-  // A trial card is used up, but for the carnival's, which lasts as long as that. A weapon that wears a kit learns from
-  // being picked up and from each knock-out.
-  void AfterMatch(PlayerResult& result) {
-    auto& player = result.player;
-    auto card = CollectionManager::GetCollectionInfo(result.line.player->ExperienceCardId);
+  // A card that has lent somebody a hero is used up by the match, also if he gives it up. Those of the carnival last as
+  // long as it does.
+  void TakeHeroCard(Player& player, const GamePlayerInfo& played) {
+    auto card = CollectionManager::GetCollectionInfo(played.ExperienceCardId);
     if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
         player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
       server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, WithValue<IntMsg>(card->Id));
+  }
+
+  void AfterMatch(PlayerResult& result) {
+    auto& player = result.player;
+    TakeHeroCard(player, *result.line.player);
     if (!result.match.info->InGameRecord) return;
+
+    // A weapon that wears a kit learns from being picked up, and from each knock-out.
     auto gains = New<IntDictMsg>();
-    for (auto& [weapon, kits] : player.GetWeaponKitDict())
-      if (auto used = result.line.data->WeaponData.Get(weapon); used && !kits.empty())
-        gains->Dict[weapon] = std::min(used->PickCount + used->KillCount, Formula::MAX_WEAPN_EXP_GAIN_PER_GAME);
+    for (auto& [weapon, kits] : player.GetWeaponKitDict()) {
+      auto used = result.line.data->WeaponData.Get(weapon);
+      if (!used || kits.empty()) continue;
+      gains->Dict[weapon] = std::min(used->PickCount + used->KillCount, Formula::MAX_WEAPN_EXP_GAIN_PER_GAME);
+    }
     player.IncreaseWeaponExp(gains->Dict);
     if (!gains->Dict.empty()) server->PushTo(player.Id, MsgType::PLAYER_WEAPON_EXP_UPDATE, gains);
   }
 
  private:
-  int64_t myNextLook = 0;  // for what has run out
+  int64_t myNextLook = 0;  // when to look again for what has run out
 };
 SERVICE(CollectionService)
 
@@ -151,6 +167,7 @@ ANSWER(PLAYER_LOCK_COLLECTION, Lock)
 static void Unlock(Player& player, const IntRequest& req) { player.UnlockCollection(req.Val); }
 ANSWER(PLAYER_UNLOCK_COLLECTION, Unlock)
 
+// Refuses the request for a kit that a weapon wears, or that the player has locked.
 static void RequireFree(Player& player, int32_t index) {
   Require(!player.IsKitWeared(index), ErrCode::PLAYER_KIT_WEARED);
   Require(!player.IsCollectionLocked(index), ErrCode::PLAYER_COLLECTION_ALL_LOCKED);
@@ -190,12 +207,14 @@ ANSWER(PLAYER_COLLECTION_MULTISELL, SellMany)
 
 // ---- what is used
 
+// The player chooses one of the item's options. If he has them all, he gets gold in their place.
 static auto UseSelectable(Player& player, const IntArrayRequest& req) {
+  constexpr int32_t kGold = -1;  // in place of an option's id
   int32_t index = req.ValArray[0], id = req.ValArray[1];
   auto& item = RequireUsable<SelectableItemManager>(player, index);
   auto options = item.OptionsOf(*RequireEntry(player, index));
   Reward chosen = {{static_cast<int32_t>(item.AgiotageType), item.AgiotageAmount}};
-  if (id == -1) {
+  if (id == kGold) {
     for (auto& [option, count] : options)
       Require(!ItemState::CanReceive(player, RequireItem(option)),
               ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_CAN_AWARD);
@@ -209,26 +228,30 @@ static auto UseSelectable(Player& player, const IntArrayRequest& req) {
 }
 ANSWER(PLAYER_USE_SELECTABLE_ITEM, UseSelectable)
 
-// Lends an item for some days, or for some more.
+// Lends an item to the player for some days, or for some more. If he has it for good, he gets what it is worth.
 static auto UseUsable(Player& player, const IntArrayRequest& req) {
-  auto& effect = RequireUsable<UsableItemManager>(player, req.ValArray[0]).Obj;
+  int32_t usedIndex = req.ValArray[0];
+  auto& effect = RequireUsable<UsableItemManager>(player, usedIndex).Obj;
   auto& owned = player.FindCollectionsById(RequireItem(effect.ToId).Id);
-  auto row = New<ChestRewardData>();
   auto until = New<CollectionParamExpireTime>();
   until->ExpireTime = DateTime::Now();
   if (!owned.empty()) {
     auto entry = RequireEntry(player, owned[0]);
-    Require(entry->CanExpire(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
+    if (!entry->CanExpire()) {
+      player.RemoveCollectionByIndex(usedIndex, 1, Source::SelectableItemUseCost);
+      return RewardsReply(Give(player, {{effect.ToId, 1}}, Source::UseUsableItem));
+    }
     until->ExpireTime = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
   }
   until->ExpireTime = until->ExpireTime.AddDays(effect.AddDay);
+  auto row = New<ChestRewardData>();
   row->OnlyParamChange = !owned.empty();
   row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
   row->Id = effect.ToId;
   row->Amount = 1;
   row->ExprieDayDelta = effect.AddDay;
   row->ParamDict[CollectionParamType::ExpireTime] = until;
-  player.RemoveCollectionByIndex(req.ValArray[0], 1, Source::SelectableItemUseCost);
+  player.RemoveCollectionByIndex(usedIndex, 1, Source::SelectableItemUseCost);
   player.Award({row}, Source::UseUsableItem);
   return RewardsReply({row});
 }
@@ -243,11 +266,17 @@ static void UseAffectProp(LocalServer& server, Player& player, const IntRequest&
 }
 ANSWER(PLAYER_USE_AFFECT_PROP_ITEM, UseAffectProp)
 
+// Puts a decoration up or away, or all away. The reply lists those that are in use then.
 static auto Decorate(Player& player, const IntArrayRequest& req) {
-  if (req.ValArray[0] == 1) {
+  constexpr int32_t kChangeOne = 1;
+  if (req.ValArray[0] == kChangeOne) {
     int32_t id = RequireEntry(player, req.ValArray[1])->Id;
+    bool isInUse = req.ValArray[2] != 0;
     Require(bool(DecorationManager::GetByCollectionId(id)), ErrCode::PLAYER_PARAM_ID_ERROR);
-    req.ValArray[2] != 0 ? player.AddDecorationsInUse(id) : player.RemoveDecorationsInUse(id);
+    if (isInUse)
+      player.AddDecorationsInUse(id);
+    else
+      player.RemoveDecorationsInUse(id);
   } else {
     player.ClearDecorationsInUse();
   }
@@ -258,34 +287,42 @@ ANSWER(PLAYER_DECORATION_OP, Decorate)
 // ---- weapons
 
 static void WearKit(Player& player, const IntArrayRequest& req) {
-  RequireNoError(player.WearKit(req.ValArray[0], req.ValArray[1], req.ValArray[2]));
+  int32_t slot = req.ValArray[0], weapon = req.ValArray[1], kitIndex = req.ValArray[2];
+  RequireNoError(player.WearKit(slot, weapon, kitIndex));
 }
 ANSWER(PLAYER_WEAR_WEAPON_KIT, WearKit)
 
 static void TakeOffKit(Player& player, const IntArrayRequest& req) {
-  RequireNoError(player.TakeoffKit(req.ValArray[0], req.ValArray[1]));
+  int32_t slot = req.ValArray[0], weapon = req.ValArray[1];
+  RequireNoError(player.TakeoffKit(slot, weapon));
 }
 ANSWER(PLAYER_TAKEOFF_WEAPON_KIT, TakeOffKit)
 
+// The request names a skin, or a weapon that is to have none.
 static void SelectWeaponSkin(Player& player, const IntRequest& req) {
+  constexpr int32_t kNoSkin = 0;
   int32_t weapon = WeaponSkinManager::GetWeaponId(req.Val);
-  if (weapon == 0) return player.SelectWeaponSkin(req.Val, 0);
+  bool isSkin = weapon != 0;
+  if (!isSkin) return player.SelectWeaponSkin(req.Val, kNoSkin);
   Require(player.ExistCollection(req.Val), ErrCode::PLAYER_COLLECTION_NOT_OWN);
   player.SelectWeaponSkin(weapon, req.Val);
 }
 ANSWER(PLAYER_USE_SELECT_WEAPON_SKIN, SelectWeaponSkin)
 
-// Without a formula it gives any kit of the same quality, or with luck a better one. Each miss adds to the luck.
+// Draws the product of materials that fit no formula: a kit of the same quality, or with luck a better one. Each time
+// that it isn't better adds to the luck.
 static int32_t DrawKit(Player& player, CollectionQuality quality) {
-  constexpr int32_t kSureLuck = 20, kLuckOfAMiss = 5;
-  bool better =
-      quality < CollectionQuality::Gold && RandomUtils::Below(kSureLuck) < player.ComposeKitLuckyValue + kLuckOfAMiss;
-  player.SetComposeKitLuckyValue(better ? 0 : player.ComposeKitLuckyValue + kLuckOfAMiss);
-  auto& kits = CollectionManager::GetQualityTypedCollections(
-      static_cast<CollectionQuality>(static_cast<int32_t>(quality) + better), CollectionType::WeaponKit);
+  constexpr int32_t kSureLuck = 20;
+  constexpr int32_t kLuckPerMiss = 5;
+  int32_t luck = player.ComposeKitLuckyValue + kLuckPerMiss;
+  bool isBetter = quality < CollectionQuality::Gold && RandomUtils::Below(kSureLuck) < luck;
+  player.SetComposeKitLuckyValue(isBetter ? 0 : luck);
+  auto drawnQuality = static_cast<CollectionQuality>(static_cast<int32_t>(quality) + isBetter);
+  auto& kits = CollectionManager::GetQualityTypedCollections(drawnQuality, CollectionType::WeaponKit);
   return kits[RandomUtils::Below(kits.Count())]->Id;
 }
 
+// Makes a new kit of several, which must all have one quality. The request lists their indexes.
 static auto Compose(Player& player, const IntArrayRequest& req) {
   Set<int32_t> materials;
   for (int32_t index : req.ValArray) {
@@ -296,9 +333,9 @@ static auto Compose(Player& player, const IntArrayRequest& req) {
   }
   Require(materials.Count() == KitComposeFormula::kMaterialCount && materials.size() == req.ValArray.size(),
           ErrCode::PLAYER_COMPOSE_MATERIAL_NOT_ENOUGH);
+  auto quality = WeaponKitManager::KitAt(player, req.ValArray[0])->Quality();
   auto formula = WeaponKitComposeManager::FindFormula(player, req.ValArray);
-  int32_t product =
-      formula ? formula->ProductId : DrawKit(player, WeaponKitManager::KitAt(player, req.ValArray[0])->Quality());
+  int32_t product = formula ? formula->ProductId : DrawKit(player, quality);
   if (formula) player.ActiveComposeFormula(formula->Id);
   for (int32_t index : materials) player.RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
   auto rep = New<PlayerComposeKitResponse>();
@@ -310,11 +347,13 @@ ANSWER(PLAYER_KIT_COMPOSE, Compose)
 
 // ---- heroes
 
+// Turns essences into experience of a hero, as many as were asked for and can be used. Gives back how many.
 static int32_t LevelUpHero(Player& player, const IntArrayRequest& req) {
-  int32_t hero = req.ValArray[0];
+  int32_t hero = req.ValArray[0], wanted = req.ValArray[1];
   Require(player.ExistCollection(hero, CollectionType::Character), ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  int32_t room = HeroLevelManager::GetMaxExp(hero) - player.GetHeroExp(hero), gain = std::min(req.ValArray[1], room);
-  Require(room > 0, ErrCode::PLAYER_HERO_LEVEL_MAX);
+  int32_t expToLastLevel = HeroLevelManager::GetMaxExp(hero) - player.GetHeroExp(hero);
+  int32_t gain = std::min(wanted, expToLastLevel);
+  Require(expToLastLevel > 0, ErrCode::PLAYER_HERO_LEVEL_MAX);
   Require(gain > 0 && gain <= player.PlayerItemGet(PlayerItemType::Essences), ErrCode::PLAYER_HERO_LEVEL_UP_COST);
   TakeCurrency(player, PlayerItemType::Essences, gain, Source::HeroLevelUpCost);
   player.SetHeroExp(hero, player.GetHeroExp(hero) + gain);
@@ -326,15 +365,16 @@ static void UpgradeSkill(Player& player, const IntRequest& req) {
   int32_t level = player.GetSkillLevel(req.Val);
   Require(level < HeroSkillLevelManager::GetMaxLevel(req.Val), ErrCode::PLAYER_SKILL_LEVEL_MAX);
   Require(HeroSkillLevelManager::CanUpgrade(player, req.Val), ErrCode::PLAYER_SKILL_UPGRADE_COST);
-  auto& now = *HeroSkillLevelManager::GetInfo(req.Val, level);
-  Require(player.ExistCollection(now.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  TakeItems(player, now.CostId, now.CostCount, Source::SkillUpgradeCost);
+  auto& levelInfo = *HeroSkillLevelManager::GetInfo(req.Val, level);
+  Require(player.ExistCollection(levelInfo.CharacterId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
+  TakeItems(player, levelInfo.CostId, levelInfo.CostCount, Source::SkillUpgradeCost);
   player.SetSkillLevel(req.Val, level + 1);
 }
 ANSWER(PLAYER_HERO_SKILL_UPGRADE, UpgradeSkill)
 
 // ---- the institute
 
+// Collects the essences that the pool has made so far.
 static int32_t PickEssences(Player& player) {
   auto whole = static_cast<int32_t>(player.EssencesPool());
   Require(whole >= 1, ErrCode::PLAYER_ESSENCES_EMPTY);
@@ -344,11 +384,12 @@ static int32_t PickEssences(Player& player) {
 }
 ANSWER(PLAYER_PICK_ESSENCES, PickEssences)
 
-static void UpgradePool(Player& player, int32_t& level, int32_t highest, const EssencesPoolInfo& now) {
-  Require(level < highest, ErrCode::PLAYER_ESS_POOL_MAX_LEVEL);
-  Require(player.PlayerItemGet(now.CostType) >= now.Cost, ErrCode::PLAYER_ESS_POOL_COST);
-  TakeCurrency(player, now.CostType, now.Cost, Source::EssPoolUpgradeCost);
-  player.SetEssencesPool(player.EssencesPool());
+// `level` is the pool's level of speed or of size, and `levelInfo` its row in the table.
+static void UpgradePool(Player& player, int32_t& level, int32_t highestLevel, const EssencesPoolInfo& levelInfo) {
+  Require(level < highestLevel, ErrCode::PLAYER_ESS_POOL_MAX_LEVEL);
+  Require(player.PlayerItemGet(levelInfo.CostType) >= levelInfo.Cost, ErrCode::PLAYER_ESS_POOL_COST);
+  TakeCurrency(player, levelInfo.CostType, levelInfo.Cost, Source::EssPoolUpgradeCost);
+  player.SetEssencesPool(player.EssencesPool());  // What it holds now was made at the old level.
   ++level;
 }
 
@@ -370,29 +411,34 @@ static const DrawingInfo& RequireDrawing(int32_t id) {
   return *drawing;
 }
 
-static void Finish(LocalServer& server, Player& player, const DrawingInfo& drawing) {
+static void FinishDrawing(LocalServer& server, Player& player, const DrawingInfo& drawing) {
   player.CompleteDrawing(drawing);
   if (drawing.ProductId > 0)
     GiveByPush(server, player, {{drawing.ProductId, drawing.ProductCount}}, Source::MakeDrawing);
 }
 
+// Begins to make a blueprint's product, which may take hours. The reply is the time at which it began.
 static auto MakeDrawing(LocalServer& server, Player& player, const IntRequest& req) {
   auto& drawing = RequireDrawing(req.Val);
   RequireNoError(player.CanMakeDrawing(drawing));
   player.CostPlayerItem(drawing.Cost, Source::MakeDrawingCost);
   int64_t now = LocalServer::Now();
-  drawing.Time <= 0 ? Finish(server, player, drawing) : player.SetDrawingTime(drawing.Id, now);
+  if (drawing.Time <= 0)
+    FinishDrawing(server, player, drawing);
+  else
+    player.SetDrawingTime(drawing.Id, now);
   return WithValue<LongResponse>(now);
 }
 ANSWER(PLAYER_DRAWING_MAKE, MakeDrawing)
 
+// Finishes a product. For the time that is still left the player pays diamonds; gives back how many.
 static int32_t CompleteDrawing(LocalServer& server, Player& player, const IntRequest& req) {
   auto& drawing = RequireDrawing(req.Val);
   Require(player.DrawingTimeDict.contains(drawing.Id), ErrCode::PLAYER_DRAWING_NOT_MAKING);
   float elapsed = TimeManager::CalcTimeElapsed(player.DrawingTimeDict.at(drawing.Id));
   int32_t price = Formula::DRAWING_COMPLETE_DIAMOND(drawing.Time - elapsed);
   TakeCurrency(player, PlayerItemType::Diamond, price, Source::CompleteDrawingCost);
-  Finish(server, player, drawing);
+  FinishDrawing(server, player, drawing);
   return price;
 }
 ANSWER(PLAYER_DRAWING_COMPLETE, CompleteDrawing)

@@ -1,4 +1,4 @@
-// The credit score. Leaving a match costs some, and so do the reports of several players; who falls too low
+// The credit score. Leaving a match costs some of it, and so do the reports of several players. Whoever falls too low
 // can't play for a while, and then begins anew. Each match that is played to its end gives a little back.
 
 #include <map>
@@ -6,26 +6,30 @@
 #include "model/game_info.h"
 #include "server/bans.h"
 #include "server/game/game_service.h"
+#include "server/mail.h"
 #include "server/rewards.h"
 #include "server/shop.h"
-#include "server/social.h"
 #include "server/teams.h"
 #include "social/accusation_manager.h"
 
 namespace {
 
-constexpr int32_t kItem = static_cast<int32_t>(PlayerItemType::CreditScore), kFull = 100, kLowest = 60;
+constexpr int32_t kFullScore = 100;
+constexpr int32_t kLowestScore = 60;  // Below it the player is banned from matches.
 constexpr int64_t kBanTime = 10 * 60'000;
 
 class CreditService : public Service {
  public:
   void Started() override {
-    server->Get<GameService>().OnPlayerResult.Add(this, &CreditService::Praise);
-    server->Get<GameService>().OnMatchFinished.Add(this, &CreditService::Finished);
-    server->Get<GameService>().OnMatchFinished.Add(this, &CreditService::FineAbsent);
+    auto& games = server->Get<GameService>();
+    games.OnPlayerResult.Add(this, &CreditService::RewardForPlaying);
+    games.OnMatchFinished.Add(this, &CreditService::JudgeReportsOf);
+    games.OnMatchFinished.Add(this, &CreditService::FineLeavers);
+    games.OnMatchFinished.Add(this, &CreditService::FineAbsent);
     AddMatchBanRule(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
+  // When a ban ends, the score is full again.
   void Step() override {
     for (auto& [id, player] : server->Players()) {
       if (player->CreditScoreUnbanTime == 0 || LocalServer::Now() < player->CreditScoreUnbanTime) continue;
@@ -36,12 +40,20 @@ class CreditService : public Service {
   }
 
   void Report(Player& reporter, const PlayerAccusationRequest& req) {
-    if (!myMatches.contains(req.GameId) && !server->Get<GameService>().Find(req.GameId)) return;  // from a card
+    bool isAboutMatch = myMatches.contains(req.GameId) || server->Get<GameService>().Find(req.GameId);
+    if (!isAboutMatch) {
+      // Nobody can judge a picture, a name or a spray by rules. The staff finds the report in the server's output.
+      auto target = server->FindPlayer(req.TargetPlayerId);
+      LogUtils::Info("local server: {} ({}) reports {} ({}) for {}: {}", reporter.Name, reporter.Id,
+                     target ? target->Name : "", req.TargetPlayerId, NameOf(req.Reason), req.Content);
+      return;
+    }
     Complaint complaint{req.TargetPlayerId, req.GameId, req.Reason};
     if (myReports[complaint].reporters.Add(reporter.Id)) Judge(complaint);
   }
 
  private:
+  // Several players may make the same complaint.
   struct Complaint {
     int32_t targetId, gameId;
     AccusationReason reason;
@@ -57,11 +69,13 @@ class CreditService : public Service {
     Map<int32_t, int32_t> sides;  // by player
   };
 
+  // Null when there is no such rule for the player in this match.
   static Ptr<const CreditScoreRule> RuleFor(const Player& player, const MatchResult& match, CreditScoreRuleType type) {
     return AccusationManager::RuleFor(player.Level, match.order.listType, match.info->ClassId, type);
   }
 
-  // Only who was in that match counts, and where the rule says so, only his own side. It may still be going on.
+  // Punishes the target if enough players of the match have complained; by some rules only his own side counts. While
+  // the match still goes on, nothing is decided.
   void Judge(const Complaint& complaint) {
     using enum CreditScoreRuleType;
     auto match = myMatches.find(complaint.gameId);
@@ -75,34 +89,40 @@ class CreditService : public Service {
       auto counts = std::ranges::count_if(reporters, [&](int32_t id) {
         return id != target->Id && sides.contains(id) && (!rule->OnlySameFaction || sides[id] == sides[target->Id]);
       });
-      if ((isPunished = counts >= rule->AccuseCount))
-        Punish(*target, rule->AccusedCost, "mail_credit_reported", DCSourceOperate::Accusation);
+      isPunished = counts >= rule->AccuseCount;
+      if (isPunished) Punish(*target, rule->AccusedCost, "mail_credit_reported", DCSourceOperate::Accusation);
     }
   }
 
-  void Praise(PlayerResult& result) {
+  void RewardForPlaying(PlayerResult& result) {
+    constexpr auto kItem = static_cast<int32_t>(PlayerItemType::CreditScore);
     auto rule = RuleFor(result.player, result.match, CreditScoreRuleType::CompleteGame);
-    int32_t gain = rule ? std::min(-rule->BaseCost, kFull - result.player.CreditScore()) : 0;
+    int32_t gain = rule ? std::min(-rule->BaseCost, kFullScore - result.player.CreditScore()) : 0;
     if (gain > 0) result.msg.RewardList.push_back(Give(result.player, {{kItem, gain}}, DCSourceOperate::GameEnd)[0]);
   }
 
-  void Finished(const MatchResult& match) {
-    constexpr size_t kKept = 100;
+  void JudgeReportsOf(const MatchResult& match) {
+    constexpr size_t kMostMatches = 100;
     auto& played = myMatches[match.gameId] = {match.order.listType, match.info->ClassId, {}};
     for (auto& line : match.lines) played.sides[line.player->PlayerId] = line.player->Faction;
     for (auto& [complaint, reports] : myReports)
       if (complaint.gameId == match.gameId) Judge(complaint);
-    if (myMatches.size() > kKept) {
-      std::erase_if(myReports, [&](auto& entry) { return entry.first.gameId <= myMatches.begin()->first; });
-      myMatches.erase(myMatches.begin());
-    }
-    for (auto& line : match.lines)
-      if (auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr)
-        if (auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame))
-          Punish(*player, rule->BaseCost, "mail_credit_left");
+    if (myMatches.size() <= kMostMatches) return;
+    int32_t oldestId = myMatches.begin()->first;
+    std::erase_if(myReports, [&](auto& entry) { return entry.first.gameId <= oldestId; });
+    myMatches.erase(oldestId);
   }
 
-  // Who has stayed to the end, but didn't play.
+  void FineLeavers(const MatchResult& match) {
+    for (auto& line : match.lines) {
+      auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr;
+      if (!player) continue;
+      auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame);
+      if (rule) Punish(*player, rule->BaseCost, "mail_credit_left");
+    }
+  }
+
+  // Players who have stayed to the end, but had no link for long, or did nothing.
   void FineAbsent(const MatchResult& match) {
     using enum CreditScoreRuleType;
     for (auto& line : match.lines) {
@@ -115,12 +135,13 @@ class CreditService : public Service {
     }
   }
 
-  void Punish(Player& player, int32_t cost, const Text& why, DCSourceOperate source = DCSourceOperate::GameEnd) {
-    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", why);
+  // `reasonKey` names the text of the mail that tells him.
+  void Punish(Player& player, int32_t cost, const Text& reasonKey, DCSourceOperate source = DCSourceOperate::GameEnd) {
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey);
     cost = std::min(cost, player.CreditScore());
     TakeCurrency(player, PlayerItemType::CreditScore, cost, source);
     server->Get<ShopService>().SendCost(player, PlayerItemType::CreditScore, cost, source);
-    if (player.CreditScore() >= kLowest) return;
+    if (player.CreditScore() >= kLowestScore) return;
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
     server->Get<TeamService>().RemovePlayer(player.Id);
     server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, WithValue<LongMsg>(player.CreditScoreUnbanTime));

@@ -1,14 +1,16 @@
-// Guilds and challenges. Sample players accept whatever they are asked.
+// The guilds: founding, finding, joining and running them. Sample players found the first ones, and accept whatever
+// they are asked.
+
+#include "server/guilds.h"
 
 #include "core/illegal_words.h"
 #include "guilds/guild_requests.h"
 #include "protocol/text_utils.h"
-#include "server/account.h"
-#include "server/bans.h"
-#include "server/game/match.h"
+#include "server/mail.h"
+#include "server/names.h"
+#include "server/relations.h"
 #include "server/rewards.h"
-#include "server/social.h"
-#include "server/teams.h"
+#include "server/sample_replies.h"
 
 using Role = GuildMemberType;
 
@@ -17,6 +19,7 @@ namespace {
 class GuildService : public Service {
  public:
   void Started() override {
+    MendMembership();
     constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
     constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
                                         "Sideways to victory!"};
@@ -28,13 +31,14 @@ class GuildService : public Service {
       guild->Notice = kNotices[n];
       for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
     }
-    for (auto& [id, guild] : saved.Guilds)  // who still waits since the last run
+    // Whoever still waits since the last run is admitted now.
+    for (auto& [id, guild] : saved.Guilds)
       for (int32_t applicant : guild->Applicants)
         if (LocalServer::IsSamplePlayer(guild->CaptainId()))
           AdmitSoon(saved.Guilds.at(id), server->GetPlayer(applicant));
   }
 
-  // He may have been put out of his guild meanwhile.
+  // The player may have been put out of his guild while he was away.
   void PlayerConnected(Player& player, bool) override {
     server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(saved.Guilds.Get(player.GuildId)));
   }
@@ -43,9 +47,14 @@ class GuildService : public Service {
 
   auto Get(const IntRequest& req) { return WithRecord<SeriResponse>(RequireGuild(req.Val)); }
 
+  // The next six guilds after the first so many.
   auto Recommend(const IntRequest& req) {
     constexpr int32_t kAtOnce = 6;
-    return Listed([&, place = 0](const Guild&) mutable { return ++place > req.Val && place - kAtOnce <= req.Val; });
+    int32_t skipped = req.Val;
+    return Listed([=, number = 0](const Guild&) mutable {
+      ++number;
+      return number > skipped && number - kAtOnce <= skipped;
+    });
   }
 
   auto Search(const StringRequest& req) {
@@ -69,11 +78,12 @@ class GuildService : public Service {
     TakeCurrency(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
     auto guild = Make(req.GuildName, player);
     Set(*guild, req);
+    // One of the sample players applies, so that the founder sees how that works.
     server->Get<DelayService>().RunSoon([this, guild] {
-      if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0) {
-        guild->Applicants.Add(eager);
-        AnnounceGuild(guild);
-      }
+      constexpr int32_t kApplicant = LocalServer::kFirstSampleId + 3;
+      if (server->GetPlayer(kApplicant).GuildId != 0) return;
+      guild->Applicants.Add(kApplicant);
+      AnnounceGuild(guild);
     });
     return WithRecord<SeriResponse>(guild);
   }
@@ -93,6 +103,7 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
+  // The reply carries the guild if it is open to everybody; else the player has applied, and waits for its leaders.
   auto Enter(Player& player, const IntRequest& req) {
     constexpr int32_t kMostApplicants = 50;
     auto guild = RequireGuild(req.Val);
@@ -118,7 +129,7 @@ class GuildService : public Service {
 
   auto Allow(Call& call, Player& player, const IntRequest& req) {
     auto guild = RequireGuildLedBy(player);
-    RequireRoom(*guild);  // else he goes on waiting
+    RequireRoom(*guild);  // While the guild is full, the applicant goes on waiting.
     Require(guild->Applicants.erase(req.Val));
     if (server->GetPlayer(req.Val).GuildId == 0) {
       Admit(guild, req.Val);
@@ -151,9 +162,10 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
+  // Any leader may put out a plain member; the others are for the captain.
   void Kick(Player& player, const IntRequest& req) {
-    auto guild = RequireGuildLedBy(player)->RoleOf(req.Val) == Role::Member ? RequireGuildLedBy(player)
-                                                                            : RequireGuildCaptainedBy(player, req.Val);
+    auto guild = RequireGuildLedBy(player);
+    if (guild->RoleOf(req.Val) != Role::Member) RequireGuildCaptainedBy(player, req.Val);
     Remove(guild, req.Val);
     Write(req.Val, "mail_kicked", *guild);
   }
@@ -171,7 +183,7 @@ class GuildService : public Service {
 
   auto AnswerInvitation(Player& player, const IntBoolRequest& req) {
     bool isInvited = player.RemoveGuildInvite(req.Val);
-    TellInvitations(player);  // it is gone, also when he can't get in any more
+    TellInvitations(player);  // The invitation is gone, also when he can't get in any more.
     Require(isInvited, ErrCode::GUILD_NOT_EXIST);
     Require(!req.ValB || player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     if (req.ValB) Admit(RequireGuild(req.Val), player.Id);
@@ -194,7 +206,29 @@ class GuildService : public Service {
   } saved;
 
  private:
-  // By its captain, about another member.
+  // A player and his guild can contradict each other after a crash, or when one of them comes from an older copy. The
+  // guild's list then counts, as far as the players agree: whom it doesn't list is free to join another, and it loses
+  // members who are in another one.
+  void MendMembership() {
+    for (auto& [id, player] : server->Players()) {
+      auto guild = saved.Guilds.Read(player->GuildId);
+      if (player->GuildId != 0 && (!guild || !guild->IsMember(id))) server->GetPlayer(id).GuildId = 0;
+    }
+    for (auto& entry : saved.Guilds) {
+      int32_t id = entry.first;
+      auto guild = saved.Guilds.at(id);
+      for (int32_t memberId : guild->MemberIds()) {
+        auto member = server->FindPlayer(memberId);
+        if (member && member->GuildId == 0) member->GuildId = id;
+        if (!member || member->GuildId != id) guild->Members.erase(memberId);
+      }
+      guild->MemberCount = guild->Members.Count();
+      bool hasCaptain = guild->MemberCount == 0 || guild->IsMember(guild->CaptainId());
+      if (!hasCaptain) guild->Members[guild->MemberIds()[0]] = Role::Captain;
+    }
+  }
+
+  // For what the captain does about another member.
   Ref<Guild> RequireGuildCaptainedBy(const Player& player, int32_t memberId) {
     auto guild = RequireGuild(player.GuildId);
     Require(guild->IsCaptain(player.Id), ErrCode::PLAYER_NOT_GUILD_CAPTAIN);
@@ -203,7 +237,8 @@ class GuildService : public Service {
   }
 
   void CheckName(const Text& name) {
-    if (int32_t errCode = Guild::CheckName(name)) Refuse(errCode);
+    RequireVisibleName(name, ErrCode::GUILD_NAME_EMPTY, ErrCode::GUILD_NAME_ILLEGAL);
+    RequireNoError(Guild::CheckName(name));
     for (auto& [id, guild] : saved.Guilds)
       Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
   }
@@ -216,6 +251,7 @@ class GuildService : public Service {
     Require(req.GuildIcon.size() <= kLongestIcon);
   }
 
+  // What the form for a new guild and that for its settings have in common.
   static void Set(Guild& guild, const auto& req) {
     guild.Icon = req.GuildIcon;
     guild.Notice = req.GuildNotice;
@@ -259,12 +295,15 @@ class GuildService : public Service {
     AnnounceGuild(guild);
   }
 
-  // Who can't be taken in any more waits no longer.
+  // A sample captain admits the player, unless that is no longer possible. Either way he waits no longer.
   void AdmitSoon(const Ref<Guild>& guild, Player& player) {
     server->Get<DelayService>().RunSoon([this, guild, &player] {
       guild->Applicants.erase(player.Id);
       bool fits = player.GuildId == 0 && guild->MemberCount > 0 && guild->MemberCount < Guild::kMaxMembers;
-      fits ? Admit(guild, player.Id) : AnnounceGuild(guild);
+      if (fits)
+        Admit(guild, player.Id);
+      else
+        AnnounceGuild(guild);
     });
   }
 
@@ -291,153 +330,17 @@ class GuildService : public Service {
   }
 };
 
-class ChallengeService : public Service {
- public:
-  void Started() override { server->Get<GameService>().OnMatchCreated.Add(this, &ChallengeService::EndOf); }
-
-  void Solo(Player& player, const IntArrayRequest& req) {
-    auto& target = server->GetPlayer(req.ValArray[1]);
-    Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
-    server->Get<TeamService>().Make(req.ValArray[0], GameListType::Solo);  // refuses an unknown game
-    auto msg = New<PlayerChallengeMsg>();
-    msg->PlayerInfo = server->Get<AccountService>().Brief(player);
-    msg->GameClassId = req.ValArray[0];
-    msg->IsLive = req.ValArray[2];
-    Send(player, {target.Id, msg->GameClassId, 0, msg->IsLive}, MsgType::PLAYER_BE_CHALLENGED, msg);
-  }
-
-  void OfGuild(Player& player, GuildService& guilds, const IntArrayRequest& req) {
-    constexpr int32_t kGuildGame = 14, kMostASide = 5;
-    auto target = guilds.RequireGuild(req.ValArray[0]);
-    Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
-                !server->GetPlayer(target->CaptainId()).RefuseChallenge,
-            ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
-    auto msg = New<PlayerGuildChallengeMsg>();
-    msg->Guild = guilds.RequireGuildLedBy(player);
-    msg->PlayerId = player.Id;
-    msg->IsLive = req.ValArray[2];
-    msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostASide);
-    Send(player, {target->CaptainId(), kGuildGame, msg->PlayerCount, msg->IsLive}, MsgType::PLAYER_BE_GUILD_CHALLENGED,
-         msg);
-  }
-
-  Ref<TeamResponse> Respond(Player& player, const IntBoolRequest& req) {
-    auto rep = New<TeamResponse>();
-    bool open = myOpen.contains(req.Val) && myOpen.at(req.Val).target == player.Id;
-    Require(open || !req.ValB, ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
-    Require(!req.ValB || server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
-    auto& teams = server->Get<TeamService>();
-    Require(!req.ValB || !teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
-    Require(!req.ValB || !teams.IsBlockedByTournament(req.Val), ErrCode::TARGET_PLAYER_IN_COMPETITION);
-    if (open) rep->Team = EndChallenge(req.Val, req.ValB);
-    return rep;
-  }
-
-  void Cancel(Player& player) {
-    if (auto* open = myOpen.Find(player.Id))
-      server->PushTo(open->target, open->playersPerGuild > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED
-                                                             : MsgType::PLAYER_CHALLENGE_CANCELED);
-    myOpen.erase(player.Id);
-  }
-
-  void PlayerDisconnected(Player& player) override { Cancel(player); }
-
-  void Step() override {
-    for (auto& [challenger, challenge] : Map(myOpen))
-      if (LocalServer::Now() >= challenge.end) EndChallenge(challenger, false);
-    auto& teams = server->Get<TeamService>();
-    for (auto& team : List(myTeams)) {
-      if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
-      myTeams.Remove(team);
-      if (teams.Find(team->Id) && team->Status == TeamStatus::Idle && !Guard([&] { teams.StartMatch(team); }))
-        teams.Dismiss(team, "team_dismissed");
-    }
-  }
-
- private:
-  struct Challenge {
-    int32_t target = 0, gameClassId = 0;
-    int32_t playersPerGuild = 0;  // players of each guild; 0 between two players
-    bool isLive = false;
-    int64_t end = LocalServer::Now() + 20'000;  // when it counts as refused
-  };
-
-  // Whoever goes into another match waits for no answer any more. To his client that is as if it had come.
-  void EndOf(sim::Match& match) {
-    for (auto& seat : match.seats)
-      if (auto* open = myOpen.Find(seat.Id())) {
-        TellAnswer(seat.Id(), *open, true);
-        Cancel(server->GetPlayer(seat.Id()));
-      }
-  }
-
-  void TellAnswer(int32_t challenger, const Challenge& challenge, bool accepted) {
-    server->PushTo(challenger,
-                   challenge.playersPerGuild == 0
-                       ? (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE)
-                       : (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE));
-  }
-
-  void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
-    auto& teams = server->Get<TeamService>();
-    Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
-    Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
-    Require(!teams.IsBlockedByTournament(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
-    Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
-    Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
-    Require(!server->Get<RelationService>().Blocks(challenge.target, player.Id), ErrCode::PLAYER_BE_SHIELD);
-    Require(!IsBannedFromMatches(*server, challenge.target), challenge.playersPerGuild > 0
-                                                                 ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME
-                                                                 : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
-    myOpen[player.Id] = challenge;
-    server->PushTo(challenge.target, msgType, msg);
-    server->Get<DelayService>().RunSoon([this, id = player.Id] {
-      if (LocalServer::IsSamplePlayer(myOpen.Get(id).target)) EndChallenge(id, true);
-    });
-  }
-
-  Ref<Team> EndChallenge(int32_t challenger, bool accepted) {
-    constexpr int32_t kTimeToGather = 90'000;
-    auto challenge = myOpen.at(challenger);
-    auto [target, gameClassId, side, isLive, end] = challenge;
-    auto& teams = server->Get<TeamService>();
-    myOpen.erase(challenger);
-    TellAnswer(challenger, challenge, accepted);
-    if (!accepted) return nullptr;
-    if (auto crossed = myOpen.Get(target); crossed.target == challenger) {  // they have challenged each other
-      TellAnswer(target, crossed, true);
-      myOpen.erase(target);
-    }
-    if (side == 0) {
-      server->Get<GameService>().CreateMatch({.gameClassId = gameClassId,
-                                              .seats = {{challenger, 0}, {target, 1}},
-                                              .listType = GameListType::Solo,
-                                              .fillWithRobots = false,
-                                              .isHidden = !isLive});
-      teams.RemovePlayer(challenger);
-      teams.RemovePlayer(target);
-      return nullptr;
-    }
-    auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
-    team->AutoStartTime = kTimeToGather;
-    team->IsPublicLive = isLive;
-    for (auto& row : team->RowList) row->PlayerCount = side;
-    teams.AddLeader(team, server->GetPlayer(challenger), 0);
-    teams.AddPlayer(team, server->GetPlayer(target), 1);
-    return team;
-  }
-
-  Map<int32_t, Challenge> myOpen;  // by challenger
-  List<Ref<Team>> myTeams;         // that start by themselves
-};
-
 }  // namespace
 
 Ref<Guild> GuildOf(LocalServer& server, const Player& player) {
   return server.Get<GuildService>().saved.Guilds.Get(player.GuildId);
 }
-
-static void RefuseChallenges(Player& player, const BoolRequest& req) { player.RefuseChallenge = req.Val; }
+Ref<Guild> RequireGuild(LocalServer& server, int32_t guildId) {
+  return server.Get<GuildService>().RequireGuild(guildId);
+}
+Ref<Guild> RequireGuildLedBy(LocalServer& server, const Player& player) {
+  return server.Get<GuildService>().RequireGuildLedBy(player);
+}
 
 SERVICE(GuildService)
 ANSWER(PLAYER_CREATE_GUILD, &GuildService::Create)
@@ -456,12 +359,3 @@ ANSWER(PLAYER_CHANGE_GUILD_NAME, &GuildService::Rename)
 ANSWER(PLAYER_GET_GUILD_INVITE_LIST, &GuildService::GetInvitations)
 ANSWER(PLAYER_GUILD_INVITE, &GuildService::Invite)
 ANSWER(PLAYER_GUILD_INVITE_RESPONSE, &GuildService::AnswerInvitation)
-
-SERVICE(ChallengeService)
-ANSWER(PLAYER_CHALLENGE, &ChallengeService::Solo)
-ANSWER(PLAYER_GUILD_CHALLENGE, &ChallengeService::OfGuild)
-ANSWER(PLAYER_CHALLENGE_RESPONSE, &ChallengeService::Respond)
-ANSWER(PLAYER_GUILD_CHALLENGE_RESPONSE, &ChallengeService::Respond)
-ANSWER(PLAYER_CANCEL_CHALLENGE, &ChallengeService::Cancel)
-ANSWER(PLAYER_GUILD_CANCEL_CHALLENGE, &ChallengeService::Cancel)
-ANSWER(PLAYER_REFUSE_CHALLENGE, RefuseChallenges)

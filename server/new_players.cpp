@@ -5,6 +5,7 @@
 #include "progression/season_manager.h"
 #include "server/local_server.h"
 
+// The record of a player of this level and rank. At level 1 he has played nothing yet.
 static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   auto player = New<Player>();
   player->Name = name;
@@ -13,7 +14,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Level = level;
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
-  player->DataEndCount = level > 1 ? 10 : 0;  // some buttons come only with the matches that one has played
+  player->DataEndCount = level > 1 ? 10 : 0;  // Some buttons come only after a few matches.
   int32_t stars = PlayerRankManager::GetRankStartScore(rank) + (rank > 1);
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
@@ -27,8 +28,8 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   return player;
 }
 
-Ref<Player> MakeNewPlayer(bool newcomer) {
-  if (newcomer) return Make("", 1, 1);
+Ref<Player> MakeNewPlayer(bool isNewcomer) {
+  if (isNewcomer) return Make("", 1, 1);
   auto player = Make("Ann", 12, 9);
   player->MaxRank = 11;
   player->LikedCount = 34;
@@ -41,15 +42,21 @@ Ref<Player> MakeStaffPlayer() {
   return player;
 }
 
+int32_t RankOfSamplePlayer(int32_t id) {
+  int32_t number = id - LocalServer::kFirstSampleId;
+  return 3 + number * 7 % 22;
+}
+
 Ref<Player> MakeSamplePlayer(int32_t id) {
-  constexpr const char* names[LocalServer::kSampleCount] = {"Ben",  "Cleo",  "Dario", "Elif", "Finn", "Greta", "Hugo",
-                                                            "Iris", "Jonas", "Kira",  "Liam", "Mona", "Nico",  "Olga",
-                                                            "小虎", "糖糖",  "阿飞",  "桃子", "大熊", "星星"};
-  int32_t n = id - LocalServer::kFirstSampleId;
-  auto player = Make(names[n], 8 + n * 7 % 33, 3 + n * 7 % 22);
-  player->Gender = n % 2 == 0 ? GenderType::Male : GenderType::Female;
-  player->Icon = "PlayerIcon/pi" + std::to_string((n + 1) % 6);
-  player->CharacterClassId = 100 + n % 4;
-  player->LikedCount = 5 + n * 37 % 200;
+  constexpr const char* kNames[LocalServer::kSampleCount] = {"Ben",  "Cleo",  "Dario", "Elif", "Finn", "Greta", "Hugo",
+                                                             "Iris", "Jonas", "Kira",  "Liam", "Mona", "Nico",  "Olga",
+                                                             "小虎", "糖糖",  "阿飞",  "桃子", "大熊", "星星"};
+  int32_t number = id - LocalServer::kFirstSampleId;
+  int32_t level = 8 + number * 7 % 33;
+  auto player = Make(kNames[number], level, RankOfSamplePlayer(id));
+  player->Gender = number % 2 == 0 ? GenderType::Male : GenderType::Female;
+  player->Icon = "PlayerIcon/pi" + std::to_string((number + 1) % 6);
+  player->CharacterClassId = 100 + number % 4;
+  player->LikedCount = 5 + number * 37 % 200;
   return player;
 }

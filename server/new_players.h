@@ -1,8 +1,12 @@
 #pragma once
-// The records that players start with, before the services have added their own.
+// The records with which players start. The services then add their own by Service::PlayerCreated.
 
 #include "account/player.h"
 
-Ref<Player> MakeNewPlayer(bool newcomer);
+// A newcomer has no name and level 1; else it is Ann, who has played for a while.
+Ref<Player> MakeNewPlayer(bool isNewcomer);
 Ref<Player> MakeStaffPlayer();
+// One of the twenty players whom the server plays itself. Their ids begin at LocalServer::kFirstSampleId.
 Ref<Player> MakeSamplePlayer(int32_t id);
+// The rank that a sample player has in every season.
+int32_t RankOfSamplePlayer(int32_t id);

@@ -6,8 +6,9 @@
 
 namespace {
 
-constexpr int64_t kADay = 86'400'000;
-constexpr int32_t kQuestionnaireId = 1, kQuestionnaireLevel = 6;
+constexpr int64_t kDay = 86'400'000;
+constexpr int32_t kQuestionnaireId = 1;
+constexpr int32_t kQuestionnaireLevel = 6;  // The client offers it to players who reach this level.
 
 Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Text& content) {
   auto notice = New<Notice>();
@@ -16,11 +17,12 @@ Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Tex
   notice->Title = title;
   notice->Content = content;
   notice->Duration = 600;
-  notice->StartTime = LocalServer::Now() - kADay;
-  notice->EndTime = LocalServer::Now() + kADay;
+  notice->StartTime = LocalServer::Now() - kDay;
+  notice->EndTime = LocalServer::Now() + kDay;
   return notice;
 }
 
+// `limit` is how many options one may choose; 0 for questions with one answer.
 void AddQuestion(Questionnaire& sheet, QuestionType type, const Text& title, const List<Text>& options,
                  int32_t limit = 0) {
   auto& question = *sheet.Questions.emplace_back(New<Question>());
@@ -54,7 +56,7 @@ Ref<Questionnaire> MakeQuestionnaire() {
 
 }  // namespace
 
-// A new notice opens by itself: a newcomer is spared it until he has played.
+// A new notice for the lobby opens by itself. A newcomer is spared it until he has played.
 static auto GetNotices(Player& player) {
   auto rep = New<NoticeGetResponse>();
   rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "notice_garden")};
@@ -64,6 +66,7 @@ static auto GetNotices(Player& player) {
 }
 ANSWER(PLAYER_NOTIFICATION_GET, GetNotices)
 
+// Without their questions, which are asked for when a questionnaire opens.
 static auto GetAllQuestionnaires() {
   auto rep = New<PlayerGetAllQuestionnaireResponse>();
   rep->QuestionnaireInfos.emplace_back(MakeQuestionnaire())->Questions = Absent;
@@ -80,9 +83,10 @@ static auto GetQuestionnaire(const IntRequest& req) {
 ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 
 static void TakeAnswers(LocalServer& server, Call& call, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
-  Require(req.QuestionnaireId == kQuestionnaireId);
-  bool first = player.AnswerQuestionnaire(req.QuestionnaireId);  // else he asks again after a lost link
-  if (!first || req.Answers.empty()) return;
+  // He may have risen further before he answers.
+  Require(req.QuestionnaireId == kQuestionnaireId && player.Level >= kQuestionnaireLevel);
+  bool isFirstTime = player.AnswerQuestionnaire(req.QuestionnaireId);  // else the player asks again after a lost link
+  if (!isFirstTime || req.Answers.empty()) return;
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = MakeQuestionnaire()->Award;
   msg->Notify = true;

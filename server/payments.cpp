@@ -1,6 +1,7 @@
 #include "server/payments.h"
 
 #include "server/events.h"
+#include "server/news.h"
 #include "server/rewards.h"
 #include "server/shop.h"
 #include "shop/monthly_rewards.h"
@@ -11,33 +12,38 @@ SERVICE(PaymentService)
 using Source = DCSourceOperate;
 using Gifts = PromotionGiftManager;
 
-static constexpr int64_t kMinute = 60'000, kDay = 86'400'000;
+static constexpr int64_t kMinute = 60'000;  // in ms
+static constexpr int64_t kDay = 86'400'000;
 
 // ---- promotion gifts
 
+// Sends the player's client what has changed of his offers. Each kind of them has its own message.
 template <class Msg>
-static void Tell(LocalServer& server, const Player& player, int32_t code, const auto& data) {
+static void SendOffers(LocalServer& server, const Player& player, int32_t code, const auto& data) {
   auto msg = New<Msg>();
   msg->Data = data;
   server.PushTo(player.Id, code, msg);
 }
 
-// The normal gifts follow each other, each once he has played enough.
+// Offers the next of the normal gifts. They follow each other, each after some more matches. Whether the offer has
+// changed.
 static bool OfferNormalGift(Player& player) {
   auto& state = *player.PromotionGiftNormal;
   auto next = Gifts::GetNextNormalProGift(state.LastBuyId);
   int32_t offered = next && player.DataEndCount >= next->GameCount ? next->Id : 0;
-  return std::exchange(state.CurrentId, offered) != offered;
+  int32_t lastOffered = std::exchange(state.CurrentId, offered);
+  return offered != lastOffered;
 }
 
-// Those of new heroes begin once for each player, when he has a name. One that began while the clock was ahead begins
-// anew.
+// Offers the gifts of new heroes. Each begins once for each player, when he has a name. One that began while the clock
+// was ahead begins anew. Whether the offers have changed.
 static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   if (player.Name.empty()) return false;
   auto& active = player.PromotionGiftNewHero->Actives;
   bool hasChanged = false;
   for (auto& [id, gift] : Gifts::NewHeroProGifts) {
     int64_t end = LocalServer::Now() + gift.Minutes * kMinute;
+    if (player.ExistCollection(gift.HeroId, CollectionType::Character)) continue;
     bool isNew = payments.saved.HeroGifts[player.Id].Add(id) && !active.contains(id);
     if (isNew || active.Get(id) > end) {
       active[id] = end;
@@ -47,32 +53,48 @@ static bool OfferHeroGifts(PaymentService& payments, Player& player) {
   return hasChanged;
 }
 
-// Each rule draws one at its hour, but for its black days.
+// The gift of a new hero is no longer offered to who has got the hero otherwise.
+void PaymentService::NoteNewItem(Player& player, int32_t, const CollectionInfo& item, int32_t) {
+  auto& active = player.PromotionGiftNewHero->Actives;
+  for (auto& [id, gift] : Gifts::NewHeroProGifts) {
+    if (gift.HeroId != item.Id || !active.contains(id)) continue;
+    active.erase(id);
+    SendOffers<PlayerPromotionGiftNewHeroMsg>(*server, player, MsgType::PLAYER_PROMOTION_GIFT_NEWHERO,
+                                              player.PromotionGiftNewHero);
+  }
+}
+
+// Each rule draws a gift every day at its own hour, except on its black days. This server pays no attention to the days
+// and the white dates that the tables also have.
 Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
   Map<int32_t, DateTime> gifts = Empty;
   for (auto& [id, rule] : Gifts::DailyProRules) {
-    int64_t hour = rule.RefreshHourUtc * 60 * kMinute, day = (LocalServer::Now() - hour) / kDay;
+    int64_t hour = rule.RefreshHourUtc * 60 * kMinute;
+    int64_t day = (LocalServer::Now() - hour) / kDay;
     auto since = DateTime::FromMilliseconds(day * kDay + hour);
-    bool black = false, white = false;
-    Gifts::IsBlackOrWhite(id, since, black, white);
-    for (auto& [past, drawn] : Map(saved.DailyGifts))
-      if (past < day - 1) saved.DailyGifts.erase(past);  // the rules' days begin at different hours
+    bool isBlack = false, isWhite = false;
+    Gifts::IsBlackOrWhite(id, since, isBlack, isWhite);
+    // The rules' days begin at different hours, so another rule may still be in the day before.
+    for (auto& [pastDay, past] : Map(saved.DailyGifts))
+      if (pastDay < day - 1) saved.DailyGifts.erase(pastDay);
     auto& drawn = saved.DailyGifts[day];
     if (!drawn.contains(id)) drawn[id] = rule.Selector.SelectByWeight();
     auto gift = Gifts::GetDailyProGift(drawn[id]);
-    if (gift && !black && player.Level >= gift->LevelMin && player.Level <= gift->LevelMax) gifts[gift->Id] = since;
+    bool fitsLevel = gift && player.Level >= gift->LevelMin && player.Level <= gift->LevelMax;
+    if (fitsLevel && !isBlack) gifts[gift->Id] = since;
   }
   return gifts;
 }
 
-// The lobby asks for them when it opens, which is the time to tell him what else is new in the shop.
+// The client asks for these gifts when its lobby opens. That is also the time to tell the player what else is new in
+// the shop.
 static auto GetDailyGifts(PaymentService& payments, LocalServer& server, Player& player) {
   if (OfferNormalGift(player))
-    Tell<PlayerPromotionGiftNormalMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NORMAL,
-                                       player.PromotionGiftNormal);
+    SendOffers<PlayerPromotionGiftNormalMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NORMAL,
+                                             player.PromotionGiftNormal);
   if (OfferHeroGifts(payments, player))
-    Tell<PlayerPromotionGiftNewHeroMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NEWHERO,
-                                        player.PromotionGiftNewHero);
+    SendOffers<PlayerPromotionGiftNewHeroMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NEWHERO,
+                                              player.PromotionGiftNewHero);
   server.Get<ShopService>().TryUnlockBlackMarket(player);
   auto rep = New<DailyPromotionGiftListResponse>();
   rep->ActiveIds = payments.DailyGifts(player);
@@ -81,6 +103,7 @@ static auto GetDailyGifts(PaymentService& payments, LocalServer& server, Player&
 ANSWER(DAILYPROMOTIONGIFT_GETLIST, GetDailyGifts)
 ANSWER(DAILYPROMOTIONGIFT_REFRESH, DoNothing)
 
+// Whether the player may order the product now. All except gifts and the daily promotion are always on offer.
 static bool IsOnOffer(PaymentService& payments, const Player& player, const ProductInfo& product) {
   using enum PayRewardType;
   auto gift = Gifts::GetByProductId(product.ProductId);
@@ -104,7 +127,8 @@ static bool IsOnOffer(PaymentService& payments, const Player& player, const Prod
   }
 }
 
-// A normal gift brings the one-time gifts that name it.
+// Notes that the player has bought a gift, so that it is no longer offered. A normal gift brings the one-time gifts
+// that name it.
 void PaymentService::CountGift(Player& player, const ProductInfo& product) {
   using enum PayRewardType;
   int32_t id = Gifts::GetByProductId(product.ProductId)->Id;
@@ -122,26 +146,26 @@ void PaymentService::CountGift(Player& player, const ProductInfo& product) {
   if (product.RewardType == PromotionGiftLimitTime)
     player.PromotionGiftLimitTime->OnBuySuccess(*Gifts::GetLimitTimeProGift(id), now);
 
-#define TELL(code, Kind)                                                                       \
-  Tell<PlayerPromotionGift##Kind##Msg>(*server, player, MsgType::PLAYER_PROMOTION_GIFT_##code, \
-                                       player.PromotionGift##Kind)
-  TELL(NORMAL, Normal);
-  TELL(ONCE, Once);
-  TELL(DAILY, Daily);
-  TELL(NEWHERO, NewHero);
-  TELL(LIMIT_TIME, LimitTime);
-#undef TELL
+#define SEND_OFFERS(code, Kind)                                                                      \
+  SendOffers<PlayerPromotionGift##Kind##Msg>(*server, player, MsgType::PLAYER_PROMOTION_GIFT_##code, \
+                                             player.PromotionGift##Kind)
+  SEND_OFFERS(NORMAL, Normal);
+  SEND_OFFERS(ONCE, Once);
+  SEND_OFFERS(DAILY, Daily);
+  SEND_OFFERS(NEWHERO, NewHero);
+  SEND_OFFERS(LIMIT_TIME, LimitTime);
+#undef SEND_OFFERS
 }
 
 // ---- monthly cards
 
-static void TellCards(LocalServer& server, const Player& player) {
+static void SendCards(LocalServer& server, const Player& player) {
   auto msg = New<PlayerMonthlyRewardInfoMsg>();
   for (auto& [id, card] : player.MonthlyRewardInfos) msg->MonthlyRewardInfo.push_back(card);
   server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, msg);
 }
 
-// A new one gives its first reward at once; what he has left uncollected of an old one stays his.
+// A new card gives its first reward at once. What the player hasn't collected of an expired one is added to that.
 void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
   int64_t now = LocalServer::Now();
   auto& card = player.MonthlyRewardInfos[product.ProductId];
@@ -153,7 +177,7 @@ void PaymentService::ExtendCard(Player& player, const ProductInfo& product) {
     card->FirstRewardNum = waiting + 1;
   }
   card->ExpireTime += product.RewardDays * kDay;
-  TellCards(*server, player);
+  SendCards(*server, player);
 }
 
 static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& player) {
@@ -164,9 +188,10 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Call& call, Player& playe
     card->FirstRewardNum = 0;
     card->LastReceiveTime = LocalServer::Now();
   }
-  if (int32_t gold = TakeMonthlyEventGift(server, player)) due[PlayerItemType::Money] += gold;
+  int32_t eventGold = TakeMonthlyEventGift(server, player);
+  if (eventGold > 0) due[PlayerItemType::Money] += eventGold;
   player.AwardPlayerItem(due, Source::Buy);
-  call.AfterReply([&] { TellCards(server, player); });  // the cat's bowl opens with the reply
+  call.AfterReply([&] { SendCards(server, player); });  // The client's window first shows the reply.
   auto rep = New<MonthlyRewardReceiveResponse>();
   rep->AwardMsg = ShopService::ItemAmountsMsg(due, Source::Buy);
   return rep;
@@ -183,11 +208,11 @@ static auto CreateOrder(PaymentService& payments, Player& player, const PlayerCr
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
-static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const RewardRows& rewards) {
+// The client shows the items in a window. `giftId` is 0 for those of the product itself.
+static void GiveAsPresent(LocalServer& server, int32_t playerId, int32_t giftId, const Reward& items, Source source) {
   auto msg = New<PlayerGiftMsg>();
   msg->GiftId = giftId;
-  msg->CollectionList = rewards;
-  server.PushTo(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg);
+  server.Get<NewsService>().Tell(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg, items, source);
 }
 
 void PaymentService::DeliverProduct(Player& player, int32_t productId) {
@@ -196,11 +221,17 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
   player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
   server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, WithValue<DecimalMsg>(player.PayAmount));
   CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
-  if (auto rewards = GiveFixedReward(player, product.RewardId, Source::Buy); !rewards.empty())
-    Present(*server, player.Id, 0, rewards);
-  if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
-      gift && product.SetPay && !std::exchange(player.HasPay, true))
-    Present(*server, player.Id, gift->Id, Give(player, gift->Collection, Source::FirstPay));
+  auto reward = RewardConfigManager::GetReward(product.RewardId);
+  if (reward && !reward->empty()) GiveAsPresent(*server, player.Id, 0, *reward, Source::Buy);
+
+  // The banner in the shop promises the first gift for this sum.
+  constexpr double kFirstGiftAmount = 6;
+  auto firstGift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
+  bool hasPaidEnough = product.SetPay && player.PayAmount.ToDouble() >= kFirstGiftAmount;
+  if (firstGift && hasPaidEnough && !player.HasPay) {
+    player.HasPay = true;
+    GiveAsPresent(*server, player.Id, firstGift->Id, firstGift->Collection, Source::FirstPay);
+  }
   if (Gifts::GetByProductId(productId)) CountGift(player, product);
   if (product.RewardType == PayRewardType::MonthlyCard) ExtendCard(player, product);
   if (product.RewardType == PayRewardType::DailyPromotion)
@@ -210,10 +241,12 @@ void PaymentService::DeliverProduct(Player& player, int32_t productId) {
 
 // ---- adverts
 
-// Each day's first login finds them fresh.
+// The first login of a day brings back the adverts that a player can watch.
 void PaymentService::PlayerConnecting(Player& player) {
+  player.OnCollectionActive.Add(this, &PaymentService::NoteNewItem);
   int64_t today = LocalServer::Now() / kDay;
-  if (std::exchange(saved.AdDays[player.Id], today) == today) return;
+  int64_t lastDay = std::exchange(saved.AdDays[player.Id], today);
+  if (lastDay == today) return;
   auto offer = [&](AdPlacement placement, AdRewardItemType type, int32_t amount) {
     auto& item = *(player.AdRewardDict[placement] = New<AdRewardItem>());
     item.Type = type;
@@ -225,8 +258,8 @@ void PaymentService::PlayerConnecting(Player& player) {
   offer(AdPlacement::LobbyFlyer, AdRewardItemType::Money, 100);
 }
 
-// The client credits its own record.
-static auto TakeAdNote(LocalServer& server, Player& player, const PlayerAdOperationRequest& req) {
+// The client reports what its player does with an advert. It has given itself the reward already.
+static auto TakeAdReport(LocalServer& server, Player& player, const PlayerAdOperationRequest& req) {
   if (req.AdOperation == AdUserOperation::GivenReward) {
     auto item = player.AdRewardDict.Get(req.Placement);
     Require(item && item->Enable);
@@ -240,5 +273,5 @@ static auto TakeAdNote(LocalServer& server, Player& player, const PlayerAdOperat
   }
   return New<PlayerAdOperationResponse>();
 }
-ANSWER(PLAYER_AD_OPERATION, TakeAdNote)
+ANSWER(PLAYER_AD_OPERATION, TakeAdReport)
 ANSWER(PLAYER_AD_INIT_ABTEST, DoNothing)

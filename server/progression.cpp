@@ -1,56 +1,73 @@
-// Seasons, the rewards of ranks, the battle pass and the leaderboards.
+// Seasons, the rewards of ranks, and the battle pass.
 
 #include "model/formula.h"
 #include "model/game_info.h"
 #include "progression/battle_pass.h"
+#include "progression/leaderboards.h"
 #include "progression/player_rank_manager.h"
-#include "progression/rankings.h"
+#include "progression/rank_rewards.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
+#include "server/mail.h"
+#include "server/new_players.h"
 #include "server/rewards.h"
-#include "server/social.h"
 #include "server/tasks.h"
 
 using Source = DCSourceOperate;
 
 class ProgressionService : public Service {
  public:
-  void Remember(const Player& player, int32_t season, int32_t rank, int32_t score);
+  // Begins a season for the player. Its rewards and tasks are for the caller.
+  void BeginSeason(Player& player, int32_t season);
+
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::AfterMatch); }
   void PlayerCreated(Player& player) override;
   void PlayerConnecting(Player& player) override { LeaveLaterSeason(player); }
   void Step() override;
-  void Begin(Player& player, int32_t season);  // without its rewards and tasks
 
   struct Saved {
-    SavedMap<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;  // by player
+    SavedMap<int32_t, List<Ref<PlayerRankHistoryInfo>>> History =
+        Empty;  // by player: his best ranks, the oldest season first
     DESCRIBE(Saved, History)
   } saved;
 
  private:
   static void LeaveLaterSeason(Player& player);
+  void AddToHistory(const Player& player, int32_t season, int32_t rank, int32_t score);
+  void UpdateSamplePlayer(Player& player);
   void AfterMatch(PlayerResult& result);
   int64_t myLastRound = 0;
+  int64_t mySamplesDay = 0;  // for which the sample players' scores were last updated
 };
 SERVICE(ProgressionService)
 
-void ProgressionService::Remember(const Player& player, int32_t season, int32_t rank, int32_t score) {
+void ProgressionService::AddToHistory(const Player& player, int32_t season, int32_t rank, int32_t score) {
   auto& history = saved.History[player.Id];
-  while (!history.empty() && history.back()->Season >= season) history.pop_back();  // told by a clock that was ahead
+  // Entries of this season and later ones come from a time when the clock was ahead.
+  while (!history.empty() && history.back()->Season >= season) history.pop_back();
   auto& entry = *history.emplace_back(New<PlayerRankHistoryInfo>());
   entry.Season = season;
   entry.Rank = rank;
   entry.Score = score;
 }
 
-// From Monday to Sunday, as the server's calendar shows them.
-static int32_t RunningWeek() {
-  return static_cast<int32_t>(TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays() / 7);
+// The number of the day in the server's calendar. Day 0 was a Monday.
+static int64_t Today() { return TimeManager::ToServerLocalDateTime(DateTime::Now()).TotalDays(); }
+
+// Weeks last from Monday to Sunday.
+static int32_t RunningWeek() { return static_cast<int32_t>(Today() / 7); }
+
+// What a sample player has scored in a game since Monday. It grows from day to day, and in another week others are the
+// best.
+static int32_t WeekScoreOfSample(const Player& player, const PlayerGameData& data) {
+  int64_t wholeWeek = data.GameScore * (1 + (player.Id + data.GameClassId + RunningWeek()) % 5) / 12;
+  int64_t daysPlayed = Today() % 7 + 1;
+  return static_cast<int32_t>(std::max<int64_t>(wholeWeek * daysPlayed / 7, 1));
 }
 
-// Who has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
+// Whoever has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
 void ProgressionService::PlayerCreated(Player& player) {
   player.Week = RunningWeek();
   if (player.Name.empty()) return;
@@ -60,10 +77,11 @@ void ProgressionService::PlayerCreated(Player& player) {
     player.MarkSeasonRankReward(rank);
   }
   for (int32_t season = 0; season < player.Season; ++season) {
-    int32_t rank = std::clamp(player.Rank + 2 - 4 * (player.Season - season - 1), 1, PlayerRankManager::MaxRank);
-    Remember(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
+    int32_t seasonsAgo = player.Season - season - 1;
+    int32_t rank = std::clamp(player.Rank + 2 - 4 * seasonsAgo, 1, PlayerRankManager::MaxRank);
+    AddToHistory(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
   }
-  if (player.Id < LocalServer::kFirstSampleId) return;
+  if (!LocalServer::IsSamplePlayer(player.Id)) return;
   for (int32_t game = 1; game <= 4; ++game) {
     auto& data = player.DataGameRecord[game];
     if (!data) {
@@ -79,7 +97,7 @@ void ProgressionService::PlayerCreated(Player& player) {
     data->DieCount = data->PlayCount * 3;
     data->RankCount[0] = data->MVPCount;
     data->RankCount[1] = data->WinCount - data->MVPCount;
-    data->WeekGameScore = data->GameScore * (1 + (player.Id + game) % 5) / 12;
+    data->WeekGameScore = WeekScoreOfSample(player, *data);
   }
 }
 
@@ -96,16 +114,16 @@ static int32_t RunningSeason(const Player& player) {
   return SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
 }
 
-// He has come there while the clock was ahead, and would stay until that season has begun and ended.
+// A player who has come into a later season while the clock was ahead would stay there until it has begun and ended.
 void ProgressionService::LeaveLaterSeason(Player& player) {
   player.Season = std::min(player.Season, SeasonManager::CalcSeason(DateTime::Now(), 0).Id);
 }
 
-void ProgressionService::Begin(Player& player, int32_t season) {
-  Remember(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
-  if (int32_t rank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank; rank != player.Rank)
-    player.PlayerItemMinus(PlayerItemType::Score, player.Score() - PlayerRankManager::GetRankStartScore(rank),
-                           Source::SeasonStart);
+void ProgressionService::BeginSeason(Player& player, int32_t season) {
+  AddToHistory(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
+  int32_t newRank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank;
+  int32_t lostStars = player.Score() - PlayerRankManager::GetRankStartScore(newRank);
+  if (newRank != player.Rank) player.PlayerItemMinus(PlayerItemType::Score, lostStars, Source::SeasonStart);
   player.Season = season;
   player.SeasonMaxRank = player.Rank;
   player.SeasonMaxScore = player.Score();
@@ -113,32 +131,45 @@ void ProgressionService::Begin(Player& player, int32_t season) {
   player.ClearSeasonBattle();
 }
 
-// The sample players have no client that asks for the new season, and everybody's week ends by itself.
+// Sample players have no client that asks for the new season, and play no matches that count. Their stars and scores
+// follow from their numbers and the date, so that the leaderboards are never empty.
+void ProgressionService::UpdateSamplePlayer(Player& player) {
+  LeaveLaterSeason(player);
+  int32_t season = RunningSeason(player);
+  if (season != player.Season) BeginSeason(player, season);
+  int32_t stars = PlayerRankManager::GetRankStartScore(RankOfSamplePlayer(player.Id)) + 1;
+  player.PlayerItemSet(PlayerItemType::Score, stars, Source::SeasonStart);
+  player.Week = RunningWeek();
+  for (auto& [game, data] : player.DataGameRecord) data->WeekGameScore = WeekScoreOfSample(player, *data);
+}
+
 void ProgressionService::Step() {
   constexpr int64_t kEvery = 1000;
   if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
   myLastRound = LocalServer::Now();
+  bool isNewDay = Today() != mySamplesDay;
+  mySamplesDay = Today();
+  int32_t week = RunningWeek();
   for (auto& [id, player] : server->Players()) {
     if (LocalServer::IsSamplePlayer(id)) {
-      LeaveLaterSeason(server->GetPlayer(id));
-      int32_t season = RunningSeason(*player);
-      if (season != player->Season) Begin(server->GetPlayer(id), season);
+      if (isNewDay || RunningSeason(*player) != player->Season) UpdateSamplePlayer(server->GetPlayer(id));
+    } else if (player->Week != week) {
+      server->GetPlayer(id).Week = week;
+      server->GetPlayer(id).ClearWeekGameScore();
+      server->Get<AccountService>().SendMatchRecords(*player);
     }
-    int32_t week = RunningWeek();
-    if (player->Week == week) continue;
-    server->GetPlayer(id).Week = week;
-    server->GetPlayer(id).ClearWeekGameScore();
-    server->Get<AccountService>().SendMatchRecords(server->GetPlayer(id));
   }
 }
 
-// What he has earned in his season and not yet claimed comes by mail, but for the first rewards of ranks: those wait
-// for him until he claims them, in whatever season he is there again.
+// What the player has earned in his season and not yet claimed comes by mail. Only the first rewards of ranks don't:
+// those wait until he claims them, in whatever season he reaches the rank again.
 static void MailUnclaimed(MailService& mails, Player& player) {
   constexpr auto kExp = PlayerItemType::BattleExp;
-  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly))  // which end with the season
-    if (int32_t exp = task->CanGetReward() ? task->Info()->Reward.Get(static_cast<int32_t>(kExp)) : 0; exp > 0)
-      player.AwardPlayerItem(kExp, exp, Source::CompleteTask);
+  // The weekly tasks end with the season. Their experience may still reach levels of the pass.
+  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) {
+    int32_t exp = task->CanGetReward() ? task->Info()->Reward.Get(static_cast<int32_t>(kExp)) : 0;
+    if (exp > 0) player.AwardPlayerItem(kExp, exp, Source::CompleteTask);
+  }
   Reward unclaimed = Empty;
   auto add = [&](const Reward& reward) {
     for (auto& [id, count] : reward) unclaimed[id] += count;
@@ -151,6 +182,7 @@ static void MailUnclaimed(MailService& mails, Player& player) {
   if (!unclaimed.empty()) mails.Send(player.Id, MailSender::System, "mail_season", "mail_season_text", unclaimed);
 }
 
+// The client asks for its player's new season. While there is none, the reply is empty.
 static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskService& tasks, MailService& mails,
                                       Call& call, Player& player) {
   int32_t season = RunningSeason(player);
@@ -159,7 +191,7 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
   auto rep = New<PlayerSeasonUpdateResponse>();
   rep->RewardList =
       GiveFixedReward(player, Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank()), Source::SeasonStart);
-  progression.Begin(player, season);
+  progression.BeginSeason(player, season);
   rep->SeasonId = season;
   rep->Rank = player.Rank;
   rep->Score = player.Score();
@@ -170,11 +202,12 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
 ANSWER(PLAYER_UPDATE_SEASON, UpdateSeason)
 
 static auto ClaimRank(Player& player, const IntRequest& req) {
-  auto offer = RankReward::ForPlayer(player, req.Val);
-  Require(req.Val >= 1 && req.Val <= player.GetSeasonMaxRank() && offer.reward &&
-          (offer.first || !player.SeasonRankRewardSet.contains(req.Val)));
-  player.MarkRankRewart(req.Val);
-  player.MarkSeasonRankReward(req.Val);
+  int32_t rank = req.Val;
+  auto offer = RankReward::ForPlayer(player, rank);
+  bool isReached = rank >= 1 && rank <= player.GetSeasonMaxRank();
+  Require(isReached && offer.reward && (offer.first || !player.SeasonRankRewardSet.contains(rank)));
+  player.MarkRankRewart(rank);
+  player.MarkSeasonRankReward(rank);
   auto rep = New<PlayerOpenChestResponse>();
   rep->RewardList = Give(player, *offer.reward, Source::RankAward);
   return rep;
@@ -190,9 +223,10 @@ ANSWER(PLAYER_GET_RANK_HISTORY, GetHistory)
 
 // ---- the battle pass
 
+// Claims the rewards of one level, or of all levels for 0.
 static auto ClaimLevel(Player& player, const IntRequest& req) {
-  auto open = BattleRewardManager::AllCanGetLevels(player);
-  Require(req.Val == 0 ? !open.empty() : open.contains(req.Val));
+  auto claimable = BattleRewardManager::AllCanGetLevels(player);
+  Require(req.Val == 0 ? !claimable.empty() : claimable.contains(req.Val));
   RewardRows rewards = Empty;
   for (auto& slot : BattleRewardManager::MarkClaimed(player, req.Val))
     for (auto& row : Give(player, slot->Reward, Source::BattleReward)) rewards.push_back(row);
@@ -200,11 +234,13 @@ static auto ClaimLevel(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)
 
-// His client asks for the new season only when its windows are closed, and that empties the pass.
+// After the end of a season a client asks for the new one only when its windows are closed. That empties the pass, so
+// nothing may be bought for it meanwhile.
 static void RequireRunningSeason(const Player& player) {
   Require(RunningSeason(player) == player.Season, ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
 }
 
+// The request tells whether to buy some levels with the pass.
 static void BuyPass(Player& player, const BoolRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
   RequireRunningSeason(player);
@@ -228,29 +264,3 @@ static void BuyLevels(Player& player, const IntRequest& req) {
                          Source::BuyBattleLevelReward);
 }
 ANSWER(PLAYER_BUY_BATTLE_LEVEL, BuyLevels)
-
-// ---- leaderboards
-
-static List<int32_t> Board(LocalServer& server, const PlayerTopGetRequst& req) {
-  List<std::pair<int32_t, int32_t>> scored;
-  for (auto& [id, player] : server.Players()) {
-    int32_t score = req.TopType == TopType::RankTop
-                        ? player->Score()
-                        : TopManager::GetScore(*TopManager::ConvertPlayer(*player), req.TopType, req.GameId);
-    if (score > 0 && !player->Name.empty()) scored.push_back({-score, id});
-  }
-  Sort(scored);
-  List<int32_t> ids = Empty;
-  for (auto& [score, id] : scored) ids.push_back(id);
-  return ids;
-}
-
-static auto GetTop(LocalServer& server, const PlayerTopGetRequst& req) {
-  return WithValue<IntArrayResponse>(Board(server, req));
-}
-ANSWER(PLAYER_TOP_GET, GetTop)
-
-static int32_t GetPlace(LocalServer& server, Player& player, const PlayerTopGetRequst& req) {
-  return Board(server, req).IndexOf(player.Id);
-}
-ANSWER(PLAYER_TOP_GET_RANKING, GetPlace)

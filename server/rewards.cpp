@@ -4,10 +4,12 @@
 
 // ---- giving
 
+// Null when there is no such parameter.
 static Ref<CollectionParamExpireTime> ExpiryOf(const CollectionParamDict& params) {
   return params.Get(CollectionParamType::ExpireTime).As<CollectionParamExpireTime>();
 }
 
+// An item lasts some days from this time on, or until a date that is the same for all.
 static void SetExpiry(ChestRewardData& row, const CollectionInfo& info, DateTime from) {
   auto expiry = New<CollectionParamExpireTime>();
   expiry->ExpireTime = info.ExpireDay > 0 ? from.AddDays(info.ExpireDay) : info.ExpireTime;
@@ -15,6 +17,7 @@ static void SetExpiry(ChestRewardData& row, const CollectionInfo& info, DateTime
   row.ExprieDayDelta = info.ExpireDay;
 }
 
+// How the client books so many of an item, by what the player has already.
 static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, int32_t count) {
   auto row = New<ChestRewardData>();
   row->Id = info.Id;
@@ -22,21 +25,27 @@ static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, i
   row->ParamDict = Empty;
   if (info.CollectionType == CollectionType::PlayerItem) return row;
   auto& owned = player.FindCollectionsById(info.Id, info.CollectionType);
-  if (owned.empty() || (info.CanRepeat && !info.CanOverlap)) {
+  bool needsOwnEntry = owned.empty() || (info.CanRepeat && !info.CanOverlap);
+  if (needsOwnEntry) {
     row->Index = ++player.CollectionIndex;
     if (info.ExpireDay > 0 || info.CanExpire()) SetExpiry(*row, info, DateTime::Now());
     return row;
   }
   row->Index = owned[0];
   if (info.CanOverlap) return row;
-  if (auto expiry = ExpiryOf(player.GetCollectionData(row->Index)->ParamDict); expiry && expiry->CanExpire()) {
+
+  // The player can have it only once. If it is lent to him, it lasts longer now; else he gets what it is worth.
+  auto expiry = ExpiryOf(player.GetCollectionData(row->Index)->ParamDict);
+  if (expiry && expiry->CanExpire()) {
+    constexpr int32_t kForGood = -1;
     row->OnlyParamChange = true;
     SetExpiry(*row, info, expiry->ExpireTime);
-    if (info.ExpireDay == 0) row->ExprieDayDelta = -1;
+    if (info.ExpireDay == 0) row->ExprieDayDelta = kForGood;
   } else {
-    constexpr int32_t kLeastMoney = 100;
-    row->ItemType = info.AgioPrice > 0 ? info.AgioItemType : PlayerItemType::Money;
-    row->Agiotage = info.AgioPrice > 0 ? info.AgioPrice : kLeastMoney * (1 + static_cast<int32_t>(info.Quality));
+    constexpr int32_t kGoldPerQuality = 100;  // for an item without a price of its own
+    bool hasPrice = info.AgioPrice > 0;
+    row->ItemType = hasPrice ? info.AgioItemType : PlayerItemType::Money;
+    row->Agiotage = hasPrice ? info.AgioPrice : kGoldPerQuality * (1 + static_cast<int32_t>(info.Quality));
   }
   return row;
 }
@@ -46,12 +55,18 @@ RewardRows Give(Player& player, const Reward& items, DCSourceOperate source) {
   for (auto& [id, count] : items) {
     auto info = CollectionManager::GetCollectionInfo(id);
     Require(bool(info));
-    bool stacks = info->CanOverlap || info->CollectionType == CollectionType::PlayerItem;
     auto random = RandomRewardManager::GetInfo(id);
-    for (int32_t left = stacks && !random ? count != 0 : count; left > 0; --left) {
-      auto given = random ? Give(player, DrawReward(player, random->RewardRule), source)
-                          : RewardRows{RowFor(player, *info, stacks ? count : 1)};
-      if (!random) player.Award(given, source);
+    // What stacks is one row, whatever its count. Of other items each copy has its own.
+    bool stacks = !random && (info->CanOverlap || info->CollectionType == CollectionType::PlayerItem);
+    int32_t rowCount = stacks ? count != 0 : count;
+    for (int32_t i = 0; i < rowCount; ++i) {
+      RewardRows given;
+      if (random) {
+        given = Give(player, DrawReward(player, random->RewardRule), source);
+      } else {
+        given = {RowFor(player, *info, stacks ? count : 1)};
+        player.Award(given, source);
+      }
       if (id == static_cast<int32_t>(PlayerItemType::Medal)) AwardManager::ChangeMedals(player, count, source);
       rows.insert(rows.end(), given.begin(), given.end());
     }
@@ -64,17 +79,21 @@ RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate sou
   return reward ? Give(player, *reward, source) : Empty;
 }
 
-RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
-  auto given = Give(player, items, source);
+void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& rewards, DCSourceOperate source) {
   auto counters = New<PlayerAwardItemMsg>();
   auto others = New<PlayerAwardMsg>();
   counters->SourceOperate = others->SourceOperate = source;
   counters->Notify = others->Notify = false;
-  AwardManager::RewardListToPlayerItemDict(given, counters->AwardDict);
-  for (auto& row : given)
+  AwardManager::RewardListToPlayerItemDict(rewards, counters->AwardDict);
+  for (auto& row : rewards)
     if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
-  if (!counters->AwardDict.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, counters);
-  if (!others->RewardDataList.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD, others);
+  if (!counters->AwardDict.empty()) server.PushTo(playerId, MsgType::PLAYER_AWARD_ITEM, counters);
+  if (!others->RewardDataList.empty()) server.PushTo(playerId, MsgType::PLAYER_AWARD, others);
+}
+
+RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
+  auto given = Give(player, items, source);
+  PushRewards(server, player.Id, given, source);
   return given;
 }
 
@@ -86,12 +105,15 @@ Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards) {
 
 // ---- taking
 
+static int32_t ErrorForLacking(PlayerItemType currency) {
+  if (currency == PlayerItemType::Money) return ErrCode::PLAYER_MONEY_NOT_ENOUGH;
+  return currency == PlayerItemType::Diamond ? ErrCode::PLAYER_DIAMOND_NOT_ENOUGH
+                                             : ErrCode::PLAYER_COLLECTION_NOT_ENOUGH;
+}
+
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source) {
   Require(amount >= 0);
-  Require(player.PlayerItemGet(currency) >= amount, currency == PlayerItemType::Money ? ErrCode::PLAYER_MONEY_NOT_ENOUGH
-                                                    : currency == PlayerItemType::Diamond
-                                                        ? ErrCode::PLAYER_DIAMOND_NOT_ENOUGH
-                                                        : ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  Require(player.PlayerItemGet(currency) >= amount, ErrorForLacking(currency));
   Require(amount == 0 || player.PlayerItemMinus(currency, amount, source));
   if (currency == PlayerItemType::Medal) AwardManager::ChangeMedals(player, -amount, source);
 }
@@ -102,7 +124,7 @@ void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOper
   if (info->CollectionType == CollectionType::PlayerItem)
     return TakeCurrency(player, static_cast<PlayerItemType>(collectionId), count, source);
   Require(player.GetCollectionAmount(collectionId) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
-  for (; count > 0; --count) player.RemoveCollection(collectionId, 1, source);
+  for (int32_t i = 0; i < count; ++i) player.RemoveCollection(collectionId, 1, source);
 }
 
 void TakeStar(LocalServer& server, Player& player) {
@@ -114,40 +136,52 @@ void TakeStar(LocalServer& server, Player& player) {
 
 // ---- drawing
 
+// Whether the player's level is high enough for the pack. Not all rules ask for that.
 static bool IsOpen(const Player& player, const RewardRule& rule, const RewardPack& pack) {
   return !rule.LimitLevel || pack.LimitLevel <= player.Level;
 }
 
-// One of the packs that he is old enough for, of a quality or of any; none without such a one.
-static Ptr<const RewardPack> AnyPack(const Player& player, const RewardRule& rule,
-                                     std::optional<CollectionQuality> quality = {}) {
+// Draws one of the rule's packs that are open to the player, by their weights. With a quality only packs of that one
+// count. Null when there is none.
+static Ptr<const RewardPack> DrawPack(const Player& player, const RewardRule& rule,
+                                      std::optional<CollectionQuality> quality = {}) {
   List<Ptr<const RewardPack>> packs;
   List<int32_t> weights;
   for (auto& [name, weight] : rule.Weights) {
-    if (auto pack = RewardRuleManager::GetRewardPack(name);
-        pack && weight > 0 && IsOpen(player, rule, *pack) && quality.value_or(pack->PackQuality) == pack->PackQuality) {
-      packs.push_back(pack);
-      weights.push_back(weight);
-    }
+    auto pack = RewardRuleManager::GetRewardPack(name);
+    if (!pack || weight <= 0 || !IsOpen(player, rule, *pack)) continue;
+    if (quality && *quality != pack->PackQuality) continue;
+    packs.push_back(pack);
+    weights.push_back(weight);
   }
   return packs.empty() ? nullptr : packs[WeightRandomSelector(weights).SelectIndexByWeight()];
 }
 
-// The draws since a guaranteed pack or quality last came are counted under its name.
+// Some rules guarantee a pack or a quality after so many draws without it. Null when no pack is open to the player.
 static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) {
-  auto pack = AnyPack(player, rule);
+  auto pack = DrawPack(player, rule);
   if (!pack || (rule.MinTimes.empty() && rule.QualityMinTimes.empty())) return pack;
-  auto &since = player.RewardAtTimes[rule.Id], &times = player.RewardTimes[rule.Id];
-  for (auto& [quality, latest] : rule.QualityMinTimes)
-    if (auto due = ++since[Text(NameOf(quality))] >= latest ? AnyPack(player, rule, quality) : nullptr) pack = due;
-  for (auto& [name, latest] : rule.MinTimes)
-    if (auto due = RewardRuleManager::GetRewardPack(name);
-        times.Get(name) < rule.MinTimesCount && ++since[name] >= latest && IsOpen(player, rule, *due))
-      pack = due;
-  if (rule.QualityMinTimes.contains(pack->PackQuality)) since[Text(NameOf(pack->PackQuality))] = 0;
+
+  auto& drawsWithout = player.RewardAtTimes[rule.Id];  // by the name of the pack or the quality
+  auto& timesDrawn = player.RewardTimes[rule.Id];      // by pack
+  for (auto& [quality, mostDraws] : rule.QualityMinTimes) {
+    int32_t& draws = drawsWithout[Text(NameOf(quality))];
+    ++draws;
+    auto guaranteed = draws >= mostDraws ? DrawPack(player, rule, quality) : nullptr;
+    if (guaranteed) pack = guaranteed;
+  }
+  for (auto& [name, mostDraws] : rule.MinTimes) {
+    if (timesDrawn.Get(name) >= rule.MinTimesCount) continue;  // It was guaranteed often enough.
+    int32_t& draws = drawsWithout[name];
+    ++draws;
+    auto guaranteed = RewardRuleManager::GetRewardPack(name);
+    if (draws >= mostDraws && IsOpen(player, rule, *guaranteed)) pack = guaranteed;
+  }
+
+  if (rule.QualityMinTimes.contains(pack->PackQuality)) drawsWithout[Text(NameOf(pack->PackQuality))] = 0;
   if (rule.MinTimes.contains(pack->Name)) {
-    since[pack->Name] = 0;
-    ++times[pack->Name];
+    drawsWithout[pack->Name] = 0;
+    ++timesDrawn[pack->Name];
   }
   return pack;
 }

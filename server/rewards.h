@@ -3,6 +3,9 @@
 //
 //   TakeCurrency(player, PlayerItemType::Diamond, price, DCSourceOperate::Buy);
 //   return RewardsReply(Give(player, {{id, 1}}, DCSourceOperate::Buy));
+//
+// A `Reward` maps ids of items to their counts. Giving it books the items in the player's record on the server, and
+// makes `RewardRows`: the same as the client must book them in its copy. They travel in the reply or in a push.
 
 #include "model/records.h"
 #include "progression/records.h"
@@ -11,19 +14,23 @@
 
 using RewardRows = List<Ref<ChestRewardData>>;
 
-// Books the items, and tells them as the client is to book them. What he may own only once and has is paid out, what
-// lasts some days lasts longer, and random rewards are drawn.
+// An item that a player can have only once, and has, is paid out in gold; one that is lent lasts longer; a random
+// reward is drawn.
 RewardRows Give(Player& player, const Reward& items, DCSourceOperate source);
-RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate source);  // of the table of fixed rewards
-// For replies that carry no rewards: pushes have the client book them, and show nothing.
+// The reward with this id in the table of fixed rewards. An unknown id gives nothing.
+RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate source);
+// For requests whose replies carry no rewards: the client learns by pushes what to book, and shows nothing.
 RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source);
+// The same pushes for items that have been given already.
+void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& given, DCSourceOperate source);
 Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards);
 
-// Both refuse the request when he has too little.
+// Both refuse the request when the player has too little. The client subtracts the same by itself, or must be told.
 void TakeCurrency(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);
 void TakeItems(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source);
-// As a punishment, which the lobby shows him. The first few stars are safe.
+// Takes a star as a punishment, which the lobby then shows to the player. The first few stars are safe.
 void TakeStar(LocalServer& server, Player& player);
 
-// One draw by a rule, which counts towards the packs and qualities that it guarantees. May be empty.
+// One draw by a rule of the table of random rewards. Draws are counted, as some rules guarantee something after so
+// many. Nothing has been given yet, and the result may be empty.
 Reward DrawReward(Player& player, int32_t ruleId);

@@ -1,9 +1,10 @@
-// What the members of a room read in its chat of what the others do: who has come, gone, or leads now, and who hasn't
-// followed an invitation or keeps his seat. Refusing either sends nothing, so that shows only after a while.
+// What the members of a team's room read in its chat about each other: who has come, who has gone, and who leads now.
+// Also who hasn't followed an invitation, and who keeps a seat that somebody has asked for. A client sends nothing when
+// its player refuses either, so that is told after a while in which nothing has happened.
 
 #include "model/team.h"
 #include "protocol/req_type.h"
-#include "server/social.h"
+#include "server/chat.h"
 #include "server/teams.h"
 #include "social/chat.h"
 #include "teams/records.h"
@@ -13,38 +14,39 @@ namespace {
 class RoomNewsService : public Service {
  public:
   void Started() override {
-    Follow(ReqType::PLAYER_TEAM_INVITE, [this](const Ref<Team>& team, Call& call) {
+    RunAfter(ReqType::PLAYER_TEAM_INVITE, [this](const Ref<Team>& team, Call& call) {
       constexpr int64_t kTimeToCome = 15'000;
       int32_t guest = call.msg.data.To<PlayerTeamInviteRequest>().TargetPlayerId;
-      Expect(*team, guest, kTimeToCome, [=] { return !team->FindPlayerInfo(guest) ? "room_not_come" : ""; });
+      LookLater(*team, guest, kTimeToCome, [=] { return !team->FindPlayerInfo(guest) ? "room_not_come" : ""; });
     });
-    Follow(ReqType::PLAYER_TEAM_ASK_SIT, [this](const Ref<Team>& team, Call& call) {
-      constexpr int64_t kTimeToAnswer = 7000;
+    RunAfter(ReqType::PLAYER_TEAM_ASK_SIT, [this](const Ref<Team>& team, Call& call) {
+      constexpr int64_t kTimeToAnswer = 12'000;  // ms; the question stays for 10 s
       auto& req = call.msg.data.To<PlayerTeamSitRequest>();
       auto holder = [=, faction = req.Faction, index = req.Index] {
         auto row = team->GetRow(faction);
         return row ? row->PlayerDict.Get(index) : nullptr;
       };
       if (auto asked = holder(); asked && asked->PlayerId != call.playerId)
-        Expect(*team, asked->PlayerId, kTimeToAnswer, [=] { return holder() == asked ? "room_keeps_seat" : ""; });
+        LookLater(*team, asked->PlayerId, kTimeToAnswer, [=] { return holder() == asked ? "room_keeps_seat" : ""; });
     });
   }
 
   void Step() override {
     Map<int32_t, Room> rooms;
     auto& teams = server->Get<TeamService>();
-    for (auto& [id, player] : server->Players())
-      if (auto team = server->IsOnline(id) ? teams.TeamOf(id) : nullptr; team && !rooms.contains(team->Id))
-        rooms[team->Id] = Look(*team);
+    for (auto& [id, player] : server->Players()) {
+      auto team = server->IsOnline(id) ? teams.TeamOf(id) : nullptr;
+      if (team && !rooms.contains(team->Id)) rooms[team->Id] = Look(*team);
+    }
     for (auto& [id, now] : rooms)
       if (auto* before = myRooms.Find(id)) Compare(id, *before, now);
     myRooms = std::move(rooms);
 
-    for (auto& due : std::exchange(myExpected, {})) {
-      if (LocalServer::Now() < due.until)
-        myExpected.push_back(std::move(due));
-      else if (myRooms.contains(due.teamId))
-        Tell(due.teamId, due.playerId, due.news());
+    for (auto& look : std::exchange(myLaterLooks, {})) {
+      if (LocalServer::Now() < look.time)
+        myLaterLooks.push_back(std::move(look));
+      else if (myRooms.contains(look.teamId))
+        Write(look.teamId, look.playerId, look.findKey());
     }
   }
 
@@ -53,10 +55,11 @@ class RoomNewsService : public Service {
     int32_t leader = 0;
     Set<int32_t> members;
   };
-  struct Expected {
-    int64_t until;
+  using FindKey = std::function<const char*()>;  // gives the key of a text, or "" if the player has done what was asked
+  struct LaterLook {
+    int64_t time;
     int32_t teamId, playerId;
-    std::function<const char*()> news;  // none if he has done as was asked
+    FindKey findKey;
   };
 
   static Room Look(const Team& team) {
@@ -68,33 +71,34 @@ class RoomNewsService : public Service {
 
   void Compare(int32_t teamId, const Room& before, const Room& now) {
     for (int32_t id : now.members)
-      if (!before.members.contains(id)) Tell(teamId, id, "room_joined");
+      if (!before.members.contains(id)) Write(teamId, id, "room_joined");
     for (int32_t id : before.members)
-      if (!now.members.contains(id)) Tell(teamId, id, "room_left");
-    if (now.leader != before.leader) Tell(teamId, now.leader, "room_leads");
+      if (!now.members.contains(id)) Write(teamId, id, "room_left");
+    if (now.leader != before.leader) Write(teamId, now.leader, "room_leads");
   }
 
-  void Follow(int32_t reqType, std::function<void(const Ref<Team>& team, Call& call)> granted) {
+  // After each such request that wasn't refused, runs the step for the team of who has sent it.
+  void RunAfter(int32_t reqType, std::function<void(const Ref<Team>& team, Call& call)> step) {
     auto& answer = server->answers.at(reqType);
-    answer = [this, usual = answer, granted](Call& call) {
-      auto rep = usual(call);
+    answer = [this, usualAnswer = answer, step](Call& call) {
+      auto rep = usualAnswer(call);
       auto team = call.errCode == 0 ? server->Get<TeamService>().TeamOf(call.playerId) : nullptr;
-      if (team) granted(team, call);
+      if (team) step(team, call);
       return rep;
     };
   }
 
-  void Expect(const Team& team, int32_t playerId, int64_t time, std::function<const char*()> news) {
-    myExpected.push_back({LocalServer::Now() + time, team.Id, playerId, std::move(news)});
+  void LookLater(const Team& team, int32_t playerId, int64_t delay, FindKey findKey) {
+    myLaterLooks.push_back({LocalServer::Now() + delay, team.Id, playerId, std::move(findKey)});
   }
 
-  void Tell(int32_t teamId, int32_t playerId, std::string_view key) {
+  void Write(int32_t teamId, int32_t playerId, std::string_view key) {
     auto player = server->FindPlayer(playerId);
     if (player && !key.empty()) AnnounceInChat(*server, ChatChannelManager::GetTeamChannel(teamId), *player, Text(key));
   }
 
-  Map<int32_t, Room> myRooms;  // those of real players, as they were
-  std::vector<Expected> myExpected;
+  Map<int32_t, Room> myRooms;  // by team, those with real players: as they were in the last step
+  std::vector<LaterLook> myLaterLooks;
 };
 
 }  // namespace

@@ -1,15 +1,12 @@
 // The gifts for sharing the game, and each hero, for the first time.
 
 #include "core/to_number.h"
-#include "progression/records.h"
-#include "server/rewards.h"
+#include "server/news.h"
 #include "shop/shop_manager.h"
 
-static void Thank(LocalServer& server, Player& player, GiftType gift) {
-  auto msg = New<PlayerRewardMsg>();
-  msg->SourceOperate = DCSourceOperate::Gift;
-  msg->CollectionList = Give(player, GiftManager::GetGiftByType(gift)->Collection, msg->SourceOperate);
-  server.PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
+static void Thank(LocalServer& server, const Player& player, GiftType type) {
+  auto gift = GiftManager::GetGiftByType(type);
+  server.Get<NewsService>().TellReward(player.Id, gift->Collection, DCSourceOperate::Gift);
 }
 
 static void GameShared(LocalServer& server, Player& player) {
@@ -19,7 +16,7 @@ static void GameShared(LocalServer& server, Player& player) {
 }
 ANSWER(PLAYER_GET_SHARE_GAME_REWARD, GameShared)
 
-// The kind of gift, and the hero.
+// The request lists the type of the gift, and the id of the hero.
 static void HeroShared(LocalServer& server, Player& player, const StringArrayRequest& req) {
   Require(req.List.size() == 2 && req.List[0] == NameOf(GiftType::ShareHeroGift));
   int32_t hero = ToNumber<int32_t>(req.List[1]).value_or(0);

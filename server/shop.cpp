@@ -6,6 +6,7 @@
 #include "model/formula.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
+#include "server/news.h"
 #include "server/rewards.h"
 #include "shop/chest_manager.h"
 #include "shop/coupon_manager.h"
@@ -17,7 +18,7 @@ SERVICE(ShopService)
 using Source = DCSourceOperate;
 using Items = Map<PlayerItemType, int32_t>;
 
-static constexpr int64_t kDay = 86'400'000;
+static constexpr int64_t kDay = 86'400'000;  // in ms
 
 static void Append(RewardRows& rewards, const RewardRows& more) {
   rewards.insert(rewards.end(), more.begin(), more.end());
@@ -40,7 +41,7 @@ void ShopService::GiveAndShow(Player& player, const Items& items, Source source)
     server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, ItemAmountsMsg(items, source, true));
 }
 
-// ---- what he starts with, and what each day brings
+// ---- what a player starts with, and what each day brings
 
 void ShopService::PlayerCreated(Player& player) {
   player.KeyPoolUpdateValue = 180;
@@ -52,34 +53,43 @@ void ShopService::PlayerCreated(Player& player) {
   player.UnlockBlackMarket = true;
 }
 
-// The medal chests that have fallen due; a newcomer begins with one.
+// Gives the medal chests that have fallen due, one a day, and gives back how many. A newcomer begins with one.
 int32_t ShopService::GiveDueChests(Player& player) {
-  ScheduleDate schedule(ScheduleRule::InDay, Const::DAILY_REWARD_SCHEDULE[0]);
-  int64_t now = LocalServer::Now(), due = saved.NextChest.Get(player.Id, now);
+  int64_t now = LocalServer::Now();
+  int64_t due = saved.NextChest.Get(player.Id, now);
   if (now < due) return 0;
+  ScheduleDate schedule(ScheduleRule::InDay, Const::DAILY_REWARD_SCHEDULE[0]);
   saved.NextChest[player.Id] = schedule.Next(DateTime::Now()).TotalMilliseconds();
   auto chests = static_cast<int32_t>(1 + (now - due) / kDay);
   player.AwardPlayerItem(PlayerItemType::Chest, chests, Source::RewardChest);
   return chests;
 }
 
-void ShopService::PlayerConnecting(Player& player) { GiveDueChests(player); }
+void ShopService::PlayerConnecting(Player& player) {
+  GiveDueChests(player);
+  // The player may not have heard that the black market has opened for him. His next lobby opens it again, with its
+  // window.
+  if (server->Get<NewsService>().TakeBack(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET))
+    player.UnlockBlackMarket = false;
+}
 
 void ShopService::TryUnlockBlackMarket(const Player& player) {
-  constexpr int64_t kMoment = 3000;
-  if (!player.UnlockBlackMarket && player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0))
-    myUnlocks[player.Id] = LocalServer::Now() + kMoment;
+  constexpr int64_t kTimeUntilLobbyIsReady = 3000;
+  bool isHighEnough = player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0);
+  if (!player.UnlockBlackMarket && isHighEnough) myUnlocks[player.Id] = LocalServer::Now() + kTimeUntilLobbyIsReady;
 }
 
 void ShopService::Step() {
   for (auto [id, due] : Map(myUnlocks)) {
     if (LocalServer::Now() < due) continue;
     myUnlocks.erase(id);
-    // Who isn't in the lobby by now is told when he comes there again.
+    // A player who isn't in the lobby by now is told when he comes there again.
     auto& games = server->Get<GameService>();
-    if (server->IsOnline(id) && !games.MatchOf(id) && !games.WatchedBy(id) &&
-        !std::exchange(server->GetPlayer(id).UnlockBlackMarket, true))
-      server->PushTo(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
+    auto& player = server->GetPlayer(id);
+    bool isInLobby = server->HasLiveLink(id) && !games.MatchOf(id) && !games.WatchedBy(id);
+    if (!isInLobby || player.UnlockBlackMarket) continue;
+    player.UnlockBlackMarket = true;
+    server->Get<NewsService>().Tell(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
   }
   for (auto& [id, due] : saved.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
@@ -91,38 +101,44 @@ void ShopService::Step() {
 
 // ---- prices
 
+// Adds an activity that always runs. `data` is JSON, whose form depends on the type.
+static ActivityData& AddActivity(ActivityUtil::Activities& all, ActivityType type, const Text& banner,
+                                 const Text& data) {
+  auto& activity = *all.emplace_back(New<ActivityData>());
+  activity.Id = all.Count();
+  activity.ActivityTypeCode = static_cast<int32_t>(type);
+  activity.StartTime = DateTime::Of(2020, 1, 1);
+  activity.EndTime = DateTime::Of(2100, 1, 1);
+  activity.BannerName = banner;
+  activity.WindowName = "";
+  activity.Data = data;
+  activity.Init();
+  return activity;
+}
+
 const ActivityUtil::Activities& ShopService::Activities() {
   static const auto activities = [] {
     ActivityUtil::Activities all;
-    auto add = [&](ActivityType type, const Text& banner, const Text& data) -> ActivityData& {
-      auto& activity = *all.emplace_back(New<ActivityData>());
-      activity.Id = all.Count();
-      activity.ActivityTypeCode = static_cast<int32_t>(type);
-      activity.StartTime = DateTime::Of(2020, 1, 1);
-      activity.EndTime = DateTime::Of(2100, 1, 1);
-      activity.BannerName = banner;
-      activity.WindowName = "";
-      activity.Data = data;
-      activity.Init();
-      return activity;
-    };
-    add(ActivityType::Discount, "",
-        R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
-    for (auto& [id, event] : CelebrationManager::GetAll())
-      if (auto sale = event->FindConfig<ZHSDiscountConfig>()) {
-        auto& cheaper = add(ActivityType::Discount, "", Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId));
-        cheaper.StartTime = event->StartTime;
-        cheaper.EndTime = event->EndTime;
-      }
-    add(ActivityType::Banner, "PayBanner", "");
-    add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
-    add(ActivityType::CollectionPackage, "", "[1]").WindowName = "StarterPackagePanel";
+    // By item: which part of its price it costs.
+    AddActivity(all, ActivityType::Discount, "",
+                R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
+    for (auto& [id, event] : CelebrationManager::GetAll()) {
+      auto sale = event->FindConfig<ZHSDiscountConfig>();
+      if (!sale) continue;
+      Text discount = Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId);
+      auto& cheaper = AddActivity(all, ActivityType::Discount, "", discount);
+      cheaper.StartTime = event->StartTime;
+      cheaper.EndTime = event->EndTime;
+    }
+    AddActivity(all, ActivityType::Banner, "PayBanner", "");
+    AddActivity(all, ActivityType::CollectionPackage, "StarterPackage", "[1]");
+    AddActivity(all, ActivityType::CollectionPackage, "", "[1]").WindowName = "StarterPackagePanel";
     return all;
   }();
   return activities;
 }
 
-// Windows open at each login, so only those who have just begun to play get them.
+// Activities with windows open them at each login, so only players who have just begun get those.
 static auto GetActivities(Player& player) {
   constexpr int32_t kAdvanced = 10;
   auto rep = New<ActivityGetResponse>();
@@ -152,17 +168,20 @@ int32_t ShopService::ChargeForItem(Player& player, const CollectionInfo& item, i
 
 // ---- chests
 
+// Whether the player has all items of the price, so many times.
 static bool CanPay(const Player& player, const Reward& cost, int32_t times) {
   return std::ranges::all_of(
       cost, [&](auto& entry) { return player.GetCollectionAmount(entry.first) >= entry.second * times; });
 }
 
-static RewardRows Fill(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
+// Gives the content of a chest so many times. The client shows how many draws are left until some rewards are sure, so
+// it is told the counts.
+static RewardRows GiveContent(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
   RewardRows rewards = Empty;
   for (int32_t i = 0; i < times; ++i) {
     for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, DrawReward(player, rule), Source::ChestAward));
     Append(rewards, GiveFixedReward(player, chest.RewardConfig, Source::ChestAward));
-    Append(rewards, GiveChestExtras(player, chest.Id));
+    Append(rewards, GiveChestExtras(server, player, chest.Id));
   }
   auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
     auto msg = New<PlayerRewardTimesUpdateMsg>();
@@ -177,8 +196,8 @@ static RewardRows Fill(LocalServer& server, Player& player, const ChestInfo& che
   return rewards;
 }
 
-// Without a number it is one that he owns, or one of the lobby's, whose key chest opens as often as he can pay. The
-// shop names a number, and he pays for it.
+// The request names a chest, and in the shop also how many times to open it. Without that number the player opens one
+// that he owns, or one of the lobby's. The lobby's key chest opens as often as his keys allow.
 static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest& req) {
   constexpr int32_t kMostAtOnce = 10;
   auto chest = ChestManager::GetChestInfo(req.ValArray[0]);
@@ -188,14 +207,18 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
   bool isItem = item && item->CollectionType == CollectionType::Chest;
   auto rep = New<PlayerOpenChestResponse>();
   if (req.ValArray.size() == 1 && isItem) {
-    TakeItems(player, rep->CostChest = chest->Id, 1, Source::OpenChest);
+    rep->CostChest = chest->Id;
+    TakeItems(player, chest->Id, 1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
     bool byKeys = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));
     while (byKeys && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
-    for (auto& [id, amount] : chest->Cost) TakeItems(player, id, rep->CostDict[id] = amount * times, Source::OpenChest);
+    for (auto& [id, amount] : chest->Cost) {
+      rep->CostDict[id] = amount * times;
+      TakeItems(player, id, amount * times, Source::OpenChest);
+    }
   }
-  rep->RewardList = Fill(server, player, *chest, times);
+  rep->RewardList = GiveContent(server, player, *chest, times);
   return rep;
 }
 ANSWER(PLAYER_OPEN_CHEST, OpenChest)
@@ -212,6 +235,7 @@ ANSWER(PLAYER_BUY_CHEST, BuyChest)
 
 // ---- for diamonds
 
+// A package costs only what the player doesn't have yet.
 static auto BuyPackage(Player& player, const IntRequest& req) {
   auto package = CollectionPackageManager::GetInfo(req.Val);
   Require(bool(package));
@@ -273,23 +297,32 @@ ANSWER(PLAYER_BUY_KEY_POOL, BuyKeyPool)
 
 // ---- daily products
 
-// The empty slots that are open to him. One stays empty when its rule gives nothing that he can use and pay.
-static void Stock(Player& player, const Text& type) {
-  constexpr int kTries = 20;
-  auto& slots = player.DailyProduct[type];
-  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlotsByLevel(type, player.Level, DateTime::Now()); ++slot) {
-    auto rule = DailyProductManager::GetSlotConfig(type, slot, DateTime::Now());
-    for (int i = 0; rule && !rule->AlwaysSell && i < kTries && !slots.contains(slot); ++i)
-      for (auto& [id, count] : DrawReward(player, rule->RewardRule)) {
-        bool twice = std::ranges::any_of(slots, [id = id](auto& other) { return other.second[0] == id; });
-        auto& item = *CollectionManager::GetCollectionInfo(id);
-        if (!twice && DailyProductManager::IsOnSaleTo(player, item) && !item.Price.empty() &&
-            item.HasPrice(rule->CurrencyOf(id)))
-          slots[slot] = {id, count};
-      }
+using Slots = Map<int32_t, List<int32_t>>;  // by slot: the item's id and its count
+
+// Draws a product by the slot's rule. The slot stays empty when that gives nothing which the player can use and pay
+// for, and which isn't in another slot already.
+static void TryFill(Player& player, Slots& slots, int32_t slot, const SlotRule& rule) {
+  for (auto& [id, count] : DrawReward(player, rule.RewardRule)) {
+    bool isElsewhere = std::ranges::any_of(slots, [id = id](auto& other) { return other.second[0] == id; });
+    auto& item = *CollectionManager::GetCollectionInfo(id);
+    bool hasPrice = !item.Price.empty() && item.HasPrice(rule.CurrencyOf(id));
+    if (!isElsewhere && hasPrice && DailyProductManager::IsOnSaleTo(player, item)) slots[slot] = {id, count};
   }
 }
 
+// Fills the empty slots that are open to the player.
+static void Stock(Player& player, const Text& type) {
+  constexpr int kTries = 20;
+  auto& slots = player.DailyProduct[type];
+  int32_t slotCount = DailyProductManager::GetMaxSlotsByLevel(type, player.Level, DateTime::Now());
+  for (int32_t slot = 0; slot < slotCount; ++slot) {
+    auto rule = DailyProductManager::GetSlotConfig(type, slot, DateTime::Now());
+    if (!rule || rule->AlwaysSell) continue;  // What is always sold stands in the table.
+    for (int i = 0; i < kTries && !slots.contains(slot); ++i) TryFill(player, slots, slot, *rule);
+  }
+}
+
+// Replaces all products of this type.
 static void Restock(Player& player, const Text& type) {
   player.DailyProduct[type] = Empty;
   player.DailyProductSellState[type] = Empty;
@@ -333,17 +366,15 @@ ANSWER(PLAYER_REFRESH_DAILY_PRODUCT, RefreshDailyProducts)
 static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDailyProductRequest& req) {
   auto& type = req.DailyProductType;
   int32_t id = 0, count = 0;
-  if (int32_t errCode = DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count))
-    Refuse(errCode);
+  RequireNoError(DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count));
   auto& rule = *DailyProductManager::GetSlotConfig(type, req.Slot, DateTime::Now());
   auto& item = *CollectionManager::GetCollectionInfo(id);
   Require(player.Level >= rule.LimitLevel && !player.DailyProductSellState.Get(type).contains(req.Slot),
           ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
   Require(DailyProductManager::IsOnSaleTo(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Currency == rule.CurrencyOf(id));
-  shop.SendCost(player, req.Currency,
-                ShopService::ChargeForItem(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct),
-                Source::DailyProduct);
+  int32_t price = ShopService::ChargeForItem(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct);
+  shop.SendCost(player, req.Currency, price, Source::DailyProduct);
   if (rule.SellLimit) player.UpdateSellState(type, req.Slot);
   return RewardsReply(Give(player, {{id, count}}, Source::DailyProduct));
 }

@@ -9,15 +9,20 @@ struct PlayerAwardItemMsg;
 
 class ShopService : public Service {
  public:
+  // Sales, banners and packages, whether they run at present or not.
   static const ActivityUtil::Activities& Activities();
-  // Takes what so many of an item cost today, less a coupon of his (0 is none), and the coupon. Gives that price.
+  // Takes today's price of so many of an item from the player, and gives back what it was. `couponIndex` is the
+  // player's entry of a coupon that lowers the price and is used up; 0 is none.
   static int32_t ChargeForItem(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                                int32_t couponIndex, DCSourceOperate source);
-  int32_t TakeFromKeyPool(Player& player, int32_t earned);  // the keys that it adds to those of a match
-  void TryUnlockBlackMarket(const Player& player);          // in a moment, when the lobby that he enters is ready
-  void FillDailyProducts(Player& player);                   // the slots that a new level has opened
+  // The keys that the key pool adds to those that a match has earned. They leave the pool; the caller must give them.
+  int32_t TakeFromKeyPool(Player& player, int32_t earned);
+  // Called when the player's lobby opens. If his level is high enough, the black market opens for him a moment later.
+  void TryUnlockBlackMarket(const Player& player);
+  // Puts products into the slots of the daily shop that the player's new level has opened, and tells his client.
+  void FillDailyProducts(Player& player);
 
-  // For what the client doesn't book by itself.
+  // For counters such as money that the client doesn't change by itself. `notify` has it show them in a window.
   static Ref<PlayerAwardItemMsg> ItemAmountsMsg(const Map<PlayerItemType, int32_t>& items, DCSourceOperate source,
                                                 bool notify = false);
   void SendCost(const Player& player, PlayerItemType currency, int32_t amount, DCSourceOperate source);
@@ -35,5 +40,5 @@ class ShopService : public Service {
  private:
   int32_t GiveDueChests(Player& player);
 
-  Map<int32_t, int64_t> myUnlocks;  // by player: when
+  Map<int32_t, int64_t> myUnlocks;  // by player: when the black market opens for him
 };

@@ -1,9 +1,92 @@
 #pragma once
-// What tournaments have to do with the records of their games.
+// Matches to be watched, live and recorded. spectating.cpp answers what is asked about live ones, recordings.cpp about
+// recorded ones, and viewer_reactions.h has what viewers may do to either.
 
-#include <cstdint>
+#include "server/service.h"
+#include "spectating/records.h"
 
-class LocalServer;
+struct MatchOrder;
+struct MatchResult;
+class GameService;
+namespace sim {
+class Match;
+}
 
-void SetTournamentLevel(LocalServer& server, int32_t gameId, int32_t nodeLevel);  // before its end; 0 is the final
-int64_t VideoRowIdOf(LocalServer& server, int32_t gameId);                        // 0 while there is no record
+class SpectatingService : public Service {
+ public:
+  using Match = sim::Match;
+  using Videos = List<Ref<LVGameInfo>>;
+  enum Counter { kSpectators, kLikes };     // the counters that viewers of a live match see
+  static constexpr size_t kMostSaved = 10;  // recorded matches that a player can save
+
+  GameService& Games() const;
+
+  // ---- live
+
+  // What the lists show of a running match. Once it is over, that is its recording.
+  Ref<LVGameInfo> LiveOf(const Match& match);
+  std::vector<Match*> RunningMatches();
+  // Lets robots play a match for who looks at the list, unless the last one of its list still runs.
+  void StartShowMatch(const MatchOrder& order);
+  Match& RequireMatchWatchedBy(const Player& viewer);
+  void AddViewer(int32_t playerId, int32_t gameId);
+  void AnnounceToViewers(Match& match, int32_t msgType, const Ref<GSerializable>& msg);
+  void AnnounceCounter(Match& match, Counter counter, int32_t value);
+  // Tells the players of a match, once, that it is recommended to others.
+  void Recommend(Match& match);
+
+  // ---- recorded
+
+  Videos FindVideos(const std::function<bool(const LVGameInfo&)>& fits) const;
+  // The same among those that everybody finds in the hall.
+  Videos FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) const;
+  // Refuses the request unless there is such a recording and the viewer may see it.
+  LVGameInfo& RequireVideo(int64_t rowId, const Player& viewer) const;
+  // What was hidden or played in a private room is for those who played in it.
+  static bool MaySee(const Player& viewer, const LVGameInfo& video);
+  // Saves the comments and likes of a recorded match. Needed after each change of them.
+  void SaveReactions(const LVGameInfo& video);
+  // A player saves a recorded match, or gives it up. Its file then outlasts the server as long as somebody wants it.
+  void SetSaved(int32_t playerId, const Text& fingerprint, bool isSaved);
+  // Keeps the recording of a match as evidence for some weeks, also when it still runs.
+  void SaveAsEvidence(int32_t gameId);
+
+  void Started() override;
+  void Step() override;
+
+  struct Reactions {  // what a match's record doesn't carry itself
+    List<Ref<BulletMsgInfo>> Comments;
+    Map<int32_t, List<int32_t>> Likes;  // by player of the match: the viewers who like him
+    int32_t NodeLevel = -1;             // of its game in a tournament, 0 for the final; -1 outside of one
+    DESCRIBE(Reactions, Comments, Likes, NodeLevel)
+  };
+  struct Saved {
+    int64_t LastRowId = 0;
+    Videos Recorded;  // the newest first
+    SavedMap<int32_t, List<Text>>
+        SavedVideos;  // by player: the fingerprints of the matches that he has saved, the oldest first
+    SavedMap<int32_t, Reactions> Echoes;  // by game
+    SavedSet<int32_t> Welcomed;           // players who have had their first vouchers
+    Set<int32_t> Reported;                // games whose recordings are kept as evidence
+    DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported)
+  } saved;
+
+ private:
+  bool IsSavedByPlayers(const LVGameInfo& video) const;
+  bool IsEvidence(const LVGameInfo& video) const;
+  void UpdateSavedFile(const LVGameInfo& video);
+  void ForgetOldVideos();
+  void Record(const MatchResult& result);
+
+  Map<int32_t, Ref<LVGameInfo>> myLives;  // by game
+  Map<int32_t, int32_t> myViewers;        // by viewer: the game that he watches
+  Map<int32_t, int32_t> myCounts;         // by game: the number of spectators that its viewers have been told
+  Map<GameListType, int32_t> myShows;     // by list: the last match that robots have played for viewers
+  Set<int32_t> myRecommended;             // games whose players know that they are recommended
+  Set<int32_t> myRecent;                  // games whose recordings are in the hall's lists without being saved
+};
+
+// What tournaments note of their games before these end; 0 is the final.
+void SetTournamentLevel(LocalServer& server, int32_t gameId, int32_t nodeLevel);
+// By which a recorded match is asked for; 0 while there is no recording.
+int64_t VideoRowIdOf(LocalServer& server, int32_t gameId);

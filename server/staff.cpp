@@ -1,5 +1,8 @@
-// What only the staff may ask. On its own link it logs in under the name of its phone, with its password, as it does
-// into the game.
+// What only the staff may ask: it reviews images, bans players, looks into matches, and spoils them for tests. Requests
+// come over a player's link if his record says that he is of the staff, and over the staff's own link, which its tools
+// use. On that one each request is signed with the staff's phone number and password.
+
+#include "server/staff.h"
 
 #include "core/to_number.h"
 #include "engine/draw/bitmap.h"
@@ -7,15 +10,16 @@
 #include "gm/gm_link.h"
 #include "lobby/records.h"
 #include "progression/task_manager.h"
+#include "protocol/const.h"
 #include "protocol/req_type.h"
 #include "server/bans.h"
 #include "server/game/command.h"
 #include "server/game/fighter.h"
 #include "server/game/weapon_body.h"
 #include "server/images.h"
+#include "server/mail.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
-#include "server/social.h"
 #include "server/tasks.h"
 #include "server/teams.h"
 #include "sprays/records.h"
@@ -26,7 +30,7 @@ namespace {
 
 using namespace sim;
 
-// Lets a handler of the player's link run for the staff alone.
+// Like ANSWER, but refuses everybody except the staff.
 #define STAFF_ANSWER(code, handler)                                                                              \
   [[maybe_unused]] const bool sAnswer##code = Handlers::Add(ReqType::code, [](LocalServer& server, Call& call) { \
     Require(IsStaff(server, call));                                                                              \
@@ -40,13 +44,14 @@ bool IsSigned(const Call& call) {
 }
 
 bool IsStaff(LocalServer& server, const Call& call) {
-  if (call.msg.handle != GMNetUtils::kHandle) return server.GetPlayer(call.playerId).IsGM;
+  if (call.msg.handle != Const::GM_HANDLE) return server.GetPlayer(call.playerId).IsGM;
   auto req = call.msg.data.As<GMRequestData>();
   return IsSigned(call) && req->GmName == ServerFront::kStaffPhone && server.logins.IsStaffPassword(req->Password);
 }
 
+// Refuses the request unless the text is a number, and of a size that can be meant.
 template <class T>
-T Number(const Text& text) {
+T RequireNumber(const Text& text) {
   auto number = ToNumber<T>(text);
   Require(number && std::abs(double(*number)) < 1e15);
   return *number;
@@ -62,10 +67,11 @@ ANSWER(GM_AUTH, LogIn)
 class StaffService : public Service {
  public:
   struct Saved {
-    Map<int32_t, Ban> GameBans;
-    Set<Text> OffWall;
-    Map<Text, bool> Switches;
-    Map<int32_t, Ban> AccountBans, ChatBlocks;  // also in the players' records, whose kept form lacks them
+    Map<int32_t, Ban> GameBans;  // by player
+    Set<Text> OffWall;           // file names of sprays
+    Map<Text, bool> Switches;    // by name: whether it is on
+    // By player. They also stand in the players' records, but aren't saved there.
+    Map<int32_t, Ban> AccountBans, ChatBlocks;
     DESCRIBE(Saved, GameBans, OffWall, Switches, AccountBans, ChatBlocks)
   } saved;
 
@@ -74,8 +80,10 @@ class StaffService : public Service {
   void Step() override;
 
  private:
+  void LayBansOverAnswers();
+
   int64_t myNextInsight = 0;
-  bool myShowsInsight = false;
+  bool myShowsInsight = false;  // whether the staff's clients show the fighters' marks
 };
 SERVICE(StaffService)
 
@@ -94,14 +102,25 @@ void StaffService::PlayerCreated(Player& player) {
   for (auto& upload : kUploads) AddUpload(player, upload.name, upload.type, ImageState::Wait);
 }
 
+// A chequered picture, as a PNG file.
+std::string SampleUpload(int side) {
+  constexpr int kSquare = 8;
+  Bitmap checks(side, side);
+  for (int x = 0; x < side; ++x) {
+    for (int y = 0; y < side; ++y) {
+      bool isBright = (x / kSquare + y / kSquare) % 2 == 1;
+      checks.At(x, y) = isBright ? Pixel(255, 210, 62) : Pixel(43, 33, 69);
+    }
+  }
+  return checks.Png();
+}
+
 void StaffService::Started() {
   for (auto& [name, type, side] : kUploads) {
-    Bitmap checks(side, side);
-    for (int x = 0; x < side; ++x)
-      for (int y = 0; y < side; ++y) checks.At(x, y) = (x / 8 + y / 8) % 2 ? Pixel(255, 210, 62) : Pixel(43, 33, 69);
-    server->Storage().Put(name, checks.Png());
-    if (auto image = server->GetPlayer(kUploader).GetImageInfo(name); image && image->State == ImageState::Wait)
-      image->Time = LocalServer::Now();  // the staff is shown those of a week
+    server->Storage().Put(name, SampleUpload(side));
+    // The staff's page shows the images of a week, so they must always be new.
+    auto image = server->GetPlayer(kUploader).GetImageInfo(name);
+    if (image && image->State == ImageState::Wait) image->Time = LocalServer::Now();
   }
 
   for (auto& [id, ban] : saved.AccountBans) {
@@ -116,6 +135,10 @@ void StaffService::Started() {
       player->BlockChatReason = block.Reason;
     }
   }
+  LayBansOverAnswers();
+}
+
+void StaffService::LayBansOverAnswers() {
   using R = ReqType;
   AddBanRule(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
              ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
@@ -123,15 +146,6 @@ void StaffService::Started() {
   AddBanRule(
       *server, {R::PLAYER_CHAT_ADD_MESSAGE, R::PLAYER_CHAT_PRIVATE_SEND, R::LIVE_GAME_BULLET_MSG, R::VIDEO_BULLET_MSG},
       ErrCode::PLAYER_BLOCK_CHAT, [](Player& player) { return Ban{player.BlockChatTime, player.BlockChatReason}; });
-
-  auto& wall = server->answers.at(R::PLAYER_SPRAY_WALL);
-  wall = [this, whole = wall](Call& call) {
-    auto rep = whole(call);
-    auto& sprays = rep.To<SprayListResponse>().List;
-    auto deleted = std::ranges::remove_if(sprays, [&](auto& image) { return saved.OffWall.contains(image->FileName); });
-    sprays.erase(deleted.begin(), deleted.end());
-    return rep;
-  };
 }
 
 void ChangeSwitches(StaffService& staff, const GMSwitchRequest& req) {
@@ -143,35 +157,42 @@ STAFF_ANSWER(GM_CHANGE_SWITCH, ChangeSwitches)
 
 auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
   auto rep = New<GMImageGetResponse>();
-  for (auto& [id, player] : server.Players())
-    for (auto& [name, image] : player->ImageURLDict)
-      if (image->ImageType == req.ImageType && image->State == req.State && req.StartTime <= image->Time &&
-          image->Time <= req.EndTime && (req.PlayerId == -1 || req.PlayerId == id))
-        rep->Images.push_back(image);
+  constexpr int32_t kAllPlayers = -1;
+  for (auto& [id, player] : server.Players()) {
+    for (auto& [name, image] : player->ImageURLDict) {
+      bool isOfKind = image->ImageType == req.ImageType && image->State == req.State;
+      bool isOfTime = req.StartTime <= image->Time && image->Time <= req.EndTime;
+      // Of one player those that he has made, not those that he has bought.
+      bool isWanted = req.PlayerId == kAllPlayers || (req.PlayerId == id && image->PlayerId == id);
+      if (isOfKind && isOfTime && isWanted) rep->Images.push_back(image);
+    }
+  }
   rep->TotalCount = rep->Images.Count();
   return rep;
 }
 STAFF_ANSWER(GM_QUERY_IMAGE, QueryImages)
 
-// Its name, the verdict, its author, its factor, its time, and whether it is for the wall.
 void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest& req) {
-  Require(req.List.Count() == 6);
-  auto state = ValueOf<ImageState>(req.List[1]);
-  auto authorId = Number<int32_t>(req.List[2]);
+  enum Value { FileName, Verdict, AuthorId, ScoreFactor, Time, IsForWall, Count };
+  Require(req.List.Count() == Count);
+  auto verdict = ValueOf<ImageState>(req.List[Verdict]);
+  auto authorId = RequireNumber<int32_t>(req.List[AuthorId]);
   Require(bool(server.FindPlayer(authorId)), ErrCode::AAA_PLAYER_NOT_EXIST);
-  auto image = FindUpload(server, req.List[0], authorId);
-  Require(image && state);
-  image->ScoreFactor = Number<float>(req.List[3]);
-  if (auto time = Number<int64_t>(req.List[4]); time != -1) image->Time = time;
-  if (req.List[5] == "True")
+  auto image = FindUpload(server, req.List[FileName], authorId);
+  Require(image && verdict);
+  image->ScoreFactor = RequireNumber<float>(req.List[ScoreFactor]);
+  constexpr int64_t kKeepTime = -1;
+  auto time = RequireNumber<int64_t>(req.List[Time]);
+  if (time != kKeepTime) image->Time = time;
+  if (req.List[IsForWall] == "True")
     staff.saved.OffWall.erase(image->FileName);
   else if (image->State == ImageState::Wait)
     staff.saved.OffWall.Add(image->FileName);
-  SetImageState(server, *image, *state);
+  server.Get<SprayService>().Decide(*image, *verdict);
 }
 STAFF_ANSWER(GM_IMAGE_REVIEW, Review)
 
-// What the players see; from an index on, if that and a count are asked for.
+// The wall as players see it. The request may list the index from which on to show it, and how many sprays.
 auto QueryWall(LocalServer& server, Call& call) {
   auto rep = server.answers.at(ReqType::PLAYER_SPRAY_WALL)(call);
   if (auto range = call.msg.data.As<GMIntArrayRequest>()) {
@@ -191,15 +212,17 @@ STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
 
 // ---- players
 
-// Whom, for how many days, and why.
+// The request lists whom to ban, for how many days, and why. No days lift the ban.
 std::pair<Player&, Ban> ReadBan(LocalServer& server, const StringArrayRequest& req) {
+  constexpr double kMsPerDay = 86'400'000;
   Require(req.List.Count() == 3);
-  double days = std::clamp(Number<double>(req.List[1]), 0.0, 36'500.0);
-  return {server.GetPlayer(Number<int32_t>(req.List[0])),
-          {days > 0 ? LocalServer::Now() + int64_t(days * 86'400'000) : 0, req.List[2]}};
+  auto& player = server.GetPlayer(RequireNumber<int32_t>(req.List[0]));
+  double days = std::clamp(RequireNumber<double>(req.List[1]), 0.0, 36'500.0);
+  int64_t until = days > 0 ? LocalServer::Now() + static_cast<int64_t>(days * kMsPerDay) : 0;
+  return {player, {until, req.List[2]}};
 }
 
-// He hasn't run away, so it costs him nothing.
+// The player hasn't run away, so leaving the match costs him nothing.
 void RemoveWithoutPenalty(LocalServer& server, int32_t playerId) {
   server.Get<TeamService>().RemovePlayer(playerId);
   auto& games = server.Get<GameService>();
@@ -209,7 +232,7 @@ void RemoveWithoutPenalty(LocalServer& server, int32_t playerId) {
   games.Leave(playerId);
 }
 
-void BanAccount(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
+void BanAccount(LocalServer& server, StaffService& staff, Call& call, const StringArrayRequest& req) {
   auto [player, ban] = ReadBan(server, req);
   staff.saved.AccountBans[player.Id] = ban;
   player.IsBan = ban.Until > 0;
@@ -218,6 +241,8 @@ void BanAccount(LocalServer& server, StaffService& staff, const StringArrayReque
   if (!player.IsBan) return;
   server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
   RemoveWithoutPenalty(server, player.Id);
+  // Only logins and reconnects are barred, so a client that doesn't obey would go on over the links that it has.
+  call.AfterReply([&server, id = player.Id] { server.CloseLinksOf(id); });
 }
 STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 
@@ -264,22 +289,28 @@ STAFF_ANSWER(PLAYER_ADD_PROP_DEBUG, GiveItems)
 
 // ---- matches
 
+// One row for each player in a running match, a page at a time.
 auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
-  constexpr int32_t kPage = 20;
+  constexpr int32_t kRowsPerPage = 20;
+  constexpr float kTooLong = 1800;  // seconds
   auto rep = New<LobbyGameListResponse>();
   for (auto* match : games.Matches()) {
-    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->SecondsSince(0) < 1800)) continue;
+    if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->SecondsSince(0) < kTooLong)) continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount;
     rep->GameStartCount += started;
     for (auto& seat : match->seats) {
+      if (seat.hasLeft) continue;
+      int32_t rowIndex = rep->PlayerCount;
+      ++rep->PlayerCount;
       rep->GameStartPlayerCount += started;
-      if (rep->PlayerCount++ / kPage != req.Page) continue;
+      if (rowIndex / kRowsPerPage != req.Page) continue;
       auto& row = *rep->PlayerList.emplace_back(New<LobbyInGamePlayerInfo>());
       row.PlayerId = seat.Id();
       row.Name = seat.player->Name;
       row.Level = seat.player->Level;
       row.Rank = seat.player->Rank;
+      row.Style = seat.player->Style;
       row.GameId = match->game->Id;
       row.GameClassId = match->info.ClassId;
       row.GameType = match->order.listType;
@@ -288,7 +319,7 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
     }
   }
   rep->CurrentPage = req.Page;
-  rep->TotalPage = std::max(1, (rep->PlayerCount + kPage - 1) / kPage);
+  rep->TotalPage = std::max(1, (rep->PlayerCount + kRowsPerPage - 1) / kRowsPerPage);
   return rep;
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
@@ -301,8 +332,12 @@ void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req
   match->Announce(MsgType::GAME_DESTROY);
   for (auto& seat : match->seats) {
     seat.hasFinished = true;
-    if (seat.isRealPlayer)
-      games.server->Get<MailService>().Send(seat.Id(), MailSender::System, "mail_match_ended", "mail_match_ended_text");
+    if (!seat.isRealPlayer) continue;
+    // Whoever has paid for the match with a ticket gets it back.
+    bool hasPaid = match->order.payerId == seat.Id() && match->phase == Match::Phase::Playing;
+    Reward ticket = hasPaid ? Reward{{match->order.costId, 1}} : Reward();
+    games.server->Get<MailService>().Send(seat.Id(), MailSender::System, "mail_match_ended", "mail_match_ended_text",
+                                          ticket);
   }
   for (auto& [id, player] : games.server->Players())
     if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
@@ -333,7 +368,6 @@ auto UpdateVersion(LocalServer& server) {
     it.RetryTimes = 2;
     it.Duration = 15;
   });
-  server.Announce(MsgType::NOTICE_REMOVE, Filled<NoticeRemoveMsg>([](auto& msg) { msg.NoticeID = kNoticeId; }));
   server.Announce(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
   return WithValue<IntArrayResponse>(List<int32_t>{1});
 }
@@ -361,7 +395,7 @@ auto SetScores(GameService& games, Player& player, const DebugGameScoreRequest& 
 }
 STAFF_ANSWER(GAME_DEBUG_CHANGE_SCORE, SetScores)
 
-// His own likeness, which is everybody's foe.
+// Adds a robot that looks like the player, and is everybody's foe.
 auto AddRobot(GameService& games, Player& player) {
   auto& own = OwnFighter(games, player);
   own.match.Add<Fighter>(own.ClassId(), Pose{own.match.RandomPositionNear(own.Pos(), 5)}, Fighter::kMonsterFaction)
@@ -379,8 +413,8 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
   switch (req.ValArray[0]) {
     case AnyWeapon:
       for (auto* arm : match.All<WeaponBody>())
-        if ((arm->owner || arm->IsOnGround()) && !arm->IsBall())
-          found.push_back(arm);  // without the ball there is no game
+        // Without the ball there would be no game.
+        if ((arm->owner || arm->IsOnGround()) && !arm->IsBall()) found.push_back(arm);
       break;
     case AnyCharacter:
       for (auto* fighter : match.fighters)
@@ -396,11 +430,11 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
       Require(false);
   }
   if (found.empty()) return New<GameResponseData>();
-  auto& one = *found[match.RandomBelow(std::ssize(found))];
-  if (auto* fighter = dynamic_cast<Fighter*>(&one))
+  auto& victim = *found[match.RandomBelow(std::ssize(found))];
+  if (auto* fighter = dynamic_cast<Fighter*>(&victim))
     fighter->Hurt(fighter->self.Hp());
   else
-    match.Remove(one);
+    match.Remove(victim);
   return New<GameResponseData>();
 }
 STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)
@@ -411,7 +445,8 @@ void StaffService::Step() {
   bool shows = saved.Switches.Get("Insight");
   if (!(shows || myShowsInsight) || LocalServer::Now() < myNextInsight) return;
   myNextInsight = LocalServer::Now() + kEveryMs;
-  myShowsInsight = shows;  // After the last time they get no places and empty tags, which takes all marks away.
+  // After the switch is off, the staff's clients get one empty list, which takes the marks away.
+  myShowsInsight = shows;
   for (auto* match : server->Get<GameService>().Matches())
     for (auto& seat : match->seats) {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
@@ -433,3 +468,7 @@ void StaffService::Step() {
 }
 
 }  // namespace
+
+bool IsOffWall(LocalServer& server, const Text& fileName) {
+  return server.Get<StaffService>().saved.OffWall.contains(fileName);
+}

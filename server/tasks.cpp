@@ -1,6 +1,7 @@
 #include "server/tasks.h"
 
 #include "collection/item_state.h"
+#include "model/game_manager.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "server/game/match.h"
@@ -8,7 +9,9 @@
 
 SERVICE(TaskService)
 
-static Ref<TaskData> Held(const Player& player, int32_t TaskData::* key, int32_t value) {
+// The player's task with this value, by its own id (TaskId) or by that of its row in the table (TaskClassId). Null when
+// he has none.
+static Ref<TaskData> FindTask(const Player& player, int32_t TaskData::* key, int32_t value) {
   auto found = std::ranges::find_if(player.Tasks, [&](auto& task) { return (*task).*key == value; });
   return found == player.Tasks.end() ? nullptr : *found;
 }
@@ -30,38 +33,42 @@ void TaskService::SendTasks(const Player& player) {
 // ---- handing them out
 
 void TaskService::Add(Player& player, const TaskInfo& info) {
-  if (!Held(player, &TaskData::TaskClassId, info.Id)) player.AddTask(TaskManager::NewTaskData(info.Id), false);
+  if (!FindTask(player, &TaskData::TaskClassId, info.Id)) player.AddTask(TaskManager::NewTaskData(info.Id), false);
 }
 
 Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {
   Add(player, *TaskManager::GetTaskInfo(taskClassId));
   SendTasks(player);
-  return Held(player, &TaskData::TaskClassId, taskClassId);
+  return FindTask(player, &TaskData::TaskClassId, taskClassId);
 }
 
+// Adds one of the daily tasks that the player doesn't have. False when there is none for him.
 bool TaskService::AddDaily(Player& player) {
   List<Ptr<const TaskInfo>> fresh;
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleDaily))
-    if (info->CanGet(player) && !Held(player, &TaskData::TaskClassId, id)) fresh.push_back(info);
+    if (info->CanGet(player) && !FindTask(player, &TaskData::TaskClassId, id)) fresh.push_back(info);
   if (!fresh.empty()) Add(player, *fresh[RandomUtils::Below(fresh.Count())]);
   return !fresh.empty();
 }
 
-// One more is due every eight hours; they wait, up to a limit, while his list is full.
+// While the player's list is full, due tasks wait; up to sixteen of them.
 bool TaskService::AddDueDailies(Player& player) {
-  constexpr int64_t kPeriod = 8 * 3'600'000, kMostWaiting = 16, kMostHeld = 3;
-  auto& since = player.LastDailyBattleTaskRefreshTime;
-  bool added = false;
-  while (since.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostHeld &&
-         AddDaily(player)) {
-    since = std::max(since, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
-    since = since.AddMilliseconds(kPeriod);
-    added = true;
+  constexpr int64_t kPeriod = 8 * 3'600'000;
+  constexpr int64_t kMostWaiting = 16;
+  constexpr int32_t kMostInList = 3;
+  auto& lastTime = player.LastDailyBattleTaskRefreshTime;  // when the last one that he has got fell due
+  bool hasAdded = false;
+  while (lastTime.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostInList) {
+    if (!AddDaily(player)) break;
+    lastTime = std::max(lastTime, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
+    lastTime = lastTime.AddMilliseconds(kPeriod);
+    hasAdded = true;
   }
-  return added;
+  return hasAdded;
 }
 
-// What he holds or has done already stays as it is, so that he also gets those that the table has had added.
+// Tasks that the player has already stay as they are. This runs at each connect, so that he also gets new ones of the
+// table.
 void TaskService::AddSeasonTasks(Player& player) {
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly))
     if (info->Season == player.Season || info->Season < 0) Add(player, *info);
@@ -78,8 +85,9 @@ void TaskService::PlayerCreated(Player& player) {
   AddDueDailies(player);
   AddSeasonTasks(player);
   if (player.Name.empty()) return;
-  auto daily = TaskManager::TasksOf(player, TaskType::BattleDaily);  // who has played has got somewhere
-  if (!daily.empty()) Count(*daily[0], daily[0]->Info()->CompleteTimes());
+  // Whoever has played for a while has done one of them.
+  auto dailies = TaskManager::TasksOf(player, TaskType::BattleDaily);
+  if (!dailies.empty()) Count(*dailies[0], dailies[0]->Info()->CompleteTimes());
 }
 
 void TaskService::PlayerConnecting(Player& player) {
@@ -97,39 +105,46 @@ void TaskService::Advance(Player& player, const Text& contentType, int32_t times
   SendTasks(player);
 }
 
-// What a match, as far as it has gone, adds to a task. Those of later weeks don't count yet.
-static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game, const MatchResult::Line& line,
-                       bool over) {
+// How many times a match has done what the task wants, as far as the match has gone. Weekly tasks of later weeks don't
+// count yet.
+static int32_t CountInMatch(const TaskInfo& task, const Player& player, int32_t game, const MatchResult::Line& line,
+                            bool isOver) {
   auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
-  auto opens = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
-  if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, ItemState::HeroOf(line.player->CharacterClassId)) ||
-      (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < opens))
-    return 0;
-  Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
-  for (auto& [weapon, used] : line.data->WeaponData) done["WeaponPick"] += used->PickCount;
-  return done.Get(task.ContentType);
+  int32_t hero = ItemState::HeroOf(line.player->CharacterClassId);
+  if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, hero)) return 0;
+  auto weekStart = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
+  if (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < weekStart) return 0;
+
+  int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;
+  Map<Text, int32_t> counts{{"PlayGame", isOver}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", knockOuts}};
+  for (auto& [weapon, used] : line.data->WeaponData) counts["WeaponPick"] += used->PickCount;
+  return counts.Get(task.ContentType);
 }
 
 void TaskService::AfterMatch(PlayerResult& result) {
   auto& [player, match, line, msg] = result;
   if (!match.IsCounted() || line.hasLeft) return;
-  for (auto& task : player.Tasks)
-    if (auto info = task->Info())
-      if (int32_t times = DoneFor(*info, player, match.info->ClassId, line, true)) Count(*task, times);
+  for (auto& task : player.Tasks) {
+    auto info = task->Info();
+    if (info) Count(*task, CountInMatch(*info, player, match.info->ClassId, line, /*isOver=*/true));
+  }
   SendTasks(player);
 }
 
-// Tells him in his match of the tasks that it has completed.
+// Tells a player in his match, once for each, of the tasks that he completes there. They are counted only at its end.
 void TaskService::SendCompletedTasks(const Player& player) {
   auto* match = server->Get<GameService>().MatchOf(player.Id);
-  auto* seat = match && match->info.InGameRecord && !match->order.IsFriendly() ? match->SeatOf(player.Id) : nullptr;
-  if (!seat || seat->hasFinished || match->phase != sim::Match::Phase::Playing) return;
+  if (!match || !match->info.InGameRecord || match->order.IsFriendly()) return;
+  auto* seat = match->SeatOf(player.Id);
+  if (seat->hasFinished || match->phase != sim::Match::Phase::Playing) return;
   auto& announced = myAnnounced[player.Id];
-  if (std::exchange(announced.match, match->game->Id) != match->game->Id) announced.tasks.clear();
+  if (announced.match != match->game->Id) announced = {.match = match->game->Id};
   for (auto& task : player.Tasks) {
-    if (!task->Info() || task->TaskState != TaskState::Working) continue;
-    int32_t times = DoneFor(*task->Info(), player, match->info.ClassId, {seat->player, seat->data}, false);
-    if (times > 0 && task->CompletedTimes + times >= task->Info()->CompleteTimes() && announced.tasks.Add(task->TaskId))
+    auto info = task->Info();
+    if (!info || task->TaskState != TaskState::Working) continue;
+    int32_t times = CountInMatch(*info, player, match->info.ClassId, {seat->player, seat->data}, /*isOver=*/false);
+    bool completes = times > 0 && task->CompletedTimes + times >= info->CompleteTimes();
+    if (completes && announced.tasks.Add(task->TaskId))
       match->SendTo(seat, MsgType::GAME_BATTLE_TASK_COMPLETE, WithValue<GameIntMsg>(task->TaskClassId));
   }
 }
@@ -148,14 +163,14 @@ void TaskService::Step() {
 
 // ---- requests
 
-static Ref<TaskData> TaskOf(const Player& player, int32_t taskId) {
-  auto task = Held(player, &TaskData::TaskId, taskId);
+static Ref<TaskData> RequireTask(const Player& player, int32_t taskId) {
+  auto task = FindTask(player, &TaskData::TaskId, taskId);
   Require(task && task->Info(), ErrCode::PLAYER_TASK_NOT_EXIST);
   return task;
 }
 
 static auto Claim(TaskService& tasks, Call& call, Player& player, const IntRequest& req) {
-  auto task = TaskOf(player, req.Val);
+  auto task = RequireTask(player, req.Val);
   Require(task->TaskState != TaskState::Received, ErrCode::PLAYER_TASK_HAS_RECEIVED);
   Require(task->TaskState != TaskState::Expired, ErrCode::PLAYER_TASK_EXPIRED);
   Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
@@ -170,7 +185,7 @@ static auto Claim(TaskService& tasks, Call& call, Player& player, const IntReque
 ANSWER(PLAYER_RECEIE_TASK_REWARD, Claim)
 
 void TaskService::Replace(Player& player, const IntRequest& req) {
-  auto task = TaskOf(player, req.Val);
+  auto task = RequireTask(player, req.Val);
   int32_t replaced = TaskManager::CountReplacedToday(player);
   Require(replaced < TaskManager::kReplacementsADay, ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
   Require(task->Info()->TaskType == TaskType::BattleDaily && AddDaily(player));

@@ -2,10 +2,10 @@
 // The players' tasks, for all services. Each change is pushed.
 //
 //   auto& tasks = server.Get<TaskService>();
-//   tasks.Assign(player, 34001);           // of the table; what he holds already stays as it is
-//   tasks.Advance(player, "ThrowBall", 3);  // all that he works on with that content_type
+//   tasks.Assign(player, 34001);            // by its id in the table; if he has it already, it stays as it is
+//   tasks.Advance(player, "ThrowBall", 3);  // all tasks that he works on with that content_type
 //
-// Matches advance PlayGame, WinGame, Mvp, Kill and WeaponPick by themselves, as far as a task's games and heroes fit.
+// Matches advance PlayGame, WinGame, Mvp, Kill and WeaponPick by themselves, if the task's games and heroes fit.
 
 #include "server/service.h"
 
@@ -16,9 +16,13 @@ class TaskService : public Service {
  public:
   Ref<TaskData> Assign(Player& player, int32_t taskClassId);
   void Advance(Player& player, const Text& contentType, int32_t times = 1);
-  void SendTasks(const Player& player);  // after he has changed Player::Tasks himself
+  // Sends the player all his tasks. Needed after a change of Player::Tasks that wasn't made by this service.
+  void SendTasks(const Player& player);
+  // Gives the player the daily tasks that have fallen due, one every eight hours. Whether there were any.
   bool AddDueDailies(Player& player);
+  // Replaces the weekly tasks of the last season by those of the player's new one.
   void StartSeason(Player& player);
+  // Answers the request to exchange a daily task for another one.
   void Replace(Player& player, const IntRequest& req);
 
   void Started() override;
@@ -36,7 +40,7 @@ class TaskService : public Service {
   int64_t myLastRound = 0;
   struct Announced {
     int32_t match = 0;
-    Set<int32_t> tasks;
+    Set<int32_t> tasks = {};
   };
-  Map<int32_t, Announced> myAnnounced;  // by player: of which tasks his last match has told him
+  Map<int32_t, Announced> myAnnounced;  // by player: the tasks whose end he has been told in his last match
 };

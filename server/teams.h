@@ -1,10 +1,13 @@
 #pragma once
-// The teams in which players wait for their match. Sample players follow every invitation, and are ready at once.
+// The teams in which players wait for their match; players call them rooms. Sample players follow every invitation, and
+// are ready at once. teams.cpp has what happens by itself, team_requests.cpp what the members ask for, and
+// team_hall.cpp the list of teams that look for players.
 
 #include "model/team.h"
 #include "server/service.h"
 #include "teams/records.h"
 
+struct MatchOrder;
 struct MatchResult;
 namespace sim {
 class Match;
@@ -12,27 +15,47 @@ class Match;
 
 class TeamService : public Service {
  public:
-  // For services that found teams of their own. Whoever is added leaves the team that he was in.
-  Ref<Team> Make(int32_t gameClassId, GameListType type);
-  void AddLeader(const Ref<Team>& team, Player& leader, int32_t faction = -1);  // he gets TEAM_CREATE
-  void AddPlayer(const Ref<Team>& team, Player& player, int32_t faction = -1);
-  void RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLeave);
-  void RemoveUnannounced(Team& team, int32_t playerId);  // once all have been told; who is away hears of it later
-  void Dismiss(const Ref<Team>& team, const Text& key = {}, bool immediately = true);
-  void StartMatch(const Ref<Team>& team);
-  void Announce(const Team& team, int32_t msgType, const Ref<GSerializable>& msg, int32_t exceptPlayerId = 0);
-  Ref<Team> TeamOf(int32_t playerId) const;
-  Ref<Team> Find(int32_t teamId) const { return myTeams.Get(teamId); }
-  static Ref<TeamPlayerInfo> MakeMember(const Player& player);
+  // ---- for services that found teams of their own
 
-  void Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req);
-  List<Ref<TeamPublishInfo>> FindPublished(const Player& asker, const TeamPlayerGetPublishDataRequest& filter);
-  Ref<TeamPublishInfo> PublicationOf(int32_t teamId, const Player& asker) const;
+  // A new team without members. It isn't known to this service before its first member is added.
+  Ref<Team> Make(int32_t gameClassId, GameListType type);
+  // Both take the player out of the team in which he was, and refuse the request when there is no free seat. `faction`
+  // is the row in which he gets it; -1 is the first row with a free one. The first player is the leader, and gets
+  // TEAM_CREATE.
+  void AddLeader(const Ref<Team>& team, Player& leader, int32_t faction = -1);
+  void AddPlayer(const Ref<Team>& team, Player& player, int32_t faction = -1);
   void AddRobot(const Ref<Team>& team, int32_t faction);
-  void UpdateCountDown(const Team& team);  // to its match, as long as all its rows are complete
-  bool IsBlockedByTournament(int32_t playerId,
-                             GameListType wanted = GameListType::Private) const;  // signed up for one, or in it
-  Map<int32_t, int32_t> seatRequests;                                             // by who asks, its holder
+  // Takes the player out of his team, if he has one, and tells its members. The team may end with that.
+  void RemovePlayer(int32_t playerId, TeamPlayerLeaveReason reason = TeamPlayerLeaveReason::OperTeamLeave);
+  // The same, when the members have been told already.
+  void RemoveUnannounced(Team& team, int32_t playerId);
+  // Ends the team. `key` names the text that its members read, if any.
+  void Dismiss(const Ref<Team>& team, const Text& key = {});
+  // Sends the team into its match.
+  void StartMatch(const Ref<Team>& team);
+
+  // ---- for all services
+
+  Ref<Team> TeamOf(int32_t playerId) const;  // null when the player is in none
+  Ref<Team> Find(int32_t teamId) const { return myTeams.Get(teamId); }
+  // Pushes a message to all members but one; 0 excepts nobody.
+  void Announce(const Team& team, int32_t msgType, const Ref<GSerializable>& msg, int32_t exceptPlayerId = 0);
+  // Whether a tournament keeps the player from joining a team of the wanted type: he is signed up, or plays in it.
+  bool IsBlockedByTournament(int32_t playerId, GameListType wanted = GameListType::Private) const;
+
+  // ---- for the requests
+
+  void SetReady(Team& team, int32_t playerId, bool isReady);
+  // Where each row has its own leader, the match starts by itself once all rows are complete. Called when that may have
+  // changed: it starts the count-down, or stops it.
+  void UpdateCountDown(const Team& team);
+  Map<int32_t, int32_t> seatRequests;  // by the player who asks for a seat: the player who sits there
+
+  // Puts the team on the hall's list. Where each row has its leader, it is only his own row that is listed.
+  void Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req);
+  // The listed teams which the player may see, which fit the filter, and in which a seat is free.
+  List<Ref<TeamPublishInfo>> FindPublished(const Player& asker, const TeamPlayerGetPublishDataRequest& filter);
+  Ref<TeamPublishInfo> PublicationOf(int32_t teamId, const Player& asker) const;  // null when it isn't listed for him
 
   void Started() override;
   void PlayerConnected(Player& player, bool isReconnect) override;
@@ -40,21 +63,28 @@ class TeamService : public Service {
   void Step() override;
 
  private:
+  static Ref<TeamPlayerInfo> MakeMember(const Player& player);
   void Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member, int32_t faction);
   void FillHall();
   void Unpublish(const Team& team);
-  void Begun(sim::Match& match);  // a boss costs its ticket only now
-  void Finished(const MatchResult& result);
-  void ReturnFromMatch(Team& team);  // from its match
-  void KeepSeat(int32_t playerId);   // for a while, until he is back
-  void Drop(int32_t playerId);       // who isn't; he is told of it later
+  void ChargeTicket(sim::Match& match);
+  MatchOrder OrderFor(const Team& team) const;
+  void CallAudience(const Team& team, int32_t playerId);
+  void MatchFinished(const MatchResult& result);
+  void ReturnFromMatch(Team& team);
+  void KeepSeat(int32_t playerId);
+  void Drop(int32_t playerId);
+  void TellWhenBack(int32_t playerId);
+  void LeadAsSample(const Ref<Team>& team);
+
   Map<int32_t, Ref<Team>> myTeams;
-  std::vector<Ref<TeamPublishInfo>> myPublished;  // one of each side that can be joined
-  Map<int32_t, int64_t> myStarts;                 // of the teams that count down
-  Map<int32_t, int64_t> myAway;                   // by player without a link: until when his seat is kept
-  Set<int32_t> myDropped;                         // who has lost it since
-  int32_t myLastId = 1000, myLastRobot = 0;
+  std::vector<Ref<TeamPublishInfo>> myPublished;
+  Map<int32_t, int64_t> myStarts;          // by team: when its count-down ends
+  Map<int32_t, int64_t> myAway;            // by player without a link: until when his seat is kept
+  Set<int32_t> myDropped;                  // players who have lost their seat, and whose clients haven't heard of it
+  Map<int32_t, int32_t> myRunningMatches;  // by team: the match that it plays
+  Set<int32_t> myLeftMatch;                // members who have left the match that their team still plays
+  int32_t myLastId = 1000;
+  int32_t myLastRobot = 0;
   int64_t myNextLook = 0;
 };
-
-bool PlaysInTournament(LocalServer& server, int32_t playerId);  // that has begun, until he is out of it

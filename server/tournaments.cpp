@@ -1,52 +1,67 @@
-// Tournaments of eight teams, which are always about to begin. Who has a team of that kind is signed up; sample players
-// are the other teams. The slots lie in a heap: 1 is the winner's, and 2n and 2n + 1 play for n. Only the games of real
-// players and of their next opponents are played; the others are drawn by lot.
+// Tournaments of eight teams, which players know as cups. There is always one to sign up for: that means having a team
+// of its kind. Teams of sample players fill the free places.
+//
+// A tournament is a tree of slots that lie in an array: slot 1 is the winner's, and the teams in slots 2n and 2n + 1
+// play for slot n. So the eight teams begin in the slots 8 to 15. Only the games of real players and of their next
+// opponents are really played; the others are decided by lot.
+
+#include "server/tournaments.h"
 
 #include "core/random_utils.h"
 #include "guilds/competition.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/child_protection.h"
+#include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/news.h"
 #include "server/rewards.h"
-#include "server/social.h"
 #include "server/spectating.h"
 #include "server/teams.h"
 
 namespace {
 
 constexpr int32_t kTeams = 8;
-constexpr int64_t kTimeToGather = 30'000, kTimeBetweenGames = 20'000, kTimeToVote = 30'000;
+constexpr int64_t kTimeToGather = 30'000;  // from the first team that signs up to the start, at least
+constexpr int64_t kTimeBetweenGames = 20'000;
+constexpr int64_t kTimeToVote = 30'000;
 
-int32_t Lot() { return static_cast<int32_t>(RandomUtils::Below(2)); }
+int32_t DrawSide() { return static_cast<int32_t>(RandomUtils::Below(2)); }
+// How many games there are between the slot and the winner's: 0 for that one itself.
 int32_t Depth(int32_t slot) { return std::bit_width(static_cast<uint32_t>(slot)) - 1; }
 
 struct Tournament {
   struct Slot {
-    int32_t teamId = 0, score = 0;
-    int32_t gameId = 0;   // that is played for it
-    bool isReal = false;  // whether real players are in that; they come before the sample teams
+    int32_t teamId = 0;   // the team that has reached the slot; 0 until that is decided
+    int32_t score = 0;    // of that team in its next game
+    int32_t gameId = 0;   // the match that is played for the slot
+    bool isReal = false;  // whether real players take part in that match
   };
-  struct Entrant {
+  struct Entrant {  // a team
     List<int32_t> players;
-    bool isReal = false, isOut = false;
-    Set<int32_t> fled;  // from its present game
-    Ref<CompGiveupVoteInfo> vote;
+    bool isReal = false;  // of real players, perhaps with sample players whom they have invited
+    bool isOut = false;
+    Set<int32_t> fled;             // players who have left its present match
+    Ref<CompGiveupVoteInfo> vote;  // whether to give up; null while nobody has asked for it
   };
 
-  // Its own: a client in the same process may load its tables anew.
+  // A copy of its row in the table: a client in the same process may load its tables anew.
   std::optional<CompetitionInfo> info;
 
-  int64_t due = 0;    // the start, then the next games, then the next sign-up
-  int32_t round = 0;  // the first slot that is played for; 0 while players sign up
-  bool isPlaying = false, isClosed = false;
+  int64_t due = 0;         // when what comes next begins: the tournament, its next games, or the next sign-up
+  int32_t round = 0;       // the first of the slots that are played for now; 0 while no tournament runs
+  bool isPlaying = false;  // whether the games of this round have begun
+  bool isClosed = false;   // whether the next sign-up is still to begin
   std::array<Slot, 2 * kTeams> slots{};
   Map<int32_t, Entrant> teams;
 
-  // The peak tournament shows the same slots as a final with two groups below it.
+  // Clients show a tournament as groups on one or two levels. The peak tournament's slots are a final on level 0, and
+  // below it two groups on level 1.
   int32_t Levels() const { return info->Id == CompetitionManager::kPeakId ? 2 : 1; }
+  // The number of games that a team must win in a group of this level.
   int32_t Height(int32_t level) const { return Levels() == 1 ? Depth(kTeams) : level == 0 ? 1 : Depth(kTeams) - 1; }
+  // The furthest slot that the team has reached.
   int32_t SlotOf(int32_t teamId) const {
     return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
   }
@@ -54,6 +69,7 @@ struct Tournament {
     auto& next = slots[SlotOf(teamId) / 2];
     return next.gameId != 0 && next.teamId == 0;
   }
+  // The real team in which the player still takes part, or 0.
   int32_t TeamOf(int32_t playerId) const {
     for (auto& [id, team] : teams)
       if (round > 0 && team.isReal && !team.isOut && team.players.contains(playerId)) return id;
@@ -64,37 +80,34 @@ struct Tournament {
 class TournamentService : public Service {
  public:
   void Started() override {
-    server->Get<GameService>().OnMatchFinished.Add(this, &TournamentService::Finished);
-    server->Get<GameService>().OnPlayerLeft.Add(this, &TournamentService::Fled);
+    server->Get<GameService>().OnMatchFinished.Add(this, &TournamentService::MatchFinished);
+    server->Get<GameService>().OnPlayerLeft.Add(this, &TournamentService::NoteFlight);
     for (auto& [id, info] : CompetitionManager::InfoDict) {
       auto& cup = myCups[id];
       cup.info = info;
-      auto last = saved.Tops.Get(id);
-      Begin(cup, {});  // so that there is a last one
+      // A tournament of sample players is played at once, so that there is a last one to be shown.
+      auto lastTop = saved.Tops.Get(id);
+      Begin(cup, {});
       while (cup.round > 0 || cup.isClosed) Advance(cup);
-      if (last) saved.Tops[id] = last;
+      if (lastTop) saved.Tops[id] = lastTop;
     }
+
+    // A tournament ends with the server. Its players get the prizes of the places that they had.
+    for (auto& entry : saved.Results) {
+      int32_t playerId = entry.first;
+      if (server->FindPlayer(playerId)) TellResult(playerId, saved.Results.Get(playerId));
+    }
+    saved.Results.clear();
   }
 
-  // A vote ends at the latest when the next games begin.
   void Step() override {
     for (auto& [id, cup] : myCups) {
       bool isDue = LocalServer::Now() >= cup.due;
-      for (auto& [teamId, team] : cup.teams)
-        if (team.vote && (LocalServer::Now() >= team.vote->EndTime || (isDue && !cup.isPlaying)))
-          CountVotes(cup, teamId);
+      for (auto& [teamId, team] : cup.teams) {
+        bool beginsNextGame = isDue && !cup.isPlaying;
+        if (team.vote && (LocalServer::Now() >= team.vote->EndTime || beginsNextGame)) CountVotes(cup, teamId);
+      }
       if (isDue) Advance(cup);
-    }
-  }
-
-  // What has happened to him while he was away. A new lobby shows his cup by itself.
-  void PlayerConnected(Player& player, bool isReconnect) override {
-    if (auto* msgType = myMissed.Find(player.Id); msgType && isReconnect)
-      server->PushTo(player.Id, *msgType, New<MessageData>());
-    myMissed.erase(player.Id);
-    if (auto result = saved.Results.Get(player.Id)) {
-      saved.Results.erase(player.Id);
-      TellResult(player, result);
     }
   }
 
@@ -102,13 +115,12 @@ class TournamentService : public Service {
     auto& cup = RequireTournament(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
-    if (server->Get<AccountService>().NeedsLesson(player.Id)) {  // the lobby after it asks for his status again
-      server->Get<GameService>().CreateMatch(AccountService::LessonFor(player.Id));
-      teams.RemovePlayer(player.Id);
-      return New<ResponseData>();
-    }
+    if (server->Get<AccountService>().StartLessonInstead(player)) return New<ResponseData>();
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
-    if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult) {
+    // A minor is warned that his play time may end before the tournament. If he agrees, the client asks again without
+    // this.
+    bool wantsWarning = req.ValArray[1] != 0;
+    if (wantsWarning && player.CPLevel != ChildProtectLevel::Adult) {
       call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING);
       return WithValue<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     }
@@ -127,18 +139,21 @@ class TournamentService : public Service {
   }
 
   Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
-    auto& words = req.ValArray;
-    auto kind = static_cast<CompQueryType>(words[0]);
+    enum Value { Kind, CompetitionId, SubCompetitionId, GroupLevel, GroupIndex, WithTree = GroupLevel };
+    auto& values = req.ValArray;
+    auto kind = static_cast<CompQueryType>(values[Kind]);
     if (kind == CompQueryType::PlayerStatus) return StatusOf(player);
     if (kind == CompQueryType::CompetitionStatusAll) {
       auto rep = New<CompetitionStatusAllResponse>();
       for (auto& [id, cup] : myCups) rep->StatusDict[id] = StatusOf(cup);
       return rep;
     }
-    auto& cup = RequireTournament(words[1] != 0 ? words[1] : StatusOf(player)->CompetitionId);
+    // Without an id the player means his own tournament.
+    int32_t id = values[CompetitionId] != 0 ? values[CompetitionId] : StatusOf(player)->CompetitionId;
+    auto& cup = RequireTournament(id);
     if (kind == CompQueryType::CompetitionStatus) return StatusOf(cup);
-    if (kind == CompQueryType::CompetitionSubGroup) return Group(cup, words[3], words[4]);
-    return Index(cup, cup.TeamOf(player.Id), words[3] != 0);
+    if (kind == CompQueryType::CompetitionSubGroup) return Group(cup, values[GroupLevel], values[GroupIndex]);
+    return Index(cup, cup.TeamOf(player.Id), values[WithTree] != 0);
   }
 
   auto QueryTop(const IntRequest& req) {
@@ -146,24 +161,29 @@ class TournamentService : public Service {
     return saved.Tops.at(req.Val);
   }
 
+  // Between two games the members of a team can vote for giving up. Whoever asks for the vote has agreed, and so do
+  // sample players.
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
+    constexpr int64_t kTimeToSeeVotes = 3000;  // once all have voted
+    int32_t operation = req.ValArray[0];
     auto& cup = RequireTournament(StatusOf(player)->CompetitionId);
     int32_t teamId = cup.TeamOf(player.Id);
     Require(teamId != 0 && !cup.IsInGame(teamId), ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
     auto& team = cup.teams.at(teamId);
-    if (req.ValArray[0] == Giveup::kStartVote) {
+    if (operation == Giveup::kStartVote) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
       int64_t end = LocalServer::Now() + kTimeToVote;
-      (team.vote = New<CompGiveupVoteInfo>())->EndTime = cup.isPlaying ? end : std::min(end, cup.due);
+      team.vote = New<CompGiveupVoteInfo>();
+      team.vote->EndTime = cup.isPlaying ? end : std::min(end, cup.due);
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
-    if (req.ValArray[0] == Giveup::kQueryVote) return team.vote;
+    if (operation == Giveup::kQueryVote) return team.vote;
     Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
-    team.vote->Votes[player.Id] = req.ValArray[0] == Giveup::kStartVote || req.ValArray[1] != 0;
+    team.vote->Votes[player.Id] = operation == Giveup::kStartVote || req.ValArray[1] != 0;
     for (int32_t id : team.players)
       if (LocalServer::IsSamplePlayer(id)) team.vote->Votes[id] = true;
-    if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + 3000;
+    if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + kTimeToSeeVotes;
     auto msg = New<CompGiveupVoteInfoMsg>();
     msg->Info = team.vote;
     Tell(team, MsgType::PLAYER_COMPETITION_VOTE_INFO, msg);
@@ -181,8 +201,9 @@ class TournamentService : public Service {
   }
 
   struct Saved {
-    SavedMap<int32_t, Ref<PlayerCompetitonResult>> Results;  // by player, of who is away
-    Map<int32_t, Ref<CompGroupResult>> Tops;                 // how the last of each cup ended
+    // By player of a running tournament: the result that he would have if his team lost now.
+    SavedMap<int32_t, Ref<PlayerCompetitonResult>> Results;
+    Map<int32_t, Ref<CompGroupResult>> Tops;  // by tournament: how the last one of its kind ended
     DESCRIBE(Saved, Results, Tops)
   } saved;
 
@@ -196,15 +217,14 @@ class TournamentService : public Service {
     for (int32_t id : team.players) server->PushTo(id, msgType, msg);
   }
 
-  // Whether his cup has begun, which he also hears later.
+  // Tells a team whether its tournament has begun. A client that logs in anew asks for that by itself.
   void TellStart(const Team& team, int32_t msgType) {
-    for (auto& member : team.Members())
-      server->IsOnline(member->PlayerId) ? server->PushTo(member->PlayerId, msgType, New<MessageData>())
-                                         : void(myMissed[member->PlayerId] = msgType);
+    for (auto& member : team.Members()) server->Get<NewsService>().TellUntilLogin(member->PlayerId, msgType);
   }
 
   // ---- what is asked
 
+  // The tournament for which the player has a team, or 0.
   int32_t SignedUpFor(int32_t playerId) {
     auto team = server->Get<TeamService>().TeamOf(playerId);
     auto data = team ? team->UserData.As<TeamCompetitionData>() : nullptr;
@@ -236,10 +256,14 @@ class TournamentService : public Service {
                                  : CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;
     rep->GameClassId = cup.info->GetGameId(0);
-    rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);
+    rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);  // with the sample players of the other teams
     return rep;
   }
 
+  // Which of the two groups below the final the slot belongs to: that of slot 2 or that of slot 3.
+  static int32_t GroupIndexOf(int32_t slot) { return (slot >> (Depth(slot) - 1)) - 2; }
+
+  // The state of all groups, and the way of a team through them; 0 is no team.
   static Ref<CompetitionIndexResponse> Index(const Tournament& cup, int32_t teamId, bool withTree) {
     auto rep = New<CompetitionIndexResponse>();
     rep->TeamId = teamId;
@@ -251,23 +275,26 @@ class TournamentService : public Service {
         group.Level = level;
         group.Index = index;
         if (level + 1 < cup.Levels()) group.Children = {0, 1};
+        bool isDecided = cup.slots[(1 << level) + index].teamId != 0;
         bool waits = Depth(cup.round) >= level + cup.Height(level);
-        states.push_back(cup.slots[(1 << level) + index].teamId != 0 ? CompGroupStatus::End
-                         : waits                                     ? CompGroupStatus::Wait
-                                                                     : CompGroupStatus::Game);
+        auto undecided = waits ? CompGroupStatus::Wait : CompGroupStatus::Game;
+        states.push_back(isDecided ? CompGroupStatus::End : undecided);
       }
       if (withTree) rep->GroupBriefLists.push_back(groups);
     }
     if (teamId == 0) return rep;
+    // Pairs of a group's level and index, up to the group in which the team plays now.
     int32_t slot = cup.SlotOf(teamId);
-    if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, (slot >> (Depth(slot) - 1)) - 2};
-    if (cup.Levels() == 1 || Depth(slot) <= 1) {
+    if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, GroupIndexOf(slot)};
+    bool isInFinal = cup.Levels() == 1 || Depth(slot) <= 1;
+    if (isInFinal) {
       rep->BelongGroups.push_back(0);
       rep->BelongGroups.push_back(0);
     }
     return rep;
   }
 
+  // One group with its teams and games, as a tree of nodes.
   Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
     Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
     auto rep = New<CompetitionGroupResponse>();
@@ -279,7 +306,8 @@ class TournamentService : public Service {
       for (int32_t i = 0; i < 1 << depth; ++i) {
         int32_t slotIndex = (((1 << level) + index) << depth) + i;
         auto& slot = cup.slots[slotIndex];
-        auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];  // the last slot is its group's goal
+        // The game that decides about the node's team is played for the slot above. The group's first slot is its goal.
+        auto& parent = depth == 0 ? slot : cup.slots[slotIndex / 2];
         auto& node = *nodes.emplace_back(New<CompNodeInfo>());
         node.Level = depth;
         node.Index = i;
@@ -290,9 +318,9 @@ class TournamentService : public Service {
         if (int64_t rowId = VideoRowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
         node.ChildGameId = slot.gameId;
         node.ChildGameStarted = slot.gameId != 0;
-        node.Status = parent.teamId != 0                ? CompGameStatus::End
-                      : depth > 0 && parent.gameId != 0 ? CompGameStatus::Game
-                                                        : CompGameStatus::Wait;
+        bool isPlayed = depth > 0 && parent.gameId != 0;
+        auto undecided = isPlayed ? CompGameStatus::Game : CompGameStatus::Wait;
+        node.Status = parent.teamId != 0 ? CompGameStatus::End : undecided;
         if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
       }
     }
@@ -304,41 +332,56 @@ class TournamentService : public Service {
     return rep;
   }
 
-  // In the game for that slot; its own score is that of the next one.
+  // What the team in this slot scored in the game that led it there; 0 before that is decided.
   static int32_t ScoreOfWinner(const Tournament& cup, int32_t slotIndex) {
-    auto &one = cup.slots[2 * slotIndex], &other = cup.slots[2 * slotIndex + 1];
-    return cup.slots[slotIndex].teamId == 0 ? 0 : cup.slots[slotIndex].teamId == one.teamId ? one.score : other.score;
+    auto& first = cup.slots[2 * slotIndex];
+    auto& second = cup.slots[2 * slotIndex + 1];
+    int32_t winnerId = cup.slots[slotIndex].teamId;
+    if (winnerId == 0) return 0;
+    return winnerId == first.teamId ? first.score : second.score;
   }
 
   // ---- its course
 
+  // Called again and again from when something is due until it is done.
   void Advance(Tournament& cup) {
-    if (cup.round == 0) return EndPhase(cup);
-    bool started = std::exchange(cup.isPlaying, true);
-    for (int32_t slot = cup.round; slot < 2 * cup.round && !started; ++slot) Play(cup, slot);
+    if (cup.round == 0) return EndSignUpOrPause(cup);
+    if (!cup.isPlaying) {
+      cup.isPlaying = true;
+      for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) Play(cup, slot);
+    }
     for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) {
       if (cup.slots[slot].teamId != 0) continue;
-      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;
-      auto fled = [&](int32_t side) {  // nobody real is left of it; the match hasn't even begun
-        auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
-        return team.isReal && std::ranges::all_of(team.players, [&](int32_t id) {
-                 return LocalServer::IsSamplePlayer(id) || team.fled.contains(id);
-               });
-      };
-      Decide(cup, slot, fled(0) != fled(1) ? fled(0) : Lot(), 3, 0);
+      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;  // It is still played.
+      DecideWithoutMatch(cup, slot);
     }
+
     cup.isPlaying = false;
     cup.round /= 2;
-    bool watched = std::any_of(cup.teams.begin(), cup.teams.end(),
-                               [](auto& team) { return team.second.isReal && !team.second.isOut; });
-    cup.due = LocalServer::Now() + (watched ? kTimeBetweenGames : 0);
+    bool isAwaited = std::any_of(cup.teams.begin(), cup.teams.end(),
+                                 [](auto& team) { return team.second.isReal && !team.second.isOut; });
+    cup.due = LocalServer::Now() + (isAwaited ? kTimeBetweenGames : 0);
     if (cup.round == 0) End(cup);
   }
 
-  // Of the sign-up, or of the pause before it. Those who came first have their places.
-  void EndPhase(Tournament& cup) {
+  // The match has gone before it began, as a side has left it. The other one wins.
+  void DecideWithoutMatch(Tournament& cup, int32_t slot) {
+    constexpr int32_t kWinnersScore = 3;
+    auto hasFled = [&](int32_t side) {
+      auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+      auto isGone = [&](int32_t id) { return LocalServer::IsSamplePlayer(id) || team.fled.contains(id); };
+      return team.isReal && std::ranges::all_of(team.players, isGone);
+    };
+    int32_t winner = hasFled(0) != hasFled(1) ? hasFled(0) : DrawSide();
+    Decide(cup, slot, winner, kWinnersScore, 0);
+  }
+
+  // After the pause the next sign-up begins. After the sign-up the tournament does, if anybody has come; the first
+  // eight teams have their places.
+  void EndSignUpOrPause(Tournament& cup) {
     cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
-    if (std::exchange(cup.isClosed, false)) return;
+    bool wasPause = std::exchange(cup.isClosed, false);
+    if (wasPause) return;
     auto& teams = server->Get<TeamService>();
     List<Ref<Team>> entered;
     for (auto& [id, player] : server->Players())
@@ -351,18 +394,23 @@ class TournamentService : public Service {
     if (!entered.empty()) Begin(cup, entered);
   }
 
+  // Puts the teams that have signed up into the first slots, and sample teams into the others.
   void Begin(Tournament& cup, const List<Ref<Team>>& entered) {
     cup.slots = {};
     cup.teams.clear();
     cup.round = kTeams / 2;
     cup.due = LocalServer::Now() + kTimeBetweenGames;
-    List<int32_t> samples;  // that no real team has invited
+    List<int32_t> samples;  // sample players whom no real team has invited
     for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id)
       if (SignedUpFor(id) != cup.info->Id) samples.push_back(id);
     for (int32_t n = 0; n < kTeams; ++n) {
-      auto& team = cup.teams[cup.slots[kTeams + n].teamId = ++myLastTeamId];
-      if (!(team.isReal = entered.HasIndex(n))) {
-        team.players = {samples[samples.Count() - 2 * (kTeams - n)], samples[samples.Count() - 2 * (kTeams - n) + 1]};
+      ++myLastTeamId;
+      cup.slots[kTeams + n].teamId = myLastTeamId;
+      auto& team = cup.teams[myLastTeamId];
+      team.isReal = entered.HasIndex(n);
+      if (!team.isReal) {
+        int32_t first = samples.Count() - 2 * (kTeams - n);
+        team.players = {samples[first], samples[first + 1]};
         continue;
       }
       team.players = {entered[n]->TeamLeaderId};
@@ -370,58 +418,74 @@ class TournamentService : public Service {
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
       TellStart(*entered[n], MsgType::PLAYER_COMPETITION_START);
       server->Get<TeamService>().Dismiss(entered[n]);
+      SaveResultOfLosing(cup, myLastTeamId);
     }
   }
 
-  // Who is away is waited for, as in any match. A real team that has given up loses.
+  // Begins the match for a slot, or decides it by lot when nobody real would see it. Players without a link are waited
+  // for, as in any match. A real team loses when none of its players can come, or when it has given up.
   void Play(Tournament& cup, int32_t slot) {
     auto& games = server->Get<GameService>();
     MatchOrder order{.gameClassId = cup.info->GetGameId(0), .listType = GameListType::Competition};
-    bool played = slot > 1 && cup.slots[slot ^ 1].isReal;
     for (int32_t side : {0, 1}) {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
-      bool there = false;
+      bool hasRealPlayer = false;
       for (int32_t id : team.players) {
-        bool comes = !LocalServer::IsSamplePlayer(id) && !team.isOut && games.ResumableClassId(id) == 0 &&
-                     !IsBannedFromMatches(*server, id);
-        if (comes || LocalServer::IsSamplePlayer(id)) order.seats.push_back({id, side});
-        there |= comes;
+        bool isSample = LocalServer::IsSamplePlayer(id);
+        bool canCome = !team.isOut && games.ResumableClassId(id) == 0 && !IsBannedFromMatches(*server, id);
+        if (isSample || canCome) order.seats.push_back({id, side});
+        hasRealPlayer |= !isSample && canCome;
       }
-      if (team.isReal && !there) return Decide(cup, slot, 1 - side, 0, 0);
-      played |= cup.slots[slot].isReal |= there;
+      if (team.isReal && !hasRealPlayer) return Decide(cup, slot, /*winner=*/1 - side, 0, 0);
+      cup.slots[slot].isReal |= hasRealPlayer;
     }
-    if (!played) return Decide(cup, slot, (slot + myLastTeamId / kTeams) % 2, 30, 19 + slot);
+
+    // The winners of two neighbouring slots meet next. So real players can watch whom they will meet.
+    int32_t neighbour = slot ^ 1;
+    bool isWatched = cup.slots[slot].isReal || (slot > 1 && cup.slots[neighbour].isReal);
+    if (!isWatched) {
+      constexpr int32_t kWinnersScore = 30;
+      int32_t winner = (slot + myLastTeamId / kTeams) % 2;
+      return Decide(cup, slot, winner, kWinnersScore, 19 + slot);
+    }
     cup.slots[slot].gameId = games.CreateMatch(order).game->Id;
     for (int32_t side : {0, 1}) cup.teams.at(cup.slots[2 * slot + side].teamId).fled.clear();
     SetTournamentLevel(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
-  void Fled(int32_t playerId) {
+  void NoteFlight(int32_t playerId) {
     for (auto& [id, cup] : myCups)
       if (int32_t teamId = cup.TeamOf(playerId)) cup.teams.at(teamId).fled.Add(playerId);
   }
 
-  // A side loses when its real players have all left, whatever the score was. A draw goes to who has played better.
-  void Finished(const MatchResult& result) {
-    for (auto& [id, cup] : myCups)
+  void MatchFinished(const MatchResult& result) {
+    for (auto& [id, cup] : myCups) {
       for (int32_t slot = 1; slot < kTeams; ++slot) {
         if (cup.slots[slot].gameId != result.gameId || cup.slots[slot].teamId != 0) continue;
-        auto fled = [&](int32_t side) {
-          auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
-          return team.isReal && std::ranges::none_of(result.lines, [&](auto& line) {
-                   int32_t playerId = line.player->PlayerId;
-                   return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
-                 });
-        };
-        int32_t lead = 0;  // of the second side
-        for (auto& line : result.lines)
-          lead += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
-        int32_t winner = fled(0) != fled(1)       ? fled(0)
-                         : result.winFaction >= 0 ? result.winFaction
-                         : lead != 0              ? lead > 0
-                                                  : Lot();
+        int32_t winner = WinnerOf(cup, slot, result);
         Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
       }
+    }
+  }
+
+  // 0 or 1. A side loses when its real players have all left, whatever the score was. A draw goes to the side that has
+  // played better.
+  static int32_t WinnerOf(const Tournament& cup, int32_t slot, const MatchResult& result) {
+    auto hasFled = [&](int32_t side) {
+      auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+      auto isThere = [&](const MatchResult::Line& line) {
+        int32_t playerId = line.player->PlayerId;
+        return !line.hasLeft && !LocalServer::IsSamplePlayer(playerId) && team.players.contains(playerId);
+      };
+      return team.isReal && std::ranges::none_of(result.lines, isThere);
+    };
+    if (hasFled(0) != hasFled(1)) return hasFled(0);
+    if (result.winFaction >= 0) return result.winFaction;
+
+    int32_t leadOfSecond = 0;
+    for (auto& line : result.lines)
+      leadOfSecond += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
+    return leadOfSecond != 0 ? leadOfSecond > 0 : DrawSide();
   }
 
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
@@ -432,47 +496,77 @@ class TournamentService : public Service {
     cup.slots[slot].score = score;
     Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
     Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
+    SaveResultOfLosing(cup, won.teamId);
   }
 
   void CountVotes(Tournament& cup, int32_t teamId) {
     auto& team = cup.teams.at(teamId);
     auto votes = std::exchange(team.vote, nullptr)->Votes;
-    bool passed =
-        2 * std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; }) > team.players.Count();
-    Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, WithValue<IntMsg>(passed));
-    if (passed) Report(cup, teamId, CompTeamChangeReason::Lose_Giveup);
+    auto agreed = std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; });
+    bool givesUp = 2 * agreed > team.players.Count();
+    Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, WithValue<IntMsg>(givesUp));
+    if (givesUp) Report(cup, teamId, CompTeamChangeReason::Lose_Giveup);
+  }
+
+  // ---- results
+
+  // How far the team has come.
+  Ref<PlayerCompetitonResult> MakeResult(const Tournament& cup, int32_t teamId, CompTeamChangeReason reason) {
+    auto& team = cup.teams.at(teamId);
+    auto made = New<PlayerCompetitonResult>();
+    auto& result = *made;
+    int32_t slot = cup.SlotOf(teamId);
+    int32_t depth = Depth(slot);
+    result.CompetitionId = cup.info->Id;
+    result.GroupLevelCount = cup.Levels();
+    result.ChangeReason = reason;
+    // A team that has just come to the final has won its group. One that loses there was in the final.
+    result.GroupLevel = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
+    result.NodeLevel = depth - result.GroupLevel;
+    result.GroupIndex = result.GroupLevel == 0 ? 0 : GroupIndexOf(slot);
+    result.Players = team.players;
+    result.PlayerCharacterIds = Heroes(team.players);
+    result.IsEnd = !result.IsWin() || slot == 1;
+    return made;
   }
 
   void Report(Tournament& cup, int32_t teamId, CompTeamChangeReason reason) {
     auto& team = cup.teams.at(teamId);
     if (!team.isReal || team.isOut) return;
-    auto told = New<PlayerCompetitonResult>();
-    auto& result = *told;
-    int32_t slot = cup.SlotOf(teamId), depth = Depth(slot);
-    result.CompetitionId = cup.info->Id;
-    result.GroupLevelCount = cup.Levels();
-    result.ChangeReason = reason;
-    // Who comes to the final has won his group; who loses there was in the final.
-    result.GroupLevel = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
-    result.NodeLevel = depth - result.GroupLevel;
-    result.GroupIndex = result.GroupLevel == 0 ? 0 : (slot >> (depth - 1)) - 2;
-    result.Players = team.players;
-    result.PlayerCharacterIds = Heroes(team.players);
-    team.isOut = result.IsEnd = !result.IsWin() || slot == 1;
-    for (int32_t id : team.players)
-      server->IsOnline(id) || LocalServer::IsSamplePlayer(id) ? TellResult(server->GetPlayer(id), told)
-                                                              : void(saved.Results[id] = told);
+    auto result = MakeResult(cup, teamId, reason);
+    team.isOut = result->IsEnd;
+    for (int32_t id : team.players) {
+      if (team.isOut) saved.Results.erase(id);
+      TellResult(id, result);
+    }
   }
 
-  // The client books the rewards when it hears of them.
-  void TellResult(Player& player, const Ref<PlayerCompetitonResult>& result) {
+  // If the server ends before the tournament does, this is what the team's players get.
+  void SaveResultOfLosing(const Tournament& cup, int32_t teamId) {
+    auto& team = cup.teams.at(teamId);
+    if (!team.isReal || team.isOut) return;
+    auto result = MakeResult(cup, teamId, CompTeamChangeReason::Lose_GameEnd);
+    for (int32_t id : team.players)
+      if (!LocalServer::IsSamplePlayer(id)) saved.Results[id] = result;
+  }
+
+  // The end of a tournament brings the rewards of the place that the player's team has reached.
+  void TellResult(int32_t playerId, const Ref<PlayerCompetitonResult>& result) {
     auto msg = New<PlayerCompetitionResultMsg>();
     msg->Result = result;
-    if (result->IsEnd) msg->RewardList = Honour(player, *result);
-    server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_RESULT, msg);
+    Reward items;
+    if (result->IsEnd) {
+      RecordResult(server->GetPlayer(playerId), *result);
+      auto& info = *CompetitionManager::GetInfo(result->CompetitionId);
+      int32_t rewardId = info.GetRewardId(result->GroupLevelCount, result->GroupLevel, result->NodeLevel);
+      AddFixedReward(items, rewardId);
+    }
+    server->Get<NewsService>().Tell(playerId, MsgType::PLAYER_COMPETITION_RESULT, msg, items,
+                                    DCSourceOperate::Competition);
   }
 
-  RewardRows Honour(Player& player, const PlayerCompetitonResult& result) {
+  // The player's record shows his last result in each tournament, and his best one.
+  void RecordResult(Player& player, const PlayerCompetitonResult& result) {
     auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
     last->CompId = info.Id;
@@ -487,10 +581,9 @@ class TournamentService : public Service {
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
-    return GiveFixedReward(player, info.GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel),
-                           DCSourceOperate::Competition);
   }
 
+  // By player: the hero that he plays.
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
     Map<int32_t, int32_t> heroes;
     for (int32_t id : players) heroes[id] = server->GetPlayer(id).CharacterClassId;
@@ -512,8 +605,7 @@ class TournamentService : public Service {
     }
   }
 
-  Map<int32_t, Tournament> myCups;
-  Map<int32_t, int32_t> myMissed;  // by player: the type of a push
+  Map<int32_t, Tournament> myCups;  // by the tournament's id in the table
   int32_t myLastTeamId = 0;
 };
 

@@ -94,6 +94,7 @@ effect('Hit', burst('star', WHITE, 3, 0.34, 0.45, 4.5, angle=85, gravity=9))
 effect('HeavyHit', flash('pow', WHITE, 1.9, 0.26), burst('star', WHITE, 7, 0.45, 0.6, 6.5, angle=85, gravity=14),
        burst('spark', ORANGE, 10, 0.5, 0.35, 8))
 effect('BulletHit', flash('bubble', SKY, 1, 0.16, [0.4, 1]), burst('spark', ICE, 8, 0.3, 0.3, 4, gravity=8))
+effect('Sugar', burst('star', PINK, 6, 0.4, 0.5, 4, gravity=9), burst('spark', WHITE, 10, 0.26, 0.4, 5, gravity=7))
 effect('Block', flash('shield', WHITE, 0.8, 0.3), burst('spark', WHITE, 9, 0.36, 0.25, 6))
 effect('Explosion', wave(ORANGE, 5, 0.45), flash('pow', WHITE, 3.2, 0.3, at=(0, 0.6, 0)),
        burst('flame', WHITE, 12, 1, 0.5, 4.5, angle=85, at=(0, 0.3, 0)),

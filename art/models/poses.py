@@ -14,6 +14,8 @@ UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
 WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
 AIMING = dict(armR=(35, -20, 0), right=(-0.3, 0.1, 0.25), left=(0.5, 0, 0.45))
 FRIGHT = dict(eyes=1.3, mouth=1.8)
+CROUCHED = dict(tall=0.7, eyes=0.6)
+SEATED = dict(hop=(0, -0.12, 0), footR=(0.05, 0.22, 0.3), footL=(-0.05, 0.22, 0.3), right=(-0.12, 0.16, 0.36), left=(0.12, 0.16, 0.36))
 SORROW = dict(eyes=0.9, mouth=-0.85, browR=(0, 0, -34), browL=(0, 0, 34))  # the mouth upside down
 
 
@@ -44,6 +46,20 @@ def running(lean=(12, 0, 0), *next, **held):
     return loop({0: dict(tall=0.88), 0.13: stride(1), 0.26: dict(tall=0.88), 0.39: stride(-1), 0.52: {}},
                 go('idle', '!run'), *next, held={'lean': lean, **held}, speed='run_blend',
                 calls=[[0.01, 'OnStep'], [0.27, 'OnStep']])
+
+
+def runs(pose, **held):
+    """A run in each direction, for who holds or does something special meanwhile: the names end in that pose."""
+    return {f'{name}_{pose}': running(lean, **held) for name, lean in
+            (('run', (12, 0, 0)), ('run_back', (-10, 0, 0)), ('run_left', (0, 0, 12)), ('run_right', (0, 0, -12)))}
+
+
+def swimming(*next):
+    """Arms and legs paddle; only the head looks out of the water."""
+    def stroke(side):
+        return dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 40 * side, 0), armL=(0, -40 * side, 0), right=(0, 0, 0.25 * side),
+                    left=(0, 0, -0.25 * side), footR=(0, 0, -0.2 * side), footL=(0, 0, 0.2 * side))
+    return loop({0: stroke(1), 0.3: stroke(-1), 0.6: {}}, *next, held=dict(lean=(22, 0, 0)), speed='run_blend')
 
 
 def dying(x, z, height=0.9):
@@ -91,14 +107,17 @@ STATES = {
     'idle_gun': standing(go('idle', 'weapon<59.5'), **AIMING),
     'idle_box': standing(go('idle', 'weapon>-0.5'), **UP),
     'idle_swim': swaying(lambda side: dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 25 * side, 0), armL=(0, -25 * side, 0)),
-                         1.2, go('idle', '!swim'), go('run', 'run')),
+                         1.2, go('idle', 'weapon<26.5'), go('idle', 'weapon>27.5'), go('run_swim', 'run')),
+    'run_swim': swimming(go('run', 'weapon<26.5'), go('run', 'weapon>27.5'), go('idle_swim', '!run')),
+    # On a mount: hands at the bar, and the feet still.
+    'idle_ride': loop({0: {}, 0.5: dict(tall=1.04), 1: {}}, go('idle', 'weapon<39.5'), go('idle', 'weapon>40.5'), held=SEATED),
+    'run_ride': loop({0: {}, 0.09: dict(jolt=0.97), 0.18: {}}, go('idle', 'weapon<39.5'), go('idle', 'weapon>40.5'), go('idle_ride', '!run'),
+                     held=dict(lean=(10, 0, 0), **SEATED)),
     'idle_scared': swaying(lambda side: dict(lean=(0, 0, 4 * side)), 0.14, go('idle', 'weapon<48.5'), go('run', 'run'),
                            go('idle', 'weapon>49.5'),
                            tall=0.88, **FRIGHT),
     'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
-    'run_gun': running(**AIMING), 'run_back_gun': running((-10, 0, 0), **AIMING),
-    'run_left_gun': running((0, 0, 12), **AIMING), 'run_right_gun': running((0, 0, -12), **AIMING),
-    'run_box': running(**UP), 'run_scared': running((-8, 0, 0), **UP, **FRIGHT),
+    **runs('gun', **AIMING), **runs('box', **UP), **runs('scared', **UP, **FRIGHT), **runs('covered', **CROUCHED),
     'run_celebrate': running(mouth=1.8, **UP),
     'attack': once({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
                     0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, hop=(0, 0, 0.2), mouth=1.7),
@@ -113,6 +132,12 @@ STATES = {
     'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),
                    0.12: dict(right=(-0.3, 0.4, 0.7), armR=(20, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
                    0.4: {}}),
+    'throw_gun': once({0: dict(AIMING, lean=(-12, 20, 0)),
+                       0.12: dict(right=(-0.3, 0.35, 0.7), left=(0.3, 0.35, 0.6), armR=(20, 0, 0), lean=(24, -12, 0), tall=0.9, mouth=1.6),
+                       0.4: {}}),
+    # Thrown by another: he flies on his belly, arms ahead.
+    'gun': loop({0: dict(footR=(0, 0.08, 0)), 0.12: dict(footL=(0, 0.08, 0)), 0.24: {}}, go('idle', '!gun'),
+                held=dict(turn=(70, 0, 0), hop=(0, 0.35, 0), right=(-0.1, 0.75, 0.1), left=(0.1, 0.75, 0.1), **FRIGHT)),
     'switch': once({0: {}, 0.1: dict(right=(-0.2, 0.1, -0.45), lean=(0, 25, 0)), 0.25: {}}),
     'block': once({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
     'spin': {**whirl((0, -1, 0), 0.3, armR=(35, 70, 0), right=(0.6, 0.1, 0.6), left=(-0.2, 0.2, 0), mouth=1.7), 'loop': True},
@@ -140,12 +165,13 @@ STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')],
                                   'behaviours': {'ExtraAnimationStateMachineBehaviour': {}, 'TriggerStateMachineBehaviour':
                                                  {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
 # Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
-STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_swim', 'swim'),
+STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_ride', 'weapon>39.5'),
+                           go('idle_swim', 'weapon>26.5'),
                            go('idle_box', 'weapon<-0.5')]
 
 model('Poses/Fellow', {
     'relative': True,
-    'parameters': {**dict.fromkeys('run float has_bullet block_move die catched fall swim football_celebrate '
+    'parameters': {**dict.fromkeys('run float has_bullet block_move die catched fall gun swim football_celebrate '
                                    'extra_animation weapon turn_dir'.split(), 0), 'run_blend': 1},
     'layers': [
         {'states': STATES},

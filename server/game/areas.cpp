@@ -3,6 +3,8 @@
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/item_actions.h"
+#include "model/item_entities.h"
+#include "model/moving_entities.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
 #include "model/status_actions.h"
@@ -42,13 +44,38 @@ class Area : public Body {
 
 // For grass, roofs and smoke. Each has an action of its own, whose member `id` names the area.
 template <class Record>
-Area::Effect Hide(int32_t Record::* id) {
-  return [id, type = Record().ActionType](Area& area, Fighter& fighter) {
-    if (fighter.Doing(type)) return;
-    auto& hiding = fighter.StartAction<Record>([&](auto& it) { it.*id = area.Id(); });
-    hiding.onStep = [&](float) { return area.gone || !area.Holds(fighter); };
-  };
+void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
+  if (fighter.Doing(record->ActionType)) return;
+  (*record).*id = area.Id();
+  fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
 }
+
+void HideUnderRoof(Area& roof, Fighter& fighter) {
+  HideFighter(roof, fighter, New<HideRoofActionEntity>(), &HideRoofActionEntity::RoofId);
+}
+
+// ---- grass
+
+// Some grass is planted by a fighter. It may stand for a while only, and hide nobody but his own side.
+class Grass : public Area {
+ public:
+  Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
+      : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
+    constexpr float kFadeTime = 0.5f;
+    if (info.DestroyTime <= 0) return;
+    entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
+    match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
+  }
+
+ private:
+  static Effect HideInGrass(const GrassInfo& info) {
+    return [&info](Area& area, Fighter& fighter) {
+      auto* planter = dynamic_cast<Fighter*>(area.match.Find(area.entity.To<GrassEntity>().SourceInfo.Id));
+      if (info.FactionLimit && planter && fighter.IsFoeOf(*planter)) return;
+      HideFighter(area, fighter, New<GrassHideActionEntity>(), &GrassHideActionEntity::GrassId);
+    };
+  }
+};
 
 // ---- portals
 
@@ -125,9 +152,10 @@ class Stream : public Area {
 
 // ---- pits, levers and bins
 
+constexpr float kFallTime = 1;  // seconds that it takes to fall into a pit
+
 // A fighter falls in, climbs out where he came from, and is hurt.
-void Swallow(Area& pit, Fighter& fighter) {
-  constexpr float kFallTime = 1;
+void SwallowFighter(Area& pit, Fighter& fighter) {
   constexpr float kClimbsOutBeside = 1.2f;  // metres from where he fell in
   constexpr int32_t kDamage = 300;
   if (fighter.Doing(Type::Fall)) return;
@@ -147,10 +175,53 @@ void Swallow(Area& pit, Fighter& fighter) {
   };
 }
 
-// Whoever steps on a lever sets off its skill, which then has to cool down.
+// What lies in a pit falls, too, and is gone. Each pit says what it takes.
+class Pit : public Area {
+ public:
+  Pit(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const FallRegionInfo& info)
+      : Area(match, classId, pos, rot, info.PhyList,
+             info.AffectCharacter ? Effect(SwallowFighter) : Effect(LeaveAlone)),
+        myInfo(info) {}
+
+  void Step() override {
+    Area::Step();
+    for (auto* body : match.All<Body>())
+      if (Takes(*body) && Covers(body->Pos()) && !body->Doing(Type::Fall)) Swallow(*body);
+  }
+
+ private:
+  static void LeaveAlone(Area&, Fighter&) {}
+
+  bool Takes(const Body& body) const {
+    if (auto* weapon = dynamic_cast<const WeaponBody*>(&body)) return myInfo.AffectWeapon && weapon->IsOnGround();
+    if (auto* thing = dynamic_cast<const Pickup*>(&body)) {
+      bool isItem = bool(body.entity.As<ItemEntity>());
+      return !thing->owner && !thing->isPlanted && (isItem ? myInfo.AffectItem : myInfo.AffectAccessory);
+    }
+    return myInfo.AffectOther && body.entity.As<GameToyEntity>();
+  }
+
+  void Swallow(Body& thing) {
+    auto fall = Filled<FallActionEntity>([&](auto& it) {
+      it.StartPos = thing.Pos();
+      it.StartRot = thing.Rot();
+    });
+    thing.StartAction(fall);
+    match.After(kFallTime, [this, &thing, fall] {
+      if (thing.gone || !thing.FindAction(fall->Cookie)) return;
+      thing.EndSilently(Type::Fall);  // Clients show no puff for what is still falling when it goes.
+      match.Remove(thing);
+    });
+  }
+
+  const FallRegionInfo& myInfo;
+};
+
+// Whoever steps on a lever sets off its skill, which then has to cool down. Some levers are for one side.
 Area::Effect PullLever(const OperateSkillInfo& lever) {
   return [&lever, readyTime = 0](Area& area, Fighter& fighter) mutable {
-    if (!fighter.seat || area.match.Now() < readyTime) return;
+    bool isHis = lever.Faction < 0 || lever.Faction == fighter.Faction();
+    if (!fighter.seat || !isHis || area.match.Now() < readyTime) return;
     readyTime = area.match.Now() + ToMilliseconds(SkillOf(lever.SkillId).Cd);
     fighter.SetOffSkill(lever.SkillId, area.Pos());
   };
@@ -174,11 +245,20 @@ void TakeWeapon(Area& bin, Fighter& fighter) {
 class Smoke : public Area {
  public:
   Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
-      : Area(match, classId, pos, rot, {info.PhyInfo}, Hide(&HideSmokeActionEntity::SmokeId)) {
+      : Area(match, classId, pos, rot, {info.PhyInfo}, HideInSmoke(info.ActionId)) {
     auto& self = entity.To<SmokeRegionEntity>();
     self.Scale = 1;
     self.DestroyTime = info.DestroyTime;
     match.After(info.DestroyTime, [this] { this->match.Remove(*this); });
+  }
+
+ private:
+  // By the effect of the action, clients hide a rival.
+  static Effect HideInSmoke(int32_t actionId) {
+    return [actionId](Area& area, Fighter& fighter) {
+      auto record = actionId > 0 ? NewAction(actionId).As<HideSmokeActionEntity>() : New<HideSmokeActionEntity>();
+      HideFighter(area, fighter, record, &HideSmokeActionEntity::SmokeId);
+    };
   }
 };
 
@@ -229,14 +309,20 @@ Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (auto* stream = InfoAs<DriftingRegionInfo>(classId)) return &match.Add<Stream>(classId, pos, rot, *stream);
   if (auto* smoke = InfoAs<SmokeRegionInfo>(classId)) return &match.Add<Smoke>(classId, pos, rot, *smoke);
 
-  auto add = [&](const Area::Shapes& shapes, const Area::Effect& effect) {
+  if (auto* grass = InfoAs<GrassInfo>(classId)) return &match.Add<Grass>(classId, pos, rot, *grass);
+  if (auto* pit = InfoAs<FallRegionInfo>(classId)) return &match.Add<Pit>(classId, pos, rot, *pit);
+
+  auto add = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Area* {
     return &match.Add<Area>(classId, pos, rot, shapes, effect);
   };
-  if (auto* grass = InfoAs<GrassInfo>(classId)) return add(grass->PhyList, Hide(&GrassHideActionEntity::GrassId));
-  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return add({roof->PhyInfo}, Hide(&HideRoofActionEntity::RoofId));
+  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return add({roof->PhyInfo}, HideUnderRoof);
   if (auto* portal = InfoAs<PortalInfo>(classId)) return add({portal->PhyInfo}, EnterPortal(*portal));
-  if (auto* pit = InfoAs<FallRegionInfo>(classId)) return add(pit->PhyList, Swallow);
-  if (auto* lever = InfoAs<OperateSkillInfo>(classId)) return add({lever->PhyInfo}, PullLever(*lever));
+  if (auto* lever = InfoAs<OperateSkillInfo>(classId)) {
+    auto* area = add({lever->PhyInfo}, PullLever(*lever));
+    // Clients show the ring of a lever to this side only. The ring of one for all sides is shown to all.
+    if (lever->Faction >= 0) area->entity.To<OperateEntity>().Faction = lever->Faction;
+    return area;
+  }
   if (auto* bin = InfoAs<GarbageInfo>(classId)) return add({bin->PhyInfo}, TakeWeapon);
   return nullptr;
 }

@@ -33,7 +33,12 @@ int32_t Blow::DamageOrCure(const PropMap& target) const {
   auto props = Props();
   if (skill.SkillType == SkillType::Gun) Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(props);
   if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
-  return std::max(1, Formula::ATTACK(base, nearness, props, target, skill.SkillType));
+  return Formula::DAMAGE(Formula::ATTACK(base, nearness, props, target, skill.SkillType), target);
+}
+
+int32_t Hazard::DamageTo(const PropMap& target, int32_t attack) const {
+  const PropMap ownProps = Empty;  // Things of the map have none.
+  return Formula::DAMAGE(Formula::ATTACK(attack, /*distDamp=*/0, ownProps, target, skill->SkillType), target);
 }
 
 bool IsFor(const HitInfoPhy& step, const Fighter& source, const Body& target) {

@@ -39,6 +39,16 @@ struct Blow {
   int32_t DamageOrCure(const PropMap& target) const;
 };
 
+// What of the map hurts a fighter. Whatever has a skill strikes with its first step, like a fighter: defence, covers
+// and shields help. Nothing helps against the others, such as gas, of which clients show an effect.
+struct Hazard {
+  const Body* body = nullptr;
+  const SkillInfo* skill = nullptr;
+  int32_t effectId = 0;
+
+  int32_t DamageTo(const PropMap& target, int32_t attack) const;  // what the target's properties let through
+};
+
 // Hits every body that the blow's step is meant for and that its shape touches, and returns them. Bodies in `spared`
 // aren't hit. The new ones are added to it, so that a step that lasts hits each body once.
 std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std::vector<Body*>* spared = nullptr);

@@ -71,6 +71,8 @@ void Body::AnnouncePose() {
   });
 }
 
+constexpr Vector3 kChest{0, 0.9f, 0};  // where blows land, above the ground
+
 void Body::AnnounceHit(const Blow& blow, int32_t value) {
   match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
     msg.SkillId = blow.castId;
@@ -78,12 +80,32 @@ void Body::AnnounceHit(const Blow& blow, int32_t value) {
     msg.SourceId = blow.source.Id();
     msg.TargetId = Id();
     msg.HitIndex = blow.index;
-    msg.Pos = Pos() + Vector3{0, 0.9f, 0};  // at the height of the chest
+    msg.Pos = Pos() + kChest;
     msg.Dir = Towards(blow.from, Pos());
     msg.DamageValue = value;
     // Clients may have to end what they show of a flying part as soon as it hits.
     if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit()); track && track->HandleEndClientTrigger)
       msg.UserObject = Filled<EndClientTrigger>([&](auto& end) { end.Id = blow.index; });
+  });
+}
+
+void Body::AnnounceHit(const Hazard& by, int32_t damage) {
+  if (by.skill) {
+    match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
+      msg.SkillClassId = by.skill->ClassId;
+      msg.SourceId = by.body->Id();
+      msg.TargetId = Id();
+      msg.Pos = Pos() + kChest;
+      msg.Dir = Towards(by.body->Pos(), Pos());
+      msg.DamageValue = damage;
+    });
+    return;
+  }
+  match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
+    msg.TargetId = Id();
+    msg.SourceId = Id();
+    msg.DamageValue = damage;
+    msg.EffectId = by.effectId;
   });
 }
 

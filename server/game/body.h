@@ -7,6 +7,7 @@
 namespace sim {
 
 struct Blow;
+struct Hazard;
 
 // An action that runs on a body. It ends by itself at its time, by `onStep`, or when somebody calls EndAction.
 struct Action {
@@ -80,6 +81,7 @@ class Body {
 
  protected:
   void AnnounceHit(const Blow& blow, int32_t value);  // `value` is the health that the blow takes or gives.
+  void AnnounceHit(const Hazard& by, int32_t damage);
 
  private:
   void RemoveAction(Action& action, bool broken);

@@ -8,13 +8,16 @@
 
 namespace sim {
 
-void Bubble::Begin(const StInfoShootBubble& step, float scale) {
+void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& props) {
+  myProps = props;
   self.Scale = scale;  // For clients that come later. The others see it grow.
   Vector3 from = myCaster.Pos();
   auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
     it.StartPos = Pos();
     it.Rot = Rot();
     it.Speed = step.Speed * scale;
+    it.Acceleration = step.Acceleration * scale;
+    it.AccelerateTime = step.AccelerateTime;
     it.Duration = step.FlyTime;
     it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
   });
@@ -69,7 +72,7 @@ void Bubble::Trap(Fighter& foe) {
     it.BubbleId = Id();
   });
   foe.Place(match.ground.Nearest(Pos()));
-  float seconds = Formula::GetTime(myCaster.self.PropDict, status->ActionType, info.LifeTime, 1);
+  float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, 1);
   foe.StartAction(status, seconds).onEnd = [this, &foe](bool broken) {
     match.Remove(*this);
     if (broken) return;

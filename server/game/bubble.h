@@ -14,7 +14,8 @@ class Bubble : public BodyOf<BubbleEntity, BubbleInfo> {
  public:
   Bubble(Match& match, int32_t classId, Vector3 pos, Quaternion rot, Fighter& caster)
       : BodyOf(match, classId, pos, rot), myCaster(caster) {}
-  void Begin(const StInfoShootBubble& step, float scale);  // once the clients know its entity
+  // Called once the clients know its entity. `props` are those with which the skill was cast.
+  void Begin(const StInfoShootBubble& step, float scale, const PropMap& props);
 
  private:
   void Fly(const Ref<BubbleFlyActionEntity>& flight);
@@ -23,6 +24,7 @@ class Bubble : public BodyOf<BubbleEntity, BubbleInfo> {
   void Trap(Fighter& foe);
 
   Fighter& myCaster;
+  PropMap myProps;
 };
 
 }  // namespace sim

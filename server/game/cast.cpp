@@ -130,7 +130,7 @@ void Cast::Step() {
   LetRobotAim();
   auto& steps = info.TriggerList;
   bool isUnfinished = myAction != 0 || myNext < steps.size();
-  bool isDisarmed = isUnfinished && myWeapon && myWeapon->owner != &myCaster;
+  bool isDisarmed = myIsAct && isUnfinished && myWeapon && myWeapon->owner != &myCaster;
   if ((myIsAct && !myCaster.Alive()) || isDisarmed) myBroken = true;
   if (myBroken) myNext = steps.size();
 

@@ -39,12 +39,13 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
 
   RunningStep Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
   RunningStep Grab(const HitInfoPhy& step, const Blow& blow);
-  WeaponBody* LooseWeapon(const HitInfoPhy& step) const;
+  std::vector<WeaponBody*> LooseWeapons(const HitInfoPhy& step, const Blow& blow) const;
+  void TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow);
   RunningStep Shoot(const HitInfoTrack& step, const Blow& blow);
   RunningStep Lob(const HitInfoTargetPos& step, const Blow& blow);
   RunningStep Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
   RunningStep SendPart(const HitInfoWeaponPart& step, const Blow& blow);
-  void BringPartBack(Vector3 from, float speed);
+  void BringPartBack(const HitInfoWeaponPart& step, Vector3 from);
   void Reel(Fighter& caught, int32_t actionId, float speed);
   void PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook);
   RunningStep Nurse(const HitInfoWeaponPartStay& step, const Blow& blow);
@@ -66,7 +67,13 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   void Spin(const StInfoSourceRotate& step);
   void Create(const StInfoCreateEntity& step);
   void SendBubble(const StInfoShootBubble& step);
-  void Rush(Vector3 way, float speed, const Text& track = {});
+  // How the caster moves: along a track if it has a name, else over the ground.
+  struct RushPath {
+    Text track;
+    float trackLength = 0;  // the way for which the track was made; 0: the usual one
+    float acceleration = 0;
+  };
+  void Rush(Vector3 way, float speed, const RushPath& path);
 
   Fighter& myCaster;
   const Ptr<WeaponBody> myWeapon;  // null for the hero's own skills

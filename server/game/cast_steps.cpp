@@ -13,6 +13,7 @@
 #include "server/game/areas.h"
 #include "server/game/bubble.h"
 #include "server/game/cast.h"
+#include "server/game/content_ids.h"
 #include "server/game/terrain.h"
 #include "server/game/weapon_body.h"
 
@@ -55,7 +56,7 @@ Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     case Huoqiu:
       return HurlFireball(As<StInfoHuoqiu>(step));
     case Dash:
-      Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed);
+      Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed, {});
       return Hit(As<HitInfoPhy>(step), blow);
 
       // ---- what goes on while the button is held, or while something summoned is there
@@ -135,18 +136,26 @@ Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float inte
 }
 
 // Only a net catches weapons, and only so many.
-static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) {
+static bool HasRoom(const WeaponBody* net) {
   auto* info = net ? dynamic_cast<const WeaponCatchInfo*>(&net->info) : nullptr;
-  return info && std::ssize(net->caught) < info->MaxCatchOtherCount && !weapon.info.CanNotCatch;
+  return info && std::ssize(net->caught) < info->MaxCatchOtherCount;
 }
+static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) { return HasRoom(net) && !weapon.info.CanNotCatch; }
 
 // Catches the first loose weapon or foe within its shape. From a foe who can't be held, a net takes the weapon.
 Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   return [this, &step, blow](float time) {
     if (myBroken) return true;
-    auto* weapon = match.peace ? nullptr : LooseWeapon(step);
+    WeaponBody* weapon = nullptr;
+    if (!match.peace)
+      for (auto* loose : LooseWeapons(step, blow))
+        if (!weapon && CanNet(myWeapon.get(), *loose)) weapon = loose;
     auto struck = weapon ? std::vector<Body*>() : Strike(blow, myCaster.Pos(), Rot());
-    if (!weapon && struck.empty()) return time >= step.Duration;
+    if (!weapon && struck.empty()) {
+      if (time < step.Duration) return false;
+      TellWhyNetIsEmpty(step, blow);
+      return true;
+    }
 
     myCaster.EndAction(myAction, /*broken=*/false);
     auto* foe = weapon || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
@@ -159,15 +168,29 @@ Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   };
 }
 
-// A weapon that lies about or flies by, and that a net can catch. Null if there is none within the step's shape.
-WeaponBody* Cast::LooseWeapon(const HitInfoPhy& step) const {
-  for (auto* arm : match.All<WeaponBody>()) {
-    bool isLoose = arm->IsOnGround() || arm->Doing(Type::WeaponFly);
-    if (!isLoose || !CanNet(myWeapon.get(), *arm)) continue;
-    float radius = arm->info.PhyInfo.To<PhyCircleInfo>().Radius;
-    if (Touches(*step.PhyInfo, myCaster.Pos(), Rot(), arm->Pos(), radius)) return arm;
-  }
-  return nullptr;
+// The weapons within the step's shape that lie about or fly by.
+std::vector<WeaponBody*> Cast::LooseWeapons(const HitInfoPhy& step, const Blow& blow) const {
+  auto weapons = match.All<WeaponBody>();
+  std::erase_if(weapons, [&](const WeaponBody* weapon) {
+    bool isLoose = weapon->IsOnGround() || weapon->Doing(Type::WeaponFly);
+    if (!isLoose) return true;
+    float radius = weapon->info.PhyInfo.To<PhyCircleInfo>().Radius;
+    return !Touches(*step.PhyInfo, myCaster.Pos(), Rot(), weapon->Pos(), radius, blow.range * blow.size);
+  });
+  return weapons;
+}
+
+// Only the caster hears it, as a word over his head.
+void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
+  bool isNet = myWeapon && dynamic_cast<const WeaponCatchInfo*>(&myWeapon->info);
+  if (!isNet || match.peace) return;
+  int32_t reason = Ids().NetStaysEmpty;
+  if (!LooseWeapons(step, blow).empty()) reason = HasRoom(myWeapon.get()) ? Ids().NetIsTooSmall : Ids().NetIsFull;
+  match.SendTo(myCaster.seat, MsgType::GAME_PASSIVE_BUFF, Filled<PassiveBuffMsg>([&](auto& msg) {
+                 msg.CharacterId = myCaster.Id();
+                 msg.UseGlobalEffect = false;
+                 msg.EffectTrigger = reason;
+               }));
 }
 
 // ---- what flies
@@ -323,18 +346,23 @@ Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
 
 void Cast::SendBubble(const StInfoShootBubble& step) {
   Vector3 start = myCaster.Pos() + Rot() * step.Offset * self.Scale;
-  match.Add<Bubble>(step.EntityClassId, start, Rot(), myCaster).Begin(step, self.Scale);
+  auto props = PropsOf(myCaster, myWeapon.get(), ClassId());
+  match.Add<Bubble>(step.EntityClassId, start, Rot(), myCaster).Begin(step, self.Scale, props);
 }
 
 // ---- a part of the weapon flies out and comes back
 
-void Cast::BringPartBack(Vector3 from, float speed) {
+void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
   myWeapon->StartAction<WeaponPartBackActionEntity>(
       [&](auto& it) {
+        it.TrackName = step.BackTrackName;
         it.StartPos = from;
-        it.Speed = speed;
+        it.Speed = step.BackSpeed;
+        it.EffectId = step.BackEffectId;
+        it.SourceTriggerId = step.BackSourceTriggerId;
+        it.StartDelay = step.BackDelay;
       },
-      Distance(from, myCaster.Pos()) / speed);
+      step.BackDelay + Distance(from, myCaster.Pos()) / step.BackSpeed);
 }
 
 // It brings along whom it hits. Some parts pull the caster to the wall that they meet.
@@ -346,6 +374,7 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
   auto flight = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
     it.StartPos = from;
     it.Rot = Rot();
+    it.TrackName = step.TrackName;
     it.Speed = step.Speed;
     it.FlyEffectId = step.FlyEffectId;
     it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
@@ -364,7 +393,7 @@ Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow
       PullCaster(*pulls, pose.pos);
       return true;
     }
-    BringPartBack(pose.pos, step.BackSpeed);
+    BringPartBack(step, pose.pos);
     auto* caught = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
     if (!caught) return true;
     bool isFoe = caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0;
@@ -401,13 +430,19 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
   auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
   if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
   hold->CatchWeaponId = myWeapon->Id();
+  hold->SourceInfo.Id = myCaster.Id();
   auto hurting = hold.As<CatchedWithDamageByWeaponPartActionEntity>();
 
-  caught.StartAction(hold).onStep = [=, &caught, &caster = myCaster, &weapon = *myWeapon, arrivalTime = -1.f,
-                                     nextDamageTime = 0.f](float seconds) mutable {
+  auto& reeling = caught.StartAction(hold);
+  // A friend costs the weapon no cool-down.
+  reeling.onEnd = [hold, &caught, &caster = myCaster, &weapon = *myWeapon](bool) {
+    if (caught.IsFoeOf(caster)) weapon.StartCoolDown(hold->Cd);
+  };
+  reeling.onStep = [=, &caught, &caster = myCaster, &weapon = *myWeapon, arrivalTime = -1.f,
+                    nextDamageTime = 0.f](float seconds) mutable {
     if (hurting && seconds >= nextDamageTime) {
       nextDamageTime += hurting->DamageInterval;
-      caught.TakeBlow({caster, SkillOf(hurting->SkillId), 0, caster.Pos()});
+      caught.TakeBlow({.source = caster, .skill = SkillOf(hurting->SkillId), .from = caster.Pos(), .weapon = &weapon});
       if (!caught.Alive()) return true;
     }
     float way = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
@@ -418,7 +453,6 @@ void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
     if (arrivalTime < 0 && isThere) arrivalTime = seconds;
     if (arrivalTime < 0 || seconds < arrivalTime + hold->DropDelay) return false;
     caught.EndAction(Type::Catched, caught.EndInfoHere());
-    weapon.StartCoolDown(hold->Cd);
     return false;
   };
 }
@@ -466,12 +500,13 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
     it.FlyEffectId = step.FlyEffectId;
   });
 
-  return [=, this, &step, &patient, blow = blow, flightTime = way / step.Speed, nextCureTime = -1.f,
-          ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
+  return [=, this, &step, &patient, blow = blow, flightTime = way / step.Speed, arrivalTime = -1.f, nextCureTime = 0.f,
+          spentBullets = 0, ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
     constexpr float kSecondsBetweenCures = 0.5f;
     if (time < flightTime && !myBroken) return false;
-    bool hasJustArrived = nextCureTime < 0;
+    bool hasJustArrived = arrivalTime < 0;
     if (hasJustArrived) {
+      arrivalTime = time;
       nextCureTime = time;
       myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
         it.CureCharacterId = patient.Id();
@@ -484,11 +519,16 @@ Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blo
       nextCureTime += kSecondsBetweenCures;
     }
 
+    int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
+    if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
+    spentBullets = fired;
+
     bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
     bool isArmed = myWeapon->owner == &myCaster;
-    if (isInReach && time < step.Duration && isArmed && !myBroken) return false;
+    if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return false;
     for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
-    if (myWeapon->owner == &myCaster) BringPartBack(patient.Pos(), step.BackSpeed);
+    if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
+    if (myAction == 0) myWeapon->ReloadIfEmpty();
     return true;
   };
 }
@@ -518,6 +558,8 @@ Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
     it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
     it.PropKeys = {PropType::WeaponScale};
     it.PropValues = {4000};
+    int32_t speedChange = Formula::GetWeaponKitProp(&myWeapon->self, PropType::WeaponChargeAdditionSpeed);
+    if (speedChange != 0) it.SkillPropDict = {{PropType::WeaponChargeAdditionSpeed, speedChange}};
   });
   myCaster.StartAction(grows).onStep = [&caster = myCaster, grows](float seconds) {
     caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time));
@@ -587,13 +629,15 @@ void Cast::Create(const StInfoCreateEntity& step) {
 
 // ---- moving the caster
 
-void Cast::Rush(Vector3 way, float speed, const Text& track) {
+void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
   Vector3 from = myCaster.Pos();
   auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
     it.StartPos = from;
     it.Speed = speed * self.Speed;
-    it.TrackName = track;
-    it.NavMove = track.empty();
+    it.Acceleration = path.acceleration;
+    it.TrackName = path.track;
+    if (path.trackLength > 0) it.TrackLength = path.trackLength;
+    it.NavMove = path.track.empty();
     it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
   });
   auto& action = myCaster.StartAction(move);
@@ -608,14 +652,16 @@ void Cast::Rush(Vector3 way, float speed, const Text& track) {
 
 void Cast::MoveCaster(const StInfoSourceMove& step) {
   float speed = step.Speed * self.Scale;  // so that he gets as far as his mark on the ground, which grows with him
-  Rush(Rot() * step.Dir * (speed * step.Duration), speed);
+  Rush(Rot() * step.Dir * (speed * step.Duration), speed,
+       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 
 // With a speed he follows a foe. Without one he goes to the target, in the step's time.
 void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
   if (step.Speed > 0) return Chase(step);
   Vector3 way = Flat(self.TargetPos - myCaster.Pos());
-  Rush(way, way.Length() / step.Time, step.TrackName);
+  Rush(way, way.Length() / step.Time,
+       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
 }
 
 // He runs at the nearest foe, wherever that one turns.
@@ -656,6 +702,7 @@ void Cast::SlideToTarget(const StInfoTransferStart& step) {
   myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
 }
 
+// Some properties make him turn faster or slower.
 void Cast::Spin(const StInfoSourceRotate& step) {
   auto spin = Filled<RotateActionEntity>([&](auto& it) {
     it.TurnSpeed = step.TurnSpeed;
@@ -663,8 +710,16 @@ void Cast::Spin(const StInfoSourceRotate& step) {
     it.SourceRot = Rot();
     it.RotateDirection = step.RotateDirection;
     it.AffectSpeedProps = step.AffectSpeedProps;
+    if (!step.UseWeaponKitProps || !myWeapon) return;
+    for (auto type : step.AffectSpeedProps) it.ExtraProp[type] = Formula::GetWeaponKitProp(&myWeapon->self, type);
   });
-  myCaster.StartAction(spin, static_cast<float>(step.Angle) / static_cast<float>(step.TurnSpeed));
+  myCaster.StartAction(spin).onStep = [spin, &caster = myCaster, turned = 0.f](float) mutable {
+    auto speed = static_cast<float>(spin->TurnSpeed);  // degrees a second
+    for (auto type : spin->AffectSpeedProps)
+      speed *= Formula::Int2Float(caster.self.GetProp(type) + spin->ExtraProp.Get(type));
+    turned += speed * kStepTime;
+    return turned >= static_cast<float>(spin->Angle);
+  };
 }
 
 }  // namespace sim

@@ -4,14 +4,20 @@
 //   static int32_t Switch(Fighter& fighter) { return fighter.SwitchWeapons(); }
 //   COMMAND(GAME_SWITCH_WEAPON, Switch)
 //
-// The function may ask for the sender's `Seat&`, his `Fighter&` (refused unless it is alive), the `Match&`, its
-// `SomeMode&` (refused in any other mode, and before or after play) and `const SomeRequest&`. It may be a method of the
-// first of them. It returns an error code (0 for done), a record as its reply, or nothing.
+// The function may ask for the sender's `Seat&`, the `Fighter&` that his buttons steer (refused unless it is alive),
+// his `OwnHero`, which is another one while he steers a helper, the `Match&`, its `SomeMode&` (refused in any other
+// mode, and before or after play) and `const SomeRequest&`. It may be a method of the first of them. It returns an
+// error code (0 for done), a record as its reply, or nothing.
 
 #include "protocol/req_type.h"
 #include "server/game/mode.h"
 
 namespace sim {
+
+// The sender's own hero, alive. For what belongs to the player: his bag, his toys and his gestures.
+struct OwnHero {
+  Fighter& fighter;
+};
 
 // One request on its way to its function.
 struct Command {
@@ -19,6 +25,8 @@ struct Command {
   Call& call;
   Match& match;
   Seat& seat;
+
+  Fighter& RequireHero();
 
   // What the function gets for a parameter of type P.
   template <class P>
@@ -29,10 +37,10 @@ struct Command {
     } else if constexpr (std::is_same_v<T, Seat>) {
       return (seat);
     } else if constexpr (std::is_same_v<T, Fighter>) {
-      Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
-      Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
-      seat.fighter->NoteOperation();
-      return seat.fighter->puppet ? *seat.fighter->puppet : *seat.fighter;
+      auto& hero = RequireHero();
+      return hero.puppet ? *hero.puppet : hero;
+    } else if constexpr (std::is_same_v<T, OwnHero>) {
+      return OwnHero{RequireHero()};
     } else if constexpr (std::is_base_of_v<Mode, T>) {
       auto* mode = dynamic_cast<T*>(match.mode.get());
       Require(mode && !seat.isSpectator && match.phase == Match::Phase::Playing, ErrCode::GAME_WRONG);

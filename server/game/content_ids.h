@@ -20,12 +20,13 @@ struct ContentIds {
   int32_t BringWeapon = 0;  // the plane that brings a new weapon in place of a broken one
   int32_t TurnToStone = 0;  // on who only seems to die
   int32_t TargetRises = 0;  // of a target that stands up again
+  int32_t NetIsTooSmall = 0, NetIsFull = 0, NetStaysEmpty = 0;  // tell who swings a net why it catches nothing
   // Things: class ids of Config/Entity.
   int32_t ClosingRing = 0;  // drives the last fighters of a free fight together
   int32_t Coin = 0;         // one piece of money
   int32_t Purse = 0;        // five pieces of money
   DESCRIBE(ContentIds, GasHit, FireHit, PitHit, BombHit, UseItem, LeavePortal, InCarrier, Carrier, InPlane, BringWeapon,
-           TurnToStone, TargetRises, ClosingRing, Coin, Purse)
+           TurnToStone, TargetRises, NetIsTooSmall, NetIsFull, NetStaysEmpty, ClosingRing, Coin, Purse)
 };
 
 const ContentIds& Ids();

@@ -397,6 +397,12 @@ static int32_t FreeSeatOf(const BeenRideActionEntity& seats) {
   return seat;
 }
 
+// Two fighters who ride or steer each other may each have a status meanwhile. Returns its cookie; 0 for none.
+static int32_t MarkPartner(Fighter& who, Fighter& partner, int32_t statusId) {
+  auto* status = statusId > 0 ? who.ApplyAction(statusId, partner, partner.Pos()) : nullptr;
+  return status ? status->Cookie() : 0;
+}
+
 int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   auto& settings = other.info.RideInfo;
   if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
@@ -415,18 +421,22 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
 
   StopAtOnce();
   if (!ridden) {
+    seats->BeenRideStatusCookie = MarkPartner(other, *this, settings.BeenRideStatusId);
     other.StartAction(seats).onEnd = [&other, seats](bool) {
+      other.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
       for (int32_t id : List(seats->RiderIds))
         if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
     };
   }
+  int32_t riderStatus = MarkPartner(*this, other, settings.RiderStatusId);
   auto& ride = StartAction<RideActionEntity>(
       [&](auto& it) {
         it.BeenRideCharacterId = other.Id();
         it.BeenRideActionCookie = seats->Cookie;
+        it.RiderStatusCookie = riderStatus;
         it.Seat = seatIndex;
       },
-      seconds);
+      seconds < 0 && settings.RideTime > 0 ? settings.RideTime : seconds);
   seats->AddRider(seatIndex, Id(), ride.Cookie());
   mount = &other;
   ride.onStep = [this](float) {
@@ -434,7 +444,8 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
     Face(mount->Rot());
     return false;
   };
-  ride.onEnd = [this, seats, seatIndex](bool) {
+  ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
+    EndAction(riderStatus, /*broken=*/false);
     if (seatIndex == 0) mount->StopAtOnce();
     auto& leftMount = *mount;
     mount = nullptr;
@@ -445,61 +456,66 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
   return 0;
 }
 
+// One action runs on each of the two. Their records name each other, so clients are sent both together.
 void Fighter::Control(Fighter& other, float seconds) {
-  StopAtOnce();
-  auto obeys = Filled<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
-  int32_t obeying = other.StartAction(obeys).Cookie();
-
-  // Either side may have a status meanwhile, which marks it.
-  auto addStatus = [this](Fighter& who, int32_t statusId) {
-    auto* action = statusId > 0 ? who.ApplyAction(statusId, *this, Pos()) : nullptr;
-    return action ? action->Cookie() : 0;
-  };
   auto& settings = other.info.ControlInfo;
-  obeys->BeenControlStatusCookie = addStatus(other, settings.BeenControlStatusId);
-  int32_t steering = addStatus(*this, settings.ControllerStatusId);
+  if (!settings.CanControl) {
+    LogUtils::Error("a skill lets somebody steer {}, whose ControlInfo forbids it", other.ClassId());
+    return;
+  }
+  StopAtOnce();
+  match.AnnounceTogether([&] {
+    auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
+    auto obeys = obeying.record.As<BeenControlActionEntity>();
+    obeys->BeenControlStatusCookie = MarkPartner(other, *this, settings.BeenControlStatusId);
+    int32_t steeringStatus = MarkPartner(*this, other, settings.ControllerStatusId);
+    auto& control = StartAction<ControlActionEntity>(
+        [&](auto& it) {
+          it.BeenControlCharacterId = other.Id();
+          it.BeenControlActionCookie = obeys->Cookie;
+          it.ControllerStatusCookie = steeringStatus;
+        },
+        settings.ControlTime > 0 ? std::min(seconds, settings.ControlTime) : seconds);
+    obeys->ControlActionCookie = control.Cookie();
+    puppet = &other;
 
-  auto& control = StartAction<ControlActionEntity>(
-      [&](auto& it) {
-        it.BeenControlCharacterId = other.Id();
-        it.BeenControlActionCookie = obeying;
-        it.ControllerStatusCookie = steering;
-      },
-      seconds);
-  obeys->ControlActionCookie = control.Cookie();
-  puppet = &other;
-  control.onEnd = [this, obeying, steering, status = obeys->BeenControlStatusCookie](bool) {
-    auto& released = *puppet;
-    EndAction(steering, /*broken=*/false);
-    released.EndAction(status, /*broken=*/false);
-    released.StopAtOnce();
-    puppet = nullptr;
-    released.EndAction(obeying, /*broken=*/false);
-  };
+    // Whichever ends first ends the other.
+    obeying.onEnd = [this, cookie = control.Cookie()](bool) { EndAction(cookie); };
+    control.onEnd = [this, obeys, steeringStatus](bool) {
+      auto& released = *puppet;
+      EndAction(steeringStatus, /*broken=*/false);
+      released.EndAction(obeys->BeenControlStatusCookie, /*broken=*/false);
+      released.StopAtOnce();
+      puppet = nullptr;
+      released.EndAction(obeys->Cookie, /*broken=*/false);
+    };
+  });
 }
 
 void Fighter::Attach(Fighter& carrier, float seconds) {
   constexpr float kStepsOutBeside = 1.8f;
   StopAtOnce();
-  auto carries = Filled<AttachedActionEntity>([&](auto& it) {
-    it.SourceInfo.Id = Id();
-    it.EffectID = Ids().Carrier;
+  match.AnnounceTogether([&] {
+    auto carries = Filled<AttachedActionEntity>([&](auto& it) {
+      it.SourceInfo.Id = Id();
+      it.EffectID = Ids().Carrier;
+    });
+    carrier.StartAction(carries);
+    auto& inside = StartAction<AttachActionEntity>([&](auto& it) {
+      it.TargetId = carrier.Id();
+      it.AttachedActionCookie = carries->Cookie;
+      it.EffectID = Ids().InCarrier;
+    });
+    carries->AttachActionCookie = inside.Cookie();
+    inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
+      Place(carrier.Pos());
+      if (time < seconds) return false;
+      Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
+      EndAction(cookie, /*broken=*/false, EndInfoHere());
+      return false;
+    };
+    inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
   });
-  int32_t carrying = carrier.StartAction(carries).Cookie();
-  auto& inside = StartAction<AttachActionEntity>([&](auto& it) {
-    it.TargetId = carrier.Id();
-    it.AttachedActionCookie = carrying;
-    it.EffectID = Ids().InCarrier;
-  });
-  carries->AttachActionCookie = inside.Cookie();
-  inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
-    Place(carrier.Pos());
-    if (time < seconds) return false;
-    Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
-    EndAction(cookie, /*broken=*/false, EndInfoHere());
-    return false;
-  };
-  inside.onEnd = [&carrier, carrying](bool) { carrier.EndAction(carrying, /*broken=*/false); };
 }
 
 // ---- its buttons
@@ -555,8 +571,8 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
   return cast;
 }
 
-void Fighter::SetOffSkill(int32_t skillId, Vector3 at) {
-  match.Add<Cast>(*this, SkillOf(skillId), at, /*weapon=*/nullptr);
+void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
+  match.Add<Cast>(*this, SkillOf(skillId), at, with);
 }
 
 int32_t Fighter::Attack(const Aim& aim) {
@@ -584,8 +600,7 @@ int32_t Fighter::PressAttack(const Aim& aim) {
   myHoldsAttackButton = AttackSkill().IsSkillDown;
   if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // From now on a drag of the button turns it, and its feet don't.
   myAim = aim;
-  if (myHoldsAttackButton) Attack(aim);  // If it can't yet, Step tries again.
-  return 0;
+  return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
 }
 
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
@@ -668,14 +683,17 @@ int32_t Fighter::PickUp() {
 }
 
 int32_t Fighter::PickUpFoe() {
-  constexpr int32_t kCatchEnergy = 3000;
   auto* other = info.CanPickCharacter && !match.peace
                     ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
                     : nullptr;
-  if (!other) return ErrCode::NO_PICKABLE_WEAPON;
+  return other ? CatchByHand(*other) : ErrCode::NO_PICKABLE_WEAPON;
+}
+
+int32_t Fighter::CatchByHand(Fighter& other) {
+  constexpr int32_t kCatchEnergy = 3000;
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
   if (myCatchTime > 0 && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
-  if (int32_t error = Catch(*other)) return error;
+  if (int32_t error = Catch(other)) return error;
 
   myEnergy -= kCatchEnergy;
   match.Announce<CostEnergyMsg>(MsgType::GAME_COST_ENERGY, [&](auto& msg) {
@@ -804,7 +822,7 @@ void Fighter::TakeBlow(const Blow& blow) {
     if (Doing(Type::Covered)) return weapon->TakeBlow(blow);  // The weapon in which it hides is hit in its place.
     int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
     if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
-    value = std::min(ReduceByShield(value, blow), self.Hp());
+    value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());
     AnnounceHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
 
@@ -831,24 +849,13 @@ void Fighter::TakeBlow(const Blow& blow) {
 
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
-  damage = std::min(damage, self.Hp());
   if (by.skill) {
-    match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
-      msg.SkillClassId = by.skill->ClassId;
-      msg.SourceId = by.body->Id();
-      msg.TargetId = Id();
-      msg.Pos = Pos() + Vector3{0, 0.9f, 0};  // at the height of its chest
-      msg.Dir = Towards(by.body->Pos(), Pos());
-      msg.DamageValue = damage;
-    });
-  } else {
-    match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
-      msg.TargetId = Id();
-      msg.SourceId = Id();
-      msg.DamageValue = damage;
-      msg.EffectId = by.effectId;
-    });
+    if (Doing(Type::Covered)) return weapon->Hurt(damage, by);  // The weapon in which it hides is hit in its place.
+    damage = by.DamageTo(self.PropDict, damage);
+    damage = ReduceByShield(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, Empty);
   }
+  damage = std::min(damage, self.Hp());
+  AnnounceHit(by, damage);
   self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
   self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), true);
   if (!Alive()) Die(nullptr, by.body);
@@ -859,6 +866,13 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
   if (StartReborn(blow)) return;
   auto attackers = std::exchange(myAttackers, {});
+
+  // It may have been healed. Then the blows have taken more than its health.
+  int32_t allDamage = 0;
+  for (auto& attacker : attackers) allDamage += attacker.damage;
+  int32_t felledBy = std::max({1, allDamage, self.GetProp(PropType::MaxHp)});
+  for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / static_cast<float>(felledBy);
+
   std::erase_if(attackers,
                 [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;

@@ -17,13 +17,6 @@ class Pickup;
 class Robot;
 class WeaponBody;
 
-// What of the map hurts a fighter. The clients show the first hit of its skill, or else an effect.
-struct Hazard {
-  const Body* body = nullptr;
-  const SkillInfo* skill = nullptr;
-  int32_t effectId = 0;
-};
-
 // Where a player or robot aims.
 struct Aim {
   Quaternion rot;
@@ -34,8 +27,9 @@ struct Aim {
 // Somebody who has hurt a fighter since it appeared or came back to life.
 struct Attacker {
   Fighter* fighter;
-  int32_t time;    // of the last blow
-  int32_t damage;  // of all blows together
+  int32_t time;     // of the last blow
+  int32_t damage;   // of all blows together
+  float share = 0;  // of all that has felled the fighter, from 0 to 1; known once it has fallen
 };
 
 class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
@@ -124,9 +118,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t CastError(const SkillInfo& skill) const;  // why it can't cast this now; 0 if it can
   const SkillInfo& AttackSkill() const;             // what the attack button does now
   Cast& StartCast(const SkillInfo& skill, const Aim& aim, WeaponBody* with = nullptr);  // doesn't ask CastError
-  // A skill that this fighter has caused, but doesn't do itself: a trap, a bomb, a burst weapon.
-  void SetOffSkill(int32_t skillId, Vector3 at);
-  int32_t Catch(Fighter& other, WeaponBody* net = nullptr);  // with its hands, or in a net
+  // A skill that this fighter has caused, but doesn't do itself: a trap, a bomb, a weapon that bursts (`with`).
+  void SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with = nullptr);
+  int32_t CatchByHand(Fighter& other);                       // costs energy, and has a cool-down
+  int32_t Catch(Fighter& other, WeaponBody* net = nullptr);  // asks for neither
 
   // ---- what happens to it
 
@@ -177,11 +172,13 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
   Action& UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
                         int32_t nextDamageTime);
-  void LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, float duration);
+  void LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
+                    float duration);
   void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source);
   bool StartReborn(const Blow* blow);  // false when it can't be reborn, and dies
   bool HoldsAimedWeapon() const;
-  int32_t ReduceByShield(int32_t damage, const Blow& blow);  // the damage that its shield lets through
+  // The damage that its shield lets through. `source` are the properties of whoever strikes.
+  int32_t ReduceByShield(int32_t damage, DamageType type, const PropMap& source);
   void Die(const Blow* blow, const Body* by = nullptr);
 
   float myEnergy = 0;

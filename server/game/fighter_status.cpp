@@ -130,9 +130,11 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   }
   if (auto hiding = record.As<HideWeaponActionEntity>()) {
     auto& action = StartAction(hiding, hiding->Time);
+    ++self.HideWeaponCount;
     self.RemoveWeaponProp();
     action.onEnd = [this](bool) {
-      if (weapon) self.SetWeaponProp(weapon->self.PropDict);
+      --self.HideWeaponCount;
+      if (self.HideWeaponCount == 0 && weapon) self.SetWeaponProp(weapon->self.PropDict);
     };
     return &action;
   }
@@ -190,18 +192,23 @@ Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& s
   auto& action = AddStatus(status, seconds);
   if (auto tick = status.As<TickDamageActionEntity>())
     action.nextDamageTime = nextDamageTime > 0 ? nextDamageTime : match.Now() + ToMilliseconds(tick->IntervalTime);
-  LetStatusAct(action, status, source, seconds);
+  LetStatusAct(action, status, source, with, seconds);
   LetStatusEnd(action, status, source);
   return action;
 }
 
 // What a status does with each step.
-void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, float duration) {
+void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
+                           const WeaponBody* with, float duration) {
   if (auto tick = status.As<TickDamageActionEntity>()) {
-    action.onStep = [this, tick, &source, &next = action.nextDamageTime](float) {
+    action.onStep = [this, tick, &source, with, &next = action.nextDamageTime](float) {
       if (match.Now() < next) return false;
       next += ToMilliseconds(tick->IntervalTime);
-      TakeBlow({source, SkillOf(tick->SkillId), tick->HitTriggerIndex, Pos()});
+      TakeBlow({.source = source,
+                .skill = SkillOf(tick->SkillId),
+                .index = tick->HitTriggerIndex,
+                .from = Pos(),
+                .weapon = with});
       return false;
     };
   }
@@ -209,7 +216,8 @@ void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status
     action.onStep = [this, pull, &source](float) {
       Vector3 center = source.Pos() + source.Rot() * pull->CenterOffset;
       float gap = Distance(Pos(), center);
-      MoveBy(Towards(Pos(), center) * std::min(gap, PullSpeed(*pull, gap, 1) * kStepTime));
+      float speed = PullSpeed(*pull, gap, source.self.GetFloatProp(PropType::Scale));
+      MoveBy(Towards(Pos(), center) * std::min(gap, speed * kStepTime));
       if (gap < pull->CenterRadius) EndAction(pull->Cookie, /*broken=*/false, EndInfoHere());
       return false;
     };
@@ -259,9 +267,8 @@ void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status
 
 // ---- shields
 
-int32_t Fighter::ReduceByShield(int32_t damage, const Blow& blow) {
+int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& source) {
   // Of several shields the latest counts. Some don't help against certain kinds of damage.
-  auto type = blow.Hit().DamageType;
   Ref<ProtectActionEntity> shield;
   for (auto& action : self.ActionHandler->Actions) {
     auto candidate = action.As<ProtectActionEntity>();
@@ -270,7 +277,7 @@ int32_t Fighter::ReduceByShield(int32_t damage, const Blow& blow) {
   if (!shield) return damage;
 
   // Some kinds of damage wear a shield less than they hurt.
-  int32_t wear = Formula::SHIELD_DAMAGE(damage, blow.Props(), type);
+  int32_t wear = Formula::SHIELD_DAMAGE(damage, source, type);
   int32_t taken = std::min(wear, shield->CurValue);
   shield->CurValue -= taken;
   self.SetActionShield(shield->Cookie, shield->CurValue);

@@ -44,6 +44,7 @@ Ref<LobbyStartGameMsg> GameService::Watch(int32_t playerId, int32_t gameId) {
   return Admit(playerId, gameId);
 }
 
+bool HasRivals(const GameInfo& info) { return info.FactionPlayerCount.size() > 1; }
 bool MatchResult::IsCounted() const { return info->InGameRecord && !order.IsFriendly(); }
 
 // ---- who is where

@@ -37,6 +37,8 @@
 #include "server/game/game_service.h"
 #include "server/game/ground.h"
 
+struct CollectionInfo;
+
 namespace sim {
 
 struct Attacker;
@@ -219,6 +221,7 @@ class Match {
   void SetGameConn(Seat& seat, int32_t gameConn);
   void TryStartCountDown();
   void Start();
+  bool CanPlay(const Seat& seat, const CollectionInfo& item) const;
   void SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId);
   void EndChoice(Seat& seat);
   void FillLineUp(Seat& seat);

@@ -1,6 +1,7 @@
 // Answers what players ask for during a match, whatever its mode: to move, strike, throw, pick up, buy and wave. What
 // only one mode knows is answered beside that mode's rules.
 
+#include "collection/collection_manager.h"
 #include "model/game_entity_manager.h"
 #include "model/item_entities.h"
 #include "model/object_actions.h"
@@ -28,6 +29,13 @@ static Match& MatchOf(LocalServer& server, const Call& call) {
 
 Command::Command(LocalServer& server, Call& call)
     : call(call), match(MatchOf(server, call)), seat(*match.SeatOf(call.playerId)) {}
+
+Fighter& Command::RequireHero() {
+  Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
+  Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
+  seat.fighter->NoteOperation();
+  return *seat.fighter;
+}
 
 Quaternion Checked(Quaternion rot) {
   Require(rot.IsFinite());
@@ -214,9 +222,11 @@ static int32_t PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
 }
 COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 
-static void PickToBag(Fighter& fighter, const PickToBagRequest& req) {
+static void PickToBag(OwnHero hero, const PickToBagRequest& req) {
+  auto& fighter = hero.fighter;
   Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
-  Require(RequireNear<Pickup>(fighter, req.EntityId).GiveTo(fighter), ErrCode::BAG_FULL);
+  Require(req.Index >= 0, ErrCode::BAG_FULL);
+  Require(RequireNear<Pickup>(fighter, req.EntityId).GiveTo(fighter, req.Index), ErrCode::BAG_FULL);
 }
 COMMAND(GAME_BAG_PICK, PickToBag)
 
@@ -226,7 +236,8 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
   return *item;
 }
 
-static void UseFromBag(Fighter& fighter, const IntRequest& req) {
+static void UseFromBag(OwnHero hero, const IntRequest& req) {
+  auto& fighter = hero.fighter;
   Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
   auto& item = InBag(fighter, req.Val);
   constexpr float kUseTime = 0.3f;
@@ -245,13 +256,15 @@ static void UseFromBag(Fighter& fighter, const IntRequest& req) {
 }
 COMMAND(GAME_BAG_CLICK, UseFromBag)
 
-static void DropFromBag(Fighter& fighter, const IntRequest& req) { InBag(fighter, req.Val).Drop(BehindHim(fighter)); }
+static void DropFromBag(OwnHero hero, const IntRequest& req) {
+  InBag(hero.fighter, req.Val).Drop(BehindHim(hero.fighter));
+}
 COMMAND(GAME_BAG_DROP, DropFromBag)
 
-static int32_t Buy(Fighter& fighter, const BuyItemRequest& req) {
-  auto* shop = dynamic_cast<Shop*>(fighter.match.Find(req.StoreId));
+static int32_t Buy(OwnHero hero, const BuyItemRequest& req) {
+  auto* shop = dynamic_cast<Shop*>(hero.fighter.match.Find(req.StoreId));
   if (!shop || !shop->entity.As<ManualStoreEntity>()) return ErrCode::GAME_ENTITY_NOT_EXIST;
-  return shop->Sell(fighter, req.GoodsId);
+  return shop->Sell(hero.fighter, req.GoodsId);
 }
 COMMAND(GAME_BUY_ITEM, Buy)
 
@@ -264,12 +277,12 @@ static void AnnounceToOthers(Seat& seat, const std::function<void()>& step) {
   seat.link = link;
 }
 
-static auto CatchCharacter(Fighter& fighter, const CatchCharacterRequest& req) {
+static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterRequest& req) {
   auto& other = RequireNear<Fighter>(fighter, req.CharacterId);
   Require(!fighter.match.peace && fighter.IsFoeOf(other), ErrCode::CHARACTER_CANNOT_BE_PICKED);
   Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
   int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;
-  AnnounceToOthers(*fighter.seat, [&] { refusal = fighter.Catch(other); });
+  AnnounceToOthers(seat, [&] { refusal = fighter.CatchByHand(other); });
   RequireNoError(refusal);
   return Filled<CatchCharacterResponse>([&](auto& rep) {
     rep.CatchAction = fighter.Doing(Type::CatchCharacter)->record.As<CatchCharacterActionEntity>();
@@ -292,16 +305,15 @@ static void CatchWeapon(Fighter& fighter) {
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
 // At the end of the fall his clients put him back where he fell.
-static auto Fall(Fighter& fighter) {
+static auto Fall(Seat& seat, Fighter& fighter) {
   constexpr float kLongestFall = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
   auto fall = Filled<FallActionEntity>([&](auto& it) {
     it.StartPos = fighter.Pos();
     it.StartRot = fighter.Rot();
   });
-  AnnounceToOthers(*fighter.seat, [&] {
-    fighter.StartAction(fall, kLongestFall).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
-  });
+  AnnounceToOthers(
+      seat, [&] { fighter.StartAction(fall, kLongestFall).onEnd = [&fighter](bool) { fighter.AnnouncePose(); }; });
   return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
 }
 COMMAND(GAME_FALL, Fall)
@@ -316,8 +328,10 @@ COMMAND(GAME_END_FALL, EndFall)
 
 // ---- what is only passed on to the others
 
-static void RequireOwned(Match& match, int32_t playerId, int32_t itemId) {
-  Require(match.service.server->GetPlayer(playerId).ExistCollection(itemId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
+static void RequireOwned(Match& match, int32_t playerId, int32_t itemId, CollectionType type) {
+  auto item = CollectionManager::GetCollectionInfo(itemId);
+  bool isOwned = match.service.server->GetPlayer(playerId).ExistCollection(itemId);
+  Require(item && item->CollectionType == type && isOwned, ErrCode::PLAYER_COLLECTION_NOT_OWN);
 }
 
 static Fighter& RequireFighter(Seat& seat) {
@@ -326,7 +340,7 @@ static Fighter& RequireFighter(Seat& seat) {
 }
 
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
-  RequireOwned(match, seat.Id(), req.EmotionId);
+  RequireOwned(match, seat.Id(), req.EmotionId, CollectionType::Emotion);
   auto msg = Filled<EmotionMsg>([&](auto& it) {
     it.CharacterId = RequireFighter(seat).Id();
     it.EmotionId = req.EmotionId;
@@ -335,9 +349,10 @@ static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
 }
 COMMAND(GAME_EMOTION, Emote)
 
-static void Gesture(Fighter& fighter, const ExtraAnimationRequest& req) {
+static void Gesture(OwnHero hero, const ExtraAnimationRequest& req) {
+  auto& fighter = hero.fighter;
   Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
-  RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId);
+  RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId, CollectionType::ExtraAnimation);
   fighter.match.Announce<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
     msg.CharacterId = fighter.Id();
     msg.AnimationId = req.AnimationId;
@@ -357,7 +372,8 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
 }
 COMMAND(GAME_VOICE_MSG, Shout)
 
-static void Spray(Fighter& fighter, const SprayRequest& req) {
+static void Spray(OwnHero hero, const SprayRequest& req) {
+  auto& fighter = hero.fighter;
   auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
   Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
   fighter.match.Announce<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
@@ -382,7 +398,8 @@ static void AnnounceToy(const Fighter& fighter, int32_t toyId, const Body& body)
   });
 }
 
-static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
+static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
+  auto& fighter = hero.fighter;
   auto& match = fighter.match;
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
@@ -446,7 +463,7 @@ static std::vector<int32_t> WatchableHeroes(const Match& match, int32_t faction)
 
 static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
   Require(!req.ValArray.empty());
-  enum Target { Self, NextHero, HeroWithId };
+  enum Target { Self, NextHero, HeroOfPlayer };
   int32_t target = req.ValArray[0];
   auto ids = WatchableHeroes(match, seat.Faction());
   if (target == Self) {
@@ -455,10 +472,10 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
     auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
     seat.observedCharacterId = next == ids.end() ? ids[0] : *next;
   } else {
-    Require(req.ValArray.size() == 2, ErrCode::CHARACTER_NOT_EXIST);
-    int32_t wantedId = req.ValArray[1];
-    Require(std::ranges::count(ids, wantedId) > 0, ErrCode::CHARACTER_NOT_EXIST);
-    seat.observedCharacterId = wantedId;
+    auto* wanted = target == HeroOfPlayer && req.ValArray.size() == 2 ? match.SeatOf(req.ValArray[1]) : nullptr;
+    bool canWatch = wanted && wanted->fighter && std::ranges::count(ids, wanted->fighter->Id()) > 0;
+    Require(canWatch, ErrCode::CHARACTER_NOT_EXIST);
+    seat.observedCharacterId = wanted->fighter->Id();
   }
 
   // Whoever watches this player must know, too.

@@ -7,6 +7,7 @@
 #include "server/game/mode.h"
 #include "server/game/replay.h"
 #include "server/object_store.h"
+#include "server/rewards.h"
 
 namespace sim {
 
@@ -60,13 +61,15 @@ void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKille
     return;
   }
 
-  ++(isKiller ? data.KillCount : data.HelpCount);
+  // Among rivals a monster is no knock-out.
+  bool counts = dead.seat || !HasRivals(info);
+  if (counts) ++(isKiller ? data.KillCount : data.HelpCount);
   if (dead.seat) {
     constexpr int32_t kLevelOfBigFighter = 4;
     SendTo(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
              msg.PlayerId = dead.PlayerId();
              msg.IsKiller = isKiller;
-             msg.Hp = static_cast<float>(attacker.damage) / static_cast<float>(dead.self.GetProp(PropType::MaxHp));
+             msg.Hp = attacker.share;
              msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
              msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
              msg.KillCount = data.KillCount;
@@ -108,29 +111,36 @@ void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
 
 // ---- results
 
-// A player's score compares his points, which are kills and goals, with the average and with the best player. Players
-// who have got their result keep the score that stands there.
+// How much a player has done for his side. Helping with a kill counts less than the kill itself.
+static float ContributionOf(const Match& match, const Seat& seat) {
+  auto& data = *seat.data;
+  return Formula::CalcKdaKill(data.KillCount + data.Goal + match.mode->Deeds(seat), data.HelpCount + data.Assistant);
+}
+
+// A player's mark compares what he has done with the average and with the best player. Players who have got their
+// result keep the mark that stands there.
 static void UpdateGameScores(Match& match) {
-  int32_t pointSum = 0;
-  int32_t mostPoints = 1;
+  int32_t killSum = 0;
+  float bestContribution = 1;
   int32_t livingPlayers = 0;
   for (auto& seat : match.seats) {
-    int32_t points = seat.data->KillCount + seat.data->Goal;
-    pointSum += points;
-    mostPoints = std::max(mostPoints, points);
+    killSum += seat.data->KillCount + seat.data->Goal + match.mode->Deeds(seat);
+    bestContribution = std::max(bestContribution, ContributionOf(match, seat));
     if (seat.fighter && seat.fighter->Alive()) ++livingPlayers;
   }
   auto seatCount = static_cast<int32_t>(match.seats.size());
+  auto best = static_cast<int32_t>(std::ceil(bestContribution));
   if (match.phase != Match::Phase::Over) {
     // For an early result we assume that all who live will still fall, and that the best player kills a third of all.
-    pointSum += livingPlayers;
-    mostPoints = std::max(mostPoints, seatCount / 3);
+    killSum += livingPlayers;
+    best = std::max(best, seatCount / 3);
   }
   for (auto& seat : match.seats) {
     if (seat.hasFinished) continue;
     auto& data = *seat.data;
-    data.GameScore = Formula::CALC_KDA(data.KillCount + data.Goal, data.HelpCount + data.Assistant, data.DieCount,
-                                       data.KillFriendCount, pointSum / seatCount, mostPoints);
+    data.GameScore =
+        Formula::CALC_KDA(data.KillCount + data.Goal + match.mode->Deeds(seat), data.HelpCount + data.Assistant,
+                          data.DieCount, data.KillFriendCount, killSum / seatCount, best);
   }
 }
 
@@ -158,10 +168,11 @@ MatchResult Match::MakeResult(int32_t winFaction) {
   }
 
   if (phase == Phase::Over) {
-    // The damage decides where all scores are 0, as after a lost fight against a boss.
+    // The best player has won and has the best mark. Where several have the same, the mode's own points decide, and
+    // then the damage, as after a lost fight against a boss.
     auto merit = [this](auto& line) {
       auto& seat = *std::ranges::find(seats, line.player, &Seat::player);
-      return std::tuple(line.win, line.data->GameScore, seat.damageDealt);
+      return std::tuple(line.win, line.data->GameScore, line.data->Score, seat.damageDealt);
     };
     std::ranges::max_element(result.lines, {}, merit)->mvp = true;
   }
@@ -209,7 +220,12 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
 
   PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
   Guard([&] { service.OnPlayerResult(share); });
-  if (seat.link) service.SendPlayerResult(seat.Id(), msg);
+  if (seat.link) return service.SendPlayerResult(seat.Id(), msg);
+
+  // Without a game link his client has no match any more, and ignores a result. It only needs to book what he has won.
+  // If his player link is gone as well, he gets a new record with the next one, in which that is booked already.
+  if (service.server->HasLiveLink(seat.Id()))
+    PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
 }
 
 // ---- the end

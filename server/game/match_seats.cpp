@@ -2,6 +2,8 @@
 
 #include "collection/collection_manager.h"
 #include "collection/hero_level_manager.h"
+#include "events/celebration_manager.h"
+#include "events/event_configs.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
@@ -318,11 +320,13 @@ void Match::Leave(Seat& seat) {
   Disconnect(seat);
   seat.hasLeft = true;
   if (seat.isSpectator || phase == Phase::Over) return;
+  if (phase == Phase::Playing && !seat.hasFinished)
+    Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
   bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
   if (onlyRobotsLeft) return Finish(mode->LeadingFaction());
-  Announce(MsgType::GAME_PLAYER_REMOVE, seat.Id());
   if (phase != Phase::Playing) return FreeSeat(seat);
 
+  Announce(MsgType::GAME_PLAYER_REMOVE, seat.Id());
   mode->PlayerLeft(seat);
   List<int32_t> factionsLeft = Empty;
   for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction)
@@ -340,14 +344,17 @@ bool Match::IsChallenge() const {
 
 // Removes the seat of a player who leaves before the start. A robot takes his place, except in a challenge.
 void Match::FreeSeat(Seat& seat) {
+  int32_t playerId = seat.Id();
   int32_t faction = seat.Faction();
   if (seat.fighter) Remove(*seat.fighter);
-  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict.erase(seat.Id());
-  game->PlayerDataHandler->RemoveGameData(seat.Id());
-  Announce<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = seat.Id(); });
+  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict.erase(playerId);
+  game->PlayerDataHandler->RemoveGameData(playerId);
   std::erase_if(seats, [&](auto& other) { return &other == &seat; });
 
+  // Clients that see a side without players tell the others that their opponent has gone. So the robot comes first.
   if (!IsChallenge() && (order.fillWithRobots || !HasMembers(faction))) AddRobot(faction);
+  Announce(MsgType::GAME_PLAYER_REMOVE, playerId);
+  Announce<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = playerId; });
   if (!HasMembers(faction)) After(kTimeToLeaveChallenge, [this] { Finish(kDraw); });
 }
 
@@ -364,6 +371,11 @@ void Match::StartChoiceTimer(Seat& seat) {
   SendTo(&seat, MsgType::GAME_CHANGE_CHARACTER_TIME, WithValue<GameLongMsg>(startOfChoice));
 }
 
+static bool IsHeroCard(const CollectionInfo& item) {
+  return item.CollectionType == CollectionType::HeroExperienceCard ||
+         item.CollectionType == CollectionType::CarnivalHeroCard;
+}
+
 int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
   if (!seat.lineUp.HasIndex(slot)) return ErrCode::REQUEST_ERROR;
   if (game->Started && info.ChangeCharactorOnlyOnce) return ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED;
@@ -373,15 +385,30 @@ int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
   }
 
   auto item = CollectionManager::GetCollectionInfo(id);
-  if (!item || !service.server->GetPlayer(seat.Id()).ExistCollection(id)) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
-  bool isCard = item->CollectionType == CollectionType::HeroExperienceCard ||
-                item->CollectionType == CollectionType::CarnivalHeroCard;
-  if (isCard && !game->LendsHeroes()) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  if (!item || !CanPlay(seat, *item)) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  bool isCard = IsHeroCard(*item);
   int32_t heroOrSkinId = isCard ? item->CharacterId : id;
   auto hero = GameEntityManager::GetInfo<CharacterInfo>(heroOrSkinId);
   if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  for (int32_t other = 0; other < seat.lineUp.Count(); ++other) {
+    bool isTaken = other != slot && HeroOf(seat.lineUp[static_cast<size_t>(other)]) == item->CharacterId;
+    if (isTaken) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  }
   SetHero(seat, slot, heroOrSkinId, isCard ? id : 0);
   return 0;
+}
+
+// Whether a player has what he chooses: the hero, for a skin both, or a card that lends him one. Cards of the carnival
+// are good only while it lasts.
+bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
+  auto& player = service.server->GetPlayer(seat.Id());
+  if (!player.ExistCollection(item.Id)) return false;
+  if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
+  if (!game->LendsHeroes()) return false;
+  if (item.CollectionType != CollectionType::CarnivalHeroCard) return true;
+  auto now = DateTime::Now();
+  auto carnival = CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival);
+  return carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime;
 }
 
 void Match::SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId) {

@@ -3,6 +3,7 @@
 #include "model/game_entity_manager.h"
 #include "model/item_info.h"
 #include "server/game/pickup.h"
+#include "server/game/scenery.h"
 #include "server/game/weapon_body.h"
 
 namespace sim {
@@ -19,9 +20,18 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
 
 // ---- what it offers
 
+int32_t Shop::CurrentGoods() const {
+  if (auto pad = entity.As<AutoStoreInTypeEntity>()) return pad->GoodsClassId;
+  int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
+  return info.EntityIdList.HasIndex(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
+}
+
 void Shop::DrawGoods() {
   auto& self = entity.To<AutoStoreEntity>();
-  int32_t goods = match.RandomId(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
+  auto* inType = dynamic_cast<const AutoStoreInTypeInfo*>(&info);
+  int32_t goods = inType && inType->Catalog > 0
+                      ? DrawFromCatalog(inType->Catalog, inType->WeightPostfix)
+                      : match.RandomId(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
   self.GoodsIndex = info.EntityIdList.IndexOf(goods);
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;
   myOfferTime = match.Now();
@@ -55,7 +65,8 @@ int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
   auto counter = entity.As<ManualStoreEntity>();
   if (!buyer.Alive() || !myVisitors.contains(&buyer)) return ErrCode::OUT_OF_RANGE;
   if (counter && !counter->Enable) return ErrCode::CAN_NOT_OPERATE;
-  if (!info.EntityIdList.contains(goodsId)) return ErrCode::GOODS_NOT_FOUND;
+  bool isOffered = counter ? info.EntityIdList.contains(goodsId) : goodsId > 0 && goodsId == CurrentGoods();
+  if (!isOffered) return ErrCode::GOODS_NOT_FOUND;
   if (int32_t error = self.CanBuy(buyer.self, goodsId)) return error;
 
   int32_t price = self.GetPrice(goodsId);
@@ -82,12 +93,13 @@ void Shop::Clear() {
 int32_t Shop::GoodsFor(const Fighter& buyer) const {
   if (!buyer.seat) return 0;
   if (auto counter = entity.As<ManualStoreEntity>()) return counter->Enable && buyer.robot ? NeedOf(buyer) : 0;
-  int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
-  if (!info.EntityIdList.HasIndex(index)) return 0;
-  int32_t goods = info.EntityIdList[static_cast<size_t>(index)];
+  int32_t goods = CurrentGoods();
+  if (goods == 0) return 0;
 
   // Whoever holds a weapon gets one more, to his back, if it is another.
-  bool hasRoom = !buyer.weapon || (!buyer.spareWeapon && buyer.info.CanSpareWeapon && buyer.weapon->ClassId() != goods);
+  bool isWeapon = bool(GameEntityManager::GetInfo<WeaponInfo>(goods));
+  bool hasRoom = !isWeapon || !buyer.weapon ||
+                 (!buyer.spareWeapon && buyer.info.CanSpareWeapon && buyer.weapon->ClassId() != goods);
   return hasRoom && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
 }
 
@@ -124,7 +136,7 @@ int32_t Shop::NeedOf(const Fighter& robot) const {
 void Shop::Step() {
   auto* pad = dynamic_cast<const AutoStoreInfo*>(&info);
   if (pad) {
-    bool isEmpty = entity.To<AutoStoreEntity>().GoodsIndex < 0;
+    bool isEmpty = CurrentGoods() == 0;
     float interval = isEmpty ? pad->DeliveryInterval : pad->RefreshInterval;
     if ((isEmpty || interval > 0) && match.SecondsSince(myOfferTime) >= interval) ChangeGoods();
   }

@@ -22,6 +22,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   float Appeal(const Fighter& robot) const override;
 
  private:
+  int32_t CurrentGoods() const;  // what a pad offers now; 0 for nothing
   void Clear();
   void DrawGoods();
   void ChangeGoods();

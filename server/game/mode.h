@@ -48,6 +48,8 @@ class Mode {
   virtual int32_t RankingScore(int32_t faction) const { return match.Score(faction); }  // the higher, the better
   int32_t RankOf(int32_t faction) const;                                                // from 1
   virtual int32_t LeadingFaction() const;                                               // may be kDraw
+  // What a player has done for his side that counts like a knock-out in his mark, such as planting a bomb.
+  virtual int32_t Deeds(const Seat&) const { return 0; }
   // What the result holds for this mode alone; null for none.
   virtual Ref<MySerializable> OtherData(const MatchResult&) const { return nullptr; }
 

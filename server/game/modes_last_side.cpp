@@ -238,7 +238,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
   }
 
-  int32_t Drop(Fighter& fighter) {
+  int32_t Drop(OwnHero hero) {
+    auto& fighter = hero.fighter;
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
     myPlane->Jump(fighter);
     return 0;
@@ -354,6 +355,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
     Chiji::FighterDied(dead, killer);
+    if (!dead.seat) return;
     Offer(dead, Empty);
     match.After(info.ReliveDelay, [this, &dead] {
       if (!DeathIsFinal()) ComeBack(*dead.seat);
@@ -365,7 +367,8 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
   }
 
-  int32_t Select(Fighter& fighter, const IntRequest& req) {
+  int32_t Select(OwnHero hero, const IntRequest& req) {
+    auto& fighter = hero.fighter;
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
     fighter.ReceiveGear(req.Val);

@@ -46,8 +46,10 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
   }
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (dead.seat) return Mode::FighterDied(dead, killer);
-    match.After(info.ReliveDelay, [this, &dead] { dead.Relive(myHomes.at(dead.Id())); });
+    auto* home = myHomes.Find(dead.Id());
+    bool isDummy = !dead.seat && home;
+    if (!isDummy) return Mode::FighterDied(dead, killer);
+    match.After(info.ReliveDelay, [home = *home, &dead] { dead.Relive(home); });
     if (killer && killer->seat) {
       Award(*killer, 1);
       AddScore(0, 1);
@@ -55,11 +57,12 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
   }
 
-  int32_t ChangeWeapon(Fighter& fighter, const IntRequest& req) {
-    if (!info.DependWeaponList.contains(req.Val)) return ErrCode::WEAPON_NOT_EXIST;
+  Ref<IntGameResponse> ChangeWeapon(OwnHero hero, const IntRequest& req) {
+    auto& fighter = hero.fighter;
+    Require(info.DependWeaponList.contains(req.Val), ErrCode::WEAPON_NOT_EXIST);
     if (fighter.weapon) match.Remove(*fighter.weapon);
     fighter.ReceiveGear(req.Val);
-    return 0;
+    return WithValue<IntGameResponse>(fighter.weapon->Id());
   }
 
  private:
@@ -157,7 +160,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     }
   }
 
-  Ref<IntGameResponse> SpawnEntity(const GuideSpawnEntityRequest& req) {
+  void SpawnEntity(const GuideSpawnEntityRequest& req) {
     constexpr float kDropTime = 0.35f;
     myHasScript = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
@@ -168,12 +171,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     if (arm && taker) arm->GiveTo(*taker, /*picked=*/false);
     if (arm && req.Drop)
       arm->StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
-    return WithValue<IntGameResponse>(thing.Id());
   }
 
-  void SpawnWeapon(const WeaponSpawnRequest& req) {
+  Ref<IntGameResponse> SpawnWeapon(const WeaponSpawnRequest& req) {
     Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
-    match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos());
+    return WithValue<IntGameResponse>(match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos()).Id());
   }
 
   void Destroy(const DestroyEntityRequest& req) {

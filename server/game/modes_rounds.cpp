@@ -7,6 +7,7 @@
 #include "model/game_modes.h"
 #include "model/item_entities.h"
 #include "model/scenery_info.h"
+#include "model/store_info.h"
 #include "server/game/command.h"
 #include "server/game/content_ids.h"
 #include "server/game/match_shop.h"
@@ -151,6 +152,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (!info.CanRelive) return;
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
+  int32_t Deeds(const Seat& seat) const override {
+    return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
+  }
   void FighterAttacked(Fighter& fighter) override { Release(fighter); }
   void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }
 
@@ -214,7 +218,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds.
   Errand ErrandAtBomb(Fighter& robot) {
     constexpr float kTimeToRun = 3;
-    float timeLeft = info.ExplodeTime - match.SecondsSince(Bomb().RelativePlaceTime);
+    float timeLeft = SecondsToBlast();
     bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
     if (CanWork(robot) && (isPressed || !robot.NearestFoe(kNear))) Press(robot);
     if (timeLeft < kTimeToRun) return {.to = myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), .urgent = true};
@@ -252,6 +256,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
+
+  float SecondsToBlast() const {  // of a planted bomb
+    return static_cast<float>(Bomb().AccessoryC4Info()->ExplosionTime) - match.SecondsSince(Bomb().RelativePlaceTime);
+  }
 
   std::vector<Body*> Sites() const {
     auto sites = match.All<Body>();
@@ -350,7 +358,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     int32_t defenders = game.GetRoleFaction(RoleType::CT);
     auto isOut = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
     bool isLate = seconds >= static_cast<float>(info.MatchTime);
-    if (myBomb->isPlanted && match.SecondsSince(Bomb().RelativePlaceTime) >= info.ExplodeTime)
+    if (myBomb->isPlanted && SecondsToBlast() <= 0)
       Explode();
     else if (isOut(defenders))
       EndRound(attackers);

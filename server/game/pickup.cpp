@@ -31,8 +31,9 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 }
 
 bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
-  if (owner || isPlanted || fighter.HitRadius() <= 0) return false;
-  if (auto* layer = LaidBy()) return fighter.IsFoeOf(*layer);  // A trap goes off under foes only.
+  if (owner || isPlanted || fighter.HitRadius() <= 0 || !CanBeTouchedBy(fighter)) return false;
+  bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
+  if (isTrap) return true;
   if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
 
   auto item = entity.As<ItemEntity>();
@@ -42,19 +43,45 @@ bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
   return hasGun || !entity.As<ItemBulletEntity>();
 }
 
-Fighter* Pickup::LaidBy() const {
-  auto trap = entity.As<ItemSkillEntity>();
-  return trap && trap->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(trap->SourceInfo.Id)) : nullptr;
+bool Pickup::CanBeTouchedBy(const Fighter& fighter) const {
+  auto* maker = LaidBy();
+  if (!maker) return true;
+  switch (entity.To<ItemEntity>().ItemInfo()->TouchType) {
+    case ItemTouchType::Self:
+      return &fighter == maker;
+    case ItemTouchType::Enermy:
+      return fighter.IsFoeOf(*maker);
+    case ItemTouchType::Friend:
+      return !fighter.IsFoeOf(*maker);
+    default:
+      return true;
+  }
 }
 
-bool Pickup::GiveTo(Fighter& fighter) {
-  if (!CanBeTakenBy(fighter)) return false;
-  EndAction(Type::Drifting);
+Fighter* Pickup::LaidBy() const {
   auto item = entity.As<ItemEntity>();
+  return item && item->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(item->SourceInfo.Id)) : nullptr;
+}
+
+// Whether an item for the bag can go into this cell: it is empty, or holds others with which the item stacks.
+static bool Fits(const Fighter& fighter, const ItemEntity& item, int32_t cell) {
+  if (cell < 0 || cell >= fighter.self.GetProp(PropType::BagCapacity)) return false;
+  int32_t first = fighter.self.SelectInBag(cell);
+  if (first < 0) return true;
+  return item.ItemInfo()->Overlay && fighter.match.Find(first)->ClassId() == item._ClassID;
+}
+
+bool Pickup::GiveTo(Fighter& fighter, int32_t cell) {
+  if (!CanBeTakenBy(fighter)) return false;
+  auto item = entity.As<ItemEntity>();
+  bool goesIntoBag = item && item->ItemInfo()->InBag;
+  if (goesIntoBag && cell >= 0 && !Fits(fighter, *item, cell)) return false;
+
+  EndAction(Type::Drifting);
   if (!item)
     Wear(fighter);
-  else if (item->ItemInfo()->InBag)
-    Pack(fighter);
+  else if (goesIntoBag)
+    Pack(fighter, cell >= 0 ? cell : fighter.self.FindBagIndex(*entity));
   else
     Use(fighter);
   return true;
@@ -66,7 +93,11 @@ void Pickup::Use(Fighter& fighter) {
     msg.ItemId = Id();
   });
   TakeEffect(fighter);
-  match.Remove(*this);
+  auto& amount = entity.To<ItemEntity>().Amount;
+  bool isUsedUp = amount <= 1 || entity.As<ItemBulletEntity>();  // A pack of bullets is used at once.
+  if (isUsedUp) return match.Remove(*this);
+  --amount;
+  myFreeTime = match.Now();  // On the ground, nobody takes it again in the next moment.
 }
 
 // What an item does, by its kind.
@@ -142,8 +173,8 @@ void Pickup::Wear(Fighter& fighter) {
   });
 }
 
-void Pickup::Pack(Fighter& fighter) {
-  int32_t cell = fighter.self.AddToBag(*entity, fighter.self.FindBagIndex(*entity));
+void Pickup::Pack(Fighter& fighter, int32_t cell) {
+  fighter.self.AddToBag(*entity, cell);
   auto& packed = StartAction<InBagActionEntity>([&](auto& it) {
     it.CharacterId = fighter.Id();
     it.BagIndex = cell;
@@ -166,10 +197,10 @@ void Pickup::Step() {
   constexpr float kFallTime = 0.7f;
   constexpr float kReach = 1;
   if (owner) return Place(owner->Pos());
-  if (match.SecondsSince(myFreeTime) < kFallTime) return;
+  auto item = entity.As<ItemEntity>();
+  if (match.SecondsSince(myFreeTime) < std::max(kFallTime, item ? item->ItemInfo()->DelayTouch : 0)) return;
 
   // The nearest one who has a use for it gets it.
-  auto item = entity.As<ItemEntity>();
   auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
   auto gap = [this](auto* fighter) { return Distance(Pos(), fighter->Pos()); };
   std::vector<Fighter*> near;

@@ -13,19 +13,21 @@ class Pickup : public Body {
   Fighter* owner = nullptr;  // who wears it or has it in his bag
   bool isPlanted = false;    // Nobody can take it.
 
-  bool GiveTo(Fighter& fighter);  // false when he has no use or no room for it
+  // False when he has no use or no room for it. An item for the bag goes into this cell; -1: into the first that fits.
+  bool GiveTo(Fighter& fighter, int32_t cell = -1);
   void Drop(Vector3 at);
-  void Use(Fighter& fighter);  // an item, from the ground or from the bag
+  void Use(Fighter& fighter);  // an item, from the ground or from the bag; some can be used several times
 
   void Step() override;
   float Appeal(const Fighter& robot) const override;
 
  private:
   bool CanBeTakenBy(const Fighter& fighter) const;
-  Fighter* LaidBy() const;  // who has laid it as a trap; null for what only lies about
+  bool CanBeTouchedBy(const Fighter& fighter) const;  // by its TouchType
+  Fighter* LaidBy() const;                            // who has made the item; null for what only lies about
   void TakeEffect(Fighter& fighter);
   void Wear(Fighter& fighter);
-  void Pack(Fighter& fighter);  // into his bag
+  void Pack(Fighter& fighter, int32_t cell);  // into his bag
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);
 
   int32_t myFreeTime;  // when it appeared, or was last dropped

@@ -2,6 +2,7 @@
 
 #include "model/action_path.h"
 #include "model/entity_limits.h"
+#include "model/entity_weights.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/object_actions.h"
@@ -37,28 +38,32 @@ class WeaponStand : public BodyOf<Entity, Info> {
                                                      [&](auto& msg) { msg.SpawnEntityId = this->Id(); });
     }
     if (myWeapon || match.peace || match.Now() < nextTime) return;
-    myWeapon = &match.Spawn(NextClassId(), this->Pos());
+    int32_t classId = NextClassId();
+    if (classId <= 0) return;
+    myWeapon = &match.Spawn(classId, this->Pos());
     myWeapon->StartAction(New<WeaponSpawnActionEntity>());
     Prepare(*myWeapon);
     match.Announce(MsgType::GAME_ENTITY_SPAWN, this->Id());
   }
 
  protected:
-  virtual int32_t NextClassId() = 0;
-  virtual void Prepare(Body&) {}  // Called for each new weapon.
+  virtual int32_t NextClassId() = 0;  // 0 when it has nothing to offer
+  virtual void Prepare(Body&) {}      // Called for each new weapon.
 
  private:
   Body* myWeapon = nullptr;  // what it offers now
 };
 
-// Offers the weapons of its own list.
+// Offers the weapons of its own list, or of a catalog.
 class WeaponPad : public WeaponStand<WeaponSpawnEntity, WeaponSpawnInfo> {
  public:
   using WeaponStand::WeaponStand;
 
  private:
   int32_t NextClassId() override {
-    if (!info.SpawnInOrder) return match.RandomId(info.WeaponIds, info.Weights);
+    auto* inType = dynamic_cast<const WeaponSpawnInTypeInfo*>(&info);
+    if (inType && inType->Catalog > 0) return DrawFromCatalog(inType->Catalog, inType->WeightPostfix);
+    if (!info.SpawnInOrder || info.WeaponIds.empty()) return match.RandomId(info.WeaponIds, info.Weights);
     int32_t classId = info.WeaponIds[myOffers % info.WeaponIds.size()];
     ++myOffers;
     return classId;
@@ -67,21 +72,14 @@ class WeaponPad : public WeaponStand<WeaponSpawnEntity, WeaponSpawnInfo> {
   size_t myOffers = 0;
 };
 
-// Offers weapons of a catalog, which stand in Config/entity_weight.csv. They are one side's, until somebody of it has
-// taken them up.
+// Offers weapons of several catalogs. They are one side's, until somebody of it has taken them up.
 class Armoury : public WeaponStand<WeaponSpawnCatalogEntity, WeaponSpawnCatalogInfo> {
  public:
-  Armoury(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : WeaponStand(match, classId, pos, rot) {
-    [[maybe_unused]] static const bool loaded = [] {
-      EntityWeightManager::Init();
-      return true;
-    }();
-  }
+  using WeaponStand::WeaponStand;
 
  private:
   int32_t NextClassId() override {
-    return EntityWeightManager::Select(match.RandomId(info.Catalogs, info.Weights), info.WeightPostfix,
-                                       EntityLimitManager::MaxLimitLevel);
+    return DrawFromCatalog(match.RandomId(info.Catalogs, info.Weights), info.WeightPostfix);
   }
   void Prepare(Body& weapon) override {
     if (info.Faction >= 0)
@@ -186,6 +184,14 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
 
 }  // namespace
 
+int32_t DrawFromCatalog(int32_t catalog, const Text& weightPostfix) {
+  [[maybe_unused]] static const bool loaded = [] {
+    EntityWeightManager::Init();
+    return true;
+  }();
+  return EntityWeightManager::Select(catalog, weightPostfix, EntityLimitManager::MaxLimitLevel);
+}
+
 // ---- what appears by itself
 
 // Fills up to `amount` of the free positions of a game's SpawnList. `placed` holds what has come to each position.
@@ -248,6 +254,17 @@ Toy::Toy(Match& match, int32_t classId, Vector3 pos, const Fighter& owner) : Bod
   self.Hp = Formula::GetProp(info.BattlePropDict, PropType::MaxHp);
   self.RelativeCreateTime = match.Now();
   self.SourceInfo.Id = owner.Id();
+  match.targets.push_back(this);
+}
+
+float Toy::HitRadius() const { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
+
+void Toy::TakeBlow(const Blow& blow) {
+  if (gone || match.peace) return;
+  int32_t damage = std::min(blow.DamageOrCure(info.BattlePropDict), self.Hp);
+  AnnounceHit(blow, damage);
+  self.Hp -= damage;
+  if (self.Hp <= 0) match.Remove(*this);
 }
 
 void Toy::Step() {

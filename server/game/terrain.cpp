@@ -109,6 +109,9 @@ void Terrain::Affect(Fighter& fighter) {
     if (inGrass && fighter.CanBeMoved())
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
+  // Deep water gives a status without a time, which lasts until the fighter is out of it.
+  auto* swimming = fighter.Doing(MyActionType::InDeepWater);
+  if (swimming && (!info || swimming->record->ActionId != info->ActionId)) fighter.EndAction(swimming->Cookie(), false);
   if (!info) return;
 
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };

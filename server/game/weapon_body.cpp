@@ -71,6 +71,13 @@ std::optional<WeaponComboSkillInfo> WeaponBody::NextOfCombo() const {
 }
 
 int32_t WeaponBody::NextSkill() const {
+  // A kit can give the last bullet a skill of its own.
+  if (auto gun = entity.As<WeaponWithBulletEntity>()) {
+    int32_t lastBulletSkill = gun->TryGetLastBulletSkillId();
+    int32_t mostBullets = Formula::MAX_BULLET(gun->BulletInfo()->Bullet, Props());
+    int64_t bullets = int64_t{mostBullets} * gun->Bullet / Formula::FLOAT_SCALE;
+    if (lastBulletSkill > 0 && bullets == 1) return lastBulletSkill;
+  }
   auto next = NextOfCombo();
   return next ? next->SkillId : self.GetSkillId();
 }
@@ -229,6 +236,10 @@ void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, 
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id();
     it.TargetId = back ? thrower.Id() : 0;
+    it.TrackName = throwInfo.Track;
+    it.TrackLength = throwInfo.TrackLength;
+    it.UseTrackTime = throwInfo.UseTrackTime;
+    it.TrackScaleAxisY = throwInfo.TrackScaleAxisY;
     it.StartPos = from + Vector3{0, throwInfo.Offset.y, 0};
     it.Rot = rot;
     it.StartRot = Quaternion::Euler(throwInfo.Rotation);
@@ -331,7 +342,7 @@ Fighter* WeaponBody::NextFoe(const Fighter& thrower, const std::vector<Body*>& s
 // ---- breaking
 
 void WeaponBody::Break(Fighter& by) {
-  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOffSkill(skill, Flat(Pos()));
+  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOffSkill(skill, Flat(Pos()), this);
   SpillContent(*this);
   if (info.IsSceneWeapon)
     BringAnother();
@@ -360,11 +371,24 @@ float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyC
 
 void WeaponBody::TakeBlow(const Blow& blow) {
   if (gone || match.peace) return;
-  auto& props = entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict;
-  int32_t damage = std::min(blow.DamageOrCure(props), self.Quality);
+  int32_t damage = std::min(blow.DamageOrCure(BattleProps()), self.Quality);
   AnnounceHit(blow, damage);
+  LoseQuality(damage, blow.source);
+}
+
+void WeaponBody::Hurt(int32_t attack, const Hazard& by) {
+  int32_t damage = std::min(by.DamageTo(BattleProps(), attack), self.Quality);
+  AnnounceHit(by, damage);
+  LoseQuality(damage, *lastOwner);
+}
+
+const PropMap& WeaponBody::BattleProps() const {
+  return entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict;
+}
+
+void WeaponBody::LoseQuality(int32_t damage, Fighter& breaker) {
   self.Quality -= damage;
-  if (self.Quality <= 0) Break(blow.source);
+  if (self.Quality <= 0) Break(breaker);
 }
 
 // ---- statuses, nets and covers
@@ -378,7 +402,7 @@ void WeaponBody::ApplyAction(int32_t actionId) {
   action.onEnd = [this, fuse](bool broken) {
     if (broken) return;
     match.After(0, [this, fuse] {
-      lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()));
+      lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()), this);
       match.Remove(*this);
     });
   };
@@ -460,6 +484,20 @@ void WeaponBody::SetBullets(int32_t clip, int32_t bullet) {
     msg.Clip = clip;
     msg.Bullet = bullet;
   });
+}
+
+bool WeaponBody::IsEmpty() const {
+  auto gun = entity.As<WeaponWithBulletEntity>();
+  return gun && gun->Bullet == 0;
+}
+
+// Clients reckon the same, so that their bar of bullets moves smoothly.
+int32_t WeaponBody::BulletsFiredIn(float seconds) const {
+  auto gun = entity.As<WeaponWithBulletEntity>();
+  if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;
+  auto settings = gun->BulletInfo();
+  float firingTime = seconds - settings->BulletCostDelay;
+  return firingTime < 0 ? 0 : static_cast<int32_t>(static_cast<float>(settings->BulletCostSpeed) * firingTime) + 1;
 }
 
 void WeaponBody::SpendBullets(int32_t bullets) {

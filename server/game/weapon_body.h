@@ -52,6 +52,9 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   void StartAiming();                                     // Its owner stands still and aims it.
   void AdvanceCombo();
   void StartCoolDown(float seconds);  // The properties of owner and weapon may shorten it.
+  bool IsEmpty() const;               // It is a gun, and its magazine is used up.
+  // How many bullets a gun costs that fires for so many seconds without a break; 0 for one that pays by the shot.
+  int32_t BulletsFiredIn(float seconds) const;
   void SpendBullets(int32_t bullets);
   void ReloadIfEmpty();                         // once a shot is over, if it was the last one
   bool Refill();                                // false when it takes no bullets
@@ -60,6 +63,7 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
 
   float HitRadius() const override;  // above 0 only for one that can be broken and lies on the ground
   void TakeBlow(const Blow& blow) override;
+  void Hurt(int32_t attack, const Hazard& by);  // while its owner hides in it
   void Step() override;
   void Refresh() override;
   float Appeal(const Fighter& robot) const override;
@@ -72,6 +76,8 @@ class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);
+  const PropMap& BattleProps() const;  // of one that can be broken
+  void LoseQuality(int32_t damage, Fighter& breaker);
   void Break(Fighter& by);
   void BringAnother();
   int32_t Wear() const;  // how much of its quality a throw costs

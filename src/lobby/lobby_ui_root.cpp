@@ -73,7 +73,7 @@ void LobbyUIRoot::Destroyed() {
 
 // ---- coming in
 
-// What one step throws doesn't keep the player from the others.
+// Each step stands in a Guard: if one throws, the player still gets the others.
 void LobbyUIRoot::Init() {
   if (!CheckServerVersion()) return;
   auto& player = Me();
@@ -87,6 +87,7 @@ void LobbyUIRoot::Init() {
   OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
   Guard([&] { PlayEntry(); });
   Guard([&] { TryUpdateSeason(); });
+  Guard([&] { AwaitNextSeason(); });
   myStarted = true;
   OnStarted();
   Guard([] { MyEventManager::OnLobbyUIInited(); });
@@ -111,20 +112,24 @@ void LobbyUIRoot::FollowMatchAndTeam() {
     MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
-  if (std::exchange(MySceneManager::Instance()->myHasLostMatch, false) && me.ReEnterGameClassId == 0)
-    MyEventManager_OnEnterGameFailure();
+  bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
+  if (hasLostMatch && me.ReEnterGameClassId == 0) MyEventManager_OnEnterGameFailure();
   if (me.Team) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
-  if (int32_t guildId = NetHooks::GuildId(me.Guild()); guildId > 0 && !std::exchange(me.GuildChannelSubscribed, true))
-    NetHooks::SubscribeGuild(guildId, true);
-  ShareManager::Instance();  // hears of new heroes from now on
-  if (std::exchange(NextOpenObserveHallPanel, false) && !MySceneManager::Instance()->IsJustLogin())
-    ObserveHallPanel::OpenLastPanel();
+  int32_t guildId = NetHooks::GuildId(me.Guild());
+  if (guildId > 0 && !me.GuildChannelSubscribed) {
+    me.GuildChannelSubscribed = true;
+    NetHooks::SubscribeGuild(guildId, /*subscribe=*/true);
+  }
+  ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
+  bool comesFromWatching = std::exchange(NextOpenObserveHallPanel, false);
+  if (comesFromWatching && !MySceneManager::Instance()->IsJustLogin()) ObserveHallPanel::OpenLastPanel();
 }
 
 void LobbyUIRoot::FollowAwards() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   auto& awards = *AwardManager::Instance();
+  // `happened`: the event was raised before the lobby was there, so its handler runs now.
   auto follow = [this](auto& event, bool happened, void (LobbyUIRoot::*handler)()) {
     event.Add(this, handler);
     if (happened) Guard([&] { (this->*handler)(); });
@@ -133,9 +138,7 @@ void LobbyUIRoot::FollowAwards() {
   follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
   follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
-  if (auto& me = Me(); std::exchange(awards.ProtectScoreCardUsed, false))
-    RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank,
-                                                 OrderedPopupPriority::Normal);
+  follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);
   follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(Me().Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
@@ -200,6 +203,12 @@ void LobbyUIRoot::PlayerPunishHandler() {
   awards.ClearPunish();
 }
 
+void LobbyUIRoot::ProtectScoreCardUsedHandler() {
+  AwardManager::Instance()->ProtectScoreCardUsed = false;
+  auto& me = Me();
+  RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank, OrderedPopupPriority::Normal);
+}
+
 // A change is shown once.
 void LobbyUIRoot::PlayerScoreChangeHandler() {
   auto& awards = *AwardManager::Instance();
@@ -259,17 +268,20 @@ bool LobbyUIRoot::CheckPopupNextReward() {
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (WindowManager::Instance()->IsWindowPopup(window)) return false;
-  auto& windows = *WindowManager::Instance();  // titles would cover these:
-  bool busy = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) || windows.IsWindowPopup(W::RANK_CHANGE_PANEL) ||
-              windows.IsInQueue(W::RANK_CHANGE_PANEL);
+
+  // The window of a new title would cover these, so titles wait for them.
+  auto& windows = *WindowManager::Instance();
+  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) ||
+                    windows.IsWindowPopup(W::RANK_CHANGE_PANEL) || windows.IsInQueue(W::RANK_CHANGE_PANEL);
   auto next = std::ranges::find_if(
-      myRewardList, [&](auto& rewards) { return !busy || KindOf(*rewards[0]) != CollectionType::Title; });
+      myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {
     Rewards rewards = *next;
     myRewardList.erase(next);
     PopupCollectionRewardDialog(rewards);
     return true;
   }
+
   if (myChestOpenList.empty()) return false;
   ChestOpenInfo opened = myChestOpenList.front();
   myChestOpenList.RemoveAt(0);
@@ -291,7 +303,7 @@ void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
     WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
 }
 
-// His first title is worn at once.
+// Claims the next title whose task is done. The player's first title is put on at once.
 void LobbyUIRoot::TryCommitTitleTask() {
   if (!MeManager::MainPlayer()) return;
   auto claimed = [](const Rewards& rewards) {
@@ -306,7 +318,8 @@ void LobbyUIRoot::TryCommitTitleTask() {
 
 // ---- windows that open by themselves
 
-// A new player is still with the robot: the step comes again when the camera is back.
+// A new player still names himself at the robot, and no window may open before he is done. Returns true then; `step`
+// runs again when the camera has come back from the robot.
 bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
   auto& player = MeManager::MainPlayer();
   if (!player) return true;
@@ -320,12 +333,22 @@ void LobbyUIRoot::TryUpdateSeason() {
   // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
   int32_t season = Me().Season;
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
-  if ((std::exchange(myHasAskedForSeason, true) && !isOver) || std::exchange(myAsksForSeason, true)) return;
+  if (myAsksForSeason || (myHasAskedForSeason && !isOver)) return;
+  myAsksForSeason = myHasAskedForSeason = true;
   auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
     myAsksForSeason = false;
+    AwaitNextSeason();
     if (rep) WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);
   };
   OperPlayerUpdateSeason::DoOperation({this, answered});
+}
+
+// A season may end while the player is in the lobby and no window is open. Until his record is in the new season, all
+// other players would look unranked to him. If a window is open, its closing asks for the new season.
+void LobbyUIRoot::AwaitNextSeason() {
+  constexpr int64_t kForTheServer = 1000;  // ms; a question that comes before the server has changed isn't repeated
+  auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
+  if (next) myNextSeason.Set(*this, next->StartTime.AddMilliseconds(kForTheServer), [this] { TryUpdateSeason(); });
 }
 
 void LobbyUIRoot::TryPopActivityPanel() {
@@ -428,7 +451,8 @@ void LobbyUIRoot::TryPopupReviewPanel() {
 
 void LobbyUIRoot::TryPopupFootballShare() {
   constexpr std::string_view kShown = "ShareFootball";
-  if (KeyValueStore::GetInt(kShown) != 0 || !std::exchange(MeManager::LastWinFootball, false)) return;
+  if (KeyValueStore::GetInt(kShown) != 0 || !MeManager::LastWinFootball) return;
+  MeManager::LastWinFootball = false;
   Queue(WindowName::SHARE_FOOTBALL_PANEL);
   KeyValueStore::SetInt(kShown, 1);
 }

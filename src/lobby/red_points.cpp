@@ -70,7 +70,8 @@ void RootRedPoint::ValueChanged() {
 void RedPoint::Show(bool enable) {
   if (auto image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
   Parts::Show(myRedObj, enable);
-  if (std::exchange(myEnable, enable) == enable) return;
+  if (myEnable == enable) return;
+  myEnable = enable;
   OnEnableChanged();
   if (!myRootRedPoint) myRootRedPoint = node->GetAbove<RootRedPoint>();
   if (!myRootRedPoint) return;

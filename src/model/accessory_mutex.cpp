@@ -8,7 +8,7 @@ CONFIG_STEP(AccessoryMutexManager)
 
 static Map<int32_t, Map<int32_t, AccessoryMutexBehaviour>> sTable;
 
-// A row is what is worn, a column what is about to be.
+// Each row of the table is an accessory that is worn, each column one that is about to be put on.
 void AccessoryMutexManager::Init() {
   auto rows = CsvUtils::OpenCSV<int32_t>("AssetBundles/Config/accessory_mutex.csv", "from");
   sTable.clear();

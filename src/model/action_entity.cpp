@@ -13,6 +13,7 @@ HandlerPointer::Anchor::~Anchor() {
   if (myEnd) myEnd->handler = nullptr;
 }
 
+// All pointers to one handler share its anchor, which forgets the handler when it goes.
 HandlerPointer& HandlerPointer::operator=(ActionHandler* handler) {
   if (!handler) {
     myEnd = nullptr;
@@ -42,8 +43,8 @@ PropMap TierStatusActionEntity::Props() const {
 }
 
 int32_t StepStatus::GetAction(int32_t step) const {
-  int64_t at = int64_t{step > 0 ? step - 1 : step} - StartIndex;
-  return ActionList[static_cast<size_t>(MathUtils::Clamp<int64_t>(0, ActionList.Count() - 1, at))];
+  int64_t index = int64_t{step > 0 ? step - 1 : step} - StartIndex;
+  return ActionList[static_cast<size_t>(MathUtils::Clamp<int64_t>(0, ActionList.Count() - 1, index))];
 }
 
 PropMap WeaponChargeActionEntity::Props() const { return ToPropDict(PropKeys, PropValues); }

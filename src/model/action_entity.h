@@ -40,11 +40,13 @@ class HandlerPointer {
 };
 
 struct ActionEntity : MySerializable {
-  int32_t Cookie = 0;
-  MyActionType ActionType{};
+  int32_t Cookie = 0;         // identifies the running action on its entity; end records name the action by it
+  MyActionType ActionType{};  // what the action is; selects the client's player of the action and the conflict rules
   MySubActionType SubActionType{};  // sub-kind, tested by the sub-action conflict rules
-  int32_t RelativeStartTime = 0;
+  int32_t RelativeStartTime = 0;    // start of the action, milliseconds after the match's initial time
   bool EndWhenPersistentRemove = true;
+  // End records for running actions that this action ends when it starts: a running action ended by it receives the
+  // entry whose Cookie equals its own cookie.
   List<Ref<ActionEndInfo>> EndInfoList = Empty;
   int32_t ActionId = 0;
   RECORD_BASE(ActionEntity, MySerializable, Cookie, ActionType, SubActionType, RelativeStartTime,
@@ -57,19 +59,22 @@ struct ActionEntity : MySerializable {
   float SecondsSinceStart() const;  // never below 0
 };
 struct TimedActionEntity : ActionEntity {
-  float Time = 0;  // seconds
-  PropMap SourceProp = Empty;
+  float Time = 0;              // seconds
+  PropMap SourceProp = Empty;  // property values of the action's source, input of the status property formula
   RECORD_BASE(TimedActionEntity, ActionEntity, Time, SourceProp)
 };
 struct StatusActionEntity : TimedActionEntity {
-  int32_t EffectID = 0;
-  bool EffectTransfer = true, UseGlobalEffect = false;
-  List<PropType> PropKeys = Empty;
-  List<int32_t> PropValues = Empty;
+  int32_t EffectID = 0;  // effect (trigger) played while the status runs; none when not above 0
+  // True by default: when the status ends because another status of the same action type starts, its running effects
+  // pass to that status instead of ending.
+  bool EffectTransfer = true;
+  bool UseGlobalEffect = false;      // also play the status effect configured for the action type
+  List<PropType> PropKeys = Empty;   // property types that the status changes
+  List<int32_t> PropValues = Empty;  // the change for the entry of PropKeys at the same position
   ::SourceInfo SourceInfo;
-  int32_t EndEffectId = 0;
+  int32_t EndEffectId = 0;  // effect played once when the status ends; none when below 1
   uint32_t AiMoveMask = 0;
-  ActionStatusType StatusType{};
+  ActionStatusType StatusType{};  // buff or debuff class of the status
   RECORD_BASE(StatusActionEntity, TimedActionEntity, EffectID, EffectTransfer, UseGlobalEffect, PropKeys, PropValues,
               SourceInfo, EndEffectId, AiMoveMask, StatusType)
 
@@ -79,12 +84,12 @@ struct ImmediateActionEntity : ActionEntity {
   RECORD_BASE(ImmediateActionEntity, ActionEntity)
 };
 struct ActionEndInfo : MySerializable {
-  int32_t Cookie = 0;
+  int32_t Cookie = 0;  // cookie of the action concerned
   RECORD_BASE(ActionEndInfo, MySerializable, Cookie)
 };
 struct PosActionEndInfo : ActionEndInfo {
-  Vector3 Pos;
-  Quaternion Rot;
+  Vector3 Pos;     // position at which the ended action leaves its object
+  Quaternion Rot;  // rotation at which the ended action leaves its object
   RECORD(PosActionEndInfo, ActionEndInfo, Pos, Rot)
 };
 struct AccessoryActionEntity : ActionEntity {

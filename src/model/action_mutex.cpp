@@ -11,7 +11,7 @@
 CONFIG_STEP(StateMutexManager)
 
 namespace {
-// By the running type, then the new one.
+// Rules by the type of the running action, then by that of the new one.
 template <class Type>
 using Rules = Map<Type, Map<Type, ActionBehaviour>>;
 
@@ -26,7 +26,7 @@ Type NewType(const CsvRow& cells, std::string_view column) {
   return static_cast<Type>(*number);
 }
 
-// Cells of later tables replace those of earlier ones; empty ones leave them.
+// Reads a table into the rules. Its cells replace earlier ones, except for empty cells.
 template <class Type>
 void Load(std::string_view path, Rules<Type>& rules) {
   for (auto& [from, cells] : CsvUtils::OpenCSV<Type>(path, "from")) {

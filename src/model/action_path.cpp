@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float kNoLength = 0.00001f;  // lengths up to this are none
+constexpr float kNoLength = 0.00001f;  // lengths up to this count as 0
 constexpr Vector3 kForward = {0, 0, 1};
 
 PathPose MakePose(Vector3 pos, Quaternion rot = Quaternion::Identity(), bool over = false) {
@@ -30,7 +30,7 @@ struct StraightPath {
 };
 Vector3 WithoutHeight(Vector3 v) { return {v.x, 0, v.z}; }
 
-// A track laid out in the scene.
+// The pose on a recorded track that is turned and scaled into the scene.
 PathPose PoseOnTrack(const AnimationData& track, float time, Vector3 start, Quaternion rot, float scale,
                      bool scaleHeight = true) {
   Pose pose = track.Sample(time);
@@ -42,10 +42,10 @@ Ptr<const AnimationData> FindTrack(const Text& name) {
   return name.empty() ? nullptr : AnimationManager::GetAnimationData(name);
 }
 
-// Tracks of flights are made for one of this length.
+// Recorded flights are made for a distance of so many world units.
 constexpr float kTrackLength = Const::STANDARD_TRACK_LENGTH;
 
-// Straight ahead, or on a track stretched to the length.
+// The pose of something that flies straight ahead, or on a track that is stretched to the length of its flight.
 template <class Record>
 PathPose FlightPose(const Record& record, float speed, float time) {
   if (record.MaxLength < kNoLength) return MakePose(record.StartPos, record.Rot, true);
@@ -67,7 +67,7 @@ Quaternion RotationTo(Vector3 from, Vector3 to) { return Quaternion::LookRotatio
 
 // ---- characters
 
-// At an even speed first, then braking so that it rests at the end.
+// The object goes at an even speed first, and then brakes so that it rests at the end.
 PathPose PoseAt(const KnockBackActionEntity& record, float time) {
   float speed = record.Speed, length = 0;
   if (record.Length > kNoLength) {
@@ -182,7 +182,7 @@ PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time) {
 }
 
 PathPose PoseAt(const FallActionEntity& record, float time) {
-  constexpr float kDriftTime = 2;  // the drift slows down evenly and then rests
+  constexpr float kDriftTime = 2;  // seconds in which the drift slows down to rest
   float t = std::min(time, kDriftTime);
   Vector3 pos = record.StartPos + record.Speed * (t * (kDriftTime - 0.5f * t) / kDriftTime);
   pos.y -= record.StartSpd * time + 0.5f * record.Grivaty * time * time;
@@ -194,7 +194,7 @@ PathPose PoseAt(const DriftingActionEntity& record, float time) {
   return MakePose(record.StartPos + record.PosOffset + record.Dir * (record.Speed * time), record.StartRot);
 }
 
-// From rest, ever faster.
+// The object starts at rest and gets faster and faster.
 PathPose PoseAt(const SkillTransferActionEntity& record, float time) {
   Vector3 start = record.BeginPos + record.StartOffset;
   if (record.MoveTime <= 0) return MakePose(start, record.Rot, true);
@@ -223,7 +223,7 @@ PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
     bool slow = false;
     if (record.BrakingDist > kNoLength) {
       length += record.BrakingDist;
-      if (distance >= record.Dist) {  // it slows down and sinks to the ground
+      if (distance >= record.Dist) {  // behind its distance the weapon slows down and sinks to the ground
         float t = time - record.Dist / record.Speed, rate = record.BrakingSpeedRate;
         float acceleration = record.Speed * record.Speed * (rate * rate - 1) / (2 * record.BrakingDist);
         float loss = record.Speed - rate * record.Speed;

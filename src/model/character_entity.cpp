@@ -229,6 +229,8 @@ void CharacterEntity::MergeSkillProps(int32_t skillId, const PropMap& props) { A
 
 // ---- the bag
 
+// The cell for an item: one that holds the same kind if such items stack, otherwise the first free one. -1: the bag is
+// full.
 int32_t CharacterEntity::FindBagIndex(const GameEntity& entity) const {
   int32_t capacity = GetProp(PropType::BagCapacity);
   auto* item = dynamic_cast<const ItemEntity*>(&entity);

@@ -9,7 +9,7 @@
 struct GamePlayerInfo;
 
 struct BagCell : MySerializable {
-  int32_t Index = 0;
+  int32_t Index = 0;               // cell index
   List<int32_t> Entities = Empty;  // the ids of the items in it, the oldest first
   RECORD(BagCell, MySerializable, Index, Entities)
 };
@@ -19,16 +19,25 @@ struct BagCells : Map<int32_t, Ref<BagCell>> {
 };
 
 struct CharacterEntity : GameEntity, IActionHandleEntity, PropLayers {
-  Text Name = "";
-  int32_t Weapon = -1, SpareWeapon = -1;
+  Text Name = "";            // display name
+  int32_t Weapon = -1;       // entity id of the weapon in hand; -1 none
+  int32_t SpareWeapon = -1;  // entity id of the spare weapon; -1 none
   BagCells Bag = Empty;
   bool IsPlayer = false, IsRobot = false;
   bool IsAI = false;  // driven by the server's AI now
   bool IsGM = false;
-  Text Icon = "";
-  int32_t WinActionId = 0, LoseActionId = 0, MVPActionId = 0, Anger = 0, _Hp = 0, PreEnegy = 0;
+  Text Icon = "";  // icon name
+  int32_t WinActionId = 0, LoseActionId = 0, MVPActionId = 0;
+  int32_t Anger = 0;  // anger points, 0 to MaxAnger
+  int32_t _Hp = 0;
+  int32_t PreEnegy = 0;               // energy at the last energy stamp
   int32_t RelativePreEnergyTime = 0;  // when the energy was PreEnegy; 0: it is full
-  int32_t Exp = 0, Level = 0, AdditionLevel = 0, _Money = 5, PlayerID = 0, Faction = 127;
+  int32_t Exp = 0;                    // experience in this match
+  int32_t Level = 0;                  // level derived from Exp
+  int32_t AdditionLevel = 0;  // extra levels granted by running actions, added to Level for the level properties
+  int32_t _Money = 5;
+  int32_t PlayerID = 0;   // id of the controlling player; 0 or less for characters without one
+  int32_t Faction = 127;  // faction (team) number
   Map<int32_t, int32_t> LastSkillTimeDict = Empty;
   List<int32_t> AccessoryList = Empty;
   GenderType Gender{};
@@ -39,9 +48,9 @@ struct CharacterEntity : GameEntity, IActionHandleEntity, PropLayers {
          AdditionLevel, _Money, PlayerID, Faction, LevelPropDict, PassivePropDict, LastSkillTimeDict, AccessoryList,
          Gender, _Shield, StunWeakFactor, GamePropDict)
 
-  Ref<GamePlayerInfo> Player;  // who plays it
-  bool Applyed = false;
-  int32_t HideWeaponCount = 0;                     // running actions that hide its weapon
+  Ref<GamePlayerInfo> Player;   // who plays it
+  bool Applyed = false;         // set once Apply has finished; the HUD shows heal numbers only for applied characters
+  int32_t HideWeaponCount = 0;  // running actions that hide its weapon
   Map<int32_t, int32_t> ActionShieldDict = Empty;  // by the cookie of the action that gives it
 
   Ptr<const ::CharacterInfo> CharacterInfo() const { return InfoAs<::CharacterInfo>(); }
@@ -82,7 +91,7 @@ struct CharacterEntity : GameEntity, IActionHandleEntity, PropLayers {
 
   int32_t Money() const { return _Money; }
   void SetMoney(int32_t money);
-  Event<CharacterEntity&> OnMoneyUpdated;
+  Event<CharacterEntity&> OnMoneyUpdated;  // the Money setter, only when the value changes
 
   // ---- shield, the sum of what running actions give
   int32_t Shield() const { return _Shield; }

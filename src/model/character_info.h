@@ -1,59 +1,84 @@
 #pragma once
+// The settings of heroes, monsters and vehicles, as their files in Config/Entity give them.
+
 #include "model/entity_info.h"
 
 ENUM(CharacterGenderType, Female, Male, Unknown)
 
-// How the character can be ridden. The lists have an entry a seat.
+// How others ride on a character. Lists have an entry a seat, and seat 0 steers.
 struct RideInfo {
-  bool CanRide = false, CanDrop = false;
+  bool CanRide = false;  // others can get on
+  bool CanDrop = false;  // riders can get off by themselves
   int32_t SeatCount = 1;
-  float RideTime = 0;
-  int32_t RiderStatusId = 0, BeenRideStatusId = 0;
-  bool ScaleByRider = false;
-  int32_t RiderEffectId = 0;
+  float RideTime = 0;         // seconds that a ride lasts; 0: no limit
+  int32_t RiderStatusId = 0;  // status of each rider, and BeenRideStatusId of the mount
+  int32_t BeenRideStatusId = 0;
+  bool ScaleByRider = false;  // the mount takes the size of who steers it
+  int32_t RiderEffectId = 0;  // effect on each rider
   Text myBeenRideAnimPostfix = "";
-  int32_t myBeenRideWeaponIndex = 0;
-  List<Text> RideAnimPostfix = Empty;
-  List<int32_t> RideWeaponIndex = Empty;
-  List<Text> RideBone;
+  int32_t myBeenRideWeaponIndex = 0;      // pose of the mount: the "weapon" of its animator
+  List<Text> RideAnimPostfix = Empty;     // pose of each rider: what is added to the names of his animations
+  List<int32_t> RideWeaponIndex = Empty;  // with it goes this "weapon" of his animator
+  List<Text> RideBone;                    // of the mount, on which the rider sits at RidePos and RideRot
   List<Vector3> RidePos, RideRot;
   DESCRIBE(RideInfo, CanRide, CanDrop, SeatCount, RideTime, RiderStatusId, BeenRideStatusId, ScaleByRider,
            RiderEffectId, myBeenRideAnimPostfix, myBeenRideWeaponIndex, RideAnimPostfix, RideWeaponIndex, RideBone,
            RidePos, RideRot)
 };
 
-// How it can be controlled by another.
+// How others steer a character while they stand still.
 struct ControlInfo {
-  bool CanControl = false;
-  float ControlTime = -1;
-  int32_t ControllerStatusId = 0, BeenControlStatusId = 0, ControllerEffectId = 0;
+  bool CanControl = false;         // whether anybody can
+  float ControlTime = -1;          // seconds at most; below 0: no limit
+  int32_t ControllerStatusId = 0;  // status of who steers, and BeenControlStatusId of who is steered
+  int32_t BeenControlStatusId = 0;
+  int32_t ControllerEffectId = 0;  // effect on who steers, with the steered one as its target
   bool CanMultiJoystick = true;
   DESCRIBE(ControlInfo, CanControl, ControlTime, ControllerStatusId, BeenControlStatusId, ControllerEffectId,
            CanMultiJoystick)
 };
 
+// A hero, monster or vehicle. Distances are in world units, and hold for a character of size 1.
 struct CharacterInfo : EntityInfo {
-  bool IsPlayer = false, IsNpc = false, IsVehicle = false;
-  int32_t DefSkillId = 0, CatchCharacterActionId = 0, CatchedActionId = 0;
-  float CatchWeaponTime = 1, ThrowCharacterLength = 4, ThrowCharacterSpeed = 6, ThrowCharacterRotSpeed = 6;
-  int32_t ThrowCharacterSkillId = 0, ThrowCharacterHitIndex = 0, PopCharacterSkillId = 0;
-  Ref<PhyRectInfo> ShieldRange;
-  float CatchCharacterRange = 0.2f, PickRange = 0.6f, BodyRange = 0.25f;
-  List<PropType> PropKeys;
+  bool IsPlayer = false;  // players can choose it
+  bool IsNpc = false;
+  bool IsVehicle = false;  // it waits for a rider
+  int32_t DefSkillId = 0;  // the default attack skill (its icon shows on the attack button)
+  int32_t CatchCharacterActionId = 0, CatchedActionId = 0;
+  float CatchWeaponTime = 1, ThrowCharacterLength = 4;
+  float ThrowCharacterSpeed = 6;     // speed of a thrown character
+  float ThrowCharacterRotSpeed = 6;  // spin of a thrown character
+  int32_t ThrowCharacterSkillId = 0, ThrowCharacterHitIndex = 0;
+  int32_t PopCharacterSkillId = 0;   // skill of the attack button while the character carries another character
+  Ref<PhyRectInfo> ShieldRange;      // shield shape
+  float CatchCharacterRange = 0.2f;  // reach for catching a character
+  float PickRange = 0.6f;            // reach for picking things up
+  float BodyRange = 0.25f;           // body radius
+  List<PropType> PropKeys;           // its properties, with their values at the same index in PropValues
   List<int32_t> PropValues;
-  int32_t SkillValuation = 0, CoveredSpeed = -10000, WaitAppearAction = 0, AppearAction = 0, AngerSkillId = 0;
-  int32_t NormalSkillId = 0;
-  List<int32_t> ExtraSkillList;
-  bool CanPickWeapon = true, CanPickCharacter = true, CanSpareWeapon = true, CanBePicked = true;
+  int32_t SkillValuation = 0;
+  // Change of Speed while covered: the covered action adds it, plus the cover weapon's kit value
+  // CoverAdditionMoveSpeed, as a Speed layer.
+  int32_t CoveredSpeed = -10000;
+  int32_t WaitAppearAction = 0, AppearAction = 0;
+  int32_t AngerSkillId = 0;      // the anger (ultimate) skill
+  int32_t NormalSkillId = 0;     // skill of the attack button without a weapon
+  List<int32_t> ExtraSkillList;  // further skills
+  bool CanPickWeapon = true;     // and the same for carrying characters and a second weapon
+  bool CanPickCharacter = true, CanSpareWeapon = true;
+  bool CanBePicked = true;  // others can catch and carry it
   bool CanAttackBtnTurn = true;
-  int32_t RollPickSkill = 0;
-  float MinRange = 0, MaxRange = 0.3f, PreAttackRange = 1.5f;
+  int32_t RollPickSkill = 0;    // skill of the pick button's drag
+  float MinRange = 0;           // minimum control range
+  float MaxRange = 0.3f;        // maximum control range
+  float PreAttackRange = 1.5f;  // range at which an attack is prepared
   bool RecordAnger = false;
-  Ref<::PhyInfo> PhyInfo, PhyPickInfo, PhyWarningInfo;
-  ::RideInfo RideInfo;
-  ::ControlInfo ControlInfo;
+  Ref<::PhyInfo> PhyInfo;  // shape that is struck
+  Ref<::PhyInfo> PhyPickInfo, PhyWarningInfo;
+  ::RideInfo RideInfo;        // riding settings
+  ::ControlInfo ControlInfo;  // being-controlled settings
   CharacterGenderType Gender{};
-  int32_t InDeepWaterActionId = 0;
+  int32_t InDeepWaterActionId = 0;  // action while in deep water
   RECORD(CharacterInfo, EntityInfo, IsPlayer, IsNpc, IsVehicle, DefSkillId, CatchCharacterActionId, CatchedActionId,
          CatchWeaponTime, ThrowCharacterLength, ThrowCharacterSpeed, ThrowCharacterRotSpeed, ThrowCharacterSkillId,
          ThrowCharacterHitIndex, PopCharacterSkillId, ShieldRange, CatchCharacterRange, PickRange, BodyRange, PropKeys,

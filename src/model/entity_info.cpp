@@ -5,6 +5,7 @@
 #include "model/records.h"
 #include "model/scenery_info.h"
 #include "model/skill_info.h"
+#include "model/store_info.h"
 #include "model/weapon_info.h"
 #include "protocol/register.h"
 
@@ -68,8 +69,8 @@ void GameInfo::Init() {
 
 int32_t GameInfoTeamNormal::GetScore(int32_t level) const {
   if (ScoreList.empty()) return 1;
-  int place = LevelList.IndexOf(level);
-  return ScoreList.HasIndex(place) ? ScoreList[static_cast<size_t>(place)] : ScoreList.back();
+  int index = LevelList.IndexOf(level);
+  return ScoreList.HasIndex(index) ? ScoreList[static_cast<size_t>(index)] : ScoreList.back();
 }
 
 void GameGridTerrainInfo::Init() {

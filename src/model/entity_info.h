@@ -15,15 +15,16 @@ ENUM(EntityType, Character, Skill, Weapon, Item, WeaponBreakable, WeaponClaw, We
      ItemBagPassive, FactionRegion, Huoqiu, GameToy, WeaponBall, WeaponSkin)
 
 struct EntityInfo : GSerializable {
-  int32_t ClassId = 0;
+  int32_t ClassId = 0;        // the class id; key of the registry
   ::EntityType EntityType{};  // that of the file's name unless the file says otherwise
   Text Name;                  // the keys of the texts that tell of it
   int32_t Price = 0;          // where a store has none of its own
-  Text Icon, Memo;
-  bool PhyStatic = false;
-  Text KillerText;  // names it where it, and no character, killed the player
-  bool ServiceOnly = false;
-  int32_t VisualRadius = 0;
+  Text Icon;                  // name of the icon image
+  Text Memo;                  // text key of the description
+  bool PhyStatic = false;     // read from the file; no client operation uses it
+  Text KillerText;            // names it where it, and no character, killed the player
+  bool ServiceOnly = false;   // read from the file; no client operation uses it
+  int32_t VisualRadius = 0;   // read from the file; no client operation uses it
   Vector3 ShowOffset, ShowRot, ShowScale{1, 1, 1};
   RECORD(EntityInfo, GSerializable, ClassId, EntityType, Name, Price, Icon, Memo, PhyStatic, KillerText, ServiceOnly,
          VisualRadius, ShowOffset, ShowRot, ShowScale)
@@ -42,10 +43,12 @@ ENUM(ColliderGroup, Character, Weapon, Item, RtBody, RtAttack, Pick, PickCharact
      Hole, CharacterWarning, Fall, Portal, RtAttackWeapon, RtAttackHook, Drifting, HookWall, Attract, WeaponRtBody,
      CharacterRtBody)
 
+// A shape that strikes, is struck or is touched. All shapes are flat, seen from above, and stand from Buttom to Top.
 struct PhyInfo : GSerializable {
   PhyShapeType ShapeType{};
   ColliderGroup Group{};
-  float Buttom = 0, Top = 0;
+  float Buttom = 0;  // world units above the ground
+  float Top = 0;
   RECORD(PhyInfo, GSerializable, ShapeType, Group, Buttom, Top)
 
   virtual Ref<PhyInfo> Clone() const { return New<PhyInfo>(*this); }
@@ -82,23 +85,34 @@ ENUM(AutoAimType, Any, Friend, Enemy)
 
 struct ThrowInfo {
   Text Tag;
-  bool UseDefAction = true, Raycast = true;
-  Text Track;
-  float TrackLength = 10;
-  bool TrackScaleAxisY = true, UseTrackTime = false;
-  int32_t SkillId = 0, ReboundActionId = 0, Cost = 0, AttackValue = 0;
-  bool BlockCollierUntilTop = false;
-  float BlockColliderBeforeTimePercent = 0.5f;
-  bool AutoAim = true, AutoDist = false;
-  float AutoDistMaxLength = 10;
+  bool UseDefAction = true;                     // use the default throw action
+  bool Raycast = true;                          // test the flight path against obstacles
+  Text Track;                                   // name of a flight track
+  float TrackLength = 10;                       // length the track covers
+  bool TrackScaleAxisY = true;                  // scale the track's height with its length
+  bool UseTrackTime = false;                    // fly in the track's own time
+  int32_t SkillId = 0;                          // skill of the throw
+  int32_t ReboundActionId = 0;                  // action when the weapon rebounds
+  int32_t Cost = 0;                             // durability points that the throw costs the weapon
+  int32_t AttackValue = 0;                      // by which the damage is reckoned
+  bool BlockCollierUntilTop = false;            // block collisions until the top of the arc
+  float BlockColliderBeforeTimePercent = 0.5f;  // block collisions before this share of the flight time
+  bool AutoAim = true;                          // aim automatically
+  bool AutoDist = false;                        // choose the distance automatically
+  float AutoDistMaxLength = 10;                 // longest automatic distance
   ::AutoAimType AutoAimType = ::AutoAimType::Enemy;
-  float Scale = 1;
-  Vector3 Offset, Rotation, RotSpeed;
-  float Speed = 20, Dist = 30, Delay = 0.2f;
-  bool Penetrate = false;
-  float BrakingDist = 2, BrakingSpeedRate = 1;
-  int32_t Mask = 0;
-  Text ThrowAnimation = "throw";
+  float Scale = 1;  // size scale
+  Vector3 Offset;   // of the weapon in flight, with its Rotation
+  Vector3 Rotation;
+  Vector3 RotSpeed;        // spin, in degrees per second about each axis
+  float Speed = 20;        // flight speed
+  float Dist = 30;         // flight distance
+  float Delay = 0.2f;      // delay before release, seconds
+  bool Penetrate = false;  // passes through targets
+  float BrakingDist = 2;
+  float BrakingSpeedRate = 1;     // speed factor while braking
+  int32_t Mask = 0;               // collision mask
+  Text ThrowAnimation = "throw";  // thrower's animation
   DESCRIBE(ThrowInfo, Tag, UseDefAction, Raycast, Track, TrackLength, TrackScaleAxisY, UseTrackTime, SkillId,
            ReboundActionId, Cost, AttackValue, BlockCollierUntilTop, BlockColliderBeforeTimePercent, AutoAim, AutoDist,
            AutoDistMaxLength, AutoAimType, Scale, Offset, Rotation, RotSpeed, Speed, Dist, Delay, Penetrate,

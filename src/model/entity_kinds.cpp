@@ -59,7 +59,7 @@ void ArrowEntity::Apply() {
   PlayActions(*this);
   if (GameObject) GameObject->SetScale(Scale);
 }
-void BubbleEntity::Apply() {  // its object sees to its size itself
+void BubbleEntity::Apply() {  // the bubble's object takes its size by itself
   GameEntity::Apply();
   PlayActions(*this);
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Which entities a level holds back, and draws of entities by weight.
+// Which entities a player can get only from some level on.
 
 #include "core/random_utils.h"
 
@@ -16,19 +16,4 @@ struct EntityLimitManager {
                                                           int32_t level);
   static Map<int32_t, WeightRandomSelector> CreateEntitySelectorsByLevel(const List<int32_t>& ids,
                                                                          const List<int32_t>& weights);
-};
-
-// Entities come in catalogs; -1 is all of them together. Their table has a column of weights for each
-// postfix. Missing catalogs and selectors throw.
-struct EntityWeightManager {
-  static void Init();
-  static int32_t Select(int32_t catalog, std::string_view postfix, int32_t level);  // -1 when nothing is allowed
-  static List<int32_t> GetIdByCatalog(int32_t catalog, std::string_view postfix, int32_t level);  // that can be drawn
-  static List<int32_t> GetCatalogIds(int32_t catalog);                                            // all of them
-  static int32_t GetCatalog(int32_t id);                                                          // -1 when none has it
-
-  static const WeightRandomSelector& GetSelector(int32_t catalog, std::string_view postfix, int32_t level);
-  // With `limitIds`, weapons that it lacks are left out.
-  static WeightRandomSelector GenerateSelector(int32_t catalog, std::string_view postfix, int32_t level,
-                                               const List<int32_t>* limitIds = nullptr);
 };

@@ -115,7 +115,7 @@ int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killF
 float Formula::CalcKdaKill(int32_t kill, int32_t help) {
   return static_cast<float>(kill) + 0.7f * static_cast<float>(help);
 }
-float Formula::CalcKdaDie(int32_t die, int32_t killFriend) {  // two team-mates are forgiven
+float Formula::CalcKdaDie(int32_t die, int32_t killFriend) {  // the first two knocked-out team-mates don't count
   return static_cast<float>(-(die + std::max(0, killFriend - 2))) * 0.5f;
 }
 int32_t Formula::CalcMaxHeroLevel(int32_t grade) { return grade * 10; }

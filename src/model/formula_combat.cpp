@@ -131,7 +131,7 @@ int32_t Formula::CLIP_COST(int32_t clip, int32_t curClip, int32_t maxClip) {
   if (maxClip < 1) return 0;
   int32_t cost = Float2Int(static_cast<float>(clip) / static_cast<float>(maxClip));
   int32_t left = std::max(0, curClip - cost);
-  return left < FLOAT_SCALE / maxClip ? 0 : left;  // less than one bullet
+  return left < FLOAT_SCALE / maxClip ? 0 : left;  // what is less than a bullet counts as nothing
 }
 void Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(PropMap& props) {
   int32_t faster = std::max(0, GetProp(props, PropType::GunFlySpeedScale) - FLOAT_SCALE);

@@ -17,9 +17,9 @@
 #include "net/net_hooks.h"
 #include "protocol/const.h"
 
-// What those below ask of the match.
+// Answers what the lower layers ask about the match.
 [[maybe_unused]] static const bool sHooks = [] {
-  // After its end there is nothing to go back to.
+  // A match that is over can't be resumed.
   NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect && !game->End; };
   NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
     game->Applyed ? step() : game->AddDelayMessage(std::move(step));
@@ -29,7 +29,10 @@
 }();
 
 // Before the start, the prepare area is open and the ground beside it closed; then the other way round.
-static constexpr uint32_t kMatchArea = 1 << 0, kAlwaysClosedArea = 1 << 3, kPrepareArea = 1 << 4;
+// Bits of the navigation mask.
+static constexpr uint32_t kMatchArea = 1 << 0;  // the ground that opens with the start
+static constexpr uint32_t kAlwaysClosedArea = 1 << 3;
+static constexpr uint32_t kPrepareArea = 1 << 4;  // where players await the start
 
 Game::Game() {
   myPointer->game = this;
@@ -81,7 +84,10 @@ int32_t Game::GetRelativeTime() const {
 
 void Game::Apply() {
   // Applied again after a reconnect, it keeps what its entities have closed.
-  if (!std::exchange(Applyed, true)) SetNavMask(kAlwaysClosedArea | (Started ? kPrepareArea : kMatchArea));
+  if (!Applyed) {
+    Applyed = true;
+    SetNavMask(kAlwaysClosedArea | (Started ? kPrepareArea : kMatchArea));
+  }
   for (auto& [id, entity] : myEntityDict) entity->SetGame(myPointer);
   if (auto* scene = Scene()) {
     // What objects still play of earlier entities ends first, or it would end its partners' new actions.
@@ -94,7 +100,7 @@ void Game::Apply() {
   }
   if (GridTerrain && IsMainGame()) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
   for (auto& entry : Map(myEntityDict)) Guard([&] { entry.second->Apply(); });
-  if (End) StartGameEndActions();  // the result came before the scene
+  if (End) StartGameEndActions();  // the result has come before the scene was there
 
   for (auto& message : std::exchange(myDelayMessageList, {})) Guard(message);
 }
@@ -113,7 +119,8 @@ void Game::BindObject(const Ref<GameEntity>& entity, MatchScene& scene) {
 }
 
 void Game::GameStart() {
-  if (std::exchange(myStartAnnounced, true)) return;
+  if (myStartAnnounced) return;
+  myStartAnnounced = true;
   Started = true;
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
@@ -132,7 +139,10 @@ void Game::GameComplete(const GameCompleteMsg& outcome) {
 }
 
 void Game::GameComplete(const PlayerGameCompleteMsg& result) {
-  if (!std::exchange(myHasResult, true)) Complete(result);
+  if (!myHasResult) {
+    myHasResult = true;
+    Complete(result);
+  }
 }
 
 static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
@@ -150,6 +160,7 @@ void Game::Complete(const PlayerGameCompleteMsg& result) {
   OnGameComplete(result.WinFaction);
 }
 
+// GameCompleteManager outlives the match, so the result screens take everything from there.
 void Game::CopyResult(const PlayerGameCompleteMsg& result) const {
   auto me = MeManager::Instance();
 
@@ -193,7 +204,7 @@ void Game::StartGameEndActions() {
     auto object = entity.As<CharacterEntity>() ? entity->GameObject : nullptr;
     if (!object) continue;
     auto end = New<StatusActionEntity>();
-    end->Time = -1;  // for good
+    end->Time = -1;  // it doesn't end by itself
     end->ActionType = MyActionType::GameEnd;
     Guard([&] { object->DoAction(end); });
   }

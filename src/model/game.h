@@ -24,20 +24,23 @@ struct MiniMapEntity : RefCounted {
 };
 
 struct Game : MySerializable {
-  int32_t _ClassID = 0, Id = 0;
+  int32_t _ClassID = 0;               // the kind of match: class id of its settings
+  int32_t Id = 0;                     // id of the match; by it the client knows whether it is the one that puts it out
   int32_t RelativeWaitCountTime = 0;  // when the count-down to the start began; 0 while there is none
-  bool Started = false;
-  int64_t InitTime = 0;  // ms; all relative times of the match count from here
-  int32_t RelativeStartTime = 0;
-  Ref<GamePlayerDataHandler> PlayerDataHandler = New<GamePlayerDataHandler>();
-  Ref<FactionScore> FactionScoreRecorder = New<FactionScore>();
-  Ref<GameGridTerrain> GridTerrain;
-  Ref<::GameToyRecorder> GameToyRecorder = New<::GameToyRecorder>();
-  List<int32_t> WeaponLimitList = Empty;  // class ids of this match's weapons
+  bool Started = false;               // the match has started (after the wait phase)
+  int64_t InitTime = 0;               // ms; all relative times of the match count from here
+  int32_t RelativeStartTime = 0;      // ms after InitTime at which the match started
+  Ref<GamePlayerDataHandler> PlayerDataHandler = New<GamePlayerDataHandler>();  // per-player statistics of the match
+  Ref<FactionScore> FactionScoreRecorder = New<FactionScore>();                 // score of each side
+  Ref<GameGridTerrain> GridTerrain;  // cells over the ground; null in matches without them
+  Ref<::GameToyRecorder> GameToyRecorder = New<::GameToyRecorder>();  // when players last used their toys
+  List<int32_t> WeaponLimitList = Empty;                              // class ids of this match's weapons
   Map<int32_t, Ref<MySerializable>> ReservedFields;
+  // Kind of game list the match was entered from (Ranking 0, Joy 1, Private 2, Boss 3, Activity 4, Novice 5, Solo 6,
+  // Guild 7, Competition 8).
   ::GameListType GameListType{};
   int32_t CostId = 0;  // what was paid to enter
-  Text Fingerprint;
+  Text Fingerprint;    // text identity of the match's record
   RECORD_BASE(Game, MySerializable, _ClassID, Id, RelativeWaitCountTime, Started, InitTime, RelativeStartTime,
               PlayerDataHandler, FactionScoreRecorder, GridTerrain, GameToyRecorder, WeaponLimitList, ReservedFields,
               GameListType, CostId, Fingerprint)
@@ -73,6 +76,8 @@ struct Game : MySerializable {
 
   // ---- its course
   bool Applyed = false;  // pushes run at once from then on
+  // Set by GameComplete; client parts test it to skip work after the end (leaving grass, the spray button, the relive
+  // count-down of the relive mode).
   bool End = false;
   void AddDelayMessage(std::function<void()> message) { myDelayMessageList.push_back(std::move(message)); }
   void Apply();  // gives every entity its scene object and runs the pushes that have waited; once
@@ -87,7 +92,10 @@ struct Game : MySerializable {
   virtual List<VoiceMsgType> GetVoiceMsgTypes(int32_t faction) const;  // that a player of it can send
   virtual void ClearListener();
 
-  MulAction<> OnWaitCountdown, OnWaitCountdownEnd, OnGameStart, OnAfterGameStart;
+  MulAction<> OnWaitCountdown;        // wait count-down began
+  MulAction<> OnWaitCountdownEnd;     // wait count-down ended
+  MulAction<> OnGameStart;            // the match started
+  MulAction<> OnAfterGameStart;       // raised right after OnGameStart
   MulAction<int32_t> OnGameComplete;  // the winning faction
 
   // ---- its entities, in the order in which they came
@@ -97,22 +105,23 @@ struct Game : MySerializable {
   virtual void AddEntity(const Ref<GameEntity>& entity);  // its id must be new
   virtual void RemoveEntity(int32_t entityId) { myEntityDict.erase(entityId); }
 
-  Event<const Ref<GameEntity>&> OnBeforeAddEntity;
-  Event<const Ref<GameEntity>&> OnAddEntity;  // it has its scene object and its state
-  Event<int32_t> OnRemoveEntity, OnAfterRemoveEntity;
+  Event<const Ref<GameEntity>&> OnBeforeAddEntity;  // an entity is about to be added
+  Event<const Ref<GameEntity>&> OnAddEntity;        // it has its scene object and its state
+  Event<int32_t> OnRemoveEntity;                    // an entity is about to be removed
+  Event<int32_t> OnAfterRemoveEntity;               // an entity was removed
 
   // ---- the areas that nobody may walk on, one a bit
   uint32_t NavMask() const { return myNavMask; }
   void SetNavMask(uint32_t mask);
-  MulAction<> OnNavMaskUpdated;
+  MulAction<> OnNavMaskUpdated;  // raised when NavMask changes
 
   // ---- the marks on the mini-map
   void AddMiniMapEnt(int32_t id, int32_t classid, const Vector3& pos);  // the id must be new
   void RemoveMiniMapEnt(int32_t id);
   const Map<int32_t, Ref<MiniMapEntity>>& MiniMapEntDict() const { return myMiniMapEntDict; }
   Ref<MiniMapEntity> GetMiniMapEnt(int32_t id) const { return myMiniMapEntDict.Get(id); }  // it moves in place
-  Event<const Ref<MiniMapEntity>&> OnMiniMapEntAdd;
-  Event<int32_t> OnMiniMapEntRemove;
+  Event<const Ref<MiniMapEntity>&> OnMiniMapEntAdd;  // a mini-map marker was added
+  Event<int32_t> OnMiniMapEntRemove;                 // a mini-map marker was removed
 
   // ---- what is to be seen and heard of it
   struct Hit {
@@ -127,9 +136,10 @@ struct Game : MySerializable {
   // ---- and from those who watch it live
   Event<int32_t, const Text&> OnBulletMsg;          // playerId, text
   Event<int32_t, int32_t, int32_t> OnObserveAward;  // playerId, collectionId, targetPlayerId
-  Event<int32_t> OnObserveCountChanged;
-  Event<int32_t, const Text&> OnLiveGameLike;  // playerId, sourceName
-  Event<> OnLiveGameLikeCountChanged, OnLiveGameObserveCountChanged, OnLiveOrVideoEnableBullet;
+  Event<int32_t> OnObserveCountChanged;             // nothing raises it
+  Event<int32_t, const Text&> OnLiveGameLike;       // playerId, sourceName
+  Event<> OnLiveGameLikeCountChanged;               // like count of the live match changed
+  Event<> OnLiveGameObserveCountChanged, OnLiveOrVideoEnableBullet;
 
  private:
   Ref<GSerializable> GetPart(const ClassInfo& type) const;

@@ -16,8 +16,8 @@ struct CharacterCompleteInfo : RefCounted {
   CharacterCompleteInfo(const GamePlayerInfo& player, ::GameType gameType);  // before the match, without counts
   CharacterCompleteInfo(const GamePlayerInfo& player, const GamePlayerData& data, ::GameType gameType);
 
-  ::GameType GameType{};
-  int32_t Id = 0;  // the entity id of his character
+  ::GameType GameType{};  // the match's game type
+  int32_t Id = 0;         // the entity id of his character
   int32_t Faction = 0;
   Text Name, Icon;
   GenderType Gender{};
@@ -27,6 +27,7 @@ struct CharacterCompleteInfo : RefCounted {
   int32_t CoinCount = 0, TotalCoinCount = 0;     // gems held at the end and gathered in all; in the star mode the stars
   int32_t PlaceC4Count = 0, DisposeC4Count = 0;  // of the bomb mode
   int32_t BallPointCount = 0, BallAssistCount = 0, BallStealCount = 0, BallOlongCount = 0;
+  // The entity configuration of GamePlayerInfo.CharacterClassId when it is a character configuration, else null.
   Ptr<const ::CharacterInfo> CharacterInfo;
   bool Accused = false;  // the player has reported him
   int32_t Rank = 0, GuildId = 0, Season = 0;

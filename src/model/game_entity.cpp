@@ -19,7 +19,7 @@ Ptr<Game> GameEntity::Game() const { return myGame ? myGame->game : nullptr; }
 
 int64_t GameEntity::ToAbsoluteTime(int32_t relativeTime) const { return Game()->ToAbsoluteTime(relativeTime); }
 
-// Whether something can stand there: at most 100 units off the map, at any height.
+// Whether something can be there: at most 100 world units outside the map, at any height.
 static bool IsInScene(const Vector3& pos, const GameInfo& info) {
   constexpr float margin = 100;
   return pos.x >= info.SceneMin.x - margin && pos.x <= info.SceneMax.x + margin && pos.z >= info.SceneMin.z - margin &&
@@ -95,7 +95,7 @@ Ref<ActionEntity> ActionHandler::Remove(int32_t cookie) {
 }
 
 IActionHandleEntity::~IActionHandleEntity() {
-  if (ActionHandler) ActionHandler->Entity = nullptr;  // others may still hold it
+  if (ActionHandler) ActionHandler->Entity = nullptr;  // others may still hold the handler
 }
 
 void IActionHandleEntity::PlayActions(GameEntity& self) {

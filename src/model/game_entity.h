@@ -17,6 +17,7 @@ struct GamePointer : RefCounted {
 struct GameEntity : MySerializable {
   int32_t _ClassID = 0;  // class id of the entity
   int32_t Id = 0;        // entity id, unique in the match
+  // In world units; SetPos checks it.
   Vector3 _Pos;
   Quaternion _Rot;
   RECORD_BASE(GameEntity, MySerializable, _ClassID, Id, _Pos, _Rot)
@@ -44,7 +45,9 @@ struct GameEntity : MySerializable {
     return GameObject ? dynamic_cast<T*>(GameObject.get()) : nullptr;
   }
 
-  Event<GameEntity&> OnPosUpdated, OnRotUpdated, OnScaleUpdated;
+  Event<GameEntity&> OnPosUpdated;                            // raised after a position was accepted by the Pos setter
+  Event<GameEntity&> OnRotUpdated;                            // raised after a rotation was accepted by the Rot setter
+  Event<GameEntity&> OnScaleUpdated;                          // for listeners on a change of the entity's size
   Event<GameEntity&, int32_t, int32_t> OnTerrainGridUpdated;  // the old cell, the new one
 
  protected:

@@ -14,16 +14,19 @@ struct ListQuaternion {
   DESCRIBE(ListQuaternion, List)
 };
 struct FactionScoreInfo {
-  int32_t CompleteScore = 0;  // that wins
+  int32_t CompleteScore = 0;  // the side that has it wins
+  // Score marks; the battle screen marks a side as close to winning once its score reaches the last mark.
   List<int32_t> WarningScores;
   DESCRIBE(FactionScoreInfo, CompleteScore, WarningScores)
 };
+// One thing that stands on the map from the start.
 struct EntityAppearInfo {
-  int32_t Id = 0, ClassId = 0;
+  int32_t Id = 0;       // entity id
+  int32_t ClassId = 0;  // entity class id
   Vector3 Pos;
   Quaternion Rot;
   Vector3 Scale;
-  Text Tag;
+  Text Tag;  // by which the mode finds it, as the castle or a spawner of a batch
   DESCRIBE(EntityAppearInfo, Id, ClassId, Pos, Rot, Scale, Tag)
 };
 
@@ -39,6 +42,7 @@ struct GamePhysicInfo {
   List<ScenePhyInfo> PhyInfoList = Empty;
   DESCRIBE(GamePhysicInfo, PhyInfoList)
 };
+// Carried for other servers: nobody here reads it.
 struct ScenePhyLoadInfo {
   Text Filename;
   Vector3 Pos;
@@ -46,6 +50,7 @@ struct ScenePhyLoadInfo {
   Vector3 Scale;
   DESCRIBE(ScenePhyLoadInfo, Filename, Pos, Rot, Scale)
 };
+// Carried for other servers: nobody here reads it.
 struct RobotCreateInfo {
   float MinTime = 0, MaxTime = 0, StyledMinTime = 1, StyledMaxTime = 5;
   int32_t PreferCount = 0, MaxRobotCount = 0;
@@ -54,83 +59,127 @@ struct RobotCreateInfo {
            MaxFillTime)
 };
 
-// The square cells that lie over the ground, by their keys.
+// The square cells that lie over the ground. A cell is known by its key, which GameGridTerrain::GetGrid makes of a
+// position. Lists that belong together have their values at the same index.
 struct GameGridTerrainInfo : GSerializable {
+  // Its x is added to world x and its y to world z before a position is divided into cells.
   Vector2 GridPositionOffset;
-  float GridSize = 1;
+  float GridSize = 1;  // side of a cell in world units
   Vector3 LeftBottom, RightTop;
-  List<int32_t> ForbidGrids;
-  List<GridTerrainType> GridTerrainTypes;
+  List<int32_t> ForbidGrids;  // read by the servers only
+  List<GridTerrainType>
+      GridTerrainTypes;  // with GridTerrainTypeIds the class of terrain for each type; a type may stand here only once
   List<int32_t> GridTerrainTypeIds;
-  List<int32_t> GridTerrainPoses, GridTerrainIds;
-  List<int32_t> GridTerrainConfigGrids, GridTerrainConfigIds;
+  List<int32_t>
+      GridTerrainPoses;  // keys of the cells that differ from the ground, with their class ids in GridTerrainIds
+  List<int32_t> GridTerrainIds;
+  List<int32_t> GridTerrainConfigGrids;  // the same for cells that the mode itself puts there later
+  List<int32_t> GridTerrainConfigIds;
   RECORD(GameGridTerrainInfo, GSerializable, GridPositionOffset, GridSize, LeftBottom, RightTop, ForbidGrids,
          GridTerrainTypes, GridTerrainTypeIds, GridTerrainPoses, GridTerrainIds, GridTerrainConfigGrids,
          GridTerrainConfigIds)
 
-  Map<GridTerrainType, int32_t> GridTerrainTypeDict = Empty;  // class ids
+  Map<GridTerrainType, int32_t> GridTerrainTypeDict = Empty;  // class id by type, made by Init
   void Init();
 };
 
+// The settings of one kind of match: a mode with its map and rules. Members without a comment are in the files of
+// other servers, but neither the client nor the local server reads them.
 struct GameInfo : GSerializable {
-  int32_t ClassId = 0;
-  Text Name;  // a text key, as Goal and Title are
-  bool NormalGame = true, InGameRecord = true, HasVisualField = false;
-  Text Goal, Title, PrepareBg;
-  bool HasStyle = true, AccusationGame = true;
-  int32_t AiRankAdjust = 0;
-  Text UI;  // of the battle; empty: none
-  Text SceneName;
-  int32_t InitialMoney = 5, ReliveMoney = 2;
-  ::GameType GameType{};
-  float GameOvertime = 2700;
-  List<int32_t> FactionPlayerCount;
+  int32_t ClassId = 0;       // the kind's number, by which matches name their settings
+  Text Name;                 // text key, as Goal and Title are
+  bool NormalGame = true;    // GameInfoList has it, so that lists of modes offer it
+  bool InGameRecord = true;  // listed on the game record screens
+  // Matches with visual field: the battle-royale mini-map leaves out a visual-field entity whose class id is in
+  // MiniMapClassIds or whose entity type is in MiniMapTypes.
+  // Things beyond the player's sight are hidden. The mini-map then leaves out the classes and types that
+  // MiniMapClassIds and MiniMapTypes name, unless they are in sight.
+  bool HasVisualField = false;
+  Text Goal;  // text key of the match goal shown when the match starts (through GetGoal)
+  // Text key (a format without arguments) of the target line of the faction score panel and the guild-in-turn HUD.
+  Text Title;
+  Text PrepareBg;              // texture path of the background of the character-change panels
+  bool HasStyle = true;        // players who are new to the mode, or keep losing it, meet weaker robots
+  bool AccusationGame = true;  // the result panels show the report button only when set and the match is not private
+  int32_t AiRankAdjust = 0;    // added to the rank by which a robot's strength goes
+  Text UI;                     // template of the battle screen; empty: none
+  Text SceneName;              // scene loaded for the match
+  int32_t InitialMoney = 5;    // for buying in the match
+  int32_t ReliveMoney = 2;     // what a player gets each time he returns after a knock-out
+  ::GameType GameType{};       // mode of the kind; selects the settings class, the match class and many HUD choices
+  float GameOvertime = 2700;   // seconds after which the match ends by itself
+  List<int32_t> FactionPlayerCount;  // players per faction, by faction index; MaxPlayerCount is its sum
   bool MixedStartPos = false, AllowStartPosDuplicate = false;
-  float StartPosRange = 0;
-  List<ListVector3> StartPosList;  // by faction
-  List<ListQuaternion> StartRotList;
-  List<EntityAppearInfo> EntityList;
+  float StartPosRange = 0;            // players start within this distance from their place, in world units
+  List<ListVector3> StartPosList;     // start places by faction, one a seat
+  List<ListQuaternion> StartRotList;  // by faction and seat, as StartPosList
+  List<EntityAppearInfo> EntityList;  // what stands on the map from the start
   bool SetStartPosByTeamIndex = false;
-  float GroundHeight = 0, GroundUpper = 1, GroundBottom = 1;
-  Text GameImage, GameNameImage, GameLvUpImage, GameRankingImage, GameSelectorPrefab;
-  int32_t ShowOrder = 0;
-  float ReliveInvisible = 10, AppearInvisible = 10;
+  // Height of the map's ground plane: aim fixing, projection to the ground, grid-terrain cell objects, the shadow
+  // camera, the visual-field manager.
+  float GroundHeight = 0;  // height of the ground that one aims at, in world units
+  float GroundUpper = 1, GroundBottom = 1;
+  Text GameImage;         // texture path of the kind's picture on game entry items
+  Text GameNameImage;     // texture path of the kind's name picture on entry items
+  Text GameLvUpImage;     // texture path shown on the level-up screen
+  Text GameRankingImage;  // texture path of the ranking picture
+  Text GameSelectorPrefab;
+  int32_t ShowOrder = 0;       // sort key of GameInfoList and of the record screens' lists
+  float ReliveInvisible = 10;  // seconds for which nobody can hurt a player who has just returned
+  float AppearInvisible = 10;  // the same for a fighter who enters a running match
   Text DefaultWeaponRule;
-  int32_t ReliveWeapon = 0, AppearAnger = 0;
-  bool ReliveWhileDie = false;
-  float ReliveDelay = 0, WeaponDestroyTimeFactor = 1;
-  bool HasBag = false;
+  int32_t ReliveWeapon = 0;           // class id of the weapon that a player gets when he returns; 0: none
+  int32_t AppearAnger = 0;            // anger points at the start
+  bool ReliveWhileDie = false;        // who is knocked out returns by himself, and sees meanwhile how long that takes
+  float ReliveDelay = 0;              // seconds until then
+  float WeaponDestroyTimeFactor = 1;  // on the time after which a weapon that lies about vanishes
+  bool HasBag = false;                // characters carry items with them, and use them later
   float BagDieDropPercent = 0;
   bool BagDieDropRandom = true;
   int32_t BagDieDropMin = 0;
-  Text LevelCfgKey;     // of the level tables
+  Text LevelCfgKey;     // which of the level tables count
   bool HpToExp = true;  // healing beyond full health gives experience
-  GameCompleteType CompleteType{};
-  bool ChangeCharactorOnlyOnce = true, EnableCV = true, CanReconnect = true, NotifyKillMsg = false;
-  List<int32_t> MiniMapClassIds = Empty;  // seen there only by the visual field, as the types are
-  List<EntityType> MiniMapTypes = Empty;
-  List<PropType> PropKeys;
+  // Kind of result screen (Normal 0, Chiji 1, Guide 2, Solo 3, Boss 4, GuildInTurn 5, SoloInTurn 6); handed to the
+  // result bookkeeping.
+  GameCompleteType CompleteType{};      // which result screen follows
+  bool ChangeCharactorOnlyOnce = true;  // nobody can change his character once the match has started
+  bool EnableCV = true;                 // characters' kill and death voice lines may play
+  // When the game link fails in a kind without it, the link state falls back to none instead of retrying.
+  bool CanReconnect = true;  // a player whose link fails may come back
+  bool NotifyKillMsg = false;
+  List<int32_t> MiniMapClassIds = Empty;  // see HasVisualField
+  List<EntityType> MiniMapTypes = Empty;  // see HasVisualField
+  List<PropType>
+      PropKeys;  // properties that every character gets in addition, with their values at the same index in PropValues
   List<int32_t> PropValues;
-  Vector3 SceneMin, SceneMax;
-  List<EntitySpawnInfo> SpawnList = Empty;
-  GameDropInfo DropInfo;
-  GamePhysicInfo PhyInfo;
-  GameAiInfo AiInfo;
-  ::FactionScoreInfo FactionScoreInfo;
-  List<VoiceMsgType> VoiceMsgList;
-  List<FixtureBlockSpawnInfo> FixtureBlockList;
-  bool EnableGridTerrain = false, EnableBattleMsg = true, AutoSelectCharacter = false, HasWait = false;
+  Vector3 SceneMin;                              // lower corner of the map
+  Vector3 SceneMax;                              // upper corner of the map
+  List<EntitySpawnInfo> SpawnList = Empty;       // what appears on the map again and again
+  GameDropInfo DropInfo;                         // what broken things and fallen characters leave behind
+  GamePhysicInfo PhyInfo;                        // walls of the map, for skills that strike or fly
+  GameAiInfo AiInfo;                             // places where robots walk about or hide
+  ::FactionScoreInfo FactionScoreInfo;           // scoring rules of the kind
+  List<VoiceMsgType> VoiceMsgList;               // quick voice messages offered in the match
+  List<FixtureBlockSpawnInfo> FixtureBlockList;  // barriers that may stand on the map, each with its chance
+  // The kind has a grid terrain: its grid file is loaded with the list, a read match binds it, the grid-grass HUD
+  // part works only then.
+  bool EnableGridTerrain = false;  // grass, water and oil lie over the ground in square cells (GameGridTerrainInfo)
+  bool EnableBattleMsg = true;
+  bool AutoSelectCharacter = false;  // the server chooses each player's character, so nobody is asked
+  bool HasWait = false;              // players run about together on a place of their own until the match starts
   Vector3 WaitCenter;
   float WaitRadius = 0;
-  Vector3 WaitPos;
+  Vector3 WaitPos;  // middle of that place
   Quaternion WaitRot;
-  float WaitPosRange = 0;
-  List<PropType> WaitPropKeys;
+  float WaitPosRange = 0;       // they appear within this distance from WaitPos
+  List<PropType> WaitPropKeys;  // properties in place of PropKeys until the start, with WaitPropValues
   List<int32_t> WaitPropValues;
   bool DismissTeamOnEnterGame = false;
-  List<int32_t> DependWeaponList, LimitWeaponList;
+  List<int32_t>
+      DependWeaponList;  // class ids of weapons that players can choose in the match; their assets are loaded before it
+  List<int32_t> LimitWeaponList;
   List<WeaponSpawnGroupInfo> WeaponSpawnGroupInfos;
-  List<Ref<GameCameraSetting>> CameraSettings = Empty;
+  List<Ref<GameCameraSetting>> CameraSettings = Empty;  // cameras that the player can choose between
   RECORD(GameInfo, GSerializable, ClassId, Name, NormalGame, InGameRecord, HasVisualField, Goal, Title, PrepareBg,
          HasStyle, AccusationGame, AiRankAdjust, UI, SceneName, InitialMoney, ReliveMoney, GameType, GameOvertime,
          FactionPlayerCount, MixedStartPos, AllowStartPosDuplicate, StartPosRange, StartPosList, StartRotList,

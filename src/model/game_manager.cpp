@@ -27,28 +27,41 @@ static Text ReadText(const std::string& path) {
   return text;
 }
 
-// A file is named after its mode, whose settings it holds: TeamNormal_1.json.
+// Loads the settings of one kind of match, and those of its terrain. The file is named after the mode:
+// TeamNormal_1.json.
+static void LoadGame(const std::string& folder, const std::string& name) {
+  auto mode = ValueOf<GameType>(std::string_view(name).substr(0, name.find('_')));
+  if (!mode || name.find('_') == name.npos) throw AccessError("a match of no known mode");
+  auto info = CreateByClassName<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
+  info->GameType = *mode;
+  {
+    SkipMapsInJson stay;
+    MembersFromJson(Json::Parse(ReadText(folder + name), name), info->GetClass().Members(), info.get());
+  }
+  info->Init();
+
+  Ref<GameGridTerrainInfo> terrain;
+  if (info->EnableGridTerrain) {
+    terrain = JsonUtils::FromJsonFast<GameGridTerrainInfo>(
+        ReadText(folder + name.substr(0, name.rfind('.')) + "/grid_terrain.json"));
+    terrain->Init();
+  }
+  sInfos.Add(info->ClassId, info);
+  if (terrain) sTerrains.Add(info->ClassId, terrain);
+}
+
+// A file that can't be read costs only its own kind of match.
 void GameManager::Init() {
   const std::string folder = "AssetBundles/Config/Game/";
   sInfos.clear();
   sTerrains.clear();
   sShown = Absent;
   for (auto& name : ResouceUtils::LoadLines(folder + "game_list.txt")) {
-    auto mode = ValueOf<GameType>(std::string_view(name).substr(0, name.find('_')));
-    if (!mode || name.find('_') == name.npos) throw AccessError("a match of no known mode: " + name);
-    auto info = CreateByClassName<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
-    info->GameType = *mode;
-    {
-      SkipMapsInJson stay;
-      MembersFromJson(Json::Parse(ReadText(folder + name), name), info->GetClass().Members(), info.get());
+    try {
+      LoadGame(folder, name);
+    } catch (const std::exception& error) {
+      LogUtils::Error("{}{} isn't loaded: {}", folder, name, error.what());
     }
-    info->Init();
-    sInfos.Add(info->ClassId, info);
-    if (!info->EnableGridTerrain) continue;
-    auto terrain = JsonUtils::FromJsonFast<GameGridTerrainInfo>(
-        ReadText(folder + name.substr(0, name.rfind('.')) + "/grid_terrain.json"));
-    terrain->Init();
-    sTerrains.Add(info->ClassId, terrain);
   }
 }
 
@@ -67,10 +80,10 @@ const List<Ptr<const GameInfo>>& GameManager::GameInfoList() {
   sShown = Empty;
   for (auto& [id, info] : sInfos)
     if (info->NormalGame) sShown.push_back(info.get());
-  auto place = [](const Ptr<const GameInfo>& info) {
+  auto orderOf = [](const Ptr<const GameInfo>& info) {
     return info->ShowOrder * 100 + MatchHooks::GetGameLimit(info->ClassId);
   };
-  std::stable_sort(sShown.begin(), sShown.end(), [&](auto& a, auto& b) { return place(a) < place(b); });
+  std::stable_sort(sShown.begin(), sShown.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
   return sShown;
 }
 

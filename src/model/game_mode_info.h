@@ -6,8 +6,12 @@
 // ---- matches of several rounds
 
 struct GameInfoTeamMatch : GameInfo {
-  int32_t MatchInterval = 5, ExchangeRoleTime = 3, StartMoney = 10, MoneyEachMatch = 5, MatchInvisible = 0;
-  bool DestroyWeaponHasOwner = false;
+  int32_t MatchInterval = 5;     // seconds between the end of a round and the next one
+  int32_t ExchangeRoleTime = 3;  // carried only
+  int32_t StartMoney = 10;       // of each player in the first round
+  int32_t MoneyEachMatch = 5;    // what each player gets before each further round
+  int32_t MatchInvisible = 0;
+  bool DestroyWeaponHasOwner = false;  // weapons in players' hands are taken away after a round, too
   RECORD(GameInfoTeamMatch, GameInfo, MatchInterval, ExchangeRoleTime, StartMoney, MoneyEachMatch, MatchInvisible,
          DestroyWeaponHasOwner)
 };
@@ -30,12 +34,13 @@ struct FilterSpawnEntityInfo {
   DESCRIBE(FilterSpawnEntityInfo, EnableGameTypes, FileterIds)
 };
 struct GameInfoTeamArena : GameInfoTeamMatch {
-  AutoStoreInTypeControllerInfo StoreControllerInfo;
-  Vector2 SafeCenter, DefSafeSize;  // on the ground
+  AutoStoreInTypeControllerInfo StoreControllerInfo;  // settings for the arena's automatic stores of one item type
+  Vector2 SafeCenter, DefSafeSize;                    // on the ground
   // How the safe area shrinks, phase by phase: it waits, then takes so long to its next size.
-  List<float> DelayList;
-  List<Vector2> SafeSizeList, CompetitionSafeSizeList;
-  List<float> DurationList;
+  List<float> DelayList;                  // wait before each shrink phase
+  List<Vector2> SafeSizeList;             // size of the safe area at the end of each shrink phase
+  List<Vector2> CompetitionSafeSizeList;  // the same for games of list type Competition
+  List<float> DurationList;               // duration of each shrink phase
   List<int32_t> PosionStatus;
   FilterSpawnEntityInfo LimitSpawnOnPoisonStart;
   RECORD(GameInfoTeamArena, GameInfoTeamMatch, StoreControllerInfo, SafeCenter, DefSafeSize, DelayList, SafeSizeList,
@@ -52,20 +57,29 @@ struct GameInfoTeamArena : GameInfoTeamMatch {
 };
 
 struct GameInfoTeamC4 : GameInfoTeamMatch {
-  int32_t MatchTime = 0, C4ClassID = 1009, ToolClassID = 1010;
-  float PlaceTime = 3, DisposeTime = 10, QuickDisposeTime = 5, ExplodeTime = 40;
-  int32_t DefaultCTFaction = 0, DefaultTFaction = 0;
-  Text TGoal, CTGoal;
-  int32_t ChangeRoleScore = 0, DisposeC4Score = 2, PlaceC4Score = 2, FreezonTime = 5;
-  bool CanRelive = false;
-  List<RoleType> RoleArray;
+  int32_t MatchTime = 0;       // length of a match's play; the bomb timer counts it down from MatchStartTime
+  int32_t C4ClassID = 1009;    // class id of the bomb accessory
+  int32_t ToolClassID = 1010;  // class id of the tool accessory
+  float PlaceTime = 3;         // seconds that it takes to plant the bomb
+  float DisposeTime = 10;      // seconds that it takes to disarm it by hand
+  float QuickDisposeTime = 5;  // the same with the pliers
+  int32_t DefaultCTFaction = 0;
+  int32_t DefaultTFaction = 0;  // the faction that GetGoal gives the T goal
+  Text TGoal;                   // goal text of the T side
+  Text CTGoal;                  // goal text of the CT side
+  int32_t ChangeRoleScore = 0;  // after this many rounds the sides change their roles
+  int32_t DisposeC4Score = 2;   // points for disarming the bomb
+  int32_t PlaceC4Score = 2;     // points for planting it
+  int32_t FreezonTime = 5;      // length of the freeze countdown that the bomb timer shows on OnMatchBeforeStart
+  bool CanRelive = false;       // characters relive during a match
+  List<RoleType> RoleArray;     // the roles to which the lists of relive times belong, at the same index
   List<int32_t> ReliveTime, ReliveTimeAdd;  // of the role at the same place
-  List<VoiceMsgType> CT_NoVoices, T_NoVoices;
+  List<VoiceMsgType> CT_NoVoices;           // voice messages not offered to a faction in role CT
+  List<VoiceMsgType> T_NoVoices;            // voice messages not offered to a faction in role T
   Ref<GameCameraSetting> CTCameraSetting, TCameraSetting;
   RECORD(GameInfoTeamC4, GameInfoTeamMatch, MatchTime, C4ClassID, ToolClassID, PlaceTime, DisposeTime, QuickDisposeTime,
-         ExplodeTime, DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score,
-         FreezonTime, CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting,
-         TCameraSetting)
+         DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score, FreezonTime,
+         CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting, TCameraSetting)
 
   int32_t GetReliveTime(RoleType role) const;  // 0 for one that isn't listed
   int32_t GetReliveTimeAdd(RoleType role) const;
@@ -73,13 +87,16 @@ struct GameInfoTeamC4 : GameInfoTeamMatch {
 };
 
 struct GameInfoTeamBall : GameInfoTeamMatch {
-  int32_t BallClassID = 332;
-  List<Ref<PhyRectInfo>> Gate, DefenceArea;
+  int32_t BallClassID = 332;           // class id of the ball entity
+  List<Ref<PhyRectInfo>> Gate;         // the goals by the faction that defends them, with their places in GatePos
+  List<Ref<PhyRectInfo>> DefenceArea;  // where a faction's keepers stand, with the places in DefenceAreaPos
   List<Vector3> DefenceAreaPos, GatePos;
-  Vector3 BallPos;
+  Vector3 BallPos;                                      // where the ball lies at each kick-off
   float TotalTime = 0, AddTime = 0, CelebrateTime = 0;  // seconds
   int32_t CelebrateFailedAction = 0, CelebrateWinAction = 0;
-  List<ListVector3> AttackPos, AssistPos;
+  List<ListVector3>
+      AttackPos;  // where robots of each faction run to, with the ball in AttackPos and without it in AssistPos
+  List<ListVector3> AssistPos;
   RECORD(GameInfoTeamBall, GameInfoTeamMatch, BallClassID, Gate, DefenceArea, DefenceAreaPos, GatePos, BallPos,
          TotalTime, AddTime, CelebrateTime, CelebrateFailedAction, CelebrateWinAction, AttackPos, AssistPos)
 };
@@ -94,17 +111,23 @@ struct GameInfoTeamNormal : GameInfo {
   int32_t GetScore(int32_t level) const;
 };
 struct GameInfoTeamStar : GameInfo {
+  // The length of the completion countdown: counted down on the star battle screen in whole seconds from the moment a
+  // character completes and quoted in the completion broadcast.
   float CheckCompleteDelay = 30;
-  int32_t CompleteStar = 6, KillMoney = 3;
+  int32_t CompleteStar = 6;  // the full mark of each character's star bar
+  int32_t KillMoney = 3;
   RECORD(GameInfoTeamStar, GameInfo, CheckCompleteDelay, CompleteStar, KillMoney)
 };
 struct GameInfoTeamMine : GameInfo {
-  float CheckCompleteDelay = 30;
-  int32_t CompleteMine = 16, KillMoney = 0;
+  float CheckCompleteDelay = 30;  // seconds for which a side must hold CompleteMine gems to win
+  int32_t CompleteMine = 16;      // gems
+  int32_t KillMoney = 0;          // for each knock-out
   Vector3 RiverStart, RiverEnd;
   float RiverWidth = 0;
   List<int32_t> RiverGrids;
-  List<Vector3> Pillars0, Pillars1, RoamPos0, RoamPos1;
+  List<Vector3> Pillars0, Pillars1;
+  List<Vector3> RoamPos0;  // where robots of faction 0 walk about, and RoamPos1 those of faction 1
+  List<Vector3> RoamPos1;
   RECORD(GameInfoTeamMine, GameInfo, CheckCompleteDelay, CompleteMine, KillMoney, RiverStart, RiverEnd, RiverWidth,
          RiverGrids, Pillars0, Pillars1, RoamPos0, RoamPos1)
 };
@@ -116,12 +139,14 @@ struct GameInfoFreeFight : GameInfo {
 };
 struct GameInfoChiji : GameInfo {
   List<float> PosionDelay, PosionDuration, PosionRadius;  // by step: it holds still, shrinks, and is so large then
-  Vector3 PosionCenter;
-  float PosionInitialRaidus = 0;
+  Vector3 PosionCenter;                                   // the circle's centre before the match starts
+  float PosionInitialRaidus = 0;  // the circle's radius before the match starts and at the start of step 0
   int32_t BagCapacity = 8;
-  List<int32_t> PosionStatus;
+  List<int32_t> PosionStatus;  // action ids of what the poison does outside of the circle, by step
   int32_t ReliveOperateEntity = 0, PlaneClassId = 0;
-  float NextStartPercent = 0.2f, NextEndPercent = 0;
+  float NextStartPercent =
+      0.2f;  // how far from the middle of the old circle the next one may lie, as a share of what fits
+  float NextEndPercent = 0;
   RECORD(GameInfoChiji, GameInfo, PosionDelay, PosionDuration, PosionRadius, PosionCenter, PosionInitialRaidus,
          BagCapacity, PosionStatus, ReliveOperateEntity, PlaneClassId, NextStartPercent, NextEndPercent)
 };
@@ -132,10 +157,11 @@ struct GameInfoChijiRelive : GameInfoChiji {
 
 // ---- against the game, and in turns
 
+// One wave of monsters.
 struct MonsterBatchInfo {
-  float Delay = 0;
-  Text MonsterSpawnerTag;
-  bool AfterDie = false;
+  float Delay = 0;         // seconds before it comes
+  Text MonsterSpawnerTag;  // of the spawners in EntityList that send it
+  bool AfterDie = false;   // the delay begins only when the wave before it has fallen
   DESCRIBE(MonsterBatchInfo, Delay, MonsterSpawnerTag, AfterDie)
 };
 struct MonsterKillRecorderInfo {
@@ -143,45 +169,50 @@ struct MonsterKillRecorderInfo {
   DESCRIBE(MonsterKillRecorderInfo, NormalMoney, BossMoney)
 };
 struct GameInfoMonsterDefence : GameInfo {
-  List<MonsterBatchInfo> BatchInfos;
-  Text BaseSpawnTag;
+  List<MonsterBatchInfo> BatchInfos;  // the waves, in their order
+  Text BaseSpawnTag;                  // of the castle in EntityList that the players defend
   MonsterKillRecorderInfo MonsterKillRecoderInfo;
   RECORD(GameInfoMonsterDefence, GameInfo, BatchInfos, BaseSpawnTag, MonsterKillRecoderInfo)
 };
 struct GameInfoBoss : GameInfo {
-  List<int32_t> BossActions;
+  List<int32_t> BossActions;  // action ids of what the boss starts with
   List<EntityAppearInfo> BossSpawnerList;
   ::BossGameType BossGameType{};
   RECORD(GameInfoBoss, GameInfo, BossActions, BossSpawnerList, BossGameType)
 };
 struct GameInfoSoloInTurn : GameInfo {
-  int32_t PlayerCharacterCount = 4;
+  int32_t PlayerCharacterCount = 4;  // heroes in a player's line-up
   RECORD(GameInfoSoloInTurn, GameInfo, PlayerCharacterCount)
 };
 struct GameInfoGuildInTurn : GameInfo {
-  int32_t PlayerCountInFight = 3, WaitPlayerAppearAction = 0;
+  int32_t PlayerCountInFight = 3;  // how many of a side fight at the same time
+  int32_t WaitPlayerAppearAction = 0;
   RECORD(GameInfoGuildInTurn, GameInfo, PlayerCountInFight, WaitPlayerAppearAction)
 };
 
 // ---- lessons
 
 struct GameInfoTrainingNovice : GameInfo {
-  int32_t KillMoney = 5;
-  bool CanShowExitTip = false;
+  int32_t KillMoney = 5;  // for each knock-out
+  bool CanShowExitTip =
+      false;  // a pointer leads to the exit after ShowExitTipDelay seconds or ShowExitTipKillCount knock-outs
   float ShowExitTipDelay = 45;
   int32_t ShowExitTipKillCount = 3;
   RECORD(GameInfoTrainingNovice, GameInfo, KillMoney, CanShowExitTip, ShowExitTipDelay, ShowExitTipKillCount)
 };
 struct GuideNpcInfo {
-  int32_t Faction = 0, PosIndex = 0, CharacterClassId = 0, DefaultWeaponClassId = 0;
+  int32_t Faction = 0;
+  int32_t PosIndex = 0;  // of the start places of its faction
+  int32_t CharacterClassId = 0, DefaultWeaponClassId = 0;
   List<int32_t> ActionList;
   List<AIStrategyInfo> AiStrategyList;
   DESCRIBE(GuideNpcInfo, Faction, PosIndex, CharacterClassId, DefaultWeaponClassId, ActionList, AiStrategyList)
 };
 struct GameInfoGuide : GameInfo {
-  List<GuideNpcInfo> NpcList, EnemyList;
+  List<GuideNpcInfo> NpcList;  // who helps the new player, and who fights him in EnemyList
+  List<GuideNpcInfo> EnemyList;
   List<int32_t> MeActionList;
   List<AIStrategyInfo> MeAiStrategyList;
-  List<int32_t> PreloadEntityId;
+  List<int32_t> PreloadEntityId;  // class ids of what the lesson may place on the map
   RECORD(GameInfoGuide, GameInfo, NpcList, EnemyList, MeActionList, MeAiStrategyList, PreloadEntityId)
 };

@@ -5,6 +5,7 @@
 #include "model/game_complete.h"
 #include "model/item_entities.h"
 #include "model/scene_entities.h"
+#include "model/store_info.h"
 #include "net/me_manager.h"
 
 // ---- bouts: between them the player gains no anger
@@ -157,7 +158,6 @@ GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
 
 void GameChiji::OnGameStarted() {
   if (!IsMainGame()) return;
-  GameCompleteManager::StartGameCharacterList.clear();
   for (auto& player : MeManager::Instance()->GamePlayerList)
     GameCompleteManager::StartGameCharacterList.push_back(New<CharacterCompleteInfo>(*player, Info()->GameType));
   FactionCount = CalcTotalFactionCount();

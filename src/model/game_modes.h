@@ -32,6 +32,7 @@ struct RecorderEvents {
 // Played in bouts.
 struct GameTeamMatch : Game {
   bool IsStarted = false;  // a bout runs
+  // Start of the current (or last) match, in milliseconds relative to the game's InitTime.
   int32_t RelativeMatchStartTime = 0;
   RECORD_BASE(GameTeamMatch, Game, IsStarted, RelativeMatchStartTime)
 
@@ -39,7 +40,8 @@ struct GameTeamMatch : Game {
   int64_t MatchStartTime() const { return ToAbsoluteTime(RelativeMatchStartTime); }  // of this bout, or the last
   virtual void StartMatch(int32_t relativeStartTime);
   virtual void EndMatch(int32_t winner);
-  Event<int32_t> StartMatchEvent, MatchEndEvent;
+  Event<int32_t> StartMatchEvent;  // raised by StartMatch
+  Event<int32_t> MatchEndEvent;    // raised by EndMatch
 };
 struct GameTeamNormal : Game {
   RECORD(GameTeamNormal, Game)
@@ -53,9 +55,11 @@ struct GameTeamArena : GameTeamMatch {
 // ---- bomb mode
 
 struct GameTeamC4 : GameTeamMatch {
+  // Character entity id to extra relive seconds gathered in the current match.
   Map<int32_t, float> ReliveTimeDict = Empty;
-  Map<int32_t, RoleType> Faction2RoleDict = Empty;
-  Map<int32_t, int32_t> DisposeC4CountDict = Empty, PlaceC4CountDict = Empty;
+  Map<int32_t, RoleType> Faction2RoleDict = Empty;   // faction to its current role
+  Map<int32_t, int32_t> DisposeC4CountDict = Empty;  // player id to bombs this player disposed of
+  Map<int32_t, int32_t> PlaceC4CountDict = Empty;    // player id to bombs this player placed
   RECORD(GameTeamC4, GameTeamMatch, ReliveTimeDict, Faction2RoleDict, DisposeC4CountDict, PlaceC4CountDict)
 
   Ptr<const GameInfoTeamC4> InfoTeamC4() const { return InfoOf<GameInfoTeamC4>(*this); }
@@ -82,7 +86,9 @@ struct GameTeamC4 : GameTeamMatch {
   Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
                                              const Ref<MySerializable>& otherData) const override;
 
-  Event<> OnMatchBeforeStart, OnMatchRealStart, OnExchangeRole;
+  Event<> OnMatchBeforeStart;                           // the freeze before the match's play begins
+  Event<> OnMatchRealStart;                             // the match's play begins (after the freeze)
+  Event<> OnExchangeRole;                               // the factions exchanged roles
   Event<AccessoryC4*, int32_t, int32_t> OnPlaceC4;      // the relative time, the player
   Event<int32_t> OnDisposeC4, OnExplodeC4, OnPickupC4;  // the player
   Event<int32_t> OnDropC4;                              // the bomb's entity id
@@ -91,6 +97,7 @@ struct GameTeamC4 : GameTeamMatch {
 // ---- ball mode
 
 struct GameTeamBall : GameTeamMatch {
+  // Length of the current match's play, as the last start or overtime push set it (also on the wire).
   float TotalTime = 0;
   RECORD(GameTeamBall, GameTeamMatch, TotalTime)
 
@@ -114,10 +121,12 @@ struct GameFreeFight : Game {
   Ptr<const GameInfoFreeFight> InfoFreeFight() const { return InfoOf<GameInfoFreeFight>(*this); }
 };
 struct GameChiji : Game {
-  int32_t Step = 0, RelativeStepStartTime = 0;
-  Vector3 PreCenter, Center;
-  List<int32_t> EndFactions = Empty;
-  int32_t FactionCount = 0;
+  int32_t Step = 0;                   // the current step of the poison circle
+  int32_t RelativeStepStartTime = 0;  // when the current step started
+  Vector3 PreCenter;                  // the circle's centre at the start of the current step
+  Vector3 Center;                     // the circle's centre at the end of the current step's shrink
+  List<int32_t> EndFactions = Empty;  // the factions that have ended, in the order of their end pushes
+  int32_t FactionCount = 0;           // the number of factions in the match, fixed when the match starts
   RECORD_BASE(GameChiji, Game, Step, RelativeStepStartTime, PreCenter, Center, EndFactions, FactionCount)
 
   Ptr<const GameInfoChiji> InfoChiji() const { return InfoOf<GameInfoChiji>(*this); }
@@ -135,14 +144,14 @@ struct GameChiji : Game {
   int32_t CalcTotalFactionCount() const;  // among the session's players
   int32_t GetFactionCount() const { return Started ? FactionCount : CalcTotalFactionCount(); }
   void NotifyFactionEnd(int32_t faction);
-  Event<int32_t> OnFactionEnd;
+  Event<int32_t> OnFactionEnd;  // raised after a faction has ended
 };
 struct GameChijiRelive : GameChiji {
   ChijiReliveMode Mode{};
   RECORD(GameChijiRelive, GameChiji, Mode)
 
   Ptr<const GameInfoChijiRelive> InfoChijiRelive() const { return InfoOf<GameInfoChijiRelive>(*this); }
-  Event<> OnModeUpdate;
+  Event<> OnModeUpdate;                      // raised after Mode has changed
   Event<const List<int32_t>&> OnSelectItem;  // the class ids that the player may choose from
   List<int32_t> OfferedItemIds;              // the same, for a screen that comes later
 };
@@ -157,14 +166,17 @@ struct MonsterKillRecorder : MySerializable {
   Ref<MonsterKillData> GetGameData(const CharacterEntity& character) const;
 };
 struct GameMonsterDefence : Game {
-  int32_t BatchIndex = 0;
+  int32_t BatchIndex = 0;  // index of the present wave
+  // The kill tally.
   Ref<::MonsterKillRecorder> MonsterKillRecorder = New<::MonsterKillRecorder>();
   RECORD(GameMonsterDefence, Game, BatchIndex, MonsterKillRecorder)
 
   void OnAfterDeserialize() override;
-  MulAction<int32_t> OnBatchStart, OnBatchEnd;
-  MulAction<MonsterKillData&> OnMonsterKillDataAdd, OnMonsterKillDataUpdate;
-  MulAction<int32_t> OnMonsterKillDataRemove;  // the character's id
+  MulAction<int32_t> OnBatchStart;                      // a batch started
+  MulAction<int32_t> OnBatchEnd;                        // a batch ended
+  MulAction<MonsterKillData&> OnMonsterKillDataAdd;     // an entry was added
+  MulAction<MonsterKillData&> OnMonsterKillDataUpdate;  // an entry was set by an update
+  MulAction<int32_t> OnMonsterKillDataRemove;           // the character's id
 };
 struct MonsterKillData : MySerializable {
   int32_t CharacterId = 0, KillCount = 0, BossKillCount = 0;
@@ -176,7 +188,7 @@ struct MonsterKillData : MySerializable {
 // ---- mine mode
 
 struct PlayerMineRecorder : MySerializable, RecorderEvents<GamePlayerMineData> {
-  Map<int32_t, Ref<GamePlayerMineData>> MineDataDict = Empty;
+  Map<int32_t, Ref<GamePlayerMineData>> MineDataDict = Empty;  // the entries
   RECORD(PlayerMineRecorder, MySerializable, MineDataDict)
 
   Ref<GamePlayerMineData> GetGameData(int32_t playerId) const { return MineDataDict.Get(playerId); }
@@ -188,13 +200,13 @@ struct PlayerMineRecorder : MySerializable, RecorderEvents<GamePlayerMineData> {
   void ClearListener();
 };
 struct GameTeamMine : Game {
-  int32_t CompleteFactionId = -1;
-  Ref<PlayerMineRecorder> MineRecorder = New<PlayerMineRecorder>();
+  int32_t CompleteFactionId = -1;                                    // the faction that currently completes the goal
+  Ref<PlayerMineRecorder> MineRecorder = New<PlayerMineRecorder>();  // the per-player mine tally
   RECORD(GameTeamMine, Game, CompleteFactionId, MineRecorder)
 
   void OnAfterDeserialize() override;
   void UpdateMineComplete(int32_t faction);  // that wins unless it is stopped; -1 for none
-  MulAction<int32_t> OnMineCompleteUpdate;
+  MulAction<int32_t> OnMineCompleteUpdate;   // the completing faction was set, or to -1
   Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
                                              const Ref<MySerializable>& otherData) const override;
   void ClearListener() override;
@@ -240,7 +252,7 @@ struct GameGuildInTurn : Game {
 // ---- star mode
 
 struct PlayerStarRecorder : MySerializable, RecorderEvents<GamePlayerStarData> {
-  Map<int32_t, Ref<GamePlayerStarData>> CharacterStarDataDict = Empty;
+  Map<int32_t, Ref<GamePlayerStarData>> CharacterStarDataDict = Empty;  // the entries
   RECORD(PlayerStarRecorder, MySerializable, CharacterStarDataDict)
 
   Ref<GamePlayerStarData> GetGameData(int32_t characterId) const { return CharacterStarDataDict.Get(characterId); }
@@ -250,18 +262,20 @@ struct PlayerStarRecorder : MySerializable, RecorderEvents<GamePlayerStarData> {
   void RemoveData(int32_t characterId);
 };
 struct GameTeamStar : Game {
-  Ref<PlayerStarRecorder> StarRecorder = New<PlayerStarRecorder>();
-  int32_t CompleteCharacterId = 0;
+  Ref<PlayerStarRecorder> StarRecorder = New<PlayerStarRecorder>();  // the per-character star tally
+  int32_t CompleteCharacterId = 0;  // entity id of the character that currently completes
   RECORD(GameTeamStar, Game, StarRecorder, CompleteCharacterId)
 
   void OnAfterDeserialize() override;
   void UpdateStarComplete(int32_t characterId);  // that wins unless it is stopped; 0 for none
   Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
                                              const Ref<MySerializable>& otherData) const override;
-  MulAction<int32_t> OnStarCompleteUpdate;
+  MulAction<int32_t> OnStarCompleteUpdate;  // the completing character was set, or to 0
 };
 struct GamePlayerStarData : MySerializable {
-  int32_t CharacterId = 0, StarCount = 0, TotalStarCount = 0;
+  int32_t CharacterId = 0;  // entity id of the character; the key of the entry
+  int32_t StarCount = 0;    // the stars the character carries now; shown by the star bar and the star counter
+  int32_t TotalStarCount = 0;
   RECORD(GamePlayerStarData, MySerializable, CharacterId, StarCount, TotalStarCount)
 
   Ref<CharacterEntity> GetCharacter(const Game& game) const;

@@ -9,10 +9,10 @@ struct Game;
 struct GamePointer;
 
 struct FactionScore : MySerializable {
-  Map<int32_t, int32_t> FactionScoreDict = Empty;
+  Map<int32_t, int32_t> FactionScoreDict = Empty;  // faction -> its score;
   RECORD(FactionScore, MySerializable, FactionScoreDict)
 
-  Ptr<const FactionScoreInfo> Info;
+  Ptr<const FactionScoreInfo> Info;  // the scoring rules of the mode
   int32_t GetFactionScore(int32_t faction) const { return FactionScoreDict.Get(faction); }
   void UpdateFactionScore(int32_t faction, int32_t score);
   void ClearListener() { OnFactionScoreUpdated.Clear(); }
@@ -22,6 +22,7 @@ struct FactionScore : MySerializable {
 // When players last used their toys, and what came of it.
 struct GameToyRecorder : MySerializable {
   Map<int32_t, Map<int32_t, int32_t>> UseGameToyDict = Empty;  // by player and toy
+  // Player id -> toy id -> ids of the entities that the player's uses of that toy created.
   Map<int32_t, Map<int32_t, List<int32_t>>> GameToyEntityDict = Empty;
   RECORD(GameToyRecorder, MySerializable, UseGameToyDict, GameToyEntityDict)
 

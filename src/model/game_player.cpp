@@ -97,7 +97,7 @@ int32_t GameToyRecorder::CanUseToy(int32_t playerId, int32_t toyId) {
   if (dynamic_cast<const GameToyInfo*>(info)) return IsToyInCD(playerId, toyId) ? ErrCode::GAME_TOY_IN_CD : 0;
 
   auto* weapon = dynamic_cast<const WeaponInfo*>(info);
-  if (!weapon || !weapon->ToyInfo) return ErrCode::GAME_TOY_LIMIT_GAME;  // no toy at all
+  if (!weapon || !weapon->ToyInfo) return ErrCode::GAME_TOY_LIMIT_GAME;  // the id isn't a toy's
   auto& toy = *weapon->ToyInfo;
   if (toy.ExcludeGames.contains(Game()._ClassID)) return ErrCode::GAME_TOY_LIMIT_GAME;
   auto* toys = GameToyEntityDict.Find(playerId);

@@ -70,8 +70,10 @@ struct GameGridTerrain : MySerializable, GridMath {
   struct Area : RefCounted {
     Event<int32_t> updated;
   };
-  Map<int32_t, int32_t> myGridTerrainDict = Empty;  // class ids, until it is applied
-  Map<int32_t, Ref<Area>> myGridTerrainUpdatedDict = Empty;
-  int32_t myVisualSystemIndex = 0;
-  bool myApplied = false, myOpenShadow = false, myShouldSetShadow = false;
+  Map<int32_t, int32_t> myGridTerrainDict = Empty;           // class ids, until it is applied
+  Map<int32_t, Ref<Area>> myGridTerrainUpdatedDict = Empty;  // per-area change listeners
+  int32_t myVisualSystemIndex = 0;  // index of the visual system registered with the view-field manager; 0 when none
+  bool myApplied = false;           // set when Apply has finished
+  bool myOpenShadow = false;        // the last shadow request asked for shadows on
+  bool myShouldSetShadow = false;   // a shadow request has been made at least once
 };

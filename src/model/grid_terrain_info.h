@@ -6,16 +6,17 @@
 ENUM(GrassState, Hide, Fade, Show)  // how the player sees somebody who stands in grass
 
 struct GridTerrainInfo : GSerializable {
-  int32_t ClassId = 0;
-  GridTerrainType Type{};
-  int32_t ActionId = 0;
-  bool CanApplyCharacter = true, CanApplyWeapon = false, CanApplyWeaponBreakable = false, CanApplyAccessory = false;
+  int32_t ClassId = 0;            // the terrain class id; the key of the class in the manager
+  GridTerrainType Type{};         // decides the entity class
+  int32_t ActionId = 0;           // in the configuration; read by the servers only
+  bool CanApplyCharacter = true;  // read by the servers only
+  bool CanApplyWeapon = false, CanApplyWeaponBreakable = false, CanApplyAccessory = false;
   bool CanApplyItem = false;
-  float Duration = 0;  // above 0, ash grows back into grass
-  int32_t LifeEndTerrainClassId = 0;
+  float Duration = 0;                 // above 0, ash grows back into grass
+  int32_t LifeEndTerrainClassId = 0;  // read by the servers only
   List<GridTerrainType> ChangeTypeList;
   List<int32_t> ChangeClassIdList;
-  bool CreateTerrainObject = false;
+  bool CreateTerrainObject = false;  // a scene object is made for cells of this class
   int32_t TerrainObjectClassId = 0;  // of its object's template; below 1 it is its own
   bool ByVisual = true;              // its object is there only while the camera sees the cell
   RECORD(GridTerrainInfo, GSerializable, ClassId, Type, ActionId, CanApplyCharacter, CanApplyWeapon,

@@ -9,8 +9,8 @@
 // ---- items
 
 struct ItemEntity : GameEntity, IActionHandleEntity {
-  ::SourceInfo SourceInfo;
-  int32_t Amount = 0;
+  ::SourceInfo SourceInfo;  // the entity credited with the item; its id decides visibility
+  int32_t Amount = 0;       // quantity the item gives
   RECORD_BASE(ItemEntity, GameEntity, ActionHandler, SourceInfo, Amount)
   Ptr<const ::ItemInfo> ItemInfo() const { return InfoAs<::ItemInfo>(); }
   void Apply() override;
@@ -32,6 +32,8 @@ struct ItemActionEntity : ItemEntity {
   Ptr<const ::ItemActionInfo> ItemActionInfo() const { return InfoAs<::ItemActionInfo>(); }
 };
 struct ItemSkillEntity : ItemEntity {
+  // Scale factor of the item's model: as soon as the client shows the item, it sets the model's scale to Scale on all
+  // three axes.
   float Scale = 1;
   RECORD(ItemSkillEntity, ItemEntity, Scale)
   Ptr<const ::ItemSkillInfo> ItemSkillInfo() const { return InfoAs<::ItemSkillInfo>(); }
@@ -41,7 +43,7 @@ struct ItemSourceSkillEntity : ItemEntity {
   Ptr<const ItemSourceSkillInfo> ItemSkillInfo() const { return InfoAs<ItemSourceSkillInfo>(); }
 };
 struct ItemPassiveBuffEntity : ItemEntity {
-  int32_t AdditionMoney = 0;
+  int32_t AdditionMoney = 0;  // an additional amount of money that comes with this item
   RECORD_BASE(ItemPassiveBuffEntity, ItemEntity, AdditionMoney)
   Ptr<const ::ItemPassiveBuffInfo> ItemPassiveBuffInfo() const { return InfoAs<::ItemPassiveBuffInfo>(); }
 };
@@ -58,7 +60,7 @@ struct AccessoryEntity : GameEntity, IActionHandleEntity {
   void Apply() override;
 };
 struct AccessoryBulletEntity : AccessoryEntity {
-  int32_t Count = 0;
+  int32_t Count = 0;  // ammunition left
   RECORD(AccessoryBulletEntity, AccessoryEntity, Count)
   Ptr<const ::AccessoryBulletInfo> AccessoryBulletInfo() const { return InfoAs<::AccessoryBulletInfo>(); }
 };
@@ -67,8 +69,8 @@ struct AccessoryActionListEntity : AccessoryEntity {
   Ptr<const ::AccessoryActionListInfo> AccessoryActionListInfo() const { return InfoAs<::AccessoryActionListInfo>(); }
 };
 struct AccessoryC4Entity : AccessoryEntity {
-  C4State State{};
-  int32_t RelativePlaceTime = 0;
+  C4State State{};                // bomb state
+  int32_t RelativePlaceTime = 0;  // placement time, ms relative to InitTime
   RECORD(AccessoryC4Entity, AccessoryEntity, State, RelativePlaceTime)
   Ptr<const ::AccessoryC4Info> AccessoryC4Info() const { return InfoAs<::AccessoryC4Info>(); }
   int64_t PlaceTime() const { return ToAbsoluteTime(RelativePlaceTime); }

@@ -10,23 +10,26 @@
 ENUM(ItemTouchType, Any, Self, Enermy, Friend)
 ENUM(ItemVisibleType, Any, Self, Enermy, Friend)
 
+// Something that characters take by stepping on it, or carry in their bag.
 struct ItemInfo : EntityInfo {
-  Ref<::PhyInfo> PhyInfo;
-  ItemTouchType TouchType{};
-  ItemVisibleType VisibleType{};
-  MyActionType TouchAction = MyActionType::TouchItem;
-  int32_t Amount = 1;
-  bool InBag = false;
+  Ref<::PhyInfo> PhyInfo;                              // the item's shape
+  ItemTouchType TouchType{};                           // who may touch it:
+  ItemVisibleType VisibleType{};                       // who sees it, same four values
+  MyActionType TouchAction = MyActionType::TouchItem;  // the action a touch starts
+  int32_t Amount = 1;                                  // how many uses it has
+  bool InBag = false;    // the item goes to the bag (true by default for bag-action and bullet items)
   bool Overlay = false;  // several of a class share a cell of the bag
-  float DelayTouch = 0;
+  float DelayTouch = 0;  // seconds until anybody can take it
   RECORD(ItemInfo, EntityInfo, PhyInfo, TouchType, VisibleType, TouchAction, Amount, InBag, Overlay, DelayTouch)
 };
+// Gives who takes it some actions.
 struct ItemActionInfo : ItemInfo {
-  List<int32_t> ActionList;
+  List<int32_t> ActionList;  // action ids
   RECORD(ItemActionInfo, ItemInfo, ActionList)
 };
+// Lies in the bag until its owner uses it.
 struct ItemBagActionInfo : ItemInfo {
-  int32_t ActionId = 0;
+  int32_t ActionId = 0;  // what he gets then
   ItemBagActionInfo() { InBag = true; }
   RECORD(ItemBagActionInfo, ItemInfo, ActionId)
 };
@@ -34,24 +37,27 @@ struct ItemBulletInfo : ItemInfo {
   ItemBulletInfo() { InBag = true; }
   RECORD(ItemBulletInfo, ItemInfo)
 };
+// Gives who takes it points or properties, for the rest of the match.
 struct ItemPassiveBuffInfo : ItemInfo {
   int32_t Hp = 0, Exp = 0, Money = 0, Level = 0, Anger = 0, Bullet = 0;
-  bool HpToExp = true;
+  bool HpToExp = true;  // health beyond the maximum becomes experience
   List<PropType> PropKeys;
   List<int32_t> PropValues;
-  bool UseGlobalEffect = true;
-  int32_t EffectTrigger = 0;
+  bool UseGlobalEffect = true;  // also the common effect of all such items
+  int32_t EffectTrigger = 0;    // effect on him; 0: none
   RECORD(ItemPassiveBuffInfo, ItemInfo, Hp, Exp, Money, Level, Anger, Bullet, HpToExp, PropKeys, PropValues,
          UseGlobalEffect, EffectTrigger)
 
   PropMap PropDict;
   void Init() override { PropDict = ToPropDict(PropKeys, PropValues); }
 };
+// Uses a skill where it lies.
 struct ItemSkillInfo : ItemInfo {
   int32_t SkillId = 0;
   bool EffectBySkillSpeedScale = true;
   RECORD(ItemSkillInfo, ItemInfo, SkillId, EffectBySkillSpeedScale)
 };
+// Lets who takes it use a skill.
 struct ItemSourceSkillInfo : ItemInfo {
   int32_t SkillId = 0;
   bool WaitSkillEnd = false;
@@ -65,13 +71,14 @@ struct ItemSubstitueInfo : ItemInfo {
 
 // ---- accessories
 
+// Something that a character wears on his body.
 struct AccessoryInfo : EntityInfo {
   Ref<::PhyInfo> PhyInfo;
-  float PutdownRange = 2;
-  bool PutdownRandom = true;
-  Vector3 PutdownOffset;
-  List<int32_t> BlockDropArea;
-  List<PropType> PropKeys;
+  float PutdownRange = 2;       // world units within which it lies when he loses it
+  bool PutdownRandom = true;    // put down at a random point of that range
+  Vector3 PutdownOffset;        // offset of the put-down point
+  List<int32_t> BlockDropArea;  // areas where it cannot be dropped
+  List<PropType> PropKeys;      // properties that he has meanwhile, with their values at the same index in PropValues
   List<int32_t> PropValues;
   RECORD(AccessoryInfo, EntityInfo, PhyInfo, PutdownRange, PutdownRandom, PutdownOffset, BlockDropArea, PropKeys,
          PropValues)
@@ -79,18 +86,21 @@ struct AccessoryInfo : EntityInfo {
   PropMap PropDict;  // of the wearer
   void Init() override { PropDict = ToPropDict(PropKeys, PropValues); }
 };
+// Gives him actions while he wears it.
 struct AccessoryActionListInfo : AccessoryInfo {
   List<int32_t> ActionIds;
   RECORD(AccessoryActionListInfo, AccessoryInfo, ActionIds)
 };
+// Gives him bullets.
 struct AccessoryBulletInfo : AccessoryInfo {
   int32_t Count = 0;
   RECORD(AccessoryBulletInfo, AccessoryInfo, Count)
 };
+// The bomb.
 struct AccessoryC4Info : AccessoryInfo {
-  Ref<::PhyInfo> DisposePhyInfo;
-  int32_t ExplosionSkillID = 0;
-  int32_t ExplosionTime = 40;  // seconds
+  Ref<::PhyInfo> DisposePhyInfo;  // who stands in this shape can disarm it
+  int32_t ExplosionSkillID = 0;   // skill that strikes around it when it goes off
+  int32_t ExplosionTime = 40;     // seconds
   RECORD(AccessoryC4Info, AccessoryInfo, DisposePhyInfo, ExplosionSkillID, ExplosionTime)
 };
 struct AccessoryC4ToolInfo : AccessoryInfo {
@@ -100,53 +110,14 @@ struct AccessoryMineInfo : AccessoryInfo {
   RECORD(AccessoryMineInfo, AccessoryInfo)
 };
 
-// ---- stores
-
-struct StoreInfo : EntityInfo {
-  Ref<::PhyInfo> PhyInfo;
-  int32_t Faction = -1;           // that may buy; below 0: every one
-  List<int32_t> EntityIdList;     // class ids of the goods; empty: any
-  List<int32_t> EntityPriceList;  // below 0: the price of the goods themselves
-  RECORD(StoreInfo, EntityInfo, PhyInfo, Faction, EntityIdList, EntityPriceList)
-};
-struct ProductGroup : MySerializable {
-  Text Name;
-  List<int32_t> IdList, PriceList;  // of goods, by their class ids
-  RECORD(ProductGroup, MySerializable, Name, IdList, PriceList)
-};
-struct ProductGroupParent {
-  Text Name;
-  List<Text> Groups;
-  DESCRIBE(ProductGroupParent, Name, Groups)
-};
-struct ManualStoreInfo : StoreInfo {
-  ::RoleType RoleType{};
-  List<Ref<ProductGroup>> Groups;
-  List<ProductGroupParent> GroupParent;  // the tabs
-  int32_t OpenTime = 0;                  // seconds
-  RECORD(ManualStoreInfo, StoreInfo, RoleType, Groups, GroupParent, OpenTime)
-
-  Map<Text, List<Ref<ProductGroup>>> ProductDict = Empty;  // by tab
-  void Init() override;
-};
-struct AutoStoreInfo : StoreInfo {
-  List<int32_t> EntityWeightList;
-  float RefreshInterval = 0, DeliveryInterval = 0;  // seconds
-  RECORD(AutoStoreInfo, StoreInfo, EntityWeightList, RefreshInterval, DeliveryInterval)
-};
-struct AutoStoreInTypeInfo : AutoStoreInfo {
-  int32_t Catalog = 0;
-  Text WeightPostfix;
-  RECORD(AutoStoreInTypeInfo, AutoStoreInfo, Catalog, WeightPostfix)
-};
-
 // ---- toys
 
+// A toy that players put into the arena.
 struct GameToyInfo : EntityInfo {
-  Ref<PhyInfo> PhyRtBodyInfo;
+  Ref<PhyInfo> PhyRtBodyInfo;  // collider description
   List<PropType> BattlePropKeys = Empty;
   List<int32_t> BattlePropValues = Empty;
-  float LifeTime = 0;
+  float LifeTime = 0;   // lifetime of the toy
   float CD = 0;         // seconds between a player's uses
   int32_t SkillId = 0;  // whose aim its button shows
   RECORD(GameToyInfo, EntityInfo, PhyRtBodyInfo, BattlePropKeys, BattlePropValues, LifeTime, CD, SkillId)

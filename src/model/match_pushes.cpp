@@ -4,6 +4,7 @@
 #include "model/game.h"
 #include "model/game_complete.h"
 #include "model/game_entity.h"
+#include "model/game_modes.h"
 #include "model/game_player.h"
 #include "model/match_hooks.h"
 #include "model/records.h"
@@ -79,7 +80,7 @@ static void MsgGameEntityListAppear(Game& game, const EntityListAppearMsg& msg) 
 }
 GAME_PUSH(GAME_ENTITY_LIST_APPEAR, MsgGameEntityListAppear)
 
-// Fills a match that isn't applied yet, so it can't wait for that.
+// Handled at once, even before the match is applied, as it fills the match.
 static void MsgGameEntityAdd(const EntityListAppearMsg& msg) {
   auto& game = *MeManager::MainGame();
   for (auto& entity : msg.EntityList) {
@@ -189,24 +190,34 @@ static Ref<GamePlayerInfo> FindOrLog(int32_t playerId, std::string_view who) {
 static void MsgGamePlayerGameConn(Game&, const GameIntListMsg& msg) {
   auto player = FindOrLog(msg.ValList[0], "MsgGameOnlineOffline");
   if (!player) return;
-  player->GameConn = msg.ValList[1];
+  int32_t connection = msg.ValList[1];
+  player->GameConn = connection;
   player->OnGameConnChanged(*player);
 }
 GAME_PUSH(GAME_PLAYER_GAMECONN, MsgGamePlayerGameConn)
 
 static void MsgGameChangeCharacterStart(Game&, const GameIntMsg& msg) {
   auto player = FindOrLog(msg.Val, "MsgGameChangeCharacterStart");
-  if (player && !std::exchange(player->SelectingCharacter, true)) MeManager::Instance()->OnSelectCharacterStart(player);
+  if (player && !player->SelectingCharacter) {
+    player->SelectingCharacter = true;
+    MeManager::Instance()->OnSelectCharacterStart(player);
+  }
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER_START, MsgGameChangeCharacterStart)
 
-static void MsgGameChangeCharacter(Game&, const GameIntListMsg& msg) {
+static void MsgGameChangeCharacter(Game& game, const GameIntListMsg& msg) {
   auto player = FindOrLog(msg.ValList[0], "MsgGameChangeCharacter");
   if (!player) return;
-  int32_t classId = msg.ValList[1], card = msg.ValList[2], slot = msg.ValList[3];
+  int32_t classId = msg.ValList[1];
+  int32_t experienceCard = msg.ValList[2];
+  int32_t slot = msg.ValList[3];
   player->CharacterClassId = classId;
-  player->ExperienceCardId = card;
-  MeManager::Instance()->OnSelectCharacter(player, classId, card, slot);
+  player->ExperienceCardId = experienceCard;
+  if (auto* duel = dynamic_cast<GameSoloInTurn*>(&game)) {
+    duel->AddLineUp(player->PlayerId);
+    duel->SetLineUp(player->PlayerId, slot, classId);
+  }
+  MeManager::Instance()->OnSelectCharacter(player, classId, experienceCard, slot);
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER, MsgGameChangeCharacter)
 
@@ -280,7 +291,8 @@ GAME_PUSH(GAME_KILL_CONTRIBUTE, MsgKillContribute)
 static void MsgGameComplete(Game& game, const GameCompleteMsg& msg) { game.GameComplete(msg); }
 GAME_PUSH(GAME_GAME_COMPLETE, MsgGameComplete)
 
-// The player's own server reports as soon as it knows: he may have left the match, or logged out.
+// This comes from the player's own server as soon as it knows the result. The player may have left the match by then,
+// or logged out.
 static Ref<Game> GameOf(std::string_view handler) {
   if (!MeManager::MainPlayer()) {
     LogUtils::Error("{} while MainPlayer is null", handler);

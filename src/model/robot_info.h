@@ -6,22 +6,26 @@
 
 struct GameInfo;
 
+// Attacks whoever comes within Range world units.
 struct AIStrategyMonsterAttackInfo : AIStrategyInfo {
   AIStrategyMonsterAttackInfo() { StrategyType = AiStrategyType::MonsterAttack; }
   float Range = 0;
   DESCRIBE_DERIVED(AIStrategyMonsterAttackInfo, AIStrategyInfo, Range)
 };
+// Walks from place to place; with PingPong back the same way, otherwise in a circle.
 struct AIStrategyMonsterPartolInfo : AIStrategyInfo {
   AIStrategyMonsterPartolInfo() { StrategyType = AiStrategyType::MonsterPartol; }
   List<Vector3> PosList;
   bool PingPong = false;
   DESCRIBE_DERIVED(AIStrategyMonsterPartolInfo, AIStrategyInfo, PosList, PingPong)
 };
+// Walks about within RoamRange, and stands still now and then.
 struct AIStrategyMonsterRoamInfo : AIStrategyInfo {
   AIStrategyMonsterRoamInfo() { StrategyType = AiStrategyType::MonsterRoam; }
   float IdlePercent = 0, IdleMinTime = 0, IdleMaxTime = 0, RoamRange = 0;
   DESCRIBE_DERIVED(AIStrategyMonsterRoamInfo, AIStrategyInfo, IdlePercent, IdleMinTime, IdleMaxTime, RoamRange)
 };
+// Runs away from who attacks it.
 struct AIStrategyMonsterEscapeInfo : AIStrategyMonsterRoamInfo {
   AIStrategyMonsterEscapeInfo() { StrategyType = AiStrategyType::MonsterEscape; }
   float MaxSpeedScale = 2;
@@ -37,9 +41,11 @@ struct AIStrategyMonsterCrabInfo : AIStrategyInfo {
 // ---- the table of robots
 
 struct GameFactionRobotInfo {
-  int32_t Count = 0, RankAdd = 0;
+  int32_t Count = 0;
+  int32_t RankAdd = 0;  // added to the players' rank to give the strength of this side's robots
   DESCRIBE(GameFactionRobotInfo, Count, RankAdd)
 };
+// How matches of one kind are filled with robots. The local server uses only the ranks; it fills all places at once.
 struct GameRobotInfo {
   int32_t ClassId = 0;
   GameListType Type{};

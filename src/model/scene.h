@@ -23,7 +23,10 @@ class SceneObject {
   void SetEntity(const Ref<GameEntity>& entity);  // both ways; none parts them
 
   void Start() {
-    if (!std::exchange(myStarted, true)) DoStart();
+    if (!myStarted) {
+      myStarted = true;
+      DoStart();
+    }
   }
 
   virtual int32_t ClassId() const = 0;  // as it was placed or created

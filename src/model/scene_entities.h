@@ -36,14 +36,15 @@ struct PortalEntity : GameEntity {
   Ptr<const ::PortalInfo> PortalInfo() const { return InfoAs<::PortalInfo>(); }
 };
 struct ReduceRegionEntity : GameEntity {
-  float Scale = 0;
-  int32_t RelativeStartTime = 0;
+  float Scale = 0;                // the region's scale factor as the game server holds it
+  int32_t RelativeStartTime = 0;  // when the region began to shrink, in milliseconds after the match's initial time
   RECORD(ReduceRegionEntity, GameEntity, Scale, RelativeStartTime)
   Ptr<const ::ReduceRegionInfo> ReduceRegionInfo() const { return InfoAs<::ReduceRegionInfo>(); }
   int64_t StartTime() const { return ToAbsoluteTime(RelativeStartTime); }
 };
 struct SmokeRegionEntity : GameEntity {
   float DestroyTime = 0;  // seconds that it is shown
+  // Horizontal size factor of the smoke: the client scales it by Scale on both horizontal axes and by 1 upright.
   float Scale = 0;
   RECORD(SmokeRegionEntity, GameEntity, DestroyTime, Scale)
   Ptr<const SmokeRegionInfo> RoofInfo() const { return InfoAs<SmokeRegionInfo>(); }
@@ -58,7 +59,7 @@ struct GrassEntity : GameEntity {
 // ---- fixtures
 
 struct FixtureEntity : GameEntity {
-  int32_t Hp = 0;
+  int32_t Hp = 0;  // hit points; the client shows them and clamps its own updates to the fixture's maximum hit points
   RECORD_BASE(FixtureEntity, GameEntity, Hp)
   Ptr<const ::FixtureInfo> FixtureInfo() const { return InfoAs<::FixtureInfo>(); }
 };
@@ -94,9 +95,10 @@ struct MonsterSpawnEntity : GameEntity {
 
 // Flies along a straight line and carries characters.
 struct PlaneEntity : GameEntity {
-  List<int32_t> CharacterList = Empty;
-  Vector3 StartPos, EndPos;
-  int32_t RelativeStartTime = 0;
+  List<int32_t> CharacterList = Empty;  // entity ids of the characters riding the plane
+  Vector3 StartPos;                     // start point of the flight line
+  Vector3 EndPos;                       // end point of the flight line
+  int32_t RelativeStartTime = 0;        // milliseconds after the match's initial time at which the flight began
   RECORD(PlaneEntity, GameEntity, CharacterList, StartPos, EndPos, RelativeStartTime)
   Ptr<const ::PlaneInfo> PlaneInfo() const { return InfoAs<::PlaneInfo>(); }
   int64_t StartTime() const { return ToAbsoluteTime(RelativeStartTime); }

@@ -23,15 +23,19 @@ ENUM(HitDirType, Pos, Paral)
 ENUM(SkillApplyType, Self, CanAttack, CanCure, Any)
 ENUM(SourceMoveType, SkillMove, PickSkillMove)
 
+// One step of a skill: a hit, a move, something that it creates. The file of a step names its kind (entity_info.cpp).
+// The local server plays the kinds that Cast::Start lists (server/game/cast.cpp); all others are only read, and so are
+// the members without a comment.
 struct SkillTriggerInfo : GSerializable {
-  SkillTriggerType TriggerType{};
-  float StartTime = 0;  // seconds from the skill's start
+  SkillTriggerType TriggerType{};  // set by each class
+  float StartTime = 0;             // seconds from the skill's start
   bool StartImmediately = false;
-  float Duration = 0;
+  float Duration = 0;  // seconds that the step lasts
   bool UseDefEndLogic = true, StartAfterActionEnd = false, EndOnActionEnd = false, DestroySkillOnEnd = false;
   bool IsBreakWhileDestroySkill = true;
-  int32_t ClientTriggerId = 0;
-  bool ClientNeedSkillPos = true, ClientUseTriggerPos = false;
+  int32_t ClientTriggerId = 0;       // effect that clients play with the step; it ends with the step
+  bool ClientNeedSkillPos = true;    // the skill's object is first moved to its caster
+  bool ClientUseTriggerPos = false;  // the effect plays at the skill's target, not at the caster
   RECORD(SkillTriggerInfo, GSerializable, TriggerType, StartTime, StartImmediately, Duration, UseDefEndLogic,
          StartAfterActionEnd, EndOnActionEnd, DestroySkillOnEnd, IsBreakWhileDestroySkill, ClientTriggerId,
          ClientNeedSkillPos, ClientUseTriggerPos)
@@ -42,24 +46,31 @@ PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values);
 
 // ---- hits
 
+// A step that hurts, heals or changes whom it strikes. HitInfoPhy tells who that is.
 struct HitInfo : SkillTriggerInfo {
   ::HitType HitType{};
   MyActionType DamageValueActionType = MyActionType::DamageValue;
   ::ChangeHpType ChangeHpType{};
   Vector3 HitCenterOffset;
   ::HitDirType HitDirType{};
-  List<int32_t> StatusRateList = Empty, StatusList = Empty, ContinuedStatusRateList = Empty,
-                ContinuedStatusList = Empty, BuffRateStatusList = Empty, SourceKillStatusRateList = Empty,
-                SourceKillStatusList = Empty;
-  int32_t MaxHitCount = -1, MaxHitPerPersion = -1, MaxHitEntityCount = -1;
-  float Percent = 1, CanCurePercent = -1;
+  List<int32_t> StatusRateList = Empty;  // chance in percent of each status in StatusList
+  List<int32_t> StatusList = Empty;      // action ids of what the struck one gets
+  List<int32_t> ContinuedStatusRateList = Empty, ContinuedStatusList = Empty, BuffRateStatusList = Empty,
+                SourceKillStatusRateList = Empty, SourceKillStatusList = Empty;
+  int32_t MaxHitCount = -1;  // how many are struck at once, the nearest first; -1: all
+  int32_t MaxHitPerPersion = -1, MaxHitEntityCount = -1;
+  float Percent = 1;  // of the attack value, as a share
+  float CanCurePercent = -1;
   bool UseGlobalDamageEffect = true, UseGlobalDamageSoundEffect = true, UseGlobalDamageCharacterSoundEffect = true,
-       UseGlobalDamageAnimation = true, UseTargetDamageEffect = true, FriendHit = true;
-  int32_t DamageEffectID = 0, DamageSoundEffect = 0, DamageCharacterSoundEffect = 0;
+       UseGlobalDamageAnimation = true, UseTargetDamageEffect = true;
+  bool FriendHit = true;  // false: it strikes no one of the caster's own side
+  int32_t DamageEffectID =
+      0;  // effect on who is struck; 0: the common one of each kind, as far as the members below allow it
+  int32_t DamageSoundEffect = 0, DamageCharacterSoundEffect = 0;
   bool ForceAdditionDamage = false, UseGlobalDieEffect = true, UseGlobalDieAnimation = true;
   int32_t DieEffectID = 0;
-  List<Text> DestroyTriggerNames = Empty;
-  ::DamageType DamageType{};
+  List<Text> DestroyTriggerNames = Empty;  // names of the skill's effects that end with the first hit
+  ::DamageType DamageType{};               // as which the blow counts against shields that take only some
   bool CanBlockByShield = true, OnlyBlockByEnemyShield = false, CanBlockByShieldAnyway = false, CanBeAttackback = false,
        AttachBackInPrecise = true, UseSourcePosForBlock = false;
   float ExplosiveDiePercent = 0;
@@ -75,10 +86,12 @@ struct HitInfo : SkillTriggerInfo {
          CanBeAttackback, AttachBackInPrecise, UseSourcePosForBlock, ExplosiveDiePercent, SourceSkillOnHit,
          SourceSkillOnMiss, OverrideAttackValue)
 };
+// A hit with a shape. Who stands in it is struck, unless he is left out here.
 struct HitInfoPhy : HitInfo {
-  Ref<::PhyInfo> PhyInfo;
-  SkillApplyType ApplyType{};
-  bool CanApplyMe = false, CanApplyTarget = true;
+  Ref<::PhyInfo> PhyInfo;      // the shape, around the caster or what flies
+  SkillApplyType ApplyType{};  // whom the caster's side may strike: himself, foes, friends or everybody
+  bool CanApplyMe = false;     // the caster may strike himself, too
+  bool CanApplyTarget = true;
   float ToggleApplyMeTime = 0;
   bool CanApplyAssistant = false, CanCrossWall = true, HitWeapon = true;
   List<int32_t> HitWeapons = Empty;
@@ -96,14 +109,16 @@ struct HitInfoPhy : HitInfo {
          HitInStatus, NoHitInStatus, HitGridTerrain, HitGridTerrainContinue, HitTerrainType, HitTerrainCenter,
          HitTerrainRadius)
 };
+// Strikes around the caster for Duration seconds, each body once.
 struct HitInfoDefault : HitInfoPhy {
-  float HitHeigth = 0.3f;
+  float HitHeigth = 0.3f;  // world units above the ground
   HitInfoDefault() {
     TriggerType = SkillTriggerType::HitDefault;
     UseDefEndLogic = false;
   }
   RECORD(HitInfoDefault, HitInfoPhy, HitHeigth)
 };
+// Catches the first that it meets: a character, or a weapon for a WeaponCatch.
 struct HitInfoDefaultPick : HitInfoDefault {
   HitInfoDefaultPick() { TriggerType = SkillTriggerType::HitDefaultPick; }
   RECORD(HitInfoDefaultPick, HitInfoDefault)
@@ -163,8 +178,10 @@ struct HitInfoTarget : HitInfo {
   }
   RECORD(HitInfoTarget, HitInfo)
 };
+// Flies to the skill's target, over all that is in the way, and strikes there.
 struct HitInfoTargetPos : HitInfoPhy {
-  float HitHeigth = 0.3f, FlySpeed = 0;
+  float HitHeigth = 0.3f;
+  float FlySpeed = 0;  // world units per second; 0: it lands after Duration seconds
   Vector3 FlyStartPos;
   int32_t TargetSkillId = 0;
   HitInfoTargetPos() {
@@ -173,10 +190,13 @@ struct HitInfoTargetPos : HitInfoPhy {
   }
   RECORD(HitInfoTargetPos, HitInfoPhy, HitHeigth, FlySpeed, FlyStartPos, TargetSkillId)
 };
+// The same in rounds. Each comes down where the target was when the round began.
 struct HitInfoMultiTargetPos : HitInfoTargetPos {
-  float OnceHitTime = 0;
-  int32_t OnceHitCount = 0, MaxHitRound = 0;
-  float Interval = 0, AimRadius = 0, HitAreaRadius = 0, HitRadius = 0, HitRadiusRange = 0;
+  float OnceHitTime = 0;  // seconds from the beginning of a round until it lands
+  int32_t OnceHitCount = 0;
+  int32_t MaxHitRound = 0;  // how many rounds there are
+  float Interval = 0;       // seconds between the beginnings of two rounds
+  float AimRadius = 0, HitAreaRadius = 0, HitRadius = 0, HitRadiusRange = 0;
   bool FlyStartPosFollowTarget = false;
   Vector3 FlyStartPosOffset, TargetPosOffset;
   HitInfoMultiTargetPos() { TriggerType = SkillTriggerType::HitMultiTargetPos; }
@@ -208,13 +228,17 @@ struct HitInfoAssistant : HitInfoPhy {
   }
   RECORD(HitInfoAssistant, HitInfoPhy, FollowAssistantColEnable, FollowAssistantScale)
 };
+// A shot that flies straight ahead.
 struct HitInfoTrack : HitInfoPhy {
-  Vector3 StartPos, TargetPos;
+  Vector3 StartPos;   // from the caster, whose front is z
+  Vector3 TargetPos;  // where the shot ends, likewise
   bool TargetUseSkillTargetPos = false, Raycast = false;
-  float Speed = 0, Acceleration = 0;
-  bool EndWhileHit = false;
+  float Speed = 0;  // world units per second
+  float Acceleration = 0;
+  bool EndWhileHit = false;  // the first one struck stops it
   int32_t ExplosionSkillId = 0, ExplosionCount = 1, NoHitSkillId = 0;
-  bool EndSkillWhileEnd = false, ExplosionWhileEnd = false, CanTransfer = false;
+  bool EndSkillWhileEnd = false, ExplosionWhileEnd = false;
+  bool CanTransfer = false;  // it flies through portals
   float PenetrateWeak = 0;
   int32_t HitWallSkillId = 0;
   bool FixEndSkillOnGround = false, AffectBySkillSpeed = true;
@@ -236,8 +260,9 @@ struct HitInfoTrackPenetrate : HitInfoTrack {
   HitInfoTrackPenetrate() { TriggerType = SkillTriggerType::HitTrackPenetrate; }
   RECORD(HitInfoTrackPenetrate, HitInfoTrack, PenetrateSpeedRate, MaxPenetrateCount)
 };
+// As HitInfoDefault, but each body is struck again in every interval.
 struct HitInfoPeriod : HitInfoPhy {
-  float Interval = 0;
+  float Interval = 0;  // seconds
   bool HitOnOnceCollide = true, FollowSkillScale = false, RevertCollider = false;
   HitInfoPeriod() {
     TriggerType = SkillTriggerType::HitPeriod;
@@ -264,18 +289,23 @@ struct HitInfoWeaponPartPeriod : HitInfoPeriod {
   HitInfoWeaponPartPeriod() { TriggerType = SkillTriggerType::HitWeaponPartPeriod; }
   RECORD(HitInfoWeaponPartPeriod, HitInfoPeriod, HitHeight)
 };
+// A part of the weapon flies out, strikes the first that it meets, and comes back.
 struct HitInfoWeaponPart : HitInfoPhy {
   float HitHeigth = 0.3f;
   bool EndFlyWhileHit = true;
-  int32_t CatchedActionId = 0, EnermyCatchedActionId = 0;
-  Vector3 StartPos, TargePos;
-  float Speed = 0;
+  int32_t CatchedActionId =
+      0;  // action by which it brings back whom it has struck, or a foe by EnermyCatchedActionId; 0: it doesn't
+  int32_t EnermyCatchedActionId = 0;
+  Vector3 StartPos;  // from the caster, whose front is z
+  Vector3 TargePos;  // how far it flies, likewise
+  float Speed = 0;   // on the way out, in world units per second
   bool RaycastWall = false;
-  float BackSpeed = 0;
+  float BackSpeed = 0;  // on the way back
   Text TrackName = "", BackTrackName = "";
   float BackDelay = 0;
   bool EndSkillWhileEnd = false;
-  int32_t FlyEffectId = 0, BackEffectId = 0, BackSourceTriggerId = 0;
+  int32_t FlyEffectId = 0;  // effect on the part while it flies out
+  int32_t BackEffectId = 0, BackSourceTriggerId = 0;
   bool UseSkillTargetPos = false;
   HitInfoWeaponPart() {
     TriggerType = SkillTriggerType::HitWeaponPart;
@@ -291,27 +321,35 @@ struct HitInfoWeaponPartPull : HitInfoWeaponPart {
   HitInfoWeaponPartPull() { TriggerType = SkillTriggerType::HitWeaponPartPull; }
   RECORD(HitInfoWeaponPartPull, HitInfoWeaponPart, PullTrackName, IgnoreFriendDist)
 };
+// A part that also holds on to walls, and then pulls its caster there.
 struct HitInfoWeaponPartPull2 : HitInfoWeaponPart {
   Text PullTrackName = "";
-  float PullSpeed = 0;
-  int32_t HitSkillId = 0, MoveTriggerId = 0;
+  float PullSpeed = 0;  // of the caster, in world units per second
+  int32_t HitSkillId = 0;
+  int32_t MoveTriggerId = 0;  // effect on the caster while he is pulled
   HitInfoWeaponPartPull2() { TriggerType = SkillTriggerType::HitWeaponPartPull2; }
   RECORD(HitInfoWeaponPartPull2, HitInfoWeaponPart, PullTrackName, PullSpeed, HitSkillId, MoveTriggerId)
 };
+// The part flies to the friend who has the least health, and heals him while it stays there.
 struct HitInfoWeaponPartStay : HitInfoWeaponPart {
-  int32_t StayEffectId = 0, LinkedActionId = 0;
+  int32_t StayEffectId = 0;    // effect on who is healed
+  int32_t LinkedActionId = 0;  // action that ties the healed one to the caster
   bool StayOnTargetWhileHit = false;
-  float StayMaxLength = 5;
-  bool RestrictSourceTurn = false;
+  float StayMaxLength = 5;          // farther apart than this, in world units, the two lose each other
+  bool RestrictSourceTurn = false;  // the caster keeps looking at who is healed
   int32_t EnermyLinkActionId = 0;
   HitInfoWeaponPartStay() { TriggerType = SkillTriggerType::HitWeaponPartStay; }
   RECORD(HitInfoWeaponPartStay, HitInfoWeaponPart, StayEffectId, LinkedActionId, StayOnTargetWhileHit, StayMaxLength,
          RestrictSourceTurn, EnermyLinkActionId)
 };
+// A part of the caster himself flies out and strikes all in its way.
 struct HitInfoCharacterPart : HitInfoPhy {
-  float HitHeigth = 0.3f, MaxLength = 0;
+  float HitHeigth = 0.3f;
+  float MaxLength = 0;  // world units
   bool TraceTarget = false;
-  int32_t TraceAngleRange = 0, CharacterPartFlyActionId = 0, HitCharacterActionId = 0;
+  int32_t TraceAngleRange = 0;
+  int32_t CharacterPartFlyActionId = 0;  // action that lets it fly
+  int32_t HitCharacterActionId = 0;
   bool RestrictSourceTurn = false;
   HitInfoCharacterPart() {
     TriggerType = SkillTriggerType::HitCharacterPart;
@@ -320,10 +358,12 @@ struct HitInfoCharacterPart : HitInfoPhy {
   RECORD(HitInfoCharacterPart, HitInfoPhy, HitHeigth, MaxLength, TraceTarget, TraceAngleRange, CharacterPartFlyActionId,
          HitCharacterActionId, RestrictSourceTurn)
 };
+// Changes the cells of the ground around a point: it burns grass, for instance.
 struct HitGridTerrainInfo : SkillTriggerInfo {
-  GridTerrainType Type{};
-  Vector3 HitCenter;
-  float Radius = 0, Interval = 0;
+  GridTerrainType Type{};  // as what it strikes them; their class tells what becomes of them
+  Vector3 HitCenter;       // from the caster, whose front is z
+  float Radius = 0;        // world units
+  float Interval = 0;
   bool Create = false, AutoEnd = true;
   HitGridTerrainInfo() {
     TriggerType = SkillTriggerType::HitGridTerrain;
@@ -336,6 +376,7 @@ struct HitGridTerrainInfoPeriod : HitGridTerrainInfo {
   HitGridTerrainInfoPeriod() { TriggerType = SkillTriggerType::HitGridTerrainPeriod; }
   RECORD(HitGridTerrainInfoPeriod, HitGridTerrainInfo, HitInterval)
 };
+// The same at the skill's target.
 struct HitGridTerrainInfoTargetPos : HitGridTerrainInfo {
   float FlySpeed = 0;
   Vector3 FlyStartPos;
@@ -388,8 +429,11 @@ struct StInfoCatchBall : SkillTriggerInfo {
   }
   RECORD(StInfoCatchBall, SkillTriggerInfo, AutoEnd)
 };
+// The kick of a ball: held longer, it goes farther.
 struct StInfoChargeShoot : SkillTriggerInfo {
-  float MaxDist = 0, MinDist = 0, ChargeSpeed = 0;
+  float MaxDist = 0;      // world units
+  float MinDist = 0;      // a shorter one stays on the ground
+  float ChargeSpeed = 0;  // world units for each second that the button is held
   int32_t SkillId = 0, BackswinAction = 0;
   float ComboInterval = 0.1f;
   List<PropType> PropTypes;
@@ -414,6 +458,7 @@ struct StInfoChargeSkill : SkillTriggerInfo {
 
   PropMap AddPropDict() const { return StepProps(PropTypes, Values); }
 };
+// Takes bullets from the weapon.
 struct StInfoCostBullet : SkillTriggerInfo {
   int32_t Cost = 1;
   StInfoCostBullet() { TriggerType = SkillTriggerType::CostBullet; }
@@ -426,6 +471,7 @@ struct StInfoCountDown : SkillTriggerInfo {
   StInfoCountDown() { TriggerType = SkillTriggerType::CountDown; }
   RECORD(StInfoCountDown, SkillTriggerInfo, CountDown, CrazyCountRate, CountDownEndSkill)
 };
+// Puts a thing at the skill's target.
 struct StInfoCreateEntity : SkillTriggerInfo {
   int32_t EntityClassId = 0;
   bool OverrideLocation = false;
@@ -443,9 +489,12 @@ struct StInfoCreateMatterRegion : StInfoCreateEntity {
   StInfoCreateMatterRegion() { TriggerType = SkillTriggerType::CreateMatterRegion; }
   RECORD(StInfoCreateMatterRegion, StInfoCreateEntity)
 };
+// The caster rushes ahead and strikes all in his way.
 struct StInfoDash : HitInfoDefault {
   int32_t DashActionId = 0;
-  float DashLength = 0, DashSpeed = 0, DashAcceleration = 0, IgnoreHitAngle = 0;
+  float DashLength = 0;  // world units
+  float DashSpeed = 0;   // world units per second
+  float DashAcceleration = 0, IgnoreHitAngle = 0;
   int32_t DashedActionId = 0, KnockBackActionId = 0, KnockBackSkillId = 0, HitEndSkillId = 0;
   StInfoDash() { TriggerType = SkillTriggerType::Dash; }
   RECORD(StInfoDash, HitInfoDefault, DashActionId, DashLength, DashSpeed, DashAcceleration, IgnoreHitAngle,
@@ -496,13 +545,18 @@ struct StInfoHitDistanceStatus : SkillTriggerInfo {
   RECORD(StInfoHitDistanceStatus, SkillTriggerInfo, BaseDistance, BaseTime, ExtraDistance, ExtraTime, MaxTime,
          StatusList)
 };
+// A fireball that grows over the caster's head for Duration seconds, flies to the target and bursts there.
 struct StInfoHuoqiu : SkillTriggerInfo {
-  float MaxAttackScale = 0, MinAttackScale = 0, MinSpeed = 0, MaxSpeed = 0, MinScale = 0, MaxScale = 0;
-  int32_t HuoqiuId = 0;
-  float FlyTime = 0;
-  Vector3 Offset;
+  float MaxAttackScale = 0, MinAttackScale = 0, MinSpeed = 0, MaxSpeed = 0;
+  float MinScale = 0;  // size at the beginning, and MaxScale at the end
+  float MaxScale = 0;
+  int32_t HuoqiuId = 0;  // class id of the ball
+  float FlyTime = 0;     // seconds
+  Vector3 Offset;        // from the caster to the ball, at size 1
   float CostBulletSpeed = 0;
-  int32_t CostBulletMin = 0, MaxCostBullet = 0, FlySkillId = 0, ChargeSkillId = 0;
+  int32_t CostBulletMin = 0, MaxCostBullet = 0;
+  int32_t FlySkillId = 0;  // skill that strikes where it bursts
+  int32_t ChargeSkillId = 0;
   StInfoHuoqiu() {
     TriggerType = SkillTriggerType::Huoqiu;
     UseDefEndLogic = false;
@@ -543,20 +597,24 @@ struct StInfoShield : HitInfoDefault {
   StInfoShield() { TriggerType = SkillTriggerType::Shield; }
   RECORD(StInfoShield, HitInfoDefault, ShieldActionId, HitTriggerIndex)
 };
+// An arrow that sticks in the first one whom it strikes.
 struct StInfoShootArrow : HitInfoDefault {
-  int32_t Bullet = 0;
-  Text FlyTrack;
-  float Speed = 0;
-  int32_t HookAction = 0;
+  int32_t Bullet = 0;      // class id of the arrow
+  Text FlyTrack;           // track of the flight, stretched to MaxDist
+  float Speed = 0;         // world units per second
+  int32_t HookAction = 0;  // action that the struck one gets; 0: none
   Vector3 Offset;
-  int32_t MaxDist = 0;
+  int32_t MaxDist = 0;  // world units
   StInfoShootArrow() { TriggerType = SkillTriggerType::StInfoShootArrow; }
   RECORD(StInfoShootArrow, HitInfoDefault, Bullet, FlyTrack, Speed, HookAction, Offset, MaxDist)
 };
+// A bubble that traps the first foe whom it meets, and hurts him when it bursts. EntityClassId is the bubble's.
 struct StInfoShootBubble : StInfoCreateEntity {
-  Vector3 Offset;
-  float FromScale = 0, ToScale = 0, ScaleTime = 0, FlyTime = 0, Speed = 0, Acceleration = 0, AccelerateTime = 0,
-        AngleVar = 0;
+  Vector3 Offset;  // from the caster, whose front is z
+  float FromScale = 0, ToScale = 0, ScaleTime = 0;
+  float FlyTime = 0;  // seconds
+  float Speed = 0;    // world units per second
+  float Acceleration = 0, AccelerateTime = 0, AngleVar = 0;
   StInfoShootBubble() { TriggerType = SkillTriggerType::ShootBubble; }
   RECORD(StInfoShootBubble, StInfoCreateEntity, Offset, FromScale, ToScale, ScaleTime, FlyTime, Speed, Acceleration,
          AccelerateTime, AngleVar)
@@ -571,6 +629,7 @@ struct StInfoSkillUp : SkillTriggerInfo {
   }
   RECORD(StInfoSkillUp, SkillTriggerInfo, SkillUpCount, SubSkillId)
 };
+// The caster gets an action.
 struct StInfoSourceAction : SkillTriggerInfo {
   int32_t ActionId = 0;
   bool EndActionWhileEnd = true;
@@ -581,10 +640,13 @@ struct StInfoSourceAction : SkillTriggerInfo {
   }
   RECORD(StInfoSourceAction, SkillTriggerInfo, ActionId, EndActionWhileEnd, EndActionDelay)
 };
+// The caster moves for Duration seconds.
 struct StInfoSourceMove : SkillTriggerInfo {
   Text TrackName;
-  float TrackLength = 0, Speed = 0, Acceleration = 0;
-  Vector3 Dir;
+  float TrackLength = 0;
+  float Speed = 0;  // world units per second, for a caster of size 1
+  float Acceleration = 0;
+  Vector3 Dir;  // in his own frame: z is his front
   float MinTime = 0;
   ::SourceMoveType SourceMoveType{};
   float MoveDelay = 0;
@@ -595,12 +657,14 @@ struct StInfoSourceMove : SkillTriggerInfo {
   RECORD(StInfoSourceMove, SkillTriggerInfo, TrackName, TrackLength, Speed, Acceleration, Dir, MinTime, SourceMoveType,
          MoveDelay)
 };
+// The caster moves to the skill's target, or runs at the nearest foe if there is a speed.
 struct StInfoSourceMoveToTarget : SkillTriggerInfo {
   bool Transfer = false;
-  float Time = 0;
+  float Time = 0;  // seconds that the way to the target takes
   bool NavMove = false, TargetInNav = false;
-  float Speed = 0, Acceleration = 0;
-  Text TrackName;
+  float Speed = 0;  // towards the foe, in world units per second; 0: he goes to the target
+  float Acceleration = 0;
+  Text TrackName;  // shape of the way to the target; empty: straight
   float TrackLength = 10;
   MyActionType ActionType = MyActionType::SkillMove;
   StInfoSourceMoveToTarget() {
@@ -616,6 +680,7 @@ struct StInfoSourceRandomRotate : SkillTriggerInfo {
   StInfoSourceRandomRotate() { TriggerType = SkillTriggerType::SourceRandomRotate; }
   RECORD(StInfoSourceRandomRotate, SkillTriggerInfo, MaxAngle, SkillId)
 };
+// The caster can't turn for Duration seconds.
 struct StInfoSourceRestrictTurn : SkillTriggerInfo {
   StInfoSourceRestrictTurn() {
     TriggerType = SkillTriggerType::SourceRestrictTurn;
@@ -623,12 +688,14 @@ struct StInfoSourceRestrictTurn : SkillTriggerInfo {
   }
   RECORD(StInfoSourceRestrictTurn, SkillTriggerInfo)
 };
+// The caster turns on the spot.
 struct StInfoSourceRotate : SkillTriggerInfo {
   MyActionType ActionType = MyActionType::Turn;
-  int32_t TurnSpeed = 0, Angle = 0;
-  List<PropType> AffectSpeedProps;
+  int32_t TurnSpeed = 0;            // degrees per second
+  int32_t Angle = 0;                // degrees
+  List<PropType> AffectSpeedProps;  // properties by which he turns faster or slower
   ::RotateDirection RotateDirection = ::RotateDirection::CW;
-  bool UseWeaponKitProps = false;
+  bool UseWeaponKitProps = false;  // also those of his weapon's kits
   StInfoSourceRotate() {
     TriggerType = SkillTriggerType::SourceRotate;
     UseDefEndLogic = false;
@@ -636,6 +703,7 @@ struct StInfoSourceRotate : SkillTriggerInfo {
   RECORD(StInfoSourceRotate, SkillTriggerInfo, ActionType, TurnSpeed, Angle, AffectSpeedProps, RotateDirection,
          UseWeaponKitProps)
 };
+// The caster's weapon gets an action.
 struct StInfoSourceWeaponAction : SkillTriggerInfo {
   int32_t ActionId = 0;
   bool EndActionWhileEnd = false;
@@ -670,9 +738,10 @@ struct StInfoSubTrigger : SkillTriggerInfo {
   }
   RECORD(StInfoSubTrigger, SkillTriggerInfo, SubTriggerIndex, DragSubTriggerIndex, StartOnEnd, NoTriggerIfBreak)
 };
+// Calls a character to the caster's side. What becomes of it is told by the kinds below.
 struct StInfoSummonCharacter : SkillTriggerInfo {
-  int32_t SummonCharacterId = 0;
-  Vector3 Offset;
+  int32_t SummonCharacterId = 0;  // class id
+  Vector3 Offset;                 // from the caster, whose front is z
   int32_t SummonActionId = 0, SummonCompleteActionId = 0, CharacterSkillId = 0, BreakEndCharacterSkillId = 0;
   bool DestroyCharacterOnEnd = true, CreateAi = false, CreateAiBySourceRank = false;
   int32_t CreateAiRank = 0;
@@ -684,6 +753,7 @@ struct StInfoSummonCharacter : SkillTriggerInfo {
 
   PropMap SkillUpdatePropDict() const { return ToPropDict(SkillUpdatePropKeys, SkillUpdatePropValues); }
 };
+// The caster stands still and steers that character for Duration seconds.
 struct StInfoSummonControl : StInfoSummonCharacter {
   StInfoSummonControl() { TriggerType = SkillTriggerType::SummonControl; }
   RECORD(StInfoSummonControl, StInfoSummonCharacter)
@@ -706,6 +776,7 @@ struct StInfoSummonDemon : SkillTriggerInfo {
   PropMap SkillUpdatePropDict() const { return ToPropDict(SkillUpdatePropKeys, SkillUpdatePropValues); }
   PropMap LevelPropDict() const { return ToPropDict(LevelPropKeys, LevelPropValues); }
 };
+// The caster rides on it for Duration seconds.
 struct StInfoSummonRide : StInfoSummonCharacter {
   StInfoSummonRide() { TriggerType = SkillTriggerType::SummonRide; }
   RECORD(StInfoSummonRide, StInfoSummonCharacter)
@@ -758,6 +829,7 @@ struct StInfoThrowWeapon : SkillTriggerInfo {
   StInfoThrowWeapon() { TriggerType = SkillTriggerType::StInfoThrowWeapon; }
   RECORD(StInfoThrowWeapon, SkillTriggerInfo, ThrowInfo, CanPutDown, UseTargetPos)
 };
+// The caster leaps along a track to the skill's target.
 struct StInfoTrackMoveToTarget : SkillTriggerInfo {
   int32_t TrackActionId = 0;
   StInfoTrackMoveToTarget() {
@@ -788,8 +860,10 @@ struct StInfoTransferEnd : SkillTriggerInfo {
   }
   RECORD(StInfoTransferEnd, SkillTriggerInfo)
 };
+// The caster slides to the skill's target.
 struct StInfoTransferStart : SkillTriggerInfo {
-  int32_t TransferSkillAction = 0, CharacterStartAction = 0, OtherStartAction = 0;
+  int32_t TransferSkillAction = 0;  // action that moves him
+  int32_t CharacterStartAction = 0, OtherStartAction = 0;
   StInfoTransferStart() {
     TriggerType = SkillTriggerType::TransferStart;
     UseDefEndLogic = false;
@@ -804,9 +878,11 @@ struct StInfoWeaponCatchThrow : SkillTriggerInfo {
   StInfoWeaponCatchThrow() { TriggerType = SkillTriggerType::StInfoWeaponCatchThrow; }
   RECORD(StInfoWeaponCatchThrow, SkillTriggerInfo)
 };
+// The weapon charges while the button is held. The longer that was, the later in the list is the skill that follows.
 struct StInfoWeaponChargeSkill : SkillTriggerInfo {
   List<StepSkill> Skill;
-  int32_t BreakAction = 0, MaxChargeTime = 0;
+  int32_t BreakAction = 0;
+  int32_t MaxChargeTime = 0;  // seconds until it is let go by itself; 0: as long as the skill lasts
   StInfoWeaponChargeSkill() { TriggerType = SkillTriggerType::WeaponChargeSkill; }
   RECORD(StInfoWeaponChargeSkill, SkillTriggerInfo, Skill, BreakAction, MaxChargeTime)
 };

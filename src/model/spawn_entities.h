@@ -3,6 +3,7 @@
 
 #include "model/game_entity.h"
 #include "model/item_info.h"
+#include "model/store_info.h"
 #include "model/weapon_info.h"
 
 struct CharacterEntity;
@@ -37,10 +38,10 @@ struct StoreEntity : GameEntity {
 
 // A counter with a menu, which opens now and then.
 struct ManualStoreEntity : StoreEntity {
-  int32_t RelativeLastOpenTime = 0;
-  bool Enable = false;                                     // it is open
+  int32_t RelativeLastOpenTime = 0;  // time the store last opened, milliseconds relative to the match's InitTime
+  bool Enable = false;               // it is open
   Map<Text, List<Ref<ProductGroup>>> ProductDict = Empty;  // by the menu's tabs
-  Map<int32_t, int32_t> PriceDict = Empty;
+  Map<int32_t, int32_t> PriceDict = Empty;                 // price of each goods class id in this store
   RECORD(ManualStoreEntity, StoreEntity, RelativeLastOpenTime, Enable, ProductDict, PriceDict)
   Ptr<const ::ManualStoreInfo> ManualStoreInfo() const { return InfoAs<::ManualStoreInfo>(); }
   int64_t LastOpenTime() const { return ToAbsoluteTime(RelativeLastOpenTime); }

@@ -8,10 +8,12 @@
 
 ENUM(DropHpType, StableLargeFirst, StableSmallFirst, Random)
 
+// One kind of thing that may fall out of something broken.
 struct SingleEntityDropInfo {
-  int32_t EntityId = 0;
-  float Percent = 1;
-  int32_t MinCount = 0, MaxCount = 0;
+  int32_t EntityId = 0;  // class id
+  float Percent = 1;     // chance, as a share
+  int32_t MinCount = 0;  // how many at least, and MaxCount at most
+  int32_t MaxCount = 0;
   DESCRIBE(SingleEntityDropInfo, EntityId, Percent, MinCount, MaxCount)
 };
 struct SingleDropInfo {
@@ -42,8 +44,9 @@ struct NewDropInfo {
   float DropMinRange = 0, DropMaxRange = 1;
   DESCRIBE(NewDropInfo, DropHp, Hp, Exp, SingleInfoList, DropMinRange, DropMaxRange)
 };
+// What is left behind where something breaks or somebody falls.
 struct GameDropInfo {
-  List<int32_t> EntityIdList;
+  List<int32_t> EntityIdList;  // class ids of what can break; DropInfoList has at the same index what falls out of it
   List<SingleDropInfo> DropInfoList;
   List<NewDropInfo> NewDropInfoList, LevelDropInfoList;
   bool CharacterDropEnable = true;
@@ -52,33 +55,37 @@ struct GameDropInfo {
   float DropHpPercent = 0, DropExpRange = 1.5f;
   int32_t DropExpMin = 0, DropExpBase = 0;
   float DropExpPercent = 0, DropMoneyPercent = 0;
-  int32_t MoneyItemClassID = 0;
+  int32_t MoneyItemClassID = 0;  // carried only, as all numbers for characters above it
   DESCRIBE(GameDropInfo, EntityIdList, DropInfoList, NewDropInfoList, LevelDropInfoList, CharacterDropEnable,
            DropHpMaxRange, DropHpMin, DropHpBase, DropHpPercent, DropExpRange, DropExpMin, DropExpBase, DropExpPercent,
            DropMoneyPercent, MoneyItemClassID)
 };
 
+// Things that appear on the map again and again.
 struct EntitySpawnInfo {
-  List<int32_t> IdList = Empty, WeightList = Empty;
-  int32_t Catalog = 0;
+  List<int32_t> IdList = Empty;  // class ids to draw from, by the weights at the same index
+  List<int32_t> WeightList = Empty;
+  int32_t Catalog = 0;  // in place of IdList: draws from this catalog of entity_limits.h
   Text WeightPostfix;
-  List<Vector3> PosList;
+  List<Vector3> PosList;  // places where they appear, with RotList at the same index
   List<Quaternion> RotList;
-  int32_t InitialAmount = 0;
+  int32_t InitialAmount = 0;  // how many there are at the start
   float InitialDelay = 0;
-  int32_t UpdateAmount = 0, MaxAmount = 0, SpawnTimes = 0;
+  int32_t UpdateAmount = 0;  // how many come each time, UpdateDelay seconds after the last ones
+  int32_t MaxAmount = 0, SpawnTimes = 0;
   bool OnlySpawnWhileDestroyed = false;
   float UpdateDelay = 30, UpdateDelayRange = 0;
   List<int32_t> SpawnAction;
   DESCRIBE(EntitySpawnInfo, IdList, WeightList, Catalog, WeightPostfix, PosList, RotList, InitialAmount, InitialDelay,
            UpdateAmount, MaxAmount, SpawnTimes, OnlySpawnWhileDestroyed, UpdateDelay, UpdateDelayRange, SpawnAction)
 };
+// A barrier that may stand on the map.
 struct FixtureBlockSpawnInfo {
-  float Percent = 1;
+  float Percent = 1;  // its chance, as a share
   int32_t ClassId = 0;
   Vector3 pos;
   Quaternion Rot;
-  int32_t NavMask = 0;
+  int32_t NavMask = 0;  // number of the navigation area that it closes
   DESCRIBE(FixtureBlockSpawnInfo, Percent, ClassId, pos, Rot, NavMask)
 };
 struct WeaponSpawnGroupInfo {

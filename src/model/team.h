@@ -11,17 +11,20 @@ struct TeamPlayerInfo;
 struct TeamRow;
 
 struct Team : MySerializable {
-  int32_t Id = 0, GameClassId = 0;
-  int32_t TeamLeaderId = 0;  // leader's player id
-  TeamStatus Status{};
-  List<Ref<TeamRow>> RowList = Empty;
-  GameListType GameType{};
-  int32_t CostId = 0, CostCount = 0;
-  int64_t CreateTime = 0;     // creation time, ms of the synchronised clock
-  int32_t AutoStartTime = 0;  // ms after creation to the automatic start
+  int32_t Id = 0;                      // team id, given by the player server
+  int32_t GameClassId = 0;             // the game the team will play
+  int32_t TeamLeaderId = 0;            // leader's player id
+  TeamStatus Status{};                 // idle 0 (forming), Game 1 (its match is running)
+  List<Ref<TeamRow>> RowList = Empty;  // the rows, in the order the server sends them
+  GameListType GameType{};             // the game list the team plays in
+  int32_t CostId = 0;                  // id of the item that entering the team's game costs
+  int32_t CostCount = 0;               // how many of it
+  int64_t CreateTime = 0;              // creation time, ms of the synchronised clock
+  int32_t AutoStartTime = 0;           // ms after creation to the automatic start
+  // The team's match is offered for public live watching (set by the server when the team is created).
   bool IsPublicLive = false;
-  int32_t EntryId = -1;
-  bool IsPrivateLive = false;
+  int32_t EntryId = -1;        // the game entry the team was created from; a new Team starts with -1 (none)
+  bool IsPrivateLive = false;  // the team has an audience row (its audience watches the match live)
   Ref<TeamData> UserData;
   RECORD(Team, MySerializable, Id, GameClassId, TeamLeaderId, Status, RowList, GameType, CostId, CostCount, CreateTime,
          AutoStartTime, IsPublicLive, EntryId, IsPrivateLive, UserData)
@@ -65,15 +68,17 @@ struct Team : MySerializable {
   void SetReadyExceptLeaderAndRobot(bool ready);
 };
 struct TeamPlayerInfo : GamePlayerInfo {
-  bool Ready = false, InGame = false;
-  int32_t Index = 0;
+  bool Ready = false;   // the member has declared ready
+  bool InGame = false;  // the member is in the team's running match
+  int32_t Index = 0;    // the member's seat index in its row
   RECORD(TeamPlayerInfo, GamePlayerInfo, Ready, InGame, Index)
 };
 struct TeamRow : MySerializable {
-  int32_t PlayerCount = 0, Faction = 0;
+  int32_t PlayerCount = 0;                               // number of seats of the row
+  int32_t Faction = 0;                                   // faction of the row; 1000 marks the audience row
   Map<int32_t, Ref<TeamPlayerInfo>> PlayerDict = Empty;  // seat index to member
   int32_t RowLeaderId = 0;                               // row leader's player id
-  bool RowComplete = false;
+  bool RowComplete = false;                              // the row's side has confirmed that it is complete
   RECORD(TeamRow, MySerializable, PlayerCount, Faction, PlayerDict, RowLeaderId, RowComplete)
 
   bool IsAudience() const { return Faction == Team::AUDIENCE_FACTION; }

@@ -21,10 +21,10 @@ Pose AnimationData::Sample(float time) const {
     return Frames.empty() ? Pose() : Frames[0];
   }
   float frame = std::max(time, 0.f) / (1 / static_cast<float>(FrameRate));
-  size_t at = ClampTo<size_t>(frame);
-  if (time >= GetTotalTime() || at + 1 >= Frames.size()) return Frames.back();
-  float part = frame - static_cast<float>(at);
-  auto &a = Frames[at], &b = Frames[at + 1];
+  size_t wholeFrame = ClampTo<size_t>(frame);
+  if (time >= GetTotalTime() || wholeFrame + 1 >= Frames.size()) return Frames.back();
+  float part = frame - static_cast<float>(wholeFrame);
+  auto &a = Frames[wholeFrame], &b = Frames[wholeFrame + 1];
   return {Vector3::Lerp(a.pos, b.pos, part), Quaternion::Lerp(a.rot, b.rot, part),
           Vector3::Lerp(a.scale, b.scale, part)};
 }

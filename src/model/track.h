@@ -17,8 +17,8 @@ struct Pose {
 };
 
 struct AnimationData {
-  Text Name;  // of its file
-  int32_t FrameRate = 0;
+  Text Name;              // of its file
+  int32_t FrameRate = 0;  // frames per second
   std::vector<Pose> Frames;
 
   int32_t GetFrameCount() const { return static_cast<int32_t>(Frames.size()); }

@@ -9,9 +9,9 @@ struct WeaponEntity : GameEntity, IActionHandleEntity {
   int32_t Quality = 0;                // what it still endures
   int32_t RelativeLastSkillTime = 0;  // when its cool-down began
   float Cd = 0;                       // seconds
-  float Scale = 1;
-  int32_t NavMask = -1;      // the navigation area that it closes; -1 for none
-  int32_t WeaponSkinId = 0;  // the skin's class id; 0 or less or the weapon's own: none
+  float Scale = 1;                    // size factor of the weapon model
+  int32_t NavMask = -1;               // the navigation area that it closes; -1 for none
+  int32_t WeaponSkinId = 0;           // the skin's class id; 0 or less or the weapon's own: none
   RECORD_BASE(WeaponEntity, GameEntity, ActionHandler, Quality, RelativeLastSkillTime, Cd, Scale, NavMask, WeaponSkinId)
 
   Ptr<const ::WeaponInfo> WeaponInfo() const { return InfoAs<::WeaponInfo>(); }
@@ -28,11 +28,11 @@ struct WeaponEntity : GameEntity, IActionHandleEntity {
   void SetKitSkillParam(const Map<SkillParamType, SkillParam>& params);
   Event<> OnKitLoaded;
 
-  List<int32_t> Kits = Empty;
-  PropMap KitPropDict = Empty;
-  Map<WeaponKitParamType, WeaponKitParam> KitParamDict = Empty;
-  Map<SkillParamType, SkillParam> KitSkillParamDict = Empty;
-  PropMap PropDict = Empty;  // of the configuration and the kits
+  List<int32_t> Kits = Empty;   // ids of the kits loaded, in load order
+  PropMap KitPropDict = Empty;  // summed property values of the base kit properties and of every loaded kit
+  Map<WeaponKitParamType, WeaponKitParam> KitParamDict = Empty;  // weapon parameters set by kits
+  Map<SkillParamType, SkillParam> KitSkillParamDict = Empty;     // skill parameters merged from kits
+  PropMap PropDict = Empty;                                      // of the configuration and the kits
 
   // ---- its skills: those of its kits come before those of its skin and its own
   virtual int32_t GetSkillId() const;
@@ -98,7 +98,8 @@ struct WeaponCatchEntity : WeaponEntity {
   int32_t GetThrowSkillId() const override;  // another one while it holds a character
 };
 struct WeaponChargeEntity : WeaponEntity {
-  int32_t RelativeEnegyUpdateTime = 0, Enegy = 0;
+  int32_t RelativeEnegyUpdateTime = 0;  // time at which Enegy was last set
+  int32_t Enegy = 0;  // the weapon's energy at that time; from then on it refills toward the configured maximum
   RECORD(WeaponChargeEntity, WeaponEntity, RelativeEnegyUpdateTime, Enegy)
   Ptr<const WeaponChargeInfo> ChargeInfo() const { return InfoAs<WeaponChargeInfo>(); }
   int64_t EnegyUpdateTime() const { return ToAbsoluteTime(RelativeEnegyUpdateTime); }
@@ -111,7 +112,8 @@ struct WeaponComboEntity : WeaponEntity {
   List<WeaponComboSkillInfo> GetComboInfoList() const;
 };
 struct WeaponShieldEntity : WeaponEntity {
-  int32_t ShieldQuality = 0, RelativeLastDamageTime = 0;
+  int32_t ShieldQuality = 0;           // shield points left
+  int32_t RelativeLastDamageTime = 0;  // time of the shield's last damage
   RECORD(WeaponShieldEntity, WeaponEntity, ShieldQuality, RelativeLastDamageTime)
   Ptr<const WeaponShieldInfo> ShieldInfo() const { return InfoAs<WeaponShieldInfo>(); }
   int64_t LastDamageTime() const { return ToAbsoluteTime(RelativeLastDamageTime); }

@@ -1,4 +1,6 @@
 #pragma once
+// The settings of each kind of weapon, as its file in Config/Entity gives them.
+
 #include "model/entity_info.h"
 
 ENUM(WeaponUsage, Attack, Cure, Move, Control, Debuff, Buff, Shield, Toy)
@@ -13,42 +15,57 @@ struct ToyInfo : GSerializable {
   RECORD(ToyInfo, GSerializable, SkillId, MaxCountPerPerson, ExcludeGames)
 };
 
+// A weapon. The kinds below add what only they have; WeaponKind tells the scene component that plays it.
 struct WeaponInfo : EntityInfo {
-  ::WeaponUsage WeaponUsage{};
-  SkillType WeaponType{};
+  ::WeaponUsage WeaponUsage{};  // usage: Attack 0, Cure 1, Move 2, Control 3, Debuff 4, Buff 5, Shield 6, Toy 7
+  SkillType WeaponType{};       // skill type of the weapon
   ::WeaponKind WeaponKind{};
   bool IsSceneWeapon = false;
-  int32_t SkillId = 0, Quality = 0;
-  bool ShowInLobby = true;
-  Text GameIcon;
-  bool AutoAim = true, IgnoreAutoAimSetting = false;
-  ::AutoAimType AutoAimType = ::AutoAimType::Enemy;
-  int32_t ArmActionId = 0;
-  bool CanPick = true;
+  int32_t SkillId = 0;      // normal attack skill
+  int32_t Quality = 0;      // quality value of the configuration
+  bool ShowInLobby = true;  // the weapon is listed in the lobby's weapon list and in the weapon-change panel
+  Text GameIcon;            // icon sprite name of the weapon's list entries
+  bool AutoAim = true;
+  bool IgnoreAutoAimSetting = false;                 // auto-aim flag that ignores the player's auto-aim setting
+  ::AutoAimType AutoAimType = ::AutoAimType::Enemy;  // targets of auto-aim:
+  int32_t ArmActionId = 0;                           // status that its owner has while he holds it
+  bool CanPick = true;                               // the weapon can be picked up
   float PickScale = 0;
-  bool ScaleByOwner = true, CanNotCatch = false;
-  Text CanNotCatchMsg;
-  bool CanPickWhenFly = false, CanNotTransfer = false;
-  ::ThrowInfo ThrowInfo;
-  Vector3 GroundOffset, GroundRotation;
-  bool GroundFixRot = false;
-  Vector3 ArmedOffset, SpawnOffset, SpawnRotation, PartOffset, PartRot;
-  bool DestroyWhileBreak = true;
-  float BreakDestroyDelay = -1;
-  int32_t BrokenSkillId = 0, BrokenActionId = 0;
+  bool ScaleByOwner = true;     // the armed weapon's scale is multiplied by its owner's scale
+  bool CanNotCatch = false;     // the weapon cannot be caught
+  Text CanNotCatchMsg;          // message key that goes with CanNotCatch
+  bool CanPickWhenFly = false;  // the weapon can be picked up while it flies
+  bool CanNotTransfer = false;  // the weapon cannot be transferred
+  ::ThrowInfo ThrowInfo;        // how the weapon flies when thrown; its SkillId is the default throw skill
+  Vector3 GroundOffset;         // pose of the weapon while it lies on the ground, with GroundRotation
+  Vector3 GroundRotation;
+  bool GroundFixRot = false;  // fixed rotation on the ground
+  Vector3 ArmedOffset;        // offset when armed
+  Vector3 SpawnOffset;        // pose on the stand where it appears, with SpawnRotation
+  Vector3 SpawnRotation;
+  Vector3 PartOffset;  // pose of its flying part, with PartRot
+  Vector3 PartRot;
+  bool DestroyWhileBreak = true;  // destroy-on-break flag
+  float BreakDestroyDelay = -1;   // destroy delay after a break
+  int32_t BrokenSkillId = 0;      // broken skill (the last link of GetBrokenSkillId)
+  int32_t BrokenActionId = 0;     // carried only
   bool DestroyWhenActionEnd = true;
-  Ref<::PhyInfo> PhyInfo;
+  Ref<::PhyInfo> PhyInfo;  // collider description
+  // Properties that its owner has in addition, with their values at the same index in PropValues.
   List<PropType> PropKeys;
   List<int32_t> PropValues;
-  bool AIRaycast = false;
-  float MinRange = 0, MaxRange = 0, DestroyTime = 20;
+  bool AIRaycast = false;  // ray-cast flag for AI use
+  float MinRange = 0;      // nearer than this, or farther than MaxRange, robots don't strike with it
+  float MaxRange = 0;
+  float DestroyTime = 20;  // seconds after which it vanishes when nobody takes it
   bool IgnoreGameFactor = false;
-  List<PropType> BattlePropKeys = Empty;
+  List<PropType> BattlePropKeys = Empty;  // the weapon's own properties when it is struck, with BattlePropValues
   List<int32_t> BattlePropValues = Empty;
+  // What every one of its kind has, as if a kit gave it, with BaseKitPropValues.
   List<PropType> BaseKitPropKeys = Empty;
   List<int32_t> BaseKitPropValues = Empty;
-  Ref<::ToyInfo> ToyInfo;
-  List<DamageType> FilterDamageTypes = Empty;
+  Ref<::ToyInfo> ToyInfo;                      // present when the weapon is also a toy
+  List<DamageType> FilterDamageTypes = Empty;  // filtered damage types (DamageType:
   RECORD(WeaponInfo, EntityInfo, WeaponUsage, WeaponType, WeaponKind, IsSceneWeapon, SkillId, Quality, ShowInLobby,
          GameIcon, AutoAim, IgnoreAutoAimSetting, AutoAimType, ArmActionId, CanPick, PickScale, ScaleByOwner,
          CanNotCatch, CanNotCatchMsg, CanPickWhenFly, CanNotTransfer, ThrowInfo, GroundOffset, GroundRotation,
@@ -61,17 +78,21 @@ struct WeaponInfo : EntityInfo {
   void Init() override;
 };
 struct WeaponSkinInfo : EntityInfo {
-  int32_t WeaponClassId = 0, NormalSkillId = 0, BrokenSkillId = 0, SkinTriggerId = 0;
+  int32_t WeaponClassId = 0;  // class id of the weapon the skin belongs to
+  int32_t NormalSkillId = 0;  // normal skill that replaces the weapon's when greater than 0
+  int32_t BrokenSkillId = 0;  // broken skill that replaces the weapon's when greater than 0
+  int32_t SkinTriggerId = 0;  // effect trigger played for the skin by the weapon object
   RECORD(WeaponSkinInfo, EntityInfo, WeaponClassId, NormalSkillId, BrokenSkillId, SkinTriggerId)
 };
 
+// A weapon with a magazine.
 struct WeaponWithBulletInfo : WeaponInfo {
-  int32_t Clip = 0;    // spare magazines
-  float ReloadCd = 0;  // seconds
-  int32_t Bullet = 0;  // a magazine, before properties
-  int32_t BulletCostSpeed = 0;
-  float BulletCostDelay = 0;
-  BulletCostType BulletType{};
+  int32_t Clip = 0;             // spare magazines
+  float ReloadCd = 0;           // seconds
+  int32_t Bullet = 0;           // a magazine, before properties
+  int32_t BulletCostSpeed = 0;  // bullets that continuous fire takes each second
+  float BulletCostDelay = 0;    // seconds of continuous fire before the first bullet is taken
+  BulletCostType BulletType{};  // Single: each shot takes a bullet; Multi: it drains while it fires
   float ComboBulletInterval = 0;
   bool CostWhenSkillStart = true, TakeOverBulletCostByTrigger = false, AutoThrowByBullet = true, CanReload = true;
   RECORD(WeaponWithBulletInfo, WeaponInfo, Clip, ReloadCd, Bullet, BulletCostSpeed, BulletCostDelay, BulletType,
@@ -80,15 +101,18 @@ struct WeaponWithBulletInfo : WeaponInfo {
 struct WeaponGunInfo : WeaponWithBulletInfo {
   RECORD(WeaponGunInfo, WeaponWithBulletInfo)
 };
+// A gun that is aimed with a marker of its own.
 struct WeaponAimInfo : WeaponGunInfo {
-  int32_t AimSkillId = 0;
-  float AimMinRange = 0, AimMaxRange = 0;
+  int32_t AimSkillId = 0;  // skill that shoots at the marker
+  float AimMinRange = 0;   // nearest and farthest distance of the marker (AimMaxRange), in world units
+  float AimMaxRange = 0;
   int32_t VisualRange = 0;
   RECORD(WeaponAimInfo, WeaponGunInfo, AimSkillId, AimMinRange, AimMaxRange, VisualRange)
 };
 struct WeaponLinkInfo : WeaponWithBulletInfo {
   RECORD(WeaponLinkInfo, WeaponWithBulletInfo)
 };
+// A weapon that breaks when it is struck often enough.
 struct WeaponBreakableInfo : WeaponInfo {
   int32_t ThrowHitSelfIndex = 0;
   List<DamageType> SpecialBreakHitTypes;
@@ -97,22 +121,29 @@ struct WeaponBreakableInfo : WeaponInfo {
   RECORD(WeaponBreakableInfo, WeaponInfo, ThrowHitSelfIndex, SpecialBreakHitTypes, SpecialBreakSkillId, SpecialDoBreak,
          FixSourceInfo)
 };
+// A weapon under which its owner hides.
 struct WeaponCoverInfo : WeaponBreakableInfo {
-  int32_t CoverQuality = 200, CoverActionId = 0;
+  int32_t CoverQuality = 200;  // damage that it takes before it breaks
+  int32_t CoverActionId = 0;   // action of its owner while he is under it
   RECORD(WeaponCoverInfo, WeaponBreakableInfo, CoverQuality, CoverActionId)
 };
+// The ball of the ball mode.
 struct WeaponBallInfo : WeaponInfo {
-  Ref<::PhyInfo> AutoPickPhyInfo;
+  Ref<::PhyInfo> AutoPickPhyInfo;  // who comes into this shape has the ball
   RECORD(WeaponBallInfo, WeaponInfo, AutoPickPhyInfo)
 };
+// A net that catches weapons and characters, and throws them again.
 struct WeaponCatchInfo : WeaponInfo {
-  int32_t OwnerCatchCharacterAction = 0, CatchCharacterAction = 0, CatchOtherAction = 0, CharacterCatchedAction = 0;
+  // Action ids of the owner, the net and what is caught, for characters and for weapons ("Other").
+  int32_t OwnerCatchCharacterAction = 0;
+  int32_t CatchCharacterAction = 0, CatchOtherAction = 0, CharacterCatchedAction = 0;
   int32_t EnemyCatchedAction = 0, OtherCatchedAction = 0;
   List<int32_t> SpecialEntityList;
   int32_t SpecialEntityCatchedActionId = 0;
   Text CatchBiggerMsg = "game_message_2", CatchFullMsg = "game_message_3", CatchEmptyMsg = "game_message_4";
-  int32_t MaxCatchOtherCount = 2, ThrowSkillId = 0, ThrowWeaponActionId = 0;
-  ::ThrowInfo ThrowOtherInfo;
+  int32_t MaxCatchOtherCount = 2;  // weapons that it holds at most
+  int32_t ThrowSkillId = 0, ThrowWeaponActionId = 0;
+  ::ThrowInfo ThrowOtherInfo;  // how it throws them
   float ThrowInterval = 0.5f, PreCatchTime = 1, ThrowAngle = 15;
   RECORD(WeaponCatchInfo, WeaponInfo, OwnerCatchCharacterAction, CatchCharacterAction, CatchOtherAction,
          CharacterCatchedAction, EnemyCatchedAction, OtherCatchedAction, SpecialEntityList,
@@ -125,21 +156,24 @@ struct WeaponChargeInfo : WeaponInfo {
   RECORD(WeaponChargeInfo, WeaponInfo, MaxEnegy, SkillEnegy, EnegyRecoverTime)
 };
 struct WeaponComboSkillInfo {
-  float Time = 0;
+  float Time = 0;  // seconds within which the next blow must come
   int32_t SkillId = 0;
   bool operator==(const WeaponComboSkillInfo&) const = default;
   DESCRIBE(WeaponComboSkillInfo, Time, SkillId)
 };
+// A weapon whose blows follow each other: who strikes again in time gets the next skill of the list.
 struct WeaponComboInfo : WeaponInfo {
   List<WeaponComboSkillInfo> ComboSkill;
   RECORD(WeaponComboInfo, WeaponInfo, ComboSkill)
 };
+// A shield that takes the blows from its front while it is raised.
 struct WeaponShieldInfo : WeaponInfo {
-  int32_t ShieldQuality = 0, RepairSpeedPerSecond = 0;
-  float BeenAttackCD = 0;
+  int32_t ShieldQuality = 0;         // damage that it takes before it breaks
+  int32_t RepairSpeedPerSecond = 0;  // points that it regains each second
+  float BeenAttackCD = 0;            // seconds for which it can't be raised after a blow, and BrokenCD after it broke
   int32_t BeenAttackCostEnergyRate = 0;
   float BrokenCD = 0;
-  bool DestroyWhileShieldBroken = true;
+  bool DestroyWhileShieldBroken = true;  // carried only
   int32_t AttackBackHitIndex = 0;
   float PreciseAttackBackTime = 0;
   int32_t PreciseAttackBackSkill = 0;
@@ -148,6 +182,7 @@ struct WeaponShieldInfo : WeaponInfo {
          BrokenCD, DestroyWhileShieldBroken, AttackBackHitIndex, PreciseAttackBackTime, PreciseAttackBackSkill,
          PhyRtBodyInfo)
 };
+// A syringe: it is filled at somebody, and then cures or hurts others.
 struct WeaponSyringeInfo : WeaponInfo {
   int32_t SyringeSpurtAttackSkillId = 0, SyringeCureSkillId = 0, SyringeAttackSkillId = 0, SyringeCureSelfSkillID = 0;
   int32_t SyringePoisonSkillID = 0;
@@ -161,28 +196,32 @@ struct WeaponSyringeInfo : WeaponInfo {
 
 // ---- the points where weapons appear
 
+// A stand where weapons appear.
 struct WeaponSpawnInfo : EntityInfo {
-  float Interval = 0;  // seconds
-  bool SpawnInOrder = false;
-  List<int32_t> WeaponIds, Weights;
+  float Interval = 0;         // seconds
+  bool SpawnInOrder = false;  // one after the other; otherwise drawn by Weights
+  List<int32_t> WeaponIds;    // class ids
+  List<int32_t> Weights;
   int32_t ActionId = 0;
   RECORD(WeaponSpawnInfo, EntityInfo, Interval, SpawnInOrder, WeaponIds, Weights, ActionId)
 };
 struct WeaponSpawnInTypeInfo : WeaponSpawnInfo {
-  int32_t Catalog = 0;
+  int32_t Catalog = 0;  // of entity_limits.h, from which weapons are drawn if WeaponIds is empty
   Text WeightPostfix;
   RECORD(WeaponSpawnInTypeInfo, WeaponSpawnInfo, Catalog, WeightPostfix)
 };
+// A stand that draws from several catalogs, and may belong to a side.
 struct WeaponSpawnCatalogInfo : EntityInfo {
   bool InitRefresh = true;
-  float Interval = 0;
+  float Interval = 0;  // seconds from when a weapon is taken until the next one
   bool RefreshEvenIfHasWeapon = false;
   Text WeightPostfix;
-  List<int32_t> Catalogs, Weights, MaxTimes;
+  List<int32_t> Catalogs;  // to draw from, by the weights at the same index; each comes MaxTimes at most
+  List<int32_t> Weights, MaxTimes;
   int32_t ActionId = 0;
   List<Vector3> SpawnOffsets;
   bool IsOffsetRandom = true;
-  int32_t Faction = -1;
+  int32_t Faction = -1;  // whose stand it is; -1: everybody's
   Text Group;
   RECORD(WeaponSpawnCatalogInfo, EntityInfo, InitRefresh, Interval, RefreshEvenIfHasWeapon, WeightPostfix, Catalogs,
          Weights, MaxTimes, ActionId, SpawnOffsets, IsOffsetRandom, Faction, Group)

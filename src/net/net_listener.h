@@ -26,7 +26,8 @@ class NetPeer final : public FramedConnection {
   void Push(int32_t msgType, const Ref<GSerializable>& data);
   void SendBytes(Bytes bytes) { mySocket->Send(bytes, {}); }  // as they are, whatever they are
   void Close();
-  bool IsSilent() const;  // for longer than a client with a good link ever is
+  bool IsSilent() const;                            // for longer than a client with a good link ever is
+  double LastHeard() const { return myLastHeard; }  // by NetClock
 
   std::atomic<bool> AnswersHeartBeats{true};  // at once; else the handler gets them
 

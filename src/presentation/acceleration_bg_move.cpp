@@ -22,9 +22,9 @@ void AccelerationBgMove::EachFrame() {
   auto tilt = [](float place, int size) {
     return MathUtils::Clamp(-1.f, 1.f, 2 * place / static_cast<float>(size) - 1);
   };
-  Vector2 at = Input::PointerPosition();
-  Vector3 aim =
-      myMiddle + Vector3{tilt(at.x, Screen::Width()) * myRange.x, tilt(at.y, Screen::Height()) * myRange.y, 0};
+  Vector2 pointer = Input::PointerPosition();
+  Vector3 aim = myMiddle +
+                Vector3{tilt(pointer.x, Screen::Width()) * myRange.x, tilt(pointer.y, Screen::Height()) * myRange.y, 0};
   node->SetLocalPosition(Vector3::Lerp(node->LocalPosition(), aim, mySpeed * FrameTime::delta));
 }
 

@@ -10,7 +10,7 @@ REGISTER_COMPONENT(MyAudioMixer)
 REGISTER_COMPONENT(MyAudioListener)
 REGISTER_COMPONENT(MyAudioClipHolder)
 
-// What stands in `values` where `name` stands in `names`.
+// The entry of `values` with the index that `name` has in `names`; a default value without it.
 template <class T>
 static T Beside(const List<Text>& names, const List<T>& values, const Text& name) {
   auto found = std::ranges::find(names, name);
@@ -26,7 +26,7 @@ Text AudioMixerManager::GetClipGroup(const Text& name) const { return Beside(myC
 void AudioMixerGroupFixer::Created() {
   auto source = node->Get<AudioSource>();
   if (!source || source->group) return;
-  auto known = AudioMixerManager::Instance();  // in the same scene it may not be created yet
+  auto known = AudioMixerManager::Instance();  // null if it stands in the same scene and isn't created yet
   if (auto groups = known ? known.get() : World::FindComponent<AudioMixerManager>())
     source->group = groups->LoadMixerGroup(myAudioMixerName);
 }

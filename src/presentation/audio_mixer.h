@@ -6,8 +6,8 @@
 
 class AudioMixerManager : public SceneInstance<AudioMixerManager> {
  public:
-  Ref<AudioMixerGroup> LoadMixerGroup(const Text& name) const;  // none for an unknown name
-  Text GetClipGroup(const Text& name) const;                    // of a clip's name; absent for an unknown one
+  Ref<AudioMixerGroup> LoadMixerGroup(const Text& name) const;  // null for an unknown name
+  Text GetClipGroup(const Text& name) const;  // name of the group that a clip belongs to; absent for an unknown clip
   void Created() override;
   COMPONENT(AudioMixerManager, Component, myNameList, myMixerList, myClipNameList, myClipGroupList)
 

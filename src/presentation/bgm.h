@@ -9,11 +9,11 @@
 
 class BgmManager : public SceneInstance<BgmManager> {
  public:
-  // With `def` it is the screen's own track, to which passing music hands back.
+  // With `def` the clip becomes the screen's own track, which returns after other music. Times are in seconds.
   void Play(const Ref<AudioClip>& clip, float volume, float fadeoutTime, float fadeinTime, bool loop,
             const Ref<AudioMixerGroup>& group, bool def);
   void ResumeDef();
-  void Resume(float fadeinTime);  // the last track from its beginning
+  void Resume(float fadeinTime);  // plays the last track again, from its beginning
   void Fadeout(float time, Callback<void()> callback = {});
   void Fadein(float time);
   void UpdateVolume();
@@ -45,7 +45,7 @@ class Bgm : public Component {
   float myVolume = 1, myFadeoutTime = 0.5f, myFadeinTime = 1;
   bool myPlayOnStart = true, myLoop = true;
   Ref<AudioMixerGroup> myGroup;
-  bool myResumeOnEnd = false;  // passing music
+  bool myResumeOnEnd = false;  // music that lasts only for a while; the screen's own track follows
 
   void Play();
   void Enabled() override;
@@ -54,7 +54,7 @@ class Bgm : public Component {
             myResumeOnEnd)
 };
 
-// One of its tracks by chance.
+// Plays one of its tracks, chosen by chance.
 class BgmList : public Component {
  public:
   void Play();
@@ -75,7 +75,7 @@ class BgmList : public Component {
   bool myResumeOnEnd = false;
 };
 
-// At a click of the button beside it.
+// Plays its track when the button of the same node is clicked.
 class ButtonBgm : public Component {
  public:
   void HandleOnClick();
@@ -89,7 +89,7 @@ class ButtonBgm : public Component {
   bool myDef = true;
 };
 
-// When code says so.
+// Plays its track when code calls Play.
 class UIBgm : public Component {
  public:
   void Play();

@@ -8,7 +8,7 @@
 class BoneScaler : public Component {
  public:
   float myScale = 1;
-  void Reset();  // back to the plain size, until Resume
+  void Reset();  // shows the bone in its plain size until Resume
   void Resume();
   void LateFrame() override;
   static constexpr LateStep kLateStep = LateStep::Bones;
@@ -30,7 +30,7 @@ class BoneLengthScaler : public Component {
 
  private:
   bool myReset = false;
-  Vector3 myPlace, myScaled;  // where the animation put it last, and where that led
+  Vector3 myPlace, myScaled;  // position that the animation gave the bone last, and what became of it
 };
 
 // Whoever supplies things of a model in their order, as a weapon's bullets.

@@ -88,7 +88,7 @@ void ScreenCapture::OnRenderImage() {
   frameTimer -= myFrameInterval;
   auto& target = node->Get<Camera>()->target;
   myFrameBuffer = (target ? target->Read() : Screen::TakeScreenshot()).Scaled(myWidth, myHeight);
-  if (myEncode) myFrameBuffer.Jpeg(20);  // for what it costs
+  if (myEncode) myFrameBuffer.Jpeg(20);  // only to measure what that costs
 }
 
 void ScreenCaptureControl::Created() {

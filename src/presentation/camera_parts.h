@@ -9,14 +9,14 @@ class Label;
 // Widens the view on screens that are narrower than the one it was made for.
 class FitScreenFOV : public Component {
  public:
-  void ApplyFitScreenFOV();  // only when the screen has another size than the last time
+  void ApplyFitScreenFOV();  // does something only when the screen's size has changed
   void Created() override;
   void Enabled() override;
   COMPONENT(FitScreenFOV, Component, myBaseRatio, myBaseFOV, myFitLongNarrow)
 
  private:
   float myBaseRatio = 1.7778f, myBaseFOV = 5;
-  bool myFitLongNarrow = false;  // narrows it on wider ones, too
+  bool myFitLongNarrow = false;  // also narrows the view on wider screens
   Weak<Camera> myCamera;
   int32_t myPreWidth = 0, myPreHeight = 0;
 };
@@ -60,7 +60,8 @@ class ScreenCapture : public Component {
  public:
   static constexpr auto FILE_FORMAT = "{0}_Frame.jpg";
   Bitmap myFrameBuffer;
-  void Init(int32_t scale, bool readback, bool encode, bool save);  // a scale below 1 changes nothing
+  // `scale`: the copy is so many times smaller; nothing happens for one below 1.
+  void Init(int32_t scale, bool readback, bool encode, bool save);
   std::string NextImgFilePath();
   void Created() override;
   COMPONENT(ScreenCapture, Component)

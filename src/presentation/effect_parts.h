@@ -6,8 +6,9 @@
 
 // The particles of a node and of all below it.
 struct ParticleUtils {
-  static void ParticleScalePrepare(Node& node);                // they scale with their parents
-  static void ScaleParticleDistance(Node& node, float scale);  // by how long they fly
+  static void ParticleScalePrepare(Node& node);  // particles then scale with their parents
+  // Makes particles fly `scale` times as far, by letting them live longer.
+  static void ScaleParticleDistance(Node& node, float scale);
 };
 
 // A component that places its node anew each frame, and takes a further scale into account.
@@ -27,7 +28,7 @@ class EffectRangeAdjuster : public Component {
   Vector3 myDefRange{1, 1, 1}, myCurRange{1, 1, 1};
   List<Weak<ParticleSystem>> myParticles;
   List<Weak<Node>> myItems;
-  float mySimulateForward = 0;  // seconds after each change, so that it shows at once
+  float mySimulateForward = 0;  // seconds by which particles are moved on after a change, so that it shows at once
 };
 
 // An effect that runs at the speed of the trigger that shows it.
@@ -41,9 +42,9 @@ class SpeedScaledObj : public Component {
 // Shows a number by an effect of its own.
 class ParticleNumberSetter : public Component {
  public:
-  void Set(int32_t number);  // 0 shows none; one beyond the last effect shows that
+  void Set(int32_t number);  // 0 shows nothing; numbers beyond the last effect show the last one
   COMPONENT(ParticleNumberSetter, Component, myParticles)
 
  private:
-  List<Weak<Node>> myParticles;  // for 1, 2 and so on
+  List<Weak<Node>> myParticles;  // effects for the numbers 1, 2 and so on
 };

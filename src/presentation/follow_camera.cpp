@@ -95,6 +95,7 @@ static float Glided(double start, float seconds) {
   return seconds > 0 ? MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1) : 1;
 }
 
+// The point to follow. When it leaps, as at a return, the camera glides there within mySmoothMoveTime seconds.
 Vector3 FollowCameraController::GlideTarget(Vector3 target) {
   constexpr float kLeapSpeed = 20;
   if (myMoveStart && FrameTime::now - myMoveStartTime >= mySmoothMoveTime) {
@@ -109,6 +110,7 @@ Vector3 FollowCameraController::GlideTarget(Vector3 target) {
   return myPreFollowPos = target;
 }
 
+// The same for the camera's distance.
 float FollowCameraController::GlideDistance(float wanted) {
   constexpr float kSame = 0.1f;
   if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
@@ -157,7 +159,8 @@ void FollowCameraController::LateFrame() {
 // ---- on a map
 
 void MapCameraController::LateFrame() {
-  constexpr float kRunning = 1, kLeap = 20;  // units a second
+  constexpr float kRunning = 1;  // world units per second from which on the camera looks ahead
+  constexpr float kLeap = 20;    // who is faster than this has been moved, and doesn't run
   if (FollowObj() && !Pause && FrameTime::delta > 0) {
     Vector3 moved = FollowObj()->Position() - std::exchange(myPreviousPos, FollowObj()->Position());
     moved.y = 0;
@@ -168,7 +171,8 @@ void MapCameraController::LateFrame() {
   FollowCameraController::LateFrame();
 }
 
-// From there towards the middle of the map, as far as the picture would show what lies beyond its edge.
+// The followed position, shifted towards the middle of the map as far as the picture would otherwise show what lies
+// beyond the map's edge.
 static float Inwards(float place, float min, float max, float view, float most) {
   float inside = max - min < 2 * view ? (min + max) / 2 : std::clamp(place, min + view, max - view);
   return std::clamp(inside - place, -most, most);

@@ -7,10 +7,10 @@
 #include "engine/world.h"
 
 struct CameraSetting {
-  float roll = 0;  // how far it looks down, in degrees
+  float roll = 0;  // degrees by which the camera looks down
   float dist = 0, fov = 0, yaw = 0;
   Vector3 offset;                  // from the followed object to the point that it looks at
-  float maxPosX = 0, minPosX = 0;  // 0: no bound
+  float maxPosX = 0, minPosX = 0;  // bounds of the camera's x; 0: none
   float distScale = 0;             // how much the followed object's size stretches the distance
   float maxDist = 0;
   static CameraSetting Lerp(const CameraSetting& start, const CameraSetting& end, float t);  // without the bounds
@@ -19,19 +19,19 @@ struct CameraSetting {
 
 class FollowCameraController : public SceneInstance<FollowCameraController> {
  public:
-  MulAction<const Weak<Node>&> OnObserve;  // none when it ends
-  MulAction<> OnSettingUpdate;             // whom it follows, and how, has been worked out anew
-  MulAction<> OnAfterUpdate;               // each frame in which it has taken its place
+  MulAction<const Weak<Node>&> OnObserve;  // whom the player watches; null when he no longer watches anybody
+  MulAction<> OnSettingUpdate;             // raised when the setting in force, or whom the camera follows, has changed
+  MulAction<> OnAfterUpdate;               // raised in each frame, once the camera has taken its place
   bool myComplete = false;                 // OnSettingUpdate has been raised before
 
   Weak<Node> myFollow, myObserve;
-  std::optional<CameraSetting> myTempSetting;  // in force while it has a distance
-  Vector3 myOffset;                            // along its own axes: shakes
+  std::optional<CameraSetting> myTempSetting;  // replaces the setting while its distance is above 0
+  Vector3 myOffset;                            // shifts the camera along its own axes, for shakes
   bool myAllowSmoothMove = true;
   bool Pause = false;
 
-  CameraSetting CurrentSetting() const { return mySetting; }  // without the temporary one
-  CameraSetting GetCurrentSetting() const;                    // the one in force
+  CameraSetting CurrentSetting() const { return mySetting; }  // the setting without myTempSetting
+  CameraSetting GetCurrentSetting() const;                    // the setting in force
   Weak<Node> FollowObj() const { return myObserve ? myObserve : myFollow; }
   Weak<::Camera> Camera() const { return myCamera; }
 
@@ -39,20 +39,20 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   virtual void UpdateSetting();
   virtual Vector3 GetFollowPos();
   virtual float CalCameraDist();
-  void CalcCameraPos(Vector3& position, Quaternion& rotation);  // moves its glides on
+  void CalcCameraPos(Vector3& position, Quaternion& rotation);  // also moves the camera's glides on by a frame
   void Observe(const Weak<Node>& object, std::optional<CameraSetting> setting = {});
   void StopObserve();
-  void SetCamera();  // takes its place at once, and glides no more
+  void SetCamera();  // puts the camera to its place at once; glides end
 
   static constexpr LateStep kLateStep = LateStep::Camera;
   void Created() override;
   void Started() override;
   void LateFrame() override;
-  List<CameraSetting> mySettingList;  // by faction
+  List<CameraSetting> mySettingList;  // one setting for each faction
   COMPONENT(FollowCameraController, Component, mySettingList, myPadViewScale, mySmoothMoveTime, myDistMoveTime)
 
  protected:
-  const CameraSetting& SettingAt(int32_t index) const;  // the first for one that there isn't
+  const CameraSetting& SettingAt(int32_t index) const;  // the first setting if there is none with this index
   CameraSetting mySetting;
 
  private:
@@ -77,10 +77,10 @@ class MapCameraController : public FollowCameraController {
   COMPONENT(MapCameraController, FollowCameraController, myHalfViewSize, myMaxShift, myMaxRise, myLead)
 
  private:
-  Vector2 myHalfViewSize{11, 7};  // half of what it shows of the ground, in x and z
+  Vector2 myHalfViewSize{11, 7};  // half of the ground that the camera shows, in world units along x and z
   Vector2 myMaxShift{4, 3};
-  float myMaxRise = 1;  // at the lower edge, where he would come to lie beneath the stick and the buttons
-  float myLead = 1.5f;  // how far ahead it looks
+  float myMaxRise = 1;  // the same towards the lower edge, where stick and buttons would cover the followed character
+  float myLead = 1.5f;  // world units by which the camera looks ahead
   Vector3 myLean, myPreviousPos;
 };
 
@@ -88,7 +88,8 @@ class MapCameraController : public FollowCameraController {
 class FollowCameraControllerFootball : public FollowCameraController {
  public:
   void UpdateSetting() override;
-  Vector3 GetFollowPos() override;  // leans to the ball, which must not lie beneath the buttons
+  // Lies between the followed character and the ball, so that no button covers the ball.
+  Vector3 GetFollowPos() override;
   void Started() override;
   COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera, myMaxLean)
 

@@ -12,12 +12,6 @@ REGISTER_COMPONENT(GlobalShaderSetting)
 REGISTER_COMPONENT(UIGlobalShaderSetting)
 REGISTER_COMPONENT(LightingCollection)
 REGISTER_COMPONENT(GlobalLightManager)
-REGISTER_COMPONENT(FadeShadowCam)
-REGISTER_COMPONENT(ShadowCastSource)
-REGISTER_COMPONENT(CircleNode)
-REGISTER_COMPONENT(CircleShadowSystem)
-REGISTER_COMPONENT(ShadowNotImportant)
-REGISTER_COMPONENT(SceneShadowSetting)
 
 // The main light may not be enabled yet when its scene begins.
 static Color Ambient() {
@@ -124,7 +118,7 @@ void LightWeightUtility::SetSkyReflection(ShaderValues& block, const Ref<Texture
 }
 void LightWeightUtility::SetAdaptedLum(ShaderValues& block, float value) { block.SetFloat("_AdaptedLum", value); }
 
-// Of three rows from `first` on with the same four numbers.
+// The products of three rows, from `first` on, with the same four numbers.
 static Vector3 Products(const Color* first, Color by) {
   auto dot = [&](Color row) { return row.r * by.r + row.g * by.g + row.b * by.b + row.a * by.a; };
   return {dot(first[0]), dot(first[1]), dot(first[2])};
@@ -165,82 +159,3 @@ void GlobalLightManager::Switch(bool on) {
   for (auto& light : myLights)
     if (light) light->SetEnabled(on);
 }
-
-// ---- shadows
-
-static Weak<Light> MainLight() {
-  return LightWeightRoot::Instance() ? LightWeightRoot::Instance()->myMainLight : nullptr;
-}
-
-void FadeShadowCam::Started() {
-  if (auto sun = MainLight()) myOriShadowStrength = sun->shadowStrength;
-  if (auto follow = FollowCameraController::Instance()) myMainCamera = follow->Camera();
-  if (!myMainCamera) LogUtils::Error("没有主相机!!!");
-}
-
-void FadeShadowCam::LateFrame() {
-  auto sun = MainLight();
-  auto game = MeManager::MainGame();
-  if (!sun || !myMainCamera || !game) return;
-  float above = myMainCamera->node->Position().y - game->Info()->GroundHeight - myMaxDis;
-  float faded = above <= 0 ? 0 : std::min(above / myFadeDis, 1.f);
-  sun->shadowStrength = (1 - faded) * myOriShadowStrength;
-  if (faded >= 0.99f)
-    sun->shadows = false;
-  else if (auto quality = QualityAdjust::Instance(); quality && quality->Shadow())
-    sun->shadows = true;
-}
-
-void ShadowCastSource::Created() {
-  for (auto* renderer : node->GetAll<MeshRenderer>()) {
-    if (!renderer->castShadows) continue;
-    myCastRenders.push_back(renderer);
-    renderer->castShadows = !myUseProxy;
-  }
-  if (myProxyCaster) myProxyCaster->SetActive(true);
-}
-
-void CircleNode::Started() {
-  if (auto system = CircleShadowSystem::Instance()) system->NotifyAdd(*this);
-}
-void CircleNode::Destroyed() {
-  if (auto system = CircleShadowSystem::Instance()) system->NotifyRemove(*this);
-}
-
-void CircleNode::SetVisible(bool visible) {
-  myVisible = visible;
-  UpdateState();
-}
-
-void CircleNode::UpdateState() {
-  if (myCircle) myCircle->SetActive(myVisible);
-}
-
-void CircleNode::NotifyCreate() {
-  if (myCircle) return;
-  myCircle = CircleShadowSystem::Instance()->CirclePrefab->Copy(node);
-  myCircle->SetLocalScale({scale, scale, 1});
-  UpdateState();
-}
-
-void CircleNode::NotifyDestroy() {
-  if (auto circle = std::exchange(myCircle, nullptr)) circle->Destroy();
-}
-
-void CircleShadowSystem::Created() { SetInstance(); }
-
-void CircleShadowSystem::SetEnableShadow(bool enable) {
-  if (std::exchange(myEnableShadow, enable) == enable || !Instance()) return;
-  for (auto& circle : Instance()->myNodes)
-    if (circle) enable ? circle->NotifyCreate() : circle->NotifyDestroy();
-}
-
-void CircleShadowSystem::NotifyAdd(CircleNode& circle) {
-  NotifyRemove(circle);
-  myNodes.emplace_back(&circle);
-  if (myEnableShadow) circle.NotifyCreate();
-}
-
-void CircleShadowSystem::NotifyRemove(CircleNode& circle) { std::erase(myNodes, Weak<CircleNode>(&circle)); }
-
-void SceneShadowSetting::Created() { SetInstance(); }

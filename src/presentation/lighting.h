@@ -1,5 +1,5 @@
 #pragma once
-// What a scene tells all shaders about its light, and who casts shadows in it.
+// What a scene tells all shaders about its light.
 
 #include <array>
 
@@ -96,79 +96,4 @@ class GlobalLightManager : public SceneInstance<GlobalLightManager> {
   void Switch(bool on);
   List<Weak<Light>> myLights;
   int32_t myShutdownCount = 0;
-};
-
-// ---- shadows
-
-// The sun's shadows fade as the camera rises. Each scene sets the height.
-class FadeShadowCam : public Component {
- public:
-  void Started() override;
-  void LateFrame() override;
-  COMPONENT(FadeShadowCam, Component, myMaxDis, myFadeDis)
-
- private:
-  float myMaxDis = 10, myFadeDis = 0.5f;  // above the ground, where they begin to fade; and over which height
-  float myOriShadowStrength = 1;
-  Weak<Camera> myMainCamera;
-};
-
-// One simple thing casts the shadow of all meshes below it.
-class ShadowCastSource : public Component {
- public:
-  List<Weak<Renderer>> myCastRenders;  // those that cast their own at first
-  void Created() override;
-  COMPONENT(ShadowCastSource, Component, myUseProxy, myProxyCaster)
-
- private:
-  bool myUseProxy = true;
-  Weak<Node> myProxyCaster;
-};
-
-// Under a character: has a circle while circles are in use.
-class CircleNode : public Component {
- public:
-  float scale = 0.3f;
-  void SetVisible(bool visible);
-  void UpdateState();
-  void NotifyCreate();
-  void NotifyDestroy();
-  void Started() override;
-  void Destroyed() override;
-  COMPONENT(CircleNode, Component, scale)
-
- private:
-  Weak<Node> myCircle;
-  bool myVisible = true;
-};
-
-class CircleShadowSystem : public SceneInstance<CircleShadowSystem> {
- public:
-  Weak<Node> CirclePrefab;
-  static bool EnableShadow() { return myEnableShadow; }
-  static void SetEnableShadow(bool enable);
-  void NotifyAdd(CircleNode& circle);
-  void NotifyRemove(CircleNode& circle);
-  void Created() override;
-  COMPONENT(CircleShadowSystem, Component, CirclePrefab)
-
- private:
-  static inline bool myEnableShadow = false;
-  std::vector<Weak<CircleNode>> myNodes;
-};
-
-// Marks of things whose shadows matter little; no level treats them apart.
-class ShadowNotImportant : public Component {
- public:
-  void OnApplySceneShadow(bool /*cast*/) {}
-  COMPONENT(ShadowNotImportant, Component)
-};
-class SceneShadowSetting : public SceneInstance<SceneShadowSetting> {
- public:
-  void OnApplySceneShadow(bool /*cast*/) {}
-  void Created() override;
-  COMPONENT(SceneShadowSetting, Component, mySNIs)
-
- private:
-  List<Weak<ShadowNotImportant>> mySNIs;
 };

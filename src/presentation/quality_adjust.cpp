@@ -10,13 +10,14 @@
 #include "engine/draw/quality.h"
 #include "engine/draw/screen.h"
 #include "engine/register.h"
+#include "presentation/effect_budget.h"
 #include "presentation/lighting.h"
+#include "presentation/shadows.h"
 #include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(QualityAdjust)
 REGISTER_COMPONENT(QualityLevelJudge)
 REGISTER_COMPONENT(ForceRenderRate)
-REGISTER_COMPONENT(LodLimited)
 
 namespace {
 
@@ -24,7 +25,7 @@ constexpr std::array<QualityAdjust::LevelConfigData, 4> kQuality{{{1, 100, 2}, {
 constexpr std::array<QualityAdjust::ShadowConfigData, 3> kShadows{
     {{false, false, false, false}, {true, false, false, true}, {true, true, true, false}}};
 
-// Whether the level is another one than before.
+// Sets a level within its bounds; true if it has changed.
 template <class E>
 bool SetClamped(E& level, E wanted, E last) {
   wanted = std::clamp(wanted, E{}, last);
@@ -105,7 +106,8 @@ void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
 void QualityAdjust::OnSceneLoaded(const std::string& scene) {
   if (!myDynamicFramerateIds.empty()) LogUtils::Error("场景加载后, 动态帧率对象非空");
   myFrameRateMode = scene == "NewLobby" ? FRAMERATE_MODE::LOBBY_MODE : FRAMERATE_MODE::GAME_MODE;
-  if (auto pace = node->Get<ForceRenderRate>()) pace->SetEnabled(false);  // what it was late by counts no more
+  // Delays from before the new scene no longer count.
+  if (auto pace = node->Get<ForceRenderRate>()) pace->SetEnabled(false);
   OnLevelApply();
 }
 
@@ -140,32 +142,3 @@ Routine ForceRenderRate::WaitForNextFrame() {
     if (wait > 0 && Screen::Window()) std::this_thread::sleep_for(std::chrono::milliseconds(wait));
   }
 }
-
-// ---- effects
-
-ERenderLimiter& ERenderLimiter::Instance() {
-  static ERenderLimiter limiter;
-  return limiter;
-}
-
-void ERenderLimiter::OnAdd(int32_t refCount) { myCount += refCount; }
-void ERenderLimiter::OnRem(int32_t refCount) { myCount -= refCount; }
-
-int32_t ERenderLimiter::GetAllowState() const {
-  constexpr int32_t LEVEL_DATA[3][2] = {{12, 17}, {8, 12}, {5, 8}};
-  auto& [less, least] = LEVEL_DATA[std::clamp(Level, 0, 2)];
-  return myCount < less ? 0 : myCount < least ? 1 : 2;
-}
-
-void LodLimited::Enabled() {
-  myLastRefCount = 0;
-  if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;
-  if (myObjects.size() != 3 || myRefCounts.size() != 3) return LogUtils::Error("the LodLimited params error!!!");
-  auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());
-  myLastRefCount = myRefCounts[state];
-  ERenderLimiter::Instance().OnAdd(myLastRefCount);
-  for (size_t i = 0; i < 3; ++i)
-    if (myObjects[i]) myObjects[i]->SetActive(i < 3 - state);
-}
-
-void LodLimited::Disabled() { ERenderLimiter::Instance().OnRem(myLastRefCount); }

@@ -1,23 +1,9 @@
 #pragma once
-// Graphics and frame rate as the player's levels ask for them.
+// Graphics and frame rate as the player's levels in the settings ask for them.
 
 #include "core/containers.h"
 #include "engine/world.h"
 #include "settings/setting_manager.h"
-
-// How much of the effects is shown: each takes its weight of a common budget while it is there.
-class ERenderLimiter {
- public:
-  static ERenderLimiter& Instance();
-  int32_t Level = 0;
-  int32_t CurrentCount() const { return myCount; }
-  void OnAdd(int32_t refCount);
-  void OnRem(int32_t refCount);
-  int32_t GetAllowState() const;  // 0 everything, 1 less, 2 the essential only
-
- private:
-  int32_t myCount = 0;
-};
 
 class QualityAdjust : public SceneInstance<QualityAdjust> {
  public:
@@ -78,17 +64,4 @@ class ForceRenderRate : public Component {
  private:
   Routine WaitForNextFrame();
   double currentFrameTime = 0;  // when the present frame was due
-};
-
-// Shows as many of its three parts as the budget allows when it appears; the first is the most essential.
-class LodLimited : public Component {
- public:
-  void Enabled() override;
-  void Disabled() override;
-  COMPONENT(LodLimited, Component, myObjects, myRefCounts)
-
- private:
-  List<Weak<Node>> myObjects;
-  List<int32_t> myRefCounts;  // what it takes of the budget in each state
-  int32_t myLastRefCount = 0;
 };

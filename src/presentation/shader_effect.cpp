@@ -100,7 +100,8 @@ void ShaderEffectHelper::NotifyDestroy(const Ref<ShaderEffect>& se) {
   se->myDestroyed = true;
   if (!top) return;
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
-  if (switchShader) data->renderer->materials = data->mySrcMats;  // also in the slots that the next one leaves alone
+  // Restores all slots first, as the next effect may leave some alone.
+  if (switchShader) data->renderer->materials = data->mySrcMats;
   if (!data->ses.empty()) Apply(*data, switchShader);
 }
 
@@ -131,6 +132,7 @@ Ref<Material> Dressed(const Ref<Material>& shape, const Material& own,
   auto copy = shape->Copy();
   copy->SetColor("_OwnColor", own.GetColor("_Color"));
   copy->SetFloat("_Outline", own.GetFloat("_Outline"));
+  if (auto* line = own.Find("_OutLineColor")) copy->SetColor("_OutLineColor", line->vector);
   for (auto* name : textures)
     if (own.HasProperty(name)) copy->SetTexture(name, own.GetTexture(name));
   return copy;
@@ -254,8 +256,8 @@ Ref<ReplaceMatObject> ReplaceMatObject::Create(const Weak<Renderer>& renderer, c
   });
 }
 void ReplaceMatObject::Apply(Materials& retMats, size_t matID, const Ref<Material>&, bool switchShader) {
-  auto at = static_cast<size_t>(std::ranges::find(myMatId, static_cast<int32_t>(matID)) - myMatId.begin());
-  if (switchShader && at < std::min(myMatId.size(), myMaterial.size())) retMats[matID] = myMaterial[at];
+  auto index = static_cast<size_t>(std::ranges::find(myMatId, static_cast<int32_t>(matID)) - myMatId.begin());
+  if (switchShader && index < std::min(myMatId.size(), myMaterial.size())) retMats[matID] = myMaterial[index];
 }
 
 Ref<OutlineObject> OutlineObject::Create(const Weak<Renderer>& renderer, float width, Color color) {
@@ -294,6 +296,7 @@ void FlashObjectManager::DestroyNode(int32_t handle) {
   myNodes.erase(handle);
 }
 
+// A gleam passes over one group after the other, as far as a camera sees them.
 Routine FlashObjectManager::Rotate() {
   while (true) {
     while (myHandles.empty()) co_await Seconds(1);

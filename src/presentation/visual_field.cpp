@@ -2,15 +2,12 @@
 
 #include "engine/camera.h"
 #include "engine/register.h"
-#include "engine/renderer.h"
 
 REGISTER_COMPONENT(VisualFieldManager)
-REGISTER_COMPONENT(PreCullScene)
-REGISTER_COMPONENT(PreCullSceneLm)
 
 namespace {
 
-constexpr int32_t kNegative = 16384;  // in half a key: what is above stands for a number below 0
+constexpr int32_t kNegative = 16384;  // added to the amount of a negative coordinate, in its half of a cell's key
 
 int32_t KeyOf(VisualFieldManager::Coordinate cell) {
   auto half = [](int32_t value) { return static_cast<uint32_t>(value >= 0 ? value : kNegative - value); };
@@ -93,12 +90,14 @@ Vector3 VisualFieldManager::VisualPos() {
 float VisualFieldManager::VisualScale() {
   if (myStandardFrustumHeight == 0) myStandardFrustumHeight = ViewHeight(myCameraStandardDist, myCameraStandardFov);
   float ratio = ViewHeight(myCameraDist, myVisualCamera()->fieldOfView) / myStandardFrustumHeight;
-  float scale = ratio > 1.0001f ? (ratio - 1) / myVisualGridSize + 1 : 1;  // rounding alone must not widen it
+  // A difference that comes from rounding must not widen the block.
+  float scale = ratio > 1.0001f ? (ratio - 1) / myVisualGridSize + 1 : 1;
   return myMaxVisualScale > 0 ? std::min(scale, myMaxVisualScale) : scale;
 }
 
+// Finds the block of cells that the camera sees, and tells all systems which cells have come or gone.
 void VisualFieldManager::LateFrame() {
-  constexpr float kMostCells = 256;  // to each side, for a camera that looks almost level
+  constexpr float kMostCells = 256;  // cells to each side at most, for a camera that looks almost level
   if (!myVisualCamera() || myCameraStandardDist == 0 || myCameraStandardFov == 0) return;
   Coordinate middle = Vector2Coordinate(VisualPos());
   auto widened = [scale = VisualScale(), kMostCells](int32_t cells) {
@@ -130,66 +129,4 @@ void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, co
       if (ids != system->VisualObjDict.end() && !ids->second.empty())
         Guard([call = system->*callback, copy = ids->second] { call(copy); });
     }
-}
-
-// ---- things of a scene
-
-void PreCullScene::AddCopyToPool(const Node& prefab) {
-  Node* object = prefab.Copy(node);
-  object->SetActive(false);
-  myPools[Text(prefab.name)].push_back(object);
-}
-
-void PreCullScene::Created() {
-  constexpr int kPoolSize = 5;
-  for (auto& prefab : myItemDatas.Prefabs)
-    for (int i = 0; i < kPoolSize; ++i) AddCopyToPool(*prefab);
-}
-
-void PreCullScene::Started() {
-  auto field = VisualFieldManager::Instance();
-  myVisualSystemIndex = field->RegisterVisualSystem({this, &PreCullScene::OnSpawn}, {this, &PreCullScene::OnDespawn},
-                                                    {VisualFieldOption::IgnoreVisualScale});
-  myShown.resize(myItemDatas.Items.size());
-  for (int32_t id = 0; auto& item : myItemDatas.Items) field->AddVisualObj(myVisualSystemIndex, item.pos, id++);
-}
-
-void PreCullScene::Destroyed() {
-  if (auto field = VisualFieldManager::Instance(); field && myVisualSystemIndex > 0)
-    field->UnregisterVisualSystem(myVisualSystemIndex);
-}
-
-void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
-  for (int32_t id : ids) {
-    auto& item = myItemDatas.Items[static_cast<size_t>(id)];
-    auto& object = myShown[static_cast<size_t>(id)];
-    if (object) {
-      LogUtils::Error("视野系统出现重复创建问题");
-      continue;
-    }
-    auto& pool = myPools[Text(item.prefab->name)];
-    if (pool.empty()) AddCopyToPool(*item.prefab);
-    object = pool.back();
-    pool.pop_back();
-    object->SetPosition(item.pos);
-    object->SetRotation(item.qua);
-    object->SetLocalScale(item.scale);
-    ApplyBakedLight(*object, item);
-    object->SetActive(true);
-  }
-}
-
-void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
-  for (int32_t id : ids)
-    if (auto object = std::exchange(myShown[static_cast<size_t>(id)], nullptr)) {
-      object->SetActive(false);
-      myPools[Text(object->name)].push_back(object);
-    }
-}
-
-void PreCullSceneLm::ApplyBakedLight(Node& object, const SceneItem& item) {
-  if (auto renderer = object.Get<Renderer>()) {
-    renderer->lightmapIndex = item.lmIdx;
-    renderer->lightmapScaleOffset = item.lmData;
-  }
 }

@@ -28,6 +28,13 @@ void AwardManager::RecordPre() {
   PreDict = player.ItemDict;
 }
 
+// After a match the lobby shows how it has changed the player's values. What else comes before the player is back
+// there, such as the price of a sold spray, must leave the values from before the match alone.
+void AwardManager::RecordPreUnlessMatchWaits() {
+  bool matchWaits = !AwardDictOnGameComplete.IsAbsent() || !PunishDict.IsAbsent();
+  if (!matchWaits || LobbyUIRoot::Instance()) RecordPre();
+}
+
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
   for (auto& reward : rewardList)
     if (auto info = CollectionManager::GetCollectionInfo(reward->Id);
@@ -44,7 +51,6 @@ void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate 
 }
 
 AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
-  RecordPre();
   Me().Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
@@ -53,7 +59,7 @@ AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourc
 }
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
-  RecordPre();
+  RecordPreUnlessMatchWaits();
   Me().AwardPlayerItem(itemDict, sourceOperate);
   ChangeMedals(Me(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
@@ -61,17 +67,20 @@ void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
 }
 
 void AwardManager::Award(const Rewards& rewardList, DCSourceOperate sourceOperate) {
+  RecordPreUnlessMatchWaits();
   AwardDict = GiveRewards(rewardList, sourceOperate);
   OnPlayerAward();
 }
 
 void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewardList) {
+  RecordPre();
   AwardDictOnGameComplete = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   GameClassId = gameClassId;
   OnPlayerAwardOnGameComplete();
 }
 
 void AwardManager::Punish(const Rewards& rewardList) {
+  RecordPre();
   PunishDict = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   OnPlayerPunish();
 }
@@ -141,5 +150,6 @@ static void MsgUseProtectScoreCard(Player& player) {
   if (!player.RemoveCollection(AwardManager::kProtectScoreCardId, 1, DCSourceOperate::ProtectScoreCost))
     LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
   AwardManager::Instance()->ProtectScoreCardUsed = true;
+  AwardManager::Instance()->OnProtectScoreCardUsed();
 }
 PLAYER_PUSH(PLAYER_USE_PROTECT_SCORE_CARD, MsgUseProtectScoreCard)

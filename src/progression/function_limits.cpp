@@ -26,7 +26,7 @@ const FunctionLimit* Find(FunctionType type, int32_t index) {
   return limits ? limits->Find(index) : nullptr;
 }
 
-// Calls it for the present player record, and for each one to come.
+// Calls `Listen` for the present player record, and for each one that comes later.
 template <void (*Listen)(Player&)>
 void ForEachPlayer() {
   auto me = MeManager::Instance();
@@ -85,7 +85,8 @@ int32_t FunctionLimitManager::GetLimitVal(FunctionType functionType, int32_t ind
 CONFIG_STEP(FunctionOpenManager)
 void FunctionOpenManager::Init() { ForEachPlayer<WatchFunctions>(); }
 
-// Only the very value counts: one that is leapt over opens its function without a word.
+// A function is announced only if `value` is exactly its limit. If a player leaps over that value, as by two levels at
+// once, the function opens without a word.
 void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value) {
   for (auto& [type, limits] : sLimits)
     for (auto& [index, limit] : limits) {

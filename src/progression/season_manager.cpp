@@ -9,7 +9,8 @@ CONFIG_STEP(SeasonManager)
 static List<SeasonInfo> sSeasons;
 static constexpr int32_t kExpOfLateLevels = 1'000'000;
 
-// A row that is refused ends the table, or the seasons behind it would take other ids.
+// A season's id is the number of its row. A row with a fault therefore ends the table: if it were left out, all later
+// seasons would get other ids.
 void SeasonManager::Init() {
   sSeasons.clear();
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/season.csv");

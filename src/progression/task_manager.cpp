@@ -17,7 +17,6 @@ CONFIG_STEP(TaskManager)
 
 static Table<int32_t, TaskInfo> sTasks;
 static Map<TaskType, Map<int32_t, Ptr<const TaskInfo>>> sTasksByType;
-static Map<TaskDifficultType, List<int32_t>> sDailyTasks;
 
 int32_t TaskInfo::CompleteTimes() const {
   return sCompletedTimes.empty() ? iCompletedTimes : ConfigConstManager::GetInt(sCompletedTimes);
@@ -62,30 +61,14 @@ void TaskManager::Init() {
     task.DailyRefresh = cells.Has("daily_refresh_time");
   });
   sTasksByType.clear();
-  sDailyTasks.clear();
-  for (auto& [id, task] : sTasks) {
-    sTasksByType[task.TaskType][id] = &task;
-    if (task.TaskType == TaskType::BattleDaily) sDailyTasks[task.DifficultType].push_back(id);
-  }
+  for (auto& [id, task] : sTasks) sTasksByType[task.TaskType][id] = &task;
   CheckTitleTasks();
 }
 
 Ptr<const TaskInfo> TaskManager::GetTaskInfo(int32_t id) { return std::as_const(sTasks).Find(id); }
 const Map<int32_t, TaskInfo>& TaskManager::GetAllTasks() { return sTasks; }
 
-template <class K, class V>
-static const V& OrAbsent(const Map<K, V>& map, K key) {
-  static const V none;
-  return map.contains(key) ? map.at(key) : none;
-}
-
-const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) {
-  return OrAbsent(sTasksByType, type);
-}
-
-const List<int32_t>& TaskManager::GetDailyTasks(TaskDifficultType difficulty) {
-  return OrAbsent(sDailyTasks, difficulty);
-}
+const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) { return sTasksByType[type]; }
 
 Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
   if (!GetTaskInfo(id)) return nullptr;

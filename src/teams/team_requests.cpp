@@ -55,7 +55,6 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
   req->condition = condition;
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     switch (errCode) {
-      case ErrCode::PLAYER_IN_GAME:
       case ErrCode::TEAM_NOT_EXISTS:
       case ErrCode::TEAM_NOT_IDLE:
       case ErrCode::TEAM_NOT_SUITABLE_TEAM:

@@ -99,10 +99,10 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
   ASSERT_TRUE(WaitForScene("Login"));
   Click("OrvellLoginBtn");
   ASSERT_TRUE(WaitForScene("NewLobby"));
-  Me().CPLevel = MeOnServer().CPLevel = Uncertified;
   int32_t diamonds = Me().Diamond();
   Click("ProfileBtn");
   // Today is the 26th of December 2026.
+  auto before = Me().CPLevel;
   for (auto [card, level] : {std::pair("110101200813010012", Uncertified),
                              {"1101012008122600", Uncertified},
                              {"110101202612270012", Uncertified},
@@ -115,14 +115,16 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
     Wait(0.3);
     SavePicture("account_center");
     Click("AccountCenterPanel/ConfirmBtn");
-    ASSERT_TRUE(WaitFor("MessageDialog")) << card;
-    auto* told = level == Uncertified ? "PLAYER_ID_VERIFY_FAILED" : "id_verified";
-    EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetText(told)) << card;
+    bool failed = level == Uncertified;
+    auto told = LanguageManager::GetText(failed ? "PLAYER_ID_VERIFY_FAILED" : "id_verified");
+    auto* where = failed ? "MessageDialog/Content" : "SystemMsgPanel/MsgText";
+    auto expected = failed ? before : level;
+    ASSERT_TRUE(WaitUntil([&] { return TextOf(where) == told && Me().CPLevel == expected; }, 10)) << card;
     EXPECT_EQ(IsOpen("AccountCenterPanel"), level == Uncertified) << "he may correct it";
-    EXPECT_EQ(Me().CPLevel, level) << card;
-    EXPECT_EQ(MeOnServer().CPLevel, level) << card;
+    EXPECT_EQ(MeOnServer().CPLevel, expected) << card;
+    if (!failed) continue;
     CloseWindow();
-    if (level == Uncertified) CloseWindow();
+    CloseWindow();
   }
   EXPECT_EQ(Me().Diamond(), diamonds + 50) << "once";
 }
@@ -214,7 +216,7 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
   EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
 
-  SetImageState(server, *MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
+  server.Get<SprayService>().Decide(*MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
   EXPECT_TRUE(WaitUntil([] { return Me().Icon == "PlayerIcon/pi5"; }, 1)) << "nobody wears what the staff has rejected";
   EXPECT_EQ(MeOnServer().Icon, Me().Icon);
 }

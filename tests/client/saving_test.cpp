@@ -4,7 +4,10 @@
 #include <random>
 
 #include "core/enctrypt_util.h"
+#include "events/celebration_manager.h"
+#include "server/events.h"
 #include "server/local_server.h"
+#include "server/news.h"
 #include "server/object_store.h"
 #include "support/client.h"
 
@@ -73,6 +76,33 @@ TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
   EXPECT_GT(told, rounds / 4);
 }
 
+// As after a crash: the last changes still stand in the journal alone.
+TEST_F(Saving, ADamagedJournalIsTold) {
+  ExpectError("server.db has a damaged journal");
+  auto killed = dataFolder / "killed";
+  int64_t saved = 0;
+  {
+    LocalServer server(0, dataFolder / "whole");
+    for (int change = 0; change < 20; ++change) {
+      server.GetPlayer(101 + change).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+      server.Save();
+    }
+    saved = Money(server);
+    fs::copy(dataFolder / "whole", killed);
+  }
+  std::minstd_rand chance(1);
+  for (int round = 0; round < 12; ++round) {
+    fs::remove_all(folder);
+    fs::copy(killed, folder);
+    if (round > 0) Damage(folder / "server.db-wal", chance() % fs::file_size(folder / "server.db-wal"));
+    size_t errors = logged.Errors().size();
+    LocalServer server(0, folder);
+    bool hasTold = logged.Errors().size() > errors;
+    if (!hasTold) EXPECT_EQ(Money(server), saved) << round;
+    if (round == 0) EXPECT_FALSE(hasTold);
+  }
+}
+
 TEST_F(Saving, ALostDatabaseAndOneWhoseCopyIsDamagedTooDontKeepTheServerFromStarting) {
   ExpectError("server.db is damaged");
   {
@@ -111,6 +141,25 @@ TEST_F(Saving, NothingIsChangedOrPromisedWhileNothingCanBeSaved) {
   EXPECT_EQ(logged.Errors().size(), 1u);
   kept.SavedIn()->leastRoom = 0;
   EXPECT_EQ(ask(ReqType::PLAYER_CHANGE_GENDER, {}), 0);
+}
+
+TEST_F(Saving, ADaysGainsAndUnheardNewsOutlastTheServer) {
+  const CelebrationInfo* lanterns = nullptr;
+  for (auto& [id, event] : CelebrationManager::GetAll())
+    if (event->Type == CelebrationType::ChestAdditionRewardRule) lanterns = &*event;
+  ASSERT_TRUE(lanterns);
+  auto [lantern, dayMax] = *lanterns->Config<ChestAdditionRewardRuleInfo>().DayMax.begin();
+  for (int start = 0; start < 2; ++start) {
+    LocalServer server(0, folder);
+    int32_t playerId = server.logins.LogIn(phone);
+    auto& events = server.Get<EventService>();
+    EXPECT_EQ(events.CountWithinDayMax(playerId, *lanterns, lantern, dayMax + 1), start == 0 ? dayMax : 0);
+    auto& news = server.Get<NewsService>();
+    if (start == 0) news.TellReward(playerId, {{1, 100}}, DCSourceOperate::Gift);
+    auto& unheard = news.saved.Unheard.at(playerId);
+    ASSERT_EQ(unheard.size(), 1u);
+    EXPECT_EQ(unheard[0].Items, (Reward{{1, 100}}));
+  }
 }
 
 // The files of the server before it had a database.

@@ -16,14 +16,14 @@
 #include "protocol/mp_serializer.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
-#include "server/social.h"
+#include "server/guilds.h"
 #include "server/teams.h"
 
 namespace {
 
 class Storm : public GameServerTest, public testing::WithParamInterface<std::string> {
  protected:
-  Storm() { ExpectError(""); }
+  Storm() : GameServerTest(OnDisk) { ExpectError(""); }
 
   size_t Below(size_t count) { return myChance() % count; }
   auto OneOf(const auto& choices) { return choices[Below(std::size(choices))]; }

@@ -5,7 +5,7 @@
 #include "events_fixture.h"
 #include "guilds/competition.h"
 #include "protocol/req_type.h"
-#include "server/social.h"
+#include "server/mail.h"
 
 namespace {
 

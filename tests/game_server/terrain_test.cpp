@@ -1,8 +1,9 @@
 #include "server/game/terrain.h"
 
-#include "battle/objects/my_character.h"
+#include "battle/objects/animation_controller.h"
 #include "battle/terrain/grid_terrain_entity.h"
 #include "battle/terrain/grid_terrain_objects.h"
+#include "engine/animator.h"
 #include "game_server/fixture.h"
 #include "model/action_path.h"
 #include "server/game/fighter.h"
@@ -43,10 +44,15 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   SavePicture("terrain_water");
   StandAt(kPool);
   EXPECT_EQ(At(kPool), WaterDeep);
-  EXPECT_TRUE(Shown(MyFighter()).ActionHandler->IsCurrentActionType(MyActionType::InDeepWater));
-  Wait(0.3);
+  auto swims = [&] { return Shown(MyFighter()).ActionHandler->IsCurrentActionType(MyActionType::InDeepWater); };
+  EXPECT_TRUE(swims());
+  int32_t status = MyFighter().Doing(MyActionType::InDeepWater)->Cookie();
+  Wait(3);
+  EXPECT_EQ(MyFighter().Doing(MyActionType::InDeepWater)->Cookie(), status) << "it lasts";
+  EXPECT_EQ(Hero()->myAnimationController->myAnimator->CurrentState().name, "idle_swim");
   SavePicture("terrain_pool");
   StandAt(kPuddle);
+  EXPECT_FALSE(swims());
   Cast(10004);
   Wait(1.5);
   EXPECT_EQ(At(kPuddle), Ice);

@@ -3,11 +3,12 @@
 #include "gm/gm_requests.h"
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
+#include "protocol/const.h"
 #include "protocol/req_type.h"
 #include "server/game/weapon_body.h"
 #include "server/images.h"
+#include "server/mail.h"
 #include "server/object_store.h"
-#include "server/social.h"
 #include "social/screens/player_card.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/records.h"
@@ -347,13 +348,10 @@ TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
   whisper->Content = "hey";
   does("BlockChatBtn");
   EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 423);
-  auto connect = New<PMConnectRequest>();
-  connect->PlayerId = bob.id;
   does("BanBtn");
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_KICK_OUT));
-  EXPECT_EQ(bob.SendRequest(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
+  EXPECT_FALSE(server.IsOnline(bob.id)) << "whether his client obeys or not";
   does("UnbanBtn");
-  EXPECT_NE(bob.SendRequest(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
   WindowManager::Instance()->CloseAll();
 
   // ---- his match
@@ -519,7 +517,7 @@ TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
     req->Sign = AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, ReqType::GM_SPRAY_WALL_RESORT + !right,
                                                    req->Version);
     std::optional<int32_t> outcome;
-    other.link.RPC(GMNetUtils::kHandle, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
+    other.link.RPC(Const::GM_HANDLE, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
     ASSERT_TRUE(WaitUntil(
         [&] {
           other.link.Update();

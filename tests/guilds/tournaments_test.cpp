@@ -2,6 +2,7 @@
 #include "guilds/competition.h"
 #include "guilds/screens/competition_bracket.h"
 #include "guilds/screens/competition_results.h"
+#include "net/net_clock.h"
 #include "protocol/req_type.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
@@ -117,6 +118,13 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
+TEST_F(Tournaments, ACancelledSignUpIsKnownAtOnce) {
+  SignUp("Cup200");
+  ASSERT_EQ(Competition().PlayerStatus, PlayerCompetitionStatus::SignUp);
+  Click("CancelSignUpBtn");
+  EXPECT_TRUE(WaitUntil([] { return Competition().PlayerStatus == PlayerCompetitionStatus::None; }, 1));
+}
+
 TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
   SignUp("Cup100");
   auto join = New<PlayerTeamJoinRequest>();
@@ -206,6 +214,21 @@ TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
   server.DropConnections();
   Step();
   match.Finish(1);
+  EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionLosePanel"));
+  EXPECT_GE(Me().Money(), money + 200);
+  EXPECT_EQ(Me().Money(), MeOnServer().Money());
+}
+
+// Nobody has noticed yet that his link is dead when he loses.
+TEST_F(Tournaments, TheResultWaitsForWhoseLinkIsSilent) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  int32_t money = Me().Money();
+  NetClock::Advance(3);
+  games.MatchOf(Me().Id)->Finish(1);
+  server.Update();
+  server.DropConnections();
   EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionLosePanel"));
   EXPECT_GE(Me().Money(), money + 200);
   EXPECT_EQ(Me().Money(), MeOnServer().Money());

@@ -2,9 +2,11 @@
 
 #include "battle/match/lobby_manager.h"
 #include "guilds/competition.h"
+#include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
 #include "progression/function_limits.h"
+#include "server/account.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 #include "teams/team_requests.h"
@@ -85,7 +87,11 @@ struct FirstMatch : Newcomer, testing::WithParamInterface<std::pair<const char*,
     OperPlayerTeamJoin::DoOperation(-1, -1, any, [] { OperPlayerTeamReady::DoOperation(true); });
   }
   static inline const std::pair<const char*, void (*)()> kWays[] = {
-      {"TryOut", TriesAHero}, {"PrivateRoom", PlaysARobot}, {"Cup", SignsUpForACup}, {"TeamOfTheHall", JoinsATeam}};
+      {"TryOut", TriesAHero},
+      {"PrivateRoom", PlaysARobot},
+      {"Cup", SignsUpForACup},
+      {"TeamOfTheHall", JoinsATeam},
+      {"Duel", [] { OperPlayerSoloChallenge::DoOperation(13, LocalServer::kFirstSampleId, true); }}};
 };
 
 TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
@@ -96,9 +102,30 @@ TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
   EXPECT_EQ(Me().Level, 5);
   EXPECT_EQ(Me().DataEndCount, 2);
   EXPECT_EQ(CompetitionStateManager::Instance()->PlayerStatus, PlayerCompetitionStatus::None);
+  EXPECT_FALSE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InChallenge));
 }
 INSTANTIATE_TEST_SUITE_P(, FirstMatch, testing::ValuesIn(FirstMatch::kWays),
                          [](auto& info) { return info.param.first; });
+
+// A friend has taken him along. After two matches he knows how to play.
+TEST_F(Newcomer, NeedsNoLessonAfterMatchesWithAFriend) {
+  auto& games = server.Get<GameService>();
+  OtherClient friendly(*this, "friend");
+  for (int match = 0; match < 2; ++match) {
+    EXPECT_TRUE(server.Get<AccountService>().NeedsLesson(Me().Id));
+    ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {friendly.id, 0}}}));
+    ASSERT_TRUE(WaitUntilPlaying());
+    MatchOnServer().Finish(0);
+    games.Leave(friendly.id);
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(WaitForScene("NewLobby"));
+  }
+  EXPECT_FALSE(server.Get<AccountService>().NeedsLesson(Me().Id));
+  EXPECT_GE(Me().Level, 5);
+  CloseWindowsAbove();
+  TriesAHero();
+  EXPECT_TRUE(WaitUntil([&] { return games.MatchOf(Me().Id) && games.MatchOf(Me().Id)->info.ClassId == 24; }, 10));
+}
 
 TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
   ASSERT_TRUE(EnterMatch(9));

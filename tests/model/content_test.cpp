@@ -6,6 +6,7 @@
 #include "model/action_mutex.h"
 #include "model/aim_range_table.h"
 #include "model/entity_limits.h"
+#include "model/entity_weights.h"
 #include "model/formula.h"
 #include "model/level_tables.h"
 #include "model/track.h"

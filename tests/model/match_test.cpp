@@ -4,6 +4,7 @@
 #include "core/utils.h"
 #include "model/action_entity.h"
 #include "model/game_complete.h"
+#include "model/game_modes.h"
 #include "model/game_player.h"
 #include "model/match_hooks.h"
 #include "model/status_actions.h"
@@ -259,6 +260,30 @@ TEST_F(Matches, PlayersComeChooseAndLeave) {
   EXPECT_EQ(logged.Errors(), std::vector<std::string>{"Game player not found, playerId: 3"});
 }
 
+TEST_F(Matches, WhoPlayedInARoyaleIsForgottenAtTheNextStart) {
+  constexpr int32_t kRoyale = 8;
+  auto& listed = GameCompleteManager::StartGameCharacterList;
+  auto royale = GameManager::CreateGame(kRoyale);
+  royale->InitTime = TimeManager::GetTime();
+  Enter(royale);
+  Join(1, 0);
+  Join(2, 1);
+  me->Game()->GameStart();
+  EXPECT_EQ(listed.size(), 2u);
+  Enter(MakeGame()).GameStart();
+  EXPECT_TRUE(listed.empty());
+}
+
+TEST_F(Matches, WhoIsChosenWhileATagDuelLoadsIsInItsLineUp) {
+  constexpr int32_t kTagDuel = 13;
+  auto& duel = dynamic_cast<GameSoloInTurn&>(Enter(GameManager::CreateGame(kTagDuel)));
+  Join(1, 0);
+  for (int32_t slot : {2, 0})
+    Receive<GameIntListMsg>(MsgType::GAME_CHANGE_CHARACTER, [&](auto& msg) { msg.ValList = {1, 100 + slot, 0, slot}; });
+  duel.Apply();
+  EXPECT_EQ(duel.PlayerCharacterIdsDict.at(1), (List<int32_t>{100, 0, 102}));
+}
+
 TEST_F(Matches, WeaponsAndToysHearOfTheirPushes) {
   RecordingScene scene;
   auto& game = Enter(MakeGame());
@@ -311,8 +336,13 @@ TEST_F(Matches, SettingsAreListedAsTheyAreShown) {
   EXPECT_EQ(GameManager::GetGameGridTerrainInfo(5)->GridTerrainTypeDict.Get(GridTerrainType::Water), 9);
   EXPECT_EQ(std::string_view(GameManager::CreateGame(5)->GetClass().name), "GameTeamC4");
   EXPECT_FALSE(GameManager::CreateGame(1));
-  files[folder + "game_list.txt"] = "Nothing_a.json";
-  EXPECT_THROW(GameManager::Init(), std::exception);
+
+  // What can't be read costs only itself.
+  files[folder + "game_list.txt"] = "Nothing_a.json\nTeamC4_a.json\nFreeFight_b.json\n";
+  files[folder + "TeamC4_a/grid_terrain.json"] = R"({"GridTerrainTypes": [3, 3], "GridTerrainTypeIds": [9, 10]})";
+  GameManager::Init();
+  EXPECT_FALSE(GameManager::GetGameInfo(5));
+  EXPECT_TRUE(GameManager::GetGameInfo(6));
 }
 
 TEST_F(Matches, CountsAreReplacedWhole) {

@@ -3,6 +3,7 @@
 
 #include "model/action_mutex.h"
 #include "model/entity_limits.h"
+#include "model/entity_weights.h"
 #include "model/game_entity_manager.h"
 #include "model/game_mode_info.h"
 #include "model/records.h"

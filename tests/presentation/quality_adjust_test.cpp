@@ -4,6 +4,7 @@
 
 #include "engine/app.h"
 #include "engine/camera.h"
+#include "presentation/effect_budget.h"
 #include "presentation/lighting.h"
 #include "support/content.h"
 #include "support/core.h"

@@ -7,7 +7,8 @@
 #include "presentation/acceleration_bg_move.h"
 #include "presentation/bone_parts.h"
 #include "presentation/effect_parts.h"
-#include "presentation/renderer_parts.h"
+#include "presentation/uv_animation.h"
+#include "presentation/visible_judger.h"
 #include "support/core.h"
 
 namespace {

@@ -8,8 +8,10 @@
 #include "presentation/camera_parts.h"
 #include "presentation/follow_camera.h"
 #include "presentation/lighting.h"
+#include "presentation/pre_cull_scene.h"
 #include "presentation/quality_adjust.h"
 #include "presentation/shader_effect.h"
+#include "presentation/shadows.h"
 #include "presentation/visual_field.h"
 #include "settings/setting_manager.h"
 #include "support/client.h"
@@ -250,6 +252,15 @@ TEST_F(Staging, TheNewestEffectIsSeenAndTheOwnMaterialsComeBack) {
   Step();
   ShaderEffect::Destroy(tint);
   EXPECT_FALSE(tint->IsValid());
+}
+
+TEST_F(Staging, AnOutlineThatComesWhileAnEffectRunsStaysAfterIt) {
+  Renderer* body = hero->Get<Renderer>().get();
+  auto tint = StateColorObject::Create(body, Color::Hex(0xFF0000));
+  auto outlined = body->materials[0]->Copy();
+  ShaderEffectHelper::Instance()->FindOwnMaterials(*body)->front() = outlined;
+  ShaderEffect::Destroy(tint);
+  EXPECT_TRUE(body->materials[0] == outlined);
 }
 
 TEST_F(Staging, ASecondDissolveEndsTheFirst) {

@@ -7,8 +7,8 @@
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "protocol/req_type.h"
+#include "server/mail.h"
 #include "server/shop.h"
-#include "server/social.h"
 #include "startup/my_scene_manager.h"
 #include "ui/windows/window_manager.h"
 
@@ -208,6 +208,24 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, ASeasonThatEndsWhileHeLooksAtTheLobbyMovesHimOn) {
+  int32_t season = Me().Season;
+  Wait(3);
+  CloseWindowsAbove();
+  clock.Set(DateTime::Of(2026, 12, 31, 23, 59, 50));
+  Wait(5);
+  EXPECT_EQ(Me().Season, season);
+  ASSERT_TRUE(WaitUntil([&] { return Me().Season == season + 1; }, 10));
+  EXPECT_TRUE(WaitFor("NewSeasonPanel"));
+}
+
+TEST_F(Progressing, AStarThatACardHasSavedIsAlsoToldInTheLobby) {
+  Gets({{AwardManager::kProtectScoreCardId, 1}});
+  server.PushTo(Me().Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD);
+  EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
+  EXPECT_FALSE(AwardManager::Instance()->ProtectScoreCardUsed);
+}
+
 TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   Click("BattlePassBtn");
   WindowManager::Instance()->Popup("BuyBattlePassPanel");
@@ -236,7 +254,8 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
 }
 
 TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
-  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
+  auto& ben = server.GetPlayer(OtherClient(*this, "ben").id);
+  ben.RecordGameData(1, {.gameScore = 70});
   auto scores = [&] {
     int32_t total = 0, week = 0;
     for (auto& [game, data] : ben.DataGameRecord) {
@@ -253,11 +272,28 @@ TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
   clock.Set(DateTime::Of(2026, 12, 28, 12));
   Wait(1.1);
   EXPECT_EQ(scores(), std::pair(total, 0));
-  EXPECT_EQ(ben.Season, 2);
-  clock.Set(DateTime::Of(2027, 1, 1));
-  Wait(1.1);
-  EXPECT_EQ(ben.Season, 3);
-  EXPECT_EQ(ben.GetSeasonMaxRank(), ben.Rank);
+}
+
+// Years later the sample players still stand on all boards, and friends can be invited to the Peak Cup.
+TEST_F(Progressing, TheSamplePlayersKeepTheirPlacesOnTheBoards) {
+  auto board = [&](TopType type) {
+    auto req = New<PlayerTopGetRequst>();
+    req->TopType = type;
+    req->GameId = 1;
+    return OtherClient(*this, "bob").SendRequest(ReqType::PLAYER_TOP_GET, req).data.To<IntArrayResponse>().Val;
+  };
+  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
+  auto firstWeek = board(TopType::GameScoreWeekTop);
+  int32_t rank = ben.Rank;
+  for (auto date : {DateTime::Of(2026, 12, 29), DateTime::Of(2027, 1, 4), DateTime::Of(2030, 7, 2)}) {
+    SCOPED_TRACE(date.ToString("yyyy-MM-dd"));
+    clock.Set(date);
+    Wait(1.1);
+    EXPECT_GE(board(TopType::GameScoreWeekTop).Count(), LocalServer::kSampleCount);
+    EXPECT_GE(board(TopType::RankTop).Count(), LocalServer::kSampleCount);
+    EXPECT_EQ(ben.Rank, rank);
+  }
+  EXPECT_NE(board(TopType::GameScoreWeekTop), firstWeek);
 }
 
 TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {

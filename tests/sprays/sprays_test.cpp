@@ -430,7 +430,7 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
   costs(0);
   EXPECT_FALSE(seen()->ForSale);
 
-  SetImageState(server, *server.GetPlayer(author.id).GetImageInfo("remote_1.png"), ImageState::Block);
+  server.Get<SprayService>().Decide(*server.GetPlayer(author.id).GetImageInfo("remote_1.png"), ImageState::Block);
   EXPECT_TRUE(WaitUntil([] { return Me().GetImageInfo("remote_1.png")->State == ImageState::Block; }, 1));
   EXPECT_TRUE(Const::DEF_SPRAY.contains(Me().SprayFileName)) << Me().SprayFileName;
   EXPECT_EQ(MeOnServer().SprayFileName, Me().SprayFileName);

@@ -9,6 +9,7 @@
 #include "startup/signature.h"
 #include "support/core.h"
 #include "support/folders.h"
+#include "tools/pack/list_dependences.h"
 #include "tools/pack/pack_content.h"
 
 namespace {
@@ -170,6 +171,34 @@ struct Match : AssetFiles {
     return ids;
   }
 };
+
+TEST(Dependences, FollowFromWhatTheSettingsName) {
+  const std::string config = "AssetBundles/Config/", lists = config + "ScriptableConfig/DependenceConfig.asset";
+  const std::string skill = config + "Entity/Skill_31/0_Hit.json";
+  std::map<std::string, std::string> content{
+      {config + "Entity/Weapon_3.json", R"({"ClassId": 3, "AttackSkill": 31})"},
+      {config + "Entity/Skill_31.json", R"({"ClassId": 31, "EffectId": 7})"},
+      {skill, R"({"ActionList": [5]})"},
+      {config + "Game/actions.json", R"({"5": {"Class": "Status", "Record": {"EffectID": 8}}})"},
+      {config + "Game/FreeFight_1.json", R"({"ClassId": 1, "WeaponIdList": [3]})"},
+      {"Bundles/Prefabs/Weapon/3", "{}"},
+      {"Bundles/Prefabs/Trigger/7", "{}"},
+      {"Bundles/Prefabs/Trigger/8", "{}"},
+      {lists, R"({"AlwaysInclude": [3]})"}};
+  auto list = [&] { return ListDependences({content.begin(), content.end()}); };
+  auto written = Json::Parse(list().at(lists));
+  for (auto* kind : {"GameDependenceList", "WeaponDependenceList"}) {
+    auto& entry = written.at(kind).AsArray().at(0);
+    EXPECT_EQ(entry.at("EntityList").ToString(), "[3]") << kind;
+    EXPECT_EQ(entry.at("TriggerList").ToString(), "[7,8]") << kind;
+  }
+  EXPECT_TRUE(written.at("WeaponDependenceList").AsArray()[0].at("AlwaysInlude").AsBool());
+
+  content[skill] = R"({"ActionList": [6]})";
+  EXPECT_THROW(list(), AccessError) << "there is no such action";
+  content[skill] = R"({"HitEffectID": 9})";
+  EXPECT_THROW(list(), AccessError) << "there is no such effect";
+}
 
 TEST_F(Match, LoadsWhatItsPlayersNeed) {
   PreloadManager::PlayerWeapons one{{{10, {5, 77}}, {40, {6}}}, {}}, other{{{20, {6}}}, {{20, 8}}};

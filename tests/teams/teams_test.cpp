@@ -12,10 +12,13 @@
 #include "model/team.h"
 #include "protocol/req_type.h"
 #include "server/game/match.h"
+#include "server/rewards.h"
 #include "support/client.h"
+#include "teams/game_lists.h"
 #include "teams/screens/team_hall.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
+#include "ui/refresh_time.h"
 
 namespace {
 
@@ -188,6 +191,42 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
   EXPECT_TRUE(other.SendRequest(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted)
                   .data.To<IntArrayResponse>()
                   .Val.contains(Mine().Id));
+}
+
+TEST_F(Teams, AGuestOfARoomFindsNoMenuOverARobot) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) {
+                      req.GameClassId = 1;
+                      req.GameType = GameListType::Private;
+                    }));
+  other.SendRequest(ReqType::PLAYER_TEAM_ADD_ROBOT,
+                    Make<PlayerTeamAddRobotRequest>([](auto& req) { req.Faction = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  Click("InvitePanel/AcceptBtn");
+  ClickSeat("Grid0", 0);
+  EXPECT_TRUE(FindVisible("SubMenu")) << "of the leader";
+  ClickSeat("Grid1", 0);
+  EXPECT_FALSE(FindVisible("SubMenu"));
+}
+
+TEST_F(Teams, TheCardOfAGameOpensWhenItsDayBegins) {
+  constexpr int32_t kThursday = 4;
+  ASSERT_TRUE(EnterLobby());
+  DateTime midnight = RefreshTime::NextDay();
+  while (TimeManager::ToServerLocalDateTime(midnight).DayOfWeek() != kThursday + 1) midnight = midnight.AddDays(1);
+  clock.Set(midnight.AddMilliseconds(-10'000));
+  Wait(2);
+  CloseWindowsAbove();
+  Click("PlayBtn");
+  auto isOpen = [] {
+    auto* card = FindVisible("GameEntryPanel2/Game2");
+    return card && card->GetBelow<Button>(true)->interactable;
+  };
+  ASSERT_TRUE(WaitFor("GameEntryPanel2/Game2"));
+  EXPECT_FALSE(isOpen()) << "it is played from Friday to Sunday";
+  EXPECT_TRUE(WaitUntil(isOpen, 12));
 }
 
 TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
@@ -377,6 +416,9 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     EXPECT_TRUE(WaitFor("ConfirmDialog")) << "seats are free";
     Click("ConfirmDialog/ConfirmBtn");
     ASSERT_TRUE(WaitForScene("Garden"));
+    other.SendRequest(ReqType::PLAYER_EXIT_GAME);
+    other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+    EXPECT_TRUE(teams.TeamOf(otherId)->FindPlayerInfo(otherId)->Ready) << "for the next match";
   }
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   for (auto& member : Mine().Members())
@@ -420,6 +462,78 @@ TEST_F(Teams, ALeaderTakesHisTeamToAnotherGameThatIsOnOffer) {
   auto match = teams.Make(14, GameListType::Guild);
   teams.AddPlayer(match, server.GetPlayer(leader.id));
   EXPECT_EQ(moveTo(3), ErrCode::GAME_LIST_TYPE_NOT_EXIST) << "it would no longer be the guilds' match";
+}
+
+TEST_F(Teams, ARoomOutlivesNeitherItsDayNorItsTicket) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient leader(*this, "leader");
+  auto founds = [&](int32_t game, GameListType type, int32_t cost) {
+    return leader
+        .SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([&](auto& req) {
+                       req.GameClassId = game;
+                       req.GameType = type;
+                       req.CostId = cost;
+                     }))
+        .errCode;
+  };
+  auto starts = [&] { return leader.SendRequest(ReqType::PLAYER_TEAM_START_GAME, 0).errCode; };
+  EXPECT_EQ(founds(2, GameListType::Joy, 0), 0);  // on a Saturday
+  clock.Advance(2 * 86'400'000);
+  EXPECT_EQ(starts(), ErrCode::GAME_ENTRY_NOT_OPEN);
+
+  constexpr int32_t kTicket = 6300;
+  while (server.GetPlayer(leader.id).GetCollectionAmount(kTicket) > 1)
+    server.GetPlayer(leader.id).RemoveCollection(kTicket, 1, DCSourceOperate::Debug);
+  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), 0);
+  auto team = server.Get<TeamService>().TeamOf(leader.id);
+  OtherClient mate(*this, "mate");
+  server.Get<TeamService>().AddPlayer(team, server.GetPlayer(mate.id));
+  mate.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+  EXPECT_EQ(starts(), 0);
+  server.Get<GameService>().Leave(leader.id);
+  server.Get<TeamService>().RemovePlayer(leader.id);
+  EXPECT_EQ(founds(12, GameListType::Boss, kTicket), ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH)
+      << "his friend still waits for that match";
+}
+
+// Only a changed client asks for these.
+TEST_F(Teams, WhatTheScreensDontOfferIsRefused) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient leader(*this, "leader");
+  leader.SendRequest(ReqType::PLAYER_TEAM_CREATE,
+                     Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  EXPECT_NE(leader.SendRequest(ReqType::PLAYER_TEAM_ROW_COMPLETE, true).errCode, 0);
+  EXPECT_NE(leader.SendRequest(ReqType::PLAYER_TEAM_ADD_ROBOT, New<PlayerTeamAddRobotRequest>()).errCode, 0);
+  for (auto [game, type] : {std::pair(1, GameListType::Competition), {14, GameListType::Guild}}) {
+    auto start = New<PlayerStartGameRequest>();
+    start->GameClassId = game;
+    start->GameType = type;
+    EXPECT_EQ(leader.SendRequest(ReqType::PLAYER_START_GAME, start).errCode, ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  }
+}
+
+// The hall's sample teams play what is open, and give way when that has ended.
+TEST_F(Teams, TheHallOffersNothingWhoseTimeIsOver) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient guest(*this, "guest");
+  auto& teams = server.Get<TeamService>();
+  auto all = Make<TeamPlayerGetPublishDataRequest>([](auto& req) {
+    req.GameListTypes = {GameListType::Joy, GameListType::Ranking, GameListType::Private};
+    for (int32_t game = 1; game < 20; ++game) req.GameClassIds.push_back(game);
+  });
+  for (int halfHour = 0; halfHour < 4; ++halfHour) {
+    SCOPED_TRACE(halfHour);
+    auto found = guest.SendRequest(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, all).data.To<IntArrayResponse>().Val;
+    EXPECT_EQ(found.Count(), 5);
+    for (int32_t id : found) {
+      auto& team = *teams.Find(id);
+      auto entry = GameEntryManager2::GetGameEntfyInfo(100 + team.GameClassId);
+      if (team.GameType == GameListType::Ranking)
+        EXPECT_EQ(GameEntryManager2::GetCurrentGameListType(entry->Id), GameListType::Ranking) << team.GameClassId;
+    }
+    clock.Advance(30 * 60'000);
+    Wait(2.5);
+  }
 }
 
 TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {

@@ -11,6 +11,7 @@
 #include "startup/simple_encrypt.h"
 #include "tools/content/content_files.h"
 #include "tools/pack/bake_scenes.h"
+#include "tools/pack/list_dependences.h"
 
 namespace fs = std::filesystem;
 
@@ -90,7 +91,10 @@ void PackContent(const std::string& content, const std::string& art, const std::
   auto sources = ReadFolders(from / "assets", fs::path(art) / "assets");
   std::map<std::string_view, std::string_view> byPath;
   for (auto& source : sources) byPath[source.path] = source.bytes;
-  for (auto& [path, bytes] : BakeScenes(byPath)) sources.push_back({path, bytes});
+  auto made = BakeScenes(byPath);
+  made.merge(ListDependences(byPath));
+  std::erase_if(sources, [&](auto& source) { return made.contains(source.path); });
+  for (auto& [path, bytes] : made) sources.push_back({path, bytes});
   for (auto& source : sources) {
     std::string path = "Assets/" + source.path, name = PackageOf(source.path, rules);
     bool alone = name.empty();

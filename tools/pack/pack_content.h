@@ -7,7 +7,8 @@
 //   content/packages.json  which package a file goes to
 //
 // Files below AssetBundles/ and HotFixLua/ are known by their whole name, the others without extension.
-// Scripts are scrambled: main.lua becomes main.bytes. Each scene with ground gets its navigation mesh.
+// Scripts are scrambled: main.lua becomes main.bytes. Each scene with ground gets its navigation mesh,
+// and what is loaded before a match is listed by what the settings name.
 
 #include <string>
 #include <vector>

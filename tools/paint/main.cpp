@@ -80,13 +80,13 @@ class CellEditor : public Component {
     for (auto* marker : node->Child("Slot")->GetAll<EditorGridTerrain>())
       cells[node->Get<MyGameGridTerrainInfo>()->Grid().Vector2Grid(marker->node->Position())] = marker->myClassId;
     Json::Array grids, ids, types, typeIds;
-    std::map<int32_t, std::string_view> classes;
+    std::map<std::string_view, int32_t> classes;  // one for each type, as the file asks for
     for (auto& [grid, id] : cells) {
       grids.emplace_back(grid);
       ids.emplace_back(id);
-      classes[id] = NameOf(GridTerrainManager::GetGridTerrainInfo(id)->Type);
+      classes.emplace(NameOf(GridTerrainManager::GetGridTerrainInfo(id)->Type), id);
     }
-    for (auto& [id, type] : classes) {
+    for (auto& [type, id] : classes) {
       types.emplace_back(type);
       typeIds.emplace_back(id);
     }

@@ -1,7 +1,5 @@
 // Friends, chat, mail, guilds and tournaments.
 
-#include "server/social.h"
-
 #include "account/me.h"
 #include "guilds/competition.h"
 #include "guilds/screens/competition_bracket.h"
@@ -11,6 +9,9 @@
 #include "model/game_complete.h"
 #include "pictures.h"
 #include "server/account.h"
+#include "server/guilds.h"
+#include "server/mail.h"
+#include "server/relations.h"
 #include "social/chat.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"

@@ -33,7 +33,6 @@ class MePlayerItemPrefab : public Component {
 REGISTER_COMPONENT(MePlayerItemUI)
 REGISTER_COMPONENT(MePlayerItemPanel)
 REGISTER_COMPONENT(MePlayerItemPrefab)
-REGISTER_COMPONENT(CreditScorePanel)
 
 static Map<PlayerItemType, Weak<MePlayerItemUI>> InstanceDict;
 
@@ -151,47 +150,4 @@ void MePlayerItemPanel::BlackMarketOpenHandler(bool open) {
 void MePlayerItemPrefab::Created() {
   if (myObj) myObj->Destroy();
   UIUtils::Instantiate(*myPrefab, *node, true)->Get<MePlayerItemPanel>()->Init(myTypeList);
-}
-
-// ---- the credit score
-
-void CreditScorePanel::Init(int32_t score) {
-  myOutsideScore = true;
-  RefreshUI(score);
-}
-
-void CreditScorePanel::Enabled() {
-  if (myOutsideScore) return;
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &CreditScorePanel::OnPlayerUpdate);
-  OnPlayerUpdate();
-}
-
-void CreditScorePanel::OnPlayerUpdate() {
-  auto& player = MeManager::MainPlayer();
-  if (!player || myOutsideScore) return;
-  player->OnPlayerItemUpdate.Add(this, [this](Player& changed, PlayerItemType type, DCSourceOperate, int32_t) {
-    if (type == PlayerItemType::CreditScore && !myOutsideScore) RefreshUI(changed.CreditScore());
-  });
-  RefreshUI(player->CreditScore());
-}
-
-void CreditScorePanel::RefreshUI(int32_t score) {
-  constexpr int32_t kHigh = 90, kNormal = 60, kExtraKeys = 2;
-  StopRoutines();
-  for (auto& label : myScoreTexts) label->text = ToText(score);
-  Parts::Show(myHighScoreObjs, score >= kHigh);
-  Parts::Show(myNormalScoreObjs, score >= kNormal && score < kHigh);
-  Parts::Show(myLowScoreObjs, score < kNormal);
-  if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormal);
-  if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
-  if (myBanText && !myOutsideScore && score < kNormal && IsActive()) Run(CountDownBanTime());  // it is the player's own
-}
-
-Routine CreditScorePanel::CountDownBanTime() {
-  while (auto player = MeManager::MainPlayer()) {
-    auto left = static_cast<int64_t>(TimeManager::CalTimeRemain(player->CreditScoreUnbanTime));
-    myBanText->text = LanguageManager::GetText(myBanTextKey, ToText(left / 3600, "D2"), ToText(left / 60 % 60, "D2"),
-                                               ToText(left % 60, "D2"));
-    co_await Seconds(1);
-  }
 }

@@ -5,13 +5,16 @@
 #include "account/screens/photos.h"
 #include "account/screens/player_icon.h"
 #include "protocol/text_utils.h"
+#include "social/player_text.h"
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/confirm_panel.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
 
+// The two toggles of the gender. myGender is the one that is on.
 class SelectGender : public Component {
  public:
   GenderType myGender = GenderType::Female;
@@ -23,7 +26,7 @@ class SelectGender : public Component {
   List<Weak<Node>> myGenderList;  // in the order of the genders
 };
 
-// His first name, with his gender.
+// The window in which a new player chooses his name and his gender.
 class EnterNamePanel : public ConfirmPanel {
  public:
   void ConfirmBtnClickHandler() override;
@@ -36,7 +39,7 @@ class EnterNamePanel : public ConfirmPanel {
   Weak<SelectGender> myGenderSelector;
 };
 
-// His name. With an input field a tap lets him change it.
+// The player's name. If the template has an input field, a tap on the name lets him change it.
 class PlayerNameEditorText : public PlayerUIBase {
  public:
   void Created() override;
@@ -45,7 +48,7 @@ class PlayerNameEditorText : public PlayerUIBase {
  private:
   void HandlePlayerUpdate() override;
   void OnClick(Node&);
-  void HandleNameChanged(const Text& name);
+  void HandleNameChanged(const Text& typed);
   void HandleOnNameChanged();
   Weak<Label> myNameText;
   Weak<InputField> myInputField;
@@ -104,7 +107,8 @@ void SelectGender::Created() {
 }
 
 void SelectGender::ToggleChanged(Node* toggled) {
-  if (int place = myGenderList.IndexOf(toggled); place >= 0) myGender = static_cast<GenderType>(place);
+  int gender = myGenderList.IndexOf(toggled);
+  if (gender >= 0) myGender = static_cast<GenderType>(gender);
 }
 
 void EnterNamePanel::Enabled() {
@@ -112,9 +116,9 @@ void EnterNamePanel::Enabled() {
 }
 
 void EnterNamePanel::ConfirmBtnClickHandler() {
-  Text name = myInputField->GetText();
+  Text name = PlayerText::Trim(myInputField->GetText());
   if (name.empty() || !OperPlayerChangeName::CheckLength(name)) return myBlinkTween->BeginPlay();
-  auto accepted = [this] { WindowManager::Instance()->Close(*node); };
+  auto accepted = [this] { Prompts::CloseWindowOf(*this); };
   auto refused = [this](int32_t errCode) {
     MessageDialog::Popup(errCode);
     myBlinkTween->BeginPlay();
@@ -142,8 +146,9 @@ void PlayerNameEditorText::OnClick(Node&) {
   myInputField->StartEditing();
 }
 
-void PlayerNameEditorText::HandleNameChanged(const Text& name) {
-  // Looking at it and leaving costs no card.
+void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
+  Text name = PlayerText::Trim(typed);
+  // A player who only looks at his name and leaves the field pays no name card.
   if (name != Me().Name && OperPlayerChangeName::CheckLength(name)) Me().ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
 }

@@ -44,7 +44,7 @@ class PlayerTitlePanel : public SceneInstance<PlayerTitlePanel> {
  private:
   struct TitleObj {
     Ptr<const CollectionInfo> title;
-    Ptr<const TaskInfo> task;  // none for one that came without
+    Ptr<const TaskInfo> task;  // the task that brings the title; null if there is none
   };
   Weak<Node> myItemsParent;
 };
@@ -103,7 +103,13 @@ void TitleRewardDialog::Init(int32_t titleId) {
 
 // ---- the player's own
 
-void PlayerTitlePanel::Created() { SetInstance(); }
+void PlayerTitlePanel::Created() {
+  SetInstance();
+  // After an outage the player may wear another title, or have won one.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive() && MeManager::MainPlayer()) RefreshList();
+  });
+}
 void PlayerTitlePanel::Enabled() { RefreshList(); }
 
 void PlayerTitlePanel::RefreshList() {
@@ -175,7 +181,8 @@ void PlayerTitlePanelItem::RefreshEquippedRelativeStuff() {
 }
 
 void PlayerTitlePanelItem::MarkSeen() {
-  if (!std::exchange(myIsNew, false)) return;
+  if (!myIsNew) return;
+  myIsNew = false;
   Parts::Show(myNew, false);
   if (auto marks = CollectionNewMarkManager::Instance(); marks && MeManager::MainPlayer())
     marks->RemoveNewCollectionsById(myTitleInfo->Id);

@@ -72,8 +72,9 @@ bool ActionAgent::IsDiscard(MyActionType type, MySubActionType subType) const {
   });
 }
 
+// Ends all that runs, and starts what the handler's records list.
 void ActionAgent::RefreshActions() {
-  auto handler = std::exchange(myHandler, nullptr);  // it keeps its records
+  auto handler = std::exchange(myHandler, nullptr);  // the handler keeps the records of the actions
   for (auto& action : NewestFirst(myCurrentActionList)) EndAction(*action, false);
   myHandler = handler;
   if (!handler) return;
@@ -115,7 +116,7 @@ void ActionAgent::EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isb
   EndAction(*action, isbreak);
 }
 
-// One that never became an action would else come back with the next refresh.
+// Forgets a record that never became an action. Otherwise the next refresh would start it again.
 void ActionAgent::ForgetRecord(int32_t cookie) {
   if (!myHandler || myRemoved) return;
   if (auto record = myHandler->Remove(cookie)) record->Handler = nullptr;
@@ -130,7 +131,8 @@ void ActionAgent::EndActionByType(MyActionType actionType, bool isBreak) {
 void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
   for (auto& action : NewestFirst(myCurrentActionList)) {
     if (typeList.contains(action->myType())) continue;
-    std::erase_if(myPauses, [&](auto& pause) { return action == pause.by; });  // what it has paused stays so
+    // The actions that it has paused stay paused.
+    std::erase_if(myPauses, [&](auto& pause) { return action == pause.by; });
     EndAction(*action, true);
   }
 }
@@ -197,7 +199,10 @@ void ActionAgent::CountType(MyActionType type, int32_t change) {
 
 void ActionAgent::PauseAction(BaseAction& action, BaseAction& actionPaused) {
   myPauses.push_back({&action, &actionPaused});
-  if (!std::exchange(actionPaused.myPaused, true)) actionPaused.PauseAction();
+  if (!actionPaused.myPaused) {
+    actionPaused.myPaused = true;
+    actionPaused.PauseAction();
+  }
 }
 
 // An action goes on once the last of those that have paused it has ended.
@@ -227,7 +232,10 @@ void ActionAgent::EachFrame() {
 }
 
 void ActionAgent::LateFrame() {
-  if (std::exchange(myActionStateChanged, false)) OnActionStateChanged(node);
+  if (myActionStateChanged) {
+    myActionStateChanged = false;
+    OnActionStateChanged(node);
+  }
   OnActionLateUpdate();
 }
 

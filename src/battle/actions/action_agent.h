@@ -15,15 +15,15 @@ class ActionAgent : public Component {
   Event<Node*> OnActionStateChanged;  // once after a frame in which actions began or ran out
   Event<> OnActionLateUpdate;         // after each frame in which some run
 
-  Weak<MyGameObject> myObject;  // that of its own node, unless it is set
+  Weak<MyGameObject> myObject;  // if the template leaves it empty: the object of the same node
   Ref<ActionHandler> myHandler;
 
   // ---- starting
-  void DoAction(const Ref<ActionEntity>& entity);  // none does nothing
+  void DoAction(const Ref<ActionEntity>& entity);  // nothing happens for a null record
   void DoAction(const Ref<BaseAction>& action);
   bool CanDoAction(MyActionType type, MySubActionType subType = MySubActionType::None) const;
   bool IsDiscard(MyActionType type, MySubActionType subType) const;
-  int32_t NewCookie() { return --myCurCookie; }  // for records that the client makes itself
+  int32_t NewCookie() { return --myCurCookie; }  // cookies below 0: for records that the client makes itself
   void RefreshActions();                         // runs what the handler lists, instead of all that runs now
 
   // ---- ending; what has ended already is passed over
@@ -56,7 +56,8 @@ class ActionAgent : public Component {
   Ptr<BaseAction> GetActionByCookie(int32_t cookie) const;
   Ptr<class SkillAction> GetActionBySkillID(int32_t skillID) const;
   template <class T>
-  Ptr<T> GetAction() const {  // of a class or an interface
+  // The oldest running action that is a T, which may be an interface; null if there is none.
+  Ptr<T> GetAction() const {
     for (auto& action : myCurrentActionList)
       if (auto* found = action->As<T>()) return found;
     return nullptr;

@@ -10,7 +10,7 @@
 #include "model/track.h"
 
 template <class T = MyGameObject>
-T* FindObject(int32_t entityId) {  // none when it isn't there, or of another kind
+T* FindObject(int32_t entityId) {  // null when the match has no such object, or it is no T
   return dynamic_cast<T*>(MatchScene::Find(entityId));
 }
 inline Node* NodeOf(const Component* object) { return object ? object->node : nullptr; }
@@ -24,17 +24,18 @@ bool IsMainCharacter(const Weak<MyCharacter>& character);
 void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak = true);
 void EndPartnerAction(MyGameObject* object, MyActionType type);
 
-void BlockMovement(const Weak<MyCharacter>& character);  // he neither walks nor turns by himself
+void BlockMovement(const Weak<MyCharacter>& character);  // until AllowMovement he neither walks nor turns by himself
 void AllowMovement(const Weak<MyCharacter>& character);
 
-void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);  // its model
+// Only where its model stands, not its record.
+void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);
 void Place(Node& node, const Pose& pose);
 // Where the end of an action says; else on the ground below it, turned so.
 void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot);
 // Where the end of an action says, with his feet; else at the nearest place to stand on.
 void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place);
 
-Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);  // for an effect to aim at
+Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds);  // something that an effect can aim at
 // Lets it hop to a place from where it is; without the effect for that nothing happens, and the run was never started.
 TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds = 1);
 

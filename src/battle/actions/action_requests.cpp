@@ -7,7 +7,7 @@
 
 namespace {
 
-// Either may have left the match while the request was on its way.
+// Both entities are looked up again, as they may have left the match while the request was on its way.
 void Run(const Weak<MyCharacter>& character, const Ref<ActionEntity>& action) {
   if (character) character->myActionAgent->DoAction(action);
 }

@@ -21,7 +21,7 @@ bool IsUp(float time, int64_t startTime) { return time >= 0 && TimeManager::Calc
 }  // namespace
 
 std::string BaseAction::ToString() const {
-  std::string_view kind = typeid(*this).name();  // behind its length
+  std::string_view kind = typeid(*this).name();  // the compiler's name of the class begins with its length
   auto entity = myObject ? myObject->myEntity : nullptr;
   return fmt::format("{} type:{} actionId:{} objId:{} objClassId:{}", kind.substr(kind.find_first_not_of("0123456789")),
                      myEntity ? NameOf(myType()) : "", myEntity ? myEntity->ActionId : 0, entity ? entity->Id : 0,
@@ -35,7 +35,8 @@ void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, Action
   myActionAgent = &actionAgent;
   auto game = entity->Handler && entity->Handler->Entity ? entity->Handler->Entity->Game() : nullptr;
   myMatchInitTime =
-      game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;  // the lobby shows some, too
+      // Without a match, as in the lobby, the action starts now.
+      game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;
   myInited = true;
   AwakeImpl();
 }
@@ -132,66 +133,4 @@ void SwitchAction::StartImpl() {
 void PickAction::StartImpl() {
   TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, ObjectNode(), ObjectNode());
   ImmediateAction::StartImpl();
-}
-
-// ---- the kit
-
-ActionAgent* ActionAgentOf(MyGameObject* object) {
-  auto* actor = dynamic_cast<IActionAgentObject*>(object);
-  return actor ? actor->GetActionAgent().get() : nullptr;
-}
-bool IsActionOfType(const BaseAction* nextAction, MyActionType type) {
-  return nextAction && nextAction->myType() == type;
-}
-Weak<MyCharacter> FindMainCharacter() {
-  if (auto character = MeManager::MainCharacter()) return character;
-  auto entity = MeManager::MainCharacterEntity();
-  return entity ? entity->ObjectAs<MyCharacter>().get() : nullptr;
-}
-bool IsMainCharacter(const Weak<MyCharacter>& character) { return character && character == FindMainCharacter(); }
-
-void EndPartnerAction(MyGameObject* object, int32_t cookie, bool isBreak) {
-  if (auto* agent = ActionAgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
-}
-void EndPartnerAction(MyGameObject* object, MyActionType type) {
-  if (auto* agent = ActionAgentOf(object)) agent->EndActionByType(type, true);
-}
-
-void BlockMovement(const Weak<MyCharacter>& character) {
-  if (!character) return;
-  character->myMoveAgent->SetMoveEnable(false);
-  character->myMoveAgent->StopTurn();
-}
-void AllowMovement(const Weak<MyCharacter>& character) {
-  if (character) character->myMoveAgent->SetMoveEnable(true);
-}
-
-void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
-  object.DoSetPosition(pos);
-  object.SetRotation(rot);
-}
-void Place(Node& node, const Pose& pose) {
-  if (!MathUtils::IsValid(pose.pos) || !MathUtils::IsValid(pose.rot)) return;
-  node.SetPosition(pose.pos);
-  node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);
-}
-void PlaceAtEnd(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
-  Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);
-}
-void LandAtEnd(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
-  if (!place) return character.myMoveAgent->FixOnNav();
-  character.SetPosition(place->Pos);
-  character.myMoveAgent->SetRotation(place->Rot);
-}
-
-Node* CreateTemporaryNode(std::string name, const Pose& pose, double seconds) {
-  auto* node = new Node(std::move(name));
-  Place(*node, pose);
-  node->Destroy(seconds);
-  return node;
-}
-TriggerRun PlayHopTo(Node& object, const Pose& place, double seconds) {
-  auto effect = TriggerManager::GetGlobalPrefab(&TriggerManager::myAccessoryDropTrigger);
-  if (!effect) return {};
-  return TriggerManager::ExecuteTrigger(effect, &object, CreateTemporaryNode("tmpDropTarget", place, seconds));
 }

@@ -18,13 +18,15 @@ class Weapon;
 
 class BaseAction : public RefCounted, public Object {
  public:
-  Event<BaseAction&> OnEnd;  // also when it is dropped
+  Event<BaseAction&> OnEnd;  // raised after any end, also after Abandon
   Ref<ActionEntity> myEntity;
   Weak<MyGameObject> myObject;
   Weak<ActionAgent> myActionAgent;
-  Ref<ActionEndInfo> myEndInfo;  // what the server has told of its end, if anything
+  Ref<ActionEndInfo> myEndInfo;  // what the server told about its end; null when it told nothing
   bool myPaused = false;
-  bool myRestored = false;  // it ran before its entity was received, whose numbers already hold what its start gives
+  // The action already ran when its entity was received. What its start gives is then part of the entity's numbers, so
+  // it isn't given again.
+  bool myRestored = false;
   float SpeedScale = 1;
 
   MyActionType myType() const { return myEntity->ActionType; }
@@ -78,7 +80,7 @@ class BaseAction : public RefCounted, public Object {
 
  private:
   void ReleaseAll();
-  int64_t myMatchInitTime = 0;  // of its match, which may be gone before it
+  int64_t myMatchInitTime = 0;  // InitTime of its match, kept because the match may be gone first
   Ref<MeManager::FollowInfo> myFollowIdentityObj;
   bool myInited = false, myStarted = false, myEnded = false;
 };
@@ -163,7 +165,8 @@ struct IStopAngerAction {
   virtual bool GetStopAnger() const = 0;
 };
 struct ICharacterSkillAction {
-  virtual int32_t GetSkill(int32_t index) const = 0;  // that takes the place of a slot; -1 for none
+  // Class id of the skill that takes the place of this slot meanwhile; -1: none.
+  virtual int32_t GetSkill(int32_t index) const = 0;
 };
 struct IRotateAction {
   virtual float GetRotateSpeed() const = 0;  // degrees a second

@@ -31,6 +31,7 @@ void DieAction::StartImpl() {
   if (auto& game = MeManager::MainGame()) game->OnCharacterDie(myCharacter.get(), killer);
 }
 
+// The killer and the fallen character gain anger. Nothing is taken from anybody.
 void DieAction::AwardAnger() {
   auto* killer = FindObject<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {

@@ -25,15 +25,18 @@ void WeaponFlyAction::UpdateImpl() {
   float time = SecondsSinceStart();
   PathPose pose = CalcPos(time);
   Place(*ObjectNode(), pose);
-  if (time >= myWeaponFlyEntity->Duration && !std::exchange(IsLand, true)) OnLand(*this);
+  if (time >= myWeaponFlyEntity->Duration && !IsLand) {
+    IsLand = true;
+    OnLand(*this);
+  }
   myShouldEnd = pose.over;
 }
 
 void WeaponFlyAction::EndImpl(bool, BaseAction*) {
   OnLand.Clear();
   if (!myWeapon) return;
-  if (auto place = EndPose())
-    Place(*myWeapon, place->Pos, place->Rot);
+  if (auto endPose = EndPose())
+    Place(*myWeapon, endPose->Pos, endPose->Rot);
   else
     myWeapon->Drop(ObjectNode()->Position(), myRot);
   myWeapon->Break(myWeaponFlyEntity->Cost);
@@ -98,7 +101,7 @@ void CatchedByWeaponAction::StartImpl() {
   LateUpdateImpl();
 }
 
-// It lies along the slot, once the weapon has moved.
+// Puts the flying part back into its slot, after the weapon itself has moved in this frame.
 void CatchedByWeaponAction::LateUpdateImpl() {
   if (!myCatchWeapon || IsEnd()) return;
   auto& slot = myCatchWeapon->myCatchSlot ? *myCatchWeapon->myCatchSlot : *myCatchWeapon->node;
@@ -265,7 +268,7 @@ void CatchedWithDamageByWeaponPartAction::StartImpl() {
   if (!myCharacter) return LogUtils::Error("myCharacter is null");
   if (!myWeapon) return LogUtils::Error("myWeapon is null");
   if (!myWeapon->myOwner) {
-    if (myRestored) return;  // the weapon's own actions may come later
+    if (myRestored) return;  // the weapon's own actions may be restored after this one
     return LogUtils::Error("myWeapon.myOwner is null");
   }
   myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,

@@ -23,8 +23,8 @@ class WeaponFlyAction : public WeaponAction, public IPositionAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void UpdatePos(const Vector3& transferPos, const Ref<ActionEntity>& record) override;
   PathPose CalcPos(float time);
-  Weak<MyGameObject> myTarget;  // that it homes in on
-  float myHeight = 0;           // of its start above its place on the ground
+  Weak<MyGameObject> myTarget;  // the weapon flies towards it; null: straight ahead
+  float myHeight = 0;           // world units from the ground to where the flight starts
 };
 class WeaponCatchAction : public TimedAction {
  public:
@@ -42,7 +42,7 @@ class WeaponDropAction : public TimedAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   ActionRecord<WeaponDropActionEntity> myWeaponDropActionEntity{this};
-  Pose myPlace;  // where it comes to lie
+  Pose myPlace;  // pose in which the weapon lies after the flight
 };
 // Of a character or a weapon that a weapon carries in its catch slot.
 class CatchedByWeaponAction : public CharacterAction, public IPositionAction {

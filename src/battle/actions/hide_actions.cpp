@@ -48,7 +48,7 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
     effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, weapon->node, weapon->node);
 }
 
-// A weapon gives itself away while it strikes.
+// A hidden weapon is shown while it strikes.
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
   if (!skill || skill->myWeaponId < 1) return;
@@ -65,6 +65,7 @@ void RoofHideAction::ClearOnDestroy() {
   if (IsMainCharacter(myCharacter)) ShowRoof(true);
 }
 
+// Hides the roof over the player's own character. Of the others, only who is under the same roof shows his bars.
 void RoofHideAction::SetUnderRoof(bool under) {
   auto me = FindMainCharacter();
   if (!me) return;

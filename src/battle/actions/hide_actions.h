@@ -19,7 +19,7 @@ class HideAction : public StatusAction {
   void SetState(Weapon* weapon, HideState state);
   void ShowWeaponDuring(BaseAction& action, bool running);
   EffectHandle myCharacterTrigger;
-  Map<int32_t, EffectHandle> myWeaponTriggerDict;  // by entity id
+  Map<int32_t, EffectHandle> myWeaponTriggerDict;  // running effects of weapons, by entity id
 };
 
 // The player sees under his own roof; under the others he sees nobody's bar.
@@ -44,7 +44,7 @@ class GridTerrainGrassHideAction : public CharacterAction {
   void StartImpl() override;
   void Release() override;
   ActionRecord<GridTerrainGrassHideActionEntity> myGrassHideActionEntity{this};
-  Ref<GridTerrainGrassEntity> myGrass;  // also when another has taken its cell
+  Ref<GridTerrainGrassEntity> myGrass;  // the grass that he entered, even if another terrain has taken its cell since
 };
 
 class HideWeaponAction : public CharacterTimedAction {

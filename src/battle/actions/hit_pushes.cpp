@@ -11,7 +11,7 @@
 
 namespace {
 
-// One side of a hit; all of it may be none.
+// The attacker or the target of a hit. Each member may be null.
 struct HitParticipant {
   MyGameObject* object;
   IBattleObject* battle = dynamic_cast<IBattleObject*>(object);

@@ -13,7 +13,7 @@ void PlaceScaled(MyGameObject& object, const Pose& pose) {
   Place(object, pose.pos, pose.rot);
 }
 
-// An item sets off, with an effect that belongs to its skill.
+// Places an item where its flight begins, and starts its effect as part of the skill. Without a skill there is none.
 template <class Record>
 TriggerRun SetOff(MyGameObject& object, const Record& record) {
   PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
@@ -21,7 +21,7 @@ TriggerRun SetOff(MyGameObject& object, const Record& record) {
   return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
 }
 
-// It hops from where it is, or is simply there.
+// Puts an object down where the end of its action says. With an effect for it, the object hops there.
 void PutOut(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
   object.SetRotation(place.Rot);
   if (!hop || !PlayHopTo(*object.node, {place.Pos, place.Rot}).WasStarted()) object.DoSetPosition(place.Pos);
@@ -64,7 +64,7 @@ void AccessoryWearedAction::Detach(bool isBreak) {
   myAccessory->DoTakeOff();
   myEffect.End();
   if (myCharacter) Place(*ObjectNode(), PoseOf(*myCharacter->node));
-  if (auto place = EndPose()) PutOut(*myObject, *place, myAccessory->myUseDefaultDropEffect);
+  if (auto endPose = EndPose()) PutOut(*myObject, *endPose, myAccessory->myUseDefaultDropEffect);
   EndPartnerAction(myCharacter.get(), myWearedActionEntity->WearCookie, isBreak);
 }
 
@@ -89,7 +89,7 @@ Vector3 ItemMoveAction::GetTargetPos() {
 }
 
 void ItemMoveAction::UpdateImpl() {
-  constexpr float kArrived = 0.001f;  // squared
+  constexpr float kArrived = 0.001f;  // squared world units
   Vector3 target = GetTargetPos();
   Pose pose = PoseAt(*myMoveAction, SecondsSinceStart(), target);
   if (myMoveAction->Speed <= 0) pose.pos = target;
@@ -140,7 +140,8 @@ void InBagAction::StartImpl() {
   auto& owner = *myCharacter->myCharacterEntity();
   if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoInBag(*myCharacter);
   auto cell = owner.Bag.Get(myActionEntity->BagIndex);
-  bool listed = cell && cell->Entities.contains(myObject->myEntity->Id);  // when the two were received together
+  // The bag has the item already if both were received with the match.
+  bool listed = cell && cell->Entities.contains(myObject->myEntity->Id);
   if (!listed) owner.AddToBag(*myObject->myEntity, myActionEntity->BagIndex);
   ObjectNode()->SetParent(myCharacter->node, false);
   ObjectNode()->SetLocalPosition({});
@@ -159,7 +160,7 @@ void InBagAction::EndImpl(bool, BaseAction*) {
   SetShown(true);
   ObjectNode()->SetParent(nullptr, false);
   if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
-  if (auto place = EndPose()) PutOut(*myObject, *place, true);
+  if (auto endPose = EndPose()) PutOut(*myObject, *endPose, true);
 }
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
@@ -176,7 +177,7 @@ void UseItemAction::StartImpl() {
       record.EffectId, ObjectNode(), CreateTemporaryNode("UseItemTarget", {record.TargetPos}, 3), {},
       TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, SecondsSinceStart());
 }
-// The effect plays on, unless the use is cut off in its lead-in.
+// Ends the effect only if the use is broken off during its casting time. Otherwise the effect plays on.
 void UseItemAction::EndImpl(bool, BaseAction*) {
   if (SecondsSinceStart() >= myUseItemEntity->Intonate) myEffect.LetRunOn();
 }

@@ -37,7 +37,7 @@ class ItemMoveAction : public BaseAction {
   Vector3 GetTargetPos();
   ActionRecord<ItemMoveActionEntity> myMoveAction{this};
   Weak<MyGameObject> myRelativeObj;
-  std::optional<Vector3> myTargetPos;  // as it was last known
+  std::optional<Vector3> myTargetPos;  // last known position of the target, in case that it goes
 };
 class ItemTrackAction : public BaseAction {
   void StartImpl() override;

@@ -78,8 +78,8 @@ void NavMoveAction::StartImpl() {
 
 bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
   auto& record = *myNavEntity;
-  auto at = static_cast<size_t>(myIndex);
-  Vector3 leg = record.Path[at + 1] - record.Path[at];
+  auto legIndex = static_cast<size_t>(myIndex);
+  Vector3 leg = record.Path[legIndex + 1] - record.Path[legIndex];
   if (leg.Length() < 0.00001f) return false;
   myCharacter->myMoveAgent->Move(from, leg.Normalized(), leg.Length(), Formula::Int2Float(record.Speed), 0, 0, 0, 0, {},
                                  startTime, static_cast<float>(record.TurnSpeed));
@@ -132,8 +132,8 @@ void RestrictTurnAction::StartImpl() {
 }
 void RestrictTurnAction::UpdateImpl() {
   if (!myTarget) return;
-  Vector3 way = myTarget->node->Position() - ObjectNode()->Position();
-  myCharacter->myMoveAgent->Turn({way.x, 0, way.z}, static_cast<float>(myTurnEntity->TurnSpeed));
+  Vector3 toTarget = myTarget->node->Position() - ObjectNode()->Position();
+  myCharacter->myMoveAgent->Turn({toTarget.x, 0, toTarget.z}, static_cast<float>(myTurnEntity->TurnSpeed));
 }
 void RestrictTurnAction::EndImpl(bool, BaseAction* nextAction) {
   if (!IsActionOfType(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();

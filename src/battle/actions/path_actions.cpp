@@ -11,11 +11,12 @@
 
 namespace {
 
-// His model follows his feet there by itself, unless he has just been put into the scene.
+// Moves the character's move object, which his model follows. A model that has just been put into the scene is placed
+// at once.
 void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
   restored ? character.SetPosition(pos) : character.myMoveAgent->SetMoveStartPos(pos);
 }
-// Walls stop him.
+// Moves the character until a wall stops him.
 void Shove(MyCharacter& character, Vector3& from, const Vector3& to) {
   character.myMoveAgent->DoMove(to - std::exchange(from, to), true, true);
 }
@@ -287,7 +288,7 @@ Vector3 AttractedAction::Pull(float seconds) {
 void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
   AllowMovement(myCharacter);
-  if (auto place = EndPose()) Place(*myObject, place->Pos, place->Rot);
+  if (auto endPose = EndPose()) Place(*myObject, endPose->Pos, endPose->Rot);
 }
 
 void TransferAction::StartImpl() {

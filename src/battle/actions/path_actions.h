@@ -26,7 +26,7 @@ class AnimationMoveAction : public CharacterAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Vector3 StartPos, PrePos;
-  std::optional<float> myEndStartTime;  // when the track was through
+  std::optional<float> myEndStartTime;  // seconds since the start when the track ended; empty while it runs
 };
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;
@@ -99,11 +99,11 @@ class FallAction : public CharacterAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
-  void ForRenderers(void (*change)(Renderer&));  // of a character or a weapon
+  void ForRenderers(void (*change)(Renderer&));  // calls `change` for each renderer of the character or weapon
   static void DisableShadow(Renderer& rnd);
   static void EnableShadow(Renderer& rnd);
   ActionRecord<FallActionEntity> myFallEntity{this};
-  Quaternion myOwnRot = Quaternion::Identity();  // that of a thrown weapon
+  Quaternion myOwnRot = Quaternion::Identity();  // rotation that a thrown weapon had before it fell
   bool myPausedCamera = false;
 };
 class LinearFlyAction : public CharacterAction, public IPositionAction {
@@ -120,12 +120,12 @@ class AttractedAction : public StatusAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
-  Vector3 Pull(float seconds);  // where that takes it
+  Vector3 Pull(float seconds);  // where the pull takes the object in that many seconds
   ActionRecord<AttractedActionEntity> myAttractedActionEntity{this};
   Weak<MyGameObject> myCenterObject;
   Vector3 myStartPos;
   double myPreCalcTime = 0;
-  bool myAttractedEnd = false;  // it has reached the centre
+  bool myAttractedEnd = false;  // the object has reached the centre
 };
 // Puts its object elsewhere, or has the moves that run on it go on from there.
 class TransferAction : public CharacterAction {

@@ -14,7 +14,8 @@ T* RunningAs(const Weak<MyCharacter>& character, int32_t cookie) {
   return action ? action->As<T>() : nullptr;
 }
 
-// The stick, and with a control the buttons too, go back to the player's own character unless they have gone on.
+// Gives the stick back to the player's own character, and after a control also the buttons. Nothing happens if they
+// steer a third character by now.
 void ReturnControls(const Weak<MyCharacter>& other, bool buttons) {
   auto me = MeManager::Instance();
   if (!me || !other) return;
@@ -94,6 +95,7 @@ void RideAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(info.RiderEffectId, ObjectNode(), myBeenRideCharacter->node);
 }
 
+// Hangs the rider on his seat's bone of the mount.
 void RideAction::TakeSeat() {
   int32_t seat = myRideEntity->Seat, rider = myObject->myEntity->Id;
   auto seatIndex = static_cast<size_t>(seat);
@@ -110,7 +112,7 @@ void RideAction::TakeSeat() {
   ObjectNode()->SetLocalRotation(Quaternion::Euler(info.RideRot.HasIndex(seat) ? info.RideRot[seatIndex] : Vector3()));
 }
 
-// He keeps his size on a mount that grows.
+// Scales the rider against his mount's growth, so that he keeps his own size.
 void RideAction::MyBeenRideCharacter_OnPropUpdated(CharacterEntity& mount) {
   float scale = mount.GetFloatProp(PropType::Scale);
   if (myRiderSlot) myRiderSlot->SetLocalScale(scale > 0 ? 1 / scale : 1);
@@ -166,7 +168,7 @@ void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& re
   CurrentRider_OnPropUpdated(*myCurrentDriver);
 }
 
-// It grows by as much as its driver has.
+// Gives the mount the size of who steers it.
 void BeenRideAction::CurrentRider_OnPropUpdated(CharacterEntity& rider) {
   auto& mount = *myCharacter->myCharacterEntity();
   mount.RemoveActionProp(myCookie());
@@ -229,7 +231,8 @@ void CatchCharacterAction::StartImpl() {
 }
 void CatchCharacterAction::EndImpl(bool, BaseAction*) { myCharacter->myAnimationController->UpdateWeaponPostfix(); }
 
-// Whoever is caught while he holds another starts holding him anew, and so on down the chain, or round it once.
+// Somebody may be caught while he holds another one. He then starts holding that one anew, and so on down the chain. In
+// a ring of characters this ends after one round.
 void CatchCharacterAction::UpdateCatchedCharacterCatchState() {
   List<CatchCharacterAction*> chain = {this};
   while (chain.back()->myCatchEntity->UpdateCatchState) {

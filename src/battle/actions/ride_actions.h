@@ -48,7 +48,7 @@ class RideAction : public TimedAction {
 class BeenRideAction : public CharacterAction {
  public:
   ActionRecord<BeenRideActionEntity> myBeenRideEntity{this};  // has the seats
-  bool TryEnd();                                              // unless somebody still rides
+  bool TryEnd();                                              // ends the action if no seat is taken; true if it ended
 
  private:
   void StartImpl() override;

@@ -13,7 +13,7 @@ class RideManager : public SceneInstance<RideManager> {
   List<Weak<MyCharacter>> AmountList, UsableAmountSet;
   Event<> OnUsableAmountUpdate;
 
-  void AddMount(MyCharacter* character);  // none does nothing
+  void AddMount(MyCharacter* character);  // nothing happens for null
   void RemoveMount(MyCharacter* character);
   void UpdateCanRide(MyCharacter& character);
   static bool CanBeenRide(MyCharacter& character);

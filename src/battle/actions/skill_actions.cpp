@@ -7,7 +7,7 @@
 
 namespace {
 
-// What a skill counts as once its main part is over.
+// The type that a skill's action takes when its main part is over.
 MyActionType EndPhaseOf(MyActionType type) {
   using enum MyActionType;
   if (type == MovableSkill || type == ForceMovableSkill) return MovableSkillEnd;
@@ -50,6 +50,7 @@ void SkillAction::PayCosts() {
   if (mySkillInfo->CostEnegy > 0) caster.SetEnegy(caster.GetEnegy() - mySkillInfo->CostEnegy);
 }
 
+// The caster shouts: as his skill's template says, or as at any skill of its size.
 void SkillAction::PlayVoice() {
   using T = TriggerManager;
   auto me = MeManager::MainCharacter();
@@ -68,7 +69,7 @@ void SkillAction::PlayVoice() {
 void SkillAction::UpdateImpl() {
   if (myMainActionLength > 0 && SecondsSinceStart() >= myMainActionLength) {
     myMainActionLength = 0;
-    // One that is restored may have been in its end phase before.
+    // A restored action may have been in its end phase already.
     bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
     if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
   }
@@ -77,7 +78,7 @@ void SkillAction::UpdateImpl() {
 
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
-    bool goesOn = !myActionAgent->myHandler;  // its runner is being refreshed, and starts it again
+    bool goesOn = !myActionAgent->myHandler;  // the runner is being refreshed, and starts the action again
     if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
     if (!goesOn) EndScenario(isBreak);
     if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
@@ -122,7 +123,7 @@ void SkillTransferAction::UpdateImpl() {
 }
 void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  if (auto place = EndPose(); place && !IsArmedWeapon()) Place(*myObject, place->Pos, place->Rot);
+  if (auto endPose = EndPose(); endPose && !IsArmedWeapon()) Place(*myObject, endPose->Pos, endPose->Rot);
   AllowMovement(myCharacter);
 }
 bool SkillTransferAction::IsArmedWeapon() const {
@@ -134,6 +135,6 @@ int32_t TransferSkillAction::GetSkill(int32_t index) const {
 }
 void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  if (auto place = EndPose())
-    PlayEffect(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", place->Pos}}));
+  if (auto endPose = EndPose())
+    PlayEffect(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", endPose->Pos}}));
 }

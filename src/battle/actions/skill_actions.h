@@ -10,7 +10,7 @@ class SkillAction : public CharacterAction, public IStopAngerAction {
  public:
   Weak<SkillScenario> mySkillScenario;  // may be gone before the action
   ActionRecord<SkillActionEntity> mySkillActionEntity{this};
-  Ptr<const SkillInfo> mySkillInfo;  // none when it has never had a scenario
+  Ptr<const SkillInfo> mySkillInfo;  // null if the skill has never had a scene object
   int32_t myWeaponId = 0;            // below 1 for a skill of the character himself
 
   int32_t GetSkillID() const;

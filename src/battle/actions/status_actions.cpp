@@ -48,7 +48,8 @@ void StatusAction::Release() { myGlobalEffect.End(); }
 
 namespace {
 
-// Two characters who share with each other must not do so for ever.
+// Two characters who share with each other would pass the same change to and fro for ever. `depth` counts how often
+// that has happened within one change, and too many times are an error.
 template <class F>
 void Share(int32_t& depth, const char* what, F step) {
   constexpr int32_t MaxStep = 100;
@@ -232,7 +233,8 @@ void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
 void AdditionPropAction::UpdateImpl() {
   auto& record = *myPropEntity;
   float percent = record.PercentAt(SecondsSinceStart());
-  if (percent == std::exchange(myPrePercent, percent)) return;
+  if (percent == myPrePercent) return;
+  myPrePercent = percent;
   PropMap props = Empty;
   NumericalManager::CalcPercentProp(record.LevelType, record.MinLevel, record.MaxLevel, percent, props);
   auto* attack = props.Find(PropType::AttackScale);

@@ -13,7 +13,7 @@ void ArmWeaponAction::StartImpl() {
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
   weapon.UnloadKits();
-  Formula::CALC_WEAPON_PROP(weapon);  // for who comes late it may not be applied yet
+  Formula::CALC_WEAPON_PROP(weapon);  // in a match that is being joined, the weapon may not have its properties yet
   if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
   entity.Weapon = record.WeaponId;
@@ -26,7 +26,7 @@ void ArmWeaponAction::StartImpl() {
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId ||
-      !myCharacter->myEquipAgent->myWeapon) {  // else he has the next
+      !myCharacter->myEquipAgent->myWeapon) {  // otherwise the character holds another weapon by now
     entity.Weapon = -1;
     myCharacter->myEquipAgent->SetWeapon(nullptr);
     myCharacter->myAnimationController->UpdateWeaponPostfix();
@@ -106,7 +106,8 @@ void WeaponHeldAction::BindToOwner(int32_t characterId) {
     if (ObjectNode()->Parent()) PutOnBone();
   });
 }
-// Not on that of a body that is off now: the weapon would be off with it, and miss its next action.
+// Hangs the weapon on its owner's bone. On a body that is switched off the weapon would be off, too, and miss its next
+// action; it then hangs on the owner's own node.
 void WeaponHeldAction::PutOnBone() {
   auto* own = myCharacter->node;
   Node* bone = myCharacter->myAttachAgent->getBone(myWeapon->myPickBone).get();
@@ -116,10 +117,10 @@ void WeaponHeldAction::PutOnBone() {
 }
 void WeaponHeldAction::DropWeapon() {
   ObjectNode()->SetParent(nullptr);
-  if (auto place = EndPose()) {
-    Place(*myWeapon, place->Pos, place->Rot);
-    myWeapon->myEntity->_Pos = place->Pos;
-    myWeapon->myEntity->_Rot = place->Rot;  // a hop ends there
+  if (auto endPose = EndPose()) {
+    Place(*myWeapon, endPose->Pos, endPose->Rot);
+    myWeapon->myEntity->_Pos = endPose->Pos;
+    myWeapon->myEntity->_Rot = endPose->Rot;  // a weapon that hops ends in this rotation
   } else {
     myWeapon->Drop(ObjectNode()->Position(), (myCharacter ? myCharacter->node : ObjectNode())->Rotation());
   }
@@ -210,7 +211,7 @@ void WeaponSpawnAction::StartImpl() {
   myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, ObjectNode(), ObjectNode());
 }
 
-// Started again from its record, it waits for the server.
+// An action that is started again from its record doesn't foresee its end, but waits for the server.
 void WeaponTimeBoomAction::StartImpl() {
   StatusAction::StartImpl();
   myStatusEntity->Time = -1;

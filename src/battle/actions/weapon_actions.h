@@ -89,7 +89,7 @@ class WeaponArmedAction : public WeaponHeldAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
   void FollowVisibility();
-  void SetArmed(bool armed);  // for its animations
+  void SetArmed(bool armed);  // tells the weapon's animator whether it is held
 };
 class WeaponSparedAction : public WeaponHeldAction {
   void StartImpl() override;

@@ -21,8 +21,8 @@ REGISTER_COMPONENT(DragSkillButton)
 REGISTER_COMPONENT(SkillBtnJoyStick)
 
 static Vector3 Within(const Node& node, const PointerEvent& event) {
-  auto at = node.rect->ScreenToLocal(event.position);
-  return {at.x, at.y, 0};
+  auto local = node.rect->ScreenToLocal(event.position);
+  return {local.x, local.y, 0};
 }
 
 static Vector3 AtMost(const Vector3& offset, float length) {
@@ -50,10 +50,10 @@ void JoyStick::OnPointerDown(PointerEvent& event) {
   myDown = true;
   int32_t type = SettingManager::Joystick();
   if (type != JoystickType::LOCKED) {
-    auto at = Within(*node, event);
+    auto base = Within(*node, event);
     if (type == JoystickType::FIXED)
-      at = {std::max(myBgMin.x, std::min(at.x, myBgMax.x)), std::max(myBgMin.y, std::min(at.y, myBgMax.y)), 0};
-    myBackground->SetLocalPosition(at);
+      base = {std::max(myBgMin.x, std::min(base.x, myBgMax.x)), std::max(myBgMin.y, std::min(base.y, myBgMax.y)), 0};
+    myBackground->SetLocalPosition(base);
   }
   myButton->SetLocalPosition({});
   OnJoyStickStart(node);
@@ -67,7 +67,8 @@ void JoyStick::OnDrag(PointerEvent& event) {
 void JoyStick::OnPointerUp(PointerEvent&) { Release(); }
 
 void JoyStick::Release() {
-  if (!std::exchange(myDown, false)) return;
+  if (!myDown) return;
+  myDown = false;
   myBackground->SetPosition(myDefaultPos->Position());
   DragButton({}, false);
   myDirection->SetActive(false);
@@ -116,7 +117,10 @@ void JoyStickMoveMsg::Created() {
 
 void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
   float length = offset.Length();
-  if (length > myStartRadius && !std::exchange(myStarted, true)) OnStart();
+  if (length > myStartRadius && !myStarted) {
+    myStarted = true;
+    OnStart();
+  }
   if (!myStarted || length < 0.01f) return;
   OnMove({offset.x, 0, offset.y});
   if (mySecondaryMoveRange > 0 && length != mySecondaryMoveRange) SetSecondaryMove(length > mySecondaryMoveRange);
@@ -178,7 +182,8 @@ void JoystickVibible::UpdateVisible() {
   auto runs = [&](MyActionType type) { return myCharacter->myActionAgent->IsCurrentActionType(type); };
   bool visible =
       myCharacter && myHideCount == 0 && !runs(MyActionType::AppearAnimation) && !runs(MyActionType::Disable);
-  if (std::exchange(myVisible, visible) == visible) return;
+  if (myVisible == visible) return;
+  myVisible = visible;
   myContent->SetActive(visible);
   if (auto control = MyControlManager::Instance())
     for (auto key : {KeyCode::A, KeyCode::S, KeyCode::W, KeyCode::D, KeyCode::LeftArrow, KeyCode::DownArrow,

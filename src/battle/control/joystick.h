@@ -21,6 +21,7 @@ class JoyStick : public Component, public IPressHandler, public IDragHandler {
   void Disabled() override;
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
+  void OnPotentialDrag(PointerEvent& event) override { event.dragging = true; }  // short moves count, too
   void OnDrag(PointerEvent& event) override;
   COMPONENT(JoyStick, Component, myBackground, myButton, myDirection, myDefaultPos, myRadiusView, myDynamicRadius,
             myBgMin, myBgMax)
@@ -31,9 +32,9 @@ class JoyStick : public Component, public IPressHandler, public IDragHandler {
   void Release();
 
   Weak<Node> myBackground, myButton, myDirection;  // the base, and on it the knob and the arrow
-  Weak<Node> myDefaultPos;                         // where the base rests
+  Weak<Node> myDefaultPos;                         // the base returns to this node when the finger leaves
   float myRadiusView = 80, myDynamicRadius = 160;
-  Vector2 myBgMin{-10000, -10000}, myBgMax{10000, 10000};  // where a fixed base may be put
+  Vector2 myBgMin{-10000, -10000}, myBgMax{10000, 10000};  // area in which the player can put a fixed base
   bool myDown = false;
 };
 
@@ -52,7 +53,7 @@ class JoyStickMoveMsg : public SceneInstance<JoyStickMoveMsg> {
   void HandleOffset(Vector2 offset);
   void SetSecondaryMove(bool beyond);
 
-  float mySecondaryMoveRange = 0;  // of the outer ring; 0: there is none
+  float mySecondaryMoveRange = 0;  // radius of the outer ring, in units of the screen; 0: there is none
   float myStartRadius = 10;        // must be passed once before anything moves
   Weak<UIEffectList> mySecondaryEffect;
   bool myStarted = false;
@@ -77,7 +78,7 @@ class JoystickVibible : public SceneInstance<JoystickVibible, GameUIBase> {
  public:
   Event<bool> OnVisibleUpdate;
   void Hide();
-  void Show();  // one for each Hide
+  void Show();  // shows the stick again once Show has been called as often as Hide
 
   void Created() override;
   void Init() override;

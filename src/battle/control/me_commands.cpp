@@ -12,7 +12,10 @@
 #include "presentation/follow_camera.h"
 
 static constexpr double kOperInterval = 0.1;  // seconds between two moves, two turns, or two tries of an attack
-static constexpr float kFixedPoint = 10000, kEndless = 10000, kOwnTurnSpeed = -1, kTiny = 0.00001f;
+static constexpr float kFixedPoint = 10000;
+static constexpr float kEndless = 10000;    // world units: farther than any map
+static constexpr float kOwnTurnSpeed = -1;  // the character turns as fast as its properties say
+static constexpr float kTiny = 0.00001f;
 
 void MeManager::SendThrottled(Throttle& throttle, std::function<void()> request) {
   double elapsed = FrameTime::now - throttle.sentAt;
@@ -46,7 +49,8 @@ bool MeManager::CanMove() const {
          !(myCharacter && myCharacter->myActionAgent->IsCurrentActionType(MyActionType::BeenRide));
 }
 
-// The server's own moves have cookies of 0 and more, and stay.
+// Ends a move that the client has foreseen and the server has refused. Moves that the server has started have cookies
+// of 0 and more, and go on.
 static void EndRefusedMove(int32_t errCode) {
   auto character = MeManager::MainMoveCharacter();
   if (errCode == 0 || !character) return;
@@ -80,7 +84,8 @@ void MeManager::Move(const Vector3& dir) {
 }
 
 void MeManager::Stop() {
-  if (!std::exchange(myCommands.tryMoving, false)) return;
+  if (!myCommands.tryMoving) return;
+  myCommands.tryMoving = false;
   myCommands.move.wait.Stop();
   auto character = MyMoveCharacter();
   if (!character) return;
@@ -134,6 +139,7 @@ void MeManager::SecondaryMoveEnd() {
 
 // ---- a move is told anew whenever what it rests on changes
 
+// While the stick is held, changes of the character's speed or actions begin his walk anew.
 void MeManager::SetListening(const Character& character, bool listen) {
   if (!character) return;
   auto& actions = *character->myActionAgent;
@@ -164,14 +170,16 @@ void MeManager::HandleOnActionEnd() {
   if (!myCommands.resume.IsRunning() && !IsMoving(MyMoveCharacter())) Run(myCommands.resume, DelayTryMove());
 }
 
+// An action that has kept the character from walking is over, and the stick is still held: he walks on.
 Routine MeManager::DelayTryMove() {
   do {
     co_await NextFrame();
     if (!TryMoving() || IsMoving(MyMoveCharacter()) || !CanMove()) break;
     Move(myCommands.lastMoveDirection);
-  } while (!IsMoving(MyMoveCharacter()));  // refused on the spot, as without a link
+  } while (!IsMoving(MyMoveCharacter()));  // a move that is refused at once, as without a link, is tried again
 }
 
+// The stick steers another character from now on. A stick that is held moves him at once.
 void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
   SetListening(preChar, false);
   SetListening(curChar, true);
@@ -206,7 +214,8 @@ static void SkillDone(const Ref<GameResponseData>& reply, int32_t) {
   MeManager::Instance()->OnCharacterSkillUpResponse(reply);
 }
 
-// Other weapons attack when the button is let go. One that fires as long as it is held is tried until it does.
+// Tries a refused attack again and again while the button is held. That is for weapons that fire as long as it is held;
+// all others attack when it is let go.
 void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) {
   myCommands.attackBtnDown = true;
   DoAttackBtnDrag(rot, inputPos);

@@ -26,7 +26,7 @@ static Vector3 DragOffset(Pointer e) {
   return {drag.x, 0, drag.y};
 }
 
-// A flag of one of the panel's buttons, where there is that panel.
+// A flag of one of the skill panel's buttons; false without that panel.
 static bool HasButtonFlag(Weak<DragSkillButton> SkillPanel::* btn, bool DragSkillButton::* flag) {
   auto panel = SkillPanel::Instance();
   return panel && *(*panel.*btn).*flag;
@@ -36,7 +36,8 @@ static bool IsBDragged() { return HasButtonFlag(&SkillPanel::myBtnB, &DragSkillB
 void MyControlManager::Created() {
   SetInstance();
   Session().OnMoveCharacterChange.Add(&Session(), &MeManager::ChangeMoveCharacter);
-  Session().OnCharacterUpdated.Add(this, [this](auto&, auto& now) {  // a key that is held moves the next hero, too
+  // A key that is held also moves the hero who comes next.
+  Session().OnCharacterUpdated.Add(this, [this](auto&, auto& now) {
     if (now && !IsZero(myMoveDir)) Session().TryMove(myMoveDir);
   });
 
@@ -88,6 +89,7 @@ void MyControlManager::Started() {
   if (SkillPanel::Instance()) BindSkillPanel();
 }
 
+// Turns presses and drags of the battle screen's buttons into the events of this class.
 void MyControlManager::BindSkillPanel() {
   auto relay = [this](auto& from, auto& to) {
     from.Add(this, [&to](PointerEvent& e, auto... more) { to(&e, more...); });
@@ -123,9 +125,13 @@ void MyControlManager::ReadMoveKeys() {
   auto held = [this](const List<KeyCode>& keys) { return IsAnyKeyHeld(keys) ? 1.f : 0.f; };
   auto dir =
       Vector3{held({RightArrow, D}) - held({LeftArrow, A}), 0, held({UpArrow, W}) - held({DownArrow, S})}.Normalized();
-  if (std::exchange(myPreKeyDir, dir) != dir) OnMove(AdjustDirByCamera(dir));
+  if (myPreKeyDir != dir) {
+    myPreKeyDir = dir;
+    OnMove(AdjustDirByCamera(dir));
+  }
 }
 
+// The same events from the keyboard.
 void MyControlManager::ReadButtonKeys() {
   using enum KeyCode;
   static const PointerEvent fresh;
@@ -209,7 +215,7 @@ void MyControlManager::ControlManager_OnBtnCDown(Pointer) {
   if (Hero()) Session().TrySwitchWeapon();
 }
 
-// What B stands for: the weapon's attack, or putting down whom the character holds.
+// The skill of button B: the weapon's attack, or putting down the character whom the player's hero holds.
 static std::pair<int32_t, Weak<Weapon>> GetBtnBSkillId() {
   auto& hero = *Hero();
   if (hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
@@ -306,13 +312,14 @@ void MyControlManager::StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, f
   SetAimPos(Hero()->node->Position());
 }
 
-// The point is brought up to date first, or a tap within one frame would aim at the character's own feet.
+// Brings the aim point up to date before the skill is cast. Otherwise a tap within one frame would aim at the
+// character's own feet.
 void MyControlManager::EndAim() {
   LateFrame();
   myAimBtn = ControlAimBtn::None;
 }
 
-// B never takes the aim from a skill or a toy.
+// Starts or ends the aim of button B. It never takes the aim from a skill or a toy.
 void MyControlManager::CheckAim(int32_t skillId, const Weak<Weapon>& weapon) {
   myCurrentBtnBSkillId = skillId;
   auto skill = FindSkillInfo(skillId);

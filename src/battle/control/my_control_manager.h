@@ -14,16 +14,16 @@ enum class ControlAimBtn { None, BtnB, BtnSkill, BtnToy };
 
 class MyControlManager : public SceneInstance<MyControlManager> {
  public:
-  using Pointer = const PointerEvent*;  // none for most keys
+  using Pointer = const PointerEvent*;  // null when the command came from a key
 
-  // Directions on the ground, turned by the camera; zero is the end.
+  // Directions on the ground, as seen by the camera. A zero vector means that the player has let go.
   Event<const Vector3&> OnMove, OnTurn, OnSecondaryMove;
   Event<> OnSecondaryMoveEnd;
   Event<Pointer> OnBtnADown, OnBtnBDown, OnBtnBDrag, OnBtnCDown, OnBtnCUp, OnBtnActionDown, OnBtnActionUp;
-  Event<Pointer, bool> OnBtnAUp, OnBtnBUp;        // canceled
-  Event<Pointer, int32_t> OnSkillDown;            // the slot
-  Event<const Vector3&, int32_t> OnSkillDrag;     // (x, 0, y) in pixels, the slot
-  Event<Pointer, int32_t, bool, bool> OnSkillUp;  // the slot, dragged, canceled
+  Event<Pointer, bool> OnBtnAUp, OnBtnBUp;        // the press was cancelled
+  Event<Pointer, int32_t> OnSkillDown;            // index of the skill's slot
+  Event<const Vector3&, int32_t> OnSkillDrag;     // drag in pixels as (x, 0, y), index of the slot
+  Event<Pointer, int32_t, bool, bool> OnSkillUp;  // index of the slot, was dragged, was cancelled
   Event<Pointer> OnBtnAimAttackDown, OnBtnAimAttackUp, OnBtnAimExit;
   Event<> OnAimPosUpdate;
 
@@ -47,12 +47,12 @@ class MyControlManager : public SceneInstance<MyControlManager> {
   bool IsAnyKeyHeld(const List<KeyCode>& keys) const;
 
   // ---- aiming
-  Vector3 GetAimPos() const;  // the character's own place while nothing aims
+  Vector3 GetAimPos() const;  // position of the character while nothing is aimed
   void OnBtnGameToyDown(Pointer e, int32_t skillId);
   void OnBtnGameToyDrag(Pointer e, int32_t skillId);
   void OnBtnGameToyUp(Pointer e, int32_t skillId);
 
-  // Of the stick or the keys; zero at rest.
+  // Direction of the stick or the keys; zero at rest.
   const Vector3& MoveDir() const { return myMoveDir; }
 
   static constexpr LateStep kLateStep = LateStep::Aim;
@@ -86,9 +86,10 @@ class MyControlManager : public SceneInstance<MyControlManager> {
   Routine DelaySkillUp(float time, int32_t index);
 
   Vector3 myMoveDir, myPreKeyDir;
-  Set<KeyCode> myInterruptKeySet, myInterruptKeyDownSet;  // of the latter a release is owed
+  // Keys that do nothing while something interrupts them; a release is owed for the second set.
+  Set<KeyCode> myInterruptKeySet, myInterruptKeyDownSet;
 
-  float myAimScale = 0.05f;  // units of the world to a pixel of drag
+  float myAimScale = 0.05f;  // world units for each pixel of a drag
   ControlAimBtn myAimBtn = ControlAimBtn::None;
   int32_t myCurrentBtnBSkillId = 0;
   Ptr<const SkillInfo> myAimSkill;

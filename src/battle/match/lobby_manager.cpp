@@ -47,7 +47,7 @@ static void ForgetGame() {
 
 // ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
 
-static int32_t sFailureCode = 0;  // until he has seen it, in whichever lobby comes to stay
+static int32_t sFailureCode = 0;  // error code that the player hasn't read yet; 0: none
 static bool sMayResume = false;
 
 static bool IsLinkError(int32_t errCode) {
@@ -55,6 +55,7 @@ static bool IsLinkError(int32_t errCode) {
          errCode == NetCore::ErrCode::ERR_DISCONNECT || errCode == NetCore::ErrCode::ERR_TIME_OUT;
 }
 
+// The link is lost, but the match goes on. Asks the player whether to go back or to give his place up.
 static void AskToResume() {
   ConfirmDialog::Popup(
       LanguageManager::GetText("msg_resume_game"),
@@ -77,11 +78,14 @@ void LobbyManager::ShowUnseenFailure() {
   if (sFailureCode != 0) ShowFailure(sFailureCode);
 }
 
-// After the end there is nothing more to hear from the game server.
+// Forgets the match and closes the link to the game server.
 static void GameLinkDropped(bool) {
   auto game = MeManager::MainGame();
   if (game && game->End) return;
-  if (game && std::exchange(sMayResume, false)) LobbyManager::ExitGame();  // it allows no return
+  if (game && sMayResume) {
+    sMayResume = false;
+    LobbyManager::ExitGame();  // nobody can return to a match of this kind
+  }
   ForgetGame();
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
 }
@@ -99,7 +103,7 @@ static void WatchLinks() {
   });
 }
 
-// A live match is watched over TCP; the next one finds its transport as if that hadn't been.
+// Switches the game link to TCP while the player watches a live match, and back to what it was before.
 static void ChooseTransport(bool live) {
   static std::optional<int32_t> before;
   auto& mode = MyTavNetwork::Instance()->GameNetwork->ModeOverride;
@@ -122,7 +126,8 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   me.GameCookie = msg.Cookie;
   me.GameNodeId = msg.NodeId;
   WatchLinks();
-  if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;  // its button begins the link
+  // There the login button begins the link.
+  if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
   ConnectManager::Instance()->LinkGame(false);
   if (!me.IsObserve) Block();
 }
@@ -134,6 +139,7 @@ void LobbyManager::ResumeGame() {
   });
 }
 
+// The game server has sent the match. The session takes it, and waits for its scene and players.
 void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve) {
   auto& me = *MeManager::Instance();
   bool previous = bool(me.Game());
@@ -147,7 +153,7 @@ void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int
   if (!previous) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
 }
 
-// The first of his that lives, else the last.
+// The character of a player: the first one that lives, otherwise the last one. Null if there is none.
 static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
   Ref<CharacterEntity> found;
   for (auto& [id, entity] : game.EntityDict()) {
@@ -236,7 +242,7 @@ static void MsgGameKickOut(const GameKickOutMsg& msg) {
 }
 GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)
 
-// The match, who is liked, and who likes him.
+// The values are the match's id, the player who is liked, and the player who likes him.
 static void MsgPlayerGameEndLike(const IntListMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerGameEndLike while MainPlayer is null");
   int32_t gameId = msg.ValList[0], liked = msg.ValList[1], liking = msg.ValList[2];

@@ -7,18 +7,18 @@ struct Game;
 struct LobbyStartGameMsg;
 
 struct LobbyManager {
-  static void MsgStartGame(const LobbyStartGameMsg& msg);  // links to the game server, which then sends the match
-  static void ResumeGame();                                // asks for the start push of the match that he has left
+  static void MsgStartGame(const LobbyStartGameMsg& msg);  // connects to the game server, which then sends the match
+  static void ResumeGame();  // asks the server to send the start of the match that the player has left
   static void ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve);
-  static void HandleStartGameComplete(int32_t playerId);  // all of it has come: on to its scene
+  static void HandleStartGameComplete(int32_t playerId);  // the whole match has been received: enters its scene
 
   // For the lobby. Who has only lost his link chooses between going back and giving his seat up.
   static void ShowFailure(int32_t errCode);
-  static void ShowUnseenFailure();  // the one that has brought him there
+  static void ShowUnseenFailure();  // shows the failure that has brought the player to the lobby, if he hasn't read it
 
   // The session has left the match when this is called back, unless it goes on and no server could be told.
   static void ExitGame(Callback<void(int32_t errCode)> callback = {});
-  static void ExitToLobby(Callback<void()> answered = {});  // the same, and then the lobby is entered
+  static void ExitToLobby(Callback<void()> answered = {});  // as ExitGame, and then enters the lobby
   static void ExitObserveGame();
 };
 

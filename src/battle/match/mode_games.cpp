@@ -66,7 +66,7 @@ void MyGameTeamMine::InitImpl() {
   auto& game = myMatch.To<GameTeamMine>();
   game.OnMineCompleteUpdate.Add(this, &MyGameTeamMine::Game_OnMineCompleteUpdate);
   OnCharacterAppear.Add(this, &MyGameTeamMine::ShowComplete);
-  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // who comes back may find it so
+  Game_OnMineCompleteUpdate(game.CompleteFactionId);  // somebody may hold the goal already when the player comes back
 }
 
 void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
@@ -198,6 +198,7 @@ void MyGameBall::ShowWinScreenAim() {
   myWinScreenAnimPrefab->Copy(canvas ? canvas->node : &hud);
 }
 
+// The ball bursts, and so does the gate of the side that has lost.
 void MyGameBall::OnMatchEnd(int32_t winner) {
   if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   if (myBall) {
@@ -216,7 +217,7 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, WithoutMarkup(defender->Name)));
 }
 
-// Those near the ball's carrier cheer.
+// The spectators near the character with the ball cheer.
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
@@ -278,9 +279,9 @@ void MyGameChiji::UpdatePosionObj() {
 }
 
 int32_t MyGameChiji::CalcExpMaxExp() const {
-  int32_t most = 0;
-  for (auto& character : myCharacters) most = std::max(most, character->Exp);
-  return most;
+  int32_t maxExp = 0;
+  for (auto& character : myCharacters) maxExp = std::max(maxExp, character->Exp);
+  return maxExp;
 }
 
 bool MyGameChiji::IsBoss(const Character& character) const {
@@ -291,12 +292,12 @@ void MyGameChijiRelive::InitImpl() {
   MyGameChiji::InitImpl();
   myMatch->OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject* killer) {
     if (MeManager::MainCharacter() != character || myMatch->End) return;
-    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // he won't come back
+    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // in this phase nobody comes back
     WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
   });
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
   if (!myMatch->Started) return;
-  // For who comes back. At first there are no places.
+  // The places are known already when the player comes back into the match.
   RankPlayers();
   auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
   if (std::ranges::none_of(data, [](auto& entry) { return entry.second->Score > 0; })) myPlayerList.clear();
@@ -340,7 +341,6 @@ void MyGameSoloInTurn::InitImpl() {
   me.OnGamePlayerAdd.Add(this, &MyGameSoloInTurn::Instance_OnGamePlayerAdd);
   me.OnGamePlayerRemove.Add(
       this, [this](const Ref<GamePlayerInfo>& player) { myMatch.To<GameSoloInTurn>().RemoveLineUp(player->PlayerId); });
-  me.OnSelectCharacter.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacter);
   me.OnSelectCharacterStart.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacterStart);
   me.OnSelectCharacterEnd.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacterEnd);
   for (auto& player : me.GamePlayerList) Instance_OnGamePlayerAdd(player);
@@ -352,11 +352,6 @@ void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& playe
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
   for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
-}
-
-void MyGameSoloInTurn::Instance_OnSelectCharacter(const Ref<GamePlayerInfo>& player, int32_t characterId, int32_t,
-                                                  int32_t slot) {
-  myMatch.To<GameSoloInTurn>().SetLineUp(player->PlayerId, slot, characterId);
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
@@ -371,7 +366,7 @@ bool MyGameSoloInTurn::ShouldCharacterUnload(int32_t classId) const {
   return MyGame::ShouldCharacterUnload(classId);
 }
 
-// The order in which they step in.
+// Sorts the players by the order in which they step into the fight.
 static void SortPlayers() {
   std::ranges::stable_sort(MeManager::Instance()->GamePlayerList, {}, [](const Ref<GamePlayerInfo>& player) {
     auto member = player.As<TeamPlayerInfo>();

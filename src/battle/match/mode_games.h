@@ -13,7 +13,7 @@ class Weapon;
 // Shows the safe band, which narrows in each bout.
 class MyGameTeamArena : public MyGame {
  public:
-  // Of the band, so many seconds into a bout; `started` tells whether it has begun to narrow.
+  // Size of the safe band `time` seconds after the round's start. `started` becomes true once the band narrows.
   Vector2 CalcPosionSize(float time, bool& started) const;
   void EachFrame() override;
   COMPONENT(MyGameTeamArena, MyGame, myPosionStart, myPosionEnd, myPosionAll)
@@ -32,7 +32,7 @@ class MyGameTeamMine : public MyGame {
  private:
   void InitImpl() override;
   void Game_OnMineCompleteUpdate(int32_t faction);
-  void ShowComplete(const Character& character);  // if his side is the one
+  void ShowComplete(const Character& character);  // plays the effect if the character's side is about to win
   Weak<Node> myCompleteEffectTrigger;
   List<Weak<FixtureFactionObject>> myFixtures;
   int32_t myPreCompleteFaction = -1;
@@ -64,20 +64,20 @@ class MyGameBall : public MyGame {
   void ShowWinScreenAim();
   void HideEntrance();
 
-  Weak<Node> myBallPrefab, myAttackArrowPrefab, myWinScreenAnimPrefab, myBgm1, myBgm2;  // the first is its marker
+  Weak<Node> myBallPrefab, myAttackArrowPrefab, myWinScreenAnimPrefab, myBgm1, myBgm2;  // myBallPrefab marks the ball
   Weak<Node> myBallGoalTrigger, myGameStartTrigger, myGoalTrigger, myOwnGoalTrigger, myEnterFootballTrigger;
-  List<CameraSetting> myCelebrateCamera2;  // by the faction that scores
+  List<CameraSetting> myCelebrateCamera2;  // one for each faction that can score
   List<Weak<Animator>> myGateGoalAnimation;
   List<Weak<Node>> myHideWhenEnterGame;
   List<Weak<Node>> myMonsterGroup;  // the spectators, by quarter of the field
   Weak<Weapon> myBall;
-  bool myHasChosen = false;  // his hero, before the match
-  float myUsualShadows = 0;  // until it is over
+  bool myHasChosen = false;  // the player has chosen his hero before the match
+  float myUsualShadows = 0;  // distance of shadows outside of this mode, which returns at the end
 };
 
 class MyGameC4 : public MyGame {
  public:
-  void UpdateCamera();  // to that of the player's role
+  void UpdateCamera();  // takes the camera of the player's role
   COMPONENT(MyGameC4, MyGame, myCTCameraSetting, myTCameraSetting)
 
  private:
@@ -116,10 +116,10 @@ class MyGameChijiRelive : public MyGameChiji {
  private:
   void InitImpl() override;
   void RankPlayers();
-  List<int32_t> myPlayerList;  // the best score first
+  List<int32_t> myPlayerList;  // player ids, the best score first
 };
 
-// These two keep the characters loaded that the players have chosen.
+// This mode and the next one keep the assets of all chosen characters loaded.
 class MyGameSoloInTurn : public MyGame {
  public:
   bool ShouldCharacterUnload(int32_t classId) const override;
@@ -129,17 +129,17 @@ class MyGameSoloInTurn : public MyGame {
   void InitImpl() override;
   void Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& player);
   void Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player);
-  void Instance_OnSelectCharacter(const Ref<GamePlayerInfo>& player, int32_t characterId, int32_t, int32_t slot);
   void Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
   Map<int32_t, List<int32_t>>& LineUps() const;
-  Map<int32_t, List<int32_t>> PreSelectCharacterIds;  // while a player chooses: his line-up before
+  // Line-ups that players had before they began to choose, by player id.
+  Map<int32_t, List<int32_t>> PreSelectCharacterIds;
 };
 
 class MyGameGuildInTurn : public MyGame {
  public:
   bool MiniMapCanShow(const Character& character) const override;
   bool ShouldCharacterUnload(int32_t classId) const override;
-  Weak<Node> myStartPos0, myStartPos1;  // where each side enters
+  Weak<Node> myStartPos0, myStartPos1;  // where the fighters of each side enter
   COMPONENT(MyGameGuildInTurn, MyGame, myWaitUI, myStartPos0, myStartPos1)
 
  private:
@@ -147,7 +147,7 @@ class MyGameGuildInTurn : public MyGame {
   void CheckShouldLeave() override;
   void OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
   Text myWaitUI;
-  Map<int32_t, int32_t> SelectCharacters;  // class ids by player
+  Map<int32_t, int32_t> SelectCharacters;  // chosen characters: class id by player id
 };
 
 class MyGameBoss : public MyGame {

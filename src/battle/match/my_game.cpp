@@ -41,6 +41,7 @@ void MyGame::CopyCameraSetting() {
   field.mySceneGroundHeight = MeManager::MainGame()->Info()->GroundHeight;
 }
 
+// Applies the session's match to this scene, and begins to follow its characters.
 void MyGame::InitGame() {
   auto& me = *MeManager::Instance();
   if (myInited || !me.Game()) return LogUtils::Error("InitGame duplicate");
@@ -147,6 +148,7 @@ void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
   if (!myOperateCoroutine.IsRunning()) Run(myOperateCoroutine, NoOperateTickTime());
 }
 
+// Counts the seconds in which the player does nothing, and warns him once when they are too many.
 Routine MyGame::NoOperateTickTime() {
   if (!myMatch) co_return;
   auto rule =
@@ -168,7 +170,7 @@ void MyGame::DoOnWaitEnd() {
 }
 
 void MyGame::UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict) {
-  auto shape = Template::Find("Bundles/Prefabs/Battle/DebugMarker");  // of all modes that name none
+  auto shape = Template::Find("Bundles/Prefabs/Battle/DebugMarker");  // for modes without a marker of their own
   for (auto& [id, pos] : posDict) {
     auto& marker = myDebugCharacters[id];
     if (!marker) marker = myDebugCharacterPrefab ? myDebugCharacterPrefab->Copy() : shape->Copy();

@@ -15,10 +15,10 @@ class MyGame : public SceneInstance<MyGame> {
  public:
   using Character = Ref<CharacterEntity>;
 
-  bool myInited = false;  // the match is applied
+  bool myInited = false;  // the match has been applied: its objects stand in the scene
   MulAction<> OnInit;
 
-  List<Character> myCharacters = Empty;  // in the order of their coming
+  List<Character> myCharacters = Empty;  // in the order in which they joined
   List<Character> myFriendCharacters = Empty, myEnemyCharacters = Empty;
   MulAction<const Character&> OnCharacterAppear, OnCharacterDisappear;
   MulAction<const Character&> OnFriendAppear, OnFriendDisappear, OnEnemyAppear, OnEnemyDisappear;
@@ -31,11 +31,13 @@ class MyGame : public SceneInstance<MyGame> {
 
   virtual bool MiniMapCanShow(const Character& character) const;
   virtual bool IsBoss(const Character& character) const;
-  virtual int32_t GetRank(const Character& character) const;  // 0 is the best, -1 none
+  // Place among all players, from 0; -1: the mode has no ranks.
+  virtual int32_t GetRank(const Character& character) const;
   virtual bool ShouldCharacterUnload(int32_t classId) const;
   bool AllFriendDie() const;
 
-  void PlayerBehaviourRecord(int32_t playerId, RecordPlayerBehaviour behaviour);  // warns who doesn't play
+  // Counts as a sign that the player still plays.
+  void PlayerBehaviourRecord(int32_t playerId, RecordPlayerBehaviour behaviour);
   void DoOnWaitEnd();
   // Shows where the server has the characters, by entity id.
   void UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict);
@@ -47,11 +49,11 @@ class MyGame : public SceneInstance<MyGame> {
             myMiniMapInfo, myGridTerrainObj, myDebugCharacterPrefab)
 
  protected:
-  virtual void InitImpl() {}  // the match is applied, the lists are still empty
+  virtual void InitImpl() {}  // called when the match has been applied; the lists of characters are still empty
   virtual void CheckShouldLeave();
-  void LeaveIfUnopposed(const char* message);  // before the start, when all who are left are of one faction
+  void LeaveIfUnopposed(const char* message);  // before the start: asks the player to leave if only one side is left
   bool IsSeenByFriend(const Character& character) const;
-  Ref<Game> myMatch;  // lasts as long as its objects, also when the session has let go of it
+  Ref<Game> myMatch;  // keeps the match as long as its objects, even if the session has given it up
 
  private:
   void InitGame();

@@ -11,7 +11,7 @@
 #include "model/records.h"
 #include "net/push.h"
 
-// Throws in a match of another mode.
+// The match as that of a mode. Throws in a match of another mode.
 template <class Mode>
 static Mode& GameAs(Game& game) {
   return *Ptr<Mode>(dynamic_cast<Mode*>(&game));
@@ -75,7 +75,7 @@ GAME_PUSH(GAME_EXCHANGE_ROLE, MsgExchangeRole)
 
 // ---- ball
 
-// The texts are when it begins and how many seconds it lasts.
+// The message has two texts: when the round begins, and how many seconds it lasts.
 static void StartClock(GameTeamBall& game, const GameStringArrayMsg& msg, Event<int64_t, float>& event) {
   auto start = ToNumber<int32_t>(msg.List[0]);
   auto seconds = ToNumber<float>(msg.List[1]);
@@ -98,7 +98,10 @@ static void MsgGameBallOvertime(Game& game, const GameStringArrayMsg& msg) {
 GAME_PUSH(GAME_BALL_OVERTIME, MsgGameBallOvertime)
 
 static void MsgGameBallGoal(Game& game, const GameIntListMsg& msg) {
-  GameAs<GameTeamBall>(game).OnGoal(msg.ValList[0], msg.ValList[1], msg.ValList[2]);
+  int32_t characterId = msg.ValList[0];
+  int32_t cheerActionId = msg.ValList[1];
+  int32_t scoringFaction = msg.ValList[2];
+  GameAs<GameTeamBall>(game).OnGoal(characterId, cheerActionId, scoringFaction);
 }
 GAME_PUSH(GAME_BALL_GOAL, MsgGameBallGoal)
 

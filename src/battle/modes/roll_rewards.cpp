@@ -3,6 +3,7 @@
 #include "account/player_requests.h"
 #include "account/records.h"
 #include "core/config_steps.h"
+#include "lobby/lobby_ui_root.h"
 #include "protocol/req_type.h"
 
 REGISTER_COMPONENT(RollRewardManager)
@@ -28,8 +29,20 @@ void OperPlayerRollReward::DoOperation(RollRewardType type, int32_t id, Callback
   Ask(ReqType::PLAYER_ROLL_REWARD, type, id, std::move(callback));
 }
 
-static void MsgPlayerRollRewardResult(Player&, const PlayerRollRewardResultMsg& msg) {
-  RollRewardManager::Instance()->UpdateRoll(msg);
+// While a window shows the roll, the winner takes his prize there. If it has gone, nobody else would put the prize into
+// his record: he may sit in another team's room, or in a match. The server tells the decision once to who doesn't ask
+// for it.
+static void MsgPlayerRollRewardResult(Player& player, const PlayerRollRewardResultMsg& msg) {
+  auto roll = RollRewardManager::Instance();
+  bool isShown = roll && roll->OnRollUpdated.Count() > 0;
+  if (msg.WinPlayer == player.Id && !isShown) {
+    player.Award(msg.RewardList, DCSourceOperate::BossRoll);
+    if (roll) {
+      roll->IsPrizeBooked = true;
+      LobbyUIRoot::PopupRewardInQueue(msg.RewardList);
+    }
+  }
+  if (roll) roll->UpdateRoll(msg);
 }
 PLAYER_PUSH(PLAYER_GET_ROLL_REWARD_RESULT, MsgPlayerRollRewardResult)
 

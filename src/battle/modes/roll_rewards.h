@@ -31,14 +31,15 @@ struct OperPlayerRollReward {
 
 class RollRewardManager : public SceneInstance<RollRewardManager> {
  public:
-  MulAction<> OnRollUpdated;                     // also when the players' names have come
+  MulAction<> OnRollUpdated;                     // raised for new rolls, and when the players' names have come
   Map<int32_t, Ref<RollRewardResult>> RollDict;  // each player's newest
   int32_t WinPlayer = 0;                         // below 1 while it is open
   List<Ref<ChestRewardData>> RewardList;
+  bool IsPrizeBooked = false;  // the player has won while no window showed the roll, and has the prize already
 
   void UpdateRoll(const PlayerRollRewardResultMsg& msg);
   void Clear();
-  Ref<PlayerBriefInfo> GetPlayerInfo(int32_t playerId) const;  // none until it has come
+  Ref<PlayerBriefInfo> GetPlayerInfo(int32_t playerId) const;  // null until the account server has told it
   void Created() override;
   COMPONENT(RollRewardManager, Component)
 

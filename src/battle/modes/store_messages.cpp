@@ -35,7 +35,7 @@ static void MsgBuy(Game&, const BuyMsg& msg) {
     store->Buy(buyer.get(), msg.GoodsId);
   else
     LogUtils::Error("MsgBuy, store not exist, id: {}", msg.EntityId);
-  auto entity = buyer->myCharacterEntity();  // he has paid either way
+  auto entity = buyer->myCharacterEntity();  // the buyer has paid, whether the store is still there or not
   entity->SetMoney(entity->Money() - msg.Money);
 }
 GAME_PUSH(GAME_BUY, MsgBuy)

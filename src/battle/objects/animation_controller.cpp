@@ -1,5 +1,7 @@
 #include "battle/objects/animation_controller.h"
 
+#include <set>
+
 #include "battle/actions/action_agent.h"
 #include "battle/actions/ride_actions.h"
 #include "battle/objects/character_agents.h"
@@ -84,7 +86,8 @@ class AnimationController : public AnimationControllerBase {
   void SetWeaponPostfix(const Text& postfix, int32_t index);
   bool RunInDir() const;
   void GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName, int32_t& turnParam) const;
-  int32_t GetDir(const Vector3& dir1, const Vector3& dir2) const;  // of the second: ahead, behind, right, left
+  // Where `dir2` points as seen from `dir1`: 0 ahead, 1 back, 2 right, 3 left.
+  int32_t GetDir(const Vector3& dir1, const Vector3& dir2) const;
   Routine StartRunFast(float runBlend);
 
   void ResetAnimation() override;
@@ -125,7 +128,8 @@ class AnimationController : public AnimationControllerBase {
              myExplosiveDieAnimations = {"dieExplosive"},
              myDamageAnimations = {"additionDamage", "additionDamage 1", "additionDamage 2", "additionDamage 3"};
   float myRunFastAfterTime = 2, myRunFastBlendTime = 0.5f, myCurRunBlend = 0;
-  float C1 = 0.70710677f, C2 = -0.70710677f, S1 = 0.70710677f;  // the bounds of the four directions
+  // Sines and cosines of the angles between the four directions.
+  float C1 = 0.70710677f, C2 = -0.70710677f, S1 = 0.70710677f;
   double myStartRunTime = 0;
   Text myWeaponPostfix;
 };
@@ -142,6 +146,8 @@ void AnimationController::UpdateControllerImpl(AnimationControllerBase& preAnima
   UpdateWeaponPostfix();
 }
 
+// The pose by what the character does, the strongest reason first: what is added to the names of animations, and the
+// number for the animator's parameter "weapon".
 std::pair<Text, int32_t> AnimationController::ChoosePose() const {
   using enum MyActionType;
   auto& own = *myCharacter;
@@ -173,7 +179,16 @@ void AnimationController::UpdateWeaponPostfix() {
   SetWeaponPostfix(postfix, index);
 }
 
+// CrossFade passes over a missing state without a word, so a pose that the animator lacks is told here, once.
+static void RequirePose(const Animator& animator, const Text& postfix) {
+  static std::set<std::pair<const void*, std::string>> checked;
+  Text run = "run_" + postfix;
+  if (!animator.table || !checked.emplace(animator.table.get(), postfix).second) return;
+  if (!animator.HasState(run)) LogUtils::Error("the animator of {} has no state {}", animator.node->name, run);
+}
+
 void AnimationController::SetWeaponPostfix(const Text& postfix, int32_t index) {
+  if (myAnimator && !postfix.empty()) RequirePose(*myAnimator, postfix);
   myWeaponPostfix = postfix;
   SetParamInteger("weapon", index);
 }

@@ -6,12 +6,12 @@
 class AnimationControllerBase : public CharacterPart {
  public:
   static constexpr float DEF_TRANSITION_TIME = 0.15f;
-  float myStandardRunSpeed = 2;          // that its run is made for
-  float myExplosiveDieLocalPercent = 0;  // the chance of the explosive death without a cause for it
+  float myStandardRunSpeed = 2;          // world units per second at which the run's animation plays at its own pace
+  float myExplosiveDieLocalPercent = 0;  // chance of the explosive death when nothing explodes, as a share
   Weak<Animator> myAnimator;             // the first below it, unless it is set
-  List<Text> myParamBool;                // unless they are listed, all other parameters of the animator's table
+  List<Text> myParamBool;                // empty: all parameters that the next two lists leave
   List<Text> myParamInt = {"weapon", "turn_dir"}, myParamFloat = {"run_blend"};
-  Text myAnimPostfix;  // a pose that an effect imposes
+  Text myAnimPostfix;  // pose that an effect imposes: what is added to the names of animations
   int32_t myAnimIndex = 0;
 
   // ---- when the character changes its body

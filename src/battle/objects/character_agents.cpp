@@ -22,11 +22,15 @@ REGISTER_COMPONENT(ItemAgent)
 // ---- equipment
 
 void EquipAgent::SetWeapon(Weak<Weapon> weapon) {
-  if (weapon != myWeapon) FireWeaponUpdated(std::exchange(myWeapon, weapon).get(), weapon.get());
+  if (weapon == myWeapon) return;
+  auto previous = std::exchange(myWeapon, weapon);
+  FireWeaponUpdated(previous.get(), weapon.get());
 }
 
 void EquipAgent::SetSpareWeapon(Weak<Weapon> weapon) {
-  if (weapon != mySpareWeapon) FireSpareWeaponUpdated(std::exchange(mySpareWeapon, weapon).get(), weapon.get());
+  if (weapon == mySpareWeapon) return;
+  auto previous = std::exchange(mySpareWeapon, weapon);
+  FireSpareWeaponUpdated(previous.get(), weapon.get());
 }
 
 void EquipAgent::FireWeaponUpdated(Weapon* previous, Weapon* weapon) {
@@ -96,7 +100,7 @@ void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
   AddTmpBody(bodyPrefab);
   auto own = GetBody(myPreBody);
   HandOver(*own, *myTmpBody);
-  own->Switch(false);  // its animator forgets what the other has had to take over
+  own->Switch(false);  // its animator then forgets the parameters, which the next body takes over
   FireBodyChanged(myCharacter.get(), myTmpBody.get());
 }
 
@@ -174,13 +178,13 @@ void PickAgent::RemovePickable(int32_t id) { myPickableList.Remove(GameObjectMan
 
 Weak<MyGameObject> PickAgent::FindNearEntity() const {
   Weak<MyGameObject> nearest;
-  float least = 0;
+  float nearestDistance = 0;
   for (auto& object : myPickableList) {
     if (!object || object->myDestroying) continue;
     float distance = (object->node->Position() - node->Position()).LengthSquared();
-    if (!nearest || distance < least) {
+    if (!nearest || distance < nearestDistance) {
       nearest = object;
-      least = distance;
+      nearestDistance = distance;
     }
   }
   return nearest;
@@ -272,7 +276,7 @@ void DynamicBoneAgent::UpdateBones() {
   }
 }
 
-// These three only hold what their templates say.
+// These three components only hold what their templates say.
 class PickableAgent : public Component {
  public:
   Weak<MyGameObject> myObj;
@@ -285,7 +289,7 @@ class IndividualAnimations : public Component {
  public:
   List<int32_t> myLayers;
   List<Text> myOriginClipNames;
-  List<Ref<AnimatorTable>> myAnimationClips;  // in their place
+  List<Ref<AnimatorTable>> myAnimationClips;  // tables of animations, by the same index as the names
   List<Text> myUpperMask;                     // the bones of the upper body
   COMPONENT(IndividualAnimations, Component, myLayers, myOriginClipNames, myAnimationClips, myUpperMask)
 };

@@ -21,7 +21,7 @@ class EquipAgent : public CharacterPart {
   void AddAccessory(Weak<Accessory> accessory);
   void RemoveAccessory(Weak<Accessory> accessory);
   const List<Weak<Accessory>>& GetAllAccessory() const { return myAccessoryList; }
-  void OnRemove() {}  // what it holds is let go of by its actions
+  void OnRemove() {}  // nothing to do: the actions let go of what the character holds
   COMPONENT(EquipAgent, CharacterPart)
 
  private:
@@ -43,17 +43,17 @@ class MyBody : public Component {
 class BodyAgent : public CharacterPart {
  public:
   Event<MyCharacter*, MyBody*> OnBodyChanged;
-  List<Weak<MyBody>> myBodys;  // its own; all below it, unless they are listed
-  Text myPreBody;              // the own one that is shown, or will be after the temporary one
+  List<Weak<MyBody>> myBodys;  // the character's own bodies; if the template lists none, all below it
+  Text myPreBody;              // name of the own body that is shown now, or after the temporary one
   Weak<MyBody> myTmpBody;
 
   void Init();
-  Weak<MyBody> GetBody() const;  // that is shown
+  Weak<MyBody> GetBody() const;  // the body that is shown now
   Weak<MyBody> GetBody(const Text& name) const;
   const List<Weak<Renderer>>& GetCurrentRenderers() const;
   void SwitchBody(const Text& newBody, bool resetWeapon);
   void OnRelive();
-  void ChangeBody(Weak<Node> bodyPrefab);  // to a temporary one
+  void ChangeBody(Weak<Node> bodyPrefab);  // shows a temporary body until ResetBody
   void ResetBody();
   void AddTmpBody(Weak<Node> bodyPrefab);
   void RemoveTmpBody();

@@ -4,67 +4,10 @@
 #include "core/random_utils.h"
 #include "engine/audio.h"
 #include "engine/register.h"
-#include "engine/renderer.h"
 #include "model/game_info.h"
-#include "startup/assets_by_path.h"
 
-REGISTER_COMPONENT(FaceAgent)
 REGISTER_COMPONENT(SoundAgent)
 REGISTER_COMPONENT(MoveSoundAgent)
-
-// ---- the face
-
-void FaceAgent::Created() {
-  static constexpr const char* facePropertyNameList[] = {"_AlbedoMap", "_MainTex"};
-  if (!myRenderer || !myRenderer->materials.HasIndex(myFaceMaterialIndex)) return;
-  myChangeFaceSupport = true;
-  auto& material = *myRenderer->materials[myFaceMaterialIndex];
-  auto* name = std::ranges::find_if(facePropertyNameList, [&](auto* name) { return material.HasProperty(name); });
-  if (name != std::end(facePropertyNameList)) facePropertyName = *name;
-  myFaceDic[NormalFace] = material.GetTexture(facePropertyName);
-  myNeedBlink = LoadFaceTexture(BlinkFace);
-}
-
-void FaceAgent::Enabled() { StartBlink(); }
-
-void FaceAgent::Disabled() {
-  StopBlink();
-  ChangeFace(NormalFace);
-}
-
-bool FaceAgent::LoadFaceTexture(const Text& faceName) {
-  if (faceName == NormalFace || myFaceDic.contains(faceName)) return true;
-  const Face* face = nullptr;
-  for (auto& listed : myFaces)
-    if (listed.myFaceName == faceName) face = &listed;
-  if (!face) return false;
-  auto texture = ResourcesManager::Instance().LoadBuiltIn<Texture>("Bundles/Image/Face/" + face->myFaceTexturePath);
-  if (texture) myFaceDic[faceName] = texture;
-  return bool(texture);
-}
-
-void FaceAgent::ChangeFace(const Text& faceName) {
-  if (!myChangeFaceSupport || !myRenderer || !LoadFaceTexture(faceName)) return;
-  if (faceName != NormalFace && faceName != BlinkFace) StopBlink();
-  myRenderer->OwnMaterials()[myFaceMaterialIndex]->SetTexture(facePropertyName, myFaceDic.at(faceName));
-  myCurrentFace = faceName;
-  StartBlink();
-}
-
-void FaceAgent::StartBlink() {
-  if (myNeedBlink && myCurrentFace == NormalFace && !myBlinkCocoutine.IsRunning()) Run(myBlinkCocoutine, Blink());
-}
-
-void FaceAgent::StopBlink() { myBlinkCocoutine.Stop(); }
-
-Routine FaceAgent::Blink() {
-  for (;;) {
-    co_await Seconds(RandomUtils::Range(4.f, 6.f));
-    ChangeFace(BlinkFace);
-    co_await Seconds(RandomUtils::Range(0.1f, 0.2f));
-    ChangeFace(NormalFace);
-  }
-}
 
 // ---- sounds
 
@@ -88,6 +31,7 @@ const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
   return static_cast<size_t>(type) < std::size(clips) ? clips[static_cast<size_t>(type)] : nullptr;
 }
 
+// Held back while a stronger sound plays, or when the last one of the kind is too recent.
 void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority) {
   using enum CharacterSoundType;
   if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;

@@ -1,43 +1,10 @@
 #pragma once
-// The face of a character, and its sounds.
+// What a character says and shouts.
 
 #include "battle/objects/my_character.h"
 
 class AudioSource;
-class MeshRenderer;
-class Texture;
 struct AudioClip;
-
-struct Face {
-  Text myFaceName, myFaceTexturePath;  // below Bundles/Image/Face
-  DESCRIBE(Face, myFaceName, myFaceTexturePath)
-};
-
-// Swaps the texture of the face, and blinks. It is for bodies with a painted face, as the training dummy's; the heroes'
-// eyes and mouths are bodies of their own, which their animations move and let blink (art/models/poses.py).
-class FaceAgent : public Component {
- public:
-  static constexpr const char *NormalFace = "normal", *BlinkFace = "blink";
-  Text myCurrentFace = NormalFace;
-  void ChangeFace(const Text& faceName);  // one that it lacks changes nothing
-  bool LoadFaceTexture(const Text& faceName);
-  void StartBlink();
-  void StopBlink();
-  void Created() override;
-  void Enabled() override;
-  void Disabled() override;
-  COMPONENT(FaceAgent, Component, myRenderer, myFaceMaterialIndex, myFaces)
-
- private:
-  Routine Blink();
-  Weak<MeshRenderer> myRenderer;
-  int32_t myFaceMaterialIndex = 1;
-  List<Face> myFaces;
-  bool myChangeFaceSupport = false, myNeedBlink = false;
-  Text facePropertyName = "_AlbedoMap";
-  Map<Text, Ref<Texture>> myFaceDic;
-  RoutineSlot myBlinkCocoutine;
-};
 
 ENUM(CharacterSoundType, Damage, Attack, Kill, Die, MeSkill, EnemySkill, Idle, MeSkillSmall, EnemySkillSmall)
 ENUM(CharacterSoundPriority, Low, Normal, High)
@@ -49,7 +16,7 @@ class SoundAgent : public CharacterPart {
   Weak<AudioSource> myAudioSource;
   Clips myDamageSounds, myAttackSounds, myKillSounds, myDieSounds, myDieCvs, myMeSkillSounds, myEnemySkillSounds,
       myIdleSounds, myMeSmallSkillSounds, myEnemySmallSkillSounds;
-  float myMinDuration = 2;  // seconds between two of a kind
+  float myMinDuration = 2;  // seconds between two sounds of the same kind
   float myVolume = 1;
   bool my2D = false;
 
@@ -67,7 +34,7 @@ class SoundAgent : public CharacterPart {
   double myPrePlayTime = -1e9;
   CharacterSoundType myPreSoundType{};
   CharacterSoundPriority myPriority{};
-  bool myPreCv = false;  // the last one was a voice
+  bool myPreCv = false;  // the last sound was a voice
 };
 
 // Lets the player's own character say something now and then while it only walks about.

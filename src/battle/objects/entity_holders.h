@@ -10,6 +10,7 @@
 #include "model/item_info.h"
 #include "model/scenery_info.h"
 #include "model/skill_info.h"
+#include "model/store_info.h"
 #include "model/weapon_info.h"
 
 class MyAIInfo;
@@ -35,7 +36,7 @@ template <class Root>
 class HolderOf : public Component {
  public:
   using Record = Root;
-  Ref<Root> GetInfo() const { return GetRecord(); }  // none of a bare base
+  Ref<Root> GetInfo() const { return GetRecord(); }  // null for a holder of the base class alone
 
  protected:
   virtual Ref<Root> GetRecord() const { return nullptr; }
@@ -61,7 +62,7 @@ class MyEntityInfo : public HolderOf<EntityInfo> {
   Text myEditorMemo;
   Weak<MyPhyInfo> myPhyInfo;
   int32_t myClassId = 0;
-  void UseClassInfo(int32_t classId);  // that class's configuration, unless it has a record
+  void UseClassInfo(int32_t classId);  // takes the configuration of that class if the template has no record
 
   virtual Shapes GetPhyInfoDict() const;
   virtual List<Weak<MyPhyInfo>> GetPhyInfoList() const { return Absent; }

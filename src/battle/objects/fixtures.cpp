@@ -5,7 +5,7 @@
 #include "battle/triggers/trigger_manager.h"
 #include "engine/register.h"
 #include "model/track.h"
-#include "presentation/renderer_parts.h"
+#include "presentation/visible_judger.h"
 
 [[maybe_unused]] static const bool sRegistered =
     RegisterClasses<FixtureObject, FixtureBlockObject, FixtureFactionObject, FixtureSkillObject, GameToy,
@@ -81,7 +81,7 @@ const PropMap& ActionBattleObject::GetBattlePropDict() const {
   return myActionBattleEntity()->ActionBattleInfo()->PropDict;
 }
 
-// A hit while it still shakes begins again in the twin state.
+// Shakes the fixture. While it still shakes, the next hit uses a twin of the state, as a state can't fade into itself.
 void ActionBattleObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
   if (!playDamageAnimation || !myAnimator) return;
   auto current = myAnimator->CurrentState();

@@ -68,7 +68,7 @@ class GameToy : public ActionObject, public IBattleObject {
  public:
   Weak<MyGameToyInfo> myToyInfo;
   Weak<Node> myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab;
-  Weak<MyGameObject> mySource;  // that threw it
+  Weak<MyGameObject> mySource;  // the character who put the toy there
   void DoAppear();
   void SetSource(SceneObject* source) override;
   void PlayToyAppear() override { DoAppear(); }
@@ -105,6 +105,6 @@ class SweepRobotObject : public ActionBattleObject {
   COMPONENT(SweepRobotObject, ActionBattleObject, myDestroyEffectPrefab, Optional, mySweepRobotInfo)
 
  private:
-  double StartTime = 0;  // by the real-time clock
+  double StartTime = 0;  // seconds of the real-time clock at which the present run began
   Ptr<const AnimationData> Track;
 };

@@ -136,9 +136,9 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
 void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
   auto* object = GetObject(id);
   if (!myObjectDic.erase(id)) return LogUtils::Error("移除gameobject失败: {}", id);
-  if (!object) return;  // it has gone with the one that it hung on
+  if (!object) return;  // the object was destroyed with the one that it hung on
   Guard([&] { OnObjectRemoved(object); });
-  // One that was placed in the scene and never started has nothing of its kind to undo.
+  // An object that stood in the scene and never started has nothing to undo.
   if (!object->HasStart()) return object->MyGameObject::DoRemove(immediate);
   if (!Guard([&] { object->DoRemove(immediate); }) && !object->myDestroying) object->MyGameObject::DoRemove(true);
 }
@@ -146,7 +146,7 @@ void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
 void GameObjectManager::SetPickable(int32_t entityId, bool pickable) {
   auto character = MeManager::MainCharacter();
   if (!character) return;
-  // He lacks it when the server has named him the player's own only after he had appeared.
+  // The player's own character has no PickAgent yet if the server has told only after his appearance whose he is.
   if (!character->myPickAgent) character->myPickAgent = character->node->Add<PickAgent>();
   pickable ? character->myPickAgent->AddPickable(entityId) : character->myPickAgent->RemovePickable(entityId);
 }

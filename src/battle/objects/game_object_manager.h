@@ -49,7 +49,7 @@ class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchS
   COMPONENT(GameObjectManager, Component, myIdList, Optional, myObjectList)
 
  private:
-  List<int32_t> myIdList;  // of the objects that are placed in the scene, pair by pair
+  List<int32_t> myIdList;  // entity ids of the objects that stand in the scene, by the same index as the objects
   List<Weak<MyGameObject>> myObjectList;
   Map<int32_t, Weak<MyGameObject>> myObjectDic;
   Map<int32_t, std::shared_ptr<Node>>

@@ -23,6 +23,7 @@ void Item::DoStart() {
   SetGrassIdle(true);
 }
 
+// Whether the player may see the item, by its VisibleType and whose it is.
 bool Item::IsForPlayer() const {
   auto source = GameObjectManager::Find<MyCharacter>(myItemEntity()->SourceInfo.Id);
   switch (source ? myItemEntity()->ItemInfo()->VisibleType : ItemVisibleType::Any) {
@@ -45,7 +46,8 @@ void Item::DoRemove(bool immediate) {
 }
 
 void Item::SetVisible(bool visible) {
-  if (std::exchange(myVisible, visible) == visible) return;
+  if (myVisible == visible) return;
+  myVisible = visible;
   ShowRenderers(visible);
   FireVisibleUpdated();
 }
@@ -81,7 +83,7 @@ void ItemSkill::DoStart() {
 }
 
 void ItemBagPassive::DoInBag(MyCharacter& character) {
-  DoOutBag(character);  // of a character that has just been received
+  DoOutBag(character);  // takes back what a character that has just been received has without the item
   character.myCharacterEntity()->AddPassiveProp(myEntity->Id,
                                                 myItemBagPassiveEntity()->ItemPassiveBuffInfo()->PropDict);
 }
@@ -114,7 +116,8 @@ void Accessory::DoRemove(bool immediate) {
 }
 
 void Accessory::SetVisible(bool value) {
-  if (std::exchange(myVisible, value) == value) return;
+  if (myVisible == value) return;
+  myVisible = value;
   ShowRenderers(value);
   for (auto& part : myRenderObjs) part->SetActive(value);
   FireVisibleUpdated();

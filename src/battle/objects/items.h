@@ -37,7 +37,7 @@ class Item : public LooseObject, public IBagAmountObject {
   bool Visible() const override { return myVisible; }
   void SetVisible(bool visible);
   int32_t GetAmount() const override;
-  virtual void UpdateAmount();  // one less
+  virtual void UpdateAmount();  // the server has taken one use away
   void DoGrassIdleEffect() override;
   void DoStart() override;
   void DoRemove(bool immediate) override;

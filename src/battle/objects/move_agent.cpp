@@ -59,7 +59,7 @@ void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, fl
   myPreviousPos = {};
 }
 
-// The first look at a move finds it at least a frame old, so that it is seen at once.
+// Seconds since the move's start, but at least one frame, so that the first step is seen at once.
 float MoveAgent::CalcMoveTime() {
   double elapsed = FrameTime::realNow - myMoveStartTime;
   if (myMoveAdditiveTime < 0) myMoveAdditiveTime = std::max(0.0, FrameTime::delta - elapsed);
@@ -73,6 +73,7 @@ Vector3 MoveAgent::CalcCurVector() {
   return myPreferDir * along + myStartNDir * aside;
 }
 
+// Where the move has brought the character by now. True when it has come to rest.
 bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
   float time = CalcMoveTime();
   if (myAcceleration <= 0) {
@@ -100,7 +101,8 @@ void MoveAgent::EachFrame() {
 }
 
 void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
-  if (!std::exchange(myMoving, false)) return;
+  if (!myMoving) return;
+  myMoving = false;
   if (allowSlide) Slide();
   StopRunAnim();
   if (CanTurn()) myRotateCoro.Stop();
@@ -130,8 +132,11 @@ void MoveAgent::EndSlide(const Vector3& pos) {
   TryFixPos(pos);
 }
 
+// Moves the move object by a step, and lets the model follow it. A long step is split, so that none leads through a
+// wall.
 void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
-  constexpr float kLongStep = 2, kLongestStep = 1000;  // further than any map reaches
+  constexpr float kLongStep = 2;        // world units
+  constexpr float kLongestStep = 1000;  // farther than any map reaches
   float length = dir.Length();
   if (!std::isfinite(length) || (myNavAgent && !myNavAgent->IsEnabled())) return;
   if (length > kLongStep && allowSplit) {
@@ -237,6 +242,7 @@ void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
   Run(myRotateCoro, DoTurn(flat.Normalized(), turnSpeed));
 }
 
+// Turns frame by frame until the character faces `dir`.
 Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   if (turnSpeed <= 0) turnSpeed = 1;
   myPreRotation = node->Rotation();
@@ -245,7 +251,8 @@ Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
   myTurning = angle >= 0.01f;
   float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
   float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
-  // The turns of others come now and then, and would look like jerks.
+  // The server tells the turns of other characters only now and then. They turn smoothly, as jumps would look like
+  // jerks.
   if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / 0.15f);
   for (float elapsed = 0; myTurning; co_await NextFrame()) {
     elapsed += FrameTime::delta;

@@ -11,12 +11,14 @@ enum class RotateDirection : int32_t;
 class MoveAgent : public CharacterPart {
  public:
   Event<MyCharacter*> OnStop;
-  Event<const Vector3&, const Vector3&, float> OnSetRunAnim;  // where it moves, where it faces, its speed
+  // Direction of the walk, direction of the look, world units per second.
+  Event<const Vector3&, const Vector3&, float> OnSetRunAnim;
   Event<> OnStopRunAnim;
 
   float myImmediaFixDist = 1;  // further from where a move starts, it jumps there
   float mySplitMoveDist = 2;
-  static constexpr float myFixFactor = 0.5f;  // of each step, by which it catches up with the move object
+  // Share of the distance to its move object that the model catches up in a frame.
+  static constexpr float myFixFactor = 0.5f;
   Weak<Node> myMoveObjPrefab, myMoveObj;
   Weak<NavAgent> myNavAgent;
 
@@ -34,7 +36,7 @@ class MoveAgent : public CharacterPart {
   void Slide();
   void Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec);
   void EndSlide(const Vector3& pos);
-  Vector3 CalcCurVector();  // its velocity
+  Vector3 CalcCurVector();  // present velocity, in world units per second
   float GetSpeed() const;
 
   // ---- single steps
@@ -59,7 +61,7 @@ class MoveAgent : public CharacterPart {
   void Rotate(float angle, float turnSpeed, RotateDirection direction);  // an angle of 0 or less: until it is stopped
   void ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction);
   bool IsImmediateTurn() const;
-  Quaternion GetCharacterRotation() const;  // for aiming
+  Quaternion GetCharacterRotation() const;  // rotation from which an aim without a direction starts
   float GetTurnSpeed() const;
 
   // ---- how it is seen to run

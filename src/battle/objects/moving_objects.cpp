@@ -22,7 +22,8 @@ void PatrolSkillObject::DoStart() {
 }
 
 void PatrolSkillObject::EachFrame() {
-  constexpr double kDrift = 0.2;  // seconds that it bears, to stay smooth
+  // A difference of so many seconds to the server is left alone, so that the motion stays smooth.
+  constexpr double kDrift = 0.2;
   auto entity = myPatrolEntity();
   if (!myTrack || myTrack->GetTotalTime() <= 0 || entity->Paused) return;
   if (double start = ServerStartTime(); std::abs(start - myStartTime) > kDrift) myStartTime = start;

@@ -33,7 +33,7 @@ class PatrolSkillObject : public MyGameObject, public IBattleObject, public IAni
             myDamageTriggerPrefab, Optional, myPatrolSkillInfo, myAnimator)
 
  private:
-  double ServerStartTime() const;  // by the frame clock
+  double ServerStartTime() const;  // when the present run began, by the frame clock
   Ptr<const AnimationData> myTrack;
   double myStartTime = 0;
   EffectHandle myMoveTrigger, myRushTrigger, myDieTrigger;
@@ -77,13 +77,13 @@ class PlaneObject : public MyGameObject {
   Event<PlaneObject*> OnPosUpdated;
   Weak<MyPlaneInfo> myPlaneInfo;
   Ref<PlaneEntity> myPlaneEntity() const { return myEntity.As<PlaneEntity>(); }
-  void UpdatePos();  // each frame
+  void UpdatePos();  // called in each frame
   void DoStart() override;
   void EachFrame() override;
   COMPONENT(PlaneObject, MyGameObject, Optional, myPlaneInfo)
 
  private:
-  double myStartTime = 0;  // by the real-time clock
+  double myStartTime = 0;  // seconds of the real-time clock at which the flight began
   Vector3 myDir;
 };
 

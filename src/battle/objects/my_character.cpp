@@ -20,7 +20,8 @@
 #include "model/moving_entities.h"
 #include "presentation/bone_parts.h"
 #include "presentation/lighting.h"
-#include "presentation/renderer_parts.h"
+#include "presentation/shadows.h"
+#include "presentation/visible_judger.h"
 
 REGISTER_COMPONENT(MyCharacter)
 REGISTER_COMPONENT(CharacterPart)
@@ -35,7 +36,8 @@ void MyCharacter::FindMissingParts() {
   if (auto agent = node->Get<BodyAgent>()) {
     if (agent->myBodys.IsAbsent())
       for (auto* body : node->GetAll<MyBody>(true)) agent->myBodys.push_back(body);
-    bool gather = myRenderers.IsAbsent();  // those of its bodies, not its marks on the ground
+    // The template names none: take the renderers of its bodies, without the marks on the ground.
+    bool gather = myRenderers.IsAbsent();
     for (auto& body : agent->myBodys) {
       body->FindMissingParts();
       if (gather) myRenderers.insert(myRenderers.end(), body->SkinnedRenderers.begin(), body->SkinnedRenderers.end());

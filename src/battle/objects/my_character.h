@@ -20,15 +20,15 @@ enum class GrassState : int32_t;
 
 class MyCharacter : public ActionObject, public IBattleObject {
  public:
-  using DamageDel = Event<MyCharacter*, IBattleObject*, int32_t>;  // the attacker, who may be none, and the damage
+  using DamageDel = Event<MyCharacter*, IBattleObject*, int32_t>;  // who is hurt, the attacker or null, the damage
   DamageDel OnDamage;
   Event<MyCharacter*, int32_t> OnCure;
-  Event<MyCharacter*, MyGameObject*> OnDie;  // the killer, who may be none
+  Event<MyCharacter*, MyGameObject*> OnDie;  // who fell, the killer or null
   Event<MyCharacter*> OnRelive, OnWeaponFly;
   Event<GrassState> OnFadeUpdated;
   Event<> OnSkillReady;
   Event<MyCharacter*, bool> OnAIStateUpdated;
-  Event<MyCharacter*, int32_t, float> OnCd;  // the skill, and its seconds
+  Event<MyCharacter*, int32_t, float> OnCd;  // the character, the skill's class id, seconds
   Event<int32_t> OnSkillSelected, OnLocalShieldUpdated;
   Event<bool> OnHideAttachUI;
 
@@ -38,29 +38,29 @@ class MyCharacter : public ActionObject, public IBattleObject {
   void FireRelive() { OnRelive(this); }
   void FireFadeUpdated(GrassState state) { OnFadeUpdated(state); }
   void FireWeaponFly() { OnWeaponFly(this); }
-  void FireSkillReady();  // fills its anger
+  void FireSkillReady();  // also fills the character's anger
   void FireAIStateUpdated(bool isAI);
   void FireCd(int32_t skillId, float cd) { OnCd(this, skillId, cd); }
   void FireSkillSelected(int32_t index) { OnSkillSelected(index); }
   void FireLocalShieldUpdated(int32_t shield) { OnLocalShieldUpdated(shield); }
 
   Weak<MyCharacterInfo> myCharacterInfo;
-  Weak<AttachAgent> myAttachAgent;  // these in character_agents.h
+  Weak<AttachAgent> myAttachAgent;  // the next agents are in character_agents.h
   Weak<EquipAgent> myEquipAgent;
   Weak<ItemAgent> myItemAgent;
   Weak<BodyAgent> myBodyAgent;
   Weak<PickAgent> myPickAgent;                          // only the player's own has one, in matches with a bag
-  Weak<AnimationControllerBase> myAnimationController;  // of the body that is shown
+  Weak<AnimationControllerBase> myAnimationController;  // it drives the body that is shown
   Weak<MoveAgent> myMoveAgent;
   Weak<SoundAgent> mySoundAgent;
-  Weak<VisibleJudger> myVisibleJudger;  // from here on each may be none
+  Weak<VisibleJudger> myVisibleJudger;  // from here on each may be null
   Weak<BoneScaler> myHeadScaler;
   Weak<CircleNode> myCircleNode;
   Weak<Node> myCatchCharacterSlot, myFlyPart, myAngerSkillTrigger, myMoveProphetPrefab, myDestroyEffectPrefab;
   bool myUseDefDestroyEffect = true, myShowAttachUI = true, myShowFactionEffect = true;
   float myScaleTime = 0.5f, myTargetScale = 1, myCameraDistScale = 1;
 
-  // Its poses: what is added to the names of animations, and the animator's "weapon".
+  // Poses, by what the character does: what is added to the names of animations, and the animator's parameter "weapon".
   Text myAnimationPostfix, myCatchCharacterAnimPostfix = "box", myCoveredAnimPostfix = "covered",
                            mySwimAnimPostfix = "swim", myScaredAnimPostfix = "scared";
   int32_t myWeaponAnimIndex = 0, myCatchCharacterWeaponIndex = 1, myCoveredWeaponIndex = 16, mySwimWeaponIndex = 27,
@@ -72,7 +72,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
 
   // ---- place and size
   void DoSetPosition(const Vector3& pos) override;
-  void SetPosition(const Vector3& pos) override;  // a jump, together with its move object
+  void SetPosition(const Vector3& pos) override;  // jumps there, together with its move object
   float GetScale() const;
   void UpdateScale();
   void SetHeadScale(float scale);
@@ -83,7 +83,7 @@ class MyCharacter : public ActionObject, public IBattleObject {
   bool CNVisible() const { return myCNVisible == 0; }
   bool GetVisibleFlag(int32_t flag) const { return (myVisible & flag) == 0; }
   void SetVisible(bool value, int32_t flag);
-  void SetSelfVisible(bool value, int32_t flag);  // its model alone, and nobody is told
+  void SetSelfVisible(bool value, int32_t flag);  // hides or shows the model alone, and raises no event
   void SetCircleNodeVisible(bool value, int32_t flag);
   void UpdateVisible();
   void HideAttachUI(const void* cookie, bool hide);
@@ -96,12 +96,12 @@ class MyCharacter : public ActionObject, public IBattleObject {
   virtual void DoCd(int32_t skillId);
   float GetCdRemain(int32_t skillId) const;         // seconds
   int64_t GetLastSkillTime(int32_t skillId) const;  // ms by the servers' clock; 0 for never
-  int32_t GetSkill(int32_t index) const;            // -1 for none
+  int32_t GetSkill(int32_t index) const;            // class id of the skill in this slot; -1: none
   bool CanDoSkill(int32_t skillId) const;
   bool CanDoThrow() const;
   bool CanTurn() const;
   bool CanMultiJoystick() const;
-  bool HasFixedRotation() const;  // by a skill that it runs
+  bool HasFixedRotation() const;  // a running skill keeps him from turning
 
   int32_t GetFaction() const override;
   int32_t GetHp() const override;

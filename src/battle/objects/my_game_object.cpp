@@ -37,7 +37,7 @@ static Component* FindBelow(const Node& node, const ClassInfo& kind) {
   return nullptr;
 }
 
-// Which renderer a single member means can't be guessed.
+// A list of renderers is filled with all of them. For a single renderer the template must say which one it means.
 static Object* FindFor(const Member& member, const Node& node) {
   if (auto* kind = member.type->declaredClass)
     return kind->IsKindOf(ClassOf<Renderer>()) ? nullptr : FindBelow(node, *kind);

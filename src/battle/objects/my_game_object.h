@@ -17,7 +17,7 @@ class MyCharacter;
 class MyGameObject;
 class Renderer;
 
-// Why an object is hidden: it is while any bit is set.
+// Reasons to hide an object. It is hidden while any of their bits is set.
 ENUM(VisibleFlagType, Fade = 1, Hide, Die, Disable, Arm, Aim, Spare, HideWeapon, Bag, Attach, ChangeBody, Covered)
 struct VisibleFlag {
   static constexpr int32_t FADE = 2, HIDE = 4, DIE = 8, DISABLE = 16, ARM = 32, AIM = 64, SPARE = 128,
@@ -32,7 +32,7 @@ struct CircleNodeVisibleFlag {
   static constexpr int32_t VISIBLE = 1, GRASS = 2, FADE = 4;
 };
 
-// What can be hit. As it stands here it belongs to nobody and takes no harm.
+// An object that can be hit. Objects that override nothing here belong to no side and take no harm.
 class IBattleObject {
  public:
   static constexpr int32_t kNoFaction = 100, kMonsterFaction = 127;
@@ -50,7 +50,7 @@ class IBattleObject {
   virtual Weak<Node> HpSliderPrefab() const { return {}; }
   virtual Weak<Node> GetDamageTrigger() const { return {}; }
   virtual bool IsInCamera() const { return true; }
-  // After its health has been set; the source may be none.
+  // Called after the health has been set. The source may be null.
   virtual void HandleOnDamage(IBattleObject* /*source*/, int32_t /*damageValue*/, bool /*playDamageAnimation*/) {}
   virtual void HandleOnCure(IBattleObject* /*source*/, int32_t /*cureValue*/) {}
 };
@@ -76,7 +76,7 @@ class MyGameObject : public Component, public SceneObject {
   bool myDestroying = false;
   List<Weak<Renderer>> myRenderers;
 
-  virtual int32_t myClassId() const;  // of the record that its node holds (entity_holders.h)
+  virtual int32_t myClassId() const;  // class id of the record that a component of the node holds (entity_holders.h)
   bool HasStart() const { return myHasStart; }
   virtual bool Visible() const { return true; }
   void FireVisibleUpdated() { OnVisibleUpdated(this); }
@@ -85,7 +85,7 @@ class MyGameObject : public Component, public SceneObject {
   // Fills in what its template leaves out: once a class, or once for an object that is placed in a scene.
   virtual void FindMissingParts();
   void DoStart() override;
-  virtual void DoRemove(bool immediate);  // by the registry
+  virtual void DoRemove(bool immediate);  // called by GameObjectManager when the entity leaves the match
   virtual void ClearListener();
 
   int32_t ClassId() const final { return myClassId(); }
@@ -100,16 +100,17 @@ class MyGameObject : public Component, public SceneObject {
 
  protected:
   void ShowRenderers(bool shown);
-  void PlaceOnTrack(const struct AnimationData& track, double time);        // takes its place and rotation at that time
-  void SetNavAreaClosed(int32_t area, bool closed);                         // in its match
-  static void Tint(Renderer& renderer, Color color);                        // keeps how transparent it is
-  TriggerRun PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param = {});  // as its source and target
+  void PlaceOnTrack(const struct AnimationData& track, double time);  // time in seconds of the track
+  void SetNavAreaClosed(int32_t area, bool closed);                   // nobody can walk there while it is closed
+  static void Tint(Renderer& renderer, Color color);                  // keeps the transparency
+  // The object is source and target of the effect.
+  TriggerRun PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param = {});
 
  private:
   bool myHasStart = false, myComplete = false;
 };
 
-// An object that runs actions.
+// An object that runs actions. Its ActionAgent plays them.
 class ActionObject : public MyGameObject, public IActionAgentObject {
  public:
   Weak<ActionAgent> myActionAgent;
@@ -120,10 +121,11 @@ class ActionObject : public MyGameObject, public IActionAgentObject {
   COMPONENT(ActionObject, MyGameObject, Optional, myActionAgent)
 };
 
-// What may lie about: a weapon, an item or an accessory. While it runs no action the grass knows of it.
+// A weapon, item or accessory, which may lie on the ground. While it lies in grass without an action, it shows that by
+// an effect.
 class LooseObject : public ActionObject {
  public:
-  virtual void DoGrassIdleEffect() {}  // its cell is grass
+  virtual void DoGrassIdleEffect() {}  // called when the object comes to lie in grass
   virtual void RemoveGrassIdleEffect();
   COMPONENT(LooseObject, ActionObject)
 
@@ -135,7 +137,7 @@ class LooseObject : public ActionObject {
   EffectHandle myGrassIdleEffectIns;
 };
 
-// A further component of an object, which begins once the object has its entity.
+// A component that works only once its object has an entity. StartImpl is called at that moment.
 class MyGameObjectComponent : public Component {
  public:
   Weak<MyGameObject> myGameObject;  // the nearest above it, unless it is set

@@ -112,7 +112,8 @@ void FactionEffect::Started() {
 
 void FactionEffect::Character_OnHideAttachUI(bool hide) { UpdateContentVisible(); }
 
-// The reasons are counted anew each time: actions that are dropped or change their type tell no matching end.
+// Counts the reasons to hide the mark anew each time. Single ends can't be matched to starts, as some actions are
+// dropped or change their type.
 void FactionEffect::UpdateContentVisible() {
   myHideCount = myCharacter->IsHideAttachUI();
   for (auto& action : myCharacter->myActionAgent->Actions()) myHideCount += !action->IsEnd() && ExistAnyAction(*action);

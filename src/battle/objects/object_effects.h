@@ -15,7 +15,8 @@ class AnimationEffect : public CharacterPart {
  private:
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
   Weak<Node> myStepTriggerPrefab;
-  const BaseAction* myEffectAction = nullptr;  // only to know it again
+  // Which action the effect belongs to; never used otherwise, as it may be gone.
+  const BaseAction* myEffectAction = nullptr;
 };
 
 class AppearEffect : public Component {

@@ -53,7 +53,7 @@ class MyAIInfo : public MyAIInfoBase {
 // In the scene of a match.
 class MyGameInfo : public HolderOf<GameInfo> {
  public:
-  List<Weak<Node>> myHelpObjList;  // only for who builds the scene: they go when it is loaded
+  List<Weak<Node>> myHelpObjList;  // help to build the scene, and are removed when it is loaded
   Ref<GameInfo> Info() const { return GetRecord(); }
   void Created() override;
   COMPONENT(MyGameInfo, Component, myHelpObjList)

@@ -25,12 +25,12 @@ class Grass : public MyGameObject {
   Weak<Animator> myAnimator;
   void Enter(const Ref<CharacterEntity>& entity);
   void Leave(const Ref<CharacterEntity>& entity);
-  int32_t GetFaction() const;  // -1 when it hides everybody
+  int32_t GetFaction() const;  // side that it hides; -1: everybody
   void DoStart() override;
   COMPONENT(Grass, MyGameObject, Optional, myGrassInfo, myAnimator)
 
  private:
-  int32_t myFaction = -1;  // of its maker
+  int32_t myFaction = -1;  // side of the character who made the grass; -1: it hides everybody
 };
 
 class ReduceRegionObject : public MyGameObject {

@@ -23,7 +23,7 @@ class GameObjectShaodwManager : public Component {
   void CloseShadow(MyGameObject& object);
   void Update(MyGameObject& object);
 
-  // As they were authored, renderer by renderer: by the object's class, or that of a weapon's skin.
+  // Which renderers cast shadows by their template: by class id of the object, or of a weapon's skin.
   Map<int32_t, List<bool>> myDefShadowMode;
   ShadowLevelEnum myShadowLevel = ShadowLevelEnum::High;
 };
@@ -59,7 +59,7 @@ void GameObjectShaodwManager::HandleObjectRemoved(MyGameObject* object) {
   }
 }
 
-// The look before is switched off, and is seen to when it comes back.
+// Applies the level to a weapon's new look. The look before is switched off, and gets its turn when it comes back.
 void GameObjectShaodwManager::HandleRendererUpdated(Weapon* weapon, const Renderers& previous) {
   AddDefShadowMode(*weapon);
   Update(*weapon);
@@ -67,7 +67,8 @@ void GameObjectShaodwManager::HandleRendererUpdated(Weapon* weapon, const Render
 
 void GameObjectShaodwManager::HandleShadowLevelChanged() {
   auto level = SettingManager::ShadowLevel();
-  if (level == ShadowLevelEnum::Low || std::exchange(myShadowLevel, level) == level) return;
+  if (level == ShadowLevelEnum::Low || myShadowLevel == level) return;
+  myShadowLevel = level;
   for (auto& object : GameObjectManager::Instance()->ObjectList()) Update(*object);
 }
 

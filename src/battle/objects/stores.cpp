@@ -10,14 +10,14 @@
 #include "engine/register.h"
 #include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
-#include "presentation/renderer_parts.h"
+#include "presentation/uv_animation.h"
 #include "ui/texts/value_texts.h"
 
 [[maybe_unused]] static const bool sRegistered =
     RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>();
 
-// Once when the player has a character already, else at each change of it.
+// Calls the handler at once if the player has a character, otherwise whenever he gets another one.
 template <class Stand>
 static void AwaitCharacter(Stand* stand) {
   if (auto character = MeManager::MainCharacter()) return stand->HandleOnCharacterUpdated({}, character);
@@ -151,8 +151,8 @@ void ManualStore::StopFollow() { myFollow.Stop(); }
 
 Routine ManualStore::Follow(Weak<Node> target) {
   for (; target; co_await NextFrame()) {
-    Vector3 way = target->Position() - node->Position();
-    node->SetRotation(Quaternion::Lerp(node->Rotation(), Quaternion::LookRotation({way.x, 0, way.z}), 0.2f));
+    Vector3 toTarget = target->Position() - node->Position();
+    node->SetRotation(Quaternion::Lerp(node->Rotation(), Quaternion::LookRotation({toTarget.x, 0, toTarget.z}), 0.2f));
   }
 }
 
@@ -163,9 +163,11 @@ void SpawnStand::DoStart() {
   GameInit();
 }
 
+// The ring around the stand fills within `interval` seconds, and is full at `spawnTime` (ms).
 void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
   auto& game = MeManager::MainGame();
-  if (game && game->Started && TimeManager::CalTimeRemain(spawnTime) <= 0) Spawn();  // who comes back has missed it
+  // The weapon has come before the player was in the match.
+  if (game && game->Started && TimeManager::CalTimeRemain(spawnTime) <= 0) Spawn();
   if (interval <= 0) return;
   mySpeed = 1 / interval;
   if (!myUVAnimation) return;

@@ -17,7 +17,7 @@ class UVAnimation;
 
 class Store : public MyGameObject {
  public:
-  virtual void Buy(MyCharacter* /*character*/, int32_t /*goodsId*/) {}  // somebody has
+  virtual void Buy(MyCharacter* /*character*/, int32_t /*goodsId*/) {}  // called when somebody has bought something
   COMPONENT(Store, MyGameObject)
 };
 
@@ -26,8 +26,8 @@ class AutoStore : public Store {
  public:
   Weak<MyAutoStoreInfo> myStoreInfo;
   Ref<AutoStoreEntity> myStoreEntity() const { return myEntity.As<AutoStoreEntity>(); }
-  virtual int32_t Faction() const;  // -1 for none
-  bool CanBuy() const;              // the player's character
+  virtual int32_t Faction() const;  // side that may buy; -1: all
+  bool CanBuy() const;              // whether the player's character can pay for what is shown
   void ShowGoods() override;
   void Buy(MyCharacter* character, int32_t goodsId) override;
   virtual void HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const Weak<MyCharacter>& postChar);
@@ -70,7 +70,7 @@ class ManualStore : public Store {
   Ref<ManualStoreEntity> myStoreEntity() const { return myEntity.As<ManualStoreEntity>(); }
   void EnterStore();
   void LeaveStore();
-  void StartFollow(Weak<Node> target);  // with its face
+  void StartFollow(Weak<Node> target);  // turns the store's keeper towards the target until StopFollow
   void StopFollow();
   void DoStart() override;
   COMPONENT(ManualStore, Store, myFollowRot, mySpeek, myRobotSpeekPrefix, myRobotSpeekStartIndex, myRobotSpeekMaxIndex,

@@ -12,7 +12,7 @@
 #include "engine/register.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "presentation/renderer_parts.h"
+#include "presentation/visible_judger.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(Weapon)
@@ -61,7 +61,7 @@ void Weapon::DoRemove(bool immediate) {
   SetGrassIdle(false);
   myGrassIdleEffectIns.End();
   myActionAgent->OnRemove();
-  ResetFlyPart();  // one that has stayed out would be left behind
+  ResetFlyPart();  // a part that is still out would stay in the scene
   ResetNavMask();
   myPickTrigger.End();
   if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
@@ -85,7 +85,9 @@ void Weapon::PlayDestroyEffects() {
 // ---- its owner and its look
 
 void Weapon::SetOwner(Weak<MyCharacter> owner) {
-  if (owner != myOwner) OnOwnerUpdated(this, std::exchange(myOwner, owner).get(), owner.get());
+  if (owner == myOwner) return;
+  auto previous = std::exchange(myOwner, owner);
+  OnOwnerUpdated(this, previous.get(), owner.get());
 }
 
 void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyCharacter* owner) {
@@ -98,6 +100,7 @@ void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyChar
 
 int32_t Weapon::CurrentSkinId() const { return myWeaponEntity()->WeaponSkinId; }
 
+// The look of a skin, which is loaded at its first use. Null if that fails.
 const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
   if (auto* built = mySkinDict.Find(skinId)) return built;
   if (!GameEntityManager::GetInfo<WeaponSkinInfo>(skinId)) return nullptr;
@@ -113,7 +116,7 @@ const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
   return &skin;
 }
 
-// A skin that can't be had leaves the look as it is.
+// Shows another skin. Nothing changes if that skin can't be loaded.
 void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   auto* skin = FindOrBuildSkin(newSkinId);
   if (!skin) return;
@@ -143,7 +146,7 @@ void Weapon::SetVisible(bool value, int32_t flag) {
   FireVisibleUpdated();
 }
 
-// The judger watches the default look, which no camera sees while a skin is shown.
+// While a skin is shown, no camera sees the default look, which the judger watches. The weapon then counts as seen.
 bool Weapon::IsInCamera() const {
   return !myVisibleJudger || myVisibleJudger->myVisible || !myVisibleJudger->node->IsActive();
 }
@@ -305,7 +308,7 @@ void Weapon::OnStopRun() {
 
 // ---- what its actions tell it
 
-// All clients draw the same from it.
+// Parameters that let an effect choose at random, but the same on all clients.
 static Ref<TriggerParams> Seeded(BaseAction& action) {
   return TriggerParams::Of({{"random_seed", action.myEntity->StartTime()}});
 }

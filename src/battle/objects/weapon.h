@@ -39,13 +39,13 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   float myDestroyFastForwardWhenFly = 0, myRemoveIdleEffectDelayOnRemove = 0;
 
   Ref<WeaponEntity> myWeaponEntity() const { return myEntity.As<WeaponEntity>(); }
-  Weak<MyCharacter> myOwner;  // changed by SetOwner only
+  Weak<MyCharacter> myOwner;  // null while nobody has it; changed by SetOwner only
   void SetOwner(Weak<MyCharacter> owner);
   bool IsArmed() const { return isArmed; }
   bool IsInSkill() const { return isInSkill; }
   Weak<SkillScenario> CurrentSkill() const { return myCurrentSkill; }
   int32_t CurrentSkinId() const;
-  int32_t GetWeaponSkinEffectTrigger() const;  // 0 for none
+  int32_t GetWeaponSkinEffectTrigger() const;  // effect that its skin adds to its blows; 0: none
   bool Visible() const override { return myVisible == 0; }
   void SetVisible(bool value, int32_t flag);
 
@@ -55,7 +55,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   using MyGameObject::SetScale;
   void SetScale(float scale, bool smooth);
   void UpdateGameObjectScale(bool smooth);
-  float UpdateScaleFake(float scale);  // for the eye alone; gives the size that it shows
+  float UpdateScaleFake(float scale);  // changes only the model; returns the size that it shows
   Vector3 ToGround(const Vector3& pos, const Quaternion& rot) const;
   void Drop(const Vector3& pos, const Quaternion& rot);
   void Break(int32_t value);
@@ -64,10 +64,11 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   Vector3 GetPartPos() const;
   Quaternion GetPartRot() const;
   void ResetFlyPart();
-  void ResetNavMask();  // opens the area that it closes while it lies there
+  void ResetNavMask();  // opens the navigation area that the weapon closes while it lies there
 
   // ---- animation
-  void PlayAnimation(const Text& anim, float transitionDuration);  // the fade as a share of the state
+  // The transition's length, as a share of the state's.
+  void PlayAnimation(const Text& anim, float transitionDuration);
   void AnimatorSetBool(const Text& param, bool value);
   void CrossFade(const Text& anim, float transitionDuration, float fastForwardTime);
   void OnRun(bool blockMove, float runBlend);
@@ -99,10 +100,10 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   virtual int32_t GetAttackSkill() const;
   bool IsContinuedCast() const;
   bool CanRegisterContinueCast() const;
-  virtual void DoCd(float cd);  // seconds; below 0 those of its skill
+  virtual void DoCd(float cd);  // starts a cool-down of so many seconds; below 0: as long as its skill says
   void FireCd(float cd) { OnCd(this, cd); }
   virtual float GetCD() const;
-  virtual float GetCDRemain() const;  // the whole length of the cool-down while it runs
+  virtual float GetCDRemain() const;  // seconds of the whole cool-down while it runs, otherwise 0
   virtual bool IsInCd() const;
 
   virtual int32_t GetSourceFaction() const { return kNoFaction; }
@@ -124,7 +125,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
  protected:
   void MyActionAgent_OnActionStart(Node* obj, BaseAction& action) override;
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
-  PropMap OwnerProps() const;  // with those of its kits
+  PropMap OwnerProps() const;  // properties of its owner, merged with those of its kits
   bool isInSkill = false;
 
  private:

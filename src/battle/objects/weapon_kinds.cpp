@@ -56,10 +56,10 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
   if (!catching) return;
   int32_t id = catching->myCatchEntity->CatchedEntityId;
   if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) return void(myCatchCharacter = nullptr);
-  auto at = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
-  if (at == myCatchWeaponList.end()) at = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
-  if (at == myCatchWeaponList.end()) return;
-  myCatchWeaponList.erase(at);
+  auto slot = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
+  if (slot == myCatchWeaponList.end()) slot = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
+  if (slot == myCatchWeaponList.end()) return;
+  myCatchWeaponList.erase(slot);
   FireCatchWeaponUpdate();
 }
 
@@ -68,7 +68,8 @@ void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   auto entity = myWeaponWithBulletEntity();
   entity->Clip = clip;
-  if (std::exchange(entity->Bullet, bullet) == bullet) return;
+  if (entity->Bullet == bullet) return;
+  entity->Bullet = bullet;
   AnimatorSetBool("no_bullet", bullet == 0);
   if (float reload = entity->BulletInfo()->ReloadCd; bullet == 0 && clip > 0 && reload > 0) DoCd(reload);
   UpdateOwnerBulletParam();
@@ -76,6 +77,7 @@ void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
   BulletChangedEvent();
 }
 
+// The present fill. While a gun fires on, the bullets since the server's last report are reckoned here.
 int32_t WeaponWithBullet::GetBullet() const {
   auto entity = myWeaponWithBulletEntity();
   if (!myIsShooting || !myOwner || entity->BulletType() != BulletCostType::Multi) return entity->Bullet;
@@ -181,7 +183,7 @@ void WeaponBulletObject::Created() {
   if (auto bullets = node->GetBelow<IBoneList>()) myBulletList = bullets->GetList();
 }
 
-// Only now the model of a skin hangs on its weapon.
+// Finds its weapon only now, as the model of a skin is hung on its weapon after Created.
 void WeaponBulletObject::Started() {
   if (!myWeapon) myWeapon = node->GetAbove<WeaponWithBullet>();
   myWeapon->SkillStartEvent.Add(this, &WeaponBulletObject::OnShoot);
@@ -200,6 +202,7 @@ Routine WeaponBulletObject::UpdateDurability() {
   for (;; co_await Seconds(myBulletUpdateInterval)) UpdateBullet();
 }
 
+// Shows as many bullets on the model as are left.
 void WeaponBulletObject::UpdateBullet() {
   auto player = MeManager::MainCharacterEntity();
   auto entity = myWeapon->myWeaponWithBulletEntity();
@@ -222,6 +225,7 @@ void WeaponBulletObject::UpdateBullet() {
 int32_t WeaponBreakable::GetHp() const { return myWeaponEntity()->Quality; }
 const PropMap& WeaponBreakable::GetBattlePropDict() const { return myWeaponEntity()->WeaponInfo()->BattlePropDict; }
 
+// Falling below one of the values in myQualityRange starts the effect that belongs to it.
 void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
   int32_t old = std::exchange(myWeaponEntity()->Quality, hp);
   FireHpUpdated();
@@ -297,7 +301,8 @@ void WeaponShield::SetShieldQuality(int32_t quality) {
 void WeaponShield::UpdateShieldState() {
   if (!myEntity || !ShieldQualityStateRenderer || myShieldInfo->myInfo->ShieldQuality < 1) return;
   int32_t quality = GetShieldQuality();
-  if (std::exchange(myPreQuality, quality) == quality) return;
+  if (myPreQuality == quality) return;
+  myPreQuality = quality;
   float share = static_cast<float>(quality) / static_cast<float>(std::max(1, GetMaxShieldQuality()));
   ShieldNextColor = Color::Lerp(ShieldBrokenColor, ShieldStartColor, MathUtils::Clamp(0.f, 1.f, share));
   ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);

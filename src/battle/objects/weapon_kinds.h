@@ -28,7 +28,7 @@ class WeaponCombo : public Weapon {
   COMPONENT(WeaponCombo, Weapon, Optional, myWeaponInfo)
 };
 
-// Needs energy for its skill.
+// A weapon whose skill costs energy, which comes back by itself.
 class WeaponCharge : public Weapon {
  public:
   Event<WeaponCharge*> OnEnegyUpdate;
@@ -47,7 +47,7 @@ class WeaponSyringe : public Weapon {
   COMPONENT(WeaponSyringe, Weapon, Optional, mySyringeInfo)
 };
 
-// Holds other weapons, or a character.
+// A net that holds other weapons, or a character.
 class WeaponCatch : public Weapon {
  public:
   Event<const List<Weak<Weapon>>&> OnCatchWeaponUpdate;
@@ -74,7 +74,7 @@ class WeaponWithBullet : public Weapon {
 
   void SetBullet(int32_t clip, int32_t bullet) override;
   int32_t GetBullet() const;
-  int32_t GetBulletCount() const;  // in bullets
+  int32_t GetBulletCount() const;  // how many bullets are left in the magazine
   int32_t GetClip() const;
   virtual bool ShootOnSkillStart() const { return true; }
   virtual void StartShoot();
@@ -108,7 +108,7 @@ class WeaponGun : public WeaponWithBullet {
   COMPONENT(WeaponGun, WeaponWithBullet, Optional, myGunInfo)
 };
 
-// Fires while its flying part stays out.
+// A gun that fires while its flying part stays out.
 class WeaponLink : public WeaponWithBullet {
  public:
   Weak<MyWeaponLinkInfo> myLinkInfo;
@@ -121,14 +121,14 @@ class WeaponLink : public WeaponWithBullet {
   void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) override;
 };
 
-// Is aimed with a marker of its own.
+// A gun whose owner aims with a marker of its own.
 class WeaponAim : public WeaponGun {
  public:
   Weak<MyWeaponAimInfo> myAimInfo;
   float myAimSpeed = 0, myAimAcceleration = 0, myAimMaxSpeed = 0, myCameraDistScale = 1.2f;
-  Text myAnimStateName, myAnimParameter;                     // of its owner while he aims
-  Vector3 myWeaponPos, myWeaponRot, myWeaponScale{1, 1, 1};  // its own pose then
-  Vector3 myStartPos, myAimPos;                              // from where and at what he aims
+  Text myAnimStateName, myAnimParameter;  // state and parameter of its owner's animator while he aims
+  Vector3 myWeaponPos, myWeaponRot, myWeaponScale{1, 1, 1};  // pose of the weapon while he aims
+  Vector3 myStartPos, myAimPos;                              // from where and at which point he aims
   Ref<WeaponAimEntity> myWeaponAimEntity() const { return myEntity.As<WeaponAimEntity>(); }
   bool HasSkillDown() const override { return false; }
   virtual bool HasAimSkillDown() const;
@@ -165,8 +165,8 @@ class WeaponBreakable : public Weapon {
  public:
   Weak<MyWeaponBreakableInfo> myWeaponInfo;
   Weak<Node> myHpSliderPrefab, DamageTrigger;
-  List<int32_t> myQualityRange;         // when it falls below one of these,
-  List<Weak<Node>> myHPStatusTriggers;  // the effect of the same place shows
+  List<int32_t> myQualityRange;         // when the quality falls below a value of this list,
+  List<Weak<Node>> myHPStatusTriggers;  // the effect with the same index plays
   Ref<WeaponBreakableEntity> myWeaponBreakableEntity() const { return myEntity.As<WeaponBreakableEntity>(); }
   int32_t GetHp() const override;
   void SetHp(int32_t hp, ChangeHpType changeType) override;
@@ -190,7 +190,7 @@ class WeaponCover : public WeaponBreakable {
   COMPONENT(WeaponCover, WeaponBreakable, Optional, myWeaponCoverInfo)
 };
 
-// Is raised by its skill. Its quality is lowered by the server, and grows back here.
+// A shield, which its skill raises. The server lowers its quality with each blow; how it grows back is reckoned here.
 class WeaponShield : public Weapon {
  public:
   Weak<MyWeaponShieldInfo> myShieldInfo;

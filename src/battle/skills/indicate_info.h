@@ -5,9 +5,9 @@
 #include "core/describe.h"
 #include "core/vector.h"
 
-ENUM(IndicateSkillType, Attack, Throw, Character)  // whose readiness, size and properties count
+ENUM(IndicateSkillType, Attack, Throw, Character)  // which one must be ready, and gives the marks their size and reach
 ENUM(IndicateType, Default, Circle, Rect, ArrowAttack, ArrowThrow, CircleWithTrack, Custom, CircleWithMove)
-ENUM(IndicateDragType, Rotate, Move)  // it turns on the character, or goes to the aim point
+ENUM(IndicateDragType, Rotate, Move)  // Rotate: the mark turns around the character; Move: it goes to the aim point
 
 struct SkillIndicateInfo {
   int32_t ClassId = 0;
@@ -18,15 +18,15 @@ struct SkillIndicateInfo {
   Text IndicateName, TrackName;  // custom templates for the small circle and the track
   Text TrackStartBone;
   float Radius = 0;
-  Vector2 Size;    // of rectangles and arrows
-  Vector3 Offset;  // its z is also the track's first length
+  Vector2 Size;    // width and length of rectangles and arrows, in world units
+  Vector3 Offset;  // from the character to the mark; z is also the length of the track at first
   float RangeRadius = 0;
-  bool ShowOnSkillStart = false;  // again, while the skill runs and its button is held
-  float DelayHide = 0;            // it stays until the skill has started, and then so long
-  int32_t DragIndicateId = 0;     // that takes its place when the button is dragged
+  bool ShowOnSkillStart = false;  // the mark shows again while the skill runs and its button is held
+  float DelayHide = 0;            // above 0: the mark stays until the skill has started, and this many seconds longer
+  int32_t DragIndicateId = 0;     // mark that takes its place when the button is dragged; 0: none
   bool HasMinRangeIndicate = false;
   float DelayChangeIndicate = 0;
-  int32_t ChangeIndicateId = 0;  // that takes its place after that time
+  int32_t ChangeIndicateId = 0;  // mark that takes its place after DelayChangeIndicate seconds; 0: none
   float TargetDistScale = 1;
   bool TrackScale = true, ScaleOffsetByGlobalScale = true;
   bool Broadcast = false;  // the other players see it, too
@@ -42,5 +42,5 @@ struct SkillIndicateInfo {
 
 struct IndicateInfoManager {
   static void Init();
-  static Ptr<const SkillIndicateInfo> GetIndicateInfo(int32_t id);  // may be none
+  static Ptr<const SkillIndicateInfo> GetIndicateInfo(int32_t id);  // null for an unknown id
 };

@@ -134,9 +134,11 @@ void IndicateManager::EachFrame() {
   myIndicateUnit->UpdateIndicateScale();
 }
 
+// Whether the aimed skill could be used now: it has cooled down, and the character has the anger and energy for it.
 bool IndicateManager::CanUseSkill() const {
   auto& hero = *Hero();
-  if (mySkillInfo->HasNextOperate && myCurrentSkillStart == mySkillInfo->ClassId) return true;  // waits for a press
+  // The running skill waits for another press of its button.
+  if (mySkillInfo->HasNextOperate && myCurrentSkillStart == mySkillInfo->ClassId) return true;
   switch (myIndicateInfo->SkillType) {
     case IndicateSkillType::Attack:
       if (auto& weapon = hero.myEquipAgent->myWeapon; weapon && weapon->IsInCd()) return false;
@@ -150,6 +152,7 @@ bool IndicateManager::CanUseSkill() const {
   }
 }
 
+// Moves the player's own marks to the aim, and tells the others now and then if they see them.
 void IndicateManager::UpdateIndicatePos() {
   if (myBtn && myBtn->IsDrag) myBtnDragData = myBtn->DragData;
   if (!myIndicateUnit || !Hero()) return;

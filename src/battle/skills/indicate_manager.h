@@ -21,15 +21,18 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   using Btn = Weak<DragSkillButton>;
   using Region = Weak<CancelSkillRegion>;
 
-  float myDelay = 0.15f;                // from a press to its indicator; from then on it is a long press
-  int32_t myThrowCharacterSkillId = 0;  // what the throw button shows while another character is held
-  float myLerpSpeed = 20;               // of those that others broadcast
+  float myDelay = 0.15f;  // seconds from a press to its mark; a button that is held longer is a long press
+  // Skill whose mark the throw button shows while the player's character holds another.
+  int32_t myThrowCharacterSkillId = 0;
+  // How fast the marks of other characters glide to their next place: share of the way a second.
+  float myLerpSpeed = 20;
 
-  // A skill of 0 is the attack of the weapon in hand. One that is cast by the press shows only by force.
+  // A skillId of 0 means the attack of the weapon in hand. A skill that is cast by the press itself has marks only with
+  // `force`.
   void ShowIndicate(int32_t skillId, const Btn& btn, const Region& region, bool force = false);
   void ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region, bool force);
   void ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region);
-  void HideIndicate(bool force = false);  // without force some stay until their skill has started
+  void HideIndicate(bool force = false);  // without `force` marks with a DelayHide stay until their skill has started
   void UpdateIndicateScale(float scale);
   const Ref<IndicateUnit>& ShownIndicate() const { return myIndicateUnit; }
 
@@ -60,8 +63,8 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   List<Weak<Node>> myCustomIndicatePrefabs;
   float myBroadcastInterval = 0.1f;
 
-  int32_t myCurrentSkillId = 0;     // as it was asked for
-  int32_t myCurrentSkillStart = 0;  // the class of the skill that runs
+  int32_t myCurrentSkillId = 0;     // skillId of the last ShowIndicate, so 0 for the weapon's attack
+  int32_t myCurrentSkillStart = 0;  // class id of the skill that runs now
   Btn myBtn, myPreBtn;
   std::optional<PointerEvent> myBtnDragData;
   Region myCancelRegion;
@@ -72,12 +75,13 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   double myLastBroadcastTime = 0;
 };
 
-// One for each other character that aims; it glides from push to push.
+// The marks of other characters' aims, one for each. The server tells their places now and then; between two messages
+// the marks glide.
 class BroadcastIndicateManager : public SceneInstance<BroadcastIndicateManager, GameUIBase> {
  public:
   void ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId, const Vector3& pos,
                     const Quaternion& rot);
-  void HideIndicate(int32_t id);  // of the character's entity
+  void HideIndicate(int32_t id);  // entity id of the character who no longer aims
   Ref<IndicateUnit> ShownIndicate(int32_t id) const { return myIndicateDict.Get(id); }
 
   void Created() override;

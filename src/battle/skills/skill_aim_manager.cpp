@@ -24,10 +24,10 @@ class SkillAimManager : public GameUIBase {
     Weak<SkillAction> action;
     Weak<SkillScenario> skill;
     Ptr<const SkillInfo> info;
-    Vector3 center, pos, dir;  // the last is that of the stick
+    Vector3 center, pos, dir;  // middle of the ring, aim point, direction of the stick
     float minRange = 0, maxRange = 0;
     double sentAt = 0;
-    bool justDown = false, dragging = false;  // its button
+    bool justDown = false, dragging = false;  // the skill's button has just been pressed, or is being dragged
     bool dirty = false;                       // dragged since the server was told
     bool FollowsButton() const { return info->SkillAimSpeed <= 0; }
   };
@@ -69,7 +69,7 @@ void SkillAimManager::StartAim(Node*, BaseAction& action) {
   myInput.Add(control.OnSkillDrag, this, &SkillAimManager::OnSkillDrag);
   myInput.Add(control.OnSkillUp, this, &SkillAimManager::OnSkillUp);
   myInput.Add(control.OnMove, this, [this](const Vector3& dir) { myAim.dir = dir; });
-  myAim.dir = control.MoveDir();  // who runs already steers at once
+  myAim.dir = control.MoveDir();  // a stick that is held already steers the aim at once
 
   myAim.center = myAim.pos =
       myAim.FollowsButton() ? MeManager::MainCharacter()->node->Position() : myAim.skill->mySkillEntity()->TargetPos;
@@ -117,7 +117,8 @@ void SkillAimManager::LateFrame() {
 }
 
 void SkillAimManager::UpdateAimScale() {
-  constexpr float kMargin = 0.02f;  // so that the server finds it within the ring, too
+  // World units that keep the point inside the ring, in spite of rounding on the server.
+  constexpr float kMargin = 0.02f;
   auto& me = *MeManager::MainCharacter();
   float scale = me.node->Scale().x * me.myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
   myAim.minRange = scale * myAim.info->SkillAimMinDist + kMargin;
@@ -141,6 +142,7 @@ void SkillAimManager::UpdateAimPos() {
   FixAimPos();
 }
 
+// Keeps the aim point within the ring that the skill allows.
 void SkillAimManager::FixAimPos() {
   Clamp();
   myAim.pos.y = Utils::GroundHeight();

@@ -107,11 +107,13 @@ void RaycastIndicate::Trace() {
   if (hit.blocked) myRaycastLimitLength = hit.distance / Size();
 }
 
+// A line that nobody turns fades by the authored curve. Turning it shows it again.
 void RaycastIndicate::Fade(bool turned) {
   if (myLastTime > myStaticFadeoutStartTime) myFadeoutTime += FrameTime::delta;
   if (turned) myFadeoutTime = 0;
   float alpha = myStaticFadeoutCurve.Evaluate(myFadeoutTime);
-  if (std::exchange(myPreAlpha, alpha) == alpha) return;
+  if (myPreAlpha == alpha) return;
+  myPreAlpha = alpha;
   for (auto& renderer : myRenderers) {
     auto material = renderer->OwnMaterial();
     material->SetColor(myShaderColorName, material->GetColor(myShaderColorName).WithAlpha(alpha));
@@ -132,9 +134,9 @@ void MultiIndicateScaler::SetScale(const Vector3& scale) {
 
 void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
   for (size_t i = 0; i < myScaleObjs.size(); ++i) {
-    Vector3 way = myLength * scale + myOffsets[i];
-    myScaleObjs[i]->SetLocalScale({1, 1, way.Length()});
-    myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(way));
+    Vector3 stretched = myLength * scale + myOffsets[i];
+    myScaleObjs[i]->SetLocalScale({1, 1, stretched.Length()});
+    myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(stretched));
   }
 }
 
@@ -289,9 +291,9 @@ void IndicateUnit::UpdateIndicatePos(bool smooth) {
   myMain->node->SetPosition(pos);
   if (myInfo.UseLookRotation) myMain->node->SetRotation(Quaternion::LookRotation(pos - own));
   if (!myTrack) return;
-  auto way = pos - myTrack->node->Position();
-  myTrack->node->SetRotation(Quaternion::LookRotation(way));
-  myTrack->SetScale({1, 1, way.Length()});
+  auto toPos = pos - myTrack->node->Position();
+  myTrack->node->SetRotation(Quaternion::LookRotation(toPos));
+  myTrack->SetScale({1, 1, toPos.Length()});
 }
 
 void IndicateUnit::UpdateIndicateScale() {

@@ -18,7 +18,7 @@ enum class SkillIndicateState { Normal, CancelOrDisable, Enemy };
 
 class SkillIndicate : public Component {
  public:
-  // While the finger is in the region, if there is one, it looks cancelled whatever it is told.
+  // `cancelRegion` may be null. While the finger is in it, the mark looks cancelled, whatever SetState says.
   virtual void Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo);
   void SetState(SkillIndicateState state);
   void SetOffset(const Vector3& offset);
@@ -29,7 +29,7 @@ class SkillIndicate : public Component {
   COMPONENT(SkillIndicate, Component, myRoot, myIndicate)
 
  protected:
-  Weak<Node> myRoot;  // is scaled and moved
+  Weak<Node> myRoot;  // the part of the mark that is scaled and moved
 
  private:
   void HandleCancel(bool cancel);
@@ -82,7 +82,7 @@ class BowIndicate : public SkillIndicate {
   Weak<UGUITweenScale> myTween;
 };
 
-// On a mark's root, it takes over the scaling.
+// A component on a mark's root that scales the mark in its own way.
 struct IIndicateScaler {
   virtual ~IIndicateScaler() = default;
   virtual void SetScale(const Vector3& scale) = 0;
@@ -97,7 +97,7 @@ class MultiIndicateScaler : public Component, public IIndicateScaler {
   List<Weak<Node>> myScaleObjs;
 };
 
-// Stretches each segment from its own place to the end that they share.
+// Stretches several segments. Each begins at its own place, and all of them end at the same point.
 class MultiIndicateTrackScaler : public Component, public IIndicateScaler {
  public:
   void SetScale(const Vector3& scale) override;
@@ -109,7 +109,8 @@ class MultiIndicateTrackScaler : public Component, public IIndicateScaler {
   Vector3 myLength{0, 0, 1};
 };
 
-// One aim of one character; its marks go with it. The templates are those of the IndicateManager.
+// All marks of one character's aim. They are made from the templates of the IndicateManager, and vanish with this
+// object.
 class IndicateUnit : public RefCounted {
  public:
   IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
@@ -118,15 +119,16 @@ class IndicateUnit : public RefCounted {
 
   int32_t SkillId() const;
   int32_t IndicateId() const { return myInfo.ClassId; }
-  Weak<SkillIndicate> myMain, myTrack, myRange, myMinRange;  // each may be none
+  Weak<SkillIndicate> myMain, myTrack, myRange, myMinRange;  // each may be null
 
   void UpdateIndicateState(SkillIndicateState state);
-  void UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth);  // of the aim
+  // Position and rotation of the aim; `smooth`: the marks glide there.
+  void UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth);
   void UpdateIndicatePos(bool smooth);
-  void UpdateIndicateScale();  // to that of the character or his weapon
+  void UpdateIndicateScale();  // takes the size of the character or of his weapon
   void UpdateIndicateScale(float scale);
-  void RemoveAllWithoutIndicate();  // only the main mark stays
-  bool IsRefused() const;           // by its look
+  void RemoveAllWithoutIndicate();  // removes all marks but the main one
+  bool IsRefused() const;           // the main mark looks as if the skill can't be used
 
  private:
   Weak<SkillIndicate> Make(const Weak<Node>& prefab, const Weak<CancelSkillRegion>& region) const;

@@ -6,6 +6,6 @@
 class MyCharacter;
 class Weapon;
 
-Ptr<const SkillInfo> FindSkillInfo(int32_t classId);  // none for any other class
+Ptr<const SkillInfo> FindSkillInfo(int32_t classId);  // null if the class is no skill
 // The character's properties, with the kits of the weapon if there is one.
 PropMap PropsWithKits(const MyCharacter& character, const Weak<Weapon>& weapon);

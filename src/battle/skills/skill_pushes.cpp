@@ -27,7 +27,7 @@ static void MsgGameSkillIndicateEnd(Game&, const GameIntMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_INDICATE_END, MsgGameSkillIndicateEnd)
 
-// The player's own is aimed here.
+// Moves the target of another player's skill. The player's own is aimed on this client.
 static Weak<SkillScenario> SkillOfAnother(int32_t skillId) {
   auto skill = GameObjectManager::Find<SkillScenario>(skillId);
   auto me = MeManager::MainCharacterEntity();
@@ -70,7 +70,7 @@ static void MsgSkillTriggerStart(Game&, const ClientSkillTriggerMsg& msg) {
 }
 GAME_PUSH(GAME_SKILL_TRIGGER_START, MsgSkillTriggerStart)
 
-// The skill, and the key.
+// The values are the skill's entity id, and the key under which the effect was started.
 static void MsgSkillTriggerEnd(Game&, const GameIntListMsg& msg) {
   if (msg.ValList.size() < 2) return LogUtils::Error("MsgSkillTriggerEnd, too few values");
   if (auto skill = GameObjectManager::Find<SkillScenario>(msg.ValList[0])) skill->EndSkillClientTrigger(msg.ValList[1]);

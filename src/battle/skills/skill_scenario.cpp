@@ -17,15 +17,6 @@ REGISTER_COMPONENT(SkillPart)
 REGISTER_COMPONENT(SPAssistant)
 REGISTER_COMPONENT(SPPositionTarget)
 
-Ptr<const SkillInfo> FindSkillInfo(int32_t classId) {
-  return dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(classId).get());
-}
-
-PropMap PropsWithKits(const MyCharacter& character, const Weak<Weapon>& weapon) {
-  auto& props = character.GetBattlePropDict();
-  return weapon ? Formula::MergeKitProp(props, weapon->myWeaponEntity()->KitPropDict) : props;
-}
-
 Ref<SkillEntity> SkillScenario::mySkillEntity() const { return myEntity.As<SkillEntity>(); }
 Ptr<const SkillInfo> SkillScenario::Info() const { return FindSkillInfo(GetSkillID()); }
 int32_t SkillScenario::GetSkillID() const { return myEntity->_ClassID; }
@@ -71,7 +62,10 @@ void SkillScenario::NotifyEnd(float delay, bool isBreak) {
 }
 
 void SkillScenario::SetActionEnd() {
-  if (!std::exchange(myActionEnd, true)) OnActionEnd(*this);
+  if (!myActionEnd) {
+    myActionEnd = true;
+    OnActionEnd(*this);
+  }
 }
 
 // ---- its effects
@@ -137,8 +131,8 @@ void SPPositionTarget::DoUpdatePos() {
   Quaternion aim = !target || target == source ? source->Rotation() : LookLevel(target->Position() - from);
 
   myTargetPos = base + aim * myOffset;
-  Vector3 way = myTargetPos - from;
-  if (auto hit = Physics::Raycast({from, way.Normalized()}, way.Length(), Layers::Mask({"Default"})))
+  Vector3 toTarget = myTargetPos - from;
+  if (auto hit = Physics::Raycast({from, toTarget.Normalized()}, toTarget.Length(), Layers::Mask({"Default"})))
     myTargetPos = hit->point;
   if (myFixToGround) myTargetPos.y = Utils::GroundHeight() + myGroundHeightFix;
   myTargetObj->SetPosition(myTargetPos);

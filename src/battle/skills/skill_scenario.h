@@ -19,12 +19,12 @@ class SkillScenario : public MyGameObject {
   bool myClearAngerOnSkillEnd = false;
   float myClearAngerTime = 0;
 
-  Weak<Node> mySource;                          // who executes it
-  Weak<Node> mySkillTarget;                     // none, unless TryCreatePositionTarget made one
+  Weak<Node> mySource;                          // the character who uses the skill
+  Weak<Node> mySkillTarget;                     // null, unless TryCreatePositionTarget has made one
   IBattleObject* mySourceBattleObject() const;  // may be none
   Ref<SkillEntity> mySkillEntity() const;
   Ptr<const SkillInfo> Info() const;
-  int32_t GetSkillID() const;  // its class id
+  int32_t GetSkillID() const;  // class id of the skill
   void TryCreatePositionTarget();
 
   // ---- its course, at the entity's speed
@@ -34,7 +34,7 @@ class SkillScenario : public MyGameObject {
   bool IsBreak = false;
   void SetIntonateEnd();
   void NotifyEnd(float delay, bool isBreak);
-  Event<SkillScenario&> OnIntonateEnd, OnActionEnd;  // once each
+  Event<SkillScenario&> OnIntonateEnd, OnActionEnd;  // each is raised once
 
   // ---- its effects: those with a name, which hits end, and those that the server starts and ends by a key
   void RegistNamedTrigger(const Text& name, const TriggerRun& trigger);
@@ -73,7 +73,7 @@ class SkillPart : public Component {
 class SPAssistant : public SkillPart {
  public:
   Weak<MyGameObject> myObj();  // may be none
-  void CreateObject();         // looks it up again
+  void CreateObject();         // finds the object again
   COMPONENT(SPAssistant, SkillPart)
 
  private:

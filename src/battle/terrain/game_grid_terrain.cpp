@@ -20,7 +20,8 @@ void GameGridTerrain::Apply() {
         {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldIn(grids); }},
         {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldOut(grids); }});
 
-  auto stage = [this](const List<int32_t>& grids, const List<int32_t>& classIds) {  // what the server has sent holds
+  // Cells that the server has sent already stay as they are.
+  auto stage = [this](const List<int32_t>& grids, const List<int32_t>& classIds) {
     for (size_t i = 0; i < std::min(grids.size(), classIds.size()); ++i)
       if (!myGridTerrainDict.contains(grids[i])) myGridTerrainDict[grids[i]] = classIds[i];
   };
@@ -236,7 +237,7 @@ void GridTerrainGrassEntity::OnDestroy() {
 void GridTerrainGrassEntity::Enter(const Character& character) {
   if (!CharacterList.contains(character)) CharacterList.push_back(character);
   SpreadView(*character);
-  CheckCanSee();  // he may have seen into this cell before
+  CheckCanSee();  // the character may have seen into this cell before
   myLooks.Watch(character);
 }
 
@@ -248,7 +249,8 @@ void GridTerrainGrassEntity::Leave(const Character& character) {
 
 GrassState GridTerrainGrassEntity::GetState(const Character& character) const { return myLooks.GetState(*character); }
 
-// Cell by cell; other ground stops it. Where he saw before and doesn't now, he is taken off.
+// Lets a character see from his cell into its neighbours, and so on, as far as they are grass. Cells that he no longer
+// sees into forget him.
 void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
   auto& terrain = *Terrain();
   auto* info = dynamic_cast<const GridTerrainGrassInfo*>(Info.get());
@@ -282,6 +284,7 @@ void GridTerrainGrassEntity::RemoveSeerFrom(int32_t characterId, int32_t grid) {
   if (auto grass = Terrain()->GetTerrain(grid).As<GridTerrainGrassEntity>()) grass->CantSee(characterId);
 }
 
+// Another cell has changed. Who has tried to see into it may see farther now, or less far.
 void GridTerrainGrassEntity::OnGridTerrainUpdated(int32_t grid) {
   if (grid == Grid) return;
   for (auto& character : List(CharacterList))
@@ -305,7 +308,7 @@ bool GridTerrainGrassEntity::IsSeenThrough() const {
 
 void GridTerrainGrassEntity::CheckCanSee() {
   auto colors = GrassManager::Instance();
-  if (!colors || !MeManager::Instance()) return;  // the scene is going
+  if (!colors || !MeManager::Instance()) return;  // the scene is being closed
   bool seen = IsSeenThrough();
   if (auto grass = GrassObject()) seen ? grass->Fade() : grass->Show();
   for (auto& character : List(CharacterList))
@@ -340,7 +343,7 @@ static void MsgGameGridTerrainClearGrid(Game& game, const GameGridTerrainClearGr
 }
 GAME_PUSH(GAME_GRID_TERRAIN_CLEAR_GRID, MsgGameGridTerrainClearGrid)
 
-// Fills a match that isn't applied yet, so it can't wait for that.
+// Handled at once, even before the match is applied, as it fills the match.
 static void MsgGameGridTerrainEntityAdd(const GridTerrainEntityListAppearMsg& msg) {
   if (auto& game = MeManager::MainGame(); game && game->GridTerrain) game->GridTerrain->AddGrid(msg.EntityList);
 }

@@ -79,7 +79,8 @@ void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) 
   if (state != GrassState::Show) look.rim = rim;
   if (state != GrassState::Show && RunsSkill(*character, std::mem_fn(&SkillScenario::myShowCharacterInGrass)))
     return void(look.afterSkill = state);
-  if (std::exchange(look.state, state) == state) return;
+  if (look.state == state) return;
+  look.state = state;
 
   if (myStyle == Patch) character->FireFadeUpdated(state);
   character->SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
@@ -96,7 +97,7 @@ void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
     if (myStyle == Patch || state == GrassState::Hide) return;
     state = GrassState::Show;
   }
-  if (state == GrassState::Hide && myStyle != Patch) return;  // it goes with its owner
+  if (state == GrassState::Hide && myStyle != Patch) return;  // a weapon in a hidden owner's hand is hidden with him
   weapon.SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
   if (state != GrassState::Hide) SetFaded(weapon, state == GrassState::Fade, rim);
 }
@@ -115,6 +116,7 @@ void GrassLooks::SetFaded(MyGameObject& object, bool faded, Color rim) {
   }
 }
 
+// Some skills show their caster or his weapon while they run. The state before is kept for their end.
 void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
   auto skill = ScenarioOf(action);
   if (!skill) return;
@@ -131,7 +133,8 @@ void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
   }
 }
 
-// The scenario may be gone by now, so this goes by what was held back.
+// Restores the look after a skill that has shown its caster. The skill's object may be gone by now, so the remembered
+// state decides.
 void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
   auto* skill = action.As<SkillAction>();
   if (!skill) return;
@@ -202,7 +205,7 @@ void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
   for (auto& enemy : EnemiesIn(grass)) UpdateGrassState(enemy);
 }
 
-// An enemy is seen while he shares a patch with somebody of the player's side.
+// Shows or hides a character in grass. An enemy is seen while somebody of the player's side stands in the same patch.
 void GrassManager::UpdateGrassState(const Character& entity) {
   bool watching = MeManager::Instance()->IsObserve;
   myFadeColor = IsFriend(entity) && !watching ? FadeObject::FriendColor : GetFactionColor(entity->Faction);

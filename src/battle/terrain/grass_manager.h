@@ -23,8 +23,8 @@ class GrassLooks : public Object {
   enum Style { Patch, TintedCell, RimmedCell };
   explicit GrassLooks(Style style) : myStyle(style) {}
 
-  void Watch(const Character& entity);   // from now on the look follows his skills, weapons and bodies
-  void Forget(const Character& entity);  // he is shown, and forgotten
+  void Watch(const Character& entity);   // from now on the look follows the character's skills, weapons and bodies
+  void Forget(const Character& entity);  // shows the character fully, and stops following him
   GrassState GetState(const CharacterEntity& entity) const;
   void SetState(const Character& entity, GrassState state, Color rim);
   void SetState(Weapon& weapon, GrassState state, Color rim);
@@ -41,7 +41,7 @@ class GrassLooks : public Object {
   void OnTmpBody(MyCharacter& character);
 
   const Style myStyle;
-  Map<int32_t, Look> myLooks;  // by entity id, as the tints
+  Map<int32_t, Look> myLooks;  // by entity id, as myEffectColorDict
   Map<int32_t, EffectHandle> myEffectColorDict;
 };
 

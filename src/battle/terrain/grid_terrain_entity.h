@@ -8,19 +8,19 @@ class GridTerrainGrass;
 
 class GridTerrainEntity : public RefCounted, public Object {
  public:
-  static Ref<GridTerrainEntity> Create(int32_t classId);  // none, and logged, for a class that can't be
+  static Ref<GridTerrainEntity> Create(int32_t classId);  // null, with an error line, if the class is unknown
 
   Ptr<const GridTerrainInfo> Info;
   int32_t Grid = 0;
-  Weak<MyGridTerrain> GridTerrain;  // its scene object, which may come and go with the camera's view
+  Weak<MyGridTerrain> GridTerrain;  // scene object of the cell; null while the camera doesn't see the cell
   int64_t StartTime = 0;
 
   void Bind(GameGridTerrain& terrain, int32_t grid);
-  Ptr<GameGridTerrain> Terrain() const;  // none once the match is gone
+  Ptr<GameGridTerrain> Terrain() const;  // null once the match is gone
   virtual void Start();
   virtual void OnDestroy() {}
   virtual void ResetObject();
-  virtual void Refresh() {}  // it has a new object
+  virtual void Refresh() {}  // called when the cell has got a new scene object
 
  protected:
   Weak<GridTerrainGrass> GrassObject() const;
@@ -47,7 +47,7 @@ class GridTerrainGrassEntity : public GridTerrainEntity {
   using Character = Ref<CharacterEntity>;
   explicit GridTerrainGrassEntity(GrassLooks::Style style = GrassLooks::TintedCell) : myLooks(style) {}
 
-  List<Character> CharacterList;  // those inside
+  List<Character> CharacterList;  // characters who stand in the cell
   void Enter(const Character& character);
   void Leave(const Character& character);
   GrassState GetState(const Character& character) const;
@@ -59,15 +59,15 @@ class GridTerrainGrassEntity : public GridTerrainEntity {
 
  private:
   void SpreadView(const CharacterEntity& character);
-  void ClearState(int32_t characterId);  // withdraws his view
+  void ClearState(int32_t characterId);  // the character no longer sees into any cell
   void RemoveSeerFrom(int32_t characterId, int32_t grid);
   void See(const CharacterEntity& character);
   void CantSee(int32_t characterId);
   void CheckCanSee();
   void OnGridTerrainUpdated(int32_t grid);
 
-  Map<int32_t, int32_t> mySeers;           // their factions by their ids
-  Map<int32_t, Set<int32_t>> ViewVisited;  // of each one inside: the cells that his view has tried
+  Map<int32_t, int32_t> mySeers;           // who sees into this cell: side by entity id
+  Map<int32_t, Set<int32_t>> ViewVisited;  // for each character in the cell: the cells into which he has tried to see
   GrassLooks myLooks;
 };
 

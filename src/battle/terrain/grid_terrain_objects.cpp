@@ -18,7 +18,7 @@ REGISTER_COMPONENT(GameGridTerrainObjectManager)
 REGISTER_COMPONENT(GridTerrainGrassManager)
 REGISTER_COMPONENT(NavObjectManager)
 
-// The other kinds are all in their templates.
+// The template says all about the other kinds.
 #define PLAIN_TERRAIN(Kind)           \
   class Kind : public MyGridTerrain { \
    public:                            \
@@ -62,7 +62,8 @@ void GridTerrainGrass::Fade() { SetFade(true); }
 void GridTerrainGrass::Show() { SetFade(false); }
 
 void GridTerrainGrass::SetFade(bool fade) {
-  if (!myCanFade || std::exchange(myFade, fade) == fade) return;
+  if (!myCanFade || myFade == fade) return;
+  myFade = fade;
   if (myTransparentList.empty())
     for (auto& renderer : myRenderers)
       if (renderer && !renderer->node->Get<ParticleSystem>())
@@ -259,7 +260,7 @@ void GridTerrainGrassManager::MeUpdate(MyCharacter* preChar, MyCharacter* postCh
   if (preChar) preChar->myActionAgent->OnActionEnd.RemoveAll(this);
   if (!postChar) return;
   postChar->myActionAgent->OnActionEnd.Add(this, &GridTerrainGrassManager::MainCharacter_OnActionEnd);
-  if (MeManager::MainGame()->Started) Run(myCheck, DelayCheckAppear());  // he may have appeared long ago
+  if (MeManager::MainGame()->Started) Run(myCheck, DelayCheckAppear());  // the character may have appeared long ago
 }
 
 void GridTerrainGrassManager::MainCharacter_OnActionEnd(Node*, BaseAction& action, bool) {

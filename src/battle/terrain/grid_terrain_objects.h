@@ -15,12 +15,12 @@ class TransparentObject;
 
 class MyGridTerrain : public Component {
  public:
-  bool CanDestroy = true;  // if not, it stays when its cell is cleared, for the terrain that comes next
-  int32_t myClassId = 0;   // that it was made for; one that is placed in a scene names it
+  bool CanDestroy = true;  // false: the object stays when its cell is cleared, for the terrain that comes next
+  int32_t myClassId = 0;   // class id of the terrain; objects that stand in a scene name it in the template
 
   Ptr<const GridTerrainInfo> GetInfo() const;
   virtual void LoadObject(int32_t /*grid*/) {}
-  virtual void Reset() {}  // it goes into the pool
+  virtual void Reset() {}  // called before the object goes into the pool
   virtual void Reuse() {}
   virtual void CloseShadow() {}
   virtual void OpenShadow() {}
@@ -91,14 +91,14 @@ class GridTerrainGrassArena : public GridTerrainGrass {
 class GameGridTerrainObjectManager : public SceneInstance<GameGridTerrainObjectManager> {
  public:
   static constexpr std::string_view GRID_TERRAIN_PATH = "Bundles/Prefabs/GridTerrain/{0}";
-  static constexpr size_t MAX_POOL_COUNT = 100;  // of each class
+  static constexpr size_t MAX_POOL_COUNT = 100;  // pooled objects of each class
 
-  // Each may be none.
+  // These return null if the cell has no such object.
   Weak<MyGridTerrain> GetGridTerrain(int32_t grid) const;
   Weak<MyGridTerrainObject> GetGridTerrainObject(int32_t grid) const;
   Weak<MyGridTerrain> InstantiateGridTerrainObject(int32_t grid, int32_t classId);
   Node* GetRawObject(int32_t classID);
-  void DestroyGridTerrainObject(int32_t grid);  // one that was placed in the scene stays
+  void DestroyGridTerrainObject(int32_t grid);  // objects that stand in the scene from the start stay
   void CheckPreloadGridList() const;
 
   GameGridTerrainObjectManager();

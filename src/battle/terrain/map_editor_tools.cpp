@@ -57,8 +57,8 @@ size_t AutoSpawnGroup::IndexOf(Cell cell) const {
 
 Vector3 AutoSpawnGroup::Transform2WorldPos(Cell cell) const {
   int32_t x = cell.x - myWidth / 2, z = cell.y - myHeight / 2;
-  auto at = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
-  return {at.x, node->Position().y, at.z};
+  auto middle = node->ToWorld({static_cast<float>(x) + 0.5f, 0, static_cast<float>(z) + 0.5f});
+  return {middle.x, node->Position().y, middle.z};
 }
 
 Cell AutoSpawnGroup::Transform2GridPos(const Vector3& worldPos) const {
@@ -115,7 +115,7 @@ List<Vector3> AutoSpawnGroup::Random(const Area& area) {
   return places;
 }
 
-// Depth first, within the area.
+// Finds a free place by a depth-first search within the area; empty if there is none.
 std::optional<Cell> AutoSpawnGroup::FindPos(Cell start, const Area& area) const {
   Set<size_t> visited;
   for (std::vector<Cell> open{start}; !open.empty();) {
@@ -183,8 +183,8 @@ void GridTerrainTouchPlane::Refresh() {
     }
     marker->myIndex = 0;
     Place(*marker->node, marker->node->Position());
-    auto at = myInfo->Grid().Grid2Vector(grid);
-    LogUtils::Debug("grid duplicate {}, ({}, {}, {})", grid, at.x, at.y, at.z);
+    auto middle = myInfo->Grid().Grid2Vector(grid);
+    LogUtils::Debug("grid duplicate {}, ({}, {}, {})", grid, middle.x, middle.y, middle.z);
   }
   LogUtils::Debug("grid duplicate {} in total {}", markers.size() - myDict.size(), markers.size());
 }
@@ -221,7 +221,8 @@ void GridTerrainTouchPlane::EachFrame() {
   }
   auto offset = myInfo->myInfo->GridPositionOffset;
   Vector3 pos{offset.x, myConfig->gridHeight, offset.y};
-  if (std::exchange(prePos, pos) == pos) return;
+  if (prePos == pos) return;
+  prePos = pos;
   for (auto& [grid, marker] : myDict)
     if (marker) Place(*marker->node, myInfo->Grid().Grid2Vector(grid));
 }

@@ -11,7 +11,7 @@ class MyPhyInfo;
 class EditorMarker : public Component {
  public:
   struct Gizmo {
-    Vector3 size;  // of a box, or of the sphere within it
+    Vector3 size;  // size of a box; a round marker is the sphere within it
     bool round = false;
     Color color;
   };
@@ -65,7 +65,7 @@ class EditorStartPos : public EditorMarker {
 };
 class EditorGridTerrain : public EditorMarker {
  public:
-  List<Color> myColors;                // by type
+  List<Color> myColors;                // colour of each type of terrain
   int32_t myIndex = 0, myClassId = 0;  // the cell's type and class
   List<int32_t> myIdList;              // classes with a colour of their own
   List<Color> myIdColorList;
@@ -86,7 +86,7 @@ class AutoSpawnGroup : public Component {
     int32_t width = 0, height = 0;
     float density = 0;
     int32_t spacing = 0;     // each place keeps so many cells to every side for itself
-    bool closeWall = false;  // one of which must lie next to an obstacle
+    bool closeWall = false;  // each place must touch an obstacle
     int32_t index = 0;
   };
   int32_t myWidth = 0, myHeight = 0;
@@ -94,7 +94,7 @@ class AutoSpawnGroup : public Component {
 
   void Generate();                         // fills all rectangles below it
   void Init();                             // finds the scene's obstacles
-  List<Vector3> Random(const Area& area);  // absent when it doesn't fit
+  List<Vector3> Random(const Area& area);  // an absent list if the places don't fit
   Vector3 Transform2WorldPos(Cell cell) const;
   Cell Transform2GridPos(const Vector3& worldPos) const;
   static bool RectContains(const Vector3& point, const Vector3& rectPos, const Quaternion& rectRot,
@@ -142,7 +142,7 @@ class GridTerrainConfig : public Component {
  public:
   Weak<Node> mySlot, myGridPrefab;  // the parent of new markers, and their template
   float gridHeight = 4;
-  int32_t gridClassId = 0;  // that is painted
+  int32_t gridClassId = 0;  // class id of the terrain that is painted
   float myCameraMoveSpeed = 5;
   COMPONENT(GridTerrainConfig, Component, mySlot, myGridPrefab, gridHeight, gridClassId, myCameraMoveSpeed)
 };

@@ -24,7 +24,7 @@ struct AnimatorOverrides : Component {
   void Apply(Animator& animator);
   std::vector<Override> myOverrides;
   float mySpeed = 1, myAppliedSpeed = 1;
-  std::optional<Animator::Culling> myCulling;  // these two while they are overridden
+  std::optional<Animator::Culling> myCulling;  // speed and culling that the animator had before the first override
   bool mySwitchedOn = false;
 };
 REGISTER_COMPONENT(AnimatorOverrides)
@@ -41,6 +41,7 @@ void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* 
     overrides->Apply(*animator);
 }
 
+// The newest override counts. Without any the animator gets back what it had.
 void AnimatorOverrides::Apply(Animator& animator) {
   if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
   animator.speed = mySpeed;
@@ -63,7 +64,7 @@ void AnimatorOverrides::Apply(Animator& animator) {
 // Plays a state on the source, of whatever kind that is.
 struct StatePlayer : BaseTrigger {
   Text myStateName;
-  float myTransitionTime = -1;  // below 0 the usual one
+  float myTransitionTime = -1;  // seconds; below 0: the usual ones
   float myFastForwardTime = 0;
   bool myUseWeaponPostfix = true, myForcePlay = false, myMutex = true;
   int32_t myLayer = 0;
@@ -84,7 +85,7 @@ static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
   return trigger.mySourceCharacter() ? trigger.mySourceCharacter()->myAnimationController : nullptr;
 }
 
-// Of a state that has just been asked for; 0 when the animator lacks it.
+// Seconds of a state that has just been asked for; 0 if the animator lacks it.
 static float LengthOf(const Animator& animator, std::string_view state, int32_t layer, float transition) {
   if (layer < 0 || layer >= animator.LayerCount()) return 0;
   if (auto next = animator.NextState(layer); !next.name.empty()) return next.length;
@@ -104,7 +105,7 @@ void StatePlayer::PlayDefault(const Text& state, bool postfix) {
   if (run.animator && !state.empty()) CrossFade(state, postfix && myLayer == 0 && state == "idle", -1, 0);
 }
 
-// Once; broken off, it leads to the default state.
+// Plays a state once. If the effect ends earlier, the default state follows.
 struct AnimationTrigger : StatePlayer {
   bool myUpdateWhenOffscreen = false, myAutoDestroy = true;
   Text myAnimatorDefAnim = "idle";
@@ -127,7 +128,10 @@ void AnimationTrigger::OnTriggerStart() {
   CrossFade(state, myUseWeaponPostfix, myTransitionTime,
             (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
   if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
-    if (!std::exchange(model->updateWhenOffscreen, true)) run.keptSeen = model;
+    if (!model->updateWhenOffscreen) {
+      model->updateWhenOffscreen = true;
+      run.keptSeen = model;
+    }
   run.animator->Step(0);
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
@@ -144,7 +148,7 @@ void AnimationTrigger::OnTriggerEnd() {
   AnimatorOverrides::Remove(run.animator, this);
 }
 
-// For as long as it runs.
+// Plays a state, and holds a parameter, for as long as the effect runs.
 struct AnimationDurationTrigger : StatePlayer {
   Text myParameterName, myAnimatorDefAnim;
   float mySpeed = 1;
@@ -155,7 +159,7 @@ struct AnimationDurationTrigger : StatePlayer {
 };
 REGISTER_COMPONENT(AnimationDurationTrigger)
 
-// Of a character on the body that he has by now.
+// Sets a parameter of the source's animator. A character may have another body by now, which then gets it.
 static void SetParameter(const BaseTrigger& trigger, const Weak<Animator>& animator, const Text& name, bool value) {
   Animator* now = trigger.mySourceCharacter() ? TriggerKit::AnimatorOf(trigger.mySource()) : animator.get();
   if (now && !name.empty()) now->SetParameter(name, value);
@@ -179,12 +183,12 @@ void AnimationDurationTrigger::OnTriggerEnd() {
     PlayDefault(myAnimatorDefAnim, myUseWeaponPostfix);
 }
 
-// The fade as a share of the state that plays; below 0 there is none.
+// `share` is the transition's length as a share of the present state's; below 0 there is no transition.
 static void CrossFadeShare(Animator& animator, const Text& state, float share, int32_t layer) {
   if (animator.HasState(state, layer)) animator.CrossFadeNormalized(state, std::max(0.f, share), layer);
 }
 
-// On the effect that started it.
+// Plays a state of the effect that has started this one.
 struct AnimationParentTrigger : BaseTrigger {
   Text myStateName;
   float myTransitionTime = -1;
@@ -203,7 +207,7 @@ void AnimationParentTrigger::OnTriggerStart() {
   After(LengthOf(*animator, myStateName, myLayer, myTransitionTime) / SpeedScale(), [this] { EndAndDestroy(); });
 }
 
-// On the skill's assistant: the state of the direction in which the skill points.
+// Plays a state of the skill's assistant: the one that is nearest to the skill's direction.
 struct AnimationAssistDirTrigger : BaseTrigger {
   float myTransitionTime = -1;
   int32_t myAnimLayer = 0;
@@ -258,7 +262,7 @@ void AnimationParameterDurationTrigger::Set(bool value) {
   if (auto controller = ControllerOf(*this); controller && UpdateWeaponPostfix) controller->UpdateWeaponPostfix();
 }
 
-// Lends the source an animator.
+// Gives the source an animator for as long as the effect runs.
 struct AnimationOnceTrigger : BaseTrigger {
   Ref<AnimatorTable> myAnimController;
   struct {
@@ -281,7 +285,7 @@ void AnimationOnceTrigger::OnTriggerEnd() {
   if (run.animator) run.animator->Destroy();
 }
 
-// A character's pose, in place of his weapon's.
+// Imposes a pose on a character, in place of his weapon's.
 struct AnimatorStateTrigger : BaseTrigger {
   Text myStatePostfix;
   int32_t myStateIndex = 0;
@@ -362,7 +366,7 @@ void AutoDisableAnimatorState::OnStateEnter(Animator& animator, const Animator::
   animator.SetEnabled(false);
 }
 
-// It plays also while nobody sees it.
+// Lets the animation go on while no camera sees it.
 struct ForcePlayAnimationBehaviour : StateBehaviour {
   void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
   void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override;

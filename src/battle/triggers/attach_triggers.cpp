@@ -23,8 +23,8 @@ static constexpr Vector3 kOne{1, 1, 1};
 // ---- on a bone
 
 struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
-  float myMoveTime = -1;      // for so long it follows; below 0 all the time
-  float myMoveLerpSpeed = 0;  // above 0 it lags behind
+  float myMoveTime = -1;      // seconds that the effect follows the bone; below 0: always
+  float myMoveLerpSpeed = 0;  // above 0: the effect lags behind the bone, by less the larger this is
   Text myBoneName;
   bool myScaleByParent = true, myAttachToSource = true, myUseHitPos = true, myUseGroundHeight = false;
   bool myUseHitRotation = false, myUseSkillScale = false, myScaleOffset = true, myUseTargetRotation = false;
@@ -32,15 +32,15 @@ struct AttachToBoneTrigger : PositionTrigger, IAdditionalScale {
   float myScale = 1;
   bool myHideWhileSourceInvisible = false, myHideWhileSourceFade = false, myHideWhileSourceWeaponInvisible = false;
   bool myFollowParentActive = true;
-  bool myRaycast = false;  // stays on the walkable ground,
-  List<int32_t> myMask;    // in these areas
+  bool myRaycast = false;  // the effect stays on the walkable ground,
+  List<int32_t> myMask;    // in these navigation areas
   struct {
     Weak<Node> parent;
-    Weak<MyGameObject> owner, weapon;  // that it listens to
-    List<Weak<Node>> hidden;           // its children, while the parent is switched off
+    Weak<MyGameObject> owner, weapon;  // objects whose visibility the effect follows
+    List<Weak<Node>> hidden;           // the effect's children, which are hidden while the parent is switched off
     bool parentActive = true;
     float time = 0, skillScale = 1;
-    Vector3 shift, prePos;  // from the bone to where it was hit
+    Vector3 shift, prePos;  // from the bone to the point that was hit, and the last position
     std::optional<Quaternion> hitRot;
     Quaternion turn;
   } run;
@@ -85,6 +85,7 @@ Pose AttachToBoneTrigger::ReadBone() const {
   return bone;
 }
 
+// Puts the effect to the bone, with its offset, and with as much of rotation and size as the template wants.
 void AttachToBoneTrigger::Place(Pose bone) {
   bone.pos += run.shift;
   bone.rot = run.hitRot.value_or(bone.rot);
@@ -105,7 +106,8 @@ void AttachToBoneTrigger::Place(Pose bone) {
 }
 
 void AttachToBoneTrigger::ShowChildren(bool shown) {
-  if (std::exchange(run.parentActive, shown) == shown) return;
+  if (run.parentActive == shown) return;
+  run.parentActive = shown;
   if (!shown)
     for (auto* child : node->Children())
       if (child->IsActiveSelf()) run.hidden.push_back(child);
@@ -114,6 +116,7 @@ void AttachToBoneTrigger::ShowChildren(bool shown) {
   if (shown) run.hidden.clear();
 }
 
+// An effect may be hidden while its source, or the weapon in his hand, is.
 void AttachToBoneTrigger::WatchOwner() {
   if (!myHideWhileSourceInvisible && !myHideWhileSourceFade && !myHideWhileSourceWeaponInvisible) return;
   run.owner = run.parent->GetAbove<MyGameObject>();
@@ -143,7 +146,7 @@ void AttachToBoneTrigger::OnTriggerEnd() {
   ShowChildren(true);
 }
 
-// The other way round: the source follows the effect.
+// Hangs the source on the effect, so that it follows the effect's moves.
 struct AttachSourceTrigger : BaseTrigger {
   bool myAttachRotation = false, myAttachScale = false, myAttachPos = true;
   void LateFrame() override;
@@ -173,9 +176,9 @@ struct AttachObjectTrigger : BaseTrigger {
   static void SetEnable(bool enable);
 
   Weak<Node> myObjPrefeb;
-  Weak<Node> myEffectTrigger;  // runs on the object
+  Weak<Node> myEffectTrigger;  // effect that runs on the attached object
   bool myUseParentSkill = false;
-  int32_t myFadeoutTrigger = 0;  // these two run on it when it is let go
+  int32_t myFadeoutTrigger = 0;  // id of an effect that runs on the object when this effect ends
   Weak<Node> myFadeoutTriggerPrefab;
   float myShowObjectDelay = 0;
   bool myUseTargetTransform = false;
@@ -304,7 +307,7 @@ void AttachObjectTrigger::UpdateSpeed() {
   for (auto* scaled : run.object->GetAll<SpeedScaledObj>(true)) scaled->mySpeedScale = SpeedScale();
 }
 
-// Those of the object, and those that its template shows by itself.
+// All particle systems of the attached object.
 List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
   if (!run.object) return {};
   auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(true);
@@ -363,7 +366,8 @@ void AttachObjectTrigger::Withdraw() {
 }
 
 void AttachObjectTrigger::PlayFadeoutEffects() {
-  if (std::exchange(run.letGo, true)) return;
+  if (run.letGo) return;
+  run.letGo = true;
   TriggerManager::ExecuteTrigger(myFadeoutTrigger, run.object, run.object);
   TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, run.object, run.object);
 }
@@ -399,7 +403,7 @@ struct AttachObjectAroundTrigger : BaseTrigger {
   int32_t myBaseCount = 0, myMaxCount = 0, myCountScaleBase = 0, myMaxTime = 0;
   float myBaseRotRange = 0, myCountScale = 0, myRotRangeScale = 0, myRotRangeScaleBase = 0, myScale = 0;
   Vector3 myOffset;
-  Text myAttachFinishParam;  // is set for the source once the ring is closed
+  Text myAttachFinishParam;  // flag that the source gets when the ring is closed (TriggerManager::AddGlobalParam)
   List<Weak<Node>> myPoolList;
   struct {
     List<Weak<Node>> copies;
@@ -422,6 +426,7 @@ void AttachObjectAroundTrigger::OnTriggerStart() {
   run.grows = true;
 }
 
+// Places the copies evenly on an arc of `range` degrees; `bothEnds`: the first and the last one stand at its ends.
 void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds) {
   for (int32_t added = 0; run.copies.Count() < count; ++added) {
     if (myPoolList.empty()) myPoolList.push_back(myPrefab->Copy(node));
@@ -446,8 +451,8 @@ void AttachObjectAroundTrigger::EachFrame() {
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
-  if (int32_t most = std::min(myMaxCount, ClampTo<int32_t>(count)); most > run.copies.Count())
-    Spread(most, range, true);
+  if (int32_t wantedCount = std::min(myMaxCount, ClampTo<int32_t>(count)); wantedCount > run.copies.Count())
+    Spread(wantedCount, range, true);
   run.grows = range < 360;
   if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, true);
 }
@@ -461,7 +466,7 @@ void AttachObjectAroundTrigger::OnTriggerEnd() {
 
 // ---- texts and numbers
 
-// Shows an object of its own until its end.
+// Shows one of its own children until the effect ends.
 struct DisplayTrigger : BaseTrigger {
   Weak<Node> myPrefab;
   Weak<Node> myObject;
@@ -496,8 +501,8 @@ void SetStringTrigger::OnTriggerStart() {
 
 struct NumberTrigger : DisplayTrigger {
   int32_t myNumber = 0;
-  Text myParamKey;                // of a parameter that takes its place
-  List<Weak<Node>> myNumberList;  // for 1, 2 and so on, without myPrefab
+  Text myParamKey;                // name of a parameter of the run that holds the number instead
+  List<Weak<Node>> myNumberList;  // if myPrefab is empty: one node for each of the numbers 1, 2 and so on
   void OnTriggerStart() override;
   COMPONENT(NumberTrigger, DisplayTrigger, myNumber, myParamKey, Optional, myNumberList)
 };
@@ -519,7 +524,7 @@ void NumberTrigger::OnTriggerStart() {
   }
 }
 
-// A number each second, in the world or on the screen.
+// Counts down with a number each second, in the world or on the screen.
 struct CountdownTrigger : DisplayTrigger {
   bool myIsUI = false;
   Text myAttachBone;
@@ -527,7 +532,7 @@ struct CountdownTrigger : DisplayTrigger {
   bool myUseSkillTimeOffset = false, myUseSkillTime = false, myUseSourceActionTime = false, myAutoDestroy = false;
   void OnTriggerStart() override;
   void CreateObject();
-  Routine StartCountdown(int32_t number, List<int32_t> list);  // the list in place of the numbers, if it has any
+  Routine StartCountdown(int32_t number, List<int32_t> list);  // shows the entries of `list` instead, if there are any
   COMPONENT(CountdownTrigger, DisplayTrigger, myIsUI, myAttachBone, myDuration, myUseSkillTimeOffset, myUseSkillTime,
             myUseSourceActionTime, myAutoDestroy)
 };

@@ -19,7 +19,10 @@ TriggerRun TriggerInfo::CurrentRun() {
 }
 
 void TriggerInfo::SetSpeedScale(float scale) {
-  if (std::exchange(mySpeedScale, scale) != scale) OnSpeedScaleChanged(*this);
+  if (mySpeedScale != scale) {
+    mySpeedScale = scale;
+    OnSpeedScaleChanged(*this);
+  }
 }
 
 void TriggerInfo::SetParentObject(Weak<Node> parent) {
@@ -36,7 +39,8 @@ void TriggerInfo::OnTriggerResetBase() {
 }
 
 void TriggerInfo::EndAndDestroy(bool immediate) {
-  if (std::exchange(myEnd, true)) return;
+  if (myEnd) return;
+  myEnd = true;
   myEndImmediate = immediate;
   if (immediate || myFadeoutTime <= 0) return DoEndAndDestroy();
   After(myFadeoutTime, [this] { DoEndAndDestroy(); });
@@ -57,7 +61,8 @@ void TriggerInfo::DoEndAndDestroy() {
 }
 
 void TriggerInfo::EndBySource() {
-  if (std::exchange(_myEndBySource, true)) return;
+  if (_myEndBySource) return;
+  _myEndBySource = true;
   mySourceObj = TriggerKit::Get<MyGameObject>(mySource);
   if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(true); });
 }
@@ -71,11 +76,13 @@ void TriggerInfo::EachFrame() {
     if (_myEndBySource) EndAndDestroy(true);
   } else if (myReplayWhenSourceReactive) {
     bool active = mySource->IsActive();
-    if (!std::exchange(preActive, active) && active && !myEnd) Replay();
+    bool returns = active && !preActive;
+    preActive = active;
+    if (returns && !myEnd) Replay();
   }
 }
 
-// In place, so that whoever holds the run can still end it.
+// Starts the run again. It keeps its number, so that whoever holds it can still end it.
 void TriggerInfo::Replay() {
   myEnd = myEndImmediate = true;
   LeaveSource();
@@ -145,7 +152,9 @@ float BaseTrigger::DeltaTime() const {
 double BaseTrigger::CurTime() const { return myUseRealTime ? FrameTime::realNow : FrameTime::now; }
 
 void BaseTrigger::OnTriggerStartBase() {
-  if (std::exchange(myStarted, true) || myEnded) return;
+  bool isFirstStart = !myStarted && !myEnded;
+  myStarted = true;
+  if (!isFirstStart) return;
   try {
     OnTriggerStart();
   } catch (const std::exception& error) {
@@ -154,7 +163,9 @@ void BaseTrigger::OnTriggerStartBase() {
 }
 
 void BaseTrigger::OnTriggerEndBase() {
-  if (std::exchange(myEnded, true) || !myStarted) return;
+  bool isFirstEnd = myStarted && !myEnded;
+  myEnded = true;  // also before a start, which then never comes
+  if (!isFirstEnd) return;
   StopRoutines();
   try {
     OnTriggerEnd();

@@ -30,7 +30,7 @@ REGISTER_COMPONENT(CameraSettingTrigger)
 // Pulls the camera in or out.
 struct CameraDistTrigger : CameraSettingTrigger {
   float myDistAdd = 0, myDistScale = 1;
-  bool myRelativeDist = true;  // from the distance in force, not from the base one
+  bool myRelativeDist = true;  // the distance counts from the one in force; false: from the setting's own
   CameraDistTrigger() { myFadeinTime = 2; }
   void OnTriggerStart() override;
   void EachFrame() override;
@@ -70,7 +70,9 @@ void CameraSettingTrigger::OnTriggerFadeout(float time) {
 }
 
 void CameraSettingTrigger::OnTriggerEnd() {
-  if (!std::exchange(run.holds, false) || !MatchCamera()) return;
+  if (!run.holds) return;
+  run.holds = false;
+  if (!MatchCamera()) return;
   MatchCamera()->myTempSetting.reset();
   MatchCamera()->myAllowSmoothMove = true;
 }
@@ -186,7 +188,7 @@ struct CameraStaticTrigger : BaseTrigger {
   struct {
     std::optional<Pose> source;
     Weak<Node> parent;
-    Weak<Node> standIn;  // that the camera looks at meanwhile
+    Weak<Node> standIn;  // node at the source's old place, which the camera follows meanwhile
   } run;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;

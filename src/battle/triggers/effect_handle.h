@@ -42,12 +42,12 @@ class TriggerRun {
  public:
   TriggerRun() = default;
   TriggerRun(std::nullptr_t) {}
-  TriggerInfo* get() const;  // none once it is over
+  TriggerInfo* get() const;  // null once the run is over
   TriggerInfo* operator->() const;
   explicit operator bool() const { return get() != nullptr; }
-  Node* GetNode() const;                                // its root; none once it is over
-  bool WasStarted() const { return myRunNumber != 0; }  // be it over or not
-  void End(bool immediate = false) const;               // does nothing once it is over
+  Node* GetNode() const;                                // root of the effect; null once the run is over
+  bool WasStarted() const { return myRunNumber != 0; }  // true also when the run is over
+  void End(bool immediate = false) const;               // nothing happens once the run is over
   bool operator==(const TriggerRun& other) const { return get() == other.get(); }
 
  private:
@@ -65,14 +65,14 @@ class EffectHandle {
   EffectHandle& operator=(EffectHandle&& other) noexcept;
   ~EffectHandle() { End(); }
 
-  TriggerRun Add(TriggerRun run);  // gives it back
+  TriggerRun Add(TriggerRun run);  // returns the same run
   void Add(EffectHandle&& other);
-  void End(bool immediate = false);    // with their fade-outs, unless immediate; it is empty afterwards
-  void LetRunOn() { myRuns.clear(); }  // they run on by themselves
+  void End(bool immediate = false);    // `immediate`: without the fade-outs; the handle is empty afterwards
+  void LetRunOn() { myRuns.clear(); }  // forgets the runs without ending them
 
   explicit operator bool() const { return bool(First()); }
-  TriggerRun First() const;       // of those that still run
-  List<TriggerRun> Runs() const;  // the same, all of them
+  TriggerRun First() const;       // the oldest run that isn't over; a dead one if there is none
+  List<TriggerRun> Runs() const;  // all runs that aren't over
   void SetSpeedScale(float scale) const;
 
  private:

@@ -22,7 +22,7 @@ Pose PoseOnBone(const BaseTrigger& trigger, bool onSource, std::string_view bone
   return TriggerHelper::GetTransform(trigger, TriggerHelper::GetParentObj(trigger, onSource, bone), bone);
 }
 
-// The end of a way, or the point of it above the first edge of the walkable ground.
+// `to`, or the point on the way there at which the walkable ground ends.
 Vector3 UpToWall(Vector3 from, Vector3 to) {
   auto mesh = NavMesh::Current();
   auto hit = mesh ? mesh->Raycast(from, to) : NavMesh::Hit();
@@ -36,11 +36,11 @@ void EndAfter(BaseTrigger& trigger, float stayTime) {
   trigger.After(stayTime, [&trigger] { trigger.EndAndDestroy(); });
 }
 
-// A recorded track, put into place.
+// A recorded track, and the pose in the scene at which it begins.
 struct PlacedTrack {
   Ptr<const AnimationData> track;
   Pose origin;
-  float endTime = 0;  // not above 0: without end
+  float endTime = 0;  // seconds; 0 or less: without end
   bool loop = false;
 
   bool Load(std::string_view name, float duration, bool loops) {
@@ -65,8 +65,9 @@ struct TrackTrigger : PositionTrigger {
   Text myStartBone, myEndBone;
   Vector3 myStartOffset, myEndOffset;
   bool myFollowTarget = true;
-  float myFixMoveDist = 0;    // above 0 and without following: so far in its first direction
-  float myFixTrackTime = -1;  // above 0: in place of the speed
+  // Above 0: the effect flies so many world units in its first direction, unless it follows its target.
+  float myFixMoveDist = 0;
+  float myFixTrackTime = -1;  // above 0: seconds of the whole flight, in place of the speed
   float mySpeed = 0, myStartDelay = 0, myStayTime = 0, myAccelerate = 0, myScale = 1;
   Weak<Node> myTrackEndTrigger;
   bool myUseGunDistanceScale = true, myUseSkillScale = false, myUseGunSpeedScale = true, myStopIfFadeout = false;
@@ -102,10 +103,10 @@ void TrackTrigger::OnTriggerStart() {
     node->SetLocalScale(1);
   }
   UpdateTargetPos();
-  Vector3 way = run.endPos - node->Position();
-  run.dir = way.Normalized();
-  node->SetRotation(Quaternion::LookRotation(way));
-  run.speed = myFixTrackTime > kTiny ? way.Length() / myFixTrackTime : mySpeed;
+  Vector3 toEnd = run.endPos - node->Position();
+  run.dir = toEnd.Normalized();
+  node->SetRotation(Quaternion::LookRotation(toEnd));
+  run.speed = myFixTrackTime > kTiny ? toEnd.Length() / myFixTrackTime : mySpeed;
   if (auto gun = TriggerKit::ParentGunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
   if (float late = run.elapsed * SpeedScale() - myStartDelay; late > 0) Step(late);
   FirePositionSet();
@@ -147,7 +148,8 @@ void TrackTrigger::Step(float delta) {
 }
 
 void TrackTrigger::DoEndTrack() {
-  if (std::exchange(run.over, true)) return;
+  if (run.over) return;
+  run.over = true;
   if (myTrackEndTrigger) StartChild(myTrackEndTrigger, this, TriggerParams::Of({{"hit_pos", run.endPos}}));
   EndAfter(*this, myStayTime);
 }
@@ -167,11 +169,11 @@ struct TrackAnimationTrigger : PositionTrigger {
   Text myBoneName, myTargetBoneName, myAnimationName;
   Vector3 myOffset, myTargetOffset;
   bool myTargetOnTriggerTarget = false;
-  float myStandardTrackLength = 0;  // that it covers unstretched
+  float myStandardTrackLength = 0;  // world units that the track covers when it isn't stretched
   bool myEnableTrackScale = true, myTrackScaleY = false, myTrackScaleX = false;
   float mySpeed = 1;
   bool myScaleSpeedByDist = false, myUseFlyDir = true, myTrackFixToGround = false, myLoop = false;
-  float myDuration = 0;  // 0: that of the track; below 0: without end
+  float myDuration = 0;  // seconds; 0: as long as the track; below 0: without end
   float myStayTime = 0, myPreEndTime = 0;
   bool myFollowSource = false, myFixPosBySourceRot = true, myFixRot = false, myHideWhileSourceInvisible = false;
   bool myUseGunDistanceScale = true, myUseGunSpeedScale = true;
@@ -190,7 +192,7 @@ struct TrackAnimationTrigger : PositionTrigger {
   float TrackLength() const {
     return myStandardTrackLength != 0 ? myStandardTrackLength : Const::STANDARD_TRACK_LENGTH;
   }
-  float UpdateTrackPosAndRot(bool endOnSource, float distanceScale);  // gives the distance
+  float UpdateTrackPosAndRot(bool endOnSource, float distanceScale);  // returns the distance between start and end
   void UpdateTransform(float time);
   TRIGGER(TrackAnimationTrigger, PositionTrigger, myBoneName, myOffset, myTargetOnTriggerTarget, myTargetBoneName,
           myTargetOffset, myAnimationName, myStandardTrackLength, myEnableTrackScale, myTrackScaleY, myTrackScaleX,
@@ -231,8 +233,10 @@ void TrackAnimationTrigger::EachFrame() {
   if (run.over || !run.track) return;
   float speed = run.speed * SpeedScale(), time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
   UpdateTransform(time);
-  if (run.endTime > 0 && run.endTime - time < myPreEndTime * speed && !std::exchange(run.preEnded, true))
+  if (run.endTime > 0 && run.endTime - time < myPreEndTime * speed && !run.preEnded) {
+    run.preEnded = true;
     StartChild(myPreEndTrigger, this);
+  }
   if ((run.over = run.IsOver(time))) EndAfter(*this, myStayTime);
 }
 
@@ -281,9 +285,10 @@ void TrackAnimationUITrigger::OnTriggerStart() {
     return Pose{element.LocalPosition(), element.LocalRotation(), element.LocalScale()};
   };
   Vector3 from = TriggerKit::OffsetPosition(local(*mySource()), mySourceOffset);
-  Vector3 way = TriggerKit::OffsetPosition(local(*myTarget()), myTargetOffset) - from;
-  run.origin = {from, way.Length() > kTiny ? Quaternion::FromToRotation(kUp, way) : mySource()->LocalRotation(),
-                Param<Vector3>("scaleOffset").value_or(kOne) * (way.Length() / myStandardLength)};
+  Vector3 toTarget = TriggerKit::OffsetPosition(local(*myTarget()), myTargetOffset) - from;
+  run.origin = {from,
+                toTarget.Length() > kTiny ? Quaternion::FromToRotation(kUp, toTarget) : mySource()->LocalRotation(),
+                Param<Vector3>("scaleOffset").value_or(kOne) * (toTarget.Length() / myStandardLength)};
   run.startTime = TimeManager::GetTime();
   run.waits = myDelayStart > 0;
   EachFrame();
@@ -291,7 +296,10 @@ void TrackAnimationUITrigger::OnTriggerStart() {
 
 void TrackAnimationUITrigger::EachFrame() {
   if (!run.track || (run.waits && TimeManager::CalcTimeElapsed(run.startTime) < myDelayStart)) return;
-  if (std::exchange(run.waits, false)) run.startTime = TimeManager::GetTime();
+  if (run.waits) {
+    run.waits = false;
+    run.startTime = TimeManager::GetTime();
+  }
   float time = TimeManager::CalcTimeElapsed(run.startTime) * mySpeed * SpeedScale();
   node->SetLocalPosition(TriggerKit::OffsetPosition(run.origin, run.track->Sample(run.Wrapped(time)).pos));
   if (run.IsOver(time)) EndAndDestroy();
@@ -299,7 +307,7 @@ void TrackAnimationUITrigger::EachFrame() {
 
 // ---- many, at places that all clients draw alike; only under a skill
 
-// A stream of effects that the skill knows by running keys.
+// Starts one flying effect after another. The skill knows them by running numbers.
 struct MultiTrackTrigger : BaseTrigger {
   int32_t myTriggerId = 0, myStartIndex = 0;
   Text myBoneName;
@@ -337,14 +345,14 @@ void MultiTrackTrigger::EachFrame() {
 void MultiTrackTrigger::StartOne() {
   auto spread = [&](float range) { return run.random.Range(-range, range); };
   Node* skill = myParentSkill()->node;
-  Pose place = TriggerHelper::GetTransform(*this, run.origin, myBoneName, {skill->Position(), skill->Rotation()});
+  Pose origin = TriggerHelper::GetTransform(*this, run.origin, myBoneName, {skill->Position(), skill->Rotation()});
   Vector3 offset = myOffset;
   if (myStartPosRange != Vector3())
     offset += {spread(myStartPosRange.x), spread(myStartPosRange.y), spread(myStartPosRange.z)};
-  place.pos += place.rot * offset;
-  if (myAngleRange > 0) place.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * place.rot;
+  origin.pos += origin.rot * offset;
+  if (myAngleRange > 0) origin.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * origin.rot;
   myParentSkill()->StartSkillClientTrigger(run.index++, myTriggerId,
-                                           TriggerParams::Of({{"pos", place.pos}, {"rot", place.rot}}));
+                                           TriggerParams::Of({{"pos", origin.pos}, {"rot", origin.rot}}));
 }
 
 // Waves of tracks that come down around the skill's target.
@@ -398,7 +406,7 @@ struct LinkBase : PositionTrigger {
   Text myStartBone, myEndBone;
   Vector3 myStartOffset, myEndOffset;
   float myStartLengthOffset = 0, myEndLengthOffset = 0;
-  float myOriginalLinkLength = 10;  // of its model, along z
+  float myOriginalLinkLength = 10;  // length of the link's model along z, in world units
   struct {
     Weak<Node> startParent, endParent;
     Weak<Node> startObj, endObj, linkObj;
@@ -417,6 +425,7 @@ void LinkBase::OnTriggerStart() {
   if (UpdatePosition()) FirePositionSet();
 }
 
+// Stretches the link between its two ends. Without one of them the effect ends, and the result is false.
 bool LinkBase::UpdatePosition() {
   if (!KeepRunningIf(run.startParent && run.endParent && run.linkObj)) return false;
   Vector3 start =
@@ -482,7 +491,7 @@ void DirectLinkTrigger::OnTriggerEnd() {
 struct CrossMapTrigger : BaseTrigger {
   Weak<Node> myMiniMapPointPrefeb, myObjPrefab, CrossTrigger;
   float RandomTrackDir = 0;
-  float FlyTime = 5;  // for half the map's diagonal
+  float FlyTime = 5;  // seconds in which it flies half of the map's diagonal
   struct {
     Weak<Node> object;
     Vector3 crossPos, velocity;
@@ -509,7 +518,7 @@ void CrossMapTrigger::OnTriggerStart() {
   run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
   run.object = TriggerKit::CreateShownCopy(myObjPrefab, nullptr);
   run.object->SetPosition(run.crossPos - run.velocity * FlyTime);
-  run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // its x axis leads
+  run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // the model's x axis points ahead
   if (auto marks = GlobalMiniMapManager::Instance(); marks && myMiniMapPointPrefeb)
     marks->AddPoint(*myMiniMapPointPrefeb, *run.object);
 }
@@ -518,7 +527,10 @@ void CrossMapTrigger::EachFrame() {
   if (!run.object) return;
   run.elapsed += DeltaTime();
   run.object->SetPosition(run.crossPos + run.velocity * (run.elapsed - FlyTime));
-  if (run.elapsed > FlyTime && !std::exchange(run.crossed, true)) StartChild(CrossTrigger, this);
+  if (run.elapsed > FlyTime && !run.crossed) {
+    run.crossed = true;
+    StartChild(CrossTrigger, this);
+  }
 }
 
 void CrossMapTrigger::OnTriggerEnd() {

@@ -9,7 +9,7 @@
 
 using Prefabs = List<Weak<Node>>;
 
-// None when there is nothing to choose from; the first when no weight counts.
+// Chooses an effect by weight: null if there is none, the first if all weights are 0.
 static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefabs) {
   float total = 0, sum = 0;
   for (float weight : weights) total += weight;
@@ -123,7 +123,7 @@ void DelayBehaviourTrigger::Fire() {
 
 struct RepeatTrigger : BaseTrigger {
   float myDelayTime = 0;
-  int32_t myRepeatTime = 1;  // after the first; below 0 without end
+  int32_t myRepeatTime = 1;  // how often it is repeated after the first time; below 0: without end
   float myMinRepeatInterval = 0, myMaxRepeatInterval = 1;
   Weak<Node> myTrigger;
   struct {
@@ -156,7 +156,7 @@ void RepeatTrigger::BeginInterval() {
 
 // ---- choices
 
-// One effect by weight; ends with it.
+// Starts one effect, chosen by weight, and ends with it.
 struct RandomTrigger : BaseTrigger {
   List<float> myWeights;
   Prefabs myTriggers;
@@ -224,7 +224,7 @@ void RandomSelectStringTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// The effect of the first threshold that a parameter exceeds.
+// Starts the effect that belongs to the first threshold below a parameter's value.
 struct ConditionTrigger : BaseTrigger {
   Text myConditionKey;
   List<int32_t> myConditions;
@@ -257,7 +257,7 @@ void ConditionTrigger::OnTriggerStart() {
   if (myAutoDestroy) EndAndDestroy();
 }
 
-// Once for each offset, which the effects find as "addition_offset".
+// Starts an effect once for each offset, and gives it the offset as the parameter "addition_offset".
 struct MultiOffsetTrigger : BaseTrigger {
   List<Vector3> myOffsets;
   Prefabs myTriggers;
@@ -332,7 +332,7 @@ struct EndTrigger : BaseTrigger {
 REGISTER_COMPONENT(EndTrigger)
 void EndTrigger::OnTriggerEnd() { StartChild(myTrigger, this); }
 
-// Another effect for as long as this one fades out.
+// Runs another effect while this one fades out.
 struct FadeOutTrigger : BaseTrigger {
   Weak<Node> myPrefab;
   struct {

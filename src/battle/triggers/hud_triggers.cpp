@@ -1,6 +1,7 @@
 // Kinds that reach into the battle screen. In a scene without it they show nothing.
 
 #include "battle/actions/action_agent.h"
+#include "battle/actions/action_kit.h"
 #include "battle/control/joystick.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon_kinds.h"
@@ -11,10 +12,10 @@
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "net/local_event_manager.h"
 
-// The effects of who comes back into a match begin before the session knows which object is his.
-static bool IsPlayers(const Weak<MyCharacter>& character, const Weak<MyCharacter>& known) {
-  if (!character || known) return character && character == known;
-  return character->myEntity && character->myEntity == MeManager::MainCharacterEntity();
+// Whether stick and buttons command this character: the player's own, unless he steers another one.
+static bool IsControlled(const Weak<MyCharacter>& character) {
+  auto controlled = MeManager::MainControlCharacter();
+  return controlled ? character == controlled : IsMainCharacter(character);
 }
 
 // ---- hiding
@@ -34,7 +35,7 @@ struct HideSkillBtnTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideSkillBtnTrigger)
 
 void HideSkillBtnTrigger::OnTriggerStart() {
-  if (IsPlayers(mySourceCharacter(), MeManager::MainControlCharacter())) run.panel = SkillPanel::Instance();
+  if (IsControlled(mySourceCharacter())) run.panel = SkillPanel::Instance();
   ChangeCounts(1);
 }
 
@@ -60,7 +61,7 @@ struct HideJoystickTrigger : BaseTrigger {
 REGISTER_COMPONENT(HideJoystickTrigger)
 
 void HideJoystickTrigger::OnTriggerStart() {
-  if (IsPlayers(mySourceCharacter(), MeManager::MainCharacter())) run.joystick = JoystickVibible::Instance();
+  if (IsMainCharacter(mySourceCharacter())) run.joystick = JoystickVibible::Instance();
   if (run.joystick) run.joystick->Hide();
 }
 
@@ -68,7 +69,7 @@ void HideJoystickTrigger::OnTriggerEnd() {
   if (run.joystick) run.joystick->Show();
 }
 
-// The bars over a character.
+// Hides the bars over a character.
 struct HideAttachUITrigger : BaseTrigger {
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -105,7 +106,7 @@ void AttachUITrigger::OnTriggerStart() {
   run.ui->Get<AttachToObjUI>()->SetAttachObject((myAttachToTarget ? myTarget() : mySource()).get());
 }
 
-// Only for the player's own character.
+// Shows a part of the screen while the source is the player's own character.
 struct ShowUITrigger : BaseTrigger {
   Weak<Node> myUIPrefab;
   Text myParent;  // a node of the screen: its name, and perhaps a path below it
@@ -121,7 +122,7 @@ struct ShowUITrigger : BaseTrigger {
 REGISTER_COMPONENT(ShowUITrigger)
 
 void ShowUITrigger::OnTriggerStart() {
-  if (!KeepRunningIf(myUIPrefab && IsPlayers(mySourceCharacter(), MeManager::MainCharacter()))) return;
+  if (!KeepRunningIf(myUIPrefab && IsMainCharacter(mySourceCharacter()))) return;
   size_t slash = myParent.find('/');
   auto parent = World::Find(myParent.substr(0, slash));
   if (parent && slash != Text::npos) parent = parent->Child(myParent.substr(slash + 1));
@@ -136,7 +137,7 @@ void ShowUITrigger::OnTriggerFadeout(float) {
 }
 
 struct SpeekTrigger : BaseTrigger {
-  Text myContent;  // a key
+  Text myContent;  // text key
   void OnTriggerStart() override;
   COMPONENT(SpeekTrigger, BaseTrigger, myContent)
 };

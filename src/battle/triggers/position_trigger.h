@@ -9,7 +9,7 @@ class PositionTrigger : public BaseTrigger {
  public:
   MulAction<> OnPositionSet;
   bool myPositionSet = false;
-  virtual void UpdatePos(Vector3 /*pos*/) {}  // moves it while it runs
+  virtual void UpdatePos(Vector3 /*pos*/) {}  // called when a running effect must go somewhere else
 
   // Calls the operation when the trigger's node has its place: at once when it has, or when nobody places it.
   template <class T>
@@ -39,7 +39,7 @@ class TimeScaleTrigger : public BaseTrigger {
 class TimeToLiveTrigger : public BaseTrigger {
  public:
   float myTime = 1, myFadeoutTime = 0;
-  void UseRealTime() { run.realTime = true; }  // in this run
+  void UseRealTime() { run.realTime = true; }  // for this run the time is that of the real-time clock
   void OnTriggerFastForward(float time) override;
   void EachFrame() override;
   COMPONENT(TimeToLiveTrigger, BaseTrigger, myTime, myFadeoutTime)

@@ -12,7 +12,7 @@ using Renderers = List<Weak<Renderer>>;
 
 namespace {
 
-// The list of an object that is of one of these classes.
+// The object's own list of renderers, if it is of a class that has one; otherwise null.
 template <class... Kind>
 const Renderers* OwnRenderers(const Node& object) {
   auto owner = object.Get<MyGameObject>();
@@ -26,7 +26,7 @@ Renderers Existing(const Renderers* listed, bool particles = true) {
   return found;
 }
 
-// Those that are listed, else all below the object.
+// The renderers that the object lists; without a list all below its node.
 Renderers ListedOrAll(const Renderers* listed, const Node& object, bool particles) {
   if (listed) return Existing(listed, particles);
   auto below = object.GetAll<Renderer>();
@@ -65,7 +65,7 @@ void ShaderEffectTrigger::OnTriggerEnd() {
 
 struct AlphaTrigger : ShaderEffectTrigger {
   void OnTriggerStart() override;
-  bool Fade(float from, float to, float seconds);  // one frame's step towards `to`, or back; whether it is there
+  bool Fade(float from, float to, float seconds);  // fades by a frame's step towards `to`; true when it is there
   COMPONENT(AlphaTrigger, ShaderEffectTrigger)
 };
 REGISTER_COMPONENT(AlphaTrigger)
@@ -85,7 +85,7 @@ bool AlphaTrigger::Fade(float from, float to, float seconds) {
 // Fades back while the effect fades out.
 struct TransparentTrigger : AlphaTrigger {
   float fromAlpha = 1, toAlpha = 0;
-  float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // of a rising and of a falling alpha
+  float myFadeInTime = 0.3f, myFadeOutTime = 0.3f;  // seconds until the effect is whole, and until it is gone again
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerFadeout(float) override { run.reversed = true; }
@@ -122,12 +122,19 @@ void FadeInOutTrigger::OnTriggerStart() {
   AlphaTrigger::OnTriggerStart();
 }
 
+// Fades back if the effect had begun to fade in again.
 void FadeInOutTrigger::FadeOut() {
-  if (std::exchange(run.reversed, false)) Run(myFadeCoroutine, DoFade());
+  if (run.reversed) {
+    run.reversed = false;
+    Run(myFadeCoroutine, DoFade());
+  }
 }
 
 void FadeInOutTrigger::FadeIn() {
-  if (!std::exchange(run.reversed, true)) Run(myFadeCoroutine, DoFade());
+  if (!run.reversed) {
+    run.reversed = true;
+    Run(myFadeCoroutine, DoFade());
+  }
 }
 
 Routine FadeInOutTrigger::DoFade() {
@@ -230,9 +237,9 @@ void OutlineTrigger::OnTriggerStart() {
 
 // ---- other materials
 
-// On the source's first renderer.
+// Replaces materials of the source's first renderer.
 struct ReplaceMaterialTrigger : ShaderEffectTrigger {
-  List<int32_t> myMatId;  // the slots
+  List<int32_t> myMatId;  // indexes of the renderer's materials
   List<Ref<Material>> myMaterial;
   void OnTriggerStart() override;
   COMPONENT(ReplaceMaterialTrigger, ShaderEffectTrigger, myMatId, myMaterial)
@@ -245,7 +252,7 @@ void ReplaceMaterialTrigger::OnTriggerStart() {
     Lay<ReplaceMatObject>({renderer}, myMatId, myMaterial);
 }
 
-// On all of them.
+// Replaces materials of all renderers of the source.
 struct ChangeMaterialTrigger : ReplaceMaterialTrigger {
   bool myMutex = true, myForever = false;
   void OnTriggerStart() override;
@@ -338,7 +345,7 @@ void FlashTrigger::OnTriggerEnd() {
 
 // ---- tints
 
-ENUM(ECLayer, Default, Flash = 10)  // a higher one covers the lower
+ENUM(ECLayer, Default, Flash = 10)  // higher layers cover lower ones
 
 // Tints the renderer of its node. Each layer fades to the newest colour that is asked of it.
 struct EffectColor : Component {
@@ -361,10 +368,10 @@ struct EffectColor : Component {
     }
   };
   bool myUseAdditive = false;
-  Color myDefaultColor;  // from which the lowest layer fades in, and to which an added one fades out
+  Color myDefaultColor;  // colour without any layer, from which colours fade in and to which they fade out
   Weak<Renderer> myRenderer;
   Ref<StateColorObject> mySco;
-  std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // from below
+  std::optional<ECLayerInfo> myLayers[ECL_COUNT];  // the lowest layer first
 
   static size_t LayerIndex(ECLayer layer) { return layer == ECLayer::Default ? 0 : 1; }
   std::optional<Color> ColorBelow(size_t place) const;
@@ -402,10 +409,10 @@ void EffectColor::RemoveColor(float fadeTime, ECLayer layer, const void* key) {
 }
 
 void EffectColor::EachFrame() {
-  for (size_t place = 0; place < ECL_COUNT; ++place) {
-    auto& info = myLayers[place];
+  for (size_t layer = 0; layer < ECL_COUNT; ++layer) {
+    auto& info = myLayers[layer];
     if (!info || !info->Fade) continue;
-    Color target = info->InfoList.empty() ? ColorBelow(place).value_or(myUseAdditive ? myDefaultColor : Color())
+    Color target = info->InfoList.empty() ? ColorBelow(layer).value_or(myUseAdditive ? myDefaultColor : Color())
                                           : info->InfoList.back().Color;
     float share = info->FadeTime > 0 ? static_cast<float>(FrameTime::now - info->StartTime) / info->FadeTime : 1;
     info->Color = Color::Lerp(info->StartColor, target, std::min(1.f, share));

@@ -7,10 +7,10 @@
 #include "lobby/ui_models.h"
 #include "presentation/audio_mixer.h"
 
-// Ends the effect once a sound that doesn't loop is over.
+// The base of kinds with a sound. A sound that doesn't loop ends the effect when it is over.
 struct SoundBase : BaseTrigger {
   Weak<AudioSource> myAudioSource;
-  void SetUp(Text group);  // an empty name: that of the clip
+  void SetUp(Text group);  // group of the mixer; empty: the one that the clip belongs to
   void Play();
   Routine OnDestroyWhenPlayOver();
   void OnTriggerEnd() override;
@@ -58,15 +58,15 @@ void SoundTrigger2d::OnTriggerStart() {
   if (KeepRunningIf(myAudioSource && myAudioSource->clip)) Play();
 }
 
-// From where the position trigger of its node puts it. One that isn't to be heard ends the effect.
+// Plays a sound at the place of the effect. If it can't be heard from there, the effect ends at once.
 struct SoundTrigger : SoundBase {
   static constexpr float MIN_DIST = 3, MAX_DIST = 8.5f;
   List<int32_t> myWeights;
-  List<Ref<AudioClip>> myClips;  // to choose from, in place of the source's own
+  List<Ref<AudioClip>> myClips;  // one of these is played in place of the AudioSource's own clip
   Text myAudioMixerGroupName;
   bool myUseDefault3DSetting = true;
-  bool myForcePlay = false;     // however far away
-  bool myIgnoreRepeat = false;  // not twice at once, as all of the group "hit"
+  bool myForcePlay = false;     // plays the sound however far away it is
+  bool myIgnoreRepeat = false;  // held back if the same sound has just played, as all sounds of the group "hit" are
   int32_t myAuthoredPriority = 0;
   void Created() override;
   void OnTriggerStart() override;
@@ -125,7 +125,7 @@ int32_t SoundTrigger::Priority(float dist) const {
 
 // The faster the source spins, the higher the sound.
 struct SoundSpeedByRotateTrigger : BaseTrigger {
-  float myBaseSpeed = 0;  // of pitch 1
+  float myBaseSpeed = 0;  // degrees per second at which the sound has its own pitch
   struct {
     Weak<AudioSource> source;
     float prePitch = 1, speed = 0;
@@ -145,7 +145,10 @@ void SoundSpeedByRotateTrigger::OnTriggerStart() {
 void SoundSpeedByRotateTrigger::EachFrame() {
   if (!run.source || !mySourceCharacter() || myBaseSpeed == 0) return;
   float speed = TriggerKit::RotateSpeed(*mySourceCharacter()->myActionAgent);
-  if (std::exchange(run.speed, speed) != speed) run.source->pitch = speed / myBaseSpeed;
+  if (run.speed != speed) {
+    run.speed = speed;
+    run.source->pitch = speed / myBaseSpeed;
+  }
 }
 
 void SoundSpeedByRotateTrigger::OnTriggerEnd() {
@@ -156,8 +159,8 @@ void SoundSpeedByRotateTrigger::OnTriggerEnd() {
 
 struct CharacterSoundTrigger : BaseTrigger {
   CharacterSoundType mySoundType = CharacterSoundType::Damage;
-  int32_t mySoundIndex = -1;  // any
-  float myPrecent = 1;        // the chance
+  int32_t mySoundIndex = -1;  // index among the sounds of that type; -1: any
+  float myPrecent = 1;        // chance that the sound plays, as a share
   bool myForce = false;
   CharacterSoundPriority myPriority = CharacterSoundPriority::Normal;
   void OnTriggerStart() override;

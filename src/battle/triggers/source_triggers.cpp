@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/character_agents.h"
+#include "battle/objects/character_face.h"
 #include "battle/objects/character_voice.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/moving_objects.h"
@@ -17,7 +18,7 @@
 
 // ---- a character's way
 
-// Adds a way, counted from where he faces, to whatever else moves him.
+// Moves the source by myTargetPos, in his own frame, in addition to whatever else moves him.
 struct CharacterMoveBase : BaseTrigger {
   Vector3 myTargetPos;
   struct {
@@ -76,7 +77,8 @@ void CharacterRestoreMoveTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Keeps one of three effects running, by how he has turned since its start. The last one outlasts it.
+// Runs one of three effects, by whether the source has turned left, right or not at all since the start. The last of
+// them goes on after this one's end.
 struct CharacterTurnTriggerTrigger : BaseTrigger {
   Weak<Node> myLeftYawTrigger, myRightYawTrigger, myStraightTrigger;
   struct {
@@ -100,14 +102,15 @@ void CharacterTurnTriggerTrigger::EachFrame() {
   float right = Vector3::Cross(run.ahead, ahead).y;
   bool straight = std::abs(right) < 1e-6f && Vector3::Dot(run.ahead, ahead) > 0;
   auto chosen = straight ? myStraightTrigger : right < 0 ? myLeftYawTrigger : myRightYawTrigger;
-  if (std::exchange(run.chosen, chosen) == chosen) return;
+  if (run.chosen == chosen) return;
+  run.chosen = chosen;
   run.child.End();
   run.child = StartChild(chosen, OwnParent());
 }
 
 ENUM(DirectionMode, AttackerLink, Attacker)
 
-// The server pushes characters back: this one only ends.
+// Does nothing but end: it is the server that pushes characters back.
 struct KnockbackTrigger : BaseTrigger {
   bool myUsePowerDir = true;
   float myDist = 0, mySpeed = 0;
@@ -306,7 +309,7 @@ struct SourceBoneAttachToTargetBoneTrigger : BaseTrigger {
   Text mySourceBoneName, myTargetBoneName;
   Vector3 myRotation, myOffset;
   bool myFollowScale = false;
-  bool myIsLocalTransform = false;  // the place that the bone gets back is the one within its parent
+  bool myIsLocalTransform = false;  // the bone gets its place within its parent back; false: its place in the world
   struct {
     Weak<Node> bone, target;
     Pose before;
@@ -385,7 +388,7 @@ void CharacterSwitchBodyTrigger::OnTriggerStart() {
   EndAndDestroy();
 }
 
-// Shows which of several skills it is the turn of.
+// Shows in the button which of several skills comes next.
 struct CharacterSwitchSkillTrigger : BaseTrigger {
   float mySwitchInterval = 0;
   int32_t mySkillCount = 0;
@@ -402,11 +405,14 @@ void CharacterSwitchSkillTrigger::LateFrame() {
   auto skill = ParentSkillEntity();
   if (!skill || !mySourceCharacter() || mySwitchInterval <= 0 || mySkillCount <= 0) return;
   int32_t index = ClampTo<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
-  if (std::exchange(run.index, index) != index) mySourceCharacter()->FireSkillSelected(index);
+  if (run.index != index) {
+    run.index = index;
+    mySourceCharacter()->FireSkillSelected(index);
+  }
 }
 
 struct ChangeFacTrigger : BaseTrigger {
-  float myDuration = 1;  // not above 0: until it is ended
+  float myDuration = 1;  // seconds; 0 or less: until the effect is ended
   Text myFaceName = FaceAgent::NormalFace;
   bool myChangeToNormalOnEnd = true;
   void OnTriggerStart() override;
@@ -433,7 +439,7 @@ void ChangeFacTrigger::OnTriggerEnd() {
 
 struct WeaponTriggerBase : BaseTrigger {
   struct {
-    Weak<Weapon> weapon;  // that it has changed
+    Weak<Weapon> weapon;  // weapon that the effect has changed
     Weak<WeaponTrail> trail;
   } run;
   Weapon* WeaponInHand() const { return TriggerKit::WeaponInHand(mySourceCharacter()); }
@@ -444,7 +450,7 @@ REGISTER_COMPONENT(WeaponTriggerBase)
 struct HideWeaponTrigger : WeaponTriggerBase {
   VisibleFlagType myVisibleFlagType = VisibleFlagType::HideWeapon;
   List<int32_t> KeepVisibleWeapon;
-  bool myShow = false;  // lifts that kind of hiding instead
+  bool myShow = false;  // true: shows the weapon again instead
   bool myMutex = true;
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
@@ -524,7 +530,7 @@ void WeaponTrailTrigger::OnTriggerEnd() {
   if (run.trail) run.trail->StopSmoothly(myFadeoutTime);
 }
 
-// A weapon that stands part of the way already takes that part of the time, and a faster skill less.
+// Scales the weapon. Growth that it has already shortens the time, and so does a faster skill.
 struct WeaponScaleTrigger : BaseTrigger {
   float myFromScale = 0, myToScale = 0, myStartTime = 0, myDuration = 0;
   bool myUseOriginScale = true, myRestoreScaleWhileBreak = false, myUpdateIndicate = false;
@@ -572,7 +578,7 @@ void WeaponScaleTrigger::Indicate(float scale) {
     indicators->UpdateIndicateScale(scale);
 }
 
-// The source is a weapon that waits to be taken: it floats and spins.
+// Lets a weapon that waits to be taken float and spin.
 struct WeaponSpawnTrigger : BaseTrigger {
   AnimationCurve myFloatCurve;
   float myFloatDuration = 0;
@@ -629,7 +635,8 @@ void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) {
 void XWeaponTrailParamBySourceRotate::EachFrame() {
   if (!myActionAgent) return;
   float speed = TriggerKit::RotateSpeed(*myActionAgent);
-  if (std::exchange(myPreSpeed, speed) == speed) return;
+  if (myPreSpeed == speed) return;
+  myPreSpeed = speed;
   float share = std::clamp((speed - float(myBaseSpeed)) / float(std::max(1, myMaxSpeed - myBaseSpeed)), 0.f, 1.f);
   auto trail = node->Get<WeaponTrail>();
   trail->maxFrame = ClampTo<int32_t>(std::lerp(float(myBaseMaxFrame), myTopMaxFrame, share));

@@ -19,11 +19,11 @@ constexpr std::string_view kAssistant = "assistant";
 
 Pose PoseOf(const Node& node) { return {node.Position(), node.Rotation(), node.Scale()}; }
 
-// From the parent skill to a point, heights aside.
+// The horizontal rotation from the parent skill towards a point.
 Quaternion FlatLook(const BaseTrigger& trigger, Vector3 point) {
   if (!trigger.myParentSkill()) return Quaternion::Identity();
-  Vector3 way = (point - trigger.myParentSkill()->node->Position()) * Vector3{1, 0, 1};
-  return way.LengthSquared() > 0.001f ? Quaternion::LookRotation(way) : Quaternion::Identity();
+  Vector3 toPoint = (point - trigger.myParentSkill()->node->Position()) * Vector3{1, 0, 1};
+  return toPoint.LengthSquared() > 0.001f ? Quaternion::LookRotation(toPoint) : Quaternion::Identity();
 }
 
 }  // namespace
@@ -92,7 +92,7 @@ float TriggerHelper::GetTimeScale(const BaseTrigger& trigger) {
 }
 
 static auto DistanceFrom(const Node& from) {
-  return [place = from.Position()](const Weak<Node>& other) { return Vector3::Distance(place, other->Position()); };
+  return [start = from.Position()](const Weak<Node>& other) { return Vector3::Distance(start, other->Position()); };
 }
 
 TriggerHelper::Nodes& TriggerHelper::SortByDist(Weak<Node> go, Nodes& list) {
@@ -109,83 +109,4 @@ TriggerHelper::Nodes TriggerHelper::SortOneByOne(Weak<Node> go, Nodes& list) {
     list.erase(nearest);
   }
   return chain;
-}
-
-// ---- for the kinds
-
-REGISTER_COMPONENT(PositionTrigger)
-
-void PositionTrigger::FirePositionSet() {
-  myPositionSet = true;
-  OnPositionSet();
-}
-
-void PositionTrigger::OnTriggerReset() {
-  OnPositionSet.Clear();
-  myPositionSet = false;
-}
-
-Node* TriggerKit::CreateShownCopy(const Weak<Node>& prefab, Node* parent) {
-  Node* copy = prefab ? prefab->Copy(parent) : nullptr;
-  if (copy) copy->SetActive(true);
-  return copy;
-}
-
-void TriggerKit::RelayVisible(BaseTrigger& trigger, MyGameObject& object) {
-  auto relay = [&trigger](MyGameObject* watched) { trigger.node->Send("OnParentVisible", watched->Visible()); };
-  if (!object.Visible()) relay(&object);
-  object.OnVisibleUpdated.Add(&trigger, relay);
-}
-
-void TriggerKit::Destroy(const Weak<Node>& node) {
-  if (!node) return;
-  node->SetActive(false);
-  node->Destroy();
-}
-
-Ptr<SkillEntity> TriggerKit::ParentGunSkill(const BaseTrigger& trigger) {
-  auto skill = trigger.ParentSkillEntity();
-  return skill && skill->SkillInfo()->SkillType == SkillType::Gun ? skill : nullptr;
-}
-
-Weak<Node> TriggerKit::Assistant(const BaseTrigger& trigger) {
-  auto& skill = trigger.myParentSkill();
-  auto object = skill && skill->myAssistant ? skill->myAssistant->myObj() : nullptr;
-  return object ? object->node : nullptr;
-}
-
-Weapon* TriggerKit::WeaponInHand(const Weak<MyCharacter>& character) {
-  return character && character->myEquipAgent ? character->myEquipAgent->myWeapon.get() : nullptr;
-}
-
-ActionAgent* TriggerKit::ActionAgentOf(const Weak<Node>& node) {
-  auto object = Get<IActionAgentObject>(node);
-  return object ? object->GetActionAgent().get() : nullptr;
-}
-
-float TriggerKit::RotateSpeed(const ActionAgent& actions) {
-  auto rotation = actions.GetAction<IRotateAction>();
-  return rotation ? rotation->GetRotateSpeed() : 0;
-}
-
-Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
-  if (auto character = Get<MyCharacter>(node))
-    return character->myAnimationController ? character->myAnimationController->myAnimator.get() : nullptr;
-  if (auto object = Get<IAnimatorObject>(node)) return object->GetAnimator().get();
-  if (auto model = Get<UIModel>(node)) return model->GetAnimator().get();
-  return node ? node->GetBelow<Animator>().get() : nullptr;
-}
-
-Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : myAmount(amount), myTime(time) {
-  myPhase = {RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f)};
-  auto camera = FollowCameraController::Instance();
-  if (halfDis > 0 && trigger.node->Get<PositionTrigger>() && camera && camera->FollowObj())
-    myAmount =
-        amount * std::exp2(-Vector3::Distance(camera->FollowObj()->Position(), trigger.node->Position()) / halfDis);
-  if (auto life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
-}
-
-Vector3 Shake::At(float elapsed) const {
-  Vector3 turn = myPhase + Vector3{61, 73, 53} * elapsed;
-  return myAmount * Vector3{std::sin(turn.x), std::sin(turn.y), std::sin(turn.z)} * (1 - elapsed / myTime);
 }

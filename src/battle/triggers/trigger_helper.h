@@ -18,7 +18,7 @@ class Node;
 
 struct TriggerHelper {
   static Weak<Node> GetTriggerSource(const BaseTrigger& trigger);
-  static Node* GetTransform(Node& charObj, std::string_view boneName);  // the object itself without such a bone
+  static Node* GetTransform(Node& charObj, std::string_view boneName);  // the object's own node if it has no such bone
   // The object on which a place lies.
   static Weak<Node> GetParentObj(const BaseTrigger& trigger, bool attachToSource, std::string_view boneName);
   // The place in the world; what it doesn't tell stays as in `pose`.
@@ -26,6 +26,7 @@ struct TriggerHelper {
   static float GetTimeScale(const BaseTrigger& trigger);
 
   using Nodes = List<Weak<Node>>;
-  static Nodes& SortByDist(Weak<Node> go, Nodes& list);   // the nearest first
-  static Nodes SortOneByOne(Weak<Node> go, Nodes& list);  // each the nearest to the one before; empties `list`
+  static Nodes& SortByDist(Weak<Node> go, Nodes& list);  // sorts `list` by distance from `go`, the nearest first
+  // Orders the nodes so that each is the nearest to the one before; empties `list`.
+  static Nodes SortOneByOne(Weak<Node> go, Nodes& list);
 };

@@ -35,12 +35,13 @@ struct TriggerKit {
   }
   // A shown copy. The template of an effect may hold the original as a child that is switched off.
   static Node* CreateShownCopy(const Weak<Node>& prefab, Node* parent);
-  static void Destroy(const Weak<Node>& node);  // it is hidden at once
+  static void Destroy(const Weak<Node>& node);  // hides the node at once; it is gone after this frame
   // Sends "OnParentVisible" to the trigger's node while it listens to the object's OnVisibleUpdated.
   static void RelayVisible(BaseTrigger& trigger, MyGameObject& object);
 
-  static Ptr<SkillEntity> ParentGunSkill(const BaseTrigger& trigger);  // the parent skill, if it is a gun's
-  static Weak<Node> Assistant(const BaseTrigger& trigger);             // of the parent skill
+  // Entity of the parent skill; null if it is no gun's.
+  static Ptr<SkillEntity> ParentGunSkill(const BaseTrigger& trigger);
+  static Weak<Node> Assistant(const BaseTrigger& trigger);  // object that assists the parent skill
   static Weapon* WeaponInHand(const Weak<MyCharacter>& character);
   static ActionAgent* ActionAgentOf(const Weak<Node>& node);
   static float RotateSpeed(const ActionAgent& actions);
@@ -54,7 +55,8 @@ struct TriggerKit {
 class Shake {
  public:
   Shake() = default;
-  // Halved for each `halfDis` between a trigger that has a place and whom the camera follows.
+  // `time` in seconds. If the trigger has a place, the shake is halved for each `halfDis` world units between it and
+  // whom the camera follows.
   Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis);
   Vector3 At(float elapsed) const;
 

@@ -11,13 +11,13 @@ REGISTER_COMPONENT(TriggerManager)
 
 namespace {
 
-// A value for each node, which goes with the node.
+// Keeps a value for each node. It is forgotten together with the node.
 template <class V>
 class ByNode {
  public:
   V* Find(const Weak<Node>& node) {
-    auto at = myEntries.find(node.get());
-    return at != myEntries.end() && at->second.node ? &at->second.value : nullptr;
+    auto entry = myEntries.find(node.get());
+    return entry != myEntries.end() && entry->second.node ? &entry->second.value : nullptr;
   }
   V& operator[](const Weak<Node>& node) {
     if (auto* found = Find(node)) return *found;
@@ -25,7 +25,7 @@ class ByNode {
       std::erase_if(myEntries, [](auto& entry) { return !entry.second.node; });
       mySweepAt = myEntries.size() * 2 + 16;
     }
-    myEntries.erase(&*node);  // of a dead one that lay at the same address
+    myEntries.erase(&*node);  // a dead node that lay at the same address may still have one
     auto& entry = myEntries.try_emplace(&*node).first->second;
     entry.node = node;
     return entry.value;
@@ -49,7 +49,7 @@ struct Spares : std::deque<Weak<TriggerInfo>> {
   }
 };
 
-// Who runs of each kind, in the scene or on one source.
+// The running triggers of one kind, in the scene or on one source.
 struct Kinds {
   struct Running {
     Weak<BaseTrigger> holder;
@@ -96,7 +96,7 @@ void TriggerManager::Created() {
                               Callback<void(int32_t)>(this, &TriggerManager::RemovePrefab)};
 }
 
-// The effects that go with it start no others any more.
+// While the scene is closed, the ends of effects start no other effects.
 void TriggerManager::Destroyed() { EndWeakReferences(); }
 
 // ---- templates
@@ -122,8 +122,8 @@ Weak<Node> TriggerManager::GetGlobalPrefab(Slot slot) { return Instance() ? Inst
 
 int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
   auto manager = Instance();
-  int at = manager ? manager->myStatusList.IndexOf(type) : -1;
-  return at < 0 ? 0 : manager->myStatusTriggerList[static_cast<size_t>(at)];
+  int index = manager ? manager->myStatusList.IndexOf(type) : -1;
+  return index < 0 ? 0 : manager->myStatusTriggerList[static_cast<size_t>(index)];
 }
 
 // ---- running
@@ -158,6 +158,7 @@ TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, 
   return run;
 }
 
+// An instance of the template that nobody uses: from the pool, or a new one.
 TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
   for (auto* pool = myRegistry->pools.Find(&prefab); pool && !pool->empty();) {
     auto* info = pool->front().get();
@@ -167,7 +168,7 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
     info->node->SetLocalPosition(prefab.LocalPosition());
     info->node->SetLocalRotation(prefab.LocalRotation());
     info->node->SetLocalScale(prefab.LocalScale());
-    info->myFadeoutTime = prefab.Get<TriggerInfo>()->myFadeoutTime;  // a run may have set its own
+    info->myFadeoutTime = prefab.Get<TriggerInfo>()->myFadeoutTime;  // the last run may have changed it
     info->OnTriggerResetBase();
     return info;
   }
@@ -283,8 +284,10 @@ Weak<BaseTrigger> TriggerManager::GetObjHeapLastTrigger(BaseTrigger& trigger, Ki
 
 // ---- other services
 
+// True if the sound may play. The same sound is held back for a moment, unless this one is clearly nearer.
 bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
-  constexpr float kPause = 0.1f, kNearer = 3;
+  constexpr float kPause = 0.1f;  // seconds between two sounds of one kind
+  constexpr float kNearer = 3;    // a sound that is so many world units nearer plays all the same
   auto& books = *myRegistry;
   if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause &&
       books.lastHitDist - dist <= kNearer)

@@ -46,9 +46,9 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   static TriggerRun ExecuteGlobal(Slot slot, Weak<Node> source, Weak<Node> target = {}, Weak<Node> parentObj = {},
                                   Ref<TriggerParams> param = {}, BaseTrigger* parentTrigger = nullptr,
                                   float fastForward = 0);
-  static Weak<Node> GetGlobalPrefab(Slot slot);        // none without a manager
-  static int32_t GetStatusTrigger(MyActionType type);  // 0 when it isn't listed
-  Weak<Node> GetPrefabByTriggerID(int32_t triggerID);  // loaded once, also when that fails
+  static Weak<Node> GetGlobalPrefab(Slot slot);        // null in scenes without a manager
+  static int32_t GetStatusTrigger(MyActionType type);  // effect of a status; 0: none
+  Weak<Node> GetPrefabByTriggerID(int32_t triggerID);  // null if it can't be loaded, which is tried only once
   void RemovePrefab(int32_t triggerID);
   void RecyleTrigger(TriggerInfo& info);
   int32_t BufferCount = 0, NoneBufferCount = 0;  // runs of a pooled instance, and of a new one
@@ -76,7 +76,7 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   Triggers GetObjectParalTrigger(BaseTrigger& trigger, Kind kind = nullptr);
   // One above the other: who comes to the top again gets the message "Start".
   void NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kind = nullptr);
-  bool NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind = nullptr);  // whether none is left
+  bool NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind = nullptr);  // true if none of them is left
   int32_t GetObjectHeapTriggerCount(BaseTrigger& trigger, Kind kind = nullptr);
   Triggers GetObjectHeapTrigger(BaseTrigger& trigger, Kind kind = nullptr);
   Weak<BaseTrigger> GetObjHeapLastTrigger(BaseTrigger& trigger, Kind kind = nullptr);

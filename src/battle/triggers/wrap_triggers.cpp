@@ -2,6 +2,7 @@
 // chooses, who is the child's parent, and when it ends itself.
 
 #include "battle/actions/action_agent.h"
+#include "battle/actions/action_kit.h"
 #include "battle/actions/ride_actions.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
@@ -16,10 +17,10 @@ using Prefabs = List<Weak<Node>>;
 struct WrapBase : BaseTrigger {
   enum Parent { Self, Own, OwnElseSelf };
   struct Choice {
-    std::optional<Weak<Node>> child;  // absent: its condition doesn't hold
+    std::optional<Weak<Node>> child;  // effect to start; absent: the condition doesn't hold
     Parent parent = Own;
     bool endsAfterChild = false, endsWithout = true;
-    std::optional<Weak<Node>> source, target;  // absent: its own
+    std::optional<Weak<Node>> source, target;  // absent: the same as of this effect
     Ref<TriggerParams> param;
   };
   struct {
@@ -79,7 +80,7 @@ WrapBase::Choice WrapActionTrigger::Choose() {
   return {If(inAction == myTriggerInAction, myTrigger), Self, myAutoDestroy, myAutoDestroy};
 }
 
-// On the other one of a character and its controller.
+// Starts an effect on the partner: the controller of a character, or the character that somebody controls.
 struct WrapControlBase : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
@@ -198,7 +199,7 @@ REGISTER_COMPONENT(WrapMeTrigger)
 WrapBase::Choice WrapMeTrigger::Choose() {
   auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
   auto deciding = controller ? controller : mySourceCharacter();
-  return {If(deciding && deciding == MeManager::MainCharacter(), myTrigger), Own, myAutoDestroy};
+  return {If(IsMainCharacter(deciding), myTrigger), Own, myAutoDestroy};
 }
 void WrapMeTrigger::OnTriggerEnd() {
   if (myEndSubTriggerWhileEnd) run.child.End(Info().myEndImmediate);

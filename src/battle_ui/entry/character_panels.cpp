@@ -7,6 +7,7 @@
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/screens/character_unit.h"
+#include "collection/screens/model_panels.h"
 #include "lobby/ui_models.h"
 #include "model/game_modes.h"
 #include "presentation/bgm.h"
@@ -39,7 +40,7 @@ void CharacterChoicePanel::Disabled() { mySubscriptions.Clear(); }
 
 void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
@@ -218,10 +219,7 @@ void SelectMultiCharacterPanel::Enabled() {
 }
 
 void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
-  if (id > 0)
-    myModels[slot]->Show(id);
-  else
-    myModels[slot]->Clear();
+  myModels->Show(id, slot);
   Parts::Show(myUnSelectBtns[slot], id > 0);
   myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t id) { return id > 0; }));
 }

@@ -8,6 +8,7 @@
 class Button;
 class CharacterGrid;
 class CharacterUnit;
+class CollectionModels;
 class CountdownUI;
 class IconPrefab;
 class ModelView;
@@ -100,7 +101,7 @@ class SelectMultiCharacterPanel : public CharacterChoicePanel {
   void MySkinList_OnSelected(int32_t skinId) override;
   void HandleConfirmClicked() override;
   void RefreshCards();
-  List<Weak<ModelView>> myModels;
+  Weak<CollectionModels> myModels;
   Weak<MyToggleGroup> mySlotSelecter;
   List<Weak<MyToggle>> mySlotToggles;
   List<Weak<Button>> myUnSelectBtns;

@@ -13,6 +13,7 @@
 #include "model/item_requests.h"
 #include "model/weapon_info.h"
 #include "shop/screens/product_units.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/widgets/quality_color.h"
@@ -194,6 +195,6 @@ void WeaponChangePanel::Init() {
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
   item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
   item.Get<WeaponItem>()->OnClick.Add(this, [this](WeaponItem& card) {
-    OperChangeWeapon::DoOperation(card.myClassId, {this, [this] { WindowManager::Instance()->Close(*node); }});
+    OperChangeWeapon::DoOperation(card.myClassId, {this, [this] { Prompts::CloseWindowOf(*this); }});
   });
 }

@@ -9,6 +9,7 @@
 #include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
@@ -41,10 +42,10 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   myReliveTime = reliveTime;
   Enabled();
   mySubscriptions.Clear();
-  if (me) mySubscriptions.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
+  if (me) mySubscriptions.Add(me->OnRelive, this, [this] { Prompts::CloseWindowOf(*this); });
   // In some modes the player comes back as another character.
   mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
-    if (now) WindowManager::Instance()->Close(*node);
+    if (now) Prompts::CloseWindowOf(*this);
   });
 }
 

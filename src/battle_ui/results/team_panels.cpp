@@ -9,6 +9,7 @@
 #include "social/screens/player_card.h"
 #include "social/screens/reports.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(PosingCompletePanel)
 REGISTER_COMPONENT(CompleteCharacterItem)
@@ -257,7 +258,7 @@ static Text FeatOf(const CharacterCompleteInfo& player) {
 void GameCompleteMvpPanel::Created() {
   myCloseMvpBtn->OnClick.Add(this, [this] {
     myCloseMvpBtn->interactable = false;
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     OnClose();
   });
 }

@@ -211,7 +211,7 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
 
 // One that takes its time gives nothing yet.
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (Prompts::ToastError(errCode) || info.Time > 0) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,

@@ -115,6 +115,9 @@ void Pointers::Press(int finger, PointerEvent::Button button, Vector2 place) {
   sPressed[{finger, button}] = event;
   CallHandlers(event.pressed, &IPressHandler::OnPointerDown, event);
   CallHandlers(event.dragged, &IDragHandler::OnPotentialDrag, event);
+  // A handler that wants to hear of every move, however short, has begun the drag itself.
+  auto pressed = sPressed.find({finger, button});
+  if (event.dragging && pressed != sPressed.end()) pressed->second.dragging = true;
 }
 
 void Pointers::Move(int finger, Vector2 place) {

@@ -180,7 +180,9 @@ class CelebrationEverydayRewardPanel : public CelebrationPanelBase {
 REGISTER_COMPONENT(CelebrationEverydayRewardPanel)
 
 void CelebrationEverydayRewardPanel::Created() {
-  myBtn->OnClick.Add(this, [this] { OperPlayerEverydayReward::GetReward(myCelebrationId, ClaimCallback()); });
+  myBtn->OnClick.Add(this, [this] {
+    myRequest.Run([this] { OperPlayerEverydayReward::GetReward(myCelebrationId, ClaimCallback()); });
+  });
   myPrev->OnClick.Add(this, [this] { Browse(-1); });
   myNext->OnClick.Add(this, [this] { Browse(1); });
 }

@@ -79,7 +79,7 @@ void CelebrationItem::SetPanel(CelebrationPanelBase& panel, int32_t index) {
 }
 
 void CelebrationItem::BindClaim(const Weak<Button>& button) {
-  button->OnClick.Add(this, [this] { Claim(myPanel->ClaimCallback()); });
+  button->OnClick.Add(this, [this] { myRequest.Run([this] { Claim(myPanel->ClaimCallback()); }); });
 }
 
 // ---- rules

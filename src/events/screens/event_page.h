@@ -10,6 +10,7 @@
 #include "events/event_requests.h"
 #include "events/event_rules.h"
 #include "progression/reward_tables.h"
+#include "ui/controls/single_request.h"
 #include "ui/dialogs/rule_panel.h"
 #include "ui/parts.h"
 
@@ -33,6 +34,7 @@ class CelebrationPanelBase : public Component {
 
  protected:
   virtual void RefreshImpl();
+  SingleRequest myRequest;  // for the buttons that claim, buy or trade
 
   // Fills a list whose first child is the shape of its items: fill(item, value).
   template <class Item, class Values, class F>
@@ -78,6 +80,7 @@ class CelebrationItem : public Component {
   virtual void Claim(OnRewards) {}
   Weak<CelebrationPanelBase> myPanel;
   int32_t myIndex = 0;
+  SingleRequest myRequest;
 };
 
 // Rules in sections, and below them rows of rewards.

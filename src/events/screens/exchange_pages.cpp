@@ -2,6 +2,7 @@
 
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
+#include "ui/controls/single_request.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/item_widgets.h"
 
@@ -26,11 +27,12 @@ static CollectionItemUI& ShowTarget(Node& slot, int32_t celId) {
   return ShowItem(slot, ExchangeOf(celId).TargetId, ExchangeOf(celId).TargetAmount);
 }
 
-static void Exchange(int32_t celId, Callback<void()> answered) {
-  OperPlayerExchangeItem::DoOperation(celId, [=](const Ref<PlayerExchangeResponse>& rep, int32_t errCode) {
+static void Exchange(SingleRequest& request, int32_t celId, Callback<void()> answered) {
+  auto showResult = [=](const Ref<PlayerExchangeResponse>& rep, int32_t errCode) {
     errCode != 0 ? MessageDialog::Popup(errCode) : LobbyUIRoot::PopupRewardInQueue({rep->Reward});
     answered();
-  });
+  };
+  request.Run([&] { OperPlayerExchangeItem::DoOperation(celId, showResult); });
 }
 
 // ---- one exchange of several items
@@ -56,8 +58,8 @@ class CelebrationExchangePanel : public CelebrationPanelBase {
 REGISTER_COMPONENT(CelebrationExchangePanel)
 
 void CelebrationExchangePanel::Created() {
-  myGetRewardButton->OnClick.Add(this,
-                                 [this] { Exchange(myCelebrationId, {this, &CelebrationExchangePanel::Refresh}); });
+  myGetRewardButton->OnClick.Add(
+      this, [this] { Exchange(myRequest, myCelebrationId, {this, &CelebrationExchangePanel::Refresh}); });
 }
 
 void CelebrationExchangePanel::RefreshImpl() {
@@ -104,12 +106,13 @@ class CelebrationExchangeListPanelItem : public Component {
   bool myCollectionItemUINoBg = false, myCanGet = false;
   Weak<CelebrationPanelBase> myPanel;
   int32_t myCelId = 0;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(CelebrationExchangeListPanelItem)
 
 void CelebrationExchangeListPanelItem::Created() {
   myGetRewardBtn->OnClick.Add(this, [this] {
-    if (myCanGet) Exchange(myCelId, {myPanel.get(), &CelebrationPanelBase::Refresh});
+    if (myCanGet) Exchange(myRequest, myCelId, {myPanel.get(), &CelebrationPanelBase::Refresh});
   });
 }
 
@@ -198,7 +201,8 @@ void CelebrationExchangeListPanel2::RefreshImpl() {
 
 void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool reached) {
   auto& button = *entry.Child("GetRewardBtn")->Get<Button>();
-  button.OnClick.Add(this, [this, celId] { Exchange(celId, {this, &CelebrationExchangeListPanel2::Refresh}); });
+  button.OnClick.Add(this,
+                     [this, celId] { Exchange(myRequest, celId, {this, &CelebrationExchangeListPanel2::Refresh}); });
   bool open = Celebration_Exchange::HasTimesLeft(*CelebrationManager::GetInfo(celId), Me());
   SetUsable(button, open && reached);
   LabelOf(button.node).text = LanguageManager::GetText(open ? "领取" : "已领取");
@@ -255,6 +259,7 @@ class CelebrationGuoQingPanel : public Component {
   Weak<GrayUI> myBtnGray;
   Weak<Label> myDurationText, myCollectDurationText, myExchangeTimesText;
   List<Weak<CelGuoQingItem>> myItemList;
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(CelebrationGuoQingPanel)
 
@@ -289,5 +294,5 @@ void CelebrationGuoQingPanel::UpdateUI() {
 }
 
 void CelebrationGuoQingPanel::HandleOnExchangeClick() {
-  if (HasAll()) Exchange(myCelebrationId, {this, &CelebrationGuoQingPanel::UpdateUI});
+  if (HasAll()) Exchange(myRequest, myCelebrationId, {this, &CelebrationGuoQingPanel::UpdateUI});
 }

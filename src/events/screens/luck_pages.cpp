@@ -45,11 +45,11 @@ void CelebrationFanPaiPanelItem::OnBtnClick() {
 }
 
 void CelebrationFanPaiPanelItem::ConfirmFanPai() {
-  OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex,
-                           [done = myPanel->ClaimCallback()](auto& rewards, auto& extra) {
-                             done(rewards);
-                             LobbyUIRoot::PopupRewardInQueue(extra);
-                           });
+  auto showRewards = [done = myPanel->ClaimCallback()](auto& rewards, auto& extra) {
+    done(rewards);
+    LobbyUIRoot::PopupRewardInQueue(extra);
+  };
+  myRequest.Run([&] { OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex, showRewards); });
 }
 
 class CelebrationFanPaiPanel : public CelebrationPanelBase {
@@ -64,7 +64,6 @@ class CelebrationFanPaiPanel : public CelebrationPanelBase {
   Weak<Node> myParent, myFinalRewardParent;
   Weak<Label> myCount;
   List<Ref<Texture>> myBgs;  // the back of each card
-  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(CelebrationFanPaiPanel)
 

@@ -56,8 +56,10 @@ int32_t CelebrationChargeLadder::ShowTotal(const Rules::State& info) {
 
 void CelebrationChargeLadder::BindClaim(Node& button, int32_t index) {
   button.Get<Button>()->OnClick.Add(this, [this, index] {
-    OperPlayerChargeReward::GetReward(myCelebrationId, index, OperPlayerChargeReward::Normal,
-                                      [done = ClaimCallback()](auto& rep) { done(rep.CollectionList); });
+    myRequest.Run([&] {
+      OperPlayerChargeReward::GetReward(myCelebrationId, index, OperPlayerChargeReward::Normal,
+                                        [done = ClaimCallback()](auto& rep) { done(rep.CollectionList); });
+    });
   });
 }
 
@@ -321,11 +323,12 @@ void CelebrationGrowthFundPanel::AskToBuy() {
   Text question =
       LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
                                LanguageManager::GetText(NameOf(Fund().Currency)), TextOrItself(myInfo->Name));
-  ConfirmDialog::Popup(question, [cel = myInfo] {
+  auto buy = [cel = myInfo] {
     OperPlayerBuyGrowthFund::DoOperation(
         cel, [] { Prompts::Tell("buy_growth_fund_success"); },
         [cel](int32_t errCode) { Refused(errCode, cel->Config<GrowthFundConfig>().Currency); });
-  });
+  };
+  ConfirmDialog::Popup(question, {this, [=, this] { myRequest.Run(buy); }});
 }
 
 void CelebrationGrowthFundPanel::Refused(int32_t errCode, PlayerItemType currency) {

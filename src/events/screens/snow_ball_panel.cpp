@@ -90,7 +90,7 @@ void SnowBallPanelSelectFaction::OnSelectFaction() {
       Run(mySelecting, PlaySelect(faction));
   };
   if (BattlePanel().myPlayer.Faction != -1) return given(BattlePanel().myPlayer.Faction);
-  OperSnowBallSelectionFaction::DoOperation(BattlePanel().myCelebrationId, {this, given});
+  myRequest.Run([&] { OperSnowBallSelectionFaction::DoOperation(BattlePanel().myCelebrationId, {this, given}); });
 }
 
 Routine SnowBallPanelSelectFaction::PlaySelect(int32_t faction) {
@@ -154,6 +154,10 @@ void SnowBallPanel::Enabled() {
   firstRefresh = true;
   requestAllPending = false;
   MyEventManager::OnSnowBallThrowBallResult.Add(this, &SnowBallPanel::HandleOnThrowBallResult);
+  // A broken link may have swallowed the reply that told the player's faction.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive() && MeManager::MainPlayer() && myPlayer.Faction == -1) RequestAll();
+  });
   RequestAll();
   Run(Poll());
 }

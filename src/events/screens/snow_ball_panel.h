@@ -70,6 +70,7 @@ class SnowBallPanelSelectFaction : public SnowBallPart {
   List<Weak<Node>> myHints;
   Weak<Label> myResult;
   RoutineSlot mySelecting;
+  SingleRequest myRequest;
 };
 
 class SnowBallPanelAreaInfo : public SnowBallPart {

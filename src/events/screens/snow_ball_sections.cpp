@@ -2,8 +2,9 @@
 
 #include "account/player_info_manager.h"
 #include "events/screens/snow_ball_panel.h"
-#include "progression/rankings.h"
+#include "progression/leaderboards.h"
 #include "social/screens/friends_screens.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 
 using namespace event_page;
@@ -33,6 +34,7 @@ class SelectSnowBallCountPanel : public Component {
   int32_t myCelId = 0, myColId = 0;
   Ref<SBArea> myArea;
   bool refeshOnEnable = false;  // he comes back from the shop
+  SingleRequest myRequest;
 };
 REGISTER_COMPONENT(SelectSnowBallCountPanel)
 
@@ -74,9 +76,10 @@ void SelectSnowBallCountPanel::UpdateContent() {
 
 void SelectSnowBallCountPanel::Throw() {
   auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
-    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) WindowManager::Instance()->Close(*node);
+    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) Prompts::CloseWindowOf(*this);
   };
-  OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
+  myRequest.Run(
+      [&] { OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered}); });
 }
 
 // ---- the chosen area

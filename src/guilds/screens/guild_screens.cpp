@@ -169,8 +169,13 @@ void GuildPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myJoinBtn->OnClick.Add(this, [this] {
-    // Where one has to apply, the reply has no guild.
-    auto done = [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); };
+    // If the guild's leader has to let the player in first, the reply has no guild.
+    auto done = [](auto& guild) {
+      if (guild)
+        Enter(guild);
+      else
+        Prompts::Toast("guild_applied");
+    };
     myRequest.Run([&] { OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, done}); }, myJoinBtn);
   });
   myExitBtn->OnClick.Add(this, [this] {
@@ -183,12 +188,14 @@ void GuildPanel::Created() {
   });
 }
 
-// It was covered, unless it is given a guild in this frame.
+// The page comes back from below another window, so its guild may have changed. When it is opened, Open gives it a
+// guild in the same frame.
 void GuildPanel::Enabled() {
   After(0, [this] { Init(myGuild, false); });
 }
 
-// His own, also when he has just been let in; a stranger's page stays when he has none.
+// `guild` is the player's own, or null when he has none any more. The page follows if it shows that guild; the page of
+// another guild stays as it is. A player who has just been let in sees the page as a member.
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
   bool wasOwn = myGuild && myGuild->IsMember(Me().Id);
   if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
@@ -212,8 +219,15 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   Parts::Show(myApplicantList, leader);
 
   Node* current = myToggleGroup->CurrentSelect();
-  Node* tab = !member ? myMemberList.get() : init || !current || !current->IsActiveSelf() ? myLobby.get() : current;
-  tab == current ? OnToggle(tab) : myToggleGroup->SetCurrentSelect(tab);
+  Node* tab = current;
+  if (!member)
+    tab = myMemberList.get();
+  else if (init || !current || !current->IsActiveSelf())
+    tab = myLobby.get();
+  if (tab == current)
+    OnToggle(tab);
+  else
+    myToggleGroup->SetCurrentSelect(tab);  // which calls OnToggle
 }
 
 void GuildPanel::OnToggle(Node* tab) {

@@ -65,7 +65,7 @@ class RobotOpenLightObject : public Component {
   bool myOpened = false;
 };
 
-// How hard a phone must be shaken; this device can't tell.
+// How hard a phone must be shaken to make the robot dizzy. Computers can't be shaken, so nothing reads these values.
 class RobotAcceleration : public Component {
  public:
   COMPONENT(RobotAcceleration, Component, myMinAccelerate, myDelta, myStunTime, myStunCount, myStunAnim, myShakeAnim,
@@ -78,7 +78,7 @@ class RobotAcceleration : public Component {
   Text myStunAnim, myShakeAnim;
 };
 
-// ---- what the states of its animator do
+// ---- what the states of the robot's animator do
 
 using StateInfo = const Animator::StateInfo&;
 
@@ -171,7 +171,7 @@ void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
 }
 
 void LobbyRobotEmojiState::OnStateExit(Animator& animator, StateInfo, int) {
-  if (!animator.IsActive()) return;  // it goes with its scene
+  if (!animator.IsActive()) return;  // The scene is being left, and the other parts may be gone already.
   RobotEmoji::Instance()->Unblock();
   RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_NORMAL, true);
   RobotLight::Instance()->SetEmojiEffect(nullptr);
@@ -199,7 +199,8 @@ void LobbyRobotController::Init() {
   camera->OnRestoreEnd.Add(this, &LobbyRobotController::EnableButton);
   if (IsNameless()) {
     camera->CloseUp();
-    return camera->OnRestoreEnd.Add(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
+    camera->OnRestoreEnd.Add(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
+    return;
   }
   myLobbyBgm->SetActive(true);
   LobbyUIRoot::Instance()->FireRootUIReady();
@@ -215,7 +216,8 @@ void LobbyRobotController::OnLobbyCameraRestoreEnd() {
 }
 
 void LobbyRobotController::OpenScreenEnd() {
-  if (std::exchange(myScreenOpen, true)) return;
+  if (myScreenOpen) return;
+  myScreenOpen = true;
   EnableButton();
   OnScreenOpen();
 }
@@ -235,7 +237,8 @@ void LobbyRobotController::EnterConsole() {
 }
 
 void LobbyRobotController::ExitConsole() {
-  if (!std::exchange(myStartConsole, false)) return;
+  if (!myStartConsole) return;
+  myStartConsole = false;
   RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
   DisableButton();
   OnExitConsole();
@@ -243,7 +246,7 @@ void LobbyRobotController::ExitConsole() {
   RobotAnimator::Instance()->StartIdle();
 }
 
-// ---- its moves
+// ---- the robot's moves
 
 void RobotAnimator::Created() {
   SetInstance();
@@ -283,13 +286,18 @@ void RobotAnimator::LateFrame() {
     PlayAnimation(myIdleAnim[RandomUtils::Below(myIdleAnim.Count())], myAnimLayer);
 }
 
-// ---- its buttons
+// ---- the robot's buttons
 
 static bool TakesTouches() {
   return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasWindowPopup();
 }
 
-void RobotButton::Init() { TakesTouches() ? ActiveButton() : DeactiveButton(); }
+void RobotButton::Init() {
+  if (TakesTouches())
+    ActiveButton();
+  else
+    DeactiveButton();
+}
 
 void RobotButton::ActiveButton() {
   if (TakesTouches()) node->SetActive(true);
@@ -345,7 +353,7 @@ void RobotHead::HandleOnClick() {
   RobotAnimator::Instance()->PlayAnimation(myStunAnim, myAnimLayer);
 }
 
-// ---- its eyes
+// ---- the robot's eyes
 
 void RobotEmoji::Created() { SetInstance(); }
 
@@ -355,7 +363,7 @@ bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
   if (emoji.empty()) return false;
   int cell = myEmoji.IndexOf(Text(emoji));
   for (auto& eye : {myLeftEye, myRightEye}) {
-    eye->sizeOverLifetime = emoji == EMOJI_NORMAL;  // it blinks
+    eye->sizeOverLifetime = emoji == EMOJI_NORMAL;  // The particles' changing height makes the eyes blink.
     if (cell >= 0)
       eye->node->Get<Renderer>()->OwnMaterial()->SetTextureOffset("_MainTex", myEmojiOffset[cell] + offset, myCellSize);
   }
@@ -370,7 +378,7 @@ void RobotEmoji::ShowEmoji(std::string_view emoji, bool autoHide) {
 
 void RobotEmoji::ShowEmoji(std::string_view emoji, Vector2 offset) { ShowCell(emoji, offset); }
 
-// ---- its lights
+// ---- the robot's lights
 
 void RobotLightObject::Open(bool animate) {
   if (auto animator = node->Get<Animator>()) animator->SetEnabled(animate);
@@ -472,7 +480,7 @@ void RobotLight::RemoveScreenEffect(Node& source) {
   if (auto effect = myScreenEffectDict.extract(&source); effect && effect.mapped()) effect.mapped()->Destroy();
 }
 
-// ---- its voice
+// ---- the robot's voice
 
 void RobotSound::Created() {
   SetInstance();

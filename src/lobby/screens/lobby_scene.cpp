@@ -58,7 +58,8 @@ void LobbyCameraController::CloseUp() {
 }
 
 void LobbyCameraController::Restore() {
-  if (!std::exchange(myCloseUp, false)) return OnRestoreEnd();
+  if (!myCloseUp) return OnRestoreEnd();
+  myCloseUp = false;
   myAnimator->Play("restore_" + myCurAnimPostfix);
 }
 
@@ -148,7 +149,8 @@ void LobbyHero::HandlePlayerUpdate() {
 void LobbyHero::Refresh() {
   auto& player = Me();
   int32_t classId = player.GetSelectedSkin(player.CharacterClassId);
-  if (std::exchange(myClassId, classId) == classId) return;
+  if (myClassId == classId) return;
+  myClassId = classId;
   if (myModel) myModel->node->Destroy();
   myModel = UIModelManager::Instance()->InstantiateModel(classId);
   if (!myModel) myModel = UIModelManager::Instance()->InstantiateModel(player.CharacterClassId);

@@ -101,7 +101,11 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
 }
 
 void LuckyCatModel::UpdateState(int32_t state) {
-  if ((inited && state == catState) || std::exchange(myOpening, false)) return;
+  if (inited && state == catState) return;
+  if (myOpening) {
+    myOpening = false;
+    return;
+  }
   inited = true;
   catState = state;
   bool canOpen = state & CatState::HaveDiamond;

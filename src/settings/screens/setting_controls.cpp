@@ -34,6 +34,8 @@ REGISTER_COMPONENT(TeamInviteSettingUI)
 REGISTER_COMPONENT(ObserveSettingUI)
 REGISTER_COMPONENT(ObserveAwardSettingUI)
 
+void SettingPanel::Disabled() { KeyValueStore::Save(); }
+
 void SettingSlider::Enabled() {
   Ptr slider = node->Get<Slider>();
   slider->OnValueChanged.RemoveAll(this);

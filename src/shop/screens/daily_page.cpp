@@ -153,7 +153,9 @@ void DailyProductPanel::Disabled() {
 }
 
 void DailyProductPanel::FollowPlayer() {
-  if (MeManager::MainPlayer()) Me().OnDailyProductRebuild.Add(this, &DailyProductPanel::Rebuild);
+  if (!MeManager::MainPlayer()) return;
+  Me().OnDailyProductRebuild.Add(this, &DailyProductPanel::Rebuild);
+  Rebuild();  // After a broken link the new record tells what has been bought.
 }
 
 void DailyProductPanel::SwitchToTab(const Text& tab) {

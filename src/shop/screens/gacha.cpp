@@ -99,9 +99,11 @@ void BuyNiuDanSubPanel::Created() {
     auto& config = ConfigOf(myCelId);
     WindowManager::Open<NiuDanRewardRatePanel>()->Init(config.ChestId, config.GoldPacks, config.PurplePacks);
   });
-  MyEventManager::OnNiuDanRewardPanelClose.Add(this, [this] {
-    if (IsActive() && MeManager::MainPlayer()) Init(myCelId);
-  });
+  auto refresh = [this] {
+    if (IsActive() && myCelId != 0 && MeManager::MainPlayer()) Init(myCelId);
+  };
+  MyEventManager::OnNiuDanRewardPanelClose.Add(this, refresh);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, refresh);
 }
 
 void BuyNiuDanSubPanel::Init(int32_t celId) {

@@ -10,6 +10,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
 #include "protocol/text_utils.h"
+#include "social/player_text.h"
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 
@@ -57,7 +58,11 @@ void ChangeNamePanel::UpdateCount() {
 void ChangeNamePanel::OnClick() {
   if (!Me().ExistCollection(CardId(), CollectionType::ChangeNameCard))
     return OfferCard(CardId(), {this, [this](auto& buy) { myRequest.Run(buy, myBtn); }});
-  IsForGuild() ? RenameGuild(myInput->GetText()) : RenamePlayer(myInput->GetText());
+  Text name = PlayerText::Trim(myInput->GetText());
+  if (IsForGuild())
+    RenameGuild(name);
+  else
+    RenamePlayer(name);
 }
 
 void ChangeNamePanel::RenamePlayer(const Text& name) {

@@ -85,7 +85,8 @@ void SendGiftPanel::OnSendBtnClick() {
   for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
   auto answered = [this](int32_t errCode) {
     Prompts::CloseWindowOf(*this);
-    errCode != 0 ? ShowError(errCode) : Prompts::Tell("SendGiftPanel.gift_send_success");
+    if (errCode != 0) return ShowError(errCode);
+    Prompts::Toast("SendGiftPanel.gift_send_success");
   };
   mySendBtn->interactable = false;  // a second tap would give it all again
   OperPlayerGive::DoOperation(myPlayerId, counts, {this, answered});

@@ -21,7 +21,7 @@ static void Operate(const Mail& mail, MailState state) {
 class ItemUnit : public Component {
  public:
   void Fill(const CollectionInfo& info, int32_t count);
-  void FillList(const Mail& mail, int most);  // beside this one, of the first items that are known
+  void FillList(const Mail& mail, int most);  // makes copies of this unit for the mail's first `most` items
   COMPONENT(ItemUnit, Component, myIcon, myCount)
 
  private:
@@ -70,6 +70,7 @@ void MailDetailPanel::Created() {
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
+  MyEventManager::OnMailUpdate.Add(this, &MailDetailPanel::Refresh);  // After an outage the whole mail comes anew.
 }
 
 // Only what the game or its staff have written may have markup. A line may be the key of a text.
@@ -144,7 +145,7 @@ void MailUnit::HandleOnRead() {
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
 
-// Has a layout for mails without items, and one for those with.
+// Has two layouts: one for mails without items, and one for those with items.
 class MailUnitWrap : public Component {
  public:
   void Fill(const Ref<Mail>& mail);
@@ -182,8 +183,9 @@ class MailListPanel : public Component {
 void MailListPanel::Created() {
   myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<MailUnitWrap>()->Fill(mailList[index]); };
   MyEventManager::OnMailUpdate.Add(this, &MailListPanel::Refresh);
-  MyEventManager::OnMailStateUpdate.Add(
-      this, [this](int64_t, MailState state) { state == MailState::Delete ? Refresh() : void(); });
+  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState state) {
+    if (state == MailState::Delete) Refresh();
+  });
   myReadBtn->OnClick.Add(this, [this] { OperateAll(MailState::Read); });
   myGetBtn->OnClick.Add(this, [this] { OperateAll(MailState::Reward); });
   myDeleteBtn->OnClick.Add(this, [this] { OperateAll(MailState::Delete); });
@@ -237,7 +239,7 @@ void MailPanel::OnEnterQQGroup() {
   MessageDialog::Popup("请加入Tumblefray讨论QQ群: " + myGroupNumber);
 }
 
-// The lobby's button. It fetches the mail, and has a point until it was tapped once.
+// The lobby's mail button. It fetches the mail, and has a red point until it was tapped once.
 class OpenMailMsg : public RedPoint {
  public:
   void Created() override { node->Get<Button>()->OnClick.Add(this, &OpenMailMsg::Click); }
@@ -271,7 +273,7 @@ void OpenMailMsg::Click() {
   DoPeekMail();
 }
 
-// While a mail waits for the player.
+// The red point that shows while a mail waits for the player.
 class MailListRedPoint : public RedPoint {
  public:
   COMPONENT(MailListRedPoint, RedPoint)
@@ -291,7 +293,7 @@ void MailListRedPoint::HandlePlayerUpdate() {
   Refresh();
 }
 
-// And while its trigger is set, from a level on.
+// The same for the chat's button. It also shows while its trigger is set and the player has reached a level.
 class ChatBtnRedPoint : public MailListRedPoint {
  public:
   COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)

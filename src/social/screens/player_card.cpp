@@ -2,8 +2,8 @@
 
 #include "account/me.h"
 #include "account/player_requests.h"
+#include "account/screens/credit_score_panel.h"
 #include "account/screens/game_records.h"
-#include "account/screens/own_items.h"
 #include "account/screens/player_icon.h"
 #include "account/screens/titles.h"
 #include "gm/player_actions.h"
@@ -109,7 +109,7 @@ void PlayerInfoPanel::RefreshBtns() {
   };
   either(myFollowBtn, myRemoveFollowBtn, isFollow);
   either(myShieldBtn, myUnShieldBtn, isShield);
-  either(myLikeBtn, myUnLikeBtn, false);  // a like isn't offered back
+  either(myLikeBtn, myUnLikeBtn, /*isOn=*/false);  // A like can't be taken back.
   either(myGiveDisableBtn, myGiveBtn, myCanGive);
   Parts::Show(myChallengeBtn, other && ChallengeAcceptPanel::IsBetweenMatches());
   Parts::Show(myAccusationBtn, other);
@@ -182,7 +182,7 @@ void PlayerInfoPanel::OnChallengeClick() {
 
 void PlayerInfoPanel::OnGuildInviteClick() {
   auto invite = [id = myPlayerInfo->Id] {
-    OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Tell("guild_invite_sended"); });
+    OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Toast("guild_invite_sended"); });
   };
   Prompts::Ask(invite, "guild_invite_msg", PlayerText::CleanName(myPlayerInfo->Name));
 }

@@ -4,6 +4,7 @@
 #include "collection/collection_manager.h"
 #include "engine/register.h"
 #include "shop/chest_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
@@ -51,6 +52,6 @@ void SelectVoucherPanel::OnFillItem(int index, Node& row) {
 }
 
 void SelectVoucherPanel::OnItemClick(int32_t id) {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   OnClick(id);
 }

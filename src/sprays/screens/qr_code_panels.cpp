@@ -205,7 +205,7 @@ Routine QRCodeScanPanel::Decode() {
 
 void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
   if (code.type == QRCodeType::Team)
     OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr,

@@ -93,9 +93,7 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
   if (onSale && Price() < 1) return Prompts::Tell("SellSprayPriceError");
-  auto answered = [this](int32_t errCode) {
-    errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node);
-  };
+  auto answered = [this](int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Prompts::CloseWindowOf(*this); };
   OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
 }
 
@@ -144,9 +142,15 @@ void SpraySellPriceText::Init(const ImageInfo& image) { myPrice->text = ToText(i
 
 void BuySprayUI::Created() {
   Callback<void(int32_t)> answered{this, &BuySprayUI::Answered};
-  myBuyBtn->OnClick.Add(this,
-                        [=, this] { OperPlayerBuySpray::DoOperation(myImage->FileName, myImage->Price, answered); });
-  myGetBtn->OnClick.Add(this, [=, this] { OperPlayerFetchSpray::DoOperation(myImage->FileName, answered); });
+  myBuyBtn->OnClick.Add(this, [=, this] {
+    myRequest.Run([&] { OperPlayerBuySpray::DoOperation(myImage->FileName, myImage->Price, answered); });
+  });
+  myGetBtn->OnClick.Add(
+      this, [=, this] { myRequest.Run([&] { OperPlayerFetchSpray::DoOperation(myImage->FileName, answered); }); });
+  // After a broken link the player's new record tells whether the purchase has arrived.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (myImage && MeManager::MainPlayer()) Init(myImage);
+  });
 }
 
 void BuySprayUI::Init(const Ref<ImageInfo>& image) {

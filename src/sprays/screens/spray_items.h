@@ -62,6 +62,7 @@ class BuySprayUI : public Component {
   Weak<Button> myBuyBtn, myGetBtn;
   Weak<Label> myPriceText;
   Ref<ImageInfo> myImage;
+  SingleRequest myRequest;
 };
 
 class LikeSprayBtn : public Component {

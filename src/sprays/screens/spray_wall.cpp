@@ -141,7 +141,7 @@ void SprayAccusationPanel::Submit() {
   if (!reason) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
   auto answered = [this](int32_t errCode) {
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     errCode ? MessageDialog::Popup(errCode) : Prompts::Tell("accusation_success");
   };
   OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, reason->Get<AccusationReasonItem>()->myReason,

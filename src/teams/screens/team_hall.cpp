@@ -113,12 +113,14 @@ void TeamFilterPanel::MakeRows() {
   });
 }
 
+// A row of the filter was tapped. The row "all" (`isAll`) chooses everything, or if it was on nothing; any other row
+// switches `value`.
 template <class T>
-static void Flip(List<T>& chosen, const List<T>& all, T one, bool isAll, bool wasOn) {
+static void Flip(List<T>& chosen, const List<T>& all, T value, bool isAll, bool wasOn) {
   if (isAll)
     chosen = wasOn ? List<T>(Empty) : all;
-  else if (!chosen.Remove(one))
-    chosen.push_back(one);
+  else if (!chosen.Remove(value))
+    chosen.push_back(value);
 }
 
 void TeamFilterPanel::OnToggleClick1(TeamFilterPanelItem& item) {
@@ -158,7 +160,7 @@ void TeamFilterPanel::OnOKBtnClick() {
   if (mySetting.classIdList.empty()) return MessageDialog::Popup(ErrCode::TEAM_NO_SELECT_GAME_CLASS_ID);
   TeamFilterSetting::mySetting = mySetting;
   TeamFilterSetting::SaveSetting();
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   OnSave();
 }
 
@@ -246,6 +248,7 @@ void TeamHallPanel::ShowIds(const List<int32_t>& teamIds) {
   myEmptyIcon->SetActive(teamIds.empty());
 }
 
+// A row comes into view. If its team isn't known yet, it is fetched together with the next ones of the list.
 void TeamHallPanel::OnFillItem(int index, Node& row) {
   constexpr size_t kBatch = 10;
   auto& item = *row.Get<TeamListPanelItem>();
@@ -253,6 +256,7 @@ void TeamHallPanel::OnFillItem(int index, Node& row) {
   if (auto info = myDict.Get(id)) return item.Init(info);
   item.InitNoData(id);
   if (waiting.contains(id)) return;
+
   List<int32_t> batch;
   for (; index < myTeamIds.Count() && batch.size() < kBatch; ++index)
     if (id = myTeamIds[index]; !waiting.contains(id) && !myDict.contains(id)) batch.push_back(id);
@@ -281,8 +285,10 @@ void TeamHallPanel::UpdateSub(const List<int32_t>& list) {
   OperPlayerTeamGetPublishData::DoOperation(list, {this, show}, {this, answered});
 }
 
+// Each second the rows in view that are older than three seconds are fetched anew, and every five seconds the list of
+// ids.
 Routine TeamHallPanel::LoopUpdate() {
-  constexpr int64_t kRowAge = 3000;
+  constexpr int64_t kRowAge = 3000;  // ms
   constexpr int kTicksToIds = 5;
   for (int tick = 1;; ++tick) {
     co_await Seconds(1);
@@ -425,7 +431,7 @@ void TeamPublishSettingPanel::HandlePublished() {
   auto& player = Me();
   Prompts::Tell("TeamPublishSuccess");
   if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
   SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);
   SaveGrades(player, mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade);

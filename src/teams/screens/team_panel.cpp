@@ -83,9 +83,9 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
 void TeamCharacterItem::SetTitle() {
   if (!myTitleText) return;
   auto titles = node->GetAbove<TeamPosTitle>();
-  int place = titles ? titles->IndexList.IndexOf(myIndex) : -1;
-  Parts::Show(myTitleText, place >= 0);
-  if (place >= 0) myTitleText->text = LanguageManager::TextOrItself(titles->PosList[place]);
+  int title = titles ? titles->IndexList.IndexOf(myIndex) : -1;
+  Parts::Show(myTitleText, title >= 0);
+  if (title >= 0) myTitleText->text = LanguageManager::TextOrItself(titles->PosList[title]);
 }
 
 void TeamCharacterItem::RefreshReady() {
@@ -131,6 +131,11 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   Parts::Show(myKickBtn, taken && (HasRowLeaders(team) ? LeadsRow(team) && open && ownSide : LeadsTeam(team)));
   Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
+}
+
+bool TeamSubMenu::OffersAnything() const {
+  return std::ranges::any_of(List{myKickBtn, myExchangeBtn, myAddFriendBtn},
+                             [](auto& button) { return button && button->node->IsActiveSelf(); });
 }
 
 void TeamSubMenu::KickBtnClickHandler() {
@@ -247,7 +252,7 @@ void TeamPanel::Disabled() {
 void TeamPanel::Listen() {
   auto* shown = myShown.NewOwner();
   auto& teams = *TeamManager::Instance();
-  // The first build reads the team as it is by then.
+  // News that come before Started are dropped: it shows the team as it is by then.
   auto on = [&](auto& event, auto step) {
     event.Add(shown, [this, step](const auto&... values) {
       if (myStarted) std::invoke(step, this, values...);
@@ -407,9 +412,9 @@ void TeamPanel::UpdateAddRobotBtn() {
   for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i) {
     Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
                                           (i == 0 || !byRows));  // the own side comes first
-    // Below its side, or below the only one.
-    auto& place = *myAddRobotBtnList[i]->node->rect;
-    place.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, place.Position().y});
+    // Each button stands below its side. With a single side it stands in the middle.
+    auto& buttonRect = *myAddRobotBtnList[i]->node->rect;
+    buttonRect.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
   }
 }
 
@@ -457,28 +462,34 @@ void TeamPanel::TeamItemClickHandler(TeamCharacterItem& item) {
 
 void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
   mySubMenu->Init(*this, item);
-  Parts::Show(mySubMenu, true);
-  bool isLow = item.myFaction == Team::AUDIENCE_FACTION;  // below its seats there is no room
-  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset * (isLow ? -1.f : 1.f));
+  Parts::Show(mySubMenu, mySubMenu->OffersAnything());
+  // The audience sits at the lower edge, so its menu stands above the seat instead of below it.
+  bool isAudience = item.myFaction == Team::AUDIENCE_FACTION;
+  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset * (isAudience ? -1.f : 1.f));
 }
 
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
   auto start = [] { OperPlayerTeamStartGame::DoOperation(-1); };
-  bool fills = myTeam->GameType != GameListType::Private;  // with robots, by itself
-  if (fills || myTeam->IsFull() || myNotFullStartText.empty()) return start();
+  // Only in private rooms do free seats stay free. In all others the server puts robots on them.
+  bool staysIncomplete = myTeam->GameType == GameListType::Private && !myTeam->IsFull();
+  if (!staysIncomplete || myNotFullStartText.empty()) return start();
   Prompts::Ask(start, myNotFullStartText);
 }
 
+// Adds a robot to the side below which the button stands. If that side is full, the next one with a free seat gets it.
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
-  auto own = HasRowLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // where he leads only that one
-  for (size_t k = 0; k < rows.size(); ++k)
-    if (auto& row = rows[(button + k) % rows.size()]; !row->IsAudience() && !row->IsFull() && (!own || row == own))
-      return OperPlayerTeamAddRobot::DoOperation(row->Faction);
-  ShowError(own ? ErrCode::TEAM_ROW_FULL : ErrCode::TEAM_FULL);
+  auto onlyRow =
+      HasRowLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // The leader of a side can only fill that one.
+  for (size_t i = 0; i < rows.size(); ++i) {
+    auto& row = rows[(button + i) % rows.size()];
+    if (row->IsAudience() || row->IsFull() || (onlyRow && row != onlyRow)) continue;
+    return OperPlayerTeamAddRobot::DoOperation(row->Faction);
+  }
+  ShowError(onlyRow ? ErrCode::TEAM_ROW_FULL : ErrCode::TEAM_FULL);
 }
 
 void TeamPanel::PublishRoomIDBtnClickHandler() {
@@ -532,7 +543,7 @@ void TeamPanel::DelayDoClose() {
 
 void TeamPanel::Close() {
   WindowManager::Instance()->Close(WindowName::TEAM_COMPLETE_BLOCK);  // which the player can't leave
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- news of the team
@@ -577,7 +588,7 @@ void TeamPanel::HandleOnAudienceFactionChange(bool isAdd) {
   auto row = myTeam->GetRow(Team::AUDIENCE_FACTION);
   if (!row) return LogUtils::Error("HandleOnAudienceFactionChange index<0");
   if (myCharacterItemList.contains(row->Faction))
-    UpdateItemList();  // the seats still show the audience of before
+    UpdateItemList();  // The seats are still there from an earlier audience, and show its members.
   else
     CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
 }

@@ -36,3 +36,17 @@ class UserOperateBlocker : public Component {
   Weak<Node> myBlocker;
   RoutineSlot myTimer;
 };
+
+// The dots that turn while the player waits. Those that yield are hidden while others turn: a dialog that tells what is
+// waited for has its own.
+class WaitingDots : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override;
+  void EachFrame() override;
+  COMPONENT(WaitingDots, Component, myYields)
+
+ private:
+  bool myYields = false;
+  static inline int ourTurningCount = 0;  // without those that yield
+};

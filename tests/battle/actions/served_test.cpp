@@ -4,12 +4,14 @@
 #include "battle/actions/action_requests.h"
 #include "battle/actions/ride_manager.h"
 #include "battle/control/drag_skill_button.h"
+#include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/items.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "core/enum_names.h"
+#include "engine/animator.h"
 #include "engine/renderer.h"
 #include "model/game_entity_manager.h"
 #include "model/item_requests.h"
@@ -162,6 +164,8 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
     MeManager::Instance()->TryMove({0, 0, 1});
     Watch(0.1);
   }
+  EXPECT_EQ(Hero()->myAnimationController->myAnimator->CurrentState().name, "run_ride");
+  EXPECT_TRUE(FindVisible("Step")) << "the dust";
   SavePicture("riding");
   MeManager::Instance()->Stop();
   Watch(0.7);

@@ -164,6 +164,35 @@ TEST_F(Steering, KeysStrikeAndRoll) {
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.3f);
 }
 
+TEST_F(Steering, APressBecomesADragAfterFourPixels) {
+  auto button = SkillPanel::Instance()->myBtnB->node->Get<DragSkillButton>();
+  for (auto [move, drags] : {std::pair{Vector2{3, 0}, false}, {{2, 3}, true}, {{4, 0}, true}}) {
+    auto finger = CenterOf(*button->node);
+    Input::Press(finger);
+    Step();
+    Input::Move(finger + move);
+    Step();
+    EXPECT_EQ(button->IsDrag, drags) << move.x << " " << move.y;
+    Input::Release();
+    Wait(1);
+  }
+}
+
+TEST_F(Steering, TheStickHearsSmallMovesOnceItHasBegun) {
+  auto finger = CenterOf(*FindVisible("Pad"));
+  std::vector<Vector3> told;
+  JoyStickMoveMsg::Instance()->OnMove.Add(this, [&](Vector3 dir) { told.push_back(dir); });
+  Input::Press(finger);
+  Step();
+  for (auto move : {Vector2{8, 0}, {40, 0}, {0, 8}}) {
+    told.clear();
+    Input::Move(finger + move);
+    Step();
+    EXPECT_EQ(!told.empty(), move != Vector2(8, 0)) << move.x << " " << move.y;
+  }
+  Input::Release();
+}
+
 // With the hero whose great skill is aimed at a place.
 struct Aiming : Steering {
   Vector2 button;

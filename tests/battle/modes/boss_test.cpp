@@ -4,8 +4,10 @@
 #include "battle/modes/screens/boss_panels.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
-#include "lobby/screens/lobby_widgets.h"
+#include "lobby/screens/after_match_window.h"
+#include "progression/reward_tables.h"
 #include "protocol/req_type.h"
+#include "server/mail.h"
 #include "startup/my_scene_manager.h"
 #include "support/other_match_client.h"
 
@@ -86,6 +88,50 @@ TEST_F(BossChallenge, TheWinnerOfTheRollCollectsOnceAlsoAfterARefusal) {
   EXPECT_FALSE(FindVisible("GetBtn") || FindVisible("TitleRewardDialog"));
   EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kNextTicket), had + 1);
+}
+
+// He has won. Whatever has become of the window and the link meanwhile, he gets the prize once.
+TEST_F(BossChallenge, ThePrizeIsThereOnceWhateverHidesTheRoll) {
+  enum Hindrance { AnotherWindow, NoWindow, NoLink };
+  for (auto hindrance : {AnotherWindow, NoWindow, NoLink}) {
+    SCOPED_TRACE(hindrance);
+    ASSERT_NO_FATAL_FAILURE(Challenge(true, true));
+    int32_t had = MeOnServer().GetCollectionAmount(kNextTicket);
+    int32_t rollId = result->gameId;
+    auto* rollWindow = FindVisible("BossChallengeCompletePanel");
+    if (hindrance == AnotherWindow) WindowManager::Instance()->Popup("PlayerBagPanel");
+    if (hindrance == NoWindow) WindowManager::Instance()->CloseAll();
+    if (hindrance == NoLink) server.MisbehaveOnce(MsgType::PLAYER_GET_ROLL_REWARD_RESULT, ServerFront::Missing);
+    Wait(0.5);
+    OperPlayerRollReward::DoOperation(RollRewardType::BossChallenge, rollId);
+    Wait(1);
+    if (hindrance == NoLink) {
+      server.DropPlayerConnections();
+      ASSERT_TRUE(WaitFor("GetBtn"));
+      Click("GetBtn");
+      Wait(0.5);
+    }
+    for (auto* player : {&Me(), &MeOnServer()}) EXPECT_EQ(player->GetCollectionAmount(kNextTicket), had + 1);
+    if (hindrance == AnotherWindow) {
+      CloseWindowsAbove(rollWindow);
+      Click("BossChallengeCompletePanel/CloseBtn");
+    }
+    WindowManager::Instance()->CloseAll();
+    Wait(0.5);
+    EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
+  }
+}
+
+// All have closed the game between the match and the lobby.
+TEST_F(BossChallenge, APrizeForWhichNobodyRollsComesByMail) {
+  ASSERT_TRUE(
+      EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
+  Mine().Finish(0);
+  clock.Advance(31 * 60'000);
+  Step();
+  auto& mail = *server.Get<MailService>().saved.Boxes.at(Me().Id).back().mail;
+  EXPECT_EQ(mail.Title, "mail_boss_prize");
+  EXPECT_EQ(mail.ItemDict, (Reward{{kNextTicket, 1}}));
 }
 
 TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {

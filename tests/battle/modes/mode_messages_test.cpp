@@ -5,6 +5,8 @@
 #include "battle/modes/mode_requests.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/stores.h"
+#include "battle_ui/mini_map/mini_map.h"
+#include "engine/camera.h"
 #include "game_server/fixture.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
@@ -17,6 +19,7 @@
 #include "server/game/match_shop.h"
 #include "server/game/weapon_body.h"
 #include "server/rewards.h"
+#include "settings/setting_manager.h"
 
 namespace {
 
@@ -163,6 +166,23 @@ TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
   Wait(0.2);
   auto isMarked = [](auto* arm) { return arm->ClassId() == kHammer && !arm->owner; };
   EXPECT_EQ(MainGame().MiniMapEntDict().Count(), std::ranges::count_if(Mine().All<sim::WeaponBody>(), isMarked));
+}
+
+TEST_F(ModeMessages, TheLawnsMapIsTurnedLikeItsCameraFromTheStartOn) {
+  constexpr int32_t kLawnBall = 11;
+  auto isAligned = [] {
+    Vector3 ahead = Camera::Main()->node->Forward();
+    ahead.y = 0;
+    auto& map = *MiniMapUI::Instance()->myMiniMap;
+    Vector3 onMap = map.TransformWorldPosToMiniMapWorldPos(ahead) - map.TransformWorldPosToMiniMapWorldPos({});
+    return onMap.y > 0 && std::abs(onMap.x) < 0.05f * onMap.y;
+  };
+  ASSERT_TRUE(EnterLobby() && EnterMatchScene(DuelIn(kLawnBall)) && WaitUntil([] { return MainGame().Started; }));
+  EXPECT_TRUE(WaitUntil(isAligned, 0.8)) << "before the first kick-off";
+  for (int32_t mode : {CameraMode::OBLIQUE, CameraMode::HORIZON}) {
+    SettingManager::SetCameraMode(mode);
+    EXPECT_TRUE(WaitUntil(isAligned, 3)) << mode;
+  }
 }
 
 TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {

@@ -1,8 +1,10 @@
 #include "arena.h"
 #include "battle/objects/animation_controller.h"
 #include "battle/objects/character_agents.h"
+#include "battle/objects/character_face.h"
 #include "battle/objects/character_voice.h"
 #include "battle/objects/move_agent.h"
+#include "battle/objects/move_prophet.h"
 #include "battle/objects/nav_object.h"
 #include "battle/objects/object_effects.h"
 #include "battle/objects/stores.h"
@@ -295,6 +297,22 @@ TEST_F(CharacterObject, ItsGhostWalksAheadUntilItCannotMove) {
   ghost->Move(kEast, 1, 2);
   Wait(1);
   EXPECT_NEAR(ghost->node->Position().x, 1, 0.011f);
+
+  // A skill turns into a kind that allows moves before it ends. The ghost is free again all the same.
+  auto skill = New<StatusActionEntity>();
+  skill->Cookie = 7;
+  skill->ActionType = MyActionType::Skill;
+  skill->Time = -1;
+  hero->DoAction(skill);
+  ghost->Move(kEast, 1, 2);
+  Wait(0.2);
+  EXPECT_EQ(ghost->node->Position(), hero->node->Position());
+  skill->ActionType = MyActionType::SkillEnd;
+  hero->myActionAgent->EndActionByCookie(7, false);
+  ghost->Move(kEast, 1, 2);
+  Wait(1);
+  EXPECT_NEAR(ghost->node->Position().x, 1, 0.011f);
+
   auto stun = New<StatusActionEntity>();
   stun->ActionType = MyActionType::Stun;
   stun->Time = -1;

@@ -28,6 +28,7 @@ TEST_F(ObjectsInAMatch, AHeroHoldsHisWeaponsFallsAndStandsAgain) {
     EXPECT_EQ(Pose(), pose);
     SavePicture(fmt::format("holds_{}", classId));
     Fighter().ThrowOrPickUp({.rot = Quaternion::Euler(0, 90, 0), .exact = true});
+    EXPECT_TRUE(WaitUntil([] { return Pose().starts_with("throw"); }, 0.2)) << classId;
     Wait(0.4);
     EXPECT_FALSE(weapon->myOwner || weapon->node->Parent());
     Wait(2);

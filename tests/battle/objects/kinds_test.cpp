@@ -8,7 +8,7 @@
 #include "battle/triggers/base_trigger.h"
 #include "core/resouce_utils.h"
 #include "engine/renderer.h"
-#include "presentation/renderer_parts.h"
+#include "presentation/uv_animation.h"
 
 namespace {
 

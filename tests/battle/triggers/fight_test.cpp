@@ -1,7 +1,9 @@
 // The sample skills, weapons and statuses show their effects in a match of the local server.
 
 #include "battle/control/drag_skill_button.h"
+#include "battle/objects/character_agents.h"
 #include "battle/objects/game_object_manager.h"
+#include "battle/objects/weapon.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -9,6 +11,7 @@
 #include "battle_ui/hud/skill_panel.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
+#include "engine/renderer.h"
 #include "engine/template.h"
 #include "engine/trails.h"
 #include "presentation/bgm.h"
@@ -120,6 +123,31 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
            foe->Relive({me->Pos() + Vector3{2, 0, 0}});
          },
          {"Appear", "relive"});
+}
+
+TEST_F(Fight, EffectsReachWhomTheyConcern) {
+  constexpr int32_t kTie = 199, kWandOnLoan = 188;            // actions
+  constexpr int32_t kCrabsFireball = 10906, kHelper = 12004;  // skills
+  Expect(3, [&] { me->ApplyAction(kTie, *foe, me->Pos()); }, {"Beam"});
+  Expect(1.3f, [&] { Use(kCrabsFireball); }, {"Rock"});
+  Expect(3, [&] { Use(kHelper); }, {"OurRing"});
+
+  me->ReceiveGear(311);
+  Wait(0.5);
+  auto material = [] { return Hero()->myEquipAgent->myWeapon->node->GetBelow<Renderer>()->materials[0]; };
+  me->ApplyAction(kWandOnLoan, *me, me->Pos());
+  ASSERT_TRUE(WaitUntil([] { return Hero()->myEquipAgent->myWeapon->myClassId() == 315; }, 1));
+  EXPECT_TRUE(WaitUntil([&] { return material()->name == "Gold"; }, 0.5));
+}
+
+TEST_F(Fight, SmokeHidesARivalWhileItLasts) {
+  constexpr int32_t kSmoke = 1045;
+  foe->Place(me->Pos() + Vector3{5, 0, 0});
+  foe->AnnouncePose();
+  MatchOnServer().Spawn(kSmoke, foe->Pos());
+  auto isSeen = [&] { return GameObjectManager::Find<MyCharacter>(foe->Id())->Visible(); };
+  EXPECT_TRUE(WaitUntil([&] { return !isSeen(); }, 1));
+  EXPECT_TRUE(WaitUntil(isSeen, 8));
 }
 
 TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {

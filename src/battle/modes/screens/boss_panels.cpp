@@ -11,7 +11,7 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "lobby/lobby_ui_root.h"
-#include "lobby/screens/lobby_widgets.h"
+#include "lobby/screens/after_match_window.h"
 #include "teams/game_lists.h"
 #include "teams/team_requests.h"
 #include "ui/err_utils.h"
@@ -82,6 +82,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   void Init(const GameBossChallengeCompleteData& data);
   void UpdateUI();
   void Created() override;
+  void Enabled() override;
   void Disabled() override;
   COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
             myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
@@ -89,6 +90,8 @@ class BossChallengeCompletePanel : public PlayerUIBase {
  private:
   void Init() override;
   void HandlePlayerUpdate() override;
+  void FollowRoll();
+  void HandleOnRollUpdated();
   void HandleOnRollClick();
   void HandleOnGetClick();
   void HandleReply(int32_t errCode);
@@ -103,9 +106,8 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Ref<RollRewardData> myRollData;
   bool myRolling = false;    // the player's request to roll is under way
   bool myCollected = false;  // he has taken the prize
-  // The player's record at the moment when somebody had won. If another record has come since, the server has counted
-  // the prize in already.
-  Ref<Player> myWinner;
+  // The player's record when the roll was last known to be open. A newer one holds the prize already, if he has won it.
+  Ref<Player> myRecordBefore;
 };
 REGISTER_COMPONENT(BossChallengeCompletePanel)
 
@@ -117,7 +119,8 @@ void BossChallengeCompletePanel::Created() {
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData;
   myCollected = false;
-  myWinner = nullptr;
+  myRecordBefore = MeManager::MainPlayer();
+  if (auto roll = RollRewardManager::Instance()) roll->IsPrizeBooked = false;
   Parts::Show(myWinObjs, data.Win);
   Parts::Show(myLoseObjs, !data.Win);
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
@@ -134,9 +137,26 @@ void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data)
 }
 
 void BossChallengeCompletePanel::Init() {
-  if (!myRollData) return;
+  if (myRollData) FollowRoll();
+}
+
+void BossChallengeCompletePanel::FollowRoll() {
   UpdateUI();
-  RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::UpdateUI);
+  RollRewardManager::Instance()->OnRollUpdated.RemoveAll(this);
+  RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::HandleOnRollUpdated);
+}
+
+// Another window has covered this one, and the roll has gone on meanwhile.
+void BossChallengeCompletePanel::Enabled() {
+  if (!myRollData) return;
+  myRolling = false;
+  FollowRoll();
+  HandlePlayerUpdate();
+}
+
+void BossChallengeCompletePanel::HandleOnRollUpdated() {
+  if (RollRewardManager::Instance()->WinPlayer < 1) myRecordBefore = MeManager::MainPlayer();
+  UpdateUI();
 }
 
 // Joins those who roll. It does so again after a broken link, which may have lost the request or the answer.
@@ -155,9 +175,8 @@ void BossChallengeCompletePanel::Disabled() {
 
 void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
-  if (roll.WinPlayer > 0 && !myWinner) myWinner = MeManager::MainPlayer();
   bool decided = roll.WinPlayer > 0;
-  bool collects = IsMe(roll.WinPlayer) && !myCollected;
+  bool collects = IsMe(roll.WinPlayer) && !myCollected && !roll.IsPrizeBooked;
   Parts::Show(myRollBtn, !decided);
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
@@ -195,7 +214,7 @@ void BossChallengeCompletePanel::HandleOnGetClick() {
   auto rewards = RollRewardManager::Instance()->RewardList;
   myCollected = true;
   UpdateUI();
-  if (myWinner == MeManager::MainPlayer()) myWinner->Award(rewards, DCSourceOperate::BossRoll);
+  if (myRecordBefore == MeManager::MainPlayer()) myRecordBefore->Award(rewards, DCSourceOperate::BossRoll);
   LobbyUIRoot::PopupRewardInQueue(rewards);
 }
 

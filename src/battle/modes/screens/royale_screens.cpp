@@ -251,7 +251,7 @@ class ChijiReliveSelectItemPanel : public Component {
 
  private:
   void ItemClickHandler(Node& slot);
-  void Close() { WindowManager::Instance()->Close(*node); }
+  void Close() { Prompts::CloseWindowOf(*this); }
   Weak<Node> myPrefab, myGrid;
   Weak<Button> myCloseBtn;
   float myShowTime = 10;

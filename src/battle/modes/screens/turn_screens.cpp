@@ -10,6 +10,7 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "engine/seconds_passed.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -71,7 +72,7 @@ Routine SoloRelivePanel::CountDown() {
     ShowNumber(myTimeText, myReliveTime);
   }
   myReliveTime = 0;
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 class GameSoloInTurnUI : public GameUI {

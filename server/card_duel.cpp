@@ -1,0 +1,155 @@
+// The card duel, a seasonal event: each player fights a monster of his own with cards, which are dealt anew in each
+// round.
+
+#include "events/event_requests.h"
+#include "events/year_monster.h"
+#include "server/events.h"
+
+using Source = DCSourceOperate;
+
+namespace {
+
+// One player's game, for the time of a request.
+struct Duel {
+  Duel(LocalServer& server, Player& player, int32_t celId)
+      : server(server), player(player), cel(RequireRunningEvent(celId, CelebrationType::YearMonster)) {}
+
+  void Begin() {
+    WeightRandomSelector monsters;
+    for (auto& monster : cfg.Monsters) monsters.Add(monster.Rate);
+    game->InitTime = LocalServer::Now();
+    game->Me = Enter(cfg.Me);
+    game->Monster = Enter(cfg.Monsters[monsters.SelectIndexByWeight()]);
+  }
+
+  // Refuses the request unless the player can use a card in this slot.
+  YearMonsterCard& CardAt(int32_t slot) {
+    Require(bool(game->Me), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
+    Require(!game->Me->Dead, ErrCode::YEAR_MONSTER_PLAY_SELF_DEAD);
+    Require(!game->Monster->Dead, ErrCode::YEAR_MONSTER_PLAY_MONSTER_DEAD);
+    Require(game->Me->Cards.HasIndex(slot) && !game->Me->Cards[slot]->IsEmpty(),
+            ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
+    return *game->Me->Cards[slot];
+  }
+
+  // Plays a card of the player's. After his last one in a round the monster plays its card, and both are dealt new
+  // ones.
+  void Turn(YearMonsterCard& card) {
+    constexpr int32_t kPlayer = 0;
+    constexpr int32_t kMonster = 1;
+    Play(/*isMonsters=*/false, card);
+    if (game->Monster->Dead) {
+      auto& prize = *RewardConfigManager::GetReward(cfg.GetCharCfg(game->Monster->Id)->RewardId);
+      steps->CollectionList = GiveByPush(server, player, prize, Source::Cele_YearMonster);
+    } else if (game->Me->EmptyCardCount() >= cfg.Me.ActionCount) {
+      steps->Add(YMStep::ClearAllCards, {kPlayer});
+      steps->Add(YMStep::RoundEnd, {kPlayer});
+      steps->Add(YMStep::RoundStart, {kMonster});
+      Play(/*isMonsters=*/true, *game->Monster->Cards[0]);
+      if (game->Me->Dead) return;
+      Deal(*game->Me);
+      Deal(*game->Monster);
+      steps->Add(YMStep::RoundEnd, {kMonster});
+      steps->Add(YMStep::RoundStart, {kPlayer});
+    }
+  }
+
+  void Save() { SaveEventState(server, player, cel, game); }
+
+  LocalServer& server;
+  Player& player;
+  const CelebrationInfo& cel;
+  const YearMonsterConfig& cfg = cel.Config<YearMonsterConfig>();
+  Ref<PlayerYearMonsterInfo> game = EventState<PlayerYearMonsterInfo>(player, cel);
+  Ref<YearMonsterCardPlayResponse> steps = New<YearMonsterCardPlayResponse>();  // which the client then replays
+
+ private:
+  Ref<YearMonsterCharacter> Enter(const YearMonsterCharConfig& settings) {
+    auto side = New<YearMonsterCharacter>();
+    side->Id = settings.Id;
+    side->Hp = settings.Hp;
+    Deal(*side);
+    return side;
+  }
+
+  // The first cards need no task, so that every round can be played.
+  void Deal(YearMonsterCharacter& side) {
+    auto& settings = *cfg.GetCharCfg(side.Id);
+    side.Cards.clear();
+    while (side.Cards.Count() < settings.CardCount) {
+      WeightRandomSelector pool;
+      for (int32_t id : settings.CardPool) {
+        auto& card = *YearMonsterManager::GetCardCfg(id);
+        bool mustBePlayable = side.Cards.Count() < settings.ActionCount;
+        pool.Add(mustBePlayable && card.TaskClassId > 0 ? 0 : card.Rate);
+      }
+      auto& drawn = *YearMonsterManager::GetCardCfg(settings.CardPool[pool.SelectIndexByWeight()]);
+      auto task = std::ranges::find_if(player.Tasks, [&](auto& one) { return one->TaskClassId == drawn.TaskClassId; });
+      side.Cards.emplace_back(New<YearMonsterCard>())
+          ->Set(drawn.Id, task == player.Tasks.end() ? 0 : (*task)->TaskId, false);
+    }
+  }
+
+  // An attack is for the other side, anything else for who plays it. A target's defence stops as much of an attack as
+  // it can.
+  void Play(bool isMonsters, YearMonsterCard& card) {
+    auto& played = *YearMonsterManager::GetCardCfg(card.Id);
+    card.SetEmpty();
+    steps->Add(YMStep::Play, {isMonsters, played.Id});
+    bool attacks = played.Type < YearMonsterSkillType::Defence;
+    bool onMonster = attacks != isMonsters;
+    auto& target = onMonster ? *game->Monster : *game->Me;
+    if (attacks) {
+      int32_t blocked = std::min(target.Def, played.Value);
+      target.Def -= blocked;
+      target.Hp = std::max(target.Hp - (played.Value - blocked), 0);
+      target.Dead = target.Hp == 0;
+    } else if (played.Type == YearMonsterSkillType::Defence) {
+      target.Def += played.Value;
+    } else {
+      target.Hp = std::min(target.Hp + played.Value, cfg.GetCharCfg(target.Id)->Hp);
+    }
+    steps->Add(attacks ? YMStep::SubHp : YMStep::AddHp, {onMonster, played.Value, target.Hp, target.Def});
+  }
+};
+
+}  // namespace
+
+// Whether a new duel begins. A beaten monster is followed by another one the next day; who has lost may try again at
+// once.
+static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  Duel duel(server, player, req.ValArray[0]);
+  auto& game = *duel.game;
+  if (req.ValArray[1] == OperPlayerYearMonsterInit::Restart) {
+    Require(game.Me && game.Me->Dead, ErrCode::YEAR_MONSTER_INIT_NOT_DEAD);
+  } else if (game.Me) {
+    bool isOfToday = Celebration_YearMonster::IsSameDay(DateTime::Now(), TimeManager::ToDateTime(game.InitTime));
+    if (!game.Monster->Dead || isOfToday) return false;
+  }
+  duel.Begin();
+  duel.Save();
+  return true;
+}
+ANSWER(PLAYER_YEAR_MONTER_INIT, BeginDuel)
+
+static auto PlayCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  Duel duel(server, player, req.ValArray[0]);
+  auto& card = duel.CardAt(req.ValArray[1]);
+  Require(Celebration_YearMonster::CanPlay(player, card), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_AVAILABLE);
+  duel.Turn(card);
+  duel.Save();
+  return duel.steps;
+}
+ANSWER(PLAYER_YEAR_MONTER_PLAY, PlayCard)
+
+// Pays for a card that can't be played yet because its task isn't done.
+static void BuyCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  Duel duel(server, player, req.ValArray[0]);
+  auto& card = duel.CardAt(req.ValArray[1]);
+  Require(!Celebration_YearMonster::CanPlay(player, card));
+  TakeCurrency(player, PlayerItemType::Diamond, YearMonsterManager::GetCardCfg(card.Id)->Diamond,
+               Source::Cele_YearMonster);
+  card.Ava = true;
+  duel.Save();
+}
+ANSWER(PLAYER_YEAR_MONTER_BUY_CARD, BuyCard)

@@ -1,0 +1,195 @@
+#include "server/challenges.h"
+
+#include "guilds/records.h"
+#include "model/team.h"
+#include "server/account.h"
+#include "server/bans.h"
+#include "server/game/match.h"
+#include "server/guilds.h"
+#include "server/relations.h"
+#include "server/sample_replies.h"
+#include "server/teams.h"
+#include "teams/records.h"
+
+SERVICE(ChallengeService)
+
+PlayerStatus ChallengeService::StatusOf(int32_t playerId) const {
+  auto* open = myOpen.Find(playerId);
+  if (!open) return PlayerStatus::None;
+  return open->playersPerGuild > 0 ? PlayerStatus::InGuildChallenge : PlayerStatus::InChallenge;
+}
+
+void ChallengeService::Started() {
+  server->Get<GameService>().OnMatchCreated.Add(this, &ChallengeService::EndChallengesOfPlayersIn);
+}
+
+// ---- challenging
+
+void ChallengeService::ChallengePlayer(Player& player, Call& call, const IntArrayRequest& req) {
+  int32_t gameClassId = req.ValArray[0];
+  auto& target = server->GetPlayer(req.ValArray[1]);
+  Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
+  if (server->Get<AccountService>().StartLessonInstead(player)) {
+    // With the reply his client begins to wait for an answer; this ends it.
+    call.AfterReply([this, id = player.Id] { server->PushTo(id, MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT); });
+    return;
+  }
+  server->Get<TeamService>().Make(gameClassId, GameListType::Solo);  // Refuses a game that isn't for duels.
+  auto msg = New<PlayerChallengeMsg>();
+  msg->PlayerInfo = server->Get<AccountService>().Brief(player);
+  msg->GameClassId = gameClassId;
+  msg->IsLive = req.ValArray[2];
+  Send(player, {.targetId = target.Id, .gameClassId = gameClassId, .isLive = msg->IsLive},
+       MsgType::PLAYER_BE_CHALLENGED, msg);
+}
+
+void ChallengeService::ChallengeGuild(Player& player, const IntArrayRequest& req) {
+  constexpr int32_t kGuildGame = 14;
+  constexpr int32_t kMostPlayersPerGuild = 5;
+  auto target = RequireGuild(*server, req.ValArray[0]);
+  Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
+              !server->GetPlayer(target->CaptainId()).RefuseChallenge,
+          ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
+  auto msg = New<PlayerGuildChallengeMsg>();
+  msg->Guild = RequireGuildLedBy(*server, player);
+  msg->PlayerId = player.Id;
+  msg->IsLive = req.ValArray[2];
+  msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostPlayersPerGuild);
+  Send(player,
+       {.targetId = target->CaptainId(),
+        .gameClassId = kGuildGame,
+        .playersPerGuild = msg->PlayerCount,
+        .isLive = msg->IsLive},
+       MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
+}
+
+void ChallengeService::Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
+  auto& teams = server->Get<TeamService>();
+  bool isOfGuild = challenge.playersPerGuild > 0;
+  Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
+  Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+  Require(!teams.IsBlockedByTournament(challenge.targetId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+  Require(server->Get<AccountService>().StatusOf(challenge.targetId)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
+  Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
+  Require(!server->Get<RelationService>().Blocks(challenge.targetId, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Require(!IsBannedFromMatches(*server, challenge.targetId),
+          isOfGuild ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
+  myOpen[player.Id] = challenge;
+  server->PushTo(challenge.targetId, msgType, msg);
+  server->Get<DelayService>().RunSoon([this, id = player.Id] {
+    if (LocalServer::IsSamplePlayer(myOpen.Get(id).targetId)) EndChallenge(id, true);
+  });
+}
+
+// ---- the answer
+
+// The reply to a guild's leader carries the team in which both guilds now gather. After any other answer it is empty.
+Ref<TeamResponse> ChallengeService::Respond(Player& player, const IntBoolRequest& req) {
+  int32_t challengerId = req.Val;
+  bool accepts = req.ValB;
+  auto rep = New<TeamResponse>();
+  bool isOpen = myOpen.contains(challengerId) && myOpen.at(challengerId).targetId == player.Id;
+  if (accepts) {
+    Require(isOpen, ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
+    Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
+    auto& teams = server->Get<TeamService>();
+    Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    Require(!teams.IsBlockedByTournament(challengerId), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+    if (server->Get<AccountService>().StartLessonInstead(player)) accepts = false;
+  }
+  if (isOpen) rep->Team = EndChallenge(challengerId, accepts);
+  return rep;
+}
+
+void ChallengeService::SendAnswer(int32_t challengerId, const Challenge& challenge, bool isAccepted) {
+  int32_t msgType = 0;
+  if (challenge.playersPerGuild == 0)
+    msgType = isAccepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE;
+  else
+    msgType = isAccepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE;
+  server->PushTo(challengerId, msgType);
+}
+
+// Tells the challenger the answer. If it is a yes, a duel begins at once, and guilds get the team that this gives back.
+Ref<Team> ChallengeService::EndChallenge(int32_t challengerId, bool isAccepted) {
+  auto challenge = myOpen.at(challengerId);
+  int32_t targetId = challenge.targetId;
+  myOpen.erase(challengerId);
+  SendAnswer(challengerId, challenge, isAccepted);
+  if (!isAccepted) return nullptr;
+
+  // The two may have challenged each other.
+  if (auto crossed = myOpen.Get(targetId); crossed.targetId == challengerId) {
+    SendAnswer(targetId, crossed, true);
+    myOpen.erase(targetId);
+  }
+  if (challenge.playersPerGuild > 0) return GatherGuilds(challengerId, challenge);
+
+  auto& teams = server->Get<TeamService>();
+  server->Get<GameService>().CreateMatch({.gameClassId = challenge.gameClassId,
+                                          .seats = {{challengerId, 0}, {targetId, 1}},
+                                          .listType = GameListType::Solo,
+                                          .fillWithRobots = false,
+                                          .isHidden = !challenge.isLive});
+  teams.RemovePlayer(challengerId);
+  teams.RemovePlayer(targetId);
+  return nullptr;
+}
+
+// Both leaders get a team with a row for each guild, and time to invite their members.
+Ref<Team> ChallengeService::GatherGuilds(int32_t challengerId, const Challenge& challenge) {
+  constexpr int32_t kTimeToGather = 90'000;
+  auto& teams = server->Get<TeamService>();
+  auto team = myGuildTeams.emplace_back(teams.Make(challenge.gameClassId, GameListType::Guild));
+  team->AutoStartTime = kTimeToGather;
+  team->IsPublicLive = challenge.isLive;
+  for (auto& row : team->RowList) row->PlayerCount = challenge.playersPerGuild;
+  teams.AddLeader(team, server->GetPlayer(challengerId), 0);
+  teams.AddPlayer(team, server->GetPlayer(challenge.targetId), 1);
+  return team;
+}
+
+// ---- challenges that end without an answer
+
+void ChallengeService::Cancel(Player& player) {
+  if (auto* open = myOpen.Find(player.Id)) {
+    server->PushTo(open->targetId, open->playersPerGuild > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED
+                                                             : MsgType::PLAYER_CHALLENGE_CANCELED);
+  }
+  myOpen.erase(player.Id);
+}
+
+// Whoever goes into another match waits for no answer any more. His client ends its waiting as if he had got one.
+void ChallengeService::EndChallengesOfPlayersIn(sim::Match& match) {
+  for (auto& seat : match.seats) {
+    auto* open = myOpen.Find(seat.Id());
+    if (!open) continue;
+    SendAnswer(seat.Id(), *open, true);
+    Cancel(server->GetPlayer(seat.Id()));
+  }
+}
+
+void ChallengeService::Step() {
+  for (auto& [challengerId, challenge] : Map(myOpen))
+    if (LocalServer::Now() >= challenge.end) EndChallenge(challengerId, false);
+
+  auto& teams = server->Get<TeamService>();
+  for (auto& team : List(myGuildTeams)) {
+    if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
+    myGuildTeams.Remove(team);
+    bool waits = teams.Find(team->Id) && team->Status == TeamStatus::Idle;
+    if (waits && !Guard([&] { teams.StartMatch(team); })) teams.Dismiss(team, "team_dismissed");
+  }
+}
+
+// ---- requests
+
+static void RefuseChallenges(Player& player, const BoolRequest& req) { player.RefuseChallenge = req.Val; }
+
+ANSWER(PLAYER_CHALLENGE, &ChallengeService::ChallengePlayer)
+ANSWER(PLAYER_GUILD_CHALLENGE, &ChallengeService::ChallengeGuild)
+ANSWER(PLAYER_CHALLENGE_RESPONSE, &ChallengeService::Respond)
+ANSWER(PLAYER_GUILD_CHALLENGE_RESPONSE, &ChallengeService::Respond)
+ANSWER(PLAYER_CANCEL_CHALLENGE, &ChallengeService::Cancel)
+ANSWER(PLAYER_GUILD_CANCEL_CHALLENGE, &ChallengeService::Cancel)
+ANSWER(PLAYER_REFUSE_CHALLENGE, RefuseChallenges)

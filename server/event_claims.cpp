@@ -1,0 +1,391 @@
+// What players claim, buy and draw in the seasonal events. Whether they may is decided by the client's own rules
+// (events/event_rules.h).
+
+#include "analytics/records.h"
+#include "events/event_requests.h"
+#include "server/events.h"
+
+using Source = DCSourceOperate;
+using Kind = CelebrationType;
+
+static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
+
+// Refuses the request unless the reward with this index can be claimed now.
+static void RequireClaimable(const EventProgress& progress, int32_t index) {
+  Require(progress.statuses.HasIndex(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
+  Require(progress.statuses[index] != RewardStatus::Claimed, ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  Require(progress.CanClaim(index), ErrCode::PLAYER_TASK_STILL_WORKING);
+}
+
+static void MarkClaimed(List<int32_t>& statuses, int32_t index) {
+  if (!statuses.HasIndex(index)) statuses.resize(index + 1);
+  statuses[index] = RewardStatus::Claimed;
+}
+
+// ---- day by day
+
+// The state of an event with daily gifts after today's has been claimed. Refuses the request when there is none to
+// claim.
+template <class State>
+static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days) {
+  Require(days.CanClaim(), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  auto state = New<State>();
+  state->Last = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;
+  state->Count = days.statuses.IndexOf(RewardStatus::Claimable) + 1;
+  return state;
+}
+
+static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::SignIn);
+  auto state =
+      SignedIn<PlayerSignInRewardInfo>(cel, Celebration_SignInReward::CalcProgresses(DateTime::Now(), cel, player));
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(
+      GiveFixedReward(player, cel.Config<SignInRewardConfig>().RewardIds[state->Count - 1], Source::Cele_SignIn));
+}
+ANSWER(PLAYER_SIGNIN, SignIn)
+
+static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
+  using Rules = Celebration_SignInOldReward;
+  auto& cel = RequireRunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
+  auto& cfg = cel.Config<SignInOldRewardConfig>();
+  Require(!req.New || player.IsInReturnActivity(), ErrCode::CELEBRATION_OUT_OF_TIME);
+  auto rep = New<PlayerSignInOldResponse>();
+  auto days = (req.New ? Rules::CalcProgresses_New : Rules::CalcProgresses)(DateTime::Now(), cel, player);
+  rep->SignInKey = cfg.Key;
+  rep->SignInInfo = SignedIn<PlayerSignInOldRewardInfo>(cel, days);
+  rep->CollectionList = GiveFixedReward(player, cfg.RewardIds[rep->SignInInfo->Count - 1], Source::Cele_SignIn);
+  if (req.New) {
+    player.SetNewTmpInfo(cfg.Key, rep->SignInInfo);
+    return rep;
+  }
+  player.SetTmpInfo(cfg.Key, rep->SignInInfo);
+  auto msg = New<PlayerTmpInfoMsg>();
+  msg->Type = cel.Type;
+  msg->TmpInfo = player.TmpInfo;
+  server.PushTo(player.Id, MsgType::PLAYER_TMPINFO, msg);
+  return rep;
+}
+ANSWER(PLAYER_SIGNIN_OLD, SignInOld)
+
+static auto ClaimToday(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::EverydayReward);
+  auto state = EventState<PlayerEverydayRewardInfo>(player, cel);
+  Require(Celebration_EverydayReward::CanGetReward(LocalNow(), cel, state), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  state->LastTimeLocal = LocalNow().TotalMilliseconds();
+  SaveEventState(server, player, cel, state);
+  int32_t reward = cel.Config<EverydayRewardConfig>().RewardIds[Celebration_EverydayReward::DayIndex(LocalNow(), cel)];
+  return RewardsReply(GiveFixedReward(player, reward, Source::Cele_EverydayReward));
+}
+ANSWER(PLAYER_GET_EVERYDAY_REWARD, ClaimToday)
+
+// ---- with friends
+
+// The client reports that its player has shared something, or claims the reward for a task of that event. The tasks
+// begin anew each day.
+static auto Share(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  int32_t operation = req.ValArray[0];
+  int32_t value = req.ValArray[2];  // what was shared, or the index of the task
+  auto& cel = RequireRunningEvent(req.ValArray[1], Kind::Share);
+  auto& tasks = cel.Config<ShareRewardConfig>().Rewards;
+  auto state = EventState<PlayerShareRewardInfo>(player, cel);
+  int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now());
+  Text timesKey = CelebrationUtils::ToCelKey(cel.ID) + "Times";
+  auto times = player.GetNewTmpInfo<Map<int32_t, int32_t>>(timesKey);  // by task
+  if (state->DayIndex != today) {
+    state = New<PlayerShareRewardInfo>();
+    state->DayIndex = today;
+    times = Empty;
+  }
+  RewardRows given = Empty;
+  if (operation == OperPlayerGetShareRewardCele::Report) {
+    for (int32_t i = 0; i < tasks.Count(); ++i) {
+      if (tasks[i].type != static_cast<ShareType>(value)) continue;
+      ++times[i];
+      if (times[i] == std::max(tasks[i].count, 1)) state->Finishes.push_back(i);
+    }
+    player.SetNewTmpInfo(timesKey, times);
+  } else {
+    RequireClaimable(Celebration_ShareReward::CalcProgresses(DateTime::Now(), cel, player), value);
+    state->Gots.push_back(value);
+    given = GiveFixedReward(player, tasks[value].rewardId, Source::Cele_Share);
+  }
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(given);
+}
+ANSWER(PLAYER_GET_SHARE_REWARD_CELE, Share)
+
+// The client sends this once for each share, whatever events are on.
+static void CountShare(EventService& events, Player& player, const PlayerDCOperateShareRequest& req) {
+  events.CountShare(player, req.ShareType);
+}
+ANSWER(PLAYER_DC_OPERATE_SHARE, CountShare)
+
+static auto ClaimRecall(Player& player, const IntRequest& req) {
+  auto& cel = RequireRunningEvent(Kind::ReturnCallback);
+  RequireClaimable(Celebration_ReturnCallback::CalcProgresses(cel, player), req.Val);
+  auto rep = New<PlayerReturnCallbackResponse>();
+  rep->Info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+  MarkClaimed(rep->Info->StatusList, req.Val);
+  player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, rep->Info);
+  rep->CollectionList =
+      GiveFixedReward(player, cel.Config<ReturnCallbackConfig>().RewardIds[req.Val], Source::LastLongReturnCallback);
+  return rep;
+}
+ANSWER(PLAYER_RETURN_CALLBACK_REWARD, ClaimRecall)
+
+static auto ClaimTeamStep(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::KaiHei);
+  int32_t step = req.ValArray[1];
+  RequireClaimable(Celebration_KaiHei::CalcProgresses(cel, player), step);
+  auto state = EventState<PlayerKaiHeiInfo>(player, cel);
+  state->RewardsGot.push_back(step);
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(GiveFixedReward(player, cel.Config<KaiHeiConfig>().Rewards[step].RewardId, Source::Cele_KaiHei));
+}
+ANSWER(PLAYER_KAIHEI_OP, ClaimTeamStep)
+
+ANSWER(PLAYER_CLICK_CELEBRATION_LINK, DoNothing)
+ANSWER(PLAYER_CLICK_MORVESH, DoNothing)
+
+// ---- paying, buying and exchanging
+
+// Draws an index below `count` that isn't taken yet.
+static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
+  List<int32_t> left;
+  for (int32_t i = 0; i < count; ++i)
+    if (!taken.contains(i)) left.push_back(i);
+  return left[RandomUtils::Below(left.Count())];
+}
+
+// Rewards for paying: each step has one for all, and for some a draw. A new round begins them anew.
+static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  using Rules = Celebration_ChargeReward;
+  auto& values = req.ValArray;
+  auto& cel = RequireRunningEvent(values[0], Kind::ChargeReward);
+  auto& cfg = cel.Config<ChargeRewardConfig>();
+  auto state = EventState<PlayerChargeRewardInfo>(player, cel);
+  auto rep = New<ChargeRewardResponse>();
+  if (values[1] == OperPlayerChargeReward::NewRound) {
+    Require(Rules::CanAddRound(state, cfg));
+    ++state->Round;
+  } else if (int32_t step = values[2]; values[3] == OperPlayerChargeReward::Normal) {
+    RequireClaimable(Rules::CalcProgresses(state, cfg), step);
+    state->RewardsGot.push_back(step);
+    rep->CollectionList = GiveFixedReward(player, cfg.Rewards[step].RewardId, Source::Cele_ChargeReward);
+  } else {
+    Require(cfg.Rewards.HasIndex(step) && Rules::CanGetReward2(state, cfg, step), ErrCode::PLAYER_REWARD_NOT_EXIST);
+    rep->DrawIndex = DrawAnother(cfg.Rewards[step].RewardIds.Count(), state->RewardsGot2[step]);
+    state->RewardsGot2[step].push_back(rep->DrawIndex);
+    rep->CollectionList =
+        GiveFixedReward(player, cfg.Rewards[step].RewardIds[rep->DrawIndex], Source::Cele_ChargeReward);
+  }
+  SaveEventState(server, player, cel, state);
+  return rep;
+}
+
+static auto BuyFund(Player& player, const IntRequest& req) {
+  auto& cel = RequireRunningEvent(req.Val, Kind::GrowthFund);
+  auto& cfg = cel.Config<GrowthFundConfig>();
+  Require(!Celebration_GrowthFund::IsBought(cel, player), ErrCode::PLAYER_GROWTH_FUND_HAS_EXIST);
+  Require(player.PlayerItemGet(cfg.Currency) >= cfg.Amount, ErrCode::MONEY_NOT_ENOUPH);
+  TakeCurrency(player, cfg.Currency, cfg.Amount, Source::BuyGrowthFund);
+  auto rep = New<PlayerGrowthFundResponse>();
+  player.SetNewTmpInfo(cfg.Key, rep->Info = New<PlayerGrowthFundInfo>());
+  return rep;
+}
+ANSWER(PLAYER_BUY_GROWTH_FUND, BuyFund)
+
+static auto ClaimFund(Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::GrowthFund);
+  auto& cfg = cel.Config<GrowthFundConfig>();
+  int32_t step = req.ValArray[1];
+  RequireClaimable(Celebration_GrowthFund::CalcProgresses(cel, player), step);
+  auto rep = New<PlayerGrowthFundResponse>();
+  rep->Info = player.GetNewTmpInfo<PlayerGrowthFundInfo>(cfg.Key);
+  MarkClaimed(rep->Info->StatusList, step);
+  player.SetNewTmpInfo(cfg.Key, rep->Info);
+  rep->CollectionList = GiveFixedReward(player, cfg.RewardIds[step], Source::GetGrowthFundReward);
+  return rep;
+}
+ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
+
+static auto BuyAtSale(Player& player, const IntArrayRequest& req) {
+  auto& products = RequireRunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
+  Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0,
+          ErrCode::PLAYER_PARAM_ID_ERROR);
+  auto& item = *CollectionManager::GetCollectionInfo(req.ValArray[1]);
+  auto rep = New<PlayerBuyCelebrationResponse>();
+  rep->ItemType = item.PreferBuyItemType();
+  rep->Cost = item.GetPrice(rep->ItemType);
+  TakeCurrency(player, rep->ItemType, rep->Cost, Source::BuyCelebration);
+  rep->CollectionList = Give(player, {{item.Id, 1}}, Source::BuyCelebration);
+  return rep;
+}
+ANSWER(PLAYER_BUY_CELEBRATION, BuyAtSale)
+
+// Takes an item that stacks, and adds its entry to what the client must subtract.
+static void Spend(Player& player, int32_t id, int32_t count, Source source, Map<int32_t, int32_t>& costs) {
+  auto entries = player.FindCollectionsById(id);
+  TakeItems(player, id, count, source);
+  costs[entries[0]] = count;
+}
+
+static auto Exchange(Player& player, const IntRequest& req) {
+  auto& cel = RequireRunningEvent(req.Val, Kind::Exchange);
+  auto& cfg = cel.Config<ItemExchangeInfo>();
+  Require(Celebration_Exchange::HasTimesLeft(cel, player), ErrCode::CELEBRATION_EXCHANGE_COMPLETE);
+  Require(Celebration_Exchange::IsUnlocked(cel, player), ErrCode::CELEBRATION_EXCHANGE_PRE_CONDITION);
+  Require(Celebration_Exchange::HasItems(cel, player), ErrCode::CELEBRATION_EXCHANGE_NOT_ENOUGH);
+  auto rep = New<PlayerExchangeResponse>();
+  for (auto& [id, count] : cfg.SourceItems)
+    if (!cfg.DontRemoveItem) Spend(player, id, count, Source::CelebrationExchangeCost, rep->CostDict);
+  rep->Reward = Give(player, {{cfg.TargetId, cfg.TargetAmount}}, Source::CelebrationExchange)[0];
+  rep->CelebrationId = cel.ID;
+  rep->ExchangeCount = player.GetExchangeCount(cel.ID) + 1;
+  player.SetExchangeCount(cel.ID, rep->ExchangeCount);
+  return rep;
+}
+ANSWER(PLAYER_EXCHANGE_ITEM, Exchange)
+
+// ---- luck
+
+// Cards lie face down, each with another reward. The last one brings a final reward as well. Shuffling lays them anew;
+// it is free once all are turned.
+static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[1], Kind::FanPai);
+  auto& cfg = cel.Config<FanPaiConfig>();
+  auto state = EventState<PlayerFanPaiInfo>(player, cel);
+  if (req.ValArray[0] == OperPlayerFanPai::Shuffle) {
+    int32_t price = state->Dict.size() < cfg.RuleIds.size() ? cfg.RefreshMoney : 0;
+    TakeCurrency(player, PlayerItemType::Money, price, Source::Cele_FanPai);
+    SaveEventState(server, player, cel, New<PlayerFanPaiInfo>());
+    return WithValue<IntResponse>(price);
+  }
+  int32_t cardIndex = req.ValArray[2];
+  Require(cfg.RuleIds.HasIndex(cardIndex) && !state->Dict.contains(cardIndex), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  TakeItems(player, cfg.CostId, cfg.CostCount, Source::Cele_FanPai);
+  List<int32_t> taken;
+  for (auto& [other, card] : state->Dict) taken.push_back(card->RuleIndex);
+  auto& card = *(state->Dict[cardIndex] = New<PlayerFanPaiResult>());
+  card.RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
+  auto rep = New<PlayerRewardResponse2>();
+  rep->CollectionList1 = GiveFixedReward(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
+  for (auto& row : rep->CollectionList1) {
+    card.Items.push_back(row->Id);
+    card.Items.push_back(row->Amount);
+  }
+  if (state->Dict.size() == cfg.RuleIds.size())
+    rep->CollectionList2 = GiveFixedReward(player, cfg.FinalRewardId, Source::Cele_FanPai);
+  SaveEventState(server, player, cel, state);
+  return rep;
+}
+ANSWER(PLAYER_CELE_FANPAI, TurnCard)
+
+static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::RollDice);
+  auto& cfg = cel.Config<RollDiceConfig>();
+  auto rep = New<PlayerRollDiceResponse>();
+  Spend(player, cfg.DiceId, 1, Source::Cele_RollDice, rep->CostDict);
+  auto state = EventState<PlayerRollDiceInfo>(player, cel);
+  rep->RollResult = RandomUtils::Range(1, 7);
+  state->Index = (state->Index + rep->RollResult) % cfg.Rewards.Count();
+  rep->CollectionList = GiveFixedReward(player, cfg.Rewards[state->Index], Source::Cele_RollDice);
+  SaveEventState(server, player, cel, state);
+  return rep;
+}
+ANSWER(PLAYER_ROLL_DICE, RollDice)
+
+static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RequireRunningEvent(req.ValArray[0], Kind::Spysies);
+  auto& cfg = cel.Config<SpysiesConfig>();
+  TakeItems(player, cfg.CoinId, 1, Source::Cele_Spysies);
+  auto state = EventState<PlayerSpysiesInfo>(player, cel);
+  state->GotRewardCounts.resize(cfg.Rewards.size());
+  WeightRandomSelector cells;
+  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
+    cells.Add(Celebration_Spysies::IsExhausted(cfg, state, i) ? 0 : cfg.Rewards[i].Rate);
+  auto rep = New<SpysiesRewardResponse>();
+  rep->DrawIndex = state->CurrentIndex = cells.SelectIndexByWeight();
+  ++state->GotRewardCounts[rep->DrawIndex];
+  rep->CollectionList = GiveFixedReward(player, cfg.Rewards[rep->DrawIndex].RewardId, Source::Cele_Spysies);
+  SaveEventState(server, player, cel, state);
+  return rep;
+}
+
+// One request serves several kinds of events. It begins with the event's id; the rest is for that kind.
+static auto Operate(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto cel = CelebrationManager::GetInfo(req.ValArray[0]);
+  Require(bool(cel), ErrCode::CELEBRATION_NOT_EXIST);
+  return cel->Type == Kind::Spysies ? LuckyDraw(server, player, req) : TopUpOperation(server, player, req);
+}
+ANSWER(PLAYER_CELEBRATION_OP, Operate)
+
+// ---- festivals
+
+static int32_t CountTickets(EventService& events) { return events.CarnivalTickets(); }
+ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
+
+static int32_t AddTicket(EventService& events, Player& player) {
+  constexpr int32_t kCrowd = 2000;  // players who seem to follow each real one's example
+  Require(DateTime::Now() <= RequireRunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
+          ErrCode::CELEBRATION_OUT_OF_TIME);
+  Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
+  TakeItems(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
+  return events.CarnivalTickets() =
+             std::min(events.CarnivalTickets() + kCrowd * events.saved.ticketMultiple, 1'000'000'000);
+}
+ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
+
+static auto ClaimCarnival(EventService& events, Player& player, const IntRequest& req) {
+  auto& cel = RequireRunningEvent(Kind::Carnival);
+  RequireClaimable(Celebration_Carnival::CalcProgresses(cel, player, events.CarnivalTickets()), req.Val);
+  auto claimed = CelebrationUtils::GetCelebrationPlayerData<List<int32_t>>(player, cel.ID);
+  claimed.push_back(req.Val);
+  CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);
+  auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
+  auto msg = New<PlayerRewardMsg>();
+  msg->SourceOperate = Source::Official;
+  msg->CollectionList = Give(player, {{reward.CollectionId, reward.Amount}}, msg->SourceOperate);
+  events.server->PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
+  return WithValue<IntArrayResponse>(claimed);
+}
+ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
+
+static int32_t GetMultiple(EventService& events, Player& player) {
+  Require(player.IsGM);
+  return events.saved.ticketMultiple;
+}
+ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetMultiple)
+
+static int32_t SetMultiple(EventService& events, Player& player, const IntRequest& req) {
+  Require(player.IsGM && req.Val >= 1 && req.Val <= 1000);
+  return events.saved.ticketMultiple = req.Val;
+}
+ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetMultiple)
+
+// What a player owns for Christmas makes cheer. Levels of it bring rewards, and so does the whole at the end.
+static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  bool isFinal = req.ValArray[0] == OperPlayerChristmas::Final;
+  auto& cel = RequireRunningEvent(isFinal ? Kind::ChristmasEnd : Kind::Christmas);
+  auto state = EventState<PlayerChristmasData>(player, cel);
+  int32_t reward = 0;
+  if (isFinal) {
+    Require(!state->FinalRewardGot, ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
+    state->FinalRewardGot = true;
+    auto& cfg = cel.Config<ChristmasEndConfig>();
+    int32_t points = Celebration_Christmas::CalcPlayerFenWei(player, cfg.Item2FenWei);
+    for (auto& band : cfg.Rewards)
+      if (band.FenWeiMin <= points && points <= band.FenWeiMax) reward = band.RewardId;
+  } else {
+    int32_t level = req.ValArray[2];
+    Require(!state->RewardGot.contains(level), ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
+    if (Celebration_Christmas::CalcProgresses(cel, player).CanClaim(level))
+      reward = cel.Config<ChristmasConfig>().FenWeiRewards[level].RewardId;
+    state->RewardGot.push_back(level);
+  }
+  Require(reward != 0, ErrCode::PLAYER_CHRISTMAS_FENWEI_NOT_ENOUGH);
+  SaveEventState(server, player, cel, state);
+  return RewardsReply(GiveFixedReward(player, reward, isFinal ? Source::Cele_ChristmasFinal : Source::Cele_Christmas));
+}
+ANSWER(PLAYER_CHRISTMAS_OP, Christmas)

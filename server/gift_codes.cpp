@@ -1,0 +1,34 @@
+// The gift codes of the sample: TUMBLE and GARDEN give the same gift, once.
+
+#include "server/news.h"
+#include "shop/records.h"
+#include "shop/shop_manager.h"
+
+namespace {
+
+class GiftCodeService : public Service {
+ public:
+  struct Saved {
+    SavedMap<int32_t, Text> used;  // by player: the code that he has redeemed
+    DESCRIBE(Saved, used)
+  } saved;
+
+  // Gives back the id of the gift, also to who has had it.
+  int32_t Redeem(Player& player, Call& call, const PlayerGiftCodeRequest& req) {
+    Require(req.GiftCode == "TUMBLE" || req.GiftCode == "GARDEN", ErrCode::GIFT_CODE_INVALID);
+    auto gift = GiftManager::GetGiftByType(GiftType::GiftCode);
+    Require(!!gift, ErrCode::GIFT_CODE_GIFT_NOT_EXIST);
+    if (auto* code = saved.used.Find(player.Id)) {
+      call.errCode = *code == req.GiftCode ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
+    } else {
+      saved.used[player.Id] = req.GiftCode;
+      server->Get<NewsService>().TellReward(player.Id, gift->Collection, DCSourceOperate::Gift);
+    }
+    return gift->Id;
+  }
+};
+
+}  // namespace
+
+SERVICE(GiftCodeService)
+ANSWER(PLAYER_REDEEM_GIFT_CODE, &GiftCodeService::Redeem)

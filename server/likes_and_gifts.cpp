@@ -1,0 +1,91 @@
+// Likes on players' cards and after matches, and items that players give each other.
+
+#include <map>
+#include <set>
+
+#include "collection/collection_manager.h"
+#include "server/game/game_service.h"
+#include "server/mail.h"
+#include "server/relations.h"
+#include "server/rewards.h"
+
+static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
+  if (auto liked = server.FindPlayer(playerId))
+    server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, WithValue<GameIntMsg>(liked->LikedCount += likes));
+}
+
+static void Like(LocalServer& server, Player& player, const IntRequest& req) {
+  Require(server.GetPlayer(req.Val).Id != player.Id && player.LikePlayer(req.Val), ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  AddLikes(server, req.Val, 1);
+}
+ANSWER(PLAYER_LIKE, Like)
+
+static void UnLike(LocalServer& server, Player& player, const IntRequest& req) {
+  Require(player.LikedPlayers.erase(req.Val));
+  AddLikes(server, req.Val, -1);
+}
+ANSWER(PLAYER_UNLIKE, UnLike)
+
+namespace {
+
+// Likes on the result screens. Each player of the match may like each other one once, and all of them see it.
+class ResultLikes : public Service {
+ public:
+  void Started() override {
+    server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
+      constexpr size_t kKept = 100;
+      for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);
+      if (myMatches.size() > kKept) myMatches.erase(myMatches.begin());
+    });
+  }
+
+  void Like(Player& player, const IntArrayRequest& req) {
+    Require(req.ValArray.size() == 2);
+    int32_t gameId = req.ValArray[0], liked = req.ValArray[1];
+    auto match = myMatches.find(gameId);
+    Require(match != myMatches.end() && liked != player.Id, ErrCode::GAME_NOT_EXISTS);
+    auto& [players, likes] = match->second;
+    Require(players.contains(player.Id) && players.contains(liked), ErrCode::GAME_PLAYER_NOT_EXIST);
+    Require(likes.emplace(player.Id, liked).second, ErrCode::PLAYER_GAME_END_LIKE_DUPLICATE);
+    AddLikes(*server, liked, 1);
+    auto msg = New<IntListMsg>();
+    msg->ValList = {gameId, liked, player.Id};
+    for (int32_t id : players) server->PushTo(id, MsgType::PLAYER_GAME_END_LIKE, msg);
+  }
+
+ private:
+  struct Likes {
+    Set<int32_t> players;
+    std::set<std::pair<int32_t, int32_t>> given;  // pairs of the player who likes, and the liked one
+  };
+  std::map<int32_t, Likes> myMatches;  // by id, the last ones
+};
+
+}  // namespace
+SERVICE(ResultLikes)
+ANSWER(PLAYER_GAME_END_LIKE, &ResultLikes::Like)
+
+// Whether the player may give this entry of his bag away.
+static bool IsGift(const Player& player, const PlayerCollectionData& entry) {
+  using enum CollectionType;
+  auto& info = *CollectionManager::GetCollectionInfo(entry.Id);
+  bool isOfKind =
+      info.CollectionType == Chest || info.CollectionType == Celebration || info.CollectionType == Decoration;
+  bool isLent = entry.CanExpire();  // The mail would bring it for good.
+  return info.CanGive && isOfKind && !isLent && !player.DecorationsInUse.contains(entry.Id);
+}
+
+static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,
+                      const PlayerGiveRequest& req) {
+  Require(!req.Collections.empty() && server.GetPlayer(req.PlayerId).Id != player.Id, ErrCode::PLAYER_GIFT_EMPTY);
+  Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Reward items;
+  for (auto [index, count] : req.Collections) {
+    auto entry = player.CollectionDict.Get(index);
+    Require(entry && count > 0 && count <= entry->Count && IsGift(player, *entry), ErrCode::COLLECTION_CANNOT_GIVE);
+    items[entry->Id] += count;
+  }
+  for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
+  mails.Send(req.PlayerId, MailSender::Gift, "mail_gift", Format("mail_gift_text\n— {0}", player.Name), items);
+}
+ANSWER(PLAYER_GIVE, GiveItems)

@@ -1,0 +1,97 @@
+#include "server/mail.h"
+
+#include "server/rewards.h"
+
+SERVICE(MailService)
+
+// `isNew` has the client show at once that there is new mail.
+static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mail, bool isNew) {
+  auto msg = New<PlayerReceiveMailMsg>();
+  msg->Mail = mail;
+  msg->Refresh = isNew;
+  server.PushTo(playerId, MsgType::PLAYER_RECEIVE_MAIL, msg);
+}
+
+void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
+                       const Reward& items) {
+  constexpr int64_t kLifetime = 30 * int64_t{86'400'000};
+  if (LocalServer::IsSamplePlayer(playerId)) return;  // Nobody would ever open it.
+  auto mail = New<Mail>();
+  mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;
+  mail->Id = ++saved.LastId;
+  mail->Sender = sender;
+  mail->SendTime = LocalServer::Now();
+  mail->Title = title;
+  mail->Content = content;
+  mail->ItemDict = items;
+  saved.Boxes[playerId].push_back({mail});
+  if (myReaders.contains(playerId)) PushMail(*server, playerId, mail, /*isNew=*/true);
+}
+
+void MailService::PlayerCreated(Player& player) {
+  if (LocalServer::IsSamplePlayer(player.Id)) return;
+  Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
+  Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", {{1, 500}, {5, 20}, {5000, 1}});
+}
+
+void MailService::Step() {
+  auto isDone = [](const Letter& letter) { return !Player::KeepInMailList(letter.state); };
+  auto hasExpired = [](const Letter& letter) {
+    return letter.mail->ExpireTime != 0 && LocalServer::Now() >= letter.mail->ExpireTime;
+  };
+  for (auto& [playerId, letters] : saved.Boxes) {
+    if (std::ranges::none_of(letters, [&](auto& letter) { return isDone(letter) || hasExpired(letter); })) continue;
+    // Letters that were deleted, and those that expired in the last step.
+    auto& box = saved.Boxes.at(playerId);
+    auto done = std::ranges::remove_if(box, isDone);
+    box.erase(done.begin(), done.end());
+    for (auto& letter : box) {
+      if (!hasExpired(letter)) continue;
+      letter.state = MailState::Invalid;
+      server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(letter.mail->Id));
+    }
+  }
+}
+
+void MailService::SendMailbox(Player& player) {
+  myReaders.Add(player.Id);
+  auto list = New<PlayerMailListMsg>();
+  for (auto& letter : saved.Boxes[player.Id])
+    (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
+  server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);
+  for (auto& letter : saved.Boxes[player.Id])
+    if (Player::KeepInMailList(letter.state)) PushMail(*server, player.Id, letter.mail, /*isNew=*/false);
+  server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST_END);
+}
+ANSWER(PLAYER_MAIL, &MailService::SendMailbox)
+
+// Whether the letter can come into the wanted state. Only one that has been read, and its items claimed, can be
+// deleted.
+static bool CanBecome(const MailService::Letter& letter, MailState wanted) {
+  bool hasUnclaimedItems = !letter.mail->ItemDict.empty() && letter.state != MailState::Reward;
+  if (wanted == MailState::Read) return letter.state == MailState::None;
+  if (wanted == MailState::Reward) return hasUnclaimedItems;
+  return wanted == MailState::Delete && !hasUnclaimedItems && letter.state != MailState::None;
+}
+
+Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
+  auto rep = New<PlayerOperateMailResponse>();
+  bool forAll = req.MailId == 0;
+  for (auto& letter : saved.Boxes[player.Id]) {
+    if ((!forAll && req.MailId != letter.mail->Id) || !Player::KeepInMailList(letter.state)) continue;
+    bool isChange = CanBecome(letter, req.MailState);
+    // A player who asks again after a lost link gets the same reply.
+    bool isRepeated = !forAll && letter.state == req.MailState;
+    if (!isChange && !isRepeated) continue;
+    if (req.MailState == MailState::Reward) {
+      if (isChange) letter.given = Give(player, letter.mail->ItemDict, DCSourceOperate::MailReward);
+      rep->RewardList.insert(rep->RewardList.end(), letter.given.begin(), letter.given.end());
+    }
+    letter.state = req.MailState;
+    rep->MailStateDict[letter.mail->Id] = req.MailState;
+  }
+  Require(req.MailId == 0 || !rep->MailStateDict.empty(), ErrCode::PLAYER_MAIL_STATE_ERROR);
+  return rep;
+}
+ANSWER(PLAYER_OPERATE_MAIL, &MailService::Operate)
+ANSWER(PLAYER_OPERATE_MAIL_LIST, &MailService::Operate)

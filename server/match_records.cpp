@@ -1,0 +1,116 @@
+// What is counted of the players' matches, and the lesson: the training match that every newcomer plays first.
+
+#include "account/player_level_manager.h"
+#include "collection/item_state.h"
+#include "model/game_info.h"
+#include "server/account.h"
+#include "server/game/match.h"
+#include "server/rewards.h"
+#include "server/teams.h"
+
+// ---- the lesson
+
+// Its list is that of matches for beginners, in which nobody can lose stars or credit.
+MatchOrder AccountService::LessonFor(int32_t playerId) {
+  return {.gameClassId = kLesson, .seats = {{playerId}}, .listType = GameListType::Novice};
+}
+
+bool AccountService::StartLessonInstead(const Player& player) {
+  if (!NeedsLesson(player.Id)) return false;
+  server->Get<GameService>().CreateMatch(LessonFor(player.Id));
+  server->Get<TeamService>().RemovePlayer(player.Id);
+  return true;
+}
+
+// Buttons and modes are locked until a player has reached this level and finished so many matches.
+static constexpr int32_t kOpenLevel = 5;
+static constexpr int32_t kOpenMatchCount = 2;
+
+// Gives a player who was a newcomer what he lacks, so that nothing is locked for him any more.
+static void OpenEverything(PlayerResult& result) {
+  auto& player = result.player;
+  player.DataEndCount = std::max(player.DataEndCount, kOpenMatchCount - 1);  // This match is still to be counted.
+  Reward lacking = Empty;
+  int32_t exp = PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp();
+  if (exp > 0) lacking[static_cast<int32_t>(PlayerItemType::Exp)] = exp;
+  int32_t medals = Const::CHEST_NEED_MEDAL - player.Medal();  // for his first chest
+  if (medals > 0) lacking[static_cast<int32_t>(PlayerItemType::Medal)] = medals;
+  for (auto& row : Give(player, lacking, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
+}
+
+// ---- counting
+
+void AccountService::BeginDay(Player& player) {
+  bool isToday = TimeManager::CalcDaysUtc(TimeManager::ToDateTime(player.DailyDataRecordTime), DateTime::Now()) == 0;
+  if (!isToday) player.DailyDataEndCount = 0;
+  player.DailyDataRecordTime = LocalServer::Now();
+}
+
+void AccountService::SendMatchRecords(const Player& player) {
+  auto records = New<PlayerGameRecordDataMsg>();
+  for (auto& [game, record] : player.DataGameRecord) records->PlayerGameData.push_back(record);
+  records->PlayerCharacterData = player.DataCharacterRecord;
+  records->PlayerWeaponData = player.DataWeaponRecord;
+  server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+}
+
+// How the player has done, which decides how strong robots are in his next match of that game.
+static GameStyleRate RateOf(const MatchResult::Line& line) {
+  constexpr int32_t kGoodScore = 55;
+  constexpr int32_t kExcellentScore = 85;
+  if (line.data->GameScore >= kExcellentScore) return GameStyleRate::Excellent;
+  return line.data->GameScore >= kGoodScore || line.win ? GameStyleRate::Good : GameStyleRate::Bad;
+}
+
+void AccountService::RecordMatch(PlayerResult& result) {
+  auto& player = result.player;
+  auto& line = result.line;
+  auto& data = *line.data;
+  int32_t game = result.match.info->ClassId;
+  bool endsLesson = game == kLesson && NeedsLesson(player.Id);
+  if (endsLesson) {
+    // Whoever was away at its end hasn't seen what it teaches. It still waits for him.
+    auto* match = server->Get<GameService>().MatchOf(player.Id);
+    if (!match || !match->SeatOf(player.Id)->link) return;
+  }
+
+  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;
+  Player::MatchResult counts{line.win,       line.mvp,  line.rank - 1,  knockOuts, data.DieCount,
+                             data.GameScore, data.Goal, data.Assistant, data.Steal};
+  if (!result.match.order.IsFriendly()) player.RecordGameData(game, counts);  // Leaderboards show this.
+  int32_t look = line.player->CharacterClassId, hero = ItemState::HeroOf(look);
+  player.RecordCharacterData(look, counts);
+  bool ownsHero = player.ExistCollection(hero, CollectionType::Character);  // He may have played a hero on trial.
+  if (ownsHero) player.CharacterClassId = hero;
+  player.RecordWeaponData(data.WeaponData);
+  SendMatchRecords(player);
+
+  bool isTraining = game != kLesson && !result.match.info->InGameRecord;
+  // A newcomer can play with friends before the lesson. After a few such matches he needs it no more.
+  bool hasLearned = !isTraining && NeedsLesson(player.Id) && player.DataEndCount + 1 >= kOpenMatchCount;
+  if (endsLesson || hasLearned) {
+    saved.Untaught.erase(player.Id);
+    OpenEverything(result);
+  }
+  if (isTraining) return;
+
+  if (!result.match.order.IsFriendly()) {
+    player.RecordGameStyleInfo(game, line.player->Style, RateOf(line), line.win);
+    saved.Styles[player.Id] = player.GameStyleInfo;
+  }
+  BeginDay(player);
+  auto played = New<DoubleIntMsg>();
+  played->Val1 = ++player.DataEndCount;
+  played->Val2 = ++player.DailyDataEndCount;
+  server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);
+}
+
+static auto GetGameRecords(Player& player, const PlayerGetGameRecordRequest& req) {
+  auto rep = New<PlayerGetGameRecordResponse>();
+  for (int32_t classId : req.GameClassId) {
+    auto record = player.GetGameRecordData(classId);
+    rep->PlayerGameData.push_back(record ? record : New<PlayerGameData>());
+  }
+  return rep;
+}
+ANSWER(PLAYER_GET_GAME_RECORD, GetGameRecords)

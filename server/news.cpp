@@ -1,0 +1,127 @@
+#include "server/news.h"
+
+#include "account/records.h"
+#include "events/records.h"
+#include "guilds/records.h"
+#include "net/net_clock.h"
+#include "progression/records.h"
+#include "server/rewards.h"
+#include "shop/records.h"
+
+SERVICE(NewsService)
+
+// The list of a message from which the client books rewards; null when its type has none.
+static RewardRows* RewardRowsIn(MessageData& msg) {
+  if (auto* levelUp = dynamic_cast<PlayerLevelUpMsg*>(&msg)) return &levelUp->RewardList;
+  if (auto* cup = dynamic_cast<PlayerCompetitionResultMsg*>(&msg)) return &cup->RewardList;
+  if (auto* welcome = dynamic_cast<PlayerLastLongReturnMsg*>(&msg)) return &welcome->RewardDataList;
+  if (auto* reward = dynamic_cast<PlayerRewardMsg*>(&msg)) return &reward->CollectionList;
+  if (auto* gift = dynamic_cast<PlayerGiftMsg*>(&msg)) return &gift->CollectionList;
+  return nullptr;
+}
+
+// Whether any was removed.
+static bool RemoveIf(List<NewsService::News>& list, auto isUnwanted) {
+  auto unwanted = std::ranges::remove_if(list, isUnwanted);
+  bool hasAny = !unwanted.empty();
+  list.erase(unwanted.begin(), unwanted.end());
+  return hasAny;
+}
+
+void NewsService::Tell(int32_t playerId, int32_t msgType, const Ref<MessageData>& msg, const Reward& items,
+                       DCSourceOperate source) {
+  Add(playerId, {.Type = msgType, .Message = msg, .Items = items, .Source = source});
+}
+
+void NewsService::TellReward(int32_t playerId, const Reward& items, DCSourceOperate source) {
+  auto msg = New<PlayerRewardMsg>();
+  msg->SourceOperate = source;
+  Tell(playerId, MsgType::PLAYER_REWARD, msg, items, source);
+}
+
+void NewsService::TellUntilLogin(int32_t playerId, int32_t msgType) {
+  Add(playerId, {.Type = msgType, .Message = New<MessageData>(), .EndsWithLogin = true});
+}
+
+void NewsService::Add(int32_t playerId, const News& news) {
+  if (LocalServer::IsSamplePlayer(playerId)) {
+    Give(server->GetPlayer(playerId), news.Items, news.Source);
+    return;
+  }
+  saved.Unheard[playerId].push_back(news);
+}
+
+void NewsService::Send(Player& player, News& news) {
+  news.sentAt = NetClock::Now();
+  if (!news.Items.empty() && !news.AreItemsGiven) {
+    news.AreItemsGiven = true;
+    *RewardRowsIn(*news.Message) = Give(player, news.Items, news.Source);
+  }
+  server->PushTo(player.Id, news.Type, news.Message);
+}
+
+bool NewsService::TakeBack(int32_t playerId, int32_t msgType) {
+  auto* list = saved.Unheard.Find(playerId);
+  return list && RemoveIf(*list, [&](News& news) { return news.Type == msgType; });
+}
+
+// Takes items back out of the player's record. False when they aren't there as they were given: he has used them since,
+// or had them already and was paid out.
+static bool TakeBackItems(Player& player, const RewardRows& rows, DCSourceOperate source) {
+  auto isCounter = [](const ChestRewardData& row) {
+    auto info = CollectionManager::GetCollectionInfo(row.Id);
+    return info && info->CollectionType == CollectionType::PlayerItem;
+  };
+  for (auto& row : rows) {
+    if (row->OnlyParamChange || row->Agiotage > 0) return false;
+    auto entry = player.GetCollectionData(row->Index);
+    int32_t owned = entry ? entry->Count : 0;
+    if (isCounter(*row)) owned = player.GetPlayerItem(static_cast<PlayerItemType>(row->Id));
+    if (owned < row->Amount) return false;
+  }
+  for (auto& row : rows) {
+    if (isCounter(*row))
+      TakeCurrency(player, static_cast<PlayerItemType>(row->Id), row->Amount, source);
+    else
+      player.RemoveCollectionByIndex(row->Index, row->Amount, source);
+  }
+  return true;
+}
+
+// What went out over the old link may not have arrived, and is sent anew. The record that the player gets now must not
+// hold its items, or they would count twice. If he has used them, he has heard.
+void NewsService::PlayerConnecting(Player& player) {
+  auto* list = saved.Unheard.Find(player.Id);
+  if (!list) return;
+  RemoveIf(*list, [&](News& news) {
+    news.sentAt.reset();
+    if (!news.AreItemsGiven) return false;
+    news.AreItemsGiven = false;
+    return !TakeBackItems(player, *RewardRowsIn(*news.Message), news.Source);
+  });
+}
+
+void NewsService::PlayerConnected(Player& player, bool isReconnect) {
+  auto* list = saved.Unheard.Find(player.Id);
+  if (list && !isReconnect) RemoveIf(*list, [](News& news) { return news.EndsWithLogin; });
+}
+
+void NewsService::Step() {
+  // Clients send a sign of life every quiet second. One that came this long after the news shows that the link still
+  // stood when they arrived.
+  constexpr double kSecondsToArrive = 1;
+  List<int32_t> informed;  // players who have heard all
+  for (auto& [playerId, unheard] : saved.Unheard) {
+    double lastHeard = server->LastHeard(playerId);
+    auto wasHeard = [&](const News& news) { return news.sentAt && lastHeard > *news.sentAt + kSecondsToArrive; };
+    auto canBeSent = [&](const News& news) { return !news.sentAt && server->HasLiveLink(playerId); };
+    auto hasChanged = [&](const News& news) { return wasHeard(news) || canBeSent(news); };
+    if (std::ranges::none_of(unheard, hasChanged)) continue;
+    auto& list = saved.Unheard.at(playerId);
+    RemoveIf(list, wasHeard);
+    if (list.empty()) informed.push_back(playerId);
+    for (auto& news : list)
+      if (canBeSent(news)) Send(server->GetPlayer(playerId), news);
+  }
+  for (int32_t playerId : informed) saved.Unheard.erase(playerId);
+}

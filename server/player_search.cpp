@@ -1,0 +1,88 @@
+// Finding players by name, id or place, and what their cards show.
+
+#include "core/to_number.h"
+#include "server/account.h"
+#include "server/guilds.h"
+#include "server/images.h"
+#include "server/relations.h"
+
+using enum FriendState;
+
+bool MatchesSearch(const Text& key, int32_t id, const Text& name) {
+  auto lower = [](unsigned char letter) { return std::tolower(letter); };
+  return ToText(id) == key || !std::ranges::search(name, key, {}, lower, lower).empty();
+}
+
+// The players who match the text, as far as `isCandidate` holds for their ids.
+static auto Find(LocalServer& server, const Text& key, auto isCandidate) {
+  auto rep = New<PlayerInfoGetResponse>();
+  for (auto& [id, player] : server.Players())
+    if (isCandidate(id) && MatchesSearch(key, id, player->Name))
+      rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
+  return rep;
+}
+
+static auto Search(LocalServer& server, const StringRequest& req) {
+  return Find(server, req.Val, [](int32_t) { return true; });
+}
+ANSWER(PLAYER_SEARCH, Search)
+
+// Searches the list at which the player looks. While that list is itself what a search has found, searches all his
+// lists.
+static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player,
+                          const StringArrayRequest& req) {
+  Require(req.List.Count() == 2);
+  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(-1));
+  return Find(server, req.List[0], [&](int32_t id) {
+    bool isFollowed = relations.Follows(player.Id, id);
+    bool isFan = relations.Follows(id, player.Id);
+    bool isGuildMate = id != player.Id && player.GuildId > 0 && server.GetPlayer(id).GuildId == player.GuildId;
+    if (state == Follower) return isFollowed;
+    if (state == Fans) return isFan;
+    if (state == Both) return isFollowed && isFan;
+    if (state == GuildMember) return isGuildMate;
+    return isFollowed || isFan || isGuildMate;
+  });
+}
+ANSWER(PLAYER_FRIEND_SEARCH, SearchFriends)
+
+// In metres. The ground between two players is reckoned as flat, which is close enough for some 50 km.
+static float Distance(const PlayerLocation& a, const PlayerLocation& b) {
+  constexpr float kMetresPerDegree = 111'195;
+  constexpr float kRadiansPerDegree = 0.0174533f;
+  float degreesEast = std::remainder(a.Longtitude - b.Longtitude, 360.f) * std::cos(a.Latitude * kRadiansPerDegree);
+  return kMetresPerDegree * std::hypot(a.Latitude - b.Latitude, degreesEast);
+}
+
+// Some sample players are near everybody. Real ones are where they were when they last asked this.
+static auto GetNear(RelationService& relations, Player& player, const PlayerGetLocationNearRequest& req) {
+  constexpr float kNear = 50'000;
+  Require(bool(req.Location));
+  auto rep = New<PlayerGetLocationNearResponse>();
+  auto add = [&](int32_t id, float distance) {
+    auto& near = *rep->NearList.emplace_back(New<PlayerNear>());
+    near.PlayerId = id;
+    near.Distance = distance;
+  };
+  for (int32_t n = 1; n <= 10; ++n) add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(n * 7 % 11 * 190 + 35));
+  for (auto& [id, place] : relations.locations)
+    if (float distance = Distance(*place, *req.Location); id != player.Id && distance < kNear) add(id, distance);
+  std::ranges::sort(rep->NearList, {}, [](auto& near) { return near->Distance; });
+  relations.locations[player.Id] = req.Location;
+  return rep;
+}
+ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)
+
+static auto GetDetail(LocalServer& server, const IntRequest& req) {
+  auto& player = server.GetPlayer(req.Val);
+  auto rep = New<PlayerDetailGetResponse>();
+  auto& info = *rep->Info;
+  info.Id = player.Id;
+  info.GameDatas = player.DataGameRecord;
+  info.Title = player.Title;
+  for (auto& [title, indexes] : player.FindCollectionsByType(CollectionType::Title)) info.Titles.push_back(title);
+  info.Sprays = SpraysOf(server, player);
+  info.Guild = GuildOf(server, player);
+  return rep;
+}
+ANSWER(PLAYER_GET_DETAIL, GetDetail)

@@ -1,0 +1,130 @@
+// Players' profiles: how others see them, and what each changes of his own.
+
+#include "core/illegal_words.h"
+#include "model/team.h"
+#include "progression/leaderboards.h"
+#include "protocol/text_utils.h"
+#include "server/account.h"
+#include "server/challenges.h"
+#include "server/events.h"
+#include "server/game/match.h"
+#include "server/names.h"
+#include "server/relations.h"
+#include "server/teams.h"
+#include "server/tournaments.h"
+#include "sprays/records.h"
+
+// ---- how others see a player
+
+// In ms. A sample player who isn't online was there some hours ago, each at another time.
+static int64_t LastSeen(const Player& player) {
+  constexpr int64_t kHour = 3'600'000;
+  if (!LocalServer::IsSamplePlayer(player.Id)) return player.LastConnectTime;
+  int32_t number = player.Id - LocalServer::kFirstSampleId;
+  // Half an hour more: the clients' clocks differ a little, and would else show now one hour and now the next.
+  return LocalServer::Now() - number * 5 * kHour - kHour / 2;
+}
+
+Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
+  auto brief = TopManager::ConvertPlayer(player);
+  brief->Status = StatusOf(player.Id);
+  int64_t seen = brief->Status->Online ? LocalServer::Now() : LastSeen(player);
+  brief->LastConnectTime = TimeManager::ToServerLocalDateTime(seen).ticks;
+  return brief;
+}
+
+PlayerStatus AccountService::ActivityOf(int32_t playerId) const {
+  if (server->Get<GameService>().MatchOf(playerId)) return PlayerStatus::InGame;
+  if (PlaysInTournament(*server, playerId)) return PlayerStatus::InCompetition;
+  auto challenge = server->Get<ChallengeService>().StatusOf(playerId);
+  if (challenge != PlayerStatus::None) return challenge;
+  auto team = server->Get<TeamService>().TeamOf(playerId);
+  if (!team) return PlayerStatus::None;
+  if (team->GameType == GameListType::Competition) return PlayerStatus::InCompetition;
+  return team->GameType == GameListType::Guild ? PlayerStatus::InGuildTeam : PlayerStatus::InTeam;
+}
+
+Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
+  auto status = New<PlayerBriefStatus>();
+  auto activity = ActivityOf(playerId);
+  // Two thirds of the sample players are always online, the others while they do something.
+  if (LocalServer::IsSamplePlayer(playerId))
+    status->Online = activity != PlayerStatus::None || playerId % 3 != 0;
+  else
+    status->Online = server->IsOnline(playerId);
+  if (!status->Online || activity == PlayerStatus::None) return status;
+  status->SetStatus(activity, true);
+  if (auto* match = server->Get<GameService>().MatchOf(playerId)) status->GameClassId = match->info.ClassId;
+  return status;
+}
+
+static auto GetInfos(LocalServer& server, AccountService& accounts, const PlayerInfoGetRequest& req) {
+  auto rep = New<PlayerInfoGetResponse>();
+  Set<int32_t> told;
+  for (int32_t id : req.IdList)
+    if (auto player = server.FindPlayer(id); player && told.Add(id)) rep->BriefInfos.push_back(accounts.Brief(*player));
+  return rep;
+}
+ANSWER(PLAYER_INFO_GET, GetInfos)
+
+static auto GetStatus(AccountService& accounts, const PlayerInfoGetStatusRequest& req) {
+  auto rep = New<PlayerInfoGetStatusResponse>();
+  for (int32_t id : req.IdList) rep->StatusDict[id] = accounts.StatusOf(id);
+  return rep;
+}
+ANSWER(PLAYER_INFO_GET_STATUS, GetStatus)
+
+ANSWER(PLAYER_UPDATE_STATUS, DoNothing)  // The server knows by itself what each player does.
+
+// ---- the profile
+
+static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNameRequest& req) {
+  RequireVisibleName(req.Name, ErrCode::PLAYER_NAME_EMPTY, ErrCode::PLAYER_NAME_ILLEGAL);
+  if (req.Name == player.Name) return;  // The player asks again because the first reply was lost.
+  RequireNoError(TextUtils::CheckLength(req.Name));
+  Require(IllegalWordManager::IsValidName(req.Name), ErrCode::PLAYER_NAME_ILLEGAL);
+  for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
+  bool isFirstName = player.Name.empty();
+  if (!isFirstName)
+    Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
+            ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
+  player.Name = req.Name;
+  if (isFirstName) {
+    server.Get<EventService>().OfferRecall(player);
+    server.Get<EventService>().PushRecallList(player);
+  }
+  server.Get<RelationService>().AnnounceStatusAgain(player.Id);
+}
+ANSWER(PLAYER_CHANGE_NAME, ChangeName)
+
+// The icon can be one of the pictures that the player has, or a photo of his own that has passed the review.
+static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) {
+  auto photo = player.GetImageInfo(req.IconName);
+  bool isApproved = photo && photo->ImageType == ImageType::Photo && photo->State == ImageState::Pass;
+  bool isOwned = std::ranges::any_of(player.ActivePlayerIconIds,
+                                     [&](int32_t id) { return req.IconName == Format("PlayerIcon/pi{0}", id % 1000); });
+  Require(isApproved || isOwned);
+  player.SetIcon(req.IconName);
+}
+ANSWER(PLAYER_CHANGE_ICON, ChangeIcon)
+
+static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) {
+  Require(req.Gender == GenderType::Female || req.Gender == GenderType::Male);
+  player.Gender = req.Gender;
+}
+ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
+
+static void ChangeTitle(Player& player, const IntRequest& req) {
+  Require(req.Val == 0 || player.ExistCollection(req.Val, CollectionType::Title));
+  player.Title = req.Val;
+}
+ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
+
+// This request comes on both links: on the one for the player's record, on the other for his running match.
+static void SetAutoAim(Player& player, GameService& games, const BoolRequest& req) {
+  player.AutoAim = req.Val;
+  auto* match = games.MatchOf(player.Id);
+  if (!match) return;
+  if (auto* seat = match->SeatOf(player.Id)) seat->player->AutoAim = req.Val;
+}
+ANSWER(PLAYER_SET_AUTO_AIM, SetAutoAim)

@@ -1,0 +1,150 @@
+// What is asked about recorded matches.
+
+#include "guilds/records.h"
+#include "server/game/match.h"
+#include "server/spectating.h"
+#include "server/viewer_reactions.h"
+#include "spectating/observe_requests.h"
+
+using sim::Filled;
+
+static auto Listing(const SpectatingService::Videos& videos) {
+  return Filled<LVGameInfoListResponse>([&](auto& rep) { rep.GameList = videos; });
+}
+
+static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
+  using Op = OperPlayerVideoGetList;
+  auto ofType = [&](LiveType type) {
+    return service.FindListedVideos([&](auto& video) { return video.LiveType == type; });
+  };
+  if (req.Val == Op::Competition)
+    return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
+      for (auto& video : rep.GameList = ofType(LiveType::Competition))
+        if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0)
+          rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
+            it.NodeLevel = level;
+            it.GameId = video->GameId;
+            it.RowId = video->RowId;
+          });
+    });
+  if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
+  auto best = service.FindListedVideos([](auto& video) {
+    bool isPublic = video.LiveType != LiveType::None && video.LiveType != LiveType::PrivateLive;
+    return isPublic && video.LikedCount > 0;
+  });
+  std::ranges::stable_sort(best, std::greater(), [](auto& video) { return video->Score; });
+  return Listing(best);
+}
+ANSWER(VIDEO_GET_LIST, GetVideos)
+
+static auto GetOwnVideos(SpectatingService& service, Player& player) {
+  return Listing(service.FindVideos(
+      [&](auto& video) { return service.saved.SavedVideos[player.Id].contains(video.Fingerprint); }));
+}
+ANSWER(VIDEO_GET_SELF, GetOwnVideos)
+
+static auto GetVideo(SpectatingService& service, const Player& viewer, const LongRequest& req) {
+  return Listing(
+      service.FindVideos([&](auto& video) { return video.RowId == req.Val && service.MaySee(viewer, video); }));
+}
+ANSWER(VIDEO_GET_COMPETITION_VIDEO_BY_ROWID, GetVideo)
+
+// The staff asks by a match's id, or by a span of time and the number of a page.
+static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) {
+  constexpr int32_t kVideosPerPage = 100;  // as the staff's window counts them
+  Require(staff.IsGM);
+  auto rep = New<VideoSearchResponse>();
+  if (auto byId = call.msg.data.As<IntRequest>()) {
+    rep->List = service.FindVideos([&](auto& video) { return video.GameId == byId->Val; });
+    rep->Count = rep->List.Count();
+    return rep;
+  }
+  auto& values = call.msg.data.To<LongArrayRequest>().ValArray;
+  int64_t from = values[0], until = values[1], page = values[2];
+  auto found = service.FindVideos([&](auto& video) {
+    int64_t time = video.GameStartTime.TotalMilliseconds();
+    return from <= time && time <= until;
+  });
+  rep->Count = found.Count();
+  rep->List = Empty;
+  for (int32_t i = 0; i < found.Count(); ++i)
+    if (i / kVideosPerPage == page) rep->List.push_back(found[i]);
+  return rep;
+}
+ANSWER(VIDEO_SEARCH, SearchVideos)
+
+static auto EnterVideo(SpectatingService& service, Player& viewer, const LongRequest& req) {
+  auto rep = WelcomeViewer<EnterVideoResponse>(service.RequireVideo(req.Val, viewer), viewer);
+  rep->RowId = req.Val;
+  return rep;
+}
+ANSWER(PLAYER_ENTER_VIDEO, EnterVideo)
+
+static auto LikeVideo(SpectatingService& service, Player& viewer, const VideoLikeRequest& req) {
+  auto& video = service.RequireVideo(req.RowId, viewer);
+  LikePlayer(video, viewer, req.ToPlayerId, req.IsLike);
+  service.SaveReactions(video);
+  return Filled<IntDictResponseData>([&](auto& rep) { rep.Dict = LikeCounts(video); });
+}
+ANSWER(VIDEO_LIKE, LikeVideo)
+
+static void AwardVideo(SpectatingService& service, MailService& mails, Player& viewer, const VideoAwardRequest& req) {
+  GiveVouchers(mails, service.RequireVideo(req.RowId, viewer), viewer, req.ToPlayerId, req.Dict);
+}
+ANSWER(VIDEO_AWARD, AwardVideo)
+
+static void CommentVideo(SpectatingService& service, Player& viewer, const VideoBulletMsgRequest& req) {
+  AddComment(service.RequireVideo(req.RowId, viewer), viewer, req.Msg, req.Time);
+  service.SaveReactions(service.RequireVideo(req.RowId, viewer));
+}
+ANSWER(VIDEO_BULLET_MSG, CommentVideo)
+
+static auto GetComments(SpectatingService& service, const Player& viewer, const VideoGetBulletsRequest& req) {
+  return Filled<VideoGetBulletsResponse>([&](auto& rep) {
+    rep.RowId = req.RowId;
+    for (auto& bullet : service.RequireVideo(req.RowId, viewer).BulletMsgs)
+      if (req.start <= bullet->Time && bullet->Time <= req.end) rep.List.push_back(bullet);
+  });
+}
+ANSWER(VIDEO_GET_BULLETS, GetComments)
+
+// Whether the player is, or was, in a match of that fingerprint that the others still play.
+static bool HasPlayedInRunningMatch(SpectatingService& service, int32_t playerId, const Text& fingerprint) {
+  return std::ranges::any_of(service.Games().Matches(), [&](auto& match) {
+    return match->game->Fingerprint == fingerprint &&
+           std::ranges::count(match->seats, playerId, [](auto& seat) { return seat.Id(); }) > 0;
+  });
+}
+
+// Saves a match that the player has played in. Beyond the limit it takes the place of the oldest one, if he agrees. Who
+// is out early saves the match before it has ended: his wish then keeps the recording once that is there.
+static void SaveVideo(SpectatingService& service, Player& player, const PlayerSaveRecordRequest& req) {
+  auto found = service.FindVideos(
+      [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
+  Require(!found.empty() || HasPlayedInRunningMatch(service, player.Id, req.GameFingerprint),
+          ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  auto& own = service.saved.SavedVideos[player.Id];
+  if (own.contains(req.GameFingerprint)) return;
+  Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
+  if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, Text(own[0]), false);
+  service.SetSaved(player.Id, req.GameFingerprint, true);
+}
+ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
+
+// The client asks for this after a report. Only who took part in the match may have it kept; it may still run.
+static void SaveEvidence(SpectatingService& service, const Player& player, const IntArrayRequest& req) {
+  Require(!req.ValArray.empty());
+  int32_t gameId = req.ValArray[0];
+  auto* running = service.Games().Find(gameId);
+  auto* seat = running ? running->SeatOf(player.Id) : nullptr;
+  auto isOwn = [&](auto& video) { return video.GameId == gameId && video.IsPlayerInGame(player.Id); };
+  bool tookPart = (seat && !seat->isSpectator) || !service.FindVideos(isOwn).empty();
+  if (tookPart) service.SaveAsEvidence(gameId);
+}
+ANSWER(GAME_RECORD_SAVE, SaveEvidence)
+
+static void DeleteVideo(SpectatingService& service, Player& player, const StringRequest& req) {
+  Require(service.saved.SavedVideos[player.Id].contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  service.SetSaved(player.Id, req.Val, false);
+}
+ANSWER(VIDEO_DELETE_SELF, DeleteVideo)

@@ -1,0 +1,192 @@
+#include "server/relations.h"
+
+#include "server/account.h"
+#include "server/sample_replies.h"
+
+SERVICE(RelationService)
+
+using enum FriendState;
+
+// ---- following
+
+static Ref<FriendItem> MakeItem(const Player& player, int64_t since) {
+  auto item = New<FriendItem>();
+  item->PlayerId = player.Id;
+  item->FollowTime = since;
+  item->Score = player.Score();
+  return item;
+}
+
+bool RelationService::Follows(int32_t followerId, int32_t followedId) const {
+  auto* followed = saved.Followed.Find(followerId);
+  return followed && followed->contains(followedId);
+}
+bool RelationService::Blocks(int32_t blockerId, int32_t blockedId) const {
+  auto* blocked = saved.Blocked.Find(blockerId);
+  return blocked && blocked->contains(blockedId);
+}
+
+// The names of `FriendState` are the client's: `Follower` means those whom the player follows, `Fans` those who follow
+// him.
+List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState state) {
+  List<Ref<FriendItem>> items = Empty;
+  for (auto& [followerId, followed] : saved.Followed) {
+    for (auto [followedId, since] : followed) {
+      if (state == Fans) {
+        if (followedId == playerId) items.push_back(MakeItem(server->ReadPlayer(followerId), since));
+      } else if (followerId == playerId && (state == Follower || Follows(followedId, followerId))) {
+        items.push_back(MakeItem(server->ReadPlayer(followedId), since));
+      }
+    }
+  }
+  std::ranges::sort(items, std::greater(), [](auto& item) { return item->FollowTime; });
+  return items;
+}
+
+void RelationService::UpdateFollowCounts(Player& player) {
+  player.FollowersCount = FriendsOf(player.Id, Follower).Count();
+  player.FansCount = FriendsOf(player.Id, Fans).Count();
+  player.BothFollowCount = FriendsOf(player.Id, Both).Count();
+}
+
+bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
+  Require(followerId != followedId && server->FindPlayer(followedId) && Follows(followerId, followedId) != follows);
+  if (follows)
+    saved.Followed[followerId][followedId] = LocalServer::Now();
+  else
+    saved.Followed[followerId].erase(followedId);
+  for (int32_t id : {followerId, followedId}) UpdateFollowCounts(server->GetPlayer(id));
+
+  Ref<GSerializable> msg = WithValue<GameIntMsg>(followerId);
+  if (follows) msg = WithRecord(MakeItem(server->ReadPlayer(followerId), LocalServer::Now()));
+  bool isMutual = Follows(followedId, followerId);
+  server->PushTo(followedId, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, msg);
+  if (isMutual)
+    server->PushTo(followedId, follows ? MsgType::PLAYER_BOTH_FOLLOW_ADD : MsgType::PLAYER_BOTH_FOLLOW_REMOVE, msg);
+  return isMutual;
+}
+
+// Who has played for a while follows seven of the sample players, and six follow him, four of them mutually.
+void RelationService::PlayerCreated(Player& player) {
+  if (LocalServer::IsSamplePlayer(player.Id) || player.Name.empty()) return;
+  for (int32_t n = 0; n < 9; ++n) {
+    int32_t other = LocalServer::kFirstSampleId + n;
+    int64_t since = LocalServer::Now() - n * 60'000;
+    bool isFollowed = n < 7;
+    bool isFan = n < 3 || n > 5;
+    if (isFollowed) saved.Followed[player.Id][other] = since;
+    if (isFan) saved.Followed[other][player.Id] = since;
+    auto sample = server->FindPlayer(other);
+    if (!sample) continue;
+    sample->FansCount += isFollowed;
+    sample->FollowersCount += isFan;
+    sample->BothFollowCount += isFollowed && isFan;
+  }
+}
+
+// Tells each player's followers when he comes, goes, or does something else.
+void RelationService::Step() {
+  if (LocalServer::Now() < myNextLook) return;
+  myNextLook = LocalServer::Now() + 1000;
+  for (auto& [id, player] : server->Players()) {
+    auto status = server->Get<AccountService>().StatusOf(id);
+    auto activity = status->GetStatus();
+    auto [wasOnline, lastActivity] = std::exchange(myTold[id], {status->Online, activity});
+    if (wasOnline == status->Online && lastActivity == activity) continue;
+    for (auto& fan : FriendsOf(id, Fans)) {
+      auto online = New<IntBoolMsg>();
+      online->Int = id;
+      online->Bool = status->Online;
+      if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
+      // The end of the last activity, and the beginning of the new one.
+      for (auto changed : {lastActivity, activity}) {
+        if (changed == PlayerStatus::None) continue;
+        auto msg = New<PlayerStateUpdateMsg>();
+        msg->PlayerId = id;
+        msg->Status = changed;
+        msg->Value = status->GetStatus(changed);
+        msg->GameClassId = status->GameClassId;
+        server->PushTo(fan->PlayerId, MsgType::PLAYER_STATUS_UPDATE, msg);
+      }
+    }
+  }
+}
+
+static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
+                      const PlayerFollowRequest& req) {
+  Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
+  Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  if (LocalServer::IsSamplePlayer(req.PlayerId))
+    delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {
+      if (relations.Follows(id, sample) && !relations.Follows(sample, id)) relations.SetFollow(sample, id, true);
+    });
+  return relations.SetFollow(player.Id, req.PlayerId, true);
+}
+ANSWER(PLAYER_ADD_FOLLOW, AddFollow)
+
+static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) {
+  return relations.SetFollow(player.Id, req.PlayerId, false);
+}
+ANSWER(PLAYER_REMOVE_FOLLOW, RemoveFollow)
+
+static auto GetFriends(RelationService& relations, Player& player, const PlayerGetFriendsRequest& req) {
+  auto rep = New<PlayerGetFriendsResponse>();
+  rep->FriendsList = relations.FriendsOf(player.Id, req.FriendState);
+  return rep;
+}
+ANSWER(PLAYER_GET_FRIENDS, GetFriends)
+
+static auto GetFans(RelationService& relations, Player& player, const PlayerGetFansRequest& req) {
+  auto rep = New<PlayerGetFriendsResponse>();
+  for (auto& fan : relations.FriendsOf(player.Id, Fans))
+    if (fan->FollowTime < req.FollowTime && rep->FriendsList.Count() < req.PageCount) rep->FriendsList.push_back(fan);
+  return rep;
+}
+ANSWER(PLAYER_GET_FANS, GetFans)
+
+static auto GetRelation(RelationService& relations, Player& player, const IntRequest& req) {
+  auto rep = New<PlayerGetRelationResponse>();
+  rep->IsShield = relations.Blocks(player.Id, req.Val);
+  rep->IsFollow = relations.Follows(player.Id, req.Val);
+  rep->IsFans = relations.Follows(req.Val, player.Id);
+  return rep;
+}
+ANSWER(PLAYER_GET_RELATION, GetRelation)
+
+static auto GetMultiRelation(RelationService& relations, Player& player, const IntArrayRequest& req) {
+  List<int32_t> followed = Empty;
+  std::ranges::copy_if(req.ValArray, std::back_inserter(followed),
+                       [&](int32_t id) { return relations.Follows(player.Id, id); });
+  return WithValue<IntArrayResponse>(followed);
+}
+ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
+
+// ---- blocking
+
+// Whoever is blocked goes on following the player: no push could tell his client otherwise.
+static void Shield(LocalServer& server, RelationService& relations, Player& player, const IntRequest& req) {
+  constexpr int32_t kMost = 200;
+  auto& blocked = relations.saved.Blocked[player.Id];
+  Require(req.Val != player.Id);
+  Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
+  blocked.Add(server.GetPlayer(req.Val).Id);
+  server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, WithValue<IntMsg>(req.Val));
+}
+ANSWER(PLAYER_SHIELD, Shield)
+
+static void UnShield(RelationService& relations, Player& player, const IntRequest& req) {
+  relations.saved.Blocked[player.Id].erase(req.Val);
+}
+ANSWER(PLAYER_UNSHIELD, UnShield)
+
+static auto GetBlockList(RelationService& relations, Player& player) {
+  auto& blocked = relations.saved.Blocked[player.Id];
+  return WithValue<IntArrayResponse>(List<int32_t>(blocked.begin(), blocked.end()));
+}
+ANSWER(PLAYER_GET_BLOCK_LIST, GetBlockList)
+
+static void BlockFansChat(Player& player, const BoolRequest& req) { player.BlockFansChat = req.Val; }
+ANSWER(PLAYER_BLOCK_FANS_CHAT, BlockFansChat)
+
+static void BlockFansInvite(Player& player, const BoolRequest& req) { player.BlockFansInvite = req.Val; }
+ANSWER(PLAYER_BLOCK_FANS_INVITE, BlockFansInvite)

@@ -1,0 +1,36 @@
+#pragma once
+// Who follows whom, and who has blocked whom. Sample players follow back.
+
+#include "server/service.h"
+#include "social/records.h"
+
+class RelationService : public Service {
+ public:
+  bool Follows(int32_t followerId, int32_t followedId) const;
+  bool Blocks(int32_t blockerId, int32_t blockedId) const;
+  // Follows, or stops following. Returns whether the other player follows back. Refuses when nothing would change.
+  bool SetFollow(int32_t followerId, int32_t followedId, bool follows);
+  // By `state` those whom the player follows, those who follow him, or those with whom it is mutual; the latest first.
+  List<Ref<FriendItem>> FriendsOf(int32_t playerId, FriendState state);
+  // Sends the player's status to his followers again, from which their clients take his new name.
+  void AnnounceStatusAgain(int32_t playerId) { myTold.erase(playerId); }
+
+  void PlayerCreated(Player& player) override;
+  void PlayerConnecting(Player& player) override { UpdateFollowCounts(player); }
+  void Step() override;
+
+  struct Saved {
+    SavedMap<int32_t, Map<int32_t, int64_t>> Followed;  // by follower: whom he follows, and since when
+    SavedMap<int32_t, Set<int32_t>> Blocked;            // by player: whom he has blocked
+    DESCRIBE(Saved, Followed, Blocked)
+  } saved;
+  Map<int32_t, Ref<PlayerLocation>> locations;  // by player: where he was when he last looked for players near him
+
+ private:
+  void UpdateFollowCounts(Player& player);
+  Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // by player: whether he is online and what he does, as told
+  int64_t myNextLook = 0;
+};
+
+// Whether the text that somebody searches for is this id, or a part of this name in capital or small letters.
+bool MatchesSearch(const Text& key, int32_t id, const Text& name);

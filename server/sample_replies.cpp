@@ -1,0 +1,8 @@
+#include "server/sample_replies.h"
+
+SERVICE(DelayService)
+
+void DelayService::Step() {
+  for (; !mySteps.empty() && mySteps.front().first <= LocalServer::Now(); mySteps.pop_front())
+    Guard(mySteps.front().second);
+}

@@ -1,0 +1,168 @@
+// Logging in and out, the accounts of publishers, identity cards, and the keys to the storage. Here stand only the
+// answers: server/front/logins.h knows who may log in as whom.
+
+#include "account/player_level_manager.h"
+#include "core/to_number.h"
+#include "server/account.h"
+#include "server/object_store.h"
+#include "server/rewards.h"
+#include "server/teams.h"
+
+// ---- publishers' accounts
+
+// ---- the session
+
+namespace {
+
+// Links a phone number or a publisher's account to the player, who then can log in by it. A publisher's account may be
+// taken from the player who has it, unless he is advanced or has linked it himself.
+class AccountBindingService : public Service {
+ public:
+  static constexpr int32_t kAdvancedLevel = 11;
+
+  Ref<GSerializable> Link(Player& player, const PlayerBindThirdpartyRequest& req, Call& call) {
+    bool isPublishers = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
+    auto credentials = call.Get("BindData");
+    // The staff's number belongs to the staff, also before anybody has logged in by it.
+    auto phone = credentials.IsObject() ? credentials.Find("PhoneNo") : nullptr;
+    if (phone && phone->IsString() && phone->AsString() == ServerFront::kStaffPhone)
+      return HeldBy(ServerFront::kStaffId, call);
+
+    if (auto holder = Holder(player, credentials)) {
+      if (!isPublishers) return HeldBy(holder->Id, call);
+      bool hasLinked = saved.Linked.contains(holder->Id);
+      if (hasLinked || holder->Level >= kAdvancedLevel) {
+        call.Fail(hasLinked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT);
+        return Texts({holder->Name, ToText(holder->Level)});
+      }
+    }
+    server->logins.BindIdentity(player.Id, credentials);
+    if (isPublishers) saved.Linked.Add(player.Id);
+    return Texts({req.ThirdpartyType, server->logins.NewCookie(player.Id), Text(NameOf(player.CPLevel))});
+  }
+
+  // Who has a publisher's account: his level, his name, and whether he has linked it himself. Nothing when it is free.
+  auto Query(Player& player, const StringArrayRequest& req) {
+    Require(req.List.Count() == 2);
+    auto& accountId = req.List[1];  // behind the account's type
+    auto holder = Holder(player, Json::Object{{"UserId", accountId}});
+    if (!holder) return Texts({});
+    return Texts({ToText(holder->Level), holder->Name, saved.Linked.contains(holder->Id) ? "True" : "False"});
+  }
+
+  struct Saved {
+    SavedSet<int32_t> Linked;  // players who have linked a publisher's account
+    DESCRIBE(Saved, Linked)
+  } saved;
+
+ private:
+  // The other player who logs in by these credentials; null when there is none.
+  Ref<Player> Holder(const Player& asker, const Json& credentials) {
+    int32_t id = server->logins.HolderOf(credentials);
+    return id == asker.Id ? nullptr : server->FindPlayer(id);
+  }
+  static Ref<GSerializable> HeldBy(int32_t playerId, Call& call) {
+    call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS);
+    return WithValue<IntResponse>(playerId);
+  }
+  static Ref<StringArrayResponse> Texts(const List<Text>& texts) {
+    auto rep = New<StringArrayResponse>();
+    rep->List = texts;
+    return rep;
+  }
+};
+
+}  // namespace
+
+// Its saved file is still called by its first name.
+[[maybe_unused]] static const bool sAccountBindingService = ServiceKind::Add<AccountBindingService>("LinkService");
+ANSWER(PLAYER_BIND, &AccountBindingService::Link)
+ANSWER(PLAYER_QUERY_BIND_DATA, &AccountBindingService::Query)
+
+// ---- identity
+
+// In years. The number of an identity card has 18 digits, of which eight are the day of birth. The last one may be a
+// letter.
+static int32_t AgeOf(std::string_view card) {
+  constexpr size_t kLength = 18;
+  constexpr size_t kBirth = 6;  // where the day of birth begins
+  auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  Require(card.size() == kLength && std::ranges::all_of(card.substr(0, kLength - 1), isDigit),
+          ErrCode::PLAYER_ID_VERIFY_FAILED);
+  auto number = [&](size_t from, size_t length) { return ToNumber<int32_t>(card.substr(from, length)).value(); };
+  int32_t year = number(kBirth, 4), month = number(kBirth + 4, 2), day = number(kBirth + 6, 2);
+  bool isDay = year >= 1900 && month >= 1 && month <= 12 && day >= 1 && DateTime::Of(year, month, day).Day() == day;
+  auto now = DateTime::Now();
+  bool isBeforeBirthday = std::pair(now.Month(), now.Day()) < std::pair(month, day);
+  int32_t age = now.Year() - year - isBeforeBirthday;
+  Require(isDay && age >= 0, ErrCode::PLAYER_ID_VERIFY_FAILED);
+  return age;
+}
+
+static ChildProtectLevel LevelFor(int32_t age) {
+  if (age < 8) return ChildProtectLevel::Child;
+  if (age < 16) return ChildProtectLevel::Young;
+  return age < 18 ? ChildProtectLevel::Senior : ChildProtectLevel::Adult;
+}
+
+// The publisher's service would answer for the token, and tell the age. Here the token is the card's number itself. The
+// first time brings a reward.
+static int32_t VerifyIdentity(AccountService& accounts, Player& player, const StringArrayRequest& req) {
+  constexpr size_t kToken = 3;
+  Require(req.List.size() > kToken);
+  player.CPLevel = LevelFor(AgeOf(req.List[kToken]));
+  if (accounts.saved.Verified.Add(player.Id)) {
+    auto& reward = *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD);
+    GiveByPush(*accounts.server, player, reward, DCSourceOperate::Official);
+  }
+  return static_cast<int32_t>(player.CPLevel);
+}
+ANSWER(PLAYER_ID_VERIFY, VerifyIdentity)
+
+// ---- the session
+
+static auto Ping() { return New<PlayerPingResponse>(); }
+ANSWER(PLAYER_PING, Ping)
+static void LogOut(TeamService& teams, Player& player) { teams.RemovePlayer(player.Id); }
+ANSWER(PLAYER_LOGOUT, LogOut)
+ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
+ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
+ANSWER(PLAYER_FEEDBACK, DoNothing)
+
+// There is nobody to carry a code to a phone, so the server's output tells it. A new number is registered with any
+// code; only another password needs the right one.
+static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest& req, Call& call) {
+  constexpr size_t kPhone = 1;
+  Require(req.List.size() > kPhone);
+  Text code = server.logins.CreateCode(req.List[kPhone]);
+  if (code.empty()) {
+    call.errCode = ErrCode::SMS_SEND_FAILED;
+    return WithValue<StringResponse>("sms_too_soon");  // the key of a text
+  }
+  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], code);
+  return New<ResponseData>();
+}
+ANSWER(SMS_SEND, SendCode)
+
+static void Register(LocalServer& server, const AAAPhoneRegisterRequest& req) {
+  server.logins.Register(req.PhoneNo, req.Password);
+}
+ANSWER(AAA_PHONE_REGISTER, Register)
+
+static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) {
+  server.logins.ResetPassword(req.PhoneNo, req.Password, req.Code);
+}
+ANSWER(AAA_PHONE_RESET, ResetPassword)
+
+// The keys by which a player's client reads and writes images in the storage.
+static auto LendStorage(const Player&) {
+  constexpr int64_t kAnHour = 3'600'000;
+  auto rep = New<OSSTokenResponse>();
+  rep->AccessKeyId = ObjectStore::kId;
+  rep->AccessSecretKey = ObjectStore::kSecret;
+  rep->SecretToken = ObjectStore::kToken;
+  rep->Bucket = ObjectStore::kBucket;
+  rep->Expiration = DateTime::Now().AddMilliseconds(kAnHour).ToString("yyyy-MM-ddTHH:mm:ssZ");
+  return rep;
+}
+ANSWER(PLAYER_GET_OSS_TOKEN, LendStorage)

@@ -1,0 +1,250 @@
+// The snowball battle, a seasonal event: one battle for all players, in which the sample players throw, too. Each
+// player belongs to a faction. Its balls fill the areas next to what it holds; a full area becomes the faction's after
+// a while.
+
+#include "events/snow_ball.h"
+#include "server/events.h"
+#include "server/mail.h"
+
+using Source = DCSourceOperate;
+using Scores = Map<int32_t, int32_t>;  // by player
+struct SnowBattle {
+  SBAreas areas;
+  Map<int32_t, Ref<SBPlayer>> players;
+  Map<Text, Scores> thrown;        // by the area's name: what each player has thrown there
+  Map<int32_t, int64_t> paidDays;  // by player: the last day for which he has got his rewards; -1 after the final one
+  DESCRIBE(SnowBattle, areas, players, thrown, paidDays)
+};
+
+class SnowBallService : public Service {
+  using Rules = Celebration_SnowBall;
+  // Three balls fill an area, and it is held after a moment, so that one player alone gets somewhere.
+  static constexpr int32_t kBallScore = 100;
+  static constexpr int32_t kFullScore = 300;
+  static constexpr int32_t kHoldMs = 8000;  // from when an area is full until it is held
+  static constexpr int32_t kRivalsEveryMs = 15'000;
+
+ public:
+  struct Saved : SnowBattle {
+    int32_t event = 0;                // the id of the event whose battle this is
+    Map<int32_t, SnowBattle> others;  // the battles of other events of this type, by their ids
+    DESCRIBE_DERIVED(Saved, SnowBattle, event, others)
+  } saved;
+
+  // Draws the faction for which the player will throw.
+  int32_t Join(Player& player, const IntArrayRequest& req) {
+    Open(RequireRunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
+    Require(!saved.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
+    saved.paidDays[player.Id] = DateTime::Now().TotalDays();
+    return Enter(player.Id).Faction;
+  }
+
+  Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
+    Open(req.ValArray[0]);
+    if (!IsOver() && LocalServer::Now() >= myRivalsDue) {
+      myRivalsDue = LocalServer::Now() + kRivalsEveryMs;
+      RivalThrows();
+    }
+    SendDueRewards(player);  // The day or the battle may have ended since the player came.
+    auto rep = New<SnowBallInfoResponse>();
+    rep->SNOW_BALL_OCCUPY_SCORE = kFullScore;
+    rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
+    rep->IsEnd = IsOver();
+    rep->EndTime = myEvent->EndTime.TotalMilliseconds();
+    rep->WinFaction = Leader();
+    rep->Player->Faction = -1;
+    rep->Player = saved.players.Get(player.Id, rep->Player);
+    rep->MyRank = RankOf(player.Id);
+    for (auto& area : saved.areas) {
+      auto& sent = *rep->Areas.emplace_back(New<SBAreaShort>());
+      sent.Faction = static_cast<int8_t>(area->Faction);
+      sent.Score = area->Score;
+      sent.OccTime = area->OccTime;
+    }
+    return rep;
+  }
+
+  Ref<SnowBallAreaInfoResponse> GetArea(Player& player, const IntArrayRequest& req) {
+    bool withRanking = req.ValArray[3] != 0;
+    return Describe(AreaOf(req), player.Id, withRanking);
+  }
+
+  Ref<SnowBallAreaInfoResponse> Throw(Player& player, const IntArrayRequest& req) {
+    auto area = AreaOf(req);
+    auto& cfg = RequireRunningEvent(myEvent->ID, CelebrationType::SnowBall).Config<SnowBallConfig>();
+    auto thrower = saved.players.Get(player.Id);
+    Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
+    if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
+    int32_t count = req.ValArray[3];
+    TakeItems(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
+    Reward won = Empty;
+    for (int32_t ball = 0; ball < count; ++ball) {
+      Hit(*area, *thrower);
+      for (auto& [id, amount] : DrawReward(player, cfg.OneBallRewardRuleId)) won[id] += amount;
+    }
+    auto rep = Describe(area, player.Id, /*withRanking=*/true);
+    rep->CollectionList = Give(player, won, Source::Cele_SnowBall);
+    return rep;
+  }
+
+  void PlayerConnected(Player& player, bool) override {
+    for (auto& [id, cel] : CelebrationManager::GetAll()) {
+      if (cel->Type == CelebrationType::SnowBall) {
+        Open(id);
+        SendDueRewards(player);
+      }
+    }
+  }
+
+ private:
+  // Once a day a player gets by mail what the areas of his faction yield, and after the end the final rewards.
+  void SendDueRewards(Player& player) {
+    constexpr int64_t kAllPaid = -1;
+    auto* paidDay = saved.paidDays.Find(player.Id);
+    int64_t today = DateTime::Now().TotalDays();
+    if (!paidDay || *paidDay == kAllPaid || (!IsOver() && *paidDay == today)) return;
+    *paidDay = IsOver() ? kAllPaid : today;
+    auto& thrower = *saved.players.at(player.Id);
+    thrower.TodayScore = 0;
+    Reward due = IsOver() ? FinalRewards(thrower) : Rules::DailyOutput(Held(thrower.Faction));
+    if (due.empty()) return;
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball",
+                                    IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
+  }
+
+  // By his place among all players, and for being in the faction that has won.
+  Reward FinalRewards(const SBPlayer& thrower) const {
+    auto& cfg = myEvent->Config<SnowBallConfig>();
+    Reward due = Empty;
+    int32_t place = RankOf(thrower.PlayerId);
+    bool hasThrownNothing = place < 0 && !cfg.FinalRewards.empty();
+    constexpr int32_t kRewardId = 2;  // its place in a row of the final rewards
+    AddFixedReward(due, hasThrownNothing ? cfg.FinalRewards.back()[kRewardId] : cfg.GetFinalRewardId(place));
+    if (thrower.Faction == Leader()) AddFixedReward(due, cfg.WinFactionRewardId);
+    return due;
+  }
+
+  // Makes the battle of this event the present one. All other methods are about that. Refuses the request when there is
+  // no such event.
+  void Open(int32_t celId) {
+    auto cel = CelebrationManager::GetInfo(celId);
+    Require(cel && cel->Type == CelebrationType::SnowBall, ErrCode::CELEBRATION_NOT_EXIST);
+    Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;
+    if (cel == myEvent) return;
+    myEvent = cel;
+    int32_t lastEvent = std::exchange(saved.event, celId);
+    if (lastEvent != 0 && lastEvent != celId) {
+      SnowBattle& battle = saved;
+      saved.others[lastEvent] = std::exchange(battle, saved.others.Get(celId));
+      saved.others.erase(celId);
+    }
+
+    // The map comes from the event's table, and the state of its areas from what is saved.
+    Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
+    auto savedAreas = std::exchange(saved.areas, Rules::AllAreas(myMap));
+    for (auto& savedArea : savedAreas) {
+      auto area = Rules::GetArea(myMap, savedArea->x, savedArea->y);
+      if (!area) continue;
+      area->Faction = savedArea->Faction;
+      area->Score = savedArea->Score;
+      area->OccTime = savedArea->OccTime;
+    }
+    if (!saved.players.empty()) return;
+
+    // A new battle: the sample players join, and each faction has begun beside its home.
+    for (int32_t i = 0; i < LocalServer::kSampleCount; ++i) Enter(LocalServer::kFirstSampleId + i);
+    for (auto& [id, player] : saved.players) {
+      auto& first = *myHomes[player->Faction]->ValidNeighbors[0];
+      Hit(first, *player);
+      if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;
+    }
+  }
+
+  // The factions are filled in turn.
+  SBPlayer& Enter(int32_t playerId) {
+    auto& player = *(saved.players[playerId] = New<SBPlayer>());
+    player.PlayerId = playerId;
+    player.Faction = saved.players.Count() % myHomes.Count();
+    return player;
+  }
+
+  // A ball first wears down what another faction has built up.
+  void Hit(SBArea& area, SBPlayer& thrower) {
+    if (area.Score == 0) area.Faction = thrower.Faction;
+    area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
+    if (area.Score == 0) area.Faction = -1;
+    if (area.Score < kFullScore)
+      area.OccTime = 0;
+    else if (area.OccTime == 0)
+      area.OccTime = LocalServer::Now();
+    thrower.Score += kBallScore;
+    thrower.TodayScore += kBallScore;
+    saved.thrown[SnowBallConfig::GetName(area.x, area.y)][thrower.PlayerId] += kBallScore;
+  }
+
+  // A sample player throws a ball where his faction can still gain something.
+  void RivalThrows() {
+    auto& rival = *saved.players.at(LocalServer::kFirstSampleId + RandomUtils::Range(0, LocalServer::kSampleCount));
+    SBAreas targets;
+    for (auto& area : saved.areas) {
+      bool isReachable = Rules::CanThrow(*area, *myHomes[rival.Faction], LocalServer::Now()) == 0;
+      bool isOwnAndFull = area->Faction == rival.Faction && area->Score >= kFullScore;
+      if (isReachable && !isOwnAndFull) targets.push_back(area);
+    }
+    if (!targets.empty()) Hit(*targets[RandomUtils::Below(targets.Count())], rival);
+  }
+
+  // The request begins with the event's id, and the area's x and y.
+  Ref<SBArea> AreaOf(const IntArrayRequest& req) {
+    Open(req.ValArray[0]);
+    auto area = Rules::GetArea(myMap, req.ValArray[1], req.ValArray[2]);
+    Require(bool(area), ErrCode::SNOW_BALL_INVALID_X_Y);
+    return area;
+  }
+
+  Ref<SnowBallAreaInfoResponse> Describe(const Ref<SBArea>& area, int32_t playerId, bool withRanking) const {
+    auto rep = New<SnowBallAreaInfoResponse>();
+    rep->Area = area;
+    rep->HasTopData = withRanking;
+    if (!withRanking) return rep;
+    auto scores = saved.thrown.Get(SnowBallConfig::GetName(area->x, area->y));
+    rep->TopPlayerIds = Ranked(scores);
+    for (int32_t id : rep->TopPlayerIds) rep->TopScores.push_back(scores.at(id));
+    rep->MyRank = rep->TopPlayerIds.IndexOf(playerId);
+    rep->MyScore = scores.Get(playerId);
+    return rep;
+  }
+
+  // The ids of the players who have a score, the best first.
+  static List<int32_t> Ranked(const Scores& scores) {
+    List<int32_t> ids = Empty;
+    for (auto& [id, score] : scores)
+      if (score > 0) ids.push_back(id);
+    std::ranges::stable_sort(ids, std::greater(), [&](int32_t id) { return scores.at(id); });
+    return ids;
+  }
+  // From 0; -1 for a player who has thrown nothing.
+  int32_t RankOf(int32_t playerId) const {
+    Scores scores;
+    for (auto& [id, player] : saved.players) scores[id] = player->Score;
+    return Ranked(scores).IndexOf(playerId);
+  }
+  bool IsOver() const { return DateTime::Now() >= myEvent->EndTime; }
+  // The areas that the faction holds now, or held when the battle ended.
+  SBAreas Held(int32_t faction) const {
+    return Rules::AreasOccupiedBy(myMap, faction, std::min(LocalServer::Now(), myEvent->EndTime.TotalMilliseconds()));
+  }
+  int32_t Leader() const {
+    return std::ranges::max(myHomes, {}, [&](auto& home) { return Held(home->Faction).size(); })->Faction;
+  }
+
+  Ref<CelebrationInfo> myEvent;  // whose battle is the present one
+  SBGrid myMap;
+  SBAreas myHomes;  // by faction: the area where it begins
+  int64_t myRivalsDue = 0;
+};
+SERVICE(SnowBallService)
+ANSWER(PLAYER_SNOW_BALL_SELECT_FACTION, &SnowBallService::Join)
+ANSWER(PLAYER_SNOW_BALL_GET_INFO, &SnowBallService::GetMap)
+ANSWER(PLAYER_SNOW_BALL_GET_AREA_INFO, &SnowBallService::GetArea)
+ANSWER(PLAYER_SNOW_BALL_THROW_BALL, &SnowBallService::Throw)

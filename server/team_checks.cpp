@@ -1,0 +1,103 @@
+#include "server/team_checks.h"
+
+#include "battle/modes/boss_manager.h"
+#include "model/game_info.h"
+#include "progression/function_limits.h"
+#include "server/game/match.h"
+#include "teams/game_lists.h"
+
+bool IsRealPlayer(const TeamPlayerInfo& member) {
+  return !member.IsRobot && !LocalServer::IsSamplePlayer(member.PlayerId);
+}
+
+bool HasRealPlayer(const Team& team) {
+  return std::ranges::any_of(team.Members(), [](auto& member) { return IsRealPlayer(*member); });
+}
+
+bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
+
+Ref<TeamRow> OpenRow(const Team& team, int32_t faction) {
+  for (auto& row : team.RowList)
+    if ((faction < 0 || row->Faction == faction) && !row->IsFull() && !row->RowComplete) return row;
+  return nullptr;
+}
+
+// ---- who may do what
+
+Ref<Team> RequireTeamOf(TeamService& teams, const Player& player) {
+  auto team = teams.TeamOf(player.Id);
+  Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
+  return team;
+}
+
+Ref<Team> RequireIdleTeamOf(TeamService& teams, const Player& player) {
+  auto team = RequireTeamOf(teams, player);
+  Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
+  return team;
+}
+
+Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player) {
+  auto team = RequireIdleTeamOf(teams, player);
+  bool leadsRow = HasRowLeaders(*team) && team->FindSeat(player.Id).row->RowLeaderId == player.Id;
+  Require(team->TeamLeaderId == player.Id || leadsRow, ErrCode::TEAM_PLAYER_NOT_LEADER);
+  return team;
+}
+
+void RequireRowLedBy(const Team& team, const Player& leader, const Ref<TeamRow>& row) {
+  if (!HasRowLeaders(team)) return;
+  Require(row == team.FindSeat(leader.Id).row, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
+  Require(!row->RowComplete, ErrCode::TEAM_ROW_COMPLETED);
+}
+
+// ---- which games
+
+bool IsFoundedByPlayers(GameListType type) {
+  return type != GameListType::Solo && type != GameListType::Guild && type != GameListType::Competition;
+}
+
+void RequireListed(int32_t gameClassId, GameListType type) {
+  auto list = GameListManager::GetGameListConfig(type);
+  Require(list && list->GameList.contains(gameClassId), ErrCode::GAME_NOT_IN_GAME_LIST);
+}
+
+// The lobby's entry that leads to this game; null when there is none.
+static Ptr<const GameEntryInfo2> EntryOf(int32_t gameClassId) {
+  for (auto* ids : {&GameEntryManager2::RankingEntryIds, &GameEntryManager2::JoyEntryIds}) {
+    for (int32_t id : *ids) {
+      auto entry = GameEntryManager2::GetGameEntfyInfo(id);
+      if (entry->GameClassId == gameClassId) return entry;
+    }
+  }
+  return nullptr;
+}
+
+int32_t CheckOpen(int32_t gameClassId, GameListType type) {
+  if (!GameListManager::GetGameListConfig(type)->EnterByEntry) return 0;
+  auto entry = EntryOf(gameClassId);
+  if (!entry) return ErrCode::GAME_ENTRY_NOT_EXIST;
+  if (!GameEntryManager2::IsOpen(*entry, TimeManager::GetServerLocalDateTime())) return ErrCode::GAME_ENTRY_NOT_OPEN;
+  bool isRankedNow = GameEntryManager2::GetCurrentGameListType(entry->Id) == GameListType::Ranking;
+  return type == GameListType::Ranking && !isRankedNow ? ErrCode::GAME_ENTRY_UPDATED : 0;
+}
+
+void RequireOffered(const Player& player, int32_t gameClassId, GameListType type, int32_t entryId) {
+  RequireListed(gameClassId, type);
+  Require(!FunctionLimitManager::IsGameLimit(&player, gameClassId), ErrCode::PLAYER_FUNCTION_LIMIT);
+  auto changingEntry = GameEntryManager::GetGameEntfyInfo(entryId);
+  if (!changingEntry || !GameListManager::GetGameListConfig(type)->EnterByEntry)
+    return RequireNoError(CheckOpen(gameClassId, type));
+  Require(player.Level >= changingEntry->Level, ErrCode::PLAYER_LEVEL_NOT_ENOUGH);
+  Require(changingEntry->GameListType == type && GameEntryManager::GetCurrentGameId(entryId) == gameClassId,
+          ErrCode::GAME_ENTRY_UPDATED);
+}
+
+void RequireTicket(LocalServer& server, const Player& leader, int32_t ticketId) {
+  // A match takes its ticket when it really begins. Until then it is promised.
+  int32_t promised = 0;
+  for (auto* match : server.Get<GameService>().Matches()) {
+    bool hasBegun = match->phase == sim::Match::Phase::Playing || match->phase == sim::Match::Phase::Over;
+    if (!hasBegun && match->order.payerId == leader.Id && match->order.costId == ticketId) ++promised;
+  }
+  Require(BossManager::GetTicketInfo(ticketId) && leader.GetCollectionAmount(ticketId) > promised,
+          ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
+}

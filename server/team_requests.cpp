@@ -1,0 +1,253 @@
+// What the members of a team ask for: coming and going, seats, and the start.
+
+#include "guilds/competition.h"
+#include "model/character_info.h"
+#include "model/game_entity_manager.h"
+#include "model/game_info.h"
+#include "server/account.h"
+#include "server/game/match.h"
+#include "server/relations.h"
+#include "server/team_checks.h"
+
+// ---- coming and going
+
+// An error code, or 0 when the player may join the team. In a match between guilds he has to join the row of his own
+// guild, so `faction` is changed to that.
+static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
+  if (server.Get<TeamService>().IsBlockedByTournament(player.Id, team.GameType))
+    return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
+  if (auto cup = team.UserData.As<TeamCompetitionData>())
+    return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
+               ? 0
+               : ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR;
+  if (team.GameType != GameListType::Guild) return 0;
+  for (auto& row : team.RowList) {
+    if (auto leader = server.FindPlayer(row->RowLeaderId);
+        leader && leader->GuildId > 0 && leader->GuildId == player.GuildId) {
+      faction = row->Faction;
+      return 0;
+    }
+  }
+  return ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER;
+}
+
+static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
+  Require(!teams.IsBlockedByTournament(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
+  Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
+  if (req.GameType == GameListType::Boss) RequireTicket(*teams.server, player, req.CostId);
+  auto team = teams.Make(req.GameClassId, req.GameType);
+  team->EntryId = req.EntryId;
+  team->CostId = req.CostId;
+  team->CostCount = req.CostId > 0;
+  teams.AddLeader(team, player, req.Faction);
+}
+ANSWER(PLAYER_TEAM_CREATE, Create)
+
+static auto Join(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamJoinRequest& req) {
+  constexpr int32_t kAnyFromHall = -1;  // in place of a team's id
+  int32_t faction = req.Faction;
+  auto team = teams.Find(req.TeamId);
+  if (req.TeamId == kAnyFromHall) {
+    auto found = teams.FindPublished(player, *req.condition);
+    Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
+    auto fits = std::ranges::find_if(found, [&](auto& info) {
+      return !info->Team->FindPlayerInfo(player.Id) && CheckJoin(server, *info->Team, player, faction) == 0;
+    });
+    // If none fits, he is told below what keeps him out of the first one.
+    team = (fits == found.end() ? found[0] : *fits)->Team;
+  }
+  Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
+  Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
+  if (team->FindPlayerInfo(player.Id)) return WithTeam<TeamResponse>(team);
+  if (int32_t errCode = CheckJoin(server, *team, player, faction)) Refuse(errCode);
+  teams.AddPlayer(team, player, faction);
+  return WithTeam<TeamResponse>(team);
+}
+ANSWER(PLAYER_TEAM_JOIN, Join)
+
+static void Leave(TeamService& teams, Player& player) { teams.RemovePlayer(player.Id); }
+ANSWER(PLAYER_TEAM_LEAVE, Leave)
+
+static void Invite(LocalServer& server, TeamService& teams, RelationService& relations, Player& player,
+                   const PlayerTeamInviteRequest& req) {
+  auto team = RequireIdleTeamOf(teams, player);
+  auto& guest = server.GetPlayer(req.TargetPlayerId);
+  player.AddRecentlyPlayer(guest.Id);
+  Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
+  Require(!teams.IsBlockedByTournament(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+  Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
+  int32_t faction = -1;
+  if (team->GameType == GameListType::Guild) {
+    faction = team->FindSeat(player.Id).row->Faction;
+    Require(guest.GuildId == player.GuildId, ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
+  }
+  if (auto cup = team->UserData.As<TeamCompetitionData>())
+    Require(guest.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank,
+            ErrCode::TEAM_INVITE_TARGET_RANK_NOT_ENOUGH);
+  Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_FULL);
+  if (LocalServer::IsSamplePlayer(guest.Id)) return teams.AddPlayer(team, guest, faction);
+  auto msg = New<PlayerInviteJoinTeamMsg>();
+  msg->TeamId = team->Id;
+  msg->GameClassId = team->GameClassId;
+  msg->GameType = team->GameType;
+  msg->Faction = faction;
+  msg->PlayerInfo = team->FindPlayerInfo(player.Id);
+  guest.AddRecentlyPlayer(player.Id);
+  server.PushTo(guest.Id, MsgType::PLAYER_BE_INVITE_GAME, msg);
+}
+ANSWER(PLAYER_TEAM_INVITE, Invite)
+
+static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest& req) {
+  auto team = RequireTeamLedBy(teams, player);
+  Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
+  RequireRowLedBy(*team, player, team->FindSeat(req.TargetPlayerId).row);
+  teams.Announce(*team, MsgType::TEAM_MEMBER_KICK, WithPlayerId<TeamKickMsg>(req.TargetPlayerId));
+  teams.RemoveUnannounced(*team, req.TargetPlayerId);
+}
+ANSWER(PLAYER_TEAM_KICK, Kick)
+
+static void AddRobot(TeamService& teams, Player& player, const PlayerTeamAddRobotRequest& req) {
+  auto team = RequireTeamLedBy(teams, player);
+  Require(team->IsPrivate());  // Elsewhere robots come by themselves, and a robot must not pass for a friend.
+  RequireRowLedBy(*team, player, team->GetRow(req.Faction));
+  teams.AddRobot(team, req.Faction);
+}
+ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
+
+static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
+  auto team = RequireTeamLedBy(teams, player);
+  auto type = req.IsPrivate ? GameListType::Private : GameListType::Joy;
+  Require(IsFoundedByPlayers(team->GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  RequireOffered(player, req.GameClassId, type);
+  auto next = teams.Make(req.GameClassId, type);
+  Require(next->GetMaxPlayerCount(false) >= team->Members().Count(), ErrCode::TEAM_FULL);
+  next->Id = team->Id;
+  next->TeamLeaderId = team->TeamLeaderId;
+  for (auto& member : team->Members()) next->AddMember(member, -1);
+  *team = *next;
+  teams.Announce(*team, MsgType::TEAM_TRANSFER, WithTeam<TeamTransferMsg>(team));
+}
+ANSWER(PLAYER_TEAM_TRANSFER, Transfer)
+
+// ---- seats
+
+static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
+  auto team = RequireIdleTeamOf(teams, player);
+  auto row = team->GetRow(req.Faction);
+  Require(row && req.Index >= 0 && req.Index < row->PlayerCount && team->Sit(player.Id, req.Faction, req.Index),
+          ErrCode::TEAM_SIT_FAILED);
+  teams.seatRequests.erase(player.Id);
+  auto msg = WithPlayerId<TeamPlayerSitMsg>(player.Id);
+  msg->Faction = req.Faction;
+  msg->Index = req.Index;
+  teams.Announce(*team, MsgType::TEAM_SIT, msg);
+}
+ANSWER(PLAYER_TEAM_SIT, Sit)
+
+// The two players exchange their seats.
+static void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
+  Require(team.Switch(playerId, targetId), ErrCode::TEAM_SIT_FAILED);
+  auto msg = WithPlayerId<TeamPlayerSwitchMsg>(playerId);
+  msg->TargetPlayerId = targetId;
+  teams.Announce(team, MsgType::TEAM_SWITCH, msg);
+}
+
+static void AskSit(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
+  auto team = RequireIdleTeamOf(teams, player);
+  auto row = team->GetRow(req.Faction);
+  auto holder = row ? row->PlayerDict.Get(req.Index) : nullptr;
+  Require(bool(holder), ErrCode::TEAM_POS_EMPTY);
+  if (!IsRealPlayer(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);
+  teams.seatRequests[player.Id] = holder->PlayerId;
+  server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, WithPlayerId<TeamPlayerAskSitMsg>(player.Id));
+}
+ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
+
+// The player gives his seat to somebody who has asked him for it.
+static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
+  Require(teams.seatRequests.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
+  teams.seatRequests.erase(req.TargetPlayerId);
+  Swap(teams, *RequireIdleTeamOf(teams, player), player.Id, req.TargetPlayerId);
+}
+ANSWER(PLAYER_TEAM_SWITCH, Switch)
+
+static void AddAudience(TeamService& teams, Player& player) {
+  auto team = RequireTeamLedBy(teams, player);
+  Require(team->CanHasAudience());
+  team->SetAudience(true);
+  teams.Announce(*team, MsgType::TEAM_ADD_AUDIENCE_FACTION, New<TeamAddAudienceFactionMsg>());
+}
+ANSWER(PLAYER_TEAM_ADD_AUDIENCE_FACTION, AddAudience)
+
+static void RemoveAudience(TeamService& teams, Player& player) {
+  auto team = RequireTeamLedBy(teams, player);
+  Require(!team->FindSeat(player.Id).row->IsAudience(), ErrCode::TEAM_REMOVE_AUDIENCE_FACTION_LEADER_IS_AUDIENCE);
+  for (auto& member : team->Members())
+    if (team->FindSeat(member->PlayerId).row->IsAudience())
+      teams.RemovePlayer(member->PlayerId, TeamPlayerLeaveReason::RemoveAudience);
+  team->SetAudience(false);
+  teams.Announce(*team, MsgType::TEAM_REMOVE_AUDIENCE_FACTION, New<TeamRemoveAudienceFactionMsg>());
+}
+ANSWER(PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, RemoveAudience)
+
+// ---- starting
+
+// Also while the team is in its match: who has left that early gets ready for the next one.
+static void Ready(TeamService& teams, Player& player, const PlayerTeamReadyRequest& req) {
+  teams.SetReady(*RequireTeamOf(teams, player), player.Id, req.Ready);
+}
+ANSWER(PLAYER_TEAM_READY, Ready)
+
+// The leader of a row says that it is complete, or takes that back. A row without real players follows him.
+static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& req) {
+  auto team = RequireTeamLedBy(teams, player);
+  Require(HasRowLeaders(*team));
+  auto ownRow = team->FindSeat(player.Id).row;
+  for (auto& row : team->RowList) {
+    bool follows = std::ranges::none_of(row->PlayerDict, [](auto& seat) { return IsRealPlayer(*seat.second); });
+    if (row != ownRow && !follows) continue;
+    row->RowComplete = req.Val;
+    auto msg = New<IntListMsg>();
+    msg->ValList = {row->Faction, req.Val};
+    teams.Announce(*team, MsgType::TEAM_ROW_COMPLETE, msg);
+  }
+  teams.UpdateCountDown(*team);
+}
+ANSWER(PLAYER_TEAM_ROW_COMPLETE, CompleteRow)
+
+static void StartTeam(TeamService& teams, Player& player) {
+  auto team = RequireTeamLedBy(teams, player);
+  // A cup begins by itself, and so does a match once both sides have said that they are complete.
+  Require(team->GameType != GameListType::Competition && !HasRowLeaders(*team), ErrCode::TEAM_NOT_ALL_READY);
+  Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
+  Require(team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0, ErrCode::TEAM_NO_PLAYER);
+  RequireOffered(player, team->GameClassId, team->GameType,
+                 team->EntryId);  // The room may have outlived the game's day.
+  teams.StartMatch(team);
+}
+ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
+
+static void StartAlone(TeamService& teams, GameService& games, AccountService& accounts, Player& player,
+                       const PlayerStartGameRequest& req) {
+  constexpr int32_t kTryOut = 24;  // the game in which a player tries a hero; it stands in no list
+  Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
+  Require(IsFoundedByPlayers(req.GameType), ErrCode::GAME_LIST_TYPE_NOT_EXIST);
+  if (req.GameClassId != kTryOut) RequireOffered(player, req.GameClassId, req.GameType, req.EntryId);
+  Require(!teams.IsBlockedByTournament(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+  bool needsLesson = accounts.NeedsLesson(player.Id);
+  MatchOrder order{
+      .gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId};
+  auto& match = games.CreateMatch(needsLesson ? AccountService::LessonFor(player.Id) : order);
+  teams.RemovePlayer(player.Id);
+  if (needsLesson) return;
+
+  // In training he may try a hero that he doesn't own.
+  auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
+  if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
+  auto& seat = *match.SeatOf(player.Id);
+  seat.lineUp[0] = seat.player->CharacterClassId = req.CharacterClassId;
+  match.ConfirmChoice(seat);
+}
+ANSWER(PLAYER_START_GAME, StartAlone)

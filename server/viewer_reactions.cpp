@@ -1,0 +1,38 @@
+#include "server/viewer_reactions.h"
+
+#include "server/rewards.h"
+#include "shop/chest_manager.h"
+
+Map<int32_t, int32_t> LikeCounts(const LVGameInfo& match) {
+  Map<int32_t, int32_t> counts = Empty;
+  for (auto& [id, player] : match.Players) counts[id] = match.Likes.Get(id).Count();
+  return counts;
+}
+
+void LikePlayer(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bool isLike) {
+  Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
+  RequireNoError(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
+}
+
+Text AddComment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
+  auto comment = New<BulletMsgInfo>();
+  comment->PlayerId = viewer.Id;
+  comment->PlayerName = viewer.Name;
+  comment->Message = text;
+  comment->Time = time;
+  RequireNoError(match.OnBulletMsg(comment));
+  return comment->Message;
+}
+
+void GiveVouchers(MailService& mails, const LVGameInfo& match, Player& viewer, int32_t toPlayerId,
+                  const Vouchers& vouchers) {
+  Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
+  Require(!vouchers.empty());
+  for (auto& [id, count] : vouchers) {
+    Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
+    Require(viewer.GetCollectionAmount(id) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  }
+  for (auto& [id, count] : vouchers) TakeItems(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
+  Text content = Format("mail_spectator_text\n— {0}", viewer.Name);
+  mails.Send(toPlayerId, MailSender::Gift, "mail_spectator", content, vouchers);
+}

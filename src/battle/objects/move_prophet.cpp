@@ -1,0 +1,72 @@
+#include "battle/objects/move_prophet.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "engine/physics.h"
+#include "engine/register.h"
+#include "model/action_mutex.h"
+
+REGISTER_COMPONENT(MoveProphet)
+
+static bool ForbidsMoves(BaseAction& action) {
+  return StateMutexManager::GetBehaviour(action.myType(), MyActionType::Move) == ActionBehaviour::Discard;
+}
+
+void MoveProphet::Init(MyCharacter* character) {
+  myCharacter = character;
+  GoBack();
+  node->SetRotation(myCharacter->node->Rotation());
+  node->SetLocalScale(myCharacter->node->LocalScale());
+  myCharacter->myActionAgent->OnActionStart.Add(this, &MoveProphet::MyActionAgent_OnActionStart);
+  myCharacter->myActionAgent->OnActionEnd.Add(this, &MoveProphet::MyActionAgent_OnActionEnd);
+  myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, &MoveProphet::MyCharacterEntity_OnPropUpdated);
+}
+
+void MoveProphet::Move(const Vector3& dir, float dist, float speed) {
+  myMoving = true;
+  myMoveDir = dir;
+  myMoveDist = dist;
+  mySpeed = speed;
+}
+
+void MoveProphet::Stop() { myMoving = false; }
+void MoveProphet::SetSpeed(float speed) { mySpeed = speed; }
+
+void MoveProphet::GoBack() {
+  if (myCharacter) node->SetPosition(myCharacter->node->Position());
+}
+
+void MoveProphet::EachFrame() {
+  if (!myRestrictingActions.empty()) return GoBack();
+  if (!myMoving) return;
+  float step = std::min(myMoveDist, FrameTime::delta * mySpeed);
+  DoMove(myMoveDir * step, true);
+  myMoveDist -= step;
+  if (myMoveDist <= 0.01f) Stop();
+}
+
+void MoveProphet::DoMove(Vector3 dir, bool onGround) {
+  if (onGround) dir.y = 0;
+  myCharacterController->Move(dir);
+  if (onGround && !myCharacterController->IsGrounded()) myCharacterController->Move({0, -dir.Length(), 0});
+}
+
+void MoveProphet::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  if (ForbidsMoves(action)) {
+    myRestrictingActions.Add(action.myCookie());
+    GoBack();
+  } else if (action.myType() != MyActionType::Move &&
+             StateMutexManager::GetBehaviour(MyActionType::Move, action.myType()) == ActionBehaviour::Immediate) {
+    Stop();
+    GoBack();
+  }
+}
+
+// A running action can change its type, so what counts is which one has begun to forbid moves.
+void MoveProphet::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  myRestrictingActions.erase(action.myCookie());
+}
+
+void MoveProphet::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) {
+  node->SetLocalScale(entity.GetFloatProp(PropType::Scale));
+}

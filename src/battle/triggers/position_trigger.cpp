@@ -1,0 +1,15 @@
+#include "battle/triggers/position_trigger.h"
+
+#include "battle/triggers/trigger_kit.h"
+
+REGISTER_COMPONENT(PositionTrigger)
+
+void PositionTrigger::FirePositionSet() {
+  myPositionSet = true;
+  OnPositionSet();
+}
+
+void PositionTrigger::OnTriggerReset() {
+  OnPositionSet.Clear();
+  myPositionSet = false;
+}

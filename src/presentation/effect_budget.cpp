@@ -1,0 +1,32 @@
+#include "presentation/effect_budget.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(LodLimited)
+
+ERenderLimiter& ERenderLimiter::Instance() {
+  static ERenderLimiter limiter;
+  return limiter;
+}
+
+void ERenderLimiter::OnAdd(int32_t refCount) { myCount += refCount; }
+void ERenderLimiter::OnRem(int32_t refCount) { myCount -= refCount; }
+
+int32_t ERenderLimiter::GetAllowState() const {
+  constexpr int32_t LEVEL_DATA[3][2] = {{12, 17}, {8, 12}, {5, 8}};
+  auto& [less, least] = LEVEL_DATA[std::clamp(Level, 0, 2)];
+  return myCount < less ? 0 : myCount < least ? 1 : 2;
+}
+
+void LodLimited::Enabled() {
+  myLastRefCount = 0;
+  if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;
+  if (myObjects.size() != 3 || myRefCounts.size() != 3) return LogUtils::Error("the LodLimited params error!!!");
+  auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());
+  myLastRefCount = myRefCounts[state];
+  ERenderLimiter::Instance().OnAdd(myLastRefCount);
+  for (size_t i = 0; i < 3; ++i)
+    if (myObjects[i]) myObjects[i]->SetActive(i < 3 - state);
+}
+
+void LodLimited::Disabled() { ERenderLimiter::Instance().OnRem(myLastRefCount); }

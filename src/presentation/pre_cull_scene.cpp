@@ -1,0 +1,69 @@
+#include "presentation/pre_cull_scene.h"
+
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "presentation/pre_cull_scene.h"
+#include "presentation/visual_field.h"
+
+REGISTER_COMPONENT(PreCullScene)
+REGISTER_COMPONENT(PreCullSceneLm)
+
+void PreCullScene::AddCopyToPool(const Node& prefab) {
+  Node* object = prefab.Copy(node);
+  object->SetActive(false);
+  myPools[Text(prefab.name)].push_back(object);
+}
+
+void PreCullScene::Created() {
+  constexpr int kPoolSize = 5;
+  for (auto& prefab : myItemDatas.Prefabs)
+    for (int i = 0; i < kPoolSize; ++i) AddCopyToPool(*prefab);
+}
+
+void PreCullScene::Started() {
+  auto field = VisualFieldManager::Instance();
+  myVisualSystemIndex = field->RegisterVisualSystem({this, &PreCullScene::OnSpawn}, {this, &PreCullScene::OnDespawn},
+                                                    {VisualFieldOption::IgnoreVisualScale});
+  myShown.resize(myItemDatas.Items.size());
+  for (int32_t id = 0; auto& item : myItemDatas.Items) field->AddVisualObj(myVisualSystemIndex, item.pos, id++);
+}
+
+void PreCullScene::Destroyed() {
+  if (auto field = VisualFieldManager::Instance(); field && myVisualSystemIndex > 0)
+    field->UnregisterVisualSystem(myVisualSystemIndex);
+}
+
+void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
+  for (int32_t id : ids) {
+    auto& item = myItemDatas.Items[static_cast<size_t>(id)];
+    auto& object = myShown[static_cast<size_t>(id)];
+    if (object) {
+      LogUtils::Error("视野系统出现重复创建问题");
+      continue;
+    }
+    auto& pool = myPools[Text(item.prefab->name)];
+    if (pool.empty()) AddCopyToPool(*item.prefab);
+    object = pool.back();
+    pool.pop_back();
+    object->SetPosition(item.pos);
+    object->SetRotation(item.qua);
+    object->SetLocalScale(item.scale);
+    ApplyBakedLight(*object, item);
+    object->SetActive(true);
+  }
+}
+
+void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
+  for (int32_t id : ids)
+    if (auto object = std::exchange(myShown[static_cast<size_t>(id)], nullptr)) {
+      object->SetActive(false);
+      myPools[Text(object->name)].push_back(object);
+    }
+}
+
+void PreCullSceneLm::ApplyBakedLight(Node& object, const SceneItem& item) {
+  if (auto renderer = object.Get<Renderer>()) {
+    renderer->lightmapIndex = item.lmIdx;
+    renderer->lightmapScaleOffset = item.lmData;
+  }
+}

@@ -1,0 +1,94 @@
+#include "presentation/shadows.h"
+
+#include "engine/register.h"
+#include "model/game.h"
+#include "model/game_info.h"
+#include "net/me_manager.h"
+#include "presentation/follow_camera.h"
+#include "presentation/lighting.h"
+#include "presentation/quality_adjust.h"
+
+REGISTER_COMPONENT(FadeShadowCam)
+REGISTER_COMPONENT(ShadowCastSource)
+REGISTER_COMPONENT(CircleNode)
+REGISTER_COMPONENT(CircleShadowSystem)
+REGISTER_COMPONENT(ShadowNotImportant)
+REGISTER_COMPONENT(SceneShadowSetting)
+
+static Weak<Light> MainLight() {
+  return LightWeightRoot::Instance() ? LightWeightRoot::Instance()->myMainLight : nullptr;
+}
+
+void FadeShadowCam::Started() {
+  if (auto sun = MainLight()) myOriShadowStrength = sun->shadowStrength;
+  if (auto follow = FollowCameraController::Instance()) myMainCamera = follow->Camera();
+  if (!myMainCamera) LogUtils::Error("没有主相机!!!");
+}
+
+// The higher the camera, the weaker the shadows.
+void FadeShadowCam::LateFrame() {
+  auto sun = MainLight();
+  auto game = MeManager::MainGame();
+  if (!sun || !myMainCamera || !game) return;
+  float above = myMainCamera->node->Position().y - game->Info()->GroundHeight - myMaxDis;
+  float faded = above <= 0 ? 0 : std::min(above / myFadeDis, 1.f);
+  sun->shadowStrength = (1 - faded) * myOriShadowStrength;
+  if (faded >= 0.99f)
+    sun->shadows = false;
+  else if (auto quality = QualityAdjust::Instance(); quality && quality->Shadow())
+    sun->shadows = true;
+}
+
+void ShadowCastSource::Created() {
+  for (auto* renderer : node->GetAll<MeshRenderer>()) {
+    if (!renderer->castShadows) continue;
+    myCastRenders.push_back(renderer);
+    renderer->castShadows = !myUseProxy;
+  }
+  if (myProxyCaster) myProxyCaster->SetActive(true);
+}
+
+void CircleNode::Started() {
+  if (auto system = CircleShadowSystem::Instance()) system->NotifyAdd(*this);
+}
+void CircleNode::Destroyed() {
+  if (auto system = CircleShadowSystem::Instance()) system->NotifyRemove(*this);
+}
+
+void CircleNode::SetVisible(bool visible) {
+  myVisible = visible;
+  UpdateState();
+}
+
+void CircleNode::UpdateState() {
+  if (myCircle) myCircle->SetActive(myVisible);
+}
+
+void CircleNode::NotifyCreate() {
+  if (myCircle) return;
+  myCircle = CircleShadowSystem::Instance()->CirclePrefab->Copy(node);
+  myCircle->SetLocalScale({scale, scale, 1});
+  UpdateState();
+}
+
+void CircleNode::NotifyDestroy() {
+  if (auto circle = std::exchange(myCircle, nullptr)) circle->Destroy();
+}
+
+void CircleShadowSystem::Created() { SetInstance(); }
+
+void CircleShadowSystem::SetEnableShadow(bool enable) {
+  if (std::exchange(myEnableShadow, enable) == enable || !Instance()) return;
+  for (auto& circle : Instance()->myNodes)
+    if (circle) enable ? circle->NotifyCreate() : circle->NotifyDestroy();
+}
+
+void CircleShadowSystem::NotifyAdd(CircleNode& circle) {
+  NotifyRemove(circle);
+  myNodes.emplace_back(&circle);
+  if (myEnableShadow) circle.NotifyCreate();
+}
+
+void CircleShadowSystem::NotifyRemove(CircleNode& circle) { std::erase(myNodes, Weak<CircleNode>(&circle)); }
+
+void SceneShadowSetting::Created() { SetInstance(); }

@@ -1,0 +1,40 @@
+#include "presentation/uv_animation.h"
+
+#include "core/math_utils.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(UVAnimation)
+
+void UVAnimation::Reset() {
+  myOffset = {};
+  myRunning = true;
+}
+
+void UVAnimation::Stop() {
+  myOffset = {1, 1};
+  myRunning = false;
+  Apply();
+}
+
+void UVAnimation::EachFrame() {
+  if (!myRunning || (myRenderer && !myRunInvisible && !myRenderer->IsSeen())) return;
+  Vector2 next = myOffset + mySpeed * FrameTime::delta;
+  for (int axis : {0, 1})
+    next[axis] = myLoop ? next[axis] - std::floor(next[axis]) : MathUtils::Clamp(0.f, 1.f, next[axis]);
+  myRunning = myLoop || next != myOffset;
+  myOffset = next;
+  Apply();
+}
+
+void UVAnimation::Apply() {
+  if (!myRenderer) {
+    LogUtils::Error("UVAnimation myRenderer == null");
+    myRunning = false;
+    return;
+  }
+  auto* place = myRenderer->shaderValues.Find("_MainTex_ST");
+  if (!place && !myRenderer->materials.empty()) place = myRenderer->materials[0]->Find("_MainTex_ST");
+  auto at = [](Vector2 range, float part) { return range.x + (range.y - range.x) * part; };
+  myRenderer->shaderValues.SetTextureOffset("_MainTex", {at(myRangeX, myOffset.x), at(myRangeY, myOffset.y)},
+                                            place ? Vector2{place->vector.r, place->vector.g} : Vector2{1, 1});
+}
