@@ -1,7 +1,8 @@
 // The leaderboards: who has most stars, or the best score in a game.
 
-#include "account/records.h"
 #include "progression/leaderboards.h"
+
+#include "account/records.h"
 #include "progression/season_manager.h"
 #include "server/service.h"
 
