@@ -117,12 +117,13 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   EXPECT_EQ(TextOf("LeftPlayerText"), "5") << "who falls is out";
 }
 
-TEST_F(ModeScreens, TheMapShowsWhatMustBeBeatenAndWhatMustBeDefended) {
+TEST_F(ModeScreens, TheMapShowsTheBoss) {
   ASSERT_TRUE(Starts(12) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("BossPoint"));
-  Mine().Finish(0);
-  ASSERT_TRUE(WaitForScene("GameComplete"));
-  ASSERT_TRUE(Starts(OrderOf(10)) && WaitUntilPlaying());
+}
+
+TEST_F(ModeScreens, TheMapShowsTheCastleThatMustBeDefended) {
+  ASSERT_TRUE(Starts(10) && WaitUntilPlaying());
   EXPECT_TRUE(WaitFor("CastlePoint"));
 }
 
