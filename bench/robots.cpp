@@ -1,6 +1,6 @@
 // How robots play: each benchmark is a mode, each of its iterations a match of robots alone with a seed of its own. The
 // counters are averages of what happened in one, shares of the heroes' life and the wins of each side; the time is that
-// of a match. `robots_bench --benchmark_filter=/8$` plays the royale.
+// of a match. `robots_bench --benchmark_filter=/8/` plays the royale.
 
 #include "bench_client.h"
 #include "client/register_records.h"

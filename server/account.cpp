@@ -5,7 +5,7 @@
 #include "core/illegal_words.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
-#include "progression/rankings.h"
+#include "progression/leaderboards.h"
 #include "protocol/text_utils.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
@@ -207,7 +207,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
     auto* match = server->Get<GameService>().MatchOf(player.Id);
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
-  Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
+  int32_t knockOuts = HasRivals(*result.match.info) ? data.KillCount : 0;
+  Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, knockOuts, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
   if (!result.match.order.IsFriendly()) player.RecordGameData(result.match.info->ClassId, counts);  // for the boards
   int32_t look = result.line.player->CharacterClassId, hero = ItemState::HeroOf(look);
@@ -224,7 +225,8 @@ void AccountService::RecordMatch(PlayerResult& result) {
   auto rate = data.GameScore >= kExcellent                 ? GameStyleRate::Excellent
               : data.GameScore >= kGood || result.line.win ? GameStyleRate::Good
                                                            : GameStyleRate::Bad;
-  player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
+  if (!result.match.order.IsFriendly())
+    player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount;
@@ -337,12 +339,18 @@ ANSWER(PLAYER_LOGOUT, LogOut)
 ANSWER(PLAYER_CHECK_IOS_IAP, DoNothing)
 ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
 
-// There is nobody to carry a code to a phone. A new number takes any; only who wants another password needs the one
-// that is told here.
-static void SendCode(LocalServer& server, const StringArrayRequest& req) {
+// There is nobody to carry a code to a phone, so the log tells it. A new number takes any; only who wants another
+// password needs the right one.
+static Ref<GSerializable> SendCode(LocalServer& server, const StringArrayRequest& req, Call& call) {
   constexpr size_t kPhone = 1;
   Require(req.List.size() > kPhone);
-  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], server.logins.CreateCode(req.List[kPhone]));
+  Text code = server.logins.CreateCode(req.List[kPhone]);
+  if (code.empty()) {
+    call.errCode = ErrCode::SMS_SEND_FAILED;
+    return WithValue<StringResponse>("sms_too_soon");  // the key of a text
+  }
+  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], code);
+  return New<ResponseData>();
 }
 ANSWER(SMS_SEND, SendCode)
 
@@ -356,7 +364,8 @@ static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) 
 }
 ANSWER(AAA_PHONE_RESET, ResetPassword)
 
-static auto LendStorage() {
+// Only to who has logged in, as the key lets one write.
+static auto LendStorage(Player&) {
   constexpr int64_t kAnHour = 3'600'000;
   auto rep = New<OSSTokenResponse>();
   rep->AccessKeyId = ObjectStore::kId;

@@ -39,7 +39,10 @@ static auto& RequireUsable(Player& player, int32_t index) {
 // ---- what they start with, and what comes by itself
 
 class CollectionService : public Service {
-  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &CollectionService::AfterMatch); }
+  void Started() override {
+    server->Get<GameService>().OnPlayerResult.Add(this, &CollectionService::AfterMatch);
+    server->Get<GameService>().OnPlayerGaveUp.Add(this, &CollectionService::TakeHeroCard);
+  }
 
   void PlayerCreated(Player& player) override {
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
@@ -98,14 +101,19 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, WithValue<IntMsg>(info.Id));
   }
 
-  // A trial card is used up, but for the carnival's, which lasts as long as that. A weapon that wears a kit learns from
-  // being picked up and from each knock-out.
-  void AfterMatch(PlayerResult& result) {
-    auto& player = result.player;
-    auto card = CollectionManager::GetCollectionInfo(result.line.player->ExperienceCardId);
+  // A card that has lent somebody a hero is used up by the match, also if he gives it up. Those of the carnival last as
+  // long as it does.
+  void TakeHeroCard(Player& player, const GamePlayerInfo& played) {
+    auto card = CollectionManager::GetCollectionInfo(played.ExperienceCardId);
     if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
         player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
       server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, WithValue<IntMsg>(card->Id));
+  }
+
+  // A weapon that wears a kit learns from being picked up and from each knock-out.
+  void AfterMatch(PlayerResult& result) {
+    auto& player = result.player;
+    TakeHeroCard(player, *result.line.player);
     if (!result.match.info->InGameRecord) return;
     auto gains = New<IntDictMsg>();
     for (auto& [weapon, kits] : player.GetWeaponKitDict())

@@ -8,6 +8,7 @@
 #include "core/enctrypt_util.h"
 #include "core/error.h"
 #include "core/log.h"
+#include "engine/files.h"
 
 namespace fs = std::filesystem;
 
@@ -79,6 +80,28 @@ void RequireSoundPages(sqlite3* sqlite) {
   if (check.Column(0) != "ok") throw DamagedError(std::string(check.Column(0)));
 }
 
+// After a crash SQLite takes the last transactions from its journal, up to the first page there that is damaged, and
+// says nothing of the rest. This gives the number of the last page that ends a transaction, damaged or not; 0 without a
+// journal.
+int64_t LastPageOfJournal(const fs::path& journal) {
+  constexpr size_t kHeaderSize = 32;
+  constexpr size_t kPageHeaderSize = 24;
+  constexpr size_t kPageSize = 4096;
+  constexpr size_t kMarkSize = 8;  // in all pages of a journal that is in use; older ones may stand behind them
+  std::string bytes = Files::Read(journal);
+  int64_t last = 0;
+  for (size_t markPlace : {size_t{16}, kHeaderSize + 8}) {  // in the journal's header, and again in its first page
+    auto mark = std::string_view(bytes).substr(std::min(markPlace, bytes.size()), kMarkSize);
+    int64_t page = 1;
+    for (size_t place = kHeaderSize; place + kPageHeaderSize + kPageSize <= bytes.size(); ++page) {
+      bool endsTransaction = std::string_view(bytes).substr(place + 4, 4) != std::string_view("\0\0\0\0", 4);
+      if (endsTransaction && bytes.compare(place + 8, kMarkSize, mark) == 0) last = std::max(last, page);
+      place += kPageHeaderSize + kPageSize;
+    }
+  }
+  return last;
+}
+
 }  // namespace
 
 // ---- the file and its copy
@@ -102,12 +125,20 @@ void Database::Close() {
 }
 
 void Database::Open() {
+  std::error_code error;
+  auto lastWrite = std::chrono::file_clock::to_sys(fs::last_write_time(myFile, error));
+  int64_t expectedPages = LastPageOfJournal(fs::path(myFile) += "-wal");
   if (sqlite3_open(myFile.c_str(), &mySqlite) != SQLITE_OK) Throw(mySqlite);
   // The file stays open and belongs to this server alone, so that it needs no further file handles.
   Run(mySqlite, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL");
   Run(mySqlite,
       "CREATE TABLE IF NOT EXISTS entry"
       " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
+  int pages = 0, copied = 0;
+  sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &copied);
+  if (pages < expectedPages)
+    LogUtils::Error("{} has a damaged journal: some changes since {:%F %T} UTC are lost", myFile.string(),
+                    std::chrono::floor<std::chrono::seconds>(lastWrite));
 }
 
 void Database::RequireSound() {

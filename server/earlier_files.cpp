@@ -16,8 +16,8 @@ std::vector<std::string> EarlierFiles::Names() const {
   std::vector<std::string> names;
   std::error_code error;
   for (auto& entry : fs::directory_iterator(myFolder, error)) {
-    Text bytes = Files::Read(entry.path());
-    if (!entry.path().has_extension() && bytes.starts_with(kMark)) names.push_back(entry.path().filename());
+    if (entry.path().has_extension()) continue;  // the database, and copies
+    if (Files::Read(entry.path()).starts_with(kMark)) names.push_back(entry.path().filename());
   }
   return names;
 }

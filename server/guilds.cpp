@@ -17,6 +17,7 @@ namespace {
 class GuildService : public Service {
  public:
   void Started() override {
+    MendMemberships();
     constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
     constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
                                         "Sideways to victory!"};
@@ -194,6 +195,23 @@ class GuildService : public Service {
   } saved;
 
  private:
+  // A guild and its members name each other. If a damaged record had to be left out, only one side may do so.
+  void MendMemberships() {
+    for (auto& [id, player] : server->Players()) {
+      auto* guild = saved.Guilds.Read(player->GuildId);
+      if (player->GuildId != 0 && !(guild && guild->Members.contains(id))) server->GetPlayer(id).GuildId = 0;
+    }
+    for (auto& entry : saved.Guilds) {
+      auto guild = saved.Guilds.at(entry.first);
+      for (int32_t member : guild->MemberIds()) {
+        auto* player = server->Players().Read(member);
+        if (!player || player->GuildId != guild->Id) guild->Members.erase(member);
+      }
+      guild->MemberCount = guild->Members.Count();
+      if (guild->CaptainId() == 0 && !guild->Members.empty()) guild->Members.begin()->second = Role::Captain;
+    }
+  }
+
   // By its captain, about another member.
   Ref<Guild> RequireGuildCaptainedBy(const Player& player, int32_t memberId) {
     auto guild = RequireGuild(player.GuildId);

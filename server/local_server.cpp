@@ -18,7 +18,7 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
   return all;
 }
 
-LocalServer::LocalServer(int port, std::filesystem::path folder)
+LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
     : ServerFront(port),
       myDatabase(folder.empty() ? nullptr : std::make_unique<Database>(folder)),
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myDatabase.get())) {
@@ -35,7 +35,7 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
       account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
-  if (myDatabase) StartOnce();
+  if (myDatabase && start == Start::AtOnce) StartOnce();
 }
 
 LocalServer::~LocalServer() {
@@ -168,7 +168,8 @@ std::vector<Database::Row> LocalServer::CollectRows(bool all) {
   return rows;
 }
 
-// These change nothing that is saved, or nothing that a player would miss.
+// While nothing can be saved, only these requests are answered. They change nothing that is saved, or nothing that a
+// player would miss after a crash.
 static bool IsAnsweredWithoutSaving(int32_t reqType) {
   using R = ReqType;
   static const Set<int32_t> answered{
@@ -190,10 +191,14 @@ static bool IsAnsweredWithoutSaving(int32_t reqType) {
 }
 
 int32_t LocalServer::RefusalOf(const Call& call) {
-  if (!myDatabase || IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
+  if (!myDatabase) return 0;
+  StartOnce();  // Only then are the logins there.
+  if (IsAnsweredWithoutSaving(call.msg.msgType()) || myDatabase->CanWrite()) return 0;
   Save();  // It may be possible again.
   return myDatabase->CanWrite() ? 0 : ErrCode::SQL_UPDATE_FAIELD;
 }
+
+bool LocalServer::SaveChanges(const Call& call) { return Save() || IsAnsweredWithoutSaving(call.msg.msgType()); }
 
 bool LocalServer::Save() {
   if (!myDatabase || !myHasStarted) return true;

@@ -24,9 +24,11 @@ class LocalServer : public ServerFront {
   static constexpr int32_t kFirstSampleId = 101, kSampleCount = 20;  // players to befriend and to meet
   static bool IsSamplePlayer(int32_t id) { return id >= kFirstSampleId && id < kFirstSampleId + kSampleCount; }
 
-  // With a folder it goes on where it stood, and keeps there what changes. The client's tables must be loaded before
-  // anybody comes. Port 0 stands for any free ones.
-  explicit LocalServer(int port = 0, std::filesystem::path folder = {});
+  // With a folder it goes on where it stood, and keeps there what changes. Port 0 stands for any free ones. The
+  // client's tables must be loaded first; where they come later, the server can wait with its start for the first
+  // request.
+  enum class Start { AtOnce, WithFirstRequest };
+  explicit LocalServer(int port = 0, std::filesystem::path folder = {}, Start start = Start::AtOnce);
   ~LocalServer() override;
   void Update() override;  // answers what has come, then lets the services go on
   bool Save();             // what may have changed since the last time; false when that isn't possible
@@ -42,6 +44,7 @@ class LocalServer : public ServerFront {
   Ref<Player> FindPlayer(int32_t id);    // none when there is no such player
   Player& GetPlayer(int32_t id);         // refuses the request when there is none
   const Player& ReadPlayer(int32_t id);  // the same, for who changes nothing: it costs the next save less
+  Ref<Player> CreatePlayer(int32_t id);  // as everybody begins; a login does it for a new account
 
   template <class S>
   S& Get() {
@@ -70,7 +73,7 @@ class LocalServer : public ServerFront {
 
   void AdmitPlayer(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;
   void LinkLost(const NetPeer& peer, int32_t playerId, bool isPlayerLink) override;
-  bool SaveChanges() override { return Save(); }
+  bool SaveChanges(const Call& call) override;
   int32_t RefusalOf(const Call& call) override;
   void StartOnce();
   std::vector<SavedPart> SavedParts();
@@ -78,7 +81,6 @@ class LocalServer : public ServerFront {
   void Load();
   static void ReadPart(const SavedPart& part, WireReader& in);
   void TakeOverEarlierFiles();
-  Ref<Player> CreatePlayer(int32_t id);
   template <class F>
   void EachService(F step) const;
 

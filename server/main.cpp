@@ -5,6 +5,7 @@
 
 #include "client/register_records.h"
 #include "core/key_value_store.h"
+#include "server/game/content_checks.h"
 #include "server/local_server.h"
 #include "server/object_store.h"
 #include "startup/console_initializer.h"
@@ -45,6 +46,7 @@ int main(int count, char** words) try {
   LoadBuiltInContent();
 
   LocalServer server(port, folder);
+  for (auto& line : sim::FindVainNames()) LogUtils::Error("{}", line);
   server.newPlayersAreBeginners = !veteran;
   server.notesRequests = false;
   if (auto* password = std::getenv("ARENA_STAFF_PASSWORD")) server.logins.staffPassword = password;

@@ -64,17 +64,21 @@ RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate sou
   return reward ? Give(player, *reward, source) : Empty;
 }
 
-RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
-  auto given = Give(player, items, source);
+void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& rewards, DCSourceOperate source) {
   auto counters = New<PlayerAwardItemMsg>();
   auto others = New<PlayerAwardMsg>();
   counters->SourceOperate = others->SourceOperate = source;
   counters->Notify = others->Notify = false;
-  AwardManager::RewardListToPlayerItemDict(given, counters->AwardDict);
-  for (auto& row : given)
+  AwardManager::RewardListToPlayerItemDict(rewards, counters->AwardDict);
+  for (auto& row : rewards)
     if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
-  if (!counters->AwardDict.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, counters);
-  if (!others->RewardDataList.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD, others);
+  if (!counters->AwardDict.empty()) server.PushTo(playerId, MsgType::PLAYER_AWARD_ITEM, counters);
+  if (!others->RewardDataList.empty()) server.PushTo(playerId, MsgType::PLAYER_AWARD, others);
+}
+
+RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
+  auto given = Give(player, items, source);
+  PushRewards(server, player.Id, given, source);
   return given;
 }
 

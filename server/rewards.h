@@ -16,6 +16,7 @@ using RewardRows = List<Ref<ChestRewardData>>;
 RewardRows Give(Player& player, const Reward& items, DCSourceOperate source);
 RewardRows GiveFixedReward(Player& player, int32_t rewardId, DCSourceOperate source);  // of the table of fixed rewards
 // For replies that carry no rewards: pushes have the client book them, and show nothing.
+void PushRewards(LocalServer& server, int32_t playerId, const RewardRows& rewards, DCSourceOperate source);
 RewardRows GiveByPush(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source);
 Ref<PlayerRewardResponse> RewardsReply(const RewardRows& rewards);
 

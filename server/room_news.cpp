@@ -19,7 +19,7 @@ class RoomNewsService : public Service {
       Expect(*team, guest, kTimeToCome, [=] { return !team->FindPlayerInfo(guest) ? "room_not_come" : ""; });
     });
     Follow(ReqType::PLAYER_TEAM_ASK_SIT, [this](const Ref<Team>& team, Call& call) {
-      constexpr int64_t kTimeToAnswer = 7000;
+      constexpr int64_t kTimeToAnswer = 12'000;  // ms; the question stays for 10 s
       auto& req = call.msg.data.To<PlayerTeamSitRequest>();
       auto holder = [=, faction = req.Faction, index = req.Index] {
         auto row = team->GetRow(faction);

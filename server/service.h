@@ -1,15 +1,41 @@
 #pragma once
-// What a feature adds to the local server. A handler is a function that names what it needs, and one line:
+// How a feature answers requests in the local server, and what it keeps there.
 //
-//   static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) { player.Gender = req.Gender; }
-//   ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
+// A request is answered by a function and one line that names its code:
 //
-// It may ask for `Player&` (the sender), `const SomeRequest&`, `LocalServer&`, `Call&` and any `SomeService&`, and may
-// be an operation of a service: ANSWER(PLAYER_TEAM_LEAVE, &TeamService::Leave). It gives nothing, an int32_t, a bool or
-// a record as its reply, or ends by Refuse and Require. What it pushes goes out before the reply; see Call::AfterReply.
+//   static void ChangeTitle(Player& player, const IntRequest& req) {
+//     Require(req.Val == 0 || player.ExistCollection(req.Val, CollectionType::Title));
+//     player.Title = req.Val;
+//   }
+//   ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
 //
-// What is more than the players' records is kept by a service, one of each class in a server. Its member `saved`, a
-// described struct, outlasts the runs of ./play.
+// The function's parameters say what it needs, in any order:
+//   Player&            the player who has sent the request
+//   const IntRequest&  the record that was sent; another one than this class fails the request
+//   LocalServer&       all players, pushes to them, the storage
+//   GuildService&      any service, see below
+//   Call&              the request itself, as with an error code beside a reply
+//
+// Its result becomes the reply: nothing, an int32_t, a bool, or a record. Refuse(errCode) and Require(condition,
+// errCode) end it with an error; so check everything before you change anything. What has changed is saved before the
+// reply goes out. Pushes that are sent here arrive before the reply, those sent in Call::AfterReply behind it.
+//
+// A feature that keeps more than the players' records do has a service. A server has one object of each such class:
+//
+//   class GuildService : public Service {
+//    public:
+//     void Exit(Player& player);
+//     struct Saved {
+//       SavedMap<int32_t, Ref<Guild>> Guilds;  // by id
+//       DESCRIBE(Saved, Guilds)
+//     } saved;
+//   };
+//   SERVICE(GuildService)
+//   ANSWER(PLAYER_EXIT_GUILD, &GuildService::Exit)
+//
+// The member `saved` outlasts the server; everything else begins anew with it. What grows with the number of players is
+// a SavedMap or SavedSet there (server/front/saved_map.h), so that a request saves only the entries that it has
+// touched. Plain members are compared with each request, all together.
 
 #include "protocol/req_type.h"
 #include "server/local_server.h"
@@ -19,19 +45,31 @@ class Service : public Object {
   using Call = ServerFront::Call;
   Ptr<LocalServer> server;
 
-  virtual void Started() {}  // once the tables, the sample players and `saved` are there
-  // a new account or sample player gets what he starts with; a newcomer has no name
+  // The server starts. The tables, the players and `saved` are there.
+  virtual void Started() {}
+  // An account or a sample player is new, and gets what everybody begins with. A newcomer's name is still empty.
   virtual void PlayerCreated(Player&) {}
-  virtual void PlayerReconnecting(Player&) {}  // on a reconnect, while his client still has the record from before
-  virtual void PlayerConnecting(Player&) {}    // with each connect, before his record is sent
-  virtual void PlayerConnected(Player&, bool /*again*/) {}  // and after the reply, `again` on a reconnect: for pushes
-  virtual void PlayerDisconnected(Player&) {}               // his link to the player server has ended
-  virtual void LinkLost(const NetPeer&) {}                  // any link that was bound to a player
-  virtual void Step() {}                                    // often; what is due follows from LocalServer::Now()
+
+  // ---- A player logs in, or his client is back after a lost link. These are called in this order.
+
+  // Only when his client is back: it still shows the record from before, which the new one will replace.
+  virtual void PlayerReconnecting(Player&) {}
+  // His record is sent after this, so it can still be changed.
+  virtual void PlayerConnecting(Player&) {}
+  // He has his record, so pushes can follow. `isReconnect`: his client is back, and hasn't been to the title screen.
+  virtual void PlayerConnected(Player&, bool /*isReconnect*/) {}
+
+  // ---- The end of a link. Somebody who is back on a new link before the old one ends isn't told of here.
+
+  virtual void PlayerDisconnected(Player&) {}  // the player's link to the player server
+  virtual void LinkLost(const NetPeer&) {}     // any link of any player, also that to his match
+
+  // Called some hundred times a second. What is due follows from LocalServer::Now().
+  virtual void Step() {}
 };
 using Call = Service::Call;
 
-// A record with one value: server.PushTo(id, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(mailId)).
+// Makes a record that has one value: server.PushTo(id, MsgType::PLAYER_MAIL_DELETE, WithValue<LongMsg>(mailId)).
 template <class T>
 Ref<T> WithValue(const auto& value) {
   auto record = New<T>();
@@ -39,8 +77,13 @@ Ref<T> WithValue(const auto& value) {
   return record;
 }
 
+// The handler of a request that changes nothing here: ANSWER(PLAYER_FRAME_RATE_RECORD, DoNothing)
+inline void DoNothing() {}
+
+// ---- what SERVICE and ANSWER are made of
+
 struct ServiceKind {
-  std::string_view name;
+  std::string_view name;  // also that of its part of the database
   const std::type_info* type;
   std::unique_ptr<Service> (*make)();
   const ValueType* savedType = nullptr;  // of `saved`; null for a service without it
@@ -59,6 +102,8 @@ struct ServiceKind {
   }
 };
 
+// All answers by request code. Each is a function that finds the arguments of its handler, calls it, and makes a reply
+// of the result.
 struct Handlers {
   using Run = Ref<GSerializable> (*)(LocalServer&, Call&);
   static Map<int32_t, Run>& All();
@@ -109,5 +154,3 @@ struct Handlers {
 #define ANSWER(code, handler)                                       \
   [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
       ReqType::code, [](LocalServer& server, Call& call) { return Handlers::Handle(handler, server, call); });
-
-inline void DoNothing() {}  // the handler of what is only taken note of: ANSWER(DC_SHARE, Accept)

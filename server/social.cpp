@@ -47,7 +47,7 @@ List<Ref<FriendItem>> RelationService::FriendsOf(int32_t playerId, FriendState s
   for (auto& [who, followed] : saved.Followed)
     for (auto [whom, since] : followed)
       if (state == Fans ? whom == playerId : who == playerId && (state == Follower || Follows(whom, who)))
-        items.push_back(Item(server->GetPlayer(state == Fans ? who : whom), since));
+        items.push_back(Item(server->ReadPlayer(state == Fans ? who : whom), since));
   std::ranges::sort(items, std::greater(), [](auto& item) { return item->FollowTime; });
   return items;
 }

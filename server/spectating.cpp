@@ -550,10 +550,20 @@ static auto GetComments(SpectatingService& service, const Player& viewer, const 
 }
 ANSWER(VIDEO_GET_BULLETS, GetComments)
 
+// Whether the player is, or was, in a match of that fingerprint that the others still play.
+static bool HasPlayedInRunningMatch(SpectatingService& service, int32_t playerId, const Text& fingerprint) {
+  return std::ranges::any_of(service.Games().Matches(), [&](auto& match) {
+    return match->game->Fingerprint == fingerprint &&
+           std::ranges::count(match->seats, playerId, [](auto& seat) { return seat.Id(); }) > 0;
+  });
+}
+
+// A player who is out early saves the match before it has ended. His wish then keeps the recording once that is there.
 static void SaveVideo(SpectatingService& service, Player& player, const PlayerSaveRecordRequest& req) {
   auto found = service.FindVideos(
       [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
-  Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  Require(!found.empty() || HasPlayedInRunningMatch(service, player.Id, req.GameFingerprint),
+          ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
   auto& own = service.saved.SavedVideos[player.Id];
   if (own.contains(req.GameFingerprint)) return;
   Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
@@ -563,7 +573,7 @@ static void SaveVideo(SpectatingService& service, Player& player, const PlayerSa
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
 
 // As evidence for a report. The others may still be playing.
-static void SaveEvidence(SpectatingService& service, const IntArrayRequest& req) {
+static void SaveEvidence(SpectatingService& service, Player&, const IntArrayRequest& req) {
   Require(!req.ValArray.empty());
   auto found = service.FindVideos([&](auto& video) { return video.GameId == req.ValArray[0]; });
   if (found.empty() && !service.Games().Find(req.ValArray[0])) return;

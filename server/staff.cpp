@@ -7,11 +7,12 @@
 #include "gm/gm_link.h"
 #include "lobby/records.h"
 #include "progression/task_manager.h"
+#include "protocol/const.h"
 #include "protocol/req_type.h"
 #include "server/bans.h"
 #include "server/game/command.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "server/images.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
@@ -40,7 +41,7 @@ bool IsSigned(const Call& call) {
 }
 
 bool IsStaff(LocalServer& server, const Call& call) {
-  if (call.msg.handle != GMNetUtils::kHandle) return server.GetPlayer(call.playerId).IsGM;
+  if (call.msg.handle != Const::GM_HANDLE) return server.GetPlayer(call.playerId).IsGM;
   auto req = call.msg.data.As<GMRequestData>();
   return IsSigned(call) && req->GmName == ServerFront::kStaffPhone && server.logins.IsStaffPassword(req->Password);
 }
@@ -411,18 +412,20 @@ void StaffService::Step() {
   bool shows = saved.Switches.Get("Insight");
   if (!(shows || myShowsInsight) || LocalServer::Now() < myNextInsight) return;
   myNextInsight = LocalServer::Now() + kEveryMs;
-  myShowsInsight = shows;  // after the last time they get an empty list, which takes the marks away
+  myShowsInsight = shows;  // After the last time they get no places and empty tags, which takes all marks away.
   for (auto* match : server->Get<GameService>().Matches())
     for (auto& seat : match->seats) {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
       auto places = New<PosDictMsg>();
-      for (auto* fighter : shows ? match->fighters : std::vector<Fighter*>()) {
-        places->PosDict[fighter->Id()] = fighter->Pos();
-        places->RotDict[fighter->Id()] = fighter->Rot();
+      for (auto* fighter : match->fighters) {
+        if (shows) {
+          places->PosDict[fighter->Id()] = fighter->Pos();
+          places->RotDict[fighter->Id()] = fighter->Rot();
+        }
         match->SendTo(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
           tag.CharacterId = fighter->Id();
           tag.Tag = "hp";
-          tag.Msg = std::to_string(fighter->self.Hp());
+          tag.Msg = shows ? std::to_string(fighter->self.Hp()) : "";
         }));
       }
       match->SendTo(&seat, MsgType::GAME_DEBUG_POS_DICT, places);

@@ -1,6 +1,7 @@
 #include "server/tasks.h"
 
 #include "collection/item_state.h"
+#include "model/game_manager.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "server/game/match.h"
@@ -105,7 +106,8 @@ static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game,
   if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, ItemState::HeroOf(line.player->CharacterClassId)) ||
       (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < opens))
     return 0;
-  Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
+  int32_t knockOuts = HasRivals(*GameManager::GetGameInfo(game)) ? line.data->KillCount : 0;
+  Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", knockOuts}};
   for (auto& [weapon, used] : line.data->WeaponData) done["WeaponPick"] += used->PickCount;
   return done.Get(task.ContentType);
 }

@@ -676,8 +676,11 @@ ANSWER(PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, RemoveAudience)
 
 // ---- starting
 
+// Also while the others still play: who has left their match gets ready for the next one.
 static void Ready(TeamService& teams, Player& player, const PlayerTeamReadyRequest& req) {
-  SetReady(teams, *RequireIdleTeamOf(teams, player), player.Id, req.Ready);
+  auto team = teams.TeamOf(player.Id);
+  Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
+  SetReady(teams, *team, player.Id, req.Ready);
 }
 ANSWER(PLAYER_TEAM_READY, Ready)
 

@@ -9,8 +9,19 @@
 // commands are handed on as they are.
 //
 // What a class defines in its header can only be called, too. Left alone are templates, constexpr methods and what lies
-// in a namespace with a name. A method's head that can't be read stops the build, and so does a method that a macro
-// makes.
+// in a namespace with a name.
+//
+// It reads C++ by its tokens, before the compiler does, and knows neither types nor what macros stand for. So a source
+// with hooks can't have everything that C++ allows:
+//
+// - A macro may not make a method, nor a part of a method's head.
+// - Parameters have a type (no `...`), and a name when their type is more than a word.
+// - The result is written as a type, not as `auto`, `decltype(…)` or behind `inline`.
+// - A method is defined with the same words for its types as it is declared with.
+// - A method begins and ends in the same branch of an #if.
+//
+// Whatever it can't read stops the build, with the line and what to write instead. A plugin of the compiler would know
+// all of C++, but needs the compiler's own headers, and would have to parse each source twice.
 
 #include <unistd.h>
 

@@ -7,16 +7,17 @@
 #include "core/enctrypt_util.h"
 #include "core/json.h"
 #include "core/to_number.h"
+#include "protocol/const.h"
 #include "server/front/server_front.h"
 
-static void Draw(void* bytes, int count) {
+static void FillRandomly(void* bytes, int count) {
   if (RAND_bytes(static_cast<unsigned char*>(bytes), count) != 1) throw AccessError("there is no chance to draw from");
 }
 
 int32_t DrawSecretNumber() {
-  int32_t ticket = 0;
-  while (ticket == 0) Draw(&ticket, sizeof(ticket));
-  return ticket;
+  int32_t number = 0;
+  while (number == 0) FillRandomly(&number, sizeof(number));
+  return number;
 }
 
 // ---- secrets
@@ -29,15 +30,17 @@ static std::string Hex(std::span<const unsigned char> bytes) {
 
 static std::string DrawSecret() {
   unsigned char bytes[16];
-  Draw(bytes, sizeof(bytes));
+  FillRandomly(bytes, sizeof(bytes));
   return Hex(bytes);
 }
 
+// Takes equally long whatever differs, so that nobody learns a secret letter by letter.
 static bool Same(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 
-// What people choose can be guessed from a plain digest.
+// The digest of a password, behind its salt: "salt:digest". People choose words that can be guessed from a plain
+// digest, so each guess must cost time: 25 ms and more.
 static Text Salted(std::string_view password, const std::string& salt) {
   constexpr int kRounds = 50'000;
   unsigned char key[32];
@@ -54,7 +57,7 @@ static bool Opens(std::string_view password, const Text& kept) {
 
 // ---- identities
 
-// What credentials to log in with and those to bind have in common.
+// Credentials to log in with and those to bind are different records of the same account; these members name it.
 static Text IdentityOf(const Json& credentials) {
   for (auto* member : {"PhoneNo", "UserId", "OpenId"})
     if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr)
@@ -81,8 +84,8 @@ int32_t Logins::LogIn(const Json& credentials) {
   }
   Text identity = IdentityOf(credentials);
   CheckOrSetPassword(identity, credentials);
-  int32_t& id = Players[identity];
-  return id ? id : id = NewId();
+  if (!Players.contains(identity)) Players[identity] = NewId();
+  return Players.Get(identity);
 }
 
 int32_t Logins::HolderOf(const Json& credentials) const { return Players.Get(IdentityOf(credentials)); }
@@ -94,13 +97,13 @@ void Logins::BindIdentity(int32_t playerId, const Json& credentials) {
   Players[identity] = playerId;
 }
 
-// The first one becomes the phone's.
 void Logins::CheckOrSetPassword(const Text& identity, const Json& credentials) {
   if (TextOf(credentials, "PhoneNo").IsAbsent()) return;
   Text password = TextOf(credentials, "Password");
-  Text& kept = Passwords[identity];
-  if (kept.empty()) kept = Salted(password);
-  Require(Opens(password, kept), ErrCode::AAA_PASSWORD_ERROR);
+  if (auto* saved = std::as_const(Passwords).Find(identity))
+    Require(Opens(password, *saved), ErrCode::AAA_PASSWORD_ERROR);
+  else
+    Passwords[identity] = Salted(password);
 }
 
 void Logins::Register(const Text& phone, const Text& password) {
@@ -110,20 +113,40 @@ void Logins::Register(const Text& phone, const Text& password) {
 }
 
 Text Logins::CreateCode(const Text& phone) {
+  constexpr int64_t kPause = Const::SMS_SEND_INTERVALE * 1000;
+  int64_t now = DateTime::Now().TotalMilliseconds();
+  auto& code = myCodes[phone];
+  if (code.sendTime != 0 && std::abs(now - code.sendTime) < kPause) return {};
+
   uint32_t number = 0;
-  Draw(&number, sizeof(number));
-  return (myCodes[phone] = {fmt::format("{:06}", number % 1'000'000)}).digits;
+  FillRandomly(&number, sizeof(number));
+  code.digits = fmt::format("{:06}", number % 1'000'000);
+  code.sendTime = now;
+  return code.digits;
 }
 
-// Whoever had the old password is out.
+// A new code gives no new guesses: else somebody could ask for codes until one is guessed.
 void Logins::ResetPassword(const Text& phone, const Text& password, const Text& code) {
+  constexpr size_t kMaxWrongGuesses = 5;
+  constexpr int64_t kLifetime = 600'000;  // milliseconds, of a code and of a wrong guess
+  int64_t now = DateTime::Now().TotalMilliseconds();
   auto* sent = myCodes.Find(phone);
-  Require(sent && sent->triesLeft-- > 0 && Same(sent->digits, code), ErrCode::SMS_VERIFY_FAILED);
+  Require(sent, ErrCode::SMS_VERIFY_FAILED);
+
+  auto& guesses = sent->wrongGuesses;
+  auto old = std::ranges::remove_if(guesses, [&](int64_t time) { return std::abs(now - time) >= kLifetime; });
+  guesses.erase(old.begin(), old.end());
+  Require(guesses.size() < kMaxWrongGuesses, ErrCode::SMS_VERIFY_FAILED);
+  if (std::abs(now - sent->sendTime) >= kLifetime || !Same(sent->digits, code)) {
+    guesses.push_back(now);
+    Refuse(ErrCode::SMS_VERIFY_FAILED);
+  }
   myCodes.erase(phone);
+
   Text identity = IdentityOfPhone(phone);
   Require(Players.contains(identity) || Passwords.contains(identity), ErrCode::AAA_ACCOUNT_NOT_EXIST);
   Passwords[identity] = Salted(password);
-  Cookies.erase(Players.Get(identity));
+  Cookies.erase(Players.Get(identity));  // Who had come in by the old password is out.
 }
 
 // ---- the staff
@@ -137,13 +160,13 @@ int32_t Logins::LogInAsStaff(int32_t playerId, const Text& password) const {
   return playerId;
 }
 
-// ---- cookies: the player's id, a point and a secret
+// ---- cookies: the player's id, a point and a secret, as in "17.2f0c…"
 
 Text Logins::NewCookie(int32_t playerId) {
-  constexpr size_t kMost = 8;  // devices that stay logged in
+  constexpr size_t kMaxDevices = 8;  // that stay logged in
   Text cookie = fmt::format("{}.{}", playerId, DrawSecret());
   auto& cookies = Cookies[playerId];
-  if (cookies.size() >= kMost) cookies.RemoveAt(0);
+  if (cookies.size() >= kMaxDevices) cookies.RemoveAt(0);
   cookies.push_back(EnctryptUtil::Md5(cookie));
   return cookie;
 }
@@ -155,13 +178,4 @@ int32_t Logins::LogInByCookie(const Text& cookie) const {
   Require(cookies && std::ranges::any_of(*cookies, [&](auto& kept) { return Same(kept, digest); }),
           ErrCode::AAA_ACCOUNT_NOT_EXIST);
   return playerId;
-}
-
-// They held cookies, too, which everybody could guess.
-void Logins::LoadOldFormat(Map<Text, int32_t> players) {
-  Players = std::move(players);
-  for (auto& [identity, id] : Map(Players)) {
-    LastId = std::max(LastId, id == ServerFront::kStaffId ? 0 : id);
-    for (auto& login : {std::to_string(id), "cookie of " + std::to_string(id)}) Players.erase(EnctryptUtil::Md5(login));
-  }
 }

@@ -34,14 +34,16 @@ ServerFront::ServerFront(int port)
 void ServerFront::Update() {
   myPlayerListener.Update();
   myGameListener.Update();
-  for (auto* way : {&myDelayedInput, &myDelayedOutput})
-    for (; !way->empty() && way->front().due <= DateTime::Now().TotalMilliseconds(); way->pop_front())
-      way->front().arrive();
+  for (auto* queue : {&myDelayedInput, &myDelayedOutput})
+    for (; !queue->empty() && queue->front().due <= DateTime::Now().TotalMilliseconds(); queue->pop_front())
+      queue->front().arrive();
 }
 
-void ServerFront::Delay(std::deque<DelayedMessage>& way, std::function<void()> arrive) {
-  bool lost = static_cast<int32_t>(myLoss() % 100) < gameLossPercent;
-  way.push_back({DateTime::Now().TotalMilliseconds() + gameDelayMs * (lost ? 3 : 1), std::move(arrive)});
+// A lost message is missed after one way, asked for by a second, and sent again by a third.
+void ServerFront::Delay(std::deque<DelayedMessage>& queue, std::function<void()> arrive) {
+  bool isLost = static_cast<int32_t>(myLoss() % 100) < gameLossPercent;
+  int32_t ways = isLost ? 3 : 1;
+  queue.push_back({DateTime::Now().TotalMilliseconds() + gameDelayMs * ways, std::move(arrive)});
 }
 
 void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) {
@@ -70,7 +72,8 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
     case ReqType::AAA_LOGIN_BY_PLAYER_ID:
       rep->PlayerId = logins.LogInAsStaff(static_cast<int32_t>(call.Get("PlayerId").AsInteger()), text("Password"));
       break;
-    case ReqType::AAA_LOGIN_BY_COOKIE:  // after a binding the client keeps "test", and the cookie as his id
+    case ReqType::AAA_LOGIN_BY_COOKIE:
+      // Once an account is bound, the client sends "test" as the cookie, and the cookie as the id.
       rep->LoginCookie = text("Cookie") == "test" ? text("ThirdpartyId") : text("Cookie");
       rep->PlayerId = logins.LogInByCookie(rep->LoginCookie);
       break;
@@ -78,12 +81,15 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
       rep->PlayerId = logins.LogIn(call.Get("AuthInfo"));
       rep->LoginCookie = logins.NewCookie(rep->PlayerId);
   }
+
+  // One device at a time: the one that was logged in before is told, and put out.
   auto& account = myAccounts[rep->PlayerId];
   account.cookie = DrawSecretNumber();
   if (auto replaced = account.peer.lock()) {
     replaced->Push(MsgType::PLAYER_LOGIN_REPLACE, New<MessageData>());
     replaced->Close();
   }
+
   rep->Ip = "127.0.0.1";
   rep->Port = Port();
   rep->ManagerHandle = kPlayerManager;
@@ -97,7 +103,8 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
 Ref<GSerializable> ServerFront::Connect(Call& call) {
   auto& req = call.msg.data.To<PMConnectRequest>();
   auto* account = myAccounts.Find(req.PlayerId);
-  Require(account, ErrCode::PLAYER_CONN_INCORRECT);  // the server has been started anew, and he logs in again
+  Require(account,
+          ErrCode::PLAYER_CONN_INCORRECT);  // The server has been started anew, so the player must log in again.
   Require(account->cookie == req.Cookie, ErrCode::PLAYER_COOKIE_ERROR);
   account->peer = call.peer;
   BindLink(call.peer, req.PlayerId);
@@ -116,31 +123,36 @@ Ref<GSerializable> ServerFront::Connect(Call& call) {
 void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
   auto bound = myPlayersByLink.find(&peer);
   int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;
-  if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) {
-    int32_t type = msg.msgType();
-    if (notesRequests) receivedRequests.push_back(type);
-    Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
-    bool changesPlayers = !myGameLinks.contains(&peer);  // A match books its results when it ends.
-    int32_t refusal = changesPlayers ? RefusalOf(call) : 0;
-    auto data = refusal ? call.Fail(refusal) : Dispatch(call);
-    int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
-    auto reply = [=, this, link = call.peer, errCode = call.errCode, after = std::move(call.after)] {
-      Send(link, type, tag, errCode, data);
-      for (auto& step : after) Guard(step);
-    };
-    if (changesPlayers && !refusal && !SaveChanges()) return myHeldReplies.push_back(reply);
-    reply();
-  } else if (playerId != 0 && msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) {
-    myPlayersByLink.erase(bound);
-    auto* account = myAccounts.Find(playerId);
-    bool lobby = account && account->peer.lock().get() == &peer;
-    if (lobby) account->peer.reset();
-    LinkLost(peer, playerId, lobby);
-  }
+  if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) return AnswerRequest(peer, msg, playerId);
+  if (playerId == 0 || msg.msgTagType != NetCore::NetMessageType::DISCONNECTED) return;
+
+  myPlayersByLink.erase(bound);
+  auto* account = myAccounts.Find(playerId);
+  bool isPlayerLink = account && account->peer.lock().get() == &peer;
+  if (isPlayerLink) account->peer.reset();
+  LinkLost(peer, playerId, isPlayerLink);
+}
+
+void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, int32_t playerId) {
+  int32_t reqType = msg.msgType();
+  if (notesRequests) receivedRequests.push_back(reqType);
+  Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
+  bool changesPlayers = !myGameLinks.contains(&peer);  // A match books its results when it ends.
+  int32_t refusal = changesPlayers ? RefusalOf(call) : 0;
+  auto data = refusal ? call.Fail(refusal) : Dispatch(call);
+
+  int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
+  auto reply = [=, this, link = call.peer, errCode = call.errCode, after = std::move(call.after)] {
+    Send(link, reqType, tag, errCode, data);
+    for (auto& step : after) Guard(step);
+  };
+  bool canAnswer = !changesPlayers || refusal || SaveChanges(call);
+  canAnswer ? reply() : myHeldReplies.push_back(reply);
 }
 
 Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   auto name = [&] { return ReqType::ToString(call.msg.msgType()); };
+  // A player's own service answers nobody else.
   if (call.msg.handle >= kFirstPlayerHandle && call.msg.handle != kFirstPlayerHandle + call.playerId)
     return call.Fail(NetCore::ErrCode::ERR_INVALID_HANDLE);
   auto answer = answers.Get(call.msg.msgType());
@@ -158,12 +170,13 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   }
 }
 
+// `code` is the request's or the push's; `session` a reply's error code.
 void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data) {
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
-  bool slow = (gameDelayMs > 0 || !myDelayedOutput.empty()) && myGameLinks.contains(peer.get());
-  if (fault == None && !slow) {
-    bool isReply = tag != code;  // a push is tagged with its code alone
+  bool isSlow = (gameDelayMs > 0 || !myDelayedOutput.empty()) && myGameLinks.contains(peer.get());
+  if (fault == None && !isSlow) {
+    bool isReply = tag != code;  // The tag of a push is its code alone.
     if (!peer->SendFrame(0, tag, session, data.get()) && isReply)
       peer->SendFrame(0, tag, ErrCode::UNHANDLED_EXCEPTION, nullptr);
     return;
@@ -171,6 +184,7 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   if (fault == Missing) return;
   if (fault == Late) return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });
 
+  // The frame is put together by hand, so that it can be spoiled or sent later.
   WireWriter body, frame;
   WriteBody(body, data.get());
   std::vector<uint8_t> payload(body.Written().begin(), body.Written().end());

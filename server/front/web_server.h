@@ -1,6 +1,12 @@
 #pragma once
-// A small web server, on a free port of this machine or a given one. `answer` runs on the server's thread; what it
-// throws is answered with 500. A client has some seconds for his request, and holds up nobody meanwhile.
+// A small web server for this device only, on a thread of its own:
+//
+//   WebServer server([](auto& request) { return WebServer::Answer{404, "no " + request.path}; });
+//   Download(server.Address() + "/picture.png");
+//
+// It speaks as much of HTTP as the client's downloads and uploads need, and starts and stops at once, as each test has
+// one. `answer` runs on the server's thread; what it throws becomes the status 500. Clients are served side by side,
+// and each has 10 seconds for its request.
 
 #include <arpa/inet.h>
 #include <poll.h>
@@ -22,23 +28,27 @@ class WebServer {
   struct Answer {
     int status = 200;
     std::string body;
-    size_t cutAfter = std::string::npos;  // the connection then ends in the middle of the body
+    size_t cutAfter = std::string::npos;  // For tests: the connection ends after so many bytes of the body.
   };
   struct Request {
-    std::string method, path, headers, body;             // the path with its query; each header ends with CR LF
+    std::string method;
+    std::string path;     // with its query
+    std::string headers;  // a line for each, which ends with CR LF
+    std::string body;
     std::string Header(const std::string& name) const {  // empty when it is absent
-      size_t at = ("\r\n" + headers).find("\r\n" + name + ": ");
-      if (at == headers.npos) return {};
-      at += name.size() + 2;
-      return headers.substr(at, headers.find("\r\n", at) - at);
+      size_t start = ("\r\n" + headers).find("\r\n" + name + ": ");
+      if (start == headers.npos) return {};
+      start += name.size() + 2;
+      return headers.substr(start, headers.find("\r\n", start) - start);
     }
   };
   using Answerer = std::function<Answer(const Request& request)>;
 
+  // Port 0 stands for any free one. Throws when the port is taken.
   explicit WebServer(Answerer answer, int port = 0) : myAnswer(std::move(answer)) {
-    mySocket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    int again = 1;
-    setsockopt(mySocket, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
+    mySocket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
+    int reuse = 1;
+    setsockopt(mySocket, SOL_SOCKET, SO_REUSEADDR, &reuse, sizeof reuse);
     sockaddr_in address{};
     address.sin_port = htons(static_cast<uint16_t>(port));
     address.sin_family = AF_INET;
@@ -51,63 +61,84 @@ class WebServer {
     myThread = std::thread([this] { Serve(); });
   }
   ~WebServer() {
-    shutdown(mySocket, SHUT_RDWR);
+    shutdown(mySocket, SHUT_RDWR);  // The thread takes this for the end.
     myThread.join();
     close(mySocket);
   }
-  const std::string& Address() const { return myAddress; }
+  const std::string& Address() const { return myAddress; }  // "http://127.0.0.1:9224"
 
  private:
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::seconds kPatience{10};
-  static constexpr size_t kMostClients = 64, kMostHeaders = 1 << 16, kMostBody = 1 << 26;
+  static constexpr std::chrono::milliseconds kPauseAfterError{100};
+  static constexpr size_t kMaxClients = 64;
+  static constexpr size_t kMaxHeaderSize = 1 << 16;
+  static constexpr size_t kMaxBodySize = 1 << 26;
 
   struct Client {
     int socket;
-    std::string text{};  // what has come of the request
-    size_t size = 0;     // of the whole, once its headers are there
+    std::string text{};      // what has come of the request
+    size_t requestSize = 0;  // 0 until all headers are there
     Clock::time_point until = Clock::now() + kPatience;
   };
 
   void Serve() {
     std::vector<Client> clients;
+    Clock::time_point acceptFrom{};
     while (true) {
-      short welcome = clients.size() < kMostClients ? POLLIN : 0;
-      std::vector<pollfd> sockets{{mySocket, welcome, 0}};
+      bool accepts = clients.size() < kMaxClients && Clock::now() >= acceptFrom;
+      std::vector<pollfd> sockets{{mySocket, static_cast<short>(accepts ? POLLIN : 0), 0}};
       for (auto& client : clients) sockets.push_back({client.socket, POLLIN, 0});
-      poll(sockets.data(), sockets.size(), clients.empty() ? -1 : 200);
-      for (size_t i = 0; i < clients.size(); ++i)
-        if (sockets[i + 1].revents ? !ReceiveFrom(clients[i]) : Clock::now() > clients[i].until)
-          close(std::exchange(clients[i].socket, -1));
+      bool waitsForEvents = clients.empty() && accepts;
+      poll(sockets.data(), sockets.size(), waitsForEvents ? -1 : 100);
+
+      for (size_t i = 0; i < clients.size(); ++i) {
+        bool hasData = sockets[i + 1].revents != 0;
+        bool stays = hasData ? ReceiveFrom(clients[i]) : Clock::now() <= clients[i].until;
+        if (!stays) close(std::exchange(clients[i].socket, -1));
+      }
       std::erase_if(clients, [](auto& client) { return client.socket < 0; });
-      if (!sockets[0].revents) continue;
+
+      if (sockets[0].revents == 0) continue;
       int client = accept(mySocket, nullptr, nullptr);
-      if (client >= 0) clients.push_back({client});
-      if (client < 0 && errno == EINVAL) break;  // this server ends
+      if (client >= 0) {
+        clients.push_back({client});
+      } else if (errno == EINVAL) {
+        break;  // The destructor has shut the socket down.
+      } else {
+        acceptFrom = Clock::now() + kPauseAfterError;  // as when the process has no file handles left
+      }
     }
     for (auto& client : clients) close(client.socket);
   }
-  bool ReceiveFrom(Client& client) {  // until it has its answer, or is given up
+
+  // Reads what has come, and answers once the request is whole. False when the client is done with, or given up.
+  bool ReceiveFrom(Client& client) {
     char part[1 << 16];
     auto count = recv(client.socket, part, sizeof part, MSG_DONTWAIT);
     if (count <= 0) return false;
     client.text.append(part, static_cast<size_t>(count));
-    if (size_t headers = client.text.find("\r\n\r\n"); client.size == 0 && headers != std::string::npos) {
-      size_t body = std::strtoul(Parsed(client.text).Header("Content-Length").c_str(), nullptr, 10);
-      client.size = headers + 4 + std::min(body, kMostBody + 1);
+
+    size_t headerEnd = client.text.find("\r\n\r\n");
+    if (client.requestSize == 0 && headerEnd != std::string::npos) {
+      size_t bodySize = std::strtoul(Parsed(client.text).Header("Content-Length").c_str(), nullptr, 10);
+      if (bodySize > kMaxBodySize) return false;
+      client.requestSize = headerEnd + 4 + bodySize;
     }
-    if (client.size == 0) return client.text.size() < kMostHeaders;
-    if (client.text.size() < client.size) return client.size <= kMostBody;
+    if (client.requestSize == 0) return client.text.size() < kMaxHeaderSize;
+    if (client.text.size() < client.requestSize) return true;
     Reply(client.socket, Parsed(client.text));
     return false;
   }
-  static Request Parsed(const std::string& text) {
+
+  static Request Parsed(const std::string& text) {  // an empty request when the first line makes no sense
     size_t line = text.find("\r\n"), method = text.find(' '), path = text.find(' ', method + 1);
     if (path > line) return {};
     size_t body = text.find("\r\n\r\n") + 4;
     return {text.substr(0, method), text.substr(method + 1, path - method - 1),
             text.substr(line + 2, body - 2 - (line + 2)), text.substr(body)};
   }
+
   void Reply(int client, const Request& request) {
     Answer answer{500, "no answer"};
     try {
@@ -126,6 +157,7 @@ class WebServer {
       sent += static_cast<size_t>(count);
     }
   }
+
   Answerer myAnswer;
   std::string myAddress;
   int mySocket;

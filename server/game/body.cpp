@@ -2,28 +2,28 @@
 
 #include "core/resouce_utils.h"
 #include "model/action_mutex.h"
-#include "model/formula.h"
+#include "model/character_entity.h"
 #include "model/game_entity_manager.h"
-#include "server/game/gear.h"
+#include "model/weapon_entities.h"
+#include "server/game/blow.h"
+#include "server/game/fighter.h"
 
 namespace sim {
 
-const SkillInfo& SkillOf(int32_t classId) {
-  return dynamic_cast<const SkillInfo&>(*GameEntityManager::GetEntityInfo(classId));
-}
-
 static Json LoadActions() {
-  // What would have no effect here, nor on the clients.
-  static constexpr std::string_view unused[] = {
+  // Members of the records that would have no effect here, nor on the clients.
+  static constexpr std::string_view kUnused[] = {
       "AdditionAction",      "HideWeaponActionId", "EndActionId",    "SkillAttackPercent", "FirstHitTriggerIndex",
       "AttractedActionTime", "AttractedActionId",  "HitWallSkillId", "MoveIntervalMax",    "EndWhileHit",
       "SkillAttackValue",    "MoveIntervalMin",    "Range"};
   constexpr auto kFile = "AssetBundles/Config/Game/actions.json";
   auto table = Json::Parse(ResouceUtils::LoadText(kFile), kFile);
-  for (auto& [id, entry] : table.AsObject())
-    for (auto name : unused)
-      if (auto* record = entry.Find("Record"); record && record->Find(name))
-        LogUtils::Error("{}: this game server makes no use of {} in action {}", kFile, name, id);
+  for (auto& [id, entry] : table.AsObject()) {
+    auto* record = entry.Find("Record");
+    if (!record) continue;
+    for (auto name : kUnused)
+      if (record->Find(name)) LogUtils::Error("{}: this game server makes no use of {} in action {}", kFile, name, id);
+  }
   return table;
 }
 
@@ -34,35 +34,10 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
   if (!type) throw AccessError("no action has the id " + std::to_string(actionId));
   auto action = Ref<GSerializable>(static_cast<GSerializable*>(type->create())).As<ActionEntity>();
-  SkipMapsInJson stay;
+  SkipMapsInJson skipMaps;  // Members that are maps keep their defaults.
   MembersFromJson(*entry->Find("Record"), type->Members(), action.get());
   action->ActionId = actionId;
   return action;
-}
-
-// A weapon that somebody else has taken up since has his kits by now.
-PropMap PropsOf(const Fighter& fighter, const WeaponBody* with, int32_t skillId) {
-  auto props = Formula::MergeProp(fighter.self.PropDict, fighter.self.SkillPropDict.Get(skillId));
-  return with && with->lastOwner == &fighter ? Formula::MergeKitProp(props, with->self.KitPropDict) : props;
-}
-
-float SkillScale(const Fighter& fighter, const SkillInfo& skill, const WeaponBody* with) {
-  auto props = PropsOf(fighter, with, skill.ClassId);
-  float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);
-  if (with) size *= Formula::WEAPON_SCALE(props, with->info.WeaponType);
-  bool grows = skill.ScaleBySource && (!with || with->info.ScaleByOwner);
-  return grows ? size * fighter.self.GetFloatProp(PropType::Scale) : size;
-}
-
-int32_t Blow::DamageOrCure(const PropMap& target) const {
-  auto& hit = Hit();
-  int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
-  base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
-  if (hit.HitType == HitType::Status) return 0;
-  auto props = Props();
-  if (skill.SkillType == SkillType::Gun) Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(props);
-  if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
-  return std::max(1, Formula::ATTACK(base, nearness, props, target, skill.SkillType));
 }
 
 static Ref<GameEntity> NewEntity(int32_t classId) {
@@ -96,6 +71,8 @@ void Body::AnnouncePose() {
   });
 }
 
+constexpr Vector3 kChest{0, 0.9f, 0};  // where blows land, above the ground
+
 void Body::AnnounceHit(const Blow& blow, int32_t value) {
   match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
     msg.SkillId = blow.castId;
@@ -103,49 +80,72 @@ void Body::AnnounceHit(const Blow& blow, int32_t value) {
     msg.SourceId = blow.source.Id();
     msg.TargetId = Id();
     msg.HitIndex = blow.index;
-    msg.Pos = Pos() + Vector3{0, 0.9f, 0};
+    msg.Pos = Pos() + kChest;
     msg.Dir = Towards(blow.from, Pos());
     msg.DamageValue = value;
-    // It may end what is shown while the step goes on.
+    // Clients may have to end what they show of a flying part as soon as it hits.
     if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit()); track && track->HandleEndClientTrigger)
       msg.UserObject = Filled<EndClientTrigger>([&](auto& end) { end.Id = blow.index; });
   });
 }
 
+void Body::AnnounceHit(const Hazard& by, int32_t damage) {
+  if (by.skill) {
+    match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
+      msg.SkillClassId = by.skill->ClassId;
+      msg.SourceId = by.body->Id();
+      msg.TargetId = Id();
+      msg.Pos = Pos() + kChest;
+      msg.Dir = Towards(by.body->Pos(), Pos());
+      msg.DamageValue = damage;
+    });
+    return;
+  }
+  match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
+    msg.TargetId = Id();
+    msg.SourceId = Id();
+    msg.DamageValue = damage;
+    msg.EffectId = by.effectId;
+  });
+}
+
 // ---- actions
 
-// What either table says of a running action and a new one.
-static bool IsRule(const Action& running, MyActionType type, MySubActionType subType,
-                   std::initializer_list<ActionBehaviour> rules) {
+// Whether one of these rules holds between a running action and a new one. There is a table for their types and another
+// for their sub-types.
+static bool HasRule(const Action& running, MyActionType type, MySubActionType subType,
+                    std::initializer_list<ActionBehaviour> rules) {
   auto holds = [&](ActionBehaviour rule) { return std::ranges::find(rules, rule) != rules.end(); };
   return holds(StateMutexManager::GetBehaviour(running.Type(), type)) ||
          holds(StateMutexManager::GetBehaviour(running.record->SubActionType, subType));
 }
 
-// The clients learn of each one that is cut short; the end of a skill gives way to anything.
 Action& Body::StartAction(const Ref<ActionEntity>& record, float seconds) {
+  // End the running actions that exclude the new one. Its record names those that are cut short; the clients know by
+  // themselves that the end of a skill gives way to anything.
   using enum ActionBehaviour;
   for (auto& running : std::vector(myActions)) {
-    if (running->over || !IsRule(*running, record->ActionType, record->SubActionType, {Immediate, Discard, Merge}))
+    if (running->over || !HasRule(*running, record->ActionType, record->SubActionType, {Immediate, Discard, Merge}))
       continue;
-    bool ending = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
-    if (running->until > match.Now() && !ending)
+    bool isEndOfSkill = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
+    if (running->until > match.Now() && !isEndOfSkill)
       record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
-    RemoveAction(*running, running->until < 0 || match.Now() < running->until);
+    RemoveAction(*running, /*broken=*/running->until < 0 || match.Now() < running->until);
   }
+
   record->Cookie = match.NewId();
   record->RelativeStartTime = match.Now();
   if (auto timed = record.As<TimedActionEntity>()) timed->Time = seconds;
   myHandler->Add(record);
-  myActions.push_back(
-      std::make_shared<Action>(Action{record, seconds < 0 ? -1 : match.Now() + ToMilliseconds(seconds)}));
+  int32_t until = seconds < 0 ? -1 : match.Now() + ToMilliseconds(seconds);
+  myActions.push_back(std::make_shared<Action>(Action{.record = record, .until = until}));
   match.AnnounceAction(Id(), record);
   return *myActions.back();
 }
 
 bool Body::Can(MyActionType type, MySubActionType subType) const {
   return std::ranges::none_of(
-      myActions, [&](auto& running) { return IsRule(*running, type, subType, {ActionBehaviour::Discard}); });
+      myActions, [&](auto& running) { return HasRule(*running, type, subType, {ActionBehaviour::Discard}); });
 }
 
 Action* Body::Doing(MyActionType type) const {
@@ -173,7 +173,7 @@ void Body::EndAction(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
 }
 
 void Body::EndAction(MyActionType type, Ref<ActionEndInfo> info) {
-  while (auto* action = Doing(type)) EndAction(action->Cookie(), true, info);
+  while (auto* action = Doing(type)) EndAction(action->Cookie(), /*broken=*/true, info);
 }
 
 void Body::EndAll(std::initializer_list<MyActionType> but) {
@@ -187,17 +187,18 @@ void Body::EndAll(std::initializer_list<MyActionType> but) {
       msg.EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = action->Cookie(); }));
     }
   });
-  for (auto& action : all) RemoveAction(*action, true);
+  for (auto& action : all) RemoveAction(*action, /*broken=*/true);
 }
 
 void Body::EndSilently(MyActionType type) {
-  while (auto* action = Doing(type)) RemoveAction(*action, true);
+  while (auto* action = Doing(type)) RemoveAction(*action, /*broken=*/true);
 }
 
 void Body::RemoveAction(Action& action, bool broken) {
-  if (std::exchange(action.over, true)) return;
+  if (action.over) return;
+  action.over = true;
   auto found = std::ranges::find(myActions, &action, &std::shared_ptr<Action>::get);
-  auto held = *found;
+  auto keepAlive = *found;
   myActions.erase(found);
   myHandler->Actions.Remove(action.record);
   if (action.onEnd) action.onEnd(broken);
@@ -212,11 +213,13 @@ Ref<ActionEndInfo> Body::EndInfoHere() const {
 
 void Body::Step() {
   if (myActions.empty()) return;
+  // A copy, since an action may start or end others.
   for (auto& action : std::vector(myActions)) {
     if (action->over) continue;
-    if (action->onStep && action->onStep(match.SecondsSince(action->record->RelativeStartTime)))
-      action->until = match.Now();
-    if (!action->over && action->until >= 0 && match.Now() >= action->until) EndAction(action->Cookie(), false);
+    bool isDone = action->onStep && action->onStep(match.SecondsSince(action->record->RelativeStartTime));
+    if (isDone) action->until = match.Now();
+    bool isDue = action->until >= 0 && match.Now() >= action->until;
+    if (!action->over && isDue) EndAction(action->Cookie(), /*broken=*/false);
   }
 }
 

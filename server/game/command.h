@@ -1,24 +1,34 @@
 #pragma once
-// A request of a match is answered like those of service.h, by a function that names what it needs, and one line:
+// How requests of a match are answered: like those of service.h, by a function that names what it needs, and one line.
 //
 //   static int32_t Switch(Fighter& fighter) { return fighter.SwitchWeapons(); }
 //   COMMAND(GAME_SWITCH_WEAPON, Switch)
 //
-// It may ask for the sender's `Seat&`, his `Fighter&` (who must be alive), the `Match&`, its `SomeMode&` and
-// `const SomeRequest&`, and may be an operation of one of them. It gives an error code (0 for done), a record as its
-// reply, or nothing.
+// The function may ask for the sender's `Seat&`, the `Fighter&` that his buttons steer (refused unless it is alive),
+// his `OwnHero`, which is another one while he steers a helper, the `Match&`, its `SomeMode&` (refused in any other
+// mode, and before or after play) and `const SomeRequest&`. It may be a method of the first of them. It returns an
+// error code (0 for done), a record as its reply, or nothing.
 
 #include "protocol/req_type.h"
 #include "server/game/mode.h"
 
 namespace sim {
 
+// The sender's own hero, alive. For what belongs to the player: his bag, his toys and his gestures.
+struct OwnHero {
+  Fighter& fighter;
+};
+
+// One request on its way to its function.
 struct Command {
-  Command(LocalServer& server, Call& call);  // refuses who is in no match
+  Command(LocalServer& server, Call& call);  // Refuses a sender who is in no match.
   Call& call;
   Match& match;
   Seat& seat;
 
+  Fighter& RequireHero();
+
+  // What the function gets for a parameter of type P.
   template <class P>
   decltype(auto) Argument() {
     using T = std::remove_cvref_t<P>;
@@ -27,10 +37,10 @@ struct Command {
     } else if constexpr (std::is_same_v<T, Seat>) {
       return (seat);
     } else if constexpr (std::is_same_v<T, Fighter>) {
-      Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
-      Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
-      seat.fighter->NoteOperation();
-      return seat.fighter->puppet ? *seat.fighter->puppet : *seat.fighter;
+      auto& hero = RequireHero();
+      return hero.puppet ? *hero.puppet : hero;
+    } else if constexpr (std::is_same_v<T, OwnHero>) {
+      return OwnHero{RequireHero()};
     } else if constexpr (std::is_base_of_v<Mode, T>) {
       auto* mode = dynamic_cast<T*>(match.mode.get());
       Require(mode && !seat.isSpectator && match.phase == Match::Phase::Playing, ErrCode::GAME_WRONG);
@@ -41,6 +51,7 @@ struct Command {
       return *request;
     }
   }
+  // Calls the function, and makes its result of type R a reply.
   template <class R, class... A>
   Ref<GSerializable> Reply(auto handler) {
     auto run = [&] { return std::invoke(handler, Argument<A>()...); };
@@ -66,7 +77,7 @@ struct Command {
   [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
       ReqType::code, [](LocalServer& server, Call& call) { return Command(server, call).Handle(handler); });
 
-// What a client names is checked before it is used.
+// Checks what a client has sent before it is used. Both refuse what isn't finite or is far beyond any map.
 Quaternion Checked(Quaternion rot);
 Vector3 Checked(Vector3 pos);
 

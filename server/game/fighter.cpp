@@ -9,10 +9,12 @@
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/cast.h"
-#include "server/game/gear.h"
+#include "server/game/content_ids.h"
 #include "server/game/hero_growth.h"
 #include "server/game/mode.h"
+#include "server/game/pickup.h"
 #include "server/game/robot.h"
+#include "server/game/weapon_body.h"
 
 namespace sim {
 
@@ -37,9 +39,12 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     self.MVPActionId = player.MVPActionId;
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
-    if (auto record = match.service.server->FindPlayer(player.PlayerId))
-      AddGrowth(self, *record, seat->isRealPlayer ? record->HeroExpDict : player.HeroExpDict,
-                player.ExperienceCardId > 0);
+
+    // A robot's hero has grown with the robot's rank in this match, not with the sample player's own experience.
+    if (auto record = match.service.server->FindPlayer(player.PlayerId)) {
+      auto& heroExp = seat->isRealPlayer ? record->HeroExpDict : player.HeroExpDict;
+      AddGrowth(self, *record, heroExp, /*onTrial=*/player.ExperienceCardId > 0);
+    }
   }
   Formula::CALC_PROP(self);
   self.SetHp(self.GetProp(PropType::MaxHp));
@@ -49,6 +54,8 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
 }
 
 Fighter::~Fighter() = default;
+
+// ---- whom it sees
 
 float Fighter::HitRadius() const {
   if (!Alive() || info.IsVehicle || Doing(Type::RidePlane)) return 0;
@@ -62,24 +69,26 @@ bool Fighter::Hidden() const {
 
 bool Fighter::Evades() const { return Doing(Type::Invincible) || Doing(Type::Roll); }
 
-static float Gap(const Fighter& one, const Fighter& other) {
-  return Distance(one.Pos(), other.Pos()) - other.info.BodyRange;
+// How far it is to the other's body.
+static float Gap(const Fighter& fighter, const Fighter& other) {
+  return Distance(fighter.Pos(), other.Pos()) - other.info.BodyRange;
 }
 
 bool Fighter::Sees(const Fighter& other, float within) const {
-  constexpr float kSeesHidden = 2;
+  constexpr float kSeesHiddenWithin = 2;
   float gap = Gap(*this, other);
-  return gap < within && other.HitRadius() > 0 && (gap <= kSeesHidden || !other.Hidden());
+  return gap < within && other.HitRadius() > 0 && (gap <= kSeesHiddenWithin || !other.Hidden());
 }
 
 Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
-    if (other == this || (whom != AutoAimType::Any && IsFoeOf(*other) != (whom == AutoAimType::Enemy))) continue;
-    if (Sees(*other, within)) {
-      nearest = other;
-      within = Gap(*this, *other);
-    }
+    if (other == this) continue;
+    bool wantsFoe = whom == AutoAimType::Enemy;
+    if (whom != AutoAimType::Any && IsFoeOf(*other) != wantsFoe) continue;
+    if (!Sees(*other, within)) continue;
+    nearest = other;
+    within = Gap(*this, *other);  // From now on only somebody nearer counts.
   }
   return nearest;
 }
@@ -90,12 +99,16 @@ Fighter* Fighter::LastAttacker(float seconds) const {
   return last->Alive() && last->IsFoeOf(*this) ? last : nullptr;
 }
 
+// ---- who steers it
+
 void Fighter::SetRobotControl(bool on) {
   if (on == bool(robot)) return;
   robot = on ? std::make_unique<Robot>(*this) : nullptr;
   myHoldsAttackButton = false;
   StopAtOnce();
   if (!seat || !seat->isRealPlayer) return;
+
+  // Clients show that a robot plays for a player who is away.
   self.IsAI = on;
   match.Announce<CharacterAIStateUpdateMsg>(MsgType::GAME_CHARACTER_AI_STATE_UPDATE, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -118,40 +131,59 @@ void Fighter::Say(const Text& signs) {
 }
 
 void Fighter::NoteOperation() {
-  if (!myIsFree || match.SecondsSince(myOperateTime) < 1) return;
+  if (!myIsFree || match.SecondsSince(myOperateTime) < 1) return;  // Once a second is enough.
   myOperateTime = match.Now();
   Record(RecordPlayerBehaviour::Operate);
 }
 
+// The player's client counts how long he does nothing, from when his hero is free to act until it isn't any more.
+void Fighter::NoteFreedom() {
+  bool isFree = Alive() && !robot && !match.peace;
+  if (isFree == myIsFree) return;
+  myIsFree = isFree;
+  myOperateTime = match.Now();
+  Record(isFree ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
+}
+
+// ---- each step
+
 void Fighter::Step() {
-  constexpr float kMostSlack = 3, kSlackASecond = 6;
-  myAllowedDistance = std::min(kMostSlack, myAllowedDistance + kSlackASecond * kStepTime);
+  constexpr float kMostAllowedDistance = 3;
+  constexpr float kAllowedDistanceASecond = 6;
+  myAllowedDistance = std::min(kMostAllowedDistance, myAllowedDistance + kAllowedDistanceASecond * kStepTime);
   myEnergy = std::min(static_cast<float>(self.GetProp(PropType::MaxEnegy)),
                       myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStepTime);
   Body::Step();
-  if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free) {
-    Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
-    myOperateTime = match.Now();
-  }
-  if (Alive() && seat && seat->isRealPlayer && !seat->link && !Doing(Type::Offline)) AddStatus(Type::Offline, -1);
-  // Clients count the anger along, but show the great skill's button only when they are told.
-  if (bool full = self.Anger >= self.GetProp(PropType::MaxAnger);
-      std::exchange(myIsAngry, full) != full && full && seat)
-    FillAnger();
+  NoteFreedom();
+
+  // Shown until Match::Connect ends it.
+  bool isAway = seat && seat->isRealPlayer && !seat->link;
+  if (Alive() && isAway && !Doing(Type::Offline)) AddStatus(Type::Offline, -1);
+
+  // Clients count the anger themselves, but show the button of the great skill only when they are told.
+  bool isAngry = self.Anger >= self.GetProp(PropType::MaxAnger);
+  bool becomesAngry = isAngry && !myIsAngry;
+  myIsAngry = isAngry;
+  if (becomesAngry && seat) FillAnger();
+
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) SendNearMounts();
-  if ((myHoldsAttackButton || match.Now() < myRetryAttackUntil) && Attack(myAim) == 0) myRetryAttackUntil = 0;
+  bool wantsToAttack = myHoldsAttackButton || match.Now() < myRetryAttackUntil;
+  if (wantsToAttack && Attack(myAim) == 0) myRetryAttackUntil = 0;
 }
 
 void Fighter::SendNearMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsterFaction) continue;
-    bool near = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
-    if (near == nearMounts.contains(other->Id())) continue;
-    if (!nearMounts.Remove(other->Id())) nearMounts.push_back(other->Id());
-    match.SendTo(seat, near ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, WithValue<GameIntMsg>(other->Id()));
+    bool isNear = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
+    if (isNear == nearMounts.contains(other->Id())) continue;
+    if (isNear)
+      nearMounts.push_back(other->Id());
+    else
+      nearMounts.Remove(other->Id());
+    match.SendTo(seat, isNear ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, WithValue<GameIntMsg>(other->Id()));
   }
 }
 
@@ -170,19 +202,21 @@ void Fighter::Removing() {
 
 float Fighter::Speed() const { return Formula::Int2Float(self.GetSpeed()); }
 
-// While it strikes, it keeps facing its aim.
+// Turns it where it walks. While it strikes, it keeps facing its aim.
 void Fighter::Look(Vector3 dir) {
   if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
 
 bool Fighter::AcceptPosition(Vector3 claimed) {
+  constexpr float kMostBesideGround = 0.5f;
   if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
   Vector3 place = match.ground.Nearest(claimed);
   float way = Distance(Pos(), place);
-  // They may have gone round an obstacle on different sides.
+
+  // Server and client may have gone round an obstacle on different sides. Then the way around it counts.
   if (way > 1 && way <= myAllowedDistance && !match.ground.IsClear(Pos(), place))
     way = match.ground.PathLength(Pos(), place);
-  if (way > myAllowedDistance || Distance(place, claimed) > 0.5f) return false;
+  if (way > myAllowedDistance || Distance(place, claimed) > kMostBesideGround) return false;
   myAllowedDistance -= way;
   Place(place);
   return true;
@@ -196,40 +230,53 @@ void Fighter::AcceptOrCorrectPosition(Vector3 claimed) {
   });
 }
 
-static Vector3 Limited(Vector3 v, float most) {
-  v = v.IsFinite() ? Flat(v) : Vector3();
-  return v.Length() > most ? v.Normalized() * most : v;
+// A vector that a client has sent, on the ground and no longer than this.
+static Vector3 Limited(Vector3 vector, float mostLength) {
+  vector = vector.IsFinite() ? Flat(vector) : Vector3();
+  return vector.Length() > mostLength ? vector.Normalized() * mostLength : vector;
 }
 
-// Towards a velocity, by at most so much.
+// The velocity after one more step, when it nears `wanted` by this rate (in fixed point, metres a second squared).
 static Vector3 Approach(Vector3 velocity, Vector3 wanted, int32_t rate) {
-  return rate <= 0 ? wanted : velocity + Limited(wanted - velocity, Formula::Int2Float(rate) * kStepTime);
+  if (rate <= 0) return wanted;
+  return velocity + Limited(wanted - velocity, Formula::Int2Float(rate) * kStepTime);
 }
 
+// NDir and NSpd of a request are the part of the velocity that doesn't go where the stick points.
 int32_t Fighter::Walk(const MoveRequest& move) {
   if (mount) return Drives() ? mount->Walk(move) : ErrCode::ACTION_DISCARD;
-  Vector3 dir = Limited(move.Dir, 1).Normalized();
   if (!Can(Type::Move)) return ErrCode::ACTION_DISCARD;
-  if (dir == Vector3())  // he lets himself slide
+  Vector3 dir = Limited(move.Dir, 1).Normalized();
+  if (dir == Vector3()) {  // The player has let go, and slides to a stop.
     return Stop(*Filled<StopRequest>([&](auto& stop) {
       stop.Pos = move.StartPos;
       stop.NVec = move.NDir * move.NSpd;
     }));
-  AcceptOrCorrectPosition(move.StartPos);
-  Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
-  if (self.GetProp(PropType::Acceleration) <= 0) {  // it has its whole speed at once
-    StartAction<MoveActionEntity>([&](auto& it) {
-      it.UserMove = true;
-      it.StartPos = Pos();
-      it.Dir = dir;
-      it.Speed = self.GetSpeed();
-    }).onStep = [this, dir](float) {
-      MoveBy(dir * (Speed() * kStepTime));
-      Look(dir);
-      return false;
-    };
-    return 0;
   }
+
+  AcceptOrCorrectPosition(move.StartPos);
+  if (self.GetProp(PropType::Acceleration) <= 0) return WalkAtOnce(dir);
+  return WalkFaster(dir, Limited(dir * move.StartSpd, Speed()), Limited(move.NDir * move.NSpd, Speed()));
+}
+
+// It has its whole speed from the first step on.
+int32_t Fighter::WalkAtOnce(Vector3 dir) {
+  auto& walk = StartAction<MoveActionEntity>([&](auto& it) {
+    it.UserMove = true;
+    it.StartPos = Pos();
+    it.Dir = dir;
+    it.Speed = self.GetSpeed();
+  });
+  walk.onStep = [this, dir](float) {
+    MoveBy(dir * (Speed() * kStepTime));
+    Look(dir);
+    return false;
+  };
+  return 0;
+}
+
+// It gains speed. `along` is its velocity in the direction of the stick, `aside` the rest, which wears off.
+int32_t Fighter::WalkFaster(Vector3 dir, Vector3 along, Vector3 aside) {
   auto& walk = StartAction<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos();
@@ -253,8 +300,10 @@ int32_t Fighter::Walk(const MoveRequest& move) {
 
 int32_t Fighter::Stop(const StopRequest& stop) {
   if (mount) return Drives() ? mount->Stop(stop) : ErrCode::CHARACTER_NOT_MOVING;
-  bool walks = Doing(Type::Move), free = Can(Type::Move);
-  if (!walks && !free) return ErrCode::CHARACTER_NOT_MOVING;
+  bool walks = Doing(Type::Move);
+  bool canSlide = Can(Type::Move);
+  if (!walks && !canSlide) return ErrCode::CHARACTER_NOT_MOVING;
+
   AcceptOrCorrectPosition(stop.Pos);
   Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
   EndAction(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) {
@@ -263,7 +312,8 @@ int32_t Fighter::Stop(const StopRequest& stop) {
               end.Rot = Rot();
             }));
   EndAction(Type::Slide);
-  if (!free) return 0;
+  if (!canSlide) return 0;
+
   auto& slide = StartAction<SlideActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos();
@@ -272,9 +322,11 @@ int32_t Fighter::Stop(const StopRequest& stop) {
     it.NDir = velocity.Normalized();
   });
   slide.onStep = [this, velocity](float) mutable {
-    Vector3 before = std::exchange(velocity, Approach(velocity, {}, self.GetProp(PropType::Deceleration)));
-    MoveBy((before + velocity) * (kStepTime / 2));
-    return velocity.Length() < 0.001f;
+    constexpr float kStands = 0.001f;
+    Vector3 before = velocity;
+    velocity = Approach(velocity, {}, self.GetProp(PropType::Deceleration));
+    MoveBy((before + velocity) * (kStepTime / 2));  // with the average of both
+    return velocity.Length() < kStands;
   };
   return 0;
 }
@@ -282,8 +334,9 @@ int32_t Fighter::Stop(const StopRequest& stop) {
 int32_t Fighter::Turn(Vector3 dir) {
   dir = Limited(dir, 1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
-  myAim = {Facing(dir), true};
-  if (mount || !Can(Type::Turn) || (Doing(Type::MovableSkill) && !myHoldsAttackButton)) return ErrCode::ACTION_DISCARD;
+  myAim = {Facing(dir), /*exact=*/true};
+  bool strikes = Doing(Type::MovableSkill) && !myHoldsAttackButton;
+  if (mount || !Can(Type::Turn) || strikes) return ErrCode::ACTION_DISCARD;
   StartAction<TurnActionEntity>([&](auto& it) {
     it.Dir = dir;
     it.SourceRot = Rot();
@@ -294,15 +347,20 @@ int32_t Fighter::Turn(Vector3 dir) {
 }
 
 bool Fighter::GoTo(Vector3 place, float pace) {
+  constexpr float kSamePlace = 0.5f;
+  constexpr float kIsThere = 0.1f;
   if (mount) return Drives() && mount->GoTo(place, pace);
   if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
+
+  // It may be on its way there already.
   auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
   if (auto* walking = Doing(Type::NavMove)) {
     auto& way = walking->record.To<NavMoveActionEntity>();
-    if (way.Speed == speed && Distance(way.Path.back(), place) < 0.5f) return true;
+    if (way.Speed == speed && Distance(way.Path.back(), place) < kSamePlace) return true;
   }
+
   auto path = match.ground.Path(Pos(), place);
-  if (path.size() < 2 || Distance(path.back(), Pos()) < 0.1f) {
+  if (path.size() < 2 || Distance(path.back(), Pos()) < kIsThere) {
     StopAtOnce();
     return false;
   }
@@ -328,38 +386,57 @@ void Fighter::StopAtOnce() {
                   }));
 }
 
+// ---- riding, steering another, and being carried
+
 bool Fighter::Drives() const { return mount && Doing(Type::Ride)->record.To<RideActionEntity>().Seat == 0; }
 
-// The driver sits on the first seat. Who asks for any gets one behind him as long as there is one.
+// Seat 0 is the driver's. Who asks for any seat gets one behind him, as long as there is one.
+static int32_t FreeSeatOf(const BeenRideActionEntity& seats) {
+  int32_t seat = seats.RiderIds.Count() - 1;
+  while (seat > 0 && seats.RiderIds[static_cast<size_t>(seat)] > 0) --seat;
+  return seat;
+}
+
+// Two fighters who ride or steer each other may each have a status meanwhile. Returns its cookie; 0 for none.
+static int32_t MarkPartner(Fighter& who, Fighter& partner, int32_t statusId) {
+  auto* status = statusId > 0 ? who.ApplyAction(statusId, partner, partner.Pos()) : nullptr;
+  return status ? status->Cookie() : 0;
+}
+
 int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
-  auto& kind = other.info.RideInfo;
-  if (!kind.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
-  if (seatIndex < -1 || seatIndex >= kind.SeatCount) return ErrCode::SEAT_NOT_EXIST;
+  auto& settings = other.info.RideInfo;
+  if (!settings.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
+  if (seatIndex < -1 || seatIndex >= settings.SeatCount) return ErrCode::SEAT_NOT_EXIST;
   if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
+
+  // All riders of a mount share its one action, which holds their ids by seat.
   auto* ridden = other.Doing(Type::BeenRide);
   auto seats = ridden ? ridden->record.As<BeenRideActionEntity>() : Filled<BeenRideActionEntity>([&](auto& it) {
-    it.RiderIds.resize(static_cast<size_t>(kind.SeatCount));
+    it.RiderIds.resize(static_cast<size_t>(settings.SeatCount));
     it.RideActionCookies.resize(it.RiderIds.size());
-    it.ScaleByRider = kind.ScaleByRider;
+    it.ScaleByRider = settings.ScaleByRider;
   });
-  auto isTaken = [&](int32_t seat) { return seats->RiderIds[static_cast<size_t>(seat)] > 0; };
-  if (seatIndex < 0)
-    for (seatIndex = kind.SeatCount - 1; seatIndex > 0 && isTaken(seatIndex);) --seatIndex;
-  if (isTaken(seatIndex)) return ErrCode::SEAT_BUSY;
+  if (seatIndex < 0) seatIndex = FreeSeatOf(*seats);
+  if (seats->RiderIds[static_cast<size_t>(seatIndex)] > 0) return ErrCode::SEAT_BUSY;
 
   StopAtOnce();
-  if (!ridden)
+  if (!ridden) {
+    seats->BeenRideStatusCookie = MarkPartner(other, *this, settings.BeenRideStatusId);
     other.StartAction(seats).onEnd = [&other, seats](bool) {
+      other.EndAction(seats->BeenRideStatusCookie, /*broken=*/false);
       for (int32_t id : List(seats->RiderIds))
         if (auto* rider = other.match.Find(id)) rider->EndAction(Type::Ride, rider->EndInfoHere());
     };
+  }
+  int32_t riderStatus = MarkPartner(*this, other, settings.RiderStatusId);
   auto& ride = StartAction<RideActionEntity>(
       [&](auto& it) {
         it.BeenRideCharacterId = other.Id();
         it.BeenRideActionCookie = seats->Cookie;
+        it.RiderStatusCookie = riderStatus;
         it.Seat = seatIndex;
       },
-      seconds);
+      seconds < 0 && settings.RideTime > 0 ? settings.RideTime : seconds);
   seats->AddRider(seatIndex, Id(), ride.Cookie());
   mount = &other;
   ride.onStep = [this](float) {
@@ -367,68 +444,78 @@ int32_t Fighter::Ride(Fighter& other, int32_t seatIndex, float seconds) {
     Face(mount->Rot());
     return false;
   };
-  ride.onEnd = [this, seats, seatIndex](bool) {
+  ride.onEnd = [this, seats, seatIndex, riderStatus](bool) {
+    EndAction(riderStatus, /*broken=*/false);
     if (seatIndex == 0) mount->StopAtOnce();
-    auto& left = *std::exchange(mount, nullptr);
+    auto& leftMount = *mount;
+    mount = nullptr;
     seats->RemoveRider(seatIndex, Id());
-    if (std::ranges::none_of(seats->RiderIds, [](int32_t id) { return id > 0; })) left.EndAction(seats->Cookie, false);
+    bool isEmpty = std::ranges::none_of(seats->RiderIds, [](int32_t id) { return id > 0; });
+    if (isEmpty) leftMount.EndAction(seats->Cookie, /*broken=*/false);
   };
   return 0;
 }
 
+// One action runs on each of the two. Their records name each other, so clients are sent both together.
 void Fighter::Control(Fighter& other, float seconds) {
+  auto& settings = other.info.ControlInfo;
+  if (!settings.CanControl) {
+    LogUtils::Error("a skill lets somebody steer {}, whose ControlInfo forbids it", other.ClassId());
+    return;
+  }
   StopAtOnce();
-  auto obeys = Filled<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
-  int32_t obeying = other.StartAction(obeys).Cookie();
-  auto& how = other.info.ControlInfo;
-  auto shows = [this](Fighter& who, int32_t status) {
-    auto* action = status > 0 ? who.ApplyAction(status, *this, Pos()) : nullptr;
-    return action ? action->Cookie() : 0;
-  };
-  obeys->BeenControlStatusCookie = shows(other, how.BeenControlStatusId);
-  int32_t steering = shows(*this, how.ControllerStatusId);
-  auto& control = StartAction<ControlActionEntity>(
-      [&](auto& it) {
-        it.BeenControlCharacterId = other.Id();
-        it.BeenControlActionCookie = obeying;
-        it.ControllerStatusCookie = steering;
-      },
-      seconds);
-  obeys->ControlActionCookie = control.Cookie();
-  puppet = &other;
-  control.onEnd = [this, obeying, steering, status = obeys->BeenControlStatusCookie](bool) {
-    EndAction(steering, false);
-    puppet->EndAction(status, false);
-    puppet->StopAtOnce();
-    std::exchange(puppet, nullptr)->EndAction(obeying, false);
-  };
+  match.AnnounceTogether([&] {
+    auto& obeying = other.StartAction<BeenControlActionEntity>([&](auto& it) { it.ControllerId = Id(); });
+    auto obeys = obeying.record.As<BeenControlActionEntity>();
+    obeys->BeenControlStatusCookie = MarkPartner(other, *this, settings.BeenControlStatusId);
+    int32_t steeringStatus = MarkPartner(*this, other, settings.ControllerStatusId);
+    auto& control = StartAction<ControlActionEntity>(
+        [&](auto& it) {
+          it.BeenControlCharacterId = other.Id();
+          it.BeenControlActionCookie = obeys->Cookie;
+          it.ControllerStatusCookie = steeringStatus;
+        },
+        settings.ControlTime > 0 ? std::min(seconds, settings.ControlTime) : seconds);
+    obeys->ControlActionCookie = control.Cookie();
+    puppet = &other;
+
+    // Whichever ends first ends the other.
+    obeying.onEnd = [this, cookie = control.Cookie()](bool) { EndAction(cookie); };
+    control.onEnd = [this, obeys, steeringStatus](bool) {
+      auto& released = *puppet;
+      EndAction(steeringStatus, /*broken=*/false);
+      released.EndAction(obeys->BeenControlStatusCookie, /*broken=*/false);
+      released.StopAtOnce();
+      puppet = nullptr;
+      released.EndAction(obeys->Cookie, /*broken=*/false);
+    };
+  });
 }
 
 void Fighter::Attach(Fighter& carrier, float seconds) {
-  constexpr float kAside = 1.8f;
-  constexpr int32_t kInside = 1226, kTaken = 1228;
+  constexpr float kStepsOutBeside = 1.8f;
   StopAtOnce();
-  auto carries = Filled<AttachedActionEntity>([&](auto& it) {
-    it.SourceInfo.Id = Id();
-    it.EffectID = kTaken;
+  match.AnnounceTogether([&] {
+    auto carries = Filled<AttachedActionEntity>([&](auto& it) {
+      it.SourceInfo.Id = Id();
+      it.EffectID = Ids().Carrier;
+    });
+    carrier.StartAction(carries);
+    auto& inside = StartAction<AttachActionEntity>([&](auto& it) {
+      it.TargetId = carrier.Id();
+      it.AttachedActionCookie = carries->Cookie;
+      it.EffectID = Ids().InCarrier;
+    });
+    carries->AttachActionCookie = inside.Cookie();
+    inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
+      Place(carrier.Pos());
+      if (time < seconds) return false;
+      Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kStepsOutBeside, 0, 0}));
+      EndAction(cookie, /*broken=*/false, EndInfoHere());
+      return false;
+    };
+    inside.onEnd = [&carrier, carries](bool) { carrier.EndAction(carries->Cookie, /*broken=*/false); };
   });
-  int32_t carrying = carrier.StartAction(carries, -1).Cookie();
-  auto& inside = StartAction<AttachActionEntity>(
-      [&](auto& it) {
-        it.TargetId = carrier.Id();
-        it.AttachedActionCookie = carrying;
-        it.EffectID = kInside;
-      },
-      -1);
-  carries->AttachActionCookie = inside.Cookie();
-  inside.onStep = [this, &carrier, seconds, cookie = inside.Cookie()](float time) {
-    Place(carrier.Pos());
-    if (time < seconds) return false;
-    Place(match.ground.Nearest(Pos() + carrier.Rot() * Vector3{kAside, 0, 0}));
-    EndAction(cookie, false, EndInfoHere());
-    return false;
-  };
-  inside.onEnd = [&carrier, carrying](bool) { carrier.EndAction(carrying, false); };
 }
 
 // ---- its buttons
@@ -442,32 +529,41 @@ int32_t Fighter::CastError(const SkillInfo& skill) const {
   if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
   if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
-  auto* last = self.LastSkillTimeDict.Find(skill.ClassId);
-  if (last && match.SecondsSince(*last) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
-  for (auto& action : self.ActionHandler->Actions)  // the cool-down begins only when it has ended
-    if (auto cast = action.As<SkillActionEntity>(); cast && cast->SkillClassId == skill.ClassId)
-      return ErrCode::SKILL_CD;
+
+  // The cool-down begins when the last use has ended, so that one must have.
+  auto* lastUse = self.LastSkillTimeDict.Find(skill.ClassId);
+  if (lastUse && match.SecondsSince(*lastUse) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
+  for (auto& action : self.ActionHandler->Actions) {
+    auto cast = action.As<SkillActionEntity>();
+    if (cast && cast->SkillClassId == skill.ClassId) return ErrCode::SKILL_CD;
+  }
   return 0;
 }
 
+// Turns an inexact aim to somebody within reach, if the player wants that help and the weapon gives it.
 Aim Fighter::Assist(Aim aim, float reach, const WeaponBody* with) const {
-  bool wanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;
-  if (with) wanted = with->info.AutoAim && (wanted || with->info.IgnoreAutoAimSetting);
-  if (aim.exact || !wanted) return aim;
+  bool isWanted = !seat || !seat->isRealPlayer || seat->player->AutoAim;
+  if (with) isWanted = with->info.AutoAim && (isWanted || with->info.IgnoreAutoAimSetting);
+  if (aim.exact || !isWanted) return aim;
+
   auto* other = Nearest(reach + 1, with ? with->info.AutoAimType : AutoAimType::Enemy);
-  if (other && Distance(Pos(), other->Pos()) > 0.01f) aim = {RotationTo(Pos(), other->Pos()), true, other->Pos()};
-  return aim;
+  bool standsInIt = other && Distance(Pos(), other->Pos()) <= 0.01f;  // There is no direction to him.
+  if (!other || standsInIt) return aim;
+  return {RotationTo(Pos(), other->Pos()), /*exact=*/true, other->Pos()};
 }
 
 Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* with) {
   EndAction(Type::Hide);
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   Face(aim.rot);
-  // As far as the marks on the ground reach.
+
+  // The target lies as near and as far as the marks on the ground let the player aim.
   float size = with ? with->Scale() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
-  float least = skill.MinAimDist * size, most = skill.MaxAimDist * size;
+  float least = skill.MinAimDist * size;
+  float most = skill.MaxAimDist * size;
   if (with) most *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
   float distance = std::clamp(aim.target ? Distance(Pos(), *aim.target) : most, least, std::max(least, most));
+
   auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
   cast.Begin();
   self.DecreaseAnger(skill.CostAnger);
@@ -475,19 +571,21 @@ Cast& Fighter::StartCast(const SkillInfo& skill, const Aim& wanted, WeaponBody* 
   return cast;
 }
 
-void Fighter::SetOffSkill(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, SkillOf(skillId), at, nullptr); }
+void Fighter::SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with) {
+  match.Add<Cast>(*this, SkillOf(skillId), at, with);
+}
 
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) {
     myHoldsAttackButton = false;
     return ThrowOrPickUp(aim);
   }
-  if (weapon && weapon->Doing(Type::WeaponCover)) {  // he comes out
+  if (weapon && weapon->Doing(Type::WeaponCover)) {  // It comes out of the weapon in which it hides.
     weapon->EndAction(Type::WeaponCover);
     return 0;
   }
   auto& skill = AttackSkill();
-  if (int32_t refusal = CastError(skill)) return refusal;
+  if (int32_t error = CastError(skill)) return error;
   if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
   if (weapon) weapon->AdvanceCombo();
   StartCast(skill, aim, weapon);
@@ -496,17 +594,17 @@ int32_t Fighter::Attack(const Aim& aim) {
 
 bool Fighter::HoldsAimedWeapon() const { return weapon && weapon->entity.As<WeaponAimEntity>() && !weapon->IsSpent(); }
 
+// Some skills begin when the button is pressed, and go on while it is held. The others begin when it is let go.
 int32_t Fighter::PressAttack(const Aim& aim) {
   if (HoldsAimedWeapon()) return 0;
   myHoldsAttackButton = AttackSkill().IsSkillDown;
-  if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // his feet no longer turn him, but a drag of the button does
+  if (myHoldsAttackButton) Turn(Ahead(aim.rot));  // From now on a drag of the button turns it, and its feet don't.
   myAim = aim;
-  if (myHoldsAttackButton) Attack(aim);  // or as soon as it can
-  return 0;
+  return myHoldsAttackButton ? Attack(aim) : 0;  // If it can't yet, Step tries again.
 }
 
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
-  constexpr float kPatience = 0.3f;
+  constexpr float kRetryTime = 0.3f;
   if (HoldsAimedWeapon()) {
     if (canceled) return ErrCode::SKILL_CANCELED;
     if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
@@ -515,13 +613,18 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   }
   myAim = aim;
   EndAction(Type::Turn);
-  if (std::exchange(myHoldsAttackButton, false)) {
-    if (weapon && weapon->onAttackRelease) std::exchange(weapon->onAttackRelease, nullptr)(canceled ? nullptr : &aim);
+
+  if (myHoldsAttackButton) {
+    myHoldsAttackButton = false;
+    if (weapon && weapon->onAttackRelease) {
+      auto release = std::exchange(weapon->onAttackRelease, nullptr);
+      release(canceled ? nullptr : &aim);
+    }
     return 0;
   }
   if (canceled) return ErrCode::SKILL_CANCELED;
   if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
-  if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kPatience);
+  if (Attack(aim) != 0) myRetryAttackUntil = match.Now() + ToMilliseconds(kRetryTime);
   return 0;
 }
 
@@ -529,7 +632,7 @@ int32_t Fighter::AimedShot(const Aim& aim) {
   if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
   auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
   if (!weapon->IsReady()) return ErrCode::SKILL_CD;
-  if (int32_t refusal = CastError(shot)) return refusal;
+  if (int32_t error = CastError(shot)) return error;
   StartCast(shot, aim, weapon);
   return 0;
 }
@@ -537,7 +640,7 @@ int32_t Fighter::AimedShot(const Aim& aim) {
 int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
   int32_t id = SkillIn(slot);
   if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
-  if (int32_t refusal = CastError(SkillOf(id))) return refusal;
+  if (int32_t error = CastError(SkillOf(id))) return error;
   StartCast(SkillOf(id), aim);
   return 0;
 }
@@ -549,7 +652,8 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
     return 0;
   }
   if (!weapon) return PickUp();
-  if (!weapon->caught.empty()) {
+
+  if (!weapon->caught.empty()) {  // A net throws what is in it first.
     auto& other = *weapon->caught.back();
     other.lastOwner = this;
     other.EndAction(Type::Catched, other.EndInfoHere());
@@ -563,29 +667,34 @@ int32_t Fighter::ThrowOrPickUp(const Aim& aim) {
 }
 
 int32_t Fighter::PickUp() {
-  constexpr float kArm = 0.6f;
-  constexpr int32_t kCatchEnergy = 3000;
+  constexpr float kArmLength = 0.6f;
   WeaponBody* nearest = nullptr;
-  float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArm;
+  float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArmLength;
   for (auto* arm : match.All<WeaponBody>()) {
-    if (float gap = Distance(Pos(), arm->Pos()); arm->CanBeTakenBy(*this) && gap < within) {
-      nearest = arm;
-      within = gap;
-    }
+    float gap = Distance(Pos(), arm->Pos());
+    if (!arm->CanBeTakenBy(*this) || gap >= within) continue;
+    nearest = arm;
+    within = gap;
   }
-  if (nearest && info.CanPickWeapon) {
-    ShowAction(New<PickActionEntity>());
-    nearest->GiveTo(*this, true);
-    return 0;
-  }
+  if (!nearest || !info.CanPickWeapon) return PickUpFoe();
+  ShowAction(New<PickActionEntity>());
+  nearest->GiveTo(*this, /*picked=*/true);
+  return 0;
+}
 
+int32_t Fighter::PickUpFoe() {
   auto* other = info.CanPickCharacter && !match.peace
                     ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
                     : nullptr;
-  if (!other) return ErrCode::NO_PICKABLE_WEAPON;
+  return other ? CatchByHand(*other) : ErrCode::NO_PICKABLE_WEAPON;
+}
+
+int32_t Fighter::CatchByHand(Fighter& other) {
+  constexpr int32_t kCatchEnergy = 3000;
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
   if (myCatchTime > 0 && match.SecondsSince(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
-  if (int32_t refusal = Catch(*other)) return refusal;
+  if (int32_t error = Catch(other)) return error;
+
   myEnergy -= kCatchEnergy;
   match.Announce<CostEnergyMsg>(MsgType::GAME_COST_ENERGY, [&](auto& msg) {
     msg.CharacterId = Id();
@@ -600,10 +709,11 @@ int32_t Fighter::SwitchWeapons() {
   if (!info.CanSpareWeapon || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   myHoldsAttackButton = false;
   ShowAction(New<SwitchActionEntity>());
-  WeaponBody *held = weapon, *other = spareWeapon;
-  if (other) other->LeaveOwner();
-  if (held) held->Stow(*this);
-  if (other) other->GiveTo(*this, false);
+  auto* fromHand = weapon;
+  auto* fromBack = spareWeapon;
+  if (fromBack) fromBack->LeaveOwner();
+  if (fromHand) fromHand->Stow(*this);
+  if (fromBack) fromBack->GiveTo(*this, /*picked=*/false);
   return 0;
 }
 
@@ -615,11 +725,15 @@ int32_t Fighter::PickSpare(WeaponBody& arm) {
   return 0;
 }
 
+// ---- catching a foe and throwing him
+
 int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Evades() || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
   float holdTime =
       Formula::GetTime(PropsOf(*this, net), net ? Type::WeaponCatchCharacter : Type::CatchCharacter, 1.6f, 1);
+
+  // One action runs on the holder, which is the net or this fighter, and one on whom it holds. Each ends the other.
   Body& holder = net ? static_cast<Body&>(*net) : *this;
   auto& hold =
       net ? net->StartAction<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, holdTime + 1)
@@ -636,6 +750,7 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
     other.EndAction(Type::Catched, other.EndInfoHere());
   };
   myCaught = &other;
+
   auto& held = net ? other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
     it.CatchWeaponId = net->Id();
     it.CatchCookie = holding;
@@ -653,13 +768,14 @@ int32_t Fighter::Catch(Fighter& other, WeaponBody* net) {
   return 0;
 }
 
-// Who is thrown is hurt where he lands, and so are the foes that he lands on.
+// Whoever is thrown is hurt where he lands, and so are his own friends there.
 void Fighter::ThrowCaught(Quaternion rot) {
   constexpr float kThrowTime = 0.3f;
   auto& other = *myCaught;
   Face(rot);
   StartAction<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
   other.EndAction(Type::Catched, other.EndInfoHere());
+
   float length = Formula::THROW_DIST(self.PropDict, info.ThrowCharacterLength);
   auto flight = Filled<LinearFlyActionEntity>([&](auto& it) {
     it.Pos = Pos();
@@ -673,8 +789,8 @@ void Fighter::ThrowCaught(Quaternion rot) {
   other.MoveAlongPath(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
   fly.onEnd = [this, &other, from = Pos()](bool broken) {
     if (broken) return;
-    Blow blow{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
-    Strike(blow, other.Pos(), other.Rot());
+    Blow landing{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
+    Strike(landing, other.Pos(), other.Rot());
   };
 }
 
@@ -686,75 +802,89 @@ bool Fighter::CanBeMoved() const {
   return true;
 }
 
+void Fighter::NoteAttacker(Fighter& source, int32_t damage) {
+  auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
+  Attacker attacker = known == myAttackers.end() ? Attacker{&source, 0, 0} : *known;
+  if (known != myAttackers.end()) myAttackers.erase(known);
+  attacker.time = match.Now();
+  attacker.damage += damage;
+  myAttackers.push_back(attacker);
+}
+
 void Fighter::TakeBlow(const Blow& blow) {
+  if (!Alive()) return;
   auto& hit = blow.Hit();
   auto& source = blow.source;
-  if (!Alive()) return;
   int32_t value = blow.DamageOrCure(self.PropDict);
+
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Evades()) return;
-    if (Doing(Type::Covered)) return weapon->TakeBlow(blow);
-    if (hit.CanBlockByShield && weapon &&
-        weapon->TryBlock(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
-      return;
-    value = std::min(ReduceByShield(value, blow), self.Hp());
+    if (Doing(Type::Covered)) return weapon->TakeBlow(blow);  // The weapon in which it hides is hit in its place.
+    int32_t shieldDamage = Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType);
+    if (hit.CanBlockByShield && weapon && weapon->TryBlock(blow.from, shieldDamage)) return;
+    value = std::min(ReduceByShield(value, hit.DamageType, blow.Props()), self.Hp());
     AnnounceHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
+
     if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), true);
-    if (IsFoeOf(source) && source.seat) source.seat->damageDealt += value;
-    if (IsFoeOf(source) && blow.skill.AddAttackAnger)
-      source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
-    auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
-    if (known == myAttackers.end()) known = myAttackers.insert(known, {&source, 0, 0});
-    known->time = match.Now();
-    known->damage += value;
-    std::rotate(known, known + 1, myAttackers.end());
+    if (IsFoeOf(source)) {
+      if (source.seat) source.seat->damageDealt += value;
+      if (blow.skill.AddAttackAnger)
+        source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), true);
+    }
+    NoteAttacker(source, value);
     if (!Alive()) return Die(&blow);
     match.mode->FighterAttacked(*this);
   } else {
     AnnounceHit(blow, value);
     self.SetHp(self.Hp() + value, hit.ChangeHpType, false);
   }
-  for (size_t i = 0; i < hit.StatusList.size(); ++i)  // each with its chance, in fixed point
-    if (i >= hit.StatusRateList.size() || match.Chance(Formula::Int2Float(hit.StatusRateList[i])))
-      ApplyAction(hit.StatusList[i], source, blow.from, blow.weapon);
+
+  // Each status comes with its chance, in fixed point; without one it always comes.
+  for (size_t i = 0; i < hit.StatusList.size(); ++i) {
+    bool comes = i >= hit.StatusRateList.size() || match.Chance(Formula::Int2Float(hit.StatusRateList[i]));
+    if (comes) ApplyAction(hit.StatusList[i], source, blow.from, blow.weapon);
+  }
 }
 
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
+  if (by.skill) {
+    if (Doing(Type::Covered)) return weapon->Hurt(damage, by);  // The weapon in which it hides is hit in its place.
+    damage = by.DamageTo(self.PropDict, damage);
+    damage = ReduceByShield(damage, by.skill->TriggerList[0].To<HitInfo>().DamageType, Empty);
+  }
   damage = std::min(damage, self.Hp());
-  if (by.skill)
-    match.Announce<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
-      msg.SkillClassId = by.skill->ClassId;
-      msg.SourceId = by.body->Id();
-      msg.TargetId = Id();
-      msg.Pos = Pos() + Vector3{0, 0.9f, 0};
-      msg.Dir = Towards(by.body->Pos(), Pos());
-      msg.DamageValue = damage;
-    });
-  else
-    match.Announce<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
-      msg.TargetId = msg.SourceId = Id();
-      msg.DamageValue = damage;
-      msg.EffectId = by.effectId;
-    });
+  AnnounceHit(by, damage);
   self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
   self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), true);
   if (!Alive()) Die(nullptr, by.body);
 }
 
+// `blow` is null when something of the map has killed it, which is `by` if it has a body.
 void Fighter::Die(const Blow* blow, const Body* by) {
-  constexpr float kRemembered = 8;
+  constexpr float kSecondsToCount = 8;  // Whoever has hurt it in this time has a share in its fall.
   if (StartReborn(blow)) return;
   auto attackers = std::exchange(myAttackers, {});
-  std::erase_if(attackers, [&](auto& it) { return match.SecondsSince(it.time) >= kRemembered || it.fighter->gone; });
+
+  // It may have been healed. Then the blows have taken more than its health.
+  int32_t allDamage = 0;
+  for (auto& attacker : attackers) allDamage += attacker.damage;
+  int32_t felledBy = std::max({1, allDamage, self.GetProp(PropType::MaxHp)});
+  for (auto& attacker : attackers) attacker.share = static_cast<float>(attacker.damage) / static_cast<float>(felledBy);
+
+  std::erase_if(attackers,
+                [&](auto& it) { return match.SecondsSince(it.time) >= kSecondsToCount || it.fighter->gone; });
   auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
   myHoldsAttackButton = false;
   myRetryAttackUntil = 0;
-  const PropMap before = self.PropDict;
+  const PropMap before = self.PropDict;  // The end of its statuses changes them.
   StartAction<DieActionEntity>([&](auto& it) {
-    it.SourceInfo.Id = killer ? killer->Id() : by ? by->Id() : 0;
+    if (killer)
+      it.SourceInfo.Id = killer->Id();
+    else if (by)
+      it.SourceInfo.Id = by->Id();
     it.UseDefTrigger = !blow || blow->Hit().UseGlobalDieEffect;
     it.UseDefAnimation = !blow || blow->Hit().UseGlobalDieAnimation;
     it.TriggerID = blow ? blow->Hit().DieEffectID : 0;
@@ -767,6 +897,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), true);
   DropAll();
   EndAll({Type::Die});
+
   if (blow && blow->weapon && blow->source.seat && seat)
     blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
   match.CountKill(*this, attackers);
@@ -774,15 +905,15 @@ void Fighter::Die(const Blow* blow, const Body* by) {
 }
 
 void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
-  auto buff = Filled<PassiveBuffMsg>(fill);
-  buff->CharacterId = Id();
-  match.Announce(MsgType::GAME_PASSIVE_BUFF, buff);
-  self.AddPassivePropDict(buff->Props);
-  self.AddHp(buff->Hp, buff->ChangeHpType, buff->HpToExp);
-  self.AddAnger(buff->Anger, true);
-  self.SetMoney(self.Money() + buff->Money);
-  if (buff->Exp != 0) self.SetExp(self.Exp + buff->Exp);
-  self.AddLevel(buff->Level);
+  auto gain = Filled<PassiveBuffMsg>(fill);
+  gain->CharacterId = Id();
+  match.Announce(MsgType::GAME_PASSIVE_BUFF, gain);
+  self.AddPassivePropDict(gain->Props);
+  self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
+  self.AddAnger(gain->Anger, true);
+  self.SetMoney(self.Money() + gain->Money);
+  if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);
+  self.AddLevel(gain->Level);
 }
 
 void Fighter::SetMoney(int32_t money) {
@@ -801,7 +932,7 @@ void Fighter::FillAnger() {
 void Fighter::ReceiveGear(int32_t classId) {
   auto& thing = match.Spawn(classId, Pos());
   if (auto* arm = dynamic_cast<WeaponBody*>(&thing))
-    arm->GiveTo(*this, false);
+    arm->GiveTo(*this, /*picked=*/false);
   else
     dynamic_cast<Pickup&>(thing).GiveTo(*this);
 }
@@ -823,6 +954,8 @@ void Fighter::Relive(const Pose& at) {
     msg.Pos = Pos();
     msg.Rot = Rot();
   });
+
+  // What the game gives to those who come back: some seconds in which they can't be hurt, money, and a weapon.
   if (match.info.ReliveInvisible > 0) AddStatus(Type::Invincible, match.info.ReliveInvisible);
   if (match.info.ReliveMoney > 0) SetMoney(self.Money() + match.info.ReliveMoney);
   if (match.info.ReliveWeapon > 0) ReceiveGear(match.info.ReliveWeapon);

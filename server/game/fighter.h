@@ -1,89 +1,93 @@
 #pragma once
 // A character: a player's hero, a robot, a monster or a mount. Players and robots give it the same commands, which
-// answer with an error code, 0 for done.
+// answer with an error code, 0 when they have been done.
+//
+// Its entity (`self`) holds what the clients know of it: health, anger, properties, money, experience and level.
+// Properties come in layers, one for each action, weapon or accessory that changes them, and are summed up by the same
+// rules here and on the clients. Most are in fixed point: Formula::Int2Float makes 1.0 of 10000.
 
 #include "model/character_entity.h"
+#include "server/game/blow.h"
 #include "server/game/body.h"
 
 namespace sim {
 
-class WeaponBody;
 class Cast;
 class Pickup;
 class Robot;
+class WeaponBody;
 
-// What of the map hurts somebody: its skill's first hit shows it, or else an effect.
-struct Hazard {
-  static constexpr int32_t kGas = 1006;  // an effect
-  const Body* body = nullptr;
-  const SkillInfo* skill = nullptr;
-  int32_t effectId = 0;
-};
-
+// Where a player or robot aims.
 struct Aim {
   Quaternion rot;
-  bool exact = false;  // else it turns to a foe within reach
-  std::optional<Vector3> target;
+  bool exact = false;             // false: the server may turn him to a foe within reach
+  std::optional<Vector3> target;  // none: as far as the skill reaches
 };
 
+// Somebody who has hurt a fighter since it appeared or came back to life.
 struct Attacker {
   Fighter* fighter;
-  int32_t time, damage;  // of his last blow, and of all
+  int32_t time;     // of the last blow
+  int32_t damage;   // of all blows together
+  float share = 0;  // of all that has felled the fighter, from 0 to 1; known once it has fallen
 };
 
 class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
  public:
-  static constexpr int32_t kMonsterFaction = 127;  // the faction of all that belongs to none
+  static constexpr int32_t kMonsterFaction = 127;  // the faction of monsters, and of mounts without a rider
 
   Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat = nullptr);
   ~Fighter() override;
 
-  Seat* const seat;
-  std::unique_ptr<Robot> robot;  // that steers it at present
-  WeaponBody *weapon = nullptr, *spareWeapon = nullptr;
-  std::vector<Pickup*> carried;  // what it wears or has in its bag
-  Fighter* mount = nullptr;
-  Fighter* puppet = nullptr;  // that obeys his player in his place
+  Seat* const seat;                   // of the player or robot whose hero it is; null for monsters, mounts and helpers
+  std::unique_ptr<Robot> robot;       // steers the fighter; null while a player does, or nobody
+  WeaponBody* weapon = nullptr;       // in its hands
+  WeaponBody* spareWeapon = nullptr;  // on its back
+  std::vector<Pickup*> carried;       // the accessories that it wears and the items in its bag
+  Fighter* mount = nullptr;           // on which it rides
+  Fighter* puppet = nullptr;          // a helper that obeys its player in its place
 
   int32_t Faction() const { return self.Faction; }
-  int32_t PlayerId() const { return self.PlayerID; }
+  int32_t PlayerId() const { return self.PlayerID; }  // 0 without a seat
   bool Alive() const { return !gone && self.Hp() > 0; }
-  bool Hidden() const;
-  bool Evades() const;  // whatever strikes or grabs
+  bool Hidden() const;  // in grass, in smoke, or by a skill
+  bool Evades() const;  // No blow and no grip reaches it.
   float HitRadius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
-  bool Sees(const Fighter& other, float within) const;     // it may hide
-  Fighter* Nearest(float within, AutoAimType whom) const;  // that it can see
+
+  // The fighters that it can see. Those who hide are seen only from very near. `within` is in metres.
+  bool Sees(const Fighter& other, float within) const;
+  Fighter* Nearest(float within, AutoAimType whom) const;
   Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
-  Fighter* LastAttacker(float seconds) const;  // the last one that has hurt it within this time, if he lives
+  Fighter* LastAttacker(float seconds) const;  // the last foe that has hurt it within this time; null if he has fallen
+
   void SetRobotControl(bool on);
-  void NoteOperation();  // by its player, whose client warns him when he is idle for long
-  float IdleTime() const { return myIsFree ? match.SecondsSince(myOperateTime) : 0; }
-  void Say(const Text& signs);  // no words: the server doesn't know the clients' languages
+  void NoteOperation();  // Its player has just done something. His client warns him when he does nothing for long.
+  float IdleTime() const { return myIsFree ? match.SecondsSince(myOperateTime) : 0; }  // seconds
+  void Say(const Text& signs);  // above its head. Signs only: the server doesn't know the clients' languages.
 
-  // ---- moving; on a mount it is the mount that moves
+  // ---- moving. On a mount it is the mount that moves
 
-  bool AcceptPosition(Vector3 claimed);  // takes the place at which its player sees it, if it can be there
-  void AcceptOrCorrectPosition(Vector3 claimed);
+  // Clients move their own hero at once and tell where he is. Takes over that position if he can have got there.
+  bool AcceptPosition(Vector3 claimed);
+  void AcceptOrCorrectPosition(Vector3 claimed);  // If he can't, all clients are told where he really is.
   int32_t Walk(const MoveRequest& move);
   int32_t Stop(const StopRequest& stop);
   int32_t Turn(Vector3 dir);
-  bool GoTo(Vector3 place, float pace = 1);  // around what is in the way
+  bool GoTo(Vector3 place, float pace = 1);  // Walks around what is in the way. False when it is there or can't walk.
   void StopAtOnce();
   void MoveBy(Vector3 step) { Place(match.ground.Move(Pos(), step)); }
-  // Lets an action move it over the ground as a path of the model says.
+  // Lets an action move it over the ground as a path of the model says (model/action_path.h).
   template <class Path>
   void MoveAlongPath(Action& action, Path pathAt) {
     action.onStep = [this, pathAt, last = Pos()](float seconds) mutable {
       auto pose = pathAt(seconds);
-      MoveBy(pose.pos - std::exchange(last, pose.pos));
+      MoveBy(pose.pos - last);
+      last = pose.pos;
       return pose.over;
     };
   }
-  void Control(Fighter& other, float seconds);
-  void Attach(Fighter& carrier, float seconds);                    // hides in it, and is carried along
-  int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds);  // on any free seat if that is below 0
-  // Runs an action that takes him through the air, and puts him down where he is then.
+  // Runs an action that takes it through the air for so many seconds, and puts it down where it is then.
   template <class Path>
   void Fling(const Ref<ActionEntity>& record, float seconds, Path pathAt) {
     StopAtOnce();
@@ -91,79 +95,102 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
       Place(Flat(pathAt(time).pos));
       if (time < seconds) return false;
       Place(match.ground.Nearest(Pos()));
-      EndAction(record->Cookie, false, EndInfoHere());
+      EndAction(record->Cookie, /*broken=*/false, EndInfoHere());
       return false;
     };
   }
-  List<int32_t> nearMounts = Empty;  // that its player has been told of
-  bool showsAim = false;             // to the other sides
+  void Control(Fighter& other, float seconds);                     // Stands still, and steers the other meanwhile.
+  void Attach(Fighter& carrier, float seconds);                    // Hides in the carrier, and is carried along.
+  int32_t Ride(Fighter& mount, int32_t seatIndex, float seconds);  // seatIndex -1: any free seat; seconds -1: no limit
+  List<int32_t> nearMounts = Empty;  // ids of the mounts that its player has been told he can ride
+  bool showsAim = false;             // The other sides see where it aims.
 
   // ---- its buttons
 
   int32_t PressAttack(const Aim& aim);
   int32_t ReleaseAttack(const Aim& aim, bool canceled);
-  int32_t AimedShot(const Aim& aim);  // of a weapon that the attack button only shoulders
+  int32_t AimedShot(const Aim& aim);  // with a weapon that the attack button only shoulders
   int32_t UseSkill(int32_t slot, const Aim& aim);
-  int32_t ThrowOrPickUp(const Aim& aim);  // with empty hands it picks up a weapon, or else somebody
+  int32_t ThrowOrPickUp(const Aim& aim);  // With empty hands it picks up a weapon, or else a foe.
   int32_t SwitchWeapons();
-  int32_t SkillIn(int32_t slot) const;  // -1 where there is none
-  int32_t PickSpare(WeaponBody& arm);   // to its back
-  int32_t CastError(const SkillInfo& skill) const;
-  const SkillInfo& AttackSkill() const;
-  Cast& StartCast(const SkillInfo& skill, const Aim& aim, WeaponBody* with = nullptr);  // whether it can or not
-  void SetOffSkill(int32_t skillId, Vector3 at);  // a skill that is his doing, though not his action
-  int32_t Catch(Fighter& other, WeaponBody* net = nullptr);
+  int32_t SkillIn(int32_t slot) const;              // the id of the skill of this button; below 1 if there is none
+  int32_t PickSpare(WeaponBody& arm);               // to its back
+  int32_t CastError(const SkillInfo& skill) const;  // why it can't cast this now; 0 if it can
+  const SkillInfo& AttackSkill() const;             // what the attack button does now
+  Cast& StartCast(const SkillInfo& skill, const Aim& aim, WeaponBody* with = nullptr);  // doesn't ask CastError
+  // A skill that this fighter has caused, but doesn't do itself: a trap, a bomb, a weapon that bursts (`with`).
+  void SetOffSkill(int32_t skillId, Vector3 at, WeaponBody* with = nullptr);
+  int32_t CatchByHand(Fighter& other);                       // costs energy, and has a cool-down
+  int32_t Catch(Fighter& other, WeaponBody* net = nullptr);  // asks for neither
 
   // ---- what happens to it
 
   void TakeBlow(const Blow& blow) override;
   void Hurt(int32_t damage, const Hazard& by = {});
-  // None when it is proof against it.
+  // Puts a status or push of Config/Game/actions.json on it. Null when it is proof against that, or when that was over
+  // at once.
   Action* ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with = nullptr);
-  Action& AddStatus(const Ref<StatusActionEntity>& status, float seconds);
-  void AddStatus(MyActionType type, float seconds);
-  bool CanBeMoved() const;
-  void Gain(const std::function<void(PassiveBuffMsg&)>& fill);
+  Action& AddStatus(const Ref<StatusActionEntity>& status,
+                    float seconds);                             // Its properties change as long as it lasts.
+  void AddStatus(MyActionType type, float seconds);             // one that is nothing but its type
+  bool CanBeMoved() const;                                      // by a push or a grip
+  void Gain(const std::function<void(PassiveBuffMsg&)>& fill);  // health, money, experience and more, for good
   void SetMoney(int32_t money);
   void FillAnger();
-  void ReceiveGear(int32_t classId);  // a weapon, an item or an accessory
+  void ReceiveGear(int32_t classId);  // a new weapon, item or accessory
   void DropAll();
   void Relive(const Pose& at);
-  void Reset(const Pose& at);  // for a new round; the caller tells the clients
+  void Reset(const Pose& at);  // for a new round. The caller tells the clients.
 
   void Step() override;
   void Refresh() override;
   void Removing() override;
 
  private:
-  bool Drives() const;  // the mount, on which he may be a passenger
+  bool Drives() const;  // It steers the mount, and isn't a passenger.
   Fighter& Mover() { return mount && Drives() ? *mount : *this; }
-  float Speed() const;
+  float Speed() const;  // metres a second
   void Look(Vector3 dir);
+  int32_t WalkAtOnce(Vector3 dir);
+  int32_t WalkFaster(Vector3 dir, Vector3 along, Vector3 aside);
   Aim Assist(Aim aim, float reach, const WeaponBody* with) const;
   int32_t Attack(const Aim& aim);
   int32_t PickUp();
+  int32_t PickUpFoe();
   void SendNearMounts();
+  void NoteFreedom();
   void Record(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
+  void NoteAttacker(Fighter& source, int32_t damage);
+
+  // Parts of ApplyAction, by the kind of action.
   bool IsProofAgainst(MyActionType type) const;
+  Action* UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from);
+  int32_t RenewRunning(ActionEntity& record);  // when the running one of the same id hurts next; 0 if there is none
+  Action* Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with);
   Action& WearOff(const Ref<AdditionPropActionEntity>& fading);
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
-  bool StartReborn(const Blow* blow);
+  Action& UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
+                        int32_t nextDamageTime);
+  void LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
+                    float duration);
+  void LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source);
+  bool StartReborn(const Blow* blow);  // false when it can't be reborn, and dies
   bool HoldsAimedWeapon() const;
-  Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with, int32_t tickTime);
-  int32_t ReduceByShield(int32_t damage, const Blow& blow);
+  // The damage that its shield lets through. `source` are the properties of whoever strikes.
+  int32_t ReduceByShield(int32_t damage, DamageType type, const PropMap& source);
   void Die(const Blow* blow, const Body* by = nullptr);
 
-  float myEnergy = 0, myAllowedDistance = 0;
+  float myEnergy = 0;
+  float myAllowedDistance = 0;  // metres by which its player may correct its position; grows with time
   Aim myAim;
-  bool myHoldsAttackButton = false;  // the attack button
-  int32_t myRetryAttackUntil = 0;    // an attack that came too early is made up for
-  bool myIsFree = false;             // for its player to use
-  bool myIsAngry = false;
-  int32_t myOperateTime = 0;
-  Fighter* myCaught = nullptr;
-  int32_t myCatchTime = 0;
+  bool myHoldsAttackButton = false;
+  int32_t myRetryAttackUntil = 0;     // An attack that came a little too early is tried again until then.
+  bool myIsFree = false;              // Its player could do something now.
+  bool myIsAngry = false;             // Its anger is full, and the player has been told.
+  int32_t myOperateTime = 0;          // when its player last did something
+  Fighter* myCaught = nullptr;        // whom it holds in its hands or its net
+  int32_t myCatchTime = 0;            // when it last let go of somebody; 0: never yet
   std::vector<Attacker> myAttackers;  // the latest last
 };
 

@@ -1,4 +1,5 @@
-// What is done to somebody by the actions of Config/Game/actions.json, which skills, items and the map name by id.
+// The part of Fighter for what is done to it by the actions of Config/Game/actions.json, which skills, items and the
+// map name by id: statuses, pushes and shields.
 
 #include "core/numbers.h"
 #include "model/action_mutex.h"
@@ -8,7 +9,8 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "server/game/cast.h"
-#include "server/game/gear.h"
+#include "server/game/content_ids.h"
+#include "server/game/weapon_body.h"
 
 namespace sim {
 
@@ -16,8 +18,8 @@ using Type = MyActionType;
 
 // Runs something more when an action ends.
 static void AddOnEnd(Action& action, std::function<void(bool broken)> next) {
-  action.onEnd = [undo = action.onEnd, next](bool broken) {
-    if (undo) undo(broken);
+  action.onEnd = [first = action.onEnd, next](bool broken) {
+    if (first) first(broken);
     next(broken);
   };
 }
@@ -50,53 +52,66 @@ bool Fighter::IsProofAgainst(MyActionType type) const {
   });
 }
 
-// What a new one takes over from the running one of its id: the steps that it counts, and when it hurts next.
-static int32_t Renew(ActionEntity& record, const Action& before) {
-  if (auto* tiers = dynamic_cast<TierStatusActionEntity*>(&record))
-    tiers->Tier = std::min(tiers->MaxTier, before.record.To<TierStatusActionEntity>().Tier + 1);
-  if (auto* steps = dynamic_cast<StepCountActionEntity*>(&record))
-    steps->Step = before.record.To<StepCountActionEntity>().Step + 1;
-  return before.nextDamageTime;
-}
-
 Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, const WeaponBody* with) {
   auto record = NewAction(actionId);
   if (IsProofAgainst(record->ActionType)) return nullptr;
-  if (auto push = record.As<KnockBackActionEntity>()) {
-    if (!CanBeMoved()) return nullptr;
-    push->Pos = Pos();
-    push->Dir = Distance(from, Pos()) > 0.01f ? Towards(from, Pos()) : Ahead(source.Rot());
-    auto& action = StartAction(push);
-    MoveAlongPath(action, [push](float seconds) { return PoseAt(*push, seconds); });
-    return &action;
-  }
+  if (auto push = record.As<KnockBackActionEntity>()) return UndergoPush(push, source, from);
+
   if (auto chance = record.As<ActionListInActionEntity>()) {  // one of several
-    EndAction(StartAction(chance).Cookie(), false);
+    EndAction(StartAction(chance).Cookie(), /*broken=*/false);
     return ApplyAction(match.RandomId(chance->ActionList, chance->RateList), source, from, with);
   }
-  if (auto gain = record.As<PassiveBuffActionEntity>()) {
-    EndAction(StartAction(gain).Cookie(), false);
+  if (auto gain = record.As<PassiveBuffActionEntity>()) {  // what stays for good
+    EndAction(StartAction(gain).Cookie(), /*broken=*/false);
     self.AddHp(gain->Hp, gain->ChangeHpType, gain->HpToExp);
     self.AddAnger(gain->Anger, true);
     if (gain->Exp != 0) self.SetExp(self.Exp + gain->Exp);
     self.AddLevel(gain->Level);
     return nullptr;
   }
-  if (record.As<CoveredActionEntity>() && !weapon) return nullptr;
-  int32_t tickTime = 0;
+  return Undergo(record, source, from, with);
+}
+
+// Away from where the blow comes, or from whom it comes if both stand in one place.
+Action* Fighter::UndergoPush(const Ref<KnockBackActionEntity>& push, const Fighter& source, Vector3 from) {
+  if (!CanBeMoved()) return nullptr;
+  push->Pos = Pos();
+  push->Dir = Distance(from, Pos()) > 0.01f ? Towards(from, Pos()) : Ahead(source.Rot());
+  auto& action = StartAction(push);
+  MoveAlongPath(action, [push](float seconds) { return PoseAt(*push, seconds); });
+  return &action;
+}
+
+// An action that comes while one of its id still runs takes that one's place, and counts on from it.
+int32_t Fighter::RenewRunning(ActionEntity& record) {
+  int32_t nextDamageTime = 0;
   for (auto& running : List(self.ActionHandler->Actions)) {
-    auto* before = running->ActionId == actionId ? FindAction(running->Cookie) : nullptr;
+    auto* before = running->ActionId == record.ActionId ? FindAction(running->Cookie) : nullptr;
     if (!before) continue;
-    tickTime = Renew(*record, *before);
-    // It begins anew, unless the new one ends it by the table: then its effects go on.
-    if (StateMutexManager::GetBehaviour(before->Type(), record->ActionType) == ActionBehaviour::Paral)
+    nextDamageTime = before->nextDamageTime;
+    if (auto* tiers = dynamic_cast<TierStatusActionEntity*>(&record))
+      tiers->Tier = std::min(tiers->MaxTier, before->record.To<TierStatusActionEntity>().Tier + 1);
+    if (auto* steps = dynamic_cast<StepCountActionEntity*>(&record))
+      steps->Step = before->record.To<StepCountActionEntity>().Step + 1;
+
+    // Where the table of exclusions ends the old one, its effects go on in the new one. Else it ends here.
+    if (StateMutexManager::GetBehaviour(before->Type(), record.ActionType) == ActionBehaviour::Paral)
       EndAction(before->Cookie());
   }
-  if (auto cover = record.As<CoveredActionEntity>()) return &weapon->Cover(cover);
-  if (auto steps = record.As<StepCountActionEntity>()) {
+  return nextDamageTime;
+}
+
+// For the kinds that last for a while.
+Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vector3 from, const WeaponBody* with) {
+  auto cover = record.As<CoveredActionEntity>();
+  if (cover && !weapon) return nullptr;  // There is nothing to hide in.
+  int32_t nextDamageTime = RenewRunning(*record);
+  if (cover) return &weapon->Cover(cover);
+
+  if (auto steps = record.As<StepCountActionEntity>()) {  // The last of several such steps brings something else.
     auto& action = StartAction(steps, steps->Time);
     if (steps->Step < steps->MaxStep) return &action;
-    EndAction(action.Cookie(), false);
+    EndAction(action.Cookie(), /*broken=*/false);
     return ApplyAction(steps->StepEndAction, source, from, with);
   }
   if (auto level = record.As<AdditionPropLevelActionEntity>()) {
@@ -115,16 +130,18 @@ Action* Fighter::ApplyAction(int32_t actionId, Fighter& source, Vector3 from, co
   }
   if (auto hiding = record.As<HideWeaponActionEntity>()) {
     auto& action = StartAction(hiding, hiding->Time);
+    ++self.HideWeaponCount;
     self.RemoveWeaponProp();
     action.onEnd = [this](bool) {
-      if (weapon) self.SetWeaponProp(weapon->self.PropDict);
+      --self.HideWeaponCount;
+      if (self.HideWeaponCount == 0 && weapon) self.SetWeaponProp(weapon->self.PropDict);
     };
     return &action;
   }
-  return &Undergo(record.As<StatusActionEntity>(), source, with, tickTime);
+  return &UndergoStatus(record.As<StatusActionEntity>(), source, with, nextDamageTime);
 }
 
-// Health that the other gains is his, too, and the other gets his anger.
+// Health that the other one gains is this one's, too, and the other one gets this one's anger.
 Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   tie->SourceInfo.Id = other.Id();
   other.self.OnUnlimitedHpUpdated.Add(tie.get(), [this](auto&, int32_t hp, ChangeHpType how, bool toExp) {
@@ -141,11 +158,13 @@ Action& Fighter::Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other) {
   return action;
 }
 
-// It changes him less and less, until it has come to its end.
+// Changes its properties by a share that moves with time, until that has come to its end.
 Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
   auto& action = StartAction(fading);
   action.onStep = [this, fading, share = -1.f](float seconds) mutable {
-    if (std::exchange(share, fading->PercentAt(seconds)) == share) return share == fading->TargetPercent;
+    float newShare = fading->PercentAt(seconds);
+    if (newShare == share) return share == fading->TargetPercent;
+    share = newShare;
     PropMap props = Empty;
     NumericalManager::CalcPercentProp(fading->LevelType, fading->MinLevel, fading->MaxLevel, share, props);
     self.SetAdditionActionProp(fading->LevelType, fading->Cookie, props);
@@ -155,79 +174,113 @@ Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
   return action;
 }
 
-Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
-                         int32_t tickTime) {
+// ---- statuses
+
+Action& Fighter::UndergoStatus(const Ref<StatusActionEntity>& status, Fighter& source, const WeaponBody* with,
+                               int32_t nextDamageTime) {
   status->SourceInfo.Id = source.Id();
   status->SourceProp = PropsOf(source, with);
-  auto charging = status.As<ChargeProtectActionEntity>();
-  if (auto shield = status.As<ProtectActionEntity>(); shield && !charging) shield->CurValue = shield->ProtectValue;
+  auto shield = status.As<ProtectActionEntity>();
+  bool isCharged = bool(status.As<ChargeProtectActionEntity>());  // Such a shield begins with nothing.
+  if (shield && !isCharged) shield->CurValue = shield->ProtectValue;
   if (auto lent = status.As<SpecialWeaponActionEntity>()) {
     ReceiveGear(lent->WeaponClassId);
     lent->WeaponId = weapon->Id();
   }
-  float time = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, 1);
-  auto& action = AddStatus(status, time);
-  if (auto tick = status.As<TickDamageActionEntity>()) {
-    action.nextDamageTime = tickTime > 0 ? tickTime : match.Now() + ToMilliseconds(tick->IntervalTime);
-    action.onStep = [this, tick, &source, &next = action.nextDamageTime](float) {
-      if (match.Now() < next) return false;
-      next += ToMilliseconds(tick->IntervalTime);
-      TakeBlow({source, SkillOf(tick->SkillId), tick->HitTriggerIndex, Pos()});
-      return false;
-    };
-  }
-  if (auto pull = status.As<AttractedActionEntity>())
-    action.onStep = [this, pull, &source](float) {
-      Vector3 center = source.Pos() + source.Rot() * pull->CenterOffset;
-      float gap = Distance(Pos(), center);
-      MoveBy(Towards(Pos(), center) * std::min(gap, PullSpeed(*pull, gap, 1) * kStepTime));
-      if (gap < pull->CenterRadius) EndAction(pull->Cookie, false, EndInfoHere());
-      return false;
-    };
-  if (charging)
-    action.onStep = [this, charging, charged = 0](float seconds) mutable {  // as the clients show it
-      int32_t now = ClampTo<int32_t>(charging->ChargedAt(seconds)), most = charging->MaxProtectValue;
-      if (charging->CurValue >= most || now <= charged) return false;
-      charging->CurValue = std::min(most, charging->CurValue + now - std::exchange(charged, now));
-      self.SetActionShield(charging->Cookie, charging->CurValue);
-      return false;
-    };
-  if (auto lent = status.As<SpecialWeaponActionEntity>())
-    AddOnEnd(action, [this, &arm = *weapon](bool) { match.Remove(arm); });
-  if (auto other = status.As<TransferSkillActionEntity>())
-    action.onStep = [this, other, time](float seconds) {
-      if (seconds + kStepTime >= time) EndAction(other->Cookie, false, EndInfoHere());  // whose effect needs the place
-      return false;
-    };
-  auto setsOff = [this, &source](int32_t skill) {
-    if (skill > 0) match.After(0, [&source, skill, at = Pos()] { source.SetOffSkill(skill, at); });
-  };
-  if (auto first = status.As<SkillOnStartActionEntity>()) setsOff(first->SkillId);
-  if (auto last = status.As<SkillOnEndActionEntity>())
-    AddOnEnd(action, [=](bool broken) { setsOff(broken ? last->BreakSkillID : last->SkillId); });
-  if (auto bomb = status.As<CountDownActionEntity>())
-    AddOnEnd(action, [=](bool broken) { setsOff(broken ? bomb->BreakSkillID : bomb->SkillId); });
-  if (auto last = status.As<EndActionOnStatusActionEntity>(); last && last->ActionOnEnd > 0)
-    AddOnEnd(action, [this, last, &source](bool broken) {
-      if (broken && !last->DoActionWhileBreak) return;
-      match.After(0, [this, last, &source] {
-        if (Alive()) ApplyAction(last->ActionOnEnd, source, source.Pos());
-      });
-    });
+
+  float seconds = Formula::GetTime(status->SourceProp, status->ActionType, status->Time, 1);
+  auto& action = AddStatus(status, seconds);
+  if (auto tick = status.As<TickDamageActionEntity>())
+    action.nextDamageTime = nextDamageTime > 0 ? nextDamageTime : match.Now() + ToMilliseconds(tick->IntervalTime);
+  LetStatusAct(action, status, source, with, seconds);
+  LetStatusEnd(action, status, source);
   return action;
 }
 
-// Some kinds of damage wear a shield less than others, or go through it.
-int32_t Fighter::ReduceByShield(int32_t damage, const Blow& blow) {
-  auto type = blow.Hit().DamageType;
+// What a status does with each step.
+void Fighter::LetStatusAct(Action& action, const Ref<StatusActionEntity>& status, Fighter& source,
+                           const WeaponBody* with, float duration) {
+  if (auto tick = status.As<TickDamageActionEntity>()) {
+    action.onStep = [this, tick, &source, with, &next = action.nextDamageTime](float) {
+      if (match.Now() < next) return false;
+      next += ToMilliseconds(tick->IntervalTime);
+      TakeBlow({.source = source,
+                .skill = SkillOf(tick->SkillId),
+                .index = tick->HitTriggerIndex,
+                .from = Pos(),
+                .weapon = with});
+      return false;
+    };
+  }
+  if (auto pull = status.As<AttractedActionEntity>()) {
+    action.onStep = [this, pull, &source](float) {
+      Vector3 center = source.Pos() + source.Rot() * pull->CenterOffset;
+      float gap = Distance(Pos(), center);
+      float speed = PullSpeed(*pull, gap, source.self.GetFloatProp(PropType::Scale));
+      MoveBy(Towards(Pos(), center) * std::min(gap, speed * kStepTime));
+      if (gap < pull->CenterRadius) EndAction(pull->Cookie, /*broken=*/false, EndInfoHere());
+      return false;
+    };
+  }
+  if (auto charging = status.As<ChargeProtectActionEntity>()) {
+    // The shield grows by what has been charged since the last step, as the clients show it.
+    action.onStep = [this, charging, charged = 0](float seconds) mutable {
+      int32_t now = ClampTo<int32_t>(charging->ChargedAt(seconds));
+      if (charging->CurValue >= charging->MaxProtectValue || now <= charged) return false;
+      charging->CurValue = std::min(charging->MaxProtectValue, charging->CurValue + now - charged);
+      charged = now;
+      self.SetActionShield(charging->Cookie, charging->CurValue);
+      return false;
+    };
+  }
+  if (auto other = status.As<TransferSkillActionEntity>()) {
+    // It ends a moment early, by a message of its own: the effect at its end needs the place.
+    action.onStep = [this, other, duration](float seconds) {
+      if (seconds + kStepTime >= duration) EndAction(other->Cookie, /*broken=*/false, EndInfoHere());
+      return false;
+    };
+  }
+}
+
+// What follows from the beginning or the end of a status: a weapon goes back, a skill goes off, another status comes.
+void Fighter::LetStatusEnd(Action& action, const Ref<StatusActionEntity>& status, Fighter& source) {
+  if (status.As<SpecialWeaponActionEntity>()) AddOnEnd(action, [this, &lent = *weapon](bool) { match.Remove(lent); });
+
+  auto setOff = [this, &source](int32_t skillId) {
+    if (skillId > 0) match.After(0, [&source, skillId, at = Pos()] { source.SetOffSkill(skillId, at); });
+  };
+  if (auto first = status.As<SkillOnStartActionEntity>()) setOff(first->SkillId);
+  if (auto last = status.As<SkillOnEndActionEntity>())
+    AddOnEnd(action, [=](bool broken) { setOff(broken ? last->BreakSkillID : last->SkillId); });
+  if (auto bomb = status.As<CountDownActionEntity>())
+    AddOnEnd(action, [=](bool broken) { setOff(broken ? bomb->BreakSkillID : bomb->SkillId); });
+
+  auto last = status.As<EndActionOnStatusActionEntity>();
+  if (!last || last->ActionOnEnd <= 0) return;
+  AddOnEnd(action, [this, last, &source](bool broken) {
+    if (broken && !last->DoActionWhileBreak) return;
+    match.After(0, [this, last, &source] {
+      if (Alive()) ApplyAction(last->ActionOnEnd, source, source.Pos());
+    });
+  });
+}
+
+// ---- shields
+
+int32_t Fighter::ReduceByShield(int32_t damage, DamageType type, const PropMap& source) {
+  // Of several shields the latest counts. Some don't help against certain kinds of damage.
   Ref<ProtectActionEntity> shield;
-  for (auto& action : self.ActionHandler->Actions)
-    if (auto one = action.As<ProtectActionEntity>(); one && one->CurValue > 0 && !one->ExcludeDamageType.contains(type))
-      shield = one;
+  for (auto& action : self.ActionHandler->Actions) {
+    auto candidate = action.As<ProtectActionEntity>();
+    if (candidate && candidate->CurValue > 0 && !candidate->ExcludeDamageType.contains(type)) shield = candidate;
+  }
   if (!shield) return damage;
-  int32_t wear = Formula::SHIELD_DAMAGE(damage, blow.Props(), type);
+
+  // Some kinds of damage wear a shield less than they hurt.
+  int32_t wear = Formula::SHIELD_DAMAGE(damage, source, type);
   int32_t taken = std::min(wear, shield->CurValue);
-  self.SetActionShield(shield->Cookie, shield->CurValue -= taken);
+  shield->CurValue -= taken;
+  self.SetActionShield(shield->Cookie, shield->CurValue);
   match.Announce<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
     msg.SourceId = Id();
     msg.ActionCookie = shield->Cookie;
@@ -237,32 +290,35 @@ int32_t Fighter::ReduceByShield(int32_t damage, const Blow& blow) {
   return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
 }
 
+// ---- skills in place of others, and rebirth
+
 int32_t Fighter::SkillIn(int32_t slot) const {
-  for (auto& action : self.ActionHandler->Actions)
-    if (auto other = action.As<TransferSkillActionEntity>(); other && other->NextSkillIndex == slot)
-      return other->NextSkillId;
+  for (auto& action : self.ActionHandler->Actions) {
+    auto other = action.As<TransferSkillActionEntity>();
+    if (other && other->NextSkillIndex == slot) return other->NextSkillId;
+  }
   return info.GetSkill(slot);
 }
 
-// Who can be reborn only plays dead, once, and rises with some of his health.
+// Whoever has the status Reborn only seems to die, once, and rises with some of his health.
 bool Fighter::StartReborn(const Blow* blow) {
-  constexpr float kFalls = 2.2f, kLies = 0.8f;
-  constexpr int32_t kStone = 1223;
-  auto* hope = Doing(Type::Reborn);
-  if (!hope) return false;
-  int32_t health = hope->record.To<RebornActionEntity>().RebornHP;
+  constexpr float kFallTime = 2.2f;
+  constexpr float kLieTime = 0.8f;
+  auto* reborn = Doing(Type::Reborn);
+  if (!reborn) return false;
+  int32_t health = reborn->record.To<RebornActionEntity>().RebornHP;
   EndAll();
-  AddStatus(Filled<FakeDieStartActionEntity>([&](auto& it) {
-              it.UseDefTrigger = true;
-              it.TriggerID = kStone;
-              it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
-            }),
-            kFalls)
-      .onEnd = [this, health](bool) {
-    match.After(0, [this, health] {
-      StartAction<FakeDieActionEntity>([&](auto& it) { it.RebornHP = health; }, kLies).onEnd = [this, health](bool) {
-        self.SetHp(health, ChangeHpType::None, false);
-      };
+
+  auto& fall = AddStatus(Filled<FakeDieStartActionEntity>([&](auto& it) {
+                           it.UseDefTrigger = true;
+                           it.TriggerID = Ids().TurnToStone;
+                           it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
+                         }),
+                         kFallTime);
+  auto rise = [this, health](bool) { self.SetHp(health, ChangeHpType::None, false); };
+  fall.onEnd = [this, health, rise](bool) {
+    match.After(0, [this, health, rise] {
+      StartAction<FakeDieActionEntity>([&](auto& it) { it.RebornHP = health; }, kLieTime).onEnd = rise;
     });
   };
   return true;

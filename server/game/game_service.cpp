@@ -44,6 +44,9 @@ Ref<LobbyStartGameMsg> GameService::Watch(int32_t playerId, int32_t gameId) {
   return Admit(playerId, gameId);
 }
 
+bool HasRivals(const GameInfo& info) { return info.FactionPlayerCount.size() > 1; }
+bool MatchResult::IsCounted() const { return info->InGameRecord && !order.IsFriendly(); }
+
 // ---- who is where
 
 sim::Match* GameService::Find(int32_t gameId) const {
@@ -71,7 +74,8 @@ sim::Match* GameService::WatchedBy(int32_t playerId) const {
 
 int32_t GameService::ResumableClassId(int32_t playerId) const {
   auto* match = MatchOf(playerId);
-  return match && match->phase != Match::Phase::Over && !match->SeatOf(playerId)->hasFinished ? match->info.ClassId : 0;
+  if (!match || match->phase == Match::Phase::Over) return 0;
+  return match->SeatOf(playerId)->hasFinished ? 0 : match->info.ClassId;
 }
 
 // ---- in and out
@@ -79,12 +83,15 @@ int32_t GameService::ResumableClassId(int32_t playerId) const {
 void GameService::Connect(Call& call, const IntArrayRequest& req) {
   Require(req.ValArray.size() == 2);
   int32_t playerId = req.ValArray[0];
+  int32_t cookie = req.ValArray[1];
   auto* match = MatchByTicket(playerId);
   Require(match, ErrCode::GAME_NOT_EXISTS);
-  Require(myTickets.at(playerId).cookie == req.ValArray[1], ErrCode::GAME_COOKIE_ERROR);
-  // It is over, too, for who has been put out: he would lie there without a result.
-  Require(WatchedBy(playerId) ? match->phase != Match::Phase::Over : ResumableClassId(playerId) != 0,
-          ErrCode::GAME_END);
+  Require(myTickets.at(playerId).cookie == cookie, ErrCode::GAME_COOKIE_ERROR);
+
+  // For a player who is out, the match is over as soon as he has his result. If he came in again, nothing would lead
+  // him out.
+  bool canEnter = WatchedBy(playerId) ? match->phase != Match::Phase::Over : ResumableClassId(playerId) != 0;
+  Require(canEnter, ErrCode::GAME_END);
   server->BindLink(call.peer, playerId);
   call.AfterReply([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
 }
@@ -111,19 +118,24 @@ ANSWER(PLAYER_EXIT_GAME, Exit)
 ANSWER(PLAYER_EXIT_OBSERVE_GAME, Exit)
 
 void GameService::PlayerConnected(Player& player, bool isReconnect) {
-  // On a reconnect his client may still have the match, and links to it by itself; else it has never heard of it, or
-  // has left it without being heard.
-  if (isReconnect && (!MatchOf(player.Id) || MatchOf(player.Id)->SeatOf(player.Id)->link)) return;
+  // After a reconnect his client may still have the match. Then it makes the game link by itself. Without a game link
+  // it has never heard of the match, or has left it while nobody could hear that.
+  auto* match = MatchOf(player.Id);
+  bool isInMatch = match && match->SeatOf(player.Id)->link;
+  if (isReconnect && (!match || isInMatch)) return;
   int32_t classId = ResumableClassId(player.Id);
-  if (classId == 0 || !MatchOf(player.Id)->info.CanReconnect) return Leave(player.Id);
+  if (classId == 0 || !match->info.CanReconnect) return Leave(player.Id);
   server->PushTo(player.Id, MsgType::GAME_RE_ENTER,
                  sim::Filled<LobbyReEnterMsg>([&](auto& msg) { msg.ClassId = classId; }));
 }
 
 void GameService::LinkLost(const NetPeer& peer) {
-  for (auto& [playerId, ticket] : myTickets)
-    if (auto* match = Find(ticket.gameId))
-      if (auto& seat = *match->SeatOf(playerId); seat.link.get() == &peer) match->Disconnect(seat);
+  for (auto& [playerId, ticket] : myTickets) {
+    auto* match = Find(ticket.gameId);
+    if (!match) continue;
+    auto& seat = *match->SeatOf(playerId);
+    if (seat.link.get() == &peer) match->Disconnect(seat);
+  }
 }
 
 // ---- results
@@ -134,30 +146,37 @@ void GameService::SendPlayerResult(int32_t playerId, const Ref<PlayerGameComplet
 }
 
 void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome) {
-  constexpr int64_t kPatience = 15'000;
-  bool lacksOwn =
-      seat.hasFinished ? myHeldResults.contains(seat.Id()) : seat.isRealPlayer && !server->HasLiveLink(seat.Id());
-  if (!lacksOwn || !seat.link) return match.SendTo(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
+  constexpr int64_t kLongestWait = 15'000;  // milliseconds
+  // A player who is out has got his own result before, unless it waits for him. The others get theirs after this.
+  bool ownResultWaits = myHeldResults.contains(seat.Id());
+  if (!seat.hasFinished) ownResultWaits = seat.isRealPlayer && !server->HasLiveLink(seat.Id());
+  if (!ownResultWaits || !seat.link) return match.SendTo(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
   auto& held = myHeldResults[seat.Id()];
   held.outcome = outcome;
-  held.due = LocalServer::Now() + kPatience;
+  held.due = LocalServer::Now() + kLongestWait;
 }
 
-void GameService::Deliver(int32_t playerId, bool own) {
+void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
+  if (!myHeldResults.contains(playerId)) return;
   auto held = myHeldResults.Get(playerId);
+  myHeldResults.erase(playerId);
   auto* match = MatchByTicket(playerId);
-  if (!myHeldResults.erase(playerId) || !match) return;
-  if (own && held.own) server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, held.own);
+  if (!match) return;  // He has left, and needs neither.
+  if (withOwn && held.own) server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, held.own);
   if (held.outcome) match->SendTo(match->SeatOf(playerId), MsgType::GAME_GAME_COMPLETE, held.outcome);
 }
 
-void GameService::PlayerReconnecting(Player& player) { Deliver(player.Id, true); }
+void GameService::PlayerReconnecting(Player& player) { SendHeldResult(player.Id, /*withOwn=*/true); }
 
 void GameService::Step() {
-  for (auto& [playerId, held] : Map(myHeldResults))
-    if (bool heard = server->HasLiveLink(playerId); heard || (held.outcome && LocalServer::Now() > held.due))
-      Deliver(playerId, heard);
-  for (auto* match : Matches())
-    if (!Guard([&] { match->CatchUp(LocalServer::Now()); })) match->Finish(-1);
+  for (auto& [playerId, held] : Map(myHeldResults)) {
+    bool canHear = server->HasLiveLink(playerId);
+    bool isOverdue = held.outcome && LocalServer::Now() > held.due;
+    if (canHear || isOverdue) SendHeldResult(playerId, /*withOwn=*/canHear);
+  }
+  for (auto* match : Matches()) {
+    bool works = Guard([&] { match->CatchUp(LocalServer::Now()); });
+    if (!works) match->Finish(sim::kDraw);
+  }
   std::erase_if(myMatches, [](auto& match) { return match->CanBeDeleted(); });
 }

@@ -1,11 +1,14 @@
 #pragma once
-// The game server, as the other services and tests see it.
+// All matches of the local server, as its other services and tests see them. One match stands in match.h.
 //
 //   server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{player.Id}}});    // robots fill the rest
 //   server.Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::Reward);  // in Started()
 //
-// It answers PLAYER_RESUME_GAME, PLAYER_EXIT_GAME and all requests of a match, and pushes LOBBY_GAME_START,
-// GAME_RE_ENTER (to who comes back while he has a match) and PLAYER_GAME_COMPLETE.
+// A player has two links: the player link for the lobby, and a game link of its own for each match. The way into a
+// match: LOBBY_GAME_START tells his client where the game server is and gives it a secret number (the cookie). The
+// client makes the game link and shows that number by GAMA_CONNECT. Match::Connect then sends it the whole match. A
+// player whose game link breaks comes back by the same number. After a new login GAME_RE_ENTER offers him his match,
+// and PLAYER_RESUME_GAME takes the offer.
 
 #include <optional>
 
@@ -23,60 +26,67 @@ struct LobbyStartGameMsg;
 struct PlayerGameCompleteMsg;
 struct TeamData;
 
+// Which match to make, and for whom.
 struct MatchOrder {
   struct OrderedSeat {
-    int32_t playerId = 0;  // a sample player, or one without a record, is played by a robot
-    int32_t faction = -1;  // -1: the first that has room
-    int32_t teamId = 0;
+    int32_t playerId = 0;  // A robot plays for a sample player, and for an id without a player.
+    int32_t faction = -1;  // -1: the first side with a free seat
+    int32_t teamId = 0;    // Friends who have come together share this number; 0 for none.
   };
-  int32_t gameClassId = 0;
+  int32_t gameClassId = 0;  // the number in the name of its file in Config/Game
   std::vector<OrderedSeat> seats;
   GameListType listType = GameListType::Ranking;
-  int32_t costId = 0;   // the ticket of a boss
-  int32_t payerId = 0;  // who pays it when the match really begins
-  int32_t entryId = -1;
-  bool fillWithRobots = true;    // if not, only a faction that would be empty gets them
-  int32_t factionSizeLimit = 0;  // where they stop, if not where the game has no more room
-  bool isHidden = false;         // from spectators
-  Ref<TeamData> userData;        // for who hears of the result
-  std::optional<uint32_t> seed;
+  int32_t costId = 0;            // for a match against a boss: the item that is its ticket
+  int32_t payerId = 0;           // who pays the ticket when play begins
+  int32_t entryId = -1;          // the row of game_entry2.csv through which the players have come; -1: none
+  bool fillWithRobots = true;    // false: only a side that would be empty gets robots
+  int32_t factionSizeLimit = 0;  // Robots fill each side up to this; 0: up to the last seat.
+  bool isHidden = false;         // Nobody can watch it.
+  Ref<TeamData> userData;        // for the service that has ordered the match, when it hears of the result
+  std::optional<uint32_t> seed;  // makes all chances of the match come again; for tests
 
-  // Among themselves: it earns nothing, and no task, pass or board counts it.
+  // Players among themselves. Such a match earns nothing, and no task, pass or leaderboard counts it.
   bool IsFriendly() const {
     return listType == GameListType::Private || listType == GameListType::Solo || listType == GameListType::Guild;
   }
 };
 
+// Whether players fight players. In the other games they stand together against monsters, and KillCount counts these.
+bool HasRivals(const GameInfo& info);
+
 struct MatchResult {
+  // One player or robot.
   struct Line {
-    Ref<GamePlayerInfo> player;  // with his faction and hero; robots too
-    Ref<GamePlayerData> data;
-    bool win = false, mvp = false;
+    Ref<GamePlayerInfo> player;  // who he is, his side and his hero
+    Ref<GamePlayerData> data;    // what he has done; see sim::Seat
+    bool win = false;
+    bool mvp = false;      // the best player of the match
     bool hasLeft = false;  // before the end
-    int32_t rank = 0;      // of his faction, from 1
+    int32_t rank = 0;      // of his side, from 1
     float longestIdleTime = 0,
           totalTimeWithoutLink = 0;  // the longest that he did nothing, and all that he had no link
   };
   int32_t gameId = 0;
   MatchOrder order;
   Ptr<const GameInfo> info;
-  int32_t winFaction = -1;  // -1: a draw
+  int32_t winFaction = -1;  // -1: a draw, or the match still goes on for others
   Map<int32_t, int32_t> factionScores;
-  int64_t startTime = 0, endTime = 0;
-  Text fingerprint;
+  int64_t startTime = 0;  // milliseconds of LocalServer::Now()
+  int64_t endTime = 0;
+  Text fingerprint;  // tells this match from all others, also after a restart
   std::vector<Line> lines;
-  Text replayName;  // of its file in the storage, once it is over
-  int64_t replaySize = 0;
+  Text replayName;         // of its file in LocalServer::Storage(); empty before the end
+  int64_t replaySize = 0;  // bytes
 
-  bool IsCounted() const;  // neither training nor friendly
+  bool IsCounted() const;  // It earns something, and tasks and boards count it: neither training nor friendly.
 };
 
-// One real player's share of a result, before it is pushed to him.
+// One real player's share of a result, before he is sent it.
 struct PlayerResult {
   Player& player;
   const MatchResult& match;
   const MatchResult::Line& line;
-  PlayerGameCompleteMsg& msg;  // who gives him something adds it to RewardList and KeyReason
+  PlayerGameCompleteMsg& msg;  // A service that gives him something adds it to RewardList and KeyReason.
 };
 
 class GameService : public Service {
@@ -85,55 +95,60 @@ class GameService : public Service {
   GameService();
   ~GameService() override;
 
-  // Sends the seated players on their way in. Refuses an unknown game, too many seats, and a player who is in a match.
+  // Makes a match, and tells the clients of the ordered players to come in. Refuses an unknown game, too many seats,
+  // and a player who is in a match.
   Match& CreateMatch(const MatchOrder& order);
-  Match* MatchOf(int32_t playerId) const;  // in which he has a seat and hasn't left, or none
-  Match* Find(int32_t gameId) const;
+  Match* MatchOf(int32_t playerId) const;    // where he has a seat that he hasn't left; null if there is none
+  Match* WatchedBy(int32_t playerId) const;  // which he watches; null if there is none
+  Match* Find(int32_t gameId) const;         // null when it has been deleted
   std::vector<Match*> Matches() const;
-  int32_t ResumableClassId(int32_t playerId) const;  // of his match while it runs, else 0
-  void Leave(int32_t playerId);                      // his match, or the one he watches
+  int32_t ResumableClassId(int32_t playerId) const;  // the class id of the match into which he can go back; 0 for none
+  void Leave(int32_t playerId);                      // his match, or the one that he watches
 
-  // What lets him in as a spectator; the caller hands it to him.
+  // Makes him a spectator. The caller sends him the record, which lets him in.
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);
 
-  // His own result, and that of the match for who plays or watches. Whose player link is broken gets both when he is
-  // back, for without the first his client would show the second as it is, and then forget the match.
+  // A player is sent two things at the end: his own result over the player link, and who has won over the game link.
+  // The own result must come first, or his client shows the other one without rewards and then forgets the match. So
+  // both wait for a player whose player link is broken.
   void SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own);
   void SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
 
-  Event<Match&> OnMatchCreated;  // its players are on their way in
-  Event<Match&> OnMatchStarted;  // they play
-  Event<PlayerResult&> OnPlayerResult;
-  Event<const MatchResult&> OnMatchFinished;  // after the players' results
-  Event<int32_t> OnPlayerLeft;                // his id: he is back in the lobby
+  Event<Match&> OnMatchCreated;                          // Its players are on their way in.
+  Event<Match&> OnMatchStarted;                          // The count-down is over, and they play.
+  Event<PlayerResult&> OnPlayerResult;                   // One real player has finished. Services add his rewards here.
+  Event<const MatchResult&> OnMatchFinished;             // It is over for all. This comes after the players' results.
+  Event<Player&, const GamePlayerInfo&> OnPlayerGaveUp;  // He has left during play, and gets no result.
+  Event<int32_t> OnPlayerLeft;                           // The player with this id is back in the lobby.
 
-  // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock; match.h has what
-  // else it may do to one.
+  // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock.
   void Step() override;
   void PlayerReconnecting(Player& player) override;
   void PlayerConnected(Player& player, bool isReconnect) override;
   void LinkLost(const NetPeer& peer) override;
 
-  Match* WatchedBy(int32_t playerId) const;
   void Connect(Call& call, const IntArrayRequest& req);
   void Resume(Player& player);
 
  private:
+  // What lets a player into a match. He keeps it until he leaves.
   struct Ticket {
-    int32_t gameId = 0, cookie = 0;
+    int32_t gameId = 0;
+    int32_t cookie = 0;  // a secret number
   };
+  // What waits for a player whose player link is broken.
   struct HeldResult {
-    Ref<PlayerGameCompleteMsg> own;
-    Ref<GameCompleteMsg> outcome;  // once the match is over; it then waits no longer than until this time
-    int64_t due = 0;
+    Ref<PlayerGameCompleteMsg> own;  // null while it hasn't been made
+    Ref<GameCompleteMsg> outcome;    // null while the match goes on
+    int64_t due = 0;                 // The outcome waits no longer than until this time.
   };
-  void Deliver(int32_t playerId, bool own);
+  void SendHeldResult(int32_t playerId, bool withOwn);
   Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
-  Match* MatchByTicket(int32_t playerId) const;
+  Match* MatchByTicket(int32_t playerId) const;  // null without a ticket
 
   std::vector<std::unique_ptr<Match>> myMatches;
-  Map<int32_t, Ticket> myTickets = Empty;  // by player
-  Map<int32_t, HeldResult> myHeldResults = Empty;
+  Map<int32_t, Ticket> myTickets = Empty;          // by player id
+  Map<int32_t, HeldResult> myHeldResults = Empty;  // by player id
 
  public:
   struct Saved {

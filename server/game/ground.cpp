@@ -6,29 +6,38 @@ namespace sim {
 
 bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius, Vector3 size) {
   if (size.x <= 0 || size.z <= 0) return false;
+  // The point as seen from the shape, whose middle may lie beside its origin.
   Vector3 local = rot.Inverse() * Flat(point - origin);
-  auto from = [&](Vector2 center) { return Vector2{local.x - center.x * size.x, local.z - center.y * size.z}; };
+  auto fromMiddle = [&](Vector2 middle) { return Vector2{local.x - middle.x * size.x, local.z - middle.y * size.z}; };
+
   if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape)) {
-    Vector2 at = from(circle->Center + circle->Offset);
-    float gap = at.Length() - radius, share = Vector2{at.x / size.x, at.y / size.z}.Length();
-    return gap <= 0 || share * gap <= circle->Radius * at.Length();
+    Vector2 offset = fromMiddle(circle->Center + circle->Offset);
+    float gap = offset.Length() - radius;
+    // A circle with two sizes is an ellipse. `stretched` is the distance as if it were a circle of its authored size.
+    float stretched = Vector2{offset.x / size.x, offset.y / size.z}.Length();
+    return gap <= 0 || stretched * gap <= circle->Radius * offset.Length();
   }
+
   auto& rect = dynamic_cast<const PhyRectInfo&>(shape);
-  Vector2 at = from(rect.Center + rect.Offset);
-  return Vector2{std::max(0.f, std::abs(at.x) - rect.Hx * size.x), std::max(0.f, std::abs(at.y) - rect.Hy * size.z)}
-             .Length() <= radius;
+  Vector2 offset = fromMiddle(rect.Center + rect.Offset);
+  Vector2 gap{std::max(0.f, std::abs(offset.x) - rect.Hx * size.x),
+              std::max(0.f, std::abs(offset.y) - rect.Hy * size.z)};
+  return gap.Length() <= radius;
 }
 
 Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { LimitToCamp(false); }
 Ground::~Ground() = default;
 
 void Ground::LimitToCamp(bool only) {
-  constexpr uint32_t kClosed = 1 << 3, kCamp = 1 << 4;
-  myMask = only ? kCamp : ~(kClosed | kCamp | myClosed);
+  // Two areas have the same number on all maps.
+  constexpr uint32_t kNeverOpen = 1 << 3;
+  constexpr uint32_t kCamp = 1 << 4;
+  myMask = only ? kCamp : ~(kNeverOpen | kCamp | myClosedAreas);
 }
 
 void Ground::SetAreaClosed(int32_t area, bool closed) {
-  myClosed = closed ? myClosed | 1u << area : myClosed & ~(1u << area);
+  uint32_t bit = 1u << area;
+  myClosedAreas = closed ? myClosedAreas | bit : myClosedAreas & ~bit;
   LimitToCamp(false);
 }
 
@@ -54,8 +63,10 @@ List<Vector3> Ground::Path(Vector3 from, Vector3 to) const {
 }
 
 float Ground::PathLength(Vector3 from, Vector3 to) const {
+  constexpr float kMostMissing = 0.4f;  // The path may end a little before `to`.
   auto path = Path(from, to);
-  float length = path.empty() || Distance(path.back(), to) > 0.4f ? std::numeric_limits<float>::infinity() : 0;
+  if (path.empty() || Distance(path.back(), to) > kMostMissing) return std::numeric_limits<float>::infinity();
+  float length = 0;
   for (size_t i = 1; i < path.size(); ++i) length += Distance(path[i - 1], path[i]);
   return length;
 }

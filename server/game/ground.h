@@ -1,41 +1,41 @@
 #pragma once
-// Where a match is played: the scene's navigation mesh, and shapes in its plane.
+// Where one can walk in a match: the navigation mesh of its scene. A scene without a mesh is an empty field within the
+// game's bounds.
 
 #include "model/game_info.h"
+#include "server/game/plane.h"
 
 class NavMesh;
 
 namespace sim {
 
-inline Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
-inline float Distance(Vector3 a, Vector3 b) { return Flat(a - b).Length(); }
-inline Vector3 Ahead(Quaternion rot) { return Flat(rot * Vector3{0, 0, 1}).Normalized(); }
-inline Vector3 Towards(Vector3 from, Vector3 to) { return Flat(to - from).Normalized(); }
-inline Quaternion Facing(Vector3 dir) { return Quaternion::LookRotation(Flat(dir)); }
-
-// Whether a shape that stands at `origin`, so many times as large as authored, touches a circle.
+// Whether a shape that stands at `origin` touches a circle around `point`. `size` is how many times as large as
+// authored the shape is along each of its axes.
 bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius = 0,
              Vector3 size = {1, 1, 1});
 
-// A scene without a mesh is an empty field within the game's bounds.
 class Ground {
  public:
   explicit Ground(const GameInfo& info);
   ~Ground();
-  void LimitToCamp(bool only);  // where the players wait for the start
-  void SetAreaClosed(int32_t area, bool closed);
 
-  Vector3 Nearest(Vector3 to) const;
-  Vector3 Move(Vector3 from, Vector3 step) const;  // slides along what is in the way
-  Vector3 Reach(Vector3 from, Vector3 to) const;   // stops at it
+  // With `only`, nobody can leave the camp, in which the players wait for the start. Without it, the camp is closed.
+  void LimitToCamp(bool only);
+  void SetAreaClosed(int32_t area, bool closed);  // `area` is a number that the map gives to a part of its mesh.
+
+  Vector3 Nearest(Vector3 to) const;               // the nearest position on which one can stand
+  Vector3 Move(Vector3 from, Vector3 step) const;  // Slides along what is in the way.
+  Vector3 Reach(Vector3 from, Vector3 to) const;   // Goes straight, and stops at what is in the way.
   bool IsClear(Vector3 from, Vector3 to) const { return Distance(Reach(from, to), to) < 0.4f; }
-  List<Vector3> Path(Vector3 from, Vector3 to) const;
-  float PathLength(Vector3 from, Vector3 to) const;  // its length; endless if it doesn't lead there
+  List<Vector3> Path(Vector3 from, Vector3 to) const;  // the corners of the shortest way, both ends included
+  float PathLength(Vector3 from, Vector3 to) const;    // infinite if no way leads there
 
  private:
   const GameInfo& myInfo;
-  Ref<NavMesh> myMesh;
-  uint32_t myMask = 0, myClosed = 0;
+  Ref<NavMesh> myMesh;  // null in a scene without one
+  // Each bit stands for an area of the mesh: where one can walk now, and what SetAreaClosed has closed.
+  uint32_t myMask = 0;
+  uint32_t myClosedAreas = 0;
 };
 
 }  // namespace sim

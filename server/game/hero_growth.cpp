@@ -12,7 +12,8 @@ static void AddToHero(CharacterEntity& hero, const PropMap& props) {
   for (auto& [type, amount] : props) hero.LevelPropDict[type] += amount;
 }
 
-// Clients reckon cool-downs by the hero's properties alone, so what shortens one must stand there.
+// Clients reckon cool-downs by the hero's properties alone. So what shortens the cool-down of one skill goes there,
+// too, and shortens them all.
 static void AddToSkill(CharacterEntity& hero, int32_t skillId, PropMap props) {
   if (auto* faster = props.Find(PropType::CdScale)) AddToHero(hero, {{PropType::CdScale, *faster}});
   props.erase(PropType::CdScale);
@@ -21,17 +22,24 @@ static void AddToSkill(CharacterEntity& hero, int32_t skillId, PropMap props) {
 
 void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, int32_t>& heroExp, bool onTrial) {
   auto item = CollectionManager::GetCollectionInfo(hero._ClassID);
-  int32_t heroId = item && item->CollectionType == CollectionType::CharacterSkin ? item->CharacterId : hero._ClassID;
+  bool isInCostume = item && item->CollectionType == CollectionType::CharacterSkin;
+  int32_t heroId = isInCostume ? item->CharacterId : hero._ClassID;
 
-  int32_t grown = onTrial ? Const::HERO_MAX_LEVEL : HeroLevelManager::CalcLevel(heroId, heroExp.Get(heroId));
-  if (auto level = HeroLevelManager::GetInfo(heroId, grown)) {
+  // the level of the hero
+  int32_t heroLevel = onTrial ? Const::HERO_MAX_LEVEL : HeroLevelManager::CalcLevel(heroId, heroExp.Get(heroId));
+  if (auto level = HeroLevelManager::GetInfo(heroId, heroLevel)) {
     AddToHero(hero, level->Props);
     for (int32_t skillId : level->SkillIds) AddToSkill(hero, skillId, level->SkillProps);
   }
-  for (int32_t skillId : HeroSkillLevelManager::GetSkillByHero(heroId))
-    if (auto level = HeroSkillLevelManager::GetInfo(skillId, player.GetSkillLevel(skillId)))
-      for (auto& [otherId, props] : level->SkillProps) AddToSkill(hero, otherId > 0 ? otherId : skillId, props);
 
+  // the levels of his skills; one may improve others
+  for (int32_t skillId : HeroSkillLevelManager::GetSkillByHero(heroId)) {
+    auto level = HeroSkillLevelManager::GetInfo(skillId, player.GetSkillLevel(skillId));
+    if (!level) continue;
+    for (auto& [otherId, props] : level->SkillProps) AddToSkill(hero, otherId > 0 ? otherId : skillId, props);
+  }
+
+  // blueprints, each as often as the player has completed it; some are for one hero only
   for (auto& [id, completions] : player.CompleteDrawingDict) {
     auto drawing = DrawingManager::GetDrawingInfo(id);
     if (!drawing || (drawing->CharacterId > 0 && drawing->CharacterId != heroId)) continue;

@@ -1,12 +1,13 @@
 #pragma once
-// What a player has earned for his hero outside of matches: its level, its skills' levels and his blueprints.
+// What a player has earned for his heroes outside of matches: their levels, the levels of their skills, and blueprints.
 
 struct CharacterEntity;
 struct Player;
 
 namespace sim {
 
-// A hero on trial has the last level.
+// Adds to a hero's properties what its player has earned for it. `heroExp` is the experience of his heroes by their
+// class id. A hero that a card lends him (`onTrial`) has the highest level.
 void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, int32_t>& heroExp, bool onTrial);
 
 }  // namespace sim

@@ -1,10 +1,27 @@
 #pragma once
-// One match on the server: its seats, its clock, everything in it, and what its clients are told of that.
+// One match on the game server: who takes part, the clock, everything that stands on the map, and the messages that
+// tell the clients about it.
 //
-// Much is never sent: clients work out anger, energy, cool-downs and properties from the actions and hits that they
-// are told. The server keeps the same records by the same rules, so who comes late gets the state that the others have.
+// The server doesn't send everything. Clients work out anger, energy, cool-downs and properties themselves, from the
+// actions and hits that they are sent. The server keeps the same records by the same rules, so that a player who
+// connects late gets the state that the others have.
 //
-// A test may step a match by itself, lend a player's hero to a robot, and bring the end forward:
+// Words that stand for the same thing in all files of this folder:
+//
+// - class id: the number of a kind of thing, such as a hero, a weapon or a skill. Config/Entity describes each kind.
+// - entity: the record of one thing in the match, with an id of its own. Server and clients keep the same records.
+// - body: the server's object for an entity. It moves, acts and is hit.
+// - faction: the side for which somebody fights, a number from 0. Monsters and mounts are of Fighter::kMonsterFaction.
+// - action: what a body does or undergoes for a while, such as a walk, a swing or a stun.
+// - cookie: the number of one running action, by which it is found and ended.
+// - cast: one use of a skill, from its start until its last effect is gone.
+// - blow: one hit of a skill, with all that decides how much it hurts or heals.
+// - step: a thirtieth of a second, by which a match goes on; also one part of a skill, which starts at its own time.
+// - anger: grows while a hero deals and takes damage. When it is full, he can use his great skill.
+// - energy: what skills cost; it comes back by itself.
+// - relive: to come back to life in the same match.
+//
+// A test may step a match by itself, let a robot play a player's hero, and bring the end forward:
 //
 //   auto& match = *server.Get<GameService>().MatchOf(id);
 //   match.SeatOf(id)->fighter->SetRobotControl(true);
@@ -20,6 +37,8 @@
 #include "server/game/game_service.h"
 #include "server/game/ground.h"
 
+struct CollectionInfo;
+
 namespace sim {
 
 struct Attacker;
@@ -30,9 +49,12 @@ class Replay;
 class Terrain;
 
 constexpr int32_t kStepsASecond = 30;
-constexpr float kStepTime = 1.f / kStepsASecond;
+constexpr float kStepTime = 1.f / kStepsASecond;  // seconds
 constexpr int32_t ToMilliseconds(float seconds) { return static_cast<int32_t>(seconds * 1000); }
 
+constexpr int32_t kDraw = -1;  // stands in place of the faction that has won
+
+// Makes a record and lets `fill` set its members: Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = players; }).
 template <class T>
 Ref<T> Filled(auto&& fill) {
   auto record = New<T>();
@@ -40,32 +62,40 @@ Ref<T> Filled(auto&& fill) {
   return record;
 }
 
-// Of a player, a robot or a spectator.
+// The place of a player, a robot or a spectator in a match. Times are in milliseconds of Match::Now(), durations in
+// seconds.
 struct Seat {
-  Ref<GamePlayerInfo> player;
+  Ref<GamePlayerInfo> player;  // who he is and which hero he plays, as all clients know it
+  // What he has done in this match, as all clients know it. KillCount and HelpCount count the foes that he has knocked
+  // out or helped with, OnceKillCount those since he last fell; Score is what the mode gives points for, and GameScore
+  // the mark from 0 to 120 that stands in the result.
   Ref<GamePlayerData> data;
-  int32_t indexInFaction = 0;  // within his faction
-  bool isRealPlayer = false, isSpectator = false;
-  bool hasLeft = false, hasLostLink = false;  // for good; he has had a link, and has none now
-  bool hasFinished = false;                   // he has his result
-  int32_t resultBatch = 0;                    // with whom he got it
-  int32_t robotRank = 0;                      // the rank as which a robot plays for him
+  int32_t indexInFaction = 0;  // counts the seats of one faction
+  bool isRealPlayer = false;   // false for robots and spectators
+  bool isSpectator = false;
+  bool hasLeft = false;      // The player has left the match for good.
+  bool hasLostLink = false;  // The player was connected and isn't any more.
+  bool hasFinished = false;  // The player has been sent the result.
+  int32_t resultBatch = 0;   // Players who get their results together share this number; 0 before.
+  int32_t robotRank = 0;     // A robot that plays for this seat plays as well as a player of this rank.
   ServerFront::Link link;
 
-  List<int32_t> lineUp;        // the heroes that he has chosen; most modes take one
-  int32_t choiceDeadline = 0;  // then he gets his usual one
+  List<int32_t> lineUp;        // ids of the chosen heroes or their skins, 0 for an empty slot; most modes have one slot
+  int32_t choiceDeadline = 0;  // At this time the server chooses for a player who hasn't.
   Fighter* fighter = nullptr;
-  int32_t experienceCardId = 0;     // that has lent him that hero
-  int32_t observedCharacterId = 0;  // the character that he follows in place of his own
-  int32_t comboKills = 0, lastKillTime = 0;
-  int64_t damageDealt = 0;                              // that he has done to foes
-  float longestIdleTime = 0, totalTimeWithoutLink = 0;  // the longest that he did nothing, and all that he had no link
+  int32_t experienceCardId = 0;     // the card that lends the player this hero, 0 for a hero of his own
+  int32_t observedCharacterId = 0;  // the character that the camera follows, 0 for the player's own
+  int32_t comboKills = 0;           // kills in quick succession
+  int32_t lastKillTime = 0;
+  int64_t damageDealt = 0;    // dealt to foes in the whole match
+  float longestIdleTime = 0;  // the longest time without an operation of the player
+  float totalTimeWithoutLink = 0;
 
   int32_t Id() const { return player->PlayerId; }
   int32_t Faction() const { return player->Faction; }
 };
 
-// Each stays where it is while others are given up.
+// A list, so that references to a seat stay valid when others are removed.
 struct Seats : std::list<Seat> {
   Seat& operator[](size_t index) { return *std::next(begin(), static_cast<ptrdiff_t>(index)); }
 };
@@ -80,72 +110,80 @@ class Match {
   GameService& service;
   const MatchOrder order;
   const Ref<Game> game;
-  const Ref<const GameInfo> heldInfo;  // a client in the same process may load its tables anew
+  // The match keeps its own reference, since a client in the same process may load the tables anew.
+  const Ref<const GameInfo> heldInfo;
   const GameInfo& info = *heldInfo;
   Ground ground;
-  Seats seats;
+  Seats seats;  // of players and robots; spectators have their own list
   std::unique_ptr<Mode> mode;
-  std::unique_ptr<Terrain> terrain;  // if its game has a grid
+  std::unique_ptr<Terrain> terrain;  // only in games with a grid
   Phase phase = Phase::Choosing;
-  bool peace = true;  // nobody is hurt: before the start, between rounds and after the end
+  bool peace = true;  // Nobody can be hurt before the start, between rounds and after the end.
 
   // ---- time, in milliseconds since the game's InitTime
 
   int32_t Now() const { return static_cast<int32_t>(mySteps * 1000 / kStepsASecond); }
   float SecondsSince(int32_t time) const { return static_cast<float>(Now() - time) / 1000; }
   void Step();
-  void CatchUp(int64_t clock);
-  void After(float seconds, std::function<void()> step);                      // unless the match is over by then
-  void EndIn(float seconds) { myEndTime = Now() + ToMilliseconds(seconds); }  // who leads then wins
+  void CatchUp(int64_t clock);                            // steps the match up to this time of LocalServer::Now()
+  void After(float seconds, std::function<void()> step);  // `step` is dropped when the match is over before.
+  void EndIn(float seconds) { myEndTime = Now() + ToMilliseconds(seconds); }  // Whoever leads at that time wins.
 
   // ---- chance
 
   float Random(float from, float to);
   int32_t RandomBelow(int32_t count) { return static_cast<int32_t>(myChance() % static_cast<uint32_t>(count)); }
-  bool Chance(float part) { return Random(0, 1) < part; }
-  int32_t RandomId(const List<int32_t>& ids, const List<int32_t>& weights);  // an id without a weight has 1
-  Vector3 RandomPositionNear(Vector3 center, float radius);                  // on the ground
+  bool Chance(float probability) { return Random(0, 1) < probability; }
+  int32_t RandomId(const List<int32_t>& ids, const List<int32_t>& weights);  // A missing weight counts as 1.
+  Vector3 RandomPositionNear(Vector3 center, float radius);                  // always on the ground
 
   // ---- who takes part
 
-  Seat* SeatOf(int32_t playerId);  // also of a spectator; none once he has left
+  Seat* SeatOf(int32_t playerId);  // also finds spectators; null when the player has left
   int32_t SpectatorCount() const;
   void AddSpectator(int32_t playerId);
-  void Connect(Seat& seat, const ServerFront::Link& link);  // tells him all there is
-  void Disconnect(Seat& seat);
+  void Connect(Seat& seat, const ServerFront::Link& link);  // sends the player the whole state of the match
+  void Disconnect(Seat& seat);                              // A robot plays on until the player is back.
   void Leave(Seat& seat);
-  void StartChoiceTimer(Seat& seat);  // his scene stands
+
+  // ---- the choice of heroes. Functions that return an int32_t return an ErrCode, 0 for success.
+
+  void StartChoiceTimer(Seat& seat);  // The player's client can show the choice now, and its time begins.
+  // `id` is that of a hero, of a hero's skin or of a card that lends a hero. 0 empties the slot.
   int32_t ChooseHero(Seat& seat, int32_t id, int32_t slot);
   int32_t ConfirmChoice(Seat& seat);
-  void CancelNewChoice(Seat& seat);  // his new choice: he keeps the hero that he has entered with
+  void CancelNewChoice(Seat& seat);  // The player keeps the hero that is in the match already.
 
-  // ---- what is in it. Bodies that are gone stay readable until the match is, so pointers to them are safe
+  // ---- bodies: everything on the map. A removed body stays in memory until the match ends, so pointers stay valid.
 
   template <class T, class... A>
   T& Add(A&&... args) {
     return static_cast<T&>(AddBody(std::make_unique<T>(*this, std::forward<A>(args)...)));
   }
-  Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
-  Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& at);                     // in place of his last one
-  Fighter& SpawnHero(Seat& seat);                                                      // his first hero at his start
-  // All that comes and all actions that begin meanwhile are told in one push each. None of them may end before it.
+  Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());
+  Fighter& SpawnHero(Seat& seat, int32_t classId, const Pose& at);  // replaces the seat's last hero
+  Fighter& SpawnHero(Seat& seat);                                   // the first hero, where the mode starts it
+  // Runs `act`, and tells the clients of all bodies and actions that it adds in one message each. None of those may end
+  // before `act` does.
   void AnnounceTogether(const std::function<void()>& act);
   void AnnounceAction(int32_t entityId, const Ref<ActionEntity>& action);
-  void Remove(Body& body, bool immediately = false);  // without its way out
+  void Remove(Body& body, bool immediately = false);  // `immediately`: clients show no animation of it.
   void Remove(const std::vector<Body*>& bodies);
   Body* Find(int32_t entityId) const;
   template <class T>
   std::vector<T*> All() const {
     std::vector<T*> found;
-    for (auto& body : myBodies)
-      if (auto* one = dynamic_cast<T*>(body.get()); one && !one->gone) found.push_back(one);
+    for (auto& body : myBodies) {
+      auto* candidate = dynamic_cast<T*>(body.get());
+      if (candidate && !candidate->gone) found.push_back(candidate);
+    }
     return found;
   }
   std::vector<Fighter*> fighters;
-  std::vector<Body*> targets;             // they and all else that can be hit
-  int32_t NewId() { return ++myLastId; }  // for entities and the cookies of actions
+  std::vector<Body*> targets;             // everything that can be hit, the fighters included
+  int32_t NewId() { return ++myLastId; }  // for entities and for the cookies of actions
 
-  // ---- what the clients are told
+  // ---- messages to the clients. Announce sends one to everybody in the match and adds it to the replay.
 
   void Announce(int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
   void Announce(int32_t type, int32_t value) { Announce(type, WithValue<GameIntMsg>(value)); }
@@ -161,44 +199,57 @@ class Match {
   int32_t Score(int32_t faction) const { return game->FactionScoreRecorder->GetFactionScore(faction); }
   void SetScore(int32_t faction, int32_t score);
   void AnnouncePlayerData(const Seat& seat);
-  void CountKill(Fighter& dead, const std::vector<Attacker>& attackers);  // the last of them is the killer
-  // Their results, ahead of the others'. Who gives up while his side goes on is told the place to expect.
+  void CountKill(Fighter& dead, const std::vector<Attacker>& attackers);  // The last attacker is the killer.
+  // Sends these players their results while the match goes on for the others. A player who gives up before his side is
+  // beaten gets `rank`, the rank that his side can expect; 0 stands for its present one.
   void SendEarlyResults(const std::vector<Seat*>& group, int32_t rank = 0);
-  void Finish(int32_t winFaction);
-  bool CanBeDeleted() const;  // over, and left by all or long ago
+  void Finish(int32_t winFaction);  // -1 for a draw
+  bool CanBeDeleted() const;        // The match is over, and everybody has left or has had time to see the result.
 
  private:
   void FillSeats();
-  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
-  bool AddRobot(int32_t faction, int32_t teamId = 0);  // false when there is no sample player left for it
-  std::optional<int32_t> WantedRobotRank(
-      int32_t faction) const;  // that its robots should have, if there are real players
-  void SetRobotRank(Seat& robot);
+  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer);
+  bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already
+  std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // none while there are no real players
+  void SetRobotRank(Seat& seat);
   int32_t ChooseRobotHero(const Seat& seat);
   void FreeSeat(Seat& seat);
-  bool IsChallenge() const;  // of two players or guilds, in which nobody else takes part
+  bool IsChallenge() const;  // two players or two guilds fight each other, and nobody may take their places
   bool HasMembers(int32_t faction) const;
+
+  void StepBodies();
+  void SetGameConn(Seat& seat, int32_t gameConn);
   void TryStartCountDown();
   void Start();
-  void SetHero(Seat& seat, int32_t id, int32_t card, int32_t slot);
+  bool CanPlay(const Seat& seat, const CollectionInfo& item) const;
+  void SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId);
   void EndChoice(Seat& seat);
+  void FillLineUp(Seat& seat);
+
   Body& AddBody(std::unique_ptr<Body> body);
-  bool TakeOffMap(Body& body);  // false when it has gone before
+  bool TakeOffMap(Body& body);  // returns false when the body was removed before
+  void DropRemovedBodies();
   List<Ref<GamePlayerInfo>> PlayerRecords() const;
   List<Ref<GameEntity>> EntityRecords() const;
+
+  void CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKiller);
+  void CountPlayerKill(Fighter& killer, const Fighter& dead);
   MatchResult MakeResult(int32_t winFaction);
   void SendResult(Seat& seat, const MatchResult& result);
   void AssignResultBatch(const std::vector<Seat*>& group);
+  void StoreReplay(MatchResult& result);
 
-  int64_t mySteps;
-  int32_t myLastId = 0, myEndTime = 0, myLastResultBatch = 0;
+  int64_t mySteps;  // since the game's InitTime
+  int32_t myLastId = 0, myLastResultBatch = 0;
+  int32_t myEndTime = 0;  // when the match ends by time, and once it is over, when it ended
   std::mt19937 myChance;
-  std::multimap<int32_t, std::function<void()>> myTimers;
+  std::multimap<int32_t, std::function<void()>> myTimers;  // by the time at which they are due
   Seats mySpectators;
   std::vector<std::unique_ptr<Body>> myBodies, myRemovedBodies;
+  // While AnnounceTogether runs, these collect what it will send.
   Ref<EntityListAppearMsg> myNewEntities;
   Ref<ActionListMsg> myNewActions;
-  std::unique_ptr<Replay> myReplay;
+  std::unique_ptr<Replay> myReplay;  // from the start to the end of the match
 };
 
 }  // namespace sim

@@ -1,7 +1,7 @@
 #include "server/game/mode.h"
 
 #include "model/formula.h"
-#include "server/game/scenery.h"
+#include "server/game/drops.h"
 
 namespace sim {
 
@@ -10,20 +10,27 @@ Map<GameType, Mode::Make>& Mode::All() {
   return all;
 }
 
-Pose Mode::StartAt(int32_t side, int32_t index) {
-  auto of = [&](auto& sides) {
-    auto& list = sides[static_cast<size_t>(side) % sides.size()].List;
+// ---- where fighters start
+
+// Each area of the map has a list of positions, and one of directions. When there are more fighters, it begins anew.
+Pose Mode::StartAt(int32_t area, int32_t index) {
+  auto entryOf = [&](auto& areas) {
+    auto& list = areas[static_cast<size_t>(area) % areas.size()].List;
     return list[static_cast<size_t>(index) % list.size()];
   };
-  return {match.RandomPositionNear(of(match.info.StartPosList), match.info.StartPosRange), of(match.info.StartRotList)};
+  Vector3 place = match.RandomPositionNear(entryOf(match.info.StartPosList), match.info.StartPosRange);
+  return {place, entryOf(match.info.StartRotList)};
 }
 
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
   constexpr float kRoom = 7;
-  if (!CanRelive() || FactionCount() < 2) return false;  // monsters spare nobody
-  for (int32_t other = 0; other < FactionCount(); ++other)
-    if (auto& starts = match.info.StartPosList; other != faction && starts.HasIndex(StartAreaOf(other)))
-      if (Distance(place, starts[static_cast<size_t>(StartAreaOf(other))].List[0]) < kRoom) return true;
+  if (!CanRelive() || FactionCount() < 2) return false;  // Monsters leave nobody alone.
+  auto& starts = match.info.StartPosList;
+  for (int32_t other = 0; other < FactionCount(); ++other) {
+    int32_t area = StartAreaOf(other);
+    if (other == faction || !starts.HasIndex(area)) continue;
+    if (Distance(place, starts[static_cast<size_t>(area)].List[0]) < kRoom) return true;
+  }
   return false;
 }
 
@@ -31,19 +38,23 @@ void Mode::SpawnFighters() {
   for (auto& seat : match.seats) match.SpawnHero(seat);
 }
 
+// ---- deaths
+
 void Mode::FighterDied(Fighter& dead, Fighter*) {
-  constexpr float kLiesFor = 2;
+  constexpr float kSecondsToLie = 2;
   if (!dead.seat) {
     SpillLeavings(match, dead.Pos());
-    match.After(kLiesFor, [&] { match.Remove(dead); });
+    match.After(kSecondsToLie, [&] { match.Remove(dead); });
   } else if (match.info.ReliveWhileDie) {
     ReliveIn(dead, match.info.ReliveDelay);
   }
 }
 
 void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
-  match.After(seconds, [this, &dead, then, death = dead.Doing(MyActionType::Die)->Cookie()] {
-    if (!dead.FindAction(death)) return;
+  int32_t death = dead.Doing(MyActionType::Die)->Cookie();
+  match.After(seconds, [this, &dead, then, death] {
+    bool isBack = !dead.FindAction(death);  // A new round may have begun.
+    if (isBack) return;
     dead.Relive(StartOf(*dead.seat));
     if (then) then();
   });
@@ -51,16 +62,23 @@ void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& t
 
 int32_t Mode::KillMoney(const Fighter& dead) const { return Formula::KILL_MONEY(dead.self.Level, true, 1); }
 
+// ---- who leads
+
 int32_t Mode::RankOf(int32_t faction) const {
   int32_t rank = 1;
-  for (int32_t other = 0; other < FactionCount(); ++other) rank += RankingScore(other) > RankingScore(faction);
+  for (int32_t other = 0; other < FactionCount(); ++other)
+    if (RankingScore(other) > RankingScore(faction)) ++rank;
   return rank;
 }
 
 int32_t Mode::LeadingFaction() const {
-  int32_t leader = -1;
-  for (int32_t faction = 0; faction < FactionCount(); ++faction)
-    if (RankOf(faction) == 1 && std::exchange(leader, faction) >= 0) return -1;
+  int32_t leader = kDraw;
+  for (int32_t faction = 0; faction < FactionCount(); ++faction) {
+    if (RankOf(faction) != 1) continue;
+    bool isTie = leader != kDraw;
+    if (isTie) return kDraw;
+    leader = faction;
+  }
   return leader;
 }
 
@@ -72,7 +90,7 @@ int32_t Mode::Survivors(int32_t faction) const {
 
 bool Mode::AddScore(int32_t faction, int32_t points) {
   match.SetScore(faction, match.Score(faction) + points);
-  int32_t goal = match.info.FactionScoreInfo.CompleteScore;
+  int32_t goal = match.info.FactionScoreInfo.CompleteScore;  // 0: no score wins the match
   return goal > 0 && match.Score(faction) >= goal;
 }
 
@@ -81,20 +99,23 @@ void Mode::Award(Fighter& fighter, int32_t points) {
   match.AnnouncePlayerData(*fighter.seat);
 }
 
+// ---- monsters
+
 Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level, const AIInfo& settings) {
-  auto& monster = match.Add<Fighter>(classId, Pose{match.ground.Nearest(pos), Facing(-pos)}, Fighter::kMonsterFaction);
+  Pose start{match.ground.Nearest(pos), Facing(-pos)};  // It looks to the middle of the map.
+  auto& monster = match.Add<Fighter>(classId, start, Fighter::kMonsterFaction);
   Raise(monster, level);
   monster.SetRobotControl(true);
   monster.robot->Obey(settings);
   return monster;
 }
 
-void Mode::Raise(Fighter& monster, int32_t level) {
-  if (level > 0)
-    monster.Gain([&](auto& gain) {
-      gain.Level = level;
-      gain.UseGlobalEffect = false;
-    });
+void Mode::Raise(Fighter& monster, int32_t levels) {
+  if (levels <= 0) return;
+  monster.Gain([&](auto& gain) {
+    gain.Level = levels;
+    gain.UseGlobalEffect = false;
+  });
 }
 
 }  // namespace sim

@@ -3,6 +3,8 @@
 //
 //   class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> { … };
 //   MODE(TeamNormal)
+//
+// `game` is then the match's record, which all clients have, and `info` the settings of Config/Game.
 
 #include "server/game/robot.h"
 
@@ -14,47 +16,58 @@ class Mode {
   virtual ~Mode() = default;
   Match& match;
 
-  virtual int32_t HeroCount() const { return 1; }  // that each player chooses
+  // ---- the course of the match
+
+  virtual int32_t HeroCount() const { return 1; }  // how many heroes each player chooses
   virtual Pose StartOf(const Seat& seat) { return StartAt(StartAreaOf(seat.Faction()), seat.indexInFaction); }
-  virtual void SpawnFighters();   // brings on the fighters, just before the start
-  virtual void MatchStarted() {}  // just after it
-  virtual void Step() {}
-  virtual void PlayerConnected(Seat&) {}  // tells him what no record holds
+  virtual void SpawnFighters();           // Brings on the fighters, just before the start.
+  virtual void MatchStarted() {}          // just after it
+  virtual void Step() {}                  // thirty times a second, from then on to the end
+  virtual void PlayerConnected(Seat&) {}  // He comes into a running match. Sends him what no record holds.
+  virtual void PlayerLeft(Seat&) {}       // Others play on, and a robot has taken over his hero.
 
-  virtual void PlayerLeft(Seat&) {}  // while others play on; a robot has taken over his hero
+  // ---- what happens in it
 
-  virtual void FighterAttacked(Fighter&) {}                  // hurt or caught, and alive
-  virtual void FighterDied(Fighter& dead, Fighter* killer);  // the dead come back if the game says so, monsters vanish
-  virtual int32_t KillMoney(const Fighter& dead) const;
+  virtual void FighterAttacked(Fighter&) {}  // It has been hurt or caught, and lives.
+  // `killer` is null when nobody has hurt it lately. By default the dead come back if the game says so, and monsters
+  // vanish.
+  virtual void FighterDied(Fighter& dead, Fighter* killer);
+  virtual int32_t KillMoney(const Fighter& dead) const;  // what its killer earns
   virtual bool MayTake(const Fighter&, const Pickup&) const { return true; }
-  virtual void PickupOwnerChanged(Fighter&, Pickup&) {}  // from now on, or no longer
+  virtual void PickupOwnerChanged(Fighter&, Pickup&) {}  // The fighter has it from now on, or no longer.
 
   // ---- for robots
 
-  virtual AIInfo SettingsOf(const Fighter&) const { return {}; }  // when one takes him over
-  virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }
-  virtual void VoiceMessageSent(Fighter&, VoiceMsgType) {}  // by a player of their side
-  bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // where they come back, and should have room to breathe
+  virtual AIInfo SettingsOf(const Fighter&) const { return {}; }       // Called when a robot takes it over.
+  virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }      // none: the robot does what it likes
+  virtual void VoiceMessageSent(Fighter& /*sender*/, VoiceMsgType) {}  // A player has called his side.
+  bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // Foes come back to life there, and are left alone.
+
+  // ---- who wins
 
   virtual int32_t RankingScore(int32_t faction) const { return match.Score(faction); }  // the higher, the better
-  int32_t RankOf(int32_t faction) const;
-  virtual int32_t LeadingFaction() const;  // who wins when the time is up; -1 for a draw
+  int32_t RankOf(int32_t faction) const;                                                // from 1
+  virtual int32_t LeadingFaction() const;                                               // may be kDraw
+  // What a player has done for his side that counts like a knock-out in his mark, such as planting a bomb.
+  virtual int32_t Deeds(const Seat&) const { return 0; }
+  // What the result holds for this mode alone; null for none.
   virtual Ref<MySerializable> OtherData(const MatchResult&) const { return nullptr; }
 
   using Make = std::unique_ptr<Mode> (*)(Match&);
   static Map<GameType, Make>& All();
 
  protected:
-  virtual int32_t StartAreaOf(int32_t faction) const { return faction; }  // of the map, where it starts
+  // Maps list their start positions by area. This is the area of a faction.
+  virtual int32_t StartAreaOf(int32_t faction) const { return faction; }
   virtual bool CanRelive() const { return match.info.ReliveWhileDie; }
-  Pose StartAt(int32_t side, int32_t index);
+  Pose StartAt(int32_t area, int32_t index);
   int32_t FactionCount() const { return match.info.FactionPlayerCount.Count(); }
   int32_t Survivors(int32_t faction) const;
   bool AddScore(int32_t faction, int32_t points);  // true when that wins the match
-  void Award(Fighter& fighter, int32_t points);    // to his own score
+  void Award(Fighter& fighter, int32_t points);    // to the own score of its player
   void ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then = {});
   Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 0, const AIInfo& settings = {});
-  static void Raise(Fighter& monster, int32_t level);
+  static void Raise(Fighter& monster, int32_t levels);
 };
 
 template <class Record, class Settings, class Base = Mode>

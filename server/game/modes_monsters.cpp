@@ -1,20 +1,17 @@
-// The modes in which the players stand together against the game: waves of monsters, a boss, and the lessons.
+// The modes in which the players stand together against monsters: the siege, with its waves, and the boss.
 
 #include "battle/modes/boss_manager.h"
-#include "guides/guide_progress.h"
-#include "model/action_path.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
-#include "model/scene_entities.h"
 #include "model/scenery_info.h"
 #include "model/status_actions.h"
-#include "model/weapon_actions.h"
-#include "server/game/command.h"
-#include "server/game/gear.h"
+#include "server/game/mode.h"
 
 namespace sim {
 namespace {
+
+constexpr float kTimeToSeeEnd = 1.5f;  // seconds between the last blow and the result
 
 // The players are faction 0. When the time is up, they have lost.
 class Together : public Mode {
@@ -24,32 +21,35 @@ class Together : public Mode {
 
  protected:
   void Win() {
-    match.After(1.5f, [this] { match.Finish(0); });
+    match.After(kTimeToSeeEnd, [this] { match.Finish(0); });
   }
   void Lose() {
-    match.After(1.5f, [this] { match.Finish(Fighter::kMonsterFaction); });
+    match.After(kTimeToSeeEnd, [this] { match.Finish(Fighter::kMonsterFaction); });
   }
 
-  // All that a spawner brings at once, as its class says.
-  void Spawn(const EntityAppearInfo& spawner, int32_t level) {
-    auto& kind = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
-    for (int32_t i = 0; i < kind.Amount; ++i) {
-      auto& monster = AddMonster(match.RandomId(kind.MonsterIds, kind.Weights),
-                                 match.RandomPositionNear(spawner.Pos, kind.Range), level, kind.AiInfo);
-      for (int32_t action : kind.ActionList) monster.ApplyAction(action, monster, monster.Pos());
+  // Brings all monsters of a spawner at once, as its class says.
+  void SpawnFrom(const EntityAppearInfo& spawner, int32_t level) {
+    auto& settings = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
+    for (int32_t i = 0; i < settings.Amount; ++i) {
+      int32_t classId = match.RandomId(settings.MonsterIds, settings.Weights);
+      Vector3 place = match.RandomPositionNear(spawner.Pos, settings.Range);
+      auto& monster = AddMonster(classId, place, level, settings.AiInfo);
+      for (int32_t actionId : settings.ActionList) monster.ApplyAction(actionId, monster, monster.Pos());
     }
   }
 };
 
+// The players defend a castle against waves of monsters.
 class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence, Together> {
  public:
   using ModeOf::ModeOf;
 
   void SpawnFighters() override {
     Mode::SpawnFighters();
+    // The castle is a fighter of the players' side that nothing can move.
     for (auto& placed : info.EntityList)
-      if (placed.Tag == info.BaseSpawnTag) myBase = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, 0);
-    myBase->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }), -1);
+      if (placed.Tag == info.BaseSpawnTag) myCastle = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, 0);
+    myCastle->AddStatus(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }), -1);
     for (auto& seat : match.seats)
       game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
           Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
@@ -57,14 +57,15 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
   void MatchStarted() override { ScheduleWave(0); }
 
   void Step() override {
-    if (myAnnounced || myOver) return;
-    auto next = static_cast<size_t>(game.BatchIndex) + 1;
-    bool cleared = Survivors(Fighter::kMonsterFaction) == 0;
-    if (cleared) match.SetScore(0, static_cast<int32_t>(next));  // the waves that are beaten
-    if (next < info.BatchInfos.size()) {
-      if (cleared || !info.BatchInfos[next].AfterDie) ScheduleWave(next);
-    } else if (cleared) {
-      myOver = true;
+    if (myWaveIsComing || myIsDecided) return;
+    auto nextWave = static_cast<size_t>(game.BatchIndex) + 1;
+    bool isCleared = Survivors(Fighter::kMonsterFaction) == 0;
+    if (isCleared) match.SetScore(0, static_cast<int32_t>(nextWave));  // The score is the number of beaten waves.
+    bool hasMore = nextWave < info.BatchInfos.size();
+    if (hasMore) {
+      if (isCleared || !info.BatchInfos[nextWave].AfterDie) ScheduleWave(nextWave);
+    } else if (isCleared) {
+      myIsDecided = true;
       Win();
     }
   }
@@ -73,8 +74,8 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     return IsBoss(dead) ? info.MonsterKillRecoderInfo.BossMoney : info.MonsterKillRecoderInfo.NormalMoney;
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (&dead == myBase) {
-      myOver = true;
+    if (&dead == myCastle) {
+      myIsDecided = true;
       return Lose();
     }
     Mode::FighterDied(dead, killer);
@@ -84,14 +85,17 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     Award(*killer, 1);
   }
 
-  // Who strikes the castle is fought first.
+  // Monsters go for the castle. The players' robots stand before it, and fight whoever strikes it first.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (!robot.seat && IsBoss(robot)) return Errand{myBase->Pos(), !robot.NearestFoe(4), 2};
-    if (!robot.seat) return Errand{.to = myBase->Pos(), .urgent = true, .within = 1.5f, .prey = myBase};
-    constexpr float kGate = 7;
-    auto* besieger = myBase->NearestFoe(kGate);
-    return Errand{.to = myBase->Pos() + Vector3{static_cast<float>(robot.seat->indexInFaction - 1) * 4, 0, 5},
-                  .urgent = besieger && !robot.NearestFoe(kGate),
+    if (!robot.seat && IsBoss(robot)) return Errand{.to = myCastle->Pos(), .urgent = !robot.NearestFoe(4), .within = 2};
+    if (!robot.seat) return Errand{.to = myCastle->Pos(), .urgent = true, .within = 1.5f, .prey = myCastle};
+
+    constexpr float kNear = 7;
+    constexpr float kGap = 4;  // between two defenders
+    auto* besieger = myCastle->NearestFoe(kNear);
+    float aside = static_cast<float>(robot.seat->indexInFaction - 1) * kGap;
+    return Errand{.to = myCastle->Pos() + Vector3{aside, 0, 5},
+                  .urgent = besieger && !robot.NearestFoe(kNear),
                   .within = 2.5f,
                   .prey = besieger};
   }
@@ -99,18 +103,20 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
  private:
   static bool IsBoss(const Fighter& monster) { return monster.info.AngerSkillId > 0; }
 
-  void ScheduleWave(size_t batch) {
-    myAnnounced = true;
-    match.After(info.BatchInfos[batch].Delay, [this, batch] {
-      myAnnounced = false;
-      game.BatchIndex = static_cast<int32_t>(batch);
+  // Each wave is a level stronger than the one before.
+  void ScheduleWave(size_t wave) {
+    myWaveIsComing = true;
+    match.After(info.BatchInfos[wave].Delay, [this, wave] {
+      myWaveIsComing = false;
+      game.BatchIndex = static_cast<int32_t>(wave);
       for (auto& placed : info.EntityList)
-        if (placed.Tag == info.BatchInfos[batch].MonsterSpawnerTag) Spawn(placed, game.BatchIndex);
+        if (placed.Tag == info.BatchInfos[wave].MonsterSpawnerTag) SpawnFrom(placed, /*level=*/game.BatchIndex);
     });
   }
 
-  Fighter* myBase = nullptr;
-  bool myAnnounced = false, myOver = false;
+  Fighter* myCastle = nullptr;
+  bool myWaveIsComing = false;
+  bool myIsDecided = false;
 };
 MODE(MonsterDefence)
 
@@ -125,9 +131,10 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     Mode::SpawnFighters();
     match.AnnounceTogether([this] {
       myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);
-      auto& self = myBoss->self;  // with each level it has half of its health more
-      self.LevelPropDict[PropType::MaxHp] +=
-          self.GetProp(PropType::MaxHp) / 2 * (static_cast<int32_t>(Row().Level) - 1);
+      // With each level it has half of its health more.
+      auto& self = myBoss->self;
+      int32_t levelsAbove = static_cast<int32_t>(Row().Level) - 1;
+      self.LevelPropDict[PropType::MaxHp] += self.GetProp(PropType::MaxHp) / 2 * levelsAbove;
       Formula::CALC_PROP(self);
       self.SetHp(self.GetProp(PropType::MaxHp));
     });
@@ -135,11 +142,12 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     for (int32_t action : info.BossActions) myBoss->ApplyAction(action, *myBoss, myBoss->Pos());
   }
   void FighterAttacked(Fighter& fighter) override {
-    constexpr int32_t kCalls = 3;
-    if (&fighter != myBoss || fighter.self.HpPercent() > 1 - static_cast<float>(myCalls + 1) / (kCalls + 1)) return;
+    constexpr int32_t kMostCalls = 3;  // at three quarters of its health, at half and at a quarter
+    float nextCallAt = 1 - static_cast<float>(myCalls + 1) / (kMostCalls + 1);
+    if (&fighter != myBoss || fighter.self.HpPercent() > nextCallAt) return;
     ++myCalls;
     fighter.Say("!!!");
-    match.After(0, [this] { Spawn(Spawner(), Level()); });
+    match.After(0, [this] { SpawnFrom(Spawner(), Level()); });
   }
   void FighterDied(Fighter& dead, Fighter* killer) override {
     if (&dead == myBoss) {
@@ -171,238 +179,6 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
   int32_t myCalls = 0;
 };
 MODE(Boss)
-
-// Any hero and any weapon against dummies that stand up again, until the player walks out by the gate.
-class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice> {
- public:
-  using ModeOf::ModeOf;
-
-  void MatchStarted() override {
-    match.After(info.ShowExitTipDelay, [this] { ShowExitTip(); });
-    for (auto* dummy : match.fighters) myHomes[dummy->Id()] = {dummy->Pos(), dummy->Rot()};
-    for (auto* body : match.All<Body>())
-      if (body->entity.As<ExitEntity>()) myGate = body;
-  }
-  int32_t LeadingFaction() const override { return 0; }
-  int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
-
-  void Step() override {
-    auto& hero = *match.seats[0].fighter;
-    // The player's client fills his anger by itself when the skill has ended.
-    if (hero.self.Anger < hero.self.GetProp(PropType::MaxAnger) && !hero.self.StopAnger()) hero.FillAnger();
-    auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
-    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(0);
-  }
-
-  std::optional<Errand> ErrandOf(Fighter&) override {
-    return myTipShown ? std::optional(Errand{.to = myGate->Pos(), .urgent = true, .within = 0}) : std::nullopt;
-  }
-
-  void FighterDied(Fighter& dead, Fighter* killer) override {
-    if (dead.seat) return Mode::FighterDied(dead, killer);
-    match.After(info.ReliveDelay, [this, &dead] { dead.Relive(myHomes.at(dead.Id())); });
-    if (killer && killer->seat) {
-      Award(*killer, 1);
-      AddScore(0, 1);
-    }
-    if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
-  }
-
-  int32_t ChangeWeapon(Fighter& fighter, const IntRequest& req) {
-    if (!info.DependWeaponList.contains(req.Val)) return ErrCode::WEAPON_NOT_EXIST;
-    if (fighter.weapon) match.Remove(*fighter.weapon);
-    fighter.ReceiveGear(req.Val);
-    return 0;
-  }
-
- private:
-  void ShowExitTip() {
-    if (!info.CanShowExitTip || std::exchange(myTipShown, true)) return;
-    match.Announce<GameNoviceShowExitTipMsg>(MsgType::GAME_NOVICE_SHOW_EXIT_TIP,
-                                             [&](auto& msg) { msg.KillCount = match.Score(0); });
-  }
-  Map<int32_t, Pose> myHomes;
-  Body* myGate = nullptr;
-  bool myTipShown = false;
-};
-MODE(TrainingNovice)
-COMMAND(GAME_CHANGE_WEAPON, &TrainingNovice::ChangeWeapon)
-
-// The client's script leads: it moves the coach, brings things on, calls the foes and ends the match. Where none has
-// begun to after a while, the foes come by themselves and beating them ends it.
-class Guide : public ModeOf<GameGuide, GameInfoGuide> {
- public:
-  using ModeOf::ModeOf;
-
-  void SpawnFighters() override {
-    Mode::SpawnFighters();
-    for (int32_t action : info.MeActionList) Hero().ApplyAction(action, Hero(), Hero().Pos());
-    for (auto& npc : info.NpcList) myCoaches.push_back(&Bring(npc));
-  }
-  void MatchStarted() override {
-    constexpr float kPatience = 8;
-    match.After(kPatience, [this] {
-      if (myScripted) return;
-      CallFoes();
-      myScripted = false;  // the coach looks on, or the beating would be his
-    });
-  }
-  int32_t LeadingFaction() const override { return 0; }
-
-  void FighterDied(Fighter& dead, Fighter* killer) override {
-    Mode::FighterDied(dead, killer);
-    if (dead.Faction() != 0) AddScore(0, 1);
-    if (!myScripted && Survivors(1) == 0) match.After(1.5f, [this] { match.Finish(0); });
-  }
-
-  void CallFoes() {
-    myScripted = true;
-    if (std::exchange(myFoesCame, true)) return;
-    for (auto& npc : info.EnemyList) {
-      auto& foe = Bring(npc);
-      foe.SetRobotControl(true);
-      myBrought.push_back(&foe);
-    }
-  }
-
-  AIInfo SettingsOf(const Fighter& who) const override {
-    auto* npc = myNpcs.Get(who.Id());
-    return {.AiType = CharacterAiType::Guide,
-            .StrategyInfoList = npc        ? npc->AiStrategyList
-                                : who.seat ? info.MeAiStrategyList
-                                           : Empty};
-  }
-
-  void Drive(const DriveAiRequest& req) {
-    auto& who = Named<Fighter>(req.CharacterId);
-    auto* leader = req.Type == AiStrategyType::GuideFollow ? &Named<Body>(req.FollowEntityId) : nullptr;
-    Vector3 place = Checked(leader ? req.Offset : req.TargetPos);
-    Quaternion rot = Checked(req.TargetRot);
-    float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
-    who.SetRobotControl(false);
-    switch (req.Type) {
-      case AiStrategyType::GuideFollow:
-        who.SetRobotControl(true);
-        who.robot->script = [=, &who, looks = req.LookFollower] {
-          if (Distance(who.Pos(), leader->Pos() + place) > 1)
-            who.GoTo(leader->Pos() + place, pace);
-          else if (looks && !who.Doing(MyActionType::NavMove))
-            Face(who, leader->Pos() - who.Pos());
-        };
-        break;
-      case AiStrategyType::GuideMove:
-        if (who.GoTo(place, pace) && req.ShouldRotate)
-          who.Doing(MyActionType::NavMove)->onEnd = [&who, rot](bool broken) {
-            if (!broken) Face(who, Ahead(rot));
-          };
-        break;
-      case AiStrategyType::GuideTurn:
-        Face(who, req.FixedRot ? Ahead(rot) : place - who.Pos());
-        break;
-      case AiStrategyType::GuideThrow:
-        who.ThrowOrPickUp({req.FixedRot ? rot : RotationTo(who.Pos(), place), true});
-        break;
-      default:
-        who.SetRobotControl(req.Type != AiStrategyType::None && !who.seat);
-    }
-  }
-
-  Ref<IntGameResponse> SpawnEntity(const GuideSpawnEntityRequest& req) {
-    constexpr float kDropTime = 0.35f;
-    myScripted = true;
-    Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
-    auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
-    auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
-    myBrought.push_back(&thing);
-    auto* arm = dynamic_cast<WeaponBody*>(&thing);
-    if (arm && taker) arm->GiveTo(*taker, false);
-    if (arm && req.Drop)
-      arm->StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
-    return WithValue<IntGameResponse>(thing.Id());
-  }
-
-  void SpawnWeapon(const WeaponSpawnRequest& req) {
-    Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
-    match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos());
-  }
-
-  void Destroy(const DestroyEntityRequest& req) {
-    auto& thing = Named<Body>(req.EntityId);
-    Require(&thing != &Hero() && thing.IsKept(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
-    match.Remove(thing, req.Immediate);
-  }
-
-  void NoteProgress(const IntRequest& req) {
-    myScripted = true;
-    myProgress = GuideGameProgressType(req.Val);
-    if (myProgress == GuideGameProgressType::Start) ClearYard();
-  }
-  void Step() override {
-    bool triesSkill = myProgress == GuideGameProgressType::Boom;  // as often as he needs
-    if (triesSkill && Hero().self.Anger < Hero().self.GetProp(PropType::MaxAnger) && !Hero().self.StopAnger())
-      Hero().FillAnger();
-  }
-  // Skipped before it has begun, it still begins: only then there is a result to lead him out.
-  static void End(Match& match, Seat& seat) {
-    Require(match.info.GameType == GameType::Guide && !seat.isSpectator, ErrCode::GAME_WRONG);
-    FinishSoon(match);
-  }
-
- private:
-  Fighter& Hero() const { return *match.seats[0].fighter; }
-
-  // A turn goes on until its stick is let go.
-  static void Face(Fighter& who, Vector3 dir) {
-    if (who.Turn(dir) == 0) who.match.After(0.5f, [&who] { who.EndAction(MyActionType::Turn); });
-  }
-
-  static void FinishSoon(Match& match) {
-    match.After(kStepTime, [&match] {
-      bool heroCame = match.game->Started && match.SecondsSince(match.game->RelativeStartTime) > 1;
-      heroCame ? match.Finish(0) : FinishSoon(match);
-    });
-  }
-
-  // A client that comes back begins its script anew. The coach is needed to its end: nobody goes for him.
-  void ClearYard() {
-    for (auto* thing : std::exchange(myBrought, {})) match.Remove(*thing);
-    for (auto* coach : myCoaches) {
-      std::erase(match.fighters, coach);
-      std::erase(match.targets, coach);
-    }
-    myFoesCame = false;
-  }
-
-  template <class T>
-  T& Named(int32_t entityId) {
-    myScripted = true;
-    auto* body = dynamic_cast<T*>(match.Find(entityId));
-    Require(body && body->IsKept(), ErrCode::GAME_ENTITY_NOT_EXIST);
-    return *body;
-  }
-
-  Fighter& Bring(const GuideNpcInfo& npc) {
-    auto& fighter = match.Add<Fighter>(npc.CharacterClassId, StartAt(npc.Faction, npc.PosIndex), npc.Faction);
-    myNpcs[fighter.Id()] = &npc;
-    if (npc.DefaultWeaponClassId > 0) fighter.ReceiveGear(npc.DefaultWeaponClassId);
-    for (int32_t action : npc.ActionList) fighter.ApplyAction(action, fighter, fighter.Pos());
-    return fighter;
-  }
-
-  bool myScripted = false, myFoesCame = false;
-  GuideGameProgressType myProgress{};
-  Map<int32_t, const GuideNpcInfo*> myNpcs;  // by entity id
-  std::vector<Fighter*> myCoaches;
-  std::vector<Body*> myBrought;  // for the script
-};
-MODE(Guide)
-COMMAND(GAME_GUIDE_DRIVE_AI, &Guide::Drive)
-COMMAND(GAME_GUIDE_SPAWN_ENTITY, &Guide::SpawnEntity)
-COMMAND(GAME_GUIDE_ENEMY_APPEAR, &Guide::CallFoes)
-COMMAND(GAME_GUIDE_DESTROY_ENTITY, &Guide::Destroy)
-COMMAND(GAME_GUIDE_END_GAME, &Guide::End)
-COMMAND(GAME_GUIDE_RECORD_PROGRESS, &Guide::NoteProgress)
-COMMAND(GAME_FORCE_SPAWN_WEAPON, &Guide::SpawnWeapon)
 
 }  // namespace
 }  // namespace sim

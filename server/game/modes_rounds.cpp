@@ -1,4 +1,4 @@
-// The modes that two sides play in rounds, each of which scores a point.
+// The modes that two sides play in rounds: the arena, the bomb and the ball. Whoever wins a round gets a point.
 
 #include <fmt/format.h>
 
@@ -8,8 +8,10 @@
 #include "model/item_entities.h"
 #include "model/scenery_info.h"
 #include "server/game/command.h"
-#include "server/game/gear.h"
-#include "server/game/scenery.h"
+#include "server/game/content_ids.h"
+#include "server/game/match_shop.h"
+#include "server/game/pickup.h"
+#include "server/game/weapon_body.h"
 
 namespace sim {
 namespace {
@@ -22,20 +24,20 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
 
   void MatchStarted() override {
     for (auto& seat : match.seats) seat.fighter->SetMoney(info.StartMoney);
-    // The clients' screens come with the start, and must stand to hear of the first round.
-    constexpr float kLead = 1;
+    // Clients open the screens of the match now. These must be there to hear of the first round, so it waits for them.
+    constexpr float kTimeToOpenScreens = 1;
     match.peace = true;
-    Freeze(kLead + kStepTime);
-    match.After(kLead, [this] { StartRound(); });
+    Freeze(kTimeToOpenScreens + kStepTime);
+    match.After(kTimeToOpenScreens, [this] { StartRound(); });
   }
   void Step() override {
     if (game.IsStarted) Play(match.SecondsSince(game.RelativeMatchStartTime));
   }
 
  protected:
-  virtual void Play(float seconds) = 0;
-  virtual void BreakStarted() {}  // between two rounds
-  virtual void BreakEnded() {}    // when it is over
+  virtual void Play(float seconds) = 0;  // Called with each step of a round, by the seconds since it began.
+  virtual void BreakStarted() {}         // A round is over, and another one follows.
+  virtual void BreakEnded() {}           // The next one begins now.
 
   virtual void StartRound() {
     ++myRound;
@@ -44,13 +46,18 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     match.Announce(MsgType::GAME_START_MATCH, match.Now());
   }
 
+  // `winner` may be kDraw. With `last`, the match ends whatever the score is.
   void EndRound(int32_t winner, bool last = false) {
     match.peace = true;
-    if (winner >= 0) last |= AddScore(winner, 1);
+    if (winner != kDraw && AddScore(winner, 1)) last = true;
     game.EndMatch(winner);
     match.Announce<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
     if (!last) BreakStarted();
-    match.After(static_cast<float>(info.MatchInterval), [this, last] {
+    // Clients cover the field for the next round some seconds after a goal. After the last round they must not get
+    // there.
+    constexpr float kLastRoundShown = 3;
+    auto interval = static_cast<float>(info.MatchInterval);
+    match.After(last ? std::min(interval, kLastRoundShown) : interval, [this, last] {
       if (last) return match.Finish(LeadingFaction());
       BreakEnded();
       Reset();
@@ -63,12 +70,10 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       for (auto& seat : match.seats) seat.fighter->AddStatus(Type::Halt, seconds);
     });
   }
-  // Whether a second has gone by since the last time.
-  bool Tick() { return match.SecondsSince(myTickTime) >= 1 && (myTickTime = match.Now()); }
-
-  int32_t myRound = 0;
+  int32_t myRound = 0;  // from 1
 
  private:
+  // Everybody is back at his start, and weapons that have been used are gone.
   void Reset() {
     auto reset = New<ResetMatchMsg>();
     for (auto& seat : match.seats) {
@@ -79,15 +84,15 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       reset->RotList.push_back(fighter.Rot());
     }
     std::vector<Body*> used;
-    for (auto* arm : match.All<WeaponBody>())
-      if (!arm->owner ? arm->lastOwner != nullptr : info.DestroyWeaponHasOwner) used.push_back(arm);
+    for (auto* arm : match.All<WeaponBody>()) {
+      bool wasDropped = !arm->owner && arm->lastOwner;
+      if (wasDropped || (arm->owner && info.DestroyWeaponHasOwner)) used.push_back(arm);
+    }
     match.Remove(used);
     match.Announce(MsgType::GAME_RESET_MATCH, reset);
     for (auto* arm : match.All<WeaponBody>()) arm->Refill();
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
   }
-
-  int32_t myTickTime = 0;
 };
 
 // The last side standing takes the round, while poison closes in from both ends.
@@ -100,10 +105,11 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
     constexpr float kMargin = 1.5f;
     float room = Safe().size.y / 2 - kMargin;
     if (!game.IsStarted || room <= 0 || !IsPoisoned(robot, kMargin)) return {};
-    return Errand{{robot.Pos().x, 0, info.SafeCenter.y}, true, room};
+    return Errand{.to = {robot.Pos().x, 0, info.SafeCenter.y}, .urgent = true, .within = room};
   }
 
  private:
+  // The strip in the middle that is free of poison.
   GameInfoTeamArena::SafeArea Safe() const {
     return info.SafeAreaAt(match.SecondsSince(game.RelativeMatchStartTime), game.GameListType);
   }
@@ -113,17 +119,26 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
   }
 
   void Play(float) override {
-    constexpr int32_t kPoison = 250;
-    if (Tick())
+    constexpr int32_t kPoison = 250;  // damage a second
+    if (match.SecondsSince(myPoisonTime) >= 1) {
+      myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsPoisoned(*seat.fighter, 0)) seat.fighter->Hurt(kPoison, {.effectId = Hazard::kGas});
-    bool first = Survivors(0) > 0, second = Survivors(1) > 0;
-    if (!first || !second) EndRound(first ? 0 : second ? 1 : -1);
+        if (IsPoisoned(*seat.fighter, /*margin=*/0)) seat.fighter->Hurt(kPoison, {.effectId = Ids().GasHit});
+    }
+
+    bool firstLives = Survivors(0) > 0;
+    bool secondLives = Survivors(1) > 0;
+    if (firstLives && secondLives) return;
+    if (!firstLives && !secondLives) return EndRound(kDraw);
+    EndRound(firstLives ? 0 : 1);
   }
+
+  int32_t myPoisonTime = 0;
 };
 MODE(TeamArena)
 
-// One side must plant a bomb at a site and guard it until it goes off; after some rounds they change places.
+// One side must plant a bomb at a site and guard it until it goes off. After some rounds they change places. The
+// records call the attackers T and the defenders CT.
 class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
  public:
   explicit TeamC4(Match& match) : ModeOf(match) {
@@ -136,33 +151,45 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (!info.CanRelive) return;
     ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
+  int32_t Deeds(const Seat& seat) const override {
+    return game.PlaceC4CountDict.Get(seat.Id()) + game.DisposeC4CountDict.Get(seat.Id());
+  }
   void FighterAttacked(Fighter& fighter) override { Release(fighter); }
-  void PlayerConnected(Seat& seat) override { myOffered.erase(seat.Id()); }
+  void PlayerConnected(Seat& seat) override { mySeeButton.erase(seat.Id()); }
 
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
     return game.CanFactionTake(fighter.Faction(), thing.ClassId());
   }
   void PickupOwnerChanged(Fighter& fighter, Pickup& thing) override {
     if (&thing != myBomb || myBomb->isPlanted || myBomb->gone) return;
-    thing.owner ? AnnounceBomb(MsgType::GAME_PICKUP_C4, C4State::Pickup, &fighter)
-                : AnnounceBomb(MsgType::GAME_DROP_C4, C4State::Drop, &fighter);
+    if (thing.owner)
+      AnnounceBomb(MsgType::GAME_PICKUP_C4, C4State::Pickup, fighter);
+    else
+      AnnounceBomb(MsgType::GAME_DROP_C4, C4State::Drop, fighter);
   }
 
-  // The action button plants or defuses while it is held.
+  // ---- the action button plants or defuses while it is held
+
   int32_t Press(Fighter& fighter) {
     if (!CanWork(fighter) || !fighter.Can(Type::Skill)) return ErrCode::C4_NO_HIT;
     if (fighter.Doing(Type::PlaceC4) || fighter.Doing(Type::DisposeC4)) return 0;
     fighter.StopAtOnce();
     bool plants = !myBomb->isPlanted;
-    float time = plants ? info.PlaceTime : game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
-    auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), time)
-                        : fighter.StartAction(New<DisposeC4ActionEntity>(), time);
+    float timeToDefuse = game.GetTool(fighter.self) ? info.QuickDisposeTime : info.DisposeTime;
+    auto& work = plants ? fighter.StartAction(New<PlaceC4ActionEntity>(), info.PlaceTime)
+                        : fighter.StartAction(New<DisposeC4ActionEntity>(), timeToDefuse);
     work.onStep = [this, &fighter, place = fighter.Pos()](float) {
-      if (!CanWork(fighter) || !fighter.Can(Type::Skill) || Distance(place, fighter.Pos()) > 0.5f) Release(fighter);
+      constexpr float kMostMove = 0.5f;
+      bool hasMoved = Distance(place, fighter.Pos()) > kMostMove;
+      if (!CanWork(fighter) || !fighter.Can(Type::Skill) || hasMoved) Release(fighter);
       return false;
     };
     work.onEnd = [this, &fighter, plants](bool broken) {
-      if (!broken) plants ? Plant(fighter) : Defuse(fighter);
+      if (broken) return;
+      if (plants)
+        Plant(fighter);
+      else
+        Defuse(fighter);
     };
     return 0;
   }
@@ -171,37 +198,55 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     fighter.EndAction(Type::DisposeC4);
   }
 
-  void VoiceMessageSent(Fighter& caller, VoiceMsgType what) override {
-    if (what == VoiceMsgType::AssembleA) myMeetings[caller.Faction()] = 0;
-    if (what == VoiceMsgType::AssembleB) myMeetings[caller.Faction()] = 1;
+  // ---- for robots
+
+  void VoiceMessageSent(Fighter& caller, VoiceMsgType message) override {
+    if (message == VoiceMsgType::AssembleA) myMeetings[caller.Faction()] = 0;
+    if (message == VoiceMsgType::AssembleB) myMeetings[caller.Faction()] = 1;
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kRunTime = 3, kNear = 3;
     if (!game.IsStarted) return {};
-    bool attacks = Attacks(robot.Faction());
-    float left = myBomb->isPlanted ? info.ExplodeTime - match.SecondsSince(Bomb().RelativePlaceTime) : 0;
-    bool hurries = myBomb->isPlanted && left < info.DisposeTime + kRunTime;
-    if (CanWork(robot) && (hurries || !robot.NearestFoe(kNear))) Press(robot);
-    if (myBomb->isPlanted && left < kRunTime)
-      return Errand{myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), true};
-    if (myBomb->isPlanted) return Errand{myBomb->Pos(), !attacks, attacks ? kNear : 0.8f};
-
-    auto place = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
-    auto* meeting = myMeetings.Find(robot.Faction());
-    auto* carrier = myBomb->owner;
-    if (attacks && !carrier) return Errand{myBomb->Pos(), true, 0};
-    if (attacks && carrier == &robot) return Errand{place(meeting ? *meeting : mySite), !robot.NearestFoe(kNear), 1};
-    if (meeting) return Errand{.to = place(*meeting), .within = kNear};
-    if (attacks) return Errand{.to = carrier->Pos(), .urgent = !robot.NearestFoe(2 * kNear), .within = kNear};
-    // One guards each site, and the others stand between.
-    auto guard = static_cast<size_t>(robot.seat->indexInFaction);
-    Vector3 post = guard < Sites().size() ? place(guard) : Vector3::Lerp(place(0), place(1), 0.5f);
-    return Errand{.to = post, .within = kNear, .prey = carrier};
+    return myBomb->isPlanted ? ErrandAtBomb(robot) : ErrandBeforeBomb(robot);
   }
 
  private:
-  static constexpr float kBlast = 7;
+  static constexpr float kBlast = 7;  // metres around the bomb in which all are hurt
+  static constexpr float kNear = 3;
+
+  // The bomb ticks. Attackers guard it, defenders defuse it, and all run in its last seconds.
+  Errand ErrandAtBomb(Fighter& robot) {
+    constexpr float kTimeToRun = 3;
+    float timeLeft = SecondsToBlast();
+    bool isPressed = timeLeft < info.DisposeTime + kTimeToRun;
+    if (CanWork(robot) && (isPressed || !robot.NearestFoe(kNear))) Press(robot);
+    if (timeLeft < kTimeToRun) return {.to = myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), .urgent = true};
+    if (Attacks(robot.Faction())) return {.to = myBomb->Pos(), .within = kNear};
+    return {.to = myBomb->Pos(), .urgent = true, .within = 0.8f};
+  }
+
+  // Attackers bring the bomb to a site, defenders wait there.
+  Errand ErrandBeforeBomb(Fighter& robot) {
+    if (CanWork(robot) && !robot.NearestFoe(kNear)) Press(robot);
+    auto placeOf = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
+    auto* meeting = myMeetings.Find(robot.Faction());
+    auto* carrier = myBomb->owner;
+    if (Attacks(robot.Faction())) {
+      if (!carrier) return {.to = myBomb->Pos(), .urgent = true, .within = 0};
+      if (carrier == &robot)
+        return {.to = placeOf(meeting ? *meeting : mySite), .urgent = !robot.NearestFoe(kNear), .within = 1};
+      if (meeting) return {.to = placeOf(*meeting), .within = kNear};
+      return {.to = carrier->Pos(), .urgent = !robot.NearestFoe(2 * kNear), .within = kNear};
+    }
+    if (meeting) return {.to = placeOf(*meeting), .within = kNear};
+
+    // One guards each site, and the others stand between.
+    auto guard = static_cast<size_t>(robot.seat->indexInFaction);
+    Vector3 post = guard < Sites().size() ? placeOf(guard) : Vector3::Lerp(placeOf(0), placeOf(1), 0.5f);
+    return {.to = post, .within = kNear, .prey = carrier};
+  }
+
+  // ---- who can do what, and where
 
   int32_t StartAreaOf(int32_t faction) const override {
     return Attacks(faction) ? info.DefaultTFaction : info.DefaultCTFaction;
@@ -210,6 +255,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
+
+  float SecondsToBlast() const {  // of a planted bomb
+    return static_cast<float>(Bomb().AccessoryC4Info()->ExplosionTime) - match.SecondsSince(Bomb().RelativePlaceTime);
+  }
 
   std::vector<Body*> Sites() const {
     auto sites = match.All<Body>();
@@ -228,12 +277,14 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
            });
   }
 
-  void AnnounceBomb(int32_t type, C4State state, const Fighter* by) {
+  // ---- the bomb
+
+  void AnnounceBomb(int32_t type, C4State state, const Fighter& by) {
     Bomb().State = state;
     match.Announce<C4Msg>(type, [&](auto& msg) {
       msg.EntityId = myBomb->Id();
       msg.State = state;
-      msg.PlayerId = by->PlayerId();
+      msg.PlayerId = by.PlayerId();
       msg.RelativeTime = match.Now();
     });
   }
@@ -245,99 +296,117 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     Bomb().RelativePlaceTime = match.Now();
     ++game.PlaceC4CountDict[fighter.PlayerId()];
     Award(fighter, info.PlaceC4Score);
-    AnnounceBomb(MsgType::GAME_PLACE_C4, C4State::Start, &fighter);
+    AnnounceBomb(MsgType::GAME_PLACE_C4, C4State::Start, fighter);
   }
 
   void Defuse(Fighter& fighter) {
     game.FireDisposeC4(fighter.PlayerId());
     Award(fighter, info.DisposeC4Score);
-    AnnounceBomb(MsgType::GAME_DISPOSE_C4, C4State::Dispose, &fighter);
+    AnnounceBomb(MsgType::GAME_DISPOSE_C4, C4State::Dispose, fighter);
     EndRound(fighter.Faction());
   }
 
   void Explode() {
-    constexpr int32_t kDamage = 10'000, kEffect = 1002;
-    AnnounceBomb(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
+    constexpr int32_t kDamage = 10'000;
+    AnnounceBomb(MsgType::GAME_EXPLODE_C4, C4State::Explode, *myPlanter);
     myPlanter->SetOffSkill(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
-        seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = kEffect});
+        seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = Ids().BombHit});
+    match.Remove(*myBomb);
+    myBomb = nullptr;
     EndRound(myPlanter->Faction());
   }
 
+  // ---- the round
+
+  // It begins with some seconds in which the players can only buy.
   void StartRound() override {
     Rounds::StartRound();
-    auto freeze = static_cast<float>(info.FreezonTime);
+    auto timeToBuy = static_cast<float>(info.FreezonTime);
     match.Announce(MsgType::GAME_BEFORE_C4_START);
     mySite = static_cast<size_t>(match.RandomBelow(static_cast<int32_t>(Sites().size())));
     myMeetings.clear();
-    Freeze(freeze);
-    for (auto* shop : match.All<Shop>()) {  // who stands in it is told so first
-      shop->Step();
+    Freeze(timeToBuy);
+    for (auto* shop : match.All<Shop>()) {
+      shop->Step();  // Clients must know who stands in it before they hear that it is open.
       shop->SetOpen(true);
     }
+
+    // The attackers carry the bomb in turn.
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
       if (Attacks(seat.Faction())) attackers.push_back(seat.fighter);
     auto& carrier = *attackers[static_cast<size_t>(myRound - 1) % attackers.size()];
     myBomb = &match.Add<Pickup>(info.C4ClassID, carrier.Pos(), carrier.Rot());
     myBomb->GiveTo(carrier);
-    match.After(freeze, [this] {
+    match.After(timeToBuy, [this] {
       game.RelativeMatchStartTime = match.Now();
       match.Announce(MsgType::GAME_C4_START);
     });
   }
 
   void Play(float seconds) override {
-    for (auto* shop : match.All<Shop>())
-      if (auto& counter = shop->entity.To<ManualStoreEntity>(); counter.Enable)
-        if (match.SecondsSince(counter.RelativeLastOpenTime) > static_cast<float>(counter.ManualStoreInfo()->OpenTime))
-          shop->SetOpen(false);
-    int32_t attackers = game.GetRoleFaction(RoleType::T), defenders = game.GetRoleFaction(RoleType::CT);
-    auto wiped = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
-    if (myBomb->isPlanted && match.SecondsSince(Bomb().RelativePlaceTime) >= info.ExplodeTime)
+    for (auto* shop : match.All<Shop>()) {
+      auto& counter = shop->entity.To<ManualStoreEntity>();
+      auto openTime = static_cast<float>(counter.ManualStoreInfo()->OpenTime);
+      if (counter.Enable && match.SecondsSince(counter.RelativeLastOpenTime) > openTime) shop->SetOpen(false);
+    }
+
+    int32_t attackers = game.GetRoleFaction(RoleType::T);
+    int32_t defenders = game.GetRoleFaction(RoleType::CT);
+    auto isOut = [&](int32_t faction) { return !info.CanRelive && Survivors(faction) == 0; };
+    bool isLate = seconds >= static_cast<float>(info.MatchTime);
+    if (myBomb->isPlanted && SecondsToBlast() <= 0)
       Explode();
-    else if (wiped(defenders))
+    else if (isOut(defenders))
       EndRound(attackers);
-    else if (!myBomb->isPlanted && (wiped(attackers) || seconds >= static_cast<float>(info.MatchTime)))
+    else if (!myBomb->isPlanted && (isOut(attackers) || isLate))
       EndRound(defenders);
   }
 
+  // The action button shows on the clients of those who can plant or defuse where they stand.
   void Step() override {
     Rounds::Step();
     for (auto& seat : match.seats) {
-      if (!seat.link) continue;
-      if (!CanWork(*seat.fighter)) {
-        if (myOffered.erase(seat.Id())) match.SendTo(&seat, MsgType::GAME_HIDE_ACTION_BTN);
-      } else if (myOffered.Add(seat.Id())) {
+      bool canWork = seat.link && CanWork(*seat.fighter);
+      if (!seat.link || canWork == mySeeButton.contains(seat.Id())) continue;
+      if (canWork) {
+        mySeeButton.Add(seat.Id());
         match.SendTo(&seat, MsgType::GAME_SHOW_ACTION_BTN, Filled<ActionBtnMsg>([&](auto& msg) {
           msg.BtnText = myBomb->isPlanted ? "bomb_defuse" : "bomb_plant";
         }));
+      } else {
+        mySeeButton.erase(seat.Id());
+        match.SendTo(&seat, MsgType::GAME_HIDE_ACTION_BTN);
       }
     }
   }
 
-  void BreakEnded() override { match.Remove(*myBomb); }
+  void BreakEnded() override {
+    if (myBomb) match.Remove(*myBomb);
+  }
 
-  // Told in time for the next round. Who attacks in the one that decides is drawn.
+  // The sides change roles after a certain round. Who attacks in the round that decides the match is drawn.
   void BreakStarted() override {
-    bool decides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
-    if (myRound != info.ChangeRoleScore && !(decides && match.Chance(0.5f))) return;
+    bool nextDecides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
+    if (myRound != info.ChangeRoleScore && !(nextDecides && match.Chance(0.5f))) return;
     game.ExchangeRole();
     match.Announce(MsgType::GAME_EXCHANGE_ROLE);
   }
 
-  Pickup* myBomb = nullptr;  // fixed once it is planted
+  Pickup* myBomb = nullptr;  // Once it is planted, nobody can take it. Null from the explosion to the next round.
   Fighter* myPlanter = nullptr;
-  size_t mySite = 0;                // to which robots bring it in this round
-  Map<int32_t, size_t> myMeetings;  // where a player wants his side, by faction
-  Set<int32_t> myOffered;           // the players who see the action button
+  size_t mySite = 0;                // the index of the site to which robots bring it in this round
+  Map<int32_t, size_t> myMeetings;  // the index of the site to which a player has called his side, by faction
+  Set<int32_t> mySeeButton;         // the players who see the action button
 };
 MODE(TeamC4)
 COMMAND(GAME_BTN_ACTION_DOWN, &TeamC4::Press)
 COMMAND(GAME_BTN_ACTION_UP, &TeamC4::Release)
 
-// Who touches the ball has it until he kicks it or is hit. Each goal ends a round; the clock stands still meanwhile.
+// Whoever touches the ball has it until he kicks it or is hit. Each goal ends a round, and the clock stands still until
+// the next one.
 class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
  public:
   using ModeOf::ModeOf;
@@ -348,81 +417,113 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myLoseTime = match.Now();
   }
 
-  void VoiceMessageSent(Fighter& caller, VoiceMsgType what) override {
-    if (what == VoiceMsgType::Football_GiveMeball) {
-      myCaller = &caller;
-      myCallTime = match.Now();
-    }
+  // ---- for robots
+
+  void VoiceMessageSent(Fighter& caller, VoiceMsgType message) override {
+    if (message != VoiceMsgType::Football_GiveMeball) return;
+    myCaller = &caller;
+    myCallTime = match.Now();
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     if (!game.IsStarted) return {};
-    Vector3 goal = GateOf(1 - robot.Faction()), own = GateOf(robot.Faction()), ball = myBall->Pos();
+    Vector3 goal = GateOf(1 - robot.Faction());
+    Vector3 ball = myBall->Pos();
     auto* carrier = myBall->owner;
     if (carrier == &robot) {
       PlayOn(robot, goal);
-      return Errand{goal, true, 0};
+      return Errand{.to = goal, .urgent = true, .within = 0};
     }
-    // How many robots of its side come before it: by their seats, or by how near they are.
-    auto turn = [&](auto&& order) {
-      return std::ranges::count_if(match.seats, [&](auto& seat) {
-        auto* mate = seat.fighter;
-        return mate != &robot && mate != carrier && mate->robot && mate->Alive() && !mate->IsFoeOf(robot) &&
-               order(*mate) < order(robot);
-      });
-    };
-    if (carrier && !carrier->IsFoeOf(robot)) {  // each runs ahead on a wing of his own
-      float wing = turn([](auto& it) { return it.seat->indexInFaction; }) == 0 ? -6.f : 6.f;
-      return Errand{{wing, 0, std::lerp(carrier->Pos().z, goal.z, 0.45f)}, true, 1.5f};
+
+    // When a mate has the ball, the others run ahead of him, each on a wing of his own.
+    if (carrier && !carrier->IsFoeOf(robot)) {
+      auto bySeat = [](auto& mate) { return mate.seat->indexInFaction; };
+      float wing = CountMatesBefore(robot, bySeat) == 0 ? -6.f : 6.f;
+      Vector3 ahead{wing, 0, std::lerp(carrier->Pos().z, goal.z, 0.45f)};
+      return Errand{.to = ahead, .urgent = true, .within = 1.5f};
     }
-    auto nearerMates = turn([&](auto& it) { return Distance(it.Pos(), ball); });
+
+    // Else the nearest one goes for the ball. The others stay between it and their own goal.
+    auto byDistance = [&](auto& mate) { return Distance(mate.Pos(), ball); };
+    auto nearerMates = CountMatesBefore(robot, byDistance);
     if (nearerMates == 0) return Errand{.to = ball, .urgent = true, .within = carrier ? 0.8f : 0, .prey = carrier};
-    return Errand{.to = Vector3::Lerp(own, ball, nearerMates == 1 ? 0.6f : 0.2f),
-                  .urgent = true,
-                  .within = 1.5f,
-                  .prey = carrier};
+    float share = nearerMates == 1 ? 0.6f : 0.2f;  // of the way from the goal to the ball
+    return Errand{
+        .to = Vector3::Lerp(GateOf(robot.Faction()), ball, share), .urgent = true, .within = 1.5f, .prey = carrier};
   }
 
  private:
-  bool CanRelive() const override { return false; }  // the whole lawn is to be played on
+  static constexpr float kKickOffTime = 2;
+  static constexpr float kBarHeight = 1.8f;  // A ball above that is out of reach, and flies over the goal.
 
+  bool CanRelive() const override { return false; }  // Robots keep away from where foes come back. Here nobody does.
+
+  // How many other robots of its side come before it, by a number that `order` gives for each.
+  template <class Order>
+  int64_t CountMatesBefore(const Fighter& robot, Order order) const {
+    return std::ranges::count_if(match.seats, [&](auto& seat) {
+      auto* mate = seat.fighter;
+      if (mate == &robot || mate == myBall->owner || !mate->robot || !mate->Alive() || mate->IsFoeOf(robot))
+        return false;
+      return order(*mate) < order(robot);
+    });
+  }
+
+  // Whether no foe can reach a ball that is kicked there.
   bool IsOpen(const Fighter& from, Vector3 to) const {
     constexpr float kReach = 1.3f;
+    Vector3 dir = Towards(from.Pos(), to);
     return match.ground.IsClear(from.Pos(), to) && std::ranges::none_of(match.fighters, [&](auto* foe) {
-             float along = Vector3::Dot(Flat(foe->Pos() - from.Pos()), Towards(from.Pos(), to));
-             Vector3 nearest = from.Pos() + Towards(from.Pos(), to) * std::clamp(along, 0.f, Distance(from.Pos(), to));
+             float along = Vector3::Dot(Flat(foe->Pos() - from.Pos()), dir);
+             Vector3 nearest = from.Pos() + dir * std::clamp(along, 0.f, Distance(from.Pos(), to));
              return foe->Alive() && foe->IsFoeOf(from) && Distance(foe->Pos(), nearest) < kReach;
            });
   }
 
-  // Shoots from near. Passes when it is pressed, when a mate stands freer and nearer to the goal, and to who has
-  // called.
+  // A robot has the ball. It shoots from near, or passes: when a foe presses it, when a mate stands freer and nearer to
+  // the goal, and to a player who has called for the ball.
   void PlayOn(Fighter& robot, Vector3 goal) {
-    constexpr float kCallTime = 5, kPost = 2.2f, kFree = 2, kShort = 3, kLong = 15;
-    float goalDistance = Distance(robot.Pos(), goal), reach = myBall->info.ThrowInfo.Dist;
-    bool pressed = robot.NearestFoe(2);
-    Vector3 shot = goal + Vector3{match.Random(-kPost, kPost), 0, 0};
-    if (goalDistance < reach + 2 && (pressed || goalDistance < reach / 2 || IsOpen(robot, shot)))
-      return robot.robot->Kick(shot, false);
-    Fighter* mate = nullptr;
-    auto called = [&](auto* it) { return it == myCaller && match.SecondsSince(myCallTime) < kCallTime; };
-    auto worth = [&](auto* it) { return (called(it) ? 100 : 0) - Distance(it->Pos(), goal); };
-    for (auto& seat : match.seats) {
-      auto* other = seat.fighter;
-      float gap = Distance(other->Pos(), robot.Pos());
-      if (other == &robot || other->IsFoeOf(robot) || !other->Alive() || gap < kShort || gap > kLong) continue;
-      if (!called(other) && other->NearestFoe(kFree)) continue;
-      if (!mate || worth(other) > worth(mate)) mate = other;
-    }
+    constexpr float kPost = 2.2f;  // metres between the middle of the goal and a post
+    float goalDistance = Distance(robot.Pos(), goal);
+    float reach = myBall->info.ThrowInfo.Dist;
+    bool isPressed = robot.NearestFoe(2);
+    Vector3 corner = goal + Vector3{match.Random(-kPost, kPost), 0, 0};
+    if (goalDistance < reach + 2 && (isPressed || goalDistance < reach / 2 || IsOpen(robot, corner)))
+      return robot.robot->Kick(corner, /*high=*/false);
+
+    auto* mate = BestMate(robot, goal);
     if (!mate) return;
-    bool better = Distance(mate->Pos(), goal) < goalDistance - 4 && match.Chance(0.3f);
-    if ((pressed && match.Chance(0.5f)) || better || called(mate))
-      robot.robot->Kick(mate->Pos(), !IsOpen(robot, mate->Pos()));
+    bool standsBetter = Distance(mate->Pos(), goal) < goalDistance - 4 && match.Chance(0.3f);
+    if ((isPressed && match.Chance(0.5f)) || standsBetter || HasCalled(*mate))
+      robot.robot->Kick(mate->Pos(), /*high=*/!IsOpen(robot, mate->Pos()));
   }
 
-  static constexpr float kKickOffTime = 2, kLoseTime = 0.8f, kBarHeight = 1.8f;
+  bool HasCalled(const Fighter& fighter) const {
+    constexpr float kCallTime = 5;
+    return &fighter == myCaller && match.SecondsSince(myCallTime) < kCallTime;
+  }
 
-  Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // that it defends
+  // To whom a robot would pass: whoever has called, or else the free mate who is nearest to the goal. Null for nobody.
+  Fighter* BestMate(const Fighter& robot, Vector3 goal) const {
+    constexpr float kShortestPass = 3;
+    constexpr float kLongestPass = 15;
+    constexpr float kFree = 2;  // metres without a foe
+    auto worth = [&](auto& mate) { return (HasCalled(mate) ? 100 : 0) - Distance(mate.Pos(), goal); };
+    Fighter* best = nullptr;
+    for (auto& seat : match.seats) {
+      auto& mate = *seat.fighter;
+      if (&mate == &robot || mate.IsFoeOf(robot) || !mate.Alive()) continue;
+      float pass = Distance(mate.Pos(), robot.Pos());
+      if (pass < kShortestPass || pass > kLongestPass) continue;
+      if (!HasCalled(mate) && mate.NearestFoe(kFree)) continue;
+      if (!best || worth(mate) > worth(*best)) best = &mate;
+    }
+    return best;
+  }
+
+  // ---- the round
+
+  Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // the goal it defends
 
   void AnnounceClock(int32_t type, float seconds) {
     game.RelativeMatchStartTime = match.Now();
@@ -435,42 +536,52 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     Rounds::StartRound();
     Freeze(kKickOffTime);
     myBall = &match.Add<WeaponBody>(info.BallClassID, info.BallPos, Quaternion::Identity());
-    myCarrier = myPasser = nullptr;
+    myCarrier = nullptr;
+    myPasser = nullptr;
     AnnounceClock(MsgType::GAME_BALL_START, myRound == 1 ? info.TotalTime : myTimeLeft);
   }
 
   void Play(float seconds) override {
     myTimeLeft = game.TotalTime - seconds;
-    bool high = myBall->Pos().y > kBarHeight;
-    if (!myBall->owner && !high) Offer();
-    if (auto* carrier = myBall->owner; carrier && carrier != myCarrier) Changed(*carrier);
-    for (int32_t side : {0, 1})
-      if (myCarrier && !high &&
-          Touches(*info.Gate[static_cast<size_t>(side)], GateOf(side), Quaternion::Identity(), myBall->Pos()))
-        return Goal(1 - side);
-    if (info.TotalTime <= 0 || myTimeLeft > 0) return;
-    if (LeadingFaction() >= 0 || std::exchange(myOvertime, true)) return match.Finish(LeadingFaction());
+    bool isHigh = myBall->Pos().y > kBarHeight;
+    if (!myBall->owner && !isHigh) TryGiveBall();
+    if (myBall->owner && myBall->owner != myCarrier) NoteCarrier(*myBall->owner);
+    for (int32_t side : {0, 1}) {
+      auto& gate = *info.Gate[static_cast<size_t>(side)];
+      bool isIn = myCarrier && !isHigh && Touches(gate, GateOf(side), Quaternion::Identity(), myBall->Pos());
+      if (isIn) return Goal(/*faction=*/1 - side);
+    }
+
+    bool hasTimeLeft = info.TotalTime <= 0 || myTimeLeft > 0;
+    if (hasTimeLeft) return;
+    if (LeadingFaction() != kDraw || myIsOvertime) return match.Finish(LeadingFaction());
+    myIsOvertime = true;
     AnnounceClock(MsgType::GAME_BALL_OVERTIME, info.AddTime);
   }
 
-  // To the nearest who touches it; who has just kicked or lost it must wait.
-  void Offer() {
+  // The nearest one who touches the ball gets it. Whoever has just kicked or lost it must wait for a moment.
+  void TryGiveBall() {
+    constexpr float kTimeToWait = 0.8f;
     auto& reach = *myBall->entity.To<WeaponBallEntity>().BallInfo()->AutoPickPhyInfo;
-    bool fresh = myBall->Doing(Type::WeaponFly) || match.SecondsSince(myLoseTime) < kLoseTime;
+    bool lastMustWait = myBall->Doing(Type::WeaponFly) || match.SecondsSince(myLoseTime) < kTimeToWait;
     Fighter* taker = nullptr;
     for (auto& seat : match.seats) {
-      auto* one = seat.fighter;
-      if (!one->Alive() || !one->Can(Type::CatchWeapon) || (fresh && one == myCarrier)) continue;
-      if (!Touches(reach, myBall->Pos(), Quaternion::Identity(), one->Pos(), one->HitRadius())) continue;
-      if (!taker || Distance(one->Pos(), myBall->Pos()) < Distance(taker->Pos(), myBall->Pos())) taker = one;
+      auto* fighter = seat.fighter;
+      if (!fighter->Alive() || !fighter->Can(Type::CatchWeapon) || (lastMustWait && fighter == myCarrier)) continue;
+      if (!Touches(reach, myBall->Pos(), Quaternion::Identity(), fighter->Pos(), fighter->HitRadius())) continue;
+      bool isNearer = !taker || Distance(fighter->Pos(), myBall->Pos()) < Distance(taker->Pos(), myBall->Pos());
+      if (isNearer) taker = fighter;
     }
-    if (taker) myBall->GiveTo(*taker, false);
+    if (taker) myBall->GiveTo(*taker, /*picked=*/false);
   }
 
-  void Changed(Fighter& carrier) {
-    auto* last = std::exchange(myCarrier, &carrier);
+  // Somebody else has the ball now. He has got it from a mate, or has taken it from a foe.
+  void NoteCarrier(Fighter& carrier) {
+    auto* last = myCarrier;
+    myCarrier = &carrier;
     myPasser = last && !last->IsFoeOf(carrier) ? last : nullptr;
     if (!last || myPasser) return;
+
     ++carrier.seat->data->Steal;
     match.AnnouncePlayerData(*carrier.seat);
     auto side = static_cast<size_t>(carrier.Faction());
@@ -478,29 +589,34 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
       match.Announce(MsgType::GAME_BALL_DEFENCE_SUCCESS, carrier.Id());
   }
 
+  // `faction` gets the point. It may be an own goal (OlongGoal) of the other side.
   void Goal(int32_t faction) {
-    bool own = myCarrier->Faction() != faction;
-    ++(own ? myCarrier->seat->data->OlongGoal : myCarrier->seat->data->Goal);
-    Award(*myCarrier, own ? 0 : 1);
-    if (myPasser && !own) {
+    auto& data = *myCarrier->seat->data;
+    bool isOwnGoal = myCarrier->Faction() != faction;
+    ++(isOwnGoal ? data.OlongGoal : data.Goal);
+    Award(*myCarrier, isOwnGoal ? 0 : 1);
+    if (myPasser && !isOwnGoal) {
       ++myPasser->seat->data->Assistant;
       match.AnnouncePlayerData(*myPasser->seat);
     }
+
     myBall->Drop(myBall->Pos());
     myBall->EndAction(Type::WeaponFly, myBall->EndInfoHere());
     match.Announce(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
-    EndRound(faction, myOvertime);
-    // Out of all reach until the next round takes it away: its removal would end the clients' view of the scorer.
+    EndRound(faction, /*last=*/myIsOvertime);
+    // The next round removes the ball. Until then it lies out of all reach: if it were removed now, clients would no
+    // longer look at the scorer.
     myBall->Place(info.SceneMax * 2);
   }
 
   WeaponBody* myBall = nullptr;
-  Fighter *myCarrier = nullptr, *myPasser = nullptr;  // who had it last, and the friend from whom
-  Fighter* myCaller = nullptr;                        // the last who wanted it
+  Fighter* myCarrier = nullptr;  // who had the ball last
+  Fighter* myPasser = nullptr;   // the mate who had it before him; null if it wasn't a mate
+  Fighter* myCaller = nullptr;   // the last player who has called for it
   int32_t myCallTime = 0;
-  int32_t myLoseTime = 0;
-  float myTimeLeft = 0;
-  bool myOvertime = false;
+  int32_t myLoseTime = 0;  // when somebody last lost it to a blow
+  float myTimeLeft = 0;    // seconds of play
+  bool myIsOvertime = false;
 };
 MODE(TeamBall)
 

@@ -1,13 +1,15 @@
-// The modes that are played through, with the dead coming back, until a count is reached.
+// The modes that are played without a break until a side has reached a count: points, stars or gems. The dead come
+// back.
 
 #include "model/formula.h"
 #include "model/game_modes.h"
-#include "server/game/gear.h"
 #include "server/game/mode.h"
+#include "server/game/pickup.h"
 
 namespace sim {
 namespace {
 
+// Whether a player has knocked out a player of another side.
 bool IsKill(const Fighter& dead, const Fighter* killer) {
   return dead.seat && killer && killer->seat && killer->IsFoeOf(dead);
 }
@@ -28,7 +30,8 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
 };
 MODE(TeamNormal)
 
-// A kill gives a star and half of the fallen one's. Who has enough and survives the count-down wins for his side.
+// A kill gives a star, and half of those that the fallen one had. A hero with enough stars wins for his side if he
+// lives through a count-down.
 class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
  public:
   using ModeOf::ModeOf;
@@ -49,21 +52,23 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     if (!dead.seat) return;
     int32_t stars = StarsOf(dead);
     if (IsKill(dead, killer)) {
-      Award(*killer, 1 + stars / 2);
-      AddStars(*killer, 1 + stars / 2);
+      int32_t won = 1 + stars / 2;
+      Award(*killer, won);
+      AddStars(*killer, won);
     }
-    AddStars(dead, -(stars + 1) / 2);
-    if (myStar == &dead || !myStar) Crown(&dead);
+    AddStars(dead, -(stars + 1) / 2);  // He keeps the other half.
+    if (!myLeader || myLeader == &dead) ChooseLeader(/*except=*/dead);
   }
   void Step() override {
-    if (myStar && match.SecondsSince(myCrownTime) >= info.CheckCompleteDelay) match.Finish(myStar->Faction());
+    if (myLeader && match.SecondsSince(myLeadTime) >= info.CheckCompleteDelay) match.Finish(myLeader->Faction());
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (!myStar) return {};
-    if (myStar == &robot) return Errand{StartOf(*robot.seat).pos, true, 3};
-    bool hunts = robot.IsFoeOf(*myStar);
-    return Errand{.to = myStar->Pos(), .urgent = hunts, .within = hunts ? 6.f : 3.f, .prey = hunts ? myStar : nullptr};
+    // The leader goes home, his foes hunt him, and his mates guard him.
+    if (!myLeader) return {};
+    if (myLeader == &robot) return Errand{.to = StartOf(*robot.seat).pos, .urgent = true, .within = 3};
+    if (robot.IsFoeOf(*myLeader)) return Errand{.to = myLeader->Pos(), .urgent = true, .within = 6, .prey = myLeader};
+    return Errand{.to = myLeader->Pos(), .within = 3};
   }
 
  private:
@@ -79,26 +84,34 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
     AddScore(fighter.Faction(), stars);
   }
 
-  void Crown(const Fighter* but) {
-    Fighter* star = nullptr;  // of several, who has won the most
-    auto won = [this](auto* one) { return one ? game.StarRecorder->GetGameData(one->self)->TotalStarCount : -1; };
-    for (auto& seat : match.seats)
-      if (seat.fighter != but && seat.fighter->Alive() && StarsOf(*seat.fighter) >= info.CompleteStar)
-        if (won(seat.fighter) > won(star)) star = seat.fighter;
-    if (std::exchange(myStar, star) == star) return;
-    myCrownTime = match.Now();
-    game.UpdateStarComplete(star ? star->Id() : 0);
+  // Finds the living hero with enough stars; of several, the one who has won the most in this match.
+  void ChooseLeader(const Fighter& except) {
+    Fighter* leader = nullptr;
+    int32_t mostWon = -1;
+    for (auto& seat : match.seats) {
+      auto* fighter = seat.fighter;
+      if (fighter == &except || !fighter->Alive() || StarsOf(*fighter) < info.CompleteStar) continue;
+      int32_t won = game.StarRecorder->GetGameData(fighter->self)->TotalStarCount;
+      if (won <= mostWon) continue;
+      leader = fighter;
+      mostWon = won;
+    }
+    if (leader == myLeader) return;
+
+    myLeader = leader;
+    myLeadTime = match.Now();
+    game.UpdateStarComplete(leader ? leader->Id() : 0);
     match.Announce<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
                                                    [&](auto& msg) { msg.CharacterId = game.CompleteCharacterId; });
   }
 
-  Fighter* myStar = nullptr;
-  int32_t myCrownTime = 0;
+  Fighter* myLeader = nullptr;  // who has enough stars, while the count-down runs; else null
+  int32_t myLeadTime = 0;       // when it began
 };
 MODE(TeamStar)
 
-// Gems come from the mine and fall from the dead. The side that holds enough, and more than the other, through the
-// count-down wins.
+// Gems come from a mine and fall from the dead. A side wins when it has held enough of them, and more than the other,
+// for the time of a count-down.
 class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
  public:
   using ModeOf::ModeOf;
@@ -131,26 +144,30 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
 
   void Step() override {
     int32_t leader = LeadingFaction();
-    if (leader >= 0 && match.Score(leader) < info.CompleteMine) leader = -1;
+    if (leader != kDraw && match.Score(leader) < info.CompleteMine) leader = kNobody;
     if (leader != game.CompleteFactionId) {
       myLeadTime = match.Now();
       game.UpdateMineComplete(leader);
       match.Announce<TeamMineCompleteUpdateMsg>(MsgType::GAME_MINE_COMPLETE_UPDATE,
                                                 [&](auto& msg) { msg.FactionID = leader; });
     }
-    if (leader >= 0 && match.SecondsSince(myLeadTime) >= info.CheckCompleteDelay) match.Finish(leader);
+    if (leader != kNobody && match.SecondsSince(myLeadTime) >= info.CheckCompleteDelay) match.Finish(leader);
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    bool rich = game.MineRecorder->GetGameData(robot.self)->MineCount > 2;
-    if (game.CompleteFactionId == robot.Faction()) return Errand{StartOf(*robot.seat).pos, rich, 3};
-    if (game.CompleteFactionId >= 0) return {};
+    // The side that leads takes its gems home. The other one fights. Before, each robot has a post near the mine.
+    bool isRich = game.MineRecorder->GetGameData(robot.self)->MineCount > 2;
+    if (game.CompleteFactionId == robot.Faction())
+      return Errand{.to = StartOf(*robot.seat).pos, .urgent = isRich, .within = 3};
+    if (game.CompleteFactionId != kNobody) return {};
     auto& posts = robot.Faction() == 0 ? info.RoamPos0 : info.RoamPos1;
     return Errand{.to = posts[static_cast<size_t>(robot.seat->indexInFaction) % posts.size()], .within = 2.5f};
   }
 
  private:
-  int32_t myLeadTime = 0;
+  static constexpr int32_t kNobody = -1;  // as CompleteFactionId: no side holds enough gems
+
+  int32_t myLeadTime = 0;  // when the present side began to lead
 };
 MODE(TeamMine)
 

@@ -1,4 +1,5 @@
-// The modes in which the next one steps in for who has fallen, until a side has nobody left.
+// The modes in which a fresh hero steps in for each one who falls, until a side has nobody left: Tag Duel (SoloInTurn),
+// where each player brings several heroes, and Guild Relay (GuildInTurn), where each side is a queue of players.
 
 #include "model/game_modes.h"
 #include "server/game/mode.h"
@@ -11,24 +12,24 @@ class InTurn : public Mode {
   using Mode::Mode;
 
   void FighterDied(Fighter& dead, Fighter* killer) override {
-    constexpr float kPause = 3;
+    constexpr float kPause = 3;  // seconds until the next one comes
     if (!dead.seat) return Mode::FighterDied(dead, killer);
     if (killer && killer->seat) Award(*killer, 1);
     AddScore(1 - dead.Faction(), 1);
     ++myComing[dead.Faction()];
     match.After(HasNext(*dead.seat) ? kPause : 0, [this, &seat = *dead.seat] {
       --myComing[seat.Faction()];
-      if (auto* next = Replace(seat))
-        next->AddStatus(MyActionType::Invincible, match.info.AppearInvisible);
-      else if (Survivors(seat.Faction()) + myComing[seat.Faction()] == 0)
-        match.Finish(1 - seat.Faction());
+      auto* next = Replace(seat);
+      bool isSideLeft = next || Survivors(seat.Faction()) + myComing[seat.Faction()] > 0;
+      if (next) next->AddStatus(MyActionType::Invincible, match.info.AppearInvisible);
+      if (!isSideLeft) match.Finish(1 - seat.Faction());
     });
   }
 
  private:
-  virtual bool HasNext(const Seat&) const { return true; }  // if not, nobody is waited for
-  virtual Fighter* Replace(Seat& fallen) = 0;               // none when there is nobody left
-  Map<int32_t, int32_t> myComing;                           // by faction
+  virtual bool HasNext(const Seat&) const { return true; }  // false: there is nobody to wait for
+  virtual Fighter* Replace(Seat& fallen) = 0;               // Brings on the next hero. Null when there is none left.
+  Map<int32_t, int32_t> myComing;                           // how many are about to be replaced, by faction
 };
 
 class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
@@ -57,12 +58,13 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
  private:
   Fighter* Replace(Seat& fallen) override { return EnterNext(fallen.Faction()); }
 
-  // By their places, as the clients show the queue.
+  // The players of a side come in the order of their seats, as the clients show the queue.
   Fighter* EnterNext(int32_t faction) {
     Seat* next = nullptr;
-    for (auto& seat : match.seats)
-      if (seat.Faction() == faction && !seat.fighter && (!next || seat.indexInFaction < next->indexInFaction))
-        next = &seat;
+    for (auto& seat : match.seats) {
+      if (seat.Faction() != faction || seat.fighter) continue;
+      if (!next || seat.indexInFaction < next->indexInFaction) next = &seat;
+    }
     return next ? &match.SpawnHero(*next) : nullptr;
   }
 };

@@ -27,14 +27,16 @@ std::string Replay::File(int64_t duration) const {
   whole.Write(duration);
   whole.Write(std::string_view(VersionManager::GameRecordVersion));
   whole.Write(myStream.Written());
-  int size = static_cast<int>(whole.Written().size()), most = LZ4_compressBound(size);
+  int size = static_cast<int>(whole.Written().size());
+  int largestPackedSize = LZ4_compressBound(size);
 
+  // The file begins with the size that the rest has when it is unpacked.
   WireWriter length;
   length.Int(size);
   std::string file(length.Written().begin(), length.Written().end());
-  file.resize(length.Size() + static_cast<size_t>(most));
+  file.resize(length.Size() + static_cast<size_t>(largestPackedSize));
   int packed = LZ4_compress_default(reinterpret_cast<const char*>(whole.Written().data()), file.data() + length.Size(),
-                                    size, most);
+                                    size, largestPackedSize);
   file.resize(length.Size() + static_cast<size_t>(packed));
   return file;
 }

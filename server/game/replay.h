@@ -1,5 +1,5 @@
 #pragma once
-// A match as a file that clients can play: its state at the start, and all that was told from then on.
+// A match as a file that clients can play again: its state at the start, and all messages from then on.
 
 #include "protocol/binary_stream.h"
 
@@ -10,8 +10,8 @@ namespace sim {
 class Replay {
  public:
   explicit Replay(const GameRecordHead& head);
-  void Note(int32_t type, int32_t time, const GSerializable& msg);  // milliseconds since the start
-  std::string File(int64_t duration) const;
+  void Note(int32_t type, int32_t time, const GSerializable& msg);  // `time`: milliseconds since the start
+  std::string File(int64_t duration) const;                         // packed; `duration`: milliseconds
 
  private:
   void Append(const GSerializable& record);

@@ -1,27 +1,27 @@
 #pragma once
-// Steers a fighter by the commands that a player has. A few times a second it does the first thing that it has a reason
-// for: step out of a blow that is announced, strike who is in reach, follow the mode's errand, run for its life, fetch
-// what it lacks, close in on a foe, or look around. All modes share this; each only says where it wants a robot, how
-// much that matters, and whom it should fight.
+// Steers a fighter by the commands that a player has. A few times a second it does the first of these things for which
+// it has a reason: step out of a blow that is announced, strike whoever is in reach, follow the mode's errand, run for
+// its life, fetch what it lacks, close in on a foe, or look around. All modes share this. Each only says where it wants
+// a robot, how much that matters, and whom the robot should fight.
 //
-// The stronger its side is to be, the sooner it strikes, the truer it aims and the earlier it saves itself. Monsters
-// and who plays a part in the lesson may have settings of their own. Their factors stretch its pauses, its chances, its
-// pace and how true it aims; if they list strategies, it does nothing else, and each only for its weight's share of the
-// time.
+// A robot that is to play as well as a player of a high rank strikes sooner, aims truer and saves itself earlier.
+// Monsters, and those who play a part in the lesson, may have settings of their own (AIInfo). The factors in them
+// stretch the robot's pauses, its chances, its pace and how true it aims. If they list strategies, it does nothing
+// else, and each only for its weight's share of the time.
 
 #include "model/ai_info.h"
 #include "server/game/fighter.h"
 
 namespace sim {
 
-constexpr float kSight = 11;
+constexpr float kSight = 11;  // metres
 
 // Where the mode wants a robot to be.
 struct Errand {
   Vector3 to;
-  bool urgent = false;      // on its way it fights only those whom it meets
-  float within = 1;         // it moves about there as far as this; with 0 it goes to the very spot
-  float sight = kSight;     // it minds no foe who is further away, unless he has hurt it
+  bool urgent = false;      // On its way the robot fights only those whom it meets.
+  float within = 1;         // It moves about there, up to this many metres away. With 0 it goes to the very spot.
+  float sight = kSight;     // It minds no foe who is further away, unless he has hurt it.
   Fighter* prey = nullptr;  // whom it fights rather than others
 };
 
@@ -30,45 +30,57 @@ class Robot {
   explicit Robot(Fighter& fighter);
   void Step();
   void Obey(const AIInfo& settings) { mySettings = settings; }
-  void Kick(Vector3 to, bool high);  // the ball, which flies over who stands between if it is high
+  void Kick(Vector3 to, bool high);  // the ball; a high one flies over those who stand between
 
-  std::function<void()> script;  // in place of its own mind
+  std::function<void()> script;  // Called in place of the robot's own mind.
 
  private:
   void Think();
-  bool Does(std::initializer_list<AiStrategyType> strategies) const;  // without any in its settings it does all
-  Fighter* Foe(const std::optional<Errand>& errand) const;
-  void LetGo(Fighter* foe);
+  void ChangeMood();
+  bool Does(std::initializer_list<AiStrategyType> strategies) const;  // By its settings it does one of these now.
+
+  // These return true when they have found something to do.
   bool Dodge();
-  void Strike(Fighter& foe);
   bool Act(Fighter& foe, float gap);
-  bool Suits(const SkillInfo& skill, float gap);
-  bool PrefersSpare(float gap) const;
+  bool TrySkills(Fighter& foe, float gap);
+  bool TryThrow(Fighter& foe, float gap);
   bool UseFromBag();
   bool Flee(const Fighter& foe, const Body* loot);
+  bool Go(Vector3 place);
+
+  Fighter* ChooseFoe(const std::optional<Errand>& errand) const;
+  void FinishWhatItHolds(Fighter* foe);
+  void Strike(Fighter& foe);
+  bool Suits(const SkillInfo& skill, float gap);
+  bool EnoughMatesNeed(const SkillInfo& skill) const;
+  bool PrefersSpare(float gap) const;
   Vector3 Refuge(const Fighter& foe, const Body* loot) const;
   Body* Loot() const;
   void Fetch(Body& thing);
   void CloseInOn(Fighter& foe);
   void FollowErrand(const Errand& errand);
   void Roam();
-  bool Go(Vector3 place);
   Aim AimAt(const Body& target);
 
   Fighter& me;
   Match& match;
   AIInfo mySettings;
-  float myWit;       // from 0 to 1
-  float myMood = 0;  // the strategies that weigh more are followed now
-  int32_t myNextThought = 0, myNextStrike = 0, myNextPotion = 0, myNextStep = 0, myNextMood = 0;
-  int32_t myReleaseTime = 0;        // of the attack button
-  std::optional<Vector3> myTarget;  // at which it is then aimed, if not at a foe
-  int32_t myRunUntil = -1'000'000;  // and then it is brave for a while
-  int32_t myThreat = 0;             // the last cast that it was warned of
-  bool myMinds = false;             // that warning
+  float myWit;       // how well it plays, from 0 to 1
+  float myMood = 0;  // from 0 to 1; it follows the strategies whose weight is above that
+  // Times of the match before which it doesn't do this again.
+  int32_t myNextThought = 0;
+  int32_t myNextStrike = 0;
+  int32_t myNextPotion = 0;
+  int32_t myNextStep = 0;
+  int32_t myNextMood = 0;
+  int32_t myReleaseTime = 0;        // when it lets go of the attack button; 0: it doesn't hold it
+  std::optional<Vector3> myTarget;  // where it aims then; none: at its foe
+  int32_t myRunUntil = -1'000'000;  // Until then it runs away. After that it is brave for a while.
+  int32_t myThreat = 0;             // the id of the last cast that has announced a blow where it stood
+  bool myMinds = false;             // It steps out of that one.
   const Vector3 myHome;
   Vector3 myRoamPlace;
-  float mySide = 1;  // to which it circles
+  float mySide = 1;  // 1 or -1: the way round in which it circles a foe
 };
 
 }  // namespace sim

@@ -1,12 +1,13 @@
 #include "server/game/terrain.h"
 
 #include "model/character_actions.h"
+#include "server/game/content_ids.h"
 #include "server/game/fighter.h"
 
 namespace sim {
 
-constexpr float kSpreadTime = 0.3f;  // of fire, from a cell to the next
-constexpr int32_t kBurnDamage = 90, kBurnEffect = 1007;
+constexpr float kSpreadTime = 0.3f;  // seconds that fire takes from a cell to the next
+constexpr int32_t kBurnDamage = 90;
 
 Terrain::Terrain(Match& match) : myMatch(match), myInfo(*match.game->GridTerrain->Info) {
   for (size_t i = 0; i < myInfo.GridTerrainConfigGrids.size(); ++i)
@@ -35,9 +36,11 @@ GridTerrainType Terrain::TypeAt(Vector3 pos) const {
 
 void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
   Map<int32_t, int32_t> changed = Empty;
-  for (auto& [cell, classId] : myCells)
-    if (Distance(myGrid.Grid2Vector(cell), center) <= radius)
-      if (int32_t next = InfoOf(cell)->GetChangedClassId(type)) changed[cell] = next;
+  for (auto& [cell, classId] : myCells) {
+    if (Distance(myGrid.Grid2Vector(cell), center) > radius) continue;
+    int32_t nextClassId = InfoOf(cell)->GetChangedClassId(type);
+    if (nextClassId > 0) changed[cell] = nextClassId;
+  }
   Change(changed);
 }
 
@@ -50,36 +53,44 @@ void Terrain::Change(const Map<int32_t, int32_t>& cells) {
   else if (!cells.empty())
     myMatch.Announce<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
                                                 [&](auto& msg) { msg.UpdatedDict = cells; });
-  Map<int32_t, List<int32_t>> kinds = Empty;
+
+  // Fire spreads from each new cell to its neighbours. Cells of a class that doesn't last end together.
+  Map<int32_t, List<int32_t>> cellsByClass = Empty;
   for (auto& [cell, classId] : cells) {
     myCells[cell] = classId;
-    kinds[classId].push_back(cell);
-    if (dynamic_cast<const GridTerrainFireInfo*>(InfoOf(cell).get()))
-      myMatch.After(kSpreadTime, [=, this, cell = cell] {
-        Hit(GridTerrainType::Fire, myGrid.Grid2Vector(cell), myInfo.GridSize * 1.1f);
-      });
+    cellsByClass[classId].push_back(cell);
+    if (!dynamic_cast<const GridTerrainFireInfo*>(InfoOf(cell).get())) continue;
+    myMatch.After(kSpreadTime, [=, this, cell = cell] {
+      float toNeighbours = myInfo.GridSize * 1.1f;
+      Hit(GridTerrainType::Fire, myGrid.Grid2Vector(cell), toNeighbours);
+    });
   }
-  for (auto& [classId, alike] : kinds)
-    if (float lasts = GridTerrainManager::GetGridTerrainInfo(classId)->Duration; lasts > 0)
-      myMatch.After(lasts, [this, alike = alike, classId = classId] { PassOn(alike, classId); });
+  for (auto& [classId, ofClass] : cellsByClass) {
+    float duration = GridTerrainManager::GetGridTerrainInfo(classId)->Duration;
+    if (duration <= 0) continue;
+    myMatch.After(duration, [this, ofClass = ofClass, classId = classId] { EndLife(ofClass, classId); });
+  }
 }
 
-// Those that are still as they were become what follows, or bare ground.
-void Terrain::PassOn(const List<int32_t>& cells, int32_t from) {
-  List<int32_t> left = Empty;
-  std::ranges::copy_if(cells, std::back_inserter(left), [&](int32_t cell) { return myCells.Get(cell) == from; });
-  if (int32_t next = GridTerrainManager::GetGridTerrainInfo(from)->LifeEndTerrainClassId) {
+// The cells that still have this class become what follows it, or bare ground.
+void Terrain::EndLife(const List<int32_t>& cells, int32_t classId) {
+  List<int32_t> unchanged = Empty;
+  std::ranges::copy_if(cells, std::back_inserter(unchanged),
+                       [&](int32_t cell) { return myCells.Get(cell) == classId; });
+  int32_t nextClassId = GridTerrainManager::GetGridTerrainInfo(classId)->LifeEndTerrainClassId;
+  if (nextClassId > 0) {
     Map<int32_t, int32_t> changed = Empty;
-    for (int32_t cell : left) changed[cell] = next;
+    for (int32_t cell : unchanged) changed[cell] = nextClassId;
     return Change(changed);
   }
-  for (int32_t cell : left) myCells.erase(cell);
-  if (left.size() == 1)
+
+  for (int32_t cell : unchanged) myCells.erase(cell);
+  if (unchanged.size() == 1)
     myMatch.Announce<GameGridTerrainClearGridMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_GRID,
-                                                  [&](auto& msg) { msg.Grid = left[0]; });
-  else if (!left.empty())
+                                                  [&](auto& msg) { msg.Grid = unchanged[0]; });
+  else if (!unchanged.empty())
     myMatch.Announce<GameGridTerrainClearListMsg>(MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
-                                                  [&](auto& msg) { msg.ClearList = left; });
+                                                  [&](auto& msg) { msg.ClearList = unchanged; });
 }
 
 void Terrain::Step() {
@@ -91,21 +102,25 @@ void Terrain::Affect(Fighter& fighter) {
   auto info = fighter.HitRadius() > 0 ? InfoOf(cell) : nullptr;
   bool inGrass = info && GameGridTerrain::IsGrass(info->Type);
 
+  // He hides in one cell at a time.
   auto* hiding = fighter.Doing(MyActionType::GrassHide);
   if (!hiding || !inGrass || hiding->record.To<GridTerrainGrassHideActionEntity>().Grid != cell) {
     if (hiding) fighter.EndAction(hiding->Cookie(), false);
     if (inGrass && fighter.CanBeMoved())
       fighter.StartAction<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
   }
+  // Deep water gives a status without a time, which lasts until the fighter is out of it.
+  auto* swimming = fighter.Doing(MyActionType::InDeepWater);
+  if (swimming && (!info || swimming->record->ActionId != info->ActionId)) fighter.EndAction(swimming->Cookie(), false);
   if (!info) return;
 
   auto isItsStatus = [&](auto& action) { return action->ActionId == info->ActionId; };
   if (info->ActionId > 0 && std::ranges::none_of(fighter.self.ActionHandler->Actions, isItsStatus))
     fighter.ApplyAction(info->ActionId, fighter, fighter.Pos());
   auto* fire = dynamic_cast<const GridTerrainFireInfo*>(info.get());
-  if (fire && fire->Interval > 0 && myMatch.Now() % ToMilliseconds(fire->Interval) < ToMilliseconds(kStepTime) &&
-      !fighter.Doing(MyActionType::Invincible))
-    fighter.Hurt(kBurnDamage, {.effectId = kBurnEffect});
+  if (!fire || fire->Interval <= 0 || fighter.Doing(MyActionType::Invincible)) return;
+  bool hurtsNow = myMatch.Now() % ToMilliseconds(fire->Interval) < ToMilliseconds(kStepTime);
+  if (hurtsNow) fighter.Hurt(kBurnDamage, {.effectId = Ids().FireHit});
 }
 
 }  // namespace sim

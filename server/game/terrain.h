@@ -1,5 +1,6 @@
 #pragma once
-// The cells of a match's grid: grass hides, fire hurts and spreads, and the others give the status that they name.
+// The cells of a match's grid, in games that have one. Each cell has a class of Config/GridTerrain or is bare ground.
+// Grass hides, fire hurts and spreads, and other classes give the status that they name.
 
 #include "model/grid_terrain.h"
 #include "model/grid_terrain_info.h"
@@ -11,24 +12,25 @@ class Terrain {
  public:
   explicit Terrain(Match& match);
 
-  // For who comes in, whose client has the map's own cells already: all that there are, and those that are bare now.
+  // What a client needs that comes in: all cells with a class, and those that the map gives one but that are bare now.
   Ref<GameMessageData> Cells() const;
   Ref<GameMessageData> BareCells() const;
   GridTerrainType TypeAt(Vector3 pos) const;
-  // Changes the cells within the radius whose class has a rule for what comes.
+  // Something has hit the ground: fire, water or a blow. Changes the cells within the radius whose class has a rule for
+  // it.
   void Hit(GridTerrainType type, Vector3 center, float radius);
   void Step();
 
  private:
-  Ptr<const GridTerrainInfo> InfoOf(int32_t cell) const;  // none for bare ground
-  void Change(const Map<int32_t, int32_t>& cells);        // to those class ids
-  void PassOn(const List<int32_t>& cells, int32_t from);
+  Ptr<const GridTerrainInfo> InfoOf(int32_t cell) const;  // null for bare ground
+  void Change(const Map<int32_t, int32_t>& cells);        // class ids by cell
+  void EndLife(const List<int32_t>& cells, int32_t classId);
   void Affect(Fighter& fighter);
 
   Match& myMatch;
-  const GameGridTerrainInfo myInfo;  // a client in the same process may load its tables anew
+  const GameGridTerrainInfo myInfo;  // a copy, since a client in the same process may load its tables anew
   const GridMath myGrid{&myInfo};
-  Map<int32_t, int32_t> myCells = Empty;  // class ids by grid key
+  Map<int32_t, int32_t> myCells = Empty;  // class ids by cell, which is a number that GridMath makes of a position
 };
 
 }  // namespace sim

@@ -1,5 +1,6 @@
 #include "account/child_protection.h"
 
+#include "account/me.h"
 #include "account/saved_logins.h"
 #include "account/sdk_utils.h"
 #include "engine/app.h"
@@ -93,7 +94,7 @@ void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const
   auto req = New<StringArrayRequest>();
   req->List = {userId, game, channelNo, token, adult, age};
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ID_VERIFY, req, callback, [=](const Ref<IntResponse>& rep) {
-    MeManager::MainPlayer()->CPLevel = static_cast<ChildProtectLevel>(rep->Val);
+    Me().CPLevel = static_cast<ChildProtectLevel>(rep->Val);
     MyEventManager::OnIDVerifySuccess();
     callback(rep, 0);
   });
@@ -111,7 +112,7 @@ void ChildProtectManager::OnApplicationFocus(bool hasFocus) {
 // ---- the warning
 
 void ChildProtectWarningUI::HandlePlayerUpdate() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   player.OnChildProtect.Add(this, &ChildProtectWarningUI::HandleChildProtect);
   HandleChildProtect(player.GetCPErrCode());
 }
@@ -123,7 +124,7 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
     return myTimer.Stop();
   }
   CancelAllGame();
-  float left = TimeManager::CalTimeRemain(MeManager::MainPlayer()->CPWarningEndTime);
+  float left = TimeManager::CalTimeRemain(Me().CPWarningEndTime);
   if (left <= 1) return OpenCPPanel(ec);
   if (!myContent->IsActive())
     ConfirmDialog::PopupQueue(LanguageManager::GetErrText(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME), {});
@@ -174,7 +175,7 @@ void ChildProtectDialog::Init(int32_t errCode) {
   myErrCode = errCode;
   bool mustBind = errCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN;
   bool byAccount = mustBind || errCode == ErrCode::PLAYER_GUEST_CANNOT_LOGIN;
-  bool uncertified = MeManager::MainPlayer()->CPLevel == ChildProtectLevel::Uncertified;
+  bool uncertified = Me().CPLevel == ChildProtectLevel::Uncertified;
   myText->text = byAccount ? LanguageManager::GetErrText(errCode)
                            : LanguageManager::GetText(uncertified ? HowToVerify() : "child_protect_limit");
   myVerifyBtn->node->SetActive(byAccount || (uncertified && SDKUtils::IsOrvell()));

@@ -6,11 +6,13 @@
 
 struct ResponseData;
 
+// Tells the server whether the app is in front of the player. A protected player's time only runs while it is.
 struct OperPlayerClientFocus {
   static void DoOperation(bool focus);
 };
 
-// Takes what the publisher's account says of its owner.
+// Hands the server what the publisher's account says of the identity and age of its owner. On success the player's
+// record has the new ChildProtectLevel, and `rep` is that level as an IntResponse.
 struct OperPlayerIDVerify {
   static void DoOperation(const Text& userId, const Text& game, const Text& channelNo, const Text& token,
                           const Text& adult, const Text& age,

@@ -20,11 +20,13 @@ static const bool sStarts = App::OnStart(-10, [] {
 });
 
 void ConsoleInfoRecorder::HandlePlayerUpdate(Player& player) {
-  if (std::exchange(myPlayerId, player.Id) != player.Id) ForgetLastPlayer();
+  if (player.Id != myPlayerId) ForgetLastPlayer();
+  myPlayerId = player.Id;
   player.OnKeyPoolUpdate.Add(this, &ConsoleInfoRecorder::MainPlayer_OnKeyPoolUpdate);
 }
 
-// What he hasn't seen yet, as he was thrown out after a match, is nobody else's.
+// Another player has logged in. If the last one was thrown out before the lobby could show what he had won, the new one
+// must not see it.
 void ConsoleInfoRecorder::ForgetLastPlayer() {
   myPlayerLevelUpdated = myKeyPoolUpdated = false;
   AwardManager::Instance()->ClearAll();

@@ -1,6 +1,7 @@
 #pragma once
-// Keeps what happened to the player while the lobby wasn't on screen, until the lobby has shown it and clears
-// the mark. There from the first player record on.
+// Keeps what the player has gained while the lobby wasn't on screen: new levels, and keys in his pool. The lobby's
+// widgets show it when they come back, and then clear the flag "…Updated". The recorder is made with the first player
+// record, and stays until the program ends.
 
 #include "core/event.h"
 #include "engine/world.h"
@@ -10,7 +11,7 @@ struct Player;
 
 class ConsoleInfoRecorder : public MonoSingleton<ConsoleInfoRecorder> {
  public:
-  bool myPlayerLevelUpdated = false;
+  bool myPlayerLevelUpdated = false;  // a new level waits to be shown; the next two tell of it
   int32_t myPreLevel = 0;
   List<Ref<ChestRewardData>> myRewardList;
   Event<> OnPlayerLevelUpdate;
@@ -19,7 +20,7 @@ class ConsoleInfoRecorder : public MonoSingleton<ConsoleInfoRecorder> {
   bool myKeyPoolUpdated = false;
   float myKeyPoolAdd = 0;  // gained since the last gain was shown
   Event<> OnPlayerKeyPoolUpdate;
-  void HandlePlayerUpdate(Player& player);  // another record, whose key pool counts from now on
+  void HandlePlayerUpdate(Player& player);  // The session has a new player record: follows its key pool.
 
   COMPONENT(ConsoleInfoRecorder, Component)
 

@@ -173,7 +173,9 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
 void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
   if (errCode == 0) return DeleteReceipt(transactionId);
   if (errCode != ErrCode::VERIFY_REQUST_SEQUENCE_ERROR) return ShowError(errCode);
-  if (!std::exchange(myHasResent, true)) SendSavedReceiptToServer();
+  if (myHasResent) return;
+  myHasResent = true;
+  SendSavedReceiptToServer();
 }
 
 void iOSIAPManager::SendLogToService(const Text& log) {

@@ -21,16 +21,16 @@ class AppStore {
 
 class iOSIAPManager : public MonoSingleton<iOSIAPManager> {
  public:
-  static constexpr size_t msgSize = 3072;  // the most of a receipt in one request
+  static constexpr size_t msgSize = 3072;  // bytes of a receipt that one request can carry; longer ones are split
   static constexpr std::string_view iOSIAPWaitSendReceiptsKey = "iOSIAPWaitSendReceipts";
   std::unique_ptr<AppStore> Store = std::make_unique<AppStore>();
 
   void Init();
-  void Pay(const Text& orderStr);  // a PayOrder in JSON
+  void Pay(const Text& orderStr);  // Starts a purchase. `orderStr` is a PayOrder in JSON.
   void SendSavedReceiptToServer();
 
-  // ---- the store's answers; their parts are joined by tabs
-  void RequstProductInfoCallBack(const Text& productInfo);  // the product's name first
+  // ---- The store's answers. Each is one text whose parts are joined by tabs.
+  void RequstProductInfoCallBack(const Text& productInfo);  // begins with the product's name
   void RequstProductInfoFaild(const Text& s);
   void OnPaySuccess(const Text& receipt);  // transaction id, product name, receipt, order id
   void OnPayFaild(const Text& s);
@@ -52,7 +52,7 @@ class iOSIAPManager : public MonoSingleton<iOSIAPManager> {
   void Checked(const Text& transactionId, int32_t errCode);
   static void SendLogToService(const Text& log);
 
-  Ref<PayOrder> order;  // of the purchase under way
+  Ref<PayOrder> order;  // the purchase under way; null when there is none
   Weak<MessageBlock> messageBlock;
-  bool myHasResent = false;  // after a sequence error on this connection
+  bool myHasResent = false;  // The receipts were sent again after a sequence error. That is done once a connection.
 };

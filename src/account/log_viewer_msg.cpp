@@ -37,7 +37,8 @@ void Reporter::EachFrame() {
   {
     std::lock_guard lock(myLog->mutex);  // not while anything is done that may log
     shows |= std::exchange(myLog->error, false) && showsOnError;
-    if (shows && std::exchange(myLog->changed, false))
+    bool changed = shows && std::exchange(myLog->changed, false);
+    if (changed)
       for (auto& line : myLog->lines) text += line + '\n';
   }
   if (myView->IsActiveSelf() != shows) myView->SetActive(shows);

@@ -20,10 +20,12 @@ class LogViewerMsg : public Component, public IClickHandler {
   int32_t myClickCount = 0;
 };
 
-// Keeps the last lines that were logged and shows them when it may.
+// Keeps the last lines of the log, and shows them once LogViewerMsg::OpenNow has switched it on.
 class Reporter : public Component {
  public:
-  bool updates = false, shows = false, showsOnError = false;
+  bool updates = false;       // Without this, nothing below has an effect.
+  bool shows = false;         // the lines are on the screen
+  bool showsOnError = false;  // An error line opens the view by itself.
   void Created() override;
   void EachFrame() override;
   COMPONENT(Reporter, Component, myView, myLines, myCloseBtn)

@@ -1,5 +1,6 @@
 #include "account/login_requests.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "account/saved_logins.h"
 #include "analytics/records.h"
@@ -133,7 +134,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
     auto level = ValueOf<ChildProtectLevel>(rep.List[2]);
     if (auto number = ToNumber<int32_t>(rep.List[2])) level = static_cast<ChildProtectLevel>(*number);
-    if (level) MeManager::MainPlayer()->CPLevel = *level;
+    if (level) Me().CPLevel = *level;
     Cookie::SetLastLoginType(rep.List[0]);
     Cookie::SaveCookie(rep.List[1], rep.List[0], "test");
     callback();

@@ -6,7 +6,7 @@
 
 struct NicknameManager {
   static void Init();
-  static Text GetRandomName();  // empty without words
+  static Text GetRandomName();  // "" when the language has no list of words
 
   static inline WeightRandomSelector Selector;  // a rule weighs as much as it has names to give
 };

@@ -9,11 +9,12 @@ struct PlayerInfoManager {
   static constexpr int64_t InfoExpireTime = 180'000, StatusExpireTime = 15'000;  // ms
   using Infos = List<Ref<PlayerBriefInfo>>;
 
-  // The cards that there are, in the order asked for; those that no reply has brought anew as they were. Fetches
-  // what is missing or old first; when that fails, nobody is called. Without anything to fetch it calls at once.
+  // Gives the players' cards in the order asked for, without those whom the server doesn't know. Cards that are missing
+  // or old are fetched first; if that fails, `callback` isn't called. If there is nothing to fetch, `callback` runs
+  // before this returns.
   static void GetInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback);
   static void GetInfo(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback);
-  static Infos GetInfos(const List<int32_t>& playerIds);  // what is there now, however old
+  static Infos GetInfos(const List<int32_t>& playerIds);  // the cards that are kept, however old; fetches nothing
 
   static inline ExpiringCache<PlayerBriefInfo, InfoExpireTime> InfoCache;
   static inline ExpiringCache<PlayerBriefStatus, StatusExpireTime> StatusCache;

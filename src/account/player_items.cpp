@@ -100,7 +100,9 @@ void Player::RestoreCreditScore() {
   PlayerItemSet(PlayerItemType::CreditScore, 70, DCSourceOperate::ResotreCreditScore);
 }
 
-// ---- the key pool: fast up to one mark, then slower up to its end; what lies beyond that stays
+// ---- The key pool. It fills fast up to KeyPoolMax, then more slowly up to KeyPoolMax2. If it holds more than that, as
+// after a
+// ---- purchase, nothing is lost, and it doesn't fill.
 
 float Player::KeyPool() const {
   float content = KeyPoolUpdateValue, end = static_cast<float>(GetProp(PlayerPropType::KeyPoolMax2));
@@ -109,7 +111,8 @@ float Player::KeyPool() const {
   float fast = static_cast<float>(GetProp(PlayerPropType::KeyPoolSpd));
   float slow = static_cast<float>(GetProp(PlayerPropType::KeyPoolSpd2));
   float mark = static_cast<float>(GetProp(PlayerPropType::KeyPoolMax));
-  float fastHours = content + hours * fast <= mark ? hours : content < mark ? (mark - content) / fast : 0;
+  float fastHours = hours;  // how many of the hours it has filled fast
+  if (content + hours * fast > mark) fastHours = content < mark ? (mark - content) / fast : 0;
   return std::min(end, content + fast * fastHours + slow * (hours - fastHours));
 }
 
@@ -127,6 +130,7 @@ void Player::MinusKeyPool(int64_t value) {
   if (IsAmount("MinusKeyPool", value)) SetKeyPool(KeyPool() - static_cast<float>(value));
 }
 
+// The day of purchases begins at 4 o'clock in the servers' local time.
 int32_t Player::KeyPoolBuyTimesToday() const {
   auto purchaseDay = [](DateTime time) { return time.AddMilliseconds(-4 * 3'600'000).TotalDays(); };
   bool today = purchaseDay(TimeManager::ToServerLocalDateTime(KeyPoolLastBuyTime)) >=

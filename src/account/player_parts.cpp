@@ -29,14 +29,16 @@ GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) cons
   bool bad = LastGameRate == GameStyleRate::Bad, good = LastGameRate == GameStyleRate::Good;
   bool twice = last == style(1);
 
-  // The first matches lead through three styles: further after a good one, back after two bad ones.
+  // The first matches in a mode have easier opponents, in three steps: First, Second, Third. After a good match the
+  // player goes on to the next step, after two bad ones he goes back.
   if (last == First || last == Second || last == Third) {
     if (PlayCount > 4) return Normal;
     if (last == First) return bad ? First : good ? Second : Third;
     if (last == Second) return bad ? (twice ? First : Second) : good ? Third : Normal;
     return bad ? (twice ? Second : Third) : Normal;
   }
-  // Later on, who loses too often gets help.
+  // Later on, a player who has lost too many matches in a row gets easier opponents once (Compensate). Players of
+  // higher ranks have to bear more losses before that.
   int32_t bearable = rankingGame ? (rank > 3) + (rank > 6) + (rank > 10) : rank > 10;
   return ConLoseCount > bearable ? Compensate : Normal;
 }

@@ -1,11 +1,11 @@
 // Name, icon, images, emotions, and the child protection's code.
 
+#include "account/me.h"
 #include "account/player.h"
 #include "account/player_requests.h"
 #include "core/json_utils.h"
 #include "core/key_value_store.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
 #include "protocol/const.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
@@ -15,13 +15,13 @@
 
 void Player::ChangeName(const Text& name, Callback<void()> success, Callback<void(int32_t errCode)> error) {
   auto changed = [success] {
-    MeManager::MainPlayer()->OnNameChanged();
+    Me().OnNameChanged();
     success();
   };
   OperPlayerChangeName::DoOperation(name, changed, error);
 }
 void Player::ChangeGender(GenderType gender) {
-  OperPlayerChangeGender::DoOperation(gender, [] { MeManager::MainPlayer()->OnGenderChanged(); });
+  OperPlayerChangeGender::DoOperation(gender, [] { Me().OnGenderChanged(); });
 }
 void Player::ChangeIcon(const Text& icon) { OperPlayerChangeIcon::DoOperation(icon); }
 void Player::ChangeSpray(const Text& fileName) { OperPlayerChangeSpray::DoOperation(fileName); }

@@ -1,9 +1,9 @@
 #include "account/player_requests.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "core/language_manager.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
 #include "net/my_event_manager.h"
 #include "protocol/const.h"
 #include "protocol/req_type.h"
@@ -20,9 +20,9 @@ void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callba
                                        Callback<void(int32_t errCode)> onError) {
   auto request = New<PlayerChangeNameRequest>();
   request->Name = name;
-  bool isFirst = MeManager::MainPlayer()->Name.empty();
+  bool isFirst = Me().Name.empty();
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_NAME, request, onError, [=] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     player.Name = name;
     if (!isFirst) player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
     callback();
@@ -33,7 +33,7 @@ void OperPlayerChangeIcon::DoOperation(const Text& icon, Callback<void()> callba
   auto request = New<PlayerChangeIconRequest>();
   request->IconName = icon;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_ICON, request, IgnoreError, [=] {
-    MeManager::MainPlayer()->SetIcon(icon);
+    Me().SetIcon(icon);
     callback();
   });
 }
@@ -43,14 +43,14 @@ void OperPlayerChangeGender::DoOperation(GenderType gender, Callback<void()> cal
   auto request = New<PlayerChangeGenderRequest>();
   request->Gender = gender;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_GENDER, request, onError, [=] {
-    MeManager::MainPlayer()->Gender = gender;
+    Me().Gender = gender;
     callback();
   });
 }
 
 void OperPlayerChangeTitle::DoOperation(int32_t title, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_TITLE, title, ShowError, [=] {
-    MeManager::MainPlayer()->Title = title;
+    Me().Title = title;
     MyEventManager::OnTitleChanged();
     callback();
   });

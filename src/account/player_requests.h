@@ -5,8 +5,8 @@
 #include "core/callback.h"
 
 struct OperPlayerChangeName {
-  static bool CheckLength(const Text& name);  // or tells him
-  // From the second name on, it costs a card.
+  static bool CheckLength(const Text& name);  // If the name is too short or too long, a dialog says so: false.
+  // The first name is free. Each later one costs a name card, which is taken from the record on success.
   static void DoOperation(const Text& name, Callback<void()> callback, Callback<void(int32_t errCode)> onError = {});
 };
 struct OperPlayerChangeIcon {
@@ -16,15 +16,15 @@ struct OperPlayerChangeGender {
   static void DoOperation(GenderType gender, Callback<void()> callback, Callback<void(int32_t errCode)> onError = {});
 };
 struct OperPlayerChangeTitle {
-  static void DoOperation(int32_t title, Callback<void()> callback = {});  // 0 for none
+  static void DoOperation(int32_t title, Callback<void()> callback = {});  // `title` 0 takes the present one off.
 };
 
-// These call nobody back when they fail.
+// The requests below don't call back when they fail.
 struct OperPlayerGetInfo {
   using Infos = List<Ref<PlayerBriefInfo>>;
-  // Those that the server knows, in the order of the list.
+  // Gives the players whom the server knows, in the order of the list.
   static void DoOperation(const List<int32_t>& queryPlayerList, Callback<void(const Infos&)> callback);
-  // None for a player whom it doesn't know.
+  // Gives null for a player whom the server doesn't know.
   static void DoOperation(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback);
 };
 struct OperPlayerGetStatus {

@@ -1,4 +1,6 @@
 #pragma once
+// Records that requests, replies and pushes about accounts and players carry. Members without a comment keep the names
+// of the servers' protocol.
 
 #include "net/records.h"
 

@@ -1,11 +1,11 @@
 #pragma once
 #include "core/containers.h"
 
-// How an account is logged in to. Any other text is the channel of a login through the publisher.
+// The ways to log in to an account. Any other text is the channel of a login through the publisher.
 struct LoginType {
   static constexpr std::string_view FAST = "fast", WEIXIN = "weixin", PHONE = "phone", EDITOR_TEST = "editor_test",
                                     QQ = "qq";
-  static bool IsNewLoginType(std::string_view loginType);  // through the publisher
+  static bool IsNewLoginType(std::string_view loginType);  // whether it is a login through the publisher
   static bool ContainsNewLoginType(const List<Text>& typeList);
 };
 
@@ -15,7 +15,8 @@ struct Cookie {
 
   static void SaveCookie(const Text& thirdpartyId, const Text& thirdpartyType, const Text& loginCookie);
   static void SetLastLoginType(const Text& type);
-  // False when there is none; `thirdpartyType` is then still the last type, if there was one.
+  // Fills its parameters with the saved login that was used last. If there is none, returns false; `thirdpartyType`
+  // then still names the type of the last login, if there was any.
   static bool LoadLastLoginCookie(Text& thirdpartyType, Text& thirdpartyId, Text& cookie);
   static bool LoadCookie(const Text& thirdpartyType, Text& thirdpartyId, Text& cookie);
   static void ClearCookie(const Text& thirdpartyType);

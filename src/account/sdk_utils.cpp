@@ -3,6 +3,7 @@
 #include "account/child_protection.h"
 #include "account/ios_iap_manager.h"
 #include "account/login_requests.h"
+#include "account/me.h"
 #include "account/player.h"
 #include "account/saved_logins.h"
 #include "core/json.h"
@@ -11,8 +12,6 @@
 #include "device/device_manager.h"
 #include "engine/app.h"
 #include "engine/register.h"
-#include "engine/ui/buttons.h"
-#include "engine/web.h"
 #include "net/me_manager.h"
 #include "protocol/err_code.h"
 #include "startup/channel_manager.h"
@@ -22,16 +21,10 @@
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(OrvellSDKManager)
-REGISTER_COMPONENT(LogoutBtn)
-REGISTER_COMPONENT(OrvellHelpBtn)
-REGISTER_COMPONENT(OrvellUserCenterBtn)
-REGISTER_COMPONENT(AppReviewBtn)
-REGISTER_COMPONENT(TapTapBtn)
 
 namespace {
 
-constexpr const char *kTapTapApp = "taptap://taptap.com/app?tab_name=review",
-                     *kTapTapReview = "https://www.taptap.com/", *kTapTapForum = "https://www.taptap.com/";
+constexpr const char* kTapTapApp = "taptap://taptap.com/app?tab_name=review";
 constexpr std::string_view kRedeemKey = "iOSRedeemGiftKey";
 
 // A store's channel, or the channel and a media code, with the store's app. The first match counts.
@@ -49,7 +42,6 @@ constexpr std::pair<std::string_view, std::string_view> myMarketPackageDict[] = 
 };
 
 Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
-Button& ButtonOf(const Component& component) { return *component.node->Get<Button>(); }
 
 const bool sStarts = App::OnStart(0, [] {
   UpdateGameBtn::StoreUrl = [] {
@@ -94,10 +86,11 @@ Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
 
 // ---- binding
 
-// The publisher's account may hold a player already: level, name and whether he may no longer be replaced.
+// The publisher's account already has a player. `held` tells his level, his name, and "True" if he has replaced another
+// player before, so that he can't be replaced himself. If he can be, the player is asked whether he shall be.
 static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
   constexpr int32_t kMostLevel = 11;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   const Text &level = held[0], &name = held[1];
   bool twice = held[2] == "True";
   if (!twice && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
@@ -134,14 +127,15 @@ void SDKUtils::Bind(const Text& data) {
 
 // ---- the publisher's service
 
-// What its account says of who its owner is.
+// The player has verified himself with the publisher. `data` is what the publisher's account says of his identity; the
+// player server takes it over.
 static void VerifyIdentity(const Text& data) {
   auto info = SDKUtils::AuthInfo(data);
   if (!info) return;
   auto answered = [](const Ref<ResponseData>&, int32_t errCode) {
     if (errCode != 0) return ShowError(errCode);
     WindowManager::Instance()->Close(WindowName::ID_VERIFY_PANEL);
-    Prompts::Tell("id_verified");
+    Prompts::Toast("id_verified");
   };
   OperPlayerIDVerify::DoOperation(info->UserId, info->Game, info->ChannalNo, info->Token, info->Adult, info->Age,
                                   answered);
@@ -159,7 +153,8 @@ void OrvellSDKManager::Created() {
 
 void OrvellSDKManager::RedeemHandler(const Text& obj) { DeviceManager::Instance().SaveKeychain(kRedeemKey, obj); }
 
-// The key's last part, behind a point, is the product; logins of other kinds leave it for a later one.
+// The stored key ends in a point and the product's number. Only who is logged in by the publisher's account can redeem
+// it, so after other logins it stays stored.
 void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
   Text key = DeviceManager::Instance().GetKeychain(kRedeemKey);
   LogUtils::Info("#####CheckiOSRedeem:{}", key);
@@ -178,37 +173,4 @@ void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
       Prompts::Tell("兑换成功, 请稍后去邮箱查收");
     });
   });
-}
-
-// ---- buttons
-
-void LogoutBtn::Created() {
-  ButtonOf(*this).OnClick.Add(this, [] { Prompts::Ask([] { OrvellSdk::Instance().Logout(); }, "logout_confirm"); });
-}
-
-void OrvellHelpBtn::Created() {
-  ButtonOf(*this).OnClick.Add(this, [] {
-    auto& player = *MeManager::MainPlayer();
-    OrvellSdk::Instance().Helper(std::to_string(player.Level), player.Name, "0");
-  });
-}
-
-void OrvellUserCenterBtn::Created() {
-  ButtonOf(*this).OnClick.Add(this, [] { OrvellSdk::Instance().AccountCenter(); });
-}
-
-void AppReviewBtn::Created() {
-  ButtonOf(*this).OnClick.Add(this, [] {
-    auto& device = DeviceManager::Instance();
-    Text store = SDKUtils::CanPopupReview();
-    if (SDKUtils::IsTapTap())
-      OpenInBrowser(device.IsTapTapInstalled() ? kTapTapApp : kTapTapReview);
-    else if (!store.IsAbsent())
-      device.OpenMarketReview(SDKUtils::AppIdentifier, store);
-    WindowManager::Instance()->Close(WindowName::APP_REVIEW_PANEL);
-  });
-}
-
-void TapTapBtn::Created() {
-  ButtonOf(*this).OnClick.Add(this, [] { OpenInBrowser(kTapTapForum); });
 }

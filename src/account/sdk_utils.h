@@ -17,19 +17,22 @@ struct SDKUtils {
   static bool IsYYB();
   static bool IsTapTap();
   static inline std::string_view AppIdentifier = "com.vantor.tfy";
-  static Text CanPopupReview();  // the package of the store's app that takes reviews, absent without one
+  static Text CanPopupReview();  // package name of the store's app that takes reviews; absent if there is none
 
-  // The credentials in the result of a login to the publisher's account; none when it failed.
+  // The credentials in the result of a login to the publisher's account; null if that login failed.
   static Ref<OrvellAuthInfo> AuthInfo(const Text& data);
-  // Ties the player's account to one of the publisher's, which he logs in to for it. He then starts anew.
+  // Ties the player's account to one of the publisher's accounts: the player logs in to that one, and afterwards is
+  // logged out of the game, so that he comes back by the new way.
   static void Bind();
-  static void Bind(const Text& data);  // with the result of that login
+  static void Bind(const Text& data);  // The second half of it: `data` is the result of the publisher's login.
 };
 
-// Joins the publisher's service to the session: what it reports of itself counts from here on.
+// Starts the publisher's service, and follows what it reports without being asked: logouts, verified identities and
+// redeemed gifts.
 class OrvellSDKManager : public Component {
  public:
-  // Offers a gift that the player has redeemed in the store. `makeOrder` has it ordered, and then calls with the order.
+  // If the player has redeemed a gift in the store, asks him whether this account shall have it. `makeOrder` asks the
+  // player server for an order of that product, and calls `made` with it.
   using MakeOrder = std::function<void(int32_t productId, std::function<void(const Text& order)> made)>;
   static void CheckiOSRedeem(MakeOrder makeOrder);
   void Created() override;
@@ -37,31 +40,4 @@ class OrvellSDKManager : public Component {
 
  private:
   void RedeemHandler(const Text& obj);
-};
-
-// Buttons, each on a node with a Button.
-class LogoutBtn : public Component {
- public:
-  void Created() override;
-  COMPONENT(LogoutBtn, Component)
-};
-class OrvellHelpBtn : public Component {
- public:
-  void Created() override;
-  COMPONENT(OrvellHelpBtn, Component)
-};
-class OrvellUserCenterBtn : public Component {
- public:
-  void Created() override;
-  COMPONENT(OrvellUserCenterBtn, Component)
-};
-class AppReviewBtn : public Component {
- public:
-  void Created() override;
-  COMPONENT(AppReviewBtn, Component)
-};
-class TapTapBtn : public Component {  // the store's forum
- public:
-  void Created() override;
-  COMPONENT(TapTapBtn, Component)
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Terms of the servers' logs that no record carries. Their numbers are fixed.
+// Terms of the servers' logs, with fixed numbers. The game itself doesn't use them; scripts may.
 
 #include "core/describe.h"
 

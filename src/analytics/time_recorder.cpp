@@ -27,7 +27,8 @@ void TimeRecorder::Enabled() {
 }
 
 void TimeRecorder::Disabled() {
-  if (!std::exchange(myRecord, false)) return;
+  if (!myRecord) return;
+  myRecord = false;
   ReportPeriod();
   DoReport(0, myAll.counts, myAll.totals);
 }

@@ -1,12 +1,13 @@
 #pragma once
-// Measured times of a match, sorted into classes of length and reported to the servers: each period by its
-// number, and at the end all of them as number 0.
+// Collects times that are measured during a match, and reports them to the servers. They are sorted into classes by
+// their length. The match is cut into periods, which are reported with their number from 1 on; at its end follow the
+// sums of the whole match, as number 0.
 
 #include "engine/node.h"
 
 class TimeRecorder : public Component {
  public:
-  void Enabled() override;  // hides its node when the player only watches the match
+  void Enabled() override;  // Hides its node if the player only watches the match: nothing is recorded then.
   void Disabled() override;
   void RecordTime(float seconds);
   COMPONENT(TimeRecorder, Component, myInterval, mySteps)
@@ -31,8 +32,8 @@ class TimeRecorder : public Component {
   void ReportPeriod();
   Routine ReportPeriods();
 
-  float myInterval = 0;  // seconds
-  List<float> mySteps;   // the longest time of each class but the last
+  float myInterval = 0;  // length of a period in seconds
+  List<float> mySteps;   // the longest time of each class; the last class, without an entry, has all longer ones
   Times myPeriod, myAll;
   int32_t myIndex = 1;
   bool myRecord = false;

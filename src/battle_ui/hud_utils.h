@@ -1,5 +1,5 @@
 #pragma once
-// Small steps that the screens of a match have in common. Parts that a template may leave out may be none.
+// Small steps that the screens of a match have in common.
 
 #include "core/containers.h"
 #include "engine/node.h"
@@ -12,14 +12,15 @@ struct Sprite;
 // A shown copy, placed within its parent as it was authored.
 Node& AddCopy(const Node& prefab, Node& parent);
 
-void ShowNumber(const Weak<Label>& label, int64_t number);
+void ShowNumber(const Weak<Label>& label, int64_t number);  // nothing happens if the template has no such label
 
-// 0 when there is no whole.
+// How much of the whole the part is; 0 if the whole is 0 or less.
 inline float Fraction(double part, double whole) { return whole > 0 ? static_cast<float>(part / whole) : 0; }
 
-// What a player has written, for a label with markup.
+// Makes what a player has written fit for a label with markup: without < and >, it can't change how the label looks.
 Text WithoutMarkup(std::string_view text);
-Text FactionName(std::string_view name, int32_t faction);  // the same in the faction's colour
+// A player's name in the colour of his faction, for such a label.
+Text FactionName(std::string_view name, int32_t faction);
 
-Ref<Sprite> GameSprite(const EntityInfo& info);  // weapons have one of their own for matches
-Ref<Sprite> WeaponSprite(const Weapon& weapon);  // in the skin that it wears
+Ref<Sprite> GameSprite(const EntityInfo& info);  // the icon in a match, which for some weapons isn't that of the lobby
+Ref<Sprite> WeaponSprite(const Weapon& weapon);  // the same in the skin that the weapon wears

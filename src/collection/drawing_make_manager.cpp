@@ -1,5 +1,6 @@
 #include "collection/drawing_make_manager.h"
 
+#include "account/me.h"
 #include "collection/drawing_manager.h"
 
 REGISTER_COMPONENT(DrawingMakeManager)
@@ -21,7 +22,7 @@ void DrawingMakeManager::HandlePlayerUpdate() {
   myCoroDict.clear();
   myReadyList.clear();
   OnDrawingReadyReset();
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   me.OnAddDrawingTime.Add(this, &DrawingMakeManager::MainPlayer_OnAddDrawingTime);
   me.OnRemoveDrawingTime.Add(this, &DrawingMakeManager::MainPlayer_OnRemoveDrawingTime);
   for (auto& [id, start] : me.DrawingTimeDict) MainPlayer_OnAddDrawingTime(me, id);

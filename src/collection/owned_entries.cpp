@@ -1,5 +1,6 @@
 #include "collection/owned_entries.h"
 
+#include "account/me.h"
 #include "collection/new_marks.h"
 #include "collection/weapon_kit_manager.h"
 #include "model/formula.h"
@@ -105,7 +106,7 @@ void KitBluePointManager::HandlePlayerUpdate() {
   auto cameOrWent = [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
     myNeedUpdate |= info.CollectionType == CollectionType::WeaponKit;
   };
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   me.OnWeaponKitWearChanged.Add(this, changed);
   me.OnWearedKitLock.Add(this, changed);
   me.OnCollectionActive.Add(this, cameOrWent);
@@ -118,6 +119,6 @@ void KitBluePointManager::EachFrame() {
 }
 
 void KitBluePointManager::InitBlueCount() {
-  myBlueCountDict = CountBetterKits(*MeManager::MainPlayer());
+  myBlueCountDict = CountBetterKits(Me());
   OnBlueCountUpdated();
 }

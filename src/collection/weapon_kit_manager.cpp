@@ -1,5 +1,6 @@
 #include "collection/weapon_kit_manager.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "core/codec.h"
 #include "core/config_steps.h"
@@ -218,7 +219,7 @@ Map<ViewPropType, float> WeaponKitInfo::CalcAdditionViewProps(const ViewPropMap&
 static List<Ptr<const WeaponKitInfo>> KitsOf(const List<int32_t>& indexes) {
   List<Ptr<const WeaponKitInfo>> kits;
   for (int32_t index : indexes)
-    if (auto kit = WeaponKitManager::KitAt(*MeManager::MainPlayer(), index)) kits.push_back(kit);
+    if (auto kit = WeaponKitManager::KitAt(Me(), index)) kits.push_back(kit);
   return kits;
 }
 

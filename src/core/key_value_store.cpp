@@ -1,11 +1,6 @@
 #include "core/key_value_store.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
-#include <cerrno>
 #include <cstdlib>
-#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <mutex>
@@ -13,6 +8,7 @@
 #include "core/json.h"
 #include "core/log.h"
 #include "core/numbers.h"
+#include "core/write_file.h"
 
 namespace fs = std::filesystem;
 
@@ -36,7 +32,7 @@ struct Store {
       std::string text(std::istreambuf_iterator<char>(in), {});
       Json held = Json::Parse(text, file.string());
       for (auto& [key, value] : held.AsObject()) values[key] = std::move(value);
-    } catch (const JsonError& error) {  // what may still be of use isn't written over
+    } catch (const JsonError& error) {  // It may still be of use, so the next save must not write over it.
       LogUtils::Error(error);
       fs::rename(file, fs::path(file) += ".broken", ignored);
     }
@@ -73,20 +69,6 @@ class LockedStore {
   Store& myStore;
   std::lock_guard<std::recursive_mutex> myLock;
 };
-
-// Only the user may read it: it holds log-in cookies.
-bool WriteWhole(const fs::path& file, const std::string& text) {
-  int out = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-  if (out < 0) return false;
-  size_t written = 0;
-  while (written < text.size()) {
-    ssize_t count = write(out, text.data() + written, text.size() - written);
-    if (count < 0 && errno != EINTR) break;
-    written += static_cast<size_t>(std::max<ssize_t>(count, 0));
-  }
-  bool whole = written == text.size() && fsync(out) == 0;
-  return close(out) == 0 && whole;
-}
 
 }  // namespace
 
@@ -133,17 +115,8 @@ bool KeyValueStore::Save() {
   auto& file = store->file;
   if (!store->changed || file.empty()) return true;
   std::error_code error;
-  fs::create_directories(file.parent_path(), error);
-  auto newFile = fs::path(file) += ".new";
-  errno = 0;
-  if (error) {  // tells of itself
-  } else if (WriteWhole(newFile,
-                        Json(Json::Object(store->values.begin(), store->values.end())).ToString(true) + '\n')) {
-    fs::rename(newFile, file, error);
-  } else {
-    error = std::error_code(errno, std::generic_category());
-  }
-  store->changed = bool(error);
-  if (error) LogUtils::Error("{} can't be written: {}", file.string(), error.message());
-  return !error;
+  fs::create_directories(file.parent_path(), error);  // If it fails, writing fails, too.
+  Json settings(Json::Object(store->values.begin(), store->values.end()));
+  store->changed = !WriteFile(file, settings.ToString(true) + '\n', PowerLoss::MustBeSurvived);
+  return !store->changed;
 }

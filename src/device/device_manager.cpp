@@ -96,7 +96,7 @@ DeviceManager::FrameSource DeviceManagerLinux::OpenCamera(const Text& name, int,
           frame = Bitmap::Decode(Files::Read(name));
           seen = written;
           return FrameOrientation{};
-        } catch (const std::exception&) {  // it may be half written
+        } catch (const std::exception&) {  // The file may be half written.
           return {};
         }
       };

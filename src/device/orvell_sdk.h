@@ -1,5 +1,6 @@
 #pragma once
-// The publisher's accounts and payments. Results are JSON objects of texts; "status" is "1" on success.
+// The publisher's accounts and payments. Each result is a JSON object whose values are texts. Its "status" is "1" on
+// success.
 //
 //   OrvellSdk::Instance().Login([this](const Text& data) { ... });
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/containers.h"
 
-// What the system says of the device; texts are "" where it says nothing.
+// What the operating system tells of the device. A text is "" if it doesn't tell.
 struct SystemInfo {
   static Text Model();
   static Text OperatingSystem();
@@ -10,7 +10,7 @@ struct SystemInfo {
   static int32_t MemorySize();  // megabytes
   static Text GraphicsName();
   static int32_t GraphicsMemorySize();   // megabytes; 0 where the driver doesn't tell
-  static int32_t GraphicsShaderLevel();  // of 10 steps a version: 30, 35, 45; 0 without graphics
-  // The same on each start, and for each user of the device; tells nothing of the device itself.
+  static int32_t GraphicsShaderLevel();  // version of the shaders times 10, such as 35 for 3.5; 0 without graphics
+  // An id of the device. It is the same at each start and for each user, and nothing can be learnt from it.
   static Text Identity();
 };

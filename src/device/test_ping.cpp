@@ -50,7 +50,9 @@ void TestPing::Init(const Text& address) {
 }
 
 void TestPing::StartPing() {
-  if (!std::exchange(myRunning, true)) Run(Ping());
+  if (myRunning) return;
+  myRunning = true;
+  Run(Ping());
 }
 
 Routine TestPing::Ping() {

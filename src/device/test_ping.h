@@ -18,7 +18,7 @@ class TestPing : public Component {
 
  private:
   Routine Ping();
-  float myTimeout = 2;
+  float myTimeout = 2;  // seconds
   int32_t myMaxRetryTimes = 3;
   Text myLocalIP;
   bool myRunning = false;

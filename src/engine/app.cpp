@@ -241,7 +241,7 @@ void App::Close() {
 
 int App::Run(const Options& options) {
   if (!Open(options)) {
-    LogUtils::Error("there is no display; --headless runs without one");
+    LogUtils::Error("the client can't start without a window; with --headless it needs none");
     return 1;
   }
   using Clock = std::chrono::steady_clock;

@@ -1,12 +1,10 @@
 #include "engine/files.h"
 
-#include <atomic>
-#include <cerrno>
 #include <filesystem>
 #include <fstream>
 
 #include "core/key_value_store.h"
-#include "core/log.h"
+#include "core/write_file.h"
 
 namespace fs = std::filesystem;
 
@@ -27,7 +25,7 @@ const std::string& Files::DataFolder() {
 void Files::SetFolders(std::string app, std::string data) {
   sApp = std::move(app);
   sData = std::move(data);
-  std::error_code ignored;  // writing there tells
+  std::error_code ignored;  // Who writes there is told.
   if (!sData.empty()) fs::create_directories(sData, ignored);
 }
 
@@ -40,21 +38,4 @@ Text Files::Read(const std::string& path) {
   return bytes;
 }
 
-bool Files::Write(const std::string& path, std::string_view bytes) {
-  static std::atomic<bool> failing{false};  // one line is enough when the disk is full
-  std::string aside = path + ".part";
-  errno = 0;
-  std::ofstream file(aside, std::ios::binary | std::ios::trunc);
-  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  file.close();
-  std::error_code error;
-  if (file) fs::rename(aside, path, error);
-  if (file && !error) {
-    failing = false;
-    return true;
-  }
-  if (!file) error = std::error_code(errno, std::generic_category());
-  if (!failing.exchange(true)) LogUtils::Error("{} can't be written: {}", path, error.message());
-  fs::remove(aside, error);
-  return false;
-}
+bool Files::Write(const std::string& path, std::string_view bytes) { return WriteFile(path, bytes); }

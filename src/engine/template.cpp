@@ -43,12 +43,14 @@ class Reader {
     try {
       step();
     } catch (const std::exception& error) {
-      std::string_view text = error.what();
-      if (text.starts_with("line "))
-        LogUtils::Error("{}: {}", mySource, text);
-      else
-        LogUtils::Error("{}:{}: {}", mySource, json.line, text);
+      LogError(json, error.what());
     }
+  }
+  void LogError(const Json& json, std::string_view text) const {
+    if (text.starts_with("line "))
+      LogUtils::Error("{}: {}", mySource, text);
+    else
+      LogUtils::Error("{}:{}: {}", mySource, json.line, text);
   }
 
   Node* Build(const Json& json, Node* parent) {
@@ -146,16 +148,17 @@ class Reader {
         member->type->fromJson(value, member->AddressIn(&component));
       });
     for (auto& member : info.Members())
-      if (!json.Find(member.name)) FindByName(component, member);
+      if (!json.Find(member.name)) FindByName(component, member, json);
   }
 
-  static void FindByName(Component& component, const Member& member) {
+  // Sets a member that refers to a part of the template but isn't among the component's `json`.
+  void FindByName(Component& component, const Member& member, const Json& json) const {
     if (!member.type->hasSceneReferences) return;
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
     if (member.type->kind == ValueKind::Struct)
       for (auto& inner : member.type->members())
-        FindByName(component, {inner.name, inner.type, member.offset + inner.offset});
+        FindByName(component, {inner.name, inner.type, member.offset + inner.offset, 0, member.isOptional}, json);
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from
@@ -171,6 +174,11 @@ class Reader {
           if (node->name == name && Link(component, member, *node, list)) return;
           below.push_back(node);
         }
+    // What code makes for itself, above all in tests, has no path and may be a mere piece.
+    bool isWhole = mySource.find('/') != mySource.npos;
+    if (!member.isOptional && isWhole)
+      LogError(json,
+               fmt::format("{}.{} finds no node \"{}\" of its kind", component.GetClass().name, member.name, name));
   }
 
   static bool Link(Component& component, const Member& member, Node& node, bool list) {

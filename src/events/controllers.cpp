@@ -1,5 +1,6 @@
 #include "events/controllers.h"
 
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "events/screens/event_panel.h"
 #include "lobby/lobby_ui_root.h"
@@ -58,7 +59,7 @@ void CelebrationControllerBase::UpdateRedOnItemChange() {
     });
 }
 
-static Text NewFlagKey(int32_t celId) { return Format("celnew_{0}_{1}", MeManager::MainPlayer()->Id, celId); }
+static Text NewFlagKey(int32_t celId) { return Format("celnew_{0}_{1}", Me().Id, celId); }
 
 bool CelebrationControllerBase::GetNewFlag(int32_t celId) {
   return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(celId), 1) == 1;
@@ -188,7 +189,7 @@ void CelebrationTotalController::CheckPopupCelebrationPanel() {
     return CheckRule(*one, &CelebrationControllerBase::ShouldPopupPanel) &&
            (one->myNewFlag || CheckRule(*one, &CelebrationControllerBase::IsRed));
   });
-  int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = MeManager::MainPlayer()->Exp();
+  int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = Me().Exp();
   LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", id, exp);
   bool event = id >= 1 && exp >= 1;
   auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };

@@ -1,5 +1,6 @@
 #include "gm/debug_requests.h"
 
+#include "account/me.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "gm/records.h"
 #include "lobby/lobby_ui_root.h"
@@ -51,7 +52,7 @@ void OperDebugActiveCollection::DoOperation(const Map<int32_t, int32_t>& dict) {
   auto req = New<IntDictRequest>();
   req->Dict = dict;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DEBUG_ACTIVE_COLLECTION, req, ShowError, [](const PlayerRewardResponse& rep) {
-    MeManager::MainPlayer()->Award(rep.CollectionList, DCSourceOperate::Debug);
+    Me().Award(rep.CollectionList, DCSourceOperate::Debug);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
   });
 }

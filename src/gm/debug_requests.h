@@ -10,7 +10,8 @@ struct CharacterEntity;
 
 struct OperAddSpeed {
   static void DoOperation(int32_t speed);
-  // What client and server do to the hero: statuses and weapons then change that speed as they do any.
+  // Gives the hero another basic speed, on the client as on the server. Statuses and weapons change it as they always
+  // do.
   static void Apply(CharacterEntity& hero, int32_t speed);
 };
 struct OperDebugGameScore {

@@ -2,6 +2,7 @@
 
 #include "core/enctrypt_util.h"
 #include "core/time_util.h"
+#include "protocol/const.h"
 #include "protocol/req_type.h"
 #include "sprays/records.h"
 #include "startup/client_config_manager.h"
@@ -39,7 +40,7 @@ Text AuthenticateUtils::Digest(const Text& password) { return Md5(password, ::to
 
 constinit const Route GMNetUtils::GMRPC{
     [] { return MyGMTavNetwork::Instance() ? &MyGMTavNetwork::Instance()->GMNetwork : nullptr; },
-    [] { return kHandle; },
+    [] { return Const::GM_HANDLE; },
     [](int32_t reqType, const Ref<RequestData>& req, Route::OutcomeCallback callback) {
       auto& header = req.To<GMRequestData>();
       header.GmName = MyGMTavNetwork::GMName;

@@ -10,7 +10,7 @@
 
 class MyGMTavNetwork : public SceneInstance<MyGMTavNetwork> {
  public:
-  static inline Text GMName, GMPassword;  // of the password only its digest
+  static inline Text GMName, GMPassword;  // GMPassword is only the digest of the password.
   TavNetwork GMNetwork;
   MulAction<> OnConnect, OnConnected, OnConnectError;
 
@@ -24,12 +24,11 @@ class MyGMTavNetwork : public SceneInstance<MyGMTavNetwork> {
 };
 
 struct GMNetUtils {
-  static constexpr int32_t kHandle = 211;
   static constexpr const char* kVersion = "1.0.0";
-  static const Route GMRPC;  // signs each request; all are GMRequestData
+  static const Route GMRPC;  // Its requests derive from GMRequestData. Each gets its signature here.
 };
 
-// A signature holds for one day. Its words are settings of the app.
+// Signs the staff's requests. A signature is valid for one day. The secret words in it are settings of the app.
 struct AuthenticateUtils {
   static Text CalcRequestSign(const Text& user, const Text& password, int32_t msgType, const Text& version);
   static Text CalcRequestSign2(const Text& user, int32_t msgType, const Text& version);
@@ -48,7 +47,9 @@ struct OperQueryImages {
   static void DoOperation(ImageState state, ImageType imageType, int64_t startTime, int64_t endTime, int32_t playerId,
                           Callback<void(const Ref<GMImageGetResponse>& rep, int32_t errCode)> callback);
 };
-struct OperImageReview {  // `up` puts it on the wall, at `time` unless that is -1
+// Lets a picture pass the review, or blocks it. `up` also puts it on the wall of sprays, as if it had been made at
+// `time`; -1 leaves its own time.
+struct OperImageReview {
   static void DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor, int64_t time,
                           bool up, Callback<void(int32_t errCode)> callback = {});
 };

@@ -1,4 +1,4 @@
-// The way into the tools of the staff's own link: its login, its menu, and two small panels for developers.
+// The way into the tools of the staff's own link: its login and its menu.
 
 #include "device/credential_store.h"
 #include "gm/gm_link.h"
@@ -75,7 +75,7 @@ void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
   KeyValueStore::Save();
   CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 class GMMenuPanel : public Component {
@@ -109,37 +109,3 @@ class Menu : public Component {
   Weak<Button> mySprayWallBtn, myReviewBtn;
 };
 REGISTER_COMPONENT(Menu)
-
-class GMSwitchPanel : public Component {
- public:
-  void Started() override {
-    myConfirmBtn->OnClick.Add(this, [this] { OperGMChangeSwitch::DoOperation({{mySwitch, myVerifyToggle->IsOn()}}); });
-  }
-  COMPONENT(GMSwitchPanel, Component, myVerifyToggle, myConfirmBtn, mySwitch)
-
- private:
-  Text mySwitch;  // its name on the servers
-  Weak<Toggle> myVerifyToggle;
-  Weak<Button> myConfirmBtn;
-};
-REGISTER_COMPONENT(GMSwitchPanel)
-
-// Tells whether this build can create the record of a name.
-class GMTestPanel : public Component {
- public:
-  void Created() override { myBtn->OnClick.Add(this, &GMTestPanel::Test); }
-  COMPONENT(GMTestPanel, Component, myBtn, myInput, myText)
-
- private:
-  void Test() {
-    auto* info = ClassInfo::Find(myInput->GetText(), ClassOf<GSerializable>());
-    if (!info || !info->create)
-      return void(myText->text = Format("no record \"{0}\" can be created", myInput->GetText()));
-    Ref<GSerializable> made(static_cast<GSerializable*>(info->create()));
-    myText->text = Text(made->GetClass().name);
-  }
-  Weak<Button> myBtn;
-  Weak<InputField> myInput;
-  Weak<Label> myText;
-};
-REGISTER_COMPONENT(GMTestPanel)

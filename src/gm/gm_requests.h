@@ -7,7 +7,7 @@
 struct IntArrayResponse;
 struct LobbyGaMaInfoResponse;
 
-// ---- against a player; 0 days lift a ban, and a failure shows nothing
+// ---- These act on a player. 0 days lift a ban. A failure shows nothing, and `callback` isn't called.
 
 struct OperPlayerGMBan {
   static void DoOperation(int32_t playerId, float day, const Text& reason, Callback<void()> callback);

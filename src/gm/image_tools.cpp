@@ -107,7 +107,7 @@ class ReviewConfirmPanel : public ReviewedImage {
   }
   void Started() override {
     myConfirmBtn->OnClick.Add(this, [this] {
-      if (!myCallback || myCallback()) WindowManager::Instance()->Close(*node);
+      if (!myCallback || myCallback()) Prompts::CloseWindowOf(*this);
     });
   }
   COMPONENT(ReviewConfirmPanel, ReviewedImage, nameLabel, stateLabel, myConfirmBtn)
@@ -277,7 +277,7 @@ void TopSprayConfirmPanel::Confirm() {
   auto factor = ReadFactor(*myScoreFactorLabel);
   if (!factor) return;
   myCallback(myUpToggle->IsOn(), *factor);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 class SprayWallItem : public CheckedImage {

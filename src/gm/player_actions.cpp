@@ -1,5 +1,6 @@
 #include "gm/player_actions.h"
 
+#include "account/me.h"
 #include "core/input_to_number.h"
 #include "gm/gm_requests.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -26,7 +27,7 @@ class GMBlockReasonUI : public Component {
 REGISTER_COMPONENT(GMBlockReasonUI)
 
 REGISTER_COMPONENT(GMUIRoot)
-void GMUIRoot::Init() { Content->SetActive(MeManager::MainPlayer()->IsGM); }
+void GMUIRoot::Init() { Content->SetActive(Me().IsGM); }
 Text GMUIRoot::Reason() const { return myReasonUI->myReasonInput->GetText(); }
 
 // The card may show somebody else by the time that he confirms: it hits whom the question names.
@@ -98,7 +99,7 @@ class GMBtn : public Component {
 
  private:
   void Click() {
-    if (MeManager::MainPlayer()->IsGM) WindowManager::Instance()->Popup(WindowName::GM_PANEL);
+    if (Me().IsGM) WindowManager::Instance()->Popup(WindowName::GM_PANEL);
   }
   Weak<Button> myButton;
 };

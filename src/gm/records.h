@@ -1,4 +1,5 @@
 #pragma once
+// Records of the staff's requests, and of those by which developers try things out.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"

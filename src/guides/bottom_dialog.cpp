@@ -4,6 +4,7 @@
 #include "engine/animator.h"
 #include "engine/frame_time.h"
 #include "lobby/ui_models.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/effect_lists.h"
 
 REGISTER_COMPONENT(BottomDialog)
@@ -35,7 +36,7 @@ Routine BottomDialog::Talk() {
   myUIEffect->PlayReverse();
   myNextBtn->node->SetActive(false);
   co_await Seconds(myHideDelay);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 void BottomDialog::Print(const DialogText& line) {
@@ -48,7 +49,8 @@ void BottomDialog::Print(const DialogText& line) {
 }
 
 void BottomDialog::ShowIcon(const DialogText& line) {
-  if (std::exchange(myPrePrefab, line.myPrefab) == line.myPrefab) return;
+  if (myPrePrefab == line.myPrefab) return;
+  myPrePrefab = line.myPrefab;
   if (myIconObj) myIconObj->Destroy();
   auto* figureTemplate = Assets::Template(Format("Bundles/Prefabs/{0}{1}", PREFAB_PATH, line.myPrefab));
   myIconObj = figureTemplate ? figureTemplate->Copy(&myFigure->Slot()) : nullptr;

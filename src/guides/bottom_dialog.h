@@ -29,6 +29,8 @@ class BottomDialog : public Component, public IBottomDialog {
   Weak<Button> myNextBtn;
   Weak<Label> myText;
   Weak<ModelView> myFigure;
+  // In seconds: until the first line, from one line to the next after a tap, until a line goes on by itself, and from
+  // the last line until the window closes.
   float myStartDelay = 1, myNextPrintDelay = 1, myAutoNextDelay = 3, myHideDelay = 1;
   Weak<UIEffectList> myUIEffect, myShowTextEffect;
   List<DialogText> myTextList;

@@ -1,6 +1,6 @@
 #pragma once
-// What the script of the training match asks of the game server; more of it in battle/control/command_requests.h. What
-// comes of it arrives by the match's ordinary pushes.
+// What the script of the training match asks of the game server. What comes of it arrives by the ordinary pushes of a
+// match. The script also uses the players' commands in battle/control/command_requests.h.
 
 #include "core/callback.h"
 #include "guides/guide_progress.h"

@@ -1,5 +1,6 @@
 #include "guides/guide_table.h"
 
+#include "account/me.h"
 #include "core/config_steps.h"
 #include "core/table.h"
 #include "model/game.h"
@@ -15,7 +16,7 @@ static void StartDueGuides(GuideEvent ge, int32_t val) { GuideManager::TryDoGuid
 static void FollowPlayer() {
   auto& player = MeManager::MainPlayer();
   if (!player) return;
-  player->OnGameDataUpdate.Add(+[] { StartDueGuides(GuideEvent::GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player->OnGameDataUpdate.Add(+[] { StartDueGuides(GuideEvent::GameCount, Me().DataEndCount); });
   player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
   player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });
   GuideManager::OnResetGuide();
@@ -23,8 +24,7 @@ static void FollowPlayer() {
 }
 
 static void StartMatchGuides() {
-  if (MeManager::MainGame()->Info()->NormalGame)
-    StartDueGuides(GuideEvent::GameStart, MeManager::MainPlayer()->DataEndCount + 1);
+  if (MeManager::MainGame()->Info()->NormalGame) StartDueGuides(GuideEvent::GameStart, Me().DataEndCount + 1);
 }
 
 void GuideManager::Init() { sGuides = ReadRows<Guide>(CsvFile); }

@@ -1,6 +1,6 @@
 #pragma once
-// Which guide of the lobby or the battle screen is due. That follows from the player's counters alone: nothing of it is
-// stored. The guides themselves are shown by the UIGuideManager.
+// Decides which guide of the lobby or the battle screen is due. That follows from counters of the player's record, such
+// as his matches or his level: nothing is stored of the guides that he has seen. The UIGuideManager shows them.
 
 #include "core/containers.h"
 #include "core/describe.h"
@@ -13,9 +13,9 @@ struct Guide {
   int32_t Id = 0;
   GuideScene Scene{};
   GuideEvent Event{};
-  int32_t Index = 0;    // the value of that counter
-  Text Prefab;          // below "Guide/"
-  bool Repeat = false;  // with each new screen, until the counter moves on
+  int32_t Index = 0;    // The guide is due when the counter named by `Event` has this value.
+  Text Prefab;          // name of the template below "Guide/"
+  bool Repeat = false;  // The guide comes again in each new screen, until the counter has another value.
   int32_t Priority = 0;
   DESCRIBE(Guide, Id, Scene, Event, Index, Prefab, Repeat, Priority)
 };

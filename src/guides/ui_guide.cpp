@@ -1,5 +1,6 @@
 #include "guides/ui_guide.h"
 
+#include "account/me.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "guides/bottom_dialog.h"
 #include "lobby/lobby_ui_root.h"
@@ -95,7 +96,9 @@ void UIGuideManager::RunGuide(const Guide& guide) {
 }
 
 void UIGuideManager::EachFrame() {
-  if (std::exchange(myDirty, false)) UpdateGuideActive();
+  if (!myDirty) return;
+  myDirty = false;
+  UpdateGuideActive();
 }
 
 void UIGuideManager::UpdateGuideActive() {
@@ -122,7 +125,12 @@ void UIGuide::Created() {
 
 void UIGuide::Destroyed() { OnDestroyEvent(*this); }
 
-void UIGuideEvent::Started() { !myCondition || myCondition->Check() ? StartImpl() : OnCancel(); }
+void UIGuideEvent::Started() {
+  if (!myCondition || myCondition->Check())
+    StartImpl();
+  else
+    OnCancel();
+}
 
 void UIGuideEvent::Fire() {
   if (++myFireCount == myFireTimes) Destroy();
@@ -142,10 +150,14 @@ void UIGuideBehaviour::Created() {
 void UIGuideBehaviour::Destroyed() { Close(); }
 
 void UIGuideBehaviour::Do() {
-  if (std::exchange(myRunning, true)) return;
+  if (myRunning) return;
+  myRunning = true;
   if (++myRunCount >= myRunTimes && myRunTimes > 0 && myEvent) myEvent->OnFire.Remove(this, &UIGuideBehaviour::Do);
   if (myCondition && !myCondition->Check()) return Close();
-  myDelay > 0 ? Run(myWait, DelayDo()) : DoImpl();
+  if (myDelay > 0)
+    Run(myWait, DelayDo());
+  else
+    DoImpl();
 }
 
 Routine UIGuideBehaviour::DelayDo() {
@@ -154,14 +166,17 @@ Routine UIGuideBehaviour::DelayDo() {
 }
 
 void UIGuideBehaviour::Cancel() {
-  if (std::exchange(myRunning, true)) return;
+  if (myRunning) return;
+  myRunning = true;
   ++myRunCount;
   Close();
 }
 
 void UIGuideBehaviour::Close() {
   myWait.Stop();
-  if (std::exchange(myRunning, false)) OnClose(*this);
+  if (!myRunning) return;
+  myRunning = false;
+  OnClose(*this);
 }
 
 // ---- conditions
@@ -171,7 +186,7 @@ class UIGuideConditionChestFull : public UIGuideCondition {
   COMPONENT(UIGuideConditionChestFull, UIGuideCondition)
 
  private:
-  bool CheckImpl() override { return MeManager::MainPlayer()->Medal() >= Const::CHEST_NEED_MEDAL; }
+  bool CheckImpl() override { return Me().Medal() >= Const::CHEST_NEED_MEDAL; }
 };
 REGISTER_COMPONENT(UIGuideConditionChestFull)
 
@@ -180,7 +195,7 @@ class UIGuideConditionFirstLevel : public UIGuideCondition {
   COMPONENT(UIGuideConditionFirstLevel, UIGuideCondition)
 
  private:
-  bool CheckImpl() override { return MeManager::MainPlayer()->Level <= 1; }
+  bool CheckImpl() override { return Me().Level <= 1; }
 };
 REGISTER_COMPONENT(UIGuideConditionFirstLevel)
 
@@ -198,7 +213,7 @@ class UIGuideLobbyReadyEvent : public UIGuideEvent {
 };
 REGISTER_COMPONENT(UIGuideLobbyReadyEvent)
 
-// That window is on top; without a name: none is open.
+// Fires when the window of that name is on top. Without a name it fires when no window is open.
 class UIGuideWindowEvent : public UIGuideEvent {
  public:
   COMPONENT(UIGuideWindowEvent, UIGuideEvent, myWindowName)
@@ -265,7 +280,7 @@ void UIGuideSequenceBehaviour::Close() {
   }
 }
 
-// Lasts until the lobby has nothing more to tell.
+// Waits until no window is open in the lobby, and none is about to open.
 class UIGuideWaitBehaviour : public UIGuideBehaviour {
  public:
   COMPONENT(UIGuideWaitBehaviour, UIGuideBehaviour)
@@ -279,7 +294,7 @@ class UIGuideWaitBehaviour : public UIGuideBehaviour {
 };
 REGISTER_COMPONENT(UIGuideWaitBehaviour)
 
-// Points at the control with a tag. It blocks nothing.
+// Points at the control with a tag. The player can still do anything else.
 class UIGuideHighlightBehaviour : public UIGuideBehaviour {
  public:
   COMPONENT(UIGuideHighlightBehaviour, UIGuideBehaviour, myTag, myEffectPrefab, myCloseWhileClick, AttachToParentWindow,
@@ -357,7 +372,7 @@ void UIGuideWindowBehaviour::DoImpl() {
   Run(WaitForEnd());
 }
 
-// A window that is destroyed tells nobody.
+// A window that is destroyed doesn't raise its OnCloseEvent, so this looks whether it is still there.
 Routine UIGuideWindowBehaviour::WaitForEnd() {
   co_await Until([&] { return !myWindow; });
   Close();

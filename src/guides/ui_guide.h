@@ -22,18 +22,19 @@ class UIGuideCondition : public Component {
 class UIGuideEvent : public Component {
  public:
   MulAction<> OnFire;
-  MulAction<> OnCancel;  // it will never happen
+  MulAction<> OnCancel;  // The event can no longer happen.
   virtual void Fire();
   void Started() override;
   COMPONENT(UIGuideEvent, Component, myFireTimes, Optional, myCondition)
 
  protected:
   virtual void StartImpl() {}
-  void DoFire();  // in the next frame
+  void DoFire();  // fires in the next frame
 
  private:
   Weak<UIGuideCondition> myCondition;  // asked once, at the start
-  int32_t myFireTimes = 0, myFireCount = 0;
+  int32_t myFireTimes = 0;             // how often the event may fire; 0 is without limit
+  int32_t myFireCount = 0;
 };
 
 // A step. It runs from Do to Close; a cancelled one closes like one that is done.

@@ -32,10 +32,15 @@ Ptr<const CompetitionInfo> CompetitionManager::GetInfo(int32_t id) { return Info
 
 int32_t CompetitionInfo::GetGameId(int32_t index) const { return GameIds[index % std::max(GameIds.Count(), 1)]; }
 
+// The name of a stage in the table of rewards. Level 0 is the last group, whose winner is the champion; the groups that
+// lead to it have higher levels.
+static std::string_view StageOf(int32_t groupLevelCount, int32_t groupLevel) {
+  if (groupLevel == 1 && groupLevelCount == 3) return "group1";
+  return groupLevel == 1 || groupLevel == 2 ? "group2" : "group0";
+}
+
 int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const {
-  std::string_view stage = groupLevel == 1 && groupLevelCount == 3 ? "group1"
-                           : groupLevel == 1 || groupLevel == 2    ? "group2"
-                                                                   : "group0";
+  std::string_view stage = StageOf(groupLevelCount, groupLevel);
   auto* ids = RewardDict.Find(stage);
   if (!ids) {
     LogUtils::Error("competition {} has no reward {}", Id, stage);
@@ -72,8 +77,10 @@ void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bo
   auto kept = GetCompetitionStatus(competitionId);
   bool fresh = kept && kept->Age().ticks <= CompetitionStatusDataExpireTime * DateTime::kTicksPerSecond &&
                (kept->Status == CompetitionStatus::Started || kept->TimeLeft().ticks > 0);
-  fresh && !force ? OnCompetitionStatusUpdate(CompetitionStatusData(*kept))
-                  : Query::QueryCompetitionStatus(competitionId);
+  if (fresh && !force)
+    OnCompetitionStatusUpdate(CompetitionStatusData(*kept));
+  else
+    Query::QueryCompetitionStatus(competitionId);
 }
 
 // ---- the player's own
@@ -107,7 +114,8 @@ void CompetitionStateManager::UpdateAllState() {
                               }});
 }
 
-// After a lost link: what was told meanwhile is gone.
+// The player is connected again. What the server has told while the link was lost never came, so it is asked for here:
+// a match that runs, a result, and a vote on giving up.
 void CompetitionStateManager::CatchUp() {
   MyEventManager_BeforeGameApply();
   auto windows = WindowManager::Instance();
@@ -121,11 +129,14 @@ void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, in
   PlayerStatus = status;
   CompetitionId = competitionId;
   auto& me = *MeManager::Instance();
-  status == PlayerCompetitionStatus::None ? me.CancelPlayerStatus(::PlayerStatus::InCompetition)
-                                          : me.SetPlayerStatus(::PlayerStatus::InCompetition, nullptr);
+  if (status == PlayerCompetitionStatus::None)
+    me.CancelPlayerStatus(::PlayerStatus::InCompetition);
+  else
+    me.SetPlayerStatus(::PlayerStatus::InCompetition, nullptr);
 }
 
-// The last pair of level and index is the group in which his team plays now.
+// `BelongGroups` has a level and an index for each group that the player's team has come through. The last pair is the
+// group in which it plays now.
 static void ShowOwnGroup(const CompetitionIndexResponse& rep) {
   auto& groups = rep.BelongGroups;
   if (groups.empty() || groups.size() % 2 != 0) return LogUtils::Error("rep.BelongGroups err!!!");
@@ -138,7 +149,7 @@ void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int
     ShowOwnGroup(*rep);
     then();
   };
-  // The reply is for the scene that has asked.
+  // The window manager ends with its scene, so a reply that comes in another scene is dropped.
   Query::QueryCompetitionSubIndex(0, 0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(),
                                   {WindowManager::Instance().get(), answered});
 }
@@ -158,7 +169,7 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
 void CompetitionStateManager::CompetitionStart(bool suc) {
   auto windows = WindowManager::Instance();
   bool waited = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
-  if (waited) windows->Close("TeamFriendsPanel");  // nobody can be invited any more
+  if (waited) windows->Close("TeamFriendsPanel");  // Nobody can be invited any more.
   Query::QueryPlayerStatus();
   if (!suc) {
     if (waited) windows->Close(W::COMPETITION_PREPARE_PANEL);
@@ -197,11 +208,12 @@ void CompetitionStateManager::PopResult() {
     WindowManager::Instance()->Close(over);
 }
 
-// Who is put out of a team stays signed up, alone.
+// A player who leaves his team, or is put out of it, stays signed up for the tournament alone.
 void CompetitionStateManager::Instance_OnBeforeKicked() {
   auto team = MeManager::MainTeam();
-  if (team && team->GameType == GameListType::Competition && team->GetPlayerCount(false, true) >= 2)
-    OperPlayerCompetitionSignUp::DoOperation(CompetitionId, 0, false);
+  bool hasMates = team && team->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) >= 2;
+  if (hasMates && team->GameType == GameListType::Competition)
+    OperPlayerCompetitionSignUp::DoOperation(CompetitionId, 0, /*needConfirm=*/false);
 }
 
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {

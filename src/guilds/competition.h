@@ -1,6 +1,6 @@
 #pragma once
-// Tournaments. The server runs them: the client has their table, what it was last told, and the requests. In a query,
-// tournament 0 is the one that the player is in.
+// Tournaments. Players call them cups. The server runs them; the client has their table, the state that it was last
+// told, and the requests. In a query, tournament 0 means the one that the player is in.
 
 #include "core/callback.h"
 #include "core/table.h"
@@ -25,12 +25,14 @@ struct CompetitionInfo {
   Text Notice, Rule;
 
   int32_t GetGameId(int32_t index) const;
-  int32_t GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const;  // 0, logged, for none
+  // The reward for having come so far in the tree. 0 if the table has none, which is logged.
+  int32_t GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const;
 };
 
 struct CompetitionManager {
   static constexpr std::string_view CsvFile = "AssetBundles/Config/competition.csv";
-  static constexpr int32_t kRegularId = 100, kPeakId = 200;  // the second has a tree of groups
+  static constexpr int32_t kRegularId = 100;  // the daily cup, which is a single group
+  static constexpr int32_t kPeakId = 200;     // the Peak Cup, whose winners of each group meet in further groups
 
   static void Init();
   static Ptr<const CompetitionInfo> GetInfo(int32_t id);
@@ -58,7 +60,7 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
 
   PlayerCompetitionStatus PlayerStatus{};
   int32_t CompetitionId = 0;
-  int64_t EnterGameTime = 0;  // of his next match; 0 or less while he has no opponent
+  int64_t EnterGameTime = 0;  // when the player's next match begins; 0 or less while he has no opponent
   int32_t CompetitionTeamId = 0;
   List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;  // absent until they are fetched
   Ref<PlayerCompetitionResultMsg> Result;               // that is yet to be shown
@@ -70,7 +72,9 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   }
   void SetCompetitionStatus(int32_t competitionId, const CompetitionStatusResponse& status);
   void SetAllCompetitionStatus(const Map<int32_t, Ref<CompetitionStatusResponse>>& statusDict);
-  void RefreshCompetitionStatus(int32_t competitionId, bool force);  // the listeners get it, kept or fetched
+  // Tells the listeners of OnCompetitionStatusUpdate how the tournament stands: what is known if that is new enough,
+  // else the server is asked. `force` asks in any case.
+  void RefreshCompetitionStatus(int32_t competitionId, bool force);
   void SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId);
 
   void UpdateAllState();
@@ -108,7 +112,7 @@ struct OperPlayerCompetitionGiveup {
   using VoteCallback = Callback<void(const Ref<CompGiveupVoteInfo>&)>;
   static void StartVote(VoteCallback callback = {});
   static void Vote(bool agree, VoteCallback callback = {});
-  static void Query(int32_t groupLevel, int32_t groupIndex, VoteCallback callback = {});  // none when there is no vote
+  static void Query(int32_t groupLevel, int32_t groupIndex, VoteCallback callback = {});  // gives null without a vote
 };
 
 struct OperPlayerCompetitionQuery {
@@ -120,5 +124,6 @@ struct OperPlayerCompetitionQuery {
                                        Callback<void(const Ref<CompetitionGroupResponse>&, int32_t errCode)> callback);
   static void QueryCompetitionSubIndex(int32_t compId, int32_t subComId, bool includeHierarchy,
                                        Callback<void(const Ref<CompetitionIndexResponse>&, int32_t errCode)> callback);
-  static void QueryTop(int32_t competitionId, Callback<void(const Ref<CompGroupResult>&)> callback);  // may be none
+  // Gives the last champions; null if there are none yet.
+  static void QueryTop(int32_t competitionId, Callback<void(const Ref<CompGroupResult>&)> callback);
 };

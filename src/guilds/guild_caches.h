@@ -1,5 +1,6 @@
 #pragma once
-// What was fetched a short while ago isn't fetched again. Where a request fails, nobody is called.
+// Guilds and the cards of their members. What was fetched a short while ago isn't fetched again. If a request fails,
+// the callback isn't called. Times are in milliseconds.
 
 #include "account/records.h"
 #include "core/expiring_cache.h"
@@ -12,7 +13,7 @@ struct GuildInfoManager {
   static inline ExpiringCache<Guild, InfoExpireTime> InfoCache;
 };
 
-// Lives with the guild's window.
+// The members of the guild whose window is open. It lies in that window, and ends with it.
 class GuildMemberInfoManager : public SceneInstance<GuildMemberInfoManager> {
  public:
   static constexpr int64_t InfoExpireTime = 180'000, StatusExpireTime = 15'000;

@@ -1,5 +1,6 @@
 #include "guilds/guild_requests.h"
 
+#include "account/me.h"
 #include "model/team.h"
 #include "protocol/req_type.h"
 #include "social/screens/change_name_panel.h"
@@ -41,7 +42,7 @@ void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, cons
   request->GuildName = name;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_GUILD, request, ShowError, [=](const SeriResponse& rep) {
     auto guild = SetOwnGuild(rep);
-    MeManager::MainPlayer()->CostPlayerItem({{PlayerItemType::Money, kCost}}, DCSourceOperate::CreateGuildCost);
+    Me().CostPlayerItem({{PlayerItemType::Money, kCost}}, DCSourceOperate::CreateGuildCost);
     callback(guild);
   });
 }
@@ -57,7 +58,7 @@ void OperPlayerChangeGuildName::DoOperation(const Text& newGuildName, Callback<v
     errCode == ErrCode::PLAYER_NO_GUILD_NAME_CARD ? ChangeNamePanel::OfferCard(kCardId) : ShowError(errCode);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_GUILD_NAME, newGuildName, refused, [=] {
-    MeManager::MainPlayer()->RemoveCollection(kCardId, 1, DCSourceOperate::ChangeGuildNameCost);
+    Me().RemoveCollection(kCardId, 1, DCSourceOperate::ChangeGuildNameCost);
     callback();
   });
 }
@@ -208,7 +209,7 @@ void OperPlayerGuildChallengeCancel::DoOperation() {
 void OperPlayerRefuseChallenge::DoOperation(bool value, Callback<void()> callback,
                                             Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_CHALLENGE, value, errorCallback, [=] {
-    MeManager::MainPlayer()->RefuseChallenge = value;
+    Me().RefuseChallenge = value;
     callback();
   });
 }

@@ -1,11 +1,11 @@
 #pragma once
-// What the player asks about guilds and challenges. A refusal is shown, and the callbacks come on success only, unless
-// they take the error code. His own guild is MeManager::MainGuild().
+// The player's requests about guilds and challenges. Unless a callback takes the error code, a refusal is shown and the
+// callback comes on success only. The player's own guild is MeManager::MainGuild().
 
 #include "core/callback.h"
 #include "guilds/records.h"
 
-using GuildCallback = Callback<void(const Ref<Guild>&)>;  // may be none
+using GuildCallback = Callback<void(const Ref<Guild>&)>;  // gets null for a guild that doesn't exist
 using Guilds = List<Ref<Guild>>;
 
 struct OperPlayerCreateGuild {
@@ -59,7 +59,7 @@ struct OperPlayerSetGuildViceCaptain {
   static void DoOperation(int32_t vicePlayerId, bool set, Callback<void()> callback = {});
 };
 
-struct OperPlayerChangeGuildName {  // who has no card is offered one
+struct OperPlayerChangeGuildName {  // If the player has no name card, he is asked whether he wants to buy one.
   static constexpr int32_t kCardId = 25005;
   static void DoOperation(const Text& newGuildName, Callback<void()> callback = {});
 };
@@ -76,7 +76,7 @@ struct OperPlayerGuildInviteResponse {
   static void DoOperation(int32_t guildId, bool enter, Callback<void()> callback = {});
 };
 
-// ---- challenges; an answer names the challenger
+// ---- Challenges. In an answer `targetPlayerId` is the challenger.
 
 struct OperPlayerSoloChallenge {
   static void DoOperation(int32_t gameClassId, int32_t targetPlayerId, bool isLive, Callback<void()> callback = {});
@@ -103,6 +103,6 @@ struct OperPlayerGuildChallengeCancel {
   static void DoOperation();
 };
 
-struct OperPlayerRefuseChallenge {  // all that are to come
+struct OperPlayerRefuseChallenge {  // switches whether all later challenges are refused
   static void DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t errCode)> errorCallback = {});
 };

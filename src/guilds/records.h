@@ -1,4 +1,5 @@
 #pragma once
+// Records of requests, replies and pushes about guilds, challenges and tournaments.
 
 #include "protocol/message_bases.h"
 

@@ -7,10 +7,10 @@ class MyCharacter;
 // Plays the emotes that heroes act out in a match; their weapon is out of sight meanwhile.
 class ExtraAnimationManager : public SceneInstance<ExtraAnimationManager> {
  public:
-  int32_t ActionId = 0;  // with which they are asked for
+  int32_t ActionId = 0;  // id of the action that asks the server for an emote
   Set<int32_t> DoExtraAnimationCharacterList;
 
-  static Text GetAnimationName(int32_t animationId);  // its state, also of preview models
+  static Text GetAnimationName(int32_t animationId);  // name of the animator's state, for preview models as well
   void AnimationStateEnter(MyCharacter& character);
   void AnimationStateExit(MyCharacter& character);
   void DoEndAnimation(MyCharacter& character);

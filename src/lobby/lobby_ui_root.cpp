@@ -1,11 +1,13 @@
 #include "lobby/lobby_ui_root.h"
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/level_up.h"
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
+#include "battle_ui/results/award_panel.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
@@ -71,10 +73,10 @@ void LobbyUIRoot::Destroyed() {
 
 // ---- coming in
 
-// What one step throws doesn't keep the player from the others.
+// Each step stands in a Guard: if one throws, the player still gets the others.
 void LobbyUIRoot::Init() {
   if (!CheckServerVersion()) return;
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   MeManager::Instance()->OnServerVersionUpdated.Add(this, &LobbyUIRoot::Instance_OnServerVersionUpdated);
   Guard([&] { FollowMatchAndTeam(); });
   Guard([&] { FollowAwards(); });
@@ -85,6 +87,7 @@ void LobbyUIRoot::Init() {
   OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
   Guard([&] { PlayEntry(); });
   Guard([&] { TryUpdateSeason(); });
+  Guard([&] { AwaitNextSeason(); });
   myStarted = true;
   OnStarted();
   Guard([] { MyEventManager::OnLobbyUIInited(); });
@@ -109,20 +112,24 @@ void LobbyUIRoot::FollowMatchAndTeam() {
     MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
-  if (std::exchange(MySceneManager::Instance()->myHasLostMatch, false) && me.ReEnterGameClassId == 0)
-    MyEventManager_OnEnterGameFailure();
+  bool hasLostMatch = std::exchange(MySceneManager::Instance()->myHasLostMatch, false);
+  if (hasLostMatch && me.ReEnterGameClassId == 0) MyEventManager_OnEnterGameFailure();
   if (me.Team) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
-  if (int32_t guildId = NetHooks::GuildId(me.Guild()); guildId > 0 && !std::exchange(me.GuildChannelSubscribed, true))
-    NetHooks::SubscribeGuild(guildId, true);
-  ShareManager::Instance();  // hears of new heroes from now on
-  if (std::exchange(NextOpenObserveHallPanel, false) && !MySceneManager::Instance()->IsJustLogin())
-    ObserveHallPanel::OpenLastPanel();
+  int32_t guildId = NetHooks::GuildId(me.Guild());
+  if (guildId > 0 && !me.GuildChannelSubscribed) {
+    me.GuildChannelSubscribed = true;
+    NetHooks::SubscribeGuild(guildId, /*subscribe=*/true);
+  }
+  ShareManager::Instance();  // The first call makes it. From then on it offers to share new heroes.
+  bool comesFromWatching = std::exchange(NextOpenObserveHallPanel, false);
+  if (comesFromWatching && !MySceneManager::Instance()->IsJustLogin()) ObserveHallPanel::OpenLastPanel();
 }
 
 void LobbyUIRoot::FollowAwards() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   auto& awards = *AwardManager::Instance();
+  // `happened`: the event was raised before the lobby was there, so its handler runs now.
   auto follow = [this](auto& event, bool happened, void (LobbyUIRoot::*handler)()) {
     event.Add(this, handler);
     if (happened) Guard([&] { (this->*handler)(); });
@@ -131,10 +138,8 @@ void LobbyUIRoot::FollowAwards() {
   follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
   follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
-  if (auto& me = *MeManager::MainPlayer(); std::exchange(awards.ProtectScoreCardUsed, false))
-    RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank,
-                                                 OrderedPopupPriority::Normal);
-  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
+  follow(awards.OnProtectScoreCardUsed, awards.ProtectScoreCardUsed, &LobbyUIRoot::ProtectScoreCardUsedHandler);
+  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(Me().Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
 
@@ -145,7 +150,7 @@ void LobbyUIRoot::FollowUnlocks() {
 }
 
 void LobbyUIRoot::PlayEntry() {
-  if (MeManager::MainPlayer()->Name.empty()) return;  // the robot asks for it first
+  if (Me().Name.empty()) return;  // the robot asks for it first
   IsFirstVisit() ? myAnimator->Play(myInitAfterLoginAnim) : ShowRootPanel();
 }
 
@@ -183,14 +188,25 @@ void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
 
 static void ShowRankChange(OrderedPopupPriority priority) {
   auto& awards = *AwardManager::Instance();
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   RankChangePanel::PopupIfChanged(awards.GetPreValue(PlayerItemType::Score), me.Score(), awards.PreRank, me.Rank,
                                   priority);
 }
 
+// First the player reads why he has lost a star, then he sees it go.
 void LobbyUIRoot::PlayerPunishHandler() {
+  auto& awards = *AwardManager::Instance();
+  if (awards.PunishedForConduct)
+    WindowManager::Queue<PunishPanel>(OrderedPopupPriority::Normal, [](PunishPanel& panel) { panel.Init(); });
+  awards.PunishedForConduct = false;
   ShowRankChange(OrderedPopupPriority::Normal);
-  AwardManager::Instance()->ClearPunish();
+  awards.ClearPunish();
+}
+
+void LobbyUIRoot::ProtectScoreCardUsedHandler() {
+  AwardManager::Instance()->ProtectScoreCardUsed = false;
+  auto& me = Me();
+  RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank, OrderedPopupPriority::Normal);
 }
 
 // A change is shown once.
@@ -252,17 +268,20 @@ bool LobbyUIRoot::CheckPopupNextReward() {
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (WindowManager::Instance()->IsWindowPopup(window)) return false;
-  auto& windows = *WindowManager::Instance();  // titles would cover these:
-  bool busy = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) || windows.IsWindowPopup(W::RANK_CHANGE_PANEL) ||
-              windows.IsInQueue(W::RANK_CHANGE_PANEL);
+
+  // The window of a new title would cover these, so titles wait for them.
+  auto& windows = *WindowManager::Instance();
+  bool titlesWait = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) ||
+                    windows.IsWindowPopup(W::RANK_CHANGE_PANEL) || windows.IsInQueue(W::RANK_CHANGE_PANEL);
   auto next = std::ranges::find_if(
-      myRewardList, [&](auto& rewards) { return !busy || KindOf(*rewards[0]) != CollectionType::Title; });
+      myRewardList, [&](auto& rewards) { return !titlesWait || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {
     Rewards rewards = *next;
     myRewardList.erase(next);
     PopupCollectionRewardDialog(rewards);
     return true;
   }
+
   if (myChestOpenList.empty()) return false;
   ChestOpenInfo opened = myChestOpenList.front();
   myChestOpenList.RemoveAt(0);
@@ -284,23 +303,23 @@ void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
     WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
 }
 
-// His first title is worn at once.
+// Claims the next title whose task is done. The player's first title is put on at once.
 void LobbyUIRoot::TryCommitTitleTask() {
   if (!MeManager::MainPlayer()) return;
   auto claimed = [](const Rewards& rewards) {
     PopupRewardInQueue(rewards);
-    auto& titles = MeManager::MainPlayer()->FindCollectionsByType(CollectionType::Title);
-    if (MeManager::MainPlayer()->Title == 0 && titles.size() == 1)
-      OperPlayerChangeTitle::DoOperation(titles.begin()->first);
+    auto& titles = Me().FindCollectionsByType(CollectionType::Title);
+    if (Me().Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
   };
-  for (auto& task : TaskManager::TasksOf(*MeManager::MainPlayer(), TaskType::Title))
+  for (auto& task : TaskManager::TasksOf(Me(), TaskType::Title))
     if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))
       return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
 }
 
 // ---- windows that open by themselves
 
-// A new player is still with the robot: the step comes again when the camera is back.
+// A new player still names himself at the robot, and no window may open before he is done. Returns true then; `step`
+// runs again when the camera has come back from the robot.
 bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
   auto& player = MeManager::MainPlayer();
   if (!player) return true;
@@ -312,28 +331,37 @@ bool LobbyUIRoot::DelayUntilNamed(void (LobbyUIRoot::*step)()) {
 void LobbyUIRoot::TryUpdateSeason() {
   if (DelayUntilNamed(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
   // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
-  int32_t season = MeManager::MainPlayer()->Season;
+  int32_t season = Me().Season;
   bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
-  if ((std::exchange(myHasAskedForSeason, true) && !isOver) || std::exchange(myAsksForSeason, true)) return;
+  if (myAsksForSeason || (myHasAskedForSeason && !isOver)) return;
+  myAsksForSeason = myHasAskedForSeason = true;
   auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
     myAsksForSeason = false;
+    AwaitNextSeason();
     if (rep) WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);
   };
   OperPlayerUpdateSeason::DoOperation({this, answered});
 }
 
+// A season may end while the player is in the lobby and no window is open. Until his record is in the new season, all
+// other players would look unranked to him. If a window is open, its closing asks for the new season.
+void LobbyUIRoot::AwaitNextSeason() {
+  constexpr int64_t kForTheServer = 1000;  // ms; a question that comes before the server has changed isn't repeated
+  auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
+  if (next) myNextSeason.Set(*this, next->StartTime.AddMilliseconds(kForTheServer), [this] { TryUpdateSeason(); });
+}
+
 void LobbyUIRoot::TryPopActivityPanel() {
   if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
-    if (!activity->WindowName.empty() &&
-        ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+    if (!activity->WindowName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       Queue(activity->WindowName);
 }
 
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
   if (DelayUntilNamed(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
     return;
-  int32_t playerId = MeManager::MainPlayer()->Id;
+  int32_t playerId = Me().Id;
   auto gift = AwardManager::Instance()->TryGetLastLongReturn(playerId);
   if (!gift) return;
   AwardManager::Instance()->ClearAwardOnLastLongReturn(playerId);
@@ -404,7 +432,7 @@ void LobbyUIRoot::TryPopQuastionnairePannel() {
 }
 
 void LobbyUIRoot::CheckQuestionnaire() {
-  auto offered = FindOpenQuestionnaire(*MeManager::MainPlayer());
+  auto offered = FindOpenQuestionnaire(Me());
   if (!offered) return;
   HasAnswered = true;
   OperPlayerGetQuestionnaire::DoOperation(offered->QuestionnaireId, {this, &LobbyUIRoot::PopQuastionnairePannel});
@@ -423,7 +451,8 @@ void LobbyUIRoot::TryPopupReviewPanel() {
 
 void LobbyUIRoot::TryPopupFootballShare() {
   constexpr std::string_view kShown = "ShareFootball";
-  if (KeyValueStore::GetInt(kShown) != 0 || !std::exchange(MeManager::LastWinFootball, false)) return;
+  if (KeyValueStore::GetInt(kShown) != 0 || !MeManager::LastWinFootball) return;
+  MeManager::LastWinFootball = false;
   Queue(WindowName::SHARE_FOOTBALL_PANEL);
   KeyValueStore::SetInt(kShown, 1);
 }

@@ -7,6 +7,7 @@
 #include "engine/world.h"
 #include "shop/chest_open_info.h"
 #include "ui/player_ui_base.h"
+#include "ui/refresh_time.h"
 
 class Animator;
 struct LimitFunction;
@@ -16,31 +17,32 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
  public:
   using Rewards = List<Ref<ChestRewardData>>;
 
-  static inline bool NextOpenObserveHallPanel = false;  // he comes back from watching a match
+  // The player has watched a match from the spectators' hall: the next lobby opens the hall again.
+  static inline bool NextOpenObserveHallPanel = false;
   Weak<Node> myCelebrationBtn;
   List<Weak<Node>> myPromotionGiftBtns;
 
-  MulAction<> OnStarted;  // the entry sequence has come to the lobby's own widgets
+  MulAction<> OnStarted;  // The first checks are done; the lobby's own widgets may begin.
   bool IsStarted() const { return myStarted; }
-  MulAction<> OnRootUIReady;  // the player can use the lobby; may be raised again
+  MulAction<> OnRootUIReady;  // The player can use the lobby. It may be raised more than once a visit.
   bool RootUIReady = false;
-  bool HasAnswered = false;  // one questionnaire a visit
+  bool HasAnswered = false;  // A questionnaire was offered. There is only one in each visit of the lobby.
 
   void FireRootUIReady();
   void ShowRootPanel();
-  bool CheckServerVersion();
+  bool CheckServerVersion();  // False if the client is too old for the servers: a dialog then ends the program.
 
   // ---- rewards, one dialog after the other
   static void PopupRewardInQueue(const Rewards& rewardList);  // each title gets a dialog of its own
   static void PopupRewardInQueue2(const Rewards& rewardList);
-  void DoPopupRewardInQueue(const Rewards& rewardList);
+  void DoPopupRewardInQueue(const Rewards& rewardList);  // the same in one dialog
   void PopupOpenChestResultInQueue(const ChestOpenInfo& info);
-  bool CheckPopupNextReward();                                         // whether it showed one
-  static void PopupCollectionRewardDialog(const Rewards& rewardList);  // at once
+  bool CheckPopupNextReward();  // Shows the next dialog that waits, unless one is open. True if it showed one.
+  static void PopupCollectionRewardDialog(const Rewards& rewardList);  // shows it at once, past the queue
 
   void TryCommitTitleTask();
 
-  // ---- windows that open by themselves
+  // ---- Windows that open by themselves. Each of these looks whether it is time for its window.
   void TryPopActivityPanel();
   void TryPopupReleaseNotes();
   void TryUpdateSeason();
@@ -50,9 +52,9 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void PopQuastionnairePannel(const Ref<Questionnaire>& info);
   void TryPopupReviewPanel();
   void TryPopupFootballShare();
-  MESSAGES(TryPopupReleaseNotes)  // at the end of the animation after a login
+  MESSAGES(TryPopupReleaseNotes)  // sent by the animation that plays after a login
 
-  static constexpr int kStartOrder = -1;  // before all that wait for it
+  static constexpr int kStartOrder = -1;  // before the widgets that follow its events
   void Created() override;
   void Started() override;
   void Destroyed() override;
@@ -67,6 +69,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void FollowUnlocks();
   void PlayEntry();
   bool DelayUntilNamed(void (LobbyUIRoot::*step)());
+  void AwaitNextSeason();
   void EndLastLongReturn();
 
   void Instance_OnServerVersionUpdated();
@@ -76,6 +79,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void HandleOnTeamCreate();
   void HandleOnPlayerLevelUpdate();
   void PlayerPunishHandler();
+  void ProtectScoreCardUsedHandler();
   void PlayerScoreChangeHandler();
   void Instance_OnFunctionOpen(const LimitFunction& function);
   void Instance_OnWindowClosed(Node& window);
@@ -87,12 +91,13 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   List<Text> myPreloadAtlas;
   bool myStarted = false, myIsLastLongReturning = false;
   bool myAsksForSeason = false, myHasAskedForSeason = false;
+  RefreshTime myNextSeason;
   Set<int32_t> committedTitleTasks;
   List<Rewards> myRewardList;
   List<ChestOpenInfo> myChestOpenList;
 };
 
-// The base of lobby panels that don't act before the player can use the lobby.
+// The base of lobby panels that wait until the player can use the lobby: OnRootUIReady is called then.
 class LobbyUIBase : public PlayerUIBase {
  public:
   COMPONENT(LobbyUIBase, PlayerUIBase)
@@ -110,7 +115,7 @@ class PrepareRootUI : public SceneInstance<PrepareRootUI> {
   COMPONENT(PrepareRootUI, Component, myCharacterSlot)
 };
 
-// The ways in of the lobby's main camera.
+// The lobby's main camera, which flies in at the start. Each function plays one of its two flights.
 class MainCameraUIRoot : public PlayerUIBase {
  public:
   void PlayInit();

@@ -1,5 +1,6 @@
 #include "lobby/notices.h"
 
+#include "account/me.h"
 #include "core/string_util.h"
 #include "engine/tween.h"
 #include "engine/ui/node_rect.h"
@@ -131,7 +132,7 @@ Ref<Notice> NoticeManager::GetLobbyNotice(int32_t noticeId) const {
   return nullptr;
 }
 
-static Text NewFlagKey(int32_t noticeId) { return Format("noticenew_{0}_{1}", MeManager::MainPlayer()->Id, noticeId); }
+static Text NewFlagKey(int32_t noticeId) { return Format("noticenew_{0}_{1}", Me().Id, noticeId); }
 
 bool NoticeManager::IsNewNotice(int32_t noticeId) {
   return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(noticeId), 1) == 1;

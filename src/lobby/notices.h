@@ -16,15 +16,15 @@ struct OperPlayerNoticeGet {
 
 class NoticeManager : public SceneInstance<NoticeManager> {
  public:
-  std::deque<Ref<Notice>> myNoticeQueue;  // those that wait to scroll
-  MulAction<> OnShowNotice;               // one has joined them
+  std::deque<Ref<Notice>> myNoticeQueue;  // announcements that wait to scroll across the screen
+  MulAction<> OnShowNotice;               // another one waits
   Event<const Ref<Notice>&> OnAddNotice;
   Event<> OnCancelNoticeNewFlag;
 
   void GetRemoteList();
   void Init(const List<Ref<Notice>>& delayList);
   void AddNotice(const Ref<Notice>& notice);
-  void RemoveNotice(int32_t id);  // one that scrolls stays barred until the next connect
+  void RemoveNotice(int32_t id);  // A scrolling one stays barred: until the next connect, its id isn't accepted again.
   void Clear();
 
   List<Ref<Notice>> GetValidLobbyNotice() const;
@@ -45,7 +45,7 @@ class NoticeManager : public SceneInstance<NoticeManager> {
   CallbackOwner myFetch;
 };
 
-// "New" on the button of events and notices.
+// The mark "new" on the button that opens events and notices.
 class NoticeAndCelNewFlag : public RedPoint {
  public:
   void CheckEnable();

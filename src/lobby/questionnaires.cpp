@@ -1,5 +1,6 @@
 #include "lobby/questionnaires.h"
 
+#include "account/me.h"
 #include "protocol/req_type.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -11,7 +12,7 @@ class OptionItem : public Component {
   void Init(const Ref<Option>& option);
   bool IsSelect() const { return myToggle->IsOn(); }
   int32_t OptionId() const { return myOption->OptionId; }
-  Text GetAnswer() const { return myInput ? myInput->GetText() : Text(); }  // absent for a plain one
+  Text GetAnswer() const { return myInput ? myInput->GetText() : Text(); }  // absent for an option without a field
   COMPONENT(OptionItem, Component, myToggle, myText, Optional, myInput)
 
  private:
@@ -59,7 +60,7 @@ void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ALL_QUESTIONNAIRE, {}, ShowError,
                           [=](const PlayerGetAllQuestionnaireResponse& rep) {
                             auto& all = rep.QuestionnaireInfos;
-                            MeManager::MainPlayer()->AllQuestionnaires = {all.begin(), all.end()};
+                            Me().AllQuestionnaires = {all.begin(), all.end()};
                             callback();
                           });
 }
@@ -80,7 +81,7 @@ void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer
   };
   auto taken = [=] {
     callback();
-    MeManager::MainPlayer()->AnswerQuestionnaire(id);
+    Me().AnswerQuestionnaire(id);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, req, refused, taken, true);
 }
@@ -112,14 +113,16 @@ void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
 }
 
 void QuestionnairePanel::ShowNextQuestion() {
-  constexpr size_t kMostInOneLine = 8;
+  constexpr size_t kMostInOneColumn = 8;
   for (auto& item : std::exchange(myOptions, {})) {
     item->myToggle->SetGroup(nullptr);
     item->node->Destroy();
   }
-  myQuestion = myInfo->Questions[myIndex++];
+
+  myQuestion = myInfo->Questions[myIndex];
+  ++myIndex;
   myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
-  int32_t columns = myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneLine ? 1 : 2;
+  int32_t columns = myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneColumn ? 1 : 2;
   myGrid->cellSize.x =
       (myLineWidth - static_cast<float>(columns - 1) * myGrid->spacing.x) / static_cast<float>(columns);
   myQuestionText->text =
@@ -129,6 +132,7 @@ void QuestionnairePanel::ShowNextQuestion() {
   Parts::Show(myInput, type == QuestionType::Input);
   Parts::Show(myToggleGroup, type != QuestionType::Input);
   if (type == QuestionType::Input) return;
+
   for (auto& option : myQuestion->Options) {
     Node& shape = option->OptionType == OptionType::Input ? *myInputOptionTemplate : *mySelectOptionTemplate;
     auto item = shape.Copy(shape.Parent())->Get<OptionItem>();
@@ -153,12 +157,15 @@ Ref<Answer> QuestionnairePanel::ReadAnswer() const {
   answer->QuestionId = myQuestion->QuestionId;
   answer->SelectOptions = Empty;
   answer->OtherAnswer = std::string(myInput->GetText());
-  for (bool withInput : {false, true})
+  // The options without a field of their own come first, whatever their order on the screen.
+  for (bool withInput : {false, true}) {
     for (auto& item : myOptions) {
-      if (item->node->GetBelow<InputField>(true) ? !withInput : withInput) continue;
+      bool hasInput = bool(item->node->GetBelow<InputField>(true));
+      if (hasInput != withInput) continue;
       if (item->IsSelect()) answer->SelectOptions.push_back(item->OptionId());
       if (!item->GetAnswer().empty()) answer->OtherAnswer = item->GetAnswer();
     }
+  }
   return answer;
 }
 
@@ -169,18 +176,22 @@ void QuestionnairePanel::OnClick() {
   if (limit > 0 && answer->SelectOptions.Count() > limit) return Prompts::Tell("最多选择{0}项", limit);
   if (std::ranges::none_of(myAnswers, [&](auto& given) { return given->QuestionId == answer->QuestionId; }))
     myAnswers.push_back(answer);
-  myIndex < myInfo->Questions.Count() ? ShowNextQuestion() : Send(myAnswers);
+  if (myIndex < myInfo->Questions.Count())
+    ShowNextQuestion();
+  else
+    Send(myAnswers);
 }
 
 void QuestionnairePanel::OnCloseClick() {
-  Text question = LanguageManager::GetText("questionnaire_leave", myInfo->Questions.Count());
-  ConfirmDialog::Popup(question, {this, [this] { Send(Absent); }});
+  Text question = LanguageManager::GetText("questionnaire_leave", myInfo->Questions.Count()) + "\n" +
+                  LanguageManager::GetText("questionnaire_leave_lost");
+  // Some words of the question are coloured, which the ordinary ConfirmDialog doesn't show.
+  WindowManager::Open<ConfirmDialog>("QuestionnaireLeaveDialog")->Init(question, {this, [this] { Send(Absent); }}, {});
 }
 
 void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
-  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers,
-                                            {this, [this] {
-                                               OnClose();
-                                               WindowManager::Instance()->Close(*node);
-                                             }});
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
+                                                                                 OnClose();
+                                                                                 Prompts::CloseWindowOf(*this);
+                                                                               }});
 }

@@ -13,20 +13,24 @@ class Label;
 class OptionItem;
 class ToggleGroup;
 
-// The first of his that he hasn't completed and whose condition he meets; may be none.
+// The player's first questionnaire that he hasn't completed and whose condition he meets; null if there is none.
 Ref<Questionnaire> FindOpenQuestionnaire(const Player& player);
 
-struct OperPlayerGetAllQuestionnaire {  // into the player's record, without their questions
+// Fetches the list of all questionnaires into the player's record. Their questions are still missing.
+struct OperPlayerGetAllQuestionnaire {
   static void DoOperation(Callback<void()> callback);
 };
+// Fetches one questionnaire with its questions.
 struct OperPlayerGetQuestionnaire {
   static void DoOperation(int32_t id, Callback<void(const Ref<Questionnaire>&)> callback);
 };
-struct OperPlayernswerQuestionnaire {  // calls back after an error, too
+// Sends the player's answers, for which he gets the reward. `callback` runs after an error as well.
+struct OperPlayernswerQuestionnaire {
   static void DoOperation(int32_t id, const List<Ref<Answer>>& answers, Callback<void()> callback);
 };
 
-// One question after the other. Leaving early answers nothing, and completes it as well.
+// The window that shows one question after the other. If the player leaves it early, no answers are sent and he gets no
+// reward, and the questionnaire counts as completed all the same.
 class QuestionnairePanel : public Component {
  public:
   Event<> OnClose;
@@ -51,7 +55,7 @@ class QuestionnairePanel : public Component {
   Weak<Node> mySelectOptionTemplate, myInputOptionTemplate;
   Ref<Questionnaire> myInfo;
   Ref<Question> myQuestion;
-  int32_t myIndex = 0;  // how many have been shown
+  int32_t myIndex = 0;  // number of the question that is shown, from 1 on
   List<Weak<OptionItem>> myOptions;
   List<Ref<Answer>> myAnswers;
 };

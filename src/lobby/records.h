@@ -1,4 +1,5 @@
 #pragma once
+// Records of the lobby's requests, replies and pushes: announcements, questionnaires, and lists of running matches.
 
 #include "net/records.h"
 

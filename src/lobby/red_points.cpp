@@ -1,5 +1,6 @@
 #include "lobby/red_points.h"
 
+#include "account/me.h"
 #include "core/to_number.h"
 #include "social/chat.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -69,7 +70,8 @@ void RootRedPoint::ValueChanged() {
 void RedPoint::Show(bool enable) {
   if (auto image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
   Parts::Show(myRedObj, enable);
-  if (std::exchange(myEnable, enable) == enable) return;
+  if (myEnable == enable) return;
+  myEnable = enable;
   OnEnableChanged();
   if (!myRootRedPoint) myRootRedPoint = node->GetAbove<RootRedPoint>();
   if (!myRootRedPoint) return;
@@ -85,7 +87,7 @@ void MultiRedPointMsg::Started() {
 }
 
 void MultiRedPointMsg::HandlePlayerUpdate() {
-  if (myLevelLimit > 0) MeManager::MainPlayer()->OnLevelUpdate.Add(this, &MultiRedPointMsg::PlayerLevelUpdateHandler);
+  if (myLevelLimit > 0) Me().OnLevelUpdate.Add(this, &MultiRedPointMsg::PlayerLevelUpdateHandler);
   CheckEnable();
 }
 
@@ -109,12 +111,11 @@ void RedPointMsg::Created() {
 void RPClickTrigger::Started() { UGUIEventListener::Get(*node).onClick.Add(this, &RPClickTrigger::ClickHandler); }
 
 void RPClickTrigger::ClickHandler(Node&) {
-  if (MeManager::MainPlayer()->Level >= myLevelLimit)
-    RedPointManager::Instance()->SetTrigger(myTrigger, myClickValue, true);
+  if (Me().Level >= myLevelLimit) RedPointManager::Instance()->SetTrigger(myTrigger, myClickValue, true);
 }
 
 void LobbyUIRedPoint::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnFansCountUpdate.Add(this, &LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate);
+  Me().OnFansCountUpdate.Add(this, &LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate);
   CheckNewFans();
   ChatManager::Instance()->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines&) {
     if (channel == ChatChannelManager::GMChannel) CheckNewSystemMessage();
@@ -132,10 +133,10 @@ void LobbyUIRedPoint::CheckNewSystemMessage() {
   KeyValueStore::SetText(key, ToText(newest));
 }
 
-Text LobbyUIRedPoint::GetFansCountKey() { return Format("{0}:FansCount", MeManager::MainPlayer()->Id); }
+Text LobbyUIRedPoint::GetFansCountKey() { return Format("{0}:FansCount", Me().Id); }
 
 void LobbyUIRedPoint::CheckNewFans() {
-  int32_t fans = MeManager::MainPlayer()->FansCount;
+  int32_t fans = Me().FansCount;
   if (KeyValueStore::GetInt(GetFansCountKey()) < fans)
     RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, true, true);
   KeyValueStore::SetInt(GetFansCountKey(), fans);

@@ -39,10 +39,11 @@ class RedPointManager : public SceneInstance<RedPointManager> {
   Map<RedPointTrigger, bool> myConditionDict;
 };
 
-// One badge for a group of them: a mark before "new".
+// One badge for a group of badges. If any of them is a mark it shows a mark, else "new".
 class RootRedPoint : public Component {
  public:
-  List<Weak<Node>> myPoints;  // each with an IRedPoint; those that have it as their root enter themselves
+  // Nodes with an IRedPoint. A RedPoint that has this group as its root adds itself.
+  List<Weak<Node>> myPoints;
   bool myCanShow = true;
   void ValueChanged();
   COMPONENT(RootRedPoint, Component, myObj, myNewObj, myCanShow, Optional, myPoints)
@@ -51,7 +52,7 @@ class RootRedPoint : public Component {
   Weak<Node> myObj, myNewObj;
 };
 
-// The base of badges: shows myRedObj and the picture on its own node, and tells its root.
+// The base of badges. Show() switches myRedObj and the picture on its own node, and tells the group above.
 class RedPoint : public PlayerUIBase, public IRedPoint {
  public:
   Event<> OnEnableChanged;
@@ -61,7 +62,7 @@ class RedPoint : public PlayerUIBase, public IRedPoint {
 
  protected:
   void Show(bool enable);
-  Weak<RootRedPoint> myRootRedPoint;  // the nearest one above unless it is set
+  Weak<RootRedPoint> myRootRedPoint;  // If it isn't set, the nearest one above this node is used.
   Weak<Node> myRedObj;
   RedPointType myRedPointType = RedPointType::Mark;
 

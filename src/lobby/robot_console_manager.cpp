@@ -14,6 +14,7 @@ void RobotConsoleManager::UnRegister(const Text& command) { myConsoleEvent.erase
 void RobotConsoleManager::FireConsoleEvent(std::string_view commandLine) {
   size_t blank = commandLine.find(' ');
   if (blank == 0 || blank == commandLine.npos) return;
-  Handler handler = myConsoleEvent.Get(Text(commandLine.substr(0, blank)));  // it may remove itself
+  // A copy, because the handler may remove itself from the list while it runs.
+  Handler handler = myConsoleEvent.Get(Text(commandLine.substr(0, blank)));
   if (handler) handler(Text(commandLine.substr(blank + 1)));
 }

@@ -8,7 +8,7 @@ class RobotConsoleManager : public SceneInstance<RobotConsoleManager> {
   using Handler = std::function<void(const Text& value)>;
   void Register(const Text& command, Handler callback);  // throws for a word that has one
   void UnRegister(const Text& command);
-  void FireConsoleEvent(std::string_view commandLine);  // without "gmparam"
+  void FireConsoleEvent(std::string_view commandLine);  // "WORD VALUE"
   void Created() override;
   COMPONENT(RobotConsoleManager, Component)
 

@@ -17,19 +17,21 @@ class SoundAgent;
 class Template;
 class UGUITweener;
 
-// On the root of each model's template. Whoever has made one places, hides and destroys it.
+// Stands on the root of each model's template. Whoever makes a copy of the template also places, hides and destroys it.
 class UIModel : public Component {
  public:
   int32_t myClassId = 0;
   Vector3 myPosition, myRotation, myScale{1, 1, 1};  // within its slot
   Weak<SoundAgent> mySoundAgent;
 
-  void Attach(Node& go);  // its lights go to the root of the scene, and don't turn with it
+  void Attach(
+      Node& go);  // Puts the model below `go`. Its lights move to the root of the scene, so they don't turn with it.
   void AttachIgnoreLight(Node& go);
   void UpdateLight();
   void PlayAction();  // what a tap makes it do
   virtual Weak<Animator> GetAnimator() const { return myAnimator; }
-  void SetForceUseGlobalLight(bool value);  // else its own lights take the place of the scene's
+  void SetForceUseGlobalLight(
+      bool value);  // True: the scene's lights stay. False: the model's own lights replace them.
 
   void Created() override;
   void Enabled() override;
@@ -48,7 +50,8 @@ class UIModel : public Component {
   bool myForceUseGlobalLight = false, mySceneIsDark = false;
 };
 
-// Finds and keeps the templates of models by their entity's class id. A variant that is missing is the plain model.
+// Finds and keeps the templates of models by the class id of their entity. `postfix` names a variant, such as
+// "complete"; where there is no such variant, the plain model is given.
 class UIModelManager : public SceneInstance<UIModelManager> {
  public:
   using Loaded = Callback<void(const Ref<Template>&)>;
@@ -66,7 +69,7 @@ class UIModelManager : public SceneInstance<UIModelManager> {
 
  private:
   Routine DoLoadAsync(int32_t classID, Text postfix, Loaded callback);
-  Map<Text, Ref<Template>> myObjectPrefabMap;  // none: it has no template
+  Map<Text, Ref<Template>> myObjectPrefabMap;  // null for models that are known to have no template
 };
 
 // Which variant of a model a screen shows.
@@ -101,7 +104,7 @@ class ModelViewer : public Component, public IPressHandler, public IDragHandler 
 // A picture within a window of what stands on a small stage far from the scene. A ModelViewer beside it turns it.
 class ModelView : public Component {
  public:
-  Weak<UIModel> Show(int32_t classId, const Text& postfix = {});  // in place of the one before
+  Weak<UIModel> Show(int32_t classId, const Text& postfix = {});  // Replaces the model shown before. May give null.
   void Clear();
   const Weak<UIModel>& Model() const { return myModel; }
   Node& Slot();  // for other things to stand on, facing the player
@@ -113,7 +116,8 @@ class ModelView : public Component {
   COMPONENT(ModelView, Component, myHeight, myCenter)
 
  private:
-  float myHeight = 2.6f, myCenter = 1.05f;  // how much it sees at the slot, and around which height
+  float myHeight = 2.6f;   // how much of the stage the picture shows from top to bottom, in units of the world
+  float myCenter = 1.05f;  // the height above the stage that lies in the middle of the picture
   Weak<Node> myStage, mySlot;
   Weak<Camera> myCamera;
   Weak<UIModel> myModel;
@@ -123,7 +127,8 @@ class ModelView : public Component {
 struct CompleteActionInfo {
   int32_t myTriggerId = 0;
   Map<int32_t, int32_t> myIndividualTrigger;  // by the hero's class id
-  bool myHasTransition = false;               // it begins when the result is told, not with the screen
+  // The pose begins already when the result is told, and goes on in the screen that follows.
+  bool myHasTransition = false;
   DESCRIBE(CompleteActionInfo, myTriggerId, myIndividualTrigger, myHasTransition)
   OPTIONAL_COLUMNS(myIndividualTrigger)
   COLUMN_NAMES(myTriggerId = trigger, myIndividualTrigger = individual_trigger, myHasTransition = has_transition)

@@ -117,6 +117,7 @@ void Game::GameStart() {
   Started = true;
   SetNavMask(myNavMask & ~kMatchArea);
   SetNavMask(myNavMask | kPrepareArea);
+  if (IsMainGame()) GameCompleteManager::StartGameCharacterList.clear();  // of a match that was left without a result
   OnGameStarted();
   OnGameStart();
   OnAfterGameStart();

@@ -24,7 +24,7 @@ struct CharacterCompleteInfo : RefCounted {
   bool IsRobot = false;
   int32_t WinActionId = 0, LoseActionId = 0, MVPActionId = 0, PlayerId = 0;
   int32_t KillCount = 0, HelpCount = 0, DieCount = 0, KillFriendCount = 0, Score = 0;
-  int32_t CoinCount = 0, TotalCoinCount = 0;     // of the mine mode
+  int32_t CoinCount = 0, TotalCoinCount = 0;     // gems held at the end and gathered in all; in the star mode the stars
   int32_t PlaceC4Count = 0, DisposeC4Count = 0;  // of the bomb mode
   int32_t BallPointCount = 0, BallAssistCount = 0, BallStealCount = 0, BallOlongCount = 0;
   Ptr<const ::CharacterInfo> CharacterInfo;

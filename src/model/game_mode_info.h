@@ -53,7 +53,7 @@ struct GameInfoTeamArena : GameInfoTeamMatch {
 
 struct GameInfoTeamC4 : GameInfoTeamMatch {
   int32_t MatchTime = 0, C4ClassID = 1009, ToolClassID = 1010;
-  float PlaceTime = 3, DisposeTime = 10, QuickDisposeTime = 5, ExplodeTime = 40;
+  float PlaceTime = 3, DisposeTime = 10, QuickDisposeTime = 5;
   int32_t DefaultCTFaction = 0, DefaultTFaction = 0;
   Text TGoal, CTGoal;
   int32_t ChangeRoleScore = 0, DisposeC4Score = 2, PlaceC4Score = 2, FreezonTime = 5;
@@ -63,9 +63,8 @@ struct GameInfoTeamC4 : GameInfoTeamMatch {
   List<VoiceMsgType> CT_NoVoices, T_NoVoices;
   Ref<GameCameraSetting> CTCameraSetting, TCameraSetting;
   RECORD(GameInfoTeamC4, GameInfoTeamMatch, MatchTime, C4ClassID, ToolClassID, PlaceTime, DisposeTime, QuickDisposeTime,
-         ExplodeTime, DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score,
-         FreezonTime, CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting,
-         TCameraSetting)
+         DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score, FreezonTime,
+         CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting, TCameraSetting)
 
   int32_t GetReliveTime(RoleType role) const;  // 0 for one that isn't listed
   int32_t GetReliveTimeAdd(RoleType role) const;

@@ -284,6 +284,13 @@ void GameTeamStar::OnAfterDeserialize() {
   if (!StarRecorder) StarRecorder = New<PlayerStarRecorder>();
 }
 
+Ref<CharacterCompleteInfo> GameTeamStar::GetCompleteInfo(const GamePlayerInfo& player,
+                                                         const Ref<MySerializable>& otherData) const {
+  auto line = Game::GetCompleteInfo(player, otherData);
+  if (auto data = StarRecorder->GetGameData(player.CharacterId)) line->CoinCount = data->StarCount;
+  return line;
+}
+
 void GameTeamStar::UpdateStarComplete(int32_t characterId) {
   CompleteCharacterId = characterId;
   OnStarCompleteUpdate(characterId);

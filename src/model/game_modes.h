@@ -256,6 +256,8 @@ struct GameTeamStar : Game {
 
   void OnAfterDeserialize() override;
   void UpdateStarComplete(int32_t characterId);  // that wins unless it is stopped; 0 for none
+  Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
+                                             const Ref<MySerializable>& otherData) const override;
   MulAction<int32_t> OnStarCompleteUpdate;
 };
 struct GamePlayerStarData : MySerializable {

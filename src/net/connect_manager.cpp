@@ -32,10 +32,10 @@ void ConnectManager::Connect(TavNetwork& network, const Text& ip, int32_t port, 
   network.Connect(ip, port, [=, this](const Ref<GSerializable>&, int32_t) { (this->*linked)(); });
 }
 
-void ConnectManager::Unlink(TavNetwork& network, LinkAttempts& chain, bool resetErrCount) {
-  ++chain.cookie;
-  chain.retry.Stop();
-  if (resetErrCount) chain.errCount = 0;
+void ConnectManager::Unlink(TavNetwork& network, LinkAttempts& attempts, bool resetErrCount) {
+  ++attempts.cookie;
+  attempts.retry.Stop();
+  if (resetErrCount) attempts.errCount = 0;
   network.CloseListener = network.ErrorListener = nullptr;
   network.Close();
 }
@@ -58,21 +58,21 @@ void ConnectManager::EndSession() {
   MeManager::Instance()->ResetAll();
 }
 
-bool ConnectManager::TakeNextAttempt(LinkAttempts& chain, bool hadSuccess) {
-  chain.errCount = hadSuccess ? 1 : chain.errCount + 1;
-  return chain.errCount <= LINK_RETRY_COUNT;
+bool ConnectManager::TakeNextAttempt(LinkAttempts& attempts, bool hadSuccess) {
+  attempts.errCount = hadSuccess ? 1 : attempts.errCount + 1;
+  return attempts.errCount <= LINK_RETRY_COUNT;
 }
 
-void ConnectManager::Retry(LinkAttempts& chain, double wait, std::function<void()> attempt) {
-  Run(chain.retry, [](double wait, std::function<void()> attempt) -> Routine {
+void ConnectManager::Retry(LinkAttempts& attempts, double wait, std::function<void()> attempt) {
+  Run(attempts.retry, [](double wait, std::function<void()> attempt) -> Routine {
     co_await RealSeconds(wait);
     attempt();
   }(wait, std::move(attempt)));
 }
 
-// Attempts start ten seconds apart; a link that stood longer is made anew at once.
-static double TimeToNextAttempt(double preLinkTime) {
-  return std::max(0.1, ConnectManager::LINK_RETRY_DELAY - (FrameTime::realNow - preLinkTime));
+// In seconds. Attempts begin ten seconds apart; a link that has stood for longer is made anew at once.
+static double TimeToNextAttempt(double lastAttemptTime) {
+  return std::max(0.1, ConnectManager::LINK_RETRY_DELAY - (FrameTime::realNow - lastAttemptTime));
 }
 
 // ---- the account link and the logins
@@ -123,7 +123,8 @@ void ConnectManager::StartLogin(const Text& thirdpartyType, const Send& send) {
   send([=, this](const Ref<GSerializable>& rep, int32_t errCode) { LoginCallback(thirdpartyType, rep, errCode); });
 }
 
-// A login without a type is another player's, taken over by id: its cookie is not for the next start.
+// Without a type the staff has taken over a player by his id. The device must not log in as him at the next start, so
+// his cookie isn't stored.
 void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerializable>& reply, int32_t errCode) {
   auto rep = reply.As<AAALoginResponse>();
   if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
@@ -245,19 +246,19 @@ void ConnectManager::GameLinkMade() {
   OnGameLinked();
 
   auto& me = *MeManager::Instance();
-  bool again = myIsGameRelink;
-  GameStatus = again ? GameConnectStatus::Reconnecting : GameConnectStatus::Connecting;
-  (again ? OnReConnectGame : OnConnectGame)();
+  bool isReconnect = myIsGameRelink;
+  GameStatus = isReconnect ? GameConnectStatus::Reconnecting : GameConnectStatus::Connecting;
+  (isReconnect ? OnReConnectGame : OnConnectGame)();
   auto answered = [=, this, cookie = myGameLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
     if (cookie != myGameLinkAttempts.cookie) return;
     if (errCode != 0) {
       MeManager::Instance()->ResetGame();
       UnlinkGame(true);
-      return (again ? OnReConnectGameError : OnConnectGameError)(errCode);
+      return (isReconnect ? OnReConnectGameError : OnConnectGameError)(errCode);
     }
     GameStatus = GameConnectStatus::Success;
     myGameLinkAttempts.errCount = 0;
-    (again ? OnReConnectGameSuccess : OnConnectGameSuccess)();
+    (isReconnect ? OnReConnectGameSuccess : OnConnectGameSuccess)();
   };
   OperGaMaConnect::DoOperation(me.PlayerId, me.GameCookie, answered);
 }

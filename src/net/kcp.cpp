@@ -9,9 +9,9 @@ static_assert(std::endian::native == std::endian::little, "headers are copied as
 struct Kcp::Header {
   uint32_t conversation;
   uint8_t command;
-  uint8_t fragments = 0;  // that follow in a message; the stream has none, and received ones are joined anyway
-  uint16_t window;        // segments that the sender can still take
-  uint32_t time;          // when it was sent, which the acknowledgement repeats
+  uint8_t fragments = 0;  // Peers that send messages count their parts here. A stream has no messages.
+  uint16_t window;        // for how many segments the sender of this one has room
+  uint32_t time;          // when it was sent; its acknowledgement repeats that
   uint32_t number;
   uint32_t expected;  // all segments before this number have arrived at the sender
   uint32_t length;
@@ -19,10 +19,13 @@ struct Kcp::Header {
 
 namespace {
 enum Command : uint8_t { Push = 81, Acknowledge, AskWindow, TellWindow };
-constexpr uint32_t kAskAgain = 200;
-constexpr uint32_t kLongest = 1000;  // up to here time-outs grow, so that a line that comes back is soon used
+constexpr uint32_t kAskAgain = 200;  // milliseconds between two questions for the peer's window
+// Each time a segment is sent again its time-out grows, up to this one. If it grew further, a link that is back after a
+// while would stay unused.
+constexpr uint32_t kMaxTimeOut = 1000;
+constexpr uint32_t kLongTime = 60'000;
 
-// Numbers and times wrap: how far it is from one to the other, negative when that lies before.
+// How far it is from one number or time to another, though both wrap around. Negative when `to` lies before `from`.
 int32_t Distance(uint32_t from, uint32_t to) { return static_cast<int32_t>(to - from); }
 }  // namespace
 
@@ -55,13 +58,16 @@ void Kcp::Send(Bytes data) {
 }
 
 bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
-  Header head, newest{.time = now, .number = myFirstOnTheWay - 1};
-  bool whole = true;
-  while (!datagram.empty() && whole) {
-    if ((whole = datagram.size() >= sizeof(head))) std::memcpy(&head, datagram.data(), sizeof(head));
-    whole = whole && head.conversation == myConversation && head.length <= datagram.size() - sizeof(head) &&
-            Distance(head.expected, myNext) >= 0;
-    if (!whole) break;
+  Header newest{.time = now, .number = myFirstOnTheWay - 1};  // the latest segment that is acknowledged here
+  bool isSound = true;
+  while (!datagram.empty()) {
+    Header head;
+    isSound = datagram.size() >= sizeof(head);
+    if (!isSound) break;
+    std::memcpy(&head, datagram.data(), sizeof(head));
+    isSound = head.conversation == myConversation && head.length <= datagram.size() - sizeof(head) &&
+              Distance(head.expected, myNext) >= 0;
+    if (!isSound) break;
     auto data = datagram.subspan(sizeof(head), head.length);
     datagram = datagram.subspan(sizeof(head) + head.length);
 
@@ -70,7 +76,8 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
     while (Distance(myFirstOnTheWay, head.expected) > 0) MarkArrived(myFirstOnTheWay);
     switch (head.command) {
       case Push:
-        if (Distance(myExpected, head.number) >= mySettings.receiveWindow) break;  // no room: it has to come again
+        // There is no room for it. Without an acknowledgement it will come again.
+        if (Distance(myExpected, head.number) >= mySettings.receiveWindow) break;
         myAcks.push_back({head.number, head.time});
         Receive(head.number, data);
         break;
@@ -85,13 +92,14 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
         break;
     }
   }
-  // What was sent before the newest one that arrived, but hasn't arrived, may be lost.
+
+  // Segments that were sent before the newest one, and still haven't arrived, may be lost.
   for (uint32_t number = myFirstOnTheWay; mySettings.fastResend > 0 && Distance(number, newest.number) > 0; ++number) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
     if (!out.arrived && Distance(out.sentAt, newest.time) >= 0 && ++out.overtaken >= mySettings.fastResend)
       myOvertaken = true;
   }
-  return whole;
+  return isSound;
 }
 
 bool Kcp::MarkArrived(uint32_t number) {
@@ -104,9 +112,9 @@ bool Kcp::MarkArrived(uint32_t number) {
   return true;
 }
 
-// The time-out follows the smoothed round trip and how much it varies.
+// The time-out follows from how long a segment and its acknowledgement usually take, and from how much that varies.
 void Kcp::Measure(int32_t roundTrip) {
-  if (roundTrip < 0 || roundTrip > 60'000) return;
+  if (roundTrip < 0 || roundTrip > static_cast<int32_t>(kLongTime)) return;
   if (myRoundTrip < 0) {
     myRoundTrip = roundTrip;
     myVariance = roundTrip / 2;
@@ -119,14 +127,19 @@ void Kcp::Measure(int32_t roundTrip) {
 
 void Kcp::Receive(uint32_t number, Bytes data) {
   int32_t ahead = Distance(myExpected, number);
-  if (ahead < 0) return;  // it came before
-  auto early = [&](uint32_t at) -> auto& { return myEarly[at % myEarly.size()]; };
+  if (ahead < 0) return;  // This segment has come before.
+  auto early = [&](uint32_t segment) -> auto& { return myEarly[segment % myEarly.size()]; };
   if (ahead > 0) {
     if (!early(number)) early(number).emplace(data.begin(), data.end());
     return;
   }
   myOwner.OnStream(data);
-  while (auto next = std::exchange(early(++myExpected), {})) myOwner.OnStream(*next);
+  ++myExpected;
+  while (early(myExpected)) {  // The segments behind it may have come before.
+    auto next = std::exchange(early(myExpected), {});
+    myOwner.OnStream(*next);
+    ++myExpected;
+  }
 }
 
 uint32_t Kcp::Window() const {
@@ -135,13 +148,17 @@ uint32_t Kcp::Window() const {
 }
 
 void Kcp::Flush(uint32_t now) {
+  // What the peer waits for: acknowledgements and the window.
   for (auto& ack : myAcks) AddSegment(Acknowledge, ack.number, ack.sentAt);
   myAcks.clear();
-  if (std::exchange(myMustTellWindow, false)) AddSegment(TellWindow, 0, now);
+  if (myMustTellWindow) AddSegment(TellWindow, 0, now);
+  myMustTellWindow = false;
   if (MustAskWindow() && (!myAskedAt || now - *myAskedAt >= kAskAgain)) {
     myAskedAt = now;
     AddSegment(AskWindow, 0, now);
   }
+
+  // The stream: first what is lost, then as much new as the window lets through.
   if (SegmentsOnTheWay() && (myOvertaken || Distance(myResendAt, now) >= 0)) Resend(now);
   while (SegmentsOnTheWay() < std::min<size_t>(Window(), myOutgoing.size())) {
     auto& out = myOutgoing[SegmentsOnTheWay()];
@@ -153,17 +170,18 @@ void Kcp::Flush(uint32_t now) {
   SendDatagram();
 }
 
+// Sends again what seems to be lost, and finds out when that is to be looked at next.
 void Kcp::Resend(uint32_t now) {
-  bool late = false, overtaken = false;
-  myResendAt = now + 60'000;
+  bool hasLate = false, hasOvertaken = false;
+  myResendAt = now + kLongTime;
   for (uint32_t number = myFirstOnTheWay; number != myNext; ++number) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
     if (out.arrived) continue;
     bool isLate = now - out.sentAt >= out.timeOut;
     bool isOvertaken = mySettings.fastResend > 0 && out.overtaken >= mySettings.fastResend;
     if (isLate || isOvertaken) {
-      (isLate ? late : overtaken) = true;
-      if (isLate && out.timeOut < kLongest) out.timeOut += out.timeOut / 2;
+      (isLate ? hasLate : hasOvertaken) = true;
+      if (isLate && out.timeOut < kMaxTimeOut) out.timeOut += out.timeOut / 2;
       out.overtaken = 0;
       out.sentAt = now;
       AddSegment(Push, number, now, out.data);
@@ -171,9 +189,11 @@ void Kcp::Resend(uint32_t now) {
     if (Distance(myResendAt, out.sentAt + out.timeOut) < 0) myResendAt = out.sentAt + out.timeOut;
   }
   myOvertaken = false;
-  if (!late && !overtaken) return;
+  if (!hasLate && !hasOvertaken) return;
+
+  // Losses mean that the way is crowded: a congestion window begins anew, or at half of what was on its way.
   myThreshold = std::max(SegmentsOnTheWay() / 2.0, 2.0);
-  myCongestion = late ? 1 : myThreshold;
+  myCongestion = hasLate ? 1 : myThreshold;
 }
 
 std::optional<int32_t> Kcp::TimeToNextFlush(uint32_t now) const {

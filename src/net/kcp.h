@@ -1,10 +1,11 @@
 #pragma once
-// A reliable stream of bytes over datagrams, as the KCP protocol defines it. Knows no sockets, threads
-// or clocks: its owner carries the datagrams and tells the time, in milliseconds that may wrap.
+// A reliable stream of bytes over datagrams, as the KCP protocol defines it. It knows no sockets, threads or clocks:
+// its owner carries the datagrams and tells the time. All times are milliseconds, which wrap around at 2^32.
 //
-// Datagrams hold segments of at most `mtu` bytes. Each carries a part of the stream, acknowledges one,
-// or asks for or tells the receiver's window. Error correction isn't part of it: lost segments are
-// sent again, at once when later ones have overtaken them.
+// A datagram of at most `mtu` bytes holds segments. A segment carries a part of the stream, acknowledges one that has
+// arrived, or asks for or tells the window: how many segments the receiver still has room for. Each segment with data
+// has a number. Until it is acknowledged it is sent again after a time-out, or at once when later ones have arrived
+// before it.
 
 #include <deque>
 #include <optional>
@@ -17,45 +18,46 @@ class Kcp {
   struct Settings {
     int mtu = 1400;
     uint16_t sendWindow = 512, receiveWindow = 512;  // segments that may be on their way
-    int fastResend = 2;             // sends again what so many acknowledgements have overtaken; 0: only after time-outs
-    int minTimeOut = 30;            // before a segment is sent again
-    bool congestionWindow = false;  // holds back when segments get lost, as TCP does
+    int fastResend = 2;   // A segment is sent again once so many later ones have arrived. 0: only after its time-out.
+    int minTimeOut = 30;  // the shortest time after which a segment is sent again
+    bool congestionWindow = false;  // Sends less while segments get lost, as TCP does.
   };
   struct Owner {
     virtual ~Owner() = default;
-    virtual void SendToPeer(Bytes datagram) = 0;  // to be sent to the peer
-    virtual void OnStream(Bytes data) = 0;        // the next bytes that the peer sent
+    virtual void SendToPeer(Bytes datagram) = 0;
+    virtual void OnStream(Bytes data) = 0;  // The next bytes of the peer's stream have arrived.
   };
 
   // Both ends know a conversation by one number, which the connecting end draws.
   Kcp(uint32_t conversation, const Settings& settings, Owner& owner);
 
-  void Send(Bytes data);
-  // False when the datagram isn't, or not wholly, of this conversation.
+  void Send(Bytes data);  // adds to the stream; Flush sends it
+  // False when a part of the datagram can't be read, or belongs to another conversation.
   bool ReceiveDatagram(Bytes datagram, uint32_t now);
-  // Sends all that is due: call it after Send and Input, and when Next says.
+  // Sends all that is due. To be called after Send and ReceiveDatagram, and once TimeToNextFlush has passed.
   void Flush(uint32_t now);
-  // The milliseconds until something is due though nothing arrives and nothing is sent.
+  // In milliseconds. None when nothing will be due before something arrives or is sent.
   std::optional<int32_t> TimeToNextFlush(uint32_t now) const;
-  bool HasPeerAnswered() const { return myHasPeerAnswered; }  // has the peer ever answered?
+  bool HasPeerAnswered() const { return myHasPeerAnswered; }  // Has anything ever come from the peer?
 
   uint32_t Conversation() const { return myConversation; }
-  // The conversation of a datagram that may begin one.
+  // The number of the conversation that this datagram may begin; none when it can't begin one.
   static std::optional<uint32_t> NewConversationIn(Bytes datagram);
 
  private:
   struct Header;
   struct Outgoing {
     std::vector<uint8_t> data;
-    uint32_t sentAt = 0, timeOut = 0;
-    uint16_t overtaken = 0;
+    uint32_t sentAt = 0;     // the last time
+    uint32_t timeOut = 0;    // after which it is sent again
+    uint16_t overtaken = 0;  // how often a later segment was acknowledged before this one
     bool arrived = false;
   };
   struct Ack {
     uint32_t number, sentAt;
   };
 
-  bool MarkArrived(uint32_t number);  // false when it isn't on the way
+  bool MarkArrived(uint32_t number);  // false when no such segment is on its way
   void Measure(int32_t roundTrip);
   void Receive(uint32_t number, Bytes data);
   void Resend(uint32_t now);
@@ -70,20 +72,22 @@ class Kcp {
   const size_t myMaxSegmentData;  // bytes of the stream in one segment
   Owner& myOwner;
 
-  // Sending: segment i of the queue has the number myFirstOnTheWay + i; those before myNext have been sent.
+  // ---- sending. The first segment of the queue has the number myFirstOnTheWay, the next one a number more, and so on.
+  // Those before myNext have been sent.
   std::deque<Outgoing> myOutgoing;
   uint32_t myFirstOnTheWay = 0, myNext = 0;
-  uint32_t myResendAt = 0;  // when the first time-out may have passed; counts while something is on the way
-  bool myOvertaken = false;
-  uint32_t myPeerWindow = 0;  // until the peer tells it, which is asked for
-  std::optional<uint32_t> myAskedAt;
+  uint32_t myResendAt = 0;            // when the next time-out passes; of no meaning while nothing is on its way
+  bool myOvertaken = false;           // Some segment has been overtaken so often that it is sent again.
+  uint32_t myPeerWindow = 0;          // 0 until the peer has told it
+  std::optional<uint32_t> myAskedAt;  // when the peer was last asked for its window
   bool myHasPeerAnswered = false;
   int32_t myRoundTrip = -1, myVariance = 0, myTimeOut = 200;
   double myCongestion = 2, myThreshold = 64;
 
-  // Receiving
-  uint32_t myExpected = 0;
-  std::vector<std::optional<std::vector<uint8_t>>> myEarly;  // by number modulo the window
+  // ---- receiving
+  uint32_t myExpected = 0;  // the number of the next segment of the stream
+  // Segments that have come before an earlier one, at the place that is their number modulo the window.
+  std::vector<std::optional<std::vector<uint8_t>>> myEarly;
   std::vector<Ack> myAcks;
   bool myMustTellWindow = false;
 

@@ -9,7 +9,7 @@ class KcpSocket final : public AsioSocket, private Kcp::Owner {
  public:
   using Endpoint = UdpPort::Endpoint;
   KcpSocket(NetRunner& runner, size_t bufferSize, int mtu);
-  // An accepted one shares the port that it came to.
+  // For a listener: all clients that it accepts share its port.
   KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t conversation, std::shared_ptr<UdpPort> port,
             const Endpoint& peer);
   void OnDatagrams(Bytes datagrams, size_t datagramSize);
@@ -32,5 +32,5 @@ class KcpSocket final : public AsioSocket, private Kcp::Owner {
   asio::steady_timer myWakeTimer;  // wakes it at myWakeAt, while that is set
   std::optional<uint32_t> myWakeAt;
   std::vector<uint8_t> myWriting;
-  size_t myUnread = 0;  // of the stream, since the owner was last told
+  size_t myUnread = 0;  // bytes of the stream in the buffer of which the owner hasn't heard yet
 };

@@ -11,11 +11,15 @@
 
 using asio::ip::tcp, asio::ip::udp;
 
-constexpr size_t kBuffer = 1 << 17, kMostConversations = 1000;
-constexpr double kSilence = 30, kShortSilence = 2.5;  // clients send a heartbeat every quiet second
+constexpr size_t kBufferSize = 1 << 17;
+constexpr size_t kMaxConversations = 1000;  // over KCP, which all share one socket of the system
+constexpr size_t kMaxTcpLinks = 400;        // A process may usually have 1024 files and sockets open.
+// Clients send a heartbeat in every quiet second.
+constexpr double kMaxSilence = 30;     // seconds; then the link is given up
+constexpr double kUsualSilence = 2.5;  // seconds; a client with a good link is never silent for longer
 
 NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events)
-    : FramedConnection(Role::Server, std::move(socket), kBuffer),
+    : FramedConnection(Role::Server, std::move(socket), kBufferSize),
       myEvents(std::move(events)),
       myLastHeard(NetClock::Now()) {}
 
@@ -31,9 +35,9 @@ void NetPeer::Close() {
   OnDisconnected();
 }
 
-bool NetPeer::IsSilent() const { return NetClock::Now() - myLastHeard > kShortSilence; }
+bool NetPeer::IsSilent() const { return NetClock::Now() - myLastHeard > kUsualSilence; }
 
-bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kSilence; }
+bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kMaxSilence; }
 
 void NetPeer::Deliver(NetCore::NetMessage msg) {
   myLastHeard = NetClock::Now();
@@ -48,11 +52,12 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   asio::io_context& context = NetRunner::Server().Context();
   tcp::acceptor acceptor{context};
   std::shared_ptr<UdpPort> port = std::make_shared<UdpPort>(context);
-  struct Conversation {  // kept by its peer
+  struct Conversation {  // which its peer keeps alive
     std::weak_ptr<KcpSocket> socket;
     std::weak_ptr<NetPeer> peer;
   };
   std::map<udp::endpoint, Conversation> conversations;
+  std::vector<std::weak_ptr<NetPeer>> tcpPeers;
   std::weak_ptr<NetPeer::Events> events;
   int mtu;
 
@@ -84,19 +89,26 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   void AcceptTcp() {
     acceptor.async_accept([self = shared_from_this()](std::error_code error, tcp::socket accepted) {
       if (!self->acceptor.is_open()) return;
-      if (!error) self->AddPeer(std::make_shared<TcpSocket>(NetRunner::Server(), kBuffer, std::move(accepted)));
+      // The next try would fail at once as well, as when the process has no file handles left.
+      if (error) return NetRunner::Server().AtNextTick([self] { self->AcceptTcp(); });
+      self->AddTcpPeer(std::move(accepted));
       self->AcceptTcp();
     });
+  }
+  void AddTcpPeer(tcp::socket accepted) {
+    std::erase_if(tcpPeers, [](auto& peer) { return peer.expired(); });
+    if (tcpPeers.size() >= kMaxTcpLinks) return;  // The socket closes here.
+    tcpPeers.push_back(AddPeer(std::make_shared<TcpSocket>(NetRunner::Server(), kBufferSize, std::move(accepted))));
   }
   void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t datagramSize) {
     auto found = conversations.find(from);
     auto socket = found == conversations.end() ? nullptr : found->second.socket.lock();
     if (auto opens = Kcp::NewConversationIn(datagrams); opens && (!socket || socket->Conversation() != *opens)) {
       if (socket)
-        if (auto left = found->second.peer.lock()) left->Close();  // a client has one at a time
+        if (auto left = found->second.peer.lock()) left->Close();  // A client has one conversation at a time.
       std::erase_if(conversations, [](auto& entry) { return entry.second.socket.expired(); });
-      if (conversations.size() >= kMostConversations) return;
-      socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
+      if (conversations.size() >= kMaxConversations) return;
+      socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBufferSize, mtu, *opens, port, from);
       conversations[from] = {socket, AddPeer(socket)};
     }
     if (socket) socket->OnDatagrams(datagrams, datagramSize);
@@ -125,7 +137,7 @@ NetListener::~NetListener() {
 
 bool NetListener::Listen(int port, bool tcp, bool kcp) {
   bool bound = false;
-  for (int tries = port ? 1 : 20; tries > 0 && !bound; --tries) {  // a free port of one kind may be taken in the other
+  for (int tries = port ? 1 : 20; tries > 0 && !bound; --tries) {  // A port that is free for TCP may be taken for UDP.
     myAcceptor = std::make_shared<Acceptor>(myEvents, kcpMTU);
     bound = myAcceptor->Bind(port, tcp, kcp);
   }
@@ -144,7 +156,7 @@ void NetListener::Update() {
     if (msg.msgTagType == NetCore::NetMessageType::CONNECTED)
       myPeers.push_back(peer);
     else if (!myPeers.contains(peer))
-      continue;  // it was closed before
+      continue;  // The peer was closed after this message had come.
     else if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED)
       myPeers.Remove(peer);
     if (myHandler) Guard([&] { myHandler(*peer, msg); });

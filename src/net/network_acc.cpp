@@ -53,7 +53,8 @@ void NetworkAcc::EachFrame() {
 
 Text NetworkAcc::QueryReveza(RevezaCallback callback) {
   myRevezaQueryCB = std::move(callback);
-  if (std::exchange(myQuerying, true)) return Empty;
+  if (myQuerying) return Empty;
+  myQuerying = true;
   auto now = DateTime::Now();
   Text tag = std::to_string(MeManager::Instance()->PlayerId) +
              now.AddMilliseconds(now.LocalOffset()).ToString("@yyyy-MM-dd_HH:mm:ss");

@@ -18,7 +18,7 @@ void TavNetwork::Connect(const std::string& ip, int port, NetCore::NetCallBack c
 
 bool TavNetwork::PrepareToConnect() {
   bool lost = myClient && !Connected() && !myConnecting;
-  if (lost) Close();  // it has broken, but the next Update would have told
+  if (lost) Close();  // The connection has broken, and the next Update would have told so.
   if (!Connected() && !myConnecting) return true;
   LogUtils::Info("连接中, 忽略重复连接");
   return false;
@@ -76,7 +76,8 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
   switch (msg.msgType()) {
     case MsgType::CONNECTED:
       myConnecting = false;
-      if (std::exchange(myKcpTesting, false)) ModeOverride = 1;
+      if (myKcpTesting) ModeOverride = 1;
+      myKcpTesting = false;
       if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;
     case MsgType::DISCONNECTED:

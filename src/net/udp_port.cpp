@@ -6,8 +6,9 @@
 #include <algorithm>
 
 namespace {
-constexpr size_t kMaxBatch = 65'000, kMaxDatagrams = 64;
-constexpr int kSystemBuffer = 4 << 20;
+constexpr size_t kMaxBatchSize = 65'000;  // bytes
+constexpr size_t kMaxDatagrams = 64;      // in a batch
+constexpr int kSystemBufferSize = 4 << 20;
 }  // namespace
 
 UdpPort::UdpPort(asio::io_context& context) : mySocket(context), myReceived(1 << 16) {}
@@ -16,8 +17,8 @@ std::error_code UdpPort::Open(const Endpoint& like) {
   std::error_code error, ignored;
   mySocket.open(like.protocol(), error);
   mySocket.non_blocking(true, ignored);
-  mySocket.set_option(asio::socket_base::receive_buffer_size(kSystemBuffer), ignored);
-  mySocket.set_option(asio::socket_base::send_buffer_size(kSystemBuffer), ignored);
+  mySocket.set_option(asio::socket_base::receive_buffer_size(kSystemBufferSize), ignored);
+  mySocket.set_option(asio::socket_base::send_buffer_size(kSystemBufferSize), ignored);
   int on = 1;
   if (!error) setsockopt(mySocket.native_handle(), SOL_UDP, UDP_GRO, &on, sizeof(on));
   return error;
@@ -84,7 +85,7 @@ bool UdpPort::ReadBatch() {
 
 void UdpPort::QueueDatagram(Bytes datagram, const Endpoint& to) {
   bool joins = !mySending.empty() && mySending.size() % myDatagramSize == 0 && datagram.size() <= myDatagramSize &&
-               mySending.size() < kMaxDatagrams * myDatagramSize && mySending.size() + datagram.size() <= kMaxBatch;
+               mySending.size() < kMaxDatagrams * myDatagramSize && mySending.size() + datagram.size() <= kMaxBatchSize;
   if (!joins) {
     Flush(to);
     myDatagramSize = datagram.size();
@@ -100,7 +101,8 @@ void UdpPort::Flush(const Endpoint& to) {
   mySending.clear();
 }
 
-// False when the system can't split it.
+// Sends several datagrams by one call, or a single one if `datagramSize` is 0. False when the system can't split a
+// batch.
 bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t datagramSize) {
   iovec data{const_cast<uint8_t*>(datagrams.data()), datagrams.size()};
   alignas(cmsghdr) char control[CMSG_SPACE(sizeof(uint16_t))];

@@ -193,7 +193,10 @@ void FollowCameraControllerFootball::Started() {
   if (auto game = MeManager::MainGame()) game->OnGameStart.Add(this, &FollowCameraControllerFootball::GameStartHandler);
 }
 
-void FollowCameraControllerFootball::GameStartHandler() { UpdateSetting(); }
+void FollowCameraControllerFootball::GameStartHandler() {
+  UpdateSetting();
+  OnSettingUpdate();
+}
 
 Vector3 FollowCameraControllerFootball::GetFollowPos() {
   Vector3 position = FollowCameraController::GetFollowPos();

@@ -61,6 +61,11 @@ ShaderEffectHelper::RendererData* ShaderEffectHelper::Find(const ShaderEffect& s
   return found == myData.end() ? nullptr : &*found;
 }
 
+ShaderEffect::Materials* ShaderEffectHelper::FindOwnMaterials(const Renderer& renderer) {
+  auto found = std::ranges::find_if(myData, [&](auto& data) { return data.renderer == &renderer; });
+  return found == myData.end() ? nullptr : &found->mySrcMats;
+}
+
 void ShaderEffectHelper::Apply(RendererData& data, bool switchShader) {
   auto& shown = data.renderer->materials;
   for (size_t i = 0; i < std::min(shown.size(), data.mySrcMats.size()); ++i) {

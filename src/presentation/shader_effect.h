@@ -43,6 +43,9 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
   void NotifyDestroy(const Ref<ShaderEffect>& se);
   void NotifyParamsChanged(const Ref<ShaderEffect>& se);
   void CleanCache();  // forgets destroyed renderers
+  // The materials that a renderer gets back when its last effect ends, for those who change its own look meanwhile.
+  // Null if there has been no effect on it.
+  ShaderEffect::Materials* FindOwnMaterials(const Renderer& renderer);
 
   void Created() override;
   COMPONENT(ShaderEffectHelper, Component, Materials, Shaders, Textures)

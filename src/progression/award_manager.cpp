@@ -1,6 +1,7 @@
 #include "progression/award_manager.h"
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/time_util.h"
 #include "device/orvell_sdk.h"
@@ -21,10 +22,17 @@
 REGISTER_COMPONENT(AwardManager)
 
 void AwardManager::RecordPre() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   PreRank = player.Rank;
   PreLevel = player.Level;
   PreDict = player.ItemDict;
+}
+
+// After a match the lobby shows how it has changed the player's values. What else comes before the player is back
+// there, such as the price of a sold spray, must leave the values from before the match alone.
+void AwardManager::RecordPreUnlessMatchWaits() {
+  bool matchWaits = !AwardDictOnGameComplete.IsAbsent() || !PunishDict.IsAbsent();
+  if (!matchWaits || LobbyUIRoot::Instance()) RecordPre();
 }
 
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
@@ -43,40 +51,42 @@ void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate 
 }
 
 AwardManager::Items AwardManager::GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate) {
-  RecordPre();
-  MeManager::MainPlayer()->Award(rewardList, sourceOperate);
+  Me().Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
-  ChangeMedals(*MeManager::MainPlayer(), items.Get(PlayerItemType::Medal), sourceOperate);
+  ChangeMedals(Me(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
-  RecordPre();
-  MeManager::MainPlayer()->AwardPlayerItem(itemDict, sourceOperate);
-  ChangeMedals(*MeManager::MainPlayer(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
+  RecordPreUnlessMatchWaits();
+  Me().AwardPlayerItem(itemDict, sourceOperate);
+  ChangeMedals(Me(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
   OnPlayerAward();
 }
 
 void AwardManager::Award(const Rewards& rewardList, DCSourceOperate sourceOperate) {
+  RecordPreUnlessMatchWaits();
   AwardDict = GiveRewards(rewardList, sourceOperate);
   OnPlayerAward();
 }
 
 void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewardList) {
+  RecordPre();
   AwardDictOnGameComplete = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   GameClassId = gameClassId;
   OnPlayerAwardOnGameComplete();
 }
 
 void AwardManager::Punish(const Rewards& rewardList) {
+  RecordPre();
   PunishDict = GiveRewards(rewardList, DCSourceOperate::GameEnd);
   OnPlayerPunish();
 }
 
 void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   PlayerLastLongReturnDict[player.Id] = msg;
   player.Award(msg->RewardDataList, DCSourceOperate::LastLongReturn);
   OnPlayerAwardOnLastLongReturn();
@@ -140,5 +150,6 @@ static void MsgUseProtectScoreCard(Player& player) {
   if (!player.RemoveCollection(AwardManager::kProtectScoreCardId, 1, DCSourceOperate::ProtectScoreCost))
     LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
   AwardManager::Instance()->ProtectScoreCardUsed = true;
+  AwardManager::Instance()->OnProtectScoreCardUsed();
 }
 PLAYER_PUSH(PLAYER_USE_PROTECT_SCORE_CARD, MsgUseProtectScoreCard)

@@ -1,6 +1,6 @@
 #pragma once
-// What the server grants or takes by itself. It is booked at once, and kept with the values from before until the
-// lobby has shown it.
+// What the server gives the player or takes from him by itself, such as the rewards of a match. It is booked in his
+// record at once. Until the lobby has shown it, the amounts and the values from before are kept here.
 
 #include "core/containers.h"
 #include "engine/world.h"
@@ -16,14 +16,16 @@ class AwardManager : public MonoSingleton<AwardManager> {
   using Items = Map<PlayerItemType, int32_t>;
   using Rewards = List<Ref<ChestRewardData>>;
 
-  static constexpr int32_t kProtectScoreCardId = 25000;  // is lost in place of a star
+  static constexpr int32_t kProtectScoreCardId = 25000;  // The player loses this card in place of a star.
 
-  int32_t GameClassId = 0;  // of the last match that brought rewards
-  int32_t PreRank = 0, PreLevel = 0;
+  int32_t GameClassId = 0;            // class id of the last match that brought rewards
+  int32_t PreRank = 0, PreLevel = 0;  // what the player had before the last change; his items are in PreDict
   Items PreDict;
-  Items AwardDict, AwardDictOnGameComplete, PunishDict;  // absent while none waits
-  bool ProtectScoreCardUsed = false;
+  Items AwardDict, AwardDictOnGameComplete, PunishDict;  // absent while there is nothing to show
+  bool ProtectScoreCardUsed = false;                     // The lobby has yet to tell that a card has saved a star.
+  bool PunishedForConduct = false;  // what waits in PunishDict is a penalty for poor conduct, not for a lost match
   MulAction<> OnPlayerAward, OnPlayerAwardOnGameComplete, OnPlayerPunish, OnPlayerAwardOnLastLongReturn;
+  MulAction<> OnProtectScoreCardUsed;
 
   void Award(const Items& itemDict, DCSourceOperate sourceOperate);
   void Award(const Rewards& rewardList, DCSourceOperate sourceOperate);
@@ -33,11 +35,11 @@ class AwardManager : public MonoSingleton<AwardManager> {
   int32_t GetPreValue(PlayerItemType type) const { return PreDict.Get(type); }
   static void RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict);
 
-  // The record's own writes pass medals over. So the change that a server has named is booked here, as far as his
-  // chests hold them.
+  // Player::PlayerItemSet doesn't change medals. A change that the server has named is booked by this function instead.
+  // The player never has more medals than his chests have room for.
   static void ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate);
 
-  // The gift for who comes back after a long time.
+  // ---- the gift for a player who comes back after a long time
   void AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg);
   Ref<PlayerLastLongReturnMsg> TryGetLastLongReturn(int32_t playerId) const;
   bool ExistLastLongReturn(int32_t playerId) const { return PlayerLastLongReturnDict.contains(playerId); }
@@ -46,10 +48,11 @@ class AwardManager : public MonoSingleton<AwardManager> {
   void ClearAward() { AwardDict = Absent; }
   void ClearAwardOnGameComplete() { AwardDictOnGameComplete = Absent; }
   void ClearPunish() { PunishDict = Absent; }
-  void ClearAll();  // but those gifts
+  void ClearAll();  // everything but those gifts
   COMPONENT(AwardManager, Component)
 
  private:
+  void RecordPreUnlessMatchWaits();
   Items GiveRewards(const Rewards& rewardList, DCSourceOperate sourceOperate);
   Map<int32_t, Ref<PlayerLastLongReturnMsg>> PlayerLastLongReturnDict;
 };

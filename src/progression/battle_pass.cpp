@@ -1,5 +1,6 @@
 #include "progression/battle_pass.h"
 
+#include "account/me.h"
 #include "collection/screens/reward_dialogs.h"
 #include "core/to_number.h"
 #include "lobby/lobby_ui_root.h"
@@ -92,7 +93,7 @@ void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()
     callback();
   };
   auto claimed = [=](const Ref<PlayerRewardResponse>& rep) {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     BattleRewardManager::MarkClaimed(player, battleLevel);
     if (rep) {
       player.Award(rep->CollectionList, DCSourceOperate::BattleReward);
@@ -109,7 +110,7 @@ void OperPlayerGetBattleReward::DoOperation(int32_t battleLevel, Callback<void()
 
 void OperPlayerBuyBattlePass::DoOperation(bool buyLevel, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SEASON_BATTLE_PASS, buyLevel, ShowError, [=] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     auto& season = *SeasonManager::GetSeasonInfo(player.Season);
     player.CostPlayerItem({{PlayerItemType::Diamond, buyLevel ? season.PassLevelPrice : season.PassPrice}},
                           DCSourceOperate::BuyBattlePassCost);
@@ -124,7 +125,7 @@ void OperPlayerBuyBattlePass::DoOperation(bool buyLevel, Callback<void()> callba
 
 void OperPlayerBuyBattleLevel::DoOperation(int32_t addLevel, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_BATTLE_LEVEL, addLevel, ShowError, [=] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     auto& season = *SeasonManager::GetSeasonInfo(player.Season);
     player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(addLevel, season.Id),
                            DCSourceOperate::BuyBattleLevelReward);

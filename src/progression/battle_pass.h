@@ -15,7 +15,7 @@ struct BattleRewardInfo {
   bool CanGet(const Player& player) const;
 };
 
-// All lists are in the order of the table.
+// The table of the rewards. All lists that it gives are in the order of the table.
 struct BattleRewardManager {
   using RewardInfos = List<Ptr<const BattleRewardInfo>>;
 
@@ -26,12 +26,15 @@ struct BattleRewardManager {
   static int32_t GetMaxLevel(int32_t season);  // how many levels have any
   static Set<int32_t> AllCanGetLevels(const Player& player);
   static RewardInfos AllCanGetRewards(const Player& player);
-  // Marks those of one level, or with 0 all that he can claim; gives those that weren't marked before.
+  // Marks the rewards of one level as claimed, or with `level` 0 all that the player can claim. Gives those that
+  // weren't marked before.
   static RewardInfos MarkClaimed(Player& player, int32_t level);
 };
 
 // A refusal is shown.
-struct OperPlayerGetBattleReward {  // 0 for all levels; shows what came, and calls back after a refusal, too
+// Claims the rewards of one level, or with `battleLevel` 0 of all levels, and shows them. Calls back after a refusal,
+// too.
+struct OperPlayerGetBattleReward {
   static void DoOperation(int32_t battleLevel, Callback<void()> callback = {});
 };
 

@@ -1,5 +1,6 @@
 #include "progression/function_limits.h"
 
+#include "account/me.h"
 #include "core/config_steps.h"
 #include "core/table.h"
 #include "model/entity_limits.h"
@@ -25,19 +26,18 @@ const FunctionLimit* Find(FunctionType type, int32_t index) {
   return limits ? limits->Find(index) : nullptr;
 }
 
-// Calls it for the present player record, and for each one to come.
+// Calls `Listen` for the present player record, and for each one that comes later.
 template <void (*Listen)(Player&)>
 void ForEachPlayer() {
   auto me = MeManager::Instance();
   if (!me) return;
-  me->OnPlayerUpdate.Add(+[] { Listen(*MeManager::MainPlayer()); });
+  me->OnPlayerUpdate.Add(+[] { Listen(Me()); });
   if (me->Player()) Listen(*me->Player());
 }
 
 void WatchFunctions(Player& player) {
   using enum LimitCondition;
-  player.OnGameDataUpdate.Add(
-      +[] { FunctionOpenManager::DoFunctionOpen(GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player.OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, Me().DataEndCount); });
   player.OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
   player.OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
 }
@@ -85,7 +85,8 @@ int32_t FunctionLimitManager::GetLimitVal(FunctionType functionType, int32_t ind
 CONFIG_STEP(FunctionOpenManager)
 void FunctionOpenManager::Init() { ForEachPlayer<WatchFunctions>(); }
 
-// Only the very value counts: one that is leapt over opens its function without a word.
+// A function is announced only if `value` is exactly its limit. If a player leaps over that value, as by two levels at
+// once, the function opens without a word.
 void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value) {
   for (auto& [type, limits] : sLimits)
     for (auto& [index, limit] : limits) {

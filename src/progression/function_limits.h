@@ -10,11 +10,13 @@ struct Player;
 ENUM(FunctionType, UniqueSkill, Switch, Roll, Game, Team, Institute, None = 100)
 ENUM(LimitCondition, GameCount, Rank, Level)
 
-// The index tells those of one type apart: a game's class id, else 0. Without a player everything is locked.
+// The limits of the table. `index` tells functions of the same type apart: for FunctionType::Game it is the game's
+// class id, for all others 0. With a null player everything is locked.
 struct FunctionLimitManager {
   static void Init();
   static bool IsLimit(const Player* player, FunctionType functionType, int32_t index = 0);
-  static int32_t GetLimitVal(FunctionType functionType, int32_t index = 0);  // from which on it is open; 0 for none
+  // The number of matches, the rank or the level with which the function opens; 0 if it is always open.
+  static int32_t GetLimitVal(FunctionType functionType, int32_t index = 0);
 
   static bool IsUniqueSkillLimit(const Player* player) { return IsLimit(player, FunctionType::UniqueSkill); }
   static bool IsSwitchLimit(const Player* player) { return IsLimit(player, FunctionType::Switch); }
@@ -32,7 +34,8 @@ struct LimitFunction {
   bool operator==(const LimitFunction&) const = default;
 };
 
-// What has opened waits in both lists, until the lobby and the battle screen have each announced it.
+// A function that has just opened stands in both lists: in the first until the lobby has announced it, in the second
+// until the battle screen has.
 struct FunctionOpenManager {
   static void Init();
   static inline List<LimitFunction> NewLobbyFunctionList, NewGameFunctionList;

@@ -1,12 +1,14 @@
 #pragma once
-// The table of ranks. A score is counted in stars, and each rank reaches up to its own; ranks form grades.
+// The table of ranks. A player's score is the number of all his stars. So many stars fill a rank, then the next one
+// begins. Several ranks form a grade: Junior II is a rank of the grade Junior.
 
 #include "core/table.h"
 
 struct RankInfo {
   int32_t Rank = 0;
-  int32_t Score = 0;  // with which the rank is full
-  int32_t Grade = 0, NewSeasonRank = 0;
+  int32_t Score = 0;          // the player's score when this rank is full
+  int32_t Grade = 0;          // the grade that the rank belongs to
+  int32_t NewSeasonRank = 0;  // the rank that a player of this rank begins the next season with
   Text Name;
   int32_t MatchDiff = 0, MatchDiffMax = 0;
   DESCRIBE(RankInfo, Rank, Score, Grade, NewSeasonRank, Name, MatchDiff, MatchDiffMax)
@@ -16,13 +18,14 @@ struct RankInfo {
 struct PlayerRankManager {
   static void Init();
   static Ptr<const RankInfo> GetRankInfo(int32_t rank);
-  // On the way up, a full rank stays with all its stars; else it is the next one without any.
+  // A score that just fills a rank can mean two things: that rank with all its stars, or the next rank without any. It
+  // is the first if the player has come up to it (`scoreUp`), else the second.
   static int32_t CalcRankByScore(int32_t score, bool scoreUp);
-  static int32_t CalcGradeByRank(int32_t rank);  // 0 for a rank that isn't there
-  static int32_t GetGradeRank(int32_t grade);    // how many ranks it has
-  static int32_t CalcRemainRank(int32_t rank);   // its place within its grade, from 1 on
+  static int32_t CalcGradeByRank(int32_t rank);  // 0 for an unknown rank
+  static int32_t GetGradeRank(int32_t grade);    // how many ranks the grade has
+  static int32_t CalcRemainRank(int32_t rank);   // the rank's place within its grade, from 1 on
   static int32_t GetRankStartScore(int32_t rank);
-  static int32_t GetRankScore(int32_t rank);  // its stars
+  static int32_t GetRankScore(int32_t rank);  // how many stars fill the rank
   static int32_t CalcRemainScore(int32_t rank, int32_t score);
 
   static inline List<RankInfo> RankInfoList;

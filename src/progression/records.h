@@ -1,4 +1,5 @@
 #pragma once
+// Records of requests, replies and pushes about ranks, seasons, tasks and rewards.
 
 #include "core/json.h"
 #include "protocol/enums.h"

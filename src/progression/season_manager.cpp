@@ -9,7 +9,8 @@ CONFIG_STEP(SeasonManager)
 static List<SeasonInfo> sSeasons;
 static constexpr int32_t kExpOfLateLevels = 1'000'000;
 
-// A row that is refused ends the table, or the seasons behind it would take other ids.
+// A season's id is the number of its row. A row with a fault therefore ends the table: if it were left out, all later
+// seasons would get other ids.
 void SeasonManager::Init() {
   sSeasons.clear();
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/season.csv");
@@ -81,7 +82,7 @@ int32_t SeasonManager::GetSeasonPassLevelExp(int32_t season) {
 void OperPlayerUpdateSeason::DoOperation(Done callback) {
   auto answered = [=](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t errCode) {
     if (!rep || errCode != 0) return callback(nullptr, errCode, 0, 0);
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     int32_t preRank = player.Rank, preScore = player.Score();
     if (preScore != rep->Score && preRank != rep->Rank)
       player.PlayerItemMinus(PlayerItemType::Score, int64_t{preScore} - rep->Score, DCSourceOperate::SeasonStart);

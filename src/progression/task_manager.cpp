@@ -1,5 +1,6 @@
 #include "progression/task_manager.h"
 
+#include "account/me.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "collection/collection_manager.h"
 #include "core/config_const_manager.h"
@@ -16,7 +17,6 @@ CONFIG_STEP(TaskManager)
 
 static Table<int32_t, TaskInfo> sTasks;
 static Map<TaskType, Map<int32_t, Ptr<const TaskInfo>>> sTasksByType;
-static Map<TaskDifficultType, List<int32_t>> sDailyTasks;
 
 int32_t TaskInfo::CompleteTimes() const {
   return sCompletedTimes.empty() ? iCompletedTimes : ConfigConstManager::GetInt(sCompletedTimes);
@@ -61,30 +61,14 @@ void TaskManager::Init() {
     task.DailyRefresh = cells.Has("daily_refresh_time");
   });
   sTasksByType.clear();
-  sDailyTasks.clear();
-  for (auto& [id, task] : sTasks) {
-    sTasksByType[task.TaskType][id] = &task;
-    if (task.TaskType == TaskType::BattleDaily) sDailyTasks[task.DifficultType].push_back(id);
-  }
+  for (auto& [id, task] : sTasks) sTasksByType[task.TaskType][id] = &task;
   CheckTitleTasks();
 }
 
 Ptr<const TaskInfo> TaskManager::GetTaskInfo(int32_t id) { return std::as_const(sTasks).Find(id); }
 const Map<int32_t, TaskInfo>& TaskManager::GetAllTasks() { return sTasks; }
 
-template <class K, class V>
-static const V& OrAbsent(const Map<K, V>& map, K key) {
-  static const V none;
-  return map.contains(key) ? map.at(key) : none;
-}
-
-const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) {
-  return OrAbsent(sTasksByType, type);
-}
-
-const List<int32_t>& TaskManager::GetDailyTasks(TaskDifficultType difficulty) {
-  return OrAbsent(sDailyTasks, difficulty);
-}
+const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) { return sTasksByType[type]; }
 
 Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
   if (!GetTaskInfo(id)) return nullptr;
@@ -147,14 +131,14 @@ void OperPlayerReceiveTaskReward::DoOperation(int32_t taskId, Callback<void(cons
     onError(errCode);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_RECEIE_TASK_REWARD, taskId, refused, [=](const PlayerRewardResponse& rep) {
-    MeManager::MainPlayer()->Award(rep.CollectionList, DCSourceOperate::CompleteTask);
+    Me().Award(rep.CollectionList, DCSourceOperate::CompleteTask);
     onSuc(rep.CollectionList);
   });
 }
 
 void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REPLACE_BATTLE_TASK, taskId, ShowError, [=] {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     player.BattleTaskReplaceTimesToday = TaskManager::CountReplacedToday(player) + 1;
     player.LastDailyBattleTaskReplaceTime = TimeManager::GetDateTime();
     callback();

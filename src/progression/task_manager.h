@@ -24,12 +24,13 @@ struct TaskInfo {
   ::TaskType TaskType{};
   bool IsGameTask = false;
   Text ContentType;
-  int32_t Season = 0, Week = 0;  // season -1: of all
+  int32_t Season = 0, Week = 0;  // `Season` -1: in every season
   bool KeepTrack = false;
   Text EventParams = "{}";
   Map<int32_t, int32_t> Reward;  // amounts by collection id
   TaskCompleteMsg FinishMsg;
-  List<int32_t> GameClassIds, CharacterIds;  // of each it needs one
+  // A match counts only if it was one of these games, played with one of these heroes. An empty list allows all.
+  List<int32_t> GameClassIds, CharacterIds;
   TaskDifficultType DifficultType{};
   DateTime StartTime, EndTime = DateTime::Of(9999, 12, 31, 23, 59, 59);
   int32_t DailyRefreshTime = 0;
@@ -39,29 +40,31 @@ struct TaskInfo {
   COLUMN_NAMES(TaskType = type, GameClassIds = game_id, CharacterIds = character_id)
 
   bool DailyRefresh = false;
-  int32_t iCompletedTimes = 0;  // -1: the constant of that name tells
+  // How often the thing must be done. The table has a number or the name of a constant: then the number is -1, and
+  // CompleteTimes() looks the constant up.
+  int32_t iCompletedTimes = 0;
   Text sCompletedTimes;
 
   int32_t CompleteTimes() const;
   void InitCompletedTimes(const Text& str);
-  bool CanGet(const Player& player) const;  // whether he may be given it
+  bool CanGet(const Player& player) const;  // whether the task may be given to that player
   TaskInfo Clone() const { return *this; }
 };
 
 struct TaskManager {
-  // Of a task's AdditionParams. The local server lets no task stand in for another.
+  // Keys of a task's AdditionParams. The local server doesn't use the first, by which one task can stand in for
+  // another.
   static constexpr auto WrapTaskClassIdKey = "WrapTaskClassId", TaskRefreshTimeKey = "TaskRefreshTime";
 
   static void Init();
   static Ptr<const TaskInfo> GetTaskInfo(int32_t id);
   static const Map<int32_t, TaskInfo>& GetAllTasks();
   static const Map<int32_t, Ptr<const TaskInfo>>& GetTaskDictForType(TaskType type);
-  static const List<int32_t>& GetDailyTasks(TaskDifficultType difficulty);
-  static Ref<TaskData> NewTaskData(int32_t id);  // none for an unknown one
+  static Ref<TaskData> NewTaskData(int32_t id);  // null for an unknown task
   static int32_t GetSeasonMaxWeek(int32_t season);
   static int32_t GetTitleTaskTitleId(const TaskInfo& task);  // 0 for one without a reward
 
-  static List<Ref<TaskData>> TasksOf(const Player& player, TaskType type);  // in his order
+  static List<Ref<TaskData>> TasksOf(const Player& player, TaskType type);  // in the order of the player's record
   static int32_t CountReplacedToday(const Player& player);
   static constexpr int32_t kReplacementsADay = 3;
 };

@@ -3,8 +3,19 @@
 #include <lz4.h>
 
 namespace {
-constexpr uint8_t kExtension = 99;
-constexpr size_t kHeaderSize = 11, kMinSizeToPack = 64;
+constexpr uint8_t kExtension = 99;  // the number by which MessagePack knows these blocks
+constexpr size_t kHeaderSize = 11;
+constexpr size_t kMinSizeToPack = 64;
+
+// An extension begins with a code and, but for short ones, its length. This gives the bytes of the length, or -1 when
+// the code is that of something else.
+int LengthSizeOf(uint8_t code) {
+  if (code >= 0xd4 && code <= 0xd8) return 0;
+  if (code == 0xc7) return 1;
+  if (code == 0xc8) return 2;
+  if (code == 0xc9) return 4;
+  return -1;
+}
 }  // namespace
 
 Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
@@ -25,15 +36,11 @@ Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
 }
 
 Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
-  // How many bytes of an extension's header stand before its type.
-  auto lengthSize = [](uint8_t code) {
-    if (code >= 0xd4 && code <= 0xd8) return 0;
-    return code == 0xc7 ? 1 : code == 0xc8 ? 2 : code == 0xc9 ? 4 : -1;
-  };
-  int length = bytes.empty() ? -1 : lengthSize(bytes[0]);
-  size_t type = static_cast<size_t>(length) + 1;
-  if (length < 0 || type >= bytes.size() || bytes[type] != kExtension) return bytes;
-  return UnpackBlock(bytes.subspan(type + 1));
+  int lengthSize = bytes.empty() ? -1 : LengthSizeOf(bytes[0]);
+  if (lengthSize < 0) return bytes;
+  size_t numberPlace = 1 + static_cast<size_t>(lengthSize);  // where the extension's number stands
+  if (numberPlace >= bytes.size() || bytes[numberPlace] != kExtension) return bytes;
+  return UnpackBlock(bytes.subspan(numberPlace + 1));
 }
 
 Bytes MPSerializerLz4::UnpackBlock(Bytes bytes) {

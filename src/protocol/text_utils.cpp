@@ -5,16 +5,19 @@
 #include "protocol/const.h"
 #include "protocol/err_code.h"
 
+// Takes the first character away, and gives how many UTF-16 units it has.
+static int TakeUnits(std::string_view& text) { return TakeCharacter(text) > 0xffff ? 2 : 1; }
+
 int TextUtils::Length(std::string_view text) {
   int length = 0;
-  while (!text.empty()) length += TakeCharacter(text) > 0xffff ? 2 : 1;
+  while (!text.empty()) length += TakeUnits(text);
   return length;
 }
 
 std::string_view TextUtils::Skip(std::string_view text, int length) {
   while (!text.empty()) {
     auto rest = text;
-    length -= TakeCharacter(rest) > 0xffff ? 2 : 1;
+    length -= TakeUnits(rest);
     if (length < 0) break;
     text = rest;
   }

@@ -4,7 +4,9 @@ REGISTER_COMPONENT(MySettingManager)
 
 template <class T>
 static void Change(T& held, T value, const Event<>& changed) {
-  if (std::exchange(held, value) != value) changed();
+  if (held == value) return;
+  held = value;
+  changed();
 }
 
 void MySettingManager::Created() { SetInstance(); }

@@ -1,12 +1,13 @@
 #pragma once
-// Options of the battle's controls. They aren't stored: they last as long as their scene.
+// Options of the controls in one match. They aren't stored: they end with the scene. What lasts is in the
+// SettingManager.
 
 #include "engine/world.h"
 
 class MySettingManager : public SceneInstance<MySettingManager> {
  public:
   static constexpr int32_t JoyStickModeMaxValue = 1;
-  int32_t JoyStickMode() const { return myJoyStickMode; }  // 1: the stick's base follows the finger
+  int32_t JoyStickMode() const { return myJoyStickMode; }  // 0: the stick stays; 1: its base follows the finger
   bool AutoPick() const { return myAutoPick; }
   bool AutoSwitch() const { return myAutoSwitch; }
   bool ThrowBtnEnable() const { return myThrowBtnEnable; }

@@ -52,8 +52,10 @@ bool MatchOptions::CanPickUp(MyCharacter& hero) {
 }
 
 Routine MatchOptions::PickUpAndSwitchWeapons() {
-  constexpr float kLookEvery = 0.1f, kAnswerTime = 0.6f;  // a second press would throw what the first picked up
-  Weak<Weapon> lastHeldWeapon;                            // last; what he has put away himself stays there
+  constexpr float kLookEvery = 0.1f;  // seconds
+  // Seconds for the server's answer. A second press before it would throw away what the first has picked up.
+  constexpr float kAnswerTime = 0.6f;
+  Weak<Weapon> lastHeldWeapon;  // What the player has put away himself isn't taken out again.
   while (true) {
     co_await Seconds(kLookEvery);
     auto hero = MeManager::MainControlCharacter();

@@ -1,5 +1,5 @@
 #pragma once
-// The player's settings on this device. Each is read from the store anew, so that nobody holds an old one:
+// The player's settings on this device. Each call reads the stored value, so nobody holds an old one:
 //
 //   SettingManager::SetSound(0.5f);
 //   SettingManager::OnSettingChanged.Add(this, [this](const Text& key) {
@@ -40,11 +40,11 @@ struct SettingManager {
                                     QUALITY_LEVEL = "quality_level", COLOR_LEVEL = "color_level",
                                     SHADOW_LEVEL = "shadow_level", FRAMERATE_LEVEL = "framerate_level";
 
-  static inline Event<const Text&> OnSettingChanged;  // by its key
+  static inline Event<const Text&> OnSettingChanged;  // the key of the setting
   static inline Event<> OnQualityChanged, OnColorLevelChanged, OnShadowLevelChanged;
   static inline bool IsDebug = false;  // set on the launch screen, for this run
 
-  static float Sound() { return GetValue<float>(SOUND); }  // 0..1, as Music
+  static float Sound() { return GetValue<float>(SOUND); }  // 0 to 1, as Music
   static void SetSound(float value);
   static float Music() { return GetValue<float>(MUSIC); }
   static void SetMusic(float value);

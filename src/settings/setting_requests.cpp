@@ -1,12 +1,13 @@
 #include "settings/setting_requests.h"
 
+#include "account/me.h"
 #include "analytics/records.h"
 #include "protocol/req_type.h"
 
 void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
   if (GameNetUtils::GameRPC.handle() >= 0) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SET_AUTO_AIM, value, ShowError, [=] {
-    MeManager::MainPlayer()->AutoAim = value;
+    Me().AutoAim = value;
     callback();
   });
 }

@@ -4,7 +4,7 @@
 #include "core/callback.h"
 #include "core/containers.h"
 
-struct OperSetAutoAim {  // a running match hears of it, too
+struct OperSetAutoAim {  // also tells the game server if a match is running
   static void DoOperation(bool value, Callback<void()> callback = {});
 };
 

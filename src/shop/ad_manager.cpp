@@ -1,5 +1,6 @@
 #include "shop/ad_manager.h"
 
+#include "account/me.h"
 #include "core/resouce_utils.h"
 #include "engine/template.h"
 #include "lobby/lobby_ui_root.h"
@@ -16,7 +17,7 @@ REGISTER_COMPONENT(AdManager)
 REGISTER_COMPONENT(AdRewardManager)
 
 static Ref<AdRewardItem> ItemOf(AdPlacement placement) {
-  return MeManager::MainPlayer() ? MeManager::MainPlayer()->AdRewardDict.Get(placement) : nullptr;
+  return MeManager::MainPlayer() ? Me().AdRewardDict.Get(placement) : nullptr;
 }
 
 int32_t AdRewardItem::GetTotalTimes() const {
@@ -33,7 +34,7 @@ void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation o
   req->Placement = placement;
   req->AdOperation = operation;
   auto accepted = [=](const Ref<PlayerAdOperationResponse>& rep) {
-    if (rep) MeManager::MainPlayer()->Award(rep->RewardList, DCSourceOperate::RewardAd);
+    if (rep) Me().Award(rep->RewardList, DCSourceOperate::RewardAd);
     callback(rep, 0);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_OPERATION, req, errCallback, accepted, true);
@@ -149,7 +150,7 @@ void AdRewardManager::DoAdReward() {
 }
 
 void AdRewardManager::TryCompensateAdReward() {
-  for (auto& [placement, item] : MeManager::MainPlayer()->AdRewardDict)
+  for (auto& [placement, item] : Me().AdRewardDict)
     if (item && item->Enable && item->Reward)
       OperPlayerAdOperation::DoOperation(placement, AdUserOperation::CompensateRewardNormal);
 }
@@ -169,7 +170,7 @@ void AdRewardManager::InitAbTestConfig(const Map<AdPlacement, Text>& configDict)
 class AdButtonBase : public PlayerUIBase {
  public:
   void ConfirmCallback() { AdManager::Instance()->ShowRewardAd(myAdId); }
-  void Created() override { Parts::Bind(myBtn, this, &AdButtonBase::OnClick); }
+  void Created() override { myBtn->OnClick.Add(this, &AdButtonBase::OnClick); }
   COMPONENT(AdButtonBase, PlayerUIBase, myAdId, myBtn, Content)
 
  protected:
@@ -188,7 +189,7 @@ class AdButtonBase : public PlayerUIBase {
 REGISTER_COMPONENT(AdButtonBase)
 
 void AdButtonBase::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnPlayerAdRewardUpdate.Add(this, [this](Player&) { RefreshUI(); });
+  Me().OnPlayerAdRewardUpdate.Add(this, [this](Player&) { RefreshUI(); });
   AdManager::Instance()->OnAdClose.Add(this, [this](AdPlacement) { RefreshUI(); });
   RefreshUI();
 }
@@ -257,7 +258,7 @@ class AdFlyerBtn : public LobbyUIBase {
 REGISTER_COMPONENT(AdFlyerBtn)
 
 void AdFlyerBtn::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnPlayerAdRewardUpdate.Add(this, [this](Player&) { OnRootUIReady(); });
+  Me().OnPlayerAdRewardUpdate.Add(this, [this](Player&) { OnRootUIReady(); });
 }
 
 void AdFlyerBtn::OnRootUIReady() {

@@ -1,5 +1,6 @@
 #include "shop/daily_products.h"
 
+#include "account/me.h"
 #include "collection/item_state.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
@@ -103,7 +104,7 @@ int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Te
 static void LogRefusal(int32_t errCode) { LogUtils::Warn("daily products: {}", LanguageManager::GetErrText(errCode)); }
 
 static Player& TakeOver(const PlayerDailyProductResponse& rep) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   player.DailyProduct = rep.DailyProduct;
   player.DailyProductRefreshTime = rep.DailyProductRefreshTime;
   player.DailyProductSellState = rep.DailyProductSellState;
@@ -136,7 +137,7 @@ void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_
   req->Currency = currency;
   req->CouponIndex = couponIndex;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_DAILY_PRODUCT, req, ShowBuyError, [=](const PlayerRewardResponse& rep) {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1, DCSourceOperate::CouponUseCost);
     player.Award(rep.CollectionList, DCSourceOperate::DailyProduct);
     auto rule = DailyProductManager::GetSlotConfig(dailyProductType, slot, TimeManager::GetDateTime());

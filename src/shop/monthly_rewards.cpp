@@ -1,8 +1,8 @@
 #include "shop/monthly_rewards.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
 
@@ -19,7 +19,7 @@ void OperPlayerReceiveMonthlyReward::DoOperation(Callback<void(const Map<PlayerI
     if (!rep || !rep->AwardMsg || rep->AwardMsg->AwardDict.empty()) return callback(Absent);
     auto& award = *rep->AwardMsg;
     LogUtils::Debug("monthly rewards:{}", award.AwardDict.size());
-    MeManager::MainPlayer()->AwardPlayerItem(award.AwardDict, award.SourceOperate);
+    Me().AwardPlayerItem(award.AwardDict, award.SourceOperate);
     callback(award.AwardDict);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MONTHLY_REWARD_RECEIVE, New<PlayerRequestData>(), answered);

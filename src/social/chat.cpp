@@ -1,5 +1,6 @@
 #include "social/chat.h"
 
+#include "account/me.h"
 #include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"
 #include "core/config_steps.h"
@@ -40,10 +41,12 @@ void ChatManager::MeManager_OnPlayerUpdate() {
 }
 
 void ChatManager::SetWorldChannel(uint32_t channel) {
-  if (channel != myWorldChannel) OnWorldChannelUpdate(std::exchange(myWorldChannel, channel), channel);
+  if (channel == myWorldChannel) return;
+  auto before = std::exchange(myWorldChannel, channel);
+  OnWorldChannelUpdate(before, channel);
 }
 
-Text ChatManager::GetSystemMessageTimeKey() { return Format("{0}SystemMessageTime", MeManager::MainPlayer()->Id); }
+Text ChatManager::GetSystemMessageTimeKey() { return Format("{0}SystemMessageTime", Me().Id); }
 
 bool ChatManager::Contains(const List<Text>& list) {
   return list.contains(ClientConfigManager::Channel()) || list.contains(ClientConfigManager::SdkProperty("media"));
@@ -59,9 +62,10 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
         line->Content = parts[0];
       }
     }
-    if (channelId == Channels::GMChannel || line->PlayerId == 0)  // the server's own, in anybody's language
+    // The servers' own lines are keys of texts, so that each player reads them in his language.
+    if (channelId == Channels::GMChannel || line->PlayerId == 0)
       for (Text* text : {&line->Name, &line->Content}) *text = LanguageManager::TextOrItself(*text);
-    line->ChannelId = channelId;  // which decides what a tap may do
+    line->ChannelId = channelId;  // The channel decides what a tap on the line may do.
     line->Name = PlayerText::CleanName(line->Name);
     line->Content = PlayerText::CleanUp(line->Content, PlayerText::kMaxLineLength);
     kept.push_back(line);
@@ -116,13 +120,16 @@ bool ChatCommandFactory::SupportType(ChatOperation operation, ChatChannelType ty
          type == (operation == ChatOperation::EnterRoom ? ChatChannelType::Guild : ChatChannelType::GM);
 }
 
+// Takes apart a line such as "[1:1234,2]come and play". Only the first pair of brackets is a command; what stands in
+// further ones is left out as well.
 ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
   ChatCommand command{.myContent = Empty};
   bool found = false;
   for (size_t close; (close = content.find(']')) != content.npos; content.remove_prefix(close + 1)) {
     size_t open = content.rfind('[', close);
     command.myContent += content.substr(0, std::min(open, close + 1));
-    if (open == content.npos || std::exchange(found, true)) continue;
+    if (open == content.npos || found) continue;
+    found = true;
     auto inside = content.substr(open + 1, close - open - 1);
     size_t colon = inside.find(':');
     command.myOperation = ConvertEnum(inside.substr(0, colon));
@@ -174,19 +181,19 @@ void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& conten
   request->ChannelID = channel;
   auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_ADD_MESSAGE, request, refused, [=] {
-    if (!MeManager::MainPlayer()->IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
+    if (!Me().IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
     callback();
   });
 }
 
 void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> callback) {
-  constexpr int64_t kSilenceOfNewcomers = 30'000;
+  constexpr int64_t kSilenceOfNewcomers = 30'000;  // ms in which a player can't write yet in a world channel
   auto request = New<PlayerChatSubscribeRequest>();
   request->ChannelID = channelId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, IgnoreError, [=](const ChatSubscribeResponse& rep) {
     auto& chat = *ChatManager::Instance();
     if (Channels::IsWorldChannel(channelId)) {
-      if (!MeManager::MainPlayer()->IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
+      if (!Me().IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
       chat.SetWorldChannel(channelId);
     }
     chat.Clear(channelId);
@@ -219,7 +226,10 @@ void OperPlayerChatGetWorldChannels::DoOperation(Callback<void(const Map<uint32_
 
 static void SubscribeGuild(int32_t guildId, bool subscribe) {
   uint32_t channel = Channels::GetGuildChannel(guildId);
-  subscribe ? OperPlayerChatSubscribe::DoOperation(channel) : OperPlayerChatUnsubscribe::DoOperation(channel);
+  if (subscribe)
+    OperPlayerChatSubscribe::DoOperation(channel);
+  else
+    OperPlayerChatUnsubscribe::DoOperation(channel);
 }
 [[maybe_unused]] static const bool sHooked = [] {
   NetHooks::SubscribeGuild = SubscribeGuild;

@@ -10,7 +10,7 @@ ENUM(ChatChannelType, World, GM, Team, Guild = 4, CompetitionTeam)
 
 struct ChatChannelInfo {
   ChatChannelType Type{};
-  int32_t LogSize = 0;  // lines that are kept
+  int32_t LogSize = 0;  // number of lines that are kept
   bool Save2Db = false, Save2Memory = false;
   int32_t Cooldown = 0, InviteCooldown = 0;  // seconds
   int32_t MaxChar = 0;
@@ -27,7 +27,7 @@ struct ChatChannelManager {
   static constexpr uint32_t CHANNEL_ID_MASK = 0xF0000000, GMChannel = 0x10000000;
 
   static void Init();
-  static Ptr<const ChatChannelInfo> GetChannelByType(ChatChannelType type);  // none without a row
+  static Ptr<const ChatChannelInfo> GetChannelByType(ChatChannelType type);  // null if the table has no such row
   static Ptr<const ChatChannelInfo> GetChannelById(uint32_t id) {
     return GetChannelByType(GetChannelTypeByChannelId(id));
   }
@@ -48,17 +48,17 @@ using ChatLines = List<Ref<ChatMessageInfo>>;
 // There is one from the login scene on.
 class ChatManager : public SceneInstance<ChatManager> {
  public:
-  Map<uint32_t, int64_t> LastSendTime;  // until when nothing may be sent on a channel
+  Map<uint32_t, int64_t> LastSendTime;  // time until which the player may send nothing more, by channel
 
-  MulAction<uint32_t, const ChatLines&> OnMessageUpdate;  // the lines that were added
+  MulAction<uint32_t, const ChatLines&> OnMessageUpdate;  // the channel, and the lines that were added
   MulAction<uint32_t> OnMessageClear;
-  MulAction<uint32_t, uint32_t> OnWorldChannelUpdate;  // before, now
+  MulAction<uint32_t, uint32_t> OnWorldChannelUpdate;  // the channel before, and the new one
 
   uint32_t WorldChannel() const { return myWorldChannel; }  // 0 until the server has chosen one
   void SetWorldChannel(uint32_t channel);
   static Text GetSystemMessageTimeKey();
 
-  // A line of the system may end in "#a,b": it is then only for these editions.
+  // A system line may end in "#a,b". It is then only for the editions a and b of the app, and the others leave it out.
   void TryAddMessage(uint32_t channelId, const ChatLines& messageList);
   static bool Contains(const List<Text>& list);
   void AddMessage(uint32_t channelId, const ChatLines& messageList);
@@ -86,18 +86,19 @@ class ChatManager : public SceneInstance<ChatManager> {
 ENUM(ChatOperation, None, EnterRoom, Hyperlink, Share)
 
 struct ChatCommand {
-  List<Text> myParams;  // absent without a colon
-  Text myContent;       // without all that stands in brackets
+  List<Text> myParams;  // what follows the colon in brackets, between commas; absent without a colon
+  Text myContent;       // the text without what stands in brackets
   ChatOperation myOperation = ChatOperation::None;
 };
 
 struct ChatCommandFactory {
   static ChatCommand CreateCommand(std::string_view content);
   static ChatOperation ConvertEnum(std::string_view code);
-  static bool SupportType(ChatOperation operation, ChatChannelType type);  // elsewhere it is plain text
+  // Whether a tap does this in such a channel. Where it doesn't, the line is plain text.
+  static bool SupportType(ChatOperation operation, ChatChannelType type);
 };
 
-// ---- requests. The callbacks come on success only, and only a line that is refused is told of.
+// ---- requests. The callbacks come on success only. Only a refused line shows an error; the others fail in silence.
 
 struct OperPlayerChatSendMessage {
   static void DoOperation(uint32_t channel, const Text& content, Callback<void()> callback = {});
@@ -107,7 +108,7 @@ struct OperPlayerChatSubscribe {
   static void DoOperation(uint32_t channelId, Callback<void()> callback = {});
 };
 
-struct OperPlayerChatSubscribeAuto {  // the server chooses a world channel
+struct OperPlayerChatSubscribeAuto {  // has the server choose a world channel for the player
   static void DoOperation(Callback<void()> callback = {});
 };
 
@@ -115,6 +116,6 @@ struct OperPlayerChatUnsubscribe {
   static void DoOperation(uint32_t channel, Callback<void()> callback = {});
 };
 
-struct OperPlayerChatGetWorldChannels {  // with the number of players in each
+struct OperPlayerChatGetWorldChannels {  // gives the number of players in each world channel
   static void DoOperation(Callback<void(const Map<uint32_t, int32_t>&)> callback);
 };

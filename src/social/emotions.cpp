@@ -1,5 +1,6 @@
 #include "social/emotions.h"
 
+#include "account/me.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/bubbles.h"
 #include "core/config_steps.h"
@@ -89,7 +90,7 @@ void GifEmotionItem::SetNextSprite() {
 
 void OperPlayerCommonEmotion::SelectCommonEmotion(int32_t index, int32_t emotionId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SELECT_COMMON_EMOTION, Pair(index, emotionId), ShowError, [=] {
-    MeManager::MainPlayer()->SetCommonEmotion(index, emotionId);
+    Me().SetCommonEmotion(index, emotionId);
     MyEventManager::OnCommonEmotionUpdate();
     callback();
   });
@@ -97,7 +98,7 @@ void OperPlayerCommonEmotion::SelectCommonEmotion(int32_t index, int32_t emotion
 
 void OperPlayerCommonEmotion::SwitchCommonEmotion(int32_t index1, int32_t index2, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SWITCH_COMMON_EMOTION, Pair(index1, index2), ShowError, [=] {
-    MeManager::MainPlayer()->SwitchCommonEmotion(index1, index2);
+    Me().SwitchCommonEmotion(index1, index2);
     callback();
   });
 }

@@ -15,7 +15,7 @@ struct EmotionInfoManager {
   static bool IsGif(int32_t emotionId);
 };
 
-// Shows those of a match in bubbles.
+// Shows the emotes of a match in bubbles over the characters.
 class EmotionManager : public Component {
  public:
   static Ref<Sprite> GetSprite(int32_t emotionId);
@@ -28,7 +28,7 @@ class EmotionManager : public Component {
   Weak<Node> myEmotionPrefab, myGifEmotionPrefab;
 };
 
-// Plays an animated one again and again.
+// Plays an animated emote again and again.
 class GifEmotionItem : public Component {
  public:
   void Init(int32_t emotionId);
@@ -46,12 +46,13 @@ class GifEmotionItem : public Component {
   RoutineSlot myLoad;
 };
 
-// The slots of the player's emote panel; an id of 0 empties one.
+// Puts emotes into the slots of the player's emote panel. An `emotionId` of 0 empties the slot.
 struct OperPlayerCommonEmotion {
   static void SelectCommonEmotion(int32_t index, int32_t emotionId, Callback<void()> callback = {});
   static void SwitchCommonEmotion(int32_t index1, int32_t index2, Callback<void()> callback = {});
 };
 
+// Sends a call such as "Help!" to the player's team in a match.
 struct OperVoiceMsg {
   static void DoOperation(VoiceMsgType type, Callback<void()> callback = {});
 };

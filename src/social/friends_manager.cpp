@@ -1,5 +1,6 @@
 #include "social/friends_manager.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/player_requests.h"
 #include "guilds/records.h"
@@ -38,7 +39,8 @@ void FriendsManager::Started() {
 }
 
 FriendItems& FriendsManager::ListOf(FriendState state) {
-  return state == Follower ? FollowerList : state == Fans ? FansList : BothFollowList;
+  if (state == Follower) return FollowerList;
+  return state == Fans ? FansList : BothFollowList;
 }
 
 bool FriendsManager::Contains(const FriendItems& list, int32_t playerId) {
@@ -48,7 +50,10 @@ bool FriendsManager::Contains(const FriendItems& list, int32_t playerId) {
 void FriendsManager::FireFriendUpdate(FriendState state) { OnFriendUpdate(state); }
 
 void FriendsManager::Sort(FriendState state) {
-  state == Fans ? FriendsUtils::SortFans(FansList) : FriendsUtils::SortFollower(ListOf(state), StatusList);
+  if (state == Fans)
+    FriendsUtils::SortFans(FansList);
+  else
+    FriendsUtils::SortFollower(ListOf(state), StatusList);
 }
 
 // ---- loading
@@ -72,7 +77,7 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
     then();
     FireFriendUpdate(state);
   };
-  OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
+  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
                                     {myLoad.CurrentOwner(), loaded});
 }
 
@@ -103,13 +108,13 @@ void FriendsManager::GetFans(Callback<void()> callback) {
     Sort(Fans);
     callback();
   };
-  OperPlayerGetFans::DoOperation(MeManager::MainPlayer()->Id, GetMinFollowTime(), kAtOnce,
-                                 {myLoad.CurrentOwner(), loaded});
+  OperPlayerGetFans::DoOperation(Me().Id, GetMinFollowTime(), kAtOnce, {myLoad.CurrentOwner(), loaded});
 }
 
 // ---- changes
 
-// He is listed at once, so that a removal cannot overtake him while his status is asked for.
+// The new friend is listed at once, and his status is asked for afterwards. If he were listed only with its reply, a
+// removal that comes in between would find nobody to remove.
 void FriendsManager::FansAddHandler(const Ref<FriendItem>& item, FriendState state) {
   auto& list = ListOf(state);
   Drop(list, item->PlayerId);
@@ -133,7 +138,8 @@ void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& inf
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(info->From)) OnGuildPrivateMsg();
 }
 
-// Who has written and isn't followed stands among the fans, where his lines can be read.
+// A player who has written, but whom this player doesn't follow, is put into the list of fans: his lines can be read
+// there.
 void FriendsManager::AddStrangerToFans(int32_t playerId) {
   if (IsFollower(playerId)) return;
   auto stranger = New<FriendItem>();
@@ -146,7 +152,7 @@ void FriendsManager::AddStrangerToFans(int32_t playerId) {
 
 void FriendsManager::RefreshListsWith(int32_t followed, bool sort) {
   for (auto state : {Follower, Both}) {
-    if (!Contains(ListOf(state), followed)) return;
+    if (!Contains(ListOf(state), followed)) return;  // Everybody in the second list is in the first one, too.
     if (sort) Sort(state);
     FireFriendUpdate(state);
   }
@@ -158,7 +164,8 @@ PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
   return *status;
 }
 
-// Which he is told of again after a rename: his card is out of date.
+// The server also sends this when the other player has changed his name. His card is therefore fetched anew the next
+// time.
 void FriendsManager::Online(int32_t playerId, bool online) {
   PlayerInfoManager::InfoCache.MarkStale(playerId);
   StatusOf(playerId).Online = online;
@@ -172,7 +179,9 @@ void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, b
   RefreshListsWith(playerId, false);
 }
 
-// ---- orders: the smaller key comes first; ~ turns a number round without overflow
+// ---- Orders. The list begins with the smallest key. `~number` is the key for "the largest number first": unlike
+// -number it
+// ---- can't overflow.
 
 template <class Items, class F>
 static void SortBy(Items& list, F key) {
@@ -206,15 +215,20 @@ void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
 // ---- totals
 
 int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
-  auto& me = *MeManager::MainPlayer();
-  return state == Fans ? me.FansCount : state == Both ? me.BothFollowCount : me.FollowersCount;
+  auto& me = Me();
+  if (state == Fans) return me.FansCount;
+  return state == Both ? me.BothFollowCount : me.FollowersCount;
 }
 
 static void ChangeTotal(FriendState state, int32_t more) {
-  auto set = state == Fans   ? &Player::SetFansCount
-             : state == Both ? &Player::SetBothFollowCount
-                             : &Player::SetFollowersCount;
-  (*MeManager::MainPlayer().*set)(FriendsUtils::GetMaxPlayerCount(state) + more);
+  auto& me = Me();
+  int32_t total = FriendsUtils::GetMaxPlayerCount(state) + more;
+  if (state == Fans)
+    me.SetFansCount(total);
+  else if (state == Both)
+    me.SetBothFollowCount(total);
+  else
+    me.SetFollowersCount(total);
 }
 
 void FriendsUtils::AddFriend(const Ref<FriendItem>& item, FriendState state) {
@@ -253,7 +267,7 @@ void FollowerPage::GetCurrentPage(PageCallback callback) {
   });
 }
 
-// Strangers who have written are listed, but not counted by the record.
+// The record counts fans only, while the list also has strangers who have written. So the larger number counts.
 int32_t FansPage::Total() const {
   return std::max(FriendsUtils::GetMaxPlayerCount(Fans), FriendsManager::Instance()->FansList.Count());
 }
@@ -271,7 +285,7 @@ int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::Ma
 
 void GuildPage::GetCurrentPage(PageCallback callback) {
   auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
-  ids.Remove(MeManager::MainPlayer()->Id);
+  ids.Remove(Me().Id);
   PlayerInfoManager::GetInfos(ids, [first = ClampPageAndGetFirst(), count = myPageCount, callback](PlayerInfos infos) {
     FriendsUtils::SortGuildMembers(infos);
     callback(Slice(infos, first, count));
@@ -283,10 +297,9 @@ void StrangerPage::GetCurrentPage(PageCallback callback) {
   callback(Slice(FriendsManager::Instance()->StrangerList, ClampPageAndGetFirst(), myPageCount));
 }
 
-int32_t RencentlyPage::Total() const { return MeManager::MainPlayer()->RecentlyPlayerList.Count(); }
+int32_t RencentlyPage::Total() const { return Me().RecentlyPlayerList.Count(); }
 void RencentlyPage::GetCurrentPage(PageCallback callback) {
-  PlayerInfoManager::GetInfos(Slice(MeManager::MainPlayer()->RecentlyPlayerList, ClampPageAndGetFirst(), myPageCount),
-                              callback);
+  PlayerInfoManager::GetInfos(Slice(Me().RecentlyPlayerList, ClampPageAndGetFirst(), myPageCount), callback);
 }
 
 // ---- pushes

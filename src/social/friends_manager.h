@@ -15,15 +15,16 @@ using PlayerStatuses = Map<int32_t, Ref<PlayerBriefStatus>>;
 // There is one from the login scene on. The lists overlap; their totals stand in the player's record.
 class FriendsManager : public SceneInstance<FriendsManager> {
  public:
-  FriendItems FollowerList, BothFollowList;  // whole
-  FriendItems FansList;                      // as far as they are loaded, with strangers who have written
-  PlayerInfos StrangerList;                  // of the last search
+  FriendItems FollowerList;    // whom the player follows, all of them
+  FriendItems BothFollowList;  // those of them who follow him, too
+  FriendItems FansList;        // who follows him, as far as loaded, and strangers who have written to him
+  PlayerInfos StrangerList;    // what the last search has found
   PlayerStatuses StatusList;
 
   MulAction<FriendState> OnFriendUpdate;
   MulAction<> OnGuildPrivateMsg;
 
-  FriendItems& ListOf(FriendState state);  // the mutual one for those that have none
+  FriendItems& ListOf(FriendState state);  // BothFollowList for states without a list of their own
   Ref<PlayerBriefStatus> GetStatus(int32_t playerId) const { return StatusList.Get(playerId); }
   static bool Contains(const FriendItems& list, int32_t playerId);
   bool IsFollower(int32_t playerId) const { return Contains(FollowerList, playerId); }
@@ -34,7 +35,7 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId);
   void RefreshFriendsStates();
   int64_t GetMinFollowTime() const;
-  void GetFans(Callback<void()> callback = {});  // the next hundred
+  void GetFans(Callback<void()> callback = {});  // loads the next hundred
   void FireFriendUpdate(FriendState state);
 
   void Created() override;
@@ -64,7 +65,7 @@ struct FriendsUtils {
   static void SortGuildMembers(PlayerInfos& list);
 
   static int32_t GetMaxPlayerCount(FriendState state);
-  // These change that total, and tell everybody.
+  // These two also change the total in the player's record, and raise OnFriendUpdate.
   static void AddFriend(const Ref<FriendItem>& item, FriendState state);
   static void RemoveFriend(int32_t playerId, FriendState state);
 };
@@ -73,9 +74,9 @@ struct FriendsUtils {
 
 class IFriendPage {
  public:
-  using PageCallback = Callback<void(const PlayerInfos&)>;  // at once, or when the cards have come
+  using PageCallback = Callback<void(const PlayerInfos&)>;  // called at once, or when the players' cards have come
 
-  FriendsSortType mySortType = FriendsSortType::FollowTime;  // heeded by the lists that are held whole
+  FriendsSortType mySortType = FriendsSortType::FollowTime;  // has an effect on FollowerPage and BothFollowerPage only
 
   virtual ~IFriendPage() = default;
   virtual void GetCurrentPage(PageCallback callback) = 0;
@@ -90,7 +91,7 @@ class IFriendPage {
 
  protected:
   virtual int32_t Total() const = 0;
-  int32_t ClampPageAndGetFirst();  // brings the page's number into its range
+  int32_t ClampPageAndGetFirst();  // Brings the page's number into its range, and gives the index of its first player.
 
   int32_t myCurPage = 1, myPageCount = 1;
 };
@@ -124,7 +125,7 @@ struct StrangerPage : IFriendPage {
   int32_t Total() const override;
 };
 
-struct RencentlyPage : IFriendPage {  // whom he has met lately
+struct RencentlyPage : IFriendPage {  // players whom he has met lately
   void GetCurrentPage(PageCallback callback) override;
   int32_t Total() const override;
 };

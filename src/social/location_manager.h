@@ -4,14 +4,14 @@
 #include "engine/world.h"
 #include "social/records.h"
 
-// Where the device is. It is asked until it has told once.
+// Where the device is. The device is asked again and again until it has answered once.
 class LocationManager : public SceneInstance<LocationManager> {
  public:
   static constexpr std::string_view GMPARAM = "location";
 
-  Ref<PlayerLocation> GetLocation();  // none yet: it is asked for then
+  Ref<PlayerLocation> GetLocation();  // null while it isn't known; this then asks the device
   void Request();
-  void Request(Callback<void(const Ref<PlayerLocation>&)> callback);  // all zeros when it fails
+  void Request(Callback<void(const Ref<PlayerLocation>&)> callback);  // gives a location of zeros if the device fails
   void OnGMParam(const Text& param);
 
   void Created() override;

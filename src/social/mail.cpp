@@ -1,5 +1,6 @@
 #include "social/mail.h"
 
+#include "account/me.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/records.h"
 #include "protocol/req_type.h"
@@ -27,7 +28,7 @@ List<Ref<Mail>> MailUtils::GetMails(const Player& player) {
 
 void MailUtils::GiveRewards(const PlayerOperateMailResponse& rep) {
   if (rep.RewardList.empty()) return;
-  MeManager::MainPlayer()->Award(rep.RewardList, DCSourceOperate::MailReward);
+  Me().Award(rep.RewardList, DCSourceOperate::MailReward);
   LobbyUIRoot::PopupRewardInQueue(rep.RewardList);
 }
 
@@ -42,7 +43,7 @@ void OperPlayerOperateMail::DoOperation(int64_t mailId, MailState state,
                                         Callback<void(const PlayerOperateMailResponse&)> callback,
                                         Callback<void(int32_t)> errCallback) {
   auto done = [=](const Ref<PlayerOperateMailResponse>& rep) {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     auto before = player.MailInfoDict.Get(mailId);
     bool isNews = before && before->State != MailState::Reward;
     player.ChangeMailState(mailId, state);

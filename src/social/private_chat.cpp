@@ -1,5 +1,6 @@
 #include "social/private_chat.h"
 
+#include "account/me.h"
 #include "core/value_in.h"
 #include "guilds/records.h"
 #include "protocol/req_type.h"
@@ -46,7 +47,7 @@ const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t pla
 }
 
 bool ChatPrivateManager::AddMessage(const Line& info) {
-  auto& lines = MessageDict[info->From == MeManager::MainPlayer()->Id ? info->Sender : info->From];
+  auto& lines = MessageDict[info->From == Me().Id ? info->Sender : info->From];
   if (std::ranges::any_of(lines, [&](auto& line) { return line->Id == info->Id; })) return false;
   info->Content = PlayerText::CleanUp(info->Content, PlayerText::kMaxLineLength);
   lines.insert(std::ranges::upper_bound(lines, info->Time, {}, [](auto& line) { return line->Time; }), info);

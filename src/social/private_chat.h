@@ -1,5 +1,6 @@
 #pragma once
-// Conversations of two. A line is From who wrote it; its Sender is, despite the name, who gets it.
+// Conversations between the player and one other player. In a line, `From` is who wrote it. `Sender` is, despite its
+// name, who gets it.
 
 #include "core/callback.h"
 #include "engine/world.h"
@@ -10,16 +11,16 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
  public:
   using Line = Ref<PlayerChatPrivateChatInfo>;
 
-  bool IsInit = false;                // the unread lines are counted
-  Map<int32_t, int32_t> UnreadCount;  // by partner
+  bool IsInit = false;                // The server has told how many lines are unread.
+  Map<int32_t, int32_t> UnreadCount;  // number of unread lines by the other player's id
   MulAction<> OnInit;
   MulAction<const Line&> OnRecieve, OnSend;
   MulAction<int32_t> OnRead;
 
-  void GetMesssageLog(int32_t playerId, Callback<void()> callback);  // fetches it the first time
+  void GetMesssageLog(int32_t playerId, Callback<void()> callback);  // Loads earlier lines, if that wasn't done before.
   const List<Line>& GetMessage(int32_t playerId) const;              // the oldest first
   void SendMsg(int32_t playerId, const Text& content, Callback<void()> callback);
-  bool AddMessage(const Line& info);  // false for one that is known
+  bool AddMessage(const Line& info);  // false if the line is there already
   void RecieveMsg(const Line& msg);
   void ReadMsg(int32_t playerId);
   void OnLoseRelation(int32_t player);
@@ -27,7 +28,7 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
   int32_t GetUnreadCount(int32_t playerId) const { return std::max(UnreadCount.Get(playerId), 0); }
   bool HasUnread(int32_t playerId) const { return GetUnreadCount(playerId) > 0; }
   bool HasUnread() const { return !UnreadCount.empty(); }
-  // Of how many players in that list.
+  // How many players of that list have written lines that are unread.
   int32_t HasFollowerUnread() const { return CountUnread(FriendState::Follower); }
   int32_t HasBothFollowerUnread() const { return CountUnread(FriendState::Both); }
   int32_t HasFansUnread() const { return CountUnread(FriendState::Fans); }
@@ -41,9 +42,9 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
   void Reset();
   int32_t CountUnread(FriendState list) const;
 
-  Map<int32_t, List<Line>> MessageDict;  // these two by partner
-  Set<int32_t> HasGetMessageLog;
-  CallbackOwner mySession;  // replies for an earlier record are dropped
+  Map<int32_t, List<Line>> MessageDict;  // lines by the other player's id, the oldest first
+  Set<int32_t> HasGetMessageLog;         // players whose earlier lines are loaded
+  CallbackOwner mySession;               // Replies that were asked for with an earlier player record are dropped.
 };
 
 struct OperPlayerChatPrivateSend {

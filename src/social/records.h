@@ -1,4 +1,5 @@
 #pragma once
+// Records of requests, replies and pushes between players: chat, mail, friends, gifts and reports.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"

@@ -1,5 +1,6 @@
 #include "social/relation_requests.h"
 
+#include "account/me.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
 #include "protocol/req_type.h"
@@ -41,7 +42,7 @@ void OperPlayerFollowRemove::DoOperation(int32_t playerId, Callback<void()> call
 
 void OperPlayerLike::DoOperation(int32_t playerId, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_LIKE, playerId, ShowError, [=] {
-    MeManager::MainPlayer()->LikePlayer(playerId);
+    Me().LikePlayer(playerId);
     callback();
   });
 }
@@ -64,8 +65,7 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
   request->PlayerId = playerId;
   request->Collections = collectionDict;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GIVE, request, callback, [=] {
-    for (auto [index, count] : request->Collections)
-      MeManager::MainPlayer()->RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
+    for (auto [index, count] : request->Collections) Me().RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
     callback(0);
   });
 }
@@ -73,7 +73,7 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
 void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
                                           Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback, [=] {
-    MeManager::MainPlayer()->BlockFansChat = value;
+    Me().BlockFansChat = value;
     callback();
   });
 }
@@ -81,7 +81,7 @@ void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
 void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback,
                                             Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback, [=] {
-    MeManager::MainPlayer()->BlockFansInvite = value;
+    Me().BlockFansInvite = value;
     callback();
   });
 }
@@ -157,6 +157,7 @@ void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobo
 }
 
 static void MsgPlayerPunish(Player&, const PlayerAwardMsg& msg) {
+  AwardManager::Instance()->PunishedForConduct = true;
   AwardManager::Instance()->Punish(msg.RewardDataList);
 }
 PLAYER_PUSH(PLAYER_PUNISH, MsgPlayerPunish)
@@ -166,6 +167,6 @@ PLAYER_PUSH(PLAYER_RESTORE_CREDIT_SCORE, MsgPlayerRestoreCreditScore)
 
 static void MsgPlayerCreditBanGame(const LongMsg& msg) {
   if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerBeBanGame while MainPlayer is null");
-  MeManager::MainPlayer()->CreditScoreUnbanTime = msg.Val;
+  Me().CreditScoreUnbanTime = msg.Val;
 }
 PLAYER_PUSH(PLAYER_CREDIT_BAN_GAME, MsgPlayerCreditBanGame)

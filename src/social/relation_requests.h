@@ -1,5 +1,5 @@
 #pragma once
-// Between the player and others. A callback comes on success only, unless it takes the error code.
+// The player's requests about other players. A callback comes on success only, unless it takes the error code.
 
 #include "core/callback.h"
 #include "social/records.h"
@@ -29,7 +29,7 @@ struct OperPlayerGameEndLike {
   static void DoOperation(int32_t gameId, int32_t playerId, Callback<void()> callback = {});
 };
 
-struct OperPlayerShield {  // blocks him
+struct OperPlayerShield {  // blocks the other player, who can then no longer write to this one
   static void DoOperation(int32_t playerId, Callback<void()> callback = {});
 };
 
@@ -41,17 +41,17 @@ struct OperPlayerGetBlockList {
   static void DoOperation(Callback<void(const List<int32_t>&)> callback);
 };
 
-// ---- of these it is silent
+// ---- a refusal of these is silent
 
 struct OperPlayerGetRelation {
   static void DoOperation(int32_t playerId, Callback<void(const PlayerGetRelationResponse&)> callback);
 };
 
-struct OperPlayerGetMultiRelation {  // whom of them the player follows
+struct OperPlayerGetMultiRelation {  // gives those of the ids whom the player follows
   static void DoOperation(const List<int32_t>& ids, Callback<void(const List<int32_t>&)> callback);
 };
 
-struct OperPlayerGetStangerDetail {  // and logged
+struct OperPlayerGetStangerDetail {  // a refusal is logged
   static void DoOperation(int32_t playerId, Callback<void(const PlayerDetailGetResponse&)> callback);
 };
 
@@ -60,7 +60,7 @@ struct OperPlayerGetFriends {
                           Callback<void(const PlayerGetFriendsResponse&)> callback);
 };
 
-struct OperPlayerGetFans {  // who began to follow before that time
+struct OperPlayerGetFans {  // gives fans who began to follow before `followTime`, the latest first
   static void DoOperation(int32_t playerId, int64_t followTime, int32_t count,
                           Callback<void(const PlayerGetFriendsResponse&)> callback);
 };
@@ -79,9 +79,9 @@ struct OperPlayerGetLocationNear {
                           Callback<void(const PlayerGetLocationNearResponse&)> callback = {});
 };
 
-// ---- of these the caller is told
+// ---- these hand a refusal to the caller
 
-struct OperPlayerGive {  // counts by the indexes of the player's entries
+struct OperPlayerGive {  // `collectionDict`: how many of each entry of the player's collection, by its index
   static void DoOperation(int32_t playerId, const Map<int32_t, int32_t>& collectionDict,
                           Callback<void(int32_t errCode)> callback = {});
 };

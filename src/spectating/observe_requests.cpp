@@ -1,5 +1,6 @@
 #include "spectating/observe_requests.h"
 
+#include "account/me.h"
 #include "battle/match/lobby_manager.h"
 #include "core/illegal_words.h"
 #include "model/game.h"
@@ -50,8 +51,7 @@ static void NoteLike(int32_t playerId, bool isLike) {
 }
 
 static void RemoveGivenVouchers(const Vouchers& dict) {
-  for (auto& [id, count] : dict)
-    MeManager::MainPlayer()->RemoveCollection(id, count, DCSourceOperate::LiveOrVideoAward);
+  for (auto& [id, count] : dict) Me().RemoveCollection(id, count, DCSourceOperate::LiveOrVideoAward);
 }
 
 // ---- live matches
@@ -89,7 +89,7 @@ void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Ca
 }
 
 void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
-  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, MeManager::MainPlayer()->Id, [=](int32_t errCode) {
+  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, Me().Id, [=](int32_t errCode) {
     if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);  // unless it was over anyway
     MeManager::Instance()->ResetGame();
     ConnectManager::Instance()->UnlinkGame(true);
@@ -108,7 +108,7 @@ void OperLiveGameAward::DoOperation(int32_t toPlayerId, const Vouchers& dict, Ca
   auto req = New<LiveGameAwardRequest>();
   req->ToPlayerId = toPlayerId;
   req->Dict = dict;
-  req->FromPlayerId = MeManager::MainPlayer()->Id;
+  req->FromPlayerId = Me().Id;
   GameNetUtils::GameRPC(ReqType::LIVE_GAME_AWARD, req, ShowError, [=] {
     RemoveGivenVouchers(dict);
     callback();
@@ -157,7 +157,7 @@ void OperObservePlayer::SwitchToId(int32_t id, Callback<void()> callback) {
 void OperPlayerRefuseObserve::DoOperation(bool value, Callback<void()> callback,
                                           Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_OBSERVE, value, errorCallback, [=] {
-    MeManager::MainPlayer()->RefuseObserve = value;
+    Me().RefuseObserve = value;
     callback();
   });
 }
@@ -165,7 +165,7 @@ void OperPlayerRefuseObserve::DoOperation(bool value, Callback<void()> callback,
 void OperPlayerObserveAwardQuiet::DoOperation(bool value, Callback<void()> callback,
                                               Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_OBSERVE_AWARD_QUIET, value, errorCallback, [=] {
-    MeManager::MainPlayer()->ObserveAwardQuiet = value;
+    Me().ObserveAwardQuiet = value;
     callback();
   });
 }
@@ -252,7 +252,7 @@ void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, i
   req->Time = time;
   GameNetUtils::PlayerRPC(ReqType::VIDEO_BULLET_MSG, req, ErrUtils::ShowBanWindow, [=] {
     if (auto game = MeManager::MainGame())
-      game->OnBulletMsg(MeManager::MainPlayer()->Id, IllegalWordManager::FiltrateSensitiveWord(message));
+      game->OnBulletMsg(Me().Id, IllegalWordManager::FiltrateSensitiveWord(message));
     callback();
   });
 }

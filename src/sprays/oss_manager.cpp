@@ -1,5 +1,6 @@
 #include "sprays/oss_manager.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "account/records.h"
 #include "core/language_manager.h"
@@ -80,8 +81,8 @@ static Text NewName(ImageType imageType) {
   Text version = server.version;
   std::ranges::replace(version, '.', 'v');
   DateTime now = DateTime::Now();
-  return Format("remote_{0}_{1}_{2}_{3}_{4}.png", server.id, version, MeManager::MainPlayer()->Id,
-                static_cast<int32_t>(imageType), now.AddMilliseconds(now.LocalOffset()).ToString("yyMMddHHmmss"));
+  return Format("remote_{0}_{1}_{2}_{3}_{4}.png", server.id, version, Me().Id, static_cast<int32_t>(imageType),
+                now.AddMilliseconds(now.LocalOffset()).ToString("yyMMddHHmmss"));
 }
 
 static bool HasFailed(const std::string& error) {
@@ -147,7 +148,7 @@ void OperPlayerUploadImage::DoOperation(const Text& fileName, ImageType imageTyp
     MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {hours}));
   };
   auto registered = [=](const PlayerImageResponse& rep) {
-    MeManager::MainPlayer()->AddImage(rep.ImageInfo);
+    Me().AddImage(rep.ImageInfo);
     callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_UPLOAD_IMAGE, req, refused, registered, retryOnce);
@@ -155,7 +156,7 @@ void OperPlayerUploadImage::DoOperation(const Text& fileName, ImageType imageTyp
 
 void OperPlayerDeleteImage::DoOperation(const Text& file, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, file, IgnoreError, [=] {
-    MeManager::MainPlayer()->RemoveImage(file);
+    Me().RemoveImage(file);
     callback();
   });
 }

@@ -1,5 +1,6 @@
 #include "sprays/share_manager.h"
 
+#include "account/me.h"
 #include "account/sdk_utils.h"
 #include "analytics/records.h"
 #include "collection/collection_manager.h"
@@ -25,7 +26,7 @@ void ShareManager::Created() {
 
 // A new hero is offered to be shared.
 void ShareManager::PlayerUpdateHandler() {
-  MeManager::MainPlayer()->OnCollectionActive.Add(this, [](Player&, int32_t, const CollectionInfo& info, int32_t) {
+  Me().OnCollectionActive.Add(this, [](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (info.CollectionType != CollectionType::Character || !WindowManager::Instance()) return;
     WindowManager::Queue<ShareHeroPanel>(OrderedPopupPriority::Low,
                                          [id = info.Id](ShareHeroPanel& panel) { panel.InitShareCharacter(id); });
@@ -121,7 +122,7 @@ void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareC
 
 void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool retryOnce) {
   auto taken = [=] {
-    MeManager::MainPlayer()->SetShare();
+    Me().SetShare();
     callback();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, IgnoreError, taken, retryOnce);
@@ -132,7 +133,7 @@ void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, C
   auto req = New<StringArrayRequest>();
   req->List = {Text(NameOf(giftType)), key};
   auto taken = [=] {
-    MeManager::MainPlayer()->SetShare(Player::GetShareKey(giftType, key));
+    Me().SetShare(Player::GetShareKey(giftType, key));
     callback();
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_REWARD, req, IgnoreError, taken, retryOnce);

@@ -1,5 +1,6 @@
 #include "sprays/spray_manager.h"
 
+#include "account/me.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "core/to_number.h"
@@ -82,12 +83,12 @@ class SprayBtn : public WindowBtn {
 REGISTER_COMPONENT(SprayBtn)
 
 void SprayBtn::Click() {
-  auto& name = MeManager::MainPlayer()->SprayFileName;
+  auto& name = Me().SprayFileName;
   auto game = MeManager::MainGame();
   if (name.empty() || !game || game->End) return;
   if (game->Info()->GameType == GameType::Chiji && game->GameListType == GameListType::Ranking)
     return BroadcastManager::SystemMsgImmediately(LanguageManager::GetText("为防恶意组队，限制在吃鸡排位赛中使用喷涂"));
-  auto image = MeManager::MainPlayer()->GetImageInfo(name);
+  auto image = Me().GetImageInfo(name);
   if (!image || image->State != ImageState::Pass) return;
   OperSpray::DoOperation(name);
   if (auto events = LocalEventManager::Instance()) events->OnSpray(MeManager::MainCharacter().get(), name);

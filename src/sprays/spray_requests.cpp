@@ -1,5 +1,6 @@
 #include "sprays/spray_requests.h"
 
+#include "account/me.h"
 #include "account/records.h"
 #include "protocol/req_type.h"
 #include "sprays/records.h"
@@ -12,7 +13,7 @@ void OperSpray::DoOperation(const Text& fileName, Callback<void()> callback) {
 
 void OperPlayerChangeSpray::DoOperation(const Text& fileName, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, IgnoreError, [=] {
-    MeManager::MainPlayer()->SetSprayFileName(fileName);
+    Me().SetSprayFileName(fileName);
     callback();
   });
 }
@@ -22,15 +23,15 @@ void OperPlayerBuySpray::DoOperation(const Text& fileName, int32_t price, Callba
   req->Int = price;
   req->Str = fileName;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SPRAY, req, callback, [=](const PlayerImageResponse& rep) {
-    MeManager::MainPlayer()->AddImage(rep.ImageInfo);
-    MeManager::MainPlayer()->AddBuySprayHistory(rep.ImageInfo->FileName);
+    Me().AddImage(rep.ImageInfo);
+    Me().AddBuySprayHistory(rep.ImageInfo->FileName);
     callback(0);
   });
 }
 
 void OperPlayerFetchSpray::DoOperation(const Text& fileName, Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_FETCH_SPRAY, fileName, callback, [=](const PlayerImageResponse& rep) {
-    MeManager::MainPlayer()->AddImage(rep.ImageInfo);
+    Me().AddImage(rep.ImageInfo);
     callback(0);
   });
 }
@@ -42,8 +43,7 @@ void OperPlayerModifySprayPrice::DoOperation(const Text& fileName, int32_t price
   req->Price = price;
   req->ForSale = forSale;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MODIFY_SPRAY_PRICE, req, callback, [=] {
-    if (auto image = MeManager::MainPlayer()->GetImageInfo(fileName); image && (image->ForSale = forSale))
-      image->Price = price;
+    if (auto image = Me().GetImageInfo(fileName); image && (image->ForSale = forSale)) image->Price = price;
     callback(0);
   });
 }

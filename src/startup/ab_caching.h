@@ -16,9 +16,10 @@ struct ABCaching {
     DESCRIBE(ABCacheCfg, myFiles)
   };
 
-  static void Init();        // makes the folder
-  static void CleanCache();  // removes it with all its files
-  static ABMetaNodes Read();
+  static void Init();         // makes the folder of the cache
+  static void CleanCache();   // removes that folder with all its files
+  static ABMetaNodes Read();  // the trusted packages
   static bool CheckFileValid(const ABFile& file);
-  static bool Save(const ABMetaNodes& nodes);  // exactly these; false when one of them is missing
+  // Writes an index of exactly these packages. Returns false when the file of one is missing.
+  static bool Save(const ABMetaNodes& nodes);
 };

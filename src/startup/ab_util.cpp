@@ -69,15 +69,15 @@ ABMetaNodes ABUtil::FullDiff(const PackageManifest& remote) {
 }
 
 ABMetaNodes ABUtil::DiffManifest(const PackageManifest& streaming, const PackageManifest& remote) {
-  ABMetaNodes missing{Empty}, other{Empty};
+  ABMetaNodes missing{Empty}, changed{Empty};
   for (auto& [name, package] : remote.packages) {
     auto* own = streaming.packages.Find(name);
     if (!own)
       missing[name] = {name, package.hash};
     else if (own->hash != package.hash)
-      other[name] = {name, package.hash};
+      changed[name] = {name, package.hash};
   }
-  for (auto& [name, node] : other) missing[name] = node;
+  for (auto& [name, node] : changed) missing[name] = node;
   return missing;
 }
 

@@ -6,7 +6,7 @@
 
 #include "startup/package_manifest.h"
 
-// A package of a comparison, or of the cache.
+// A package, and what comparing two lists of packages has told of it.
 struct ABMetaNode {
   enum Verdict { Unneeded = -1, Unchanged = 0, Changed = 1, New = 2 };
   Text name, hash;
@@ -27,7 +27,9 @@ struct ABUtil {
   static std::string RemoteAssetBundleManifestPath() { return ABFileName2RemotePath(ABRootName); }
   static std::string ABFileName2RemotePath(std::string_view name);
 
-  static bool IsPackageName(std::string_view name);  // a plain file name, and none that has another use
+  // Whether a package may have this name: it must be a plain file name without another use in the cache. Names come
+  // from a server, and mustn't lead to other folders.
+  static bool IsPackageName(std::string_view name);
   // "Assets/AssetBundles/Config/boss.csv" is in the package "assetbundles-config-boss=csv", as "boss".
   static std::string Path2AssetBundleName(std::string_view path);
   static std::string AloneABName2RelativePath(std::string name);
@@ -38,9 +40,10 @@ struct ABUtil {
   static bool SafeWrite(const std::string& path, std::string_view bytes);
   static void SafeDelete(const std::string& path);
 
-  // The packages to be opened from the cache: all, or those that the app itself hasn't got.
+  // Which packages are to be opened from the cache: FullDiff names all of the server's, DiffManifest only those that
+  // the app hasn't got itself.
   static ABMetaNodes FullDiff(const PackageManifest& remote);
   static ABMetaNodes DiffManifest(const PackageManifest& streaming, const PackageManifest& remote);
-  // What is to be done for that: first the downloads, then the files to delete.
+  // What must be done to the cache for that: first come the packages to download, then the files to delete.
   static List<ABMetaNode> DiffCaching(const ABMetaNodes& diff, ABMetaNodes caching);
 };

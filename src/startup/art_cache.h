@@ -30,13 +30,13 @@ struct ResourceManager {
   static Ref<Texture> LoadTexture(const Text& path);
   static Ref<AudioClip> LoadAudio(const Text& path);
   static Ref<Template> LoadPrefab(const Text& path);
-  static Ref<Template> LoadObj(const Text& path);  // built in, by its whole path
-  static Text LoadFont(const Text& fontName);      // its family
+  static Ref<Template> LoadObj(const Text& path);  // a template that is built into the app, by its whole path
+  static Text LoadFont(const Text& fontName);      // the name of the font's family
 
   static Ref<Sprite> LoadSprite(const Text& spriteName);
   static Ref<Sprite> LoadSpriteFromAtlas(const Text& atlasName, const Text& spriteName);
   static Ref<Sprite> LoadSpriteFromImage(const Text& spriteName);
-  static bool LoadAtlas(const Text& atlas);  // false when it is loaded already or empty
+  static bool LoadAtlas(const Text& atlas);  // false when there was nothing to load: it is loaded already, or empty
   static List<Ref<Sprite>> LoadSprites(const Text& atlas);
   static List<Text> GetSpriteNamesFromAtlas(const Text& atlasName);  // with the atlas: "item/560"
 

@@ -27,10 +27,11 @@ class AssetBundleDownloader {
   MulAction<float> ProgressEvent;                             // 0 to 1
   MulAction<int32_t, int64_t, Ref<IFeedBack>> DownloadEvent;  // number of packages, and their bytes as far as known
 
-  // Each sets the two below, or throws an UpdateError.
-  Routine StartDownload_Streaming();  // only what comes with the app
-  Routine StartDownload_Caching();    // everything from the server
-  Routine StartDownload_Hybrid();     // from the server what the app hasn't got
+  // Each finds out which packages the client is to use, brings the cache up to date for them, and sets TargetManifest
+  // and ResultCaching. Throws an UpdateError when that fails.
+  Routine StartDownload_Streaming();  // uses only the packages that come with the app
+  Routine StartDownload_Caching();    // uses only the server's packages
+  Routine StartDownload_Hybrid();     // downloads from the server only what the app hasn't got
 
   const Ref<PackageManifest>& TargetManifest() const { return myTargetManifest; }
   const ABMetaNodes& ResultCaching() const { return myResultCaching; }  // to be opened from the cache

@@ -6,8 +6,8 @@
 class AssetBundleLoader {
  public:
   void Init(Ptr<const BundlePathParser> parser, Ref<PackageManifest> manifest);
-  Ref<AssetPackage> Open(const Text& name);  // none when it can't be opened: that is logged
-  // Damaged files of the cache are removed, so that the next start downloads them again.
+  Ref<AssetPackage> Open(const Text& name);  // null when it can't be opened, which is logged
+  // For a damaged package: removes its file from the cache, so that the next start downloads it again.
   void Discard(const Text& name);
 
  private:

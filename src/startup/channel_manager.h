@@ -21,9 +21,9 @@ struct ChannelManager {
   static const ServerConfig& CurrentServer();
 
   static Ptr<const ServerConfig> GetServer(int32_t id);
-  static void SetCurrentServer(int32_t id);  // of several with that id the last
-  static void ConfirmServer();               // the current one is taken again at the next start
-  static Text UpdateUrl();                   // where the store has the newest app
+  static void SetCurrentServer(int32_t id);
+  static void ConfirmServer();  // remembers the current server for the next start
+  static Text UpdateUrl();      // the address of the newest app in the store
 
  private:
   static const ServerConfig& GetDefaultServer();

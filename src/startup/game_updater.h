@@ -17,7 +17,7 @@ class GameUpdater : public Component {
   Event<const Text&> OnFailed;  // with the text for the player
   AssetBundleDownloader Downloader;
 
-  // One of the two events is raised at the end.
+  // Downloads, then prepares the assets and the scripts. At the end either OnSuccess or OnFailed is raised.
   void StartUpdate(std::string remoteUrl, LoadStrategy loadStrategy, bool useHotFix);
 
  private:

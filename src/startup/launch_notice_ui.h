@@ -1,12 +1,12 @@
 #pragma once
-// The notice panels of the launch screen.
+// Panels of the launch screen with a notice for the player.
 
 #include "engine/ui/buttons.h"
 #include "startup/server_list.h"
 
 class LaunchNoticeUI : public Component {
  public:
-  Event<> OnClose, OnConfirm;  // before the panel is hidden
+  Event<> OnClose, OnConfirm;  // The player has pressed a button. The panel is hidden after it.
 
   void Init(const UpdateNotice& notice);
   void Created() override;

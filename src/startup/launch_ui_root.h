@@ -28,7 +28,8 @@ class LaunchUIRoot : public SceneInstance<LaunchUIRoot> {
   void ServerChosen();
   void StartHotUpdate();
 
-  float myGetServerListInterval = 10;  // seconds between two looks at a server in maintenance
+  float myGetServerListInterval =
+      10;  // seconds until the server list is asked for again, while a server is in maintenance
   Text myNextScene = "Login";
   Weak<LaunchNoticeUI> myNoticeUI, myUpdateGameBtn;
   Weak<SelectServerMsg> mySelectServerMsg;
@@ -37,6 +38,6 @@ class LaunchUIRoot : public SceneInstance<LaunchUIRoot> {
   Weak<Button> myReTryBtn;
 
   LaunchState myState = LaunchState::None;
-  Text myErrStr;
-  RoutineSlot myWait;
+  Text myErrStr;       // what the present state tells the player
+  RoutineSlot myWait;  // for the next request of the server list
 };

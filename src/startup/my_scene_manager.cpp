@@ -87,7 +87,9 @@ void MySceneManager::OnPlayerConnect(bool enterLobby) {
 }
 
 void MySceneManager::OnSplashShow() {
-  if (!myTargetScene.empty()) Scenes::Load(std::exchange(myTargetScene, {}));
+  if (myTargetScene.empty()) return;
+  auto scene = std::exchange(myTargetScene, {});
+  Scenes::Load(scene);
 }
 
 void SplashScene::Started() {

@@ -9,14 +9,14 @@
 
 class MySceneManager : public SceneInstance<MySceneManager> {
  public:
-  bool myIsLoginError = false;  // a login has failed in this run: the login screen then asks for the servers anew
-  int32_t myUnshownError = 0;   // the error, when it failed in another scene, where nobody has told the player
-  bool myHasLostMatch = false;  // it failed during a match, which the next lobby looks for
+  bool myIsLoginError = false;  // a login has failed in this run, so the login screen asks for the servers anew
+  int32_t myUnshownError = 0;   // the error of a login that failed in another scene, where nobody could tell the player
+  bool myHasLostMatch = false;  // the login failed during a match; the next lobby looks whether that still goes on
   const Text& LoginScene() const { return myLoginScene; }
   const Text& LobbyScene() const { return myLobbyScene; }
   const Text& GameCompleteScene() const { return myGameCompleteScene; }
   const std::string& PreviousScene() const { return myPreviousScene; }  // before the last move
-  bool IsJustLogin() const;  // whether the lobby was entered from the login, and not from a match
+  bool IsJustLogin() const;  // the lobby was entered from the login, not from a match
 
   void EnterLobbyScene();
   void EnterGameScene();
@@ -43,7 +43,7 @@ class MySceneManager : public SceneInstance<MySceneManager> {
 
   Text myLoginScene = "Login", myLobbyScene = "NewLobby", mySplashScene = "Splash",
        myGameCompleteScene = "GameComplete";
-  Text myTargetScene;  // behind the splash
+  Text myTargetScene;  // loaded after the splash scene
   std::string myPreviousScene;
   std::deque<std::string> myPreviousScenes;  // the newest last
 };

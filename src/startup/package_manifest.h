@@ -1,5 +1,5 @@
 #pragma once
-// The list of a folder's packages, itself an asset of the package named like the folder.
+// The list of all packages in a folder. It is itself an asset, in the package that has the folder's name.
 
 #include "core/containers.h"
 #include "core/describe.h"

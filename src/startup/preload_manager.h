@@ -32,7 +32,8 @@ class PreloadManager : public SceneInstance<PreloadManager> {
   // Before the match has started; later nothing is to be dropped for a player who leaves.
   void OnGamePlayerRemove(const PlayerWeapons& player, const std::vector<PlayerWeapons>& others);
   void LoadCharacter(int32_t classId);
-  void UnloadCharacter(int32_t classId);  // with the next four others
+  // Unloads characters five at a time: this one waits until four more have been named.
+  void UnloadCharacter(int32_t classId);
 
   // Once the match has started, and whenever the player controls another character: the screens for
   // choosing one are not needed then.

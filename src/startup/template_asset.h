@@ -15,9 +15,10 @@ class Template : public RefCounted {
   Node* Root() const { return myRoot.get(); }
   Node* Copy(Node* parent = nullptr) const;
 
-  // The one that is in use already, else it is loaded; none when it is missing.
+  // Gives the template that is in use already, or loads it. Null when there is none of that path.
   static Ref<Template> Find(std::string_view path);
-  // For a template that refers to it, which keeps it; asked for by others it stays for good.
+  // The root of a template to which the template being read refers, and which lives as long as that one. Outside of
+  // reading a template, the result is kept for good.
   static Node* FindForReference(std::string_view path);
   // While one lives, what is referred to stays for good as well: for assets that outlive the template being read.
   struct KeepReferences {

@@ -17,9 +17,10 @@ struct VersionManager {
   static bool TryParseVersion(std::string_view version, int32_t& firstMainVersion, int32_t& secondMainVersion,
                               int32_t& hotfixVersion, int32_t& svnVersion);
   static int32_t GetHotFixVersion(std::string_view version);
-  // Against a server's version: 0, AAA_HOT_UPDATE, or AAA_FULL_UPDATE when only a new app helps.
+  // What this client must do for a server of that version: nothing (0), an update of its content (AAA_HOT_UPDATE), or
+  // to get a new app (AAA_FULL_UPDATE).
   static int32_t CheckVersion(std::string_view version);
-  // After an update to that version; counts from the next Init on.
+  // Remembers the version of the content after an update. It counts from the next Init on.
   static void SetHotFixVersion(std::string_view version);
 
   // These compare the first two parts as texts.

@@ -1,5 +1,8 @@
 #pragma once
-// The tables of which games the lobby offers, and when.
+// The tables that say which game modes the lobby offers, and when.
+//
+// A *list* is a way to play: ranked, for fun, private, against a boss … An *entry* is a card in the window of modes.
+// There are two tables of entries; the lobby shows those of the second one (GameEntryManager2).
 
 #include "core/table.h"
 #include "protocol/enums.h"
@@ -7,13 +10,18 @@
 ENUM(TeamLeaderType, TeamLeader, RowLeader)
 
 struct GameListConfig {
-  List<int32_t> GameList;
-  bool EnterByEntry = false;
+  List<int32_t> GameList;     // class ids of the games that can be played in this way
+  bool EnterByEntry = false;  // A team can only be made through an entry, while that is open.
+  // What a match costs the team's leader; nothing for CollectionType::None.
   CollectionType CostType = CollectionType::None;
   int32_t CostId = 0, CostCount = 0;
-  bool LeaderDismissTeam = false, IsMatchable = false, DismissTeamOnStartGame = false;
-  ::TeamLeaderType TeamLeaderType{};
-  bool RowLeaderDismissTeam = false, TeamAllowSwitchFaction = false, RecordGame = false;
+  bool LeaderDismissTeam = false;       // The team ends when its leader leaves.
+  bool IsMatchable = false;             // The servers look for opponents.
+  bool DismissTeamOnStartGame = false;  // The team ends when its match begins.
+  ::TeamLeaderType TeamLeaderType{};    // who starts: the team's leader, or the leaders of both sides together
+  bool RowLeaderDismissTeam = false;    // The team ends when the leader of a side leaves.
+  bool TeamAllowSwitchFaction = false;  // Members may sit down on the other side.
+  bool RecordGame = false;
   DESCRIBE(GameListConfig, GameList, EnterByEntry, CostType, CostId, CostCount, LeaderDismissTeam, IsMatchable,
            DismissTeamOnStartGame, TeamLeaderType, RowLeaderDismissTeam, TeamAllowSwitchFaction, RecordGame)
   COLUMN_NAMES(GameList = games, IsMatchable = matchable, DismissTeamOnStartGame = dismiss_team_start_game,
@@ -24,7 +32,8 @@ struct GameListManager {
   static Ptr<const GameListConfig> GetGameListConfig(GameListType type);
 };
 
-// ---- entries whose game changes with the time: those of one group take turns at its games
+// ---- The older entries, whose game changes with the time. The entries of a group take turns at the games of that
+// group.
 
 struct GameEntryInfo {
   int32_t Id = 0, GroupId = 0;
@@ -40,7 +49,7 @@ struct GameEntryManager {
   static int32_t EntryCount();
   static Ptr<const GameEntryInfo> GetGameEntfyInfo(int32_t id);
   static Ptr<const List<int32_t>> GetEntryByGroup(int32_t groupId);
-  static int32_t GetCurrentGameId(int32_t entryId, float& remainTime);
+  static int32_t GetCurrentGameId(int32_t entryId, float& remainTime);  // `remainTime`: seconds until the game changes
   static int32_t GetCurrentGameId(int32_t entryId);
 };
 struct GameGroupManager {
@@ -48,34 +57,36 @@ struct GameGroupManager {
   static Ptr<const List<int32_t>> GetGameGroup(int32_t groupId);
 };
 
-// ---- entries of one game each: some take turns at being ranked, the others have their days
+// ---- Entries of one game each. Some take turns at being ranked; the others are for fun, on certain days of the week.
 
 struct GameEntryInfo2 {
   int32_t Id = 0, GameClassId = 0;
-  bool AllowRanking = false;
-  List<int32_t> OpenDay;  // 0 is Sunday; none: every day
+  bool AllowRanking = false;  // The entry takes part in the turns at being ranked.
+  List<int32_t> OpenDay;      // days of the week, 0 is Sunday; open on every day if it is empty
   DESCRIBE(GameEntryInfo2, Id, GameClassId, AllowRanking, OpenDay)
   OPTIONAL_COLUMNS(OpenDay)
 };
-struct ExtraOpenInfo {
+struct ExtraOpenInfo {  // a time in which an entry is open on every day, as on a holiday
   int32_t EntryId = 0;
   DateTime StartDate, EndDate;
-  Text Reason;  // a key
+  Text Reason;  // key of the text that tells why
   DESCRIBE(ExtraOpenInfo, EntryId, StartDate, EndDate, Reason)
   COLUMN_NAMES(EntryId = id, StartDate = date_start, EndDate = date_end)
 };
 struct GameEntryManager2 {
-  static constexpr int32_t RankingCount = 2;
-  static constexpr float RankingInterval = 1800;
+  static constexpr int32_t RankingCount = 2;                 // so many entries are ranked at the same time
+  static constexpr float RankingInterval = 1800;             // seconds until the next one takes its turn
   static inline List<int32_t> RankingEntryIds, JoyEntryIds;  // ascending
 
   static void Init();
   static Ptr<const GameEntryInfo2> GetGameEntfyInfo(int32_t id);
-  // Ranking or Joy, and the seconds until that changes; -1 for never.
+  // Whether the entry is ranked now (Ranking) or played for fun (Joy). `remainTime` gets the seconds until that
+  // changes, -1 if it never does.
   static GameListType GetCurrentGameListType(int32_t entryId, float& remainTime);
   static GameListType GetCurrentGameListType(int32_t entryId);
   static Ptr<const List<ExtraOpenInfo>> GetExtraOpenInfos(int32_t entryId);
-  // At the servers' local time.
+  // `dateTime` is in the servers' local time. `extraOpenMsg` gets the key of the reason if the entry is open only
+  // because of an ExtraOpenInfo, else it is absent.
   static bool IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg);
   static bool IsOpen(const GameEntryInfo2& info, DateTime dateTime);
 };

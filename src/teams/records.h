@@ -1,4 +1,5 @@
 #pragma once
+// Records of requests, replies and pushes about teams, and of those that start and leave a match.
 
 #include "protocol/enums.h"
 #include "protocol/message_bases.h"

@@ -4,22 +4,26 @@
 
 struct TeamPlayerInfo;
 
-// The lobby's news of the player's team, MeManager::MainTeam(), each told after the team has changed.
+// Tells the lobby's windows what happens to the player's team, MeManager::MainTeam(). Each event is raised after the
+// team has changed, except OnBeforeKicked.
 class TeamManager : public SceneInstance<TeamManager> {
  public:
-  Event<> OnTeamCreate, OnTransfer;                                // the session has another team
-  Event<const Ref<TeamPlayerInfo>&, int32_t, int32_t> OnTeamJoin;  // faction, seat
-  Event<int32_t> OnTeamLeave;                                      // another player's id
-  Event<int32_t, int32_t> OnTeamSit;                               // playerId, seat
-  Event<int32_t, int32_t> OnTeamSwitch;                            // playerId, targetPlayerId
-  Event<int32_t> OnAskTeamSit;                                     // who asks for the player's seat
-  Event<> OnBeforeKicked, OnKicked;                                // the first while he still has the team
-  Event<bool, int32_t, int32_t> OnReadyChanged;                    // of all at once, or faction and seat
-  Event<const Text&, bool> OnDismissed;                            // the reason's key; whether screens close at once
-  Event<int32_t, bool> OnRowComplete;                              // faction
-  Event<bool> OnAudienceFactionChange;                             // whether there is an audience now
+  Event<> OnTeamCreate;  // The player has a team, or after a lost link the server has sent it anew.
+  Event<> OnTransfer;    // The team has changed as a whole: it plays another game.
+  Event<const Ref<TeamPlayerInfo>&, int32_t, int32_t> OnTeamJoin;  // a new member, his faction and seat
+  Event<int32_t> OnTeamLeave;                                      // id of another member who has left
+  Event<int32_t, int32_t> OnTeamSit;                               // a member's id, and his new seat
+  Event<int32_t, int32_t> OnTeamSwitch;                            // ids of two members who have changed seats
+  Event<int32_t> OnAskTeamSit;                                     // id of the member who wants the player's seat
+  Event<> OnBeforeKicked;  // The player is about to lose his team, by leaving it as well: it is still there.
+  Event<> OnKicked;        // The player no longer has a team.
+  Event<bool, int32_t, int32_t>
+      OnReadyChanged;                    // True: several members at once. False: the one of this faction and seat.
+  Event<const Text&, bool> OnDismissed;  // key of the reason; whether the team's window closes at once
+  Event<int32_t, bool> OnRowComplete;    // a side's faction, and whether it is ready to start
+  Event<bool> OnAudienceFactionChange;   // whether the team has seats for an audience now
 
-  Node* PopupTeamPanel();  // the window that fits the team; none when none opens at once
+  Node* PopupTeamPanel();  // Opens the window that fits the team. Null if it has none, or if that opens later.
   void HandleQRCode(std::string_view content);
   void JoinTeamSuccess();
 
@@ -27,6 +31,6 @@ class TeamManager : public SceneInstance<TeamManager> {
   COMPONENT(TeamManager, Component, myClassIdList, myTeamPanelNameList)
 
  private:
-  List<int32_t> myClassIdList;  // games with a window of their own
-  List<Text> myTeamPanelNameList;
+  List<int32_t> myClassIdList;     // class ids of games whose teams have a window of their own
+  List<Text> myTeamPanelNameList;  // the names of those windows, in the same order
 };

@@ -1,5 +1,6 @@
 #include "teams/team_requests.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "core/language_manager.h"
 #include "lobby/records.h"
@@ -54,7 +55,6 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
   req->condition = condition;
   auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
     switch (errCode) {
-      case ErrCode::PLAYER_IN_GAME:
       case ErrCode::TEAM_NOT_EXISTS:
       case ErrCode::TEAM_NOT_IDLE:
       case ErrCode::TEAM_NOT_SUITABLE_TEAM:
@@ -121,7 +121,7 @@ void OperPlayerTeamReady::DoOperation(bool ready, Callback<void()> callback) {
 }
 
 void OperPlayerTeamInvite::DoOperation(int32_t playerId, Callback<void()> callback) {
-  MeManager::MainPlayer()->AddRecentlyPlayer(playerId);
+  Me().AddRecentlyPlayer(playerId);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_INVITE, MakeTargetRequest<PlayerTeamInviteRequest>(playerId), ShowError,
                           callback);
 }

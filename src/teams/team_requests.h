@@ -8,12 +8,12 @@
 struct LobbyGameListResponse;
 
 struct OperPlayerTeamCreate {
-  // -1 is no entry and any faction.
+  // `entryId` -1: without an entry. `faction` -1: any. `costId`: the item that a match costs, 0 for none.
   static void DoOperation(int32_t gameClassId, GameListType type, int32_t entryId, int32_t faction, int32_t costId,
                           Callback<void()> callback = {});
 };
 struct OperPlayerTeamJoin {
-  // Team -1 is any published one that meets the condition. The session has the team when the callback comes.
+  // `teamId` -1 joins any published team that meets the condition. When `callback` comes, MeManager has the team.
   static void DoOperation(int32_t teamId, int32_t faction, const Ref<TeamPlayerGetPublishDataRequest>& condition,
                           Callback<void()> callback, Callback<void(int32_t errCode)> failedCallback = {});
 };
@@ -44,7 +44,7 @@ struct OperPlayerTeamReady {
   static void DoOperation(bool ready, Callback<void()> callback = {});
 };
 
-// ---- of these it is shown
+// ---- a refusal of these is shown
 struct OperPlayerTeamInvite {
   static void DoOperation(int32_t playerId, Callback<void()> callback = {});
 };
@@ -80,9 +80,12 @@ struct OperStartGame {  // a refusal is shown
                           int32_t weaponClassId, Callback<void(int32_t errCode)> callback = {});
   static void DoOperation(const Ref<PlayerStartGameRequest>& req, Callback<void(int32_t errCode)> callback = {});
 };
-struct OperExitGame {  // whatever the reply says, the client forgets the match
+// Leaves the match. The client forgets it even if the server refuses, but not if the link is lost: the server then
+// still keeps the player's seat.
+struct OperExitGame {
   static void DoOperation(Callback<void(int32_t errCode)> callback = {});
 };
+// Asks to be let into the match again that the player is still in, after a restart or a lost link.
 struct OperResumeGame {
   static void DoOperation(Callback<void(int32_t errCode)> callback = {});
 };

@@ -1,3 +1,6 @@
+// The seats of a team: who sits where, who leads, and who may start. These are the methods of Team and TeamRow, which
+// model/team.h declares.
+
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/team.h"

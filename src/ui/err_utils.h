@@ -1,11 +1,15 @@
 #pragma once
+// Errors of servers as windows and texts for the player.
+
 #include "protocol/message_bases.h"
 
 struct ErrUtils {
-  // For errors by which the player is shut out for a while: until when and why, as far as the reply tells.
+  // Tells a player who is shut out for a while until when and why, as far as the reply says it.
   static void ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep);
-  // Some numbers belong to two families of errors: this tells the one whose names begin so.
+  // Some error codes are used twice, by two families of errors. Gives the text of the one whose name begins with
+  // `family`.
   static Text GetErrorText(int32_t errCode, std::string_view family);
-  // For requests that go out by themselves: of a lost link the reconnection tells, and the next one makes up for them.
+  // For requests that the client sends without the player's doing. A lost link isn't shown here, as the reconnection
+  // tells the player of it, and the next such request makes up for this one.
   static void ShowErrorUnlessOffline(int32_t errCode);
 };

@@ -1,5 +1,6 @@
 #pragma once
-// The parts of a screen, any of which a template may leave out.
+// Changes the parts of a screen (engine/component.h). A part that its template lacks is passed over: only those behind
+// `Optional` can be missing.
 
 #include "core/callback.h"
 #include "engine/node.h"
@@ -19,10 +20,12 @@ struct Parts {
   static void Show(const List<Weak<T>>& parts, bool shown) {
     for (auto& part : parts) Show(part, shown);
   }
+  // Shows one of them and hides the others; an index outside of the list hides all.
   template <class T>
-  static void ShowOnly(const List<Weak<T>>& parts, int at) {
-    for (int i = 0; i < parts.Count(); ++i) Show(parts[i], i == at);
+  static void ShowOnly(const List<Weak<T>>& parts, int shownIndex) {
+    for (int i = 0; i < parts.Count(); ++i) Show(parts[i], i == shownIndex);
   }
+  // Its own switch; a node above it may still be hidden.
   static bool IsShown(const Weak<Node>& part) { return part && part->IsActiveSelf(); }
   static void SetText(const Weak<Label>& label, const Text& text) {
     if (label) label->text = text;
@@ -31,9 +34,5 @@ struct Parts {
     if (part) part->color = color;
   }
   static void SetSprite(const Weak<Picture>& part, const Text& sprite);
-  static void Play(const Weak<Animator>& part, const Text& state, int layer = 0);  // unless no state is named
-  template <class T, class F>
-  static void Bind(const Weak<Button>& button, T* owner, F operation) {
-    if (button) button->OnClick.Add(owner, std::move(operation));
-  }
+  static void Play(const Weak<Animator>& part, const Text& state, int layer = 0);  // nothing for an empty state
 };

@@ -12,8 +12,10 @@ class PlayerUIBase : public Component {
   COMPONENT(PlayerUIBase, Component)
 
  protected:
-  virtual void Init() {}                // once there is a player record, before the first update
-  virtual void HandlePlayerUpdate() {}  // then, and whenever the record was replaced
+  // Called once, when the component has started and there is a player's record.
+  virtual void Init() {}
+  // Called after Init, and whenever the client gets another record of the player, as after a reconnect.
+  virtual void HandlePlayerUpdate() {}
 
  private:
   void MeManager_OnPlayerUpdate();

@@ -1,4 +1,6 @@
 #pragma once
+// What the windows and widgets of `ui` need of the features above them.
+
 #include <optional>
 
 #include "core/callback.h"
@@ -17,7 +19,7 @@ struct CollectionLook {
 };
 struct PriceLook {
   int32_t list = -1, current = -1;  // without and with discount; -1 is none
-  float discount = 1;
+  float discount = 1;               // the part of the list price that is to be paid
 };
 
 // What windows ask of the parts above them. Their owners fill in their lines when the client starts.

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-// Numbers that tell the parts of a user interface apart.
+// Numbers by which parts of a user interface are told apart; each call gives a new one.
 struct UiUniqueID {
   static int32_t QueryUniqueID() { return ++NextID; }
 

@@ -69,7 +69,8 @@ void UIUtils::EnableButton(Button& button, bool enable) {
 
 UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
   for (auto* child : parent.Children())
-    if (child != &shape && Clicks::KeepIfPressed(*child)) break;  // it has become the last one
+    if (child != &shape && Clicks::KeepIfPressed(*child))
+      break;  // That child is the last one now; no other is pressed.
   if (empty || shape.Parent() != &parent) return;
   if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
   shape.SetActive(false);
@@ -183,7 +184,7 @@ void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& fr
     if (frame.max[axis] > 0) size[axis] = std::min(size[axis], frame.max[axis]);
   }
   SetSize(outer, size, align);
-  content = inner.rect->Size();  // it may follow the frame's
+  content = inner.rect->Size();  // anew, as it may have changed with the frame's
   float x = width ? (content.x - size.x) * 0.5f + frame.left : inner.LocalPosition().x;
   float y = height ? (content.y - size.y) * 0.5f + frame.bottom : inner.rect->Position().y;
   inner.SetLocalPosition({x, y, 0});
@@ -201,13 +202,13 @@ void UIUtils::SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, 
 
 void UIUtils::Align(Node& source, const Node& target, PosType posType, float distance) {
   struct Side {
-    int corners[2];
-    Vector2 away;
+    int corners[2];  // the ends of that edge of the target
+    Vector2 away;    // the direction from the target to the source
   };
   constexpr Side kSides[] = {{{0, 1}, {-1, 0}}, {{2, 3}, {1, 0}}, {{1, 2}, {0, 1}}, {{0, 3}, {0, -1}}};
-  auto& [at, away] = kSides[static_cast<size_t>(posType)];
+  auto& [edge, away] = kSides[static_cast<size_t>(posType)];
   auto corners = target.rect->WorldCorners();
-  Vector3 scale = source.Scale(), middle = (corners[at[0]] + corners[at[1]]) * 0.5f;
+  Vector3 scale = source.Scale(), middle = (corners[edge[0]] + corners[edge[1]]) * 0.5f;
   Vector2 gap = source.rect->Size() * 0.5f + Vector2{distance, distance};
   source.SetPosition(middle + Vector3{away.x * gap.x * scale.x, away.y * gap.y * scale.y, 0});
 }

@@ -115,14 +115,15 @@ TEST_F(Account, TheIdentityCardTellsWhoIsAMinor) {
     Wait(0.3);
     SavePicture("account_center");
     Click("AccountCenterPanel/ConfirmBtn");
-    ASSERT_TRUE(WaitFor("MessageDialog")) << card;
-    auto* told = level == Uncertified ? "PLAYER_ID_VERIFY_FAILED" : "id_verified";
-    EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetText(told)) << card;
+    bool failed = level == Uncertified;
+    auto told = LanguageManager::GetText(failed ? "PLAYER_ID_VERIFY_FAILED" : "id_verified");
+    auto* where = failed ? "MessageDialog/Content" : "SystemMsgPanel/MsgText";
+    ASSERT_TRUE(WaitUntil([&] { return TextOf(where) == told && Me().CPLevel == level; }, 10)) << card;
     EXPECT_EQ(IsOpen("AccountCenterPanel"), level == Uncertified) << "he may correct it";
-    EXPECT_EQ(Me().CPLevel, level) << card;
     EXPECT_EQ(MeOnServer().CPLevel, level) << card;
+    if (!failed) continue;
     CloseWindow();
-    if (level == Uncertified) CloseWindow();
+    CloseWindow();
   }
   EXPECT_EQ(Me().Diamond(), diamonds + 50) << "once";
 }

@@ -1,4 +1,6 @@
 #include "battle/actions/action_agent.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/bubbles.h"
 #include "collection/collection_manager.h"
 #include "collection/collection_requests.h"
 #include "lobby/extra_animation_manager.h"
@@ -254,6 +256,78 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
     SavePicture(window);
     Click(std::string(window) + "/CloseButton");
   }
+}
+
+TEST_F(MatchScreen, ATouchBesideTheWheelClosesItAndDoesItsWork) {
+  StandsAmongIdleRobots();
+  Click("EmotionBtn/Open");
+  ASSERT_TRUE(FindVisible("EmotionBtn/Wheel"));
+  Click("VoiceBtn/Btn");
+  EXPECT_FALSE(FindVisible("EmotionBtn/Wheel"));
+  EXPECT_TRUE(FindVisible("VoiceBtn/MsgList"));
+}
+
+TEST_F(MatchScreen, WhatHeHasOpenedLiesOverTheWordThatHeIsOut) {
+  StandsAmongIdleRobots();
+  Click("SettingBtn");
+  ASSERT_TRUE(WaitFor("SettingPanel"));
+  HeroOnServer().Hurt(1'000'000);
+  ASSERT_TRUE(WaitFor("MeRelivePanel"));
+  auto& top = *WindowManager::Instance()->GetTopWindow();
+  EXPECT_EQ(top.node->name, "SettingPanel");
+  SavePicture("out_below_settings");
+  ASSERT_TRUE(WaitUntil([] { return !FindVisible("MeRelivePanel"); }, 10));
+  EXPECT_TRUE(FindVisible("SettingPanel"));
+
+  top.myFullscreen = true;
+  Wait(4);  // nobody is hurt just after he is back
+  HeroOnServer().Hurt(1'000'000);
+  Wait(1);
+  EXPECT_FALSE(FindVisible("MeRelivePanel")) << "it is covered";
+  ASSERT_TRUE(WaitUntil([] { return !IsDead(); }, 10));
+  CloseWindow();
+  Wait(0.3);
+  EXPECT_FALSE(FindVisible("MeRelivePanel") || FindVisible("SettingPanel")) << "he is back, so it is over";
+}
+
+TEST_F(MatchScreen, BubblesStayInTheFreePartOfTheScreen) {
+  StandsAmongIdleRobots();
+  auto& bubbles = *BubbleDialogManager::Instance();
+  Node& freeArea = *FindVisible("BubbleSlot");
+  for (Vector3 beyond : {Vector3{0, 30, 0}, {-30, 0, 0}, {30, -30, 0}}) {
+    bubbles.PopupTextDialog("Don't go back empty-handed!", *Hero()->node, true, 2);
+    FindVisible("Speech")->Get<AttachToObjUI>()->myOffset = beyond;
+    Wait(0.6);
+    for (Vector3 corner : FindVisible("Speech/BG")->rect->WorldCorners()) {
+      Vector3 within = freeArea.ToLocal(corner);
+      Rect area = freeArea.rect->Area();
+      EXPECT_TRUE(within.x > area.x - 1 && within.x < area.Right() + 1 && within.y > area.y - 1 &&
+                  within.y < area.Top() + 1)
+          << within.x << ", " << within.y;
+    }
+  }
+}
+
+TEST_F(MatchScreen, ABubbleThatIsSkippedAgainGoesAllTheSame) {
+  StandsAmongIdleRobots();
+  int ended = 0;
+  BubbleDialogManager::Instance()->PopupEmojiTextDialog(nullptr, "Hello!", *Hero()->node, {}, 0, 5, [&] { ++ended; });
+  Wait(0.5);
+  auto skip = [] { FindVisible("EmojiSpeech")->Get<AttachEmojiBubbleDialog>()->Skip(); };
+  skip();
+  Wait(0.2);
+  skip();
+  Wait(0.2);  // it fades for 0.3 s
+  EXPECT_FALSE(FindVisible("EmojiSpeech"));
+  EXPECT_EQ(ended, 1);
+}
+
+TEST_F(MatchScreen, ANetIsSeenOverWhoHoldsIt) {
+  constexpr int32_t kButterflyNet = 346;
+  StandsAmongIdleRobots();
+  EXPECT_FALSE(FindVisible("AttachSlot/Caught/Content"));
+  Receives(kButterflyNet);
+  EXPECT_TRUE(FindVisible("AttachSlot/Caught/Content"));
 }
 
 TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {

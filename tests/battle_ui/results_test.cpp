@@ -1,6 +1,6 @@
 // Results that no server should send: none may keep the player from the lobby.
 
-#include "battle_ui/results/match_data.h"
+#include "battle_ui/results/match_table.h"
 #include "battle_ui/results/team_panels.h"
 #include "engine/template.h"
 #include "model/character_info.h"
@@ -9,6 +9,7 @@
 #include "model/game_manager.h"
 #include "model/records.h"
 #include "progression/award_manager.h"
+#include "server/rewards.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -81,6 +82,41 @@ TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
   leaves("PunishPanel", "ConfirmBtn");
   WindowManager::Open<GameGuideCompletePanel>()->Init({}, {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
   leaves("GameGuideCompletePanel", "CloseBtn");
+}
+
+TEST_F(ResultWindows, TheBestPlayerIsPraisedForWhatCountedInTheMode) {
+  ASSERT_TRUE(EnterLobby());
+  struct Case {
+    GameType mode;
+    int32_t CharacterCompleteInfo::* count;
+    std::string_view key;
+  };
+  using Info = CharacterCompleteInfo;
+  for (auto& [mode, count, key] : {Case{GameType::TeamMine, &Info::TotalCoinCount, "feat_gems"},
+                                   {GameType::TeamStar, &Info::CoinCount, "feat_stars"},
+                                   {GameType::TeamBall, &Info::BallPointCount, "feat_goals"},
+                                   {GameType::TeamC4, &Info::DisposeC4Count, "feat_defused"},
+                                   {GameType::TeamNormal, &Info::KillCount, "feat_knockouts"}}) {
+    auto mvp = New<CharacterCompleteInfo>();
+    mvp->GameType = mode;
+    mvp->KillCount = 3;
+    (*mvp).*count = 13;
+    auto panel = WindowManager::Open<GameCompleteMvpPanel>();
+    panel->Init(*mvp, {});
+    EXPECT_EQ(TextOf("GameCompleteMvpPanel/Feat"), LanguageManager::GetText(key, 13));
+    WindowManager::Instance()->DestroyWindow("GameCompleteMvpPanel");
+    Wait(0.1);
+  }
+}
+
+TEST_F(ResultWindows, APenaltyForConductTellsItsReasonBeforeTheStarGoes) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::Score] = Const::PROTECT_RANK_STAR + 2;
+  TakeStar(server, MeOnServer());
+  ASSERT_TRUE(WaitFor("PunishPanel"));
+  EXPECT_FALSE(FindVisible("RankChangePanel"));
+  Click("PunishPanel/ConfirmBtn");
+  EXPECT_TRUE(WaitFor("RankChangePanel"));
 }
 
 struct TeamResult : OddResult {};

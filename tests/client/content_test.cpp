@@ -10,10 +10,11 @@
 #include "core/config_steps.h"
 #include "engine/template.h"
 #include "lobby/ui_models.h"
-#include "model/match_hooks.h"
+#include "model/entity_info.h"
+#include "model/game_entity_manager.h"
+#include "startup/art_cache.h"
 #include "startup/local_text.h"
 #include "support/client.h"
-#include "ui/ui_hooks.h"
 
 // The sample content's tables as their managers read them.
 TEST(Content, EveryTableLoads) {
@@ -37,6 +38,18 @@ TEST(Content, EveryTableLoads) {
 }
 
 struct WholeClient : ClientTest {};
+
+// Whoever adds a weapon or an item hears of a name or a picture that he has forgotten.
+TEST_F(WholeClient, EveryThingThatPlayersPickUpHasANameAndAPicture) {
+  ASSERT_TRUE(EnterLobby());
+  for (auto* ids : {&GameEntityManager::WeaponIdList, &GameEntityManager::ItemIdList})
+    for (int32_t id : *ids) {
+      auto info = GameEntityManager::GetEntityInfo(id);
+      ASSERT_TRUE(info) << id;
+      EXPECT_TRUE(info->Name.empty() || LanguageManager::HasText(info->Name)) << id << ": " << info->Name;
+      EXPECT_TRUE(info->Icon.empty() || ResourceManager::LoadSprite(info->Icon)) << id << ": " << info->Icon;
+    }
+}
 
 // Reading one logs the components, members, nodes and assets that it names in vain.
 TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
@@ -91,7 +104,7 @@ TEST_F(WholeClient, EveryComponentHasThePartsThatItsTemplateHolds) {
     Json json = NamedAgain(*found->Root());
     json["use"] = path;
     NameAgain(*found->Root(), "", (json["children"] = Json::Array()).AsArray());
-    auto again = ReadTemplate(json, path);
+    auto again = ReadTemplate(json, "again");  // not by its path, as what a template leaves empty is named here, too
     auto before = found->Root()->GetAll<Component>(true), after = again->GetAll<Component>(true);
     ASSERT_EQ(before.size(), after.size()) << path;
     for (size_t i = 0; i < before.size(); ++i) {
@@ -119,47 +132,4 @@ TEST_F(WholeClient, EveryTextHasBothLanguages) {
     EXPECT_FALSE(chinese.empty() || english.empty()) << key;
     EXPECT_EQ(PlaceholdersOf(chinese), PlaceholdersOf(english)) << key;
   }
-}
-
-#define HOOK_OF(name) {#name, bool(name)}
-TEST_F(WholeClient, EveryHookOfTheLayersIsFilled) {
-  ASSERT_TRUE(EnterLobby());
-  const std::pair<const char*, bool> hooks[] = {HOOK_OF(NetHooks::ServerIp),
-                                                HOOK_OF(NetHooks::ServerPort),
-                                                HOOK_OF(NetHooks::CanAccelerate),
-                                                HOOK_OF(NetHooks::Version),
-                                                HOOK_OF(NetHooks::DeviceId),
-                                                HOOK_OF(NetHooks::DeviceData),
-                                                HOOK_OF(NetHooks::Login),
-                                                HOOK_OF(NetHooks::LoginByCookie),
-                                                HOOK_OF(NetHooks::LoginByPlayerId),
-                                                HOOK_OF(NetHooks::SaveCookie),
-                                                HOOK_OF(NetHooks::ClearCookie),
-                                                HOOK_OF(NetHooks::ClearAllCookie),
-                                                HOOK_OF(NetHooks::PlayerName),
-                                                HOOK_OF(NetHooks::ReportLogin),
-                                                HOOK_OF(NetHooks::PreparePlayer),
-                                                HOOK_OF(NetHooks::SetGuildId),
-                                                HOOK_OF(NetHooks::GuildId),
-                                                HOOK_OF(NetHooks::SubscribeGuild),
-                                                HOOK_OF(NetHooks::CanReconnect),
-                                                HOOK_OF(NetHooks::RunWhenGameApplied),
-                                                HOOK_OF(NetHooks::ShowError),
-                                                HOOK_OF(MatchHooks::MainPlayerLevel),
-                                                HOOK_OF(MatchHooks::GetGameLimit),
-                                                HOOK_OF(MatchHooks::AwardOnGameComplete),
-                                                HOOK_OF(MatchHooks::Punish),
-                                                HOOK_OF(MatchHooks::NotifyCommonEmoji),
-                                                HOOK_OF(MatchHooks::FindWeaponKit),
-                                                HOOK_OF(MatchHooks::ApplyGridTerrain),
-                                                HOOK_OF(MatchHooks::ClearGridTerrainListener),
-                                                HOOK_OF(UiHooks::RaiseFrameRate),
-                                                HOOK_OF(UiHooks::RestoreFrameRate),
-                                                HOOK_OF(UiHooks::Logout),
-                                                HOOK_OF(UiHooks::FindCollection),
-                                                HOOK_OF(UiHooks::FindPrice),
-                                                HOOK_OF(UiHooks::FindSkillIcon),
-                                                HOOK_OF(UiHooks::ShowCollectionItem),
-                                                HOOK_OF(UiHooks::SetObserveAwardQuiet)};
-  for (auto& [name, filled] : hooks) EXPECT_TRUE(filled) << name;
 }

@@ -109,6 +109,24 @@ TEST_F(Server, APhoneHasOnePasswordUntilItsCodeGivesAnother) {
   EXPECT_EQ(logsIn("138", "second"), 0);
 }
 
+TEST_F(Server, NewCodesGiveNoNewGuesses) {
+  auto& logins = server.logins;
+  logins.Register("138", "first");
+  Text code = logins.CreateCode("138");
+  EXPECT_EQ(logins.CreateCode("138"), "") << "within 30 seconds";
+  for (int guess = 0; guess < 5; ++guess) EXPECT_ANY_THROW(logins.ResetPassword("138", "stolen", "wrong"));
+  clock.Advance(30'000);
+  code = logins.CreateCode("138");
+  EXPECT_ANY_THROW(logins.ResetPassword("138", "second", code));
+  clock.Advance(570'000);
+  logins.ResetPassword("138", "second", code);
+
+  clock.Advance(30'000);
+  code = logins.CreateCode("138");
+  clock.Advance(600'000);
+  EXPECT_ANY_THROW(logins.ResetPassword("138", "third", code)) << "the code is too old";
+}
+
 // As after a link that broke before the answer came.
 TEST_F(Server, ARequestThatComesTwiceCountsOnce) {
   ASSERT_TRUE(EnterLobby());

@@ -73,6 +73,33 @@ TEST_F(Saving, ADamagedDatabaseCostsNoMoreThanItsLastChanges) {
   EXPECT_GT(told, rounds / 4);
 }
 
+// As after a crash: the last changes still stand in the journal alone.
+TEST_F(Saving, ADamagedJournalIsTold) {
+  ExpectError("server.db has a damaged journal");
+  auto killed = dataFolder / "killed";
+  int64_t saved = 0;
+  {
+    LocalServer server(0, dataFolder / "whole");
+    for (int change = 0; change < 20; ++change) {
+      server.GetPlayer(101 + change).PlayerItemAdd(PlayerItemType::Money, 1, DCSourceOperate::Official);
+      server.Save();
+    }
+    saved = Money(server);
+    fs::copy(dataFolder / "whole", killed);
+  }
+  std::minstd_rand chance(1);
+  for (int round = 0; round < 12; ++round) {
+    fs::remove_all(folder);
+    fs::copy(killed, folder);
+    if (round > 0) Damage(folder / "server.db-wal", chance() % fs::file_size(folder / "server.db-wal"));
+    size_t errors = logged.Errors().size();
+    LocalServer server(0, folder);
+    bool hasTold = logged.Errors().size() > errors;
+    if (!hasTold) EXPECT_EQ(Money(server), saved) << round;
+    if (round == 0) EXPECT_FALSE(hasTold);
+  }
+}
+
 TEST_F(Saving, ALostDatabaseAndOneWhoseCopyIsDamagedTooDontKeepTheServerFromStarting) {
   ExpectError("server.db is damaged");
   {

@@ -23,7 +23,7 @@ namespace {
 
 class Storm : public GameServerTest, public testing::WithParamInterface<std::string> {
  protected:
-  Storm() { ExpectError(""); }
+  Storm() : GameServerTest(OnDisk) { ExpectError(""); }
 
   size_t Below(size_t count) { return myChance() % count; }
   auto OneOf(const auto& choices) { return choices[Below(std::size(choices))]; }

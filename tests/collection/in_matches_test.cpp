@@ -10,7 +10,7 @@
 #include "model/formula.h"
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "server/rewards.h"
 #include "support/client_match.h"
 

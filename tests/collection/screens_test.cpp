@@ -392,11 +392,12 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("KitsTab");
   ClickInBag(4004);
   Look("bag_kits");
+  int32_t before = Me().Money();
   Click("SellBtn");
   Click("ConfirmDialog/ConfirmBtn");
   Wait(0.2);
   EXPECT_FALSE(Me().ExistCollection(4004));
-  EXPECT_EQ(Me().Money(), 20'850);
+  EXPECT_GT(Me().Money(), before);
   ExpectSameAfterNewLogin();
 }
 

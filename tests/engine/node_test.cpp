@@ -4,6 +4,7 @@
 
 #include "engine/register.h"
 #include "engine/world.h"
+#include "support/core.h"
 
 namespace {
 
@@ -68,6 +69,13 @@ class Doer : public Component {
   }
 };
 REGISTER_COMPONENT(Doer)
+
+class Panel : public Component {
+ public:
+  Weak<Node> myTitle, myHint;
+  COMPONENT(Panel, Component, myTitle, Optional, myHint)
+};
+REGISTER_COMPONENT(Panel)
 
 struct Scene : testing::Test {
   void SetUp() override { sLog.clear(); }
@@ -280,6 +288,18 @@ TEST_F(Scene, TemplatesAreReadFromText) {
   EXPECT_EQ(Heard(), "");
   copy->SetActive(true);
   EXPECT_TRUE(Heard().starts_with("panel:created row:created cell:created "));
+}
+
+TEST_F(Scene, ATemplateLacksOnlyWhatIsOptional) {
+  auto errorsOf = [](const char* json) {
+    LogLines log;
+    ReadTemplate(Json::Parse(json), "UI/Panel");
+    return log.Errors();
+  };
+  EXPECT_EQ(errorsOf(R"({"Panel": {}, "children": [{"name": "Title"}]})"), std::vector<std::string>());
+  auto misnamed = errorsOf(R"({"Panel": {}, "children": [{"name": "Titel"}, {"name": "Hint"}]})");
+  ASSERT_EQ(misnamed.size(), 1u);
+  EXPECT_NE(misnamed[0].find("UI/Panel:1: Panel.myTitle finds no node \"Title\""), std::string::npos) << misnamed[0];
 }
 
 TEST_F(Scene, ATemplateMayNeedAnotherOneOnTheWay) {

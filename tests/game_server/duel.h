@@ -2,7 +2,7 @@
 // The player's hero and a foe who stands still, alone in the garden.
 
 #include "game_server/fixture.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 
 struct Duel : GameServerTest {
   sim::Fighter *me = nullptr, *foe = nullptr;

@@ -10,7 +10,9 @@ struct GameServerTest : ClientMatchTest {
   GameService& games = server.Get<GameService>();
   std::optional<MatchResult> result;
 
-  GameServerTest() { games.OnMatchFinished.Add(this, &GameServerTest::Finished); }
+  explicit GameServerTest(ServerData serverData = InMemory) : ClientMatchTest(serverData) {
+    games.OnMatchFinished.Add(this, &GameServerTest::Finished);
+  }
   void Finished(const MatchResult& finished) { result = finished; }
 
   static MatchOrder OrderOf(int32_t gameClassId) {

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "battle_ui/hud/game_ui.h"
-#include "battle_ui/results/match_data.h"
+#include "battle_ui/results/match_table.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
 #include "model/game_modes.h"

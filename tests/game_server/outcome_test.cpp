@@ -8,8 +8,8 @@
 #include "model/game_modes.h"
 #include "net/local_event_manager.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
-#include "server/game/scenery.h"
+#include "server/game/match_shop.h"
+#include "server/game/weapon_body.h"
 #include "server/rewards.h"
 #include "support/other_match_client.h"
 
@@ -48,7 +48,7 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
   messages.OnShowBattleEffect.Add(&listener, [&](bool, bool, int32_t) { ++effects; });
   auto knocksOut = [&](double later) {
     Wait(later);
-    Mine().CountKill(foe, {{&MyFighter(), Mine().Now(), foe.self.GetProp(PropType::MaxHp) * 3 / 4}});
+    Mine().CountKill(foe, {{&MyFighter(), Mine().Now(), 1, 0.75f}});
     Wait(0.2);
   };
   for (double later : {1, 9, 2, 9, 9}) knocksOut(later);
@@ -103,6 +103,32 @@ TEST_F(Outcome, GoalsCountForThePoints) {
   EXPECT_TRUE(std::ranges::find(result->lines, mate.player, &MatchResult::Line::player)->mvp);
 }
 
+TEST_F(Outcome, HelpAndPlantsCountForThePointsAndMonstersDont) {
+  constexpr int32_t kCrab = 901;
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(4)));
+  StopRobots();
+  auto& crab = dynamic_cast<sim::Fighter&>(Mine().Spawn(kCrab, {}));
+  Mine().CountKill(crab, {{&MyFighter(), Mine().Now(), 1}});
+  EXPECT_EQ(Mine().SeatOf(Me().Id)->data->KillCount, 0);
+
+  std::vector<sim::Seat*> own;
+  for (auto& seat : Mine().seats)
+    if (seat.Faction() == 0) own.push_back(&seat);
+  auto& bomb = Mine().game.To<GameTeamC4>();
+  own[0]->data->KillCount = 3;
+  own[1]->data->KillCount = 3;
+  own[1]->data->HelpCount = 5;
+  own[2]->data->KillCount = 1;
+  bomb.PlaceC4CountDict[own[2]->Id()] = 2;
+  Mine().Finish(0);
+  auto lineOf = [&](sim::Seat* seat) -> auto& {
+    return *std::ranges::find(result->lines, seat->player, &MatchResult::Line::player);
+  };
+  EXPECT_GT(lineOf(own[1]).data->GameScore, lineOf(own[0]).data->GameScore);
+  EXPECT_TRUE(lineOf(own[1]).mvp);
+  EXPECT_EQ(lineOf(own[2]).data->GameScore, lineOf(own[0]).data->GameScore) << "a plant is as good as a knock-out";
+}
+
 TEST_F(Outcome, TheBestOfALostFightIsWhoHasStruckMost) {
   ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(12)));
   StopRobots();
@@ -152,6 +178,51 @@ TEST_F(Outcome, ForRankNobodyPlaysOnTrial) {
   Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
   ASSERT_TRUE(EnterMatchScene({.gameClassId = 1, .listType = GameListType::Ranking}));
   EXPECT_EQ(Mine().ChooseHero(*Mine().SeatOf(Me().Id), kCard, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED);
+}
+
+TEST_F(Outcome, OneChoosesWhatOneCanPlayAndNobodyTwice) {
+  constexpr int32_t kMika = 101;
+  ASSERT_TRUE(EnterLobby());
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 13, .seats = {{Me().Id, 0}}, .listType = GameListType::Ranking}));
+  auto& me = MeOnServer();
+  auto& seat = *Mine().SeatOf(Me().Id);
+  auto costumes = CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin);
+  int32_t costume = (*std::ranges::find(costumes, kMika, [](auto& it) { return it->CharacterId; }))->Id;
+  for (int32_t id : {kMika, costume})
+    while (me.ExistCollection(id)) me.RemoveCollection(id, 1, DCSourceOperate::Debug);
+  Give(me, {{costume, 1}}, DCSourceOperate::Debug);
+  EXPECT_EQ(Mine().ChooseHero(seat, costume, 0), ErrCode::GAME_CHARACTER_NOT_ACTIVED) << "a costume without its hero";
+  Give(me, {{kMika, 1}}, DCSourceOperate::Debug);
+  EXPECT_EQ(Mine().ChooseHero(seat, costume, 0), 0);
+  EXPECT_EQ(Mine().ChooseHero(seat, kMika, 1), ErrCode::GAME_CHARACTER_NOT_ACTIVED) << "she stands in the first place";
+}
+
+TEST_F(Outcome, WhoeverGivesUpLosesTheCardThatHasLentHimHisHero) {
+  constexpr int32_t kCard = 6000;
+  ASSERT_TRUE(EnterLobby());
+  Me().Award(Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
+  ASSERT_TRUE(EnterMatchScene({.gameClassId = 8, .listType = GameListType::Joy}));
+  auto& seat = *Mine().SeatOf(Me().Id);
+  ASSERT_EQ(Mine().ChooseHero(seat, kCard, 0), 0);
+  Mine().ConfirmChoice(seat);
+  ASSERT_TRUE(WaitUntilPlaying());
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(kCard), 0);
+  EXPECT_EQ(Me().GetCollectionAmount(kCard), 0);
+}
+
+TEST_F(Outcome, WhoHasNoGameLinkAtTheEndGetsHisRewardsAllTheSame) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch({.gameClassId = 1, .listType = GameListType::Joy, .seed = 1}));
+  int32_t before = Me().PlayerItemGet(PlayerItemType::Exp);
+  server.DropGameConnections();
+  ASSERT_TRUE(WaitUntil([&] { return !Mine().SeatOf(Me().Id)->link; }));
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  Wait(1);
+  for (auto item : {PlayerItemType::Exp, PlayerItemType::Key, PlayerItemType::Medal})
+    EXPECT_EQ(Me().PlayerItemGet(item), MeOnServer().PlayerItemGet(item)) << int(item);
+  EXPECT_GT(Me().PlayerItemGet(PlayerItemType::Exp), before);
 }
 
 TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {

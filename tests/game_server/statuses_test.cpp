@@ -8,8 +8,12 @@
 #include "game_server/duel.h"
 #include "model/action_path.h"
 #include "model/item_entities.h"
+#include "model/scenery_info.h"
+#include "net/local_event_manager.h"
 #include "protocol/req_type.h"
 #include "server/game/cast.h"
+#include "server/game/content_ids.h"
+#include "server/game/pickup.h"
 #include "support/other_match_client.h"
 
 namespace {
@@ -96,6 +100,20 @@ TEST_F(Statuses, AShieldTakesWhatItHolds) {
   EXPECT_EQ(Lost(*foe), 290);
 }
 
+TEST_F(Statuses, AShieldHelpsAgainstWhatRoamsTheMapButNotAgainstGas) {
+  constexpr int32_t kPatrol = 740, kShield = 131;  // 200 damage, 700 points
+  Line(100, 9);
+  me->ApplyAction(kShield, *me, me->Pos());
+  auto& patrol = Mine().Spawn(kPatrol, {15, 0, 15});
+  auto& skill = sim::SkillOf(dynamic_cast<const PatrolSkillInfo&>(*patrol.entity->Info()).SkillId);
+  for (int i = 0; i < 3; ++i) me->Hurt(skill.AttackValue, {.body = &patrol, .skill = &skill});
+  Watch(0.2);
+  EXPECT_EQ(Lost(*me), 0);
+  me->Hurt(100, {.effectId = sim::Ids().GasHit});
+  Watch(0.2);
+  EXPECT_EQ(Lost(*me), 100);
+}
+
 TEST_F(Statuses, WhoIsTiedToAnotherGivesHimHisAnger) {
   Line(101, 4);
   for (auto* hero : {&me->self, &Shown(*me)}) hero->SetAnger(0);
@@ -176,6 +194,23 @@ TEST_F(Statuses, ANetTakesTheWeaponOfWhomItCantHoldButNoBall) {
     Watch(0.35);
     EXPECT_EQ(bool(foe->weapon), held == kBall);
   }
+}
+
+TEST_F(Statuses, WhoSwingsANetInVainReadsWhy) {
+  constexpr int32_t kNet = 346, kBall = 332;
+  Line(100, 8, kNet);
+  Text words;
+  LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node*, const Text& text, float) { words = text; });
+  auto swing = [&] {
+    me->PressAttack(aim);
+    me->ReleaseAttack(aim, false);
+    Watch(0.8);
+    return words;
+  };
+  EXPECT_EQ(swing(), LanguageManager::GetText("game_message_4"));  // nothing there
+  Wait(1);
+  Mine().Spawn(kBall, me->Pos() + (foe->Pos() - me->Pos()).Normalized() * 2.5f);
+  EXPECT_EQ(swing(), LanguageManager::GetText("game_message_2"));  // too big
 }
 
 TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {

@@ -7,8 +7,9 @@
 #include "model/game_modes.h"
 #include "model/item_entities.h"
 #include "server/game/cast.h"
-#include "server/game/gear.h"
 #include "server/game/mode.h"
+#include "server/game/pickup.h"
+#include "server/game/weapon_body.h"
 
 class WatchedMatch {
  public:

@@ -196,19 +196,48 @@ TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
 }
 
 TEST_F(Weapons, AStrikeBrokenOffWhileItWindsUpCostsNoCoolDown) {
-  for (float windUp : {0.3f, 0.05f}) {
-    Arm(kHammer, 12);
-    auto& strike = const_cast<SkillInfo&>(me->AttackSkill());
-    strike.IntonateLength = windUp;
-    strike.Cd = 3;
+  constexpr int32_t kWand = 315;  // Its first star comes after 0.2 s, and it needs 2.5 s then.
+  for (double brokenOffAfter : {0.1, 0.4}) {
+    Arm(kWand, 12);
     me->PressAttack(aim);
     ASSERT_EQ(me->ReleaseAttack(aim, false), 0);
-    Watch(0.15);
+    Watch(brokenOffAfter);
     me->AddStatus(Halt, 0.1f);
     Watch(0.3);
-    EXPECT_EQ(me->weapon->IsReady(), windUp > 0.15f);
-    EXPECT_EQ(Seen().IsInCd(), windUp < 0.15f);
+    EXPECT_EQ(me->weapon->IsReady(), brokenOffAfter < 0.2);
+    EXPECT_EQ(Seen().IsInCd(), brokenOffAfter > 0.2);
   }
+}
+
+TEST_F(Weapons, AFoeWhoIsPulledInCostsTheHookACoolDownAndAFriendNone) {
+  constexpr int32_t kHook = 344;
+  for (bool isFriend : {false, true}) {
+    Arm(kHook, 5);
+    if (isFriend) {
+      foe->self.Faction = me->Faction();
+      Shown(*foe).Faction = me->Faction();
+    }
+    Strikes();  // He has been there for a second of the 1.5 that it takes.
+    EXPECT_LT(sim::Distance(me->Pos(), foe->Pos()), 1.5f);
+    EXPECT_EQ(me->weapon->IsReady(), isFriend);
+    EXPECT_EQ(Seen().IsInCd(), !isFriend);
+  }
+}
+
+TEST_F(Weapons, AGunWhosePartStaysOutDrainsAllTheWhile) {
+  constexpr int32_t kNurseBee = 347;  // 45 bullets, 2 a second after the first 0.2 s
+  Arm(kNurseBee, 12);
+  auto& bee = dynamic_cast<WeaponWithBullet&>(Seen());
+  EXPECT_EQ(bee.GetBulletCount(), 45);
+  me->PressAttack(aim);
+  me->ReleaseAttack(aim, false);
+  Watch(1);
+  int32_t afterOne = bee.GetBulletCount();
+  Watch(2);
+  EXPECT_NEAR(afterOne, 43, 1);
+  EXPECT_NEAR(bee.GetBulletCount(), 39, 1);
+  Watch(3);
+  EXPECT_NEAR(me->weapon->entity.To<WeaponWithBulletEntity>().Bullet * 45 / 10000, bee.GetBulletCount(), 1);
 }
 
 TEST_F(Weapons, ABagsBulletsAreKeptForAGun) {

@@ -3,8 +3,9 @@
 #include "gm/gm_requests.h"
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
+#include "protocol/const.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "server/images.h"
 #include "server/object_store.h"
 #include "server/social.h"
@@ -519,7 +520,7 @@ TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
     req->Sign = AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, ReqType::GM_SPRAY_WALL_RESORT + !right,
                                                    req->Version);
     std::optional<int32_t> outcome;
-    other.link.RPC(GMNetUtils::kHandle, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
+    other.link.RPC(Const::GM_HANDLE, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
     ASSERT_TRUE(WaitUntil(
         [&] {
           other.link.Update();

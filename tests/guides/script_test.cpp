@@ -12,7 +12,7 @@
 #include "guides/script/guide_script.h"
 #include "presentation/follow_camera.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "support/client_match.h"
 
 namespace {

@@ -72,7 +72,7 @@ TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   PlayerInfoPanel::Open(101);
   Click("GuildInviteBtn");
   Confirm();
-  EXPECT_TRUE(IsTold("guild_invite_sended"));
+  EXPECT_TRUE(IsToasted("guild_invite_sended"));
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGuild()->IsMember(101); }, 5));
   CloseWindow();
 
@@ -113,7 +113,7 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   Click("SearchGuildPanel/SearchBtn");
   Click("SearchGuildPanel/ItemPrefab");
   ExpectOneRequest(ReqType::PLAYER_ENTER_GUILD, "JoinBtn");
-  EXPECT_TRUE(IsTold("guild_applied"));
+  EXPECT_TRUE(IsToasted("guild_applied"));
   bob.SendRequest(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
   ASSERT_EQ(Me().GuildId, id);
   WindowManager::Instance()->Close(WindowName::SEARCH_GUILD_PANEL);

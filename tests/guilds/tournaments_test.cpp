@@ -117,6 +117,13 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
+TEST_F(Tournaments, ACancelledSignUpIsKnownAtOnce) {
+  SignUp("Cup200");
+  ASSERT_EQ(Competition().PlayerStatus, PlayerCompetitionStatus::SignUp);
+  Click("CancelSignUpBtn");
+  EXPECT_TRUE(WaitUntil([] { return Competition().PlayerStatus == PlayerCompetitionStatus::None; }, 1));
+}
+
 TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
   SignUp("Cup100");
   auto join = New<PlayerTeamJoinRequest>();

@@ -432,6 +432,12 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   question.QuestionId = 3;
   question.QuestionType = QuestionType::Input;
   LobbyUIRoot::Instance()->PopQuastionnairePannel(next);
+  Click("QuestionnairePanel/CloseBtn");
+  ASSERT_TRUE(WaitFor("QuestionnaireLeaveDialog"));
+  auto& text = *FindVisible("QuestionnaireLeaveDialog/Content")->Get<Label>();
+  EXPECT_TRUE(text.markup && text.text.find("<color=red>1</color>") != Text::npos) << text.text;
+  SavePicture("questionnaire_leave");
+  Click("QuestionnaireLeaveDialog/CancelBtn");
   Click("Answer");
   Input::Type("Fewer hats");
   Click("NextBtn");

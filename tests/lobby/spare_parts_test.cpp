@@ -3,7 +3,7 @@
 #include "collection/drawing_manager.h"
 #include "collection/screens/collection_panel.h"
 #include "collection/screens/item_views.h"
-#include "device/device_services.h"
+#include "device/native_plugin_manager.h"
 #include "engine/animator.h"
 #include "engine/input.h"
 #include "engine/template.h"

@@ -1,5 +1,11 @@
 // Clients and servers over real sockets.
+#include <arpa/inet.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <ctime>
 
 #include "core/log.h"
 #include "net/heart_beat.h"
@@ -141,5 +147,26 @@ TEST_F(Connections, FallBackToTcpWhereKcpIsRefused) {
 }
 
 INSTANTIATE_TEST_SUITE_P(OverTcpAndKcp, Connections, testing::Values(0, 1));
+
+// A process may have so many files and sockets open and no more.
+TEST_F(Connections, WaitQuietlyWhileNoneCanBeAccepted) {
+  ASSERT_TRUE(listener.Listen(0, true, false));
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(static_cast<uint16_t>(listener.Port()));
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  int client = socket(AF_INET, SOCK_STREAM, 0);
+  std::vector<int> others;
+  for (int other; (other = open("/dev/null", O_RDONLY)) >= 0;) others.push_back(other);
+  ASSERT_EQ(connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+
+  std::clock_t before = std::clock();
+  usleep(300'000);
+  double secondsOfWork = static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC;
+  EXPECT_LT(secondsOfWork, 0.1);
+  for (int other : others) close(other);
+  EXPECT_TRUE(Until([&] { return listener.Peers().size() == 1; }));
+  close(client);
+}
 
 }  // namespace

@@ -1,6 +1,5 @@
 // What the player hears, from the title to the lobby after a match, recorded and measured.
 
-#include "battle_ui/results/match_data.h"
 #include "engine/audio.h"
 #include "engine/register.h"
 #include "game_server/fixture.h"

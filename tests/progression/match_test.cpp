@@ -46,6 +46,21 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
 }
 
+TEST_F(RankedMatch, AStarIsToldThoughSomethingElseCameWhileHeLookedAtTheResult) {
+  ASSERT_TRUE(EnterLobby());
+  auto order = DuelIn(1);
+  order.listType = GameListType::Ranking;
+  ASSERT_TRUE(EnterMatch(order));
+  int32_t score = Me().Score();
+  Mine().Finish(0);
+  Wait(0.5);
+  EXPECT_EQ(Me().Score(), score + 1);
+  GiveByPush(server, MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Money), 10}}, DCSourceOperate::Debug);
+  Wait(0.5);
+  LobbyManager::ExitToLobby();
+  EXPECT_TRUE(WaitFor("RankChangePanel"));
+}
+
 TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
   constexpr int64_t kDay = 86'400'000;
   ASSERT_TRUE(EnterLobby());

@@ -208,6 +208,24 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, ASeasonThatEndsWhileHeLooksAtTheLobbyMovesHimOn) {
+  int32_t season = Me().Season;
+  Wait(3);
+  CloseWindowsAbove();
+  clock.Set(DateTime::Of(2026, 12, 31, 23, 59, 50));
+  Wait(5);
+  EXPECT_EQ(Me().Season, season);
+  ASSERT_TRUE(WaitUntil([&] { return Me().Season == season + 1; }, 10));
+  EXPECT_TRUE(WaitFor("NewSeasonPanel"));
+}
+
+TEST_F(Progressing, AStarThatACardHasSavedIsAlsoToldInTheLobby) {
+  Gets({{AwardManager::kProtectScoreCardId, 1}});
+  server.PushTo(Me().Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD);
+  EXPECT_TRUE(WaitFor("RankChangePanel/ProtectObj"));
+  EXPECT_FALSE(AwardManager::Instance()->ProtectScoreCardUsed);
+}
+
 TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   Click("BattlePassBtn");
   WindowManager::Instance()->Popup("BuyBattlePassPanel");

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "device/cpu_level_manager.h"
-#include "device/device_manager.h"
 #include "support/content.h"
 #include "support/core.h"
 
@@ -41,11 +40,14 @@ TEST_F(Settings, LevelsAreAlwaysTold) {
 }
 
 TEST_F(Settings, ALevelThatIsntKnownIsTheDevices) {
-  auto level = CPULevelManager::GetCPULevel();
-  auto expected = level == CPULevel::UnKnow ? ShadowLevelEnum::Mid : static_cast<ShadowLevelEnum>(level);
+  auto untouched = SettingManager::ShadowLevel();
   for (auto* stored : {"mid", "", "Highest"}) {
     KeyValueStore::SetText("shadow_level", stored);
-    EXPECT_EQ(SettingManager::ShadowLevel(), expected) << stored;
+    EXPECT_EQ(SettingManager::ShadowLevel(), untouched) << stored;
+  }
+  for (auto level : {ShadowLevelEnum::Low, ShadowLevelEnum::High}) {
+    KeyValueStore::SetText("shadow_level", NameOf(level));
+    EXPECT_EQ(SettingManager::ShadowLevel(), level);
   }
 }
 

@@ -5,7 +5,8 @@
 #include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
+#include "settings/screens/network_diagnosis_page.h"
 #include "settings/screens/setting_panels.h"
 #include "settings/setting_manager.h"
 #include "support/client_match.h"
@@ -53,6 +54,16 @@ TEST_F(SettingsScreen, OpeningWritesNothingAndChoicesOutlastARestart) {
   EXPECT_TRUE(FindVisible("QualityRow/Highest")->Get<Toggle>()->IsOn());
   EXPECT_NEAR(FindVisible("MusicSlider")->Get<Slider>()->Value(), 0.5, 0.02);
   EXPECT_EQ(SettingManager::Joystick(), JoystickType::LOCKED);
+}
+
+TEST_F(SettingsScreen, ACrashLosesNothingOfAPageThatIsClosed) {
+  auto file = dataFolder / "settings.json";
+  KeyValueStore::Open(file);
+  Opens("GeneralTab");
+  Click("MusicSlider");
+  CloseWindow();
+  KeyValueStore::Open(file);  // drops what isn't written yet
+  EXPECT_NEAR(SettingManager::Music(), 0.5, 0.02);
 }
 
 TEST_F(SettingsScreen, TheEditorStartsFromTheDefaultForAnUnreadableLayoutAndScalesFromItsCorner) {
@@ -207,12 +218,14 @@ TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {
   Click("OperationHard");
   Click("HotPhone");
   SavePicture("feedback");
-  for (int tries = 0; tries < 2; ++tries) {
-    Click("Submit");
-    ASSERT_TRUE(WaitFor("MessageDialog"));
-    WindowManager::Instance()->CloseAll();
-    WindowManager::Open<FeedbackPanel>();
-  }
+  Click("Submit");
+  ASSERT_TRUE(WaitFor("MessageDialog"));
+  WindowManager::Instance()->CloseAll();
+  WindowManager::Open<FeedbackPanel>();
+  Click("Submit");
+  auto thanks = LanguageManager::GetText("msg_feedback_success");
+  EXPECT_TRUE(WaitUntil([&] { return TextOf("SystemMsgPanel/MsgText") == thanks; }, 10));
+  WindowManager::Open<FeedbackPanel>();
   EXPECT_EQ(sent, (std::vector<Json>{10, 10}));
   EXPECT_FALSE(FindVisible("HotPhone")->Get<Toggle>()->IsOn());
 }

@@ -73,6 +73,21 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
   EXPECT_TRUE(Reads("ChatMonitorPanel", "pong"));
 }
 
+TEST_F(Chat, ALineIsSentOnceAndWhatIsTypedMeanwhileStays) {
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/ChatBtn");
+  Type("SendArea/InputField", "ping");
+  server.MisbehaveOnce(ReqType::PLAYER_CHAT_ADD_MESSAGE, ServerFront::Late);
+  for (int twice = 0; twice < 2; ++twice) FindVisible("SendArea/SendBtn")->Get<Button>()->Click();
+  Wait(0.3);
+  EXPECT_EQ(std::ranges::count(server.receivedRequests, ReqType::PLAYER_CHAT_ADD_MESSAGE), 1);
+  Type("SendArea/InputField", "ping pong");
+  server.MisbehaveOnce(ReqType::PLAYER_CHAT_ADD_MESSAGE, ServerFront::None);
+  server.SendHeldBack();
+  Wait(0.5);
+  EXPECT_EQ(FindVisible("SendArea/InputField")->Get<InputField>()->GetText(), "ping pong");
+}
+
 TEST_F(Chat, WhoHasScrolledBackStaysThereAndCanReachWhatHasCome) {
   Click("ChatLine");
   Say(1, "old", 95);
@@ -226,7 +241,7 @@ TEST_F(Chat, NoticesComeOneAtATimeAlsoAfterTheyWereHidden) {
 TEST_F(Chat, PiecesForOtherTemplatesWork) {
   auto shape = ReadTemplate(Json::Parse(R"({"name": "Pieces", "PageUI": {}, "children": [
     {"name": "Hide", "Button": {}, "HideChatRoomBtn": {"myChatRoomPanel": ".."}},
-    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}]}]})"),
+    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}, {"name": "CloseBtn", "Button": {}}]}]})"),
                             "pieces");
   Me().Gender = GenderType::Female;
   auto& pieces = *shape->Copy();
@@ -297,6 +312,20 @@ TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
   EXPECT_TRUE(Reads("MailPanel", "For a moment"));
   mails.saved.Boxes[Me().Id].back().mail->ExpireTime = LocalServer::Now();
   EXPECT_TRUE(IsGone("MailPanel/Plain"));
+}
+
+TEST_F(Letters, AnOpenOneKnowsAfterALostLinkThatItsItemsWereTaken) {
+  ExpectError("");  // of the broken link
+  Click("MailBtn");
+  Click("WithItems");
+  int32_t money = Me().Money();
+  server.MisbehaveOnce(ReqType::PLAYER_OPERATE_MAIL, ServerFront::Missing);
+  Click("MailDetailPanel/GetBtn");
+  ASSERT_TRUE(WaitUntil([&] { return MeOnServer().Money() == money + 500; }, 5));
+  server.DropConnections();
+  ASSERT_TRUE(WaitUntil([&] { return Me().Money() == money + 500; }));
+  EXPECT_TRUE(IsGone("MailDetailPanel/GetBtn"));
+  EXPECT_TRUE(FindVisible("MailDetailPanel/DeleteBtn"));
 }
 
 TEST(ChatCommands, AreTakenFromTheFirstBrackets) {

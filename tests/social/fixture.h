@@ -23,6 +23,10 @@ struct SocialTest : ClientTest {
     WindowManager::Instance()->Close(WindowName::MESSAGE_DIALOG);
     return told;
   }
+  // A line that goes by itself tells the player this.
+  bool IsToasted(std::string_view key) {
+    return WaitUntil([&] { return TextOf("SystemMsgPanel/MsgText") == LanguageManager::GetText(key); }, 10);
+  }
   void Confirm() { Click("ConfirmDialog/ConfirmBtn"); }
   bool IsGone(std::string_view name) {
     return WaitUntil([&] { return !FindVisible(name); }, 10);

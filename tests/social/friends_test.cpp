@@ -63,7 +63,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/GiveBtn");
   Click("SendGiftPanel/Gift");
   Click("SendGiftPanel/SendBtn");
-  ASSERT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
+  ASSERT_TRUE(IsToasted("SendGiftPanel.gift_send_success"));
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(bob.LastPush(MsgType::PLAYER_RECEIVE_MAIL).To<PlayerReceiveMailMsg>().Mail->ItemDict.Get(5000), 1);
 
@@ -369,7 +369,7 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
   for (auto [name, refusal] :
        {std::pair("Ann", "PLAYER_NAME_NOT_CHANGE"), std::pair("七个字的名字啊", "PLAYER_NAME_TOO_LONG")})
     EXPECT_TRUE((rename(name), IsTold(refusal))) << name;
-  rename("Anna");
+  rename(" Anna\u3000");
   Confirm();
   EXPECT_TRUE(IsGone("ChangeNamePanel"));
   EXPECT_TRUE(Me().Name == "Anna" && MeOnServer().Name == "Anna" && Me().GetCollectionAmount(25004) == 0);

@@ -37,9 +37,11 @@ static const char* Setting(const char* name, const char* usual) {
   return true;
 }();
 
-ClientTest::ClientTest()
+ClientTest::ClientTest(ServerData serverData)
     : clock(DateTime::Parse(Setting("TEST_DATE", "2026-12-26 15:00:00"))),
-      dataFolder(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
+      dataFolder(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))),
+      server(0, serverData == OnDisk || std::getenv("SERVER_ON_DISK") ? dataFolder / "server" : fs::path(),
+             LocalServer::Start::WithFirstRequest) {
   NetClock::HaltAt(0);
   RandomUtils::Seed(std::stoul(Setting("TEST_SEED", "1")));
   Files::SetFolders(Files::AppFolder(), dataFolder);
@@ -51,6 +53,8 @@ ClientTest::ClientTest()
 
 ClientTest::~ClientTest() {
   App::Close();
+  if (server.SavedIn() && server.SavedIn()->HasPart("players"))
+    for (auto& part : server.FindUnsavedParts()) ADD_FAILURE() << part << " has changed without being saved";
   fs::remove_all(dataFolder);
   std::set<std::string> told;
   for (auto& line : logged.Errors()) {

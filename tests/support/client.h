@@ -35,10 +35,13 @@ struct ClientTest : testing::Test {
   static constexpr int64_t kFrameMs = 33;
   TestClock clock;
   LogLines logged;
-  LocalServer server;
   const std::filesystem::path dataFolder;
+  LocalServer server;
 
-  ClientTest();
+  // A server on disk saves with each request, as that of ./play does. At the end of the test nothing may have changed
+  // without being saved. With SERVER_ON_DISK in the environment all tests have one.
+  enum ServerData { InMemory, OnDisk };
+  explicit ClientTest(ServerData serverData = InMemory);
   ~ClientTest() override;
   void Start();  // as the player does it; what the device keeps is still there
   void Restart();

@@ -18,6 +18,8 @@ class Fighter;
 }
 
 struct ClientMatchTest : ClientTest {
+  using ClientTest::ClientTest;
+
   // From wherever he is, also from before the start of the client, until the scene shows the match.
   bool EnterMatchScene(MatchOrder order);  // without seats he takes the first
   // Goes on until the match runs and his hero obeys.

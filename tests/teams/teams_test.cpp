@@ -16,6 +16,7 @@
 #include "teams/screens/team_hall.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
+#include "ui/refresh_time.h"
 
 namespace {
 
@@ -188,6 +189,42 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
   EXPECT_TRUE(other.SendRequest(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted)
                   .data.To<IntArrayResponse>()
                   .Val.contains(Mine().Id));
+}
+
+TEST_F(Teams, AGuestOfARoomFindsNoMenuOverARobot) {
+  ASSERT_TRUE(EnterLobby());
+  OtherClient other(*this, "other");
+  other.SendRequest(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) {
+                      req.GameClassId = 1;
+                      req.GameType = GameListType::Private;
+                    }));
+  other.SendRequest(ReqType::PLAYER_TEAM_ADD_ROBOT,
+                    Make<PlayerTeamAddRobotRequest>([](auto& req) { req.Faction = 1; }));
+  other.SendRequest(ReqType::PLAYER_TEAM_INVITE,
+                    Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  Click("InvitePanel/AcceptBtn");
+  ClickSeat("Grid0", 0);
+  EXPECT_TRUE(FindVisible("SubMenu")) << "of the leader";
+  ClickSeat("Grid1", 0);
+  EXPECT_FALSE(FindVisible("SubMenu"));
+}
+
+TEST_F(Teams, TheCardOfAGameOpensWhenItsDayBegins) {
+  constexpr int32_t kThursday = 4;
+  ASSERT_TRUE(EnterLobby());
+  DateTime midnight = RefreshTime::NextDay();
+  while (TimeManager::ToServerLocalDateTime(midnight).DayOfWeek() != kThursday + 1) midnight = midnight.AddDays(1);
+  clock.Set(midnight.AddMilliseconds(-10'000));
+  Wait(2);
+  CloseWindowsAbove();
+  Click("PlayBtn");
+  auto isOpen = [] {
+    auto* card = FindVisible("GameEntryPanel2/Game2");
+    return card && card->GetBelow<Button>(true)->interactable;
+  };
+  ASSERT_TRUE(WaitFor("GameEntryPanel2/Game2"));
+  EXPECT_FALSE(isOpen()) << "it is played from Friday to Sunday";
+  EXPECT_TRUE(WaitUntil(isOpen, 12));
 }
 
 TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
@@ -377,6 +414,9 @@ TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
     EXPECT_TRUE(WaitFor("ConfirmDialog")) << "seats are free";
     Click("ConfirmDialog/ConfirmBtn");
     ASSERT_TRUE(WaitForScene("Garden"));
+    other.SendRequest(ReqType::PLAYER_EXIT_GAME);
+    other.SendRequest(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+    EXPECT_TRUE(teams.TeamOf(otherId)->FindPlayerInfo(otherId)->Ready) << "for the next match";
   }
   ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
   for (auto& member : Mine().Members())

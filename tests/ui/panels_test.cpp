@@ -6,6 +6,7 @@
 #include "ui/player_ui_base.h"
 #include "ui/texts/link_image_text.h"
 #include "ui/ui_hooks.h"
+#include "ui/widgets/grid_values.h"
 #include "ui/windows.h"
 #include "ui/windows/bottom_dialog_manager.h"
 #include "ui/windows/broadcast_manager.h"

@@ -1,11 +1,4 @@
-// Pictures of windows, to look at what a player will see.
-//
-//   pictures ConfirmDialog RulePanel              pictures/ConfirmDialog.png and so on
-//   pictures --size 2400x1080 --language en_US ConfirmDialog
-//   pictures --all                                every sample on sheets, pictures/all_1.png
-//   pictures --sheets ShopPanel RulePanel         only these on sheets
-//
-// A name is that of a sample (tools/pictures/pictures.h), else of a window, else the path of a template.
+// Pictures of windows, to look at what a player will see; kHelp below tells how.
 // The windows of a running match have no samples: the tests that play one save them (`SavePicture`, with PICTURES set).
 
 #include <cstdio>
@@ -18,6 +11,7 @@
 #include "engine/draw/painter.h"
 #include "engine/draw/screen.h"
 #include "engine/register.h"
+#include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
@@ -26,6 +20,16 @@
 #include "startup/console_initializer.h"
 
 namespace {
+
+constexpr auto kHelp = R"(Saves pictures of windows in the folder "pictures".
+
+  pictures ConfirmDialog RulePanel          pictures/ConfirmDialog.png and so on
+  pictures --size 2400x1080 --language zh_CN ConfirmDialog
+  pictures --all                            every sample on sheets, pictures/all_1.png
+  pictures --sheets ShopPanel RulePanel     only these on sheets
+
+A name is that of a sample (tools/pictures/), else of a window, else the path of a template.
+)";
 
 constexpr double kSettling = 0.6;  // seconds, until everything has come in
 constexpr int kDrawnFrames = 2;    // a window may show what a camera drew in the frame before
@@ -42,6 +46,10 @@ void Show(const std::string& name) {
   for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
     if (!shape && Assets::findPackageTemplate) shape = Assets::findPackageTemplate(folder + name);
   if (!shape) throw AccessError("there is neither a sample nor a template " + name);
+  if (!shape->rect && shape->GetBelow<Renderer>(true)) {  // a thing of the world
+    ShowFloor();
+    return shape->Copy()->SetActive(true);
+  }
   auto* window = shape->Copy(canvas);
   window->SetActive(true);
   window->Send("OnOpen");
@@ -97,6 +105,7 @@ int DrawSheets(const std::vector<std::string>& names, int width, int height) {
 
 int main(int count, char** words) {
   App::Options options;
+  options.language = "en_US";
   std::vector<std::string> names;
   bool sheets = false;
   for (int i = 1; i < count; ++i) {
@@ -113,10 +122,18 @@ int main(int count, char** words) {
     } else
       names.push_back(word);
   }
+  if (names.empty() || names[0].starts_with('-')) {
+    std::fputs(kHelp, stdout);
+    return names.empty() || names[0] != "--help";
+  }
+  if (std::filesystem::exists("pictures") && !std::filesystem::is_directory("pictures")) {
+    std::fputs("Run this in another folder: here a file has the name of the folder for the pictures.\n", stderr);
+    return 1;
+  }
   std::filesystem::create_directory("pictures");
   options.picture = "pictures";
   KeyValueStore::Open({});
-  if (!options.language.empty()) KeyValueStore::SetText(LanguageManager::LANGUAGE, options.language);
+  KeyValueStore::SetText(LanguageManager::LANGUAGE, options.language);
   if (!App::Open(options)) return 1;
   World::ShutDown();
   TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);

@@ -23,6 +23,9 @@ void RunFor(double seconds);
 void Click(std::string_view path);  // a button or toggle, as soon as it is seen: "ShopPanel/BuyBtn"
 void LeaveServer();                 // after each picture
 
+// Puts ground, light and a camera in place of the canvas, for pictures of things of the world.
+void ShowFloor();
+
 #define PICTURE(name)                                                   \
   static void Show##name();                                             \
   static const bool sPicture##name = Pictures::Add(#name, &Show##name); \

@@ -1,7 +1,6 @@
 // The screens after a match: both sides with their heroes, then the rewards.
 
 #include "account/me.h"
-#include "battle_ui/results/match_data.h"
 #include "model/character_info.h"
 #include "model/game_complete.h"
 #include "model/game_entity_manager.h"

@@ -5,9 +5,7 @@
 #include "pictures.h"
 #include "presentation/shader_effect.h"
 
-namespace {
-
-void Floor() {
+void ShowFloor() {
   World::Find("Canvas")->Destroy();  // the backdrop
   Assets::Template("Bundles/Prefabs/Stage/Shared")->Copy();
   ReadTemplate(Json::Parse(R"({"children": [
@@ -18,6 +16,8 @@ void Floor() {
       ->Copy();
 }
 
+namespace {
+
 Vector3 PositionOf(int number) {
   return {static_cast<float>(number % 6) * 2 - 5, 0, 2.2f - static_cast<float>(number / 6) * 4};
 }
@@ -25,7 +25,7 @@ Vector3 PositionOf(int number) {
 }  // namespace
 
 PICTURE(Bodies) {
-  Floor();
+  ShowFloor();
   int number = 0;
   for (auto* mesh :
        {R"("Box")", R"("RoundedBox")", R"("Sphere")", R"("Hemisphere")", R"("Cone")", R"("Cylinder")", R"("Capsule")",
@@ -38,7 +38,7 @@ PICTURE(Bodies) {
 }
 
 PICTURE(ShaderEffects) {
-  Floor();
+  ShowFloor();
   auto next = [number = 0]() mutable {
     Node& hero = *Assets::Template(fmt::format("Bundles/Models/Character/{}", 100 + number % 4))->Copy();
     hero.SetPosition(PositionOf(number++));

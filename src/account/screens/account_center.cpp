@@ -5,8 +5,8 @@
 #include "engine/register.h"
 #include "net/my_event_manager.h"
 #include "ui/dialogs/confirm_panel.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
-#include "ui/windows/window_manager.h"
 
 class AccountCenterPanel : public ConfirmPanel {
  public:
@@ -23,7 +23,7 @@ REGISTER_COMPONENT(AccountCenterPanel)
 
 void AccountCenterPanel::Created() {
   ConfirmPanel::Created();
-  MyEventManager::OnIDVerifySuccess.Add(this, [this] { WindowManager::Instance()->Close(*node); });
+  MyEventManager::OnIDVerifySuccess.Add(this, [this] { Prompts::CloseWindowOf(*this); });
 }
 
 void AccountCenterPanel::Enabled() {

@@ -2,13 +2,13 @@
 #include "core/callback.h"
 #include "engine/ui/buttons.h"
 
-// The user agreement: asked for once on a device, later only shown.
+// The user agreement. A player must accept it once on each device; later he can only read it.
 class AgreementPanel : public Component {
  public:
   static constexpr std::string_view AgreementKey = "AcceptAgreement";
   using Handler = Callback<void(bool agreed)>;
 
-  void Init(bool onlyView, Handler cb);
+  void Init(bool onlyView, Handler cb);  // `cb` is called when the player confirms his choice; unused with `onlyView`.
   void Created() override;
   COMPONENT(AgreementPanel, Component, myAgreeToggle, myDisagreeToggle, myConfirmBtn, myConfirmBtn2)
 

@@ -1,5 +1,6 @@
 #include "account/screens/game_records.h"
 
+#include "account/me.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/match_hooks.h"
@@ -75,7 +76,7 @@ void OperPlayerGetGameRecord::DoOperation(const List<int32_t>& gameClassId,
   req->GameClassId = gameClassId;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GAME_RECORD, req, IgnoreError,
                           [=](const PlayerGetGameRecordResponse& rep) {
-                            auto& records = MeManager::MainPlayer()->DataGameRecord = Empty;
+                            auto& records = Me().DataGameRecord = Empty;
                             for (auto& record : rep.PlayerGameData)
                               if (record && record->GameClassId > 0) records[record->GameClassId] = record;
                             callback(rep);
@@ -152,5 +153,5 @@ void GameRecordPanel::Enabled() {
 }
 
 void GameRecordPanel::OnGameRecordReceived(const PlayerGetGameRecordResponse&) {
-  node->Get<StrangerGameRecordPanel>()->Init(MeManager::MainPlayer()->DataGameRecord);
+  node->Get<StrangerGameRecordPanel>()->Init(Me().DataGameRecord);
 }

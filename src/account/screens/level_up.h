@@ -5,7 +5,7 @@
 class Label;
 class RawImage;
 
-// A game that has just opened for the player.
+// The picture and name of a game mode that has just opened for the player.
 class LevelUpGameImage : public Component {
  public:
   void Init(int32_t gameId);

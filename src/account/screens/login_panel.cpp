@@ -97,7 +97,11 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
     co_return;
   }
   bool open = CheckServerStatus();
-  if (thenLogin) open ? TryAutoLogin() : ShowLoginBtn();
+  if (!thenLogin) co_return;
+  if (open)
+    TryAutoLogin();
+  else
+    ShowLoginBtn();
 }
 
 bool LoginPanel::CheckServerStatus() {
@@ -113,7 +117,8 @@ bool LoginPanel::CheckServerStatus() {
 
 // ---- by itself
 
-static std::optional<std::pair<int32_t, Text>> sTakeover;  // which the login screen is to begin with
+// The player's id and the staff's password, if the next login screen is to begin by logging in as that player.
+static std::optional<std::pair<int32_t, Text>> sTakeover;
 
 void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
   sTakeover = {playerId, password};
@@ -170,12 +175,16 @@ void LoginPanel::ShowLoginBtn() {
   myOldLoginBtn->node->SetActive(!yyb && old);
 }
 
-// With a saved login that has only found no server, he needn't choose how to log in.
+// After a failed login the player chooses again how to log in. But if a saved login has only found no server, "Enter"
+// is enough to repeat it.
 void LoginPanel::HandleFailedLogin(int32_t errCode) {
   bool again = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR ||
                                errCode == NetCore::ErrCode::ERR_DISCONNECT);
   myEntryDelay.Stop();
-  again ? HideLoginBtn() : ShowLoginBtn();
+  if (again)
+    HideLoginBtn();
+  else
+    ShowLoginBtn();
 }
 
 void LoginPanel::HideLoginBtn() {
@@ -286,7 +295,7 @@ void LoginPanel::DoLoginByCookie(const Text& username, const Text& type, const T
 }
 
 void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback) {
-  constexpr float kShort = 5;  // seconds for which the link is kept
+  constexpr float kShort = 5;  // For a wait of so many seconds the link is kept; after a longer one it is made anew.
   if (!(time > 0)) return callback();
   WindowManager::Open<LoginQueuePanel>()->Init(count, time, callback);
   if (time > kShort) ConnectManager::Instance()->UnlinkAAA(true);

@@ -13,16 +13,17 @@ class MySerializable;
 
 class LoginPanel : public SceneInstance<LoginPanel> {
  public:
-  // Whether the user agreement was accepted. If not, the player is asked now, and `callback` runs afterwards.
+  // Whether the user agreement was accepted on this device. If not, the player is asked now, and `callback` runs after
+  // he has answered, whatever he says.
   bool IsAgreed(Callback<void()> callback);
   void ShowLoginDialog(const Text& thirdpartyType = {});
-  // With credentials, a record for that type of login; with a saved login.
-  void DoLogin(const Text& loginType, const Ref<MySerializable>& authInfo);
+  void DoLogin(const Text& loginType, const Ref<MySerializable>& authInfo);  // the type's own record of credentials
   void DoLoginByCookie(const Text& username, const Text& type, const Text& cookie);
-  // Lets the road begin once the server has room for the player.
+  // Runs `login` once the server has room for the player. Until then he waits in the login queue.
   void StartAfterQueue(Callback<void()> login);
-  void StartLogin(Callback<void()> login);  // the same, once he has agreed
-  // Logs in as that player, from wherever the staff is. The saved login stays for the next start.
+  void StartLogin(Callback<void()> login);  // The same, but first the player must accept the user agreement.
+  // For the staff: logs out and logs in as that player, from any screen. The staff member's own saved login is used
+  // again at the next start.
   static void TakeOver(int32_t playerId, const Text& password);
 
   void Created() override;
@@ -52,7 +53,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void Link(Callback<void()> login);
 
   void ShowLoginBtn();
-  void HandleFailedLogin(int32_t errCode);  // after a failed one
+  void HandleFailedLogin(int32_t errCode);  // Shows the buttons with which the player can try again.
   void HideLoginBtn();
   AgreementPanel& LoadAgreementPanel();
   bool CheckServerStatus();  // whether logging in may go on
@@ -74,8 +75,8 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   Weak<Node> myOldLoginPanel;
   Weak<Node> myLoginBgm;            // switched on when the player enters
   float myMinLoginTime = 0.7f;      // seconds that the login dialog stays at least
-  bool myAutoLogin = false;         // the present login began by itself; the player enters with a button
-  bool myEntersAfterLogin = false;  // which he has pressed before it, as there was no server
+  bool myAutoLogin = false;         // The present login began by itself, so the player enters with "Enter".
+  bool myEntersAfterLogin = false;  // The player pressed "Enter" before he was logged in: he enters as soon as he is.
   double myLoginTime = 0;           // when the login dialog was shown
   Weak<AgreementPanel> agreementPanel;
   PrelinkOperation myLink;

@@ -4,7 +4,7 @@
 #include "core/numbers.h"
 #include "engine/frame_time.h"
 #include "engine/register.h"
-#include "ui/windows/window_manager.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(LoginQueuePanel)
 
@@ -23,6 +23,6 @@ void LoginQueuePanel::EachFrame() {
   if (left > 0) return Show(ClampTo<int32_t>(left * myCount / myTime));
   Show(0);
   auto callback = std::exchange(myCallback, {});
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   callback();
 }

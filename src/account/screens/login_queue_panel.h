@@ -5,10 +5,10 @@
 #include "core/containers.h"
 #include "engine/ui/graphic.h"
 
-// Counts down those who wait before this player, then lets him go on.
+// Tells how many players wait before this one, and counts down. At the end it closes and calls back.
 class LoginQueuePanel : public Component {
  public:
-  void Init(int32_t count, float time, Callback<void()> callback);
+  void Init(int32_t count, float time, Callback<void()> callback);  // `time` in seconds
   void EachFrame() override;
   COMPONENT(LoginQueuePanel, Component, myCountText, myStr)
 

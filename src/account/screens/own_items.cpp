@@ -1,5 +1,6 @@
 #include "account/screens/own_items.h"
 
+#include "account/me.h"
 #include "engine/animator.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/parts.h"
@@ -32,7 +33,6 @@ class MePlayerItemPrefab : public Component {
 REGISTER_COMPONENT(MePlayerItemUI)
 REGISTER_COMPONENT(MePlayerItemPanel)
 REGISTER_COMPONENT(MePlayerItemPrefab)
-REGISTER_COMPONENT(CreditScorePanel)
 
 static Map<PlayerItemType, Weak<MePlayerItemUI>> InstanceDict;
 
@@ -50,7 +50,7 @@ void MePlayerItemUI::Disabled() {
 }
 
 void MePlayerItemUI::HandlePlayerUpdate() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   myImage->sprite = SpriteUtils::GetPlayerItemTypeSprite(myType);
   Show(player.GetPlayerItem(myType));
   player.OnPlayerItemUpdate.Add(this, &MePlayerItemUI::MainPlayer_OnPlayerItemUpdate);
@@ -79,7 +79,7 @@ void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate)
     StopRoutines();
     After(source.myDelay, [=, this] {
       PlayChangeEffect(change, source);
-      Show(MeManager::MainPlayer()->GetPlayerItem(myType));
+      Show(Me().GetPlayerItem(myType));
     });
   } else {
     Show(value);
@@ -117,12 +117,12 @@ void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) 
 void MePlayerItemUI::TempHideGain(int32_t gain) {
   StopRoutines();
   Parts::Show(myChangeText, false);
-  Show(MeManager::MainPlayer()->GetPlayerItem(myType) - gain);
+  Show(Me().GetPlayerItem(myType) - gain);
   myTmp = DCSourceOperate::GameEnd;  // which has no way of its own to be shown
 }
 
 void MePlayerItemUI::TempChangeEnd() {
-  if (myTmp) MainPlayer_OnPlayerItemUpdate(*MeManager::MainPlayer(), myType, *myTmp, 0);
+  if (myTmp) MainPlayer_OnPlayerItemUpdate(Me(), myType, *myTmp, 0);
 }
 
 void MePlayerItemUI::Test() {
@@ -150,47 +150,4 @@ void MePlayerItemPanel::BlackMarketOpenHandler(bool open) {
 void MePlayerItemPrefab::Created() {
   if (myObj) myObj->Destroy();
   UIUtils::Instantiate(*myPrefab, *node, true)->Get<MePlayerItemPanel>()->Init(myTypeList);
-}
-
-// ---- the credit score
-
-void CreditScorePanel::Init(int32_t score) {
-  myOutsideScore = true;
-  RefreshUI(score);
-}
-
-void CreditScorePanel::Enabled() {
-  if (myOutsideScore) return;
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &CreditScorePanel::OnPlayerUpdate);
-  OnPlayerUpdate();
-}
-
-void CreditScorePanel::OnPlayerUpdate() {
-  auto& player = MeManager::MainPlayer();
-  if (!player || myOutsideScore) return;
-  player->OnPlayerItemUpdate.Add(this, [this](Player& changed, PlayerItemType type, DCSourceOperate, int32_t) {
-    if (type == PlayerItemType::CreditScore && !myOutsideScore) RefreshUI(changed.CreditScore());
-  });
-  RefreshUI(player->CreditScore());
-}
-
-void CreditScorePanel::RefreshUI(int32_t score) {
-  constexpr int32_t kHigh = 90, kNormal = 60, kExtraKeys = 2;
-  StopRoutines();
-  for (auto& label : myScoreTexts) label->text = ToText(score);
-  Parts::Show(myHighScoreObjs, score >= kHigh);
-  Parts::Show(myNormalScoreObjs, score >= kNormal && score < kHigh);
-  Parts::Show(myLowScoreObjs, score < kNormal);
-  if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormal);
-  if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
-  if (myBanText && !myOutsideScore && score < kNormal && IsActive()) Run(CountDownBanTime());  // it is the player's own
-}
-
-Routine CreditScorePanel::CountDownBanTime() {
-  while (auto player = MeManager::MainPlayer()) {
-    auto left = static_cast<int64_t>(TimeManager::CalTimeRemain(player->CreditScoreUnbanTime));
-    myBanText->text = LanguageManager::GetText(myBanTextKey, ToText(left / 3600, "D2"), ToText(left / 60 % 60, "D2"),
-                                               ToText(left % 60, "D2"));
-    co_await Seconds(1);
-  }
 }

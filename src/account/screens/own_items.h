@@ -14,13 +14,15 @@ class Label;
 class Picture;
 struct Player;
 
+// The counter of one kind of item.
 class MePlayerItemUI : public PlayerUIBase {
  public:
   PlayerItemType myType = PlayerItemType::Money;
-  static Weak<MePlayerItemUI> GetInstance(PlayerItemType type);  // the one shown last; may be none
-  // Shows what would be left after a cost, until the real amount changes or the preview ends.
+  static Weak<MePlayerItemUI> GetInstance(
+      PlayerItemType type);  // the counter shown last; null if none is on the screen
+  // Shows what the player would have left after a purchase, until the real amount changes or TempChangeEnd is called.
   void TempChangeValue(int32_t value, DCSourceOperate sourceOper);
-  // Takes back a gain that it has just shown, until the preview ends: the player is yet to see what brings it.
+  // Hides a gain that is booked already, until TempChangeEnd: the player hasn't seen yet how he wins it.
   void TempHideGain(int32_t gain);
   void TempChangeEnd();
   void Test();
@@ -32,12 +34,14 @@ class MePlayerItemUI : public PlayerUIBase {
             myChangeTextMinusColor, myType, myAttract, mySources, myAnimator, myAddAnim, Optional, myIconEffect)
 
  private:
-  // How a change from one source is shown; those of others show at once.
+  // How the counter shows a change from one source, such as a chest. Changes from sources that aren't listed in
+  // mySources show at once, and no icons fly.
   struct Source {
     DCSourceOperate mySourceOperate{};
-    float myDelay = 0, myAttractCountPerVal = 0;  // seconds; icons that fly for each unit
-    Text myFlySourceTag, myFlyTargetTag;
-    bool myPlayChangeEffect = true;
+    float myDelay = 0;                    // seconds until the number changes
+    float myAttractCountPerVal = 0;       // icons that fly to the counter for each unit
+    Text myFlySourceTag, myFlyTargetTag;  // tags of the nodes between which they fly
+    bool myPlayChangeEffect = true;       // whether the change itself is written beside the number, as "+50"
     DESCRIBE(Source, mySourceOperate, myDelay, myAttractCountPerVal, myFlySourceTag, myFlyTargetTag, myPlayChangeEffect)
   };
   void HandlePlayerUpdate() override;
@@ -58,24 +62,5 @@ class MePlayerItemUI : public PlayerUIBase {
   Weak<Animator> myAnimator;
   Text myAddAnim;
   int32_t myShownAmount = 0;
-  std::optional<DCSourceOperate> myTmp;  // the source of a preview
-};
-
-// The credit score in its three bands: the player's own, or one that is handed in.
-class CreditScorePanel : public Component {
- public:
-  void Init(int32_t score);
-  void Enabled() override;
-  COMPONENT(CreditScorePanel, Component, myScoreTexts, myHighScoreObjs, myNormalScoreObjs, myLowScoreObjs,
-            myRewardTextKey, myRewardText, myBanTextKey, myBanText, myWarnTextKey, myWarnText)
-
- private:
-  void OnPlayerUpdate();
-  void RefreshUI(int32_t score);
-  Routine CountDownBanTime();
-  List<Weak<Label>> myScoreTexts;
-  List<Weak<Node>> myHighScoreObjs, myNormalScoreObjs, myLowScoreObjs;
-  Text myRewardTextKey, myBanTextKey, myWarnTextKey;
-  Weak<Label> myRewardText, myBanText, myWarnText;
-  bool myOutsideScore = false;
+  std::optional<DCSourceOperate> myTmp;  // set while the counter shows a preview: how its end is to be shown
 };

@@ -141,7 +141,7 @@ static void SendSMS(const Route& route, const Text& phoneNo, const Callback<void
   req->List = {VersionManager::Version, phoneNo};
   auto failed = [=](const Ref<StringResponse>& rep, int32_t errCode) {
     bool told = errCode == ErrCode::SMS_SEND_FAILED && rep;
-    MessageDialog::Popup(told ? rep->Val : LanguageManager::GetErrText(errCode));
+    MessageDialog::Popup(told ? LanguageManager::TextOrItself(rep->Val) : LanguageManager::GetErrText(errCode));
     callback(errCode);
   };
   route(ReqType::SMS_SEND, req, failed, [=] { callback(0); });

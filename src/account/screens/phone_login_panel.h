@@ -28,7 +28,8 @@ class PhoneLoginPanel : public Component {
 class PhoneVerifyPanel : public Component {
  public:
   using ConfirmHandler = Callback<void(const Text& phone, const Text& password, const Text& code)>;
-  // `title` is a text key. A player who is connected gets his code by way of the player server.
+  // `title` is the key of the title. The code is sent by the player server if `isPlayerConnect`, else by the account
+  // server. `confirmHandler` runs when the player has filled everything in and confirms.
   void Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler, const Text& phone);
   void OnOpen();
   void OnClose();
@@ -51,13 +52,15 @@ class PhoneVerifyPanel : public Component {
   RoutineSlot myCountdown;
 };
 
-// Send a code to the phone, by the account server or by the player server. Errors are shown.
+// These two have a code sent to a phone, by the account server or by the player server. An error is shown in a dialog
+// and then handed to `callback`, which gets 0 on success.
 struct OperAAASMSSend {
   static void DoOperation(const Text& phoneNo, Callback<void(int32_t errCode)> callback);
 };
 struct OperPlayerSMSSend {
   static void DoOperation(const Text& phoneNo, Callback<void(int32_t errCode)> callback);
 };
+// Makes an account for a phone number, or gives its account a new password. `code` is the one sent to that phone.
 struct OperPhoneRegister {
   static void DoOperation(const Text& phoneNo, const Text& password, const Text& code, ReplyCallback callback);
 };

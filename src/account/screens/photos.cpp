@@ -1,5 +1,6 @@
 #include "account/screens/photos.h"
 
+#include "account/me.h"
 #include "account/records.h"
 #include "account/screens/player_icon.h"
 #include "device/device_manager.h"
@@ -50,17 +51,15 @@ void PhotoSelectObj::Fill(const Ref<ImageInfo>& photo) {
 }
 
 void PhotoSelectObj::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnIconChanged.Add(this, &PhotoSelectObj::IconChangedHandler);
+  Me().OnIconChanged.Add(this, &PhotoSelectObj::IconChangedHandler);
   IconChangedHandler();
 }
 
-void PhotoSelectObj::IconChangedHandler() {
-  mySelectObj->SetActive(myPhoto && MeManager::MainPlayer()->Icon == myPhoto->FileName);
-}
+void PhotoSelectObj::IconChangedHandler() { mySelectObj->SetActive(myPhoto && Me().Icon == myPhoto->FileName); }
 
 void PhotoSelectObj::ImageClickHandler(Node&) {
   if (myPhoto->State != ImageState::Pass) return Prompts::Tell("未审核成功的不可使用");
-  MeManager::MainPlayer()->ChangeIcon(myPhoto->FileName);
+  Me().ChangeIcon(myPhoto->FileName);
 }
 
 // ---- a new photo
@@ -70,7 +69,7 @@ void PhotoAddBtn::Created() { myPickBtn->OnClick.Add(this, &PhotoAddBtn::AddButt
 void PhotoAddBtn::AddButtonClickHandler() {
   constexpr int64_t kDaysBetween = 7;
   int64_t newest = 0;
-  for (auto& photo : MeManager::MainPlayer()->GetImageList(ImageType::Photo)) newest = std::max(newest, photo->Time);
+  for (auto& photo : Me().GetImageList(ImageType::Photo)) newest = std::max(newest, photo->Time);
   DateTime next = TimeManager::ToDateTime(newest).AddDays(kDaysBetween);
   Text rules = LanguageManager::GetText("photo_rules");
   if (newest > 0 && TimeManager::GetTime() < next.TotalMilliseconds())
@@ -105,7 +104,7 @@ void PhotoAddBtn::OpenAlbum() {
     if (image.empty()) {
       if (Text file = DeviceManager::Instance().AlbumFile(); !file.empty())
         MessageDialog::PopupEx(LanguageManager::GetText("photo_from_file", file));
-    } else if (MeManager::MainPlayer()->GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo)) {
+    } else if (Me().GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo)) {
       UploadPhoto(image);
     }
   };
@@ -132,7 +131,7 @@ Routine UploadPlayerIcon::UploadIcon(Text icon) {
   if (download.IsError()) co_return LogUtils::Error("GetIcon failed:{} , error:{}", icon, download.error);
   auto registered = [](const PlayerImageResponse& rep) {
     auto& photo = *rep.ImageInfo;
-    MeManager::MainPlayer()->ChangeIcon(photo.State == ImageState::Pass ? photo.FileName : "PlayerIcon/pi0");
+    Me().ChangeIcon(photo.State == ImageState::Pass ? photo.FileName : "PlayerIcon/pi0");
   };
   auto stored = [=](const Text& name) {
     OperPlayerUploadImage::DoOperation(name, ImageType::Photo, registered, false);

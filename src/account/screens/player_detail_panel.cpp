@@ -30,6 +30,7 @@ void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
 void PlayerDetailPanel::Enabled() {
   MyEventManager::OnBind.Add(this, &PlayerDetailPanel::RefreshButton);
   MyEventManager::OnTitleChanged.Add(this, &PlayerDetailPanel::RefreshTitleImage);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &PlayerDetailPanel::RefreshTitleImage);
   RefreshButton();
   RefreshTitleImage();
 }

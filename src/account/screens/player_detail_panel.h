@@ -10,7 +10,7 @@ class PlayerDetailPanel : public Component {
  public:
   // The names of its tabs.
   static constexpr std::string_view PROFILE = "Profile", RECORD = "Record", SETTING = "Setting", REVEZA = "Reveza";
-  static void SwitchToPanel(std::string_view panelName);  // opens it if need be
+  static void SwitchToPanel(std::string_view panelName);  // Shows that tab, and opens the window if it isn't open.
   void RefreshButton();
   void RefreshTitleImage();
   void Enabled() override;

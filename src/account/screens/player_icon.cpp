@@ -1,5 +1,6 @@
 #include "account/screens/player_icon.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "social/screens/player_card.h"
 #include "sprays/oss_manager.h"
@@ -69,7 +70,7 @@ void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterI
 void PlayerIcon::Click() { OpenCard(myPlayerId, myOverrideName, myIcon); }
 
 void PlayerIcon::OpenCard(int32_t playerId, const Text& overrideName, const Text& overrideIcon) {
-  if (playerId == MeManager::MainPlayer()->Id) return;
+  if (playerId == Me().Id) return;
   PlayerInfoPanel::Open(playerId, [=](PlayerInfoPanel& card) {
     card.OverrideName(overrideName);
     card.OverrideIcon(overrideIcon);
@@ -83,8 +84,8 @@ void MainPlayerIcon::Created() {
 }
 
 void MainPlayerIcon::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnIconChanged.Add(this, &MainPlayerIcon::Refresh);
+  Me().OnIconChanged.Add(this, &MainPlayerIcon::Refresh);
   Refresh();
 }
 
-void MainPlayerIcon::Refresh() { myImage->Init(MeManager::MainPlayer()->Icon); }
+void MainPlayerIcon::Refresh() { myImage->Init(Me().Icon); }

@@ -16,15 +16,15 @@ class RemoteIcon : public Component {
  public:
   void Init(const Text& iconURL);
   void ClearIconTexture();
-  const Text& IconURL() const { return myIconURL; }
+  const Text& IconURL() const { return myIconURL; }  // the name that Init got
   COMPONENT(RemoteIcon, Component, myImageType, myWidth, myHeight, Optional, myIcon)
 
  private:
   void Load();
   RawImage& Icon();
-  Weak<RawImage> myIcon;  // the one on its own node unless it is set
+  Weak<RawImage> myIcon;  // If it isn't set, the RawImage on the same node is used.
   ImageType myImageType = ImageType::Photo;
-  int32_t myWidth = 0, myHeight = 0;  // below 1: in its full size
+  int32_t myWidth = 0, myHeight = 0;  // pixels to which an uploaded picture is scaled; 0: its own size
   Text myIconURL;
   CallbackOwner myShown;
 };
@@ -32,7 +32,7 @@ class RemoteIcon : public Component {
 class PlayerIcon : public Component {
  public:
   void Fill(int32_t playerId, const Text& icon, const Text& characterIcon = {}, const Text& overrideName = {});
-  // What a tap does, for other buttons too; nothing for the player himself.
+  // Opens a player's card, as a tap on his head does. Does nothing for the player himself.
   static void OpenCard(int32_t playerId, const Text& overrideName = {}, const Text& overrideIcon = {});
   void Created() override;
   COMPONENT(PlayerIcon, Component, myImage, myBtn, Optional, myCharacterImage)
@@ -46,7 +46,7 @@ class PlayerIcon : public Component {
   Text myIcon, myOverrideName;
 };
 
-// The player's own.
+// The player's own head, which follows his record.
 class MainPlayerIcon : public PlayerUIBase {
  public:
   void Created() override;
@@ -56,5 +56,5 @@ class MainPlayerIcon : public PlayerUIBase {
   void HandlePlayerUpdate() override;
   void Refresh();
   Weak<RemoteIcon> myImage;
-  bool myEditable = false;  // a tap lets him choose another
+  bool myEditable = false;  // A tap opens the window in which the player chooses another head.
 };

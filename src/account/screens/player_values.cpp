@@ -1,6 +1,7 @@
 // Widgets that each show one value of the player's record, and follow it.
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "account/player_level_manager.h"
 #include "account/screens/level_up.h"
 #include "collection/collection_manager.h"
@@ -21,7 +22,7 @@ class PlayerValueUI : public PlayerUIBase {
   virtual void Show(Player&) {}
   template <class... A>
   void On(Event<A...>& changed) {
-    changed.Add(this, [this](const A&...) { Show(*MeManager::MainPlayer()); });
+    changed.Add(this, [this](const A&...) { Show(Me()); });
   }
 
  private:
@@ -262,8 +263,8 @@ REGISTER_COMPONENT(LevelUpPanel)
 REGISTER_COMPONENT(LevelUpGameImage)
 
 void PlayerValueUI::HandlePlayerUpdate() {
-  Follow(*MeManager::MainPlayer());
-  Show(*MeManager::MainPlayer());
+  Follow(Me());
+  Show(Me());
 }
 
 void PlayerValueText::Show(Player& player) {
@@ -302,7 +303,7 @@ void SexBtn::Show(Player& player) {
 void LevelUpPanel::OnOpen() {
   auto& recorder = *ConsoleInfoRecorder::Instance();
   Parts::SetText(myPreLvText, ToText(recorder.myPreLevel));
-  myPostLvText->text = ToText(MeManager::MainPlayer()->Level);
+  myPostLvText->text = ToText(Me().Level);
   mySlot->DestroyChildren();
   for (auto& reward : recorder.myRewardList) {
     auto* item = UIUtils::Instantiate(*myItemPrefab, *mySlot);

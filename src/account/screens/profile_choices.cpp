@@ -1,16 +1,20 @@
 // Where the player chooses his name, his head and his gender.
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/photos.h"
 #include "account/screens/player_icon.h"
 #include "protocol/text_utils.h"
+#include "social/player_text.h"
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/confirm_panel.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
 
+// The two toggles of the gender. myGender is the one that is on.
 class SelectGender : public Component {
  public:
   GenderType myGender = GenderType::Female;
@@ -22,7 +26,7 @@ class SelectGender : public Component {
   List<Weak<Node>> myGenderList;  // in the order of the genders
 };
 
-// His first name, with his gender.
+// The window in which a new player chooses his name and his gender.
 class EnterNamePanel : public ConfirmPanel {
  public:
   void ConfirmBtnClickHandler() override;
@@ -35,7 +39,7 @@ class EnterNamePanel : public ConfirmPanel {
   Weak<SelectGender> myGenderSelector;
 };
 
-// His name. With an input field a tap lets him change it.
+// The player's name. If the template has an input field, a tap on the name lets him change it.
 class PlayerNameEditorText : public PlayerUIBase {
  public:
   void Created() override;
@@ -44,7 +48,7 @@ class PlayerNameEditorText : public PlayerUIBase {
  private:
   void HandlePlayerUpdate() override;
   void OnClick(Node&);
-  void HandleNameChanged(const Text& name);
+  void HandleNameChanged(const Text& typed);
   void HandleOnNameChanged();
   Weak<Label> myNameText;
   Weak<InputField> myInputField;
@@ -103,7 +107,8 @@ void SelectGender::Created() {
 }
 
 void SelectGender::ToggleChanged(Node* toggled) {
-  if (int place = myGenderList.IndexOf(toggled); place >= 0) myGender = static_cast<GenderType>(place);
+  int gender = myGenderList.IndexOf(toggled);
+  if (gender >= 0) myGender = static_cast<GenderType>(gender);
 }
 
 void EnterNamePanel::Enabled() {
@@ -111,15 +116,15 @@ void EnterNamePanel::Enabled() {
 }
 
 void EnterNamePanel::ConfirmBtnClickHandler() {
-  Text name = myInputField->GetText();
+  Text name = PlayerText::Trim(myInputField->GetText());
   if (name.empty() || !OperPlayerChangeName::CheckLength(name)) return myBlinkTween->BeginPlay();
-  auto accepted = [this] { WindowManager::Instance()->Close(*node); };
+  auto accepted = [this] { Prompts::CloseWindowOf(*this); };
   auto refused = [this](int32_t errCode) {
     MessageDialog::Popup(errCode);
     myBlinkTween->BeginPlay();
   };
-  MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
-  MeManager::MainPlayer()->ChangeGender(myGenderSelector->myGender);
+  Me().ChangeName(name, {this, accepted}, {this, refused});
+  Me().ChangeGender(myGenderSelector->myGender);
 }
 
 void PlayerNameEditorText::Created() {
@@ -129,22 +134,22 @@ void PlayerNameEditorText::Created() {
 }
 
 void PlayerNameEditorText::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnNameChanged.Add(this, &PlayerNameEditorText::HandleOnNameChanged);
+  Me().OnNameChanged.Add(this, &PlayerNameEditorText::HandleOnNameChanged);
   HandleOnNameChanged();
 }
 
-void PlayerNameEditorText::HandleOnNameChanged() { myNameText->text = MeManager::MainPlayer()->Name; }
+void PlayerNameEditorText::HandleOnNameChanged() { myNameText->text = Me().Name; }
 
 void PlayerNameEditorText::OnClick(Node&) {
   Parts::Show(myInputField, true);
-  myInputField->SetText(MeManager::MainPlayer()->Name);
+  myInputField->SetText(Me().Name);
   myInputField->StartEditing();
 }
 
-void PlayerNameEditorText::HandleNameChanged(const Text& name) {
-  // Looking at it and leaving costs no card.
-  if (name != MeManager::MainPlayer()->Name && OperPlayerChangeName::CheckLength(name))
-    MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
+void PlayerNameEditorText::HandleNameChanged(const Text& typed) {
+  Text name = PlayerText::Trim(typed);
+  // A player who only looks at his name and leaves the field pays no name card.
+  if (name != Me().Name && OperPlayerChangeName::CheckLength(name)) Me().ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
 }
 
@@ -153,19 +158,19 @@ void PlayerNameEditorText::HandleNameChanged(const Text& name) {
 void PlayerIconItem::Fill(const Text& iconName) {
   myIconName = iconName;
   myImage->Init(iconName);
-  myBtn->OnClick.Add(this, [this] { MeManager::MainPlayer()->ChangeIcon(myIconName); });
+  myBtn->OnClick.Add(this, [this] { Me().ChangeIcon(myIconName); });
   HandleOnIconChanged();
 }
 
 void PlayerIconItem::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnIconChanged.Add(this, &PlayerIconItem::HandleOnIconChanged);
+  Me().OnIconChanged.Add(this, &PlayerIconItem::HandleOnIconChanged);
   HandleOnIconChanged();
 }
 
-void PlayerIconItem::HandleOnIconChanged() { mySelectedObj->SetActive(MeManager::MainPlayer()->Icon == myIconName); }
+void PlayerIconItem::HandleOnIconChanged() { mySelectedObj->SetActive(Me().Icon == myIconName); }
 
 void SelectIconPanel::Created() {
-  for (int32_t id : MeManager::MainPlayer()->ActivePlayerIconIds) {
+  for (int32_t id : Me().ActivePlayerIconIds) {
     auto* item = UIUtils::Instantiate(*myIconItemPrefab, *myIconSlot);
     item->name = Format("pi{0}", id % 1000);
     item->Get<PlayerIconItem>()->Fill("PlayerIcon/" + item->name);
@@ -176,12 +181,10 @@ void SelectIconPanel::Created() {
 
 void SelectIconPanel::Enabled() { RefreshImage(); }
 
-void SelectIconPanel::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage);
-}
+void SelectIconPanel::HandlePlayerUpdate() { Me().OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage); }
 
 void SelectIconPanel::RefreshImage() {
-  auto photos = MeManager::MainPlayer()->GetImageList(ImageType::Photo);
+  auto photos = Me().GetImageList(ImageType::Photo);
   for (int i = 0; i < myImageList.Count(); ++i) {
     Parts::Show(myImageList[i], photos.HasIndex(i));
     if (photos.HasIndex(i)) myImageList[i]->Fill(photos[i]);
@@ -202,5 +205,5 @@ void SexToggleObject::Instance_OnPlayerUpdate() {
 }
 
 void SexToggleObject::OnValueChanged(bool value) {
-  if (value && MeManager::MainPlayer()->Gender != Sex) MeManager::MainPlayer()->ChangeGender(Sex);
+  if (value && Me().Gender != Sex) Me().ChangeGender(Sex);
 }

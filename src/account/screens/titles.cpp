@@ -1,5 +1,6 @@
 #include "account/screens/titles.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "collection/new_marks.h"
 #include "engine/animator.h"
@@ -43,7 +44,7 @@ class PlayerTitlePanel : public SceneInstance<PlayerTitlePanel> {
  private:
   struct TitleObj {
     Ptr<const CollectionInfo> title;
-    Ptr<const TaskInfo> task;  // none for one that came without
+    Ptr<const TaskInfo> task;  // the task that brings the title; null if there is none
   };
   Weak<Node> myItemsParent;
 };
@@ -102,11 +103,17 @@ void TitleRewardDialog::Init(int32_t titleId) {
 
 // ---- the player's own
 
-void PlayerTitlePanel::Created() { SetInstance(); }
+void PlayerTitlePanel::Created() {
+  SetInstance();
+  // After an outage the player may wear another title, or have won one.
+  MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
+    if (IsActive() && MeManager::MainPlayer()) RefreshList();
+  });
+}
 void PlayerTitlePanel::Enabled() { RefreshList(); }
 
 void PlayerTitlePanel::RefreshList() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   auto& held = player.FindCollectionsByType(CollectionType::Title);
   List<TitleObj> titleObjs;
   auto add = [&](int32_t id, Ptr<const TaskInfo> task) {
@@ -138,7 +145,7 @@ Color PlayerTitlePanelItem::GetColor(CollectionQuality quality) const {
 }
 
 void PlayerTitlePanelItem::Init(const CollectionInfo& title, Ptr<const TaskInfo> taskInfo) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   myTitleInfo = &title;
   myGain = player.ExistCollection(title.Id, title.CollectionType);
   myTitleImage->Init(title);
@@ -169,12 +176,13 @@ void PlayerTitlePanelItem::ShowProgress(const Player& player, const TaskInfo& ta
 }
 
 void PlayerTitlePanelItem::RefreshEquippedRelativeStuff() {
-  myEquipped = myGain && MeManager::MainPlayer()->Title == myTitleInfo->Id;
+  myEquipped = myGain && Me().Title == myTitleInfo->Id;
   Parts::Show(myEquippedObjs, myEquipped);
 }
 
 void PlayerTitlePanelItem::MarkSeen() {
-  if (!std::exchange(myIsNew, false)) return;
+  if (!myIsNew) return;
+  myIsNew = false;
   Parts::Show(myNew, false);
   if (auto marks = CollectionNewMarkManager::Instance(); marks && MeManager::MainPlayer())
     marks->RemoveNewCollectionsById(myTitleInfo->Id);

@@ -4,7 +4,7 @@
 #include "collection/collection_manager.h"
 #include "engine/node.h"
 
-// The picture of each title: its own, else that of its quality.
+// The table of the titles' pictures. A title without a picture of its own has that of its quality.
 class PlayerTitleImageConfig : public Component {
  public:
   Weak<Node> myNoTitlePrefab;
@@ -18,6 +18,7 @@ class PlayerTitleImageConfig : public Component {
   List<Weak<Node>> myTitleImagePrefabs, myTitleImagePrefabs2;
 };
 
+// A place for the picture of one title.
 class PlayerTitleImage : public Component {
  public:
   void Init(const CollectionInfo& titleInfo);
@@ -33,7 +34,7 @@ class PlayerTitleImage : public Component {
   Weak<Node> myGo;
 };
 
-// Those of another player.
+// The list of another player's titles, on his card.
 class StrangerTitlePanel : public Component {
  public:
   void Init(int32_t title, const List<int32_t>& titles);
@@ -43,6 +44,7 @@ class StrangerTitlePanel : public Component {
   Weak<Node> myTitleImageParent, myEmpty;
 };
 
+// Tells the player that he has won a title.
 class TitleRewardDialog : public Component {
  public:
   void Init(int32_t titleId);

@@ -1,5 +1,6 @@
 #include "battle/match/lobby_manager.h"
 
+#include "account/me.h"
 #include "account/player.h"
 #include "model/game_complete.h"
 #include "model/match_hooks.h"
@@ -20,8 +21,8 @@
     auto info = GameCompleteManager::CompleteGameInfo;
     return !info ? None : info->GameType == GameType::Guide ? Guide : Other;
   };
-  MatchHooks::MainPlayerLevel = [] { return MeManager::MainPlayer()->Level; };
-  MatchHooks::NotifyCommonEmoji = [](int32_t id) { MeManager::MainPlayer()->NotifyCommonEmoji(id); };
+  MatchHooks::MainPlayerLevel = [] { return Me().Level; };
+  MatchHooks::NotifyCommonEmoji = [](int32_t id) { Me().NotifyCommonEmoji(id); };
   return true;
 }();
 

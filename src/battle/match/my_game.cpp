@@ -157,8 +157,10 @@ Routine MyGame::NoOperateTickTime() {
     co_await Seconds(1);
     if (myNoOperateTime++ <= limit && myNoOperateTime > limit) break;
   }
+  bool costsCredit = bool(AccusationManager::RuleFor(MeManager::MainPlayer()->Level, myMatch->GameListType,
+                                                     myMatch->_ClassID, CreditScoreRuleType::NoOperate));
   if (auto messages = BattleMsgManager::Instance())
-    messages->ShowMeMsg(LanguageManager::GetText("msg_warn_no_operate"));
+    messages->ShowMeMsg(LanguageManager::GetText(costsCredit ? "msg_warn_no_operate" : "msg_still_there"));
 }
 
 void MyGame::DoOnWaitEnd() {

@@ -1,5 +1,6 @@
 #include "battle_ui/entry/character_panels.h"
 
+#include "account/me.h"
 #include "battle/control/command_requests.h"
 #include "battle_ui/entry/choice_lists.h"
 #include "battle_ui/hud_utils.h"
@@ -20,9 +21,7 @@ REGISTER_COMPONENT(CharacterChoicePanel)
 REGISTER_COMPONENT(ChangeCharacterPanel)
 REGISTER_COMPONENT(SelectMultiCharacterPanel)
 
-static int32_t WornSkin(const CharacterUnit& card) {
-  return MeManager::MainPlayer()->GetSelectedSkin(card.CharacterInfo->ClassId);
-}
+static int32_t WornSkin(const CharacterUnit& card) { return Me().GetSelectedSkin(card.CharacterInfo->ClassId); }
 
 void CharacterChoicePanel::Created() {
   myConfirmBtn->OnClick.Add(this, &CharacterChoicePanel::HandleConfirmClicked);
@@ -40,7 +39,7 @@ void CharacterChoicePanel::Disabled() { mySubscriptions.Clear(); }
 
 void CharacterChoicePanel::Close() {
   if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myOpenRequestCount == 0; }
 
@@ -50,7 +49,7 @@ void CharacterChoicePanel::BeginChoice() {
   if (first) CountDown();
   mySkinToggle->SetOn(false);
   mySubscriptions.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
-    if (player->PlayerId == MeManager::MainPlayer()->Id) Close();
+    if (player->PlayerId == Me().Id) Close();
   });
   mySubscriptions.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
   OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
@@ -64,7 +63,8 @@ void CharacterChoicePanel::CountDown() {
   myCountdownUI->StartCountdown(std::max(0, static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - elapsed)));
 }
 
-// Who comes back during the choice learns only afterwards when it began.
+// The count-down begins anew once the client knows when the choice began. A player who comes back in the middle of it
+// learns that only after this window has opened.
 void CharacterChoicePanel::EachFrame() {
   auto& game = MeManager::MainGame();
   if (game && myCountdownUI->IsActive() && game->ChangeCharacterTime != myCountedSince) CountDown();
@@ -81,8 +81,7 @@ void CharacterChoicePanel::HandleOnSkinToggle(bool on) {
 }
 
 void CharacterChoicePanel::Equip(int32_t skinId) {
-  if (MeManager::MainPlayer()->GetSelectedSkin(ItemState::HeroOf(skinId)) != skinId)
-    OperPlayerCollectionEquip::DoOperation(skinId);
+  if (Me().GetSelectedSkin(ItemState::HeroOf(skinId)) != skinId) OperPlayerCollectionEquip::DoOperation(skinId);
 }
 
 void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<void(int32_t)> done) {
@@ -98,10 +97,10 @@ void CharacterChoicePanel::RequestCharacter(int32_t id, int32_t slot, Callback<v
 void CharacterChoicePanel::DoChangeCharacterEnd() {
   ++myOpenRequestCount;
   RefreshEnterButton();
-  OperChangeCharacterEnd::DoOperation(true, {this, [this] {
-                                               --myOpenRequestCount;
-                                               RefreshEnterButton();
-                                             }});
+  OperChangeCharacterEnd::DoOperation(/*confirm=*/true, {this, [this] {
+                                                           --myOpenRequestCount;
+                                                           RefreshEnterButton();
+                                                         }});
 }
 
 // ---- one hero
@@ -113,7 +112,7 @@ void ChangeCharacterPanel::Created() {
 
 void ChangeCharacterPanel::Enabled() {
   if (!MeManager::MainGame()) return LogUtils::Error("ChangeCharacterPanel is shown without a match");
-  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  auto me = GamePlayerInfo::Find(Me().Id);
   if (!me) return LogUtils::Error("ChangeCharacterPanel is shown to somebody who isn't in the match");
   Parts::Show(myCloseBtn, bool(MeManager::MainCharacter()));
   SetSelected(me->CharacterClassId, me->ExperienceCardId);
@@ -155,7 +154,7 @@ void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
   RequestCharacter(cardId >= 1 ? cardId : skin, 0, [=, this](int32_t errCode) {
     if (errCode == 0) return SetSelected(skin, cardId);
     MessageDialog::Popup(errCode);
-    ChooseCard(nullptr);  // so that it can be tried again
+    ChooseCard(nullptr);  // A card that is chosen already couldn't be tapped again.
   });
 }
 
@@ -172,10 +171,10 @@ void ChangeCharacterPanel::HandleConfirmClicked() {
   DoChangeCharacterEnd();
 }
 
-// The picks have been written into his entry; they are taken back.
+// Each pick has been written into the player's entry in the match. Here the hero that he plays returns there.
 void ChangeCharacterPanel::HandleCloseClicked() {
-  OperChangeCharacterEnd::DoOperation(false, [](auto&, int32_t) {
-    auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(MeManager::MainPlayer()->Id) : nullptr;
+  OperChangeCharacterEnd::DoOperation(/*confirm=*/false, [](auto&, int32_t) {
+    auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(Me().Id) : nullptr;
     auto character = MeManager::MainCharacterEntity();
     if (me) me->CharacterClassId = character ? character->_ClassID : 0;
   });
@@ -185,7 +184,7 @@ void ChangeCharacterPanel::HandleCloseClicked() {
 // ---- several
 
 const List<int32_t>& SelectMultiCharacterPanel::ChosenCharacterIds() {
-  return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(MeManager::MainPlayer()->Id);
+  return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
 }
 
 int32_t SelectMultiCharacterPanel::CurrentSkin() const {
@@ -206,7 +205,7 @@ void SelectMultiCharacterPanel::Created() {
 void SelectMultiCharacterPanel::Enabled() {
   auto game = MeManager::MainGame().As<GameSoloInTurn>();
   if (!game) return LogUtils::Error("SelectMultiCharacterPanel is shown outside of a match in turns");
-  auto* ids = game->PlayerCharacterIdsDict.Find(MeManager::MainPlayer()->Id);
+  auto* ids = game->PlayerCharacterIdsDict.Find(Me().Id);
   if (!ids) return LogUtils::Error("SelectMultiCharacterPanel is shown to somebody without a line-up");
   for (int32_t slot = 0; slot < mySlotToggles.Count(); ++slot) {
     Parts::Show(mySlotToggles[slot], ids->HasIndex(slot));
@@ -224,7 +223,7 @@ void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
   else
     myModels[slot]->Clear();
   Parts::Show(myUnSelectBtns[slot], id > 0);
-  myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t one) { return one > 0; }));
+  myEmptyIcon->SetVisible(std::ranges::none_of(ChosenCharacterIds(), [](int32_t id) { return id > 0; }));
 }
 
 void SelectMultiCharacterPanel::SelectNextEmptySlot() {
@@ -240,20 +239,22 @@ void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
   mySkinToggle->interactable = skin >= 1;
   if (skin < 1) mySkinToggle->SetOn(false);
   if (mySkinToggle->IsOn()) mySkinList->Init(skin);
+
+  // Choosing the card here must not count as a pick of the player.
   myShowingSlot = true;
   ChooseCard(myCharacterGrid->GetCharacterUnit(ItemState::HeroOf(skin), 0));
   myShowingSlot = false;
   RefreshCards();
 }
 
-// No hero fills two slots.
+// No hero may fill two slots, so the cards of those in other slots are off.
 void SelectMultiCharacterPanel::RefreshCards() {
   Set<int32_t> taken;
   for (int32_t skin : ChosenCharacterIds())
     if (skin != CurrentSkin()) taken.Add(ItemState::HeroOf(skin));
   for (auto& card : myCharacterGrid->CharacterList()) {
     int32_t hero = card->CollectionInfo->Id;
-    bool usable = card->myIsExperience() || MeManager::MainPlayer()->ExistCollection(hero);
+    bool usable = card->myIsExperience() || Me().ExistCollection(hero);
     card->node->Get<SelectableUIExt>()->Enable(usable && !taken.contains(hero), true);
   }
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The windows in which the player chooses whom he plays. Each pick is told to the game server, which ends the choice.
+// The windows in which the player chooses his hero for a match. Each pick goes to the game server, which also ends the
+// choice: when all are ready, or the time is up.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -26,32 +27,33 @@ class CharacterChoicePanel : public Component {
             myCharacterSelector, myCharacterGrid, mySkinGo, mySkinList, mySkinToggle)
 
  protected:
-  virtual int32_t CurrentSkin() const { return 0; }
-  virtual void CharacterToggleChangeHandler(CharacterUnit*) {}  // may be none
+  virtual int32_t CurrentSkin() const { return 0; }             // the look of the chosen hero; 0: none is chosen
+  virtual void CharacterToggleChangeHandler(CharacterUnit*) {}  // another card is chosen; null: none is now
   virtual void MySkinList_OnSelected(int32_t) {}
   virtual void HandleConfirmClicked() {}
   virtual void RefreshEnterButton();
 
-  void BeginChoice();
-  void ChooseCard(CharacterUnit* card);
+  void BeginChoice();                    // tells the server that he is choosing, and starts the count-down
+  void ChooseCard(CharacterUnit* card);  // null: none
+  // Asks the server for a hero. `id` is that of his look or of a trial card, `slot` his place in the line-up.
   void RequestCharacter(int32_t id, int32_t slot, Callback<void(int32_t errCode)> done);
-  static void Equip(int32_t skinId);
-  void DoChangeCharacterEnd();
+  static void Equip(int32_t skinId);  // he wears that look from now on, also in the lobby
+  void DoChangeCharacterEnd();        // tells the server that the choice is made
   void Close();
-  Weak<Node> myQuestion;  // a dialog about the choice, which must not outlast it
+  Weak<Node> myQuestion;  // a question about the choice. It closes with this window.
 
   Weak<Button> myConfirmBtn;
   Weak<IconPrefab> myEmptyIcon;
   Weak<CharacterGrid> myCharacterGrid;
   Weak<SkinList> mySkinList;
   Weak<Toggle> mySkinToggle;
-  int myOpenRequestCount = 0;  // requests; meanwhile nothing is confirmed
+  int myOpenRequestCount = 0;  // requests without an answer; the choice can't be confirmed meanwhile
 
  private:
   void HandleOnSkinToggle(bool on);
   void CountDown();
   Weak<CountdownUI> myCountdownUI;
-  int64_t myCountedSince = 0;  // of the match's time that it counts from
+  int64_t myCountedSince = 0;  // when the choice began, in server time; 0: not known yet
   Weak<RawImage> myBgImage;
   Weak<Node> myCharacterGo, mySkinGo;
   Weak<MyToggleGroup> myCharacterSelector;
@@ -81,7 +83,7 @@ class ChangeCharacterPanel : public CharacterChoicePanel {
   int32_t mySelectedCharacterId = 0, myExperienceCardId = 0;
 };
 
-// A hero for each slot; they fight one after the other.
+// The player chooses several heroes, who will fight one after the other: one for each slot.
 class SelectMultiCharacterPanel : public CharacterChoicePanel {
  public:
   void Created() override;
@@ -92,7 +94,7 @@ class SelectMultiCharacterPanel : public CharacterChoicePanel {
   COMPONENT(SelectMultiCharacterPanel, CharacterChoicePanel, myModels, mySlotSelecter, mySlotToggles, myUnSelectBtns)
 
  private:
-  static const List<int32_t>& ChosenCharacterIds();  // the match keeps them
+  static const List<int32_t>& ChosenCharacterIds();  // by slot, 0 for an empty one; the match keeps them
   int32_t CurrentSkin() const override;
   void CharacterToggleChangeHandler(CharacterUnit* card) override;
   void MySkinList_OnSelected(int32_t skinId) override;
@@ -103,5 +105,5 @@ class SelectMultiCharacterPanel : public CharacterChoicePanel {
   List<Weak<MyToggle>> mySlotToggles;
   List<Weak<Button>> myUnSelectBtns;
   int32_t myCurrentSlot = 0;
-  bool myShowingSlot = false;  // a card that is chosen meanwhile is no pick
+  bool myShowingSlot = false;  // the card is chosen by SelectSlot, not by the player
 };

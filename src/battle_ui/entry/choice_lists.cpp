@@ -1,5 +1,6 @@
 #include "battle_ui/entry/choice_lists.h"
 
+#include "account/me.h"
 #include "battle/modes/boss_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -12,6 +13,7 @@
 #include "model/item_requests.h"
 #include "model/weapon_info.h"
 #include "shop/screens/product_units.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/widgets/quality_color.h"
@@ -23,22 +25,27 @@ REGISTER_COMPONENT(WeaponChangePanel)
 
 // ---- heroes
 
-// Those that can be played, the carnival's cards, the dearer ones, by id; a hero comes before his card.
+// The order of the cards. First come those that the player can take, then the cards of a carnival, then the dearer
+// heroes, and at last the lower ids. A hero stands before his trial card.
 static auto SortKey(const CharacterGrid::St& entry, DateTime now) {
-  constexpr int32_t kBeyondPrice = 100000;
+  constexpr int32_t kPriceIfNotForSale = 100000;
   auto& hero = *entry.CharacterInfo;
   auto& card = entry.ExperienceCardInfo;
-  int32_t price = CollectionLimitManager::CanBuy(hero, now) ? hero.GetPrice(PlayerItemType::Money) : kBeyondPrice;
-  return std::tuple(!card && !MeManager::MainPlayer()->ExistCollection(hero.Id),
+  int32_t price = CollectionLimitManager::CanBuy(hero, now) ? hero.GetPrice(PlayerItemType::Money) : kPriceIfNotForSale;
+  return std::tuple(!card && !Me().ExistCollection(hero.Id),
                     !card || card->CollectionType != CollectionType::CarnivalHeroCard, -price, hero.Id, bool(card));
 }
 
 List<CharacterGrid::St> CharacterGrid::Entries() const {
   auto& game = MeManager::MainGame();
-  auto& me = *MeManager::MainPlayer();
-  auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
-  if (boss && MeManager::Faction() == 1) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};
+  auto& me = Me();
 
+  // Against a boss nobody can play that same hero. A player on the boss's own side plays nothing else.
+  constexpr int32_t kBossFaction = 1;
+  auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
+  if (boss && MeManager::Faction() == kBossFaction) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};
+
+  // A hero whom the player hasn't got, but for whom he has a trial card, is shown only by that card.
   bool cards = myIncludeExperienceCard && game && game->LendsHeroes();
   List<St> entries;
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) {
@@ -64,12 +71,14 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
 }
 
 const List<Weak<CharacterUnit>>& CharacterGrid::CharacterList() {
-  if (std::exchange(myInited, true)) return myCharacterList;
+  if (myInited) return myCharacterList;
+  myInited = true;
   for (auto& entry : Entries()) {
     auto info = GameEntityManager::GetInfo<CharacterInfo>(entry.CharacterInfo->Id);
     if (!info) continue;
     auto& card = AddCopy(*myPrefab, *myGrid);
-    if (myCharacterList.Count() < 2) card.tag = Format("change_character_{0}", myCharacterList.Count());  // for guides
+    constexpr int kTagged = 2;  // Guides find the first cards by their tags.
+    if (myCharacterList.Count() < kTagged) card.tag = Format("change_character_{0}", myCharacterList.Count());
     myCharacterList.emplace_back(card.Get<CharacterUnit>())
         ->Init(info, entry.CharacterInfo, entry.ExperienceCardInfo, entry.experienceCount);
   }
@@ -80,10 +89,11 @@ const List<Weak<CharacterUnit>>& CharacterGrid::CharacterList() {
 void CharacterGrid::Started() { CharacterList(); }
 
 CharacterUnit* CharacterGrid::GetCharacterUnit(int32_t classId, int32_t experienceCardId) {
-  for (auto& unit : CharacterList())
-    if (experienceCardId >= 1 ? unit->myExperienceCardId() == experienceCardId
-                              : !unit->myIsExperience() && unit->CollectionInfo->Id == classId)
-      return unit.get();
+  for (auto& unit : CharacterList()) {
+    bool isTrialCard = experienceCardId >= 1 && unit->myExperienceCardId() == experienceCardId;
+    bool isHero = experienceCardId < 1 && !unit->myIsExperience() && unit->CollectionInfo->Id == classId;
+    if (isTrialCard || isHero) return unit.get();
+  }
   return nullptr;
 }
 
@@ -116,30 +126,33 @@ void SkinUnit::Init(int32_t classId) {
 
 void SkinUnit::UpdateStatus() {
   auto& row = *CollectionManager::GetCollectionInfo(myClassId);
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   bool owned = me.ExistCollection(myClassId);
   bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
   Parts::Show(myHasObj, !onSale);
   Parts::Show(myPriceText, onSale);
   if (onSale && myPriceText) myPriceText->Init(myClassId);
   if (onSale || !myHasObj) return;
-  bool worn = me.IsCollectionEquip(row.Id, row.CollectionType);
-  myHasObj->text = owned ? LanguageManager::GetText(worn ? "collection_equiped" : "CharacterDetailPanel.has")
-                         : NotForSaleText(myClassId);
+  if (!owned)
+    myHasObj->text = NotForSaleText(myClassId);
+  else if (me.IsCollectionEquip(row.Id, row.CollectionType))
+    myHasObj->text = LanguageManager::GetText("collection_equiped");
+  else
+    myHasObj->text = LanguageManager::GetText("CharacterDetailPanel.has");
 }
 
 void SkinList::Init(int32_t skinId) {
   myUnit = nullptr;
   int32_t character = CollectionManager::GetCollectionInfo(skinId)->CharacterId;
   List<int32_t> ids{character};
-  for (auto& [id, owned] : MeManager::MainPlayer()->FindCollectionsByType(CollectionType::CharacterSkin))
+  for (auto& [id, owned] : Me().FindCollectionsByType(CollectionType::CharacterSkin))
     if (auto row = CollectionManager::GetCollectionInfo(id); row && row->CharacterId == character && !owned.empty())
       ids.push_back(id);
 
   for (int i = 0; i < ids.Count(); ++i) {
     auto& unit = myUnitList.HasIndex(i) ? *myUnitList[i] : InstantiateUnit(ids[i]);
     unit.node->SetActive(true);
-    unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);  // here a tap only chooses
+    unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);  // Here a tap only chooses the look.
     unit.Init(ids[i]);
     if (ids[i] == skinId) Select(unit);
   }
@@ -182,6 +195,6 @@ void WeaponChangePanel::Init() {
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
   item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
   item.Get<WeaponItem>()->OnClick.Add(this, [this](WeaponItem& card) {
-    OperChangeWeapon::DoOperation(card.myClassId, {this, [this] { WindowManager::Instance()->Close(*node); }});
+    OperChangeWeapon::DoOperation(card.myClassId, {this, [this] { Prompts::CloseWindowOf(*this); }});
   });
 }

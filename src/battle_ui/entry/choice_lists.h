@@ -18,14 +18,16 @@ class ScrollGrid;
 class PriceText;
 struct CollectionInfo;
 
-// A card for each hero and each trial card, those that he can play first. It is built once.
+// A card for each hero and for each trial card. Those that the player can take stand first. The grid is filled once.
 class CharacterGrid : public Component {
  public:
   struct St {
-    Ptr<const CollectionInfo> CharacterInfo, ExperienceCardInfo;  // the latter may be none
-    int32_t experienceCount = 0;
+    Ptr<const CollectionInfo> CharacterInfo;
+    Ptr<const CollectionInfo> ExperienceCardInfo;  // the trial card that lends the hero; null for one's own heroes
+    int32_t experienceCount = 0;                   // how many such cards the player has
   };
-  CharacterUnit* GetCharacterUnit(int32_t classId, int32_t experienceCardId);  // may be none
+  // The card for that hero, or for the trial card if there is an id for one. Null if there is no such card.
+  CharacterUnit* GetCharacterUnit(int32_t classId, int32_t experienceCardId);
   const List<Weak<CharacterUnit>>& CharacterList();
   void Started() override;
   COMPONENT(CharacterGrid, Component, myGrid, myPrefab, myIncludeExperienceCard, Optional, myFreeSize)
@@ -38,7 +40,7 @@ class CharacterGrid : public Component {
   List<Weak<CharacterUnit>> myCharacterList;
 };
 
-// One look of a hero. All parts but button and picture may be left out.
+// One look of a hero. A template needs only its button and picture.
 class SkinUnit : public Component {
  public:
   Event<SkinUnit&> OnClick;
@@ -81,7 +83,7 @@ class SkinList : public Component {
   Weak<SkinUnit> myUnit;
 };
 
-// The window in which he takes any weapon, where a mode allows that.
+// The window in which the player takes any weapon, in modes that allow it.
 class WeaponChangePanel : public Component {
  public:
   void Started() override;

@@ -1,5 +1,6 @@
 #include "battle_ui/entry/game_prepare_ui.h"
 
+#include "account/me.h"
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "social/accusation_manager.h"
@@ -20,7 +21,7 @@ void GamePrepareUI::Init() {
   auto& game = *MeManager::MainGame();
   auto& me = *MeManager::Instance();
   if (IsChallenge(game) || game.IsCompetition()) Parts::Show(myExitBtn, false);
-  if (me.IsObserve && myExitBtn) myExitBtn->Destroy();  // the spectators' own screen has one
+  if (me.IsObserve && myExitBtn) myExitBtn->Destroy();  // The spectators' own screen has such a button.
   mySubscriptions.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
   mySubscriptions.Add(game.OnWaitCountdownEnd, this, &GamePrepareUI::MainGame_OnWaitCountdownEnd);
   mySubscriptions.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);
@@ -34,7 +35,7 @@ void GamePrepareUI::Init() {
 void GamePrepareUI::UpdatePlayerCount() {
   auto& game = *MeManager::MainGame();
   auto& players = MeManager::Instance()->GamePlayerList;
-  bool ofAnySize = game.IsPrivate() || game.IsBossGame() || game.GameListType == GameListType::Guild;
+  bool ofAnySize = game.IsPrivate() || game.IsBossGame();  // It starts with those who are there.
   ShowNumber(myMaxPlayerText, ofAnySize ? players.Count() : game.Info()->MaxPlayerCount);
   ShowNumber(myCurrentPlayerText,
              std::ranges::count_if(players, [](auto& player) { return player->SelectedCharacter; }));
@@ -68,18 +69,18 @@ void GamePrepareUI::Fadeout() {
   node->Destroy(myFadeoutTime);
 }
 
-// With what leaving costs a player of the match. Before its start he only gives up his place.
+// The question before the player leaves, with what it costs him. Before the start he only gives up his place.
 static Text ExitQuestion() {
   Text question = LanguageManager::GetText("exit_confirm");
   auto& game = MeManager::MainGame();
   if (!game || MeManager::Instance()->IsObserve) return question;
-  auto add = [&](const auto&... text) { question += "\n" + LanguageManager::GetText(text...); };
-  add("exit_no_return");
-  auto rule = AccusationManager::RuleFor(MeManager::MainPlayer()->Level, game->GameListType, game->Info()->ClassId,
+  auto addLine = [&](const auto&... keyAndValues) { question += "\n" + LanguageManager::GetText(keyAndValues...); };
+  addLine("exit_no_return");
+  auto rule = AccusationManager::RuleFor(Me().Level, game->GameListType, game->Info()->ClassId,
                                          CreditScoreRuleType::ForceExitGame);
-  if (game->Started && rule) add("exit_costs_credit", rule->BaseCost);
-  if (game->Started && game->GameListType == GameListType::Ranking) add("exit_costs_star");
-  if (game->IsCompetition()) add("exit_costs_cup");
+  if (game->Started && rule) addLine("exit_costs_credit", rule->BaseCost);
+  if (game->Started && game->GameListType == GameListType::Ranking) addLine("exit_costs_star");
+  if (game->IsCompetition()) addLine("exit_costs_cup");
   return question;
 }
 
@@ -120,8 +121,9 @@ void PrepareCharacterIcon::UpdateIcon() {
   auto info = classId >= 1 ? GameEntityManager::GetEntityInfo(classId) : nullptr;
   Parts::Show(myCharacterIcon, bool(info));
   myNoneIcon->SetActive(!info);
-  if (info && !(myCharacterIcon->sprite = ResourceManager::LoadSprite(info->Icon)))
-    LogUtils::Error("character icon == null, classId: {} icon: {}", classId, info->Icon);
+  if (!info) return;
+  myCharacterIcon->sprite = ResourceManager::LoadSprite(info->Icon);
+  if (!myCharacterIcon->sprite) LogUtils::Error("character icon == null, classId: {} icon: {}", classId, info->Icon);
 }
 
 void PrepareCharacterIcon::UpdateReady() {
@@ -144,7 +146,7 @@ void PrepareCharacterGrid::Disabled() { mySubscriptions.Clear(); }
 
 void PrepareCharacterGrid::InstantiateUI(const Ref<GamePlayerInfo>& player) {
   int32_t id = player->PlayerId;
-  if (player->Faction != MeManager::Faction() || id == MeManager::MainPlayer()->Id || myIconDict.contains(id)) return;
+  if (player->Faction != MeManager::Faction() || id == Me().Id || myIconDict.contains(id)) return;
   auto& icon = AddCopy(*myIconPrefab, *mySlot);
   myIconDict[id] = &icon;
   icon.Get<PrepareCharacterIcon>()->Init(player);

@@ -1,5 +1,5 @@
 #pragma once
-// The time before a match starts.
+// What the player sees while he waits for a match to start.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -33,10 +33,11 @@ class GamePrepareUI : public GameUIBase {
   Subscriptions mySubscriptions;
 };
 
-// Leaves the match for the lobby, once the player has confirmed it.
+// The button that leaves the match for the lobby, after a question that tells what it costs.
 class ExitGameBtn : public Component {
  public:
-  static void Leave(const Weak<Button>& button);  // for the lobby, whatever the server answers
+  // Goes to the lobby, whatever the server answers. The button can't be pressed meanwhile.
+  static void Leave(const Weak<Button>& button);
   void Started() override;
   COMPONENT(ExitGameBtn, Component, myButton)
 
@@ -44,7 +45,7 @@ class ExitGameBtn : public Component {
   Weak<Button> myButton;
 };
 
-// What one team-mate has chosen so far.
+// The hero that one team-mate has chosen so far, and whether he is ready.
 class PrepareCharacterIcon : public Component {
  public:
   void Init(const Ref<GamePlayerInfo>& player);
@@ -63,7 +64,7 @@ class PrepareCharacterGrid : public Component {
  public:
   void Enabled() override;
   void Disabled() override;
-  void InstantiateUI(const Ref<GamePlayerInfo>& player);  // for a team-mate who has none
+  void InstantiateUI(const Ref<GamePlayerInfo>& player);  // adds an icon, if he is a team-mate without one
   COMPONENT(PrepareCharacterGrid, Component, mySlot, myIconPrefab)
 
  private:

@@ -18,7 +18,7 @@
 REGISTER_COMPONENT(AimCdImage)
 REGISTER_COMPONENT(AimHandler)
 
-constexpr float kRangeMargin = 0.02f;  // so that the server never finds a shot out of range
+constexpr float kRangeMargin = 0.02f;  // keeps shots so far within the range that the server never refuses one
 
 static Vector3 CharacterPosition() { return MeManager::MainCharacter()->node->Position(); }
 
@@ -72,7 +72,8 @@ void AimHandler::Init(WeaponAim* weapon) {
 }
 
 void AimHandler::Disabled() {
-  if (!std::exchange(myAiming, false)) return;
+  if (!myAiming) return;
+  myAiming = false;
   mySubscriptions.Clear();
   if (auto camera = FollowCameraController::Instance()) camera->StopObserve();
   for (auto& ring : {myEffectRangeNear, myEffectRangeFar})
@@ -101,11 +102,14 @@ void AimHandler::LateFrame() {
   UpdateAimPos();
 }
 
-// The marker may stand within the inner ring; the shot then lands on that.
+// Tells the weapon where to shoot. The chosen point may lie nearer than the weapon can shoot; the shot then lands on
+// the inner ring, in the same direction.
 void AimHandler::UpdateAimPos() {
   Vector3 offset = myAimCenter->Position() - CharacterPosition();
   float distance = offset.Length();
-  myOutOfRange = distance > myMaxRange + kRangeMargin / 2;  // not for what rounding adds at the edge
+  // Half of the margin is for what rounding adds to a point at the edge. In play the point never gets beyond it, as
+  // LateFrame keeps it within the range; only scripts get there.
+  myOutOfRange = distance > myMaxRange + kRangeMargin / 2;
   if (distance < myMinRange) offset = (distance < 0.00001f ? Vector3{0, 0, 1} : offset.Normalized()) * myMinRange;
   myWeapon->myStartPos = CharacterPosition();
   myWeapon->myAimPos = CharacterPosition() + offset;
@@ -113,15 +117,14 @@ void AimHandler::UpdateAimPos() {
 }
 
 void AimHandler::UpdateRings() {
-  auto place = [](const Weak<Node>& ring, Vector3 position, float radius) {
-    if (ring) {
-      ring->SetPosition(position);
-      ring->SetLocalScale(radius);
-      ring->SetActive(true);
-    }
+  auto showRing = [](const Weak<Node>& ring, Vector3 center, float radius) {
+    if (!ring) return;
+    ring->SetPosition(center);
+    ring->SetLocalScale(radius);
+    ring->SetActive(true);
   };
-  place(myEffectRangeNear, CharacterPosition() + myEffectRangeOffset, myMinRange);
-  place(myEffectRangeFar, CharacterPosition(), myMaxRange);
+  showRing(myEffectRangeNear, CharacterPosition() + myEffectRangeOffset, myMinRange);
+  showRing(myEffectRangeFar, CharacterPosition(), myMaxRange);
 }
 
 void AimHandler::OnScaleUpdate() {
@@ -135,7 +138,7 @@ void AimHandler::OnScaleUpdate() {
   UpdateAimPos();
 }
 
-// Until the shot is gone, also when the aiming ends before.
+// Marks the place at which a shot will land, until it is there. The mark stays when the aiming ends before.
 void AimHandler::MarkTarget(BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   if (!cast || !cast->mySkillScenario || !myWeapon) return;
@@ -165,7 +168,8 @@ void AimCdImage::EachFrame() {
   if (myCd <= 0 || !myWeapon || !myWeapon->myEntity) return;
   float passed = TimeManager::CalcTimeElapsed(myWeapon->myWeaponEntity()->LastSkillTime()) / myCd;
   myCdImage->fillAmount = std::min(passed, 1.f);
-  bool wasCooling = std::exchange(myCurrentCd, passed < 1);
+  bool wasCooling = myCurrentCd;
+  myCurrentCd = passed < 1;
   if (myCurrentCd) return;
   myCd = 0;
   if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, 0);

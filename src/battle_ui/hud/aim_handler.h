@@ -30,16 +30,16 @@ class AimCdImage : public Component {
   Weak<Node> myAttackEffectPrefab;
   EffectHandle myEffect;
   Weak<WeaponAim> myWeapon;
-  float myCd = 0;
-  bool myCurrentCd = false;
+  float myCd = 0;            // seconds of the cool-down; 0: the weapon is ready
+  bool myCurrentCd = false;  // the cool-down was running in the last frame
   Subscriptions mySubscriptions;
 };
 
-// It lies within the group of aim buttons: hiding that ends the aiming.
+// The aiming itself. Its node lies within the group of buttons that are shown meanwhile: hiding that group ends it.
 class AimHandler : public Component {
  public:
   MulAction<PointerEvent&> OnAimBtnAttackDown, OnAimBtnAttackUp, OnAimExitUp;
-  void Init(WeaponAim* weapon);  // none leaves it idle
+  void Init(WeaponAim* weapon);  // begins to aim; null only ends it
 
   static constexpr LateStep kLateStep = LateStep::Aim;
   void Created() override;
@@ -64,8 +64,9 @@ class AimHandler : public Component {
   Weak<AimCdImage> myAimCdImage;
   Weak<Animator> myOutOfRangeAnimator;
   Text myDamageAnimation = "damage", myOutOfRangeAnimation = "outofrange";
-  float mySpeed = 0, myMinRange = 0, myMaxRange = 0;
-  Vector3 myDir;  // of the stick
+  float mySpeed = 0;                     // of the chosen point, in units of the world a second
+  float myMinRange = 0, myMaxRange = 0;  // how near and how far the weapon shoots
+  Vector3 myDir;                         // where the stick is pushed; all 0 while it rests
   Weak<WeaponAim> myWeapon;
   Weak<Node> myEffectRangeNear, myEffectRangeFar;
   bool myAiming = false, myOutOfRange = false;

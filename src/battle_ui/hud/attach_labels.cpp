@@ -1,5 +1,6 @@
 #include "battle_ui/hud/attach_labels.h"
 
+#include "account/me.h"
 #include "account/screens/titles.h"
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
@@ -49,7 +50,7 @@ void AttachNameUI::UpdateText(bool isAI) {
   auto entity = myCharacter->myCharacterEntity();
   if (!entity->IsPlayer && !entity->IsRobot) return void(myText->text = LanguageManager::TextOrItself(entity->Name));
   Text tag;
-  if (MeManager::MainPlayer()->IsGM && entity != MeManager::MainCharacterEntity()) {
+  if (Me().IsGM && entity != MeManager::MainCharacterEntity()) {
     if (entity->IsRobot) tag = LanguageManager::GetText("character_name_robot");
     if (!entity->IsRobot && entity->IsGM) tag += LanguageManager::GetText("character_name_gm");
     if (!entity->IsRobot && isAI) tag += LanguageManager::GetText("character_name_ai");
@@ -59,10 +60,14 @@ void AttachNameUI::UpdateText(bool isAI) {
 }
 
 void AttachNameUI::UpdateColor() {
-  if (myCharacter) myText->color = myColors[RelationIndex(*myCharacter)];
+  if (!myCharacter) return;
+  int relation = RelationIndex(*myCharacter);
+  myText->color = myColors[relation];
+  myText->node->SetLocalScale(myScales[relation]);
 }
 
 void AttachNameUI::SetTextEnable() {
+  // In the battle royale a player doesn't see who his enemies are. Spectators do.
   bool secret = !MeManager::Instance()->IsObserve && MeManager::MainGame()->Info()->GameType == GameType::Chiji;
   myText->SetEnabled(!secret || myCharacter->GetFaction() == MeManager::Faction());
 }
@@ -93,7 +98,7 @@ void AttachLevelUI::Init(MyCharacter& character) {
                       [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
   mySubscriptions.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
-  if (entity.PlayerID != MeManager::MainPlayer()->Id && entity.PlayerID != MeManager::MainObservePlayerId())
+  if (entity.PlayerID != Me().Id && entity.PlayerID != MeManager::MainObservePlayerId())
     myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
   ShowNumber(myText, int64_t{entity.Level} + 1);
   myObj->SetActive(!character.myActionAgent->IsCurrentDie());
@@ -131,8 +136,9 @@ void AttachAngerSkillUI::EachFrame() {
 
 void AttachAngerSkillUI::MainCharacter_OnSkillSelected(int32_t index) {
   if (!mySkillUITransform.HasIndex(index)) return;
-  mySkillUITransform[std::exchange(myPreSelected, index)]->GetBelow<Animator>()->Play(myUnselectedAnim);
+  mySkillUITransform[myPreSelected]->GetBelow<Animator>()->Play(myUnselectedAnim);
   mySkillUITransform[index]->GetBelow<Animator>()->Play(mySelectedAnim);
+  myPreSelected = index;
 }
 
 // ---- kills
@@ -143,10 +149,18 @@ void AttachBattleEffectUI::Started() {
 
 void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
   if (!IsActive()) return;
-  int32_t priority = revenge ? MaxKillCount + 2 : killBig ? MaxKillCount + 1 : killCount;
+  int32_t priority = killCount;
+  Weak<Node> effect = KillCountEffect->node;
+  if (revenge) {
+    priority = MaxKillCount + 2;
+    effect = RevengeEffect;
+  } else if (killBig) {
+    priority = MaxKillCount + 1;
+    effect = KillBigEffect;
+  }
   if (revenge || priority > Priority) {
     Priority = priority;
-    myEffect = revenge ? RevengeEffect : killBig ? KillBigEffect : KillCountEffect->node;
+    myEffect = effect;
   }
   if (!myShowing.IsRunning()) Run(myShowing, UpdateEffect());
 }

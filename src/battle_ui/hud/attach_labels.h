@@ -18,8 +18,8 @@ class AttachNameUI : public Component {
  public:
   virtual void Init(MyCharacter& character);
   void UpdateColor();
-  void SetTextEnable();
-  COMPONENT(AttachNameUI, Component, myText, myColors)
+  void SetTextEnable();  // shows the name, unless the mode keeps those of enemies secret
+  COMPONENT(AttachNameUI, Component, myText, myColors, myScales)
 
  protected:
   Weak<Label> myText;
@@ -28,10 +28,12 @@ class AttachNameUI : public Component {
 
  private:
   void UpdateText(bool isAI);
-  List<Color> myColors;  // own, friend, enemy
+  // For the own character, a friend, an enemy.
+  List<Color> myColors;
+  List<float> myScales = {1, 1, 1};
 };
 
-// In the bomb mode, with the sign of the character's side before it.
+// The name in the bomb mode. Before it stands the sign of the side: those who set the bomb, or those who defuse it.
 class AttachNameUIC4 : public AttachNameUI {
  public:
   void Init(MyCharacter& character) override;
@@ -51,7 +53,7 @@ class AttachLevelUI : public Component {
  private:
   Weak<Label> myText;
   Weak<Node> myObj;
-  Vector3 myOffset;  // for the characters of others, which have no energy bar
+  Vector3 myOffset;  // moves the level over others' characters, as these have no energy bar
   Subscriptions mySubscriptions;
 };
 
@@ -66,7 +68,7 @@ class AttachTitleUI : public Component {
   Weak<PlayerTitleImage> myImage;
 };
 
-// The icon of a thing over it.
+// Hangs over a thing of the match and shows its icon.
 class AttachTipUI : public Component {
  public:
   void Init(MyGameObject& obj);
@@ -77,7 +79,7 @@ class AttachTipUI : public Component {
   Weak<Picture> myTipImage;
 };
 
-// The skills that a switching skill goes through, around its caster; the chosen one stands out.
+// With some skills a hero switches between several others. Their icons stand around him, and the chosen one stands out.
 class AttachAngerSkillUI : public Component {
  public:
   void Started() override;
@@ -95,7 +97,8 @@ class AttachAngerSkillUI : public Component {
   int32_t myPreSelected = 0;
 };
 
-// What a kill was worth. Of those that wait only the greatest is shown: a revenge, a big kill, the highest count.
+// Praises a knock-out over the player's hero: as a revenge, as one over a strong rival, or with the number in a row. Of
+// those that come while another one is shown only the greatest is kept, in that order.
 class AttachBattleEffectUI : public Component {
  public:
   void Started() override;
@@ -110,6 +113,8 @@ class AttachBattleEffectUI : public Component {
   Weak<Node> RevengeEffect, KillBigEffect, myEffect;
   Weak<ParticleNumberSetter> KillCountEffect;
   float myShowDelay = 0, myHideDelay = 0;
-  int32_t MaxKillCount = 100, Priority = 0;  // of what waits; up to MaxKillCount it is the count
+  int32_t MaxKillCount = 100;
+  // Of the praise that waits, 0 for none: up to MaxKillCount it is the number of knock-outs, above it stand the others.
+  int32_t Priority = 0;
   RoutineSlot myShowing;
 };

@@ -77,17 +77,18 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
   mySubscriptions.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
   mySubscriptions.Add(character.OnRemove, this, [this] { mySubscriptions.Clear(); });
   mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
-    SetHideReason(action, true);
+    SetHideReason(action, /*running=*/true);
     if (action.myType() != MyActionType::AppearAnimation || !myTitleNode || myTitleNode->Children().empty()) return;
     myShowingTitle = false;
     if (auto root = GameUIRoot::Instance()) Run(ieShowTitle, ShowTitle(root->myAttachTitleDelayTime));
   });
   mySubscriptions.Add(actions.OnActionEnd, this,
-                      [this](Node*, BaseAction& action, bool) { SetHideReason(action, false); });
+                      [this](Node*, BaseAction& action, bool) { SetHideReason(action, /*running=*/false); });
   mySubscriptions.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
   mySubscriptions.Add(character.OnDie, this, &AttachToCharacterUI::FollowBody);
   if (actions.IsCurrentDie()) FollowBody();
-  for (auto& action : actions.Actions()) SetHideReason(*action, true);
+  for (auto& action : actions.Actions()) SetHideReason(*action, /*running=*/true);
+  // A shield's bar comes later than the name; if that is hidden below a roof, the bar is as well.
   if (auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id)) myRoofHide = first->myRoofHide;
   UpdateVisible();
 }
@@ -142,14 +143,16 @@ void AttachToCharacterUI::UpdateVisible() {
 }
 
 Routine AttachToCharacterUI::ShowTitle(float delayTime) {
+  constexpr double kStayTime = 3.5;
+  constexpr double kLeaveTime = 1.5;
   co_await Seconds(delayTime);
   myShowingTitle = true;
   UpdateVisible();
   Weak<AttachTitleUI> title = myTitleNode->GetBelow<AttachTitleUI>();
   if (title) title->PlayStart();
-  co_await Seconds(3.5);
+  co_await Seconds(kStayTime);
   if (title) title->PlayEnd();
-  co_await Seconds(1.5);
+  co_await Seconds(kLeaveTime);
   myShowingTitle = false;
   UpdateVisible();
 }

@@ -12,14 +12,15 @@ class UGUITweener;
 // Follows a node, in the late pass after the camera has moved.
 class AttachToObjUI : public Component {
  public:
-  Vector3 myOffset;            // in the world, turned with the camera and scaled with the node
-  bool myUseUIOffset = false;  // or in units of the screen
-  bool myAttachAABB = false;   // follows the middle of that renderer instead
-  Weak<Renderer> myAttachRenderer;
+  // From the node to this widget, in units of the world: its axes turn with the camera, and it grows with the node.
+  Vector3 myOffset;
+  bool myUseUIOffset = false;       // myOffset is in units of the screen instead
+  bool myAttachAABB = false;        // follows the middle of myAttachRenderer instead of the node
+  Weak<Renderer> myAttachRenderer;  // the body of a fallen character, which lies beside its node
 
   Node* AttachObject() const { return myAttachObject.get(); }
   void SetAttachObject(Node* object);  // goes there at once
-  void UpdateUI();
+  void UpdateUI();                     // the same, if it is shown
   virtual void UpdatePosition();
   void Started() override;
   static constexpr LateStep kLateStep = LateStep::Widgets;  // the pushes before it may move the node far
@@ -30,6 +31,7 @@ class AttachToObjUI : public Component {
   Weak<Node> myAttachObject;
 };
 
+// Stays over a fixed place of the world.
 class AttachToWorldPosUI : public Component {
  public:
   Vector3 myPos;
@@ -52,10 +54,12 @@ class AttachCountDownCharacterUI : public AttachToObjUI {
   Weak<Node> myAttachTransform;
 };
 
-// Holds all that hangs over one character, and knows when it isn't to be seen.
+// Holds all that hangs over one character (name, bars, title), and hides it while the character isn't to be found by
+// it.
 class AttachToCharacterUI : public Component {
  public:
-  Weak<Node> myMainNode, myTitleNode;
+  Weak<Node> myMainNode;   // name and bars
+  Weak<Node> myTitleNode;  // the title, which is shown alone for some seconds after the character has appeared
   virtual void Init(MyCharacter& character);
   bool IsAttachedTo(const MyCharacter& character) const { return myCharacter == &character; }
   void UpdateRoofHide(bool hide);
@@ -67,11 +71,15 @@ class AttachToCharacterUI : public Component {
   Weak<MyCharacter> myCharacter;
 
  private:
-  void FollowBody();  // where it has fallen
+  void FollowBody();  // a fallen body lies beside the node of its character
+  // Some actions hide the character's name and bars as long as they run. Called at their beginning and end.
   void SetHideReason(BaseAction& action, bool running);
   Routine ShowTitle(float delayTime);
+  // One for each action that hides name and bars.
   bool myCovered = false, myAppear = false, myDisable = false, myHide = false, myAimSkill = false;
-  bool myRoofHide = false, mySkillTransfer = false, myAttachToOther = false, myShowingTitle = false;
+  bool mySkillTransfer = false, myAttachToOther = false;
+  bool myRoofHide = false;  // the character is below a roof
+  bool myShowingTitle = false;
   RoutineSlot ieShowTitle;
   Subscriptions mySubscriptions;
 };

@@ -32,8 +32,10 @@ void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
   if (auto counted = GameObjectManager::Find<IBagAmountObject>(first->Id)) {
     ShowAmount(counted->GetAmount());
     mySubscriptions.Add(counted->OnAmountUpdated, this,
-                        [this](IBagAmountObject* one) { ShowAmount(one->GetAmount()); });
+                        [this](IBagAmountObject* changed) { ShowAmount(changed->GetAmount()); });
   }
+
+  // The player sees what has come into the bag: it grows, shines, and is named for some seconds.
   if (!IsActive()) return;
   myEffectScale->ResetToStart();
   myEffectScale->PlayForward();
@@ -80,9 +82,9 @@ void BagCellUI::HideTip() {
 // ---- the row of cells
 
 static int32_t Capacity() {
-  constexpr int32_t kMost = 32;
+  constexpr int32_t kMaxCells = 32;  // A broken value must not fill the screen.
   auto me = MeManager::MainCharacter();
-  return me ? std::clamp(me->GetBattleProp(PropType::BagCapacity), 0, kMost) : 0;
+  return me ? std::clamp(me->GetBattleProp(PropType::BagCapacity), 0, kMaxCells) : 0;
 }
 
 static Ref<BagCell> CellAt(int32_t index) { return MeManager::MainCharacter()->myCharacterEntity()->Bag.Get(index); }

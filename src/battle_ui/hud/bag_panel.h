@@ -17,7 +17,7 @@ class BagCellUI : public Component {
  public:
   Weak<DragSkillButton> myBtn;
   void Created() override;
-  void Init(int32_t index, const Ref<BagCell>& cell);  // may be none
+  void Init(int32_t index, const Ref<BagCell>& cell);  // `cell` is null where the bag has nothing
   void Unselected();
   void ShowTip();
   void HideTip();
@@ -33,7 +33,8 @@ class BagCellUI : public Component {
   Weak<Label> myCountText, myAmountText;
   Weak<UIEffectList> myEffectScale;
   float myDelayHideTipTime = 3;
-  int32_t myIndex = 0, myClassId = 0;  // of what it holds; 0: nothing
+  int32_t myIndex = 0;    // the cell's place in the bag
+  int32_t myClassId = 0;  // the class of what the cell holds; 0: nothing
   Subscriptions mySubscriptions;
 };
 
@@ -57,6 +58,6 @@ class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
   Weak<Label> myNameText, myMemoText;
   Weak<CanvasGroup> myTipCanvas;
   List<Weak<BagCellUI>> myUiList;
-  int32_t mySelectedIndex = -1;
+  int32_t mySelectedIndex = -1;  // the cell that changed last, whose tip is shown; -1: none yet
   Subscriptions mySubscriptions;
 };

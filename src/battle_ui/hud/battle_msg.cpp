@@ -1,5 +1,6 @@
 #include "battle_ui/hud/battle_msg.h"
 
+#include "account/me.h"
 #include "battle_ui/hud_utils.h"
 #include "net/local_event_manager.h"
 #include "presentation/audio_mixer.h"
@@ -15,7 +16,9 @@ REGISTER_COMPONENT(KillMsgItem)
 REGISTER_COMPONENT(KillMsg)
 
 static void MsgKill(Game&, const GameDulIntMsg& msg) {
-  if (auto events = LocalEventManager::Instance()) events->OnKill(msg.Val1, msg.Val2);
+  int32_t deadPlayerId = msg.Val1;
+  int32_t killerPlayerId = msg.Val2;
+  if (auto events = LocalEventManager::Instance()) events->OnKill(deadPlayerId, killerPlayerId);
 }
 GAME_PUSH(GAME_KILL, MsgKill)
 
@@ -28,7 +31,7 @@ void BattleMsgManager::Init() {
     events->OnKillData.Add(this, &BattleMsgManager::OnKillData);
     events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
       auto player = GamePlayerInfo::Find(kill.playerId);
-      if (!player || player->PlayerId == MeManager::MainPlayer()->Id) return;
+      if (!player || player->PlayerId == Me().Id) return;
       auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));
       ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
                                          FactionName(player->Name, player->Faction), share));
@@ -42,13 +45,19 @@ void BattleMsgManager::Init() {
 }
 
 void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount) {
-  constexpr int32_t kLongestCombo = 4, kShortestStreak = 5, kLongestStreak = 9;
-  if (comboCount >= 1)
-    ShowBattleMsg(Format("battle_msg_kill_{0}", std::min(comboCount, kLongestCombo)), killer, dead,
-                  comboCount == 1 ? FirstBloodPriority : ComboKillPriority + std::min(comboCount, INT32_MAX / 2));
-  else if (noDieCount >= kShortestStreak)
-    ShowBattleMsg(Format("battle_msg_no_die_kill_{0}", std::min(noDieCount, kLongestStreak) - 2), killer, dead,
-                  noDieCount);
+  // The texts know combos of up to four, and streaks from five to nine. Their keys count streaks from three on.
+  constexpr int32_t kLongestCombo = 4;
+  constexpr int32_t kShortestStreak = 5;
+  constexpr int32_t kLongestStreak = 9;
+  constexpr int32_t kStreakBeforeFirstKey = 2;
+  if (comboCount >= 1) {
+    int32_t priority = FirstBloodPriority;
+    if (comboCount > 1) priority = ComboKillPriority + std::min(comboCount, INT32_MAX / 2);
+    ShowBattleMsg(Format("battle_msg_kill_{0}", std::min(comboCount, kLongestCombo)), killer, dead, priority);
+  } else if (noDieCount >= kShortestStreak) {
+    int32_t keyNumber = std::min(noDieCount, kLongestStreak) - kStreakBeforeFirstKey;
+    ShowBattleMsg(Format("battle_msg_no_die_kill_{0}", keyNumber), killer, dead, noDieCount);
+  }
 }
 
 void BattleMsgManager::ShowMsg(const Text& msg, int32_t priority) { OnShowMsg(msg, priority); }
@@ -113,9 +122,10 @@ void BattleMsgPanel::Resume() {
   if (IsActive() && !myPaused && !myShowing.IsRunning()) Run(myShowing, ShowAll());
 }
 
-// Of the common messages with a priority only one waits, and that one first.
+// Messages wait in the order in which they come. Only a common message with a priority goes before all others; it takes
+// the place of one with a lower priority, or is dropped itself.
 void BattleMsgPanel::Queue(BattleMsg msg) {
-  if (auto& game = MeManager::MainGame(); game && game->End) return;  // only the outcome counts now
+  if (auto& game = MeManager::MainGame(); game && game->End) return;  // Only the outcome counts now.
   if (myMsgType != BattleMsgType::Common || msg.Priority < 1 || myMsgList.empty()) {
     myMsgList.push_back(std::move(msg));
   } else if (msg.Priority >= myMsgList.front().Priority) {
@@ -190,6 +200,18 @@ void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& 
   myText1->text = name1;
   myText2->text = name2;
   myTextMid->text = LanguageManager::GetText(verbKey);
+
+  // The texts stand side by side, around the middle of the row. Each begins at the left edge of its label.
+  constexpr float kGap = 7;
+  auto widthOf = [](const Label& label) {
+    return label.text.empty() ? 0 : std::min(label.PreferredWidth(), label.node->rect->Width()) + kGap;
+  };
+  float left = -(widthOf(*myText1) + widthOf(*myTextMid) + widthOf(*myText2) - kGap) / 2;
+  for (auto& label : {myText1, myTextMid, myText2}) {
+    label->node->SetLocalPosition({left + label->node->rect->Width() / 2, 0, 0});
+    left += widthOf(*label);
+  }
+
   node->SetSiblingIndex(0);
   node->SetActive(true);
   myTweenerList->ResetToStart();

@@ -1,5 +1,6 @@
 #pragma once
-// What the battle screen announces: banners of kills, messages of the match, lines for the player, the kill feed.
+// News of a match on the battle screen: banners for feats, messages to all, lines for the player alone, and the list of
+// knock-outs. BattleMsgManager is where others hand news in; the panels listen to it, each to its own kind.
 
 #include <deque>
 
@@ -20,12 +21,18 @@ class BattleMsgManager : public SceneInstance<BattleMsgManager, GameUIBase> {
   void Created() override;
   void Init() override;
 
-  void ShowMsg(const Text& msg, int32_t priority = 0);  // a finished text, as that of ShowMeMsg
+  // A message of the match, as it is to be read. Those without a priority wait in a queue; of the others only the most
+  // important one waits, before all of these.
+  void ShowMsg(const Text& msg, int32_t priority = 0);
+  // A line for this player alone, as it is to be read.
   void ShowMeMsg(const Text& msg);
   void ShowTaskCompleteMsg(int32_t taskClassId);
-  void ShowBattleMsg(const Text& msg, int32_t killer, int32_t dead, int32_t priority);  // a key; players' ids
+  // A banner with the heads of two players. `msg` is the key of its text and of its voice, the others are players' ids.
+  void ShowBattleMsg(const Text& msg, int32_t killer, int32_t dead, int32_t priority);
+  // Praise over the player's hero: for a revenge, for knocking out a strong rival, or for the number in a row.
   void ShowBattleEffect(bool revenge, bool killBig, int32_t killCount);
-  void Clear();  // what decides the match is told alone
+  // Takes all messages and banners away, also those that wait. What decides the match then stands alone.
+  void Clear();
 
   Event<const Text&, int32_t> OnShowMsg;
   Event<const Text&> OnTaskMsg, OnShowMeMsg;
@@ -35,6 +42,7 @@ class BattleMsgManager : public SceneInstance<BattleMsgManager, GameUIBase> {
   COMPONENT(BattleMsgManager, GameUIBase)
 
  private:
+  // `noDieCount` is how many the killer has knocked out since his own last fall, `comboCount` how many just now.
   void OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount);
 };
 
@@ -42,20 +50,20 @@ ENUM(BattleMsgType, Common, Task, Battle)
 
 struct BattleMsg {
   int32_t Priority = 0;
-  Text Msg;
-  int32_t Killer = 0, Dead = 0;
-  int64_t Time = 0;
+  Text Msg;                      // of a banner the key, else the text itself
+  int32_t Killer = 0, Dead = 0;  // players' ids, of a banner
+  int64_t Time = 0;              // when a banner was handed in, in server time; it may come too late
 };
 
-// Shows the messages of one type, one after the other.
+// Shows the messages of one type, one after the other. The template says which type.
 class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
  public:
   void Created() override;
   void Started() override;
   void Enabled() override;
   void Disabled() override;
-  void Pause();
-  void Restart();
+  void Pause();    // hides the present message; the others wait
+  void Restart();  // goes on with the next one
   COMPONENT(BattleMsgPanel, Component, myBackground, myText, myAnimator, myDelayEnd, myTime, myMsgType, myFriendColor,
             myEnemyColor, myExpireTime, Optional, mySound, myKillerFrame, myDeadFrame, myKillerImg, myDeadImg,
             myKillerName, myDeadName)
@@ -65,14 +73,16 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
   void Clear();
   void Resume();
   Routine ShowAll();
-  bool FillBanner(const BattleMsg& msg);
+  bool FillBanner(const BattleMsg& msg);  // false if it comes too late, or a player has left
   void PlayVoice(const Text& key);
 
   Weak<Node> myBackground;
   Weak<Label> myText, myKillerName, myDeadName;
   Weak<UISound> mySound;
   Weak<Animator> myAnimator;
-  float myDelayEnd = 0.5f, myTime = 3, myExpireTime = 15;
+  float myDelayEnd = 0.5f;  // seconds in which a message goes away
+  float myTime = 3;         // seconds of a message, with these
+  float myExpireTime = 15;  // seconds after which a banner that has waited isn't shown any more
   BattleMsgType myMsgType{};
   Weak<Picture> myKillerFrame, myDeadFrame, myKillerImg, myDeadImg;
   Color myFriendColor, myEnemyColor;
@@ -82,6 +92,7 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
   Map<Text, Ref<AudioClip>> myMsgCVDict;
 };
 
+// Shows the lines for the player alone, below each other.
 class BattleMeMsgPanel : public SceneInstance<BattleMeMsgPanel> {
  public:
   void Created() override;
@@ -94,6 +105,7 @@ class BattleMeMsgPanel : public SceneInstance<BattleMeMsgPanel> {
   float myTime = 2;
 };
 
+// A row of the list of knock-outs: who, the verb, and whom.
 class KillMsgItem : public Component {
  public:
   void Show(const Text& name1, std::string_view verbKey, const Text& name2);
@@ -106,6 +118,7 @@ class KillMsgItem : public Component {
   float myAppearTime = 4;
 };
 
+// The list of knock-outs.
 class KillMsg : public Component {
  public:
   void Started() override;

@@ -17,10 +17,11 @@ REGISTER_COMPONENT(AttachExpMessageUI)
 REGISTER_COMPONENT(AttachBtnMessageUI)
 REGISTER_COMPONENT(AttachEmojiBubbleDialog)
 REGISTER_COMPONENT(BubbleDialog)
+REGISTER_COMPONENT(KeptInFreeArea)
 
-constexpr float kSpaceWidth = 10;  // of a blank at the end of a text
+constexpr float kSpaceWidth = 10;  // width of a blank at the end of a text, in units of the screen
 
-// A text that wraps is no wider than its label.
+// The size of a label's text. One that wraps is no wider than its label.
 static Vector2 SizeOf(const Label& label, float spaceWidth) {
   Vector2 size = UGUIText::GetSize(label, label.text, spaceWidth);
   if (label.wrap) size.x = std::min(size.x, label.node->rect->Width());
@@ -32,8 +33,8 @@ void BubbleDialogManager::Created() { SetInstance(); }
 void BubbleDialogManager::Init() {
   auto events = LocalEventManager::Instance();
   if (!events) return;
-  events->OnSpeek.Add(this,
-                      [this](Node* obj, const Text& msg, float time) { PopupTextDialog(msg, *obj, false, time); });
+  events->OnSpeek.Add(
+      this, [this](Node* obj, const Text& msg, float time) { PopupTextDialog(msg, *obj, /*single=*/false, time); });
   events->OnSpeekEmoji.Add(this, [this](const LocalEventManager::SpeekEmoji& said) {
     PopupEmojiTextDialog(said.emoji, said.msg, *said.go, said.offset, said.skipTime, said.disappearTime,
                          said.destroyCallback);
@@ -51,7 +52,7 @@ void BubbleDialogManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 void BubbleDialogManager::MeManager_MainCharacterEntity_OnExpUpdated(int32_t oldExp, int32_t newExp) {
   Text message = TextManager::GetExpMessage(newExp);
   if (newExp > oldExp && !message.empty() && message != TextManager::GetExpMessage(oldExp))
-    PopupTextDialog(message, *MeManager::MainCharacter()->node, false, 2);
+    PopupTextDialog(message, *MeManager::MainCharacter()->node, /*single=*/false, 2);
 }
 
 template <class Dialogs>
@@ -74,11 +75,12 @@ void BubbleDialogManager::RemoveBubble(const Node& obj) {
   if (auto* bubble = GetDialog(obj)) bubble->Destroy();
 }
 
-// The last five, without saying the same twice in a row.
+// Adds a line to those of a bubble, unless it says the same as the last one. Of five lines the first one goes.
 static Text WithLine(Text lines, const Text& line) {
   auto pieces = StringUtil::ExplodeString(lines, "\n");
   if (!pieces.empty() && pieces.back() == line) return lines;
-  if (pieces.size() > 4) lines.erase(0, lines.find('\n') + 1);
+  constexpr size_t kMaxLines = 5;
+  if (pieces.size() >= kMaxLines) lines.erase(0, lines.find('\n') + 1);
   return lines + '\n' + line;
 }
 
@@ -93,9 +95,13 @@ void BubbleDialogManager::PopupTextDialog(const Text& text, Node& obj, bool sing
 
 void BubbleDialogManager::PopupEmojiTextDialog(const Ref<Sprite>& emoji, const Text& text, Node& obj, Vector3 offset,
                                                float skipTime, float disappearTime, Callback<void()> destroyCallback) {
-  Callback<void()> replaced;
-  if (auto* old = GetEmojiDialog(obj))
-    replaced = std::exchange(old->GetBelow<AttachEmojiBubbleDialog>()->OnDialogDestroyed, {});
+  // The old bubble's callback is called only after the new bubble is complete, as it may open another one.
+  Callback<void()> callbackOfOld;
+  if (auto* old = GetEmojiDialog(obj)) {
+    auto& oldBubble = *old->GetBelow<AttachEmojiBubbleDialog>();
+    callbackOfOld = std::exchange(oldBubble.OnDialogDestroyed, {});
+  }
+
   auto& dialog = InstantiateDialog(myEmojiDialogDict, *myEmojiDialogPrefab, obj);
   dialog.GetBelow<AttachToObjUI>()->myOffset = offset;
   auto& bubble = *dialog.GetBelow<AttachEmojiBubbleDialog>();
@@ -103,7 +109,7 @@ void BubbleDialogManager::PopupEmojiTextDialog(const Ref<Sprite>& emoji, const T
   bubble.mySkipTime = skipTime;
   bubble.OnDialogDestroyed = std::move(destroyCallback);
   bubble.Init(obj, emoji, text);
-  replaced();
+  callbackOfOld();
 }
 
 void BubbleDialogManager::PopupComplexDialog(Node& content, Node& obj, bool instantiate) {
@@ -126,10 +132,18 @@ Routine AttachExpMessageUI::DestroyUI() {
   node->Destroy();
 }
 
-// ---- those that fade
+// ---- texts that fade
 
 void FadingMessageUI::Enabled() { Run(myFade, FadeIn()); }
-void FadingMessageUI::DestroyUI() { IsActive() ? Run(myFade, FadeOut()) : node->Destroy(); }
+
+void FadingMessageUI::DestroyUI() {
+  if (myEnding) return;
+  myEnding = true;
+  if (IsActive())
+    Run(myFade, FadeOut());
+  else
+    node->Destroy();
+}
 
 Routine FadingMessageUI::DelayDestroyUI() {
   co_await Seconds(myDelayDestroyTime);
@@ -145,7 +159,7 @@ Routine FadingMessageUI::FadeIn() {
 }
 
 Routine FadingMessageUI::FadeOut() {
-  for (float time = myFadeTime; (time -= FrameTime::delta) >= 0;) {
+  for (float time = myFadeTime - FrameTime::delta; time >= 0; time -= FrameTime::delta) {
     myCanvasGroup->alpha = myAnimationCurve.Evaluate(time / myFadeTime);
     co_await NextFrame();
   }
@@ -186,6 +200,37 @@ void AttachEmojiBubbleDialog::DestroyUI() {
   std::exchange(OnDialogDestroyed, {})();
 }
 
+// ---- at the edge of the screen
+
+void KeptInFreeArea::Started() {
+  myRestPosition = node->LocalPosition();
+  if (myTail) myTailRestPosition = myTail->LocalPosition();
+}
+
+void KeptInFreeArea::LateFrame() {
+  auto* freeArea = myFollower->node->Parent();
+  if (!freeArea || !freeArea->rect) return;
+  node->SetLocalPosition(myRestPosition);
+
+  // In the coordinates of the free area. A bubble that is too large for it is left where it is.
+  auto corners = node->rect->WorldCorners();
+  Vector3 low = freeArea->ToLocal(corners[0]);
+  Vector3 high = freeArea->ToLocal(corners[2]);
+  Rect area = freeArea->rect->Area();
+  auto shiftInto = [](float from, float to, float min, float max) {
+    return to - from > max - min ? 0 : std::clamp(0.f, min - from, max - to);
+  };
+  Vector3 shift{shiftInto(low.x, high.x, area.x, area.x + area.width),
+                shiftInto(low.y, high.y, area.y, area.y + area.height), 0};
+  node->SetPosition(node->Position() + freeArea->ToWorld(shift) - freeArea->ToWorld({}));
+
+  if (!myTail) return;
+  constexpr float kTailMargin = 26;  // from the middle of the tail to the round corner of the background
+  float reach = std::max(0.f, node->rect->Width() / 2 - kTailMargin);
+  float tailX = myTailRestPosition.x - shift.x * freeArea->Scale().x / std::max(node->Scale().x, 0.01f);
+  myTail->SetLocalPosition({std::clamp(tailX, -reach, reach), myTailRestPosition.y, 0});
+}
+
 // ---- any content
 
 void BubbleDialog::Init(Node& content, Node& attachObj, bool instantiate) {
@@ -199,8 +244,10 @@ void BubbleDialog::Init(Node& content, Node& attachObj, bool instantiate) {
 
 Routine BubbleDialog::PopIn() {
   Vector3 scale = node->LocalScale();
+  constexpr float kSwings = 1 / 0.3f;  // until it has its size
   for (float time = 0; time < myScaleTime; time += FrameTime::delta) {
-    float t = time / myScaleTime, swing = std::cos(t * 2 * std::numbers::pi_v<float> / 0.3f);
+    float t = time / myScaleTime;
+    float swing = std::cos(t * 2 * std::numbers::pi_v<float> * kSwings);
     node->SetLocalScale(scale * (1 - std::exp2(-10 * t) * swing));
     co_await NextFrame();
   }

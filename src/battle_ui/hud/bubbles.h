@@ -1,5 +1,5 @@
 #pragma once
-// What characters and other things of a match say, and the hints of guides.
+// Speech bubbles over the characters and things of a match, and the hints that guides put beside buttons.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -15,26 +15,28 @@ class Picture;
 struct CharacterEntity;
 struct Sprite;
 
-// A node has at most one bubble with a text or other content, and one with an emoji.
+// Opens the bubbles. Over one node there is at most one with a text or other content, and one with an emoji; a new one
+// takes the place of the old one.
 class BubbleDialogManager : public SceneInstance<BubbleDialogManager, GameUIBase> {
  public:
   void Created() override;
   void Init() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
 
-  // Without `single` the text is a further line of the bubble that is there.
+  // If `single`, the text replaces what the bubble says; else it becomes a further line. Times are in seconds.
   void PopupTextDialog(const Text& text, Node& obj, bool single, float disappearTime);
-  // Times below 0 are never. The callback is called once, also when another bubble takes this one's place.
+  // After `skipTime` the player may close the bubble, after `disappearTime` it closes by itself; below 0 means never.
+  // The callback is called once, also when another bubble takes its place.
   void PopupEmojiTextDialog(const Ref<Sprite>& emoji, const Text& text, Node& obj, Vector3 offset, float skipTime,
                             float disappearTime, Callback<void()> destroyCallback);
-  void PopupComplexDialog(Node& content, Node& obj, bool instantiate);  // a copy of the content, or itself
-  void RemoveBubble(const Node& obj);                                   // not the one with an emoji
-  Node* GetDialog(const Node& obj) const;
+  void PopupComplexDialog(Node& content, Node& obj, bool instantiate);  // shows a copy if `instantiate`
+  void RemoveBubble(const Node& obj);                                   // leaves the one with an emoji
+  Node* GetDialog(const Node& obj) const;                               // null: there is none
   Node* GetEmojiDialog(const Node& obj) const;
   COMPONENT(BubbleDialogManager, GameUIBase, mySlot, myTextDialogPrefab, myEmojiDialogPrefab, myComplexDialogPrefab)
 
  private:
-  using Dialogs = std::vector<std::pair<Weak<Node>, Weak<Node>>>;  // who speaks, and his bubble
+  using Dialogs = std::vector<std::pair<Weak<Node>, Weak<Node>>>;  // each speaker with his bubble
   Node& InstantiateDialog(Dialogs& dialogs, const Node& prefab, Node& obj);
   void MeManager_MainCharacterEntity_OnExpUpdated(int32_t oldExp, int32_t newExp);
   Weak<Node> mySlot, myTextDialogPrefab, myEmojiDialogPrefab, myComplexDialogPrefab;
@@ -42,9 +44,10 @@ class BubbleDialogManager : public SceneInstance<BubbleDialogManager, GameUIBase
   Subscriptions mySubscriptions;
 };
 
+// A bubble with a text.
 class AttachExpMessageUI : public Component {
  public:
-  float myDelayDestroyTime = 2;
+  float myDelayDestroyTime = 2;  // seconds until it goes by itself
   void Init(Node& go, const Text& message);
   const Text& Message() const;
   COMPONENT(AttachExpMessageUI, Component, myText, myBG, myAttach, myBGOffset)
@@ -58,12 +61,12 @@ class AttachExpMessageUI : public Component {
   RoutineSlot myCoro;
 };
 
-// A text on a background of its size, which fades in, and out at its end.
+// The base of texts on a background of their size that fade in and, after DestroyUI, out.
 class FadingMessageUI : public Component {
  public:
   float myDelayDestroyTime = 0;
   void Enabled() override;
-  virtual void DestroyUI();
+  virtual void DestroyUI();  // begins to fade out; further calls change nothing
   COMPONENT(FadingMessageUI, Component, myText, myBG, myDelayDestroyTime, myBGOffset, myFadeTime, myAnimationCurve,
             myCanvasGroup)
 
@@ -81,6 +84,22 @@ class FadingMessageUI : public Component {
   AnimationCurve myAnimationCurve;
   Weak<CanvasGroup> myCanvasGroup;
   RoutineSlot myFade;
+  bool myEnding = false;  // it fades out
+};
+
+// Put on the background of a bubble. Where the bubble would leave the free part of the screen, that is the rectangle of
+// the node that holds all bubbles, this shifts it back. Its tail stays at who speaks, as far as the background reaches.
+class KeptInFreeArea : public Component {
+ public:
+  static constexpr LateStep kLateStep = LateStep::Layout;  // after the follower has moved
+  void Started() override;
+  void LateFrame() override;
+  COMPONENT(KeptInFreeArea, Component, myFollower, myTail)
+
+ private:
+  Weak<AttachToObjUI> myFollower;  // what keeps the bubble over the speaker
+  Weak<Node> myTail;
+  Vector3 myRestPosition, myTailRestPosition;  // within their parents, for a bubble that isn't shifted
 };
 
 // A hint beside a button. Without a myDelayDestroyTime it stays until DestroyUI.
@@ -90,10 +109,11 @@ class AttachBtnMessageUI : public FadingMessageUI {
   COMPONENT(AttachBtnMessageUI, FadingMessageUI)
 };
 
+// A bubble with an emoji, a text, or both.
 class AttachEmojiBubbleDialog : public FadingMessageUI {
  public:
   Callback<void()> OnDialogDestroyed;
-  float mySkipTime = -1;
+  float mySkipTime = -1;  // seconds until it offers a button to close it; below 0: never
   void Init(Node& go, const Ref<Sprite>& emoji, const Text& message);
   void Skip();
   void ActiveSkip();
@@ -110,6 +130,7 @@ class AttachEmojiBubbleDialog : public FadingMessageUI {
   RoutineSlot mySkipCoro;
 };
 
+// A bubble with any content. It grows to its size with a swing.
 class BubbleDialog : public Component {
  public:
   void Init(Node& content, Node& attachObj, bool instantiate);

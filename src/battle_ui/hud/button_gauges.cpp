@@ -22,7 +22,8 @@ void CDCircleImage::SetValue(float amount) {
   if (myCdBorder) myCdBorder->fillAmount = amount;
   Parts::Show(myCdBorder, amount < 1);
   myPointer->SetLocalRotation(Quaternion::Euler(0, 0, std::clamp(amount, 0.f, 1.f) * 360));
-  if (auto left = static_cast<int32_t>(std::ceil(myCd - myCd * amount)); left > 0) ShowNumber(myCdLabel, left);
+  auto secondsLeft = static_cast<int32_t>(std::ceil(myCd - myCd * amount));
+  if (secondsLeft > 0) ShowNumber(myCdLabel, secondsLeft);
 }
 
 void CDImage::Init(Weapon* weapon) {
@@ -106,20 +107,22 @@ void BulletUIMsg::UpdateBullet() {
   if (!me || !myWeapon) return;
   auto& entity = *myWeapon->myWeaponWithBulletEntity();
   auto& info = *entity.BulletInfo();
+  // Bullets and clips are told as parts of the whole: the client gets a fraction, and reckons how many that are.
   int32_t maxBullets = Formula::MAX_BULLET(info.Bullet, Formula::MergeKitProp(me->GetPropDict(), entity.KitPropDict));
   if (maxBullets < 1) return;
-  auto part = [](int32_t share, int32_t of) {
-    return static_cast<int32_t>(Formula::Int2Float(share) * static_cast<float>(of));
+  auto countOf = [](int32_t fraction, int32_t whole) {
+    return static_cast<int32_t>(Formula::Int2Float(fraction) * static_cast<float>(whole));
   };
-  int32_t left = part(myWeapon->GetBullet(), maxBullets);
+  int32_t left = countOf(myWeapon->GetBullet(), maxBullets);
   myBulletText->text =
-      Format(info.Clip >= 1 ? "{0}/{1} - {2}" : "{0}/{1}", left, maxBullets, part(myWeapon->GetClip(), info.Clip));
+      Format(info.Clip >= 1 ? "{0}/{1} - {2}" : "{0}/{1}", left, maxBullets, countOf(myWeapon->GetClip(), info.Clip));
   SetBulletNum(left, maxBullets);
 }
 
+// Guns with many bullets have fewer segments than bullets. The last bullet still fills one.
 void BulletUIMsg::SetBulletNum(int32_t num, int32_t maxNum) {
   int32_t segments = std::min(maxNum, myBulletObj.Count());
-  int64_t full = (int64_t{num} * segments + maxNum - 1) / maxNum;
+  int64_t full = (int64_t{num} * segments + maxNum - 1) / maxNum;  // rounded up
   for (int32_t i = 0; i < myBulletObj.Count(); ++i) {
     Parts::Show(myBulletObj[i], i < segments);
     myBulletObj[i]->color = i < full ? myFullColor : myEmptyColor;
@@ -143,6 +146,7 @@ void EnegyUIMsg::Init(Weapon* weapon) {
 
 void EnegyUIMsg::InitTag() {
   auto& info = *myWeapon->myWeaponChargeEntity()->ChargeInfo();
+  // From one mark to the next: the width that the energy of one use takes on the slider.
   float step =
       Fraction(info.SkillEnegy, info.MaxEnegy) * mySlider->node->rect->Width() * mySlider->node->LocalScale().x;
   auto build = [&](List<Weak<Node>>& tags, const Node& shape) {
@@ -156,10 +160,10 @@ void EnegyUIMsg::InitTag() {
   UpdateTag(0);
 }
 
-void EnegyUIMsg::UpdateTag(int32_t index) {
+void EnegyUIMsg::UpdateTag(int32_t count) {
   for (int32_t i = 0; i < myTagList.Count(); ++i) {
-    myTagList[i]->SetActive(i >= index);
-    myTagEnableList[i]->SetActive(i < index);
+    myTagList[i]->SetActive(i >= count);
+    myTagEnableList[i]->SetActive(i < count);
   }
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// What buttons show of cool-downs, bullets and energy.
+// What buttons show beside their icon: how long until a weapon or skill is ready, its bullets, its energy.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -12,17 +12,18 @@ class Weapon;
 class WeaponCharge;
 class WeaponWithBullet;
 
+// The base of what shows a cool-down.
 class CDBarBase : public Component {
  public:
-  void Init(float cd) { myCd = cd; }
-  virtual void SetValue(float /*amount*/) {}  // that has passed, 0..1
+  void Init(float cd) { myCd = cd; }          // the whole cool-down, in seconds
+  virtual void SetValue(float /*amount*/) {}  // the part of it that has passed, 0..1
   COMPONENT(CDBarBase, Component)
 
  protected:
   float myCd = 0;
 };
 
-// A dial with a hand and the seconds that are left.
+// A dial: a cover that shrinks, a hand at its edge, and the seconds that are left.
 class CDCircleImage : public CDBarBase {
  public:
   void SetValue(float amount) override;
@@ -43,12 +44,12 @@ class CDSlider : public CDBarBase {
   Weak<Slider> mySlider;
 };
 
-// Follows the cool-down of a weapon, or of a character's skill. Those below a second aren't shown.
+// Follows the cool-down of a weapon, or of a character's skill. Cool-downs below a second aren't shown.
 class CDImage : public Component {
  public:
-  void Init(Weapon* weapon);
-  void Init(MyCharacter* character, int32_t index);
-  void HandleOnCd(float cd);
+  void Init(Weapon* weapon);                         // null: nothing to show
+  void Init(MyCharacter* character, int32_t index);  // the index of the skill within the character's
+  void HandleOnCd(float cd);                         // a cool-down of that many seconds is running; 0: none
   void ShowCanPressEffect(bool shown);
   void EachFrame() override;
   COMPONENT(CDImage, Component, myCanPressEffect, myCDFullEffect, myCDBar, myEffectSlot)
@@ -61,11 +62,11 @@ class CDImage : public Component {
   Weak<Component> myCooldownOwner;  // the weapon or the character
   float myCd = 0;
   int32_t mySkillId = -1;
-  int64_t myLastSkillTime = 0;
+  int64_t myLastSkillTime = 0;  // when the cool-down began, in server time
   Subscriptions mySubscriptions;
 };
 
-// Shown for a gun only.
+// The bullets of a gun. It is hidden for other weapons.
 class BulletUIMsg : public Component {
  public:
   void Init(Weapon* weapon);
@@ -79,17 +80,17 @@ class BulletUIMsg : public Component {
   List<Weak<Picture>> myBulletObj;
   Color myFullColor, myEmptyColor;
   Weak<WeaponWithBullet> myWeapon;
-  RoutineSlot myPoll;  // while it fires, its bullets go without events
+  RoutineSlot myPoll;  // counts while the gun fires, as no event tells of each bullet then
   Subscriptions mySubscriptions;
 };
 
-// Shown for a weapon with energy only, with a mark at each use that it holds.
+// The energy of a weapon that has some, with a mark at each use that it is enough for. Hidden for other weapons.
 class EnegyUIMsg : public Component {
  public:
   void Init(Weapon* weapon);
-  void InitTag();
-  void UpdateTag(int32_t index);
-  bool UpdateEnegy();  // whether it is full
+  void InitTag();                 // makes the marks
+  void UpdateTag(int32_t count);  // lights the first ones
+  bool UpdateEnegy();             // gives whether the energy is full
   void Enabled() override;
   COMPONENT(EnegyUIMsg, Component, myEnegyText, mySlider, myTagObj, myTagEnableObj)
 

@@ -28,7 +28,8 @@ void CancelSkillRegion::OnPointerUp(PointerEvent&) {
 }
 
 void CancelSkillRegion::SetInRegion(bool inRegion) {
-  if (std::exchange(myInRegion, inRegion) == inRegion) return;
+  if (myInRegion == inRegion) return;
+  myInRegion = inRegion;
   if (myEffect) myEffect->SetActive(inRegion);
   OnSkillCancelStateChanged(inRegion);
 }

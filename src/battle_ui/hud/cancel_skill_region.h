@@ -1,5 +1,5 @@
 #pragma once
-// Offered while a button is held: who lets go within it cancels.
+// A place that is shown while the player holds the button of a skill. If he lets go there, the press is cancelled.
 
 #include "core/event.h"
 #include "engine/node.h"
@@ -10,11 +10,12 @@ class CancelSkillRegion : public Component {
  public:
   Event<bool> OnSkillCancelStateChanged;  // whether the finger is within it now
   bool Canceled() const { return myInRegion; }
-  void ShowDelay();
+  void ShowDelay();  // a moment later, so that it doesn't flash up at each tap
   void Show();
-  void OnDrag(PointerEvent& event);  // the held button hands these on
+  // Called by the button that is held.
+  void OnDrag(PointerEvent& event);
   void OnPointerUp(PointerEvent& event);
-  virtual bool IsInRegion(Vector2 localPos) const;
+  virtual bool IsInRegion(Vector2 localPos) const;  // a circle around its own node
   COMPONENT(CancelSkillRegion, Component, myContent, myRegionRadius, myShowDelay, myEffect)
 
  private:
@@ -26,13 +27,13 @@ class CancelSkillRegion : public Component {
   RoutineSlot myShow;
 };
 
-// All that lies on one side of an upright line.
+// The region is all that lies on one side of an upright line.
 class CancelSkillRegionRect : public CancelSkillRegion {
  public:
   bool IsInRegion(Vector2 localPos) const override;
   COMPONENT(CancelSkillRegionRect, CancelSkillRegion, myLeft, myOffset)
 
  private:
-  bool myLeft = false;
-  float myOffset = 0;
+  bool myLeft = false;  // of the line, else right of it
+  float myOffset = 0;   // from the node to the line, in units of the screen
 };

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/emote_lists.h"
 
+#include "account/me.h"
 #include "battle/actions/action_requests.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
@@ -18,16 +19,17 @@ REGISTER_COMPONENT(ExtraAnimationHandler)
 
 bool IsEmoteUsable(int32_t collectionId) {
   if (!CollectionManager::GetCollectionInfo(collectionId)) return false;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   auto& entries = me.FindCollectionsById(collectionId);
   auto data = entries.empty() ? nullptr : me.GetCollectionData(entries.front());
   return data && !data->IsExpired();
 }
 
+// The ids of all that the player owns of these types.
 static List<int32_t> Owned(std::initializer_list<CollectionType> types) {
   List<int32_t> ids;
   for (auto type : types)
-    for (auto& [id, entries] : MeManager::MainPlayer()->FindCollectionsByType(type))
+    for (auto& [id, entries] : Me().FindCollectionsByType(type))
       if (IsEmoteUsable(id)) ids.push_back(id);
   return ids;
 }
@@ -40,7 +42,7 @@ static Ref<Sprite> IconOf(int32_t id) {
 
 void CollectionItemCommonEmotion::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
   CollectionItem::Init(info, std::move(onClick));
-  Parts::Show(mySelectObj, MeManager::MainPlayer()->CommonEmotions.contains(info.Id));
+  Parts::Show(mySelectObj, Me().CommonEmotions.contains(info.Id));
 }
 
 void SelectCommonEmotionPanel::Created() {
@@ -49,7 +51,9 @@ void SelectCommonEmotionPanel::Created() {
   myPrePageBtn->OnClick.Add(this, [this] { TurnPage(-1); });
   myNextPageBtn->OnClick.Add(this, [this] { TurnPage(1); });
   myEmotionPanel->OnSlotDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
-  MyEventManager::OnCommonEmotionUpdate.Add(this, [this] { IsActive() ? Refresh() : void(); });
+  MyEventManager::OnCommonEmotionUpdate.Add(this, [this] {
+    if (IsActive()) Refresh();
+  });
 }
 
 void SelectCommonEmotionPanel::Enabled() { Init(CollectionType::Emotion); }
@@ -60,7 +64,7 @@ void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
   myToyTypeBtn->DoSelect(collectionType == CollectionType::GameToy);
   myIds = Owned({collectionType});
   std::ranges::sort(myIds, {}, [](int32_t id) {
-    int32_t entry = MeManager::MainPlayer()->FindCollectionsById(id).front();
+    int32_t entry = Me().FindCollectionsById(id).front();
     return std::pair(!CollectionNewMarkManager::Instance()->IsNewCollection(entry), id);
   });
   myTotalPage = std::max(1, (myIds.Count() + myCountPerPage - 1) / myCountPerPage);
@@ -70,7 +74,9 @@ void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
 
 void SelectCommonEmotionPanel::TurnPage(int32_t by) {
   int32_t page = std::clamp(myCurrentPage + by, 1, myTotalPage);
-  if (std::exchange(myCurrentPage, page) != page) Refresh();
+  if (myCurrentPage == page) return;
+  myCurrentPage = page;
+  Refresh();
 }
 
 void SelectCommonEmotionPanel::Refresh() {
@@ -86,8 +92,8 @@ void SelectCommonEmotionPanel::Refresh() {
 
 void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event) {
   if (phase == DragPhase::Begin) myDragImage->sprite = IconOf(id);
-  Vector2 place = myDragParent->rect->ScreenToLocal(event.position);
-  myDragImage->node->SetLocalPosition({place.x, place.y, 0});
+  Vector2 finger = myDragParent->rect->ScreenToLocal(event.position);
+  myDragImage->node->SetLocalPosition({finger.x, finger.y, 0});
   Parts::Show(myDragImage, phase != DragPhase::End);
 }
 
@@ -107,16 +113,18 @@ void CommonEmojiHandler::Init() {
 }
 
 void CommonEmojiHandler::Refresh() {
+  // Items that are there already are used again.
   auto before = std::exchange(myEmojiDict, {});
-  for (auto& ids : {MeManager::MainPlayer()->CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
+  for (auto& ids : {Me().CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
     for (int32_t id : ids) {
       if (myEmojiDict.contains(id)) continue;
       auto* item = before.Get(id) ? before.at(id).get() : AddItem(id);
-      if (!item) LogUtils::Error("CommonEmojiHandler ---------------- error emoji id: {}", id);
-      if (item) {
-        myEmojiDict[id] = item;
-        item->node->SetAsLastSibling();
+      if (!item) {
+        LogUtils::Error("CommonEmojiHandler ---------------- error emoji id: {}", id);
+        continue;
       }
+      myEmojiDict[id] = item;
+      item->node->SetAsLastSibling();
     }
   for (auto& [id, item] : before)
     if (item && !myEmojiDict.contains(id)) item->node->Destroy();

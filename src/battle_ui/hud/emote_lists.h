@@ -8,9 +8,10 @@
 
 class Label;
 
-bool IsEmoteUsable(int32_t collectionId);  // he has it, and its time isn't over
+// Whether the player has that emote or toy, and its time isn't over.
+bool IsEmoteUsable(int32_t collectionId);
 
-// One that can be dragged onto a slot.
+// An emote or toy that can be dragged onto a slot.
 class CollectionItemCommonEmotion : public CollectionItem, public IDragHandler {
  public:
   Event<int32_t, DragPhase, PointerEvent&> OnItemDrag;
@@ -22,7 +23,7 @@ class CollectionItemCommonEmotion : public CollectionItem, public IDragHandler {
   COMPONENT(CollectionItemCommonEmotion, CollectionItem, mySelectObj)
 
  private:
-  Weak<Node> mySelectObj;  // while it is in a slot
+  Weak<Node> mySelectObj;  // shown while the item is in a slot
 };
 
 // The window in which the slots are filled.
@@ -37,7 +38,7 @@ class SelectCommonEmotionPanel : public Component {
             myNextPageBtn, myPageText, myCountPerPage, myDragImage, myDragParent, myEmotionPanel)
 
  private:
-  void TurnPage(int32_t by);
+  void TurnPage(int32_t by);  // -1 back, 1 on
   void OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event);
   Weak<CollectionTypeBtn> myEmotionTypeBtn, myToyTypeBtn;
   ItemPool<CollectionItemCommonEmotion> myItemPool;
@@ -62,7 +63,7 @@ class EmojiListBase : public EmojiItemMaker {
   Weak<Node> mySlot;
 };
 
-// Emotes and toys: on two rings by Init, or by Refresh in a list that begins with those used last.
+// Emotes and toys together. Init lays them out on two rings; Refresh lists them, beginning with those used last.
 class CommonEmojiHandler : public EmojiListBase {
  public:
   void Init();
@@ -71,8 +72,9 @@ class CommonEmojiHandler : public EmojiListBase {
             myOuterStartDegree)
 
  private:
-  int32_t myInnerCount = 6, myInnerRange = 160, myOuterCount = 9, myOuterRange = 330;
-  float myOuterDegree = 30, myOuterStartDegree = 60;
+  int32_t myInnerCount = 6, myOuterCount = 9;         // items on each ring
+  int32_t myInnerRange = 160, myOuterRange = 330;     // their radii, in units of the screen
+  float myOuterDegree = 30, myOuterStartDegree = 60;  // from one item to the next, and of the first one
   Map<int32_t, Weak<CommonEmojiItem>> myEmojiDict;
 };
 
@@ -88,6 +90,7 @@ class GameToyHandler : public EmojiListBase {
   COMPONENT(GameToyHandler, EmojiListBase)
 };
 
+// A pose or dance that the player owns.
 class ExtraAnimationItem : public Component {
  public:
   void Init(int32_t id, EmotionPanel& panel);

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/emote_panel.h"
 
+#include "account/me.h"
 #include "battle/actions/action_requests.h"
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/my_control_manager.h"
@@ -40,7 +41,7 @@ void CommonEmojiItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
 }
 
 void CommonEmojiItem::OnBtnClick() {
-  if (myPanel->IsActive()) HandleOnClick();  // not after a drag that has used it
+  if (myPanel->IsActive()) HandleOnClick();  // After a drag the toy has been used, and the wheel is closed.
   myPanel->Close();
 }
 
@@ -53,13 +54,14 @@ void EmotionItem::HandleOnClick() {
   OperEmotion::DoOperation(myId);
 }
 
+// The skill that shows where a toy will land; 0 if it has none.
 static int32_t AimSkillOf(int32_t toyId) {
   if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(toyId)) return toy->SkillId;
   auto weapon = GameEntityManager::GetInfo<WeaponInfo>(toyId);
   return weapon && weapon->ToyInfo ? weapon->ToyInfo->SkillId : 0;
 }
 
-// As far ahead of the player's character as the skill reaches.
+// The place that lies as far ahead of the player's character as the skill reaches.
 static Vector3 Ahead(int32_t skillId) {
   auto& me = *MeManager::MainCharacter()->node;
   auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
@@ -72,7 +74,9 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   CommonEmojiItem::Init(id, panel, nativeSize);
   mySkillId = AimSkillOf(id);
   if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
-  if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // outside of a match
+  if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // There is none outside of a match.
+
+  // In a match the toy can be aimed by a drag. While it cools down, drags do nothing.
   myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) {
     if (!IsCooling()) MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId);
   });
@@ -100,8 +104,7 @@ void GameToyItem::HandleOnClick() {
 
 void GameToyItem::UseToy(Vector3 targetPos) {
   OperGameToy::DoOperation(myId, targetPos, [id = myId](auto&, int32_t errCode) {
-    if (errCode == 0 && MeManager::MainGame())
-      MeManager::MainGame()->GameToyRecorder->UseToy(MeManager::MainPlayer()->Id, id);
+    if (errCode == 0 && MeManager::MainGame()) MeManager::MainGame()->GameToyRecorder->UseToy(Me().Id, id);
   });
 }
 
@@ -110,12 +113,12 @@ void GameToyItem::Enabled() {
 }
 
 bool GameToyItem::IsCooling() const {
-  return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(MeManager::MainPlayer()->Id, myId);
+  return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(Me().Id, myId);
 }
 
 Routine GameToyItem::StartCD() {
   auto recorder = MeManager::MainGame()->GameToyRecorder;
-  int32_t player = MeManager::MainPlayer()->Id;
+  int32_t player = Me().Id;
   while (true) {
     bool cooling = IsCooling();
     myDragSkillBtn->interactable = !cooling;
@@ -140,7 +143,7 @@ void NewGameToyItem::Enabled() { RefreshUI(); }
 
 void NewGameToyItem::RefreshUI() {
   auto& game = MeManager::MainGame();
-  bool usable = myId >= 1 && (!game || game->GameToyRecorder->CanUseToy(MeManager::MainPlayer()->Id, myId) == 0);
+  bool usable = myId >= 1 && (!game || game->GameToyRecorder->CanUseToy(Me().Id, myId) == 0);
   myBtn->interactable = usable;
   GlobalUIManager::Instance()->SetUIGray(*node, !usable);
   myImage->color = usable ? myEnableColor : myDisableColor;
@@ -190,7 +193,7 @@ void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
   myIndex = index;
   myPanel = &panel;
   myImage->color = myNormalColor;
-  auto& ids = MeManager::MainPlayer()->CommonEmotions;
+  auto& ids = Me().CommonEmotions;
   int32_t id = ids.HasIndex(index) && IsEmoteUsable(ids[index]) ? ids[index] : 0;
   if (myItem && myItem->myId == id) return;
   if (myItem) myItem->node->Destroy();
@@ -206,11 +209,13 @@ void CommonEmojiSlot::Tap() {
   myImage->color = myNormalColor;
 }
 
+// In a match the player may draw his finger from the button of the wheel to a slot, and let go there: that uses it.
+// Where slots are arranged, an item from the list is put into this one.
 void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   if (!myPanel->myEditable) Tap();
-  if (auto cell = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
-      cell && myPanel->myEditable)
-    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, cell->Id(), {myPanel.get(), &EmotionPanel::Refresh});
+  auto item = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
+  if (item && myPanel->myEditable)
+    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, item->Id(), {myPanel.get(), &EmotionPanel::Refresh});
   myImage->color = myNormalColor;
   CrazyKeyInputer::Input(myIndex);
 }
@@ -229,8 +234,9 @@ void CommonEmojiSlot::OnEndDrag(PointerEvent& event) {
   if (!Drag(DragPhase::End, event)) return;
   Callback<void()> refresh{myPanel.get(), &EmotionPanel::Refresh};
   auto target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
+  constexpr int32_t kNothing = 0;
   if (!target)
-    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, 0, refresh);
+    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, kNothing, refresh);
   else if (target != this)
     OperPlayerCommonEmotion::SwitchCommonEmotion(myIndex, target->myIndex, refresh);
 }

@@ -14,9 +14,10 @@ class Picture;
 
 enum class DragPhase { Begin, Move, End };
 
+// The base of what lies in a slot. A tap uses it.
 class CommonEmojiItem : public Component {
  public:
-  int32_t myId = 0;  // of the collection
+  int32_t myId = 0;  // the id in the collection's table
   virtual void Init(int32_t id, EmotionPanel& panel, bool nativeSize = false);
   void OnBtnClick();
   void Created() override;
@@ -29,6 +30,7 @@ class CommonEmojiItem : public Component {
   Weak<EmotionPanel> myPanel;
 };
 
+// An emote: a face that appears over the player's hero.
 class EmotionItem : public CommonEmojiItem {
  public:
   COMPONENT(EmotionItem, CommonEmojiItem)
@@ -57,7 +59,7 @@ class GameToyItem : public CommonEmojiItem {
   float myCd = 0;
 };
 
-// A weapon that is a toy; grey where the match takes no more of it.
+// A toy that is also a weapon. It is grey when the match allows no more of it.
 class NewGameToyItem : public CommonEmojiItem {
  public:
   void Init(int32_t id, EmotionPanel& panel, bool nativeSize) override;
@@ -72,23 +74,25 @@ class NewGameToyItem : public CommonEmojiItem {
   Color myEnableColor, myDisableColor;
 };
 
-// What makes items of ids.
+// The base of what shows items by their ids.
 class EmojiItemMaker : public Component {
  public:
   COMPONENT(EmojiItemMaker, Component, myEmotionItemPrefab, myGameToyItemPrefab, myNewGameToyItemPrefab)
 
  protected:
-  CommonEmojiItem* MakeItem(int32_t id, Node& parent, EmotionPanel& panel);  // none unless it is an emote or a toy
+  // Gives null for an id that is neither an emote nor a toy.
+  CommonEmojiItem* MakeItem(int32_t id, Node& parent, EmotionPanel& panel);
 
  private:
   Weak<Node> myEmotionItemPrefab, myGameToyItemPrefab, myNewGameToyItemPrefab;
 };
 
+// The wheel of slots. In a match it is open until one is used; elsewhere the player arranges the slots on it.
 class EmotionPanel : public EmojiItemMaker {
  public:
-  Event<int32_t, DragPhase, PointerEvent&> OnSlotDrag;  // its item's id
-  bool myEditable = false;                              // its slots are arranged, not used; it never closes
-  CommonEmojiItem* GetItem(int32_t id, Node& parent);
+  Event<int32_t, DragPhase, PointerEvent&> OnSlotDrag;  // with the id of the item that is dragged
+  bool myEditable = false;                              // the slots are arranged, not used; the wheel never closes
+  CommonEmojiItem* GetItem(int32_t id, Node& parent);   // a new one; null for what is neither an emote nor a toy
   void Refresh();
   void Close();
   void Created() override;
@@ -114,7 +118,7 @@ class CommonEmojiSlot : public Component, public IHoverHandler, public IDropHand
 
  private:
   void Tap();
-  bool Drag(DragPhase phase, PointerEvent& event);
+  bool Drag(DragPhase phase, PointerEvent& event);  // false if there is nothing here that may be dragged
   Weak<Picture> myImage;
   Weak<Node> mySlot;
   Color myHoverColor, myNormalColor;

@@ -1,5 +1,6 @@
 // Components that only templates name.
 
+#include "engine/input.h"
 #include "engine/trails.h"
 
 // What is spawned to be seen once, and then goes by itself.
@@ -23,3 +24,24 @@ class TrailReset : public Component {
   Weak<TrailRenderer> myTrail;
 };
 REGISTER_COMPONENT(TrailReset)
+
+// Put on a list that a button opens during a match. The list closes at the next touch beside it, and that touch still
+// does what it is for. myOpener is what holds the button: that opens and closes the list by itself.
+class ClosesByTouchBeside : public Component {
+ public:
+  void EachFrame() override;
+  COMPONENT(ClosesByTouchBeside, Component, myOpener)
+
+ private:
+  Weak<Node> myOpener;
+};
+REGISTER_COMPONENT(ClosesByTouchBeside)
+
+void ClosesByTouchBeside::EachFrame() {
+  for (auto& touch : Input::Touches()) {
+    if (touch.phase != Touch::Began) continue;
+    auto* touched = Pointers::NodeUnder(touch.position);
+    if (touched && (touched->IsBelow(*node) || (myOpener && touched->IsBelow(*myOpener)))) continue;
+    return node->SetActive(false);
+  }
+}

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/game_ui.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/control/joystick.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/my_character.h"
@@ -41,7 +42,7 @@ int RelationIndex(const MyCharacter& character) {
   return character.GetFaction() == MeManager::Faction() ? 1 : 2;
 }
 
-// What would else stay beside the word that tells the result.
+// Hides its node at the end of the match, where it would else stay beside the word that tells the result.
 class GoneAtEnd : public GameUIBase {
   void Init() override {
     auto& game = *MeManager::MainGame();
@@ -73,14 +74,29 @@ void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObje
     WindowManager::Open<MeRelivePanel>()->Init(killer, game->Info()->ReliveDelay);
 }
 
-void GameUI::HandleOnGameComplete(int32_t) {
-  if (std::exchange(myHasComplete, true)) return;
+// A player whose character lies on the ground at the end sees one of the winners instead.
+static void LookAtWinner(int32_t winFaction) {
+  auto me = MeManager::MainCharacter();
+  if (MeManager::Instance()->IsObserve || (me && !me->myActionAgent->IsCurrentDie())) return;
+  for (auto& character : MyGame::Instance()->myCharacters) {
+    auto winner = character->Faction == winFaction ? character->ObjectAs<MyCharacter>() : nullptr;
+    if (winner && !winner->myActionAgent->IsCurrentDie())
+      return FollowCameraController::Instance()->Observe(winner->node);
+  }
+}
+
+void GameUI::HandleOnGameComplete(int32_t winFaction) {
+  if (myHasComplete) return;
+  myHasComplete = true;
   WindowManager::Instance()->Close(WindowName::ME_RELIVE_PANEL);
 
+  LookAtWinner(winFaction);
+  // The camera goes back, so that more of the field is seen.
   auto camera = FollowCameraController::Instance();
   camera->myTempSetting = camera->CurrentSetting();
   camera->myTempSetting->dist *= 1.5f;
 
+  // Nothing stands beside the outcome, and the player can do nothing any more.
   if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   if (auto panel = BattleMeMsgPanel::Instance()) panel->node->SetActive(false);
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
@@ -110,7 +126,7 @@ void GameUIManager::Init() {
   if (!game.Started) return game.OnGameStart.Add(this, &GameUIManager::ShowGameUI);
   myWaitUI->node->Destroy();
   InstanceGameUI();
-  myGameUIAnimator->Play(myGameUIFadeinAnim, 0, 1);
+  myGameUIAnimator->Play(myGameUIFadeinAnim, 0, 1);  // from its last frame: the screen is there at once
 }
 
 void GameUIManager::ShowGameUI() {

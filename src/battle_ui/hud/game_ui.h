@@ -1,5 +1,5 @@
 #pragma once
-// The screen of a mode, and what puts it on the battle screen.
+// The screen that each mode of the game adds to the battle screen, and what puts it there.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -8,30 +8,37 @@ class Animator;
 class GamePrepareUI;
 class SceneObject;
 
-// The base of the modes' screens: the relive window, and the way from the end of the match to its result.
+// The base of the modes' screens. It opens the window that counts until the player's dead character is back, and leads
+// from the end of the match to its result.
 class GameUI : public SceneInstance<GameUI, GameUIBase> {
  public:
   void Created() override;
   void Init() override;
-  virtual bool IsGameEndPanelActiveManual() const { return false; }  // the end window waits for the player
+  // Whether the window that tells the outcome offers a button to leave the match.
+  virtual bool IsGameEndPanelActiveManual() const { return false; }
+  // The match is over for this player, be it for all or only for him. `winFaction` is below 0 if nobody has won.
   virtual void HandleOnGameComplete(int32_t winFaction);
+  // Opens the window that tells the outcome, with its button if `activeManual`.
   void PopupGameEndPanel(bool activeManual);
+  // Leaves the match a while after its end.
   Routine DelayShowCompletePanel();
+  // Goes on to the scene of the result.
   void ShowCompletePanel();
   COMPONENT(GameUI, GameUIBase, myCompletePanelDelay)
 
  protected:
   void MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer);
-  float myCompletePanelDelay = 3;  // 0: the match isn't left by itself
+  // Seconds from the end of the match until it is left for the result; 0 if only the player leaves it.
+  float myCompletePanelDelay = 3;
   bool myHasComplete = false;
 };
 
-// Shows the waiting screen until the match starts, then the screen that its settings name.
+// Shows the waiting screen until the match starts, and then the screen that the settings of the match name.
 class GameUIManager : public GameUIBase {
  public:
   void Init() override;
-  void InstanceGameUI();
-  void ShowGameUI();
+  void InstanceGameUI();  // adds the screen of the mode
+  void ShowGameUI();      // the same, while the waiting screen fades out
   Weak<Node> myGameUISlot;
   COMPONENT(GameUIManager, GameUIBase, myGameUISlot, myWaitUI, myGameUIAnimator, myGameUIFadeinAnim)
 
@@ -49,7 +56,7 @@ class GameUIController : public GameUIBase {
   Weak<Node> mySettingBtn;
 };
 
-// The scene isn't drawn while a screen with this covers it.
+// Put on a window that covers the whole screen: while it is shown, the scene behind it isn't drawn.
 class HideMainCamera : public Component {
  public:
   void Enabled() override;

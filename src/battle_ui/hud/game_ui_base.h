@@ -7,7 +7,8 @@
 
 class MyCharacter;
 
-// Listeners that end together, as those on the character or weapon that a widget shows at present:
+// Listeners that end together. A widget has one for what it shows at present, such as a character or a weapon, and
+// clears it before it shows another one:
 //
 //   mySubscriptions.Clear();
 //   mySubscriptions.Add(character.OnDie, this, &Bar::UpdateSlider);  // an operation without parameters fits every
@@ -26,14 +27,21 @@ class Subscriptions {
 
 class GameUIBase : public Component {
  public:
-  void Started() override;  // who overrides it calls this one first
-  virtual void Init() {}    // once, when the match is in place
-  // At the start if the player has a character, and at each change of it. Either may be none.
+  // Sees to the calls of Init and MeUpdate. A class that overrides it calls this one first.
+  void Started() override;
+  // Called once, as soon as the match is in place.
+  virtual void Init() {}
+  // Called at the start if the player has a character, and whenever he gets another one or loses it. `preChar` is the
+  // one that he had, `postChar` the one that he has now; either may be null.
   virtual void MeUpdate(MyCharacter* /*preChar*/, MyCharacter* /*postChar*/) {}
   COMPONENT(GameUIBase, Component)
 };
 
-// Of something that each enemy faction has one of: the place of that faction's among `count`.
+// Templates list colours, scores and markers of the enemies without one for the player's own faction. This gives the
+// index of a faction in such a list of `count` entries; the last one serves all factions that the list is too short
+// for.
 int EnemyIndex(int32_t faction, int count);
-// 0 for the player's own character, 1 for a friend, 2 for an enemy.
+
+// Templates also list a look for each relation to the player: this gives 0 for his own character, 1 for a friend and
+// 2 for an enemy.
 int RelationIndex(const MyCharacter& character);

@@ -1,5 +1,6 @@
 #include "battle_ui/hud/game_ui_root.h"
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/actions/base_action.h"
 #include "battle/match/my_game.h"
@@ -10,6 +11,7 @@
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/hp_bars.h"
 #include "battle_ui/hud/skill_buttons.h"
+#include "battle_ui/hud/weapon_buttons.h"
 #include "battle_ui/hud_utils.h"
 #include "core/random_utils.h"
 #include "engine/draw/material.h"
@@ -17,6 +19,7 @@
 #include "guilds/screens/competition_bracket.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/game_modes.h"
+#include "presentation/shader_effect.h"
 #include "progression/function_limits.h"
 #include "spectating/records.h"
 #include "spectating/screens/game_observe_ui.h"
@@ -44,7 +47,7 @@ void GameUIRoot::Init() {
   if (MeManager::Instance()->IsObserve) {
     InitObserver();
   } else {
-    Parts::Show(mySprayBtn, !MeManager::MainPlayer()->SprayFileName.empty());
+    Parts::Show(mySprayBtn, !Me().SprayFileName.empty());
     Parts::Show(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
     AskForCharacter();
   }
@@ -61,14 +64,19 @@ void GameUIRoot::InitObserver() {
     screen.node->Add<GameObserveUI_Live>()->Init(screen);
   else
     screen.node->Add<GameObserveUI_Video>()->Init(screen);
-  if (std::exchange(CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition, false)) return;
+
+  // Whoever has come from the hall of live matches returns there. The windows of a cup lead back by themselves.
+  bool comesFromCup = CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition;
+  CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition = false;
+  if (comesFromCup) return;
   if (!me->IsWatchingLive || me->lvGameInfo->LiveType != LiveType::PrivateLive)
     LobbyUIRoot::NextOpenObserveHallPanel = true;
 }
 
+// Opens the choice of a hero, if the player has none yet and the match leaves that to him.
 void GameUIRoot::AskForCharacter() {
   auto& game = *MeManager::MainGame();
-  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  auto me = GamePlayerInfo::Find(Me().Id);
   if (me && me->CharacterClassId < 1 && !game.Info()->AutoSelectCharacter && !game.Started)
     ChangeCharacterBtn::OpenPanel();
 }
@@ -101,23 +109,34 @@ Ref<Material> GameUIRoot::GetOutlinedMaterial(const Ref<Material>& plain, Color 
   return outlined;
 }
 
-// Friend and foe are told apart by the line around them.
+// Friend and foe are told apart by the line around them. An effect may be changing the look of the body at the moment:
+// the line is then drawn around that look, and also around the body's own one, which returns when the effect ends.
 void GameUIRoot::OutlineBody(MyCharacter& character) {
   Color pale = GetFactionUIColor(character.GetFaction());
   Color color{pale.r * pale.r, pale.g * pale.g, pale.b * pale.b, 1};  // the same tone, stronger
+  auto outline = [&](List<Ref<Material>>& materials) {
+    for (auto& material : materials) {
+      if (!material || !material->shader->ofModels) continue;
+      bool isOutlined = std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end();
+      if (!isOutlined) material = GetOutlinedMaterial(material, color);
+    }
+  };
+  auto effects = ShaderEffectHelper::Instance();
   for (auto& renderer : character.myRenderers) {
     if (!renderer) continue;
-    for (auto& material : renderer->materials) {
-      if (!material || !material->shader->ofModels) continue;
-      if (std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end()) continue;
-      material = GetOutlinedMaterial(material, color);
-    }
+    outline(renderer->materials);
+    if (auto* own = effects ? effects->FindOwnMaterials(*renderer) : nullptr) outline(*own);
   }
 }
 
 // ---- what hangs over objects
 
-int32_t GameUIRoot::GetHpSortOrder() { return std::exchange(CurrentHpSortOrder, CurrentHpSortOrder + 10); }
+int32_t GameUIRoot::GetHpSortOrder() {
+  constexpr int32_t kStep = 10;
+  int32_t order = CurrentHpSortOrder;
+  CurrentHpSortOrder += kStep;
+  return order;
+}
 
 void GameUIRoot::ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui) {
   if (auto old = dict.Get(key)) old->Destroy();
@@ -159,10 +178,11 @@ static bool ShowsName(const CharacterEntity& entity) {
   return entity.IsPlayer || entity.IsRobot || MyGame::Instance()->ShowMonsterName;
 }
 
-// Who comes back, or starts the next bout, is whole again; that is no healing.
+// A character that comes back, or that starts the next round, has its full health again. That is no healing, so no
+// number floats up.
 static bool IsMadeWhole(const MyCharacter& character) {
-  auto bouts = MeManager::MainGame().As<GameTeamMatch>();
-  return character.myActionAgent->IsCurrentDie() || (bouts && !bouts->IsStarted);
+  auto rounds = MeManager::MainGame().As<GameTeamMatch>();  // null in modes without rounds
+  return character.myActionAgent->IsCurrentDie() || (rounds && !rounds->IsStarted);
 }
 
 void GameUIRoot::CreateUI(MyCharacter& character) {
@@ -178,6 +198,7 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
   if (MyGame::Instance()->ShowLevel && myLevelUIPrefab)
     AddCopy(*myLevelUIPrefab, main).Get<AttachLevelUI>()->Init(character);
   AddCopy(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
+  if (myCaughtUIPrefab) AddCopy(*myCaughtUIPrefab, main).Get<AttachWeaponCatchUI>()->Init(character);
   if (MeManager::Instance()->IsMeCharacter(entity) && myEnergyUIPrefab &&
       !FunctionLimitManager::IsRollLimit(MeManager::MainPlayer().get())) {
     AddCopy(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>()->Init(character);
@@ -198,7 +219,8 @@ AttachToCharacterUI* GameUIRoot::FindTopUI(int32_t entityId) const {
 void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) {
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
   if (!character) return;
-  for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(true))  // also his shield and what he carries
+  // Beside name and health these are his shield, and the stars or gems that he carries.
+  for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(true))
     if (ui->IsAttachedTo(*character)) ui->UpdateRoofHide(!visible);
 }
 
@@ -240,18 +262,23 @@ void GameUIRoot::DestroyActionShieldHpUI(int32_t cookie) { ReplaceUI(myAttachAct
 
 // ---- floating numbers
 
-// The player sees what his character, or the one that he watches, takes and deals.
+// Whether the player is shown the number for that damage: he sees what his own character takes and deals, and as a
+// spectator what the player takes and deals whom he watches.
 static bool ConcernsPlayer(MyCharacter& victim, IBattleObject* attacker) {
   auto me = MeManager::Instance();
   auto* source = attacker ? dynamic_cast<MyCharacter*>(attacker->GetObject()) : nullptr;
   if (!me->IsObserve) return me->MyCharacter() == &victim || (source && me->MyCharacter() == source);
-  auto isWatched = [&](MyCharacter* one) { return one && one->myCharacterEntity()->PlayerID == me->ObservePlayerId; };
+  auto isWatched = [&](MyCharacter* character) {
+    return character && character->myCharacterEntity()->PlayerID == me->ObservePlayerId;
+  };
   return !attacker || isWatched(&victim) || isWatched(source);
 }
 
 void GameUIRoot::Character_OnDamage(MyCharacter* character, IBattleObject* attacker, int32_t hp) {
   int32_t id = character->myEntity->Id;
   if (hp == 0 || !ConcernsPlayer(*character, attacker) || !myAttachTopUIDict.contains(id)) return;
+
+  // Numbers over one character come at least kHpDriftInterval apart. Those that come sooner wait for their turn.
   double* last = myLastHpDriftTimeDict.Find(id);
   if (!last || FrameTime::now - *last >= kHpDriftInterval) return ShowHPDrift(*character, hp);
   *last += kHpDriftInterval;
@@ -264,10 +291,11 @@ Routine GameUIRoot::DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, do
 }
 
 void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
-  constexpr Color kOwn{1, 0, 0, 1}, kHeavy{1, 0.92156863f, 0.015686275f, 1};
+  constexpr Color kOwn{1, 0, 0, 1};
+  constexpr Color kHeavy{1, 0.92156863f, 0.015686275f, 1};
   double& last = myLastHpDriftTimeDict[character.myEntity->Id];
-  last = std::max(last, FrameTime::now);  // later ones may wait already
-  bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;
+  last = std::max(last, FrameTime::now);  // It is later than now if further numbers wait for their turn.
+  bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;  // more than 30%
   ShowDrift(character, hp, MeManager::MainCharacter() == &character ? kOwn : heavy ? kHeavy : Color());
 }
 
@@ -300,7 +328,8 @@ void HPDrift::Play(int32_t value) {
     tweener->ResetToStart();
     tweener->PlayForward();
   }
-  myAnim->Play(value > 999 ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
+  constexpr int32_t kGreatest = 999;  // of those that are shown without further ado
+  myAnim->Play(value > kGreatest ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
 }
 
 void HPDrift::Disabled() {
@@ -310,17 +339,24 @@ void HPDrift::Disabled() {
 
 // ---- the front buttons
 
-// Each lies in a holder of its own, which is what is hidden here.
+// Each button lies in a holder of its own. Only the holders are hidden, so that the buttons stay as others have set
+// them.
 void GameUIRoot::HideFrontBtns(const Component& hider, bool hide) {
   myFrontBtnHiders.Remove(&hider);
   if (hide) myFrontBtnHiders.push_back(&hider);
-  Parts::Show(myFrontBtns, std::ranges::none_of(myFrontBtnHiders, [](auto& one) { return bool(one); }));
+  Parts::Show(myFrontBtns, std::ranges::none_of(myFrontBtnHiders, [](auto& hider) { return bool(hider); }));
 }
 
 void HideGameFrontBtns::Enabled() {
-  if (auto root = GameUIRoot::Instance()) root->HideFrontBtns(*this, true);
+  auto root = GameUIRoot::Instance();
+  if (!root) return;
+  root->HideFrontBtns(*this, /*hide=*/true);
+  if (myHidesStick) Parts::Show(root->myStickHolder, false);
 }
 
 void HideGameFrontBtns::Disabled() {
-  if (auto root = GameUIRoot::Instance(); root && root->IsActive()) root->HideFrontBtns(*this, false);
+  auto root = GameUIRoot::Instance();
+  if (!root || !root->IsActive()) return;
+  root->HideFrontBtns(*this, /*hide=*/false);
+  if (myHidesStick) Parts::Show(root->myStickHolder, true);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The root of the battle screen: what hangs over characters and objects, floating numbers, the factions' colours.
+// The root of the battle screen. It hangs names and bars over characters and objects, lets the numbers of damage and
+// healing float up, and knows the colours of the factions.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -15,7 +16,7 @@ class MyGameObject;
 class UGUITweener;
 struct CharacterEntity;
 
-// One floating number. It is free for the next one while it is hidden.
+// One floating number. It hides itself at its end, and is then used for another one.
 class HPDrift : public Component {
  public:
   void Created() override;
@@ -40,34 +41,45 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void Init() override;
   bool myInited = false;
 
-  Color GetFactionUIColor(const CharacterEntity& entity) const;
+  Color GetFactionUIColor(const CharacterEntity& entity) const;  // the player's own character has a colour of its own
   Color GetFactionUIColor(int32_t faction) const;
-  Node* GetFactionEffect(int32_t faction) const;
-  int32_t GetHpSortOrder();
+  Node* GetFactionEffect(int32_t faction) const;  // the ring on the ground below a character of that faction
+  int32_t GetHpSortOrder();                       // a number for the next bar; bars with higher ones lie on top
 
-  AttachToCharacterUI* FindTopUI(int32_t entityId) const;  // may be none
-  void UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible);
-  void CreateActionShieldHpUI(BaseAction& action, const Node& prefab);  // only for one that filters damage
-  void DestroyActionShieldHpUI(int32_t cookie);
+  // ---- what hangs over a character: name, bars and title, all below one node
+
+  // The component that holds them; null if nothing hangs over that entity.
+  AttachToCharacterUI* FindTopUI(int32_t entityId) const;
+  // The node below which they are; null in the same case.
+  Node* GetAttachTopUIMainNode(const MyCharacter& character) const;
+  // Puts another node beside them.
   void AttachExtraUIToCharacterTop(const MyCharacter& character, Node& ui);
-  Node* GetAttachTopUIMainNode(const MyCharacter& character) const;  // may be none
+  // Exchanges the names of all characters for copies of that template.
   void ReplaceAttachName(const Node& prefab);
+  // Called when a character goes below a roof, and comes out again.
+  void UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible);
 
-  // The front buttons are hidden while anybody asks for it; then each is again as its owner has set it.
+  // Shows a bar for the shield that an action raises; actions that filter no damage get none. It is removed by the
+  // cookie of that action.
+  void CreateActionShieldHpUI(BaseAction& action, const Node& prefab);
+  void DestroyActionShieldHpUI(int32_t cookie);
+
+  // Several windows may want the front buttons hidden. They come back once the last of these hiders has gone.
   void HideFrontBtns(const Component& hider, bool hide);
 
-  Weak<Node> myAttachSlot;  // the parent of all that follows something of the world
-  float myAttachTitleDelayTime = 0;
+  Weak<Node> myAttachSlot;           // the parent of all that follows something of the world
+  float myAttachTitleDelayTime = 0;  // seconds from the appearance of a character to its title
   List<Weak<Node>> myFrontBtns;
+  Weak<Node> myStickHolder;  // holds the stick; hidden while the player can only watch
   Weak<Node> myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn;
   Weak<Node> mySettingBtn;
   Weak<Label> myNoticeDebugText;
   COMPONENT(GameUIRoot, GameUIBase, mySelfColor, myEnermyColor, myFriendColor, myEnemyColorList, myAttachSlot,
             myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab,
-            myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab,
-            myEnemysFactionEffectPrefab, myOutlineWidth, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn,
-            mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myNoticeDebugText, myPreloadAtlas,
-            myNumberSlot)
+            myCaughtUIPrefab, myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab,
+            myEnemyFactionEffectPrefab, myEnemysFactionEffectPrefab, myOutlineWidth, myFrontBtns, myStickHolder,
+            myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn,
+            mySettingBtn, myNoticeDebugText, myPreloadAtlas, myNumberSlot)
 
  private:
   void InitObserver();
@@ -77,7 +89,8 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void CreateUI(MyCharacter& character);
   void OutlineBody(MyCharacter& character);
   Ref<Material> GetOutlinedMaterial(const Ref<Material>& plain, Color color);
-  void ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui);  // in place of the one before
+  // Destroys what the key had, and notes `ui` for it unless that is null.
+  void ReplaceUI(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui);
   void Character_OnDamage(MyCharacter* character, IBattleObject* attacker, int32_t hp);
   Routine DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, double delayTime);
   void ShowHPDrift(MyCharacter& character, int32_t hp);
@@ -88,6 +101,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   List<Color> myEnemyColorList;
   Weak<Node> myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab;
   Weak<Node> myAttachTitlePrefab, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab;
+  Weak<Node> myCaughtUIPrefab;  // shows what a net holds
   List<Weak<Node>> myEnemysFactionEffectPrefab;
   float myOutlineWidth = 0.06f;
   struct SideMaterial {
@@ -97,8 +111,9 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   std::vector<SideMaterial> mySideMaterials;  // shared by all bodies of a side, which are drawn together
   List<Text> myPreloadAtlas;
   Weak<Node> myNumberSlot;
-  Map<int32_t, Weak<Node>> myAttachTopUIDict, myAttachActionShieldUIDict;  // by entity id, by cookie
-  Map<int32_t, double> myLastHpDriftTimeDict;
+  Map<int32_t, Weak<Node>> myAttachTopUIDict;           // what hangs over an entity, by its id
+  Map<int32_t, Weak<Node>> myAttachActionShieldUIDict;  // the bar of a shield, by the cookie of its action
+  Map<int32_t, double> myLastHpDriftTimeDict;           // when the last number over an entity is due, by its id
   int32_t CurrentHpSortOrder = 1;
   List<Weak<HPDrift>> myHPDrifts;
   List<Weak<const Component>> myFrontBtnHiders;
@@ -109,5 +124,8 @@ class HideGameFrontBtns : public Component {
  public:
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(HideGameFrontBtns, Component)
+  COMPONENT(HideGameFrontBtns, Component, myHidesStick)
+
+ private:
+  bool myHidesStick = false;  // as well
 };

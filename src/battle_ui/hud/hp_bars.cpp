@@ -25,14 +25,17 @@ constexpr int32_t kOwnSortOrder = 1000;
 constexpr int32_t kBelowTheScreen = -kOwnSortOrder - 1;  // all bars lie below the screen's own canvas
 
 void SpriteSlider::Init() {
-  if (std::exchange(Inited, true)) return;
+  if (Inited) return;
+  Inited = true;
   mySize = node->rect->Size();
   myPosition = node->LocalPosition();
   UpdateSlider();
 }
 
 void SpriteSlider::SetValue(float fill) {
-  if (std::exchange(value, fill) != fill) UpdateSlider();
+  if (value == fill) return;
+  value = fill;
+  UpdateSlider();
 }
 
 float SpriteSlider::GetWidth() {
@@ -44,6 +47,7 @@ void SpriteSlider::UpdateSlider() {
   Init();
   using enum SpriteSliderDirection;
   bool across = direction == LeftToRight || direction == RightToLeft;
+  // The pivot is in the middle, so a bar that gets smaller also moves towards the end at which it begins.
   bool fromFar = direction == RightToLeft || (direction == TopToBottom && type == SpriteSliderType::Scale);
   Vector2 scale = across ? Vector2{value, 1} : Vector2{1, value};
   Vector2 offset = (mySize * scale - mySize) * (fromFar ? -0.5f : 0.5f);
@@ -78,7 +82,8 @@ void CharacterHpBar::Init(MyCharacter& character) {
   UpdateBarIndex();
 }
 
-void CharacterHpBar::Enabled() { UpdateSlider(); }  // its timer doesn't run while it is hidden
+// The timer that hides the bar doesn't run while its node is hidden, so it begins anew.
+void CharacterHpBar::Enabled() { UpdateSlider(); }
 
 bool CharacterHpBar::ShowUnlessDead(Node& bar) {
   bool alive = myCharacter && myCharacter->myEntity && !myCharacter->myActionAgent->IsCurrentDie();
@@ -104,13 +109,14 @@ void AttachHpSpriteUI::UpdateSlider() {
   if (!ShowUnlessDead(*mySliderObj)) return;
   auto& entity = *myCharacter->myCharacterEntity();
   double health = entity.Hp(), shield = static_cast<double>(entity.Shield()) + myLocalShield;
-  double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);
+  double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);  // what the whole bar stands for
   ShowNumber(myHPText, entity.Hp());
-  auto fill = [&](SpriteSlider& first, SpriteSlider& second) {
-    first.SetValue(Fraction(health, total));
-    second.SetValue(Fraction(shield, total));
-    second.node->SetLocalPosition(first.node->LocalPosition() +
-                                  Vector3{(first.GetWidth() + second.GetWidth()) / 2, 0, 0});
+  auto fill = [&](SpriteSlider& healthBar, SpriteSlider& shieldBar) {
+    healthBar.SetValue(Fraction(health, total));
+    shieldBar.SetValue(Fraction(shield, total));
+    // The shield's bar begins where that of the health ends.
+    shieldBar.node->SetLocalPosition(healthBar.node->LocalPosition() +
+                                     Vector3{(healthBar.GetWidth() + shieldBar.GetWidth()) / 2, 0, 0});
   };
   fill(*myHPSlider, *myShieldSlider);
   fill(*myHPHighlightSlider, *myShieldHighlightSlider);

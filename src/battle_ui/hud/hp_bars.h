@@ -16,15 +16,15 @@ class Picture;
 class Slider;
 class WidgetSound;
 
-ENUM(SpriteSliderType, Scale, Trim)  // squeezes its picture, or shows less of it
+ENUM(SpriteSliderType, Scale, Trim)  // a bar that empties squeezes its picture, or shows less of it
 ENUM(SpriteSliderDirection, LeftToRight, RightToLeft, BottomToTop, TopToBottom)
 
-// A bar of one picture with its pivot in the middle: it is full at the size that it was authored in.
+// A bar of one picture, whose pivot is in its middle. The size in the template is that of a full bar.
 class SpriteSlider : public Component {
  public:
-  float Value() const { return value; }
+  float Value() const { return value; }  // 0 empty, 1 full
   void SetValue(float fill);
-  float GetWidth();
+  float GetWidth();  // of the part that is filled
   void UpdateSlider();
   COMPONENT(SpriteSlider, Component, type, direction, value)
 
@@ -38,14 +38,14 @@ class SpriteSlider : public Component {
   bool Inited = false;
 };
 
-// What is shown at a change, and hides itself so long after the last one.
+// The base of bars that are shown when their value changes, and hide themselves some seconds later.
 class FleetingBar : public Component {
  public:
   COMPONENT(FleetingBar, Component, myHideDelay)
 
  protected:
   void ShowAWhile(Node& shown);
-  float myHideDelay = 3;  // 0: it stays
+  float myHideDelay = 3;  // seconds after the last change; 0: it never hides
   Subscriptions mySubscriptions;
 
  private:
@@ -59,13 +59,13 @@ class CharacterHpBar : public FleetingBar {
  public:
   void Init(MyCharacter& character);
   void Enabled() override;
-  virtual void UpdateSlider() {}
-  virtual void UpdateBarIndex() {}  // its colours, by whose it is
+  virtual void UpdateSlider() {}    // the health has changed
+  virtual void UpdateBarIndex() {}  // the player has another character now, so bars may need other colours
   COMPONENT(CharacterHpBar, FleetingBar, myHPColor)
 
  protected:
-  virtual void AddSubscriptions() {}
-  bool ShowUnlessDead(Node& bar);
+  virtual void AddSubscriptions() {}  // called by Init, for further events of the character
+  bool ShowUnlessDead(Node& bar);     // gives whether the character is alive
   Weak<MyCharacter> myCharacter;
   List<Color> myHPColor;  // own, friend, enemy
 };
@@ -85,9 +85,11 @@ class AttachHpSpriteUI : public CharacterHpBar {
   Weak<Picture> myHpRenderer, myHpHighlightRenderer;
   List<Color> myHPHighlightColor;
   Weak<Label> myHPText;
-  int32_t mySortOrder = -1, myLocalShield = 0;  // a shield that effects only show
+  int32_t mySortOrder = -1;   // -1 until it has got one; bars with higher numbers lie on top
+  int32_t myLocalShield = 0;  // a shield that an effect shows, but that holds off nothing
 };
 
+// The same with a plain slider, and without shields.
 class AttachHpUI : public CharacterHpBar {
  public:
   void UpdateSlider() override;
@@ -99,7 +101,7 @@ class AttachHpUI : public CharacterHpBar {
   Weak<Picture> myHPImg;
 };
 
-// That of the player's own character, on the screen.
+// The health of the player's own character, at a fixed place of the screen.
 class HpSlider : public GameUIBase {
  public:
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
@@ -111,7 +113,7 @@ class HpSlider : public GameUIBase {
   Subscriptions mySubscriptions;
 };
 
-// Flashes when a skill fails for want of energy.
+// The energy of the player's own character, below his health. It flashes when there is too little of it for a skill.
 class CharacterEnegyUI : public Component {
  public:
   void Init(MyCharacter& character);
@@ -129,7 +131,7 @@ class CharacterEnegyUI : public Component {
   Subscriptions mySubscriptions;
 };
 
-// ---- of other things: seen only after their health has changed
+// ---- of things that can be broken: seen only for a while after their health has changed
 
 class EntityHpBar : public FleetingBar {
  public:
@@ -138,7 +140,7 @@ class EntityHpBar : public FleetingBar {
   COMPONENT(EntityHpBar, FleetingBar, myAttachUI)
 
  private:
-  virtual void SetValue(float) {}
+  virtual void SetValue(float /*fill*/) {}  // 0 empty, 1 full
   Weak<AttachToObjUI> myAttachUI;
   Weak<MyGameObject> myObj;
 };

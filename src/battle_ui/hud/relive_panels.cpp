@@ -9,6 +9,7 @@
 #include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(MeRelivePanel)
 REGISTER_COMPONENT(ArenaObserveUI)
@@ -24,6 +25,9 @@ float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime) {
 
 void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   auto me = MeManager::MainCharacter();
+
+  // "X has knocked you out": X is a player, a monster, or a thing with words of its own. Without a killer it was
+  // himself.
   auto entity = killer && killer != me.get() ? killer->myEntity : nullptr;
   if (auto character = entity.As<CharacterEntity>()) {
     bool named = character->IsPlayer || character->IsRobot;
@@ -34,12 +38,14 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
   } else {
     myText->text = Format(LanguageManager::GetText(killMyselfInfo));
   }
-  Run(myCountdown, CountDown(me ? GetSecondsUntilRelive(*me->myCharacterEntity(), reliveTime) : reliveTime));
+
+  myReliveTime = reliveTime;
+  Enabled();
   mySubscriptions.Clear();
-  if (me) mySubscriptions.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
-  // He may come back as another character.
+  if (me) mySubscriptions.Add(me->OnRelive, this, [this] { Prompts::CloseWindowOf(*this); });
+  // In some modes the player comes back as another character.
   mySubscriptions.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
-    if (now) WindowManager::Instance()->Close(*node);
+    if (now) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -49,7 +55,18 @@ void MeRelivePanel::Resume() {
   if (death) WindowManager::Open<MeRelivePanel>()->Init(GetKiller(*death), MeManager::MainGame()->Info()->ReliveDelay);
 }
 
-void MeRelivePanel::Disabled() { mySubscriptions.Clear(); }
+// Called by Init, and when a fullscreen window that has covered this one is closed: the countdown doesn't run
+// meanwhile.
+void MeRelivePanel::Enabled() {
+  if (!myReliveTime) return;
+  auto me = MeManager::MainCharacter();
+  Run(myCountdown, CountDown(me ? GetSecondsUntilRelive(*me->myCharacterEntity(), *myReliveTime) : *myReliveTime));
+}
+
+void MeRelivePanel::OnClose() {
+  mySubscriptions.Clear();
+  myReliveTime.reset();
+}
 
 Routine MeRelivePanel::CountDown(float seconds) {
   for (SecondsPassed passed; seconds > passed; co_await passed.Next())

@@ -10,40 +10,45 @@ class MyGameObject;
 class SceneObject;
 struct CharacterEntity;
 
-// What is left of that time since his death, in whole seconds.
+// The whole seconds until a dead character is back, at least 1. `reliveTime` is the time from its death.
 float GetSecondsUntilRelive(const CharacterEntity& dead, float reliveTime);
 
-MyGameObject* GetKiller(const BaseAction& death);  // may be none
+// Who or what has killed the character whose death that is; null if it is no longer in the match.
+MyGameObject* GetKiller(const BaseAction& death);
 
-// The window that tells who killed him and counts the seconds; it closes when he is back.
+// The window that tells the player who has knocked him out, and counts the seconds until he is back. It closes then.
 class MeRelivePanel : public Component {
  public:
-  void Init(SceneObject* killer, float reliveTime);
-  static void Resume();  // for who comes back into his match dead
-  void Disabled() override;
+  void Init(SceneObject* killer, float reliveTime);  // `killer` may be null
+  // Opens it if the player's character is dead already, as when he comes back into a match.
+  static void Resume();
+  void Enabled() override;
+  void OnClose();
+  MESSAGES(OnClose)
   COMPONENT(MeRelivePanel, Component, myText, myInfo, myTimeText, killMyselfInfo)
 
  private:
   Routine CountDown(float seconds);
   Weak<Label> myText, myTimeText;
   Text myInfo, killMyselfInfo = "msg_kill_self";
+  std::optional<float> myReliveTime;  // seconds from death to return; none while the window is closed
   RoutineSlot myCountdown;
   Subscriptions mySubscriptions;
 };
 
-// He watches the others meanwhile; a tap goes on to the next one.
+// Covers the screen while a dead player watches the others. A tap goes on to the next one.
 class ArenaObserveUI : public Component {
  public:
   void Created() override;
-  void Init(int32_t killer);
+  void Init(int32_t killer);  // looks at the next one in a while
   void ObserveNext();
-  void StopObserve(Callback<void()> callback = {});
+  void StopObserve(Callback<void()> callback = {});  // back to the own character; the callback comes with the answer
   COMPONENT(ArenaObserveUI, Component, mySwitchCameraTime, mySwitchNextOnDie)
 
  private:
   void DelaySwitch();
   void OnSwitch(int32_t characterId);
-  int32_t mySwitchCameraTime = 2;
-  bool mySwitchNextOnDie = false;
+  int32_t mySwitchCameraTime = 2;  // seconds from a death until the next one is watched
+  bool mySwitchNextOnDie = false;  // goes on by itself when the one who is watched dies
   Subscriptions myWatching;
 };

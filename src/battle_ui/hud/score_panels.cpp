@@ -1,5 +1,6 @@
 #include "battle_ui/hud/score_panels.h"
 
+#include "account/me.h"
 #include "battle/match/my_game.h"
 #include "battle/objects/my_character.h"
 #include "battle/triggers/trigger_manager.h"
@@ -25,6 +26,7 @@ REGISTER_COMPONENT(DetailScoreItem)
 REGISTER_COMPONENT(DetailScorePanel)
 REGISTER_COMPONENT(DetailScoreTopBar)
 
+// Null in modes without scores of factions.
 static Ref<FactionScore> Scores() {
   auto& game = MeManager::MainGame();
   return game ? game->GetPart<FactionScore>() : nullptr;
@@ -60,7 +62,8 @@ void ScoreEffectUI::Init(int32_t maxScore) {
 }
 
 void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
-  if (std::exchange(myLastScore, score) == score) return;
+  if (myLastScore == score) return;
+  myLastScore = score;
   ShowNumber(myText, score);
   if (score > 0 && myScoreChangeEffect) AddCopy(*myScoreChangeEffect, *node);
   if (mySlider) mySlider->SetScore(score);
@@ -75,8 +78,8 @@ void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, myIsHig
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
   auto scores = Scores();
-  return scores && MeManager::MainGame()->Info()->FactionPlayerCount.HasIndex(other) ? scores->GetFactionScore(other)
-                                                                                     : 0;
+  if (!scores || !MeManager::MainGame()->Info()->FactionPlayerCount.HasIndex(other)) return 0;
+  return scores->GetFactionScore(other);
 }
 
 void FactionScorePanel::Init() {
@@ -130,6 +133,7 @@ void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* characte
 }
 
 void ScoreEffectManager::ShowEffect(Node& target, int32_t count) {
+  // One after the other: the first at once, the others at random moments.
   for (int32_t i = 0; i < count; ++i) Run(ShowEffectOnce(&target, i == 0 ? 0 : RandomUtils::Range(0.f, myTimeMax)));
 }
 
@@ -147,14 +151,14 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
 void MeScorePanel::Init() {
   if (MeManager::Instance()->IsObserve) return node->SetActive(false);
   MeManager::MainGame()->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, const GamePlayerData& data) {
-    if (MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id) UpdateContent();
+    if (MeManager::MainCharacterEntity() && data.PlayerId == Me().Id) UpdateContent();
   });
   UpdateContent();
 }
 
 void MeScorePanel::UpdateContent() {
-  auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(MeManager::MainPlayer()->Id);
-  if (!data) return;  // he only watches
+  auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(Me().Id);
+  if (!data) return;  // The player only watches.
   ShowNumber(myKillText, data->KillCount);
   ShowNumber(myHelpText, data->HelpCount);
   ShowNumber(myDieText, data->DieCount);
@@ -189,7 +193,9 @@ Routine MoneyText::Shake() {
 }
 
 void MoneyText::StopShake() {
-  if (auto rest = std::exchange(myRestPosition, std::nullopt)) myText->node->SetLocalPosition(*rest);
+  if (!myRestPosition) return;
+  myText->node->SetLocalPosition(*myRestPosition);
+  myRestPosition.reset();
 }
 
 void MoneyText::Disabled() { StopShake(); }
@@ -226,7 +232,8 @@ void DetailScoreItem::Refresh(const GamePlayerData& data, int32_t rank) {
 void RankRow::ShowRank(int32_t rank) {
   ShowNumber(myNumText, rank);
   bool top = rank >= 1 && rank <= 3;
-  myIcon->sprite = rank == 1 ? myTop1Icon : rank == 2 ? myTop2Icon : rank == 3 ? myTop3Icon : myOtherIcon;
+  const Ref<Sprite> topIcons[] = {myTop1Icon, myTop2Icon, myTop3Icon};
+  myIcon->sprite = top ? topIcons[rank - 1] : myOtherIcon;
   myIcon->SetNativeSize();
   myNumText->node->SetActive(!top);
   Parts::Show(myTopObj, top);
@@ -237,13 +244,20 @@ void DetailScoreItem::ShowName(const GamePlayerData& data) {
     myNameText->text = player->Name;
   else
     LogUtils::Error("character not exist;");
-  ColorName(MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id, data.Faction);
+  ColorName(MeManager::MainCharacterEntity() && data.PlayerId == Me().Id, data.Faction);
 }
 
 void RankRow::ColorName(bool self, int32_t faction) {
-  bool ally = faction == MeManager::Faction();
-  myNameText->color = self ? mySelfColor : ally ? myFriendColor : myEnermyColor;
-  myNameText->outline = self ? mySelfOutlineColor : ally ? myFriendOutlineColor : myEnermyOutlineColor;
+  if (self) {
+    myNameText->color = mySelfColor;
+    myNameText->outline = mySelfOutlineColor;
+  } else if (faction == MeManager::Faction()) {
+    myNameText->color = myFriendColor;
+    myNameText->outline = myFriendOutlineColor;
+  } else {
+    myNameText->color = myEnermyColor;
+    myNameText->outline = myEnermyOutlineColor;
+  }
 }
 
 void DetailScorePanel::Created() {
@@ -277,7 +291,7 @@ void DetailScorePanel::UpdateContent() {
                    [this](auto& l, auto& r) { return mySortByScore ? SortByScore(*l, *r) : SortByKill(*l, *r); });
 
   if (mySelfRankItem && MeManager::MainCharacter()) {
-    int own = entries.IndexOf(MeManager::MainGame()->PlayerDataHandler->GetGameData(MeManager::MainPlayer()->Id));
+    int own = entries.IndexOf(MeManager::MainGame()->PlayerDataHandler->GetGameData(Me().Id));
     mySelfRankItem->node->SetActive(own >= 0);
     if (own >= 0) mySelfRankItem->Refresh(*entries[own], own + 1);
   }
@@ -295,7 +309,8 @@ void DetailScoreTopBar::Started() {
 bool DetailScoreTopBar::IsPulledUp() const { return myDragUI->NormalizedPosition().y < 0.5f; }
 
 void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
-  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, myArrowIcon->LocalRotation().EulerAngles().z > 0 ? 0 : 180));
+  bool isTurned = myArrowIcon->LocalRotation().EulerAngles().z > 0;
+  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, isTurned ? 0 : 180));
   myDragUI->MovePanel({0, IsPulledUp() ? -1.f : 1.f});
 }
 

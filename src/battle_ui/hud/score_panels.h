@@ -16,6 +16,7 @@ struct Sprite;
 
 // ---- gauges
 
+// The base of gauges that fill towards the score that wins.
 class ScoreSetter : public Component {
  public:
   virtual void Init(int32_t /*maxScore*/) {}
@@ -34,12 +35,13 @@ class ScoreSlider : public ScoreSetter {
   int32_t myMaxScore = 0;
 };
 
-// Slanted segments that overlap, one a point.
+// A row of slanted segments that overlap, one for each point.
 class ObliqueScoreSlider : public ScoreSetter {
  public:
   void Init(int32_t maxScore) override;
   void SetScore(int32_t score) override;
-  void Set();  // both to try a template, with myValue and myMax
+  // To try a template without a match: they take the score from myValue, and the greatest one from myMax.
+  void Set();
   void SetMax();
   MESSAGES(Set, SetMax)
   COMPONENT(ObliqueScoreSlider, ScoreSetter, myRoot, mySlider, mySegmentPrefab, myGrid, myGap, myGridSize, myExtendSize,
@@ -48,27 +50,31 @@ class ObliqueScoreSlider : public ScoreSetter {
  private:
   Weak<Node> myRoot, mySegmentPrefab, myGrid;
   Weak<Picture> mySlider;
-  float myGap = 0, myGridSize = 25, myExtendSize = 13.7f;
+  float myGap = 0;             // between the frame and the first segment
+  float myGridSize = 25;       // width of one segment
+  float myExtendSize = 13.7f;  // by which each further one makes the row longer
   int32_t myValue = 0, myMax = 0;
 };
 
 // ---- the factions
 
-// The score of one of them. It glows from the last warning score on.
+// The score of one faction. It glows once that faction is close to winning.
 class ScoreEffectUI : public Component {
  public:
   void Init(int32_t maxScore);
   void UpdateScore(int32_t faction, int32_t score);
+  // The glow, for modes that decide themselves who is close to winning.
   void PlayerHighScoreEffect();
   void StopHighScoreEffect();
-  static int32_t GetOtherScore(int32_t faction);  // of the first other one
+  // The score of the first faction beside that one; 0 if there is none.
+  static int32_t GetOtherScore(int32_t faction);
   COMPONENT(ScoreEffectUI, Component, myHightScoreEffect, myScoreChangeEffect, myText, mySlider)
 
  private:
   Weak<Node> myHightScoreEffect, myScoreChangeEffect, myHightScoreObj;
   Weak<Label> myText;
   Weak<ScoreSetter> mySlider;
-  bool myIsHigh = false;  // perhaps already before Init
+  bool myIsHigh = false;  // it glows; that may be asked for before Init
   int32_t myLastScore = -1;
 };
 
@@ -82,7 +88,7 @@ class FactionScorePanel : public GameUIBase {
   COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myTarget, Optional, myEnemyScores)
 
  private:
-  Weak<Label> myTarget;
+  Weak<Label> myTarget;  // what wins the match
 };
 
 // The time that the match has left.
@@ -107,7 +113,9 @@ class ScoreEffectManager : public GameUIBase {
   void MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer);
   Routine ShowEffectOnce(Weak<Node> target, float time);
   Weak<Node> myKillScoreTrigger, myKillEffectTarget, myShakeEffect, myShakeParent;
-  float myScaleMin = -1, myScaleMax = 1, myTimeMax = 1, myFlyTime = 1;
+  float myScaleMin = -1, myScaleMax = 1;  // how far to the sides the points swing out
+  float myTimeMax = 1;                    // seconds within which all of them set off
+  float myFlyTime = 1;                    // seconds of one flight
 };
 
 // ---- the player
@@ -135,7 +143,7 @@ class MoneyText : public GameUIBase {
   void StopShake();
   Weak<Label> myText;
   float myShakeAmount = 10, myShakeTime = 0.5f;
-  std::optional<Vector3> myRestPosition;  // while it shakes
+  std::optional<Vector3> myRestPosition;  // where the text belongs, while it shakes
   RoutineSlot myShake;
   Subscriptions mySubscriptions;
 };
@@ -155,7 +163,7 @@ class GameTargetPanel : public GameUIBase {
 
 // ---- the table
 
-// The base of the rows of a ranking: the place, and a name in the colour of its side.
+// The base of the rows of a ranking. It shows the rank, and the name in the colour of its side.
 class RankRow : public Component {
  public:
   COMPONENT(RankRow, Component, mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor, myFriendColor,
@@ -190,7 +198,8 @@ class DetailScorePanel : public GameUIBase {
   void Created() override;
   void Init() override;
   void UpdateContent();
-  static bool SortByScore(const GamePlayerData& l, const GamePlayerData& r);  // whether the first is better
+  // Orders for the table: true if the first player stands above the second one.
+  static bool SortByScore(const GamePlayerData& l, const GamePlayerData& r);
   static bool SortByKill(const GamePlayerData& l, const GamePlayerData& r);
   COMPONENT(DetailScorePanel, GameUIBase, myItemPrefab, myMaxItem, myGrid, myContainsFriend, myContainsEnermy,
             mySortByScore, myUpdate, Optional, mySelfRankItem)

@@ -97,7 +97,8 @@ void CharacterSkillBtn::OnSkillDrag(Node*, PointerEvent& e) {
 }
 
 void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
-  if (!std::exchange(myDown, false)) return;
+  if (!myDown) return;
+  myDown = false;
   if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
   if (auto panel = SkillPanel::Instance()) panel->FireSkillBtnUp(e, mySkillIndex, myButton->IsDrag);
   if (myEffectPrefab) AddCopy(*myEffectPrefab, *node->Parent());
@@ -106,7 +107,8 @@ void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
 void CharacterDefSkillBtn::Init() {
   MeManager::Instance()->OnControlCharacterUpdated.Add(
       this, [this](auto&, auto& now) { OnControlCharacterUpdated(now.get()); });
-  OnControlCharacterUpdated(MeManager::MainControlCharacter().get());  // he may steer another one already
+  // The player may steer another character than his own already.
+  OnControlCharacterUpdated(MeManager::MainControlCharacter().get());
 }
 
 void CharacterDefSkillBtn::MeUpdate(MyCharacter*, MyCharacter* postChar) {
@@ -150,8 +152,10 @@ void AngerSlider::GlideToAnger() {
 }
 
 Routine AngerSlider::SmoothAddAnger() {
-  for (float target = Anger(); std::abs(mySlider->Value() - target) > 0.001f; co_await NextFrame())
-    Show(std::lerp(mySlider->Value(), target, 0.2f));
+  constexpr float kCloseEnough = 0.001f;
+  constexpr float kPartPerFrame = 0.2f;
+  for (float target = Anger(); std::abs(mySlider->Value() - target) > kCloseEnough; co_await NextFrame())
+    Show(std::lerp(mySlider->Value(), target, kPartPerFrame));
 }
 
 void AngerSlider::ResetAnger() {
@@ -161,6 +165,7 @@ void AngerSlider::ResetAnger() {
 }
 
 void AngerSlider::SetClearAnger(SkillAction& action) {
+  // How long the skill takes. A client that comes in the middle of it sees only the rest.
   auto entity = action.mySkillScenario ? action.mySkillScenario->mySkillEntity() : nullptr;
   float speed = entity && entity->Speed > 0 ? entity->Speed : 1;
   ClearAnger(FrameTime::now - action.myEntity->SecondsSinceStart(), action.mySkillInfo->StatusTime / speed);
@@ -198,6 +203,8 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
   });
   mySkillBtn->InitSkill(&character, index);
   myAngerSlider->InitSkill(&character);
+
+  // What was under way for the character before ends here. This one may be using the skill already.
   myDrain.Stop();
   myAngerSlider->StopClearAnger();
   EndClearing();
@@ -240,6 +247,7 @@ void AngerSliderControl::Refresh(BaseAction& action) {
   ResetButtonState();
 }
 
+// The action as the cast of a skill that costs anger; null for any other action.
 static SkillAction* FindAngerCast(BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   return cast && cast->mySkillInfo && cast->mySkillInfo->CostAnger > 0 ? cast : nullptr;
@@ -250,6 +258,7 @@ void AngerSliderControl::OnActionStart(Node*, BaseAction& action) {
   auto* cast = action.As<SkillAction>();
   if (!cast || !cast->mySkillScenario) return;
   myCurrentSkill = cast->mySkillScenario;
+  // Skills that are held, and those that say so, cost their anger only at the end.
   if (!FindAngerCast(action) || cast->mySkillInfo->IsSkillDown || myCurrentSkill->myClearAngerOnSkillEnd) return;
   myClearingAnger = true;
   ShowGauge(true);
@@ -260,7 +269,8 @@ void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
   Refresh(action);
   auto* cast = FindAngerCast(action);
   if (!cast) return;
-  if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= 0.01f) return EndClearing();
+  constexpr float kNoTime = 0.01f;
+  if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= kNoTime) return EndClearing();
   myClearingAnger = true;
   myDrainStart = FrameTime::now;
   myDrainTime = cast->mySkillScenario->myClearAngerTime;
@@ -315,6 +325,7 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   if (typeid(action) == typeid(ChargeProtectAction)) {
     auto& shield = *action.As<ChargeProtectAction>()->myChargeEntity;
     ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Fraction(shield.CurValue, shield.MaxProtectValue));
+    Parts::Show(myShieldSign, true);
   } else if (typeid(action) == typeid(SkillAction)) {
     auto skill =
         MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
@@ -332,13 +343,16 @@ void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float 
 }
 
 Routine ChargeSliderMsg::UpdateSlider(int64_t since, float maxTime, float startTime) {
-  while (mySlider->SetValue((TimeManager::CalcTimeElapsed(since) + startTime) / maxTime), mySlider->Value() < 1)
+  while (true) {
+    mySlider->SetValue((TimeManager::CalcTimeElapsed(since) + startTime) / maxTime);
+    if (mySlider->Value() >= 1) break;
     co_await NextFrame();
+  }
   myFullEffect->SetActive(true);
 }
 
 void ChargeSliderMsg::HideSlider() {
-  Parts::Show<Node>({myContent, myFullEffect}, false);
+  Parts::Show<Node>({myContent, myFullEffect, myShieldSign}, false);
   myAction.Clear();
   StopRoutines();
 }
@@ -396,8 +410,10 @@ void ChangeCharacterBtn::OpenPanel() {
 // ---- mounts
 
 void RideBtns::Created() {
-  myDriveBtn->OnClick.Add(this, [this] { Ride(0); });
-  mySitBtn->OnClick.Add(this, [this] { Ride(-1); });
+  constexpr int32_t kDriversSeat = 0;
+  constexpr int32_t kAnySeat = -1;
+  myDriveBtn->OnClick.Add(this, [this] { Ride(kDriversSeat); });
+  mySitBtn->OnClick.Add(this, [this] { Ride(kAnySeat); });
   myDropBtn->OnClick.Add(this, [] { OperRideEnd::DoOperation(); });
 }
 
@@ -407,7 +423,7 @@ void RideBtns::Started() {
   RideManager::Instance()->OnUsableAmountUpdate.Add(this, &RideBtns::Instance_OnUsableAmountUpdate);
 }
 
-// Who rides must be able to get off, also when his mount takes nobody else.
+// The buttons are shown while there is a mount to get on. A player who rides needs them as well, to get off.
 void RideBtns::Instance_OnUsableAmountUpdate() {
   node->SetActive(meRide || !RideManager::Instance()->UsableAmountSet.empty());
 }
@@ -418,9 +434,11 @@ void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   Parts::Show(myDropBtn, false);
   if (!postChar) return;
   auto& actions = *postChar->myActionAgent;
-  mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { SetRiding(action, true); });
-  mySubscriptions.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetRiding(action, false); });
-  for (auto& action : actions.Actions()) SetRiding(*action, true);
+  mySubscriptions.Add(actions.OnActionStart, this,
+                      [this](Node*, BaseAction& action) { SetRiding(action, /*riding=*/true); });
+  mySubscriptions.Add(actions.OnActionEnd, this,
+                      [this](Node*, BaseAction& action, bool) { SetRiding(action, /*riding=*/false); });
+  for (auto& action : actions.Actions()) SetRiding(*action, /*riding=*/true);
 }
 
 void RideBtns::SetRiding(BaseAction& action, bool riding) {
@@ -434,30 +452,37 @@ void RideBtns::SetRiding(BaseAction& action, bool riding) {
 }
 
 void RideBtns::EachFrame() {
-  if (FrameTime::now - myLastUpdateTime < 0.1) return;
+  constexpr double kInterval = 0.1;  // seconds
+  if (FrameTime::now - myLastUpdateTime < kInterval) return;
   myLastUpdateTime = FrameTime::now;
   DoUpdateBtn();
 }
 
 void RideBtns::DoUpdateBtn() {
   myMount = nullptr;
-  float nearest = std::numeric_limits<float>::max();
-  if (auto me = MeManager::MainCharacter(); me && !meRide)
+  auto me = MeManager::MainCharacter();
+  if (me && !meRide) {
+    float smallestDistance = std::numeric_limits<float>::max();  // squared
     for (auto& mount : RideManager::Instance()->UsableAmountSet) {
-      float distance = mount ? (mount->node->Position() - me->node->Position()).LengthSquared() : nearest;
-      if (distance < nearest) {
-        nearest = distance;
-        myMount = mount;
-      }
+      if (!mount) continue;
+      float distance = (mount->node->Position() - me->node->Position()).LengthSquared();
+      if (distance >= smallestDistance) continue;
+      smallestDistance = distance;
+      myMount = mount;
     }
-  bool drive = bool(myMount), sit = drive;
-  if (auto ridden = myMount ? myMount->myActionAgent->GetAction<BeenRideAction>() : nullptr) {
-    auto& seats = ridden->myBeenRideEntity->RiderIds;
-    drive = !seats.empty() && seats.front() < 1;
-    sit = std::ranges::count_if(seats, [](int32_t rider) { return rider < 1; }) > (drive ? 1 : 0);
   }
-  Parts::Show(myDriveBtn, drive);
-  Parts::Show(mySitBtn, sit);
+
+  // A mount that nobody rides has a free seat for the driver and for passengers. Else its first seat is the driver's.
+  bool canDrive = bool(myMount);
+  bool canSit = canDrive;
+  if (auto ridden = myMount ? myMount->myActionAgent->GetAction<BeenRideAction>() : nullptr) {
+    auto& riderIds = ridden->myBeenRideEntity->RiderIds;  // by seat, 0 for a free one
+    canDrive = !riderIds.empty() && riderIds.front() < 1;
+    auto freeSeats = std::ranges::count_if(riderIds, [](int32_t rider) { return rider < 1; });
+    canSit = freeSeats > (canDrive ? 1 : 0);
+  }
+  Parts::Show(myDriveBtn, canDrive);
+  Parts::Show(mySitBtn, canSit);
 }
 
 void RideBtns::Ride(int32_t seat) {

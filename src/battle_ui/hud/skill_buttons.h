@@ -1,5 +1,5 @@
 #pragma once
-// The single controls around the skill panel.
+// The single controls of the skill panel, and others that stand near it: skills, anger, charging, mounts.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -18,18 +18,19 @@ class Slider;
 struct PointerEvent;
 struct SkillInfo;
 
+// The button of one skill. It hands its gestures to the skill panel.
 class CharacterSkillBtn : public Component {
  public:
   Weak<DragSkillButton> myButton;
   Weak<CancelSkillRegion> myCancelRegion;
-  void InitSkill(MyCharacter* character, int32_t index);
+  void InitSkill(MyCharacter* character, int32_t index);  // the index within the character's skills
   void RefreshIcon();
   void Created() override;
   void Destroyed() override;
   COMPONENT(CharacterSkillBtn, Component, myButton, myImage, myCDImage, Optional, myEffectPrefab, myCancelRegion)
 
  private:
-  int32_t SkillId() const;
+  int32_t SkillId() const;  // below 1 if the character has no such skill
   void ShowSkill();
   void OnSkillDown(PointerEvent& e);
   void OnSkillDrag(Node*, PointerEvent& e);
@@ -39,8 +40,8 @@ class CharacterSkillBtn : public Component {
   Weak<Node> myEffectPrefab;
   int32_t mySkillIndex = 0;
   Weak<MyCharacter> myCharacter;
-  Text myTempIcon;  // in place of the skill's own
-  bool myDown = false;
+  Text myTempIcon;      // an icon that an effect has set in place of the skill's own; empty: none
+  bool myDown = false;  // a finger holds the button
 };
 
 // What the attack button shows without a weapon.
@@ -58,20 +59,22 @@ class CharacterDefSkillBtn : public GameUIBase {
 
 // ---- anger and charging
 
-// Eases towards the character's anger, or drains in a given time.
+// The gauge of the character's anger, which fills up in fights and pays for his strongest skill. It glides towards the
+// present value. While that skill is used it empties within a given time instead.
 class AngerSlider : public Component {
  public:
   void InitSkill(MyCharacter* character);
-  void ResetAnger();
-  void SetClearAnger(SkillAction& action);             // drains while that is cast
-  void ClearAnger(double startTime, double duration);  // in game time
+  void ResetAnger();                        // shows the present value at once, unless the gauge is emptying
+  void SetClearAnger(SkillAction& action);  // empties the gauge while that skill is cast
+  // Empties it within `duration` seconds from `startTime`, which is on the clock of FrameTime::now.
+  void ClearAnger(double startTime, double duration);
   void StopClearAnger();
   void Enabled() override;
   COMPONENT(AngerSlider, Component, mySlider, myText, mySliderEffect)
 
  private:
-  float Anger() const;
-  void Show(float value);
+  float Anger() const;     // 0..1
+  void Show(float value);  // 0..1
   void GlideToAnger();
   Routine SmoothAddAnger();
   Routine SmoothClearAnger(double startTime, double totalTime);
@@ -83,13 +86,13 @@ class AngerSlider : public Component {
   Subscriptions mySubscriptions;
 };
 
-// The anger skill's button while it can be used, else its gauge.
+// Stands for the skill that anger pays for: as its button while the skill can be used, else as the gauge of anger.
 class AngerSliderControl : public SceneInstance<AngerSliderControl> {
  public:
   Weak<CharacterSkillBtn> mySkillBtn;
   bool HasInit = false;
   void InitSkill(MyCharacter& character, int32_t index);
-  void ResetButtonState();
+  void ResetButtonState();  // chooses between button and gauge
   bool CanUseSkill() const;
   Routine DelayResetSkill();
   void Created() override;
@@ -97,7 +100,7 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
   COMPONENT(AngerSliderControl, Component, myAngerSlider, mySkillBtn)
 
  private:
-  bool UpdateSkillInfo();
+  bool UpdateSkillInfo();  // false if the character has no such skill; this control is hidden then
   void Refresh(BaseAction& action);
   void OnActionStart(Node*, BaseAction& action);
   void OnActionEnd(Node*, BaseAction& action, bool);
@@ -109,8 +112,9 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
   Ptr<const SkillInfo> mySkillInfo;
   Weak<MyCharacter> myCharacter;
   Weak<SkillScenario> myCurrentSkill;
-  bool myClearingAnger = false;
-  double myDrainStart = 0, myDrainTime = 0;  // of the drain after a cast; no time: there is none
+  bool myClearingAnger = false;  // the skill is under way or its anger still drains
+  // After some casts the anger drains for myDrainTime seconds from myDrainStart on. 0 seconds: it doesn't drain now.
+  double myDrainStart = 0, myDrainTime = 0;
   RoutineSlot myDrain;
   Subscriptions mySubscriptions;
 };
@@ -119,21 +123,23 @@ class AngerSliderControl : public SceneInstance<AngerSliderControl> {
 class ChargeSliderMsg : public GameUIBase {
  public:
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  // The slider is full `maxTime` seconds after the action's start. `startTime` is what it has in advance, in seconds.
   void ShowChargeSlider(BaseAction& action, float maxTime, float startTime);
   void HideSlider();
-  COMPONENT(ChargeSliderMsg, GameUIBase, myContent, mySlider, myFullEffect)
+  COMPONENT(ChargeSliderMsg, GameUIBase, myContent, mySlider, myFullEffect, myShieldSign)
 
  private:
   void OnActionStart(Node*, BaseAction& action);
   Routine UpdateSlider(int64_t since, float maxTime, float startTime);
   Weak<Node> myContent, myFullEffect;
+  Weak<Node> myShieldSign;  // tells that it is a shield that charges, not a skill
   Weak<Slider> mySlider;
   Subscriptions mySubscriptions, myAction;
 };
 
 // ---- the others
 
-// Shows the button that the server asks for.
+// The place for a button that the game server asks for, with a text of its choice.
 class ActionBtnSlot : public Component {
  public:
   void Active(const Text& path, const Text& text);
@@ -144,6 +150,7 @@ class ActionBtnSlot : public Component {
   Map<Text, Weak<Node>> myBtnList;
 };
 
+// Such a button.
 class GameActionBtn : public Component {
  public:
   void Created() override;
@@ -153,9 +160,10 @@ class GameActionBtn : public Component {
   Weak<DownUpButton> myBtnAction;
 };
 
+// Opens the choice of a hero, before a match and, in some modes, for the next life.
 class ChangeCharacterBtn : public Component {
  public:
-  static void OpenPanel();  // that of the present mode
+  static void OpenPanel();  // the present mode decides which one
   void Created() override;
   void ButtonClickHandler();
   COMPONENT(ChangeCharacterBtn, Component, Optional, myButton)
@@ -164,7 +172,7 @@ class ChangeCharacterBtn : public Component {
   Weak<Button> myButton;
 };
 
-// To get on the nearest mount, and off again.
+// The buttons to get on the nearest mount, as its driver or as a passenger, and off again.
 class RideBtns : public GameUIBase {
  public:
   void Created() override;
@@ -177,10 +185,10 @@ class RideBtns : public GameUIBase {
  private:
   void Instance_OnUsableAmountUpdate();
   void SetRiding(BaseAction& action, bool riding);
-  void Ride(int32_t seat);
+  void Ride(int32_t seat);  // 0 drives; -1 takes any free seat
   Weak<Button> myDriveBtn, mySitBtn, myDropBtn;
-  Weak<MyCharacter> myMount;
-  bool meRide = false;
+  Weak<MyCharacter> myMount;  // the nearest one; null while the player rides
+  bool meRide = false;        // the player rides
   double myLastUpdateTime = 0;
   Subscriptions mySubscriptions;
 };

@@ -98,20 +98,24 @@ void SkillPanel::SetSkillEnable(bool enable) {
 void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
   for (auto& button : std::exchange(myExtraSkillBtns, {})) button->node->Destroy();
   myExtraSkillSlot->SetActive(false);
-  if (!character)
+  if (!character) {
     return Parts::Show<Node>(
         {myCharacterSkillBtn->node, myNormalSkillBtn->node, myBtnA->node, myBtnB->node, myBtnC->node}, false);
-  for (auto& action : character->myActionAgent->Actions()) OnActionStart(*action);
+  }
+  for (auto& action : character->myActionAgent->Actions())
+    OnActionStart(*action);  // The character may be aiming already.
 
+  // A character's skills are numbered in this order: the one for anger, the normal one, all others.
   auto& info = *character->myCharacterEntity()->CharacterInfo();
   int32_t index = 0;
   if (info.AngerSkillId >= 1) myCharacterSkillBtn->InitSkill(*character, index++);
   if (info.NormalSkillId >= 1) myNormalSkillBtn->InitSkill(character, index++);
-  // Further skills take the places of the buttons that this character lacks.
-  auto more = [&] { return index < info.AllSkillList.Count(); };
-  if (more() && !info.CanSpareWeapon) InstanceSkillBtn(*character, index++, *myBtnCSlot);
-  if (more() && info.NormalSkillId < 1) InstanceSkillBtn(*character, index++, *myNormalSkillSlot);
-  while (more()) InstanceSkillBtn(*character, index++, *myExtraSkillSlot);
+
+  // The others take the places of the buttons that this character lacks, and then those of their own.
+  auto hasMore = [&] { return index < info.AllSkillList.Count(); };
+  if (hasMore() && !info.CanSpareWeapon) InstanceSkillBtn(*character, index++, *myBtnCSlot);
+  if (hasMore() && info.NormalSkillId < 1) InstanceSkillBtn(*character, index++, *myNormalSkillSlot);
+  while (hasMore()) InstanceSkillBtn(*character, index++, *myExtraSkillSlot);
   for (int control = 0; control < ControlCount; ++control) UpdateActive(static_cast<Control>(control));
 }
 
@@ -151,7 +155,7 @@ bool SkillPanel::IsOffered(Control control) const {
   }
 }
 
-// A button that is hidden lets go by itself; its key is made to.
+// A button that is hidden while it is held lets go by itself. Its key on the keyboard must be told to do so.
 void SkillPanel::UpdateActive(Control control) {
   static constexpr KeyCode kKeys[] = {KeyCode::J, KeyCode::K, KeyCode::I, KeyCode::H, KeyCode::U, KeyCode::O};
   bool shown = myHideCounts[control] < 1 && IsOffered(control);
@@ -161,8 +165,12 @@ void SkillPanel::UpdateActive(Control control) {
     Node* nodes[] = {myBtnA->node, myBtnB->node, myBtnC->node, myCharacterSkillBtn->node, myNormalSkillBtn->node};
     nodes[control]->SetActive(shown);
   }
-  if (auto controls = MyControlManager::Instance())
-    shown ? controls->RemoveInterruptKey(kKeys[control]) : controls->AddInterrputKey(kKeys[control]);
+  auto controls = MyControlManager::Instance();
+  if (!controls) return;
+  if (shown)
+    controls->RemoveInterruptKey(kKeys[control]);
+  else
+    controls->AddInterrputKey(kKeys[control]);
 }
 
 void SkillPanel::OnActionStart(BaseAction& action) {
@@ -177,7 +185,7 @@ void SkillPanel::ShowAimButtons(bool aiming) {
   myAimBtnParent->SetActive(aiming);
 }
 
-// ---- newly unlocked ones appear once no window covers them
+// ---- newly unlocked buttons appear once no window covers them
 
 void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
   if (!go.IsActiveSelf()) return;
@@ -231,9 +239,11 @@ void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
   if (!character) return;
   auto indicators = IndicateManager::Instance();
   auto weapon = character->myEquipAgent->myWeapon;
-  int32_t skillId = IsCarryingCharacter(*character) ? indicators->myThrowCharacterSkillId
-                    : weapon                        ? weapon->myWeaponEntity()->GetThrowSkillId()
-                                                    : character->Info().RollPickSkill;
+  int32_t skillId = character->Info().RollPickSkill;
+  if (IsCarryingCharacter(*character))
+    skillId = indicators->myThrowCharacterSkillId;
+  else if (weapon)
+    skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   indicators->ShowIndicate(skillId, myBtnA, myCancelRegion);
   OnBtnAMove(myBtnA->node, e);
 }
@@ -244,6 +254,7 @@ void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
   OnBtnAUp(e, mySkillCanceled);
 }
 
+// The skill that button B uses now; below 1 if the weapon can only be thrown.
 static int32_t AttackSkill(MyCharacter& character) {
   if (IsCarryingCharacter(character)) return character.Info().PopCharacterSkillId;
   auto& weapon = character.myEquipAgent->myWeapon;
@@ -257,9 +268,12 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   auto* weapon = IsCarryingCharacter(*character) ? nullptr : character->myEquipAgent->myWeapon.get();
   if (weapon && !weapon->myEntity) return LogUtils::Error("MyBtnB_OnDown weapon.myWeaponEntity == null");
 
+  // Shows where the attack will go. Weapons that are aimed at a far place have buttons of their own for that.
   int32_t skillId = AttackSkill(*character);
   if (!dynamic_cast<WeaponAim*>(weapon))
     IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
+
+  // Offers the place to cancel the press, if the skill allows it.
   if (weapon && skillId < 1) skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   if (skillId >= 1) {
     auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);

@@ -1,6 +1,6 @@
 #pragma once
-// The buttons at the right thumb. It shows those that the controlled character has and tells of each gesture;
-// the control manager makes commands of them.
+// The buttons at the right thumb. The panel shows those that the character has whom the player steers at the moment,
+// and raises an event for each gesture. MyControlManager listens to these and makes commands of them.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -19,15 +19,17 @@ struct PointerEvent;
 
 class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
  public:
-  // A throws, B attacks, C switches the weapon. The ints are indices into the character's skills.
+  // Button A picks a weapon up and throws it, B attacks, and C switches to the spare weapon. All other buttons stand
+  // for skills; the int32_t in their events is the index of the skill within those of the character.
   MulAction<PointerEvent&> OnBtnADown, OnBtnBDown, OnBtnBDrag, OnBtnCDown, OnBtnCUp, OnBtnActionDown, OnBtnActionUp;
   MulAction<Node*, PointerEvent&> OnBtnAMove;
-  MulAction<PointerEvent&, bool> OnBtnAUp, OnBtnBUp;  // canceled
+  MulAction<PointerEvent&, bool> OnBtnAUp, OnBtnBUp;  // the bool: the press was cancelled
   MulAction<PointerEvent&, int32_t> OnSkillBtnDown;
-  MulAction<PointerEvent&, int32_t, bool, bool> OnSkillBtnUp;  // drag, cancel
-  MulAction<int32_t, const Vector3&> OnSkillBtnDrag;           // pixels from the press, as (x, 0, y)
+  MulAction<PointerEvent&, int32_t, bool, bool> OnSkillBtnUp;  // the bools: it was dragged, it was cancelled
+  MulAction<int32_t, const Vector3&> OnSkillBtnDrag;           // how far from the press, in pixels, as (x, 0, y)
   MulAction<int32_t> OnSkillBtnDragEnd;
 
+  // For the buttons of skills and of the game server, which report to this panel.
   void FireSkillBtnDown(PointerEvent& e, int32_t index);
   void FireSkillBtnUp(PointerEvent& e, int32_t index, bool isDrag);
   void FireSkillDrag(int32_t skillIndex, PointerEvent& e);
@@ -35,13 +37,16 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   void FireBtnActionDown(PointerEvent& e);
   void FireBtnActionUp(PointerEvent& e);
 
-  void AddBtnEvent();  // without it A, B and C raise nothing
+  // Whether the buttons A, B and C raise their events. At first they do.
+  void AddBtnEvent();
   void RemoveBtnEvent();
-  bool SkillEnable() const { return mySkillEnable; }  // of the anger skill
+  // Whether the button of the skill that anger pays for may be shown.
+  bool SkillEnable() const { return mySkillEnable; }
   void SetSkillEnable(bool enable);
+  // Shows the buttons that the character has; null hides them all.
   void UpdateSkillBtns(MyCharacter* character);
 
-  // A control is hidden while its count is above 0.
+  // Several effects may hide the same control: it is shown again when its count is back at 0.
   enum Control { BtnA, BtnB, BtnC, CharacterSkill, NormalSkill, ExtraSkill, ControlCount };
   void ChangeHideCount(Control control, int32_t by);
   void IncreaseHideACount() { ChangeHideCount(BtnA, 1); }
@@ -64,7 +69,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   List<Weak<CharacterSkillBtn>> myExtraSkillBtns;
   Weak<CancelSkillRegion> myCancelRegion;
   Weak<AimHandler> myAimHandler;
-  bool mySkillCanceled = false;  // the present press
+  bool mySkillCanceled = false;  // the finger is where letting go cancels the press
 
   void Created() override;
   void Enabled() override;
@@ -78,8 +83,8 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
  private:
   void UpdateControlCharacter(MyCharacter* character);
   void InstanceSkillBtn(MyCharacter& character, int32_t index, Node& slot);
-  void UpdateActive(Control control);
-  bool IsOffered(Control control) const;
+  void UpdateActive(Control control);     // shows or hides it
+  bool IsOffered(Control control) const;  // the character has it, and the player has unlocked it
   void OnActionStart(BaseAction& action);
   void ShowAimButtons(bool aiming);
   void MyBtnA_OnDown(PointerEvent& e);
@@ -92,7 +97,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   void DelayPlayAppearAnim(Node& go, const Text& anim);
   void PlayAppearAnim();
 
-  List<Weak<Node>> myRootTransforms;
+  List<Weak<Node>> myRootTransforms;  // what moves and grows as the player's settings say
   Weak<Node> myNormalBtnParent, myAimBtnParent, myBtnCSlot, myExtraSkillBtnPrefab, myExtraSkillSlot, myNormalSkillSlot;
   Weak<ActionBtnSlot> myActionBtnSlot;
   Weak<Animator> myAppearEffectAnimator;

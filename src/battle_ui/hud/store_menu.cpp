@@ -72,10 +72,10 @@ void StoreMenu::Refresh() {
 
 void StoreMenu::Show() {
   node->SetActive(true);
-  float left =
+  float secondsOpen =
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
-  Parts::Show(myDisableCountdown, left > 0);
-  if (myDisableCountdown && left > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(left));
+  Parts::Show(myDisableCountdown, secondsOpen > 0);
+  if (myDisableCountdown && secondsOpen > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(secondsOpen));
   GameUIRoot::Instance()->HideFrontBtns(*this, true);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The menu of a store that stands in the match.
+// The menu that opens when the player steps up to a store in the match. It has a tab for each kind of goods.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -28,6 +28,7 @@ class StoreMenuManager : public SceneInstance<StoreMenuManager> {
   Map<int32_t, Weak<StoreMenu>> myCacheMenu;  // by the stores' class
 };
 
+// One thing on offer; a tap buys it.
 class GoodsIcon : public Component {
  public:
   void Created() override;
@@ -47,6 +48,7 @@ class GoodsIcon : public Component {
   Subscriptions mySubscriptions;
 };
 
+// A group of goods with its name.
 class GoodsGrid : public Component {
  public:
   void Init(int32_t storeID, const List<int32_t>& goodsList, const Text& name);
@@ -70,6 +72,7 @@ class ManualStoreProductUI : public Component {
   Weak<Node> myParent, myPrefab;
 };
 
+// The menu of one class of stores.
 class StoreMenu : public Component {
  public:
   void Created() override;
@@ -86,7 +89,7 @@ class StoreMenu : public Component {
   Weak<Node> myTabPrefab, myTabGrid, myProductUIPrefab;
   Weak<FreeSizeWrap> myContentParent;
   Weak<ToggleGroupDispatcher> myToggleGroup;
-  Weak<CountdownUI> myDisableCountdown;
+  Weak<CountdownUI> myDisableCountdown;  // until the store closes
   Weak<Button> myCloseBtn;
   Weak<ManualStoreProductUI> myCurrPage;
   Map<Text, Weak<ManualStoreProductUI>> myPageDict;

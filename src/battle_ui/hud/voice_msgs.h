@@ -1,5 +1,5 @@
 #pragma once
-// Short calls to one's own side: choosing them, and hearing them.
+// Short calls, such as "Heal me!", that a player sends to his own side by a button: sending them, and hearing them.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "engine/ui/pointer.h"
@@ -11,11 +11,12 @@ class GridGroup;
 class Label;
 class Picture;
 
+// A row of the list of calls.
 class VoiceMsgItem : public Component {
  public:
   Callback<void(VoiceMsgType)> OnItemClick;
-  Weak<Node> Line;                                      // below it
-  static Text VoiceMsgType2TextKey(VoiceMsgType type);  // also the name of its sound
+  Weak<Node> Line;                                      // between this row and the next one
+  static Text VoiceMsgType2TextKey(VoiceMsgType type);  // the key of the call's text, and the name of its sound
   void Init(VoiceMsgType type);
   COMPONENT(VoiceMsgItem, Component, myBtn, myText, Line)
 
@@ -24,7 +25,8 @@ class VoiceMsgItem : public Component {
   Weak<Label> myText;
 };
 
-// The button and its list. The grid's first child is the shape of a row, and its grandparent the list's frame.
+// The button, and the list that it opens. The template holds the list in a frame: the grandparent of Grid. The grid's
+// first child is the prefab of a row.
 class VoiceMsgUI : public GameUIBase, public IPressHandler {
  public:
   void Init() override;
@@ -42,7 +44,7 @@ class VoiceMsgUI : public GameUIBase, public IPressHandler {
   Subscriptions mySubscriptions;
 };
 
-// The last call of anybody, for a while.
+// Shows the last call of a team-mate for some seconds, in a band and over his head, and lets it be heard.
 class GameVoiceMsgPanel : public Component {
  public:
   void Started() override;

@@ -52,7 +52,7 @@ void AttachWeaponCatchUI::Init(MyCharacter& character) {
   WeaponCatchUI::Init(equip.myWeapon.get());
 }
 
-// ---- those that follow the player's weapons
+// ---- widgets that follow the player's weapons
 
 void WeaponFollower::MeUpdate(MyCharacter*, MyCharacter*) { Follow(); }
 void WeaponFollower::Enabled() { Follow(); }

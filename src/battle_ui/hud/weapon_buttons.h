@@ -1,5 +1,5 @@
 #pragma once
-// What the buttons show of the weapons that the player's character holds.
+// What buttons and other widgets show of the weapons that the player's character holds: the one in hand, and the spare.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -14,10 +14,10 @@ class Weapon;
 class WeaponCatch;
 struct Sprite;
 
-// The weapons that a catching weapon holds; hidden for any other.
+// A net catches the weapons that are thrown at its owner. This shows what it holds, and is hidden for other weapons.
 class WeaponCatchUI : public Component {
  public:
-  void Init(Weapon* weapon);
+  void Init(Weapon* weapon);  // null: the hands are empty
   COMPONENT(WeaponCatchUI, Component, myContent, myImageList)
 
  private:
@@ -29,7 +29,7 @@ class WeaponCatchUI : public Component {
   Subscriptions mySubscriptions;
 };
 
-// The same over a character.
+// The same, over the character who holds the net.
 class AttachWeaponCatchUI : public WeaponCatchUI {
  public:
   void Init(MyCharacter& character);
@@ -39,7 +39,8 @@ class AttachWeaponCatchUI : public WeaponCatchUI {
   Ref<Sprite> IconOf(const Weapon& weapon) const override;
 };
 
-// While it is shown it hears of both weapons of the player's character: at once, and at each change. They may be none.
+// The base of widgets that show the player's weapons. While it is shown, both handlers are called at once and at each
+// change, with null for a hand that is empty.
 class WeaponFollower : public GameUIBase {
  public:
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
@@ -49,8 +50,8 @@ class WeaponFollower : public GameUIBase {
 
  protected:
   void Follow();
-  virtual Weak<MyCharacter> GetWeaponHolder() const;
-  virtual void AddSubscriptions(MyCharacter&) {}
+  virtual Weak<MyCharacter> GetWeaponHolder() const;  // whose weapons they are: the player's own character
+  virtual void AddSubscriptions(MyCharacter&) {}      // for further events of the character
   virtual void HandleOnWeaponUpdated(Weapon*) {}
   virtual void HandleOnSpareWeaponUpdated(Weapon*) {}
   Subscriptions mySubscriptions;
@@ -70,7 +71,7 @@ class WeaponSkillStatusImage : public WeaponFollower {
   Weak<Weapon> myWeapon;
 };
 
-// The attack button; it follows the character that is controlled.
+// The attack button. It shows the weapon of the character whom the player steers, which may be his mount.
 class WeaponSkillBtn : public WeaponFollower {
  public:
   void Init() override;
@@ -87,6 +88,7 @@ class WeaponSkillBtn : public WeaponFollower {
   Weak<WeaponCatchUI> myCatchUI;
 };
 
+// The button that fires while the player aims at a far place.
 class WeaponAimSkillBtn : public WeaponFollower {
  public:
   COMPONENT(WeaponAimSkillBtn, WeaponFollower, myBulletUI, Optional, myStatusImage, myCDImage)
@@ -98,6 +100,7 @@ class WeaponAimSkillBtn : public WeaponFollower {
   Weak<BulletUIMsg> myBulletUI;
 };
 
+// The button that throws the weapon in hand, or picks one up with an empty hand.
 class ThrowBtn : public WeaponFollower {
  public:
   COMPONENT(ThrowBtn, WeaponFollower, myThrowObj, myPickObj)
@@ -107,13 +110,14 @@ class ThrowBtn : public WeaponFollower {
   Weak<Node> myThrowObj, myPickObj;
 };
 
-// The base of those that show a weapon's icon, in the skin that it wears; a weapon puts it on once it has its owner.
+// The base of widgets that show the icon of a weapon in its skin. A weapon takes the skin that its owner has chosen
+// only after he has taken it up, so the icon may change a little later.
 class WeaponPicture : public WeaponFollower {
  public:
   COMPONENT(WeaponPicture, WeaponFollower, myImage)
 
  protected:
-  void ShowIcon(Weapon* weapon);  // or none
+  void ShowIcon(Weapon* weapon);  // null: no icon
 
  private:
   Weak<Picture> myImage;
@@ -146,7 +150,7 @@ class SpareWeaponSkillBtn : public WeaponFollower {
   Weak<BulletUIMsg> myBulletUI;
 };
 
-// Both as models.
+// Shows both weapons as turning models.
 class WeaponModelHandler : public WeaponFollower {
  public:
   COMPONENT(WeaponModelHandler, WeaponFollower, myWeaponCamera, mySpareWeaponCamera)

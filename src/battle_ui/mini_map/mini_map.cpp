@@ -30,11 +30,8 @@ void MiniMap::ResetMiniMapImage() {
   myMiniMapImage->texture = ResourceManager::LoadTexture(info.myMiniMapImage);
   myScale = info.myImageSize.x / info.myRealMapSize;
   mySqrViewRange = info.myViewRange * info.myViewRange;
-  auto camera = FollowCameraController::Instance();
-  if (camera->myComplete)
-    CameraControllerInitHandler();
-  else
-    camera->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
+  CameraControllerInitHandler();
+  FollowCameraController::Instance()->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
 }
 
 void MiniMap::CameraControllerInitHandler() {
@@ -42,15 +39,19 @@ void MiniMap::CameraControllerInitHandler() {
   myMiniMapImage->node->SetLocalRotation(Quaternion::Euler(0, 0, yaw - 180));
 }
 
+// Positions on the picture count from its middle, in units of the screen. The picture is the ground turned by half: the
+// corner with the greatest x and z is its lower left one.
 Vector3 MiniMap::TransformWorldPos(Vector3 position) const {
-  Vector3 d = MapInfo().myBottomLeftPos - position;
+  Vector3 fromCorner = MapInfo().myBottomLeftPos - position;
   Vector2 half = myMiniMapImage->node->rect->Size() * 0.5f;
-  return {d.x * myScale - half.x, d.z * myScale - half.y, 0};
+  return {fromCorner.x * myScale - half.x, fromCorner.z * myScale - half.y, 0};
 }
 
 Vector3 MiniMap::TransformWorldPos(const MiniMapPoint& point) const {
   Vector3 mapPosition = TransformWorldPos(point.GetRealWorldPos());
   if (!point.ClampInMap()) return mapPosition;
+
+  // A marker beyond the view moves towards its middle, as far as its edge.
   auto& image = *myMiniMapImage->node;
   Vector3 inMask = myMiniMapMask->ToLocal(image.ToWorld(mapPosition));
   Vector2 room = (myMiniMapMask->rect->Size() - Vector2{point.myWidth, point.myHeight}) * 0.5f;
@@ -94,10 +95,11 @@ void MiniMap::SetPtScale(Vector3 scale) {
   for (auto& point : myPtList) point->node->SetLocalScale(scale);
 }
 
+// A marker lies over those that came before it, but below all with a higher priority.
 void MiniMap::AddPoint(MiniMapPoint& point) {
   point.node->SetParent(myMiniMapImage->node, false);
   point.node->SetLocalScale(myPtScale);
-  auto above = std::ranges::find_if(myPtList, [&](auto& one) { return one->GetPriority() > point.GetPriority(); });
+  auto above = std::ranges::find_if(myPtList, [&](auto& other) { return other->GetPriority() > point.GetPriority(); });
   if (above != myPtList.end()) point.node->SetSiblingIndex((*above)->node->SiblingIndex());
   myPtList.insert(above, &point);
   point.Index = myIndex++;
@@ -133,6 +135,7 @@ void MiniMap::RemoveUI(int32_t key) {
 
 void MiniMap::UpdateItem(MiniMapPoint& point) {
   point.myDirty = false;
+  if (point.IsOwn() && point.node != point.node->Parent()->Children().back()) point.node->SetAsLastSibling();
   point.Hide = !point.CanShow();
   if (!point.Hide) {
     point.node->SetLocalPosition(TransformWorldPos(point));
@@ -144,9 +147,9 @@ void MiniMap::UpdateItem(MiniMapPoint& point) {
 void MiniMap::UpdateItemHide(MiniMapPoint& point) {
   bool shown = !point.Hide;
   if (shown && point.myHideByMask) {
-    Vector3 place = myMiniMapMask->ToLocal(point.node->Position());
+    Vector3 inMask = myMiniMapMask->ToLocal(point.node->Position());
     Vector2 half = myMiniMapMask->rect->Size() * 0.5f;
-    shown = std::abs(place.x) <= half.x && std::abs(place.y) <= half.y;
+    shown = std::abs(inMask.x) <= half.x && std::abs(inMask.y) <= half.y;
   }
   point.node->SetActive(shown);
 }
@@ -168,8 +171,8 @@ void MiniMap::EachFrame() {
 
 void MiniMapUI::Created() {
   SetInstance();
-  myBigMapBtn->OnClick.Add(this, [this] { UpdateBig(true); });
-  mySmallMapBtn->OnClick.Add(this, [this] { UpdateBig(false); });
+  myBigMapBtn->OnClick.Add(this, [this] { UpdateBig(/*big=*/true); });
+  mySmallMapBtn->OnClick.Add(this, [this] { UpdateBig(/*big=*/false); });
   mySmallSize = myMiniMap->myMiniMapMask->rect->Size();
 }
 

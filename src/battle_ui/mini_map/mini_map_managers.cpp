@@ -83,8 +83,11 @@ void GlobalMiniMapManager::RemovePoint(const Node& object) {
 void GlobalMiniMapManager::RemovePoint(int32_t index) {
   if (auto map = MiniMapUI::Instance()) map->RemovePoint(index);
   std::erase_if(myGoPointDict, [&](auto& entry) { return entry.second == index; });
-  for (auto [id, known] : myPtDict)
-    if (known == index) return void(myPtDict.erase(id));
+  for (auto [id, known] : myPtDict) {
+    if (known != index) continue;
+    myPtDict.erase(id);
+    return;
+  }
 }
 
 void TeamNormalMiniMapManager::Init() {
@@ -111,7 +114,8 @@ void ChijiMiniMapManager::Init() {
   game.OnMiniMapEntRemove.Add(this, [this](int32_t id) { Remove(id); });
 }
 
-// Not what comes and goes with the player's sight: of that the server tells.
+// Whether an entity is marked by itself. In modes where the client knows only what the player can see, the server tells
+// where entities of some kinds are; these are marked by MainGame_OnMiniMapEntAdd.
 bool ChijiMiniMapManager::IsMarked(const GameEntity& entity) const {
   auto& match = *MeManager::MainGame()->Info();
   auto info = entity.Info();

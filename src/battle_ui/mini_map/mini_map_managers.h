@@ -1,5 +1,6 @@
 #pragma once
-// Which things of a match have a marker on the mini-map. A mode's screen carries the managers that it needs.
+// These decide which things of a match have a marker on the mini-map. The screen of each mode has the managers that it
+// needs.
 
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
@@ -8,19 +9,20 @@ struct CharacterEntity;
 struct GameEntity;
 struct MiniMapEntity;
 
-// Keeps one marker for each id, and ends them with itself.
+// The base: keeps one marker for each id, and removes them all when it is destroyed.
 class MiniMapManagerBase : public GameUIBase {
  public:
   void Destroyed() override;
   COMPONENT(MiniMapManagerBase, GameUIBase)
 
  protected:
-  // In place of the one that the id has.
+  // Adds a marker, in place of the one that the id may have. Gives the number by which MiniMapUI knows it.
   int32_t Add(int32_t id, const Node& prefab, const Callback<void(class MiniMapPoint&)>& init);
   void Remove(int32_t id);
-  Map<int32_t, int32_t> myPtDict;  // the markers' numbers
+  Map<int32_t, int32_t> myPtDict;  // those numbers by id
 };
 
+// Marks all characters that the present mode lists as such.
 class CharacterMiniMapManager : public SceneInstance<CharacterMiniMapManager, MiniMapManagerBase> {
  public:
   void Created() override;
@@ -33,12 +35,12 @@ class CharacterMiniMapManager : public SceneInstance<CharacterMiniMapManager, Mi
   Weak<Node> myPointPrefab;
 };
 
-// For what effects mark.
+// Marks what effects ask for.
 class GlobalMiniMapManager : public SceneInstance<GlobalMiniMapManager, MiniMapManagerBase> {
  public:
   void Created() override;
   void Init() override;
-  // What has a marker keeps it. They give its number.
+  // Both give the marker's number. What has a marker already keeps that one.
   int32_t AddPoint(const Node& prefab, GameEntity& entity);
   int32_t AddPoint(const Node& prefab, Node& object);
   void RemovePoint(const GameEntity& entity);
@@ -50,7 +52,7 @@ class GlobalMiniMapManager : public SceneInstance<GlobalMiniMapManager, MiniMapM
   std::vector<std::pair<Weak<Node>, int32_t>> myGoPointDict;
 };
 
-// Also the supply boxes that are there at the start.
+// Marks the supply boxes as well that are there at the start.
 class TeamNormalMiniMapManager : public GlobalMiniMapManager {
  public:
   void Init() override;
@@ -60,7 +62,8 @@ class TeamNormalMiniMapManager : public GlobalMiniMapManager {
   Weak<Node> SupplyBoxMiniMapPointPrefab;
 };
 
-// Entities of some classes, and what the server tells of those beyond the player's sight.
+// Marks entities of some classes. In modes where the player knows only what is near his hero, the server tells where
+// others of them are.
 class ChijiMiniMapManager : public SceneInstance<ChijiMiniMapManager, MiniMapManagerBase> {
  public:
   void Created() override;
@@ -72,9 +75,10 @@ class ChijiMiniMapManager : public SceneInstance<ChijiMiniMapManager, MiniMapMan
   void MeManager_MainGame_OnAddEntity(const Ref<GameEntity>& entity);
   void MainGame_OnMiniMapEntAdd(const Ref<MiniMapEntity>& record);
   List<int32_t> myClassIdList;
-  List<Weak<Node>> myPointPrefabList;
+  List<Weak<Node>> myPointPrefabList;  // the marker for each of these classes
 };
 
+// Marks the bomb, and the pliers that defuse it.
 class C4MiniMapManager : public MiniMapManagerBase {
  public:
   void Init() override;
@@ -85,6 +89,7 @@ class C4MiniMapManager : public MiniMapManagerBase {
   Weak<Node> myC4MinimapPrefab, myToolMinimapPrefab;
 };
 
+// Marks the way out of the training ground.
 class NoviceTrainingMiniMapManager : public MiniMapManagerBase {
  public:
   void Init() override;

@@ -52,13 +52,20 @@ void MiniMapNormalPoint::Refresh() {
   if (!entity) return;
   auto& character = static_cast<MyCharacter&>(*myObject);
   int relation = RelationIndex(character);
-  bool dead = character.myActionAgent->IsCurrentDie(), special = dead || MyGame::Instance()->IsBoss(entity);
-  myNormalBG->color = special ? kHideColor : myColorArray[relation];
-  myNormalOutline->color = special ? kHideColor : myOutlineArray[relation];
-  myStateImage->color = dead ? myColorArray[relation] : special ? Color() : kHideColor;
-  if (special)
-    myStateImage->sprite = (relation == 0 ? mySelfSprite : relation == 1 ? myFriendSprite : myEnermySprite)[dead];
-  if (myStateImageGroup) myStateImageGroup->alpha = special;
+  bool dead = character.myActionAgent->IsCurrentDie();
+  bool hasSprite = dead || MyGame::Instance()->IsBoss(entity);
+  if (hasSprite) {
+    myNormalBG->color = kHideColor;
+    myNormalOutline->color = kHideColor;
+    myStateImage->color = dead ? myColorArray[relation] : Color();
+    const List<Ref<Sprite>>* sprites[] = {&mySelfSprite, &myFriendSprite, &myEnermySprite};  // by relation
+    myStateImage->sprite = (*sprites[relation])[dead ? 1 : 0];
+  } else {
+    myNormalBG->color = myColorArray[relation];
+    myNormalOutline->color = myOutlineArray[relation];
+    myStateImage->color = kHideColor;
+  }
+  if (myStateImageGroup) myStateImageGroup->alpha = hasSprite ? 1 : 0;
   myObj->SetLocalScale(1 + (character.GetScale() - 1) * myGrowFactor);
   myObserveUI->SetActive(FollowCameraController::Instance()->myObserve == character.node);
 }
@@ -75,10 +82,12 @@ bool MiniMapNormalPoint::ClampInMap() const {
   return me && me->Faction != Entity()->Faction ? myEnemyClamp : myFriendClamp;
 }
 
+bool MiniMapNormalPoint::IsOwn() const { return Entity() && Entity() == MeManager::MainCharacterEntity(); }
+
 void MiniMapRankPoint::Refresh() {
   MiniMapNormalPoint::Refresh();
   if (!myRankText || !Entity()) return;
-  int32_t rank = MyGame::Instance()->GetRank(Entity());
+  int32_t rank = MyGame::Instance()->GetRank(Entity());  // 0 for the first, who has no number; below 0: no rank
   Parts::Show(myRankText, rank >= 1);
   if (rank < 1) return;
   ShowNumber(myRankText, rank + 1);

@@ -1,5 +1,5 @@
 #pragma once
-// The kinds of markers on the mini-map. One whose object is gone is hidden.
+// The kinds of markers on the mini-map. A marker whose object has left the match is hidden.
 
 #include "battle_ui/mini_map/mini_map.h"
 #include "model/match_types.h"
@@ -23,13 +23,13 @@ class MiniMapUpright : public Component {
   COMPONENT(MiniMapUpright, Component)
 };
 
-// Binds a marker of that kind, while it is added.
+// Makes the callback for MiniMapUI::AddPoint that calls the Init of a marker of that kind with its target.
 template <class Point, class Target>
 Callback<void(MiniMapPoint&)> BoundTo(Target& target) {
   return [&target](MiniMapPoint& point) { dynamic_cast<Point&>(point).Init(target); };
 }
 
-// The base of those that stand where an object of the match is.
+// The base of markers that stand where an object of the match is.
 class MiniMapObjectPoint : public MiniMapPoint {
  public:
   bool CanShow() const override;
@@ -41,7 +41,7 @@ class MiniMapObjectPoint : public MiniMapPoint {
   Subscriptions mySubscriptions;
 };
 
-// A character, by whose it is and how it fares. Its lists go by own, friend, enemy; the sprites by boss, dead.
+// A character. Its colours tell whose it is; a boss and a dead one have a sprite instead.
 class MiniMapNormalPoint : public MiniMapObjectPoint {
  public:
   void Init(CharacterEntity& entity);
@@ -50,6 +50,7 @@ class MiniMapNormalPoint : public MiniMapObjectPoint {
   bool CanShow() const override;
   Quaternion GetRealWorldRot() const override;
   bool ClampInMap() const override;
+  bool IsOwn() const override;
   COMPONENT(MiniMapNormalPoint, MiniMapObjectPoint, myColorArray, myOutlineArray, mySelfSprite, myEnermySprite,
             myFriendSprite, myStateImage, myStateImageGroup, myNormalBG, myNormalOutline, myGrowFactor, myObserveUI,
             myEnemyClamp, myFriendClamp, myObj)
@@ -58,15 +59,17 @@ class MiniMapNormalPoint : public MiniMapObjectPoint {
   Weak<Picture> myStateImage;
 
  private:
-  List<Color> myColorArray, myOutlineArray;
-  List<Ref<Sprite>> mySelfSprite, myEnermySprite, myFriendSprite;
+  List<Color> myColorArray, myOutlineArray;                        // for the own character, a friend, an enemy
+  List<Ref<Sprite>> mySelfSprite, myEnermySprite, myFriendSprite;  // each for a boss, a dead one
   Weak<CanvasGroup> myStateImageGroup;
   Weak<Picture> myNormalBG, myNormalOutline;
-  float myGrowFactor = 1;
-  Weak<Node> myObserveUI, myObj;
-  bool myEnemyClamp = false, myFriendClamp = false;
+  float myGrowFactor = 1;                            // how much of a giant's size the marker shows; 0: nothing
+  Weak<Node> myObserveUI;                            // a ring around the one whom the player watches
+  Weak<Node> myObj;                                  // what grows with the character
+  bool myEnemyClamp = false, myFriendClamp = false;  // stays at the edge of the view when the character is beyond it
 };
 
+// A character with his rank in the match.
 class MiniMapRankPoint : public MiniMapNormalPoint {
  public:
   void Refresh() override;
@@ -77,6 +80,7 @@ class MiniMapRankPoint : public MiniMapNormalPoint {
   List<Color> myRankColors;
 };
 
+// The richest character.
 class MiniMapMoneyPoint : public MiniMapObjectPoint {
  public:
   void Init(CharacterEntity& character);
@@ -84,7 +88,7 @@ class MiniMapMoneyPoint : public MiniMapObjectPoint {
   COMPONENT(MiniMapMoneyPoint, MiniMapObjectPoint)
 };
 
-// Blinks for a while after each hit.
+// A monster. The marker blinks for some seconds after each hit.
 class MiniMapMonsterPoint : public MiniMapMoneyPoint {
  public:
   void Init(CharacterEntity& character);
@@ -98,7 +102,7 @@ class MiniMapMonsterPoint : public MiniMapMoneyPoint {
   RoutineSlot myBlink;
 };
 
-// While the weapon lies free.
+// A weapon, as long as it lies on the ground.
 class MiniMapWeaponPoint : public MiniMapObjectPoint {
  public:
   void Init(int32_t weaponId);
@@ -110,7 +114,7 @@ class MiniMapWeaponPoint : public MiniMapObjectPoint {
   Weak<Picture> myImage;
 };
 
-// The bomb or the tool against it, for the players of one role.
+// The bomb or the pliers against it. Only the players of one role see the marker.
 class MiniMapC4Point : public MiniMapObjectPoint {
  public:
   void Init(Accessory& c4);
@@ -129,7 +133,7 @@ class MiniMapNoviceTrainingOutGatePoint : public MiniMapObjectPoint {
   COMPONENT(MiniMapNoviceTrainingOutGatePoint, MiniMapObjectPoint)
 };
 
-// Of an entity, a node, or a place that the server tells.
+// Marks an entity, a node, or a place that the server tells.
 class GlobalMiniMapPoint : public MiniMapPoint {
  public:
   virtual void Init(GameEntity& entity);
@@ -154,5 +158,5 @@ class GlobalMiniMapPointWithObject : public GlobalMiniMapPoint {
   COMPONENT(GlobalMiniMapPointWithObject, GlobalMiniMapPoint, MyObject)
 
  private:
-  Weak<Node> MyObject;  // is carried along
+  Weak<Node> MyObject;  // a further node, which is kept at the marker's place
 };

@@ -1,5 +1,6 @@
 #include "battle_ui/results/award_panel.h"
 
+#include "account/me.h"
 #include "account/player_level_manager.h"
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
@@ -45,7 +46,10 @@ void AwardMoneyItem::Init(const Text& what, int32_t val, const Text& icon) {
 }
 
 void AwardItem::Init(PlayerItemType type, int32_t amount) {
+  bool isExp = type == PlayerItemType::Exp;
   TypeImage->sprite = SpriteUtils::GetPlayerItemTypeSprite(type);
+  Parts::Show(TypeImage, !isExp || !ExpUnit);
+  Parts::Show(ExpUnit, isExp);
   ShowNumber(AmountText, amount);
 }
 
@@ -67,16 +71,19 @@ void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalK
 
 void AwardTotalMoney::EachFrame() {
   if (Value == myValue && CarnivalValue == myCarnivalValue) return;
-  if (!std::exchange(mySoundPlay, true) && myMoneyTotalSound) myMoneyTotalSound->Play();
+  if (!mySoundPlay && myMoneyTotalSound) myMoneyTotalSound->Play();
+  mySoundPlay = true;
   myValue = Value;
   myCarnivalValue = CarnivalValue;
   ShowCount();
 }
 
 void AwardTotalMoney::ShowCount() {
-  int64_t pooled = int64_t{myNormalKey} + myPoolKey;
-  myMoneyText->text = Format("+ {0}", myValue >= 0.999f ? Interpolate(pooled, pooled + myCarnivalKey, myCarnivalValue)
-                                                        : Interpolate(myNormalKey, pooled, myValue));
+  constexpr float kFull = 0.999f;  // The animation may stop a little before 1.
+  int64_t withPool = int64_t{myNormalKey} + myPoolKey;
+  int32_t keys = myValue < kFull ? Interpolate(myNormalKey, withPool, myValue)
+                                 : Interpolate(withPool, withPool + myCarnivalKey, myCarnivalValue);
+  myMoneyText->text = Format("+ {0}", keys);
   myMoneyText->color = Color::Lerp(myPreColor, myPostColor, myValue);
 }
 
@@ -98,7 +105,7 @@ void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
   for (auto& reward : list)
     if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
   myKeyReason = moneyReason;
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   if (myNameText) myNameText->text = me.Name;
   if (myExpSlider) {
     myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
@@ -129,16 +136,18 @@ void AwardPanel::ShowExp(int32_t exp) {
 }
 
 void AwardPanel::Play() {
-  // Also after a window has hidden it on the way.
+  // A window may have hidden the panel on the way. The way out then comes at once.
   After(myPlayed ? 0 : myCloseBtnDelay, [this] {
     Parts::Show(myCloseBtn, true);
     Parts::Show(myDataBtn, true);
   });
-  if (std::exchange(myPlayed, true) || !myExpSlider) return;
+  if (myPlayed) return;
+  myPlayed = true;
+  if (!myExpSlider) return;
   After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
   After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
-  if (myNoRewardObj && MeManager::MainPlayer()->DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
+  if (myNoRewardObj && Me().DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
   else
     Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());
@@ -181,7 +190,7 @@ Routine AwardPanel::ShowKeys() {
                                                 myKeyReason.Get(KeyReason::Carnival));
 }
 
-// Of the player's counters only these are worth a line.
+// Whether a reward gets a line. Of the player's counters only coins, gems and essences do.
 static bool IsListed(const CollectionInfo& row) {
   auto type = static_cast<PlayerItemType>(row.Id);
   return row.CollectionType != CollectionType::PlayerItem || type == PlayerItemType::Money ||
@@ -209,7 +218,7 @@ void AwardPanel::HandleOnCloseClick() {
 }
 
 void PunishPanel::Init() {
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   auto before = AwardManager::Instance();
   myRankPre->SetRank(before->PreRank, me.Season);
   myPreRankStar->Init(before->PreRank, before->GetPreValue(PlayerItemType::Score), me.Season);

@@ -1,5 +1,5 @@
 #pragma once
-// What a match has earned the player, told step by step.
+// What a match has earned the player, shown step by step: experience, keys or other rewards, medals.
 
 #include "core/containers.h"
 #include "core/vector.h"
@@ -22,12 +22,13 @@ struct Sprite;
 using RewardList = List<Ref<ChestRewardData>>;
 using KeyReasons = Map<KeyReason, int32_t>;
 
-// From a result screen to the lobby; a match that the session still holds is left first.
+// Leads from a result screen to the lobby. If the session still holds the match, it leaves that first.
 void LeaveResultScreen();
 
+// A line of the list: what for, how many, and an icon.
 class AwardMoneyItem : public Component {
  public:
-  void Init(KeyReason reason, int32_t val, const Text& icon);
+  void Init(KeyReason reason, int32_t val, const Text& icon);  // an empty icon leaves that of the template
   void Init(const Text& what, int32_t val, const Text& icon);
   COMPONENT(AwardMoneyItem, Component, myMoneyText, myIcon, myReasonText)
 
@@ -36,7 +37,8 @@ class AwardMoneyItem : public Component {
   Weak<Picture> myIcon;
 };
 
-// The sum of the keys. Its animation moves Value and then CarnivalValue from 0 to 1, which count in the bonuses.
+// The sum of the keys, which grows before the player's eyes. Its animation moves Value from 0 to 1, which adds the keys
+// from the pool, and then CarnivalValue, which adds those of the carnival.
 class AwardTotalMoney : public Component {
  public:
   void Init(int32_t normalKey, int32_t poolKey, int32_t carnivalKey);
@@ -53,35 +55,40 @@ class AwardTotalMoney : public Component {
   Weak<WidgetSound> myMoneyTotalSound;
   Weak<Animator> myAnimator;
   Text myStatName;
-  float Value = 0, CarnivalValue = 0, myValue = 0, myCarnivalValue = 0;
+  float Value = 0, CarnivalValue = 0;      // written by the animation
+  float myValue = 0, myCarnivalValue = 0;  // those for which the label was filled last
   int32_t myNormalKey = 0, myPoolKey = 0, myCarnivalKey = 0;
   bool mySoundPlay = false;
 };
 
+// An icon and an amount of one of the player's currencies or counters.
 class AwardItem : public Component {
  public:
   void Init(PlayerItemType type, int32_t amount);
-  COMPONENT(AwardItem, Component, TypeImage, AmountText)
+  COMPONENT(AwardItem, Component, TypeImage, AmountText, Optional, ExpUnit)
 
  private:
   Weak<Picture> TypeImage;
   Weak<Label> AmountText;
+  Weak<Node> ExpUnit;  // stands for experience in place of an icon
 };
 
+// The icon that stands for the score in the matches of one mode.
 struct GameScoreSprite {
   ::GameType GameType{};
   Ref<::Sprite> Sprite;
   DESCRIBE(GameScoreSprite, GameType, Sprite)
 };
 
-// It plays once, as soon as it is filled and shown; all delays count from then. Its last step is the way out.
+// The panel. It plays once, as soon as it is both filled and shown; all its delays are seconds from then on. At last it
+// shows the button that leads to the lobby.
 class AwardPanel : public Component {
  public:
   void Created() override;
   void Enabled() override;
   void Init(const RewardList& list, const KeyReasons& moneyReason);
   void Play();
-  static Text Int2String(int32_t value);  // with a plus from 1 on
+  static Text Int2String(int32_t value);  // "+5", "0", "-5"
   COMPONENT(AwardPanel, Component, myNameText, myExpObj, myExpDelay, myExpSlider, myAwardExpText, myLevelText,
             myExpFillDelay, myExpFillTime, myExpSound, myExpEffect, myExpEffectDelay, myMoneyStartTime, myMoneyInterval,
             myMoneySlot, myMoneyPrefab, myMoneyTotalInterval, myMoneyTotalObj, myNoRewardObj, myMedals, myMedalDelays,
@@ -89,7 +96,7 @@ class AwardPanel : public Component {
             myGameScoreText, myScoreImage, myGameScoreSprits, Optional, myFreeSize)
 
  private:
-  int32_t AmountOf(PlayerItemType type) const;
+  int32_t AmountOf(PlayerItemType type) const;  // in this reward; 0 for none
   void ShowExp(int32_t exp);
   void ShowGameScore();
   void PlayMedals();
@@ -112,9 +119,9 @@ class AwardPanel : public Component {
   List<GameScoreSprite> myGameScoreSprits;
   Weak<FreeSizeBase> myFreeSize;
 
-  Map<int32_t, int32_t> myDict;  // amounts by collection id
-  KeyReasons myKeyReason;
-  int32_t PreExp = 0, PostExp = 0;
+  Map<int32_t, int32_t> myDict;     // the reward: amounts by collection id
+  KeyReasons myKeyReason;           // for what he has got how many keys
+  int32_t PreExp = 0, PostExp = 0;  // his experience before and after the match
   bool myInited = false, myPlayed = false;
 };
 

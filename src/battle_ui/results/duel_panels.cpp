@@ -1,5 +1,6 @@
 #include "battle_ui/results/duel_panels.h"
 
+#include "account/me.h"
 #include "battle_ui/hud_utils.h"
 #include "guilds/guild_requests.h"
 #include "guilds/records.h"
@@ -61,8 +62,8 @@ void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Chara
 
 void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) {
   auto signOf = [this](GenderType gender) { return gender == GenderType::Female ? myFemaleSprite : myMaleSprite; };
-  mySelfName->text = MeManager::MainPlayer()->Name;
-  mySelfGender->sprite = signOf(MeManager::MainPlayer()->Gender);
+  mySelfName->text = Me().Name;
+  mySelfGender->sprite = signOf(Me().Gender);
   ShowModels(me, true, isWin);
   Parts::Show(myEnermyGender, !opponents.empty());
   if (opponents.empty()) return;

@@ -1,5 +1,5 @@
 #pragma once
-// The results of one against one, be they players or guilds. They bring no awards.
+// The results of one against one, be they two players or two guilds. Such matches bring no rewards.
 
 #include "core/containers.h"
 #include "engine/component.h"
@@ -12,6 +12,7 @@ class Picture;
 struct CharacterCompleteInfo;
 struct Sprite;
 
+// Follows another player, and tells if that has been done already.
 class FollowBtn : public Component {
  public:
   void Created() override;
@@ -25,6 +26,7 @@ class FollowBtn : public Component {
   int32_t myPlayerId = 0;
 };
 
+// The base: who has won, and the way to the lobby.
 class DuelCompletePanel : public Component {
  public:
   using Characters = List<Ref<CharacterCompleteInfo>>;
@@ -49,6 +51,7 @@ class GameGuildCompletePanel : public DuelCompletePanel {
   Weak<GuildIconItem> mySelfGuildIcon, myEnermyGuildIcon;
 };
 
+// Two players, each with his hero.
 class GameSoloCompletePanel : public DuelCompletePanel {
  public:
   COMPONENT(GameSoloCompletePanel, DuelCompletePanel, mySelfName, myEnermyName, mySelfGender, myEnermyGender,
@@ -64,7 +67,7 @@ class GameSoloCompletePanel : public DuelCompletePanel {
   Weak<FollowBtn> myFollowBtn;
 };
 
-// Each side's whole line-up; the first of it poses.
+// Two players who have fought with several heroes in turn. Each line-up is shown, and the first hero of it poses.
 class GameSoloInTurnCompletePanel : public GameSoloCompletePanel {
  public:
   COMPONENT(GameSoloInTurnCompletePanel, GameSoloCompletePanel, mySelfModels, myEnermyModels, mySelfModelBgs,

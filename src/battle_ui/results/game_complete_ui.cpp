@@ -21,6 +21,13 @@ void GameEndPanel::Created() {
   });
 }
 
+// Whether the player has lost a match in which the others still fight.
+static bool IsOutEarly() {
+  bool othersFight = Result::PlayerEndBatchDict.Count() < Result::EndCharacterList.Count();
+  return Result::CompleteType == GameCompleteType::Chiji && !Result::Win && othersFight;
+}
+
+// What the end of the match means for the player: a victory, a rank, a castle that was held.
 static Text Outcome() {
   bool watches = MeManager::Instance()->IsObserve;
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
@@ -30,14 +37,13 @@ static Text Outcome() {
   if (type == GameType::MonsterDefence)
     return LanguageManager::GetText(Result::Win ? "end_castle_held" : "end_castle_fell");
   if (type == GameType::Boss) return LanguageManager::GetText(Result::Win ? "boss_won" : "boss_lost");
-  bool goesOn = Result::PlayerEndBatchDict.Count() < Result::EndCharacterList.Count();  // without him
   if (survival && !Result::Win)
-    return LanguageManager::GetText(goesOn ? "end_out" : "individual_rank", Result::Rank + 1);
+    return LanguageManager::GetText(IsOutEarly() ? "end_out" : "individual_rank", Result::Rank + 1);
   if (Result::WinFaction < 0) return LanguageManager::GetText("msg_draw");
   return LanguageManager::GetText(Result::Win ? "hud_victory" : "hud_defeat");
 }
 
-// His own first; none unless two sides have one.
+// The score as "3 : 1", the player's side first. Empty unless there are two sides with a score each.
 static Text ScoreOfSides() {
   auto& scores = Result::FactionScore;
   int32_t own = MeManager::Faction();
@@ -52,8 +58,9 @@ void GameEndPanel::Enabled() {
   if (!game || !game->End) return;
   myText->text = Outcome();
   myText->color = Result::Win || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
+  if (IsOutEarly() && !MeManager::Instance()->IsObserve) myAnimator->Play(myOutAnimation);
   auto showScore = [this](auto...) { Parts::SetText(myScore, ScoreOfSides()); };
-  game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // the last one may still be under way
+  game->FactionScoreRecorder->OnFactionScoreUpdated.Add(this, showScore);  // The last point may still be under way.
   showScore();
 }
 
@@ -81,14 +88,14 @@ void GameCompleteUI::Started() {
   }
 }
 
-// Those of the player's side who ended together with him.
+// Those of the player's side for whom the match ended at the same time as for him, with himself.
 static CompleteInfos TeamMatesAtEnd() {
   auto& me = *Result::MeCharacter;
   CompleteInfos team;
-  for (auto& one : Result::EndCharacterList)
-    if (one->Faction == me.Faction &&
-        Result::GetPlayerEndBatch(one->PlayerId) == Result::GetPlayerEndBatch(me.PlayerId))
-      team.push_back(one);
+  for (auto& character : Result::EndCharacterList) {
+    bool endedWithHim = Result::GetPlayerEndBatch(character->PlayerId) == Result::GetPlayerEndBatch(me.PlayerId);
+    if (character->Faction == me.Faction && endedWithHim) team.push_back(character);
+  }
   return team;
 }
 
@@ -97,7 +104,7 @@ void GameCompleteUI::ShowCompletePanel() {
     WindowManager::Open<DuelCompletePanel>(name)->Init(Result::EndCharacterList, *Result::MeCharacter,
                                                        Result::WinFaction);
   };
-  // Only a battle royale that he has seen begin has noted who started.
+  // All players of the match. The list of those who started exists only after a battle royale whose start he has seen.
   auto& all = Result::StartGameCharacterList.empty() ? Result::EndCharacterList : Result::StartGameCharacterList;
   switch (Result::CompleteType) {
     case GameCompleteType::Chiji:
@@ -118,13 +125,13 @@ void GameCompleteUI::ShowCompletePanel() {
   }
 }
 
-// The panel is made ready behind the best player's, and begins when that is closed.
+// The result is filled first, but its window is closed again while the best player is shown. It opens after that.
 void GameCompleteUI::ShowWithMvp(std::string_view windowName) {
   auto panel = WindowManager::Open<GameTeamCompletePanel>(windowName);
   panel->Init(Result::EndCharacterList, Result::MeCharacter, Result::WinFaction, Result::RewardList, Result::Mvp,
               Result::KeyReason, *Result::CompleteGameInfo, Result::IsPrivate);
-  auto mvp =
-      std::ranges::find_if(Result::EndCharacterList, [](auto& one) { return Result::Mvp.contains(one->PlayerId); });
+  auto mvp = std::ranges::find_if(Result::EndCharacterList,
+                                  [](auto& character) { return Result::Mvp.contains(character->PlayerId); });
   if (mvp == Result::EndCharacterList.end()) return panel->Show();
   WindowManager::Instance()->Close(*panel->node);
   WindowManager::Open<GameCompleteMvpPanel>()->Init(

@@ -1,28 +1,33 @@
 #pragma once
-// From the end of a match to its result.
+// From the end of a match to its result: the window that tells the outcome over the match, and the root of the scene
+// that follows. What they show stands in GameCompleteManager.
 
 #include "core/vector.h"
 #include "engine/component.h"
 
+class Animator;
 class Button;
 class Label;
 
-// Over the match once it has ended. It tells what that means for the player, and the score.
+// Opens over the match as soon as that has ended for the player. It tells him the outcome and the score.
 class GameEndPanel : public Component {
  public:
   void Created() override;
   void Enabled() override;
-  void ActiveManual();  // offers the button that leaves it, a little later
-  COMPONENT(GameEndPanel, Component, myBtn, myActiveManualDelay, myText, myScore, myWinColor, myLoseColor)
+  void ActiveManual();  // offers the button to leave the match, some seconds later
+  COMPONENT(GameEndPanel, Component, myBtn, myActiveManualDelay, myText, myScore, myWinColor, myLoseColor, myAnimator,
+            myOutAnimation)
 
  private:
   Weak<Button> myBtn;
   Weak<Label> myText, myScore;
   Color myWinColor, myLoseColor;
+  Weak<Animator> myAnimator;
+  Text myOutAnimation = "out";  // for a player who is out while others fight on: the word soon makes way for them
   float myActiveManualDelay = 3;
 };
 
-// The score of two sides, and what the match has paid.
+// The score of two sides and what the match has paid, at the edge of the result.
 class ResultSummary : public Component {
  public:
   void Started() override;
@@ -33,7 +38,7 @@ class ResultSummary : public Component {
   Weak<Node> myAwards, myAwardPrefab;
 };
 
-// The root of the result's scene. With it the result is forgotten.
+// The root of the result's scene. It opens the panel that suits the mode, and forgets the result when it is destroyed.
 class GameCompleteUI : public Component {
  public:
   void Started() override;

@@ -38,7 +38,8 @@ Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
   return mirror;
 }
 
-// The far corner of the view that lies opposite the plane stays where it is.
+// Only the depth of the projection changes. Its near plane becomes `clip`, and the far corner of the view that lies
+// farthest behind that plane keeps its depth.
 Matrix4 ReflectPlane::ObliqueProjection(Matrix4 projection, Plane clip) {
   Vector3 corner =
       projection.Inverse().ProjectPoint({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
@@ -72,15 +73,21 @@ void ReflectPlane::LateFrame() {
   myLastPos = eye;
   UpdateCameraModes(*source);
 
+  // The mirrored scene is what the scene's camera sees of a world that is turned over at the surface.
   auto& surface = myReflectPlane ? *myReflectPlane : *node;
-  Vector3 normal = surface.Rotation() * Vector3{0, 1, 0}, point = surface.Position() + normal * myClipPlaneOffset;
+  Vector3 normal = surface.Rotation() * Vector3{0, 1, 0};
+  Vector3 point = surface.Position() + normal * myClipPlaneOffset;
   Matrix4 reflection = CalculateReflectionMatrix({normal, -Vector3::Dot(normal, point)});
   CameraView seen = source->View();
   Matrix4 view = seen.ViewMatrix() * reflection;
+
+  // What lies below the surface would now stand before it, so the surface is the near plane.
   Vector3 clipNormal = view.TransformDirection(normal).Normalized();
   myReflectCamera->ownView = view;
   myReflectCamera->ownProjection =
       ObliqueProjection(seen.ProjectionMatrix(), {clipNormal, -Vector3::Dot(view.TransformPoint(point), clipNormal)});
+
+  // The drawing uses the two matrices above. The node has its place for all who ask where the camera is.
   myReflectCamera->node->SetPosition(reflection.TransformPoint(eye));
   myReflectCamera->node->SetRotation(Quaternion::Euler(source->node->Rotation().EulerAngles() * Vector3{-1, 1, 1}));
 }

@@ -15,8 +15,9 @@ class ReflectPlane : public Component {
     float distance = 0;  // normal * point + distance is 0 for its points
   };
   static Matrix4 CalculateReflectionMatrix(Plane plane);
-  static Matrix4 ObliqueProjection(Matrix4 projection,
-                                   Plane clip);  // with that near plane, given in the camera's space
+  // The same projection with another near plane, so that nothing below the surface is drawn. `clip` is in the space of
+  // the camera.
+  static Matrix4 ObliqueProjection(Matrix4 projection, Plane clip);
 
   static constexpr LateStep kLateStep = LateStep::Followers;
   void Enabled() override;
@@ -28,11 +29,12 @@ class ReflectPlane : public Component {
  private:
   void UpdateCameraModes(const Camera& source);
   void SetTexture(const Ref<Texture>& texture);
-  Weak<Node> myReflectPlane;  // whose up is the normal; its own node unless it is set
+  Weak<Node> myReflectPlane;  // the surface, which faces up; null: the own node
   int32_t myMaterialIndex = 0;
   float myClipPlaneOffset = 0;
-  List<Text> myReflectMask;  // the layers that are mirrored
-  bool myOverriteClearFlag = false, myKeepUpdate = false;
+  List<Text> myReflectMask;          // the layers that are mirrored
+  bool myOverriteClearFlag = false;  // the two members below hold, not those of the scene's camera
+  bool myKeepUpdate = false;         // draws each frame, not only when the camera has moved
   ClearFlags myReflectCameraClearFlags = ClearFlags::Color;
   Color myReflectCameraBackgroundColor{0, 0, 0, 0};
   Weak<Camera> mySourceCamera, myReflectCamera;

@@ -1,5 +1,6 @@
 #include "battle_ui/results/team_panels.h"
 
+#include "account/me.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/results/duel_panels.h"
 #include "lobby/ui_models.h"
@@ -8,6 +9,7 @@
 #include "social/screens/player_card.h"
 #include "social/screens/reports.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(PosingCompletePanel)
 REGISTER_COMPONENT(CompleteCharacterItem)
@@ -26,7 +28,7 @@ static bool HasLikes() {
   return Result::GameListType == GameListType::Ranking || Result::GameListType == GameListType::Joy;
 }
 
-// A change of the score alone is told by the lobby.
+// Whether there is a reward to show. A change of the ranking score alone isn't one: the lobby tells that.
 static bool IsWorthAward(const RewardList& rewards) {
   return rewards.size() > 1 || (rewards.size() == 1 && rewards[0]->Id != static_cast<int32_t>(PlayerItemType::Score));
 }
@@ -69,7 +71,7 @@ void CompleteMeItem::Init(const Ref<CharacterCompleteInfo>& character, bool mvp)
   mySelfFemaleObj->SetActive(own && character->Gender == GenderType::Female);
 }
 
-bool CompleteCharacterItem::IsOwn() const { return myCharacterInfo->PlayerId == MeManager::MainPlayer()->Id; }
+bool CompleteCharacterItem::IsOwn() const { return myCharacterInfo->PlayerId == Me().Id; }
 void CompleteCharacterItem::ShowAccusation(bool show) { myAccusationObj->SetActive(show && !IsOwn()); }
 
 void CompleteCharacterItem::ShowLike(bool show) {
@@ -122,14 +124,17 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
   Parts::Show(win ? myWinBgm : myLoseBgm, true);
-  PlayCompleteAction(win, false);
+  PlayCompleteAction(win, /*transition=*/false);
 }
 
 void PosingCompletePanel::EachFrame() {
-  if (myParam->myDoPlayWin && !std::exchange(myWinPlayed, true))
-    PlayCompleteAction(true, true);
-  else if (myParam->myDoPlayLose && !std::exchange(myLosePlayed, true))
-    PlayCompleteAction(false, true);
+  if (myParam->myDoPlayWin && !myWinPlayed) {
+    myWinPlayed = true;
+    PlayCompleteAction(/*win=*/true, /*transition=*/true);
+  } else if (myParam->myDoPlayLose && !myLosePlayed) {
+    myLosePlayed = true;
+    PlayCompleteAction(/*win=*/false, /*transition=*/true);
+  }
 }
 
 void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool transition) {
@@ -140,14 +145,17 @@ void PosingCompletePanel::Pose(ModelView& view, const CharacterCompleteInfo& cha
 
 void PosingCompletePanel::HandleOnCloseClick() {
   myCloseBtn->interactable = false;
-  myHasAward ? PlayAward() : LeaveResultScreen();
+  if (myHasAward)
+    PlayAward();
+  else
+    LeaveResultScreen();
 }
 
 // ---- teams
 
 void GameTeamCompletePanel::Created() {
   PosingCompletePanel::Created();
-  myLikeBtn->OnClick.Add(this, [this] { SetAccusationMode(false, true); });
+  myLikeBtn->OnClick.Add(this, [this] { SetAccusationMode(/*accusing=*/false, /*swapButtons=*/true); });
   Parts::Show(myAccusationBtn, true);
   Parts::Show(myLikeBtn, false);
 }
@@ -155,7 +163,8 @@ void GameTeamCompletePanel::Created() {
 void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<CharacterCompleteInfo>& meCharacter,
                                  int32_t winFaction, const RewardList& rewardList, const List<int32_t>& mvpId,
                                  const KeyReasons& moneyReason, const GameInfo& gameInfo, bool isPrivate) {
-  if (std::exchange(myInited, true)) return LogUtils::Error("Init {} duplicate", GetClass().name);
+  if (myInited) return LogUtils::Error("Init {} duplicate", GetClass().name);
+  myInited = true;
   myCharacterList = characterList;
   myFaction = meCharacter->Faction;
   myMeWin = winFaction == myFaction;
@@ -171,22 +180,24 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
   if (isPrivate || !gameInfo.AccusationGame) Parts::Show(myAccusationBtn, false);
 }
 
-// Where no layout fits the nearest one serves; more cards than it is meant for get smaller.
+// Takes the layout that is meant for so many players, or the nearest one. If a side has more cards than that is meant
+// for, they get smaller.
 void GameTeamCompletePanel::LayOut(int32_t perSide) {
-  auto distance = [&](int row) {
-    return std::abs(perSide - std::clamp(perSide, myItemMinCount[row], myItemMaxCount[row]));
+  auto misfit = [&](int layout) {
+    return std::abs(perSide - std::clamp(perSide, myItemMinCount[layout], myItemMaxCount[layout]));
   };
-  int row = 0;
+  int layout = 0;
   for (int other = 1; other < myItemMinCount.Count(); ++other)
-    if (distance(other) < distance(row)) row = other;
-  int32_t fitting = std::min(perSide, myItemMaxCount[row]);
-  auto place = [&](Node& slot, Vector2 position, Node& background) {
-    slot.SetLocalScale(myItemSlotScale[row] * Fraction(fitting, perSide));
+    if (misfit(other) < misfit(layout)) layout = other;
+
+  int32_t fullSizeCards = std::min(perSide, myItemMaxCount[layout]);
+  auto layOutSide = [&](Node& slot, Vector2 position, Node& background) {
+    slot.SetLocalScale(myItemSlotScale[layout] * Fraction(fullSizeCards, perSide));
     slot.rect->SetPosition(position);
-    background.rect->SetWidth(myBgExtends[row] + static_cast<float>(fitting) * myItemWidths[row]);
+    background.rect->SetWidth(myBgExtends[layout] + static_cast<float>(fullSizeCards) * myItemWidths[layout]);
   };
-  place(*myMeSlot, myMeSlotPos[row], *myMeBg);
-  place(*myEnemySlot, myEnemySlotPos[row], *myEnemyBg);
+  layOutSide(*myMeSlot, myMeSlotPos[layout], *myMeBg);
+  layOutSide(*myEnemySlot, myEnemySlotPos[layout], *myEnemyBg);
 }
 
 void GameTeamCompletePanel::Show() {
@@ -197,15 +208,17 @@ void GameTeamCompletePanel::Show() {
 void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, 1); }
 
 void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
-  for (size_t i = 0; i < myCharacterItemList.size(); ++i)
-    Pose(*myCharacterItemList[i]->myModelImage, *myCharacterList[i],
-         (myCharacterList[i]->Faction == myFaction) == meWin, transition);
+  for (size_t i = 0; i < myCharacterItemList.size(); ++i) {
+    auto& character = *myCharacterList[i];
+    bool isOwnSide = character.Faction == myFaction;
+    Pose(*myCharacterItemList[i]->myModelImage, character, /*won=*/isOwnSide == meWin, transition);
+  }
 }
 
 void GameTeamCompletePanel::HandleOnAccusationClick() {
   SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
 }
-void GameBossCompletePanel::HandleOnAccusationClick() { SetAccusationMode(true, true); }
+void GameBossCompletePanel::HandleOnAccusationClick() { SetAccusationMode(/*accusing=*/true, /*swapButtons=*/true); }
 
 void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
   myAccusationShow = accusing;
@@ -221,24 +234,48 @@ void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
 
 // ---- the best player
 
+// What he has done for his side: what counts most in the mode, or else his knock-outs.
+static Text FeatOf(const CharacterCompleteInfo& player) {
+  struct Feat {
+    int32_t count;
+    std::string_view key;
+  };
+  const Feat feats[] = {
+      {player.GameType == GameType::TeamMine ? player.TotalCoinCount : 0, "feat_gems"},
+      {player.GameType == GameType::TeamStar ? player.CoinCount : 0, "feat_stars"},
+      {player.BallPointCount, "feat_goals"},
+      {player.BallAssistCount, "feat_passes"},
+      {player.DisposeC4Count, "feat_defused"},
+      {player.PlaceC4Count, "feat_planted"},
+      {player.KillCount, "feat_knockouts"},
+      {player.HelpCount, "feat_helped"},
+  };
+  for (auto& feat : feats)
+    if (feat.count > 0) return LanguageManager::GetText(feat.key, feat.count);
+  return LanguageManager::GetText("hud_best_player");
+}
+
 void GameCompleteMvpPanel::Created() {
   myCloseMvpBtn->OnClick.Add(this, [this] {
     myCloseMvpBtn->interactable = false;
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     OnClose();
   });
 }
 
 void GameCompleteMvpPanel::Init(const CharacterCompleteInfo& mvp, Callback<void()> onClose) {
-  if (std::exchange(myInited, true)) return LogUtils::Error("Init GameCompleteMvpPanel duplicate");
+  if (myInited) return LogUtils::Error("Init GameCompleteMvpPanel duplicate");
+  myInited = true;
   OnClose = std::move(onClose);
-  myShareMVPBtn->SetActive(mvp.PlayerId == MeManager::MainPlayer()->Id);
+  myShareMVPBtn->SetActive(mvp.PlayerId == Me().Id);
   myMvpText->text = mvp.Name;
+  Parts::SetText(myFeat, FeatOf(mvp));
   ShowHero(*myMvpModelSlot, mvp);
   Run(PlayAction(mvp.MVPActionId));
 }
 
 Routine GameCompleteMvpPanel::PlayAction(int32_t actionId) {
+  // The model isn't there before the second frame.
   co_await NextFrame();
   co_await NextFrame();
   if (auto& model = myMvpModelSlot->Model()) CompleteActionManager::PlayCompleteAction(*model, actionId);
@@ -256,7 +293,7 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
                                        const KeyReasons& moneyReason, bool isPrivate) {
   meCharacterInfos = meCharacters;
   for (auto& character : totalCharacters)
-    if (character->PlayerId != MeManager::MainPlayer()->Id) myTotalCharacterInfos.push_back(character);
+    if (character->PlayerId != Me().Id) myTotalCharacterInfos.push_back(character);
   if (meCharacters.empty()) LogUtils::Error("GameIndividualCompletePanel, meCharacter == null");
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
@@ -279,7 +316,7 @@ void GameIndividualCompletePanel::ShowRank(int32_t rank) {
 }
 
 void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterCompleteInfo& member) {
-  bool own = member.PlayerId == MeManager::MainPlayer()->Id;
+  bool own = member.PlayerId == Me().Id;
   myNameText[slot]->text = member.Name;
   myNameText[slot]->color = own ? Color{0, 1, 1, 1} : Color();
   Parts::Show(myPlayerInfoBtn[slot], !own);
@@ -293,11 +330,16 @@ void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool transition) 
   auto& squad = meCharacterInfos;
   for (int32_t slot = 0; squad.HasIndex(slot) && myModelSlot.HasIndex(slot); ++slot)
     Pose(*myModelSlot[slot], *squad[slot], win, transition);
-  // These two poses make one figure.
-  if (win && transition && squad.size() == 2 && squad[0]->WinActionId == 6002 && squad[1]->WinActionId == 6003)
+
+  // There are two poses that make one figure together.
+  constexpr int32_t kLeftHalf = 6002;
+  constexpr int32_t kRightHalf = 6003;
+  if (win && transition && squad.size() == 2 && squad[0]->WinActionId == kLeftHalf &&
+      squad[1]->WinActionId == kRightHalf)
     Parts::Show(myFitObj, true);
 }
 
+// The pictures of the heroes lie over all windows, so they are hidden while another one is open.
 void GameIndividualCompletePanel::Instance_OnWindowChanged() {
   auto* top = WindowManager::Instance()->GetTopWindow();
   for (auto& view : myModelSlot) view->node->Get<RawImage>()->color.a = top && top->node == node;
@@ -310,7 +352,8 @@ void GameIndividualCompletePanel::HandleOnAccusationClick() {
 }
 
 void GameGuideCompletePanel::Init(const RewardList& rewardList, const KeyReasons& moneyReason) {
-  if (std::exchange(myInited, true)) return LogUtils::Error("Init GameGuideCompletePanel duplicate");
+  if (myInited) return LogUtils::Error("Init GameGuideCompletePanel duplicate");
+  myInited = true;
   Parts::Show(myWinBgm, true);
   // The awards have its only button.
   if (myAwardPanel) myAwardPanel->Init(IsWorthAward(rewardList) ? rewardList : RewardList(), moneyReason);

@@ -1,5 +1,5 @@
 #pragma once
-// The results of teams and squads: the heroes pose, and then the awards follow.
+// The results of teams and squads. First the heroes pose, then the rewards follow.
 
 #include "battle/triggers/effect_handle.h"
 #include "battle_ui/results/award_panel.h"
@@ -19,14 +19,14 @@ class GameCompletePanelAnimationParam : public Component {
   COMPONENT(GameCompletePanelAnimationParam, Component, myDoPlayLose, myDoPlayWin)
 };
 
-// The card of one player. It can be liked or, in the other mode, reported.
+// The card of one player. As the buttons of the panel say, he can be liked or reported by it.
 class CompleteCharacterItem : public Component {
  public:
   Weak<ModelView> myModelImage;
-  virtual void Init(const Ref<CharacterCompleteInfo>& character, bool mvp);
+  virtual void Init(const Ref<CharacterCompleteInfo>& character, bool mvp);  // `mvp`: he was the best player
   void ShowLike(bool show);
   void ShowAccusation(bool show);
-  void ShowAccused();  // once the report has been answered
+  void ShowAccused();  // the server has taken the report
   void Created() override;
   COMPONENT(CompleteCharacterItem, Component, myMvpObj, myModelImage, myScoreText, myNameText, myMaleObj, myFemaleObj,
             myAccusationObj, myAccusationBtn, myAccusationedObj, myLikeBtn, myLikeCount, myLikeObj)
@@ -45,13 +45,15 @@ class CompleteCharacterItem : public Component {
   Ref<CharacterCompleteInfo> myCharacterInfo;
 };
 
+// Cards of the player's own side.
 class CompleteMeItem : public CompleteCharacterItem {
  public:
   void Init(const Ref<CharacterCompleteInfo>& character, bool mvp) override;
   COMPONENT(CompleteMeItem, CompleteCharacterItem, mySelfNameText, mySelfMaleObj, mySelfFemaleObj)
 
  private:
-  Weak<Label> mySelfNameText;  // these on the player's own card
+  // Shown on the player's own card in place of the others.
+  Weak<Label> mySelfNameText;
   Weak<Node> mySelfMaleObj, mySelfFemaleObj;
 };
 
@@ -60,7 +62,8 @@ class CompleteEnemyItem : public CompleteCharacterItem {
   COMPONENT(CompleteEnemyItem, CompleteCharacterItem)
 };
 
-// What those have in common whose heroes pose to an animation, and that end with the awards.
+// The base of the results in which heroes pose. The animation of such a panel tells when, by myParam. The button to
+// close it leads on to the rewards, if there are any, and then to the lobby.
 class PosingCompletePanel : public Component {
  public:
   void Created() override;
@@ -69,10 +72,12 @@ class PosingCompletePanel : public Component {
             myLoseAnimation, myParam, myWinBgm, myLoseBgm)
 
  protected:
+  // Lets all heroes strike the pose of winners or losers. `transition` is false at the start, where they stand waiting,
+  // and true when they begin to move.
   virtual void PlayCompleteAction(bool /*win*/, bool /*transition*/) {}
   virtual void HandleOnAccusationClick() {}
-  virtual void PlayAward() {}
-  void PlayOutcome(bool win, int32_t layer);
+  virtual void PlayAward() {}                 // goes on to the rewards
+  void PlayOutcome(bool win, int32_t layer);  // `layer` of the animator
   void Pose(ModelView& view, const CharacterCompleteInfo& character, bool won, bool transition);
   void InitAward(const RewardList& rewardList, const KeyReasons& moneyReason);
   Weak<Button> myAccusationBtn;
@@ -85,7 +90,8 @@ class PosingCompletePanel : public Component {
   Text myWinAnimation, myLoseAnimation;
   Weak<GameCompletePanelAnimationParam> myParam;
   Weak<Node> myWinBgm, myLoseBgm;
-  bool myHasAward = false, myWinPlayed = false, myLosePlayed = false;
+  bool myHasAward = false;
+  bool myWinPlayed = false, myLosePlayed = false;  // the heroes have begun to move
   EffectHandle myPoses;
 };
 
@@ -102,17 +108,19 @@ class GameTeamCompletePanel : public PosingCompletePanel {
             myBgExtends, myItemSlotScale, myMeSlotPos, myEnemySlotPos)
 
  protected:
+  // Lets the cards offer reports instead of likes. With `swapButtons` the button that did it makes way for the other
+  // one.
   void SetAccusationMode(bool accusing, bool swapButtons);
 
  private:
   void PlayCompleteAction(bool meWin, bool transition) override;
   void HandleOnAccusationClick() override;
   void PlayAward() override;
-  void LayOut(int32_t perSide);
+  void LayOut(int32_t perSide);  // the number of players on the larger side
   Text myAwardAnimation, myShowAnimation;
   Weak<Node> myMePrefab, myEnemyPrefab, myMeSlot, myEnemySlot, myMeBg, myEnemyBg;
   Weak<Button> myLikeBtn;
-  // The layouts, by how many players a side has.
+  // The layouts. Each is for sides of myItemMinCount to myItemMaxCount players; the lists go in parallel.
   List<int32_t> myItemMinCount, myItemMaxCount;
   List<float> myItemWidths, myBgExtends, myItemSlotScale;
   List<Vector2> myMeSlotPos, myEnemySlotPos;
@@ -123,6 +131,7 @@ class GameTeamCompletePanel : public PosingCompletePanel {
   bool myInited = false, myMeWin = false, myAccusationShow = false;
 };
 
+// The same after a fight against a boss.
 class GameBossCompletePanel : public GameTeamCompletePanel {
  public:
   COMPONENT(GameBossCompletePanel, GameTeamCompletePanel)
@@ -131,23 +140,25 @@ class GameBossCompletePanel : public GameTeamCompletePanel {
   void HandleOnAccusationClick() override;
 };
 
+// Shows the best player of the match, before the result of the teams.
 class GameCompleteMvpPanel : public Component {
  public:
   void Created() override;
   void Init(const CharacterCompleteInfo& mvp, Callback<void()> onClose);
-  COMPONENT(GameCompleteMvpPanel, Component, myMvpModelSlot, myMvpText, myCloseMvpBtn, myShareMVPBtn)
+  COMPONENT(GameCompleteMvpPanel, Component, myMvpModelSlot, myMvpText, myFeat, myCloseMvpBtn, myShareMVPBtn)
 
  private:
   Routine PlayAction(int32_t actionId);
   Weak<ModelView> myMvpModelSlot;
-  Weak<Label> myMvpText;
+  Weak<Label> myMvpText;  // his name
+  Weak<Label> myFeat;     // what he has done for his side
   Weak<Button> myCloseMvpBtn;
   Weak<Node> myShareMVPBtn;
   bool myInited = false;
   Callback<void()> OnClose;
 };
 
-// The player's squad of a battle royale, with its placing.
+// The player's squad with its placing, after a match in which many sides have fought until one was left.
 class GameIndividualCompletePanel : public PosingCompletePanel {
  public:
   void Created() override;
@@ -167,16 +178,18 @@ class GameIndividualCompletePanel : public PosingCompletePanel {
   Weak<Label> myRank;
   Weak<Node> myRankImg1, myRankImg2, myRankImg3, myFitObj;
   Ref<Sprite> myMale, myFemale;
-  List<Weak<Label>> myNameText, myKillCount;  // these five by slot
+  // One for each member of the squad.
+  List<Weak<Label>> myNameText, myKillCount;
   List<Weak<FollowBtn>> myPlayerInfoBtn;
   List<Weak<Picture>> myGender;
   List<Weak<ModelView>> myModelSlot;
   int32_t myWinLayer = 0, myLoseLayer = 0;
   Text myEndAnimation;
-  CompleteInfos meCharacterInfos, myTotalCharacterInfos;  // the squad; all others, who can be reported
+  CompleteInfos meCharacterInfos;       // the squad
+  CompleteInfos myTotalCharacterInfos;  // all but the player himself: whom he can report
 };
 
-// Only the awards.
+// The result of a lesson, which shows only the rewards.
 class GameGuideCompletePanel : public Component {
  public:
   void Init(const RewardList& rewardList, const KeyReasons& moneyReason);

@@ -172,7 +172,7 @@ void PlayerBagPanel::ShowLock(int32_t entryIndex, bool locked) {
 
 // ---- a pane
 
-void PlayerBagDetailItem::Created() { Parts::Bind(mySellBtn, this, &PlayerBagDetailItem::SellBtnClickHandler); }
+void PlayerBagDetailItem::Created() { mySellBtn->OnClick.Add(this, &PlayerBagDetailItem::SellBtnClickHandler); }
 
 int32_t PlayerBagDetailItem::EntryIndex() const { return myInfo.Data->Index; }
 

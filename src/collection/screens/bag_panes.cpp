@@ -133,7 +133,7 @@ REGISTER_COMPONENT(WeaponKitBagDetailItem)
 
 void CelebrationBagDetailItem::Created() {
   PlayerBagDetailItem::Created();
-  Parts::Bind(myGiveBtn, this, &CelebrationBagDetailItem::GiveBtnClickHandler);
+  myGiveBtn->OnClick.Add(this, &CelebrationBagDetailItem::GiveBtnClickHandler);
 }
 
 void CelebrationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
@@ -245,8 +245,8 @@ void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
 void WeaponKitBagDetailItem::Created() {
   PlayerBagDetailItem::Created();
   myEquipBtn->OnClick.Add(this, [this] { WeaponDetailPanel::OpenAtKit(myInfo.Id()); });
-  Parts::Bind(myLockBtn, this, [this] { SetLock(true); });
-  Parts::Bind(myUnLockBtn, this, [this] { SetLock(false); });
+  myLockBtn->OnClick.Add(this, [this] { SetLock(true); });
+  myUnLockBtn->OnClick.Add(this, [this] { SetLock(false); });
 }
 
 void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {

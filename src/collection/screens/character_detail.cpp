@@ -94,7 +94,7 @@ void CharacterDetailPanel::Open(int32_t characterOrSkinId) {
 }
 
 void CharacterDetailPanel::Created() {
-  Parts::Bind(myTryBtn, this, &CharacterDetailPanel::Try);
+  myTryBtn->OnClick.Add(this, &CharacterDetailPanel::Try);
   myEquipSkinBtn->OnClick.Add(this, [this] {
     OperPlayerCollectionEquip::DoOperation(myCharacterId, {this, &CharacterDetailPanel::UpdateStatus});
   });

@@ -1,5 +1,6 @@
 #include "collection/screens/character_unit.h"
 
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "collection/item_state.h"
 #include "collection/new_marks.h"
@@ -49,7 +50,7 @@ void CharacterUnit::InitNewMark() {
 }
 
 void CharacterUnit::FollowPlayer() {
-  auto& me = *MeManager::MainPlayer();
+  auto& me = Me();
   if (myUpdateGray) me.OnCollectionActive.Add(this, [this](auto&&...) { RefreshGray(); });
   if (myUseEquippedSkin) me.OnCollectionEquip.Add(this, [this](auto&&...) { RefreshIcon(); });
 }
@@ -58,7 +59,7 @@ void CharacterUnit::RefreshIcon() {
   if (!myIcon) return;
   if (!myUseEquippedSkin || myIsExperience())
     return void(myIcon->sprite = ResourceManager::LoadSprite(CharacterInfo->Icon));
-  int32_t skinId = MeManager::MainPlayer()->GetSelectedSkin(CharacterInfo->ClassId);
+  int32_t skinId = Me().GetSelectedSkin(CharacterInfo->ClassId);
   auto skin = CollectionManager::GetCollectionInfo(skinId);
   if (!skin) return LogUtils::Error("characterId:{} equippedSkin:{}", CharacterInfo->ClassId, skinId);
   myIcon->sprite = ResourceManager::LoadSprite(skin->Icon);
@@ -80,7 +81,7 @@ void CharacterUnit::UpdateLevel() {
 
 void CharacterUnit::RefreshGray() {
   if (!CharacterInfo) return;
-  bool owned = MeManager::MainPlayer()->ExistCollection(CharacterInfo->ClassId);
+  bool owned = Me().ExistCollection(CharacterInfo->ClassId);
   if (myGrayUI) myGrayUI->SetGray(!owned && !myIsExperience());
   Parts::Show(myLevelObj, owned || myIsExperience());
   Parts::Show(myPriceObj, !owned);
@@ -95,7 +96,7 @@ void CharacterUnit::RefreshGray() {
 void CharacterActiveUnit::InitImpl() {
   auto& game = MeManager::MainGame();
   bool training = game && game->Info()->GameType == GameType::TrainingNovice;
-  bool owned = MeManager::MainPlayer()->ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
+  bool owned = Me().ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
   myButton->Enable(myIsExperience() || owned || training, true);
 }
 

@@ -293,8 +293,8 @@ Ref<Sprite> CollectionItemEmotion::GetSprite() const { return EmotionManager::Ge
 
 void CollectionBuyEquipPanel::Created() {
   myBuyBtn->OnClick.Add(this, &CollectionBuyEquipPanel::Buy);
-  Parts::Bind(myEquipBtn, this,
-              [this] { OperPlayerCollectionEquip::DoOperation(myInfo->Id, {this, &CollectionBuyEquipPanel::Redraw}); });
+  myEquipBtn->OnClick.Add(
+      this, [this] { OperPlayerCollectionEquip::DoOperation(myInfo->Id, {this, &CollectionBuyEquipPanel::Redraw}); });
 }
 
 void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {

@@ -57,8 +57,8 @@ void TimeSpanUI::Init(float seconds) {
 // ---- what all views share
 
 void DrawingBaseUI::Created() {
-  Parts::Bind(myMakeBtn, this, [this] { WindowManager::Open<DrawingMakeDialog>()->Init(*myInfo); });
-  Parts::Bind(myCompleteBtn, this, &DrawingBaseUI::HandleCompleteClick);
+  if (myMakeBtn) myMakeBtn->OnClick.Add(this, [this] { WindowManager::Open<DrawingMakeDialog>()->Init(*myInfo); });
+  myCompleteBtn->OnClick.Add(this, &DrawingBaseUI::HandleCompleteClick);
 }
 
 void DrawingBaseUI::Init(const DrawingInfo& info) {
@@ -211,7 +211,7 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
 
 // One that takes its time gives nothing yet.
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (Prompts::ToastError(errCode) || info.Time > 0) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,

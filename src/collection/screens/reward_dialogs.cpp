@@ -90,7 +90,7 @@ void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
   Parts::Show(myCannotOpenObj, !choice);
   Parts::Show(myOpenBtn, choice || (type == CollectionType::WeaponKit && reward.Agiotage == 0));
   myOpenBtn->OnClick.Add(this, [this, choice, index = reward.Index, id = reward.Id] {
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     choice ? WindowManager::Open<SelectableItemPanel>()->Init(index) : WeaponDetailPanel::OpenAtKit(id);
   });
 }
@@ -150,14 +150,14 @@ void AffectPropItemRewardPanel::OnOpen() {
   myTween->PlayForward();
 }
 
-void AffectPropItemRewardPanel::OnFinish() { WindowManager::Instance()->Close(*node); }
+void AffectPropItemRewardPanel::OnFinish() { Prompts::CloseWindowOf(*this); }
 
 // ---- a choice
 
 void SelectableItemPanel::Created() {
   myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick);
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has chosen may have been lost
-    if (IsActive() && !Me().GetCollectionData(myIndex)) WindowManager::Instance()->Close(*node);
+    if (IsActive() && !Me().GetCollectionData(myIndex)) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -173,7 +173,7 @@ void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
   auto item = entry ? SelectableItemManager::GetInfo(entry->Id) : nullptr;
   if (!item) {
     LogUtils::Error("selectable item not exist:{}", index);
-    return WindowManager::Instance()->Close(*node);
+    return Prompts::CloseWindowOf(*this);
   }
   Set<CollectionType> types;
   for (auto& [id, count] : item->OptionsOf(*entry)) {

@@ -41,7 +41,7 @@ void WeaponKitColorIcon::Init(int32_t colIndex) {
 }
 
 void WeaponItem::Created() {
-  Parts::Bind(myButton, this, [this] { OnClick(*this); });
+  if (myButton) myButton->OnClick.Add(this, [this] { OnClick(*this); });
 }
 
 void WeaponItem::Disabled() {

@@ -20,7 +20,7 @@ void CelebrationReturnGiftPanel::Popup(const Text& text, Action callback) {
   WindowManager::Open<CelebrationReturnGiftPanel>(WindowName::RETURN_GIFT_PANEL)->Init(text, std::move(callback));
 }
 
-void CelebrationReturnGiftPanel::Created() { Bind(myBtn, &CelebrationReturnGiftPanel::HandleOnClick); }
+void CelebrationReturnGiftPanel::Created() { myBtn->OnClick.Add(this, &CelebrationReturnGiftPanel::HandleOnClick); }
 void CelebrationReturnGiftPanel::HandleOnClick() { RunAndClose(myCallback); }
 
 void CelebrationReturnGiftPanel::Init(const Text& text, Action callback) {

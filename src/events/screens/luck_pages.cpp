@@ -5,7 +5,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "ui/controls/single_request.h"
 #include "ui/dialogs/prompts.h"
-#include "ui/widgets/fill_when_shown.h"
+#include "ui/widgets/script_data.h"
 
 using namespace event_page;
 

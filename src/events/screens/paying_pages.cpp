@@ -42,7 +42,7 @@ class CelebrationChargeLadder : public CelebrationDrawPanel {
 };
 REGISTER_COMPONENT(CelebrationChargeLadder)
 
-void CelebrationChargeLadder::Created() { Parts::Bind(myChargeButton, this, OpenTopUp); }
+void CelebrationChargeLadder::Created() { myChargeButton->OnClick.Add(this, OpenTopUp); }
 const ChargeRewardConfig& CelebrationChargeLadder::Ladder() const { return Config<ChargeRewardConfig>(); }
 
 int32_t CelebrationChargeLadder::ShowTotal(const Rules::State& info) {
@@ -406,8 +406,8 @@ class CelebrationCollectionDiscountPanelItem : public Component {
 REGISTER_COMPONENT(CelebrationCollectionDiscountPanelItem)
 
 void CelebrationCollectionDiscountPanelItem::Created() {
-  Parts::Bind(myBtn, this, &CelebrationCollectionDiscountPanelItem::Buy);
-  Parts::Bind(myGotoBtn, this, &CelebrationCollectionDiscountPanelItem::GoTo);
+  myBtn->OnClick.Add(this, &CelebrationCollectionDiscountPanelItem::Buy);
+  if (myGotoBtn) myGotoBtn->OnClick.Add(this, &CelebrationCollectionDiscountPanelItem::GoTo);
 }
 
 void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, int32_t colId) {

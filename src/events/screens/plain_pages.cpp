@@ -64,7 +64,8 @@ void CelebrationSimplePanel::RefreshImpl() {
 void CelebrationSimplePanel::BindButtons(void (CelebrationSimplePanel::*go)(const Text& name)) {
   myLinks = JsonUtils::FromJson<Map<Text, Text>>(myInfo->InfoText);
   for (auto& part : myObjs)
-    Parts::Bind(Weak(part->Get<Button>()), this, [this, go, name = Text(part->name)] { (this->*go)(name); });
+    if (auto button = part->Get<Button>())
+      button->OnClick.Add(this, [this, go, name = Text(part->name)] { (this->*go)(name); });
 }
 
 void CelebrationSimplePanel::Start913() { BindButtons(&CelebrationSimplePanel::Goto913); }

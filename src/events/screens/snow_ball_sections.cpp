@@ -2,8 +2,9 @@
 
 #include "account/player_info_manager.h"
 #include "events/screens/snow_ball_panel.h"
-#include "progression/rankings.h"
+#include "progression/leaderboards.h"
 #include "social/screens/friends_screens.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 
 using namespace event_page;
@@ -74,7 +75,7 @@ void SelectSnowBallCountPanel::UpdateContent() {
 
 void SelectSnowBallCountPanel::Throw() {
   auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
-    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) WindowManager::Instance()->Close(*node);
+    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) Prompts::CloseWindowOf(*this);
   };
   OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
 }

@@ -48,7 +48,7 @@ REGISTER_COMPONENT(CelebrationTaskItem)
 
 void CelebrationTaskItem::Created() {
   BindClaim(myGetRewardBtn);
-  Parts::Bind(myShareBtn, this, &CelebrationTaskItem::OnButtonShare);
+  myShareBtn->OnClick.Add(this, &CelebrationTaskItem::OnButtonShare);
 }
 
 void CelebrationTaskItem::Init(const Ref<TaskData>& task) {

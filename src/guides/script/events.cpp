@@ -31,7 +31,10 @@ class GameStartEvent : public GuideEventBase {
  private:
   void StartImpl() override {
     auto game = MyGame::Instance();
-    game->myInited ? Fire() : game->OnInit.AddWithoutReplacing(this, &GuideEventBase::Fire);
+    if (game->myInited)
+      Fire();
+    else
+      game->OnInit.AddWithoutReplacing(this, &GuideEventBase::Fire);
   }
 };
 REGISTER_COMPONENT(GameStartEvent)
@@ -50,7 +53,7 @@ class CharacterDieEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(CharacterDieEvent)
 
-// Of those that are there when it starts.
+// Any of the monsters that are there when this event starts to listen dies. Later monsters don't count.
 class MonsterDieEvent : public GuideEventBase {
  public:
   COMPONENT(MonsterDieEvent, GuideEventBase, myMonsterClassId)
@@ -64,7 +67,7 @@ class MonsterDieEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(MonsterDieEvent)
 
-// ... and the character stands still.
+// The character's walk has ended, and the character stands still.
 class CharacterMoveEndEvent : public GuideEventBase {
  public:
   COMPONENT(CharacterMoveEndEvent, GuideEventBase, mySourcePath)
@@ -93,7 +96,7 @@ class CharacterTurnEndEvent : public CharacterMoveEndEvent {
 };
 REGISTER_COMPONENT(CharacterTurnEndEvent)
 
-// At the first change that leaves its health at `myHp` or beyond.
+// Fires at the first change that leaves the character with `myHp` or more, or with `myLess`, with `myHp` or less.
 class CheckCharacterHpEvent : public GuideEventBase {
  public:
   COMPONENT(CheckCharacterHpEvent, GuideEventBase, mySourcePath, myHp, myLess)
@@ -115,7 +118,7 @@ REGISTER_COMPONENT(CheckCharacterHpEvent)
 
 // ---- the buttons
 
-// Takes the buttons over until A is released, and sends that itself.
+// Takes the buttons over from the game until A is released, and then sends the release to the server itself.
 class ControlPickEvent : public GuideEventBase {
  public:
   COMPONENT(ControlPickEvent, GuideEventBase)
@@ -168,7 +171,7 @@ class ControlThrowEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(ControlThrowEvent)
 
-// B is pressed; its first release ends the watch.
+// Fires when B is pressed. After B's first release this event no longer listens.
 class LongAttackEvent : public GuideEventBase {
  public:
   COMPONENT(LongAttackEvent, GuideEventBase)
@@ -198,7 +201,7 @@ REGISTER_COMPONENT(WaitAttackButtonClickEvent)
 
 // ---- speech
 
-// Fires when its bubble goes.
+// A character speaks. Fires when the speech bubble has gone.
 class SpeekEvent : public GuideEventBase {
  public:
   COMPONENT(SpeekEvent, GuideEventBase, myPath, myEmoji, myMsg, myOffset, mySkipTime, myDisappearTime)
@@ -221,14 +224,14 @@ class SpeekEvent : public GuideEventBase {
 };
 REGISTER_COMPONENT(SpeekEvent)
 
-// ---- what is looked at in each frame, the first time at once
+// ---- what is checked in each frame, the first time at once
 
 class PollingEvent : public GuideEventBase {
  public:
   COMPONENT(PollingEvent, GuideEventBase)
 
  protected:
-  virtual bool CheckAndFire() { return true; }  // whether the watch is over
+  virtual bool CheckAndFire() { return true; }  // True ends the checks.
   void StartImpl() override { Run(Poll()); }
 
  private:
@@ -255,12 +258,12 @@ class WaitWeaponEvent : public PollingEvent {
   }
 
  private:
-  bool mySpareWeapon = false;   // and nothing in his hands
-  int32_t myWeaponClassId = 0;  // 0 is any
+  bool mySpareWeapon = false;   // Only a spare weapon counts, and only while the hero holds nothing.
+  int32_t myWeaponClassId = 0;  // 0 is any weapon.
 };
 REGISTER_COMPONENT(WaitWeaponEvent)
 
-// The same, but it looks only once.
+// Checks the hero's weapon only once, when the event starts.
 class CheckWeaponEvent : public WaitWeaponEvent {
  public:
   COMPONENT(CheckWeaponEvent, WaitWeaponEvent)
@@ -275,7 +278,11 @@ class WaitObjEvent : public PollingEvent {
   COMPONENT(WaitObjEvent, PollingEvent, myPath, myDissappear)
 
  private:
-  bool CheckAndFire() override { return bool(ObjectAt(myPath)) != myDissappear && (Fire(), true); }
+  bool CheckAndFire() override {
+    if (bool(ObjectAt(myPath)) == myDissappear) return false;
+    Fire();
+    return true;
+  }
   Text myPath;
   bool myDissappear = false;
 };
@@ -296,7 +303,9 @@ class MoveInNearestMonsterEvent : public PollingEvent {
     auto other = NearestOtherCharacter(myLive);
     bool touch = other && Vector3::Distance(other->node->Position(), MeManager::MainCharacter()->node->Position()) <
                               myTargetRange;
-    if (std::exchange(myTouchTarget, touch) != touch && touch == FiresOnEntering()) Fire();
+    if (touch == myTouchTarget) return false;
+    myTouchTarget = touch;
+    if (touch == FiresOnEntering()) Fire();
     return false;
   }
   float myTargetRange = 0;
@@ -329,7 +338,11 @@ class MoveInOutTargetEvent : public PollingEvent {
     if (!mySource) return true;
     Vector3 offset = myTarget->Position() - mySource->Position();
     bool touch = std::hypot(offset.x, offset.z) < myTargetRange;
-    return std::exchange(myTouchTarget, touch) != touch && touch != myOut && (Fire(), true);
+    if (touch == myTouchTarget) return false;
+    myTouchTarget = touch;
+    if (touch == myOut) return false;
+    Fire();
+    return true;
   }
   Text mySourcePath, myTargetPath;
   float myTargetRange = 0;

@@ -18,7 +18,8 @@ static Text PathOf(const Node& node) {
   return Format("{0}/{1}", node.Parent() ? PathOf(*node.Parent()) : "", node.name);
 }
 
-// The first active node at that path from one of these, or with `anywhere` from any node below them.
+// The first active node whose path begins at one of `nodes`, or with `anywhere` also at any node below them. Null if
+// there is none.
 static Node* FindActive(const std::vector<Node*>& nodes, std::string_view path, bool anywhere) {
   size_t end = path.find('/');
   for (auto* node : nodes) {
@@ -38,7 +39,8 @@ void GuideManager::Started() {
   for (auto& object : myObjRefs) myObjRefPaths.push_back(object ? PathOf(*object) : "");
 }
 
-// The script ends with the match, however that comes. In a pause its end would never be played out.
+// The script ends with the match, for whatever reason that ends. Time may stand still at that moment, and then the
+// match's end would never be played, so time is set going again.
 void GuideManager::EachFrame() {
   if (!MeManager::MainGame() || !MeManager::MainGame()->End) return;
   FrameTime::scale = 1;
@@ -121,7 +123,10 @@ void GuideEventBase::MyPreEvent_OnFire() {
 void GuideEventBase::Fire() {
   if (!IsActive() || (myTriggerOnce && myTriggerTimes != 0)) return;
   ++myTriggerTimes;
-  myFireDelay > 0 ? After(myFireDelay, [this] { OnFire(); }) : OnFire();
+  if (myFireDelay > 0)
+    After(myFireDelay, [this] { OnFire(); });
+  else
+    OnFire();
 }
 
 void GuideBehaviourBase::Created() { myEvent->OnFire.Add(this, &GuideBehaviourBase::DoBehaviour); }
@@ -134,7 +139,7 @@ void GuideBehaviourBase::DoBehaviour() {
   }
 }
 
-// ---- skipping it
+// ---- skipping the lesson
 
 void SkipGuideGameBtn::Started() { myButton->OnClick.Add(this, &SkipGuideGameBtn::ButtonClickHandler); }
 

@@ -18,7 +18,8 @@ class GuideManager : public SceneInstance<GuideManager> {
  public:
   Ref<Material> myGrayMat, myGrayFontMat;  // those of all screens, unless they are set
 
-  // What was found once stays known until it is destroyed, also while it is hidden.
+  // Finds a node by its path in the scene, or by a name of the script. Null if there is none. A node that was found
+  // once is found again while it is hidden.
   Weak<Node> GetObject(const Text& path);
   Text CheckReplacePath(const Text& path) const;
   void AddObject(const Text& name, Node& object);  // throws when the name is taken
@@ -44,8 +45,8 @@ class GuidePiece : public Component {
 
  protected:
   static Weak<Node> ObjectAt(const Text& path);
-  static MyCharacter& CharacterAt(const Text& path);  // throws when there is none
-  static List<Weak<MyCharacter>> CharactersOf(int32_t classId);
+  static MyCharacter& CharacterAt(const Text& path);                // throws when there is none
+  static List<Weak<MyCharacter>> CharactersOf(int32_t classId);     // all heroes of that class
   static Weak<MyCharacter> NearestOtherCharacter(bool onlyLiving);  // to the player's own; may be none
 };
 
@@ -64,8 +65,8 @@ class GuideEventBase : public GuidePiece {
   void MyPreEvent_OnFire();
   Weak<GuideEventBase> myPreEvent;  // without one it starts with the player's character
   bool myTriggerOnce = false;
-  float myForceFireDelay = 0;  // so long after its start it fires by itself
-  float myFireDelay = 0;
+  float myForceFireDelay = 0;  // seconds after its start in which the event fires by itself; 0: it doesn't
+  float myFireDelay = 0;       // seconds from the event until its behaviours run
   int32_t myTriggerTimes = 0;
 };
 

@@ -25,7 +25,7 @@ void ChallengePanel::Created() {
   MeManager::Instance()->OnPlayerStatusUpdate.Add(this, &ChallengePanel::Enabled);
 }
 
-// One challenge at a time.
+// A player can have only one challenge open. While he waits for its answer, the button cancels it.
 void ChallengePanel::Enabled() {
   bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
   Parts::Show(myBtn, !waits);
@@ -33,8 +33,10 @@ void ChallengePanel::Enabled() {
 }
 
 void ChallengePanel::CancelChallenge() {
-  myStatus == PlayerStatus::InChallenge ? OperPlayerSoloChallengeCancel::DoOperation()
-                                        : OperPlayerGuildChallengeCancel::DoOperation();
+  if (myStatus == PlayerStatus::InChallenge)
+    OperPlayerSoloChallengeCancel::DoOperation();
+  else
+    OperPlayerGuildChallengeCancel::DoOperation();
 }
 
 void ChallengePanel::SetTarget(int32_t id, const Text& name) {
@@ -65,7 +67,8 @@ void GuildChallengePanel::SendChallenge() {
   OperPlayerGuildChallenge::DoOperation(myTargetId, GetChosenNumber(5), myLiveToggle->IsOn(), WaitingStarter());
 }
 
-// For a window in which he waits: it ends with the time for an answer, or with his team.
+// On a window in which the challenger waits. It closes when the time for an answer is over, or when the team for the
+// duel is dismissed.
 class SoloChallengWaitPanel : public Component {
  public:
   void OnOpen();
@@ -105,7 +108,7 @@ void ChallengeAcceptPanel::Created() {
 }
 
 void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what, bool isLive) {
-  if (challengerId != myPlayerId) AnswerOnce(false);
+  if (challengerId != myPlayerId) AnswerOnce(false);  // refuses the challenge that was shown until now
   myPlayerId = challengerId;
   myResponse = false;
   myTime = TimeManager::GetTime();
@@ -114,7 +117,9 @@ void ChallengeAcceptPanel::ShowChallenge(int32_t challengerId, const Text& what,
 }
 
 void ChallengeAcceptPanel::AnswerOnce(bool accept) {
-  if (!std::exchange(myResponse, true)) Answer(myPlayerId, accept);
+  if (myResponse) return;
+  myResponse = true;
+  Answer(myPlayerId, accept);
 }
 
 void ChallengeAcceptPanel::OnClose() { AnswerOnce(false); }
@@ -199,6 +204,7 @@ static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg)
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
 
+// The challenge is over, so the player no longer waits. `why` is the key of what he reads, and `window` closes.
 static void EndChallenge(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
   MeManager::Instance()->CancelPlayerStatus(status);
   if (!WindowManager::Instance() || why.empty()) return;
@@ -224,7 +230,7 @@ static void MsgPlayerGuildChallengeRefuse(Player&) {
 }
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_REFUSE, MsgPlayerGuildChallengeRefuse)
 
-// His match is near: whoever has challenged him meanwhile is refused.
+// The player's duel is about to begin. Challenges that he has got meanwhile are refused by closing their windows.
 static void Accepted(PlayerStatus status) {
   EndChallenge(status);
   if (auto windows = WindowManager::Instance())

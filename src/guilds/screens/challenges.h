@@ -16,7 +16,7 @@ class ChallengePanel : public Component {
  protected:
   void SetTarget(int32_t id, const Text& name);
   int32_t GetChosenNumber(int32_t fallback) const;
-  Callback<void()> WaitingStarter();  // for when the challenge is sent
+  Callback<void()> WaitingStarter();  // what the request calls on success: from then on the player waits for the answer
   virtual void SendChallenge() {}
 
   int32_t myTargetId = 0;
@@ -47,7 +47,7 @@ class GuildChallengePanel : public ChallengePanel {
   void SendChallenge() override;
 };
 
-// Each challenge that is shown gets one answer: a refusal, unless the player accepts in time.
+// Shows a challenge, and sends exactly one answer to it. If the player doesn't accept in time, that is a refusal.
 class ChallengeAcceptPanel : public Component {
  public:
   static bool IsBetweenMatches();
@@ -69,6 +69,6 @@ class ChallengeAcceptPanel : public Component {
   Weak<Label> myRefuseTimeText, myGameText;
   Weak<Node> myLiveObj;
   int32_t myPlayerId = 0;
-  int64_t myTime = 0;
-  bool myResponse = true;
+  int64_t myTime = 0;      // when the challenge came
+  bool myResponse = true;  // The answer is sent.
 };

@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_bracket.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "engine/ui/node_rect.h"
 #include "model/game_info.h"
@@ -15,7 +16,7 @@
 #include "ui/widgets/vector_graphics.h"
 #include "ui/windows/panel_btn_back.h"
 
-// When it is read, there is nothing more to see of the tournament.
+// Shows the error. Then the tournament's windows close, because they can no longer be filled.
 static void ShowAndLeave(int32_t errCode) {
   MessageDialog::Popup(errCode, [] {
     WindowManager::Instance()->Close(WindowName::COMPETITION_GROUP_PANEL);
@@ -25,7 +26,7 @@ static void ShowAndLeave(int32_t errCode) {
 
 // ---- the parts of a bracket
 
-// A slot: from afar with its team's name, from near with the members.
+// A place in the bracket. It shows the name of its team, or its members when the player has zoomed in.
 class CompetitionGroupItem : public Component {
  public:
   void Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo, const Ref<CompTeamInfo>& teamInfo,
@@ -66,7 +67,7 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
 }
 
 void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
-  bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == MeManager::MainPlayer()->Id; });
+  bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == Me().Id; });
   for (auto& name : {myGroupName, myDetailGroupName}) {
     name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::CleanName(members[0]->Name));
     name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();
@@ -83,8 +84,10 @@ void CompetitionGameVideoBtn::Created() { node->Get<Button>()->OnClick.Add(this,
 
 void CompetitionGameVideoBtn::OnClick() {
   IsWatchingCompetitionVideoFromCompetition = true;
-  if (isVideo) return OperPlayerEnterVideo::EnterCompetitionVideo(rowId);
-  OperPlayerEnterLiveGame::DoOperation(gameId, MessageDialogObserve::Popup);
+  if (isVideo)
+    OperPlayerEnterVideo::EnterCompetitionVideo(rowId);
+  else
+    OperPlayerEnterLiveGame::DoOperation(gameId, MessageDialogObserve::Popup);
 }
 
 // The player's own team, beside the bracket.
@@ -138,15 +141,18 @@ void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t leve
 }
 
 void CompetitionGroupPanel::EachFrame() {
-  if (myPolls && (myUpdateTime += FrameTime::delta) >= 5) Query(false);
+  constexpr float kInterval = 5;  // seconds
+  if (!myPolls) return;
+  myUpdateTime += FrameTime::delta;
+  if (myUpdateTime >= kInterval) Query(false);
 }
 
 void CompetitionGroupPanel::Query(bool first) {
   myUpdateTime = 0;
   myPolls = false;
   auto answered = [this, first](const Ref<CompetitionGroupResponse>& rep, int32_t errCode) {
-    if (errCode != 0)
-      return first ? MessageDialog::Popup(errCode, Prompts::WindowCloser(*this)) : ShowAndLeave(errCode);
+    if (errCode != 0 && first) return MessageDialog::Popup(errCode, Prompts::WindowCloser(*this));
+    if (errCode != 0) return ShowAndLeave(errCode);
     myPolls = true;
     Refresh(rep);
     if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);
@@ -176,13 +182,14 @@ void CompetitionGroupPanel::ShowOwnTeam() {
 
 Text CompetitionGroupPanel::Title() const {
   int32_t levels = Competition().GroupBriefLists.Count();
-  auto* key = EffectiveId() == CompetitionManager::kRegularId ? "常规赛"
-              : levels == 0                                   ? "巅峰赛"
-              : myLevel == 0                                  ? "巅峰赛总决赛"
-              : myLevel + 1 != levels                         ? "巅峰赛{0:D2}分区决赛"
-              : levels >= 3                                   ? "巅峰赛{1:D2}分区{0:D2}小组"
-                                                              : "巅峰赛{0:D2}小组";
-  return LanguageManager::GetText(key, int64_t{myIndex} + 1, int64_t{myReply->Group->ParentIndex} + 1);
+  auto text = [this](const char* key) {
+    return LanguageManager::GetText(key, int64_t{myIndex} + 1, int64_t{myReply->Group->ParentIndex} + 1);
+  };
+  if (EffectiveId() == CompetitionManager::kRegularId) return text("常规赛");
+  if (levels == 0) return text("巅峰赛");
+  if (myLevel == 0) return text("巅峰赛总决赛");
+  if (myLevel + 1 != levels) return text("巅峰赛{0:D2}分区决赛");
+  return text(levels >= 3 ? "巅峰赛{1:D2}分区{0:D2}小组" : "巅峰赛{0:D2}小组");
 }
 
 void CompetitionGroupPanel::DrawMatchMap() {
@@ -203,7 +210,8 @@ void CompetitionGroupPanel::DrawMatchMap() {
     if (slot) DrawNode(*slot, 0, leafY, drawn);
 }
 
-// Gives its place. Children that the bracket lacks, or has drawn already, are passed over.
+// Draws the slot with everything that leads to it, and returns the slot's position. Children that the bracket lacks, or
+// has drawn already, are left out. `leafY` is the height of the next slot without children.
 Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn) {
   auto& group = *myReply->Group;
   List<std::pair<Vector2, Ref<CompNodeInfo>>> children;
@@ -212,8 +220,11 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
       children.emplace_back(DrawNode(*child, level + 1, leafY, drawn), child);
 
   Vector2 nodePosition{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
-                       children.empty() ? std::exchange(leafY, leafY - myNodeSize.y)
-                                        : (children.front().first.y + children.back().first.y) / 2};
+                       leafY};
+  if (children.empty())
+    leafY -= myNodeSize.y;
+  else
+    nodePosition.y = (children.front().first.y + children.back().first.y) / 2;
   auto& box = *myGroupItemPool.GetItem();
   box.node->rect->SetPosition(nodePosition);
   box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr,
@@ -258,19 +269,20 @@ class CompetitionIndexItem : public Component {
   Weak<Picture> myTitileBg;
   Weak<RawImage> myGameImage;
   Weak<Button> myBtn;
-  List<Color> myStatusColors, myTitleColors, myTitleBgColors;  // while it waits, plays and is over
+  List<Color> myStatusColors, myTitleColors, myTitleBgColors;  // for a group that waits, plays, and is over
   Color myTopTitleBgColor;
 };
 
 void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top,
                                 const CompetitionIndexResponse& rep, Callback<void()> onClick) {
-  auto* title = level == 0                                           ? "总决赛"
-                : level + 1 == Competition().GroupBriefLists.Count() ? "小组赛{0:D2}"
-                : top                                                ? "分区赛决赛"
-                                                                     : "分区赛{0:D2}";
+  auto* title = top ? "分区赛决赛" : "分区赛{0:D2}";
+  if (level + 1 == Competition().GroupBriefLists.Count()) title = "小组赛{0:D2}";
+  if (level == 0) title = "总决赛";
   myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
   auto status = GetTreeNode(rep.GroupStatusLists, level, index);
-  int phase = status == CompGroupStatus::Wait ? 0 : status == CompGroupStatus::End ? 2 : 1;
+  int phase = 1;  // The group waits (0), plays (1) or is over (2).
+  if (status == CompGroupStatus::Wait) phase = 0;
+  if (status == CompGroupStatus::End) phase = 2;
   myStatusText->text = LanguageManager::GetText(std::array{"等待中", "比赛中", "已结束"}[phase]);
   myStatusText->color = myStatusColors[phase];
   myTitile->color = myTitleColors[top ? 1 : phase];
@@ -299,7 +311,7 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   myCompId = competitionId != 0 ? competitionId : Competition().CompetitionId;
   myLevel = level;
   myIndex = index;
-  // The tree that is kept may be another tournament's.
+  // Competition() keeps one tree of groups, which may be that of another tournament.
   bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
       myCompId, 0, fetch, {myShown.NewOwner(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
@@ -324,7 +336,10 @@ void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
 
 void CompetitionIndexPanel::OnBackClick() {
   auto group = GetTreeNode(Competition().GroupBriefLists, myLevel, myIndex);
-  myLevel > 0 && group ? Init(myCompId, myLevel - 1, group->ParentIndex) : Prompts::CloseWindowOf(*this);
+  if (myLevel > 0 && group)
+    Init(myCompId, myLevel - 1, group->ParentIndex);
+  else
+    Prompts::CloseWindowOf(*this);
 }
 
 REGISTER_COMPONENT(CompetitionGroupPanel)

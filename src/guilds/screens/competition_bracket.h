@@ -10,7 +10,9 @@ class CompetitionTeamUI;
 class ImagePolyLine;
 class PinchableScrollRect;
 
-// One group of a tournament as a tree, from the first games at the left to its winner. It asks anew every 5 seconds.
+// The windows that show how the teams of a tournament meet.
+
+// One group as a tree, from the first games at the left to the winner. It asks the server for news every 5 seconds.
 class CompetitionGroupPanel : public Component {
  public:
   void Init(int32_t compId, int32_t subCompId, int32_t level, int32_t index);
@@ -51,7 +53,7 @@ class CompetitionGroupPanel : public Component {
 class CompetitionIndexItem;
 class PanelBtnBackItem;
 
-// A group of the tournament's tree, with those below it.
+// One group, with the groups whose winners come into it.
 class CompetitionIndexPanel : public Component {
  public:
   void Init(int32_t competitionId, int32_t level, int32_t index);
@@ -70,7 +72,7 @@ class CompetitionIndexPanel : public Component {
   CallbackOwner myShown;
 };
 
-// The button on the way into a slot: it shows the game there, live or as it was recorded.
+// The button on a line of the tree. It shows the game that was played there, live or from its recording.
 class CompetitionGameVideoBtn : public Component {
  public:
   static inline bool IsWatchingCompetitionVideoFromCompetition = false;

@@ -1,5 +1,6 @@
 #include "guilds/screens/competition_entry.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
@@ -65,7 +66,7 @@ Routine CompetitionStatusView::KeepUpdating() {
 
 class GameCompetitionItem : public CompetitionStatusView {
  public:
-  void Created() override { Parts::Bind(myBtn, this, &GameCompetitionItem::Click); }
+  void Created() override { myBtn->OnClick.Add(this, &GameCompetitionItem::Click); }
   COMPONENT(GameCompetitionItem, CompetitionStatusView, myJumpToPreparePanel, myStatusText, myBtn)
 
  private:
@@ -78,7 +79,7 @@ class GameCompetitionItem : public CompetitionStatusView {
   std::optional<CompetitionStatus> myStatus;
 };
 
-// To who isn't in it, the regular tournament is over once it has begun.
+// A player who hasn't signed up can't do anything with the daily cup once it has begun: it is shown as closed.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
   bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegularId &&
                 Competition().PlayerStatus == PlayerCompetitionStatus::None;
@@ -86,7 +87,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
   if (myStatus != SignUp || !myJumpToPreparePanel) return;
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   Click();
 }
 
@@ -112,7 +113,7 @@ class GameListCompetitionPanel : public Component {
 // ---- signing up
 
 void CompetitionPreparePanel::Created() {
-  FollowTeam(this, &CompetitionPreparePanel::Refresh);
+  FollowTeam(this, &CompetitionPreparePanel::TeamChanged);
   mySignUpBtn->OnClick.Add(this, [this] {
     Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
     myRequest.Run([&] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, done); }, mySignUpBtn);
@@ -125,6 +126,13 @@ void CompetitionPreparePanel::Init(int32_t competitionId) {
   myCompetitionId = competitionId;
   if (auto info = CompetitionManager::GetInfo(competitionId))
     myNoticeText->text = LanguageManager::TextOrItself(PlayerText::Trim(info->Notice));
+  Refresh();
+}
+
+// The area of the team asks for the player's status by itself while it is shown. When the player cancels his sign-up,
+// this panel hides it first, so the question must come from here.
+void CompetitionPreparePanel::TeamChanged() {
+  OperPlayerCompetitionQuery::QueryPlayerStatus();
   Refresh();
 }
 
@@ -162,7 +170,7 @@ void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& pl
   brief->Icon = playerInfo.Icon;
   brief->Status->Online = true;
   Show(brief, brief->Id == team.TeamLeaderId, extended);
-  Parts::Show(myKickoutBtn, team.TeamLeaderId == MeManager::MainPlayer()->Id && !IsMe());
+  Parts::Show(myKickoutBtn, team.TeamLeaderId == Me().Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
 }
 
@@ -217,7 +225,8 @@ void CompetitionPrepareTeamUI::Refresh() {
 
 // ---- the rules
 
-// In the text "[...]" is a title, and "-" begins a numbered line. The rewards follow.
+// The rules of a tournament, with its rewards below them. In their text, a line in [brackets] is a title, and a line
+// that begins with "-" gets a number.
 class CompetitionRulePanel : public Component {
  public:
   void Started() override;
@@ -287,7 +296,7 @@ void CompetitionRulePanel::AddReward(std::string_view label, int32_t rewardId, i
   });
 }
 
-// His tournament has begun while he was elsewhere.
+// Tells the player that his tournament has begun while he was elsewhere.
 class CompetitionStartDialog : public Component {
  public:
   void Created() override;

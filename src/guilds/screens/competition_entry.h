@@ -5,7 +5,9 @@
 
 class Button;
 
-// The base of what shows how one tournament stands. It hears of that every second.
+// The window in which the player signs up for a tournament and waits for it to begin.
+
+// The base of what shows how one tournament stands. Show() is called every second.
 class CompetitionStatusView : public Component {
  public:
   void Enabled() override;
@@ -20,7 +22,7 @@ class CompetitionStatusView : public Component {
   Routine KeepUpdating();
 };
 
-// Where the player signs up, and waits with his team.
+// The window itself.
 class CompetitionPreparePanel : public CompetitionStatusView {
  public:
   void Init(int32_t competitionId);
@@ -30,6 +32,7 @@ class CompetitionPreparePanel : public CompetitionStatusView {
             myCancelSignUpBtn, myRuleBtn, mySignUpCount)
 
  private:
+  void TeamChanged();
   void Show(CompetitionStatusData status) override;
 
   Weak<Node> myTeamUI, myNoticeObj;

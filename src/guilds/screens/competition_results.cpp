@@ -15,25 +15,25 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
+// How many teams are still in the tournament at that level of the bracket. Level 0 is the champion's.
 static int64_t FieldSize(int32_t nodeLevel) { return int64_t{1} << (nodeLevel & 31); }
 
-// "冠军", "亚军" or "8强", behind the name of the stage.
+// The name of the stage, followed by "冠军" (champion), "亚军" (second) or, for instance, "8强" (last eight).
 static Text GetPlacingText(const Text& stage, int32_t nodeLevel) {
-  return LanguageManager::GetText(nodeLevel == 0   ? "{0}冠军"
-                                  : nodeLevel == 1 ? "{0}亚军"
-                                                   : "{0}{1}强",
-                                  stage, FieldSize(nodeLevel));
+  auto* key = "{0}{1}强";
+  if (nodeLevel == 0) key = "{0}冠军";
+  if (nodeLevel == 1) key = "{0}亚军";
+  return LanguageManager::GetText(key, stage, FieldSize(nodeLevel));
 }
 
-// Only the peak tournament has stages.
+// The name of a stage: "总决赛" (the final) at level 0, `group` at the last level, else `division`. Both of these may
+// contain the number. Only the peak tournament has stages; for others the text is empty.
 static Text Stage(int32_t competitionId, int32_t level, int32_t levels, std::string_view group,
                   std::string_view division, int64_t number = 0) {
   if (competitionId != CompetitionManager::kPeakId) return "";
-  return LanguageManager::GetText("competition_stage",
-                                  LanguageManager::GetText(level == 0                     ? "总决赛"
-                                                           : level == int64_t{levels} - 1 ? group
-                                                                                          : division,
-                                                           number));
+  std::string_view key = level == int64_t{levels} - 1 ? group : division;
+  if (level == 0) key = "总决赛";
+  return LanguageManager::GetText("competition_stage", LanguageManager::GetText(key, number));
 }
 
 static Text Stage(const PlayerCompetitonResult& result, std::string_view division) {
@@ -55,7 +55,8 @@ void CompetitionResultPanel::ShowRewards(PopupWindow&) {
   if (myRewards.empty()) return;
   auto& chest = *WindowManager::Open<PopupWindow>(WindowName::COMPETITION_REWARD_PANEL);
   chest.OnCloseEvent.Add(this, [this](PopupWindow&) {
-    if (!myRewards.empty()) LobbyUIRoot::PopupCollectionRewardDialog(std::exchange(myRewards, {}));
+    auto rewards = std::exchange(myRewards, {});
+    if (!rewards.empty()) LobbyUIRoot::PopupCollectionRewardDialog(rewards);
   });
 }
 
@@ -126,14 +127,16 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
 }
 
 void CompetitionResultUI::Created() {
-  Parts::Bind(myGameRecordBtn, this, [] {
-    ObserveHallPanel::sLastPanelName = "Competition";
-    ObserveHallPanel::OpenLastPanel();
-  });
-  Parts::Bind(myTopBtn, this, [] {
-    TopPanel::ShowCompetitionTop = true;
-    WindowManager::Open<TopPanel>();
-  });
+  if (myGameRecordBtn)
+    myGameRecordBtn->OnClick.Add(this, [] {
+      ObserveHallPanel::sLastPanelName = "Competition";
+      ObserveHallPanel::OpenLastPanel();
+    });
+  if (myTopBtn)
+    myTopBtn->OnClick.Add(this, [] {
+      TopPanel::ShowCompetitionTop = true;
+      WindowManager::Open<TopPanel>();
+    });
 }
 
 void CompetitionResultUI::Enabled() {
@@ -177,7 +180,7 @@ void CompetitionExitVotePanel::Created() {
 void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::CloseWindowOf(*this);
   myInfo = info;
-  bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
+  bool voted = info->Votes.contains(Me().Id);
   Parts::Show(myAgreeBtn, !voted);
   Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
@@ -200,7 +203,7 @@ void CompetitionExitVotePanel::EachFrame() {
 
 class CompetitionHistroyUI : public Component {
  public:
-  void Init(const Ref<PlayerCompResult>& result);  // none hides it
+  void Init(const Ref<PlayerCompResult>& result);  // Null hides the row.
   COMPONENT(CompetitionHistroyUI, Component, myMembers, myGameType, myRank)
 
  private:
@@ -229,7 +232,7 @@ class CompetitionHistroyPanel : public Component {
 };
 
 void CompetitionHistroyPanel::Enabled() {
-  auto& data = *MeManager::MainPlayer()->CompetitionData;
+  auto& data = *Me().CompetitionData;
   auto last = data.LastDict.Get(myCompetitionId), best = data.BestDict.Get(myCompetitionId);
   myLastHistroy->Init(last);
   myBestHistroy->Init(best);
@@ -258,7 +261,7 @@ void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myRunnerUpObj->SetActive(level == 1);
   myOtherTopName->text = level > 1 ? GetPlacingText("", level) : "";
   auto color = [&](const List<Color>& byLevel, Color own) {
-    return players.contains(MeManager::MainPlayer()->Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
+    return players.contains(Me().Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
   };
   myBg->color = color(myBgColors, mySelfBgColor);
   for (auto& light : myHighLightObjs) light->color = color(myHighLightColors, mySelfHighLightColor);

@@ -8,7 +8,9 @@ class CompetitionVoteItem;
 class ModelView;
 class PopupWindow;
 
-// How a game of the tournament has ended. The rewards follow when it is closed.
+// The windows that tell how a game of a tournament has ended, who its champions are, and whether a team gives up.
+
+// How the player's game has ended. His rewards are shown when this window closes.
 class CompetitionResultPanel : public Component {
  public:
   void Init(const PlayerCompetitonResult& result, const List<Ref<ChestRewardData>>& rewardList);
@@ -23,7 +25,7 @@ class CompetitionResultPanel : public Component {
   List<Ref<ChestRewardData>> myRewards;
 };
 
-// The finalists with their heroes: those that it is given, or the champions of its tournament.
+// The finalists with their heroes. Without a call of Init they are the last champions of its tournament.
 class CompetitionResultUI : public Component {
  public:
   void Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters);

@@ -1,5 +1,6 @@
 // How a player comes to a guild: he founds one, finds one, or is invited.
 
+#include "account/me.h"
 #include "core/illegal_words.h"
 #include "guilds/screens/guild_screens.h"
 #include "protocol/text_utils.h"
@@ -79,10 +80,9 @@ void GuildModifierUI::Init(const Guild& guild) {
 Ref<Guild> GuildModifierUI::Values() const {
   using enum GuildJoinLimitType;
   auto guild = New<Guild>();
-  guild->Name = myGuildNameInput->GetText();
+  guild->Name = PlayerText::Trim(myGuildNameInput->GetText());
   guild->Icon = myGuildIcon->IconName;
-  guild->Notice =
-      PlayerText::CleanUp(myNotice->GetText(), PlayerText::kMaxNoticeLength);  // in which lines can't be broken
+  guild->Notice = PlayerText::CleanUp(myNotice->GetText(), PlayerText::kMaxNoticeLength);  // without line breaks
   guild->JoinLimitType = myCloseToggle->IsOn() ? Closed : myInviteToggle->IsOn() ? Invite : Open;
   guild->AllowChallenge = myAllowChallengeToggle->IsOn();
   guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
@@ -94,7 +94,8 @@ void CreateGuildPanel::Created() {
   mySaveBtn->OnClick.Add(this, &CreateGuildPanel::Save);
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
     if (guild || !mySaveBtn->IsActive()) return;
-    WindowManager::Instance()->Close("ChangeGuildNamePanel");  // he was removed while he changed it
+    // The player was removed from his guild while he changed its settings.
+    WindowManager::Instance()->Close("ChangeGuildNamePanel");
     Prompts::CloseWindowOf(*this);
   });
 }
@@ -115,8 +116,7 @@ void CreateGuildPanel::Create() {
   auto form = myGuildModifierUI->Values();
   if (int32_t errCode = Guild::CheckName(form->Name)) return ShowError(errCode);
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
-  if (MeManager::MainPlayer()->Money() < OperPlayerCreateGuild::kCost)
-    return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
+  if (Me().Money() < OperPlayerCreateGuild::kCost) return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
   auto found = [form, enter = GuildCallback(this, &GuildPanel::Enter)] {
     OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
                                        form->AllowMemberInvite, enter);
@@ -146,7 +146,7 @@ class GuildInitPanel : public Component {
   int32_t excludeGuildCount = 0;
 };
 
-// A guild to which he has applied may take him in at any time.
+// A guild to which the player has applied may take him in at any time. Its page then takes the place of this window.
 void GuildInitPanel::EachFrame() {
   auto* top = WindowManager::Instance()->GetTopWindow();
   if (auto guild = MeManager::MainGuild(); guild && top && top->node == node) GuildPanel::Enter(guild);
@@ -196,7 +196,7 @@ void SearchGuildPanel::Search() {
 class GuildInvitePanel : public Component {
  public:
   void Created() override;
-  void Enabled() override;  // also after the page of a guild that has covered it
+  void Enabled() override;  // Runs also when the page of a guild closes that has covered this one.
   COMPONENT(GuildInvitePanel, Component, myItemPrefab, myEmptyObj)
 
  private:
@@ -220,7 +220,7 @@ void GuildInvitePanel::Created() {
 
 void GuildInvitePanel::Enabled() {
   Show({});
-  if (MeManager::MainPlayer()->GuildInviteList.empty()) return;
+  if (Me().GuildInviteList.empty()) return;
   myEmptyObj->SetActive(false);
   OperPlayerGetGuildInviteList::DoOperation({this, &GuildInvitePanel::Show});
 }

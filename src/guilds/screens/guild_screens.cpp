@@ -1,5 +1,6 @@
 #include "guilds/screens/guild_screens.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "guilds/guild_caches.h"
 #include "guilds/screens/challenges.h"
@@ -19,7 +20,7 @@
 // ---- cards and rows
 
 void GuildIconItem::Created() {
-  Parts::Bind(myBtn, this, [this] { OnSelect(IconName); });
+  if (myBtn) myBtn->OnClick.Add(this, [this] { OnSelect(IconName); });
 }
 
 void GuildIconItem::Init(const Text& icon) {
@@ -28,7 +29,9 @@ void GuildIconItem::Init(const Text& icon) {
   myImage->sprite = ResourceManager::LoadSprite(IconName);
 }
 
-void GuildInfoUI::Created() { Parts::Bind(myDetailBtn, this, &GuildInfoUI::OpenDetail); }
+void GuildInfoUI::Created() {
+  if (myDetailBtn) myDetailBtn->OnClick.Add(this, &GuildInfoUI::OpenDetail);
+}
 
 void GuildInfoUI::Init(const Ref<Guild>& guild) {
   myGuild = guild;
@@ -49,8 +52,10 @@ void GuildInfoUI::OpenDetail() {
 
 void GuildInfoItem::Created() {
   GuildInfoUI::Created();
-  Parts::Bind(myAgreeBtn, this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, true); });
-  Parts::Bind(myRefuseBtn, this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, false); });
+  if (myAgreeBtn)
+    myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, true); });
+  if (myRefuseBtn)
+    myRefuseBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, false); });
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
@@ -95,8 +100,9 @@ class GuildMemberItem : public PlayerRow {
 
 void GuildMemberItem::Created() {
   node->Get<Button>()->OnClick.Add(this, &GuildMemberItem::Click);
-  Parts::Bind(myPassBtn, this, [this] { OperPlayerAllowEnterGuild::DoOperation(myPlayerInfo->Id); });
-  Parts::Bind(myRefuseBtn, this, [this] { OperPlayerRefuseEnterGuild::DoOperation(myPlayerInfo->Id); });
+  if (myPassBtn) myPassBtn->OnClick.Add(this, [this] { OperPlayerAllowEnterGuild::DoOperation(myPlayerInfo->Id); });
+  if (myRefuseBtn)
+    myRefuseBtn->OnClick.Add(this, [this] { OperPlayerRefuseEnterGuild::DoOperation(myPlayerInfo->Id); });
 }
 
 void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {
@@ -120,7 +126,7 @@ void GuildMemberItem::Click() {
   };
   menu.Clear();
   offer("player_info", [info = myPlayerInfo] { PlayerInfoPanel::Open(info); });
-  int32_t me = MeManager::MainPlayer()->Id, id = myPlayerInfo->Id;
+  int32_t me = Me().Id, id = myPlayerInfo->Id;
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(id)) {
     bool plain = !guild->IsLeader(id);
     if (guild->IsCaptain(me)) {
@@ -163,8 +169,13 @@ void GuildPanel::Created() {
   myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myJoinBtn->OnClick.Add(this, [this] {
-    // Where one has to apply, the reply has no guild.
-    auto done = [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); };
+    // If the guild's leader has to let the player in first, the reply has no guild.
+    auto done = [](auto& guild) {
+      if (guild)
+        Enter(guild);
+      else
+        Prompts::Toast("guild_applied");
+    };
     myRequest.Run([&] { OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, done}); }, myJoinBtn);
   });
   myExitBtn->OnClick.Add(this, [this] {
@@ -177,14 +188,16 @@ void GuildPanel::Created() {
   });
 }
 
-// It was covered, unless it is given a guild in this frame.
+// The page comes back from below another window, so its guild may have changed. When it is opened, Open gives it a
+// guild in the same frame.
 void GuildPanel::Enabled() {
   After(0, [this] { Init(myGuild, false); });
 }
 
-// His own, also when he has just been let in; a stranger's page stays when he has none.
+// `guild` is the player's own, or null when he has none any more. The page follows if it shows that guild; the page of
+// another guild stays as it is. A player who has just been let in sees the page as a member.
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
-  bool wasOwn = myGuild && myGuild->IsMember(MeManager::MainPlayer()->Id);
+  bool wasOwn = myGuild && myGuild->IsMember(Me().Id);
   if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
   myGuild = guild;
   if (IsActive()) guild && !wasOwn ? Enter(guild) : Init(guild, false);
@@ -193,7 +206,7 @@ void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
 void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   myGuild = guild;
   if (!guild || guild->Id == 0) return Prompts::CloseWindowOf(*this);
-  int32_t me = MeManager::MainPlayer()->Id;
+  int32_t me = Me().Id;
   auto own = MeManager::MainGuild();
   bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
   myGuildInfo->Init(guild);
@@ -206,8 +219,15 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
   Parts::Show(myApplicantList, leader);
 
   Node* current = myToggleGroup->CurrentSelect();
-  Node* tab = !member ? myMemberList.get() : init || !current || !current->IsActiveSelf() ? myLobby.get() : current;
-  tab == current ? OnToggle(tab) : myToggleGroup->SetCurrentSelect(tab);
+  Node* tab = current;
+  if (!member)
+    tab = myMemberList.get();
+  else if (init || !current || !current->IsActiveSelf())
+    tab = myLobby.get();
+  if (tab == current)
+    OnToggle(tab);
+  else
+    myToggleGroup->SetCurrentSelect(tab);  // which calls OnToggle
 }
 
 void GuildPanel::OnToggle(Node* tab) {
@@ -257,7 +277,7 @@ class PopMyGuildPanelBtn : public Component {
 };
 
 void PopMyGuildPanelBtn::Click() {
-  int32_t guildId = MeManager::MainPlayer()->GuildId;
+  int32_t guildId = Me().GuildId;
   if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
   if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
   OperPlayerGetGuild::DoOperation(guildId, {this, [](auto& guild) { GuildPanel::Open(guild); }});
@@ -275,9 +295,7 @@ class GuildInviteRedPoint : public RedPoint {
 };
 
 void GuildInviteRedPoint::HandlePlayerUpdate() {
-  auto refresh = [this](auto&&...) {
-    Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer(), MeManager::MainGuild().get()));
-  };
+  auto refresh = [this](auto&&...) { Show(MeManager::MainPlayer() && IsLit(Me(), MeManager::MainGuild().get())); };
   MyEventManager::OnGuildInviteUpdate.Add(this, refresh);
   MyEventManager::OnGuildUpdate.Add(this, refresh);
   refresh();

@@ -12,12 +12,16 @@ class PopMenu;
 class ScrollGrid;
 class ToggleGroupDispatcher;
 
+// The windows of a guild: its page, and the form that founds or changes it. And the smaller parts that show a guild,
+// which other windows use as well.
+
+// The icon of a guild.
 class GuildIconItem : public Component {
  public:
   static inline const Text kAtlas = "TeamIcon";
   Text IconName;
   Callback<void(const Text& icon)> OnSelect;
-  void Init(const Text& icon);  // the first one for a name that the atlas lacks
+  void Init(const Text& icon);  // A name that the atlas doesn't have shows its first icon.
   void Created() override;
   COMPONENT(GuildIconItem, Component, myImage, Optional, myBtn)
 
@@ -44,11 +48,11 @@ class GuildInfoUI : public Component {
   Weak<Button> myDetailBtn;
 };
 
-// Its row in a list.
+// A guild's row in a list.
 class GuildInfoItem : public GuildInfoUI {
  public:
   void Init(const Ref<Guild>& guild);
-  void FillList(const Guilds& guilds);  // beside this one
+  void FillList(const Guilds& guilds);  // makes a copy of this row for each guild, beside it
   void Created() override;
   COMPONENT(GuildInfoItem, GuildInfoUI, myOpenColor, myInviteColor, myCloseColor, Optional, myAgreeBtn, myRefuseBtn)
 
@@ -67,14 +71,14 @@ class MyGuildInfoPanel : public Component {
  private:
   Weak<GuildInfoUI> myInfoUI;
   Weak<Node> myEmptyObj;
-  bool myShowsOwn = true;  // else that which it is given
+  bool myShowsOwn = true;  // False: it shows the guild that Show() is given.
 };
 
 // Any guild, with what the player may do there.
 class GuildPanel : public Component {
  public:
   static void Open(const Ref<Guild>& guild);
-  static void Enter(const Ref<Guild>& guild);  // in place of the windows by which he has found it
+  static void Enter(const Ref<Guild>& guild);  // the same, but first closes the windows by which the player found it
   void Init(const Ref<Guild>& guild, bool init);
   void Created() override;
   void Enabled() override;

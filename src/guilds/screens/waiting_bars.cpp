@@ -16,12 +16,20 @@ using W = WindowName;
 
 void TopWaitPanel::Created() {
   SetInstance();
-  if (auto me = MeManager::Instance()) me->OnPlayerStatusUpdate.Add(this, &TopWaitPanel::Enabled);
+  if (auto me = MeManager::Instance()) {
+    me->OnPlayerStatusUpdate.Add(this, &TopWaitPanel::Enabled);
+    me->OnPlayerReset.Add(this, &TopWaitPanel::Enabled);
+  }
 }
 
 void TopWaitPanel::Enabled() {
+  auto me = MeManager::Instance();
+  bool watchesMatch = me && me->IsObserve && MeManager::MainGame();
+  if (!myRestPosition) myRestPosition = node->rect->Position();
+  node->rect->SetPosition(watchesMatch ? Vector2{myRestPosition->x, kBelowScore} : *myRestPosition);
+
   for (auto status : myStatusList) {
-    bool waits = MeManager::Instance() && MeManager::Instance()->HasPlayerStatus(status);
+    bool waits = me && MeManager::MainPlayer() && me->HasPlayerStatus(status);
     if (waits && !myWaitUIDict.contains(status))
       myWaitUIDict[status] =
           UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);

@@ -1,4 +1,6 @@
 #pragma once
+// What the player waits for outside of his present screen, such as the next match of a cup, is told by a bar at the
+// top.
 
 #include "account/records.h"
 #include "engine/world.h"
@@ -11,6 +13,8 @@ class TopWaitPanel : public SceneInstance<TopWaitPanel> {
   COMPONENT(TopWaitPanel, Component, myStatusList)
 
  private:
+  static constexpr float kBelowScore = -104;  // in units of the screen, from its top
+  std::optional<Vector2> myRestPosition;      // as in the template
   List<PlayerStatus> myStatusList;
   Map<PlayerStatus, Weak<Node>> myWaitUIDict;
 };

@@ -1,5 +1,6 @@
 #include "lobby/robot/robot.h"
 
+#include "account/me.h"
 #include "core/random_utils.h"
 #include "engine/audio.h"
 #include "engine/camera.h"
@@ -64,7 +65,7 @@ class RobotOpenLightObject : public Component {
   bool myOpened = false;
 };
 
-// How hard a phone must be shaken; this device can't tell.
+// How hard a phone must be shaken to make the robot dizzy. Computers can't be shaken, so nothing reads these values.
 class RobotAcceleration : public Component {
  public:
   COMPONENT(RobotAcceleration, Component, myMinAccelerate, myDelta, myStunTime, myStunCount, myStunAnim, myShakeAnim,
@@ -77,7 +78,7 @@ class RobotAcceleration : public Component {
   Text myStunAnim, myShakeAnim;
 };
 
-// ---- what the states of its animator do
+// ---- what the states of the robot's animator do
 
 using StateInfo = const Animator::StateInfo&;
 
@@ -161,7 +162,7 @@ REGISTER_COMPONENT(LobbyRobotMutexAnimationState)
 REGISTER_COMPONENT(LobbyRobotOpenScreenState)
 REGISTER_COMPONENT(LobbyRobotSoundState)
 
-static bool IsNameless() { return MeManager::MainPlayer() && MeManager::MainPlayer()->Name.empty(); }
+static bool IsNameless() { return MeManager::MainPlayer() && Me().Name.empty(); }
 
 void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
   RobotEmoji::Instance()->ShowEmoji(myEmoji, false);
@@ -170,7 +171,7 @@ void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
 }
 
 void LobbyRobotEmojiState::OnStateExit(Animator& animator, StateInfo, int) {
-  if (!animator.IsActive()) return;  // it goes with its scene
+  if (!animator.IsActive()) return;  // The scene is being left, and the other parts may be gone already.
   RobotEmoji::Instance()->Unblock();
   RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_NORMAL, true);
   RobotLight::Instance()->SetEmojiEffect(nullptr);
@@ -198,7 +199,8 @@ void LobbyRobotController::Init() {
   camera->OnRestoreEnd.Add(this, &LobbyRobotController::EnableButton);
   if (IsNameless()) {
     camera->CloseUp();
-    return camera->OnRestoreEnd.Add(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
+    camera->OnRestoreEnd.Add(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
+    return;
   }
   myLobbyBgm->SetActive(true);
   LobbyUIRoot::Instance()->FireRootUIReady();
@@ -214,7 +216,8 @@ void LobbyRobotController::OnLobbyCameraRestoreEnd() {
 }
 
 void LobbyRobotController::OpenScreenEnd() {
-  if (std::exchange(myScreenOpen, true)) return;
+  if (myScreenOpen) return;
+  myScreenOpen = true;
   EnableButton();
   OnScreenOpen();
 }
@@ -234,7 +237,8 @@ void LobbyRobotController::EnterConsole() {
 }
 
 void LobbyRobotController::ExitConsole() {
-  if (!std::exchange(myStartConsole, false)) return;
+  if (!myStartConsole) return;
+  myStartConsole = false;
   RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
   DisableButton();
   OnExitConsole();
@@ -242,7 +246,7 @@ void LobbyRobotController::ExitConsole() {
   RobotAnimator::Instance()->StartIdle();
 }
 
-// ---- its moves
+// ---- the robot's moves
 
 void RobotAnimator::Created() {
   SetInstance();
@@ -282,13 +286,18 @@ void RobotAnimator::LateFrame() {
     PlayAnimation(myIdleAnim[RandomUtils::Below(myIdleAnim.Count())], myAnimLayer);
 }
 
-// ---- its buttons
+// ---- the robot's buttons
 
 static bool TakesTouches() {
   return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasWindowPopup();
 }
 
-void RobotButton::Init() { TakesTouches() ? ActiveButton() : DeactiveButton(); }
+void RobotButton::Init() {
+  if (TakesTouches())
+    ActiveButton();
+  else
+    DeactiveButton();
+}
 
 void RobotButton::ActiveButton() {
   if (TakesTouches()) node->SetActive(true);
@@ -344,7 +353,7 @@ void RobotHead::HandleOnClick() {
   RobotAnimator::Instance()->PlayAnimation(myStunAnim, myAnimLayer);
 }
 
-// ---- its eyes
+// ---- the robot's eyes
 
 void RobotEmoji::Created() { SetInstance(); }
 
@@ -354,7 +363,7 @@ bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
   if (emoji.empty()) return false;
   int cell = myEmoji.IndexOf(Text(emoji));
   for (auto& eye : {myLeftEye, myRightEye}) {
-    eye->sizeOverLifetime = emoji == EMOJI_NORMAL;  // it blinks
+    eye->sizeOverLifetime = emoji == EMOJI_NORMAL;  // The particles' changing height makes the eyes blink.
     if (cell >= 0)
       eye->node->Get<Renderer>()->OwnMaterial()->SetTextureOffset("_MainTex", myEmojiOffset[cell] + offset, myCellSize);
   }
@@ -369,7 +378,7 @@ void RobotEmoji::ShowEmoji(std::string_view emoji, bool autoHide) {
 
 void RobotEmoji::ShowEmoji(std::string_view emoji, Vector2 offset) { ShowCell(emoji, offset); }
 
-// ---- its lights
+// ---- the robot's lights
 
 void RobotLightObject::Open(bool animate) {
   if (auto animator = node->Get<Animator>()) animator->SetEnabled(animate);
@@ -471,7 +480,7 @@ void RobotLight::RemoveScreenEffect(Node& source) {
   if (auto effect = myScreenEffectDict.extract(&source); effect && effect.mapped()) effect.mapped()->Destroy();
 }
 
-// ---- its voice
+// ---- the robot's voice
 
 void RobotSound::Created() {
   SetInstance();

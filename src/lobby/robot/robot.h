@@ -21,10 +21,10 @@ class RobotButton : public LobbyModelButton {
   void Init() override;
   void HandleOnMouseDown() override;
   void HandleOnMouseUp() override;
-  static Vector3 FingerAt(float depth);  // in the world
+  static Vector3 FingerAt(float depth);  // the finger's place in the world, at that distance from the camera
 
  private:
-  Text myClickAnim;  // with "_up" behind it when it is let go
+  Text myClickAnim;  // Played when the button is pressed. The animation for letting it go has "_up" behind that name.
   bool myPlayClickUp = true;
   int32_t myAnimLayer = 0;
 };
@@ -56,7 +56,8 @@ class LobbyRobotController : public SceneInstance<LobbyRobotController, PlayerUI
 
 class RobotAnimator : public SceneInstance<RobotAnimator, PlayerUIBase> {
  public:
-  void PlayAnimation(std::string_view anim, int32_t layer);  // not while the layer is in a state that excludes others
+  // Does nothing while the layer plays an animation that excludes others; EnterMutexAnimation begins such a time.
+  void PlayAnimation(std::string_view anim, int32_t layer);
   void EnterMutexAnimation(int32_t layer) { ++myMutexAnimation[layer]; }
   void ExitMutexAnimation(int32_t layer) { --myMutexAnimation[layer]; }
   void StartIdle() { myStartIdle = true; }
@@ -82,10 +83,10 @@ class RobotAnimator : public SceneInstance<RobotAnimator, PlayerUIBase> {
   int32_t myAnimLayer = 0, myRobotButtonDownCount = 0;
   bool myStartIdle = false;
   Weak<Animator> myAnimator;
-  Map<int32_t, int32_t> myMutexAnimation;  // by layer
+  Map<int32_t, int32_t> myMutexAnimation;  // number of running animations that exclude others, by layer
 };
 
-// Each eye shows one cell of a texture.
+// The robot's eyes. Each shows one cell of a texture that has all expressions.
 class RobotEmoji : public SceneInstance<RobotEmoji> {
  public:
   static constexpr std::string_view EMOJI_NONE = "", EMOJI_NORMAL = "normal", EMOJI_ANGRY = "angry",
@@ -109,7 +110,7 @@ class RobotEmoji : public SceneInstance<RobotEmoji> {
 
 class RobotLightObject : public Component {
  public:
-  void Open(bool animate);  // else it is settled at once
+  void Open(bool animate);  // Without `animate` the light shines in full at once.
   void PlayAnimation(std::string_view anim);
   COMPONENT(RobotLightObject, Component, Optional, myParticles)
 
@@ -126,7 +127,7 @@ class RobotLight : public SceneInstance<RobotLight, PlayerUIBase> {
   void SetTopLight(bool anim);
   void SetButtonLB(Prefab prefab, bool anim);
   void SetButtonRB(Prefab prefab, bool anim);
-  void LightConfirmButton(bool on);  // the right one, while there is something to confirm
+  void LightConfirmButton(bool on);  // Switches the light of the right button, which confirms a typed name.
   void SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim);
   void SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefab lbPrefab, Prefab rbPrefab, bool anim);
   void EnableButtonLB(bool enable);
@@ -135,7 +136,7 @@ class RobotLight : public SceneInstance<RobotLight, PlayerUIBase> {
   void DisableButton();
   void SetEmojiEffect(Prefab prefab);
   void PlayLightAnimation(std::string_view anim);
-  void AddScreenEffect(Node& source, Prefab prefab);  // one for each source
+  void AddScreenEffect(Node& source, Prefab prefab);  // Each source has one effect: a second one replaces the first.
   void RemoveScreenEffect(Node& source);
 
   void Created() override;

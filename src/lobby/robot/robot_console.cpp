@@ -1,5 +1,6 @@
 // The console on the robot's screen: lines that it types out, and lines that the player types.
 
+#include "account/me.h"
 #include "account/nickname_manager.h"
 #include "account/player_requests.h"
 #include "core/illegal_words.h"
@@ -9,20 +10,21 @@
 #include "lobby/robot/robot_screen.h"
 #include "lobby/robot_console_manager.h"
 #include "protocol/text_utils.h"
+#include "social/player_text.h"
 
 class RobotConsole;
 
 // A line that is typed out. Its tail, such as a cursor or three dots, can be typed again and again.
 class RobotTalkText : public LobbyRobotScreenUI {
  public:
-  Event<bool> OnTalkEnd;  // whether by the player's input
+  Event<bool> OnTalkEnd;  // The line is done. True: the player has entered something.
   Weak<RobotConsole> Console;
   Text myContent;
 
   virtual void Prepare();
   virtual void Talk();
-  virtual void TalkEnd();  // it is all out
-  void StopRepeat(bool truncate);
+  virtual void TalkEnd();          // Called when the whole line is typed out.
+  void StopRepeat(bool truncate);  // Freezes the line. `truncate` leaves out its tail.
   void EachFrame() override;
   COMPONENT(RobotTalkText, LobbyRobotScreenUI, myContent, myMultiLanguageKey, myTalkIndex, myTalkLastIndex, myTalkSpeed,
             myTalkLength, myRepeatLastIndex, myRepeatSpeed, myRepeatCount)
@@ -32,13 +34,17 @@ class RobotTalkText : public LobbyRobotScreenUI {
   Animator* OwnAnimator() const { return node->Get<Animator>().get(); }
 
  private:
-  bool Type();  // false once it has ended
+  bool Type();  // Goes on typing. False once the line has ended.
   void Display();
   Text myMultiLanguageKey;
-  float myTalkIndex = 0, myTalkLastIndex = 0;       // characters shown, and those of the tail that aren't yet
-  float myTalkSpeed = 0, myRepeatSpeed = 0;         // a second; the first at once without one
-  int32_t myTalkLength = 0, myRepeatLastIndex = 0;  // before the tail, and of it
-  int32_t myRepeatCount = 0, myRepeat = 0;          // how often the tail is typed; 0 is without end
+  float myTalkIndex = 0;          // how many characters are shown
+  float myTalkLastIndex = 0;      // how many characters of the tail aren't shown yet
+  float myTalkSpeed = 0;          // characters a second; 0 shows the line at once
+  float myRepeatSpeed = 0;        // the same for the tail
+  int32_t myTalkLength = 0;       // characters before the tail
+  int32_t myRepeatLastIndex = 0;  // characters of the tail
+  int32_t myRepeatCount = 0;      // how often the tail is typed; 0 is without end
+  int32_t myRepeat = 0;           // how often it has been typed
   float myTime = 0;
   bool myTalkStart = false, myTalkEnd = false;
 };
@@ -62,7 +68,7 @@ class RobotInputText : public RobotTalkText {
   COMPONENT(RobotInputText, RobotTalkText, myInputField)
 
  protected:
-  void Enter();  // freezes it
+  void Enter();  // Freezes the line: what the player has typed is entered.
   Weak<InputField> myInputField;
   bool myInput = false, myEntered = false;
 
@@ -80,7 +86,7 @@ class RobotInputReturn : public Component {
 
 class RobotInputNameText : public RobotInputText {
  public:
-  void HandleNameAccepted();  // he has one now
+  void HandleNameAccepted();  // The player has a name now.
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
 
  private:
@@ -91,7 +97,7 @@ class RobotInputNameText : public RobotInputText {
   void Submit();
   void HandleRefusal(int32_t errCode);
   Weak<Node> myClickTip;
-  bool myNamed = true;  // as the light of OK tells
+  bool myNamed = true;  // whether something is typed, for which the OK button is lit
 };
 
 struct RobotCommand {
@@ -141,12 +147,12 @@ class RobotConsole : public LobbyRobotScreenUI {
   List<Weak<Node>> myConsoleList;
   Weak<Node> myConsoleErrorPrefab, mySlot, myInteractTipSlot, myInteractTipEffect, myConsoleSystemPausePrefab;
   Weak<ScrollView> myScrollView;
-  float myConsoleInterval = 0;  // after a line that has ended by itself
-  bool EndWhileListEnd = true;  // else the last line comes again with each Output
+  float myConsoleInterval = 0;  // seconds from a line that has ended by itself to the next one
+  bool EndWhileListEnd = true;  // False: after the last line, that line comes again.
   bool ClearErrorWhileOutput = true;
   int32_t myConsoleIndex = 0;
   Weak<RobotTalkText> myTalk, myConsoleError, myConsoleTip;
-  bool myEnd = false;  // the last tip waits for any button
+  bool myEnd = false;  // All lines are done, and any button closes the console.
 };
 
 class LobbyRobotScreenTalkState : public StateBehaviour {
@@ -212,7 +218,10 @@ bool RobotTalkText::Type() {
     myTalkIndex = myTime * myTalkSpeed;
     return true;
   }
-  if (myRepeatCount <= 0 && !std::exchange(myTalkEnd, true)) TalkEnd();
+  if (myRepeatCount <= 0 && !myTalkEnd) {
+    myTalkEnd = true;
+    TalkEnd();
+  }
   if (myRepeatLastIndex < 1) return true;
   if (myTalkLastIndex == 0) {
     myTime = 0;
@@ -247,7 +256,7 @@ void RobotTalkText::StopRepeat(bool truncate) {
 
 void RobotPlayerNameText::Prepare() {
   RobotTalkText::Prepare();
-  myContent = Format(myContent, MeManager::MainPlayer()->Name);
+  myContent = Format(myContent, Me().Name);
   Measure();
 }
 
@@ -291,8 +300,10 @@ void RobotInputNameText::Prepare() {
 
 void RobotInputNameText::EachFrame() {
   RobotInputText::EachFrame();
-  bool named = !myInputField->GetText().empty();
-  if (std::exchange(myNamed, named) != named) RobotLight::Instance()->LightConfirmButton(named);
+  bool named = !PlayerText::Trim(myInputField->GetText()).empty();
+  if (named == myNamed) return;
+  myNamed = named;
+  RobotLight::Instance()->LightConfirmButton(named);
 }
 
 void RobotInputNameText::OnBtnClick(RobotKey key) {
@@ -304,6 +315,8 @@ void RobotInputNameText::OnBtnClick(RobotKey key) {
 }
 
 void RobotInputNameText::DrawName() {
+  // The server refuses a name that is too long or has a forbidden word, and the player would then read an error for a
+  // name that the game itself has proposed. So it draws until one fits; after 60 tries it takes what comes.
   constexpr int kDraws = 60;
   auto isUsable = [](const Text& name) {
     return !TextUtils::CheckLength(name) && IllegalWordManager::IsValidName(name);
@@ -314,25 +327,24 @@ void RobotInputNameText::DrawName() {
 }
 
 void RobotInputNameText::Submit() {
-  Text name = myInputField->GetText();
+  Text name = PlayerText::Trim(myInputField->GetText());
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
     return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
-  MeManager::MainPlayer()->ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted},
-                                      {this, &RobotInputNameText::HandleRefusal});
+  Me().ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted}, {this, &RobotInputNameText::HandleRefusal});
 }
 
-// Whose first name is refused for want of a card has one already: he has just not heard of it.
+// The first name is free. If the server asks for a name card, the player has a name already: the reply that accepted it
+// was lost. He then gets that name.
 void RobotInputNameText::HandleRefusal(int32_t errCode) {
   auto known = [this](const Ref<PlayerBriefInfo>& info) {
-    auto& player = *MeManager::MainPlayer();
+    auto& player = Me();
     if (!info || info->Name.empty()) return;
     player.Name = info->Name;
     player.OnNameChanged();
     HandleNameAccepted();
   };
-  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD)
-    return OperPlayerGetInfo::DoOperation(MeManager::MainPlayer()->Id, {this, known});
+  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD) return OperPlayerGetInfo::DoOperation(Me().Id, {this, known});
   Console->LogError(LanguageManager::GetErrText(errCode), {}, true);
 }
 
@@ -390,7 +402,7 @@ Routine RobotCommandInputText::MoveRobot(RobotCommand command) {
 // After a reconnect the record may tell that a name was taken, though no reply did.
 void RobotConsole::HandlePlayerUpdate() {
   auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
-  naming && !MeManager::MainPlayer()->Name.empty() ? naming->HandleNameAccepted() : Output();
+  naming && !Me().Name.empty() ? naming->HandleNameAccepted() : Output();
 }
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }

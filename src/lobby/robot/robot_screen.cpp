@@ -1,5 +1,6 @@
 #include "lobby/robot/robot_screen.h"
 
+#include "account/me.h"
 #include "engine/camera.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
@@ -22,7 +23,7 @@ class RobotScreenRenderTexture : public Component {
   Text myShaderTextureName = "_MainTex";
 };
 
-// The eyes follow a finger on the screen, and one that goes to and fro shakes the robot.
+// The robot's eyes follow a finger on its screen. A finger that goes to and fro quickly makes the robot shake.
 class RobotScreenButton : public RobotButton {
  public:
   void DeactiveButton() override;
@@ -117,18 +118,21 @@ void LobbyRobotScreenUIRoot::Created() {
   myRobotController->OnScreenOpen.Add(this, &LobbyRobotScreenUIRoot::HandleOnScreenOpen);
   myRobotController->OnBtnClick.Add(this, [this](RobotKey key) {
     // Later, so that the click that ends a console isn't heard by the modes too.
-    if (myCurrentUI) After(0, [page = myCurrentUI, key] { page ? page->OnBtnClick(key) : void(); });
+    if (!myCurrentUI) return;
+    After(0, [page = myCurrentUI, key] {
+      if (page) page->OnBtnClick(key);
+    });
   });
 }
 
 void LobbyRobotScreenUIRoot::LateFrame() {
   auto camera = myCurrentUI ? Camera::Main() : nullptr;
   if (!camera) return;
-  auto place = [&](float x) {
+  auto onCanvas = [&](float x) {
     Vector3 pixel = camera->View().WorldToScreen(myScreen->ToWorld({x, 0, 0}));
     return Canvas::FromScreen({pixel.x, pixel.y});
   };
-  Vector3 left = place(-0.5f), right = place(0.5f);
+  Vector3 left = onCanvas(-0.5f), right = onCanvas(0.5f);
   mySlot->SetPosition((left + right) * 0.5f);
   mySlot->SetLocalScale((right.x - left.x) / mySlot->Parent()->Scale().x / mySlot->rect->Width());
 }
@@ -143,7 +147,7 @@ void LobbyRobotScreenUIRoot::StartConsole() {
 }
 
 void LobbyRobotScreenUIRoot::StartCommand() {
-  if (MeManager::MainPlayer()->Name.empty() || myCurrentUI) return;
+  if (Me().Name.empty() || myCurrentUI) return;
   myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
   auto& light = *RobotLight::Instance();
   light.SetTopLight(true);
@@ -156,17 +160,17 @@ void LobbyRobotScreenUIRoot::StartCommand() {
 void LobbyRobotScreenUIRoot::ExitConsole() {
   myRobotController->ExitConsole();
   ShowUI({});
-  if (auto before = std::exchange(myPreButtonState, {})) {
-    myRobotController->myBtnLB->SetEnableButton(before->first);
-    myRobotController->myBtnRB->SetEnableButton(before->second);
-  }
+  if (!myPreButtonState) return;
+  myRobotController->myBtnLB->SetEnableButton(myPreButtonState->first);
+  myRobotController->myBtnRB->SetEnableButton(myPreButtonState->second);
+  myPreButtonState.reset();
 }
 
 void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
   mySlot->DestroyChildren();
   myCurrentUI = nullptr;
-  auto* shape = name.empty() ? nullptr : Assets::Template(Format(ROBOT_SCREEN_UI_PATH, name));
-  if (shape) myCurrentUI = UIUtils::Instantiate(*shape, *mySlot)->Get<LobbyRobotScreenUI>();
+  auto* page = name.empty() ? nullptr : Assets::Template(Format(ROBOT_SCREEN_UI_PATH, name));
+  if (page) myCurrentUI = UIUtils::Instantiate(*page, *mySlot)->Get<LobbyRobotScreenUI>();
   if (!myCurrentUI) return;
   myCurrentUI->RobotController = myRobotController;
   myCurrentUI->Root = this;
@@ -193,8 +197,10 @@ void RobotScreenCamera::Created() {
 
 void RobotScreenCamera::Started() {
   WindowManager::Instance()->OnWindowChanged.Add(this, [this] {
-    auto flag = RobotScreenCameraFlag::WindowOpen;
-    WindowManager::Instance()->HasWindowPopup() ? DisableCamera(flag) : EnableCamera(flag);
+    if (WindowManager::Instance()->HasWindowPopup())
+      DisableCamera(RobotScreenCameraFlag::WindowOpen);
+    else
+      EnableCamera(RobotScreenCameraFlag::WindowOpen);
   });
 }
 
@@ -208,11 +214,11 @@ void RobotScreenCamera::SetFlags(int32_t flags) {
   myScreen->Get<Renderer>()->SetEnabled(flags == 0);
 }
 
-// ---- a finger on it
+// ---- a finger on the screen
 
 Vector2 RobotScreenButton::Finger() const {
-  Vector3 at = FingerAt(Camera::Main()->View().WorldToScreen(myEyeBound->Position()).z);
-  return {at.x, at.y};
+  Vector3 position = FingerAt(Camera::Main()->View().WorldToScreen(myEyeBound->Position()).z);
+  return {position.x, position.y};
 }
 
 void RobotScreenButton::HandleOnMouseDown() {
@@ -225,17 +231,19 @@ void RobotScreenButton::HandleOnMouseDown() {
 }
 
 void RobotScreenButton::HandleOnMouseDrag() {
-  if (!myStaring || std::exchange(myPreTouchPos, Finger()) == Finger()) return;
+  Vector2 finger = Finger();
+  if (!myStaring || finger == myPreTouchPos) return;
+  myPreTouchPos = finger;
   Stare();
   if (myShake) Shake();
 }
 
 void RobotScreenButton::Stare() {
   if (myShakeCount >= myShakeTimes) return;
-  Vector2 way = myPreTouchPos - Vector2{myEyeBound->Position().x, myEyeBound->Position().y};
-  float angle = std::atan2(way.y, -way.x);
-  float reach = std::min(std::hypot(way.x, way.y), myMaxEyeSight) / myMaxEyeSight * myStareRadius;
-  RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_STARE, Vector2{std::cos(angle), std::sin(angle)} * reach);
+  Vector2 toFinger = myPreTouchPos - Vector2{myEyeBound->Position().x, myEyeBound->Position().y};
+  float angle = std::atan2(toFinger.y, -toFinger.x);
+  float offset = std::min(std::hypot(toFinger.x, toFinger.y), myMaxEyeSight) / myMaxEyeSight * myStareRadius;
+  RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_STARE, Vector2{std::cos(angle), std::sin(angle)} * offset);
   RobotAnimator::Instance()->ResetIdleLastTime();
 }
 
@@ -277,19 +285,19 @@ void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
 void RobotGameSelector::Init() {
   myIndex = KeyValueStore::GetInt(SelectModePref);
   // A new player's robot shows its console first.
-  if (!MeManager::MainPlayer()->Name.empty()) Select(myIndex, myRobotController->myJustLogin);
+  if (!Me().Name.empty()) Select(myIndex, myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
   myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, false); });
   CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });
   if (auto root = LobbyUIRoot::Instance()) root->OnRootUIReady.Add(this, &RobotGameSelector::ShowCompetitionTip);
 }
 
-// While he could sign up for a tournament. It asks again when the next phase ends.
+// Shows a tip while the player can sign up for a tournament. The status is asked for again when the next phase ends.
 void RobotGameSelector::ShowCompetitionTip() {
   auto& state = *CompetitionStateManager::Instance();
   StopRoutines();
   if (state.CompetitionStatusDict.empty()) return After(1, [this] { AskForCompetitions(); });  // as after a reconnect
-  int64_t next = 10'000;
+  int64_t next = 10'000;  // seconds until the next phase ends
   bool open = false;
   for (auto& [id, status] : state.CompetitionStatusDict) {
     open |= status.Status == CompetitionStatus::SignUp;
@@ -297,16 +305,16 @@ void RobotGameSelector::ShowCompetitionTip() {
   }
   open &= LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady &&
           state.PlayerStatus == PlayerCompetitionStatus::None;
-  bool there = myModeList.HasIndex(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
-  Parts::Show(myCompetitionSignUpStartTip, open && there);
-  Parts::Show(myCompetitionSignUpNextTip, open && !there);
+  bool showsTournaments = myModeList.HasIndex(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
+  Parts::Show(myCompetitionSignUpStartTip, open && showsTournaments);
+  Parts::Show(myCompetitionSignUpNextTip, open && !showsTournaments);
   After(static_cast<double>(next), [this] { AskForCompetitions(); });
 }
 
-// The answer plans the next time. If none comes, he asks again.
+// The answer plans the next request. Should no answer come, the request is repeated after a minute.
 void RobotGameSelector::AskForCompetitions() {
-  constexpr double kPatience = 60;
-  After(kPatience, [this] { AskForCompetitions(); });
+  constexpr double kRepeatAfter = 60;  // seconds
+  After(kRepeatAfter, [this] { AskForCompetitions(); });
   OperPlayerCompetitionQuery::QueryCompetitionStatusAll();
 }
 

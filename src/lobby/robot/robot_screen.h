@@ -26,7 +26,7 @@ class LobbyRobotScreenUIRoot : public SceneInstance<LobbyRobotScreenUIRoot> {
   void StartConsole();  // in which a new player names himself
   void StartCommand();
   void ExitConsole();
-  void ShowUI(std::string_view name);  // empty: none
+  void ShowUI(std::string_view name);  // Shows that page in place of the present one; "" shows none.
   Ref<Texture> GetRenderTexture();
   void ReleaseRenderTexture();
 
@@ -42,12 +42,12 @@ class LobbyRobotScreenUIRoot : public SceneInstance<LobbyRobotScreenUIRoot> {
   Weak<Camera> myCamera;
   Weak<Node> myButtonLeft, myButtonRight;  // the lights of the lower buttons for commands
   Weak<LobbyRobotScreenUI> myCurrentUI;
-  std::optional<std::pair<bool, bool>> myPreButtonState;  // whether those were on before
+  std::optional<std::pair<bool, bool>> myPreButtonState;  // whether the left and the right light were on before
 };
 
 enum class RobotScreenCameraFlag { WindowOpen, Invisible };
 
-// On while there is no reason against it.
+// The camera that draws the robot's screen. Each flag is a reason to switch it off; it runs while none is set.
 class RobotScreenCamera : public SceneInstance<RobotScreenCamera> {
  public:
   void EnableCamera(RobotScreenCameraFlag flag);

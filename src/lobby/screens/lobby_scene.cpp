@@ -1,5 +1,6 @@
 #include "lobby/screens/lobby_scene.h"
 
+#include "account/me.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/physics.h"
@@ -57,7 +58,8 @@ void LobbyCameraController::CloseUp() {
 }
 
 void LobbyCameraController::Restore() {
-  if (!std::exchange(myCloseUp, false)) return OnRestoreEnd();
+  if (!myCloseUp) return OnRestoreEnd();
+  myCloseUp = false;
   myAnimator->Play("restore_" + myCurAnimPostfix);
 }
 
@@ -140,14 +142,15 @@ bool LobbyModelButtonManager::IsBlock() const {
 // ---- what stands in it
 
 void LobbyHero::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
   Refresh();
 }
 
 void LobbyHero::Refresh() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   int32_t classId = player.GetSelectedSkin(player.CharacterClassId);
-  if (std::exchange(myClassId, classId) == classId) return;
+  if (myClassId == classId) return;
+  myClassId = classId;
   if (myModel) myModel->node->Destroy();
   myModel = UIModelManager::Instance()->InstantiateModel(classId);
   if (!myModel) myModel = UIModelManager::Instance()->InstantiateModel(player.CharacterClassId);

@@ -9,7 +9,7 @@
 // Goes close up to the robot while a new player names himself, and back.
 class LobbyCameraController : public SceneInstance<LobbyCameraController> {
  public:
-  MulAction<> OnRestoreEnd;  // it is back; at once when it wasn't away
+  MulAction<> OnRestoreEnd;  // The camera is back at its place. If it never left, Restore raises this at once.
   void CloseUp();
   void Restore();
   void Created() override;
@@ -17,8 +17,8 @@ class LobbyCameraController : public SceneInstance<LobbyCameraController> {
   COMPONENT(LobbyCameraController, Component, myRatios, myAnimPostfix)
 
  private:
-  List<float> myRatios;  // of the screens that its animations are made for
-  List<Text> myAnimPostfix;
+  List<float> myRatios;      // width by height of the screens for which there are animations
+  List<Text> myAnimPostfix;  // what their names end in, in the same order
   Weak<Animator> myAnimator;
   Text myCurAnimPostfix;
   bool myShouldCloseUp = false, myCloseUp = false;
@@ -46,7 +46,7 @@ class ModelButtonManager : public SceneInstance<ModelButtonManager> {
   Map<int, Weak<Node>> myTouchedDict;  // by finger
 };
 
-// There only while the lobby is ready and no window is open or waits.
+// A button that can be pressed only while the lobby is ready, and no window is open or about to open.
 class LobbyModelButton : public ModelButton {
  public:
   bool DeactiveOnWindowPopup = true;

@@ -1,5 +1,6 @@
 // The cat beside the robot shows the player's monthly cards, and what waits to be collected.
 
+#include "account/me.h"
 #include "events/event_rules.h"
 #include "lobby/screens/lobby_scene.h"
 #include "model/game_player.h"
@@ -56,7 +57,7 @@ REGISTER_COMPONENT(LuckyCatModel)
 REGISTER_COMPONENT(LuckyCat)
 
 void LuckyCat::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnMonthlyRewardInfoUpdate.Add(this, &LuckyCat::UpdateState);
+  Me().OnMonthlyRewardInfoUpdate.Add(this, &LuckyCat::UpdateState);
   UpdateState();
 }
 
@@ -70,15 +71,14 @@ Routine LuckyCat::KeepUpdating() {
 void LuckyCat::UpdateState() {
   int32_t state = CatState::None;
   int64_t now = TimeManager::GetTime();
-  for (auto& [id, card] : MeManager::MainPlayer()->MonthlyRewardInfos) {
+  for (auto& [id, card] : Me().MonthlyRewardInfos) {
     if (now < card->ExpireTime && card->ProductId == LittleFishId) state |= CatState::HaveLittleFish;
     if (now < card->ExpireTime && card->ProductId == CatFoodId) state |= CatState::HaveCatFood;
     if (MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) >= 1) state |= CatState::HaveDiamond;
   }
   bool active = false, canGetReward = false;
-  auto event =
-      Celebration_MonthlyCard::Check1(Celebration_Common::Now(), *MeManager::MainPlayer(), active, canGetReward);
-  if (active && MeManager::MainPlayer()->MonthlyRewardInfos.empty())
+  auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), Me(), active, canGetReward);
+  if (active && Me().MonthlyRewardInfos.empty())
     state = CatState::HaveOtherReward | (canGetReward ? CatState::HaveDiamond : CatState::None);
   Parts::Show(CeleRelativeGo, event && CeleRelativeGo && event->ShowLobbyGo == CeleRelativeGo->name);
   myModel->UpdateState(state);
@@ -92,7 +92,7 @@ void LuckyCatModel::Created() {
 }
 
 void LuckyCatModel::HandlePlayerUpdate() {
-  MeManager::MainPlayer()->OnPlayerItemUpdate.Add(this, &LuckyCatModel::ItemUpdateHandler);
+  Me().OnPlayerItemUpdate.Add(this, &LuckyCatModel::ItemUpdateHandler);
   RefreshBook();
 }
 
@@ -101,7 +101,11 @@ void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOper
 }
 
 void LuckyCatModel::UpdateState(int32_t state) {
-  if ((inited && state == catState) || std::exchange(myOpening, false)) return;
+  if (inited && state == catState) return;
+  if (myOpening) {
+    myOpening = false;
+    return;
+  }
   inited = true;
   catState = state;
   bool canOpen = state & CatState::HaveDiamond;
@@ -119,8 +123,7 @@ void LuckyCatModel::RefreshBook() {
   auto waits = [this](const Ref<TaskData>& task) {
     return task->Info() && myBattleTaskTypes.contains(task->Info()->TaskType) && task->CanGetReward();
   };
-  Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits) ||
-                             !BattleRewardManager::AllCanGetLevels(*MeManager::MainPlayer()).empty());
+  Parts::Show(myBookEff, std::ranges::any_of(Me().Tasks, waits) || !BattleRewardManager::AllCanGetLevels(Me()).empty());
 }
 
 void LuckyCatModel::OnClick() {

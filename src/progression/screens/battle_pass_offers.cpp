@@ -32,7 +32,7 @@ REGISTER_COMPONENT(BattleLevelUpPanel)
 
 void BattleLevelUpPanel::Created() {
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow& window) {
-    if (window.myEscapeClose && myCloseBtn->IsActive()) WindowManager::Instance()->Close(*node);
+    if (window.myEscapeClose && myCloseBtn->IsActive()) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -65,7 +65,7 @@ void BuyBattlePassPanel::Created() {
   myBuyPassBtn->OnClick.Add(this, [this] { Offer(false); });
   myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(true); });
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has bought it may have been lost
-    if (IsActive() && Me().HasBattlePass) WindowManager::Instance()->Close(*node);
+    if (IsActive() && Me().HasBattlePass) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -87,7 +87,8 @@ void BuyBattlePassPanel::Offer(bool buyLevel) {
                                   }});
 }
 
-// The levels that came with it are told after the pass itself.
+// The player has bought the pass. If levels came with it, their window has opened already: it closes, and comes again
+// after the window that tells of the pass.
 void BuyBattlePassPanel::Close() {
   auto& windows = *WindowManager::Instance();
   bool levelled = windows.IsWindowPopup(WindowName::BATTLE_LEVEL_UP_PANEL);
@@ -135,7 +136,7 @@ void BuyBattleLevelPanel::Created() {
 
 void BuyBattleLevelPanel::OnOpen() {
   int32_t remaining = SeasonManager::GetPlayerSeason().MaxLevel - Me().BattleLevel();
-  if (remaining < 1) return WindowManager::Instance()->Close(*node);
+  if (remaining < 1) return Prompts::CloseWindowOf(*this);
   myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());
   myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, SeasonManager::GetPlayerSeason().LevelSplit)));
   myBuyLevelSlider->SetValue(1);
@@ -160,7 +161,7 @@ void BuyBattleLevelPanel::OnBuyBtnClick() {
                levels * SeasonManager::GetPlayerSeason().LevelPrice, levels, Me().BattleLevel() + levels);
 }
 
-// Beside what he has claimed: what the pass would have given him by now.
+// Shows the rewards that the player has claimed, and beside them what the pass would have given him by now.
 class BattleRewardDialog : public Component {
  public:
   void OnOpen() {
@@ -184,7 +185,7 @@ void BattleRewardDialog::Created() {
     unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, 0);
   });
   myBuyBattlePassBtn->OnClick.Add(this, [this] {
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     WindowManager::Instance()->Popup(WindowName::BUY_BATTLE_PASS_PANEL);
   });
 }

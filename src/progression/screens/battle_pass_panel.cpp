@@ -95,7 +95,10 @@ void BattleRewardItem::SelectReward() {
 void BattleRewardPreview::Init(const CollectionInfo& info, int32_t count) {
   bool asModel = myModel->Init(info);
   myItemSlot->SetActive(!asModel);
-  asModel ? myModel->Play() : void(CollectionItemManager::Instance()->ShowIn(*myItemSlot, info.Id, count));
+  if (asModel)
+    myModel->Play();
+  else
+    CollectionItemManager::Instance()->ShowIn(*myItemSlot, info.Id, count);
   mySelectRewardName->text = ItemParts::Name(info.Id);
   mySelectRewardDesc->text = LanguageManager::TextOrItself(info.GetDesc());
 }
@@ -165,8 +168,9 @@ void BattlePassPanel::HandlePlayerUpdate() {
 
 void BattlePassPanel::OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate, int32_t) {
   if (type != PlayerItemType::BattleExp) return;
-  if (std::exchange(myBattleLevel, player.BattleLevel()) < player.BattleLevel() && IsActive())
-    WindowManager::Instance()->Popup(WindowName::BATTLE_LEVEL_UP_PANEL);
+  bool levelUp = player.BattleLevel() > myBattleLevel;
+  myBattleLevel = player.BattleLevel();
+  if (levelUp && IsActive()) WindowManager::Instance()->Popup(WindowName::BATTLE_LEVEL_UP_PANEL);
   UpdateState();
 }
 
@@ -217,6 +221,8 @@ void BattlePassPanel::ShowPage(bool second, float position) {
   OnVisibleItemUpdate();
 }
 
+// Scrolls the track to the first level with a reward that can be claimed, or else to the player's level, and selects
+// its first reward.
 void BattlePassPanel::RefreshScrollGrid() {
   if (!myScrollGrid->IsActive())
     return After(0, [this] {
@@ -233,8 +239,9 @@ void BattlePassPanel::RefreshScrollGrid() {
   if (auto* row = myScrollGrid->GetVisibleItem(level - LevelAt(0))) row->Get<BattleRewardItem>()->SelectReward();
 }
 
+// Beside the track stands the next milestone behind the levels in view.
 void BattlePassPanel::OnVisibleItemUpdate() {
-  constexpr int32_t kMilestone = 10;
+  constexpr int32_t kMilestone = 10;  // Each tenth level is one.
   int last = 0;
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) last = std::max(last, index);
   myNextRewardItem->Init(LevelAt(((last + 1) / kMilestone + 1) * kMilestone - 1), mySelectLevel, mySelectIndex);

@@ -61,7 +61,9 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myTaskState->text = LanguageManager::GetText(received  ? "battle_task_received"
                                                : expired ? "battle_task_expired"
                                                          : "battle_task_working");
-  myBgImage->color = received ? myReceivedColor : expired ? myExpiredColor : myNormalColor;
+  myBgImage->color = myNormalColor;
+  if (expired) myBgImage->color = myExpiredColor;
+  if (received) myBgImage->color = myReceivedColor;
   Parts::Show(myGetBtn, task->CanGetReward());
   Parts::Show(myTaskState, !task->CanGetReward());
   Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);
@@ -99,7 +101,7 @@ class BattleTaskPanel : public Component {
   Weak<Toggle> myDailyTaskToggle;
   Weak<Button> myNextWeekBtn, myPreWeekBtn;
   Weak<BattlePassPanel> myBattlePanel;
-  int32_t Week = 0;  // 0: the daily ones
+  int32_t Week = 0;  // the week whose tasks are shown; 0 shows the daily ones
   RoutineSlot myCountdown;
 };
 REGISTER_COMPONENT(BattleTaskPanel)
@@ -156,7 +158,8 @@ Routine BattleTaskPanel::CountDown() {
 }
 
 void BattleTaskPanel::RefreshDailyTipItem() {
-  constexpr int64_t kPeriod = 8 * 3'600'000, kMost = 16;
+  constexpr int64_t kPeriod = 8 * 3'600'000;  // ms; after each one a new task waits
+  constexpr int64_t kMost = 16;               // more don't gather
   auto since = Me().LastDailyBattleTaskRefreshTime;
   int64_t waiting = std::clamp<int64_t>((Now().TotalMilliseconds() - since.TotalMilliseconds()) / kPeriod, 0, kMost);
   myDailyNewTaskObj->SetActive(waiting > 0);

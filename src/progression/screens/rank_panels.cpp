@@ -13,6 +13,7 @@
 #include "progression/screens/season_panels.h"
 #include "progression/season_manager.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/windows/window_buttons.h"
 
@@ -53,7 +54,8 @@ class RankScoreItem : public Component {
   Weak<Picture> myBg, myRankImg, myScoreImg;
   Weak<Label> myRank, myScore;
   float myScoreMargin = 3;
-  List<Vector3> myRankImgScale;  // these by grade; the last of each serves the higher ones
+  // These have an entry for each grade; higher grades have the last one.
+  List<Vector3> myRankImgScale;
   List<Color> myBgColor, myRankNameColor, myScoreColor;
 };
 REGISTER_COMPONENT(RankScoreItem)
@@ -83,7 +85,7 @@ class PlayerRankBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(PlayerRankBtn)
 
-// With how many stars each rank begins.
+// The window that tells with how many stars each rank begins.
 class RankScorePanel : public Component {
  public:
   void Started() override {
@@ -187,7 +189,7 @@ Routine RankChangePanel::ChangeEmblem() {
   myBadge->SetRank(CurRank, Me().Season);
 }
 
-// Within a rank only the last star moves, whatever the score has done.
+// The rank stays the same. Only the last star is animated, even if the score has changed by more than one.
 Routine RankChangePanel::GainStar(int32_t count) {
   co_await Seconds(myStarAppearEffectDelay);
   auto star = ItemParts::ValueAt(myStars, count - 1, myBigStar);
@@ -241,7 +243,7 @@ Routine RankChangePanel::AllowClose() {
 
 void RankChangePanel::HandleOnClose() {
   ItemParts::Remove(std::exchange(myEffect, {}));
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- the rewards of ranks
@@ -291,7 +293,8 @@ void RankAwardPanel::ScrollToCell(ScrollView& scroll, GridGroup& row, int cell) 
 
 static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward; }
 
-// They come with a rank, and are claimed in a window.
+// Calls `refresh` now, and whenever the rewards that wait may have changed: with a new rank, and when a window closes,
+// as they are claimed in one.
 template <class T>
 static void FollowRankRewards(T* widget, void (T::*refresh)()) {
   auto run = [=](auto&) { (widget->*refresh)(); };
@@ -313,18 +316,23 @@ REGISTER_COMPONENT(SeasonMark)
 // ---- the standing
 
 void RankingPanel::Created() {
-  Parts::Bind(myRankAwardBtn, this, &RankingPanel::HandleOnRankAwardClick);
-  Parts::Bind(mySeasonAwardBtn, this, &RankingPanel::HandleOnSeasonAwardClick);
+  myRankAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnRankAwardClick);
+  mySeasonAwardBtn->OnClick.Add(this, &RankingPanel::HandleOnSeasonAwardClick);
   MeManager::Instance()->OnPlayerUpdate.Add(this, &RankingPanel::Enabled);
 }
 
-void RankingPanel::Enabled() {
+// The days that are left of the season. The number changes at the time of day at which the season ends.
+void RankingPanel::ShowTimeLeft() {
   auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
   Parts::Show(mySeasonTimeText, bool(next));
-  if (next) {
-    TimeSpan left{std::max<int64_t>(0, next->StartTime.ticks - TimeManager::GetDateTime().ticks)};
-    mySeasonTimeText->text = LanguageManager::GetText("{0}天", left.Days());
-  }
+  if (!next) return;
+  TimeSpan left{std::max<int64_t>(0, next->StartTime.ticks - TimeManager::GetDateTime().ticks)};
+  mySeasonTimeText->text = LanguageManager::GetText("{0}天", left.Days());
+  myNextDay.Set(*this, next->StartTime.AddDays(-left.Days()), [this] { ShowTimeLeft(); });
+}
+
+void RankingPanel::Enabled() {
+  ShowTimeLeft();
   myRankSetter->SetRank(Me().Rank, Me().Season);
   myRankStar->Init(Me().Rank, Me().Score());
   UpdateSeasonAward();

@@ -2,8 +2,9 @@
 // The player's rank: where he stands, how that has moved, and what it earns him.
 
 #include "engine/node.h"
-#include "progression/rankings.h"
+#include "progression/rank_rewards.h"
 #include "ui/controls/single_request.h"
+#include "ui/refresh_time.h"
 
 class Button;
 class GridGroup;
@@ -28,7 +29,8 @@ class RankStarComplex : public Component {
   int32_t myMaxStar = 5;
 };
 
-// Moves from the old standing to the new one. Without a change, a card has saved his score.
+// Shows how the player's stars and rank change, from the old standing to the new one. If both are the same, he would
+// have lost a star, but a card has saved it.
 class RankChangePanel : public Component {
  public:
   static void PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
@@ -55,7 +57,7 @@ class RankChangePanel : public Component {
   void ShowStars(int32_t before, int32_t after);
   void SetBigStar(bool lit, int32_t count);
   Routine ChangeEmblem();
-  // Each is told the stars of the new standing.
+  // `count` is the number of stars in the new rank.
   Routine GainStar(int32_t count);
   Routine LoseStar(int32_t count);
   Routine DropSurplusStars(int32_t count);
@@ -65,13 +67,14 @@ class RankChangePanel : public Component {
 
   float RankEffectDelay = 0.5f, RankImgChangeDelay = 0.2f, RankDownImgChangeDelay = 0.5f, myShowCloseBtnDelay = 3;
   float myUpSoundDelay = 0.5f, myDownSoundDelay = 0.5f, myScoreUpSoundDelay = 0.7f, myScoreDownSoundDelay = 0.7f;
-  // Of each pair: until the effect, and from there until the stars change.
+  // In each pair, the first is the time until the effect begins, the second the time from there until the stars change.
   float myStarAppearEffectDelay = 0.7f, myStarAppearDelay = 0.2f;
   float myStarDisappearEffectDelay = 0.7f, myStarDisappearDelay = 0.2f;
   float myRankUpStarDisappearEffectDelay = 0.5f, myRankUpStarDisappearDelay = 0.2f;
   float myRankDownStarAppearEffectDelay = 1, myRankDownStarAppearDelay = 0.2f;
   Weak<RankSetter> myBadge;
-  List<Weak<Node>> RankUp, myStars, myStarBgs;  // the first by grade; its last serves the higher ones
+  List<Weak<Node>> RankUp;  // the effect of each grade; higher grades have the last one
+  List<Weak<Node>> myStars, myStarBgs;
   Weak<Node> EffectSlot, myStarsRoot, myBigStar, myCloseText, myProtectObj, myEffect;
   Weak<Node> myHalo;  // the light behind the badge, unless something is lost
   Weak<Node> myStarAppearEffectPrefab, myStarDisappearEffectPrefab, myRankUpStarDisappearEffectPrefab,
@@ -125,6 +128,7 @@ class RankingPanel : public Component {
             mySeasonAwardRankText, mySeasonAwardItemSlot, Optional, myNoAwardObj)
 
  private:
+  void ShowTimeLeft();
   void HandleOnRankAwardClick();
   void HandleOnSeasonAwardClick();
 
@@ -135,4 +139,5 @@ class RankingPanel : public Component {
   Weak<Node> myRankAwardParent, myHasAwardObj, myNoAwardObj, myRankAwardItemSlot, myFirstAwardObj,
       mySeasonAwardItemSlot;
   SingleRequest myRequest;
+  RefreshTime myNextDay;
 };

@@ -1,12 +1,13 @@
 #include "progression/screens/rank_setter.h"
 
+#include "account/me.h"
 #include "progression/player_rank_manager.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(RankSetter)
 REGISTER_COMPONENT(RankStar)
 
-static bool IsPresent(int32_t season) { return season == MeManager::MainPlayer()->Season; }
+static bool IsPresent(int32_t season) { return season == Me().Season; }
 
 void RankSetter::SetRank(int32_t rank, int32_t season) {
   int32_t grade = IsPresent(season) ? PlayerRankManager::CalcGradeByRank(rank) : 0;

@@ -1,5 +1,5 @@
 #pragma once
-// A standing as its badge and its stars. One of another season than the player's shows as none.
+// The badge of a player's rank, and his stars. A rank from another season than the player's own is shown as "Unranked".
 // "Bundles/Prefabs/UI/Common/RankBadge" is a ready one.
 
 #include "engine/node.h"
@@ -28,5 +28,5 @@ class RankStar : public Component {
  private:
   Weak<Node> myGrid, myStarPrefab, myHugeStar;
   Weak<Label> myStarCountText;
-  int32_t myMaxStar = 5;  // more are one star with their number
+  int32_t myMaxStar = 5;  // More stars than this are shown as a large one with their number.
 };

@@ -9,6 +9,7 @@
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/rank_setter.h"
 #include "progression/season_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/player_ui_base.h"
 
 REGISTER_COMPONENT(NewSeasonParentPanel)
@@ -37,7 +38,7 @@ void NewSeasonParentPanel::OnWindowClosed(Node& window) {
   else if (announced || window.name == WindowName::SEASON_REWARD_DIALOG)
     WindowManager::Open<SeasonRankPanel>()->Init(myPreRank, myPreScore);
   else if (window.name == WindowName::SEASON_RANK_PANEL)
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
 }
 
 void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
@@ -87,7 +88,7 @@ void SeasonAwardPanel::Init() {
   RankAwardPanel::ScrollToCell(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }
 
-// ---- the present season
+// ---- the present season: its name, its picture and its end
 
 class SeasonNameText : public PlayerUIBase {
  public:

@@ -9,7 +9,8 @@ class RankStarComplex;
 class ScrollView;
 struct ChestRewardData;
 
-// Lies below the three windows that follow each other: the new season, the rewards of the old one, his new rank.
+// Stays open below three windows that follow each other: the new season, the rewards of the old one, and the player's
+// new rank. It opens each of them when the one before is closed.
 class NewSeasonParentPanel : public Component {
  public:
   void Init(const List<Ref<ChestRewardData>>& rewardList, int32_t preRank, int32_t preScore);
@@ -32,7 +33,7 @@ class SeasonRankPanel : public Component {
   Weak<RankSetter> myPreRankSetter, myRankSetter;
   Weak<RankStarComplex> myPreRankStar, myRankStar;
   Weak<Node> myEffectSlot;
-  List<Weak<Node>> myGradeEffect;  // by grade; the last serves the higher ones
+  List<Weak<Node>> myGradeEffect;  // the effect of each grade; higher grades have the last one
   float myPlayGradeEffectDelay = 0;
 };
 

@@ -96,7 +96,7 @@ void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, 
   Parts::Show(myScrollTitle, playerList.Count() > myTopUnits.Count());
 }
 
-// A game's picture, with what the template has for that game alone.
+// A game's picture. Its template may have further nodes (myGameObjs) that show for one game only.
 class RankingGameImage : public Component {
  public:
   void Init(int32_t classId);
@@ -115,7 +115,7 @@ void RankingGameImage::Init(int32_t classId) {
   for (int i = 0; i < myGameObjs.Count(); ++i) myGameObjs[i]->SetActive(i == myGameClassId.IndexOf(classId));
 }
 
-// That of a game: of all times, or of this week.
+// The board of a game: the scores of all time, or those of this week.
 class ScoreTopField : public TopField {
  public:
   TopType GetTopType() const override;
@@ -179,7 +179,11 @@ void TopPanel::RefreshList() {
   currentTopField->ResetAll();
   bool friends = myFriendToggle->IsOn();
   TopManager::OnBriefs show(this, [=, this](const Briefs& players) {
-    if (asking == myAsking) friends ? ShowFriends(players) : ShowAll(players);
+    if (asking != myAsking) return;
+    if (friends)
+      ShowFriends(players);
+    else
+      ShowAll(players);
   });
   if (!friends)
     return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
@@ -201,7 +205,7 @@ void TopPanel::ShowAll(const Briefs& players) {
   TopManager::Instance()->GetMeRanking(currentTopField->GetTopType(), currentTopField->currentGameId, {this, placed});
 }
 
-// He comes behind the friends who are as good as he is.
+// The board of the player and his friends. Friends with the same score stand above him.
 void TopPanel::ShowFriends(const Briefs& friends) {
   auto scoreOf = [type = currentTopField->GetTopType(), this](auto& brief) {
     return type == TopType::RankTop ? brief->Score : TopManager::GetScore(*brief, type, currentTopField->currentGameId);

@@ -1,7 +1,7 @@
 #pragma once
 // The leaderboards: that of the ranks and one for each game, of all players or of his friends.
 
-#include "progression/rankings.h"
+#include "progression/leaderboards.h"
 
 class Label;
 class Picture;
@@ -13,17 +13,17 @@ struct Sprite;
 // A place as a badge.
 class TopIcon : public Component {
  public:
-  void Init(int32_t index);  // below 0 he has none
+  void Init(int32_t index);  // 0 is the first place; below 0 the player has none
   COMPONENT(TopIcon, Component, myTopIconArray, myImage, myIndexText, myPos)
 
  private:
-  List<Ref<Sprite>> myTopIconArray;  // the last serves all further places
+  List<Ref<Sprite>> myTopIconArray;  // the badge of each place; all further places have the last one
   Weak<Picture> myImage;
   Weak<Label> myIndexText;
-  List<Vector3> myPos;  // of the number: on the podium, and below it
+  List<Vector3> myPos;  // where the number stands: in the badges of the podium, and in all others
 };
 
-// A player's row. Each kind of board has its own kind of it, which adds what it is ordered by.
+// A player's row. Each kind of board has its own subclass, which adds the value that the board is ordered by.
 class TopUnit : public Component {
  public:
   void Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId);
@@ -39,7 +39,8 @@ class TopUnit : public Component {
   Weak<TopIcon> myTopIcon;
 };
 
-// A board: its podium, the list of the others, and the player's own row. By itself it is that of the ranks.
+// A board: its podium, the list of the others, and the player's own row. This class is the board of the ranks;
+// subclasses are those of the games.
 class TopField : public Component {
  public:
   Callback<void()> OnTopTypeChnanged;
@@ -70,7 +71,7 @@ struct TopTypeInfo {
 
 class TopPanel : public Component {
  public:
-  static inline bool ShowCompetitionTop = false;  // the next opening is on the tournament's tab
+  static inline bool ShowCompetitionTop = false;  // The window opens on the tournament's tab the next time.
 
   void OnOpen();
   void OnClose();
@@ -91,5 +92,5 @@ class TopPanel : public Component {
   Weak<Node> myHistoryRankObj, myCompetitionToggle, myCompetitionTop;
   List<TopTypeInfo> topTypeInfos;
   Weak<TopField> currentTopField;
-  int32_t myAsking = 0;  // counts the boards asked for; answers for earlier ones are dropped
+  int32_t myAsking = 0;  // number of the last question to the server; answers to earlier ones are dropped
 };

@@ -50,7 +50,8 @@ REGISTER_COMPONENT(ViewDepthControl)
 
 void NumberControl::Bind(InputField& field, float value, float left, float right, bool whole) {
   auto once = [this](auto step) {
-    if (std::exchange(myDoing, true)) return;
+    if (myDoing) return;
+    myDoing = true;
     step();
     myDoing = false;
   };

@@ -1,5 +1,6 @@
 #include "settings/screens/setting_controls.h"
 
+#include "account/me.h"
 #include "engine/audio.h"
 #include "guilds/guild_requests.h"
 #include "presentation/quality_adjust.h"
@@ -32,6 +33,8 @@ REGISTER_COMPONENT(ChallengeSettingUI)
 REGISTER_COMPONENT(TeamInviteSettingUI)
 REGISTER_COMPONENT(ObserveSettingUI)
 REGISTER_COMPONENT(ObserveAwardSettingUI)
+
+void SettingPanel::Disabled() { KeyValueStore::Save(); }
 
 void SettingSlider::Enabled() {
   Ptr slider = node->Get<Slider>();
@@ -145,7 +148,7 @@ void ControlSettingPanel::Started() {
 // ---- what the servers keep
 
 void AutoAimControl::Started() {
-  myToggle->SetOn(MeManager::MainPlayer()->AutoAim);
+  myToggle->SetOn(Me().AutoAim);
   myToggle->OnValueChanged.Add(this, [](bool on) { OperSetAutoAim::DoOperation(on); });
 }
 
@@ -159,17 +162,17 @@ void PlayerFlagToggle::SendRequest(Request request, bool value) {
           [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });
 }
 
-bool ChallengeSettingUI::IsOn() const { return !MeManager::MainPlayer()->RefuseChallenge; }
+bool ChallengeSettingUI::IsOn() const { return !Me().RefuseChallenge; }
 void ChallengeSettingUI::Click(bool wasOn) { SendRequest(OperPlayerRefuseChallenge::DoOperation, wasOn); }
 
-bool TeamInviteSettingUI::IsOn() const { return MeManager::MainPlayer()->BlockFansInvite; }
+bool TeamInviteSettingUI::IsOn() const { return Me().BlockFansInvite; }
 void TeamInviteSettingUI::Click(bool wasOn) { SendRequest(OperPlayerBlockFansInvite::DoOperation, !wasOn); }
 
-bool ObserveSettingUI::IsOn() const { return !MeManager::MainPlayer()->RefuseObserve; }
+bool ObserveSettingUI::IsOn() const { return !Me().RefuseObserve; }
 void ObserveSettingUI::Click(bool wasOn) {
   if (!wasOn) return SendRequest(OperPlayerRefuseObserve::DoOperation, false);
   Prompts::Ask({this, [this] { SendRequest(OperPlayerRefuseObserve::DoOperation, true); }}, "refuse_observe_confirm");
 }
 
-bool ObserveAwardSettingUI::IsOn() const { return !MeManager::MainPlayer()->ObserveAwardQuiet; }
+bool ObserveAwardSettingUI::IsOn() const { return !Me().ObserveAwardQuiet; }
 void ObserveAwardSettingUI::Click(bool wasOn) { SendRequest(OperPlayerObserveAwardQuiet::DoOperation, wasOn); }

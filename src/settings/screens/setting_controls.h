@@ -10,15 +10,17 @@ class Slider;
 class Toggle;
 class ToggleGroupDispatcher;
 
+// The root of a page of settings. When the page closes, the changes are written to the disk: they outlast a crash.
 class SettingPanel : public Component {
  public:
+  void Disabled() override;
   COMPONENT(SettingPanel, Component, Optional, myCameraToggle)
 
  private:
   Weak<Node> myCameraToggle;
 };
 
-// ---- bound to any key of the store
+// ---- a slider and a toggle for the setting of any key
 
 class SettingSlider : public Component {
  public:
@@ -38,7 +40,7 @@ class SettingToggle : public Component {
   Text myKey;
 };
 
-// ---- beside a source of sound
+// ---- These stand on the node of a sound, and keep its volume at what the player has set.
 
 class MusicControl : public Component {
  public:
@@ -47,7 +49,7 @@ class MusicControl : public Component {
 
  private:
   void Apply(const Text& key);
-  float myVolume = 1;  // its share of the music's volume
+  float myVolume = 1;  // the sound's own volume, which the setting multiplies
 };
 
 class SoundControl : public Component {
@@ -55,7 +57,8 @@ class SoundControl : public Component {
   COMPONENT(SoundControl, Component)
 };
 
-// ---- one of several, beside a ToggleGroupDispatcher: toggle i stands for value i
+// ---- Settings with several values. Each control stands on the node of a ToggleGroupDispatcher; its toggle i chooses
+// value i.
 
 class SettingChoice : public Component {
  public:
@@ -153,7 +156,7 @@ class ControlSettingPanel : public Component {
   Weak<Toggle> myAutoPickToggle, myAutoSwitchToggle, myThrowBtnToggle;
 };
 
-// ---- what the servers keep
+// ---- settings that the servers keep
 
 class AutoAimControl : public Component {
  public:
@@ -164,7 +167,7 @@ class AutoAimControl : public Component {
   Weak<Toggle> myToggle;
 };
 
-// Its mask takes the clicks: the toggle moves only once the server has agreed.
+// A toggle that moves only once the server has agreed. Until then a mask over it takes the taps.
 class PlayerFlagToggle : public Component {
  public:
   void Started() override;

@@ -1,9 +1,5 @@
 #include "settings/screens/setting_panels.h"
 
-#include "battle_ui/entry/game_prepare_ui.h"
-#include "core/json_utils.h"
-#include "model/game.h"
-#include "net/network_acc.h"
 #include "protocol/text_utils.h"
 #include "settings/setting_manager.h"
 #include "settings/setting_requests.h"
@@ -20,9 +16,6 @@ REGISTER_COMPONENT(BattleCustomPanel)
 REGISTER_COMPONENT(FeedbackPanel)
 REGISTER_COMPONENT(FeedbackOptionToggle)
 REGISTER_COMPONENT(EnterGiftCodePanel)
-REGISTER_COMPONENT(RevezaRow)
-REGISTER_COMPONENT(RevezaPage)
-REGISTER_COMPONENT(ExitPrivateGameBtn)
 
 // ---- the editor of the skill buttons' layout
 
@@ -61,7 +54,7 @@ void BattleCustomPanel::Enabled() {
 void BattleCustomPanel::Confirm() {
   SettingManager::SetSkillControlCustom({myBattleSkillUI->myPosition(), myBattleSkillUI->myScale()});
   SettingManager::SetSkillControl(SkillControlType::CUSTOM);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- feedback
@@ -83,12 +76,13 @@ void FeedbackPanel::OptionChanged(int32_t option, bool on) {
 
 void FeedbackPanel::Submit() {
   if (myOption == 0 && myInputText->GetText().empty()) return Prompts::Tell("msg_null_feedback");
-  Weak<FeedbackPanel> panel = this;  // he is told the outcome also when it has gone
+  Weak<FeedbackPanel> panel = this;  // The player is told the outcome even if this window has gone by then.
   OperPlayerFeedback::DoOperation(myOption, myInputText->GetText(), [panel](int32_t errCode) {
-    Prompts::Tell(errCode == 0 ? "msg_feedback_success" : "msg_feedback_error");
-    if (errCode == 0 && panel) panel->Reset();
+    if (errCode != 0) return Prompts::Tell("msg_feedback_error");
+    Prompts::Toast("msg_feedback_success");
+    if (panel) panel->Reset();
   });
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 void FeedbackPanel::Reset() {
@@ -123,81 +117,3 @@ Text EnterGiftCodePanel::Refusal(int32_t errCode, int32_t giftId) {
   auto gift = GiftManager::GetGift(giftId);
   return LanguageManager::GetErrTextParam(errCode, {LanguageManager::GetText(gift ? gift->Name : "gift_code")});
 }
-
-// ---- the diagnosis of the network
-
-Color RevezaRow::Status2Color(int32_t status) {
-  const Color colors[] = {{0.35f, 0.83f, 0.37f, 1}, {1, 0.82f, 0.2f, 1}, {1, 0.33f, 0.3f, 1}};
-  return status >= 0 && status < 3 ? colors[status] : Color{0.5f, 0.5f, 0.5f, 1};
-}
-
-void RevezaRow::Show(int32_t status, const Text& value, const Text& desc) {
-  myStatusImage->color = Status2Color(status);
-  myJumpText->text = value;
-  myDescText->text = desc;
-}
-
-Text RevezaPage::GetJumpNetwork(int32_t kind) {
-  constexpr const char* kNames[] = {"none", "2G", "3G", "4G", "wifi"};
-  return kind >= 0 && kind < 5 ? kNames[kind] : "unknow";
-}
-
-void RevezaPage::Enabled() {
-  myStartBtn->OnClick.Add(this, &RevezaPage::OnStartReveza);
-  for (auto* row : myWifiRoot->GetAll<RevezaRow>()) row->Show(-1, "", LanguageManager::GetText("等待检测"));
-  myWifiRoot->SetActive(true);
-  my4GRoot->SetActive(false);
-  myJumpNetworkText->text = LanguageManager::GetText("未知");
-  ShowStart(NetworkAcc::Instance() && NetworkAcc::Instance()->AccEnable(), "开始检测");
-}
-
-void RevezaPage::Disabled() {
-  myLastQueryCookie = "";
-  if (auto acc = NetworkAcc::Instance()) acc->AbandonQuery();
-}
-
-void RevezaPage::ShowStart(bool possible, std::string_view caption) {
-  UIUtils::EnableButton(*myStartBtn, possible);
-  myStartText->text = LanguageManager::GetText(caption);
-}
-
-void RevezaPage::OnStartReveza() {
-  if (!myLastQueryCookie.empty()) return Prompts::Tell("查询中...");
-  LogUtils::Info("start kartin!!!");
-  myLastQueryCookie = NetworkAcc::Instance()->QueryReveza(
-      {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
-  if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
-  ShowStart(false, "检测中...");
-}
-
-void RevezaPage::OnGetResult(const RevezaRet& ret) {
-  if (!IsActive() || myLastQueryCookie.empty() || ret.tag != myLastQueryCookie) return;
-  myLastQueryCookie = "";
-  ShowStart(true, "开始检测");
-  if (ret.flag != 0) return Prompts::Tell("诊断结果: {0}", ret.desc);
-  myJumpNetworkText->text = GetJumpNetwork(ret.jump_network);
-  bool wifi = ret.jump_network == RevezaRet::kWifi;
-  if (!wifi && ret.jump_network != RevezaRet::kMobile) return;
-  myWifiRoot->SetActive(wifi);
-  my4GRoot->SetActive(!wifi);
-  auto rows = (wifi ? myWifiRoot : my4GRoot)->GetAll<RevezaRow>();
-  rows.at(0)->Show(ret.direct_status, Format("{0}ms", ret.jump_direct), ret.direct_desc);
-  rows.at(1)->Show(ret.export_status, Format("{0}ms", ret.jump_export), ret.export_desc);
-  if (!wifi) return;
-  rows.at(2)->Show(ret.terminal_status, LanguageManager::GetText("{0}台", ret.jump_terminal), ret.terminal_desc);
-  rows.at(3)->Show(ret.router_status, Format("{0}ms", ret.jump_router), ret.router_desc);
-}
-
-// ---- leaving
-
-void ExitPrivateGameBtn::Enabled() {
-  myButton->OnClick.Add(this, &ExitPrivateGameBtn::ButtonClickHandler);
-  auto& game = MeManager::MainGame();
-  if (!game || !game->IsPrivate()) return node->SetActive(false);
-  if (game->GameListType != GameListType::Solo && game->GameListType != GameListType::Guild) return;
-  auto& players = MeManager::Instance()->GamePlayerList;
-  myButton->node->SetActive(
-      std::ranges::all_of(players, [&](auto& one) { return one->Faction == players[0]->Faction; }));
-}
-
-void ExitPrivateGameBtn::ButtonClickHandler() { ExitGameBtn::Leave(myButton); }

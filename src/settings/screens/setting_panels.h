@@ -1,14 +1,12 @@
 #pragma once
-// The windows and pages that the settings lead to.
+// The windows that the settings lead to: the editor of the skill buttons, feedback, and gift codes.
 
 #include "ui/dialogs/confirm_panel.h"
 
 class DragUI;
 class InputField;
-class Picture;
 class Toggle;
 class UGUITweenController;
-struct RevezaRet;
 
 // ---- the editor of the skill buttons' layout
 
@@ -28,7 +26,7 @@ class BattleCustomUI : public Component {
  private:
   Weak<DragUI> myDragScale, myDragMove;
   Vector2 myDragMoveMin, myDragMoveMax, myDragScaleRange{1, 1};
-  Weak<Node> myAnchorPoint, myDragScalePoint;  // the scale is measured from the one to the other
+  Weak<Node> myAnchorPoint, myDragScalePoint;  // The scale follows from the distance between these two.
   Vector3 myCurPos;
   float myCurScale = 1;
 };
@@ -86,47 +84,4 @@ class EnterGiftCodePanel : public ConfirmPanel {
  private:
   Weak<InputField> myInputField;
   Weak<UGUITweenController> myBlinkTween;
-};
-
-// ---- the diagnosis of the network
-
-// One stretch of the way to the servers.
-class RevezaRow : public Component {
- public:
-  static Color Status2Color(int32_t status);
-  void Show(int32_t status, const Text& value, const Text& desc);
-  COMPONENT(RevezaRow, Component, myStatusImage, myJumpText, myDescText)
-
- private:
-  Weak<Picture> myStatusImage;
-  Weak<Label> myJumpText, myDescText;
-};
-
-class RevezaPage : public Component {
- public:
-  Text myLastQueryCookie;  // of the diagnosis that runs
-  static Text GetJumpNetwork(int32_t kind);
-  void OnStartReveza();
-  void OnGetResult(const RevezaRet& ret);
-  void Enabled() override;
-  void Disabled() override;
-  COMPONENT(RevezaPage, Component, myWifiRoot, my4GRoot, myJumpNetworkText, myStartBtn, myStartText)
-
- private:
-  void ShowStart(bool possible, std::string_view caption);
-  Weak<Node> myWifiRoot, my4GRoot;  // of rows: direct, exit and, in the first, terminals and router
-  Weak<Label> myJumpNetworkText, myStartText;
-  Weak<Button> myStartBtn;
-};
-
-// ---- lets him leave a private duel while nobody has come to face him
-
-class ExitPrivateGameBtn : public Component {
- public:
-  virtual void ButtonClickHandler();
-  void Enabled() override;
-  COMPONENT(ExitPrivateGameBtn, Component, myButton)
-
- private:
-  Weak<Button> myButton;
 };

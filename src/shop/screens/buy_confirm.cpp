@@ -179,7 +179,7 @@ void BuyConfirmPanel::AskToBuy(int32_t id, Callback<void()> bought) {
   });
 }
 
-void BuyConfirmPanel::Created() { Parts::Bind(myCouponBtn, this, &BuyConfirmPanel::HandleCouponClicked); }
+void BuyConfirmPanel::Created() { myCouponBtn->OnClick.Add(this, &BuyConfirmPanel::HandleCouponClicked); }
 
 void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
   myConfirmCallback = std::move(confirmCallback);

@@ -6,6 +6,7 @@
 #include "shop/chest_manager.h"
 #include "shop/screens/chest_panels.h"
 #include "shop/shop_requests.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(ChestRewardDialog)
 
@@ -54,7 +55,7 @@ void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> op
 void ChestRewardDialog::Created() {
   myOpenBtn->OnClick.Add(this, &ChestRewardDialog::HandleOpen);
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that it is open may have been lost
-    if (IsActive() && !Me().ExistCollection(myChest)) WindowManager::Instance()->Close(*node);
+    if (IsActive() && !Me().ExistCollection(myChest)) Prompts::CloseWindowOf(*this);
   });
 }
 
@@ -66,6 +67,6 @@ void ChestRewardDialog::Init(int32_t chest) {
 void ChestRewardDialog::HandleOpen() {
   auto chest = ChestManager::GetChestInfo(myChest);
   if (!chest) return;
-  Callback<void()> close(this, [this] { WindowManager::Instance()->Close(*node); });
+  Callback<void()> close(this, [this] { Prompts::CloseWindowOf(*this); });
   chest->SubType == ChestSubType::Voucher ? close() : myRequest.Run([&] { Open(myChest, 0, close); });
 }

@@ -11,6 +11,7 @@
 #include "shop/chest_manager.h"
 #include "shop/screens/product_units.h"
 #include "startup/template_asset.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/layout/free_size.h"
 
@@ -260,7 +261,7 @@ void ChestOpeningPanel::Disabled() {
 void ChestOpeningPanel::Begin(int32_t chestIndex) {
   myIndex = 0;
   myBtn->interactable = false;
-  if (myRewardList.empty()) return WindowManager::Instance()->Close(*node);
+  if (myRewardList.empty()) return Prompts::CloseWindowOf(*this);
   Run(BringChest(ChestManager::GetChestInfo(chestIndex)->Model));
 }
 
@@ -275,9 +276,7 @@ Routine ChestOpeningPanel::BringChest(Text model) {
   OnChestReady();
 }
 
-void ChestOpeningPanel::Tapped() {
-  myIndex < myRewardList.Count() ? Run(Advance()) : WindowManager::Instance()->Close(*node);
-}
+void ChestOpeningPanel::Tapped() { myIndex < myRewardList.Count() ? Run(Advance()) : Prompts::CloseWindowOf(*this); }
 
 Routine ChestOpeningPanel::Advance() {
   myBtn->interactable = false;

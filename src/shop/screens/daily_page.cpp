@@ -131,7 +131,7 @@ void DisplayProductUnit::InitItem(const CollectionInfo& info, int32_t count) {
 REGISTER_COMPONENT(DailyProductPanel)
 
 void DailyProductPanel::Created() {
-  Parts::Bind(myRefreshBtn, this, &DailyProductPanel::AskToRefresh);
+  myRefreshBtn->OnClick.Add(this, &DailyProductPanel::AskToRefresh);
   myGroup->myToggleChangedEvent.Add(this, &DailyProductPanel::TabChanged);
   for (auto& type : DailyProductManager::ProductTypeList) {
     auto& tab = *myTabList.emplace_back(ItemParts::ShowCopy(myTabPrefab, myTabGroup));

@@ -1,5 +1,6 @@
 #include "shop/screens/gacha.h"
 
+#include "account/me.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "collection/weapon_kit_manager.h"
@@ -117,7 +118,7 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   myBaoDiGo->SetActive(false);
   auto rule = chest.PityRule();
   if (!rule) return false;
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   auto& [pack, latest] = *rule->MinTimes.begin();
   Parts::SetText(myBaoDiTotalTime, ToText(latest));
   if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount)

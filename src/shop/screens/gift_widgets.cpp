@@ -177,7 +177,7 @@ Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerN
 
 // ---- a banner
 
-void PromotionGiftBannerBase::Created() { Parts::Bind(myBuyButton, this, &PromotionGiftBannerBase::OnBuyButton); }
+void PromotionGiftBannerBase::Created() { myBuyButton->OnClick.Add(this, &PromotionGiftBannerBase::OnBuyButton); }
 void PromotionGiftBannerBase::OnBuyButton() {
   myRequest.Run([&] { PayUtils::PayOrvell(myProductId); }, myBuyButton);
 }

@@ -156,7 +156,7 @@ class ChestCostProgressUI : public ChestWidget {
 REGISTER_COMPONENT(ChestCostProgressUI)
 
 void ChestCostProgressUI::Created() {
-  Parts::Bind(myTestBtn, this, [this] { Run(myPlay, Play(myTestPre, myTestPost)); });
+  if (myTestBtn) myTestBtn->OnClick.Add(this, [this] { Run(myPlay, Play(myTestPre, myTestPost)); });
 }
 
 void ChestCostProgressUI::Init() {

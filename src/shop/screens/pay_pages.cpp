@@ -279,11 +279,11 @@ void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPan
 void SelectPayPanel::Created() {
   Parts::Show(myIAPBtn, false);
   Parts::Show(List{myOrvellBtn, myWxBtn, myAlipayBtn}, true);
-  Parts::Bind(myIAPBtn, this, &SelectPayPanel::IAPClickHandler);
-  Parts::Bind(myWxBtn, this, &SelectPayPanel::WxClickHandler);
-  Parts::Bind(myAlipayBtn, this, &SelectPayPanel::AlipayClickHandler);
-  Parts::Bind(myOrvellBtn, this, &SelectPayPanel::OrvellClickHandler);
-  Parts::Bind(myTestBtn, this, &SelectPayPanel::TestClickHandler);
+  myIAPBtn->OnClick.Add(this, &SelectPayPanel::IAPClickHandler);
+  myWxBtn->OnClick.Add(this, &SelectPayPanel::WxClickHandler);
+  myAlipayBtn->OnClick.Add(this, &SelectPayPanel::AlipayClickHandler);
+  myOrvellBtn->OnClick.Add(this, &SelectPayPanel::OrvellClickHandler);
+  if (myTestBtn) myTestBtn->OnClick.Add(this, &SelectPayPanel::TestClickHandler);
 }
 
 void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResult) {

@@ -1,5 +1,6 @@
 #include "shop/screens/product_units.h"
 
+#include "account/me.h"
 #include "collection/item_state.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
@@ -38,7 +39,7 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
     Parts::Show(group, shown);
     ShowCurrency(group, currency);
     Parts::SetText(label, ToText(amount));
-    Parts::SetColor(label, amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
+    Parts::SetColor(label, amount > Me().GetPlayerItem(currency) ? myDisableColor : myEnableColor);
     ItemParts::ShowIcon(icon, currency);
   };
   auto& cut = myDiscountInfo;
@@ -121,14 +122,14 @@ void BuyHeroPanel::Enabled() {
 
 void BuyHeroPanel::HandlePlayerUpdate() {
   auto refresh = [this](auto&&...) { Refresh(); };
-  MeManager::MainPlayer()->OnPlayerItemUpdate.Add(this, refresh);
-  MeManager::MainPlayer()->OnCollectionActive.Add(this, refresh);
+  Me().OnPlayerItemUpdate.Add(this, refresh);
+  Me().OnCollectionActive.Add(this, refresh);
   Refresh();
 }
 
 void BuyHeroPanel::Refresh() {
   if (!IsActive()) return;
-  auto isOwned = [](auto& info) { return ItemState::IsOwned(*MeManager::MainPlayer(), *info); };
+  auto isOwned = [](auto& info) { return ItemState::IsOwned(Me(), *info); };
   Collections offers;
   for (auto type : myTypes)
     for (auto& info : CollectionManager::GetCollectionsByType(type))
@@ -148,8 +149,8 @@ void BuyHeroPanel::Refresh() {
 // ---- chests
 
 void ProductChestUnit::Created() {
-  Parts::Bind(myBuyBtn, this, &ProductChestUnit::BuyHandler);
-  Parts::Bind(myChestInfoBtn, this, &ProductChestUnit::ChestInfoBtnClickHandler);
+  if (myBuyBtn) myBuyBtn->OnClick.Add(this, &ProductChestUnit::BuyHandler);
+  if (myChestInfoBtn) myChestInfoBtn->OnClick.Add(this, &ProductChestUnit::ChestInfoBtnClickHandler);
   if (myProductId > 0) Init(myProductId);
 }
 
@@ -208,7 +209,7 @@ void ProductChestBtn::Init(const ChestInfo& info, int32_t count) {
 void ProductChestBtn::HandleOnButtonClick() {
   if (myRequest.IsBusy()) return;
   for (auto& [voucherId, amount] : myInfo->Cost)
-    if (amount * myCount > MeManager::MainPlayer()->GetCollectionAmount(voucherId))
+    if (amount * myCount > Me().GetCollectionAmount(voucherId))
       return BuyChestVoucherConfirmPanel::Popup(voucherId, amount * myCount, {this, &ProductChestBtn::OpenChest});
   OpenChest();
 }

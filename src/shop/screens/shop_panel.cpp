@@ -1,5 +1,6 @@
 #include "shop/screens/shop_panel.h"
 
+#include "account/me.h"
 #include "battle/objects/stores.h"
 #include "battle_ui/hud/store_menu.h"
 #include "collection/item_tables.h"
@@ -53,8 +54,7 @@ REGISTER_COMPONENT(ShopRecommendPanel)
 List<Text> ShopRecommendPanel::ActivityBanners() {
   List<Text> banners;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
-    if (!activity->BannerName.empty() &&
-        ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+    if (!activity->BannerName.empty() && ActivityUtil::IsOnOffer(*activity, Me(), TimeManager::GetDateTime()))
       banners.push_back(activity->BannerName);
   return banners;
 }
@@ -81,7 +81,7 @@ void ShopRecommendPanel::Enabled() {
 }
 
 void ShopRecommendPanel::Follow() {
-  MeManager::MainPlayer()->OnCollectionActive.Add(this, [this](auto&&...) { RefreshList(); });
+  Me().OnCollectionActive.Add(this, [this](auto&&...) { RefreshList(); });
   RefreshList();
 }
 

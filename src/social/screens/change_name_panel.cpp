@@ -1,5 +1,6 @@
 #include "social/screens/change_name_panel.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
@@ -9,6 +10,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
 #include "protocol/text_utils.h"
+#include "social/player_text.h"
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 
@@ -37,34 +39,37 @@ void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnC
 
 void ChangeNamePanel::OnOpen() {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::Follow);
-  myInput->SetText(IsForGuild() ? MeManager::MainGuild()->Name : MeManager::MainPlayer()->Name);
+  myInput->SetText(IsForGuild() ? MeManager::MainGuild()->Name : Me().Name);
   CollectionItemManager::Instance()->ShowIn(*myCardIconParent, CardId());
   Follow();
 }
 
 void ChangeNamePanel::Follow() {
-  MeManager::MainPlayer()->OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
+  Me().OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
   UpdateCount();
 }
 
 void ChangeNamePanel::UpdateCount() {
-  int32_t owned = MeManager::MainPlayer()->GetCollectionAmount(CardId(), CollectionType::ChangeNameCard);
+  int32_t owned = Me().GetCollectionAmount(CardId(), CollectionType::ChangeNameCard);
   myCardCount->text = Format("{0} {1}/1", ItemParts::Name(CardId()), owned);
   myCardCount->color = owned < 1 ? Color{1, 0.4f, 0.35f, 1} : Color{0.5f, 1, 0.45f, 1};
 }
 
 void ChangeNamePanel::OnClick() {
-  if (!MeManager::MainPlayer()->ExistCollection(CardId(), CollectionType::ChangeNameCard))
+  if (!Me().ExistCollection(CardId(), CollectionType::ChangeNameCard))
     return OfferCard(CardId(), {this, [this](auto& buy) { myRequest.Run(buy, myBtn); }});
-  IsForGuild() ? RenameGuild(myInput->GetText()) : RenamePlayer(myInput->GetText());
+  Text name = PlayerText::Trim(myInput->GetText());
+  if (IsForGuild())
+    RenameGuild(name);
+  else
+    RenamePlayer(name);
 }
 
 void ChangeNamePanel::RenamePlayer(const Text& name) {
   if (!OperPlayerChangeName::CheckLength(name)) return;
-  if (name == MeManager::MainPlayer()->Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
-  Prompts::Ask(
-      [name, done = Prompts::WindowCloser(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); },
-      "change_player_name", name);
+  if (name == Me().Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
+  Prompts::Ask([name, done = Prompts::WindowCloser(*this)] { Me().ChangeName(name, done, ShowError); },
+               "change_player_name", name);
 }
 
 void ChangeNamePanel::RenameGuild(const Text& name) {

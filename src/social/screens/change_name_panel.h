@@ -9,7 +9,9 @@ ENUM(ChangeNameType, Player, Guild)
 // Another name for the player or his guild, which costs a card.
 class ChangeNamePanel : public Component {
  public:
-  static void OfferCard(int32_t cardId);  // for sale
+  // Asks whether the player wants to buy a name card. `run` gets the purchase, so that the caller can run it as a
+  // SingleRequest.
+  static void OfferCard(int32_t cardId);
   static void OfferCard(int32_t cardId, Callback<void(const std::function<void()>& buy)> run);
   void OnOpen();
   MESSAGES(OnOpen)

@@ -1,5 +1,6 @@
 #include "social/screens/chat_room.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "social/player_text.h"
 #include "social/private_chat.h"
@@ -38,7 +39,9 @@ void WorldChannelUnit::Init(uint32_t channelId, int32_t count) {
   myName->color = myColors[count < 400 ? 0 : count < 600 ? 1 : 2];
   if (myBG) myBG->color = myName->color;
   mySelected->SetActive(current);
-  myBtn->OnClick.Add(this, [=] { current ? void() : OperPlayerChatSubscribe::DoOperation(channelId); });
+  myBtn->OnClick.Add(this, [=] {
+    if (!current) OperPlayerChatSubscribe::DoOperation(channelId);
+  });
 }
 
 // Chooses among the world channels.
@@ -93,7 +96,7 @@ void ChatRoomPanel::Created() {
   ChatManager::Instance()->OnWorldChannelUpdate.Add(this, &ChatRoomPanel::WorldChannelChanged);
 }
 
-// Its countdown has stood still while it was covered.
+// The countdown until the next line is allowed has stood still while another window covered the room.
 void ChatRoomPanel::Enabled() {
   After(0, [this] { RefreshCooldownTime(); });
 }
@@ -113,14 +116,20 @@ void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint3
     token->node->SetActive(std::ranges::any_of(myChannel, fits));
     if (!selectMail && fits(selectChannelId)) chosen = token->node;
   }
-  chosen == myToggleGroup->CurrentSelect() ? ShowTab(chosen) : myToggleGroup->SetCurrentSelect(chosen);
+  if (chosen == myToggleGroup->CurrentSelect())
+    ShowTab(chosen);
+  else
+    myToggleGroup->SetCurrentSelect(chosen);  // which calls ShowTab
   mySendArea->myInputField->SetText(defaultText);
 }
 
 void ChatRoomPanel::ShowTab(Node* tab) {
   auto token = tab->Get<ChatChannelToken>();
   mySelectMail = !token;
-  token && token->myType == ChatChannelType::World ? myChannelList->Show() : myChannelList->Hide();
+  if (token && token->myType == ChatChannelType::World)
+    myChannelList->Show();
+  else
+    myChannelList->Hide();
   if (!token) return;
   mySendArea->myInputField->SetText("");
   for (uint32_t channel : myChannel)
@@ -155,12 +164,15 @@ void PrivateChatContent::Created() {
   auto& chat = *ChatPrivateManager::Instance();
   chat.OnRecieve.Add(this, &PrivateChatContent::LineCame);
   chat.OnSend.Add(this, &PrivateChatContent::LineCame);
-  chat.OnInit.Add(this, [this] { IsActive() ? ShowAgain() : void(); });  // a reconnect has dropped the log
+  // After a reconnect the lines that were loaded are gone.
+  chat.OnInit.Add(this, [this] {
+    if (IsActive()) ShowAgain();
+  });
   mySendBtn->OnClick.Add(this, &PrivateChatContent::Send);
-  Parts::Bind(myDetailBtn, this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
+  myDetailBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
 }
 
-// What has come while it was covered.
+// New lines may have come while another window covered the conversation.
 void PrivateChatContent::Enabled() {
   After(0, [this] { ShowAgain(); });
 }
@@ -184,7 +196,7 @@ void PrivateChatContent::ShowLog() {
                [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
                  auto& log = chat.GetMessage(partner->Id);
                  if (!log.HasIndex(index)) return nullptr;
-                 auto& me = *MeManager::MainPlayer();
+                 auto& me = Me();
                  auto line = New<ChatMessageInfo>();
                  line->PlayerId = log[index]->From;
                  line->Content = log[index]->Content;
@@ -205,8 +217,12 @@ void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
 
 void PrivateChatContent::Send() {
   if (myInputField->GetText().empty()) return ShowError(ErrCode::PLAYER_MESSAGE_NULL);
-  ChatPrivateManager::Instance()->SendMsg(myPlayerInfo->Id, myInputField->GetText(),
-                                          {this, [this] { myInputField->SetText(""); }});
+  Text line = myInputField->GetText();
+  auto sent = [this, line] {
+    // The player may have gone on writing while the line was on its way.
+    if (myInputField->GetText() == line) myInputField->SetText("");
+  };
+  myRequest.Run([&] { ChatPrivateManager::Instance()->SendMsg(myPlayerInfo->Id, line, {this, sent}); });
 }
 
 // Whether fans may write. A mask takes the tap, so that the toggle shows only what the server has granted.
@@ -221,7 +237,7 @@ class ChatPrivateSettingUI : public Component {
 };
 
 void ChatPrivateSettingUI::Enabled() {
-  myToggle->SetOn(MeManager::MainPlayer()->BlockFansChat);
+  myToggle->SetOn(Me().BlockFansChat);
   myMask->OnClick.Add(this, [this] {
     OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
                                          [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });

@@ -1,4 +1,5 @@
 #pragma once
+// The window of the chat room, and the conversation between two players.
 
 #include "social/screens/chat_views.h"
 
@@ -11,7 +12,7 @@ struct PlayerChatPrivateChatInfo;
 // A tab for each kind of channel that is offered, and one for the mail.
 class ChatRoomPanel : public Component {
  public:
-  void Init(const List<uint32_t>& channelID, bool enableMail);  // where it was left
+  void Init(const List<uint32_t>& channelID, bool enableMail);  // opens on the tab where the player left it
   void Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId, const Text& defaultText,
             bool selectMail = false);
   void Created() override;
@@ -55,4 +56,5 @@ class PrivateChatContent : public Component {
   Weak<InputField> myInputField;
   Weak<ChatList> myList;
   CallbackOwner myShown;
+  SingleRequest myRequest;
 };

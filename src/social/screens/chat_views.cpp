@@ -1,5 +1,6 @@
 #include "social/screens/chat_views.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "core/to_number.h"
 #include "device/device_manager.h"
@@ -18,9 +19,9 @@
 
 using Channels = ChatChannelManager;
 
-static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == MeManager::MainPlayer()->Id; }
+static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == Me().Id; }
 
-// None where its channel doesn't allow it: there the line stays as it was written.
+// What a tap on the line does. Nothing if its channel doesn't allow that: the line is then shown as it was written.
 static std::optional<ChatCommand> CommandOf(const ChatMessageInfo& line) {
   auto command = ChatCommandFactory::CreateCommand(line.Content);
   if (ChatCommandFactory::SupportType(command.myOperation, Channels::GetChannelTypeByChannelId(line.ChannelId)))
@@ -49,7 +50,7 @@ class ChatMessageUnit : public Component {
   bool myAddColon = false;
 };
 
-// What a tap on the line beside it does, while it is enabled.
+// Stands beside a ChatMessageUnit, and does what a tap on its line asks for. There is a subclass for each operation.
 class ChatUnitExt : public Component {
  public:
   virtual ChatOperation Operation() const { return ChatOperation::None; }
@@ -91,7 +92,7 @@ class ChatUnitShare : public ChatUnitExt {
   void ChatMessageClickHandler() override;
 };
 
-// Has a layout for the player's own lines, and one for those of others.
+// Has two layouts: one for the player's own lines, and one for those of others.
 class ChatMessageUnitWrap : public Component {
  public:
   void Fill(const ChatMessageInfo& info);
@@ -111,7 +112,7 @@ void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
   myContentText->text = info.Content;
   myContentText->color = myDefaultCommandColor;
   Parts::Show(myRank, info.Rank != 0);
-  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, MeManager::MainPlayer()->Season);
+  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, Me().Season);
   if (myIcon) myIcon->Fill(info.PlayerId, info.Icon);
 }
 
@@ -206,12 +207,15 @@ void ChatList::ShowChannel(uint32_t channel, const ChatLines& heading) {
   });
 }
 
+// If the reader has gone back to older lines, they stay where they are. Else the list is filled anew, which shows the
+// newest lines.
 void ChatList::AddLines(int added, int count) {
   auto& list = *myScrollRect;
   int kept = std::clamp(count - added, 0, myCount);
-  int gone = std::exchange(myCount, count) - kept;
-  if (myRefresh.IsRequested() || !IsActive() || kept == 0 || (list.IsLastVisible() && !list.IsDragging()))
-    return myRefresh.Request();
+  int gone = myCount - kept;
+  myCount = count;
+  bool isAtTheEnd = list.IsLastVisible() && !list.IsDragging();
+  if (myRefresh.IsRequested() || !IsActive() || kept == 0 || isAtTheEnd) return myRefresh.Request();
   list.RemoveContentBegin(gone);
   list.AddContentEnd(count - kept);
 }
@@ -288,7 +292,7 @@ void ChatMonitorLobby::LateFrame() {
   if (!myRefresh.TakeIfDue() || !chat || !MeManager::MainPlayer()) return;
   auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
   ChatLines shown;
-  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(MeManager::MainPlayer()->GuildId)})
+  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(Me().GuildId)})
     shown.insert(shown.end(), newest(chat->GetMessages(channel)), chat->GetMessages(channel).end());
   std::stable_sort(shown.begin(), shown.end(), [](auto& a, auto& b) { return a->Time < b->Time; });
   shown.erase(shown.begin(), newest(shown));
@@ -300,10 +304,13 @@ void ChatMonitorLobby::LateFrame() {
 void ChatSenderUI::Created() { mySendBtn->OnClick.Add(this, &ChatSenderUI::Send); }
 
 void ChatSenderUI::Send() {
-  OperPlayerChatSendMessage::DoOperation(myChannel, myInputField->GetText(), {this, [this] {
-                                                                                myInputField->SetText("");
-                                                                                OnSent();
-                                                                              }});
+  Text line = myInputField->GetText();
+  auto sent = [this, line] {
+    // The player may have gone on writing while the line was on its way.
+    if (myInputField->GetText() == line) myInputField->SetText("");
+    OnSent();
+  };
+  myRequest.Run([&] { OperPlayerChatSendMessage::DoOperation(myChannel, line, {this, sent}); });
 }
 
 void DefaultChatBtn::Created() {
@@ -320,7 +327,7 @@ void DefaultChatBtn::Created() {
 
 List<uint32_t> DefaultChatBtn::CommonChannels() {
   List<uint32_t> channels{ChatManager::Instance()->WorldChannel(), Channels::GMChannel};
-  if (int32_t guildId = MeManager::MainPlayer()->GuildId; guildId > 0)
+  if (int32_t guildId = Me().GuildId; guildId > 0)
     channels.insert(channels.begin(), Channels::GetGuildChannel(guildId));
   return channels;
 }

@@ -1,9 +1,10 @@
 #pragma once
-// Chat as other screens take it in.
+// The parts of a chat that other screens use: a list of lines, the field to write one, and the button to the chat room.
 
 #include "engine/ui/buttons.h"
 #include "engine/ui/input_field.h"
 #include "social/chat.h"
+#include "ui/controls/single_request.h"
 
 class Animator;
 class FreeSizeScrollRect;
@@ -17,11 +18,11 @@ class RefreshLimiter {
     myRest = 0;
   }
   bool IsRequested() const { return myIsStale; }
-  bool TakeIfDue();  // once a frame
+  bool TakeIfDue();  // Called once a frame. True when the view must be filled now; the request is then done.
 
  private:
   bool myIsStale = false;
-  float myRest = 0;
+  float myRest = 0;  // seconds until the next filling is allowed
 };
 
 // A list of lines that follows the newest, unless the reader has gone back.
@@ -29,9 +30,9 @@ class ChatList : public Component {
  public:
   using Source = Callback<Ref<ChatMessageInfo>(int index)>;
 
-  void ShowChannel(uint32_t channel, const ChatLines& heading = {});  // and keeps up with it
-  void Show(int count, Source source);
-  void AddLines(int added, int count);  // the oldest may have gone
+  void ShowChannel(uint32_t channel, const ChatLines& heading = {});  // Follows the channel until the next call.
+  void Show(int count, Source source);                                // `source` gives the line of each index.
+  void AddLines(int added, int count);  // `count` lines are left: as new ones come, the oldest may go.
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
@@ -57,9 +58,10 @@ class ChatSenderUI : public Component {
  private:
   void Send();
   Weak<Button> mySendBtn;
+  SingleRequest myRequest;
 };
 
-// One channel, with lines of its owner above.
+// The lines of one channel. Above them stand lines that the window adds itself, such as what the room plays.
 class ChatMonitorPanel : public ChatList {
  public:
   uint32_t myChannel = 0;
@@ -72,7 +74,7 @@ class ChatMonitorPanel : public ChatList {
   ChatLines myAdditionMsg;
 };
 
-// The lobby's button: opens the chat room, and stirs when something is said.
+// The lobby's chat button. It opens the chat room, and moves when a new line comes.
 class DefaultChatBtn : public Component {
  public:
   void Created() override;

@@ -16,7 +16,8 @@ using enum FriendState;
 
 // ---- unread lines
 
-// Shows while any conversation has some. Its kinds count those of one player or list.
+// The red point that shows while the player has unread lines in any conversation. Its subclasses count those of one
+// player, or of one list.
 class UnreadRedpoint : public RedPoint {
  public:
   void Refresh();
@@ -57,7 +58,7 @@ class FriendRedpoint : public UnreadRedpoint {
   int32_t myPlayerId = 0;
 };
 
-// None for whom the player is talking to.
+// Lines of the player whose conversation is open don't count: they are being read.
 int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
   auto* top = WindowManager::Instance()->GetTopWindow();
   auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
@@ -78,22 +79,22 @@ class FriendToggleRedPoint : public UnreadRedpoint {
 
 int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
   if (myGuild) return chat.HasGuildUnread();
-  return myState == Follower ? chat.HasFollowerUnread()
-         : myState == Fans   ? chat.HasFansUnread()
-                             : chat.HasBothFollowerUnread();
+  if (myState == Follower) return chat.HasFollowerUnread();
+  return myState == Fans ? chat.HasFansUnread() : chat.HasBothFollowerUnread();
 }
 
 // ---- rows and pages
 
 void FriendsUnit::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
-  Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
-  Parts::Bind(myFollowBtn, this, [this] {
-    Follow({myShown.CurrentOwner(), [this] {
-              Parts::Show(myFollowBtn, false);
-              Parts::Show(myRelationObj, true);
-            }});
-  });
+  if (myChatBtn) myChatBtn->OnClick.Add(this, &FriendsUnit::OpenChat);
+  if (myFollowBtn)
+    myFollowBtn->OnClick.Add(this, [this] {
+      Follow({myShown.CurrentOwner(), [this] {
+                Parts::Show(myFollowBtn, false);
+                Parts::Show(myRelationObj, true);
+              }});
+    });
 }
 
 void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
@@ -149,13 +150,16 @@ void FriendsPageControl::Created() {
   FriendsManager::Instance()->OnGuildPrivateMsg.Add(this, [this] { Changed(GuildMember); });
 }
 
-// What has changed while it was covered.
+// The list may have changed while another window covered it.
 void FriendsPageControl::Enabled() {
-  After(0, [this] { myWasShown ? ShowFriends(myState) : void(); });
+  After(0, [this] {
+    if (myWasShown) ShowFriends(myState);
+  });
 }
 
 void FriendsPageControl::Changed(FriendState state) {
-  if (IsActive() && (state == myState || state == Both)) ShowFriends(myState);  // every list marks who is mutual
+  // Each list marks the players who follow each other, so it also changes with the list of those (Both).
+  if (IsActive() && (state == myState || state == Both)) ShowFriends(myState);
 }
 
 void FriendsPageControl::ShowFriends(FriendState state) {
@@ -175,7 +179,9 @@ void FriendsPageControl::ShowFriends(FriendState state) {
 void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {
   for (auto* row : myFriendsList->node->GetAll<FriendsUnit>())
     Parts::Show(row->mySelectedObj, info && row->myPlayerInfo && row->myPlayerInfo->Id == info->Id);
-  if (std::exchange(mySelectPlayer, info) != info) OnSelectedUnitChanged();
+  if (info == mySelectPlayer) return;
+  mySelectPlayer = info;
+  OnSelectedUnitChanged();
 }
 
 void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
@@ -194,9 +200,12 @@ void FriendsPanel::Created() {
   if (myDropDown) myDropDown->OnValueChanged.Add(this, [this](int) { Show(); });
   mySearchField->OnEndEdit.Add(this, [this](const Text& typed) {
     Text key = PlayerText::Trim(typed);
-    key.empty() ? Show() : myFriendsPageUI->ShowSearchPlayers(key);
+    if (key.empty())
+      Show();
+    else
+      myFriendsPageUI->ShowSearchPlayers(key);
   });
-  Parts::Bind(myGiveBtn, this, &FriendsPanel::Give);
+  if (myGiveBtn) myGiveBtn->OnClick.Add(this, &FriendsPanel::Give);
 }
 
 void FriendsPanel::OnOpen() {
@@ -214,7 +223,10 @@ void FriendsPanel::ShowOnlyGuild() {
 }
 
 void FriendsPanel::Select(Node& tab) {
-  myToggleDispatcher->CurrentSelect() == &tab ? Show() : myToggleDispatcher->SetCurrentSelect(&tab);
+  if (myToggleDispatcher->CurrentSelect() == &tab)
+    Show();
+  else
+    myToggleDispatcher->SetCurrentSelect(&tab);  // which calls Show
 }
 
 void FriendsPanel::Show() {
@@ -227,10 +239,10 @@ void FriendsPanel::Show() {
     myDropDown->SetOptions(orders);
     myFriendsPageUI->mySortType = static_cast<FriendsSortType>(myDropDown->Value());
   }
-  myFriendsPageUI->ShowFriends(tab == myFansObj->node       ? Fans
-                               : !followed                  ? GuildMember
-                               : myBothFollowToggle->IsOn() ? Both
-                                                            : Follower);
+  FriendState state = GuildMember;
+  if (tab == myFansObj->node) state = Fans;
+  if (followed) state = myBothFollowToggle->IsOn() ? Both : Follower;
+  myFriendsPageUI->ShowFriends(state);
 }
 
 void FriendsPanel::InitGive(int32_t colIndex, Callback<void()> onGiveSuccess) {
@@ -250,7 +262,7 @@ void FriendsPanel::Give() {
     Prompts::Tell("SendGiftPanel.gift_send_success");
     OnGiveSuccess();
   };
-  myGiveBtn->interactable = false;  // a second tap would give as much again
+  myGiveBtn->interactable = false;  // A second tap would give as much again.
   OperPlayerGive::DoOperation(receiver->Id, {{myGiveCollectionIndex, mySelectGiveCount->SelectedCount()}},
                               {this, answered});
 }
@@ -298,7 +310,7 @@ void SearchFriendField::Enabled() {
   });
 }
 
-// The lists in small, beside a team.
+// The small lists of friends beside a team, from which they are invited.
 class TeamFriendsBar : public Component {
  public:
   void Enabled() override;

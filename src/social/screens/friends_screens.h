@@ -27,7 +27,7 @@ class FriendsUnit : public PlayerRow {
   bool myShowDetailWhenClick = true, myShowChatWhenClick = false;
 };
 
-// Shows the lists of players page by page. Where its rows have a mark for it, one of them can be selected.
+// Shows the lists of players page by page. If the template of its rows has a mark for it, one row can be selected.
 class FriendsPageControl : public Component {
  public:
   MulAction<> OnSelectedUnitChanged;
@@ -53,7 +53,7 @@ class FriendsPageControl : public Component {
   Map<FriendState, std::shared_ptr<IFriendPage>> myPageDict;
   FriendState myState = FriendState::Follower;
   bool myWasShown = false;
-  Ref<PlayerBriefInfo> mySelectPlayer;
+  Ref<PlayerBriefInfo> mySelectPlayer;  // null while none is selected
   CallbackOwner myShown;
 };
 

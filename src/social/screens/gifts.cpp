@@ -1,5 +1,6 @@
 #include "social/screens/gifts.h"
 
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
@@ -62,13 +63,13 @@ void SendGiftPanel::Init(int32_t playerId, const Text& playerName) {
 void SendGiftPanel::OnOpen() {
   selectIndexes.clear();
   mySendBtn->interactable = true;
-  canSendCollections = GetCanSendCollections(*MeManager::MainPlayer());
+  canSendCollections = GetCanSendCollections(Me());
   myEmptyObj->SetActive(canSendCollections.empty());
   myScrollGrid->Init(*myItemPrefab, canSendCollections.Count());
 }
 
 void SendGiftPanel::OnFillItem(int index, Node& row) {
-  int32_t id = MeManager::MainPlayer()->GetCollectionData(canSendCollections[index])->Id;
+  int32_t id = Me().GetCollectionData(canSendCollections[index])->Id;
   bool selected = selectIndexes.contains(index);
   row.Get<SendGiftItem>()->Init(id, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
 }
@@ -84,7 +85,8 @@ void SendGiftPanel::OnSendBtnClick() {
   for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
   auto answered = [this](int32_t errCode) {
     Prompts::CloseWindowOf(*this);
-    errCode != 0 ? ShowError(errCode) : Prompts::Tell("SendGiftPanel.gift_send_success");
+    if (errCode != 0) return ShowError(errCode);
+    Prompts::Toast("SendGiftPanel.gift_send_success");
   };
   mySendBtn->interactable = false;  // a second tap would give it all again
   OperPlayerGive::DoOperation(myPlayerId, counts, {this, answered});
@@ -97,7 +99,7 @@ void SelectGiveCount::Created() {
 }
 
 void SelectGiveCount::Init(int32_t colIndex) {
-  auto& entry = *MeManager::MainPlayer()->GetCollectionData(colIndex);
+  auto& entry = *Me().GetCollectionData(colIndex);
   mySlider->SetRange(1, static_cast<float>(entry.Count));
   mySlider->SetValue(1);
   CollectionItemManager::Instance()->ShowIn(*myItemSlot, entry.Id);

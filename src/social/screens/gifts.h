@@ -7,7 +7,7 @@
 class ScrollGrid;
 struct Player;
 
-// Up to four single things from the bag, for one player.
+// The window in which the player gives another player up to four things from his bag, one of each.
 class SendGiftPanel : public Component {
  public:
   void Init(int32_t playerId, const Text& playerName);
@@ -31,7 +31,7 @@ class SendGiftPanel : public Component {
   int32_t myPlayerId = 0;
 };
 
-// How many of one entry are to be given.
+// The slider that chooses how many things of one kind are given.
 class SelectGiveCount : public Component {
  public:
   void Init(int32_t colIndex);

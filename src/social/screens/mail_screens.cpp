@@ -1,3 +1,4 @@
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
@@ -20,7 +21,7 @@ static void Operate(const Mail& mail, MailState state) {
 class ItemUnit : public Component {
  public:
   void Fill(const CollectionInfo& info, int32_t count);
-  void FillList(const Mail& mail, int most);  // beside this one, of the first items that are known
+  void FillList(const Mail& mail, int most);  // makes copies of this unit for the mail's first `most` items
   COMPONENT(ItemUnit, Component, myIcon, myCount)
 
  private:
@@ -62,13 +63,14 @@ class MailDetailPanel : public Component {
 };
 
 void MailDetailPanel::Created() {
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
-  Parts::Bind(myDeleteBtn, this, [this] {
+  myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  myDeleteBtn->OnClick.Add(this, [this] {
     Callback<void(const PlayerOperateMailResponse&)> done{this, [this] { Prompts::CloseWindowOf(*this); }};
     myRequest.Run([&] { OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, done, ShowError); });
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
+  MyEventManager::OnMailUpdate.Add(this, &MailDetailPanel::Refresh);  // After an outage the whole mail comes anew.
 }
 
 // Only what the game or its staff have written may have markup. A line may be the key of a text.
@@ -86,7 +88,7 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
 }
 
 void MailDetailPanel::Refresh() {
-  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myGetBtn, claimable);
   Parts::Show(myDeleteBtn, !claimable);
 }
@@ -112,8 +114,8 @@ class MailUnit : public Component {
 
 void MailUnit::Created() {
   node->Get<Button>()->OnClick.Add(this, &MailUnit::HandleOnRead);
-  Parts::Bind(myReadBtn, this, &MailUnit::HandleOnRead);
-  Parts::Bind(myGetBtn, this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
+  if (myReadBtn) myReadBtn->OnClick.Add(this, &MailUnit::HandleOnRead);
+  if (myGetBtn) myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { Operate(*myMail, MailState::Reward); }); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState) {
     if (myMail && myMail->Id == mailId) Refresh();
   });
@@ -129,7 +131,7 @@ void MailUnit::Fill(const Ref<Mail>& mail) {
 }
 
 void MailUnit::Refresh() {
-  bool pending = MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  bool pending = MailUtils::IsPending(Me(), *myMail);
   Parts::Show(myRedPoint, pending);
   Parts::Show(myGetBtn, pending);
   Parts::Show(myReward, pending);
@@ -138,12 +140,12 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
-  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
+  if (auto info = Me().MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
     Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
 
-// Has a layout for mails without items, and one for those with.
+// Has two layouts: one for mails without items, and one for those with items.
 class MailUnitWrap : public Component {
  public:
   void Fill(const Ref<Mail>& mail);
@@ -181,8 +183,9 @@ class MailListPanel : public Component {
 void MailListPanel::Created() {
   myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<MailUnitWrap>()->Fill(mailList[index]); };
   MyEventManager::OnMailUpdate.Add(this, &MailListPanel::Refresh);
-  MyEventManager::OnMailStateUpdate.Add(
-      this, [this](int64_t, MailState state) { state == MailState::Delete ? Refresh() : void(); });
+  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState state) {
+    if (state == MailState::Delete) Refresh();
+  });
   myReadBtn->OnClick.Add(this, [this] { OperateAll(MailState::Read); });
   myGetBtn->OnClick.Add(this, [this] { OperateAll(MailState::Reward); });
   myDeleteBtn->OnClick.Add(this, [this] { OperateAll(MailState::Delete); });
@@ -195,7 +198,7 @@ void MailListPanel::Enabled() {
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;
   myScrollRect->Clear();
-  mailList = MailUtils::GetMails(*MeManager::MainPlayer());
+  mailList = MailUtils::GetMails(Me());
   myEmptyObj->SetActive(mailList.empty());
   myScrollRect->Init(mailList.Count());
 }
@@ -206,7 +209,7 @@ void MailListPanel::OperateAll(MailState state) {
       Prompts::Tell(state == MailState::Read ? "MailListPanel.ReadSuccess" : "MailListPanel.DeleteSuccess");
     else if (rep.RewardList.empty())
       Prompts::Tell("MailListPanel.NoReward");
-    for (auto [mailId, now] : rep.MailStateDict) MeManager::MainPlayer()->ChangeMailState(mailId, now);
+    for (auto [mailId, now] : rep.MailStateDict) Me().ChangeMailState(mailId, now);
     MailUtils::GiveRewards(rep);
     MyEventManager::OnMailUpdate();
   };
@@ -226,8 +229,8 @@ class MailPanel : public Component {
 };
 
 void MailPanel::Created() {
-  Parts::Bind(myEnterQQBtn, this, &MailPanel::OnEnterQQGroup);
-  Parts::Bind(myQuestionnaireBtn, this, [this] { OpenInBrowser(myQuestionnaireUrl); });
+  myEnterQQBtn->OnClick.Add(this, &MailPanel::OnEnterQQGroup);
+  myQuestionnaireBtn->OnClick.Add(this, [this] { OpenInBrowser(myQuestionnaireUrl); });
 }
 
 void MailPanel::OnEnterQQGroup() {
@@ -236,14 +239,14 @@ void MailPanel::OnEnterQQGroup() {
   MessageDialog::Popup("请加入Tumblefray讨论QQ群: " + myGroupNumber);
 }
 
-// The lobby's button. It fetches the mail, and has a point until it was tapped once.
+// The lobby's mail button. It fetches the mail, and has a red point until it was tapped once.
 class OpenMailMsg : public RedPoint {
  public:
   void Created() override { node->Get<Button>()->OnClick.Add(this, &OpenMailMsg::Click); }
   COMPONENT(OpenMailMsg, RedPoint)
 
  private:
-  static Text GetKey() { return Format("{0}_main_red_pt", MeManager::MainPlayer()->Id); }
+  static Text GetKey() { return Format("{0}_main_red_pt", Me().Id); }
   void HandlePlayerUpdate() override { DoPeekMail(); }
   void DoPeekMail();
   void GameRpcCallBack(int32_t errCode);
@@ -270,14 +273,14 @@ void OpenMailMsg::Click() {
   DoPeekMail();
 }
 
-// While a mail waits for the player.
+// The red point that shows while a mail waits for the player.
 class MailListRedPoint : public RedPoint {
  public:
   COMPONENT(MailListRedPoint, RedPoint)
 
  protected:
   void HandlePlayerUpdate() override;
-  void Refresh() { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer())); }
+  void Refresh() { Show(MeManager::MainPlayer() && IsLit(Me())); }
   virtual bool IsLit(const Player& player) const { return MailUtils::HasPending(player); }
 };
 
@@ -285,12 +288,12 @@ void MailListRedPoint::HandlePlayerUpdate() {
   auto changed = [this](auto&&...) { Refresh(); };
   MyEventManager::OnMailUpdate.Add(this, changed);
   MyEventManager::OnMailStateUpdate.Add(this, changed);
-  MeManager::MainPlayer()->OnLevelUpdate.Add(this, changed);
+  Me().OnLevelUpdate.Add(this, changed);
   if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
   Refresh();
 }
 
-// And while its trigger is set, from a level on.
+// The same for the chat's button. It also shows while its trigger is set and the player has reached a level.
 class ChatBtnRedPoint : public MailListRedPoint {
  public:
   COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)

@@ -1,8 +1,9 @@
 #include "social/screens/player_card.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
+#include "account/screens/credit_score_panel.h"
 #include "account/screens/game_records.h"
-#include "account/screens/own_items.h"
 #include "account/screens/player_icon.h"
 #include "account/screens/titles.h"
 #include "gm/player_actions.h"
@@ -60,19 +61,19 @@ void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, PanelCallback then)
 
 void PlayerInfoPanel::Created() {
   using Card = PlayerInfoPanel;
-  Parts::Bind(myFollowBtn, this, &Card::FollowBtnClickHandler);
-  Parts::Bind(myRemoveFollowBtn, this, &Card::RemoveFollowBtnClickhandler);
-  Parts::Bind(myDetailBtn, this, &Card::GetDetailBtnClickHandler);
-  Parts::Bind(myLikeBtn, this, &Card::OnLikeBtnClick);
-  Parts::Bind(myUnLikeBtn, this, &Card::OnUnLikeBtnClick);
-  Parts::Bind(myShieldBtn, this, &Card::OnShieldeBtnClick);
-  Parts::Bind(myUnShieldBtn, this, &Card::OnUnShieldBtnClick);
-  Parts::Bind(myChallengeBtn, this, &Card::OnChallengeClick);
-  Parts::Bind(myGuildInviteBtn, this, &Card::OnGuildInviteClick);
-  Parts::Bind(myGiveBtn, this,
-              [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
-  Parts::Bind(myGiveDisableBtn, this, [] { Prompts::Tell("PlayerInfoPanel.give_disable"); });
-  Parts::Bind(myAccusationBtn, this, [this] {
+  myFollowBtn->OnClick.Add(this, &Card::FollowBtnClickHandler);
+  myRemoveFollowBtn->OnClick.Add(this, &Card::RemoveFollowBtnClickhandler);
+  myDetailBtn->OnClick.Add(this, &Card::GetDetailBtnClickHandler);
+  myLikeBtn->OnClick.Add(this, &Card::OnLikeBtnClick);
+  myUnLikeBtn->OnClick.Add(this, &Card::OnUnLikeBtnClick);
+  myShieldBtn->OnClick.Add(this, &Card::OnShieldeBtnClick);
+  myUnShieldBtn->OnClick.Add(this, &Card::OnUnShieldBtnClick);
+  myChallengeBtn->OnClick.Add(this, &Card::OnChallengeClick);
+  myGuildInviteBtn->OnClick.Add(this, &Card::OnGuildInviteClick);
+  myGiveBtn->OnClick.Add(this,
+                         [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
+  myGiveDisableBtn->OnClick.Add(this, [] { Prompts::Tell("PlayerInfoPanel.give_disable"); });
+  myAccusationBtn->OnClick.Add(this, [this] {
     WindowManager::Open<AccusationPanel>(WindowName::PLAYER_ACCUSATION_PANEL)
         ->Init(myPlayerInfo->Id, myPlayerInfo->Name);
   });
@@ -108,11 +109,11 @@ void PlayerInfoPanel::RefreshBtns() {
   };
   either(myFollowBtn, myRemoveFollowBtn, isFollow);
   either(myShieldBtn, myUnShieldBtn, isShield);
-  either(myLikeBtn, myUnLikeBtn, false);  // a like isn't offered back
+  either(myLikeBtn, myUnLikeBtn, /*isOn=*/false);  // A like can't be taken back.
   either(myGiveDisableBtn, myGiveBtn, myCanGive);
   Parts::Show(myChallengeBtn, other && ChallengeAcceptPanel::IsBetweenMatches());
   Parts::Show(myAccusationBtn, other);
-  Parts::Show(myGuildInviteBtn, guild && myPlayerInfo->GuildId < 1 && guild->CanInvite(MeManager::MainPlayer()->Id));
+  Parts::Show(myGuildInviteBtn, guild && myPlayerInfo->GuildId < 1 && guild->CanInvite(Me().Id));
 
   Parts::Show(myCounts, other);
   Parts::SetText(myFansCount, ToText(myPlayerInfo->FansCount));
@@ -135,8 +136,7 @@ void PlayerInfoPanel::SetLiked(bool liked) {
 }
 
 void PlayerInfoPanel::FollowBtnClickHandler() {
-  if (isShield && MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
-    return Prompts::Tell("取消拉黑后才能操作");
+  if (isShield && Me().FollowersCount < Const::MAX_FOLLOWER) return Prompts::Tell("取消拉黑后才能操作");
   Follow({myShown.CurrentOwner(), [this] { SetFollowed(true); }});
 }
 
@@ -146,8 +146,7 @@ void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
 }
 
 void PlayerInfoPanel::OnLikeBtnClick() {
-  if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id))
-    return (void)Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  if (Me().HasLikedToday(myPlayerInfo->Id)) return (void)Prompts::ToastError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
   Callback<void()> done{myShown.CurrentOwner(), [this] { SetLiked(true); }};
   myRequest.Run([&] { OperPlayerLike::DoOperation(myPlayerInfo->Id, done); });
 }
@@ -183,7 +182,7 @@ void PlayerInfoPanel::OnChallengeClick() {
 
 void PlayerInfoPanel::OnGuildInviteClick() {
   auto invite = [id = myPlayerInfo->Id] {
-    OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Tell("guild_invite_sended"); });
+    OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Toast("guild_invite_sended"); });
   };
   Prompts::Ask(invite, "guild_invite_msg", PlayerText::CleanName(myPlayerInfo->Name));
 }

@@ -9,14 +9,15 @@ struct PlayerGetRelationResponse;
 class PlayerInfoPanel : public PlayerRow {
  public:
   using PanelCallback = Callback<void(PlayerInfoPanel&)>;
-  MulAction<int32_t, bool> OnFollowStatusChanged;  // for one showing
+  MulAction<int32_t, bool> OnFollowStatusChanged;  // Its listeners are dropped when the card closes.
 
-  // Once the server has told what he is to the player.
+  // Asks the server how the two players stand to each other, then opens the card and calls `then`.
   static void Open(int32_t playerId, PanelCallback then = {});
   static void Open(const Ref<PlayerBriefInfo>& info, PanelCallback then = {});
 
   void Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerGetRelationResponse& relation);
-  void OverrideName(const Text& name);  // as he was in a match
+  // These replace what the card shows by what the player was seen with in a match.
+  void OverrideName(const Text& name);
   void OverrideIcon(const Text& icon);
   void OverrideRank(int32_t rank, int32_t score, int32_t season) { ShowRank(rank, score, season); }
 

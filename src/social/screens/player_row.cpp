@@ -1,5 +1,6 @@
 #include "social/screens/player_row.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "progression/screens/rank_setter.h"
@@ -54,7 +55,7 @@ void PlayerStateText::RefreshUI() {
 Ref<Sprite> PlayerRow::GenderSprite(bool male) {
   return ResourceManager::LoadSprite(male ? "lobby/male" : "lobby/female");
 }
-bool PlayerRow::IsMe() const { return myPlayerInfo->Id == MeManager::MainPlayer()->Id; }
+bool PlayerRow::IsMe() const { return myPlayerInfo->Id == Me().Id; }
 
 void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
   myPlayerInfo = info;
@@ -90,7 +91,7 @@ void PlayerRow::ShowRank(int32_t rank, int32_t score, int32_t season) {
 }
 
 void PlayerRow::Follow(Callback<void()> then) {
-  if (MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
+  if (Me().FollowersCount < Const::MAX_FOLLOWER)
     return myRequest.Run([&] { OperPlayerFollowAdd::DoOperation(myPlayerInfo->Id, std::move(then)); });
   MessageDialog::Popup(LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
 }

@@ -17,7 +17,7 @@ class PlayerStateText : public Component {
   void Init(const Ref<PlayerBriefInfo>& player, bool isFans);
   void RefreshUI();
   static Text LastSeen(const PlayerBriefInfo& player);
-  static int64_t AbsentFor(const PlayerBriefInfo& player);  // ms
+  static int64_t AbsentFor(const PlayerBriefInfo& player);  // milliseconds since he was last online
   void Enabled() override;
   COMPONENT(PlayerStateText, Component, myStatusText, myOnlineColor, myOfflineColor, Optional, myInviteBtn)
 
@@ -29,7 +29,7 @@ class PlayerStateText : public Component {
   bool myIsFans = false;
 };
 
-// The base of all that shows a player. A template has the parts that it wants.
+// The base of all that shows a player. Its template has only those of the parts below that it needs.
 class PlayerRow : public Component {
  public:
   Ref<PlayerBriefInfo> myPlayerInfo;
@@ -45,7 +45,7 @@ class PlayerRow : public Component {
             myStatusOffline, myLeaderObj, myExtendObj)
 
  protected:
-  void Follow(Callback<void()> then);  // unless the player follows too many
+  void Follow(Callback<void()> then);  // Follows the shown player. A dialog refuses it if one follows too many.
 
   Weak<PlayerIcon> myIcon;
   Weak<Label> myName, myLevel, myFansCount, myFollowersCount;

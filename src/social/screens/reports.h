@@ -20,7 +20,8 @@ class AccusationReasonItem : public Component {
 // The form by which a player is reported.
 class AccusationPanel : public Component {
  public:
-  void Init(const CharacterCompleteInfo& info, Callback<void()> callback);  // for the match; called once it is taken
+  // Reports a player for the match that has just ended. `callback` runs once the server has taken the report.
+  void Init(const CharacterCompleteInfo& info, Callback<void()> callback);
   void Init(int32_t playerId, const Text& playerName);
   void Created() override;
   COMPONENT(AccusationPanel, Component, myHeader, myToggleGroup, myInputField, mySubmitBtn)

@@ -1,5 +1,6 @@
 #include "spectating/screens/game_observe_ui.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
@@ -35,10 +36,10 @@ REGISTER_COMPONENT(MessageDialogObserve)
 
 static MeManager& Session() { return *MeManager::Instance(); }
 static int32_t WatchedPlayerId() { return Session().ObservePlayerId; }
-static int32_t OwnedAmount(int32_t id) { return MeManager::MainPlayer()->GetCollectionAmount(id); }
+static int32_t OwnedAmount(int32_t id) { return Me().GetCollectionAmount(id); }
 // Staff who come straight into a match can leave nothing there.
 static bool IsAudience() { return Session().IsWatchingLive || Session().IsWatchingVideo; }
-static Text BulletKey() { return Format("bulletenable_{0}", MeManager::MainPlayer()->Id); }
+static Text BulletKey() { return Format("bulletenable_{0}", Me().Id); }
 
 void GameObserveUI::Created() {
   myExitBtn->OnClick.Add(this, &GameObserveUI::OnExitClick);
@@ -112,7 +113,7 @@ void GameObserveUI::RefreshCurrentPlayer() {
   myMale->SetActive(player->Gender == GenderType::Male);
   myFemale->SetActive(player->Gender == GenderType::Female);
   myIcon->Init(player->Icon);
-  myRank->SetRank(player->Rank, MeManager::MainPlayer()->Season);
+  myRank->SetRank(player->Rank, Me().Season);
 }
 
 void GameObserveUI::RefreshLikeBtn() {
@@ -139,7 +140,7 @@ void GameObserveUI::RefreshFollowBtn() {
   auto relation = myRelations.Get(id);
   Parts::Show(myFollowBtn, relation && !relation->IsFollow);
   Parts::Show(myUnFollowBtn, relation && relation->IsFollow);
-  if (relation || id == MeManager::MainPlayer()->Id) return;
+  if (relation || id == Me().Id) return;
   OperPlayerGetRelation::DoOperation(id, {this, [this, id](const PlayerGetRelationResponse& rep) {
                                             myRelations[id] = New<PlayerGetRelationResponse>(rep);
                                             if (id == WatchedPlayerId()) RefreshFollowBtn();
@@ -148,7 +149,7 @@ void GameObserveUI::RefreshFollowBtn() {
 
 void GameObserveUI::OnFollowClick() {
   int32_t id = WatchedPlayerId();
-  if (MeManager::MainPlayer()->FollowersCount >= Const::MAX_FOLLOWER)
+  if (Me().FollowersCount >= Const::MAX_FOLLOWER)
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
   if (myRelations.at(id)->IsShield) return Prompts::Tell("取消拉黑后才能操作");
@@ -182,7 +183,7 @@ void GameObserveUI::OnAwardClick() {
   // For whom the question names, also when the camera has moved on meanwhile.
   Callback<void()> award{
       this, [this, voucher = myVoucherId, target = WatchedPlayerId()] { DoAwardImpl(voucher, 1, target); }};
-  if (MeManager::MainPlayer()->ObserveAwardQuiet) return award();
+  if (Me().ObserveAwardQuiet) return award();
   auto player = Session().lvGameInfo->GetPlayerById(WatchedPlayerId());
   Text voucher = ItemParts::Name(myVoucherId);
   ObserveAwardConfirmDialog::Popup2(
@@ -293,8 +294,7 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
   common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), WatchedPlayerId(), false, liked); };
   common.DoAwardImpl = [=, this](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     auto awarded = [=, this] {
-      if (auto game = MeManager::MainGame())
-        game->OnObserveAward(MeManager::MainPlayer()->Id, voucherId, targetPlayerId);
+      if (auto game = MeManager::MainGame()) game->OnObserveAward(Me().Id, voucherId, targetPlayerId);
       myCommon->RefreshRewardBtn();
     };
     OperPlayerVideoAward::DoOperation(row(), targetPlayerId, {{voucherId, count}}, {this, awarded});

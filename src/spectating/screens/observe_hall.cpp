@@ -1,5 +1,6 @@
 #include "spectating/screens/observe_hall.h"
 
+#include "account/me.h"
 #include "core/input_to_number.h"
 #include "engine/register.h"
 #include "guilds/records.h"
@@ -10,7 +11,7 @@
 #include "ui/lists/scroll_companions.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
-#include "ui/widgets/fill_when_shown.h"
+#include "ui/widgets/script_data.h"
 
 REGISTER_COMPONENT(ObserveHallPanel)
 REGISTER_COMPONENT(ObserveHallPanel_Base)
@@ -32,14 +33,13 @@ void ObserveHallPanel::Created() {
 }
 
 void ObserveHallPanel::Started() {
-  myGMBtn->SetActive(MeManager::MainPlayer()->IsGM);
+  myGMBtn->SetActive(Me().IsGM);
   ShowPage(myToggleGroup->CurrentSelect());
 }
 
 void ObserveHallPanel::SwitchToLastPanel() {
   auto toggle = sLastPanelName.empty() ? nullptr : myToggleGroup->node->Child(sLastPanelName);
-  if (toggle && (toggle != myGMBtn.get() || MeManager::MainPlayer()->IsGM))
-    myToggleGroup->SetCurrentSelect(toggle.get());
+  if (toggle && (toggle != myGMBtn.get() || Me().IsGM)) myToggleGroup->SetCurrentSelect(toggle.get());
 }
 
 void ObserveHallPanel::ShowPage(Node* toggle) {

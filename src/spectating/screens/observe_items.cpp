@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "engine/files.h"
 #include "engine/register.h"
@@ -80,7 +81,7 @@ REGISTER_COMPONENT(ObserveListPanelItem)
 REGISTER_COMPONENT(DeleteRecordBtn)
 
 void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
-  if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, MeManager::MainPlayer()->Season);
+  if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, Me().Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
   Parts::Show(myMale, !playerInfo || playerInfo->Gender == GenderType::Male);
   Parts::SetText(myName, playerInfo ? PlayerText::CleanName(playerInfo->PlayerName) : Text());

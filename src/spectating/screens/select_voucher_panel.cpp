@@ -1,8 +1,10 @@
 #include "spectating/screens/select_voucher_panel.h"
 
+#include "account/me.h"
 #include "collection/collection_manager.h"
 #include "engine/register.h"
 #include "shop/chest_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
@@ -45,11 +47,11 @@ void SelectVoucherPanel::Init(int32_t currentVoucherId) {
 void SelectVoucherPanel::OnFillItem(int index, Node& row) {
   int32_t id = ChestManager::myVouchers[index]->Id;
   auto& item = *row.Get<SelectVoucherPanelItem>();
-  item.Init(id, MeManager::MainPlayer()->GetCollectionAmount(id), id == myCurrentVoucherId);
+  item.Init(id, Me().GetCollectionAmount(id), id == myCurrentVoucherId);
   item.OnClick = {this, &SelectVoucherPanel::OnItemClick};
 }
 
 void SelectVoucherPanel::OnItemClick(int32_t id) {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   OnClick(id);
 }

@@ -1,5 +1,6 @@
 #include "spectating/screens/spectator_messages.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "collection/collection_manager.h"
 #include "core/random_utils.h"
@@ -49,7 +50,7 @@ void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playe
   node->SetActive(true);
   myName->text = PlayerText::CleanName(playerName);
   myText->text = PlayerText::CleanUp(msg, PlayerText::kMaxTitleLength);
-  myName->color = myText->color = playerId == MeManager::MainPlayer()->Id ? myColor : otherColor;
+  myName->color = myText->color = playerId == Me().Id ? myColor : otherColor;
   myIcon->Init(playerIcon);
   Layout::RebuildNow(node);
   IBullet::Init(line);

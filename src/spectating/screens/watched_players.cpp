@@ -1,5 +1,6 @@
 // The players of a watched match, left and right; a touch on one lets the camera follow him.
 
+#include "account/me.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "engine/register.h"
@@ -56,8 +57,7 @@ void GameObserveUI::InitShowCharacters() {
   using enum GameListType;
   auto& match = *MeManager::Instance()->lvGameInfo;
   myShowCharacters = match.LiveType == LiveType::PrivateLive || match.GameListType == Solo ||
-                     match.GameListType == Guild || match.GameListType == Competition || match.IsLocal ||
-                     MeManager::MainPlayer()->IsGM;
+                     match.GameListType == Guild || match.GameListType == Competition || match.IsLocal || Me().IsGM;
   Parts::Show(myLeftScrollGrid, myShowCharacters);
   Parts::Show(myRightScrollGrid, myShowCharacters);
   if (!myShowCharacters) return;

@@ -185,7 +185,7 @@ void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(widt
 void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {
   myHistory.Clear();
   // It would go on with the last picture.
-  if (!myDrawPad->Init(picture, myHistory)) return WindowManager::Instance()->Close(*node);
+  if (!myDrawPad->Init(picture, myHistory)) return Prompts::CloseWindowOf(*this);
   myDrawPad->Scale(myToolBar->ScaleRate(), myPen->PenPos());  // the zoom stays, and the grid is to fit it
   myPreview->texture = myDrawPad->Image().GetTexture();
   myPreivewBG->Init(picture.Width(), picture.Height());
@@ -244,7 +244,7 @@ bool DrawPanel::Save() {
 
 void DrawPanel::CancelHandler() {
   EndOpenRecord();
-  auto close = [this] { WindowManager::Instance()->Close(*node); };
+  auto close = [this] { Prompts::CloseWindowOf(*this); };
   if (!myHistory.DirtySinceLastSave()) return close();
   auto saveAndClose = [=, this] {
     if (Save()) close();
@@ -262,10 +262,10 @@ void ImageResulutionDialog::Open(Callback<void(int32_t)> callback) {
 
 void ImageResulutionDialog::Created() {
   auto close = [this] {
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     return std::exchange(myCallback, {});
   };
-  Parts::Bind(myCancelBtn, this, close);
+  myCancelBtn->OnClick.Add(this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
     button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
     button.OnClick.Add(this, [=] { close()(side); });

@@ -55,7 +55,9 @@ REGISTER_COMPONENT(QRCodeIcon)
 REGISTER_COMPONENT(PlayerQRCodePanel)
 REGISTER_COMPONENT(TeamQRCodePanel)
 
-void QRCodeIcon::Created() { Parts::Bind(mySaveBtn, this, &QRCodeIcon::Save); }
+void QRCodeIcon::Created() {
+  if (mySaveBtn) mySaveBtn->OnClick.Add(this, &QRCodeIcon::Save);
+}
 
 // Straight to the device: it is none of the shares that are reported and rewarded.
 void QRCodeIcon::Save() {
@@ -203,7 +205,7 @@ Routine QRCodeScanPanel::Decode() {
 
 void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
   if (code.type == QRCodeType::Team)
     OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr,

@@ -13,6 +13,7 @@
 #include "model/game_entity_manager.h"
 #include "sprays/screens/spray_items.h"
 #include "sprays/share_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
 
@@ -30,7 +31,7 @@ void SharePanel::Created() {
         std::pair(myQZoneBtn, ShareChannel::QZONE)})
     button->OnClick.Add(this, [=, this] {
       std::exchange(myChooseCallback, {})(Text(channel));
-      WindowManager::Instance()->Close(*node);
+      Prompts::CloseWindowOf(*this);
     });
 }
 
@@ -113,7 +114,7 @@ void SharePreview::Created() {
   myShareBtn->OnClick.Add(this, [this] {
     if (!myRawImage->texture) return;
     Bitmap picture = myRawImage->texture->Read();
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     Send(picture);
   });
 }

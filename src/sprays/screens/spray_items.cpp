@@ -93,16 +93,14 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
   if (onSale && Price() < 1) return Prompts::Tell("SellSprayPriceError");
-  auto answered = [this](int32_t errCode) {
-    errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node);
-  };
+  auto answered = [this](int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Prompts::CloseWindowOf(*this); };
   OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
 }
 
 void SpraySellUI::Created() {
-  Parts::Bind(myModifyPriceBtn, this, &SpraySellUI::Modify);
-  Parts::Bind(myModifyPriceBtn2, this, &SpraySellUI::Modify);
-  Parts::Bind(myInfoBtn, this, [this] { PlayerIcon::OpenCard(myImage->PlayerId); });
+  if (myModifyPriceBtn) myModifyPriceBtn->OnClick.Add(this, &SpraySellUI::Modify);
+  myModifyPriceBtn2->OnClick.Add(this, &SpraySellUI::Modify);
+  myInfoBtn->OnClick.Add(this, [this] { PlayerIcon::OpenCard(myImage->PlayerId); });
   WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
     if (IsActive() && myImage && MeManager::MainPlayer()) Refresh();
   });

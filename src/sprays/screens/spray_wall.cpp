@@ -1,5 +1,6 @@
 #include "sprays/screens/spray_wall.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "engine/register.h"
@@ -140,7 +141,7 @@ void SprayAccusationPanel::Submit() {
   if (!reason) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
   auto answered = [this](int32_t errCode) {
-    WindowManager::Instance()->Close(*node);
+    Prompts::CloseWindowOf(*this);
     errCode ? MessageDialog::Popup(errCode) : Prompts::Tell("accusation_success");
   };
   OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, reason->Get<AccusationReasonItem>()->myReason,
@@ -184,7 +185,7 @@ void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBrief
   myFriendUnit->Fill(playerInfo, false);
   myLikeBtn->Init(imageInfo);
   if (myAccusationBtn) myAccusationBtn->Init(playerInfo->Id, imageInfo->FileName);
-  bool offered = imageInfo->ForSale && imageInfo->PlayerId != MeManager::MainPlayer()->Id;
+  bool offered = imageInfo->ForSale && imageInfo->PlayerId != Me().Id;
   Parts::Show(myBuySprayUI, offered);
   if (myBuySprayUI && offered) myBuySprayUI->Init(imageInfo);
 }

@@ -40,8 +40,8 @@ Text GameCard::PlayerCountText(const GameInfo& info) {
 }
 
 void GameCard::Created() {
-  Parts::Bind(myBtn, this, &GameCard::HandleOnClick);
-  Parts::Bind(myGameDescBtn, this, &GameCard::HandleDescClick);
+  if (myBtn) myBtn->OnClick.Add(this, &GameCard::HandleOnClick);
+  if (myGameDescBtn) myGameDescBtn->OnClick.Add(this, &GameCard::HandleDescClick);
 }
 
 bool GameCard::ShowGame(int32_t classId) {

@@ -13,8 +13,9 @@ class RawImage;
 struct GameInfo;
 struct Sprite;
 
-Text GameName(int32_t gameClassId);  // empty for an unknown game
+Text GameName(int32_t gameClassId);  // "" for an unknown game
 
+// The table of the games' icons: mySprites1 by class id, mySprites2 by type.
 class GameIconConfig : public Component {
  public:
   List<int32_t> myGameClassIds;
@@ -24,7 +25,7 @@ class GameIconConfig : public Component {
   COMPONENT(GameIconConfig, Component, myGameClassIds, mySprites1, myGameTypes, mySprites2)
 };
 
-// The game's own icon, else that of its type.
+// Shows the icon of a game. If the game has none of its own, it is that of its type.
 class GameIcon : public Component {
  public:
   void Init(int32_t gameClassId);
@@ -46,8 +47,8 @@ class GameCard : public Component {
             myBtn, myGameDescBtn)
 
  protected:
-  bool ShowGame(int32_t classId);  // false for an unknown one
-  void UpdateLock();
+  bool ShowGame(int32_t classId);  // false for an unknown game, which leaves the card as it is
+  void UpdateLock();               // locks the card while the player's level is too low for the game
   virtual void HandleOnClick() {}
   Weak<Node> myLockObj;
   Weak<Label> myLockText;
@@ -71,7 +72,7 @@ class GameImage : public GameCard {
   void HandleOnClick() override;
 };
 
-// The name of the game of the player's team.
+// The name of the game that the player's team is going to play.
 class GameModeNameUI : public Component {
  public:
   void Enabled() override;

@@ -1,5 +1,6 @@
 // The windows in which the player picks what to play. Each choice asks for a team, whose window then takes over.
 
+#include "account/me.h"
 #include "core/time_manager.h"
 #include "engine/ui/node_rect.h"
 #include "model/game_manager.h"
@@ -7,9 +8,10 @@
 #include "teams/screens/game_cards.h"
 #include "teams/team_requests.h"
 #include "ui/parts.h"
+#include "ui/refresh_time.h"
 #include "ui/windows/window_buttons.h"
 
-// One for each entry whose game changes with the time.
+// The card of an entry whose game changes with the time.
 class GameEntryItem : public GameCard {
  public:
   void Init(int32_t entryId);
@@ -37,7 +39,7 @@ class GameEntryPanel : public Component {
   Weak<Node> myItemPrefab, mySlot;
 };
 
-// One for each entry that takes turns at being ranked, or has its days.
+// The card of an entry that takes turns at being ranked, or is open on certain days.
 class GameEntryItem2 : public GameCard {
  public:
   void Init(int32_t entryId);
@@ -66,6 +68,7 @@ class GameEntryPanel2 : public Component {
  private:
   void UpdateJoyUI();
   Weak<Node> myPrefab, mySlot, myJoyPrefab, myJoySlot;
+  RefreshTime myNextOpening;
 };
 
 class GameListPanelPrivate : public Component {
@@ -92,14 +95,14 @@ class GameListActivityPanel : public Component {
   Weak<Node> mySlot;
 };
 
-// Leads to the modes; a new player at once to his lesson, which comes before all of them.
+// Opens the window of modes. A new player is led into the beginners' lesson instead, which comes before all modes.
 class PlayBtn : public WindowBtn {
  public:
   COMPONENT(PlayBtn, WindowBtn)
 
  private:
   void Click() override;
-  bool myStarting = false;
+  bool myStarting = false;  // The lesson is asked for, and the server hasn't answered yet.
 };
 
 REGISTER_COMPONENT(PlayBtn)
@@ -112,11 +115,13 @@ REGISTER_COMPONENT(GameListActivityPanel)
 
 void PlayBtn::Click() {
   constexpr int32_t kLesson = 9;
-  if (MeManager::MainPlayer()->Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
-  if (std::exchange(myStarting, true)) return;
+  if (Me().Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
+  if (myStarting) return;
+  myStarting = true;
   OperStartGame::DoOperation(kLesson, GameListType::Novice, -1, 0, 0, {this, [this](int32_t) { myStarting = false; }});
 }
 
+// Fills a slot with a card for each id, in place of what was there.
 template <class Card>
 static List<Card*> MakeCards(const Node& shape, Node& slot, const List<int32_t>& ids) {
   slot.DestroyChildren();
@@ -130,6 +135,7 @@ static List<Card*> MakeCards(const Node& shape, Node& slot, const List<int32_t>&
   return cards;
 }
 
+// The guide of new players points at the card with this tag.
 static void TagFirst(Node& slot) {
   if (!slot.Children().empty()) slot.Children()[0]->tag = "first_game_entry";
 }
@@ -148,7 +154,7 @@ void GameEntryItem::Enabled() { UpdateUI(); }
 
 void GameEntryItem::UpdateUI() {
   if (!myInfo) return;
-  Parts::Show(myLockObj, MeManager::MainPlayer()->Level < myInfo->Level);
+  Parts::Show(myLockObj, Me().Level < myInfo->Level);
   Parts::SetText(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
   myLastUpdateUITime = TimeManager::GetTime();
   int32_t classId = GameEntryManager::GetCurrentGameId(myInfo->Id, myRemainTime);
@@ -235,9 +241,19 @@ void GameEntryPanel2::UpdateJoyUI() {
   std::ranges::stable_partition(
       ids, [&](int32_t id) { return GameEntryManager2::IsOpen(*GameEntryManager2::GetGameEntfyInfo(id), now); });
   MakeCards<GameEntryItem2>(*myJoyPrefab, *myJoySlot, ids);
-  StopRoutines();
-  auto untilMidnight = static_cast<double>(now.Date().AddDays(1).ticks - now.ticks) / DateTime::kTicksPerSecond;
-  After(untilMidnight, [this] { UpdateJoyUI(); });
+
+  // The cards are open on certain days, and beyond them from one date and time to another. `now` and the table are in
+  // the servers' local time.
+  DateTime next = now.Date().AddDays(1);
+  for (int32_t id : ids) {
+    auto openings = GameEntryManager2::GetExtraOpenInfos(id);
+    if (!openings) continue;
+    for (auto& opening : *openings) {
+      if (opening.StartDate > now) next = std::min(next, opening.StartDate);
+      if (opening.EndDate >= now) next = std::min(next, opening.EndDate.AddMilliseconds(1));
+    }
+  }
+  myNextOpening.Set(*this, next.AddMilliseconds(-TimeManager::ServerLocalTimeOffset), [this] { UpdateJoyUI(); });
 }
 
 void GameListPanelPrivate::Started() {

@@ -1,5 +1,6 @@
 #include "teams/screens/invitations.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
 #include "battle/match/lobby_manager.h"
@@ -73,15 +74,18 @@ REGISTER_COMPONENT(EnterTeamIDPanel)
 REGISTER_COMPONENT(TeamPlayerItem)
 REGISTER_COMPONENT(TeamGamePanel)
 
+static std::string_view AnnouncementKey(const Team& team) {
+  if (team.GameType == GameListType::Guild) return "publish_guild_room_id";
+  if (team.RankingGame()) return "publish_ranking_room_id";
+  return team.IsPrivate() ? "publish_private_room_id" : "publish_match_room_id";
+}
+
 void AnnounceToGuild(const Team& team) {
-  auto& player = *MeManager::MainPlayer();
-  if (player.GuildId == 0) return;  // he may have been put out of it meanwhile
-  auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id"
-              : team.RankingGame()                 ? "publish_ranking_room_id"
-              : team.IsPrivate()                   ? "publish_private_room_id"
-                                                   : "publish_match_room_id";
-  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(player.GuildId),
-                                         LanguageManager::GetText(key, team.Id, team.FindSeat(player.Id).row->Faction));
+  auto& player = Me();
+  if (player.GuildId == 0) return;  // The player may have been removed from his guild meanwhile.
+  OperPlayerChatSendMessage::DoOperation(
+      ChatChannelManager::GetGuildChannel(player.GuildId),
+      LanguageManager::GetText(AnnouncementKey(team), team.Id, team.FindSeat(player.Id).row->Faction));
 }
 
 Ptr<TeamPanel> ShowJoinedTeam() {
@@ -113,12 +117,15 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
-  // Who already is in a team goes on seeing it, should the other one refuse him.
-  MeManager::MainTeam() ? WindowManager::Instance()->Close(*node) : WindowManager::Instance()->CloseAll();
+  // The other team may refuse the player. If he has a team already, he must go on seeing it then.
+  if (MeManager::MainTeam())
+    Prompts::CloseWindowOf(*this);
+  else
+    WindowManager::Instance()->CloseAll();
   OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
 }
 
-void InvitePanel::RejectBtnClickHandler() { WindowManager::Instance()->Close(*node); }
+void InvitePanel::RejectBtnClickHandler() { Prompts::CloseWindowOf(*this); }
 
 static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", playerId); }
 
@@ -201,6 +208,6 @@ void TeamGamePanel::Started() {
 }
 
 void TeamGamePanel::HandleTeamCreated() {
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   TeamManager::Instance()->PopupTeamPanel();
 }

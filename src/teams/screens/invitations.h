@@ -15,12 +15,13 @@ struct Sprite;
 struct Team;
 struct TeamPlayerInfo;
 
-// After a join: the team's window in place of all others. May be none.
+// The player has joined a team: closes all windows and opens that of the team. Null if it isn't open yet, as when the
+// player comes from a match and the lobby has to load first.
 Ptr<TeamPanel> ShowJoinedTeam();
-// A line in the chat of his guild, by which the others can join.
+// Writes a line in the chat of the player's guild. By a tap on it the other members join the team.
 void AnnounceToGuild(const Team& team);
 
-// Another player asks him into a team.
+// Another player asks this one into his team.
 class InvitePanel : public Component {
  public:
   void Fill(int32_t gameClassId, GameListType gameType, const TeamPlayerInfo& playerInfo, int32_t teamID,
@@ -42,7 +43,8 @@ class InvitePanel : public Component {
   int32_t myTeamID = 0, myFaction = -1;
 };
 
-// On the row of a player. Once he is invited it counts down, also over a restart.
+// The button "Invite" on a player's row. After an invitation it counts down until the next one is allowed. The time is
+// stored, so it also goes on after a restart.
 class InviteBtn : public Component {
  public:
   void Init(int32_t playerId, const Ref<PlayerBriefStatus>& status);
@@ -60,7 +62,7 @@ class InviteBtn : public Component {
   Ref<PlayerBriefStatus> myStatus;
 };
 
-// Asks the player when another member wants his seat.
+// When another member of the team wants the player's seat, asks him whether he gives it up.
 class MiniDialogManager : public SceneInstance<MiniDialogManager> {
  public:
   static constexpr std::string_view ASKED_TEAM_SIT_TEXT = "asked_team_sit";

@@ -1,5 +1,6 @@
 // The two guilds of a guild match, beside the seats of its team.
 
+#include "account/me.h"
 #include "guilds/guild_requests.h"
 #include "guilds/records.h"
 #include "guilds/screens/guild_screens.h"
@@ -30,7 +31,7 @@ class TeamGuildPanel : public Component {
 REGISTER_COMPONENT(TeamGuildPanel)
 
 static bool IsOwn(int32_t faction) {
-  auto row = MeManager::MainTeam()->FindSeat(MeManager::MainPlayer()->Id).row;
+  auto row = MeManager::MainTeam()->FindSeat(Me().Id).row;
   return row && row->Faction == faction;
 }
 
@@ -59,8 +60,7 @@ void TeamGuildPanel::Refresh() {
 }
 
 void TeamGuildPanel::OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t, int32_t) {
-  if (!myKnowsOther && member->GuildId > 0 && member->GuildId != MeManager::MainPlayer()->GuildId)
-    FetchOther(member->GuildId);
+  if (!myKnowsOther && member->GuildId > 0 && member->GuildId != Me().GuildId) FetchOther(member->GuildId);
 }
 
 void TeamGuildPanel::HandleOnRowComplete(int32_t faction, bool complete) {

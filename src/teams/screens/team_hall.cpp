@@ -1,5 +1,6 @@
 #include "teams/screens/team_hall.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "core/string_util.h"
 #include "core/to_number.h"
@@ -19,7 +20,7 @@
 #include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
-#include "ui/widgets/fill_when_shown.h"
+#include "ui/widgets/script_data.h"
 
 REGISTER_COMPONENT(TeamFilterPanelItem)
 REGISTER_COMPONENT(TeamFilterPanel)
@@ -38,12 +39,12 @@ template <class T>
 static void Store(std::string_view name, const List<T>& list) {
   List<int32_t> numbers;
   for (T item : list) numbers.push_back(static_cast<int32_t>(item));
-  KeyValueStore::SetText(KeyOf(name, *MeManager::MainPlayer()), UIUtils::ListToString(numbers, ","));
+  KeyValueStore::SetText(KeyOf(name, Me()), UIUtils::ListToString(numbers, ","));
 }
 
 template <class T>
 static bool Restore(std::string_view name, List<T>& list) {
-  Text stored = KeyValueStore::GetText(KeyOf(name, *MeManager::MainPlayer()));
+  Text stored = KeyValueStore::GetText(KeyOf(name, Me()));
   list.clear();
   for (auto& piece : StringUtil::ExplodeString(stored, ","))
     if (auto number = ToNumber<int32_t>(piece)) list.push_back(static_cast<T>(*number));
@@ -112,12 +113,14 @@ void TeamFilterPanel::MakeRows() {
   });
 }
 
+// A row of the filter was tapped. The row "all" (`isAll`) chooses everything, or if it was on nothing; any other row
+// switches `value`.
 template <class T>
-static void Flip(List<T>& chosen, const List<T>& all, T one, bool isAll, bool wasOn) {
+static void Flip(List<T>& chosen, const List<T>& all, T value, bool isAll, bool wasOn) {
   if (isAll)
     chosen = wasOn ? List<T>(Empty) : all;
-  else if (!chosen.Remove(one))
-    chosen.push_back(one);
+  else if (!chosen.Remove(value))
+    chosen.push_back(value);
 }
 
 void TeamFilterPanel::OnToggleClick1(TeamFilterPanelItem& item) {
@@ -157,7 +160,7 @@ void TeamFilterPanel::OnOKBtnClick() {
   if (mySetting.classIdList.empty()) return MessageDialog::Popup(ErrCode::TEAM_NO_SELECT_GAME_CLASS_ID);
   TeamFilterSetting::mySetting = mySetting;
   TeamFilterSetting::SaveSetting();
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   OnSave();
 }
 
@@ -179,7 +182,7 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
   Parts::Show(myObjs, true);
   myTeamName->text = PlayerText::CleanName(info->Name);
   myMemberCount->text = Format("{0}/{1}", info->PlayerCount, info->MaxPlayerCount);
-  myRankSetter->SetRank(info->LeaderRank, MeManager::MainPlayer()->Season);
+  myRankSetter->SetRank(info->LeaderRank, Me().Season);
   Parts::Show(myMale, info->LeaderGender == GenderType::Male);
   Parts::Show(myFemale, info->LeaderGender == GenderType::Female);
   myLeaderName->text = PlayerText::CleanName(info->LeaderName);
@@ -245,6 +248,7 @@ void TeamHallPanel::ShowIds(const List<int32_t>& teamIds) {
   myEmptyIcon->SetActive(teamIds.empty());
 }
 
+// A row comes into view. If its team isn't known yet, it is fetched together with the next ones of the list.
 void TeamHallPanel::OnFillItem(int index, Node& row) {
   constexpr size_t kBatch = 10;
   auto& item = *row.Get<TeamListPanelItem>();
@@ -252,6 +256,7 @@ void TeamHallPanel::OnFillItem(int index, Node& row) {
   if (auto info = myDict.Get(id)) return item.Init(info);
   item.InitNoData(id);
   if (waiting.contains(id)) return;
+
   List<int32_t> batch;
   for (; index < myTeamIds.Count() && batch.size() < kBatch; ++index)
     if (id = myTeamIds[index]; !waiting.contains(id) && !myDict.contains(id)) batch.push_back(id);
@@ -280,8 +285,10 @@ void TeamHallPanel::UpdateSub(const List<int32_t>& list) {
   OperPlayerTeamGetPublishData::DoOperation(list, {this, show}, {this, answered});
 }
 
+// Each second the rows in view that are older than three seconds are fetched anew, and every five seconds the list of
+// ids.
 Routine TeamHallPanel::LoopUpdate() {
-  constexpr int64_t kRowAge = 3000;
+  constexpr int64_t kRowAge = 3000;  // ms
   constexpr int kTicksToIds = 5;
   for (int tick = 1;; ++tick) {
     co_await Seconds(1);
@@ -388,7 +395,7 @@ void TeamPublishSettingPanel::Created() {
 }
 
 void TeamPublishSettingPanel::Init(const Team& team) {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   initName = GetTeamPublishName(player);
   myTeamNameInput->SetText(initName);
   bool canPublishWorld = team.GameType != GameListType::Guild, canPublishGuild = player.GuildId >= 1;
@@ -421,10 +428,10 @@ void TeamPublishSettingPanel::OnPublishClick() {
 }
 
 void TeamPublishSettingPanel::HandlePublished() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   Prompts::Tell("TeamPublishSuccess");
   if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
   SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);
   SaveGrades(player, mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade);

@@ -17,7 +17,8 @@ class ScrollGrid;
 class Toggle;
 struct Player;
 
-// What the hall lists. It is stored, but each new hall begins with everything.
+// Which teams the hall lists, by their way to play and their game. The choice is stored for each player; nevertheless a
+// new hall begins with all teams, as ReadSetting never gives back what was stored.
 struct TeamFilterSetting {
   struct Setting {
     List<GameListType> typeList;
@@ -26,7 +27,7 @@ struct TeamFilterSetting {
   static Setting mySetting;
   static void SaveSetting();
   static bool ReadSetting() { return false; }
-  static bool ReadSetting2();  // what was stored; false unless both lists were
+  static bool ReadSetting2();  // Loads the stored choice into mySetting. False if it isn't complete.
 };
 
 class TeamFilterPanelItem : public Component {
@@ -67,7 +68,7 @@ class TeamFilterPanel : public Component {
   Weak<TeamFilterPanelItem> myGameListTypePrefab, myGameClassIdPrefab;
   List<GameListType> myGameListTypes;
   TeamFilterSetting::Setting mySetting;  // as it is being edited
-  Items myItems1, myItems2;
+  Items myItems1, myItems2;              // the rows of the ways to play, and those of the games
   List<int32_t> validGameClassIds;
 };
 
@@ -95,7 +96,8 @@ class TeamListPanelItem : public Component {
   Ref<TeamPublishInfoClient> myInfo;
 };
 
-// Hears no pushes: while it is shown it asks for the ids, and for the teams in view.
+// The list of published teams. The server doesn't tell it of changes: while it is shown it asks every few seconds for
+// the teams' ids, and for the details of those rows that are in view.
 class TeamHallPanel : public Component {
  public:
   void Created() override;
@@ -121,10 +123,11 @@ class TeamHallPanel : public Component {
   List<GameListType> myFilterGameListTypes;
   Map<int32_t, Ref<TeamPublishInfoClient>> myDict;
   List<int32_t> myTeamIds;
-  Set<int32_t> waiting;
+  Set<int32_t> waiting;  // ids of the teams whose details are on their way
   RoutineSlot myLoop;
 };
 
+// The row of rank grades, from which the lowest and the highest one for a published team are chosen.
 class TeamPublishSettingSelectGrade : public Component {
  public:
   int32_t myGrade = 0;
@@ -141,10 +144,10 @@ class TeamPublishSettingSelectGrade : public Component {
     Weak<GrayUI> grayUI;
   };
   Weak<Node> myGrid;
-  List<Data> myDatas;  // from grade 1 on
+  List<Data> myDatas;  // the first is that of grade 1
 };
 
-// Remembers each player's last choices on the device.
+// The dialog that publishes the player's own team. It remembers his last choices on the device.
 class TeamPublishSettingPanel : public Component {
  public:
   void Init(const Team& team);

@@ -1,5 +1,6 @@
 #include "teams/screens/team_panel.h"
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
@@ -35,7 +36,7 @@ namespace {
 
 constexpr double kReadDelay = 3;  // seconds that a result stays before the window follows it
 
-int32_t MyId() { return MeManager::MainPlayer()->Id; }
+int32_t MyId() { return Me().Id; }
 Team::Seat MySeat(const Team& team) { return team.FindSeat(MyId()); }
 bool HasRowLeaders(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 bool LeadsTeam(const Team& team) { return team.TeamLeaderId == MyId(); }
@@ -82,9 +83,9 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
 void TeamCharacterItem::SetTitle() {
   if (!myTitleText) return;
   auto titles = node->GetAbove<TeamPosTitle>();
-  int place = titles ? titles->IndexList.IndexOf(myIndex) : -1;
-  Parts::Show(myTitleText, place >= 0);
-  if (place >= 0) myTitleText->text = LanguageManager::TextOrItself(titles->PosList[place]);
+  int title = titles ? titles->IndexList.IndexOf(myIndex) : -1;
+  Parts::Show(myTitleText, title >= 0);
+  if (title >= 0) myTitleText->text = LanguageManager::TextOrItself(titles->PosList[title]);
 }
 
 void TeamCharacterItem::RefreshReady() {
@@ -115,9 +116,9 @@ void TeamBubble::Hide() { node->SetActive(false); }
 // ---- the menu over a seat
 
 void TeamSubMenu::Created() {
-  Parts::Bind(myKickBtn, this, &TeamSubMenu::KickBtnClickHandler);
-  Parts::Bind(myExchangeBtn, this, &TeamSubMenu::ExchangeBtnClickHandler);
-  Parts::Bind(myAddFriendBtn, this, &TeamSubMenu::AddFriendBtnHandler);
+  myKickBtn->OnClick.Add(this, &TeamSubMenu::KickBtnClickHandler);
+  myExchangeBtn->OnClick.Add(this, &TeamSubMenu::ExchangeBtnClickHandler);
+  myAddFriendBtn->OnClick.Add(this, &TeamSubMenu::AddFriendBtnHandler);
 }
 
 void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
@@ -130,6 +131,11 @@ void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
   Parts::Show(myKickBtn, taken && (HasRowLeaders(team) ? LeadsRow(team) && open && ownSide : LeadsTeam(team)));
   Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
   Parts::Show(myAddFriendBtn, human);
+}
+
+bool TeamSubMenu::OffersAnything() const {
+  return std::ranges::any_of(List{myKickBtn, myExchangeBtn, myAddFriendBtn},
+                             [](auto& button) { return button && button->node->IsActiveSelf(); });
 }
 
 void TeamSubMenu::KickBtnClickHandler() {
@@ -168,8 +174,10 @@ void TeamAddAudienceBtn::Init(const Team& team) {
 }
 
 void TeamPanelAudience::Created() {
-  if (myAddAudienceBtn)
-    Parts::Bind(myAddAudienceBtn->node->Get<Button>(), this, &TeamPanelAudience::AudienceBtnClickHandler);
+  if (myAddAudienceBtn) {
+    auto button = myAddAudienceBtn->node->Get<Button>();
+    if (button) button->OnClick.Add(this, &TeamPanelAudience::AudienceBtnClickHandler);
+  }
   myAudienceSR->OnValueChanged.Add(this, &TeamPanelAudience::OnScrollRectValueChanged);
 }
 
@@ -212,16 +220,16 @@ void TeamPanel::Created() {
   myBtnBackItem->AddListener(this, &TeamPanel::HandleOnClose);
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { HandleOnClose(); });
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { CloseSubMenu(); });
-  Parts::Bind(myStartBtn, this, &TeamPanel::HandleOnStart);
-  Parts::Bind(myReadyBtn, this, [] { OperPlayerTeamReady::DoOperation(true); });
-  Parts::Bind(myUnreadyBtn, this, [] { OperPlayerTeamReady::DoOperation(false); });
-  Parts::Bind(myPublishRoomIDBtn, this, &TeamPanel::PublishRoomIDBtnClickHandler);
-  Parts::Bind(myInviteBtn, this, &TeamPanel::InviteBtnClickHandler);
-  Parts::Bind(myExitBtn, this, &TeamPanel::OnExitClick);
-  Parts::Bind(myRowCompleteBtn, this, &TeamPanel::OnRowCompleteClick);
-  Parts::Bind(myRowUnCompleteBtn, this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
+  myStartBtn->OnClick.Add(this, &TeamPanel::HandleOnStart);
+  myReadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(true); });
+  myUnreadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(false); });
+  myPublishRoomIDBtn->OnClick.Add(this, &TeamPanel::PublishRoomIDBtnClickHandler);
+  myInviteBtn->OnClick.Add(this, &TeamPanel::InviteBtnClickHandler);
+  myExitBtn->OnClick.Add(this, &TeamPanel::OnExitClick);
+  myRowCompleteBtn->OnClick.Add(this, &TeamPanel::OnRowCompleteClick);
+  myRowUnCompleteBtn->OnClick.Add(this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
   for (size_t i = 0; i < myAddRobotBtnList.size(); ++i)
-    Parts::Bind(myAddRobotBtnList[i], this, [this, i] { AddRobot(i); });
+    if (myAddRobotBtnList[i]) myAddRobotBtnList[i]->OnClick.Add(this, [this, i] { AddRobot(i); });
 }
 
 void TeamPanel::Enabled() {
@@ -244,7 +252,7 @@ void TeamPanel::Disabled() {
 void TeamPanel::Listen() {
   auto* shown = myShown.NewOwner();
   auto& teams = *TeamManager::Instance();
-  // The first build reads the team as it is by then.
+  // News that come before Started are dropped: it shows the team as it is by then.
   auto on = [&](auto& event, auto step) {
     event.Add(shown, [this, step](const auto&... values) {
       if (myStarted) std::invoke(step, this, values...);
@@ -378,6 +386,7 @@ void TeamPanel::UpdateStartBtn() {
   bool byRows = HasRowLeaders(*myTeam);
   Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
   Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  Parts::Show(myInviteBtn, myTeam->GetMaxPlayerCount(/*includeAudience=*/true) > 1);
   if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
 }
 
@@ -403,9 +412,9 @@ void TeamPanel::UpdateAddRobotBtn() {
   for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i) {
     Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
                                           (i == 0 || !byRows));  // the own side comes first
-    // Below its side, or below the only one.
-    auto& place = *myAddRobotBtnList[i]->node->rect;
-    place.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, place.Position().y});
+    // Each button stands below its side. With a single side it stands in the middle.
+    auto& buttonRect = *myAddRobotBtnList[i]->node->rect;
+    buttonRect.SetPosition({rows.size() > 1 ? myGridList[i]->rect->Position().x : 0, buttonRect.Position().y});
   }
 }
 
@@ -453,28 +462,34 @@ void TeamPanel::TeamItemClickHandler(TeamCharacterItem& item) {
 
 void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
   mySubMenu->Init(*this, item);
-  Parts::Show(mySubMenu, true);
-  bool isLow = item.myFaction == Team::AUDIENCE_FACTION;  // below its seats there is no room
-  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset * (isLow ? -1.f : 1.f));
+  Parts::Show(mySubMenu, mySubMenu->OffersAnything());
+  // The audience sits at the lower edge, so its menu stands above the seat instead of below it.
+  bool isAudience = item.myFaction == Team::AUDIENCE_FACTION;
+  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset * (isAudience ? -1.f : 1.f));
 }
 
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
   auto start = [] { OperPlayerTeamStartGame::DoOperation(-1); };
-  bool fills = myTeam->GameType != GameListType::Private;  // with robots, by itself
-  if (fills || myTeam->IsFull() || myNotFullStartText.empty()) return start();
+  // Only in private rooms do free seats stay free. In all others the server puts robots on them.
+  bool staysIncomplete = myTeam->GameType == GameListType::Private && !myTeam->IsFull();
+  if (!staysIncomplete || myNotFullStartText.empty()) return start();
   Prompts::Ask(start, myNotFullStartText);
 }
 
+// Adds a robot to the side below which the button stands. If that side is full, the next one with a free seat gets it.
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
-  auto own = HasRowLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // where he leads only that one
-  for (size_t k = 0; k < rows.size(); ++k)
-    if (auto& row = rows[(button + k) % rows.size()]; !row->IsAudience() && !row->IsFull() && (!own || row == own))
-      return OperPlayerTeamAddRobot::DoOperation(row->Faction);
-  ShowError(own ? ErrCode::TEAM_ROW_FULL : ErrCode::TEAM_FULL);
+  auto onlyRow =
+      HasRowLeaders(*myTeam) ? MySeat(*myTeam).row : nullptr;  // The leader of a side can only fill that one.
+  for (size_t i = 0; i < rows.size(); ++i) {
+    auto& row = rows[(button + i) % rows.size()];
+    if (row->IsAudience() || row->IsFull() || (onlyRow && row != onlyRow)) continue;
+    return OperPlayerTeamAddRobot::DoOperation(row->Faction);
+  }
+  ShowError(onlyRow ? ErrCode::TEAM_ROW_FULL : ErrCode::TEAM_FULL);
 }
 
 void TeamPanel::PublishRoomIDBtnClickHandler() {
@@ -528,7 +543,7 @@ void TeamPanel::DelayDoClose() {
 
 void TeamPanel::Close() {
   WindowManager::Instance()->Close(WindowName::TEAM_COMPLETE_BLOCK);  // which the player can't leave
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
 }
 
 // ---- news of the team
@@ -573,7 +588,7 @@ void TeamPanel::HandleOnAudienceFactionChange(bool isAdd) {
   auto row = myTeam->GetRow(Team::AUDIENCE_FACTION);
   if (!row) return LogUtils::Error("HandleOnAudienceFactionChange index<0");
   if (myCharacterItemList.contains(row->Faction))
-    UpdateItemList();  // the seats still show the audience of before
+    UpdateItemList();  // The seats are still there from an earlier audience, and show its members.
   else
     CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
 }

@@ -27,7 +27,7 @@ struct TeamRow;
 // One seat.
 class TeamCharacterItem : public Component {
  public:
-  Ref<TeamPlayerInfo> myPlayerInfo;  // none while it is free
+  Ref<TeamPlayerInfo> myPlayerInfo;  // null while the seat is free
   int32_t myIndex = 0, myFaction = 0;
   void Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo);
   void SetTitle();
@@ -38,11 +38,11 @@ class TeamCharacterItem : public Component {
  private:
   Weak<RemoteIcon> myPlayerImage;
   Weak<Label> myNameText, mySelfNameText, myTitleText;
-  int32_t myShowDotLen = 0;  // longer names are shortened
+  int32_t myShowDotLen = 0;  // Names with more characters are shortened; 0 shows all in full.
   Weak<Node> myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover;
 };
 
-// The titles of the seats below it.
+// Names some seats below it, such as "Captain": seat IndexList[i] is called PosList[i].
 class TeamPosTitle : public Component {
  public:
   List<int32_t> IndexList;
@@ -50,7 +50,7 @@ class TeamPosTitle : public Component {
   COMPONENT(TeamPosTitle, Component, IndexList, PosList)
 };
 
-// What a member has just said.
+// A speech bubble over a seat, with what its member has just written in the chat.
 class TeamBubble : public Component {
  public:
   Vector3 myOffset;
@@ -68,11 +68,12 @@ class TeamBubble : public Component {
   Weak<Animator> myAnimator;
 };
 
-// What can be done with another member.
+// The menu over a seat: what the player can do with the member who sits there.
 class TeamSubMenu : public Component {
  public:
   Vector3 myOffset;
   void Init(TeamPanel& teamPanel, TeamCharacterItem& item);
+  bool OffersAnything() const;  // False if there is nothing that the player can do with that member.
   void Created() override;
   COMPONENT(TeamSubMenu, Component, myKickBtn, myExchangeBtn, myAddFriendBtn, myOffset)
 
@@ -114,7 +115,7 @@ class TeamPanelAudience : public Component {
   Weak<ScrollView> myAudienceSR;
 };
 
-// The places of its node in the named layouts of a window.
+// Where its node stands in each of a window's layouts, which have names.
 class UIPosConfig : public Component {
  public:
   struct Info {
@@ -129,10 +130,11 @@ class UIPosConfig : public Component {
   List<Info> myList;
 };
 
+// Switches a window to another layout.
 class UIPosManager : public Component {
  public:
   static constexpr std::string_view DEFAULT = "default", WITH_AUDIENCE = "withAudience";
-  void SetPos(std::string_view name);  // of all that lay below it the first time
+  void SetPos(std::string_view name);  // moves all nodes with a UIPosConfig that lay below it at the first call
   COMPONENT(UIPosManager, Component)
 
  private:
@@ -208,7 +210,7 @@ class TeamPanel : public Component {
       myRowUnCompleteBtn;
   Weak<Node> myStartObj, myReadyObj, myUnreadyObj, myCenterGrid, mySearchBG, myBubblePrefab, myBubbleParent;
   List<Weak<Node>> myGridList, myPrivateBG;
-  List<Vector2> myCoutScaleList;  // a row of fewer seats than x has the scale y
+  List<Vector2> myCoutScaleList;  // A row is scaled by the y of the first entry whose x is above its number of seats.
   List<Weak<Button>> myAddRobotBtnList;
   Weak<TeamSubMenu> mySubMenu;
   Weak<ChatSenderUI> myChatSenderUI;

@@ -5,7 +5,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/node_rect.h"
 
-// Beside an input field: the return key presses a button, and he can write on.
+// Beside an input field: the return key presses a button, and the player can write on.
 class PressOnReturn : public Component {
  public:
   void OnReturn();
@@ -67,17 +67,19 @@ void PopMenu::Show() {
   myMenuContent->SetActive(true);
   Layout::RebuildNow(myMenuContent.get());
   // Its upper left corner goes to the pointer, as far as the whole menu stays on the screen.
-  Vector2 size = myMenuContent->rect->Size() * Canvas::PixelsPerUnit(), at = Input::PointerPosition();
-  at.x = std::min(at.x, static_cast<float>(Screen::Width()) - size.x);
-  at.y = std::max(at.y, size.y);
-  Vector3 moved = Canvas::FromScreen(at) - myMenuContent->rect->WorldCorners()[1];
+  Vector2 size = myMenuContent->rect->Size() * Canvas::PixelsPerUnit();
+  Vector2 corner = Input::PointerPosition();
+  corner.x = std::min(corner.x, static_cast<float>(Screen::Width()) - size.x);
+  corner.y = std::max(corner.y, size.y);
+  Vector3 moved = Canvas::FromScreen(corner) - myMenuContent->rect->WorldCorners()[1];
   myMenuContent->SetPosition(myMenuContent->Position() + moved);
   IsShowFrame = true;
   Input::OnMouseUp.Add(this, &PopMenu::Close);
 }
 
 void PopMenu::Close() {
-  if (!std::exchange(IsShowFrame, false)) Hide();
+  bool hasJustOpened = std::exchange(IsShowFrame, false);
+  if (!hasJustOpened) Hide();
 }
 
 void PopMenu::Hide() {

@@ -1,4 +1,6 @@
 #pragma once
+// Fields in which the player chooses or writes something: drop-downs, input fields and menus.
+
 #include "core/callback.h"
 #include "core/event.h"
 #include "engine/ui/buttons.h"
@@ -19,7 +21,7 @@ class IDropDown : public DropDown {
   void DestroyDropdownList(Node& list) override;
 };
 
-// Shows something beside an input field while that is empty.
+// Shows a node, such as a hint, while an input field is empty.
 class InputFieldExt : public Component {
  public:
   void Created() override;
@@ -50,16 +52,16 @@ using PopMenuItemPool = ItemPool<PopMenuItem>;
 //   menu.Show();
 class PopMenu : public Component {
  public:
-  int32_t Cookie = 0;  // whom the open menu is for
+  int32_t Cookie = 0;  // the id of the player or thing that the open menu is about
   void AddMenu(const Text& menuName, Callback<void()> onClick);
   void Clear();
   void Show();
   void Hide();
-  void Close();  // at each release
+  void Close();  // called at each release of the pointer; hides the menu, but for the release that has opened it
   COMPONENT(PopMenu, Component, myMenuItemPool, myMenuContent)
 
  private:
   PopMenuItemPool myMenuItemPool;
   Weak<Node> myMenuContent;
-  bool IsShowFrame = false;  // the release that belongs to its opening is still to come
+  bool IsShowFrame = false;  // the press that has opened the menu isn't released yet
 };

@@ -27,14 +27,14 @@ void DragPanelUI::MovePanel(Vector2 velocity) {
 }
 
 Routine DragPanelUI::Move(Vector2 velocity) {
-  Vector2 start = velocity, place;
+  Vector2 direction = velocity, place;
   while (true) {
-    Vector3 at = Content()->LocalPosition();
+    Vector3 present = Content()->LocalPosition();
     for (int axis : {0, 1}) {
-      if (start[axis] == 0) continue;
+      if (direction[axis] == 0) continue;
       float end = (Content()->rect->Size()[axis] - Viewport()->rect->Size()[axis]) / 2;
-      place[axis] = ScrollPhysics::SmoothDamp(axis == 0 ? at.x : at.y, start[axis] > 0 ? end : -end, velocity[axis],
-                                              elasticity, FrameTime::delta);
+      place[axis] = ScrollPhysics::SmoothDamp(axis == 0 ? present.x : present.y, direction[axis] > 0 ? end : -end,
+                                              velocity[axis], elasticity, FrameTime::delta);
     }
     if (velocity.Length() <= 1) break;
     Content()->rect->SetPosition(place);
@@ -48,16 +48,17 @@ Routine DragPanelUI::Move(Vector2 velocity) {
 void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = At(event); }
 
 Vector3 DragUI::At(const PointerEvent& event) const {
-  Vector2 at = myDragTransfrom ? myDragTransfrom->rect->ScreenToLocal(event.position) : event.position;
-  return {at.x, at.y, 0};
+  Vector2 place = myDragTransfrom ? myDragTransfrom->rect->ScreenToLocal(event.position) : event.position;
+  return {place.x, place.y, 0};
 }
 
 void DragUI::OnDrag(PointerEvent& event) {
   if (!myIsDrag && (event.position - event.pressPosition).Length() < myDragThreshold) return;
   myIsDrag = true;
-  Vector3 at = At(event), moved = at - myLastPos;
-  myLastPos = at;
-  OnDragEvent(at, moved);
+  Vector3 place = At(event);
+  Vector3 moved = place - myLastPos;
+  myLastPos = place;
+  OnDragEvent(place, moved);
 }
 
 // ---- items of lists

@@ -1,4 +1,6 @@
 #pragma once
+// Panels and things that follow the finger.
+
 #include "core/event.h"
 #include "engine/ui/scroll_view.h"
 #include "ui/lists/snap_center_scroll_rect.h"
@@ -6,9 +8,10 @@
 // A panel that is pulled open or shut: a drag that is long enough sends it on to the end of its travel.
 class DragPanelUI : public ScrollView {
  public:
-  MulAction<Vector2> DragEvent;      // a drag has ended, at that velocity
-  MulAction<> MoveEndEvent;          // the panel has arrived
-  void MovePanel(Vector2 velocity);  // towards the ends that its signs name; an axis of 0 stays at 0
+  MulAction<Vector2> DragEvent;  // A drag has ended, with this velocity.
+  MulAction<> MoveEndEvent;      // The panel has arrived at an end.
+  // Moves the panel to one of its ends. On each axis the sign of `velocity` tells to which, and 0 leaves it at 0.
+  void MovePanel(Vector2 velocity);
 
   void OnBeginDrag(PointerEvent& event) override;
   void OnEndDrag(PointerEvent& event) override;
@@ -16,14 +19,14 @@ class DragPanelUI : public ScrollView {
 
  private:
   Routine Move(Vector2 velocity);
-  float myDragThreshold = 0;  // pixels between both ends of the drag
+  float myDragThreshold = 0;  // pixels that a finger must move so that the panel goes on by itself
   Vector2 myStartDragPos;
 };
 
-// Reports how a finger drags its node, once it has left its place by more than a trembling.
+// Reports how a finger drags its node. A finger that only trembles doesn't count.
 class DragUI : public Component, public IPressHandler, public IDragHandler {
  public:
-  MulAction<Vector3, Vector3> OnDragEvent;  // the place, and the way since the last report
+  MulAction<Vector3, Vector3> OnDragEvent;  // the finger's place, and how far it has moved since the last report
   bool IsDrag() const { return myIsDrag; }
 
   void OnPointerDown(PointerEvent& event) override;
@@ -33,17 +36,18 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
 
  private:
   Vector3 At(const PointerEvent& event) const;
-  float myDragThreshold = 10;  // pixels of the screen
-  Weak<Node> myDragTransfrom;  // its own space is reported in place of pixels
+  float myDragThreshold = 10;  // pixels that the finger may move before it drags
+  Weak<Node> myDragTransfrom;  // places are reported in the space of this node; without it in pixels
   Vector3 myLastPos;
   bool myIsDrag = false;
 };
 
-// On items of a list that want touches for themselves: their drags still move the list.
+// An item of a list that handles touches keeps them from the list. This component hands the drags on, so that the list
+// still moves.
 template <class View>
 class DragForwarder : public Component, public IDragHandler {
  public:
-  View* myScrollView() {  // the nearest one above, itself included
+  View* myScrollView() {  // the nearest one at or above the node; none outside of a list
     if (!_myScrollView) _myScrollView = node->GetAbove<View>();
     return _myScrollView.get();
   }

@@ -4,7 +4,7 @@
 #include "core/event.h"
 #include "engine/ui/buttons.h"
 
-// Anything with a click, be it a button of a screen or a thing of the world: who listens needn't know.
+// The base of all that can be clicked, on a screen or in the world. Who listens to OnClick needn't know which it is.
 class IButton : public Component {
  public:
   MulAction<> OnClick;
@@ -21,18 +21,18 @@ class UIButton : public IButton {
   Weak<Button> myButton;
 };
 
-// A thing of the scene, pressed by touches that the lobby casts into it; it sends them by name. The first
-// finger holds it, and the first one that is lifted releases it.
+// A thing of the scene that can be pressed. The lobby finds what a finger touches and sends it the messages below. The
+// first finger holds the thing; it is released when any finger is lifted.
 class ModelButton : public IButton {
  public:
   MulAction<> OnTouchDown, OnTouchUp, OnTouchMoved;
-  bool enableButton() const { return _enable; }  // off: touches pass through it
+  bool enableButton() const { return _enable; }  // while false, touches pass through the thing
   void SetEnableButton(bool enable);
 
   void TouchDown();
   void TouchMoved();
   void TouchUp();
-  void FireButtonClick();  // a touch began and ended on it
+  void FireButtonClick();  // A touch has begun and ended on this thing.
   MESSAGES(TouchDown, TouchMoved, TouchUp, FireButtonClick)
 
   void Disabled() override;
@@ -49,7 +49,7 @@ class ModelButton : public IButton {
   bool myTouchDown = false;
 };
 
-// Something is done as long as it is held. Hiding it ends the hold.
+// A button for what is done as long as it is held. Hiding the button ends that.
 class DownUpButton : public Button {
  public:
   MulAction<PointerEvent&> OnDown, OnUp;
@@ -75,7 +75,7 @@ class LongPressPanel : public Component, public IPressHandler {
  private:
   Routine DelayShow();
   Text myWindowName;
-  float myPressTime = 0;  // seconds until it shows
+  float myPressTime = 0;  // seconds that the node must be held before the window shows
 };
 
 // Switches the button or the like on its node, and the grey look with it.
@@ -85,7 +85,7 @@ class SelectableUIExt : public Component {
   COMPONENT(SelectableUIExt, Component)
 
  private:
-  bool myEnable = true;  // whatever the template says
+  bool myEnable = true;  // as last set by Enable
 };
 
 // An invisible place that catches touches.

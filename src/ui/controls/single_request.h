@@ -9,9 +9,10 @@
 class SingleRequest : public Object {
  public:
   bool IsBusy() const { return myReqType != 0; }
-  void Run(const std::function<void()>& request, Weak<Button> button = {});  // unless it is busy, as the button then is
+  // Calls `request`, which sends one, and switches the button off until the reply. Does nothing while busy.
+  void Run(const std::function<void()>& request, Weak<Button> button = {});
 
  private:
-  int32_t myReqType = 0;
+  int32_t myReqType = 0;  // the code of the request that is on its way; 0 for none
   Weak<Button> myButton;
 };

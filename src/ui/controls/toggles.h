@@ -11,8 +11,8 @@
 
 class ToggleGroupDispatcher : public Component {
  public:
-  MulAction<Node*> myToggleChangedEvent;  // none: nothing is chosen any more
-  Node* CurrentSelect();                  // the default one counts as chosen from the start
+  MulAction<Node*> myToggleChangedEvent;  // with the chosen toggle's node, or null when none is chosen any more
+  Node* CurrentSelect();                  // the default toggle before the player has chosen; may be null
   void SetCurrentSelect(Node* value);
   void ToggerValueChangedHandler(bool value);
 
@@ -25,7 +25,7 @@ class ToggleGroupDispatcher : public Component {
   Weak<ToggleGroup> myGroup;
   Weak<Node> myDefaultObj;
   bool myAllowSwitchOff = false;
-  bool myLock = false;  // a change is on its way
+  bool myLock = false;  // the toggles are being set by code, so their own events don't count
   Weak<Node> myCurrentSelect;
 };
 

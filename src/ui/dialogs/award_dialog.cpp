@@ -8,7 +8,7 @@ REGISTER_COMPONENT(AwardDialog)
 
 void AwardDialog::SetConfirmText(std::string_view text) { myConfirmText->text = text; }
 void AwardDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
-void AwardDialog::Created() { Bind(myConfirmBtn, &AwardDialog::ConfirmBtnClickHandler); }
+void AwardDialog::Created() { myConfirmBtn->OnClick.Add(this, &AwardDialog::ConfirmBtnClickHandler); }
 
 Ptr<AwardDialog> AwardDialog::Popup(std::string_view text, int32_t awardId, int32_t awardCount, Action callback) {
   auto dialog = WindowManager::Open<AwardDialog>();

@@ -14,9 +14,9 @@ void Button3Dialog::Popup(std::string_view text, Action yesCallback, Action noCa
 }
 
 void Button3Dialog::Created() {
-  Bind(myYesBtn, &Button3Dialog::YesBtnClickHandler);
-  Bind(myNoBtn, &Button3Dialog::NoBtnClickHandler);
-  Bind(myCancelBtn, &Button3Dialog::CancelBtnClickHandler);
+  myYesBtn->OnClick.Add(this, &Button3Dialog::YesBtnClickHandler);
+  myNoBtn->OnClick.Add(this, &Button3Dialog::NoBtnClickHandler);
+  myCancelBtn->OnClick.Add(this, &Button3Dialog::CancelBtnClickHandler);
 }
 
 void Button3Dialog::Init(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback) {

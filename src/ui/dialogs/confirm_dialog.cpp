@@ -22,8 +22,8 @@ void ConfirmDialog::PopupQueue(std::string_view text, Action callback) {
 }
 
 void ConfirmDialog::Created() {
-  Bind(myConfirmBtn, &ConfirmDialog::ConfirmBtnClickHandler);
-  Bind(myCancelBtn, &ConfirmDialog::CancelBtnClickHandler);
+  myConfirmBtn->OnClick.Add(this, &ConfirmDialog::ConfirmBtnClickHandler);
+  myCancelBtn->OnClick.Add(this, &ConfirmDialog::CancelBtnClickHandler);
 }
 
 void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCallback, bool canClose) {

@@ -6,10 +6,11 @@
 //   ConfirmDialog::Popup(LanguageManager::GetText("team_leave"), {this, &TeamPanel::Leave});
 class ConfirmDialog : public Dialog {
  public:
-  // Closing it in another way counts as cancelling; without `canClose` only the confirm button remains.
+  // `callback` runs when the player confirms, `cancelCallback` when he cancels or closes the window in another way.
+  // Without `canClose` there is only the button to confirm.
   static Ptr<ConfirmDialog> Popup(std::string_view text, Action callback, Action cancelCallback = {},
                                   bool canClose = true);
-  // The same once no other window is open.
+  // Asks the same once no other window is open.
   static void PopupQueue(std::string_view text, Action callback);
 
   void Init(std::string_view text, Action callback, Action cancelCallback, bool canClose = true);

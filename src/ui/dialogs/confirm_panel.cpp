@@ -7,6 +7,6 @@ REGISTER_COMPONENT(ConfirmPanel)
 void ConfirmPanel::Init(std::string_view text) { SetText(myContent, text); }
 
 void ConfirmPanel::Created() {
-  Bind(myConfirmBtn, &ConfirmPanel::ConfirmBtnClickHandler);
-  Bind(myCancelBtn, &ConfirmPanel::CancelBtnClickHandler);
+  myConfirmBtn->OnClick.Add(this, &ConfirmPanel::ConfirmBtnClickHandler);
+  if (myCancelBtn) myCancelBtn->OnClick.Add(this, &ConfirmPanel::CancelBtnClickHandler);
 }

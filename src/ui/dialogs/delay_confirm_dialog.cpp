@@ -16,7 +16,7 @@ Ptr<DelayConfirmDialog> DelayConfirmDialog::Popup(std::string_view text, Action 
 }
 
 void DelayConfirmDialog::Created() {
-  Bind(myConfirmBtn, &DelayConfirmDialog::ConfirmBtnClickHandler);
+  myConfirmBtn->OnClick.Add(this, &DelayConfirmDialog::ConfirmBtnClickHandler);
   myConfirmStr = LanguageManager::GetText("confirm");
 }
 

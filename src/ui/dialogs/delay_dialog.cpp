@@ -3,6 +3,7 @@
 #include "core/language_manager.h"
 #include "engine/frame_time.h"
 #include "engine/ui/buttons.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(DelayDialog)
@@ -42,6 +43,6 @@ void DelayDialog::EachFrame() {
 void DelayDialog::End(const Callback<void()>& action) {
   auto run = action;
   myWaits = false;
-  WindowManager::Instance()->Close(*node);
+  Prompts::CloseWindowOf(*this);
   run();
 }

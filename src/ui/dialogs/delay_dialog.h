@@ -26,8 +26,9 @@ class DelayDialog : public Component {
   void Cancel();
   void End(const Callback<void()>& action);
   Weak<Slider> mySlider;
-  float myMakeTime = 3, myElapsed = 0;
-  bool myWaits = false;  // also while another window covers this one
+  float myMakeTime = 3;  // seconds until the bar is full
+  float myElapsed = 0;   // seconds since it began
+  bool myWaits = false;  // the bar is filling; it goes on while another window covers this one
   Weak<Button> myCancelBtn;
   List<Weak<Picture>> myColorObjs;
   Callback<void()> myCallback, myCancelCallback;

@@ -15,8 +15,9 @@ void Dialog::SetActions(Action callback, Action cancelCallback) {
 }
 
 void Dialog::OnClose() {
-  if (std::exchange(myCallbackExecuted, true)) return;
-  auto action = myCancelCallback;  // it may ask anew
+  if (myCallbackExecuted) return;
+  myCallbackExecuted = true;
+  auto action = myCancelCallback;  // a copy, as the action may ask another question by this dialog
   action();
 }
 

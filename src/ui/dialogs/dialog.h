@@ -2,8 +2,8 @@
 #include "core/callback.h"
 #include "engine/ui/buttons.h"
 
-// The base of windows that ask or tell the player something. Each time one is filled it runs at most one
-// of its actions: that of the button that was pressed, or `myCancelCallback` when it closes in another way.
+// The base of windows that ask or tell the player something. Each question runs at most one action: that of the button
+// that the player presses, or `myCancelCallback` when the window closes in another way.
 class Dialog : public Component {
  public:
   using Action = Callback<void()>;
@@ -12,22 +12,17 @@ class Dialog : public Component {
   COMPONENT(Dialog, Component)
 
  protected:
-  // What was asked before is dropped without an answer.
+  // Begins a new question. One that is still open is dropped, and none of its actions runs.
   void SetActions(Action callback, Action cancelCallback = {});
-  // For the buttons. An action may open the same dialog with another question, which then stays.
+  // What buttons do. An action may open this same dialog with another question, which then stays open.
   void RunAndClose(Action action);
   void CloseAndRun(Action action);
 
-  // Parts that a template may leave out.
-  static void SetText(const Weak<Label>& label, std::string_view text);
-  template <class T>
-  void Bind(const Weak<Button>& button, void (T::*handler)()) {
-    if (button) button->OnClick.Add(static_cast<T*>(this), handler);
-  }
+  static void SetText(const Weak<Label>& label, std::string_view text);  // passes over a missing label
 
   Action myCallback, myCancelCallback;
 
  private:
   void Close();
-  bool myCallbackExecuted = true;
+  bool myCallbackExecuted = true;  // the present question is answered
 };

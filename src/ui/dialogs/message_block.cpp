@@ -1,5 +1,6 @@
 #include "ui/dialogs/message_block.h"
 
+#include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(MessageBlock)
@@ -12,4 +13,4 @@ Ptr<MessageBlock> MessageBlock::Popup(std::string_view msg) {
   return block;
 }
 
-void MessageBlock::Close() { WindowManager::Instance()->Close(*node); }
+void MessageBlock::Close() { Prompts::CloseWindowOf(*this); }

@@ -7,7 +7,8 @@
 // A short question over the scene, beside all windows. It leaves by itself after a while, unanswered.
 class MiniDialog : public SceneInstance<MiniDialog> {
  public:
-  float myShowTime = 5;  // seconds, unless Show says otherwise
+  float myShowTime = 5;  // seconds that a question stays
+  // Asks for `time` seconds, or for myShowTime when that is 0. Without an answer the callback isn't called.
   void Show(std::string_view content, Callback<void(bool yes)> callback, float time = 0);
   void Open();
   void Close();

@@ -8,7 +8,8 @@ bool Prompts::ToastError(int32_t errCode) {
 }
 
 void Prompts::CloseWindowOf(const Component& part) {
-  WindowManager::Instance()->Close(*part.node->GetAbove<PopupWindow>()->node);
+  auto window = part.node->GetAbove<PopupWindow>();
+  WindowManager::Instance()->Close(window ? *window->node : *part.node);
 }
 
 Callback<void()> Prompts::WindowCloser(const Component& part) {

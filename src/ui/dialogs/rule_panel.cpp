@@ -41,9 +41,9 @@ void RulePanel::Init(const Text& content, bool goesOn) {
 }
 
 void RulePanel::Add(const Node& shape, std::string_view s) {
-  auto* one = UIUtils::Instantiate(shape, *shape.Parent());
-  one->GetBelow<Label>(true)->text = Text(s);
-  one->SetActive(true);
+  auto* line = UIUtils::Instantiate(shape, *shape.Parent());
+  line->GetBelow<Label>(true)->text = Text(s);
+  line->SetActive(true);
 }
 
 void RulePanel::Clear() {

@@ -6,7 +6,8 @@
 class RulePanel : public Component {
  public:
   static Ptr<RulePanel> Popup(const Text& content);
-  void Init(const Text& content, bool goesOn = false);  // then nothing parts the last line from what follows
+  // With `goesOn`, the last line has no gap below it, as more text is going to follow.
+  void Init(const Text& content, bool goesOn = false);
   void Clear();
   void AddTitle(std::string_view s);
   void AddText(std::string_view s);

@@ -16,8 +16,8 @@ void WatchAdConfirmDialog::Popup(AdRewardItemType type, int32_t amount, Action c
 }
 
 void WatchAdConfirmDialog::Created() {
-  Bind(myConfirmBtn, &WatchAdConfirmDialog::ConfirmBtnClickHandler);
-  Bind(myCancelBtn, &WatchAdConfirmDialog::CancelBtnClickHandler);
+  myConfirmBtn->OnClick.Add(this, &WatchAdConfirmDialog::ConfirmBtnClickHandler);
+  myCancelBtn->OnClick.Add(this, &WatchAdConfirmDialog::CancelBtnClickHandler);
 }
 
 void WatchAdConfirmDialog::Init(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback) {

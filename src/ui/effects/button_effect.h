@@ -22,7 +22,9 @@ class ButtonEffect : public Component, public IPressHandler {
 
  private:
   bool CanPress() const;
-  UGUITweenScale* UpTweener() const;  // another one than for the press
+  // The tween for the release. Where a template names the same one for press and release, it is the node's second
+  // tween.
+  UGUITweenScale* UpTweener() const;
   void Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 from, Vector3 to);
   Weak<UGUITweenScale> myDownTweener, myUpTweener;
   bool myAbsScale = false;  // it returns to a scale of 1, not to that of its template

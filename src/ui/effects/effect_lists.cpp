@@ -19,11 +19,11 @@ REGISTER_COMPONENT(ButtonEffectPrefab)
 
 std::vector<UGUITweener*> TweenList::Tweeners() const {
   std::vector<UGUITweener*> found;
-  auto isNew = [&](UGUITweener* one) { return one && std::find(found.begin(), found.end(), one) == found.end(); };
+  auto isNew = [&](UGUITweener* tween) { return tween && std::find(found.begin(), found.end(), tween) == found.end(); };
   for (auto& entry : myTweenerList) {
     if (isNew(entry.get())) {
       found.push_back(entry.get());
-    } else if (entry) {
+    } else if (entry) {  // named before, so it stands for the node's next tween
       for (auto& component : entry->node->Components())
         if (auto* one = dynamic_cast<UGUITweener*>(component.get()); isNew(one)) {
           found.push_back(one);
@@ -68,7 +68,8 @@ void UIEnableEffect::Play() { PlayForward(); }
 
 void UIEnableEffect::Enabled() {
   ResetToStart();
-  if (std::exchange(myAwaked, true)) Play();
+  bool isFirstTime = !std::exchange(myAwaked, true);
+  if (!isFirstTime) Play();
 }
 
 void UIEnableEffect::Started() {

@@ -51,9 +51,10 @@ class TemplateHolder : public Component {
   COMPONENT(TemplateHolder, Component, myPrefab)
 
  protected:
-  // The sound of that class: the members named are taken from the template's; without one there, `own` goes.
+  // Gives this node the template's sound of the class `kind`, with the values of `members`. Where the template has
+  // none, the node's own sound is removed.
   void CopySound(Weak<Component>& own, std::string_view kind, std::initializer_list<std::string_view> members);
-  // Puts a list like the template's in place of an earlier copy.
+  // Copies the template's list of tweens to this node, in place of an earlier copy.
   template <class T>
   T* CopyList(Weak<T>& own);
   Weak<Node> myPrefab;

@@ -28,13 +28,13 @@ class ExpandUI : public Component {
   Weak<UGUITweener> myExpandTween;
   Weak<Node> myClickArea;
   bool myDefaultExpand = false;
-  bool myPlayWhenStart = false;  // begins the other way and moves there
-  float myPlayDelay = 0;
+  bool myPlayWhenStart = false;  // begins in the other state and moves to the default one
+  float myPlayDelay = 0;         // seconds before that movement
   bool myExpand = false;
-  bool myReady = false;  // it has moved there, and hears clicks
+  bool myReady = false;  // that movement is over, so clicks count
 };
 
-// Shows an effect where its node is clicked, in place of the last one.
+// Shows an effect where its node is clicked. The effect of the click before ends.
 class ClickEffect : public Component, public IClickHandler {
  public:
   void OnPointerClick(PointerEvent& event) override;
@@ -45,7 +45,7 @@ class ClickEffect : public Component, public IClickHandler {
   Vector3 myOffset, myScale{1, 1, 1};
 };
 
-// Plays a state of each layer when it is shown, beginning with that very frame.
+// Plays a state on each layer of an animator when its node is shown. The first frame already shows its beginning.
 class UIAppearAnimation : public Component {
  public:
   void Enabled() override;
@@ -64,7 +64,7 @@ class ForcePlayFirstFrame : public Component {
   Weak<Animator> myAnimator;
 };
 
-// Shows the first of a row of things.
+// Shows a progress by that many of a row of things.
 class ParticleProgress : public Component {
  public:
   void SetProgress(int progress);

@@ -41,7 +41,7 @@ class TweenOf : public UGUITweener {
   Kind& Self() { return static_cast<Kind&>(*this); }
 };
 
-// Of the canvas group, else of the graphic or of the text in the world, on its node or below it.
+// Fades the canvas group on its node or below it; without one the graphic, or else the text in the world.
 class UGUITweenAlpha : public TweenOf<UGUITweenAlpha, float> {
  public:
   UGUITweenAlpha() { from = to = 1; }
@@ -100,7 +100,7 @@ class UGUITweenScale : public TweenOf<UGUITweenScale, Vector3> {
 // Shows or hides a node half-way.
 class UGUITweenActive : public TweenOf<UGUITweenActive, bool> {
  public:
-  Weak<Node> obj;  // its own unless it is set
+  Weak<Node> obj;  // without it the node of the tween itself
   bool Value() const { return Obj().IsActiveSelf(); }
   void SetValue(bool active);
   static bool Blend(bool from, bool to, float factor);
@@ -120,10 +120,10 @@ class UGUITweenController : public Component {
 
  private:
   Weak<UGUITweener> myTweener;
-  float myPlayTime = 0;  // without end unless above 0
+  float myPlayTime = 0;  // seconds; 0 plays without end
 };
 
-// The delay of a tween goes on where it was when its node is shown again.
+// While a node is hidden, the delay of its tween stands still. It goes on when the node is shown again.
 class SetTweenerDelay : public Component {
  public:
   void Enabled() override;

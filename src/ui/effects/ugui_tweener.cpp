@@ -8,10 +8,11 @@ REGISTER_COMPONENT(UGUITweener)
 
 static constexpr float kPi = std::numbers::pi_v<float>;
 
-// A ramp from 0 to 1 that bounces back three times.
+// Leads from 0 to 1 as a ball falls: it bounces back three times, each time less far. `val` is the time, from 0 to 1.
 static float BounceLogic(float val) {
   struct Arc {
-    float end, middle, height;
+    float end, middle;  // when the arc ends, and when it is at its turning point
+    float height;       // the value there
   };
   static constexpr Arc kArcs[] = {
       {0.363636f, 0, 0}, {0.727272f, 0.545454f, 0.75f}, {0.90909f, 0.818181f, 0.9375f}, {2, 0.9545454f, 0.984375f}};
@@ -63,14 +64,22 @@ void UGUITweener::Sample(float factor, bool isFinished) {
 double UGUITweener::Now() const { return ignoreTimeScale ? FrameTime::realNow : FrameTime::now; }
 
 void UGUITweener::SetStarted(bool started) {
-  if (std::exchange(mStarted, started) != started && style == TweenStyle::Once)
-    (started ? OnTweenStart : OnTweenEnd)(*this);
+  bool hasChanged = mStarted != started;
+  mStarted = started;
+  if (!hasChanged || style != TweenStyle::Once) return;
+  if (started)
+    OnTweenStart(*this);
+  else
+    OnTweenEnd(*this);
 }
 
 void UGUITweener::SetTweenFactor(float factor) { mFactor = std::clamp(factor, 0.f, 1.f); }
 
 float UGUITweener::amountPerDelta() {
-  if (std::exchange(mDuration, duration) != duration) mAmountPerDelta = duration > 0 ? 1 / duration : 1000;
+  if (mDuration != duration) {
+    mDuration = duration;
+    mAmountPerDelta = duration > 0 ? 1 / duration : 1000;
+  }
   return mAmountPerDelta;
 }
 
@@ -108,7 +117,7 @@ void UGUITweener::Step() {
       mFactor = mFactor > 1 ? 1 - beyond : beyond;
       mAmountPerDelta = -mAmountPerDelta;
     }
-  } else if (duration == 0 || mFactor > 1 || mFactor < 0) {
+  } else if (duration == 0 || mFactor > 1 || mFactor < 0) {  // played once, and at its end
     return Finish();
   }
   Sample(mFactor, false);

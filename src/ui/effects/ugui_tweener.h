@@ -28,8 +28,8 @@ class UGUITweener : public Component {
   float delay = 0;                // after each start
   float duration = 1;
   bool steeperCurves = false;
-  bool autoPlay = true;    // when its node appears; otherwise it waits to be played
-  int32_t tweenGroup = 0;  // Begin uses those of group 0 again
+  bool autoPlay = true;    // plays when its node appears; otherwise it waits for Play
+  int32_t tweenGroup = 0;  // tells several tweens of a node apart; `Begin` uses one of group 0 again
 
   // A tween that is played once and has come to its end tells these, then sends the message.
   MulAction<> onFinished;
@@ -42,7 +42,7 @@ class UGUITweener : public Component {
   void PlayForward();
   void PlayReverse();
   void Toggle();            // turns round
-  void ResetToBeginning();  // to the end where its direction begins
+  void ResetToBeginning();  // to its start value, or to its end value while it plays in reverse
   void ResetToStart();
   void ResetToEnd();
   void Sample(float factor, bool isFinished);
@@ -58,7 +58,7 @@ class UGUITweener : public Component {
   AnimationOrTween::Direction direction() const {
     return mAmountPerDelta < 0 ? AnimationOrTween::Reverse : AnimationOrTween::Forward;
   }
-  double Now() const;  // on its clock
+  double Now() const;  // seconds of the clock that it follows; see ignoreTimeScale
 
   virtual void OnUpdate(float, bool) {}  // shows the eased factor
   virtual void SetStartToCurrentValue() {}
@@ -91,7 +91,7 @@ class UGUITweener : public Component {
   void Reset(float factor);
   void Prepare(float time);
   void SetStarted(bool started);
-  bool mStarted = false;  // the delay counts from then on
+  bool mStarted = false;  // it plays, or waits for the end of its delay
   double mStartTime = 0;
   float mDuration = 0;  // mAmountPerDelta was made for it
   float mAmountPerDelta = 1000;

@@ -42,14 +42,14 @@ void FreeSizeBase::ResizeTree() {
   Levels levels;
   CollectChild(*root, 0, levels);
   for (auto level = levels.rbegin(); level != levels.rend(); ++level)
-    for (auto& one : *level)
-      if (one) Guard([&] { one->Resize(); });
+    for (auto& layout : *level)
+      if (layout) Guard([&] { layout->Resize(); });
 }
 
 void FreeSizeBase::ResizeLine() {
-  for (auto* one = this; one; one = one->Above().get()) {
-    one->myDirty = false;
-    one->Resize();
+  for (auto* layout = this; layout; layout = layout->Above().get()) {
+    layout->myDirty = false;
+    layout->Resize();
   }
 }
 
@@ -66,16 +66,16 @@ void FreeSizeBase::EachFrame() {
 
 namespace {
 
-// What the items take on both axes, with the gaps along one of them.
+// The room that items need side by side on the axis `along`, with gaps between them.
 Vector2 SizeOf(const std::vector<Node*>& items, int along, float spacing) {
-  Vector2 size;
-  size[along] = -spacing;
+  Vector2 total;
+  total[along] = -spacing;  // there is one gap less than there are items
   for (auto* item : items) {
-    Vector2 one = item->rect->Size();
-    size[along] += one[along] + spacing;
-    size[1 - along] = std::max(size[1 - along], one[1 - along]);
+    Vector2 size = item->rect->Size();
+    total[along] += size[along] + spacing;
+    total[1 - along] = std::max(total[1 - along], size[1 - along]);
   }
-  return size;
+  return total;
 }
 
 // Puts them one after the other from `start` on, rightwards or downwards. `across` gives the other
@@ -103,11 +103,11 @@ void FreeSizeRow::ResizeImpl() {
   size = {std::max(size.x, myMinWidth), free ? node->rect->Height() : size.y};
   UIUtils::SetSize(*node, size, myAlign);
   Stack(items, 0, -size.x / 2, mySpacing, [&](Node& item) {
-    float left = (size.y - item.rect->Height()) / 2;
-    return free                                      ? item.LocalPosition().y
-           : myItemAlignment == VerAlignment::Top    ? left
-           : myItemAlignment == VerAlignment::Buttom ? -left
-                                                     : 0;
+    float toEdge = (size.y - item.rect->Height()) / 2;
+    if (free) return item.LocalPosition().y;
+    if (myItemAlignment == VerAlignment::Top) return toEdge;
+    if (myItemAlignment == VerAlignment::Buttom) return -toEdge;
+    return 0.f;
   });
 }
 
@@ -119,8 +119,10 @@ void FreeSizeCol::ResizeImpl() {
                     myMinParentHeight ? node->Parent()->rect->Height() : myMinHeight);
   UIUtils::SetSize(*node, size, myAlign);
   Stack(items, 1, size.y / 2 - myPaddingTop, mySpacing, [&](Node& item) {
-    float left = (size.x - item.rect->Width()) / 2;
-    return myItemAlignment == HorAlignment::Left ? -left : myItemAlignment == HorAlignment::Right ? left : 0;
+    float toEdge = (size.x - item.rect->Width()) / 2;
+    if (myItemAlignment == HorAlignment::Left) return -toEdge;
+    if (myItemAlignment == HorAlignment::Right) return toEdge;
+    return 0.f;
   });
 }
 
@@ -151,19 +153,24 @@ void FreeSizeWrap::ResizeImpl() {
 }
 
 void FreeSizeWrap::GeneratePadding() {
-  Vector2 edge = node->rect->Size() * 0.5f, half = myChild->rect->Size() * 0.5f;
-  Vector3 at = myChild->LocalPosition();
-  myPaddingTop = edge.y - at.y - half.y;
-  myPaddingButtom = edge.y + at.y - half.y;
-  myPaddingLeft = edge.x + at.x - half.x;
-  myPaddingRight = edge.x - at.x - half.x;
+  Vector2 edge = node->rect->Size() * 0.5f;
+  Vector2 half = myChild->rect->Size() * 0.5f;
+  Vector3 middle = myChild->LocalPosition();
+  myPaddingTop = edge.y - middle.y - half.y;
+  myPaddingButtom = edge.y + middle.y - half.y;
+  myPaddingLeft = edge.x + middle.x - half.x;
+  myPaddingRight = edge.x - middle.x - half.x;
 }
 
 // ---- texts
 
 void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth) {
   if (minWidth > 0 || maxWidth > 0) {
-    float limit = maxWidth > 0 && printed > maxWidth ? maxWidth : minWidth > 0 && printed < minWidth ? minWidth : 0;
+    float limit = 0;  // the width that the text gets in place of its own
+    if (maxWidth > 0 && printed > maxWidth)
+      limit = maxWidth;
+    else if (minWidth > 0 && printed < minWidth)
+      limit = minWidth;
     fitter.horizontal = limit > 0 ? FitMode::Unconstrained : FitMode::PreferredSize;
     if (limit > 0) fitter.node->rect->SetWidth(limit);
   }

@@ -34,7 +34,7 @@ class FreeSizeBase : public UIElement {
   using Levels = std::vector<std::vector<Weak<FreeSizeBase>>>;
   Ptr<FreeSizeBase> Above() const;
   static void CollectChild(FreeSizeBase& node, size_t depth, Levels& levels);
-  bool myAutoResize = false;  // in every frame in which it has changed
+  bool myAutoResize = false;  // lays itself out in every frame in which its size or its children have changed
   bool myDirty = false;
 };
 
@@ -92,10 +92,11 @@ class FreeSizeWrap : public FreeSizeBase {
   Weak<Node> myChild;
   bool myWidthActive = true, myHeightActive = true;
   float myPaddingTop = 0, myPaddingButtom = 0, myPaddingLeft = 0, myPaddingRight = 0;
-  float myMinX = 0, myMinY = 0, myMaxX = 0, myMaxY = 0;  // a maximum of 0 is none; it holds for both axes together
+  float myMinX = 0, myMinY = 0;
+  float myMaxX = 0, myMaxY = 0;  // limits of the size, for both axes together; 0 for none
 };
 
-// The width of a text between two limits. Its height is the fitter's matter.
+// Keeps the width of a text between two limits. The fitter sets its height.
 class FreeSizeText : public FreeSizeBase {
  public:
   COMPONENT(FreeSizeText, FreeSizeBase, myText, myFilter, myMinWidth, myMaxWidth)
@@ -107,7 +108,7 @@ class FreeSizeText : public FreeSizeBase {
   float myMinWidth = 0, myMaxWidth = 0;  // 0 is none
 };
 
-// A text up to that width, as high as it becomes.
+// Breaks a text at a width, and makes room for all of its lines.
 class FreeSizeTextWrap : public FreeSizeBase {
  public:
   COMPONENT(FreeSizeTextWrap, FreeSizeBase, myText, myMaxWidth)

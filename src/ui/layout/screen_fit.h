@@ -15,8 +15,8 @@ class IphoneXBounds : public Component {
  private:
   void ApplySafeArea();
   float xIpx = 75, yIpx = 0;
-  float yTopIpx = -1;  // below 0 it is yIpx
-  Weak<Node> panel;    // its own unless it is set
+  float yTopIpx = -1;  // below 0, yIpx counts for the upper edge as well
+  Weak<Node> panel;    // without it the node of this component
 };
 
 // Puts its node between two places, by the width of the screen as a part of its height.
@@ -81,7 +81,7 @@ class ScreenSideUI : public Component {
   Vector3 myOffset;
 };
 
-// Of the same size in the world whatever its parents' scale is.
+// Keeps its node at the same size in the world, whatever the scale of its parents is.
 class ConstantWorldScale : public Component {
  public:
   void Started() override;

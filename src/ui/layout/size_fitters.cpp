@@ -36,18 +36,19 @@ void ChildPreferredSizeFitter::Arrange(int axis) {
 
 void ChildSizeFitter::FitChildSize() {
   if (!myHorizontalFit && !myVerticalFit) return;
-  bool any = false;
-  Vector3 min, max;
+  bool isEmpty = true;
+  Vector3 min, max;  // of the box around all children
   for (auto& child : myChilds) {
     if (!child || !child->IsActive()) continue;
     Layout::RebuildNow(child.get());
     for (auto& corner : child->rect->WorldCorners()) {
-      if (!std::exchange(any, true)) min = max = corner;
+      if (isEmpty) min = max = corner;
+      isEmpty = false;
       min = {std::min(min.x, corner.x), std::min(min.y, corner.y), 0};
       max = {std::max(max.x, corner.x), std::max(max.y, corner.y), 0};
     }
   }
-  if (!any) return;
+  if (isEmpty) return;
   Vector3 size = node->ToLocal(max) - node->ToLocal(min);
   if (myHorizontalFit) node->rect->SetWidth(size.x + mySizePadding.x);
   if (myVerticalFit) node->rect->SetHeight(size.y + mySizePadding.y);
@@ -61,7 +62,7 @@ LayoutRoom PreferredSizeClamp::RequestedRoom(int axis) {
   EachElement(*node, [&](UIElement& element) {
     if (&element == this || element.LayoutPriority() <= highest) return;
     LayoutRoom asked = element.RequestedRoom(axis);
-    if (asked.min < 0 && asked.preferred < 0 && asked.flexible < 0) return;  // it has no say
+    if (asked.min < 0 && asked.preferred < 0 && asked.flexible < 0) return;  // this element asks for nothing
     room = asked;
     highest = element.LayoutPriority();
   });
@@ -78,9 +79,9 @@ Vector2 ContentSizeImmediate::GetPreferredSize() const {
   Layout::RebuildNow(node);
   auto& fitter = *node->Get<SizeFitter>();
   auto size = [&](int axis, FitMode mode) {
-    return mode == FitMode::PreferredSize ? Layout::PreferredSize(*node, axis)
-           : mode == FitMode::MinSize     ? Layout::MinSize(*node, axis)
-                                          : node->rect->SizeBeyondAnchors()[axis];
+    if (mode == FitMode::PreferredSize) return Layout::PreferredSize(*node, axis);
+    if (mode == FitMode::MinSize) return Layout::MinSize(*node, axis);
+    return node->rect->SizeBeyondAnchors()[axis];
   };
   return {size(0, fitter.horizontal), size(1, fitter.vertical)};
 }

@@ -10,7 +10,7 @@ class ChildPreferredSizeFitter : public UIElement {
   float GetPreferredSize(int axis) const;
   LayoutRoom RequestedRoom(int axis) override;
   int LayoutPriority() const override { return 100; }
-  ArrangeTarget GetArrangeTarget() const override;  // so that it hears of theirs
+  ArrangeTarget GetArrangeTarget() const override;  // so that it hears when its children change
   void Arrange(int axis) override;
   void SetDirty();
   void Enabled() override;
@@ -54,7 +54,7 @@ class ContentSizeImmediate : public Component {
   COMPONENT(ContentSizeImmediate, Component)
 };
 
-// Takes that size of another node, a frame after it appears.
+// Gives its node that size of another node, one frame after it appears.
 class FitSize : public Component {
  public:
   void Enabled() override;
@@ -75,7 +75,7 @@ class FollowSize : public Component {
 
  private:
   Weak<Node> myFollow;
-  Text FollowObjectName;  // the path below it
+  Text FollowObjectName;  // the path below myFollow to the node that counts; empty for myFollow itself
   Vector2 mySizeExtend;
   Vector2 myShouldFollow;  // 0 keeps the own size, 1 takes the other's
   Vector2 myOriginSize;

@@ -7,7 +7,7 @@ class FreeSizeBase;
 // A short list that keeps its children: Clear, then one Instantiate a row.
 class ChildListUI : public Component {
  public:
-  Node* Instantiate();  // the next row, a copy of the first one where there are no more
+  Node* Instantiate();  // shows and gives the next row; makes one when all are in use
   void Clear();
   COMPONENT(ChildListUI, Component, myObjList, Optional, myFreeSize)
 

@@ -18,15 +18,15 @@ class FreeSizeScrollRect : public ScrollView {
 
   void Init(int count);
   void Clear();
-  // The data has changed: what is seen stays where it is, as far as it is still there.
+  // Tell the list how its data has changed. What is seen stays where it is, as far as it is still there.
   void AddContentEnd(int count);
   void RemoveContentBegin(int count);
   void InsertConent(int index);
   void RemoveContent(int index);
 
   int Count() const { return myCount; }
-  bool IsLastVisible() const { return myEndIndex == myCount; }  // the last one has an item
-  void SetVisibleLength(float length);                          // another height of the list
+  bool IsLastVisible() const { return myEndIndex == myCount; }
+  void SetVisibleLength(float length);  // another height of the list
   void EditorResizeTree();  // puts all children of the content below each other, to see what a template looks like
   MESSAGES(EditorResizeTree)
 
@@ -64,7 +64,9 @@ class FreeSizeScrollRect : public ScrollView {
   float mySpacing = 0;
   bool myAlignBottom = true;  // filled from the last one upwards
 
-  int32_t myCount = 0, myStartIndex = 0, myEndIndex = 0;  // of the data; those from start up to end have items
+  int32_t myCount = 0;  // how many entries the data has
+  // The entries from the first up to, but without, the last of these have an item.
+  int32_t myStartIndex = 0, myEndIndex = 0;
   List<Weak<Node>> myUsedItems;
   IdleItems myCachedItems;
   float myPrePos = 0;  // where the content was in the last frame

@@ -16,9 +16,11 @@
 // What all pools keep.
 class IdleItems {
  public:
-  // The one that has waited longest, or a new copy of `shape` below `parent`. It is active.
+  // Gives an active item: the one that has waited longest, or else a new copy of `shape` below `parent`. With `tell`,
+  // its components hear of it by the messages above.
   Node& TakeOrCreate(const Node& shape, Node& parent, bool tell);
-  void GiveBack(Node& item, bool tell);  // one that is idle already stays where it is, and so does a pressed one
+  // Hides an item until it is used again. Nothing happens to one that is idle already, nor to one that a finger holds.
+  void GiveBack(Node& item, bool tell);
   void Clear(bool destroy);
 
  private:
@@ -61,7 +63,7 @@ class ItemPool {
  private:
   Weak<Node> myParent;
   Weak<T> myItemPrefab;
-  bool mySendMessage = false;
+  bool mySendMessage = false;  // items are told when they are made, used again and put back
   IdleItems myCacheItems;
   List<Weak<T>> myGetItems;
 };

@@ -8,7 +8,7 @@ class PinchableScrollRect : public ScrollView {
   MulAction<float> OnPinch;  // the content's new scale
   float _minZoom = 0.1f, _maxZoom = 10;
   float CurrentZoom() const { return _currentZoom; }
-  void SetCurrentZoom(float zoom) { _currentZoom = zoom; }  // the content glides there
+  void SetCurrentZoom(float zoom) { _currentZoom = zoom; }  // the content reaches it within some frames
 
   void EachFrame() override;
   void OnDrag(PointerEvent& event) override;

@@ -33,18 +33,24 @@ void ScrollRectFrameAdjuster::HandleValueChanged(Vector2 pos) {
   if (!IsActive() || (std::abs(pos.x - myPrePos.x) < kNothing && std::abs(pos.y - myPrePos.y) < kNothing)) return;
   myPrePos = pos;
   myValueChanged = true;
-  if (std::exchange(myHasRaisedFrameRate, true)) return;
+  if (myHasRaisedFrameRate) return;
+  myHasRaisedFrameRate = true;
   UiHooks::RaiseFrameRate(myUniqueID);
   Run(DelayRemoveDynaimcFramerate());
 }
 
 Routine ScrollRectFrameAdjuster::DelayRemoveDynaimcFramerate() {
-  while (std::exchange(myValueChanged, false)) co_await Seconds(0.5);
+  while (myValueChanged) {
+    myValueChanged = false;
+    co_await Seconds(0.5);
+  }
   RestoreFrameRate();
 }
 
 void ScrollRectFrameAdjuster::RestoreFrameRate() {
-  if (std::exchange(myHasRaisedFrameRate, false)) UiHooks::RestoreFrameRate(myUniqueID);
+  if (!myHasRaisedFrameRate) return;
+  myHasRaisedFrameRate = false;
+  UiHooks::RestoreFrameRate(myUniqueID);
 }
 
 // ---- signs
@@ -69,7 +75,7 @@ void ScrollViewExtend::Started() {
 
 void ScrollViewExtend::OnScroll(Vector2 pos) {
   if (ignor) return;
-  ignor = true;
+  ignor = true;  // what follows moves the view, and so comes back to this method
   Guard([&] {
     auto& view = *myScrollRect;
     auto& rect = *view.node->rect;

@@ -47,7 +47,7 @@ class ScrollViewExtend : public Component {
   void OnScroll(Vector2 pos);
   Weak<ScrollView> myScrollRect;
   float myExtendHeight = 0, myDefaultHeight = 0;
-  bool ignor = false;  // while it changes the view itself
+  bool ignor = false;  // the view scrolls because this component has changed its height
 };
 
 // Known to templates; it does nothing.

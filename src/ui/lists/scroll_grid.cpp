@@ -16,23 +16,27 @@ void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(0); }
 void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(1); }
 
 void ContentSizeFitGrid::Measure(int axis) {
-  auto count = static_cast<float>(CellCount()), fixed = static_cast<float>(std::max(1, constraintCount));
-  bool along = (startAxis == GridAxis::Horizontal) == (axis == 0);  // the lines run along this axis
-  float cells;
-  if (constraint != GridConstraint::Flexible)
-    cells = (constraint == GridConstraint::FixedColumnCount) == (axis == 0) ? fixed : std::ceil(count / fixed - 0.001f);
-  else if (along)
+  auto count = static_cast<float>(CellCount());
+  bool isAlongLines = (startAxis == GridAxis::Horizontal) == (axis == 0);
+  float cells;  // how many lie side by side on this axis
+  if (constraint != GridConstraint::Flexible) {
+    auto fixed = static_cast<float>(std::max(1, constraintCount));
+    bool isFixedHere = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
+    cells = isFixedHere ? fixed : std::ceil(count / fixed - 0.001f);
+  } else if (isAlongLines) {
     cells = static_cast<float>(CellsThatFit(axis, node->rect->SizeBeyondAnchors()[axis]));
-  else
+  } else {
     cells = std::ceil(count / static_cast<float>(CellsThatFit(1 - axis)));
+  }
   float size = static_cast<float>(padding.Total(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
   SetRoom(axis, {size, size, -1});
 }
 
 void ContentSizeFitGrid::SetPreferredSize(int axis) {
-  auto grows = axis == 0 ? GridConstraint::FixedRowCount : GridConstraint::FixedColumnCount;
-  auto lines = axis == 0 ? GridAxis::Vertical : GridAxis::Horizontal;
-  if (constraint == grows || (constraint == GridConstraint::Flexible && startAxis == lines))
+  // The grid grows on this axis with the number of its cells: they are fixed on the other axis, or fill lines there.
+  auto fixedOnOther = axis == 0 ? GridConstraint::FixedRowCount : GridConstraint::FixedColumnCount;
+  auto linesOnOther = axis == 0 ? GridAxis::Vertical : GridAxis::Horizontal;
+  if (constraint == fixedOnOther || (constraint == GridConstraint::Flexible && startAxis == linesOnOther))
     node->rect->SetSize(axis, std::max(0.f, RequestedRoom(axis).preferred));
 }
 
@@ -94,10 +98,11 @@ void ScrollGrid::SetMyCount(int count) {
     int corner = static_cast<int>(startCorner);
     for (int axis : {0, 1}) {
       if (!(axis == 0 ? view.horizontal : view.vertical) || newSize[axis] <= 0) continue;
-      bool fromOne = axis == 0 ? corner % 2 != 0 : corner / 2 == 0;  // where the position is 1
-      float distance = fromOne ? 1 - oldPosition[axis] : oldPosition[axis];
+      // Positions run from 0 at the left or lower end to 1 at the right or upper one.
+      bool beginsAtOne = axis == 0 ? corner % 2 != 0 : corner / 2 == 0;
+      float distance = beginsAtOne ? 1 - oldPosition[axis] : oldPosition[axis];
       distance *= oldSize[axis] / newSize[axis];
-      view.SetNormalizedPosition(axis, fromOne ? 1 - distance : distance);
+      view.SetNormalizedPosition(axis, beginsAtOne ? 1 - distance : distance);
     }
   }
   RefreshGrid();
@@ -139,7 +144,8 @@ void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
   Vector3 scale = node->LocalScale();
   if (node->Parent() == viewport && scale.x > 0 && scale.y > 0) seen = seen * Vector2{1 / scale.x, 1 / scale.y};
   Vector2 range{std::max(0.f, content.x - seen.x), std::max(0.f, content.y - seen.y)};
-  Vector2 min = Vector2{scrollPos.x, 1 - scrollPos.y} * range, max = min + seen;
+  Vector2 min = Vector2{scrollPos.x, 1 - scrollPos.y} * range;  // of what is seen, from the upper left corner
+  Vector2 max = min + seen;
   auto& margin = myVisiblePadding;
   min -= {static_cast<float>(margin.left), static_cast<float>(margin.top)};
   max += {static_cast<float>(margin.right), static_cast<float>(margin.bottom)};
@@ -154,10 +160,11 @@ void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
   ShowItems(CellsWithin(min, max), clear);
 }
 
-// Those that touch a part of the grid, in their order. Costs no more for a longer list.
+// The indices of the cells that touch the rectangle from `min` to `max`, counted from the grid's upper left corner.
+// They are reckoned, not searched, so that a longer list costs no more.
 std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
   auto& cells = myCellsPosition;
-  int from[2], to[2];
+  int from[2], to[2];  // the first and the last column, then the first and the last row
   for (int axis : {0, 1}) {
     auto used = static_cast<float>(cells.used[axis]);
     float step = cells.step[axis], first = cells.first[axis];
@@ -171,10 +178,13 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
     if (cells.mirrored[axis]) std::tie(from[axis], to[axis]) = std::pair(last - to[axis], last - from[axis]);
   }
   std::vector<int> found;
-  int place = cells.byRows ? 0 : 1, line = 1 - place;
-  for (int i = from[line]; i <= to[line]; ++i)
-    for (int k = from[place]; k <= to[place] && i * cells.length + k < cells.count; ++k)
-      found.push_back(i * cells.length + k);
+  int alongLine = cells.byRows ? 0 : 1;
+  int acrossLines = 1 - alongLine;
+  for (int line = from[acrossLines]; line <= to[acrossLines]; ++line) {
+    int firstOfLine = line * cells.length;
+    for (int i = from[alongLine]; i <= to[alongLine] && firstOfLine + i < cells.count; ++i)
+      found.push_back(firstOfLine + i);
+  }
   return found;
 }
 
@@ -198,7 +208,7 @@ void ScrollGrid::CacheItem(int index, Node& item) {
 void ScrollGrid::PlaceItems() {
   for (auto& [index, item] : GetVisibleItems()) {
     if (!item) continue;
-    Vector2 place = myCellsPosition[index];
-    for (int axis : {0, 1}) PlaceChild(*item, axis, place[axis], cellSize[axis]);
+    Vector2 corner = myCellsPosition[index];
+    for (int axis : {0, 1}) PlaceChild(*item, axis, corner[axis], cellSize[axis]);
   }
 }

@@ -35,7 +35,8 @@ float SnapCenterScrollRect::CenterInContent() const {
 
 const std::vector<Weak<Node>>& SnapCenterScrollRect::contentChildren() {
   isDirty |= std::any_of(myContentChildren.begin(), myContentChildren.end(), [](auto& child) { return !child; });
-  if (!std::exchange(isDirty, false)) return myContentChildren;
+  if (!isDirty) return myContentChildren;
+  isDirty = false;
   myContentChildren.clear();
   for (auto* child : myContent->Children())
     if (child->IsActive()) myContentChildren.emplace_back(child);

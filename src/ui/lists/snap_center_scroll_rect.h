@@ -44,9 +44,9 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   int myPosId = 0;
   bool myDragging = false;
   int myFinger = 0;         // the one that drags it
-  bool myListener = false;  // tell OnCenter once it settles
-  bool myClick = false;     // it glides after a click
-  bool isDirty = true;
+  bool myListener = false;  // OnCenter is to be called once the list rests
+  bool myClick = false;     // the list moves because an element was clicked
+  bool isDirty = true;      // myContentChildren must be read anew
   std::vector<Weak<Node>> myContentChildren;
 };
 

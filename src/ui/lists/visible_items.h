@@ -11,12 +11,12 @@ class VisibleItems {
  public:
   virtual ~VisibleItems() = default;
 
-  Callback<Node*(int index)> OnGetItem;  // when set: gives the items, in place of the list's own way
-  MulAction<int, Node&> OnCacheItem;     // when heard: takes them back
-  MulAction<> OnVisibleItemUpdate;       // others are to be seen
+  Callback<Node*(int index)> OnGetItem;  // makes the item of an index; without it the list makes its items itself
+  MulAction<int, Node&> OnCacheItem;     // An item has left the view. Who has made it takes it back.
+  MulAction<> OnVisibleItemUpdate;       // Other items are in the view now.
 
   bool IsItemVisible(int itemIndex) const;
-  Node* GetVisibleItem(int itemIndex) const;                                      // or none
+  Node* GetVisibleItem(int itemIndex) const;  // null for an index outside of the view
   const Map<int, Weak<Node>>& GetVisibleItems() const { return myVisibleItems; }  // by their index
 
  protected:
@@ -25,7 +25,7 @@ class VisibleItems {
   void CacheAllItems();
   virtual Node* GetItem(int index);
   virtual void CacheItem(int index, Node& item);
-  virtual void PlaceItems() {}  // others are to be seen
+  virtual void PlaceItems() {}  // Called when other items are in the view.
 
  private:
   Map<int, Weak<Node>> myVisibleItems;

@@ -7,7 +7,7 @@
 class PictureText : public Label {
  public:
   PictureText() { markup = true; }
-  float PrintedWidth();  // of the longest line, without wrapping
+  float PrintedWidth();  // the width of the longest line when none is wrapped
   LayoutRoom RequestedRoom(int axis) override;
   void LateFrame() override;
   void Paint(Painter& painter, const Rect& area) override;
@@ -15,7 +15,7 @@ class PictureText : public Label {
 
  protected:
   virtual void BuildOutput(std::string_view written);
-  void AddPicture(Ref<Sprite> sprite, float size, float width);  // `size` high and that many times as wide
+  void AddPicture(Ref<Sprite> sprite, float size, float width);  // `size` high, and `width` times as wide
   virtual Rect PictureArea(const Rect& place) const;
   Ref<const TextLayout> OutputLayout();
   Text m_OutputText;
@@ -23,8 +23,8 @@ class PictureText : public Label {
  private:
   template <class F>
   auto WithOutput(F&& step);
-  Text mySource;                // what the rest was made from
-  List<Ref<Sprite>> mySprites;  // in their order
+  Text mySource;                // the written text from which m_OutputText and mySprites were made
+  List<Ref<Sprite>> mySprites;  // in the order of the text
 };
 
 // Names sprites in brackets: "You win 20 [icon/gold]!". They are as high as a letter.

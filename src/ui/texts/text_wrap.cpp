@@ -3,10 +3,7 @@
 #include "core/string_util.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
-#include "ui/controls/ugui_event_listener.h"
 #include "ui/texts/ugui_text.h"
-
-REGISTER_COMPONENT(Hyperlink)
 
 std::string_view UGUITextWrapWithWhitespace::FindTag(std::string_view str, size_t startIndex) {
   str.remove_prefix(startIndex);
@@ -92,22 +89,3 @@ void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
     page = whole;
   }
 }
-
-// ---- links
-
-void Hyperlink::Created() {
-  myLink->color = myNormalColor;
-  UGUIEventListener::Get(*node).onClick.Add(this, &Hyperlink::LinkClickHandler);
-  EachFrame();
-}
-
-void Hyperlink::EachFrame() {
-  myUnderline->color = myLink->color;
-  if (myUnderlinedText == myLink->text) return;
-  myUnderlinedText = myLink->text;
-  float one = TextLayout::Advance('_', myUnderline->Style({}));
-  float count = one > 0 ? UGUIText::GetSize(*myLink, myUnderlinedText, 10).x / one : 0;
-  myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
-}
-
-void Hyperlink::LinkClickHandler(Node&) { myLink->color = myUnderline->color = myReadColor; }

@@ -1,7 +1,8 @@
 #pragma once
+// Line breaks at any letter, for texts whose language has no blanks between its words.
+
 #include "core/containers.h"
 #include "core/vector.h"
-#include "engine/component.h"
 
 class Label;
 
@@ -15,18 +16,4 @@ struct UGUITextWrapWithWhitespace {
   static Text WrapLine(std::string_view line, const Label& text, int splitLineWidth, float spaceWidth);
   static std::string_view FindTag(std::string_view str, size_t startIndex);  // the one that begins there, or none
   static void ProcessPageTag(List<Text>& pages);  // ends at a tag that closes another than the last one
-};
-
-// A text in the colour of links, underlined, which turns to another colour once it was clicked.
-class Hyperlink : public Component {
- public:
-  void Created() override;
-  void EachFrame() override;
-  COMPONENT(Hyperlink, Component, myLink, myUnderline, myNormalColor, myReadColor)
-
- private:
-  void LinkClickHandler(Node& go);
-  Weak<Label> myLink, myUnderline;
-  Color myNormalColor, myReadColor;
-  Text myUnderlinedText;  // what the underline was made for
 };

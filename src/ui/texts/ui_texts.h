@@ -18,12 +18,12 @@ struct TimeSpan {
 };
 
 struct UITexts {
-  // ---- sizes before anything is laid out, without tags and line breaks of the layout's own
+  // ---- sizes of texts that aren't laid out yet; tags don't count, and lines end only where the text says so
   static Vector2 CalculatePrintedSize(const Label& text);
   static Vector2 CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
                                       const TextStyle& style);
-  static float GetGlyphWidth(char32_t ch, const TextStyle& style);  // how far it moves on; 0 when no font has it
-  static Text StripSymbols(std::string_view text);                  // without its tags
+  static float GetGlyphWidth(char32_t ch, const TextStyle& style);  // up to the next letter; 0 when no font has it
+  static Text StripSymbols(std::string_view text);                  // the text without its tags
 
   // ---- tags, for labels with markup; a colour is six hexadecimal digits
   static Text BorderText(std::string_view text);
@@ -38,9 +38,9 @@ struct UITexts {
 
   // ---- times and lists
   static TimeSpan SecondToSpan(double sec);
-  // Its hours and minutes, with the words for them.
+  // The hours and minutes of `span`, each with the word for it.
   static Text SpanToString(TimeSpan span, std::string_view hour, std::string_view minute);
-  static Text DayToString(int32_t day);  // of the week; 0 is Sunday
+  static Text DayToString(int32_t day);  // the name of a day of the week; 0 is Sunday
   static Text DayListToString(const List<int32_t>& list, std::string_view link);
   template <class T>
   static Text ListToString(const List<T>& list, std::string_view link) {

@@ -11,7 +11,8 @@ class Picture;
 class TextMesh;
 struct Sprite;
 
-// Shows a text, mostly a number; who sets it needn't know how it looks.
+// The base of what shows a text, mostly a number. Who sets it needn't know whether that is drawn by letters or
+// pictures.
 class StringSetter : public Component {
  public:
   virtual void Set(const Text&) {}

@@ -9,10 +9,10 @@ class WidgetSound;
 // A text that counts seconds, down to 0 or up without end. It ends when it is hidden.
 class CountdownUI : public Component {
  public:
-  int32_t myTime = 0;  // what it shows next
+  int32_t myTime = 0;  // the seconds that it shows next
   Weak<Label> myText;
   void StartCountdown(int32_t time);
-  void Init(int32_t time);  // only shows it
+  void Init(int32_t time);  // shows that many seconds without counting
   Text ConvertTimeString(int32_t time) const;
   void Test();  // to try a template
   MESSAGES(Test)
@@ -23,12 +23,12 @@ class CountdownUI : public Component {
  private:
   Routine Count();
   int32_t test = 0;
-  bool myAdd = false;
+  bool myAdd = false;        // counts up
   bool myAutoZero = true;    // 01:05, not 1:5
   Text myFormat;             // such as mm:ss
   Weak<Node> myCountEffect;  // these begin anew at each second
   Weak<UIEffectList> myCountUIEffect;
-  List<int32_t> mySoundTimeList;  // when each of mySoundList is heard
+  List<int32_t> mySoundTimeList;  // at which second each of mySoundList is heard
   List<Weak<WidgetSound>> mySoundList;
   Weak<WidgetSound> myCurSound;
 };

@@ -10,7 +10,6 @@ REGISTER_COMPONENT(LoadPrefabAsync)
 REGISTER_COMPONENT(LoadRawImageAsync)
 REGISTER_COMPONENT(RandomRawImage)
 REGISTER_COMPONENT(RandomTip)
-REGISTER_COMPONENT(ScriptData)
 
 void LoadPrefabAsync::Started() {
   for (size_t i = 0; i < myPrefabs.size(); ++i) UIUtils::InstantiateAsync(myPrefabs[i], *mySlots[i]);
@@ -37,10 +36,4 @@ void RandomTip::Started() {
   KeyValueStore::SetInt(kLast, static_cast<int32_t>(next));
   KeyValueStore::Save();
   myText->text = LanguageManager::GetText(allKeys[next]);
-}
-
-Node* ScriptData::Get(std::string_view key) const {
-  for (size_t i = std::min(myNames.size(), myObjects.size()); i-- > 0;)
-    if (myNames[i] == key) return myObjects[i].get();
-  return nullptr;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What templates load by themselves when they are shown.
+// Components that fill their node by themselves when it is first shown: with templates, pictures or a tip.
 
 #include "core/containers.h"
 #include "engine/node.h"
@@ -39,7 +39,7 @@ class RandomRawImage : public Component {
   Weak<RawImage> myImage;
 };
 
-// The next tip at each showing, also from one run of the client to the next.
+// Shows another tip each time. The client remembers where it was, also for its next run.
 class RandomTip : public Component {
  public:
   void Started() override;
@@ -47,15 +47,4 @@ class RandomTip : public Component {
 
  private:
   Weak<Label> myText;
-};
-
-// Nodes of a template by name, for code that looks for them.
-class ScriptData : public Component {
- public:
-  Node* Get(std::string_view key) const;  // none for an unknown one; of several the last
-  COMPONENT(ScriptData, Component, myNames, myObjects)
-
- private:
-  List<Text> myNames;
-  List<Weak<Node>> myObjects;
 };

@@ -4,8 +4,8 @@
 
 // Short notices from anywhere to the panels that are on the screen. Without one they are lost.
 struct BroadcastManager {
-  static inline MulAction<const Text&> OnGameMsg;          // of the match
-  static inline MulAction<const Text&, bool> OnSystemMsg;  // true: without the panel's usual delay
+  static inline MulAction<const Text&> OnGameMsg;          // about the match
+  static inline MulAction<const Text&, bool> OnSystemMsg;  // with true, the panel shows it without its usual delay
 
   static void GameMsg(const Text& msg);
   static void SystemMsg(const Text& msg);

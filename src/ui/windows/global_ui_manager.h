@@ -9,11 +9,12 @@ class Material;
 class GlobalUIManager : public SceneInstance<GlobalUIManager> {
  public:
   Ref<Material> myGrayMat, myGrayFontMat, myFocusImageMat, myFocusFontMat;  // the standard ones unless they are set
-  float myBlinkSpeed = 1, myBlinkAddMax = 0.5f;                             // added brightness a second, and its height
+  float myBlinkSpeed = 1;      // how much brighter the focus grows in a second
+  float myBlinkAddMax = 0.5f;  // how much brighter it becomes before it darkens again
 
   void FocusUI(Node& target);
   void UnfocusUI(Node& target);
-  void SetUIFocus(Node& target, bool focus);  // only the pulsing look
+  void SetUIFocus(Node& target, bool focus);  // only the pulsing look, without dimming what lies around
   void SetUIGray(Node& target, bool gray);
 
   void Created() override;

@@ -10,7 +10,7 @@ ENUM(WinMaskType, None, Mask, InvisibleMask, FakeBlurMask)
 class PopupWindow : public Component {
  public:
   MulAction<PopupWindow&> OnCloseEvent;
-  MulAction<PopupWindow&> OnEscapeClickEvent;  // in place of what the Escape key does
+  MulAction<PopupWindow&> OnEscapeClickEvent;  // when somebody listens, the Escape key does only what he does
   WinMaskType myMaskType = WinMaskType::None;
   bool myFullscreen = false;  // hides the windows below it
   bool myAutoClose = false;   // by a touch beside it
@@ -30,10 +30,11 @@ class PopupWindow : public Component {
  private:
   friend class WindowManager;
   int32_t myUniqueID = -1;
-  int myOpenings = 0;  // how often it was shown
+  int myOpenings = 0;  // how often it was opened
 };
 
-// Each kind serves the topmost window that asks for it. A touch on any of them is for the top window.
+// What lies below a window and keeps touches from the screen behind it. There is one of each type for the whole scene,
+// below the topmost window that asks for it. A touch on any of them counts for the top window.
 class WindowMask : public Component, public IClickHandler {
  public:
   WinMaskType myMaskType = WinMaskType::None;

@@ -27,7 +27,7 @@ void MemoObj::Created() {
 }
 
 void MemoObj::Hide() {
-  StopRoutines();  // a hide that is still to come
+  StopRoutines();  // Close may be waiting for the end of its effect, to hide the panel then.
   if (myFadeoutEffect) myFadeoutEffect->Stop();
   myMemoObj->SetActive(false);
 }
@@ -121,14 +121,14 @@ UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {
   Vector3 scale = myMemoObj->Scale();
   Vector2 room = myMemoObj->rect->Size() + Vector2{myDistanceBetween, myDistanceBetween};
   // Of each side: the corner of the target from which the panel's far edge is reached.
-  struct Way {
+  struct Reach {
     size_t corner;
     Vector2 away;
   };
-  constexpr Way kWays[] = {{1, {-1, 0}}, {2, {1, 0}}, {1, {0, 1}}, {0, {0, -1}}};
+  constexpr Reach kSides[] = {{1, {-1, 0}}, {2, {1, 0}}, {1, {0, 1}}, {0, {0, -1}}};
   for (int32_t side : myPosOrder) {
     if (side < 0 || side > 3) continue;
-    auto& [corner, away] = kWays[side];
+    auto& [corner, away] = kSides[side];
     Vector2 far = Canvas::ToScreen(corners[corner] + Vector3{away.x * room.x * scale.x, away.y * room.y * scale.y, 0});
     if (far.x >= 0 && far.y >= 0 && far.x <= static_cast<float>(Screen::Width()) &&
         far.y <= static_cast<float>(Screen::Height()))

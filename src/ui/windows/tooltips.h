@@ -32,7 +32,7 @@ class MemoObj : public Component {
   Weak<Button> myBtn, myCloseBtn;
   Weak<UIEnableEffectPrefab> myEnableEffect;
   Weak<UIEffectListPrefab> myFadeoutEffect;
-  float myFadeoutTime = 0;
+  float myFadeoutTime = 0;  // seconds
   bool myCloseByMouseUp = true;
   double myShowTime = 0;
   bool myClosing = false;
@@ -46,10 +46,10 @@ class MemoObjItem : public Component {
   COMPONENT(MemoObjItem, Component, myName, myDesc, Optional, myIcon, myAfterName, myUnderName)
 };
 
-// Tells about an item, beside it: on the first side of its list where there is room on the screen.
+// Tells about an item beside its icon, on the first side of myPosOrder where there is room on the screen.
 class ItemDescMemoObj : public MemoObj {
  public:
-  using Side = std::optional<UIUtils::PosType>;  // none: the first that fits
+  using Side = std::optional<UIUtils::PosType>;  // without one, the first side that fits
   void Show(Node& rtIcon, int32_t collectionId, int32_t amount, Side posType = {});
   void Show(Node& rt, const Text& name, const Text& desc, Side posType = {});
   COMPONENT(ItemDescMemoObj, MemoObj, myDistanceBetween, myPosOrder, myMemoObjItem)

@@ -6,6 +6,7 @@
 
 REGISTER_COMPONENT(UserOperateBlockManager)
 REGISTER_COMPONENT(UserOperateBlocker)
+REGISTER_COMPONENT(WaitingDots)
 
 void UserOperateBlockManager::Created() {
   SetInstance();
@@ -75,4 +76,12 @@ Routine UserOperateBlocker::UnblockAfterOverTime() {
   co_await Seconds(myOverTime);
   LogUtils::LogToServer("UserOperateBlocker overTime");
   UserOperateBlockManager::Instance()->ResetBlock();
+}
+
+// ---- the dots
+
+void WaitingDots::Enabled() { ourTurningCount += !myYields; }
+void WaitingDots::Disabled() { ourTurningCount -= !myYields; }
+void WaitingDots::EachFrame() {
+  if (myYields) node->SetLocalScale(ourTurningCount > 0 ? Vector3() : Vector3{1, 1, 1});
 }

@@ -2,10 +2,11 @@
 #include "core/event.h"
 #include "engine/world.h"
 
-// Counts why the player has to wait for a server: requests, links, and what others add.
+// Counts the reasons for which the player has to wait for a server: requests on their way, links that are being made,
+// and what others add by AddBlock.
 class UserOperateBlockManager : public SceneInstance<UserOperateBlockManager> {
  public:
-  Event<> OnBlockerStart, OnBlockerEnd;
+  Event<> OnBlockerStart, OnBlockerEnd;  // The first reason has come. The last one has gone.
   void AddBlock();
   void RemoveBlock();
   void ResetBlock();
@@ -34,4 +35,18 @@ class UserOperateBlocker : public Component {
   void HandleBlockerEnd();
   Weak<Node> myBlocker;
   RoutineSlot myTimer;
+};
+
+// The dots that turn while the player waits. Those that yield are hidden while others turn: a dialog that tells what is
+// waited for has its own.
+class WaitingDots : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override;
+  void EachFrame() override;
+  COMPONENT(WaitingDots, Component, myYields)
+
+ private:
+  bool myYields = false;
+  static inline int ourTurningCount = 0;  // without those that yield
 };

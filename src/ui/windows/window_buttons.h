@@ -65,7 +65,7 @@ class GiftCodeBtn : public WindowBtn {
   void Click() override;
 };
 
-// Closes the window that it lies in, after an effect.
+// Plays an effect, then closes the window that the button lies in.
 class CloseWindowFadeBtn : public WindowBtn {
  public:
   COMPONENT(CloseWindowFadeBtn, WindowBtn, myEffect, myForward)
@@ -74,7 +74,7 @@ class CloseWindowFadeBtn : public WindowBtn {
   void Click() override;
   Routine DelayClose();
   Weak<UIEffectListPrefab> myEffect;
-  bool myForward = true;
+  bool myForward = true;  // how the effect plays
 };
 
 // Shows the panel of emotes while it is pressed; a tap leaves it open, or closes it again.
@@ -91,5 +91,5 @@ class EmotionBtn : public Component, public IPressHandler, public IDragHandler {
   void Click(Node&);
   void HandleOnWindowChanged();
   Weak<Node> myEmotionPanel, myContent;
-  bool alreadyShow = false;  // before the press
+  bool alreadyShow = false;  // the panel was open before the press, so that a tap closes it
 };

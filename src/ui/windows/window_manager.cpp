@@ -14,6 +14,14 @@
 
 REGISTER_COMPONENT(WindowManager)
 
+// Put beside the PopupWindow of a window that opens by itself. It then lies below all others, also below those that the
+// player had opened before.
+class StaysBelowOthers : public Component {
+ public:
+  COMPONENT(StaysBelowOthers, Component)
+};
+REGISTER_COMPONENT(StaysBelowOthers)
+
 WindowManager::LoadAssetDelegate WindowManager::LoadWindowAsset;
 
 namespace {
@@ -87,7 +95,8 @@ Node* WindowManager::Popup(std::string_view name) {
   auto* window = CreateWindow(name);
   if (!window) return nullptr;
   myWindowList.Remove(window);
-  myWindowList.push_back(window);
+  bool staysBelow = bool(window->node->Get<StaysBelowOthers>());
+  myWindowList.insert(staysBelow ? myWindowList.begin() : myWindowList.end(), window);
   ++window->myOpenings;
   myIsDirty = true;
   auto* object = window->node;
@@ -104,9 +113,9 @@ Node* WindowManager::Preload(std::string_view name) {
 }
 
 void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback) {
-  auto at = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
-                         [&](auto& waiting) { return waiting.myPriority > priority; });
-  myWaitWindowList.insert(at, WindowData{Text(name), priority, std::move(callback)});
+  auto firstLessUrgent = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
+                                      [&](auto& waiting) { return waiting.myPriority > priority; });
+  myWaitWindowList.insert(firstLessUrgent, WindowData{Text(name), priority, std::move(callback)});
   CheckWaitWindowList();
 }
 
@@ -143,9 +152,9 @@ void WindowManager::Close(Node& object) {
   }
   int openings = window->myOpenings;
   object.Send("OnClose");
-  if (window->myOpenings != openings) return;
+  if (window->myOpenings != openings) return;  // one of its components has opened the window again
   myWindowList.Remove(window);
-  if (NameOf(object).empty())
+  if (NameOf(object).empty())  // no window of this manager, so nobody would show it again
     object.Destroy();
   else
     object.SetActive(false);
@@ -217,7 +226,9 @@ void WindowManager::Started() {
 
 void WindowManager::LateFrame() {
   if (Input::KeyWentDown(KeyCode::Escape)) HandleEscape();
-  if (std::exchange(myIsDirty, false)) LayOut();
+  if (!myIsDirty) return;
+  myIsDirty = false;
+  LayOut();
 }
 
 void WindowManager::HandleEscape() {

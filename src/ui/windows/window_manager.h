@@ -25,9 +25,9 @@ class WindowManager : public SceneInstance<WindowManager> {
   MulAction<Node&> OnWindowClosed;       // the next one of the queue is shown already
   List<Weak<PopupWindow>> myWindowList;  // the open ones, the top one last; for reading
 
-  // ---- all give none, and log it, when there is no such window
+  // ---- A name for which there is no window gives null, and is logged.
   Node* Popup(std::string_view name);
-  Node* Preload(std::string_view name);  // creates it hidden
+  Node* Preload(std::string_view name);  // creates the window without showing it
   template <class T>
   static Ptr<T> Open(std::string_view name = T::DescribedName) {
     auto* window = Show(name);
@@ -44,7 +44,7 @@ class WindowManager : public SceneInstance<WindowManager> {
   void ResumeWaitPopupWindow();
   bool IsInQueue(std::string_view name) const;
 
-  // One that its own "OnClose" opens again stays.
+  // A window that opens again while it hears "OnClose" stays open.
   void Close(std::string_view name);
   void Close(Node& window);
   void CloseLast();

@@ -8,8 +8,6 @@ REGISTER_COMPONENT(BgPanel)
 REGISTER_COMPONENT(DeActiveObject)
 REGISTER_COMPONENT(TeamCompleteBlock)
 REGISTER_COMPONENT(DisableIfOverlap)
-REGISTER_COMPONENT(GridSlider)
-REGISTER_COMPONENT(GridSelector)
 
 void BgPanel::Enabled() {
   After(0, [this] { WindowManager::Instance()->Popup(myWindowName); });
@@ -40,33 +38,4 @@ void DisableIfOverlap::WindowChangedHandler() {
   auto windows = WindowManager::Instance();
   for (auto& object : myDisableIfPopup) object->SetActive(!windows->HasWindowPopup());
   for (auto& object : myDisableIfPopupFullscreen) object->SetActive(!windows->HasFullscreenWindow());
-}
-
-void GridSlider::Created() {
-  auto& pips = mySlot->Children();
-  while (myValue < MaxValue() && pips[static_cast<size_t>(myValue)]->IsActiveSelf()) ++myValue;
-}
-
-void GridSlider::SetValue(int value) {
-  value = std::clamp(value, 0, MaxValue());
-  auto pips = mySlot->Children();
-  for (int i = std::min(value, myValue); i < std::min(std::max(value, myValue), MaxValue()); ++i)
-    pips[static_cast<size_t>(i)]->SetActive(i < value);
-  myValue = value;
-}
-
-void GridSelector::Created() {
-  if (!mySlot) mySlot = node;
-  for (auto* child : std::vector(mySlot->Children())) child->SetActive(false);
-}
-
-void GridSelector::SetValue(int value) {
-  auto show = [&](bool shown) {
-    auto& children = mySlot->Children();
-    if (myValue >= 0 && myValue < static_cast<int>(children.size()))
-      children[static_cast<size_t>(myValue)]->SetActive(shown);
-  };
-  show(false);
-  myValue = value;
-  show(true);
 }

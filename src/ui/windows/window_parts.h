@@ -47,30 +47,3 @@ class DisableIfOverlap : public Component {
  private:
   List<Weak<Node>> myDisableIfPopupFullscreen, myDisableIfPopup;
 };
-
-// Shows an amount by that many children of a node.
-class GridSlider : public Component {
- public:
-  int MaxValue() const { return static_cast<int>(mySlot->Children().size()); }
-  int Value() const { return myValue; }
-  void SetValue(int value);
-  void Created() override;
-  COMPONENT(GridSlider, Component, mySlot)
-
- private:
-  Weak<Node> mySlot;
-  int32_t myValue = 0;
-};
-
-// Shows one of the children of a node; -1 is none.
-class GridSelector : public Component {
- public:
-  int Value() const { return myValue; }
-  void SetValue(int value);
-  void Created() override;
-  COMPONENT(GridSelector, Component, mySlot)
-
- private:
-  Weak<Node> mySlot;  // none: its own
-  int32_t myValue = -1;
-};

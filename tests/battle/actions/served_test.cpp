@@ -14,7 +14,8 @@
 #include "model/game_entity_manager.h"
 #include "model/item_requests.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/pickup.h"
+#include "server/game/weapon_body.h"
 #include "server/rewards.h"
 #include "support/client_match.h"
 

@@ -88,7 +88,7 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   both ? server.DropConnections() : server.DropGameConnections();
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
     Wait(1);
-    if (FindVisible("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
+    if (FindVisible("ConfirmDialog/ConfirmBtn") && !MyGame::Instance()) Click("ConfirmDialog/ConfirmBtn");
   }
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
@@ -152,6 +152,18 @@ TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
   EXPECT_FALSE(IsOpen("ReconnectPanel"));
 }
 
+// Then he waits for the lobby, and must hear that it can't be reached.
+TEST_F(CutOff, AfterTheEndTheOtherLinkIsWatched) {
+  ASSERT_TRUE(EnterMatch());
+  auto isShown = [] { return IsOpen("ReconnectPanel"); };
+  server.DropPlayerConnections();
+  EXPECT_FALSE(WaitUntil(isShown, 0.3));
+  MatchOnServer().Finish(0);
+  ASSERT_TRUE(WaitUntil([&] { return MeManager::MainGame() && MainGame().End; }, 5));
+  server.DropPlayerConnections();
+  EXPECT_TRUE(WaitUntil(isShown, 0.3));
+}
+
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
   ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
   server.DropPlayerConnections();
@@ -171,6 +183,16 @@ TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
   server.DropGameConnections();
   hero.Hurt(hero.self.Hp());
   EXPECT_TRUE(WaitUntil([] { return World::SceneName() == "NewLobby"; }, 40)) << World::SceneName();
+}
+
+TEST_F(CutOff, WhoIsOutSeesThatTheServerIsGone) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = 8, .seed = 1}));
+  StopRobots();
+  HeroOnServer().Hurt(HeroOnServer().self.Hp());
+  ASSERT_TRUE(WaitUntil([] { return MeManager::MainGame()->End; }, 10));
+  server.DropConnections();
+  EXPECT_TRUE(WaitUntil([] { return IsOpen("ReconnectPanel"); }, 5));
+  EXPECT_TRUE(WaitUntil([] { return !IsOpen("ReconnectPanel"); }, 30));
 }
 
 TEST_F(CutOff, WhoComesBackDeadIsToldWhenHeReturns) {

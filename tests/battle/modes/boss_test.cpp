@@ -4,7 +4,7 @@
 #include "battle/modes/screens/boss_panels.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
-#include "lobby/screens/lobby_widgets.h"
+#include "lobby/screens/after_match_window.h"
 #include "protocol/req_type.h"
 #include "startup/my_scene_manager.h"
 #include "support/other_match_client.h"

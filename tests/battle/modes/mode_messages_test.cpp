@@ -14,8 +14,8 @@
 #include "net/my_tav_network.h"
 #include "progression/award_manager.h"
 #include "protocol/req_type.h"
-#include "server/game/gear.h"
-#include "server/game/scenery.h"
+#include "server/game/match_shop.h"
+#include "server/game/weapon_body.h"
 #include "server/rewards.h"
 
 namespace {

@@ -1,12 +1,16 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
+#include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
 #include "engine/audio.h"
+#include "engine/renderer.h"
 #include "game_server/fixture.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "presentation/follow_camera.h"
-#include "server/game/gear.h"
+#include "server/game/pickup.h"
+#include "server/game/weapon_body.h"
+#include "settings/setting_manager.h"
 
 namespace {
 
@@ -112,6 +116,43 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   EXPECT_EQ(TextOf("LeftPlayerText"), "5") << "who falls is out";
 }
 
+TEST_F(ModeScreens, TheMapShowsWhatMustBeBeatenAndWhatMustBeDefended) {
+  ASSERT_TRUE(Starts(12) && WaitUntilPlaying());
+  EXPECT_TRUE(WaitFor("BossPoint"));
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  ASSERT_TRUE(Starts(OrderOf(10)) && WaitUntilPlaying());
+  EXPECT_TRUE(WaitFor("CastlePoint"));
+}
+
+TEST_F(ModeScreens, WhoHasLeftARoyaleIsNotReportedInTheNextMatch) {
+  ASSERT_TRUE(Starts(8));
+  EXPECT_FALSE(GameCompleteManager::StartGameCharacterList.empty());
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  ASSERT_TRUE(Starts(OrderOf(2)));
+  EXPECT_TRUE(GameCompleteManager::StartGameCharacterList.empty());
+}
+
+TEST_F(ModeScreens, TheLineAroundABodyOutlastsAStatusThatWasThereBefore) {
+  constexpr int32_t kPoison = 122;
+  ASSERT_TRUE(Starts(1) && WaitUntilPlaying());
+  StopRobots();
+  Wait(3);
+  int32_t foe = Foe().Id();
+  auto line = [&] {
+    return GameObjectManager::Find<MyCharacter>(foe)->myRenderers.front()->materials.front()->GetColor("_OutLineColor");
+  };
+  Color ofEnemies = line();
+  Foe().ApplyAction(kPoison, MyFighter(), MyFighter().Pos());
+  Restart();
+  Click("EnterBtn");
+  ASSERT_TRUE(WaitUntil([&] { return Hero() && GameObjectManager::Find<MyCharacter>(foe); }));
+  ASSERT_TRUE(WaitUntil([&] { return !Foe().Doing(MyActionType::Fire) && !Foe().Doing(MyActionType::Poison); }, 10));
+  Wait(0.5);
+  EXPECT_EQ(line(), ofEnemies);
+}
+
 TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   ASSERT_TRUE(Starts(2));
   StopRobots();
@@ -127,6 +168,9 @@ TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
   ASSERT_TRUE(WaitFor("GameIndividualCompletePanel/Rank"));
   EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", 4));
   SavePicture("free_fight_out");
+  Click("Record/Btn");  // while the others play on
+  ASSERT_TRUE(WaitFor("MessageDialogEx"));
+  EXPECT_EQ(TextOf("MessageDialogEx/Text"), LanguageManager::GetText("save_record_success"));
 }
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
@@ -170,6 +214,10 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(2);
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   SavePicture("bomb_won");
+  int32_t bomb = InfoOf<GameInfoTeamC4>(MainGame())->C4ClassID;
+  EXPECT_TRUE(std::ranges::none_of(MainGame().EntityDict(), [&](auto& entry) {
+    return entry.second->_ClassID == bomb;
+  })) << "nothing is left of it";
   EXPECT_TRUE(WaitUntil(
       [] { return FindVisible("StartCountdown") && !FindVisible("WinObj") && !FindVisible("ScorePanel"); }, 4));
   EXPECT_TRUE(WaitUntil([] { return FindVisible("StoreMenu"); }, 2)) << "again";
@@ -271,6 +319,45 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_TRUE(heard.contains("groan"));
   EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
   EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
+}
+
+TEST_F(ModeScreens, AfterTheWinningGoalNothingCoversTheWinners) {
+  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(WaitUntil([&] { return Ball(); }, 2));
+  StopRobots();
+  ASSERT_TRUE(WaitUntilPlaying());
+  Mine().SetScore(0, InfoOf<GameInfoTeamBall>(MainGame())->FactionScoreInfo.CompleteScore - 1);
+  Ball()->GiveTo(MyFighter(), false);
+  Puts(MyFighter(), {0, 0, 17});
+  Wait(0.2);
+  Steer({0, 0, 1});
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("Scorer/Name"); }, 2));
+  Steer({});
+  EXPECT_NE(TextOf("Scorer/Name").find(Me().Name), std::string::npos);
+  Wait(1.5);
+  SavePicture("ball_winning_goal");
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("GameEndPanel"); }, 2.5));
+  Wait(1.8);
+  SavePicture("ball_victory");
+  EXPECT_FALSE(FindVisible("Curtain"));
+}
+
+TEST_F(ModeScreens, TheBallsMapTurnsWithTheCamera) {
+  auto isTurned = [] {
+    float turn = FindVisible("MiniMapImage")->LocalRotation().EulerAngles().z - (Camera().yaw - 180);
+    return std::abs(std::remainder(turn, 360.f)) < 0.1f;
+  };
+  ASSERT_TRUE(Starts(11));
+  EXPECT_TRUE(isTurned());
+  Restart();
+  Click("EnterBtn");
+  ASSERT_TRUE(WaitFor("MiniMapImage"));
+  Wait(0.5);
+  for (int32_t mode : {CameraMode::OBLIQUE, CameraMode::HORIZON}) {
+    SettingManager::SetCameraMode(mode);
+    Wait(0.3);
+    EXPECT_TRUE(isTurned()) << mode;
+  }
 }
 
 TEST_F(ModeScreens, WhoComesBackAfterAGoalFindsAClockThatStands) {

@@ -119,12 +119,12 @@ TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
   EXPECT_FALSE(hammer->IsInCd());
 }
 
-TEST_F(WeaponObject, ContinuousFireIsForeseen) {  // 20 bullets, 10 a second after 0.2 s
-  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(344, {}, [](auto& full) { full.Bullet = 10000; });
+TEST_F(WeaponObject, ContinuousFireIsForeseen) {  // 45 bullets, 2 a second after 0.2 s
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(347, {}, [](auto& full) { full.Bullet = 10000; });
   auto hero = AddHero();
   gun->SetOwner(hero);
   gun->StartShoot();
-  for (auto [frames, fill] : {std::pair{3, 10000}, {5, 9500}, {9, 8000}, {60, 0}}) {
+  for (auto [frames, fill] : {std::pair{3, 10000}, {5, 9778}, {30, 9334}, {700, 0}}) {
     while (frames--) Step();
     EXPECT_EQ(gun->GetBullet(), fill);
   }

@@ -13,7 +13,7 @@
 #include "engine/trails.h"
 #include "presentation/bgm.h"
 #include "server/game/fighter.h"
-#include "server/game/gear.h"
+#include "server/game/weapon_body.h"
 #include "support/client_match.h"
 
 namespace {
@@ -140,15 +140,16 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
 TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
-      "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
+      "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Exit", "myParent": "JoystickPanel"},
-      "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
+      "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Taken"},
       "SpeekTrigger": {"myContent": "confirm"},
       "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
-    for (auto* name : {"Tip", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
-    EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Tip", &Node::name), lasts ? 2 : 0);
+    for (auto* name : {"Taken", "Exit", "Speech", "Mark"}) EXPECT_EQ(FindVisible(name) != nullptr, lasts) << name;
+    EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Taken", &Node::name),
+              lasts ? 2 : 0);
     EXPECT_EQ(FindVisible("Pad") == nullptr, lasts);
     EXPECT_EQ(FindVisible(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
   };

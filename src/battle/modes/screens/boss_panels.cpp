@@ -1,5 +1,9 @@
+// The windows of the bosses in the lobby: the list of all, one boss, and the dice that are rolled for the prize after a
+// win.
+
 #include "battle/modes/screens/boss_panels.h"
 
+#include "account/me.h"
 #include "account/records.h"
 #include "account/screens/player_icon.h"
 #include "battle/modes/roll_rewards.h"
@@ -7,7 +11,7 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "lobby/lobby_ui_root.h"
-#include "lobby/screens/lobby_widgets.h"
+#include "lobby/screens/after_match_window.h"
 #include "teams/game_lists.h"
 #include "teams/team_requests.h"
 #include "ui/err_utils.h"
@@ -20,19 +24,27 @@ static Ref<Sprite> PortraitOf(const BossInfo& boss) {
   return character ? ResourceManager::LoadSprite(character->Icon) : nullptr;
 }
 
-// ---- the roll for its prize
+// ---- the dice for the prize
 
+// Whether the player may roll now: he hasn't yet, or has to again after a tie.
 static bool IsToRoll(const RollRewardResult& result) { return result.Roll < 1 || result.ShouldReroll; }
 
+// Lets the bar run out until the time to roll is over.
 static Routine StartCountDown(Weak<Slider> bar, Ref<RollRewardResult> result) {
-  for (int64_t left; (left = result->RollEndTime - TimeManager::GetTime()) > 0; co_await NextFrame())
-    bar->SetValue(
-        Fraction(static_cast<double>(left), static_cast<double>(result->RollEndTime - result->RollStartTime)));
+  auto wholeTime = static_cast<double>(result->RollEndTime - result->RollStartTime);
+  while (true) {
+    int64_t timeLeft = result->RollEndTime - TimeManager::GetTime();
+    if (timeLeft <= 0) break;
+    bar->SetValue(Fraction(static_cast<double>(timeLeft), wholeTime));
+    co_await NextFrame();
+  }
 }
 
+// The row of one player who rolls.
 class BossRollPlayerItem : public Component {
  public:
-  void Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result, bool curMaxRoll);  // or none yet
+  // `player` is null until the server has told about him. `curMaxRoll`: nobody has rolled more so far.
+  void Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result, bool curMaxRoll);
   void UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll);
   COMPONENT(BossRollPlayerItem, Component, myIcon, myNameTexts, myRollText, myCountDownSlider, myMeObj, myOtherObj,
             myCurMaxRollObj)
@@ -64,6 +76,7 @@ void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool cu
   if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
 }
 
+// The result of a fight against a boss. After a win all players of the team roll dice, and the highest takes the prize.
 class BossChallengeCompletePanel : public PlayerUIBase {
  public:
   void Init(const GameBossChallengeCompleteData& data);
@@ -88,8 +101,11 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Weak<Slider> myCountDownSlider;
   Map<int32_t, Weak<BossRollPlayerItem>> myPlayerItemDict;
   Ref<RollRewardData> myRollData;
-  bool myRolling = false, myCollected = false;  // his request is under way; he has taken the prize
-  Ref<Player> myWinner;  // his record when it was decided; one that has come since holds the prize already
+  bool myRolling = false;    // the player's request to roll is under way
+  bool myCollected = false;  // he has taken the prize
+  // The player's record at the moment when somebody had won. If another record has come since, the server has counted
+  // the prize in already.
+  Ref<Player> myWinner;
 };
 REGISTER_COMPONENT(BossChallengeCompletePanel)
 
@@ -123,7 +139,7 @@ void BossChallengeCompletePanel::Init() {
   RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::UpdateUI);
 }
 
-// Also after a broken link, which may have swallowed the request or what came of it.
+// Joins those who roll. It does so again after a broken link, which may have lost the request or the answer.
 void BossChallengeCompletePanel::HandlePlayerUpdate() {
   if (myRollData && RollRewardManager::Instance()->WinPlayer < 1)
     OperPlayerJoinRollReward::DoOperation(myRollData->Type, myRollData->Id,
@@ -140,7 +156,8 @@ void BossChallengeCompletePanel::Disabled() {
 void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
   if (roll.WinPlayer > 0 && !myWinner) myWinner = MeManager::MainPlayer();
-  bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected;
+  bool decided = roll.WinPlayer > 0;
+  bool collects = IsMe(roll.WinPlayer) && !myCollected;
   Parts::Show(myRollBtn, !decided);
   Parts::Show(myGetBtn, collects);
   Parts::Show(myCloseBtn, decided && !collects);
@@ -161,7 +178,7 @@ void BossChallengeCompletePanel::UpdateUI() {
 
 void BossChallengeCompletePanel::HandleOnRollClick() {
   myRolling = true;
-  UIUtils::EnableButton(*myRollBtn, false);
+  UIUtils::EnableButton(*myRollBtn, /*enable=*/false);
   OperPlayerRollReward::DoOperation(myRollData->Type, myRollData->Id, {this, &BossChallengeCompletePanel::HandleReply});
 }
 
@@ -184,6 +201,7 @@ void BossChallengeCompletePanel::HandleOnGetClick() {
 
 // ---- one boss
 
+// The choice of a boss's level.
 class BossLevelSelector : public Component {
  public:
   Event<BossLevel> OnBossLevelSelected;
@@ -213,8 +231,8 @@ void BossLevelSelector::Started() {
 
 void BossLevelSelector::Select(BossLevel level) {
   myCurrentLevel = level;
-  for (auto& [option, its] : myBossLevelDict)
-    if (its == level) Select(option);
+  for (auto& [option, levelOfOption] : myBossLevelDict)
+    if (levelOfOption == level) Select(option);
 }
 
 void BossLevelSelector::Select(const Text& option) {
@@ -229,6 +247,7 @@ void BossPanel::Created() {
 
 void BossPanel::Enabled() { UpdateUI(); }
 
+// Without an Init before this, the window is opened by the lobby after a fight.
 void BossPanel::Started() {
   PlayerUIBase::Started();
   if (myInfoInited) return;
@@ -238,7 +257,7 @@ void BossPanel::Started() {
 }
 
 void BossPanel::HandlePlayerUpdate() {
-  auto& player = *MeManager::MainPlayer();
+  auto& player = Me();
   player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateUI(); });
   player.OnCollectionRemove.Add(this, [this](auto&&...) { UpdateUI(); });
   UpdateUI();
@@ -274,8 +293,11 @@ void BossPanel::UpdateUI() {
 
 void BossPanel::StartTeam() {
   auto games = GameListManager::GetGameListConfig(GameListType::Boss);
-  if (myInfo && games && !games->GameList.empty())
-    OperPlayerTeamCreate::DoOperation(games->GameList[0], GameListType::Boss, -1, -1, myInfo->TicketId);
+  constexpr int32_t kNoEntry = -1;
+  constexpr int32_t kAnyFaction = -1;
+  if (myInfo && games && !games->GameList.empty()) {
+    OperPlayerTeamCreate::DoOperation(games->GameList[0], GameListType::Boss, kNoEntry, kAnyFaction, myInfo->TicketId);
+  }
 }
 
 // ---- all of them
@@ -305,7 +327,7 @@ void BossListItem::Init(const BossInfo& info, bool enable) {
   UIUtils::EnableButton(*myBtn, enable);
 }
 
-// Those that the player has met or has a ticket for come first; the others are grey.
+// The list of all bosses. Those that the player has met, or has a ticket for, come first; the others are grey.
 class BossListPanel : public Component {
  public:
   void Enabled() override;

@@ -1,5 +1,5 @@
 #pragma once
-// The window of a boss, from which a team for it is founded.
+// The window of a boss. From it the player founds a team against that boss.
 
 #include "battle/modes/boss_manager.h"
 #include "ui/player_ui_base.h"
@@ -13,8 +13,9 @@ struct GameCompleteData;
 class BossPanel : public PlayerUIBase {
  public:
   void Init(const BossInfo& info);
-  void Init(const Ref<GameCompleteData>& data);  // after a challenge: its boss, and the roll over it
-  void SwitchBoss(Ptr<const BossInfo> info);     // none for a level that it doesn't have
+  // After a fight: shows its boss, and over it the window in which all roll dice for the prize.
+  void Init(const Ref<GameCompleteData>& data);
+  void SwitchBoss(Ptr<const BossInfo> info);  // null: the boss doesn't have the chosen level
   virtual void UpdateUI();
 
   void Created() override;
@@ -32,6 +33,6 @@ class BossPanel : public PlayerUIBase {
   Text myStartTextKey;
   Weak<BossLevelSelector> myLevelSelector;
   Ptr<const BossInfo> myInfo;
-  int32_t myBaseId = 0;
+  int32_t myBaseId = 0;  // the same for all levels of one boss
   bool myInfoInited = false;
 };

@@ -1,4 +1,4 @@
-// The screen of the free fight, with its ranking of the richest.
+// The screen of the free fight, in which each one is a side of his own. It counts who is left, and ranks the richest.
 
 #include "battle/actions/action_agent.h"
 #include "battle/modes/screens/mode_parts.h"
@@ -17,7 +17,7 @@ class GameFreeFightUI : public SurvivalUI {
   COMPONENT(GameFreeFightUI, SurvivalUI)
 
  private:
-  int32_t CountSides(bool onlyLeft) const;
+  int32_t CountSides(bool onlyLeft) const;  // `onlyLeft`: without those whose fighter is dead or gone
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
   Subscriptions mySubscriptions;
@@ -43,16 +43,18 @@ static bool IsOut(const CharacterEntity& character) {
 
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
-  for (auto& one : AllCharacters())
-    if ((one->IsPlayer || one->IsRobot) && !(onlyLeft && IsOut(*one))) factions.Add(one->Faction);
+  for (auto& character : AllCharacters()) {
+    bool isFighter = character->IsPlayer || character->IsRobot;
+    if (isFighter && !(onlyLeft && IsOut(*character))) factions.Add(character->Faction);
+  }
   return factions.Count();
 }
 
 void GameFreeFightUI::UpdateLeft() {
-  if (MeManager::MainGame()) ShowNumber(myLeftPlayerText, CountSides(true));
+  if (MeManager::MainGame()) ShowNumber(myLeftPlayerText, CountSides(/*onlyLeft=*/true));
 }
 
-void GameFreeFightUI::UpdateTotal() { ShowNumber(myTotalPlayerText, CountSides(false)); }
+void GameFreeFightUI::UpdateTotal() { ShowNumber(myTotalPlayerText, CountSides(/*onlyLeft=*/false)); }
 
 void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
   if (entity.As<CharacterEntity>()) {
@@ -61,7 +63,8 @@ void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
   }
 }
 
-// Where the dead come back, their side counts again.
+// In some matches the dead come back; their side counts again then. OnRelive is raised while the death still runs, so
+// the count waits for the next frame.
 void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*) {
   UpdateLeft();
   character->OnRelive.Add(this, [this](MyCharacter*) { After(0, [this] { UpdateLeft(); }); });
@@ -80,12 +83,12 @@ class CharacterMoneyRecorder : public GameUIBase {
   MulAction<> OnMoneyRankChanged;
   void Init() override;
   const List<Ref<CharacterEntity>>& RankList() const { return myRankList; }
-  Ref<CharacterEntity> GetTop1Alive() const;  // and online; may be none
+  Ref<CharacterEntity> GetTop1Alive() const;  // the richest who lives and is online; null if there is nobody
   void UpdateRank();
   COMPONENT(CharacterMoneyRecorder, GameUIBase)
 
  private:
-  bool Add(const Ref<GameEntity>& entity);
+  bool Add(const Ref<GameEntity>& entity);  // false for what is no player's character
   List<Ref<CharacterEntity>> myRankList = Empty;
   Subscriptions mySubscriptions;
 };
@@ -131,6 +134,7 @@ Ref<CharacterEntity> CharacterMoneyRecorder::GetTop1Alive() const {
   return nullptr;
 }
 
+// A row of the ranking: a name, and how much money he has.
 class CharacterMoneyItem : public RankRow {
  public:
   void Refresh(const Ref<CharacterEntity>& character, int32_t rank);
@@ -152,7 +156,9 @@ void CharacterMoneyItem::Refresh(const Ref<CharacterEntity>& character, int32_t 
   ColorName(character == MeManager::MainCharacterEntity(), character->Faction);
   if (IsOffline(*character)) myNameText->color = kOffline;
 
-  if (std::exchange(myCharacter, character) == character) return;
+  // The name gets grey while he is offline. The rows change their characters with the ranking.
+  if (myCharacter == character) return;
+  myCharacter = character;
   auto& actions = *character->ObjectAs<MyCharacter>()->myActionAgent;
   mySubscriptions.Clear();
   mySubscriptions.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
@@ -231,6 +237,7 @@ void FreeFightMinimapManager::AddMonster(const Ref<GameEntity>& entity) {
 void FreeFightMinimapManager::MarkLeader() {
   auto leader = myRecorder->GetTop1Alive();
   if (leader == myLeader) return;
-  if (auto before = std::exchange(myLeader, leader)) Remove(before->Id);
+  if (myLeader) Remove(myLeader->Id);
+  myLeader = leader;
   if (leader) Add(leader->Id, *myPointPrefab, BoundTo<MiniMapMoneyPoint>(*leader));
 }

@@ -1,5 +1,6 @@
 #include "battle/modes/screens/mode_parts.h"
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
@@ -31,7 +32,7 @@ bool IsDead(const CharacterEntity& character) {
   return shown ? shown->myActionAgent->IsCurrentDie() : character.ActionHandler->IsCurrentActionType(MyActionType::Die);
 }
 
-bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && MeManager::MainPlayer()->Id == playerId; }
+bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && Me().Id == playerId; }
 
 bool HasTeamMates() {
   auto& places = MeManager::MainGame()->Info()->FactionPlayerCount;
@@ -52,7 +53,8 @@ void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t>
 }
 
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
-  if (MeManager::MainGame()->End) return;  // the result takes another link, and may overtake his death
+  if (MeManager::MainGame()->End)
+    return;  // The result comes by another link than the player's death, and may be faster.
   view.node->SetActive(true);
   view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
 }
@@ -63,7 +65,7 @@ void StopWatching(ArenaObserveUI& view) {
   view.node->SetActive(false);
 }
 
-// Nothing is left to decide at the end, which has a word of its own there.
+// The band goes at the end of the match: nothing is left to decide, and the outcome is told in its place.
 void SideBand::Created() {
   if (auto& game = MeManager::MainGame()) game->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
@@ -75,8 +77,8 @@ void SideBand::ShowSide(int32_t faction) {
 }
 
 void SideBand::Tick(int32_t left) {
-  constexpr int32_t kHeard = 5;
-  if (auto sound = node->Get<WidgetSound>(); sound && left > 0 && left <= kHeard) sound->Play();
+  constexpr int32_t kFirstHeard = 5;
+  if (auto sound = node->Get<WidgetSound>(); sound && left > 0 && left <= kFirstHeard) sound->Play();
 }
 
 void HeadItem::ShowHead(int32_t classId) {

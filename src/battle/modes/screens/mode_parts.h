@@ -18,26 +18,27 @@ Mode& MatchOf() {
   return MeManager::MainGame().To<Mode>();
 }
 
-Ref<CharacterEntity> FindCharacter(int32_t entityId);  // may be none
-std::vector<Ref<CharacterEntity>> AllCharacters();     // in the order of their coming
+Ref<CharacterEntity> FindCharacter(int32_t entityId);  // null if the match has no such character
+std::vector<Ref<CharacterEntity>> AllCharacters();     // in the order in which they have come into the match
 bool IsDead(const CharacterEntity& character);
 bool IsMe(int32_t playerId);
-bool HasTeamMates();  // his faction has more than one place
+bool HasTeamMates();  // the player's faction has more than one place
 
-void ShowBattleMessage(std::string_view key);  // as a message of the match
-void Replay(const Weak<Node>& effect);
-// Shows it, and counts from the whole seconds that are left of `seconds` since that time.
+void ShowBattleMessage(std::string_view key);  // shows the text of that key as a message of the match
+void Replay(const Weak<Node>& effect);         // lets it begin anew
+// Shows the countdown. It runs for `seconds` from `since`, a server time, or from now on.
 void ShowCountdown(CountdownUI& countdown, float seconds, std::optional<int64_t> since = {});
 
+// Lets the player watch others, from his own killer on (or null), and return to his own character.
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer);
-void StopWatching(ArenaObserveUI& view);  // if it is shown
+void StopWatching(ArenaObserveUI& view);
 
-// A band that tells by its colour and its words for which side something is good.
+// A band with a count-down to the end of the match. Colour and words tell which side wins if it runs out.
 class SideBand : public Component {
  public:
   void Created() override;
   void ShowSide(int32_t faction);
-  void Tick(int32_t left);  // audibly, for who counts down on it by himself
+  void Tick(int32_t left);  // a sound for the last seconds, for count-downs that aren't a CountdownUI
   COMPONENT(SideBand, Component, myBand, myCaption, myOwnKey, myEnermyKey, myOwnColor, myEnermyColor)
 
  private:
@@ -47,7 +48,7 @@ class SideBand : public Component {
   Color myOwnColor = Color::Hex(0x1D5FB0), myEnermyColor = Color::Hex(0xB02A26);
 };
 
-// The base of the rows that show a hero's head, which is grey while he is dead.
+// The base of rows that show the head of a hero. It is grey while he is dead.
 class HeadItem : public Component {
  public:
   COMPONENT(HeadItem, Component, myHeadImage, myGrayMat)
@@ -67,11 +68,12 @@ class SurvivalUI : public GameUI {
   COMPONENT(SurvivalUI, GameUI, myObserveUI, myLeftPlayerText, myTotalPlayerText)
 
  protected:
-  void ListenToOwnDeaths();  // through his deaths, also one that he lies in now
+  // Calls the two handlers below when the player's character dies and returns, and now if he is dead already.
+  void ListenToOwnDeaths();
   virtual void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   virtual void CharacterReliveHandler(MyCharacter* character);
   void HandleOnGameEnd();
-  static bool HasMateInMatch(const MyCharacter& character);  // dead or alive
+  static bool HasMateInMatch(const MyCharacter& character);  // be he dead or alive
 
   Weak<ArenaObserveUI> myObserveUI;
   Weak<Label> myLeftPlayerText, myTotalPlayerText;

@@ -6,6 +6,7 @@
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/regions.h"
+#include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud_utils.h"
 #include "engine/frame_time.h"
 #include "model/skill_info.h"
@@ -44,9 +45,11 @@ class GameNoviceMonsterDialog : public Component {
   Weak<Button> myBtn;
   Weak<Label> myText1, myText2;
   Weak<Picture> myEsc;
-  float myShowEscDelay = 3, myStayTime = 6, myMoveSpeed = 2;
+  float myShowEscDelay = 3;  // seconds until a tap sends the coach away
+  float myStayTime = 6;      // seconds after that until he goes by himself
+  float myMoveSpeed = 2;     // slides a second
   Vector2 myDownPos, myUpPos;
-  bool myMovedUp = false;
+  bool myMovedUp = false;  // a tap sends the coach away
   RoutineSlot myMove;
 };
 REGISTER_COMPONENT(GameNoviceMonsterDialog)
@@ -64,10 +67,10 @@ void GameNoviceMonsterDialog::Init(int32_t killCount) {
 }
 
 Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
-  for (float way = 0; way < 1;) {
+  for (float part = 0; part < 1;) {
     co_await NextFrame();
-    way = std::min(way + myMoveSpeed * FrameTime::delta, 1.f);
-    node->rect->SetPosition(from + (to - from) * way);
+    part = std::min(part + myMoveSpeed * FrameTime::delta, 1.f);
+    node->rect->SetPosition(from + (to - from) * part);
   }
 }
 
@@ -82,7 +85,9 @@ Routine GameNoviceMonsterDialog::StartMoveUp() {
 }
 
 void GameNoviceMonsterDialog::OnClicked() {
-  if (std::exchange(myMovedUp, false)) Run(myMove, StartMoveDown());
+  if (!myMovedUp) return;
+  myMovedUp = false;
+  Run(myMove, StartMoveDown());
 }
 
 Routine GameNoviceMonsterDialog::StartMoveDown() {
@@ -106,7 +111,7 @@ class GameTrainingNoviceUI : public GameUI {
  private:
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   Weak<GameNoviceMonsterDialog> myMonsterDialog;
-  Weak<Node> myOwnTools;  // not for who watches
+  Weak<Node> myOwnTools;  // what spectators don't need
   Ptr<const SkillInfo> mySkillInfo;
   Weak<MyCharacter> myCharacter;
   Subscriptions mySubscriptions;
@@ -134,16 +139,22 @@ void GameTrainingNoviceUI::ActionEndHandler(Node*, BaseAction& action, bool) {
     myCharacter->FireSkillReady();
 }
 
-// Points at the gate.
+// A marker at the edge of the screen that points at the gate, and a sign over the gate for when that is in view.
 class GameTrainingExitUI : public ScreenSideUI {
  public:
   void Started() override;
-  COMPONENT(GameTrainingExitUI, ScreenSideUI)
+  COMPONENT(GameTrainingExitUI, ScreenSideUI, mySign)
+
+  Weak<AttachToObjUI> mySign;
 };
 REGISTER_COMPONENT(GameTrainingExitUI)
 
 void GameTrainingExitUI::Started() {
-  if (auto gate = World::FindComponent<Exit>()) myFollow = gate->node;
+  auto gate = World::FindComponent<Exit>();
+  Parts::Show(mySign, bool(gate));
+  if (!gate) return;
+  myFollow = gate->node;
+  if (mySign) mySign->SetAttachObject(gate->node);
 }
 
 // ---- the castle
@@ -159,7 +170,7 @@ class DefendedCastleUI : public GameUIBase {
   void UpdateUI();
   Weak<Slider> myHp;
   Weak<Node> myAlarm;
-  float myAlarmFrom = 0.35f;  // of its health
+  float myAlarmFrom = 0.35f;  // the alarm is shown when less than this part of the health is left
   Ref<CharacterEntity> myCastle;
   Subscriptions mySubscriptions;
 };
@@ -170,6 +181,7 @@ void DefendedCastleUI::Init() {
   if (!myCastle) MeManager::MainGame()->OnAddEntity.Add(this, &DefendedCastleUI::Follow);
 }
 
+// Follows the entity if it is the castle. The settings of the match name that by a tag in the list of what appears.
 void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
   auto& info = *InfoOf<GameInfoMonsterDefence>(*MeManager::MainGame());
   auto castle = std::ranges::find(info.EntityList, info.BaseSpawnTag, &EntityAppearInfo::Tag);
@@ -197,7 +209,7 @@ class GameBossUI : public GameUI {
   Weak<Slider> myBossHp;
   Weak<Label> myBossName;
   Ref<CharacterEntity> myBoss;
-  bool myIsBoss = false;  // the player plays it
+  bool myIsBoss = false;  // the player plays the boss
   Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(GameBossUI)

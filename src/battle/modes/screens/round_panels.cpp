@@ -1,4 +1,5 @@
-// Parts of the screens of the modes that are played in bouts: the players of both sides, clocks, the ball's mini-map.
+// Parts of the screens of the modes that are played in rounds: the players of both sides, the clocks of the bomb mode
+// and of the ball mode, and the mini-map of the latter. The screens themselves stand in round_screens.cpp.
 
 #include "battle/actions/action_agent.h"
 #include "battle/modes/screens/mode_parts.h"
@@ -15,6 +16,7 @@
 
 // ---- the players
 
+// One player: his head, his name and his health.
 class ArenaPlayerItemUI : public HeadItem {
  public:
   virtual void Init(MyCharacter& character);
@@ -24,7 +26,7 @@ class ArenaPlayerItemUI : public HeadItem {
  private:
   void HPUpdateHandler(CharacterEntity& entity, int32_t value);
   Weak<Label> myNameText;
-  Weak<Slider> myHPSlider;  // may be none
+  Weak<Slider> myHPSlider;  // null in templates without it
   Weak<MyCharacter> myCharacter;
 };
 REGISTER_COMPONENT(ArenaPlayerItemUI)
@@ -45,6 +47,7 @@ void ArenaPlayerItemUI::HPUpdateHandler(CharacterEntity& entity, int32_t) {
   if (myHPSlider) myHPSlider->SetValue(entity.HpPercent());
 }
 
+// The players of both sides, in two columns.
 class ArenaPlayerPanel : public GameUIBase {
  public:
   void Init() override;
@@ -55,6 +58,7 @@ class ArenaPlayerPanel : public GameUIBase {
  private:
   void AddEntityHandler(const Ref<GameEntity>& ent);
   void RemoveEntityHandler(int32_t id);
+  void PlaceEnemies();
   Weak<Node> mySelfGrid, myEnermyGrid, mySelfItemPrefab, myEnermyItemPrefab;
 };
 REGISTER_COMPONENT(ArenaPlayerPanel)
@@ -78,14 +82,28 @@ void ArenaPlayerPanel::AddCharacter(CharacterEntity& entity) {
                                                      : AddCopy(*myEnermyItemPrefab, *myEnermyGrid);
   row.SetSiblingIndex(0);
   row.Get<ArenaPlayerItemUI>()->Init(*entity.ObjectAs<MyCharacter>());
+  PlaceEnemies();
+}
+
+// The enemies' column begins closely below that of the own side, however many that has.
+void ArenaPlayerPanel::PlaceEnemies() {
+  constexpr float kRowGap = 2;
+  constexpr float kSideGap = 8;
+  auto ownRows = static_cast<float>(mySelfGrid->Children().size());
+  float height = ownRows * (mySelfItemPrefab->rect->Height() + kRowGap) + kSideGap;
+  Vector2 top = mySelfGrid->rect->Position();
+  myEnermyGrid->rect->SetPosition({top.x, top.y - height});
 }
 
 void ArenaPlayerPanel::RemoveCharacter(const CharacterEntity& entity) {
-  for (auto* row : node->GetAll<ArenaPlayerItemUI>(true))
-    if (row->Character() && row->Character()->myEntity.get() == &entity) return row->node->Destroy();
+  for (auto* row : node->GetAll<ArenaPlayerItemUI>(true)) {
+    if (!row->Character() || row->Character()->myEntity.get() != &entity) continue;
+    row->node->Destroy();
+    return PlaceEnemies();
+  }
 }
 
-// Also counts until he is back.
+// A player in the bomb mode. While he is dead, the seconds until he is back are counted on his head.
 class C4PlayerItemUI : public ArenaPlayerItemUI {
  public:
   void Init(MyCharacter& character) override;
@@ -101,7 +119,10 @@ REGISTER_COMPONENT(C4PlayerItemUI)
 void C4PlayerItemUI::Init(MyCharacter& character) {
   ArenaPlayerItemUI::Init(character);
   if (!MatchOf<GameTeamC4>().InfoTeamC4()->CanRelive) return;
-  IsDead(*character.myCharacterEntity()) ? Character_OnDie() : Character_OnRelive();
+  if (IsDead(*character.myCharacterEntity()))
+    Character_OnDie();
+  else
+    Character_OnRelive();
   mySubscriptions.Add(character.OnDie, this, &C4PlayerItemUI::Character_OnDie);
   mySubscriptions.Add(character.OnRelive, this, &C4PlayerItemUI::Character_OnRelive);
 }
@@ -113,7 +134,7 @@ void C4PlayerItemUI::Character_OnDie() {
 
 void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
 
-// Also tells which side attacks.
+// The players in the bomb mode. Two signs tell which side sets the bomb and which one defuses it.
 class C4PlayerPanel : public ArenaPlayerPanel {
  public:
   void Init() override;
@@ -143,7 +164,8 @@ void C4PlayerPanel::RefreshName() {
 
 // ---- clocks
 
-// Of the bomb mode: the freeze before a bout, the bout, and in red the bomb.
+// The clock of the bomb mode. Before a round it counts the seconds in which nobody can move, then those of the round,
+// and in red those until the bomb goes off.
 class GameTimePanel : public GameUIBase {
  public:
   void Init() override;
@@ -159,8 +181,8 @@ class GameTimePanel : public GameUIBase {
     Parts::Show(myFuseBack, shown);
   }
   Weak<CountdownUI> myCountdownUI, myStartCountdown;
-  Weak<CountdownUI> myFuse;  // the bomb once more, large
-  Weak<Node> myFuseBack;     // on which the red clock can be read
+  Weak<CountdownUI> myFuse;  // counts until the explosion as well, in large numbers
+  Weak<Node> myFuseBack;     // the ground that makes the red clock readable
 };
 REGISTER_COMPONENT(GameTimePanel)
 
@@ -168,9 +190,12 @@ void GameTimePanel::Init() {
   auto& game = MatchOf<GameTeamC4>();
   myCountdownUI->Init(game.InfoTeamC4()->MatchTime);
   if (game.IsStarted) StartMatch();
-  for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
-    if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
-      PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, 0);
+  // The player may come back into the match while the bomb ticks.
+  for (auto& [id, entity] : game.EntityDict()) {
+    auto bomb = entity.As<AccessoryC4Entity>();
+    if (bomb && bomb->State == C4State::Start && game.IsStarted)
+      PlaceC4Handler(bomb->ObjectAs<AccessoryC4>().get(), bomb->RelativePlaceTime, /*playerId=*/0);
+  }
   game.MatchEndEvent.Add(this, [this](int32_t) {
     myCountdownUI->StopRoutines();
     Parts::Show(myFuse, false);
@@ -207,7 +232,7 @@ void GameTimePanel::PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_
   myFuse->node->Get<SideBand>()->ShowSide(MatchOf<GameTeamC4>().GetRoleFaction(RoleType::T));
 }
 
-// Of the ball mode; its last seconds are shown large.
+// The clock of the ball mode. Its last seconds are shown large. It stands still from a goal to the next kick-off.
 class GameTimeBallPanel : public GameUIBase {
  public:
   void Init() override;
@@ -230,16 +255,16 @@ void GameTimeBallPanel::Init() {
     myCountdownUI->myText->text = LanguageManager::GetText("进4个球");
     return;
   }
-  auto stand = [this](int32_t) {  // until the next kick-off
+  auto stop = [this](int32_t) {
     myRunning = false;
     myCountdownUI->StopRoutines();
   };
   if (game.MatchStartTime() > 0 && game.TotalTime > 0) StartCountdown(game.MatchStartTime(), game.TotalTime);
-  if (!game.IsStarted) stand({});
+  if (!game.IsStarted) stop({});
   game.OnStart.Add(this, &GameTimeBallPanel::StartCountdown);
   game.OnOvertime.Add(this, &GameTimeBallPanel::OvertimeHandler);
-  game.MatchEndEvent.Add(this, stand);
-  game.OnGameComplete.Add(this, stand);
+  game.MatchEndEvent.Add(this, stop);
+  game.OnGameComplete.Add(this, stop);
 }
 
 void GameTimeBallPanel::StartCountdown(int64_t startTime, float time) {
@@ -254,10 +279,35 @@ void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
 }
 
 void GameTimeBallPanel::EachFrame() {
-  constexpr int32_t kWarnFrom = 9;
-  bool warns = myRunning && myCountdownUI->myTime < kWarnFrom;  // that is the number after the one shown
+  constexpr int32_t kWarnFrom = 9;  // myTime is the number that comes next, so 10 is the first that is shown large.
+  bool warns = myRunning && myCountdownUI->myTime < kWarnFrom;
   Parts::Show(myWarnCountdownUI, warns);
   if (warns) myWarnCountdownText->text = myCountdownUI->myText->text;
+}
+
+// Names who has scored, below the word that tells of the goal.
+class BallScorerUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(BallScorerUI, GameUIBase, myName, myShowTime)
+
+ private:
+  void GoalHandler(int32_t characterId);
+  Weak<Label> myName;
+  float myShowTime = 3.5f;
+};
+REGISTER_COMPONENT(BallScorerUI)
+
+void BallScorerUI::Init() {
+  MatchOf<GameTeamBall>().OnGoal.Add(this, [this](int32_t characterId, int32_t, int32_t) { GoalHandler(characterId); });
+}
+
+void BallScorerUI::GoalHandler(int32_t characterId) {
+  auto scorer = FindCharacter(characterId);
+  if (!scorer) return;
+  myName->text = FactionName(scorer->Name, scorer->Faction);
+  Parts::Show(myName, true);
+  After(myShowTime, [this] { Parts::Show(myName, false); });
 }
 
 // Marks all weapons but the ball.

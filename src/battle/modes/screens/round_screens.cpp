@@ -1,11 +1,14 @@
-// The screens of the modes that are played in bouts: arena, duel, bomb and ball.
+// The screens of the modes that are played in rounds: arena, duel, bomb and ball. The code calls a round a match within
+// the game. The players and clocks at the top of these screens stand in round_panels.cpp.
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/actions/item_actions.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/my_character.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud/score_panels.h"
@@ -18,11 +21,11 @@
 #include "ui/effects/ugui_tweener.h"
 #include "ui/widgets/countdown_ui.h"
 
-// The score between two bouts.
+// The score between two rounds.
 class ArenaScorePanel : public Component {
  public:
   void InitScore();
-  void UpdateText();  // what has changed leaps to its new number
+  void UpdateText();  // a number that has changed leaps to the new one
   COMPONENT(ArenaScorePanel, Component, mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim)
 
  private:
@@ -48,22 +51,24 @@ void ArenaScorePanel::UpdateText() {
 
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
   Parts::Show(textScore, true);
-  Parts::Show(textAnim, false);  // the last one may have been cut short
+  Parts::Show(textAnim, false);  // The last leap may have been cut short.
   if (textScore->text == std::to_string(score)) co_return;
-  co_await Seconds(0.5);
+  constexpr double kDelay = 0.5;
+  constexpr double kLeapTime = 1;
+  co_await Seconds(kDelay);
   ShowNumber(textAnim, score);
   Parts::Show(textScore, false);
   Parts::Show(textAnim, true);
   auto& leap = *textAnim->node->Get<UGUITweener>();
   leap.ResetToBeginning();
   leap.PlayForward();
-  co_await Seconds(1);
+  co_await Seconds(kLeapTime);
   ShowNumber(textScore, score);
   Parts::Show(textScore, true);
   Parts::Show(textAnim, false);
 }
 
-// A mark for each bout that a side must win. Its children are what fills it.
+// A row of marks, one for each round that a side must win. The children of a mark are what fills it.
 class ArenaScoreSetter : public ScoreSetter {
  public:
   void Init(int32_t maxScore) override;
@@ -77,24 +82,24 @@ class ArenaScoreSetter : public ScoreSetter {
 REGISTER_COMPONENT(ArenaScoreSetter)
 
 void ArenaScoreSetter::Init(int32_t maxScore) {
-  for (int32_t i = 0; auto& mark : myScoreObjList) mark->SetActive(i++ < maxScore);
+  for (int32_t i = 0; i < myScoreObjList.Count(); ++i) myScoreObjList[i]->SetActive(i < maxScore);
 }
 
 void ArenaScoreSetter::SetScore(int32_t score) {
-  for (int32_t i = 0; auto& mark : myScoreObjList) ActiveChildren(*mark, i++ < score);
+  for (int32_t i = 0; i < myScoreObjList.Count(); ++i) ActiveChildren(*myScoreObjList[i], i < score);
 }
 
 void ArenaScoreSetter::ActiveChildren(Node& parent, bool value) {
   for (auto* child : parent.Children()) child->SetActive(value);
 }
 
-// ---- the duel, which the others add to
+// ---- the duel; the other screens derive from it
 
 class GameSoloUI : public GameUI {
  public:
   void Init() override;
-  virtual void StartMatchEventHandler(int32_t relativeStartTime);
-  virtual void MatchEndHandler(int32_t winner);
+  virtual void StartMatchEventHandler(int32_t relativeStartTime);  // a round begins; in the match's own time
+  virtual void MatchEndHandler(int32_t winner);                    // a round is over; below 0: nobody has won it
   COMPONENT(GameSoloUI, GameUI, myScorePanel)
 
  private:
@@ -121,7 +126,7 @@ void GameSoloUI::MatchEndHandler(int32_t winner) {
 
 // ---- the arena
 
-// Counts the last seconds before the poison comes.
+// Late in a round poison closes in. This counts the last seconds until it comes.
 class GameTeamArenaPosionUI : public Component {
  public:
   void Init();
@@ -132,7 +137,7 @@ class GameTeamArenaPosionUI : public Component {
   Routine CountDown(float fTime);
   Weak<Node> myContent;
   Weak<Label> myCountText;
-  int32_t myCount = 30;
+  int32_t myCount = 30;  // the seconds that it counts
   RoutineSlot myCounting;
 };
 REGISTER_COMPONENT(GameTeamArenaPosionUI)
@@ -166,7 +171,7 @@ Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   myContent->SetActive(false);
 }
 
-// The dead watch their side until the next bout.
+// The dead watch their side until the next round.
 class GameTeamArenaUI : public GameSoloUI {
  public:
   void Init() override;
@@ -177,7 +182,7 @@ class GameTeamArenaUI : public GameSoloUI {
   void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
   void CharacterReliveHandler(MyCharacter* character);
   Weak<ArenaObserveUI> myObserveUI;
-  Weak<GameTeamArenaPosionUI> myPosionUI;  // may be none
+  Weak<GameTeamArenaPosionUI> myPosionUI;  // null in modes without poison
 };
 REGISTER_COMPONENT(GameTeamArenaUI)
 
@@ -228,7 +233,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   void ActionStartHandler(Node*, BaseAction& action);
   void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
   void ShowWorn(BaseAction& action, bool worn);
-  void ShowBanner(const Weak<Node>& banner);  // or none
+  void ShowBanner(const Weak<Node>& banner);  // of the three that tell who has won the round; null hides them
   void PlaySound(std::string_view soundName);
   Routine StartOperate(int64_t startTime, float maxTime);
 
@@ -237,7 +242,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
   RoutineSlot myOperating;
-  bool myHasNewTask = false;  // from the next bout on
+  bool myHasNewTask = false;  // the sides have changed their roles, which will be told when the next round begins
 };
 REGISTER_COMPONENT(GameTeamC4UI)
 
@@ -258,9 +263,11 @@ void GameTeamC4UI::Init() {
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
     me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
   }
-  for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
-    if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
-      Parts::Show(myPlaceText, true);
+  // The player may come back into the match while the bomb ticks.
+  for (auto& [id, entity] : game.EntityDict()) {
+    auto bomb = entity.As<AccessoryC4Entity>();
+    if (bomb && bomb->State == C4State::Start && game.IsStarted) Parts::Show(myPlaceText, true);
+  }
   game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
   game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
   game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);
@@ -270,7 +277,7 @@ void GameTeamC4UI::Init() {
 }
 
 void GameTeamC4UI::ShowBanner(const Weak<Node>& banner) {
-  for (auto& one : {myWinObj, myLoseObj, myDrawObj}) Parts::Show(one, one == banner);
+  for (auto& known : {myWinObj, myLoseObj, myDrawObj}) Parts::Show(known, known == banner);
 }
 
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
@@ -278,10 +285,13 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   ShowBanner(nullptr);
   Parts::Show(myPlaceText, false);
   Parts::Show(myDieCountdown, false);
+  if (!myHasNewTask) return;
+  myHasNewTask = false;
+  // What still waits to be told is over, above all that the sides are about to switch.
+  BattleMsgManager::Instance()->Clear();
   auto& game = GameC4();
-  if (std::exchange(myHasNewTask, false))
-    ShowBattleMessage(game.GetRoleType(MeManager::Faction()) == RoleType::T ? game.InfoTeamC4()->TGoal
-                                                                            : game.InfoTeamC4()->CTGoal);
+  bool attacks = game.GetRoleType(MeManager::Faction()) == RoleType::T;
+  ShowBattleMessage(attacks ? game.InfoTeamC4()->TGoal : game.InfoTeamC4()->CTGoal);
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
@@ -366,14 +376,18 @@ void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
 
 Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
   Parts::Show(myOperateSlider, true);
-  for (float elapsed; (elapsed = TimeManager::CalcTimeElapsed(startTime)) <= maxTime; co_await NextFrame())
+  while (true) {
+    float elapsed = TimeManager::CalcTimeElapsed(startTime);
+    if (elapsed > maxTime) break;
     myOperateSlider->SetValue(Fraction(elapsed, maxTime));
+    co_await NextFrame();
+  }
   Parts::Show(myOperateSlider, false);
 }
 
 void GameTeamC4UI::PlaySound(std::string_view soundName) {
   auto hero = MeManager::MainCharacterEntity();
-  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : MeManager::MainPlayer()->Gender), soundName);
+  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : Me().Gender), soundName);
   auto clip = ResourceManager::LoadAudio(path);
   if (!clip) return LogUtils::Error("Load audio failed: {}", path);
   myAudioSource->clip = clip;

@@ -1,4 +1,5 @@
-// The screens of the battle royale: the sides that are left, the poison on the mini-map, the jump from the plane.
+// The screens of the battle royale, in which poison drives many sides together until one is left: how many are left,
+// the poison on the mini-map, and the jump from the plane. "Chiji" is the name of the mode.
 
 #include "battle/modes/screens/royale_screens.h"
 
@@ -22,18 +23,21 @@
 
 REGISTER_COMPONENT(ChijiUI)
 
-// A step that the settings don't have counts as the nearest that they have.
+// The poison closes in by steps. This gives a setting of the present step; the settings may list fewer steps than there
+// are, and the last one then serves for the rest.
 static float OfStep(const GameChiji& game, List<float> GameInfoChiji::* steps) {
   auto& values = (*game.InfoChiji()).*steps;
   return values.empty() ? 0 : values[std::clamp(game.Step, 0, values.Count() - 1)];
 }
 static bool IsLastStep(const GameChiji& game) { return game.Step >= game.InfoChiji()->PosionRadius.Count() - 1; }
+// Below 0 while the poison is moving.
 static float SecondsUntilClosing(const GameChiji& game) {
   return OfStep(game, &GameInfoChiji::PosionDelay) - TimeManager::CalcTimeElapsed(game.StepStartTime());
 }
 
 // ---- on the mini-map
 
+// The base of what is drawn on the mini-map about the poison.
 class ChijiMapLayer : public Component {
  public:
   virtual void Init(MiniMap& miniMap);
@@ -68,7 +72,7 @@ void ChijiMapLayer::ShowCircle(bool shown, Vector3 center, float radius) {
   myObj->rect->SetSize(Vector2{2, 2} * (myMiniMap->Scale() * radius));
 }
 
-// Where the poison begins.
+// The circle outside of which the poison is now.
 class ChijiPosionUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -83,7 +87,7 @@ void ChijiPosionUI::EachFrame() {
   if (SecondsUntilClosing(*myMatch) < 0) UpdateUI();
 }
 
-// Where it will stop next.
+// The circle at which the poison will stop next.
 class ChijiSaveUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -96,7 +100,7 @@ void ChijiSaveUI::UpdateUI() {
              OfStep(*myMatch, &GameInfoChiji::PosionRadius));
 }
 
-// The way there, while he is outside.
+// A line from the player to the middle of that circle, as long as he is outside of it.
 class ChijiSaveLineUI : public ChijiMapLayer {
  public:
   void UpdateUI() override;
@@ -114,10 +118,11 @@ void ChijiSaveLineUI::UpdateUI() {
   if (!myUI->myCountDownStart || IsLastStep(*myMatch)) return myObj->SetActive(false);
   auto followed = FollowCameraController::Instance()->myFollow;
   if (!followed) return;
-  Vector3 place = followed->Position(), center = myMatch->Center;
-  bool outside = Vector3::Distance(place, center) >= OfStep(*myMatch, &GameInfoChiji::PosionRadius);
+  Vector3 position = followed->Position();
+  Vector3 center = myMatch->Center;
+  bool outside = Vector3::Distance(position, center) >= OfStep(*myMatch, &GameInfoChiji::PosionRadius);
   myObj->SetActive(outside);
-  if (outside) myLine->SetLine(myMiniMap->TransformWorldPos(center), myMiniMap->TransformWorldPos(place));
+  if (outside) myLine->SetLine(myMiniMap->TransformWorldPos(center), myMiniMap->TransformWorldPos(position));
 }
 
 // ---- the screen
@@ -127,6 +132,7 @@ void ChijiUI::Created() {
   myExitBtn->OnClick.Add(this, &ChijiUI::OnExitBtnClick);
 }
 
+// The parts on the mini-map need it complete, so DoInit may have to wait for it.
 void ChijiUI::Init() {
   GameUI::Init();
   Parts::Show(myExitBtn, false);
@@ -215,7 +221,7 @@ void ChijiUI::HandleOnGamePlayerLeave(const Ref<GamePlayerInfo>& player) {
   Prompts::Toast("chiji_friend_exit", WithoutMarkup(player->Name));
 }
 
-// Points to the team-mate.
+// An arrow at the edge of the screen that points to the team-mate.
 class ChijiSideUI : public GameUIBase {
  public:
   void Init() override;
@@ -233,9 +239,10 @@ void ChijiSideUI::Init() {
       if (auto mate = GameObjectManager::Find(player->CharacterId)) myFriendSideUI->myFollow = mate->node;
 }
 
-// ---- where the dead come back for a time
+// ---- the kind in which the dead come back by themselves for the first minutes
 
-// It stands at the edge, and goes by itself.
+// Offers a player who comes back the choice of an item. The window stands at the edge of the screen, and closes by
+// itself.
 class ChijiReliveSelectItemPanel : public Component {
  public:
   void Created() override;
@@ -244,7 +251,7 @@ class ChijiReliveSelectItemPanel : public Component {
 
  private:
   void ItemClickHandler(Node& slot);
-  void Close() { WindowManager::Instance()->Close(*node); }
+  void Close() { Prompts::CloseWindowOf(*this); }
   Weak<Node> myPrefab, myGrid;
   Weak<Button> myCloseBtn;
   float myShowTime = 10;
@@ -299,7 +306,8 @@ void ChijiReliveUI::DoInit() {
   auto& game = MatchOf<GameChijiRelive>();
   game.OnModeUpdate.Add(this, &ChijiReliveUI::ModeUpdateHandler);
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
-  if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);  // told while the scene was loading
+  // The offer may have come while the scene was loading.
+  if (!game.OfferedItemIds.empty()) SelectItemHandler(game.OfferedItemIds);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
 }
@@ -313,7 +321,7 @@ void ChijiReliveUI::ModeUpdateHandler() {
   if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) ShowBattleMessage("进入死斗模式, 死亡不会复活!!!");
 }
 
-// The server keeps only its newest offer.
+// The server keeps only its newest offer, so an older window closes.
 void ChijiReliveUI::SelectItemHandler(const List<int32_t>& list) {
   WindowManager::Instance()->Close(WindowName::CHIJI_RELIVE_SELECT_ITEM);
   if (list.empty()) return;
@@ -335,7 +343,7 @@ class PlaneRideUI : public Component {
   COMPONENT(PlaneRideUI, Component)
 
  protected:
-  virtual void ShowRide(const RidePlaneActionEntity* /*ride*/) {}  // none: he isn't aboard
+  virtual void ShowRide(const RidePlaneActionEntity* /*ride*/) {}  // null: he isn't aboard
 };
 REGISTER_COMPONENT(PlaneRideUI)
 
@@ -352,6 +360,7 @@ void PlaneRideUI::Started() {
   });
 }
 
+// The button to jump.
 class PlaneDropBtn : public PlaneRideUI {
  public:
   void Created() override;
@@ -369,10 +378,11 @@ void PlaneDropBtn::Created() { myBtn->OnClick.Add(this, &PlaneDropBtn::HandleOnC
 void PlaneDropBtn::HandleOnClick() { OperPlaneDrop::DoOperation(); }
 void PlaneDropBtn::ShowRide(const RidePlaneActionEntity* ride) { myContent->SetActive(ride); }
 
+// How many are still aboard.
 class PlaneCharacterCountUI : public PlaneRideUI {
  public:
   void EachFrame() override;
-  static Ref<PlaneEntity> GetPlane(const RidePlaneActionEntity& rideAction);  // may be none
+  static Ref<PlaneEntity> GetPlane(const RidePlaneActionEntity& rideAction);  // null once it has left
   COMPONENT(PlaneCharacterCountUI, PlaneRideUI, myCountText, myCurCountText)
 
  private:
@@ -395,5 +405,7 @@ void PlaneCharacterCountUI::ShowRide(const RidePlaneActionEntity* ride) {
 
 void PlaneCharacterCountUI::EachFrame() {
   int32_t count = myPlaneEntity->CharacterList.Count();
-  if (std::exchange(myPreCount, count) != count) myCurCountText->text = LanguageManager::GetText(myCountText, count);
+  if (myPreCount == count) return;
+  myPreCount = count;
+  myCurCountText->text = LanguageManager::GetText(myCountText, count);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The screen of the battle royale.
+// The screen of the battle royale. Its other parts stand in the source file, and those of the player's team in
+// royale_team.cpp.
 
 #include "battle/modes/screens/mode_parts.h"
 
@@ -7,13 +8,14 @@ class Button;
 
 class ChijiUI : public SurvivalUI {
  public:
-  static constexpr int32_t WAIT_RESCUE_TIME = 30;  // seconds that a dead player waits for his team before he may leave
+  // Seconds that a dead player waits for his team to bring him back. Then he may leave.
+  static constexpr int32_t WAIT_RESCUE_TIME = 30;
   Event<> OnCountStart;
-  bool myCountDownStart = false;  // from then on the next safe circle is told
+  bool myCountDownStart = false;  // the first circle has been announced, so screen and mini-map show the next one
 
   void Created() override;
   void Init() override;
-  virtual void DoInit();  // once the mini-map is there
+  virtual void DoInit();  // the second half of Init, once the mini-map is there
   void EachFrame() override;
   void HandleOnGameComplete(int32_t winFaction) override;
   COMPONENT(ChijiUI, SurvivalUI, mySafeCount, mySafeCountText, myCountDelay, myPosionUIPrefab, mySafeUIPrefab,
@@ -32,7 +34,7 @@ class ChijiUI : public SurvivalUI {
 
   Weak<Node> mySafeCount, myPosionUIPrefab, mySafeUIPrefab, mySafeLineUIPrefab;
   Weak<Label> mySafeCountText;
-  float myCountDelay = 30;
+  float myCountDelay = 30;  // seconds from the start to the announcement of the first circle
   Weak<Button> myExitBtn;
   Ref<GameChiji> myGame;
   RoutineSlot ieWS;

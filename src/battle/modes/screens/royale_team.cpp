@@ -1,4 +1,4 @@
-// How the player's team fares in a battle royale.
+// The list of the player's team in a battle royale: how each one fares, and what he has just picked up.
 
 #include <deque>
 
@@ -10,7 +10,7 @@
 #include "model/formula.h"
 #include "model/weapon_actions.h"
 
-// What a team-mate has picked up.
+// The icon of what a team-mate has picked up. It floats by and goes.
 class ChijiTeamStatusItemGainItemEffect : public Component {
  public:
   void Init(const GameEntity& entity);
@@ -26,13 +26,15 @@ REGISTER_COMPONENT(ChijiTeamStatusItemGainItemEffect)
 void ChijiTeamStatusItemGainItemEffect::Init(const GameEntity& entity) { myIcon->sprite = GameSprite(*entity.Info()); }
 void ChijiTeamStatusItemGainItemEffect::Started() { node->Destroy(myLifeTime); }
 
+// The row of one player.
 class ChijiTeamStatusItem : public Component {
  public:
   void Created() override;
   void Init(const Ref<GamePlayerInfo>& player);
   void AddGainItem(int32_t entityId);
   void EachFrame() override;
-  void TestLevelUp();  // to try a template: called each frame, they play every three seconds
+  // To try a template: they are called in each frame, and play their effect every three seconds.
+  void TestLevelUp();
   void TestGainItem();
   MESSAGES(TestLevelUp, TestGainItem)
   COMPONENT(ChijiTeamStatusItem, Component, myNameTexts, myLevels, myGenders, myGenderObjs, myHpSlider, myActionTypes,
@@ -40,7 +42,7 @@ class ChijiTeamStatusItem : public Component {
             myLevelUpEffectObj, myDieObjs, myDieColors, myWaitRescueTime)
 
  private:
-  void Follow(const Ref<GameEntity>& entity);  // if it is his character
+  void Follow(const Ref<GameEntity>& entity);  // does nothing unless the entity is this player's character
   void UpdateHp();
   void UpdateLevel();
   void HandleOnBagUpdated(CharacterEntity& character, int32_t index);
@@ -55,7 +57,7 @@ class ChijiTeamStatusItem : public Component {
   List<GenderType> myGenders;
   List<Weak<Node>> myGenderObjs;
   Weak<Slider> myHpSlider;
-  List<MyActionType> myActionTypes;  // that have a picture
+  List<MyActionType> myActionTypes;  // the actions for which there is a picture
   Weak<Picture> myStatusImage;
   Weak<Node> myMeObj, myOtherObj, myOffline, myLeaveObj, myGainItemPrefab, myLevelUpObj, myLevelUpEffectObj;
   List<Weak<Graphic>> myDieObjs;
@@ -64,10 +66,11 @@ class ChijiTeamStatusItem : public Component {
 
   Ref<GamePlayerInfo> myPlayer;
   Ref<CharacterEntity> myCharacterEnt;
-  std::optional<int64_t> myDeathTime;  // while he may be rescued
+  std::optional<int64_t> myDeathTime;  // when he died, in server time; none once nobody can bring him back
   bool myPlayLevelUpEffect = false, gameCompleted = false;
-  std::deque<Weak<Node>> queuedItems;
-  double lastTime = 0, testTime1 = 0, testTime2 = 0;
+  std::deque<Weak<Node>> queuedItems;   // icons of what he has picked up; they float by one after the other
+  double lastTime = 0;                  // when the last of them set off, in real time
+  double testTime1 = 0, testTime2 = 0;  // seconds since the last effect of each test
   Subscriptions mySubscriptions;
 };
 REGISTER_COMPONENT(ChijiTeamStatusItem)
@@ -196,16 +199,21 @@ void ChijiTeamStatusItem::EachFrame() {
     queuedItems.pop_front();
   }
   if (!myDeathTime) return;
-  // While the dead come back by themselves, that is what he waits for.
+
+  // Counts until he comes back by himself, where the dead do that, or until nobody can rescue him any more. In the kind
+  // where they come back at first, nobody is rescued later on.
   auto relive = MeManager::MainGame().As<GameChijiRelive>();
-  float whole = relive && relive->Mode != ChijiReliveMode::Death ? relive->Info()->ReliveDelay
-                                                                 : static_cast<float>(ChijiUI::WAIT_RESCUE_TIME);
-  float left = whole - TimeManager::CalcTimeElapsed(*myDeathTime);
+  if (relive && relive->Mode == ChijiReliveMode::Death) return StopRescueTime();
+  float waitTime = relive ? relive->Info()->ReliveDelay : static_cast<float>(ChijiUI::WAIT_RESCUE_TIME);
+  float left = waitTime - TimeManager::CalcTimeElapsed(*myDeathTime);
   myWaitRescueTime->text = left < 0 ? "" : std::to_string(static_cast<int32_t>(std::ceil(left)));
 }
 
+// True every three seconds.
 static bool AdvanceTestTimer(double& waited) {
-  if ((waited += FrameTime::delta) <= 3) return false;
+  constexpr double kInterval = 3;
+  waited += FrameTime::delta;
+  if (waited <= kInterval) return false;
   waited = 0;
   return true;
 }

@@ -1,4 +1,5 @@
-// The screens of the modes in which stars or gems are gathered, and must then be held for a while.
+// The screens of the modes in which stars or gems are gathered, and must then be held for some seconds. In the first
+// one a single player must hold them, in the second one his side. In the code the latter is "mine".
 
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/game_object_manager.h"
@@ -14,7 +15,7 @@
 #include "ui/widgets/countdown_ui.h"
 #include "ui/windows/broadcast_manager.h"
 
-// ---- what each one carries, over his head
+// ---- the stars or gems that each one carries, over his head
 
 class TeamStarAttachUI : public AttachToCharacterUI {
  public:
@@ -27,19 +28,19 @@ class TeamStarAttachUI : public AttachToCharacterUI {
 REGISTER_COMPONENT(TeamStarAttachUI)
 
 void TeamStarAttachUI::SetCount(int32_t count) {
-  constexpr int32_t kMost = 100;
-  auto wanted = static_cast<size_t>(std::clamp(count, 0, kMost));
+  constexpr int32_t kMaxIcons = 100;  // A broken count must not fill the screen.
+  auto wanted = static_cast<size_t>(std::clamp(count, 0, kMaxIcons));
   while (mySlot->Children().size() < wanted) AddCopy(*myPrefab, *mySlot);
   while (mySlot->Children().size() > wanted) mySlot->Children().front()->Destroy();
 }
 
-// Keeps such a counter for each entry of a recorder.
+// Keeps such a counter for each player or character of whom the match records what he carries.
 class AttachCounters : public Component {
  public:
   COMPONENT(AttachCounters, Component, myPrefab)
 
  protected:
-  void Show(int32_t key, int32_t characterId, int32_t count);  // nothing while there is no such character
+  void Show(int32_t key, int32_t characterId, int32_t count);  // does nothing while there is no such character
   void Remove(int32_t key);
 
  private:
@@ -117,7 +118,7 @@ class GameTeamMineUI : public GameUI {
   void Game_OnMineCompleteUpdate(int32_t faction);
   Weak<CountdownUI> myCountdownUI;
   Weak<FactionScorePanel> myFactionScorePanel;
-  Weak<ScoreEffectUI> myCompleteEffect;  // the score that glows
+  Weak<ScoreEffectUI> myCompleteEffect;  // the score that glows; null if no side has enough gems
 };
 REGISTER_COMPONENT(GameTeamMineUI)
 
@@ -128,6 +129,7 @@ void GameTeamMineUI::Init() {
   Game_OnMineCompleteUpdate(game.CompleteFactionId);
 }
 
+// That faction has enough gems now, and wins if it holds them for some seconds. Below 0: none has.
 void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   if (myCompleteEffect) myCompleteEffect->StopHighScoreEffect();
   if (faction < 0) return Parts::Show(myCountdownUI, false);
@@ -142,7 +144,8 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   myCompleteEffect->PlayerHighScoreEffect();
 }
 
-// Points to who carries the most of each side, once that is worth it.
+// Arrows at the edge of the screen point to the player of each side who carries the most gems, once he has at least
+// myMinMine of them.
 class TeamMimeSideUI : public GameUIBase {
  public:
   void Init() override;
@@ -172,7 +175,8 @@ void TeamMimeSideUI::UpdateEnemyUI() {
   for (auto& [id, data] : game.MineRecorder->MineDataDict) {
     if (!factions.HasIndex(data->Faction)) return;
     auto& best = richest[data->Faction];
-    if (data->MineCount > (best ? best->MineCount : myMinMine - 1)) best = data;
+    int32_t toBeat = best ? best->MineCount : myMinMine - 1;
+    if (data->MineCount > toBeat) best = data;
   }
   for (int32_t faction = 0; faction < factions.Count(); ++faction) {
     auto& marker =
@@ -192,7 +196,7 @@ void TeamMimeSideUI::UpdateEnemyUI() {
 
 static const GameInfoTeamStar& StarRules() { return *InfoOf<GameInfoTeamStar>(*MeManager::MainGame()); }
 
-// Calls it now, and whenever another one or nobody has all the stars.
+// Calls the operation whenever another character has enough stars to win, and now. The id is 0 when nobody has.
 template <class T>
 static void FollowCompletion(T* owner, void (T::*operation)(int32_t characterId)) {
   auto& game = MatchOf<GameTeamStar>();
@@ -213,7 +217,7 @@ REGISTER_COMPONENT(GameTeamStarUI)
 void GameTeamStarUI::Init() {
   GameUI::Init();
   FollowCompletion(this, &GameTeamStarUI::Game_OnStarCompleteUpdate);
-  // Here the dead always come back.
+  // In this mode the dead always come back, also if the settings don't say so. The base then doesn't listen to deaths.
   if (!StarRules().ReliveWhileDie)
     MeManager::MainGame()->OnCharacterDie.Add(this, &GameTeamStarUI::MeManager_MainGame_OnCharacterDie);
 }
@@ -224,6 +228,7 @@ void GameTeamStarUI::Game_OnStarCompleteUpdate(int32_t id) {
                                                        StarRules().CheckCompleteDelay));
 }
 
+// The row of one player, with a bar of his stars.
 class TeamStarItem : public Component {
  public:
   void Init(const CharacterEntity& character, const GamePlayerStarData& data);
@@ -249,6 +254,7 @@ void TeamStarItem::UpdateCount(const GamePlayerStarData& data) {
   myStarSlider->SetValue(static_cast<float>(data.StarCount));
 }
 
+// The list of all who have stars, each side in a column of its own.
 class TeamStarPanel : public Component {
  public:
   void Created() override;
@@ -292,11 +298,12 @@ void TeamStarPanel::Game_StarRecorder_OnDataRemove(int32_t id) {
 }
 
 void TeamStarPanel::Game_OnStarCompleteUpdate(int32_t id) {
-  if (myCompleteItem) myCompleteItem->SetComplete(false);
+  if (myCompleteItem) myCompleteItem->SetComplete(/*complete=*/false);
   myCompleteItem = myItemDict.Get(id);
-  if (myCompleteItem) myCompleteItem->SetComplete(true);
+  if (myCompleteItem) myCompleteItem->SetComplete(/*complete=*/true);
 }
 
+// The count-down while somebody holds enough stars to win.
 class TeamStarCompleteTimer : public Component {
  public:
   void Started() override;
@@ -334,7 +341,7 @@ Routine TeamStarCompleteTimer::ShowTimer() {
   }
 }
 
-// Stands at whoever has all the stars.
+// Stands on the mini-map at the character who has enough stars to win.
 class MinimapStarPoint : public MiniMapPoint {
  public:
   Vector3 GetRealWorldPos() const override;
@@ -351,13 +358,13 @@ Vector3 MinimapStarPoint::GetRealWorldPos() const {
 class TeamStarMinimapManager : public GameUIBase {
  public:
   void Init() override;
-  void AddPoint(int32_t id);  // in place of the one before; none for what is no character
+  void AddPoint(int32_t id);  // moves the marker to that character; takes it away if there is none with that id
   void RemovePoint();
   COMPONENT(TeamStarMinimapManager, GameUIBase, myPointPrefabMe, myPointPrefabEnemy)
 
  private:
   Weak<Node> myPointPrefabMe, myPointPrefabEnemy;
-  int32_t myPtIndex = -1;
+  int32_t myPtIndex = -1;  // the marker's number; -1: there is none
 };
 REGISTER_COMPONENT(TeamStarMinimapManager)
 
@@ -371,5 +378,7 @@ void TeamStarMinimapManager::AddPoint(int32_t id) {
 }
 
 void TeamStarMinimapManager::RemovePoint() {
-  if (myPtIndex >= 0) MiniMapUI::Instance()->RemovePoint(std::exchange(myPtIndex, -1));
+  if (myPtIndex < 0) return;
+  MiniMapUI::Instance()->RemovePoint(myPtIndex);
+  myPtIndex = -1;
 }

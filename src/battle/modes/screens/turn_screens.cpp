@@ -1,5 +1,7 @@
-// The screens of the modes in which the next one steps in for who has fallen.
+// The screens of the modes in which fighters step in one after the other: each time one has fallen, the next one of his
+// side comes. In a tag duel these are the heroes of one player, in a guild relay the players of a guild.
 
+#include "account/me.h"
 #include "battle/match/mode_games.h"
 #include "battle/modes/screens/mode_parts.h"
 #include "battle/objects/my_character.h"
@@ -8,13 +10,15 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "engine/seconds_passed.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 
-constexpr int32_t kSecondsToEnter = 3;
+constexpr int32_t kSecondsToEnter = 3;  // from a fall until the next fighter is there
 
 // ---- one player's heroes in turn
 
+// The head of one hero of a line-up.
 class SoloPlayerItem : public HeadItem {
  public:
   virtual void Init(int32_t playerId, int32_t characterClassId);
@@ -47,6 +51,7 @@ void SoloPlayerItem::CharacterDieHandler() {
   ShowDead(true);
 }
 
+// The window that counts until the player's next hero enters.
 class SoloRelivePanel : public Component {
  public:
   void Enabled() override;
@@ -62,9 +67,12 @@ REGISTER_COMPONENT(SoloRelivePanel)
 void SoloRelivePanel::Enabled() { Run(CountDown()); }
 
 Routine SoloRelivePanel::CountDown() {
-  for (SecondsPassed passed; (myReliveTime = kSecondsToEnter - passed) > 0; co_await passed.Next())
+  for (SecondsPassed passed; passed < kSecondsToEnter; co_await passed.Next()) {
+    myReliveTime = kSecondsToEnter - passed;
     ShowNumber(myTimeText, myReliveTime);
-  WindowManager::Instance()->Close(*node);
+  }
+  myReliveTime = 0;
+  Prompts::CloseWindowOf(*this);
 }
 
 class GameSoloInTurnUI : public GameUI {
@@ -120,9 +128,11 @@ enum class Turn { Waiting, Fighting, Fallen };
 
 static Turn TurnOf(const GamePlayerInfo& player) {
   auto character = FindCharacter(player.CharacterId);
-  return !character ? Turn::Waiting : IsDead(*character) ? Turn::Fallen : Turn::Fighting;
+  if (!character) return Turn::Waiting;
+  return IsDead(*character) ? Turn::Fallen : Turn::Fighting;
 }
 
+// A player of a guild who fights now.
 class GameGuildPlayerItem : public HeadItem {
  public:
   virtual void Init(const Ref<GamePlayerInfo>& playerInfo);
@@ -174,13 +184,15 @@ void GameGuildPlayerItem::Follow(const Ref<CharacterEntity>& character) {
 
 void GameGuildPlayerItem::OnHpUpdated() { myHPSlider->SetValue(myCharacterEntity->HpPercent()); }
 
+// A row of the ranking by knock-outs.
 class GameGuildRankItem : public Component {
  public:
   virtual void Init(int32_t playerId);
   COMPONENT(GameGuildRankItem, Component, myNameText, myRank, myMeColor, myFriendColor, myEnermyColor)
 
  private:
-  Weak<Label> myNameText, myRank;  // the second tells his kills
+  Weak<Label> myNameText;
+  Weak<Label> myRank;  // his knock-outs
   Color myMeColor, myFriendColor, myEnermyColor;
 };
 REGISTER_COMPONENT(GameGuildRankItem)
@@ -190,11 +202,13 @@ void GameGuildRankItem::Init(int32_t playerId) {
   auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(playerId);
   myNameText->text = player.Name;
   ShowNumber(myRank, data ? data->KillCount : 0);
-  bool ally = player.Faction == MeManager::Faction();
-  myNameText->color = myRank->color = IsMe(playerId) ? myMeColor : ally ? myFriendColor : myEnermyColor;
+  Color color = player.Faction == MeManager::Faction() ? myFriendColor : myEnermyColor;
+  if (IsMe(playerId)) color = myMeColor;
+  myNameText->color = color;
+  myRank->color = color;
 }
 
-// The first ones in as many rows as there are.
+// Fills the rows with the first items, and hides those for which there is none.
 template <class Row, class Item>
 static void FillRows(const List<Weak<Row>>& rows, const std::vector<Item>& items) {
   for (size_t i = 0; i < rows.size(); ++i) {
@@ -239,7 +253,7 @@ void GameGuildInTurnUI::UpdatePlayerItems() {
     for (auto& player : MeManager::Instance()->GamePlayerList) {
       if ((player->Faction == MeManager::Faction()) != own) continue;
       if (TurnOf(*player) == Turn::Fighting) fighting.push_back(player);
-      waiting += TurnOf(*player) == Turn::Waiting;
+      if (TurnOf(*player) == Turn::Waiting) ++waiting;
     }
     Parts::Show(own ? mySelfWaitObj : myEnermyWaitObj, waiting > 0);
     ShowNumber(own ? mySelfWaitPlayerNum : myEnermyWaitPlayerNum, waiting);
@@ -258,7 +272,7 @@ void GameGuildInTurnUI::UpdateRank() {
 
 void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
-  if (!character || !character->IsPlayer) return;  // a mount is a character, too
+  if (!character || !character->IsPlayer) return;  // A mount is a character as well.
   UpdatePlayerItems();
   auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
                                                          : "对方队员 <color=red>{0}</color> 上场了";
@@ -270,7 +284,7 @@ class GameGuildInTurnWaitUI : public GameUIBase {
  public:
   void Init() override;
   void UpdateImage();
-  bool UpdateStatus();  // whether he is next
+  bool UpdateStatus();  // gives whether he will enter next
   COMPONENT(GameGuildInTurnWaitUI, GameUIBase, myObserveUI, myStatusObj, myHeadImage, myGrayUI, myNumText, myWaitObj,
             myDieObj, myComingObj, myCountDownObj, myCountDownUI)
 
@@ -294,9 +308,10 @@ REGISTER_COMPONENT(GameGuildInTurnWaitUI)
 void GameGuildInTurnWaitUI::Init() {
   auto& session = *MeManager::Instance();
   auto& game = *MeManager::MainGame();
-  myGamePlayerInfo = session.FindGamePlayer(MeManager::MainPlayer()->Id);
+  myGamePlayerInfo = session.FindGamePlayer(Me().Id);
   auto me = MeManager::MainCharacter();
   Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
+  myObserveUI->node->Child("Band")->SetActive(game.Started);  // Nobody fights before that.
   if (game.Started) MainGame_OnGameStart();
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
@@ -320,23 +335,29 @@ void GameGuildInTurnWaitUI::UpdateImage() {
 bool GameGuildInTurnWaitUI::UpdateStatus() {
   auto me = MeManager::MainCharacter();
   bool dead = me && IsDead(*me->myCharacterEntity());
-  int32_t fighting = 0, place = 1;  // of those before him
+
+  // Players enter in the order of the list. Some of them fight at the same time.
+  int32_t fightingBeforeHim = 0;
+  int32_t waitingBeforeHim = 0;
   for (auto& player : MeManager::Instance()->GamePlayerList) {
     if (player == myGamePlayerInfo) break;
     if (player->Faction != myGamePlayerInfo->Faction) continue;
-    fighting += TurnOf(*player) == Turn::Fighting;
-    place += TurnOf(*player) == Turn::Waiting;
+    if (TurnOf(*player) == Turn::Fighting) ++fightingBeforeHim;
+    if (TurnOf(*player) == Turn::Waiting) ++waitingBeforeHim;
   }
-  bool next = !me && fighting + place <= InfoOf<GameInfoGuildInTurn>(*MeManager::MainGame())->PlayerCountInFight;
+  int32_t fightAtOnce = InfoOf<GameInfoGuildInTurn>(*MeManager::MainGame())->PlayerCountInFight;
+  bool isNext = !me && fightingBeforeHim + waitingBeforeHim < fightAtOnce;
+
   Parts::Show(myStatusObj, !me || dead);
   Parts::Show(myDieObj, dead);
-  Parts::Show(myComingObj, next);
-  Parts::Show(myWaitObj, !me && !next);
-  ShowNumber(myNumText, place);
-  return next;
+  Parts::Show(myComingObj, isNext);
+  Parts::Show(myWaitObj, !me && !isNext);
+  ShowNumber(myNumText, waitingBeforeHim + 1);
+  return isNext;
 }
 
 void GameGuildInTurnWaitUI::MainGame_OnGameStart() {
+  myObserveUI->node->Child("Band")->SetActive(true);
   if (myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
 }
 
@@ -364,7 +385,7 @@ void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObj
 }
 
 void GameGuildInTurnWaitUI::LookAtStart() {
-  if (MeManager::MainCharacter()) return;  // the answer came after he had entered
+  if (MeManager::MainCharacter()) return;  // He has entered before the server's answer came.
   auto& scene = dynamic_cast<MyGameGuildInTurn&>(*MyGame::Instance());
   FollowCameraController::Instance()->Observe(myGamePlayerInfo->Faction == 0 ? scene.myStartPos0 : scene.myStartPos1);
 }

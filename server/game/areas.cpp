@@ -1,0 +1,330 @@
+#include "server/game/areas.h"
+
+#include "model/action_path.h"
+#include "model/game_entity_manager.h"
+#include "model/item_actions.h"
+#include "model/item_entities.h"
+#include "model/moving_entities.h"
+#include "model/object_actions.h"
+#include "model/scene_entities.h"
+#include "model/status_actions.h"
+#include "model/weapon_actions.h"
+#include "server/game/content_ids.h"
+#include "server/game/pickup.h"
+#include "server/game/weapon_body.h"
+
+namespace sim {
+namespace {
+
+using Type = MyActionType;
+
+// Does something to every fighter who stands in it, with each step.
+class Area : public Body {
+ public:
+  using Shapes = List<Ref<PhyInfo>>;
+  using Effect = std::function<void(Area&, Fighter&)>;
+  Area(Match& match, int32_t classId, Vector3 pos, Quaternion rot, Shapes shapes, Effect effect)
+      : Body(match, classId, pos, rot), myShapes(std::move(shapes)), myEffect(std::move(effect)) {}
+
+  void Step() override {
+    for (auto* fighter : std::vector(match.fighters))
+      if (Holds(*fighter)) myEffect(*this, *fighter);
+  }
+  bool Covers(Vector3 place) const {
+    return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), place); });
+  }
+  bool Holds(const Fighter& fighter) const {
+    return Covers(fighter.Pos()) && fighter.HitRadius() > 0 && fighter.CanBeMoved();
+  }
+
+ private:
+  const Shapes myShapes;
+  const Effect myEffect;
+};
+
+// For grass, roofs and smoke. Each has an action of its own, whose member `id` names the area.
+template <class Record>
+void HideFighter(Area& area, Fighter& fighter, const Ref<Record>& record, int32_t Record::* id) {
+  if (fighter.Doing(record->ActionType)) return;
+  (*record).*id = area.Id();
+  fighter.StartAction(record).onStep = [&](float) { return area.gone || !area.Holds(fighter); };
+}
+
+void HideUnderRoof(Area& roof, Fighter& fighter) {
+  HideFighter(roof, fighter, New<HideRoofActionEntity>(), &HideRoofActionEntity::RoofId);
+}
+
+// ---- grass
+
+// Some grass is planted by a fighter. It may stand for a while only, and hide nobody but his own side.
+class Grass : public Area {
+ public:
+  Grass(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const GrassInfo& info)
+      : Area(match, classId, pos, rot, info.PhyList, HideInGrass(info)) {
+    constexpr float kFadeTime = 0.5f;
+    if (info.DestroyTime <= 0) return;
+    entity.To<GrassEntity>().DestroyTime = info.DestroyTime;
+    match.After(info.DestroyTime + kFadeTime, [this] { this->match.Remove(*this); });
+  }
+
+ private:
+  static Effect HideInGrass(const GrassInfo& info) {
+    return [&info](Area& area, Fighter& fighter) {
+      auto* planter = dynamic_cast<Fighter*>(area.match.Find(area.entity.To<GrassEntity>().SourceInfo.Id));
+      if (info.FactionLimit && planter && fighter.IsFoeOf(*planter)) return;
+      HideFighter(area, fighter, New<GrassHideActionEntity>(), &GrassHideActionEntity::GrassId);
+    };
+  }
+};
+
+// ---- portals
+
+Area::Effect EnterPortal(const PortalInfo& portal) {
+  return [&portal](Area&, Fighter& fighter) {
+    constexpr float kDizzyTime = 0.2f;
+    fighter.Place(portal.TargetPos);
+    fighter.StartAction<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
+
+    // He comes out with his face to the middle of the map.
+    Vector3 ahead = Towards(portal.TargetPos, {});
+    fighter.Face(Facing(ahead));
+    fighter.AddStatus(Filled<DirectionStatusActionEntity>([&](auto& it) {
+                        it.Pos = portal.TargetPos;
+                        it.Dir = -ahead;
+                        it.EffectID = Ids().LeavePortal;
+                      }),
+                      kDizzyTime);
+  };
+}
+
+// ---- streams
+
+// Carries fighters over the ground, and whatever lies in it.
+class Stream : public Area {
+ public:
+  Stream(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const DriftingRegionInfo& info)
+      : Area(match, classId, pos, rot, info.PhyList, CarryFighter(info)), myInfo(info) {}
+
+  void Step() override {
+    Area::Step();
+    for (auto* arm : match.All<WeaponBody>())
+      if (arm->IsOnGround()) Carry(*arm);
+    for (auto* thing : match.All<Pickup>())
+      if (!thing->owner) Carry(*thing);
+  }
+
+ private:
+  static Effect CarryFighter(const DriftingRegionInfo& stream) {
+    return [&stream](Area& area, Fighter& fighter) {
+      if (!fighter.Can(Type::Move)) return;
+      auto& drifting = fighter.StartAction<NavDriftingActionEntity>([&](auto& it) {
+        it.StartPos = fighter.Pos();
+        it.StartRot = fighter.Rot();
+        it.Dir = stream.Dir;
+        it.Speed = stream.CharacterSpeed;
+        it.NavMask = ~0u;
+      });
+      drifting.onStep = [&](float) {
+        fighter.MoveBy(stream.Dir * (stream.CharacterSpeed * kStepTime));
+        return !area.Holds(fighter);
+      };
+      drifting.onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+    };
+  }
+
+  void Carry(Body& thing) {
+    if (thing.Doing(Type::Drifting) || !Covers(thing.Pos())) return;
+    auto drift = Filled<DriftingActionEntity>([&](auto& it) {
+      it.StartPos = thing.Pos();
+      it.StartRot = thing.Rot();
+      it.Dir = myInfo.Dir;
+      it.Speed = myInfo.Speed;
+    });
+    thing.StartAction(drift).onStep = [this, &thing, drift](float seconds) {
+      thing.Place(PoseAt(*drift, seconds).pos);
+      if (!Covers(thing.Pos())) thing.EndAction(drift->Cookie, /*broken=*/false, thing.EndInfoHere());
+      return false;
+    };
+  }
+
+  const DriftingRegionInfo& myInfo;
+};
+
+// ---- pits, levers and bins
+
+constexpr float kFallTime = 1;  // seconds that it takes to fall into a pit
+
+// A fighter falls in, climbs out where he came from, and is hurt.
+void SwallowFighter(Area& pit, Fighter& fighter) {
+  constexpr float kClimbsOutBeside = 1.2f;  // metres from where he fell in
+  constexpr int32_t kDamage = 300;
+  if (fighter.Doing(Type::Fall)) return;
+  Vector3 inwards = Towards(fighter.Pos(), pit.Pos());
+  auto fall = Filled<FallActionEntity>([&](auto& it) {
+    it.StartPos = fighter.Pos();
+    it.StartRot = fighter.Rot();
+    it.Speed = inwards * 2;
+  });
+  auto& falling = fighter.StartAction(fall, kFallTime);
+  fighter.MoveAlongPath(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
+  Vector3 rim = fighter.match.ground.Nearest(fighter.Pos() - inwards * kClimbsOutBeside);
+  falling.onEnd = [&fighter, &pit, rim](bool broken) {
+    fighter.Place(rim);
+    fighter.AnnouncePose();
+    if (!broken) fighter.Hurt(kDamage, {.body = &pit, .effectId = Ids().PitHit});
+  };
+}
+
+// What lies in a pit falls, too, and is gone. Each pit says what it takes.
+class Pit : public Area {
+ public:
+  Pit(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const FallRegionInfo& info)
+      : Area(match, classId, pos, rot, info.PhyList,
+             info.AffectCharacter ? Effect(SwallowFighter) : Effect(LeaveAlone)),
+        myInfo(info) {}
+
+  void Step() override {
+    Area::Step();
+    for (auto* body : match.All<Body>())
+      if (Takes(*body) && Covers(body->Pos()) && !body->Doing(Type::Fall)) Swallow(*body);
+  }
+
+ private:
+  static void LeaveAlone(Area&, Fighter&) {}
+
+  bool Takes(const Body& body) const {
+    if (auto* weapon = dynamic_cast<const WeaponBody*>(&body)) return myInfo.AffectWeapon && weapon->IsOnGround();
+    if (auto* thing = dynamic_cast<const Pickup*>(&body)) {
+      bool isItem = bool(body.entity.As<ItemEntity>());
+      return !thing->owner && !thing->isPlanted && (isItem ? myInfo.AffectItem : myInfo.AffectAccessory);
+    }
+    return myInfo.AffectOther && body.entity.As<GameToyEntity>();
+  }
+
+  void Swallow(Body& thing) {
+    auto fall = Filled<FallActionEntity>([&](auto& it) {
+      it.StartPos = thing.Pos();
+      it.StartRot = thing.Rot();
+    });
+    thing.StartAction(fall);
+    match.After(kFallTime, [this, &thing, fall] {
+      if (thing.gone || !thing.FindAction(fall->Cookie)) return;
+      thing.EndSilently(Type::Fall);  // Clients show no puff for what is still falling when it goes.
+      match.Remove(thing);
+    });
+  }
+
+  const FallRegionInfo& myInfo;
+};
+
+// Whoever steps on a lever sets off its skill, which then has to cool down. Some levers are for one side.
+Area::Effect PullLever(const OperateSkillInfo& lever) {
+  return [&lever, readyTime = 0](Area& area, Fighter& fighter) mutable {
+    bool isHis = lever.Faction < 0 || lever.Faction == fighter.Faction();
+    if (!fighter.seat || !isHis || area.match.Now() < readyTime) return;
+    readyTime = area.match.Now() + ToMilliseconds(SkillOf(lever.SkillId).Cd);
+    fighter.SetOffSkill(lever.SkillId, area.Pos());
+  };
+}
+
+void TakeWeapon(Area& bin, Fighter& fighter) {
+  constexpr float kPutTime = 0.3f;
+  if (!fighter.weapon) return;
+  bin.match.Remove(*fighter.weapon);
+  fighter.StartAction<PutdownWeaponActionEntity>(
+      [&](auto& it) {
+        it.Pos = bin.Pos();
+        it.Rot = fighter.Rot();
+      },
+      kPutTime);
+}
+
+// ---- smoke and rings
+
+// Hides until it has blown away.
+class Smoke : public Area {
+ public:
+  Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
+      : Area(match, classId, pos, rot, {info.PhyInfo}, HideInSmoke(info.ActionId)) {
+    auto& self = entity.To<SmokeRegionEntity>();
+    self.Scale = 1;
+    self.DestroyTime = info.DestroyTime;
+    match.After(info.DestroyTime, [this] { this->match.Remove(*this); });
+  }
+
+ private:
+  // By the effect of the action, clients hide a rival.
+  static Effect HideInSmoke(int32_t actionId) {
+    return [actionId](Area& area, Fighter& fighter) {
+      auto record = actionId > 0 ? NewAction(actionId).As<HideSmokeActionEntity>() : New<HideSmokeActionEntity>();
+      HideFighter(area, fighter, record, &HideSmokeActionEntity::SmokeId);
+    };
+  }
+};
+
+// Shrinks, and hurts those who are left outside, once a second.
+class Ring : public BodyOf<ReduceRegionEntity, ReduceRegionInfo> {
+ public:
+  Ring(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+    self.Scale = 1;
+    self.RelativeStartTime = match.Now();
+  }
+
+  void Step() override {
+    self.Scale = std::clamp(1 - match.SecondsSince(self.RelativeStartTime) * info.ScaleReduceSpeed, info.MinScale, 1.f);
+    bool isNewSecond = match.Now() % 1000 < ToMilliseconds(kStepTime);
+    if (!isNewSecond) return;
+    auto& skill = SkillOf(info.OutSideSkill);
+    for (auto* fighter : std::vector(match.fighters))
+      if (fighter->seat && Distance(fighter->Pos(), Pos()) > Radius())
+        fighter->Hurt(skill.AttackValue, {.body = this, .effectId = Ids().GasHit});
+  }
+
+  float Radius() const { return info.PhyInfo.To<PhyCircleInfo>().Radius * self.Scale; }
+};
+
+}  // namespace
+
+std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
+  for (auto* area : match.All<Area>()) {
+    auto* portal = dynamic_cast<const PortalInfo*>(area->entity->Info().get());
+    if (portal && Touches(*portal->PhyInfo, area->Pos(), area->Rot(), place)) return portal->TargetPos;
+  }
+  return {};
+}
+
+bool IsLeftOut(const Fighter& fighter) {
+  constexpr float kMargin = 2;
+  auto rings = fighter.match.All<Ring>();
+  return !rings.empty() && Distance(fighter.Pos(), rings[0]->Pos()) > rings[0]->Radius() - kMargin;
+}
+
+template <class Info>
+static const Info* InfoAs(int32_t classId) {
+  return GameEntityManager::GetInfo<Info>(classId).get();
+}
+
+Body* SpawnArea(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
+  if (InfoAs<ReduceRegionInfo>(classId)) return &match.Add<Ring>(classId, pos, rot);
+  if (auto* stream = InfoAs<DriftingRegionInfo>(classId)) return &match.Add<Stream>(classId, pos, rot, *stream);
+  if (auto* smoke = InfoAs<SmokeRegionInfo>(classId)) return &match.Add<Smoke>(classId, pos, rot, *smoke);
+
+  if (auto* grass = InfoAs<GrassInfo>(classId)) return &match.Add<Grass>(classId, pos, rot, *grass);
+  if (auto* pit = InfoAs<FallRegionInfo>(classId)) return &match.Add<Pit>(classId, pos, rot, *pit);
+
+  auto add = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Area* {
+    return &match.Add<Area>(classId, pos, rot, shapes, effect);
+  };
+  if (auto* roof = InfoAs<RoofRegionInfo>(classId)) return add({roof->PhyInfo}, HideUnderRoof);
+  if (auto* portal = InfoAs<PortalInfo>(classId)) return add({portal->PhyInfo}, EnterPortal(*portal));
+  if (auto* lever = InfoAs<OperateSkillInfo>(classId)) {
+    auto* area = add({lever->PhyInfo}, PullLever(*lever));
+    // Clients show the ring of a lever to this side only. The ring of one for all sides is shown to all.
+    if (lever->Faction >= 0) area->entity.To<OperateEntity>().Faction = lever->Faction;
+    return area;
+  }
+  if (auto* bin = InfoAs<GarbageInfo>(classId)) return add({bin->PhyInfo}, TakeWeapon);
+  return nullptr;
+}
+
+}  // namespace sim

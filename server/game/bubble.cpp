@@ -1,0 +1,84 @@
+#include "server/game/bubble.h"
+
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/item_actions.h"
+#include "model/skill_steps.h"
+#include "model/status_actions.h"
+
+namespace sim {
+
+void Bubble::Begin(const StInfoShootBubble& step, float scale, const PropMap& props) {
+  myProps = props;
+  self.Scale = scale;  // For clients that come later. The others see it grow.
+  Vector3 from = myCaster.Pos();
+  auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
+    it.StartPos = Pos();
+    it.Rot = Rot();
+    it.Speed = step.Speed * scale;
+    it.Acceleration = step.Acceleration * scale;
+    it.AccelerateTime = step.AccelerateTime;
+    it.Duration = step.FlyTime;
+    it.Dist = Distance(Pos(), match.ground.Reach(from, Pos() + Ahead(Rot()) * (it.Speed * step.FlyTime)));
+  });
+  if (step.ScaleTime <= 0) return Fly(flight);
+
+  StartAction<BubbleScaleActionEntity>([&](auto& it) {
+    it.SourceId = myCaster.Id();
+    it.Offset = step.Offset;
+    it.StartScale = scale;
+    it.Time = step.ScaleTime;
+    it.FromScale = step.FromScale;
+    it.ToScale = step.ToScale;
+  });
+  match.After(step.ScaleTime, [this, flight] { Fly(flight); });
+}
+
+void Bubble::Fly(const Ref<BubbleFlyActionEntity>& flight) {
+  StartAction(flight).onStep = [this, flight](float seconds) {
+    auto pose = PoseAt(*flight, seconds);
+    Place(pose.pos);
+    if (TryTrap()) return true;
+    if (pose.over) match.After(0, [this] { Rest(); });
+    return pose.over;
+  };
+}
+
+void Bubble::Rest() {
+  StartAction(New<BubbleNormalActionEntity>()).onStep = [this](float seconds) {
+    constexpr float kRestTime = 0.5f;
+    if (TryTrap()) return true;
+    if (seconds < kRestTime) return false;
+    match.Remove(*this);
+    return true;
+  };
+}
+
+bool Bubble::TryTrap() {
+  if (match.peace) return false;
+  for (auto* foe : match.fighters) {
+    if (!foe->IsFoeOf(myCaster) || foe->HitRadius() <= 0 || !foe->CanBeMoved() || foe->Evades()) continue;
+    if (!Touches(*info.PhyInfo, Pos(), Rot(), foe->Pos(), foe->HitRadius(), Vector3{1, 1, 1} * self.Scale)) continue;
+    Trap(*foe);
+    return true;
+  }
+  return false;
+}
+
+void Bubble::Trap(Fighter& foe) {
+  auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = Id(); });
+  StartAction<BubbleCoverActionEntity>([&](auto& it) {
+    it.CharacterId = foe.Id();
+    it.BubbleId = Id();
+  });
+  foe.Place(match.ground.Nearest(Pos()));
+  float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, 1);
+  foe.StartAction(status, seconds).onEnd = [this, &foe](bool broken) {
+    match.Remove(*this);
+    if (broken) return;
+    foe.AnnouncePose();
+    foe.TakeBlow({myCaster, SkillOf(info.BrokenSkillId), 0, myCaster.Pos()});
+  };
+}
+
+}  // namespace sim

@@ -1,0 +1,725 @@
+// The part of Cast for what each kind of step does. A kind is named after the members that its files below
+// Config/Entity/Skill_ID/ can have: HitInfoTrack, StInfoSourceMove.
+
+#include "core/enum_names.h"
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/item_actions.h"
+#include "model/item_entities.h"
+#include "model/object_actions.h"
+#include "model/scene_entities.h"
+#include "model/status_actions.h"
+#include "model/weapon_actions.h"
+#include "server/game/areas.h"
+#include "server/game/bubble.h"
+#include "server/game/cast.h"
+#include "server/game/content_ids.h"
+#include "server/game/terrain.h"
+#include "server/game/weapon_body.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+template <class T>
+static const T& As(const SkillTriggerInfo& step) {
+  return dynamic_cast<const T&>(step);
+}
+
+Cast::RunningStep Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
+  switch (step.TriggerType) {
+    using enum SkillTriggerType;
+
+      // ---- what hits
+
+    case HitDefault:
+      return Hit(As<HitInfoPhy>(step), blow);
+    case HitPeriod:
+      return Hit(As<HitInfoPhy>(step), blow, As<HitInfoPeriod>(step).Interval);
+    case HitDefaultPick:
+      return Grab(As<HitInfoPhy>(step), blow);
+    case HitTrack:
+      return Shoot(As<HitInfoTrack>(step), blow);
+    case HitTargetPos:
+      return Lob(As<HitInfoTargetPos>(step), blow);
+    case HitMultiTargetPos:
+      return Rain(As<HitInfoMultiTargetPos>(step), blow);
+    case HitWeaponPart:
+    case HitWeaponPartPull2:
+      return SendPart(As<HitInfoWeaponPart>(step), blow);
+    case HitWeaponPartStay:
+      return Nurse(As<HitInfoWeaponPartStay>(step), blow);
+    case HitCharacterPart:
+      return SendLimb(As<HitInfoCharacterPart>(step), blow);
+    case SkillTriggerType::StInfoShootArrow:
+      return ShootArrow(As<::StInfoShootArrow>(step), blow);
+    case Huoqiu:
+      return HurlFireball(As<StInfoHuoqiu>(step));
+    case Dash:
+      Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed, {});
+      return Hit(As<HitInfoPhy>(step), blow);
+
+      // ---- what goes on while the button is held, or while something summoned is there
+
+    case WeaponChargeSkill:
+      return Charge(As<StInfoWeaponChargeSkill>(step));
+    case SkillTriggerType::StInfoChargeShoot:
+      return Kick(As<::StInfoChargeShoot>(step));
+    case SummonRide:
+      return Summon(As<StInfoSummonRide>(step));
+    case SummonControl:
+      return Summon(As<StInfoSummonControl>(step));
+
+      // ---- what is done at once
+
+    case SourceMove:
+      MoveCaster(As<StInfoSourceMove>(step));
+      return nullptr;
+    case SourceMoveToTarget:
+      MoveCasterToTarget(As<StInfoSourceMoveToTarget>(step));
+      return nullptr;
+    case TrackMoveToTarget:
+      Leap(As<StInfoTrackMoveToTarget>(step));
+      return nullptr;
+    case TransferStart:
+      SlideToTarget(As<StInfoTransferStart>(step));
+      return nullptr;
+    case SourceRotate:
+      Spin(As<StInfoSourceRotate>(step));
+      return nullptr;
+    case SourceRestrictTurn:
+      myCaster.AddStatus(New<BlockTurnActionEntity>(), step.Duration);
+      return nullptr;
+    case SourceAction:
+      myCaster.ApplyAction(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos());
+      return nullptr;
+    case SourceWeaponAction:
+      myWeapon->ApplyAction(As<StInfoSourceAction>(step).ActionId);
+      return nullptr;
+    case CreateEntity:
+      Create(As<StInfoCreateEntity>(step));
+      return nullptr;
+    case ShootBubble:
+      SendBubble(As<StInfoShootBubble>(step));
+      return nullptr;
+    case HitGridTerrain:
+    case HitGridTerrainTargetPos: {
+      auto& hit = As<HitGridTerrainInfo>(step);
+      Vector3 center = step.TriggerType == HitGridTerrain ? myCaster.Pos() + Rot() * hit.HitCenter : self.TargetPos;
+      if (match.terrain) match.terrain->Hit(hit.Type, center, hit.Radius);
+      return nullptr;
+    }
+    case CostBullet:
+      myWeapon->SpendBullets(As<StInfoCostBullet>(step).Cost);
+      if (myAction == 0) myWeapon->ReloadIfEmpty();
+      return nullptr;
+    default:
+      throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
+  }
+}
+
+// ---- around the caster
+
+// Wherever he goes. Each body is hit once, or with an interval once in each of these seconds.
+Cast::RunningStep Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
+  return [=, this, &step, struck = std::vector<Body*>(), blow = blow, nextRound = interval](float time) mutable {
+    if (myBroken) return true;
+    if (interval > 0 && time >= nextRound) {
+      struck.clear();
+      nextRound += interval;
+    }
+    blow.from = myCaster.Pos();
+    if (info.FollowSourceScale) blow.size = SkillScale(myCaster, info, myWeapon.get());
+    Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
+    return time >= step.Duration;
+  };
+}
+
+// Only a net catches weapons, and only so many.
+static bool HasRoom(const WeaponBody* net) {
+  auto* info = net ? dynamic_cast<const WeaponCatchInfo*>(&net->info) : nullptr;
+  return info && std::ssize(net->caught) < info->MaxCatchOtherCount;
+}
+static bool CanNet(const WeaponBody* net, const WeaponBody& weapon) { return HasRoom(net) && !weapon.info.CanNotCatch; }
+
+// Catches the first loose weapon or foe within its shape. From a foe who can't be held, a net takes the weapon.
+Cast::RunningStep Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
+  return [this, &step, blow](float time) {
+    if (myBroken) return true;
+    WeaponBody* weapon = nullptr;
+    if (!match.peace)
+      for (auto* loose : LooseWeapons(step, blow))
+        if (!weapon && CanNet(myWeapon.get(), *loose)) weapon = loose;
+    auto struck = weapon ? std::vector<Body*>() : Strike(blow, myCaster.Pos(), Rot());
+    if (!weapon && struck.empty()) {
+      if (time < step.Duration) return false;
+      TellWhyNetIsEmpty(step, blow);
+      return true;
+    }
+
+    myCaster.EndAction(myAction, /*broken=*/false);
+    auto* foe = weapon || match.peace ? nullptr : dynamic_cast<Fighter*>(struck[0]);
+    if (foe) {
+      bool holds = myCaster.Catch(*foe, myWeapon.get()) == 0;
+      if (!holds && !foe->Evades() && foe->weapon && CanNet(myWeapon.get(), *foe->weapon)) weapon = foe->weapon;
+    }
+    if (weapon) myWeapon->Catch(*weapon);
+    return true;
+  };
+}
+
+// The weapons within the step's shape that lie about or fly by.
+std::vector<WeaponBody*> Cast::LooseWeapons(const HitInfoPhy& step, const Blow& blow) const {
+  auto weapons = match.All<WeaponBody>();
+  std::erase_if(weapons, [&](const WeaponBody* weapon) {
+    bool isLoose = weapon->IsOnGround() || weapon->Doing(Type::WeaponFly);
+    if (!isLoose) return true;
+    float radius = weapon->info.PhyInfo.To<PhyCircleInfo>().Radius;
+    return !Touches(*step.PhyInfo, myCaster.Pos(), Rot(), weapon->Pos(), radius, blow.range * blow.size);
+  });
+  return weapons;
+}
+
+// Only the caster hears it, as a word over his head.
+void Cast::TellWhyNetIsEmpty(const HitInfoPhy& step, const Blow& blow) {
+  bool isNet = myWeapon && dynamic_cast<const WeaponCatchInfo*>(&myWeapon->info);
+  if (!isNet || match.peace) return;
+  int32_t reason = Ids().NetStaysEmpty;
+  if (!LooseWeapons(step, blow).empty()) reason = HasRoom(myWeapon.get()) ? Ids().NetIsTooSmall : Ids().NetIsFull;
+  match.SendTo(myCaster.seat, MsgType::GAME_PASSIVE_BUFF, Filled<PassiveBuffMsg>([&](auto& msg) {
+                 msg.CharacterId = myCaster.Id();
+                 msg.UseGlobalEffect = false;
+                 msg.EffectTrigger = reason;
+               }));
+}
+
+// ---- what flies
+
+// Straight ahead, up to a wall. Portals let it through.
+Cast::RunningStep Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
+  Vector3 from = myCaster.Pos();
+  Vector3 dir = Ahead(Rot());
+  float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
+  float length = Distance(from, match.ground.Reach(from, from + dir * reach));
+  float speed = step.Speed * self.GunFlySpeedScale;
+  auto blow = shot;
+  blow.size *= self.GunBulletSizeScale;
+  return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
+    float flownDistance = std::min(length, step.StartPos.z + speed * time);
+    auto exit = step.CanTransfer ? ExitAt(match, from + dir * flownDistance) : std::nullopt;
+    if (exit) {
+      // From now on we reckon as if it had come all its way in a straight line to the exit.
+      length = flownDistance + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - flownDistance)));
+      from = *exit - dir * flownDistance;
+      blow.from = from;
+      match.Announce<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
+        msg.SkillId = Id();
+        msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
+      });
+    }
+    bool hit = !Strike(blow, from + dir * flownDistance, Rot(), &struck).empty();
+    return flownDistance >= length || (hit && step.EndWhileHit);
+  };
+}
+
+// To the target, over all that is in the way.
+Cast::RunningStep Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
+  float speed = step.FlySpeed * self.GunFlySpeedScale;
+  float flightTime = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
+  return [=, this, blow = blow](float time) mutable {
+    if (time < flightTime) return false;
+    blow.from = self.TargetPos;
+    Strike(blow, blow.from, Rot());
+    return true;
+  };
+}
+
+// In several rounds. Each comes down where the target was when the round began.
+Cast::RunningStep Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
+  return [this, &step, blow = blow, places = std::vector<Vector3>(), landed = size_t()](float time) mutable {
+    auto startOf = [&](size_t round) { return step.Interval * static_cast<float>(round); };
+    bool hasMore = !myBroken && std::ssize(places) < step.MaxHitRound;
+    if (hasMore && time >= startOf(places.size())) places.push_back(self.TargetPos);
+    if (landed < places.size() && time >= startOf(landed) + step.OnceHitTime) {
+      blow.from = places[landed];
+      ++landed;
+      Strike(blow, blow.from, Rot());
+    }
+    return !hasMore && landed == places.size();
+  };
+}
+
+// A part of the caster's own flies out, and is back at once when it is done.
+Cast::RunningStep Cast::SendLimb(const HitInfoCharacterPart& step, const Blow& blow) {
+  auto flight = NewAction(step.CharacterPartFlyActionId).As<CharacterPartFlyActionEntity>();
+  Vector3 from = myCaster.Pos();
+  flight->StartPos = from;
+  flight->Rot = Rot();
+  flight->MaxLength = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * step.MaxLength));
+  return [=, this, struck = std::vector<Body*>(), cookie = myCaster.StartAction(flight).Cookie()](float time) mutable {
+    auto pose = PoseAt(*flight, time);
+    if (!myBroken) Strike(blow, pose.pos, Rot(), &struck);
+    if (!myBroken && !pose.over) return false;
+    myCaster.EndAction(cookie, /*broken=*/false);
+    return true;
+  };
+}
+
+// An arrow sticks in the first foe whom it hits, wherever he goes then.
+static void StickIn(Fighter& foe, BodyOf<ArrowEntity, ArrowInfo>& arrow, float seconds) {
+  arrow.StartAction<ItemHookActionEntity>([&](auto& it) {
+    it.HookObj = foe.Id();
+    it.HookBone = {"Body", "Head"};
+    it.Offset = {{0, 0.4f, 0}, {0, 0.4f, 0}};
+    it.HitPos = arrow.Pos();
+  });
+  foe.StartAction<ArrowHookActionEntity>([&](auto& it) { it.ArrowId = arrow.Id(); }, seconds);
+}
+
+Cast::RunningStep Cast::ShootArrow(const ::StInfoShootArrow& step, const Blow& blow) {
+  Vector3 from = myCaster.Pos();
+  auto& arrow = match.Add<BodyOf<ArrowEntity, ArrowInfo>>(step.Bullet, from + Rot() * step.Offset, Rot());
+  auto flight = Filled<ItemTrackActionEntity>([&](auto& it) {
+    it.StartPos = arrow.Pos();
+    it.StartRot = Rot();
+    it.StartScale = 1;
+    it.TrackName = step.FlyTrack;
+    it.TrackTime = static_cast<float>(step.MaxDist) / step.Speed;
+    it.SampleType = TrackSampleType::Stretch;
+  });
+  arrow.StartAction(flight);
+  match.After(arrow.info.LifeTime, [&match = match, &arrow] { match.Remove(arrow); });
+  float reach = Distance(from, match.ground.Reach(from, from + Ahead(Rot()) * static_cast<float>(step.MaxDist)));
+
+  return [=, this, &step, &arrow](float time) {
+    auto pose = PoseAt(*flight, time);
+    arrow.Place(pose.pos);
+    auto struck = Strike(blow, pose.pos, Rot());
+    auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
+    if (foe && !foe->Evades()) {
+      StickIn(*foe, arrow, arrow.info.LifeTime - time);
+      if (step.HookAction > 0) foe->ApplyAction(step.HookAction, myCaster, from, myWeapon.get());
+      return true;
+    }
+    if (!struck.empty()) {  // Things break it.
+      match.Remove(arrow);
+      return true;
+    }
+    bool stops = pose.over || Distance(from, pose.pos) >= reach;
+    if (stops) arrow.EndAction(Type::ItemMove, arrow.EndInfoHere());
+    return stops;
+  };
+}
+
+// A fireball grows over the caster's head until he throws it, and bursts where it comes down.
+Cast::RunningStep Cast::HurlFireball(const StInfoHuoqiu& step) {
+  auto& ball = match.Add<BodyOf<HuoqiuEntity, HuoqiuInfo>>(step.HuoqiuId, myCaster.Pos(), Rot());
+  ball.StartAction<FireballChargeActionEntity>([&](auto& it) {
+    it.Owner = myCaster.Id();
+    it.StartScale = step.MinScale;
+    it.Offset = step.Offset;
+    it.MaxScale = step.MaxScale / step.MinScale;
+    it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
+  });
+  return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
+    if (myBroken && !flight) {
+      match.Remove(ball);
+      return true;
+    }
+    if (time >= step.Duration && !flight) {
+      flight = Filled<ItemMoveActionEntity>([&](auto& it) {
+        it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale);
+        it.StartRot = Rot();
+        it.StartScale = step.MaxScale;
+        it.TargetPos = self.TargetPos;
+        it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
+      });
+      ball.StartAction(flight);
+    }
+    ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
+    if (time < step.Duration + step.FlyTime) return false;
+    myCaster.SetOffSkill(step.FlySkillId, self.TargetPos);
+    match.Remove(ball);
+    return true;
+  };
+}
+
+void Cast::SendBubble(const StInfoShootBubble& step) {
+  Vector3 start = myCaster.Pos() + Rot() * step.Offset * self.Scale;
+  auto props = PropsOf(myCaster, myWeapon.get(), ClassId());
+  match.Add<Bubble>(step.EntityClassId, start, Rot(), myCaster).Begin(step, self.Scale, props);
+}
+
+// ---- a part of the weapon flies out and comes back
+
+void Cast::BringPartBack(const HitInfoWeaponPart& step, Vector3 from) {
+  myWeapon->StartAction<WeaponPartBackActionEntity>(
+      [&](auto& it) {
+        it.TrackName = step.BackTrackName;
+        it.StartPos = from;
+        it.Speed = step.BackSpeed;
+        it.EffectId = step.BackEffectId;
+        it.SourceTriggerId = step.BackSourceTriggerId;
+        it.StartDelay = step.BackDelay;
+      },
+      step.BackDelay + Distance(from, myCaster.Pos()) / step.BackSpeed);
+}
+
+// It brings along whom it hits. Some parts pull the caster to the wall that they meet.
+Cast::RunningStep Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
+  if (myWeapon->owner != &myCaster) return nullptr;
+  Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
+  Vector3 way =
+      (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType) * self.Scale;
+  auto flight = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
+    it.StartPos = from;
+    it.Rot = Rot();
+    it.TrackName = step.TrackName;
+    it.Speed = step.Speed;
+    it.FlyEffectId = step.FlyEffectId;
+    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
+  });
+  auto* pulls = dynamic_cast<const HitInfoWeaponPartPull2*>(&step);
+  bool meetsWall = flight->MaxLength < way.Length() - 0.3f;
+
+  return [=, this, &step, cookie = myWeapon->StartAction(flight).Cookie()](float time) {
+    if (!myWeapon->FindAction(cookie)) return true;
+    auto pose = PoseAt(*flight, time / self.Speed);
+    auto struck = Strike(blow, pose.pos, Rot());
+    if (struck.empty() && !pose.over) return false;
+    if (!myWeapon->FindAction(cookie)) return true;  // The blow may have ended it.
+
+    if (struck.empty() && pulls && meetsWall) {
+      PullCaster(*pulls, pose.pos);
+      return true;
+    }
+    BringPartBack(step, pose.pos);
+    auto* caught = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]);
+    if (!caught) return true;
+    bool isFoe = caught->IsFoeOf(myCaster) && step.EnermyCatchedActionId > 0;
+    int32_t holdActionId = isFoe ? step.EnermyCatchedActionId : step.CatchedActionId;
+    if (holdActionId > 0) Reel(*caught, holdActionId, step.BackSpeed);
+    return true;
+  };
+}
+
+// The part sticks in the wall, and its owner comes to it.
+void Cast::PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook) {
+  constexpr float kStopsBefore = 0.6f;
+  myWeapon->StartAction<WeaponPartFixedActionEntity>([&](auto& it) {
+    it.FixedPos = hook;
+    it.FixedRot = Rot();
+  });
+  auto pull = Filled<OwnerMoveByWeaponPartActionEntity>([&](auto& it) {
+    it.StartPos = myCaster.Pos();
+    it.MaxLength = std::max(0.1f, Distance(it.StartPos, hook) - kStopsBefore);
+    it.MoveSpeed = step.PullSpeed;
+    it.Rot = Rot();
+    it.Dir = Ahead(Rot());
+    it.TriggerId = step.MoveTriggerId;
+  });
+  auto& action = myCaster.StartAction(pull);
+  myCaster.MoveAlongPath(action, [pull](float seconds) { return PoseAt(*pull, seconds); });
+  action.onEnd = [&weapon = *myWeapon](bool) { weapon.EndAction(Type::WeaponPartFixed); };
+}
+
+// A fighter comes along with the weapon's part, up to the caster's feet, where it soon lets go of him.
+void Cast::Reel(Fighter& caught, int32_t actionId, float speed) {
+  constexpr float kStopsBefore = 1.2f;
+  if (match.peace || !caught.Alive() || !caught.info.CanBePicked || !caught.CanBeMoved() || caught.Evades()) return;
+  auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
+  if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
+  hold->CatchWeaponId = myWeapon->Id();
+  hold->SourceInfo.Id = myCaster.Id();
+  auto hurting = hold.As<CatchedWithDamageByWeaponPartActionEntity>();
+
+  auto& reeling = caught.StartAction(hold);
+  // A friend costs the weapon no cool-down.
+  reeling.onEnd = [hold, &caught, &caster = myCaster, &weapon = *myWeapon](bool) {
+    if (caught.IsFoeOf(caster)) weapon.StartCoolDown(hold->Cd);
+  };
+  reeling.onStep = [=, &caught, &caster = myCaster, &weapon = *myWeapon, arrivalTime = -1.f,
+                    nextDamageTime = 0.f](float seconds) mutable {
+    if (hurting && seconds >= nextDamageTime) {
+      nextDamageTime += hurting->DamageInterval;
+      caught.TakeBlow({.source = caster, .skill = SkillOf(hurting->SkillId), .from = caster.Pos(), .weapon = &weapon});
+      if (!caught.Alive()) return true;
+    }
+    float way = Distance(caught.Pos(), caster.Pos()) - kStopsBefore;
+    float oneStep = speed * kStepTime;
+    caught.MoveBy(Towards(caught.Pos(), caster.Pos()) * std::clamp(way, 0.f, oneStep));
+
+    bool isThere = way <= oneStep || weapon.IsWhole();
+    if (arrivalTime < 0 && isThere) arrivalTime = seconds;
+    if (arrivalTime < 0 || seconds < arrivalTime + hold->DropDelay) return false;
+    caught.EndAction(Type::Catched, caught.EndInfoHere());
+    return false;
+  };
+}
+
+// ---- a part of the weapon flies to a friend and heals him
+
+// The friend within reach who has the smallest share of his health. Whoever is alone heals himself.
+Fighter& Cast::Neediest(float within) const {
+  auto* neediest = &myCaster;
+  for (auto* other : match.fighters) {
+    if (other->HitRadius() <= 0 || other->IsFoeOf(myCaster)) continue;
+    bool isWorseOff = other->self.HpPercent() < neediest->self.HpPercent();
+    if (isWorseOff && Distance(other->Pos(), myCaster.Pos()) < within) neediest = other;
+  }
+  return *neediest;
+}
+
+// The two share what they gain, and the caster keeps looking at him. Returns the actions that do this, each with whose
+// it is and its cookie.
+std::vector<std::pair<Fighter*, int32_t>> Cast::TieTo(Fighter& patient, const HitInfoWeaponPartStay& step) {
+  std::vector<std::pair<Fighter*, int32_t>> ties;
+  if (&patient == &myCaster || myCaster.Doing(Type::SyncStatus)) return ties;
+  auto* tie = patient.ApplyAction(step.LinkedActionId, myCaster, myCaster.Pos());
+  if (tie) ties.emplace_back(&patient, tie->Cookie());
+  if (!step.RestrictSourceTurn) return ties;
+  auto& watch = myCaster.StartAction<RestrictTurnActionEntity>([&](auto& it) {
+    it.TargetId = patient.Id();
+    it.SourceRot = myCaster.Rot();
+    it.Dir = Towards(myCaster.Pos(), patient.Pos());
+  });
+  ties.emplace_back(&myCaster, watch.Cookie());
+  return ties;
+}
+
+Cast::RunningStep Cast::Nurse(const HitInfoWeaponPartStay& step, const Blow& blow) {
+  if (myWeapon->owner != &myCaster) return nullptr;
+  auto& patient = Neediest(step.StayMaxLength);
+  float way = Distance(myCaster.Pos(), patient.Pos());
+  myWeapon->StartAction<WeaponPartFlyTraceActionEntity>([&](auto& it) {
+    it.StartPos = myCaster.Pos() + Rot() * step.StartPos;
+    it.Rot = Rot();
+    it.Speed = step.Speed;
+    it.MaxLength = way;
+    it.TraceId = patient.Id();
+    it.FlyEffectId = step.FlyEffectId;
+  });
+
+  return [=, this, &step, &patient, blow = blow, flightTime = way / step.Speed, arrivalTime = -1.f, nextCureTime = 0.f,
+          spentBullets = 0, ties = std::vector<std::pair<Fighter*, int32_t>>()](float time) mutable {
+    constexpr float kSecondsBetweenCures = 0.5f;
+    if (time < flightTime && !myBroken) return false;
+    bool hasJustArrived = arrivalTime < 0;
+    if (hasJustArrived) {
+      arrivalTime = time;
+      nextCureTime = time;
+      myWeapon->StartAction<WeaponPartStayActionEntity>([&](auto& it) {
+        it.CureCharacterId = patient.Id();
+        it.CureEffectId = step.StayEffectId;
+      });
+      ties = TieTo(patient, step);
+    }
+    if (time >= nextCureTime) {
+      patient.TakeBlow(blow);
+      nextCureTime += kSecondsBetweenCures;
+    }
+
+    int32_t fired = myWeapon->BulletsFiredIn(time - arrivalTime);
+    if (fired > spentBullets) myWeapon->SpendBullets(fired - spentBullets);
+    spentBullets = fired;
+
+    bool isInReach = patient.Alive() && Distance(patient.Pos(), myCaster.Pos()) < step.StayMaxLength;
+    bool isArmed = myWeapon->owner == &myCaster;
+    if (isInReach && time < step.Duration && isArmed && !myWeapon->IsEmpty() && !myBroken) return false;
+    for (auto& [who, cookie] : ties) who->EndAction(cookie, /*broken=*/false);
+    if (myWeapon->owner == &myCaster) BringPartBack(step, patient.Pos());
+    if (myAction == 0) myWeapon->ReloadIfEmpty();
+    return true;
+  };
+}
+
+// ---- while the attack button is held
+
+// Runs until the button is let go, or for `most` seconds. `then` gets the seconds that it was held, and the aim.
+Cast::RunningStep Cast::Hold(float most, std::function<void(float held, const Aim&)> then) {
+  myWeapon->onAttackRelease = [this, then](const Aim* aim) {
+    myCaster.EndAction(myAction, /*broken=*/false);
+    if (aim) then(match.SecondsSince(self.RelativeStartTime), *aim);
+  };
+  return [this, most](float time) {
+    if (myAction == 0) {  // It has been cut short.
+      myWeapon->onAttackRelease = nullptr;
+      return true;
+    }
+    if (time >= most) myCaster.ReleaseAttack({myCaster.Rot()}, /*canceled=*/false);
+    return myAction == 0;
+  };
+}
+
+// The longer the button is held, the later in the step's list is the skill that follows.
+Cast::RunningStep Cast::Charge(const StInfoWeaponChargeSkill& step) {
+  auto grows = Filled<WeaponChargeActionEntity>([&](auto& it) {
+    it.PropCookie = -myAction;
+    it.Time = step.Skill.back().Time * self.ChargeTimeScale / self.Speed;
+    it.PropKeys = {PropType::WeaponScale};
+    it.PropValues = {4000};
+    int32_t speedChange = Formula::GetWeaponKitProp(&myWeapon->self, PropType::WeaponChargeAdditionSpeed);
+    if (speedChange != 0) it.SkillPropDict = {{PropType::WeaponChargeAdditionSpeed, speedChange}};
+  });
+  myCaster.StartAction(grows).onStep = [&caster = myCaster, grows](float seconds) {
+    caster.self.SetActionProp(grows->PropCookie, grows->PropsAt(seconds / grows->Time));
+    return false;
+  };
+
+  float most = info.ActionLength - 2 * kStepTime;
+  float authored = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale;
+  if (authored > 0) most = std::min(most, authored);
+  return Hold(most, [this, &step](float held, const Aim& aim) {
+    int32_t skillId = step.Skill[0].Skill;
+    for (auto& stage : step.Skill)
+      if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skillId = stage.Skill;
+    myWeapon->Discharge();
+    myCaster.StartCast(SkillOf(skillId), aim, myWeapon.get());
+  });
+}
+
+// A tap sends the ball flat. Held, it goes over the others' heads, the longer the farther.
+Cast::RunningStep Cast::Kick(const StInfoChargeShoot& step) {
+  return Hold(info.ActionLength - 2 * kStepTime, [this, &step](float held, const Aim& aim) {
+    float length = std::min(step.ChargeSpeed * held, step.MaxDist);
+    bool isTap = length < step.MinDist;
+    myWeapon->Throw(aim, isTap ? 0 : length);
+  });
+}
+
+// ---- summoning
+
+// The skill lasts as long as the ride.
+Cast::RunningStep Cast::Summon(const StInfoSummonRide& step) {
+  auto& mount = match.Add<Fighter>(step.SummonCharacterId, Pose{myCaster.Pos(), Rot()}, myCaster.Faction());
+  myCaster.Ride(mount, /*seatIndex=*/0, step.Duration);
+  return [this, &mount](float) {
+    if (myCaster.mount == &mount) return false;
+    match.Remove(mount);
+    myBroken = true;
+    return true;
+  };
+}
+
+// The caster stands still and steers a helper, for as long as the step lasts.
+Cast::RunningStep Cast::Summon(const StInfoSummonControl& step) {
+  Vector3 place = match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset);
+  auto& helper = match.Add<Fighter>(step.SummonCharacterId, Pose{place, Rot()}, myCaster.Faction());
+  self.AssistantId = helper.Id();
+  match.Announce<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT, [&](auto& msg) {
+    msg.SkillId = Id();
+    msg.AssistantId = self.AssistantId;
+  });
+  myCaster.Control(helper, step.Duration);
+  return [this, &helper](float) {
+    if (myCaster.puppet == &helper) return false;
+    match.Remove(helper);
+    return true;
+  };
+}
+
+// What the step makes is the caster's: his side sees it, or is spared by it.
+void Cast::Create(const StInfoCreateEntity& step) {
+  match.AnnounceTogether([&] {
+    auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
+    if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
+    if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
+  });
+}
+
+// ---- moving the caster
+
+void Cast::Rush(Vector3 way, float speed, const RushPath& path) {
+  Vector3 from = myCaster.Pos();
+  auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
+    it.StartPos = from;
+    it.Speed = speed * self.Speed;
+    it.Acceleration = path.acceleration;
+    it.TrackName = path.track;
+    if (path.trackLength > 0) it.TrackLength = path.trackLength;
+    it.NavMove = path.track.empty();
+    it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
+  });
+  auto& action = myCaster.StartAction(move);
+  myCaster.MoveAlongPath(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
+  myRush = action.Cookie();
+  // The clients are a little behind, and hear of the end before they have shown the last of it. So it tells the place.
+  action.onStep = [follow = action.onStep, &caster = myCaster, cookie = myRush](float seconds) {
+    if (follow(seconds)) caster.EndAction(cookie, /*broken=*/false, caster.EndInfoHere());
+    return false;
+  };
+}
+
+void Cast::MoveCaster(const StInfoSourceMove& step) {
+  float speed = step.Speed * self.Scale;  // so that he gets as far as his mark on the ground, which grows with him
+  Rush(Rot() * step.Dir * (speed * step.Duration), speed,
+       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
+}
+
+// With a speed he follows a foe. Without one he goes to the target, in the step's time.
+void Cast::MoveCasterToTarget(const StInfoSourceMoveToTarget& step) {
+  if (step.Speed > 0) return Chase(step);
+  Vector3 way = Flat(self.TargetPos - myCaster.Pos());
+  Rush(way, way.Length() / step.Time,
+       {.track = step.TrackName, .trackLength = step.TrackLength, .acceleration = step.Acceleration});
+}
+
+// He runs at the nearest foe, wherever that one turns.
+void Cast::Chase(const StInfoSourceMoveToTarget& step) {
+  auto* foe = myCaster.NearestFoe(info.MaxRange + 1);
+  if (!foe) return;
+  auto chase = Filled<MoveToTargetActionEntity>([&](auto& it) {
+    it.TargetId = foe->Id();
+    it.MoveSpeed = step.Speed;
+    it.StartPos = myCaster.Pos();
+  });
+  auto& action = myCaster.StartAction(chase);
+  myRush = action.Cookie();
+  action.onStep = [chase, foe, &caster = myCaster, longest = step.Duration](float seconds) {
+    auto pose = PoseAt(*chase, seconds, foe->Pos());
+    caster.MoveBy(pose.pos - caster.Pos());
+    caster.Face(pose.rot);
+    bool isThere = Distance(caster.Pos(), foe->Pos()) < caster.info.BodyRange + foe->info.BodyRange;
+    if (isThere || seconds >= longest) caster.EndAction(chase->Cookie, /*broken=*/false, caster.EndInfoHere());
+    return false;
+  };
+}
+
+// He flies to the target, or as far beside it as the action says.
+void Cast::Leap(const StInfoTrackMoveToTarget& step) {
+  auto leap = NewAction(step.TrackActionId).As<TrackMoveActionEntity>();
+  leap->StartPos = myCaster.Pos();
+  leap->TargetPos = match.ground.Nearest(self.TargetPos + leap->TargetPos);
+  leap->Rot = RotationTo(leap->StartPos, leap->TargetPos);
+  myCaster.Fling(leap, leap->MoveToTargetTime, [leap](float seconds) { return PoseAt(*leap, seconds); });
+}
+
+void Cast::SlideToTarget(const StInfoTransferStart& step) {
+  auto slide = NewAction(step.TransferSkillAction).As<SkillTransferActionEntity>();
+  slide->BeginPos = myCaster.Pos();
+  slide->Pos = self.TargetPos;
+  slide->Rot = RotationTo(slide->BeginPos, slide->Pos + slide->TargetOffset);
+  myCaster.Fling(slide, slide->MoveTime, [slide](float seconds) { return PoseAt(*slide, seconds); });
+}
+
+// Some properties make him turn faster or slower.
+void Cast::Spin(const StInfoSourceRotate& step) {
+  auto spin = Filled<RotateActionEntity>([&](auto& it) {
+    it.TurnSpeed = step.TurnSpeed;
+    it.Angle = step.Angle;
+    it.SourceRot = Rot();
+    it.RotateDirection = step.RotateDirection;
+    it.AffectSpeedProps = step.AffectSpeedProps;
+    if (!step.UseWeaponKitProps || !myWeapon) return;
+    for (auto type : step.AffectSpeedProps) it.ExtraProp[type] = Formula::GetWeaponKitProp(&myWeapon->self, type);
+  });
+  myCaster.StartAction(spin).onStep = [spin, &caster = myCaster, turned = 0.f](float) mutable {
+    auto speed = static_cast<float>(spin->TurnSpeed);  // degrees a second
+    for (auto type : spin->AffectSpeedProps)
+      speed *= Formula::Int2Float(caster.self.GetProp(type) + spin->ExtraProp.Get(type));
+    turned += speed * kStepTime;
+    return turned >= static_cast<float>(spin->Angle);
+  };
+}
+
+}  // namespace sim

@@ -1,0 +1,130 @@
+#include "server/game/content_checks.h"
+
+#include <fmt/format.h>
+
+#include "collection/weapon_kit_manager.h"
+#include "core/enum_names.h"
+#include "core/json_utils.h"
+#include "core/my_dict.h"
+#include "core/resouce_utils.h"
+#include "model/game_entity_manager.h"
+#include "model/skill_info.h"
+#include "model/track.h"
+#include "server/game/body.h"
+
+namespace sim {
+namespace {
+
+constexpr std::string_view kEntityFolder = "AssetBundles/Config/Entity/";
+constexpr std::string_view kGameFolder = "AssetBundles/Config/Game/";
+
+bool EndsWithAny(std::string_view text, std::initializer_list<std::string_view> ends) {
+  return std::ranges::any_of(ends, [&](auto end) { return text.ends_with(end); });
+}
+
+bool ActionExists(int32_t id) {
+  try {
+    return bool(NewAction(id));
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+// The parameters of kits that the rules of a match know. Any other would only change what a client shows.
+bool IsHeeded(WeaponKitParamType param) {
+  using enum WeaponKitParamType;
+  switch (param) {
+    case ComboSkill:
+    case NormalSkill:
+    case BrokenSkill:
+    case ThrowCount:
+    case ThrowSkill:
+    case ThrowReturnBack:
+    case ThrowReturnSkill:
+    case LastBulletSkillId:
+    case BulletType:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void FindVainKits(List<Text>& vainNames) {
+  for (auto& [weapon, kits] : WeaponKitManager::KitsByWeapon())
+    for (auto& kit : kits) {
+      for (auto& [param, value] : kit->Params)
+        if (!IsHeeded(param))
+          vainNames.push_back(fmt::format("kit {}: no match heeds {}", kit->ClassId, NameOf(param)));
+      for (auto& [param, value] : kit->SkillParams)
+        vainNames.push_back(fmt::format("kit {}: no match heeds {}", kit->ClassId, NameOf(param)));
+    }
+}
+
+class Search {
+ public:
+  explicit Search(const std::function<bool(int32_t)>& effectExists) : myEffectExists(effectExists) {}
+
+  List<Text> vainNames = Empty;
+
+  void Read(const std::string& path) {
+    myPath = path;
+    Json file = Json::Parse(ResouceUtils::LoadText(path), path);
+    for (auto& [name, value] : file.AsObject())
+      if (name != "ClassId") Visit(name, value);  // That is its own.
+  }
+
+ private:
+  void Visit(std::string_view name, const Json& value) {
+    if (value.IsObject()) {
+      for (auto& [memberName, member] : value.AsObject()) Visit(memberName, member);
+    } else if (value.IsArray()) {
+      for (auto& item : value.AsArray()) Visit(name, item);
+    } else if (value.IsInteger() && value.AsInteger() > 0) {
+      int32_t id = static_cast<int32_t>(value.AsInteger());
+      if (!Exists(name, id)) vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, id));
+    } else if (value.IsString() && !value.AsString().empty() && EndsWithAny(name, {"TrackName", "FlyTrack", "Track"})) {
+      if (!AnimationManager::GetAnimationData(value.AsString()))
+        vainNames.push_back(fmt::format("{}: {} {} doesn't exist", myPath, name, value.AsString()));
+    }
+  }
+
+  // The end of a member's name tells what its number stands for.
+  bool Exists(std::string_view name, int32_t id) const {
+    if (EndsWithAny(name,
+                    {"EffectId", "EffectID", "TriggerId", "TriggerID", "EndTrigger", "EffectTrigger", "EndEffect"}))
+      return !myEffectExists || myEffectExists(id);
+    if (EndsWithAny(name, {"ActionId", "ActionID", "ActionIds", "ActionList", "Actions", "ActionOnEnd", "StatusList",
+                           "StatusId", "HookAction", "EndAction", "SkillAction"}))
+      return ActionExists(id);
+    if (EndsWithAny(name, {"SkillId", "SkillID", "SkillIds", "SkillList", "Skill"}))
+      return bool(GameEntityManager::GetInfo<SkillInfo>(id));
+    if (EndsWithAny(name, {"ClassId", "ClassID", "ClassIds", "EntityId", "CharacterId", "HuoqiuId", "WeaponIds",
+                           "MonsterIds", "IdList", "WeaponList"}))
+      return bool(GameEntityManager::GetEntityInfo(id));
+    return true;
+  }
+
+  const std::function<bool(int32_t)>& myEffectExists;
+  std::string myPath;
+};
+
+}  // namespace
+
+List<Text> FindVainNames(const std::function<bool(int32_t effectId)>& effectExists) {
+  Search search(effectExists);
+  for (auto& file : ResouceUtils::LoadLines(std::string(kEntityFolder) + "entity_list.txt")) {
+    auto path = std::string(kEntityFolder) + std::string(file);
+    search.Read(path);
+    if (!file.starts_with("Skill_")) continue;
+    auto folder = path.substr(0, path.rfind('.')) + "/";
+    for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
+      search.Read(folder + std::string(step.at("file")));
+  }
+  for (auto& file : ResouceUtils::LoadLines(std::string(kGameFolder) + "game_list.txt"))
+    search.Read(std::string(kGameFolder) + std::string(file));
+  search.Read(std::string(kGameFolder) + "actions.json");
+  FindVainKits(search.vainNames);
+  return search.vainNames;
+}
+
+}  // namespace sim

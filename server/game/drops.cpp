@@ -1,0 +1,52 @@
+#include "server/game/drops.h"
+
+#include "model/formula.h"
+#include "model/item_actions.h"
+#include "model/weapon_actions.h"
+#include "model/weapon_entities.h"
+
+namespace sim {
+
+// Shows how a thing that has just been made comes out of `from`.
+static void ShowHop(Body& thing, Vector3 from) {
+  constexpr float kHopTime = 0.35f;
+  if (thing.entity.As<WeaponEntity>()) {
+    thing.StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = from; }, kHopTime);
+    return;
+  }
+  thing.ShowAction(Filled<ItemMoveActionEntity>([&](auto& it) {
+    it.StartPos = from;
+    it.StartRot = thing.Rot();
+    it.StartScale = 1;
+    it.TrackName = "item_arc";
+    it.TargetPos = thing.Pos();
+    it.Speed = Distance(from, thing.Pos()) / kHopTime;
+  }));
+}
+
+void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float seconds) {
+  constexpr float kRadius = 1.5f;
+  for (auto& [classId, count] : things) {
+    for (int32_t i = 0; i < count; ++i) {
+      auto& thing = match.Spawn(classId, match.RandomPositionNear(from, kRadius));
+      ShowHop(thing, from);
+      if (seconds > 0) match.After(seconds, [&match, &thing] { match.Remove(thing); });
+    }
+  }
+}
+
+void SpillContent(const Body& broken) {
+  auto& match = broken.match;
+  auto& drops = match.info.DropInfo;
+  int index = drops.EntityIdList.IndexOf(broken.ClassId());
+  if (!drops.DropInfoList.HasIndex(index)) return;
+  for (auto& drop : drops.DropInfoList[static_cast<size_t>(index)].EntityDropList)
+    if (match.Chance(drop.Percent)) Spill(match, broken.Pos(), {{drop.EntityId, 1}});
+}
+
+void SpillLeavings(Match& match, Vector3 from) {
+  constexpr float kSeconds = 20;
+  Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kSeconds);
+}
+
+}  // namespace sim

@@ -1,0 +1,498 @@
+// Answers what players ask for during a match, whatever its mode: to move, strike, throw, pick up, buy and wave. What
+// only one mode knows is answered beside that mode's rules.
+
+#include "collection/collection_manager.h"
+#include "model/game_entity_manager.h"
+#include "model/item_entities.h"
+#include "model/object_actions.h"
+#include "model/weapon_entities.h"
+#include "server/game/cast.h"
+#include "server/game/command.h"
+#include "server/game/content_ids.h"
+#include "server/game/match_shop.h"
+#include "server/game/pickup.h"
+#include "server/game/scenery.h"
+#include "server/game/weapon_body.h"
+#include "sprays/records.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+static Match& MatchOf(LocalServer& server, const Call& call) {
+  auto& games = server.Get<GameService>();
+  auto* match = games.MatchOf(call.playerId);
+  if (!match) match = games.WatchedBy(call.playerId);
+  Require(match, ErrCode::PLAYER_NOT_IN_GAME);
+  return *match;
+}
+
+Command::Command(LocalServer& server, Call& call)
+    : call(call), match(MatchOf(server, call)), seat(*match.SeatOf(call.playerId)) {}
+
+Fighter& Command::RequireHero() {
+  Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
+  Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
+  seat.fighter->NoteOperation();
+  return *seat.fighter;
+}
+
+Quaternion Checked(Quaternion rot) {
+  Require(rot.IsFinite());
+  return Facing(Ahead(rot.Normalized()));
+}
+
+Vector3 Checked(Vector3 pos) {
+  constexpr float kFarthest = 10'000;
+  Require(pos.IsFinite() && pos.Length() < kFarthest);
+  return pos;
+}
+
+// ---- the way in, and the choice of heroes
+
+static void Ready(Match& match, Seat& seat) { match.StartChoiceTimer(seat); }
+COMMAND(GAME_CLIENT_READY, Ready)
+
+static void StartChoice(Match& match, Seat& seat) {
+  Require(!seat.isSpectator, ErrCode::GAME_PLAYER_NOT_EXIST);
+  Require(!match.game->Started || !match.info.ChangeCharactorOnlyOnce, ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED);
+  seat.player->SelectingCharacter = true;
+  match.Announce(MsgType::GAME_CHANGE_CHARACTER_START, seat.Id());
+}
+COMMAND(GAME_CHANGE_CHARACTER_START, StartChoice)
+
+static int32_t Choose(Match& match, Seat& seat, const IntArrayRequest& req) {
+  if (req.ValArray.size() != 2) return ErrCode::REQUEST_ERROR;
+  int32_t heroOrSkinOrCardId = req.ValArray[0];
+  int32_t slot = req.ValArray[1];
+  return match.ChooseHero(seat, heroOrSkinOrCardId, slot);
+}
+COMMAND(GAME_CHANGE_CHARACTER, Choose)
+
+static int32_t EndChoice(Match& match, Seat& seat, const BoolRequest& req) {
+  bool confirms = req.Val;
+  if (confirms) return match.ConfirmChoice(seat);
+  match.CancelNewChoice(seat);
+  return 0;
+}
+COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
+
+// ---- the stick
+
+COMMAND(GAME_MOVE, &Fighter::Walk)
+COMMAND(GAME_STOP, &Fighter::Stop)
+
+static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Turn(req.Dir); }
+COMMAND(GAME_TURN, Turn)
+
+static void StopTurn(Fighter& fighter) { fighter.EndAction(Type::Turn); }
+COMMAND(GAME_STOP_TURN, StopTurn)
+
+static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
+  constexpr float kReach = 3;
+  Require(req.ValArray.size() == 2);
+  int32_t mountId = req.ValArray[0];
+  int32_t seatIndex = req.ValArray[1];
+  auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(mountId));
+  Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
+  return fighter.Ride(*mount, seatIndex, /*seconds=*/-1);
+}
+COMMAND(GAME_RIDE, Ride)
+
+static void Dismount(Fighter& fighter) {
+  Require(!fighter.mount || fighter.mount->info.RideInfo.CanDrop, ErrCode::CAN_NOT_OPERATE);
+  fighter.EndAction(Type::Ride, fighter.EndInfoHere());
+}
+COMMAND(GAME_RIDE_END, Dismount)
+
+static auto NearMounts(Seat& seat) {
+  return Filled<GameIntArrayResponse>([&](auto& rep) {
+    if (seat.fighter) rep.Val = seat.fighter->nearMounts;
+  });
+}
+COMMAND(GAME_UPDATE_CAN_RIDE, NearMounts)
+
+// ---- the buttons
+
+// Where a button was let go. Its player has aimed himself if he has dragged it; after a tap the server may help him.
+// `pos` is where his client shows the fighter.
+static Aim AimOf(Fighter& fighter, Vector3 pos, Quaternion rot, bool dragged) {
+  fighter.AcceptPosition(pos);
+  return {Checked(rot), dragged};
+}
+
+static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
+  fighter.AcceptPosition(pos);
+  Vector3 dir = Towards(fighter.Pos(), Checked(target));
+  return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
+}
+
+static int32_t AttackDown(Fighter& fighter, const AttackBtnRequest& req) {
+  return fighter.PressAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_ATTACK_DOWN, AttackDown)
+
+static int32_t AttackUp(Fighter& fighter, const AttackBtnRequest& req) {
+  return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag), req.Canceled);
+}
+COMMAND(GAME_BTN_ATTACK_UP, AttackUp)
+
+static int32_t AttackAimUp(Fighter& fighter, const AttackBtnAimRequest& req) {
+  return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag), req.Canceled);
+}
+COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
+
+static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
+  return fighter.AimedShot(AimOf(fighter, req.Pos, req.TargetPos, true));
+}
+COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
+
+static void EndAiming(Fighter& fighter) { fighter.EndAction(MyActionType::Aim); }
+COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
+
+// Some skills begin when their button is pressed, the others when it is let go.
+static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
+  return fighter.SkillIn(slot) > 0 && SkillOf(fighter.SkillIn(slot)).IsSkillDown;
+}
+
+static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
+  if (!CastsOnPress(fighter, req.SkillIndex)) return 0;
+  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
+
+static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
+  // The button may have steered a skill that is already running.
+  for (auto* cast : fighter.match.All<Cast>()) {
+    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex)) {
+      fighter.match.Announce<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
+      return 0;
+    }
+  }
+  if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
+  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_SKILL_UP, SkillUp)
+
+static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
+  if (req.Cancel) return ErrCode::SKILL_CANCELED;
+  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
+}
+COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
+
+static void AimSkill(Fighter& fighter, const AimRequest& req) {
+  auto* cast = dynamic_cast<Cast*>(fighter.match.Find(req.SkillId));
+  Require(cast && cast->IsAimedBy(fighter), ErrCode::ACTION_DISCARD);
+  cast->Steer(Checked(req.TargetPos));
+}
+COMMAND(GAME_SKILL_AIM, AimSkill)
+
+static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
+  auto* action = fighter.FindAction(req.ActionCookie);
+  Require(action && action->record.As<SkillActionEntity>(), ErrCode::ACTION_DISCARD);
+  fighter.EndAction(req.ActionCookie, req.IsBreak);
+}
+COMMAND(GAME_END_SKILL, EndSkill)
+
+static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
+  if (fighter.Doing(Type::Aim)) {  // While he aims, this button ends that.
+    EndAiming(fighter);
+    return 0;
+  }
+  return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.ThrowOrPickUp(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_THROW_UP, ThrowUp)
+
+COMMAND(GAME_SWITCH_WEAPON, &Fighter::SwitchWeapons)
+
+// ---- weapons, the bag and stores
+
+// The thing with this id. Refuses when there is none of that kind within his reach.
+template <class T>
+static T& RequireNear(const Fighter& fighter, int32_t entityId) {
+  constexpr float kReach = 2.5f;
+  auto* thing = dynamic_cast<T*>(fighter.match.Find(entityId));
+  Require(thing, ErrCode::GAME_ENTITY_NOT_EXIST);
+  Require(Distance(thing->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
+  return *thing;
+}
+
+static int32_t PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
+  return fighter.PickSpare(RequireNear<WeaponBody>(fighter, req.WeaponId));
+}
+COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
+
+static void PickToBag(OwnHero hero, const PickToBagRequest& req) {
+  auto& fighter = hero.fighter;
+  Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
+  Require(req.Index >= 0, ErrCode::BAG_FULL);
+  Require(RequireNear<Pickup>(fighter, req.EntityId).GiveTo(fighter, req.Index), ErrCode::BAG_FULL);
+}
+COMMAND(GAME_BAG_PICK, PickToBag)
+
+static Pickup& InBag(Fighter& fighter, int32_t cell) {
+  auto* item = dynamic_cast<Pickup*>(fighter.match.Find(fighter.self.SelectInBag(cell)));
+  Require(item, ErrCode::BAG_CELL_EMPTY);
+  return *item;
+}
+
+static void UseFromBag(OwnHero hero, const IntRequest& req) {
+  auto& fighter = hero.fighter;
+  Require(fighter.Can(Type::TouchItem), ErrCode::ACTION_DISCARD);
+  auto& item = InBag(fighter, req.Val);
+  constexpr float kUseTime = 0.3f;
+  bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
+  bool helpsUnused = item.entity->Info()->EntityType == EntityType::ItemBagPassive;
+  Require(!helpsUnused && (hasGun || !item.entity.As<ItemBulletEntity>()), ErrCode::ITEM_CANNOT_TOUCH);
+  fighter.StartAction<UseItemActionEntity>(
+      [&](auto& it) {
+        it.ActionType = Type::TouchItem;
+        it.Time = kUseTime;
+        it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
+        it.EffectId = Ids().UseItem;
+      },
+      kUseTime);
+  item.Use(fighter);
+}
+COMMAND(GAME_BAG_CLICK, UseFromBag)
+
+static void DropFromBag(OwnHero hero, const IntRequest& req) {
+  InBag(hero.fighter, req.Val).Drop(BehindHim(hero.fighter));
+}
+COMMAND(GAME_BAG_DROP, DropFromBag)
+
+static int32_t Buy(OwnHero hero, const BuyItemRequest& req) {
+  auto* shop = dynamic_cast<Shop*>(hero.fighter.match.Find(req.StoreId));
+  if (!shop || !shop->entity.As<ManualStoreEntity>()) return ErrCode::GAME_ENTITY_NOT_EXIST;
+  return shop->Sell(hero.fighter, req.GoodsId);
+}
+COMMAND(GAME_BUY_ITEM, Buy)
+
+// ---- catching and falling by request
+
+// Runs a step whose messages go to all but the sender: he has shown it already, or finds it in the reply.
+static void AnnounceToOthers(Seat& seat, const std::function<void()>& step) {
+  auto link = std::exchange(seat.link, nullptr);
+  Guard(step);
+  seat.link = link;
+}
+
+static auto CatchCharacter(Seat& seat, Fighter& fighter, const CatchCharacterRequest& req) {
+  auto& other = RequireNear<Fighter>(fighter, req.CharacterId);
+  Require(!fighter.match.peace && fighter.IsFoeOf(other), ErrCode::CHARACTER_CANNOT_BE_PICKED);
+  Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
+  int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  AnnounceToOthers(seat, [&] { refusal = fighter.CatchByHand(other); });
+  RequireNoError(refusal);
+  return Filled<CatchCharacterResponse>([&](auto& rep) {
+    rep.CatchAction = fighter.Doing(Type::CatchCharacter)->record.As<CatchCharacterActionEntity>();
+    rep.CatchedAction = other.Doing(Type::Catched)->record.As<CatchedActionEntity>();
+  });
+}
+COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
+
+static void DropCharacter(Fighter& fighter) {
+  fighter.match.Announce<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
+                                           [&](auto& msg) { msg.CharacterId = fighter.Id(); });
+  fighter.EndSilently(Type::CatchCharacter);
+}
+COMMAND(GAME_DROP_CHARACTER, DropCharacter)
+
+static void CatchWeapon(Fighter& fighter) {
+  Require(!fighter.weapon && fighter.Can(Type::CatchWeapon), ErrCode::ACTION_DISCARD);
+  fighter.StartAction(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
+}
+COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
+
+// At the end of the fall his clients put him back where he fell.
+static auto Fall(Seat& seat, Fighter& fighter) {
+  constexpr float kLongestFall = 3;
+  Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
+  auto fall = Filled<FallActionEntity>([&](auto& it) {
+    it.StartPos = fighter.Pos();
+    it.StartRot = fighter.Rot();
+  });
+  AnnounceToOthers(
+      seat, [&] { fighter.StartAction(fall, kLongestFall).onEnd = [&fighter](bool) { fighter.AnnouncePose(); }; });
+  return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
+}
+COMMAND(GAME_FALL, Fall)
+
+static auto EndFall(Fighter& fighter, const FallEndRequest& req) {
+  auto* fall = fighter.FindAction(req.ActionCookie);
+  Require(fall && fall->Type() == Type::Fall);
+  fighter.EndAction(req.ActionCookie);
+  return Filled<ActionEndResponse>([&](auto& rep) { rep.ActionCookie = req.ActionCookie; });
+}
+COMMAND(GAME_END_FALL, EndFall)
+
+// ---- what is only passed on to the others
+
+static void RequireOwned(Match& match, int32_t playerId, int32_t itemId, CollectionType type) {
+  auto item = CollectionManager::GetCollectionInfo(itemId);
+  bool isOwned = match.service.server->GetPlayer(playerId).ExistCollection(itemId);
+  Require(item && item->CollectionType == type && isOwned, ErrCode::PLAYER_COLLECTION_NOT_OWN);
+}
+
+static Fighter& RequireFighter(Seat& seat) {
+  Require(seat.fighter, ErrCode::CHARACTER_NOT_EXIST);
+  return *seat.fighter;
+}
+
+static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
+  RequireOwned(match, seat.Id(), req.EmotionId, CollectionType::Emotion);
+  auto msg = Filled<EmotionMsg>([&](auto& it) {
+    it.CharacterId = RequireFighter(seat).Id();
+    it.EmotionId = req.EmotionId;
+  });
+  AnnounceToOthers(seat, [&] { match.Announce(MsgType::GAME_EMOTION, msg); });
+}
+COMMAND(GAME_EMOTION, Emote)
+
+static void Gesture(OwnHero hero, const ExtraAnimationRequest& req) {
+  auto& fighter = hero.fighter;
+  Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
+  RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId, CollectionType::ExtraAnimation);
+  fighter.match.Announce<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
+    msg.CharacterId = fighter.Id();
+    msg.AnimationId = req.AnimationId;
+  });
+}
+COMMAND(GAME_EXTRA_ANIMATION, Gesture)
+
+static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
+  auto msg = Filled<GameVoiceMsg>([&](auto& it) {
+    it.CharacterId = RequireFighter(seat).Id();
+    it.MsgType = req.MsgType;
+  });
+  for (auto& other : match.seats)
+    if (other.Faction() == seat.Faction()) match.SendTo(&other, MsgType::GAME_VOICE_MSG, msg);
+  if (match.phase == Match::Phase::Playing)
+    match.mode->VoiceMessageSent(RequireFighter(seat), VoiceMsgType(req.MsgType));
+}
+COMMAND(GAME_VOICE_MSG, Shout)
+
+static void Spray(OwnHero hero, const SprayRequest& req) {
+  auto& fighter = hero.fighter;
+  auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
+  Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
+  fighter.match.Announce<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
+    msg.CharacterId = fighter.Id();
+    msg.SprayName = req.SprayName;
+  });
+}
+COMMAND(GAME_SPRAY, Spray)
+
+// Where a player puts down a toy: as far as the skill of its aim reaches. One without such a skill stands at his feet.
+static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target) {
+  Vector3 way = Flat(Checked(target) - fighter.Pos());
+  float reach = aimSkill > 0 ? SkillOf(aimSkill).MaxAimDist : 0;
+  return fighter.match.ground.Nearest(fighter.Pos() + way.Normalized() * std::min(way.Length(), reach));
+}
+
+static void AnnounceToy(const Fighter& fighter, int32_t toyId, const Body& body) {
+  fighter.match.Announce<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
+    msg.PlayerId = fighter.PlayerId();
+    msg.ToyId = toyId;
+    msg.EntityId = body.Id();
+  });
+}
+
+static void PlaceToy(OwnHero hero, const UseGameToyRequest& req) {
+  auto& fighter = hero.fighter;
+  auto& match = fighter.match;
+  auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
+  auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
+  Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);
+  Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
+          ErrCode::PLAYER_COLLECTION_NOT_OWN);
+  auto& recorder = *match.game->GameToyRecorder;
+  if (weapon) {
+    RequireNoError(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
+    auto& arm = match.Add<WeaponBody>(req.ToyId, fighter.Pos(), fighter.Rot());
+    arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));
+    recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
+    return AnnounceToy(fighter, req.ToyId, arm);
+  }
+
+  auto& uses = recorder.UseGameToyDict[fighter.PlayerId()];
+  auto* lastUse = uses.Find(req.ToyId);
+  Require(!lastUse || match.SecondsSince(*lastUse) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
+  uses[req.ToyId] = match.Now();
+  AnnounceToy(fighter, req.ToyId, match.Add<Toy>(req.ToyId, ToyPlace(fighter, toy->SkillId, req.TargetPos), fighter));
+}
+COMMAND(GAME_TOY, PlaceToy)
+
+// All see where he aims, but while he hides only his own side does.
+static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
+  auto& match = fighter.match;
+  auto mark = Filled<SkillIndicateMsg>([&](auto& msg) {
+    msg.CharacterId = fighter.Id();
+    msg.SkillId = req.SkillId;
+    msg.IndicateId = req.IndicateId;
+    msg.TargetPos = Checked(req.TargetPos);
+    msg.TargetRot = Checked(req.TargetRot);
+  });
+  bool wasShown = fighter.showsAim;
+  fighter.showsAim = !fighter.Hidden();
+  if (fighter.showsAim) return match.Announce(MsgType::GAME_SKILL_INDICATE, mark);
+  if (wasShown) match.Announce(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
+  for (auto& seat : match.seats)
+    if (seat.Faction() == fighter.Faction()) match.SendTo(&seat, MsgType::GAME_SKILL_INDICATE, mark);
+}
+COMMAND(GAME_SKILL_INDICATE, Indicate)
+
+static void EndIndicate(Match& match, Seat& seat) {
+  match.Announce(MsgType::GAME_SKILL_INDICATE_END, RequireFighter(seat).Id());
+}
+COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
+
+// ---- watching others
+
+// The heroes that somebody may watch. Players watch their own side while it lasts.
+static std::vector<int32_t> WatchableHeroes(const Match& match, int32_t faction) {
+  std::vector<int32_t> ownSide;
+  std::vector<int32_t> all;
+  for (auto* fighter : match.fighters) {
+    if (!fighter->seat || !fighter->Alive()) continue;
+    all.push_back(fighter->Id());
+    if (fighter->Faction() == faction) ownSide.push_back(fighter->Id());
+  }
+  return ownSide.empty() ? all : ownSide;
+}
+
+static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
+  Require(!req.ValArray.empty());
+  enum Target { Self, NextHero, HeroOfPlayer };
+  int32_t target = req.ValArray[0];
+  auto ids = WatchableHeroes(match, seat.Faction());
+  if (target == Self) {
+    seat.observedCharacterId = 0;
+  } else if (target == NextHero && !ids.empty()) {
+    auto next = std::ranges::upper_bound(ids, seat.observedCharacterId);
+    seat.observedCharacterId = next == ids.end() ? ids[0] : *next;
+  } else {
+    auto* wanted = target == HeroOfPlayer && req.ValArray.size() == 2 ? match.SeatOf(req.ValArray[1]) : nullptr;
+    bool canWatch = wanted && wanted->fighter && std::ranges::count(ids, wanted->fighter->Id()) > 0;
+    Require(canWatch, ErrCode::CHARACTER_NOT_EXIST);
+    seat.observedCharacterId = wanted->fighter->Id();
+  }
+
+  // Whoever watches this player must know, too.
+  match.Announce<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE, [&](auto& msg) {
+    msg.Val1 = seat.Id();
+    msg.Val2 = seat.observedCharacterId;
+  });
+  return WithValue<IntGameResponse>(seat.observedCharacterId);
+}
+COMMAND(GAME_OBSERVE_PLAYER, Observe)
+
+// ---- requests that clients send, but that change nothing here
+
+COMMAND(GAME_PING_RECORD, DoNothing)
+COMMAND(GAME_BTN_THROW_DOWN, DoNothing)
+COMMAND(GAME_SECONDARY_MOVE, DoNothing)
+COMMAND(GAME_SECONDARY_MOVE_END, DoNothing)
+COMMAND(GAME_BTN_AIM_ATTACK_DOWN, DoNothing)
+
+}  // namespace sim

@@ -1,0 +1,284 @@
+// The part of Match for what it counts: kills, scores, and the results that players are sent at the end.
+
+#include <fmt/format.h>
+
+#include "model/formula.h"
+#include "server/game/fighter.h"
+#include "server/game/mode.h"
+#include "server/game/replay.h"
+#include "server/object_store.h"
+#include "server/rewards.h"
+
+namespace sim {
+
+constexpr float kTimeToSeeResult = 600;  // seconds after which a finished match is deleted
+
+// ---- counts
+
+void Match::SetScore(int32_t faction, int32_t score) {
+  game->FactionScoreRecorder->UpdateFactionScore(faction, score);
+  Announce<FactionScoreUpdateMsg>(MsgType::GAME_FACTION_SCORE_UPDATE, [&](auto& msg) {
+    msg.Faction = faction;
+    msg.Score = score;
+  });
+}
+
+void Match::AnnouncePlayerData(const Seat& seat) {
+  Announce<GameDataUpdateMsg>(MsgType::GAME_DATA_UPDATE, [&](auto& msg) { msg.CharacterGameDataList = {seat.data}; });
+}
+
+void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
+  if (dead.seat) {
+    auto& data = *dead.seat->data;
+    ++data.DieCount;
+    data.OnceKillCount = 0;
+    data.LastKillerId = attackers.empty() ? 0 : attackers.back().fighter->PlayerId();
+    AnnouncePlayerData(*dead.seat);
+    Announce<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) {
+      msg.Val1 = data.PlayerId;
+      msg.Val2 = data.LastKillerId;
+    });
+  }
+  if (attackers.empty()) return;
+
+  auto& killer = attackers.back();
+  CreditAttacker(killer, dead, /*isKiller=*/true);
+  for (auto& helper : attackers) {
+    // The killer's player may also have attacked with a hero that fell before. That is no help.
+    if (helper.fighter->seat != killer.fighter->seat) CreditAttacker(helper, dead, /*isKiller=*/false);
+  }
+}
+
+// Gives an attacker his counts, experience and money for a kill, or for having helped with it.
+void Match::CreditAttacker(const Attacker& attacker, Fighter& dead, bool isKiller) {
+  auto& fighter = *attacker.fighter;
+  if (!fighter.seat) return;
+  auto& data = *fighter.seat->data;
+  if (!fighter.IsFoeOf(dead)) {
+    if (!isKiller || !dead.seat || dead.seat == fighter.seat) return;
+    ++data.KillFriendCount;
+    AnnouncePlayerData(*fighter.seat);
+    return;
+  }
+
+  // Among rivals a monster is no knock-out.
+  bool counts = dead.seat || !HasRivals(info);
+  if (counts) ++(isKiller ? data.KillCount : data.HelpCount);
+  if (dead.seat) {
+    constexpr int32_t kLevelOfBigFighter = 4;
+    SendTo(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
+             msg.PlayerId = dead.PlayerId();
+             msg.IsKiller = isKiller;
+             msg.Hp = attacker.share;
+             msg.Revenge = isKiller && data.LastKillerId == dead.PlayerId();
+             msg.KillBig = dead.self.Level >= kLevelOfBigFighter;
+             msg.KillCount = data.KillCount;
+           }));
+    if (isKiller) CountPlayerKill(fighter, dead);
+  }
+  AnnouncePlayerData(*fighter.seat);
+
+  constexpr int32_t kExp = 120;
+  constexpr int32_t kExpPerLevel = 30;
+  fighter.Gain([&](auto& gain) {
+    gain.Exp = (kExp + kExpPerLevel * dead.self.Level) / (isKiller ? 1 : 2) / (dead.seat ? 1 : 3);
+    gain.Money = isKiller ? mode->KillMoney(dead) : 0;
+    gain.UseGlobalEffect = false;
+  });
+}
+
+// Counts a player's kill of another player: in one life, in quick succession, and whether it is the match's first one.
+void Match::CountPlayerKill(Fighter& killer, const Fighter& dead) {
+  constexpr float kMostSecondsBetweenKills = 8;
+  auto& seat = *killer.seat;
+  auto& data = *seat.data;
+  bool continuesCombo = SecondsSince(seat.lastKillTime) < kMostSecondsBetweenKills;
+  seat.comboKills = continuesCombo ? seat.comboKills + 1 : 1;
+  seat.lastKillTime = Now();
+  bool isFirstOfMatch = std::ranges::none_of(seats, [](auto& other) { return other.data->LastKillId > 0; });
+  data.LastKillId = dead.PlayerId();
+  ++data.OnceKillCount;
+  if (data.LastKillerId == dead.PlayerId()) data.LastKillerId = 0;  // A death can be revenged only once.
+
+  Announce<KillDataMsg>(MsgType::GAME_KILL_DATA, [&](auto& msg) {
+    msg.KillerId = seat.Id();
+    msg.DeadId = dead.PlayerId();
+    msg.NoDieKillCount = data.OnceKillCount;
+    msg.ComboKillCount = seat.comboKills > 1 || isFirstOfMatch ? seat.comboKills : 0;
+  });
+  if (!seat.isRealPlayer && data.OnceKillCount > 1) killer.Say("^_^");
+}
+
+// ---- results
+
+// How much a player has done for his side. Helping with a kill counts less than the kill itself.
+static float ContributionOf(const Match& match, const Seat& seat) {
+  auto& data = *seat.data;
+  return Formula::CalcKdaKill(data.KillCount + data.Goal + match.mode->Deeds(seat), data.HelpCount + data.Assistant);
+}
+
+// A player's mark compares what he has done with the average and with the best player. Players who have got their
+// result keep the mark that stands there.
+static void UpdateGameScores(Match& match) {
+  int32_t killSum = 0;
+  float bestContribution = 1;
+  int32_t livingPlayers = 0;
+  for (auto& seat : match.seats) {
+    killSum += seat.data->KillCount + seat.data->Goal + match.mode->Deeds(seat);
+    bestContribution = std::max(bestContribution, ContributionOf(match, seat));
+    if (seat.fighter && seat.fighter->Alive()) ++livingPlayers;
+  }
+  auto seatCount = static_cast<int32_t>(match.seats.size());
+  auto best = static_cast<int32_t>(std::ceil(bestContribution));
+  if (match.phase != Match::Phase::Over) {
+    // For an early result we assume that all who live will still fall, and that the best player kills a third of all.
+    killSum += livingPlayers;
+    best = std::max(best, seatCount / 3);
+  }
+  for (auto& seat : match.seats) {
+    if (seat.hasFinished) continue;
+    auto& data = *seat.data;
+    data.GameScore =
+        Formula::CALC_KDA(data.KillCount + data.Goal + match.mode->Deeds(seat), data.HelpCount + data.Assistant,
+                          data.DieCount, data.KillFriendCount, killSum / seatCount, best);
+  }
+}
+
+MatchResult Match::MakeResult(int32_t winFaction) {
+  MatchResult result{.gameId = game->Id,
+                     .order = order,
+                     .info = &info,
+                     .winFaction = winFaction,
+                     .factionScores = game->FactionScoreRecorder->FactionScoreDict,
+                     .startTime = game->StartTime(),
+                     .endTime = game->ToAbsoluteTime(Now()),
+                     .fingerprint = game->Fingerprint};
+
+  UpdateGameScores(*this);
+  for (auto& seat : seats) {
+    bool wins = seat.Faction() == winFaction;
+    int32_t bestRankOfOthers = winFaction == kDraw ? 1 : 2;
+    result.lines.push_back({.player = seat.player,
+                            .data = seat.data,
+                            .win = wins,
+                            .hasLeft = seat.hasLeft && !seat.hasFinished,
+                            .rank = wins ? 1 : std::max(bestRankOfOthers, mode->RankOf(seat.Faction())),
+                            .longestIdleTime = seat.longestIdleTime,
+                            .totalTimeWithoutLink = seat.totalTimeWithoutLink});
+  }
+
+  if (phase == Phase::Over) {
+    // The best player has won and has the best mark. Where several have the same, the mode's own points decide, and
+    // then the damage, as after a lost fight against a boss.
+    auto merit = [this](auto& line) {
+      auto& seat = *std::ranges::find(seats, line.player, &Seat::player);
+      return std::tuple(line.win, line.data->GameScore, line.data->Score, seat.damageDealt);
+    };
+    std::ranges::max_element(result.lines, {}, merit)->mvp = true;
+  }
+  return result;
+}
+
+static List<int32_t> MvpIds(const MatchResult& result) {
+  List<int32_t> ids = Empty;
+  for (auto& line : result.lines)
+    if (line.mvp) ids.push_back(line.player->PlayerId);
+  return ids;
+}
+
+void Match::AssignResultBatch(const std::vector<Seat*>& group) {
+  ++myLastResultBatch;
+  for (auto* seat : group)
+    if (seat->resultBatch == 0) seat->resultBatch = myLastResultBatch;
+}
+
+void Match::SendEarlyResults(const std::vector<Seat*>& group, int32_t rank) {
+  auto result = MakeResult(kDraw);
+  AssignResultBatch(group);
+  for (auto* seat : group) {
+    if (rank > 0) std::ranges::find(result.lines, seat->player, &MatchResult::Line::player)->rank = rank;
+    SendResult(*seat, result);
+  }
+}
+
+void Match::SendResult(Seat& seat, const MatchResult& result) {
+  if (!seat.isRealPlayer || seat.hasLeft || seat.hasFinished) return;
+  seat.hasFinished = true;
+  auto& line = *std::ranges::find(result.lines, seat.player, &MatchResult::Line::player);
+  auto msg = New<PlayerGameCompleteMsg>();
+  msg->WinFaction = result.winFaction;
+  msg->Win = line.win;
+  msg->Mvp = MvpIds(result);
+  msg->Rank = line.rank - 1;  // Clients count from 0.
+  msg->GameScore = static_cast<int16_t>(seat.data->GameScore);
+  for (auto& other : seats) {
+    msg->CharacterGameDataList.push_back(other.data);
+    if (other.resultBatch > 0) msg->PlayerEndBatchDict[other.Id()] = other.resultBatch;
+  }
+  msg->OtherData = mode->OtherData(result);
+  msg->Fingerprint = result.fingerprint;
+
+  PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
+  Guard([&] { service.OnPlayerResult(share); });
+  if (seat.link) return service.SendPlayerResult(seat.Id(), msg);
+
+  // Without a game link his client has no match any more, and ignores a result. It only needs to book what he has won.
+  // If his player link is gone as well, he gets a new record with the next one, in which that is booked already.
+  if (service.server->HasLiveLink(seat.Id()))
+    PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
+}
+
+// ---- the end
+
+void Match::Finish(int32_t winFaction) {
+  if (phase == Phase::Over) return;
+  peace = true;
+  for (auto* fighter : fighters) {
+    fighter->StopAtOnce();
+    if (fighter->Alive() && fighter->CanBeMoved()) fighter->AnnouncePose();
+  }
+  phase = Phase::Over;
+  myEndTime = Now();
+
+  if (!game->Started) {
+    // There is no result to send. Clients that still wait learn of the end when they connect again.
+    for (auto* group : {&seats, &mySpectators}) {
+      for (auto& seat : *group)
+        if (seat.link) seat.link->Close();
+    }
+    return;
+  }
+
+  auto result = MakeResult(winFaction);
+  auto outcome = New<GameCompleteMsg>();
+  outcome->WinFaction = winFaction;
+  outcome->Mvp = MvpIds(result);
+  myReplay->Note(MsgType::GAME_GAME_COMPLETE, Now() - game->RelativeStartTime, *outcome);
+  StoreReplay(result);
+
+  for (auto* group : {&seats, &mySpectators})
+    for (auto& seat : *group) service.SendMatchOutcome(*this, seat, outcome);
+  std::vector<Seat*> all;
+  for (auto& seat : seats) all.push_back(&seat);
+  AssignResultBatch(all);
+  for (auto& seat : seats) SendResult(seat, result);
+  Guard([&] { service.OnMatchFinished(result); });
+}
+
+void Match::StoreReplay(MatchResult& result) {
+  auto file = myReplay->File(result.endTime - result.startTime);
+  file.shrink_to_fit();
+  result.replayName = fmt::format("replay_{}.bin", game->Fingerprint.c_str());
+  result.replaySize = static_cast<int64_t>(file.size());
+  service.server->Storage().Put(result.replayName, std::move(file));
+  myReplay = nullptr;
+}
+
+bool Match::CanBeDeleted() const {
+  if (phase != Phase::Over) return false;
+  if (SecondsSince(myEndTime) > kTimeToSeeResult) return true;
+  auto isConnected = [](auto& seat) { return bool(seat.link); };
+  return std::ranges::none_of(seats, isConnected) && std::ranges::none_of(mySpectators, isConnected);
+}
+
+}  // namespace sim

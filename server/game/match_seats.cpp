@@ -1,0 +1,470 @@
+// The part of Match for its seats: who gets one, who comes and goes, and which heroes they choose.
+
+#include "collection/collection_manager.h"
+#include "collection/hero_level_manager.h"
+#include "events/celebration_manager.h"
+#include "events/event_configs.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/game_modes.h"
+#include "model/robot_info.h"
+#include "model/team.h"
+#include "protocol/const.h"
+#include "server/game/fighter.h"
+#include "server/game/match_shop.h"
+#include "server/game/mode.h"
+#include "server/game/terrain.h"
+
+namespace sim {
+
+// All in seconds.
+constexpr float kTimeToLoadScene = 30;
+constexpr float kTimeToReconnect = 10;       // for a player whose link breaks during the count-down
+constexpr float kTimeToLeaveChallenge = 60;  // for a player whose opponent has left before the start
+
+// The values of GamePlayerInfo::GameConn.
+enum GameConn : int32_t { kOffline = -1, kRobot = 0, kOnline = 1 };
+
+// ---- filling the seats
+
+static List<int32_t> AllHeroes() {
+  List<int32_t> heroes;
+  for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) heroes.push_back(hero->Id);
+  return heroes;
+}
+
+void Match::FillSeats() {
+  int32_t factions = info.FactionPlayerCount.Count();
+  auto takenSeats = [&](int32_t faction) { return std::ranges::count(seats, faction, &Seat::Faction); };
+  auto freeSeats = [&](int32_t faction) { return info.FactionPlayerCount[faction] - takenSeats(faction); };
+
+  // First come the players with a fixed faction. The others get the first faction that has a free seat.
+  for (bool isFixed : {true, false}) {
+    for (auto& ordered : order.seats) {
+      if (isFixed != (ordered.faction >= 0)) continue;
+      int32_t faction = isFixed ? ordered.faction : 0;
+      while (!isFixed && faction < factions && freeSeats(faction) == 0) ++faction;
+      Require(faction < factions && freeSeats(faction) > 0 && !SeatOf(ordered.playerId), ErrCode::GAME_FULL);
+      if (service.server->FindPlayer(ordered.playerId))
+        AddSeat(ordered.playerId, faction, ordered.teamId, !LocalServer::IsSamplePlayer(ordered.playerId));
+      else
+        AddRobot(faction, ordered.teamId);
+    }
+  }
+
+  for (int32_t faction = 0; faction < factions; ++faction) {
+    if (!order.fillWithRobots && takenSeats(faction) > 0) continue;
+    int32_t keptFree =
+        order.factionSizeLimit > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.factionSizeLimit) : 0;
+    while (freeSeats(faction) > keptFree) {
+      if (!AddRobot(faction)) break;
+    }
+  }
+
+  // The robots' ranks follow those of the real players, who are all known only now.
+  for (auto& seat : seats) SetRobotRank(seat);
+}
+
+// Robots play like the average real player, and better or worse by what the table says for recent wins and losses.
+std::optional<int32_t> Match::WantedRobotRank(int32_t faction) const {
+  int32_t players = 0;
+  int32_t rankSum = 0;
+  auto styleOfFirst = GameStyle::Normal;
+  for (auto& seat : seats) {
+    if (!seat.isRealPlayer || seat.hasLeft) continue;
+    if (players == 0) styleOfFirst = seat.player->Style;
+    ++players;
+    rankSum += std::max(seat.player->Rank, service.server->GetPlayer(seat.Id()).HideRank);
+  }
+  if (players == 0) return {};
+  int32_t average = rankSum / players;
+  auto row = GameRobotManager::GetInfo(info.ClassId, order.listType, styleOfFirst, average, 0);
+  return row ? average + row->FactionRobotInfos[static_cast<size_t>(faction)].RankAdd : average;
+}
+
+void Match::SetRobotRank(Seat& seat) {
+  seat.robotRank = seat.player->Rank;
+  if (seat.isRealPlayer) return;
+
+  // A sample player has a rank on the leaderboard, too, and stays a little better or worse than the others.
+  constexpr int32_t kMostDifference = 2;
+  if (auto wanted = WantedRobotRank(seat.Faction())) {
+    seat.robotRank = std::clamp(seat.robotRank, *wanted - kMostDifference, *wanted + kMostDifference);
+    seat.robotRank = std::max(1, seat.robotRank);
+  }
+  int32_t heroLevel = std::min(seat.robotRank, Const::HERO_MAX_LEVEL);
+  for (int32_t hero : AllHeroes())
+    seat.player->HeroExpDict[hero] = heroLevel > 1 ? HeroLevelManager::GetLevelExp(hero, heroLevel) : 0;
+}
+
+bool Match::AddRobot(int32_t faction, int32_t teamId) {
+  List<int32_t> candidates = Empty;
+  List<int32_t> weights = Empty;
+  auto wantedRank = WantedRobotRank(faction);
+  for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSamplePlayer(id); ++id) {
+    bool isOrdered = std::ranges::count(order.seats, id, &MatchOrder::OrderedSeat::playerId) > 0;
+    if (SeatOf(id) || isOrdered) continue;
+    int32_t difference = wantedRank ? service.server->GetPlayer(id).Rank - *wantedRank : 0;
+    candidates.push_back(id);
+    weights.push_back(1 + 1000 / (1 + difference * difference));  // Sample players of a similar rank come more often.
+  }
+  if (candidates.empty()) return false;
+  AddSeat(RandomId(candidates, weights), faction, teamId, /*isRealPlayer=*/false);
+  return true;
+}
+
+static void CopyPlayer(Player& player, GamePlayerInfo& info) {
+  info.PlayerId = player.Id;
+  info.Name = player.Name;
+  info.Icon = player.Icon;
+  info.Gender = player.Gender;
+  info.Title = player.Title;
+  info.Level = player.Level;
+  info.Rank = player.Rank;
+  info.Score = player.Score();
+  info.Season = player.Season;
+  info.WinActionId = player.WinActionId;
+  info.LoseActionId = player.LoseActionId;
+  info.MVPActionId = player.MVPActionId;
+  info.GuildId = player.GuildId;
+  info.CreditScore = player.CreditScore();
+  info.IsGM = player.IsGM;
+  info.AutoAim = player.AutoAim;
+  info.RefuseObserve = player.RefuseObserve;
+  info.HeroExpDict = player.HeroExpDict;
+  info.SkillLevelDict = player.SkillLevelDict;
+  info.WeaponKits = player.GetWeaponKitDict();
+  info.WeaponSkins = player.WeaponSkins;
+  for (auto& [id, copies] : player.FindCollectionsByType(CollectionType::Character))
+    info.ActiveCharacterIds.push_back(id);
+  for (auto& [id, copies] : player.FindCollectionsByType(CollectionType::CharacterSkin))
+    info.ActiveCharacterSkinIds.push_back(id);
+}
+
+void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer) {
+  auto isTaken = [&](int32_t index) {
+    return std::ranges::any_of(seats,
+                               [&](auto& seat) { return seat.Faction() == faction && seat.indexInFaction == index; });
+  };
+  int32_t index = 0;
+  while (isTaken(index)) ++index;
+
+  auto& player = service.server->GetPlayer(playerId);
+  auto record = New<TeamPlayerInfo>();
+  CopyPlayer(player, *record);
+  record->Index = index;
+  record->Faction = faction;
+  record->TeamId = teamId;
+  record->IsRobot = !isRealPlayer;
+  record->GameConn = isRealPlayer ? kOffline : kRobot;
+  if (isRealPlayer && info.HasStyle) {
+    bool isRanked = order.listType == GameListType::Ranking;
+    record->Style = player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, isRanked);
+  }
+  if (auto played = player.DataGameRecord.Get(info.ClassId))
+    record->GameConWinCount[info.ClassId] = played->ConWinCount;
+
+  auto& seat = seats.emplace_back();
+  seat.isRealPlayer = isRealPlayer;
+  seat.indexInFaction = index;
+  seat.player = record;
+  seat.choiceDeadline = Now() + ToMilliseconds(kTimeToLoadScene + Const::CHANGE_CHARACTER_TIMEOUT);
+  seat.lineUp.resize(static_cast<size_t>(mode->HeroCount()));
+  seat.data = New<GamePlayerData>();
+  seat.data->PlayerId = playerId;
+  seat.data->Faction = faction;
+  game->PlayerDataHandler->AddGameData(seat.data);
+
+  SetRobotRank(seat);
+  while (!isRealPlayer && seat.lineUp.contains(0)) {
+    int32_t hero = ChooseRobotHero(seat);
+    seat.lineUp[seat.lineUp.IndexOf(0)] = hero;
+  }
+  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict[playerId] = seat.lineUp;
+  Announce<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
+  Announce<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
+
+  // Who owns a single hero, without a costume for him or a card that lends him another one, has nothing to choose.
+  bool hasChoice = seat.player->ActiveCharacterIds.Count() > 1 || !seat.player->ActiveCharacterSkinIds.empty() ||
+                   !player.FindCollectionsByType(CollectionType::HeroExperienceCard).empty();
+  if (!isRealPlayer || info.AutoSelectCharacter || !hasChoice) EndChoice(seat);
+}
+
+static int32_t HeroOf(int32_t heroOrSkinId) {
+  return heroOrSkinId == 0 ? 0 : CollectionManager::GetCollectionInfo(heroOrSkinId)->CharacterId;
+}
+
+// Prefers a hero that nobody of its side has, in his own look or in a skin that the robot owns.
+int32_t Match::ChooseRobotHero(const Seat& seat) {
+  Set<int32_t> heroesOfSide;
+  for (auto& mate : seats) {
+    if (mate.Faction() != seat.Faction()) continue;
+    for (int32_t id : mate.lineUp) heroesOfSide.Add(HeroOf(id));
+  }
+  List<int32_t> newHeroes = Empty;
+  List<int32_t> heroesOfMates = Empty;  // but not in the robot's own line-up
+  for (int32_t hero : AllHeroes()) {
+    if (!heroesOfSide.contains(hero))
+      newHeroes.push_back(hero);
+    else if (std::ranges::count(seat.lineUp, hero, HeroOf) == 0)
+      heroesOfMates.push_back(hero);
+  }
+  int32_t hero = RandomId(newHeroes.empty() ? heroesOfMates : newHeroes, {});
+
+  List<int32_t> looks{hero};
+  for (int32_t skin : seat.player->ActiveCharacterSkinIds)
+    if (HeroOf(skin) == hero) looks.push_back(skin);
+  return RandomId(looks, {});
+}
+
+// ---- players who come and go
+
+Seat* Match::SeatOf(int32_t playerId) {
+  for (auto* group : {&mySpectators, &seats}) {
+    for (auto& seat : *group)
+      if (seat.Id() == playerId && !seat.hasLeft) return &seat;
+  }
+  return nullptr;
+}
+
+int32_t Match::SpectatorCount() const {
+  auto isWatching = [](auto& seat) { return !seat.hasLeft && !seat.hasLostLink; };
+  return static_cast<int32_t>(std::ranges::count_if(mySpectators, isWatching));
+}
+
+void Match::AddSpectator(int32_t playerId) {
+  auto& seat = mySpectators.emplace_back();
+  seat.player = New<GamePlayerInfo>();
+  seat.player->PlayerId = playerId;
+  seat.isSpectator = true;
+  seat.hasFinished = true;  // Spectators get none.
+}
+
+List<Ref<GamePlayerInfo>> Match::PlayerRecords() const {
+  List<Ref<GamePlayerInfo>> players = Empty;
+  for (auto& seat : seats) players.push_back(seat.player);
+  return players;
+}
+
+List<Ref<GameEntity>> Match::EntityRecords() const {
+  List<Ref<GameEntity>> entities = Empty;
+  for (auto* body : All<Body>()) {
+    body->Refresh();
+    entities.push_back(body->entity);
+  }
+  return entities;
+}
+
+void Match::Connect(Seat& seat, const ServerFront::Link& link) {
+  seat.link = link;
+  seat.hasLostLink = false;
+  SendTo(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
+    msg.Handle = ServerFront::kGameManager + 1;
+    msg.TargetGame = game;
+    msg.Time = LocalServer::Now();
+    msg.IsObserve = seat.isSpectator;
+    msg.Faction = seat.Faction();
+  }));
+  SendTo(&seat, MsgType::GAME_PLAYER_ADD, Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = PlayerRecords(); }));
+  for (auto& other : seats)
+    if (other.hasLeft) SendTo(&seat, MsgType::GAME_PLAYER_REMOVE, WithValue<GameIntMsg>(other.Id()));
+
+  constexpr ptrdiff_t kMostEntitiesInMessage = 40;
+  auto entities = EntityRecords();
+  for (auto first = entities.begin(); first != entities.end();) {
+    auto end = first + std::min(kMostEntitiesInMessage, entities.end() - first);
+    SendTo(&seat, MsgType::GAME_ENTITY_ADD,
+           Filled<EntityListAppearMsg>([&](auto& msg) { msg.EntityList = {first, end}; }));
+    first = end;
+  }
+  if (terrain) {
+    SendTo(&seat, MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, terrain->Cells());
+    SendTo(&seat, MsgType::GAME_GRID_TERRAIN_CLEAR_LIST, terrain->BareCells());
+  }
+  SendTo(&seat, MsgType::GAME_START_COMPLETE, WithValue<GameIntMsg>(seat.isSpectator ? 0 : seat.Id()));
+  if (phase == Phase::Playing) mode->PlayerConnected(seat);
+  if (seat.isSpectator) return;
+
+  SetGameConn(seat, kOnline);
+  if (seat.fighter) {
+    seat.fighter->EndAction(MyActionType::Offline);
+    seat.fighter->SetRobotControl(false);
+  }
+  for (auto* shop : All<Shop>()) shop->Greet(seat);
+}
+
+void Match::SetGameConn(Seat& seat, int32_t gameConn) {
+  seat.player->GameConn = gameConn;
+  Announce(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), gameConn});
+}
+
+void Match::Disconnect(Seat& seat) {
+  seat.link = nullptr;
+  seat.hasLostLink = true;
+  if (seat.isSpectator || phase == Phase::Over) return;
+  SetGameConn(seat, kOffline);
+  if (seat.fighter) {
+    seat.fighter->SetRobotControl(true);
+    Announce(MsgType::GAME_SKILL_INDICATE_END, seat.fighter->Id());  // The player can't end his aiming himself.
+  }
+
+  // The count-down is cancelled, so that the player can be back for the start.
+  if (phase != Phase::CountDown) return;
+  phase = Phase::Choosing;
+  seat.choiceDeadline = Now() + ToMilliseconds(kTimeToReconnect);
+  game->RelativeWaitCountTime = 0;
+  Announce(MsgType::GAME_WAIT_COUNT_DOWN_END);
+}
+
+void Match::Leave(Seat& seat) {
+  Disconnect(seat);
+  seat.hasLeft = true;
+  if (seat.isSpectator || phase == Phase::Over) return;
+  if (phase == Phase::Playing && !seat.hasFinished)
+    Guard([&] { service.OnPlayerGaveUp(service.server->GetPlayer(seat.Id()), *seat.player); });
+  bool onlyRobotsLeft = std::ranges::none_of(seats, [](auto& other) { return other.isRealPlayer && !other.hasLeft; });
+  if (onlyRobotsLeft) return Finish(mode->LeadingFaction());
+  if (phase != Phase::Playing) return FreeSeat(seat);
+
+  Announce(MsgType::GAME_PLAYER_REMOVE, seat.Id());
+  mode->PlayerLeft(seat);
+  List<int32_t> factionsLeft = Empty;
+  for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction)
+    if (HasMembers(faction)) factionsLeft.push_back(faction);
+  if (factionsLeft.size() == 1 && info.FactionPlayerCount.size() > 1) Finish(factionsLeft[0]);
+}
+
+bool Match::HasMembers(int32_t faction) const {
+  return std::ranges::any_of(seats, [&](auto& seat) { return seat.Faction() == faction && !seat.hasLeft; });
+}
+
+bool Match::IsChallenge() const {
+  return order.listType == GameListType::Solo || order.listType == GameListType::Guild;
+}
+
+// Removes the seat of a player who leaves before the start. A robot takes his place, except in a challenge.
+void Match::FreeSeat(Seat& seat) {
+  int32_t playerId = seat.Id();
+  int32_t faction = seat.Faction();
+  if (seat.fighter) Remove(*seat.fighter);
+  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict.erase(playerId);
+  game->PlayerDataHandler->RemoveGameData(playerId);
+  std::erase_if(seats, [&](auto& other) { return &other == &seat; });
+
+  // Clients that see a side without players tell the others that their opponent has gone. So the robot comes first.
+  if (!IsChallenge() && (order.fillWithRobots || !HasMembers(faction))) AddRobot(faction);
+  Announce(MsgType::GAME_PLAYER_REMOVE, playerId);
+  Announce<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = playerId; });
+  if (!HasMembers(faction)) After(kTimeToLeaveChallenge, [this] { Finish(kDraw); });
+}
+
+// ---- the choice of heroes
+
+void Match::StartChoiceTimer(Seat& seat) {
+  if (seat.isSpectator || seat.player->SelectedCharacter) {
+    seat.choiceDeadline = 0;
+    return;
+  }
+  constexpr int32_t kTimeToChoose = ToMilliseconds(Const::CHANGE_CHARACTER_TIMEOUT);
+  seat.choiceDeadline = std::min(seat.choiceDeadline, Now() + kTimeToChoose);
+  int64_t startOfChoice = game->ToAbsoluteTime(seat.choiceDeadline - kTimeToChoose);
+  SendTo(&seat, MsgType::GAME_CHANGE_CHARACTER_TIME, WithValue<GameLongMsg>(startOfChoice));
+}
+
+static bool IsHeroCard(const CollectionInfo& item) {
+  return item.CollectionType == CollectionType::HeroExperienceCard ||
+         item.CollectionType == CollectionType::CarnivalHeroCard;
+}
+
+int32_t Match::ChooseHero(Seat& seat, int32_t id, int32_t slot) {
+  if (!seat.lineUp.HasIndex(slot)) return ErrCode::REQUEST_ERROR;
+  if (game->Started && info.ChangeCharactorOnlyOnce) return ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED;
+  if (id == 0) {
+    SetHero(seat, slot, /*id=*/0, /*experienceCardId=*/0);
+    return 0;
+  }
+
+  auto item = CollectionManager::GetCollectionInfo(id);
+  if (!item || !CanPlay(seat, *item)) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  bool isCard = IsHeroCard(*item);
+  int32_t heroOrSkinId = isCard ? item->CharacterId : id;
+  auto hero = GameEntityManager::GetInfo<CharacterInfo>(heroOrSkinId);
+  if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  for (int32_t other = 0; other < seat.lineUp.Count(); ++other) {
+    bool isTaken = other != slot && HeroOf(seat.lineUp[static_cast<size_t>(other)]) == item->CharacterId;
+    if (isTaken) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
+  }
+  SetHero(seat, slot, heroOrSkinId, isCard ? id : 0);
+  return 0;
+}
+
+// Whether a player has what he chooses: the hero, for a skin both, or a card that lends him one. Cards of the carnival
+// are good only while it lasts.
+bool Match::CanPlay(const Seat& seat, const CollectionInfo& item) const {
+  auto& player = service.server->GetPlayer(seat.Id());
+  if (!player.ExistCollection(item.Id)) return false;
+  if (!IsHeroCard(item)) return player.ExistCollection(item.CharacterId, CollectionType::Character);
+  if (!game->LendsHeroes()) return false;
+  if (item.CollectionType != CollectionType::CarnivalHeroCard) return true;
+  auto now = DateTime::Now();
+  auto carnival = CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival);
+  return carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime;
+}
+
+void Match::SetHero(Seat& seat, int32_t slot, int32_t id, int32_t experienceCardId) {
+  seat.lineUp[static_cast<size_t>(slot)] = id;
+  seat.player->CharacterClassId = id;
+  seat.player->ExperienceCardId = experienceCardId;
+  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->SetLineUp(seat.Id(), slot, id);
+  Announce(MsgType::GAME_CHANGE_CHARACTER, List{seat.Id(), id, experienceCardId, slot});
+}
+
+static bool IsEmpty(const List<int32_t>& lineUp) { return std::ranges::count(lineUp, 0) == lineUp.Count(); }
+
+int32_t Match::ConfirmChoice(Seat& seat) {
+  if (IsEmpty(seat.lineUp)) return ErrCode::GAME_CHARACTER_NOT_SELECTED;
+  EndChoice(seat);
+  seat.choiceDeadline = 0;
+  return 0;
+}
+
+void Match::CancelNewChoice(Seat& seat) {
+  if (!seat.fighter) return;
+  if (seat.lineUp.size() == 1) SetHero(seat, 0, seat.fighter->ClassId(), seat.experienceCardId);
+  ConfirmChoice(seat);
+}
+
+void Match::EndChoice(Seat& seat) {
+  FillLineUp(seat);
+  int32_t firstHero = seat.lineUp[0];
+  if (seat.player->CharacterClassId != firstHero) SetHero(seat, 0, firstHero, /*experienceCardId=*/0);
+  seat.player->SelectingCharacter = false;
+  seat.player->SelectedCharacter = true;
+  Announce(MsgType::GAME_CHANGE_CHARACTER_END, seat.Id());
+
+  bool mayChange = !game->Started || !info.ChangeCharactorOnlyOnce;
+  if (seat.fighter && seat.fighter->ClassId() != firstHero && mayChange)
+    SpawnHero(seat, firstHero, {seat.fighter->Pos(), seat.fighter->Rot()});
+  else if (!seat.fighter && info.HasWait)
+    SpawnHero(seat, firstHero, {RandomPositionNear(info.WaitPos, info.WaitPosRange)});
+}
+
+// Chooses for the slots that the player has left empty.
+void Match::FillLineUp(Seat& seat) {
+  auto heroes = AllHeroes();
+  if (IsEmpty(seat.lineUp)) {
+    auto& player = service.server->GetPlayer(seat.Id());
+    int32_t usualHero = heroes.contains(player.CharacterClassId) ? player.CharacterClassId : heroes[0];
+    if (ChooseHero(seat, player.GetSelectedSkin(usualHero), 0) != 0) seat.lineUp[0] = usualHero;
+  }
+
+  // First come the heroes that the player owns, then the others, which are lent.
+  std::ranges::stable_partition(heroes, [&](int32_t hero) { return seat.player->ActiveCharacterIds.contains(hero); });
+  for (int32_t hero : heroes) {
+    if (!seat.lineUp.contains(0)) return;
+    bool isChosen = std::ranges::any_of(seat.lineUp, [&](int32_t id) { return id == hero || HeroOf(id) == hero; });
+    if (!isChosen) SetHero(seat, seat.lineUp.IndexOf(0), hero, /*experienceCardId=*/0);
+  }
+}
+
+}  // namespace sim

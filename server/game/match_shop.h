@@ -1,0 +1,38 @@
+#pragma once
+// A shop in a match, where money buys weapons, items and accessories. There are two kinds: a counter, whose menu the
+// player's client shows, and a pad, which offers one thing at a time and sells it to whoever steps on it.
+
+#include <map>
+
+#include "model/spawn_entities.h"
+#include "server/game/fighter.h"
+
+namespace sim {
+
+class Shop : public BodyOf<StoreEntity, StoreInfo> {
+ public:
+  Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+
+  int32_t Sell(Fighter& buyer, int32_t goodsId);  // an error code, 0 when it is sold
+  void SetOpen(bool open);                        // a counter
+  // Forgets that he stands in it, so that the next step tells his client. It needs that after a reconnect.
+  void Greet(const Seat& seat) { myVisitors.erase(seat.fighter); }
+
+  void Step() override;
+  float Appeal(const Fighter& robot) const override;
+
+ private:
+  int32_t CurrentGoods() const;  // what a pad offers now; 0 for nothing
+  void Clear();
+  void DrawGoods();
+  void ChangeGoods();
+  void NoteVisitor(Fighter& fighter, bool isInside);
+  // What he gets without asking, or 0. A pad sells in no other way; at a counter only robots are served so.
+  int32_t GoodsFor(const Fighter& buyer) const;
+  int32_t NeedOf(const Fighter& robot) const;
+
+  std::map<const Fighter*, bool> myVisitors;  // who stands in it, and whether each has bought since he came
+  int32_t myOfferTime = 0;                    // when a pad got its present goods, or was emptied
+};
+
+}  // namespace sim

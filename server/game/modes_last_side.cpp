@@ -1,0 +1,407 @@
+// The modes in which the last side wins. In the free fight a ring closes after a while. In the battle royale (Chiji)
+// all jump from a plane, and poison drives them together within a circle that shrinks in several steps.
+
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/game_modes.h"
+#include "model/object_actions.h"
+#include "model/scene_entities.h"
+#include "server/game/areas.h"
+#include "server/game/command.h"
+#include "server/game/content_ids.h"
+#include "server/game/drops.h"
+#include "server/game/weapon_body.h"
+
+namespace sim {
+namespace {
+
+using Type = MyActionType;
+
+// Each side plays until all its fighters have fallen.
+class LastOne : public Mode {
+ public:
+  using Mode::Mode;
+
+  void MatchStarted() override {
+    Set<int32_t> factions;
+    for (auto& seat : match.seats) factions.Add(seat.Faction());
+    mySides = factions.Count();
+  }
+  // Sides that are still in stand above all that are out, by their scores. Of the others, who was out later stands
+  // higher.
+  int32_t RankingScore(int32_t faction) const override {
+    constexpr int32_t kStillIn = 1000;
+    int index = myOut.IndexOf(faction);
+    if (index >= 0) return index;
+    bool takesPart = std::ranges::count(match.seats, faction, &Seat::Faction) > 0;
+    return takesPart ? kStillIn + match.Score(faction) : -1;
+  }
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    if (!dead.seat) return Mode::FighterDied(dead, killer);
+    if (killer && killer->seat && killer->IsFoeOf(dead)) {
+      Award(*killer, 1);
+      AddScore(killer->Faction(), 1);
+    }
+  }
+
+ protected:
+  int32_t SidesLeft() const { return mySides - myOut.Count(); }
+
+  // Finds the sides that have nobody left. They get their results at once, while the others play on.
+  void CountOut() {
+    for (auto& seat : match.seats) {
+      int32_t faction = seat.Faction();
+      if (SidesLeft() <= 1) break;
+      if (myOut.contains(faction) || Survivors(faction) > 0) continue;
+      myOut.push_back(faction);
+      FactionEliminated(faction);
+      std::vector<Seat*> group;
+      for (auto& fallen : match.seats)
+        if (fallen.Faction() == faction) group.push_back(&fallen);
+      if (SidesLeft() > 1) match.SendEarlyResults(group);
+    }
+    if (SidesLeft() <= 1) match.Finish(LeadingFaction());
+  }
+  int32_t mySides = 0;  // that have begun
+
+ private:
+  virtual void FactionEliminated(int32_t) {}  // It has nobody left.
+  List<int32_t> myOut = Empty;                // the sides without a fighter, the first to fall first
+};
+
+// Everybody for himself, with monsters in between.
+class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
+ public:
+  using ModeOf::ModeOf;
+
+  int32_t KillMoney(const Fighter& dead) const override {
+    return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
+  }
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
+    for (auto& placed : info.EntityList)
+      if (!placed.Tag.empty()) SendMonster(placed);
+  }
+  void MatchStarted() override {
+    constexpr float kTimeBeforeRing = 60;
+    LastOne::MatchStarted();
+    match.After(kTimeBeforeRing, [this] { match.Spawn(Ids().ClosingRing, {}); });
+  }
+  void Step() override { CountOut(); }
+  void PlayerLeft(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
+
+  // The money of a player lies where he fell. For a monster another one comes after a while.
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    constexpr int32_t kCoinsInPurse = 5;
+    constexpr float kTimeToNextMonster = 20;
+    LastOne::FighterDied(dead, killer);
+    if (auto* home = myHomes.Get(dead.Id()))
+      return match.After(kTimeToNextMonster, [this, home] { SendMonster(*home); });
+    if (!dead.seat) return;
+    int32_t money = dead.self.Money();
+    dead.SetMoney(0);
+    Spill(match, dead.Pos(), {{Ids().Purse, money / kCoinsInPurse}, {Ids().Coin, money % kCoinsInPurse}});
+  }
+
+  // At first each robot looks around in its part of the garden, and minds only those who come near. Else all would be
+  // over at once.
+  std::optional<Errand> ErrandOf(Fighter& robot) override {
+    constexpr float kCalmTime = 60;
+    constexpr float kFirstSight = 3;
+    constexpr float kSightASecond = 0.12f;
+    if (!robot.seat) return {};
+    if (IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
+    float time = match.SecondsSince(game.RelativeStartTime);
+    if (time > kCalmTime) return {};
+    return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
+                  .within = 6,
+                  .sight = kFirstSight + kSightASecond * time};
+  }
+
+ private:
+  void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
+  Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
+};
+MODE(FreeFight)
+
+// Flies over the island. Players jump when they like, robots at a random moment, and the rest at the end.
+class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
+ public:
+  Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
+    Vector3 middle = info.Center + Rot() * Vector3{match.Random(-info.MaxOffset, info.MaxOffset), 0, 0};
+    self.StartPos = middle - Ahead(Rot()) * info.Radius;
+    self.EndPos = middle + Ahead(Rot()) * info.Radius;
+    self.RelativeStartTime = match.Now();
+    Place(self.StartPos);
+  }
+  float FlownShare() const {  // of its way; 1 at the end
+    return match.SecondsSince(self.RelativeStartTime) * info.Speed / (2 * info.Radius);
+  }
+
+  void Board(Fighter& fighter) {
+    fighter.EndAll();
+    fighter.Place(Pos());
+    self.CharacterList.push_back(fighter.Id());
+    auto& ride = fighter.StartAction<RidePlaneActionEntity>([&](auto& it) {
+      it.PlaneId = Id();
+      it.EffectId = Ids().InPlane;
+    });
+    ride.onStep = [this, &fighter, robotsJump = match.Random(0.1f, 0.9f)](float) {
+      fighter.Place(Pos());
+      if (FlownShare() >= (fighter.robot ? robotsJump : 1)) Jump(fighter);
+      return false;
+    };
+  }
+
+  void Jump(Fighter& fighter) {
+    constexpr float kFallTime = 1.2f;
+    self.CharacterList.Remove(fighter.Id());
+    fighter.EndAction(Type::RidePlane);
+    auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
+      it.AnimationTrackName = "leap";
+      it.NavMove = false;
+      it.Speed = 1 / kFallTime;
+      it.StartPos = fighter.Pos();
+      it.Pos = match.RandomPositionNear(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
+    });
+    fighter.Place(fall->Pos);
+    fighter.StartAction(fall, kFallTime + 0.1f).onEnd = [&fighter](bool) { fighter.AnnouncePose(); };
+    fighter.AddStatus(Type::Invincible, kFallTime + 1);
+  }
+
+  void Step() override {
+    Place(Vector3::Lerp(self.StartPos, self.EndPos, FlownShare()));
+    if (FlownShare() > 1.2f) match.Remove(*this);
+  }
+};
+
+// The battle royale.
+class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
+ public:
+  using ModeOf::ModeOf;
+
+  void SpawnFighters() override {  // The fighters are in the camp already.
+    game.PreCenter = info.PosionCenter;
+    game.Center = info.PosionCenter;
+  }
+  void MatchStarted() override {
+    LastOne::MatchStarted();
+    game.FactionCount = mySides;
+    myPlane = &match.Add<Plane>(info.PlaneClassId);
+    for (auto& seat : match.seats) myPlane->Board(*seat.fighter);
+    StartStep(0);
+  }
+
+  void Step() override {
+    constexpr int32_t kPoison = 120;  // damage a second in the first step; in the second twice as much, and so on
+    auto step = static_cast<size_t>(game.Step);
+    bool hasNext = step + 1 < info.PosionRadius.size();
+    if (hasNext && match.SecondsSince(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
+      StartStep(step + 1);
+
+    if (match.SecondsSince(myPoisonTime) >= 1) {
+      myPoisonTime = match.Now();
+      for (auto& seat : match.seats)
+        if (IsOutside(*seat.fighter, 0) && seat.fighter->HitRadius() > 0)
+          seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Ids().GasHit});
+    }
+    AnnounceMarks();
+    if (DeathIsFinal()) CountOut();
+  }
+  void PlayerConnected(Seat& seat) override {
+    match.SendTo(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
+      for (auto& [arm, pos] : myMarks) {
+        msg.Id.push_back(arm->Id());
+        msg.ClassId.push_back(arm->ClassId());
+        msg.Pos.push_back(pos);
+      }
+    }));
+  }
+
+  // Each side roams its part of the circle and grows bolder with time, or all would be over before the poison comes. A
+  // robot keeps to the player of its side, or to the first robot of it.
+  std::optional<Errand> ErrandOf(Fighter& robot) override {
+    constexpr float kCalmTime = 20;
+    constexpr float kLeastSight = 2;
+    constexpr float kSightASecond = 0.1f;
+    constexpr float kNearMate = 4;
+    float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
+    if (radius == 0) return {};  // There is no safe place left.
+
+    float angle = 360.f * static_cast<float>(robot.Faction()) / static_cast<float>(FactionCount());
+    Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.6f * radius));
+    if (IsOutside(robot, /*margin=*/2)) return Errand{.to = place, .urgent = true, .within = 0.3f * radius};
+    if (auto* leader = LeaderOf(robot)) return Errand{.to = leader->Pos(), .within = kNearMate};
+    if (!DeathIsFinal()) return {};
+    float time = match.SecondsSince(game.RelativeStartTime);
+    return Errand{
+        .to = place, .within = 0.4f * radius, .sight = std::max(kLeastSight, kSightASecond * (time - kCalmTime))};
+  }
+
+  int32_t Drop(OwnHero hero) {
+    auto& fighter = hero.fighter;
+    if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
+    myPlane->Jump(fighter);
+    return 0;
+  }
+  // The dead may go while their side still fights. They are told the rank that it has if it falls next.
+  int32_t GiveUp(Seat& seat) {
+    if (seat.fighter->Alive()) return ErrCode::GAME_WRONG;
+    match.SendEarlyResults({&seat}, SidesLeft());
+    return 0;
+  }
+
+ protected:
+  virtual bool DeathIsFinal() const { return true; }
+  GameChiji::Circle Circle() const { return game.GetSafeCircle(match.SecondsSince(game.RelativeStepStartTime)); }
+
+ private:
+  bool IsOutside(const Fighter& fighter, float margin) const {
+    auto circle = Circle();
+    return circle.shown && Distance(fighter.Pos(), circle.center) + margin > circle.radius;
+  }
+
+  // The mini-map shows certain weapons while nobody has them, however far off they are. The game's settings name them.
+  void AnnounceMarks() {
+    constexpr float kWorthTelling = 2;  // metres that a weapon has moved
+    auto isFree = [](const WeaponBody* arm) { return !arm->gone && !arm->owner; };
+    std::erase_if(myMarks, [&](auto& mark) {
+      if (isFree(mark.first)) return false;
+      match.Announce(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id());
+      return true;
+    });
+
+    auto moved = New<MiniMapListMoveMsg>();
+    for (auto* arm : match.All<WeaponBody>()) {
+      if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
+      auto mark = std::ranges::find(myMarks, arm, &Mark::first);
+      if (mark == myMarks.end()) {
+        myMarks.emplace_back(arm, arm->Pos());
+        match.Announce<MiniMapAppearMsg>(MsgType::GAME_MINIMAP_APPEAR, [&](auto& msg) {
+          msg.Id = arm->Id();
+          msg.ClassId = arm->ClassId();
+          msg.Pos = arm->Pos();
+        });
+      } else if (Distance(mark->second, arm->Pos()) > kWorthTelling) {
+        mark->second = arm->Pos();
+        moved->Id.push_back(arm->Id());
+        moved->Pos.push_back(arm->Pos());
+      }
+    }
+
+    if (moved->Id.size() == 1)
+      match.Announce<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE, [&](auto& msg) {
+        msg.Id = moved->Id[0];
+        msg.Pos = moved->Pos[0];
+      });
+    else if (!moved->Id.empty())
+      match.Announce(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
+  }
+
+  // Each circle lies within the one before. The poison waits for PosionDelay seconds, and then moves to the new circle
+  // within PosionDuration seconds.
+  void StartStep(size_t step) {
+    float before = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
+    game.Step = static_cast<int32_t>(step);
+    game.RelativeStepStartTime = match.Now();
+    game.PreCenter = game.Center;
+    game.Center = match.RandomPositionNear(game.PreCenter, (before - info.PosionRadius[step]) * info.NextStartPercent);
+    match.Announce<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
+      msg.Step = game.Step;
+      msg.RelativeStepTime = match.Now();
+      msg.Center = game.Center;
+      msg.PreCenter = game.PreCenter;
+    });
+  }
+
+  void FactionEliminated(int32_t faction) override {
+    game.NotifyFactionEnd(faction);
+    match.Announce(MsgType::GAME_CHIJI_FACTION_END, faction);
+  }
+
+  // The first player of its side who lives, or else the first robot. Null if that is this one.
+  Fighter* LeaderOf(const Fighter& robot) const {
+    Fighter* leader = nullptr;
+    for (auto& seat : match.seats) {
+      if (seat.Faction() != robot.Faction() || !seat.fighter->Alive()) continue;
+      bool isFirstPlayer = leader && leader->robot && !seat.fighter->robot;
+      if (!leader || isFirstPlayer) leader = seat.fighter;
+    }
+    return leader == &robot ? nullptr : leader;
+  }
+
+  using Mark = std::pair<WeaponBody*, Vector3>;  // a weapon, and where the clients show it
+  std::vector<Mark> myMarks;
+  Plane* myPlane = nullptr;
+  int32_t myPoisonTime = 0;
+};
+MODE(Chiji)
+COMMAND(GAME_PLANE_DROP, &Chiji::Drop)
+COMMAND(GAME_CHIJI_END_ADVANCE, &Chiji::GiveUp)
+
+// A battle royale in which the dead come back within the circle for a time. Each may then choose one of three weapons.
+class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
+ public:
+  using ModeOf::ModeOf;
+
+  void MatchStarted() override {
+    Chiji::MatchStarted();
+    match.After(static_cast<float>(info.Time), [this] {
+      for (auto& seat : match.seats) ComeBack(seat);
+      game.Mode = ChijiReliveMode::Death;
+      match.Announce(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
+    });
+  }
+
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    Chiji::FighterDied(dead, killer);
+    if (!dead.seat) return;
+    Offer(dead, Empty);
+    match.After(info.ReliveDelay, [this, &dead] {
+      if (!DeathIsFinal()) ComeBack(*dead.seat);
+    });
+  }
+
+  void PlayerConnected(Seat& seat) override {
+    Chiji::PlayerConnected(seat);
+    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) SendOffer(*seat.fighter);
+  }
+
+  int32_t Select(OwnHero hero, const IntRequest& req) {
+    auto& fighter = hero.fighter;
+    if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
+    myOffers.erase(fighter.Id());
+    fighter.ReceiveGear(req.Val);
+    return 0;
+  }
+
+ private:
+  bool DeathIsFinal() const override { return game.Mode == ChijiReliveMode::Death; }
+
+  void ComeBack(Seat& seat) {
+    auto& fighter = *seat.fighter;
+    if (fighter.Alive()) return;
+    fighter.Relive({match.RandomPositionNear(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
+    constexpr int32_t kOfferedWeapons = 3;
+    auto offer = info.DependWeaponList;
+    while (offer.Count() > kOfferedWeapons) offer.RemoveAt(static_cast<size_t>(match.RandomBelow(offer.Count())));
+    if (fighter.robot) return fighter.ReceiveGear(match.RandomId(offer, {}));
+    if (!fighter.weapon) Offer(fighter, offer);
+  }
+
+  void Offer(Fighter& fighter, const List<int32_t>& weapons) {
+    myOffers[fighter.Id()] = weapons;
+    SendOffer(fighter);
+  }
+  void SendOffer(const Fighter& fighter) {
+    match.SendTo(fighter.seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
+                 Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()); }));
+  }
+
+  Map<int32_t, List<int32_t>> myOffers;  // class ids of weapons, by the fighter's id
+};
+MODE(ChijiRelive)
+COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)
+
+}  // namespace
+}  // namespace sim

@@ -1,0 +1,277 @@
+// The modes in which one learns: the training ground, and the lesson with which a new player begins.
+
+#include "guides/guide_progress.h"
+#include "model/action_path.h"
+#include "model/game_modes.h"
+#include "model/scene_entities.h"
+#include "model/scenery_info.h"
+#include "model/weapon_actions.h"
+#include "server/game/command.h"
+#include "server/game/weapon_body.h"
+
+namespace sim {
+namespace {
+
+// So the player can try his great skill as often as he likes. While he uses it, his anger is left alone: his client
+// fills it by itself at the end.
+void KeepAngerFull(Fighter& hero) {
+  if (hero.self.Anger < hero.self.GetProp(PropType::MaxAnger) && !hero.self.StopAnger()) hero.FillAnger();
+}
+
+// The training ground: any hero and any weapon against dummies that stand up again, until the player walks out by the
+// gate.
+class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice> {
+ public:
+  using ModeOf::ModeOf;
+
+  void MatchStarted() override {
+    match.After(info.ShowExitTipDelay, [this] { ShowExitTip(); });
+    for (auto* fighter : match.fighters) myHomes[fighter->Id()] = {fighter->Pos(), fighter->Rot()};
+    for (auto* body : match.All<Body>())
+      if (body->entity.As<ExitEntity>()) myGate = body;
+  }
+  int32_t LeadingFaction() const override { return 0; }
+  int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
+
+  void Step() override {
+    auto& hero = *match.seats[0].fighter;
+    KeepAngerFull(hero);
+    auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
+    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(0);
+  }
+
+  std::optional<Errand> ErrandOf(Fighter&) override {
+    if (!myTipIsShown) return {};
+    return Errand{.to = myGate->Pos(), .urgent = true, .within = 0};
+  }
+
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    auto* home = myHomes.Find(dead.Id());
+    bool isDummy = !dead.seat && home;
+    if (!isDummy) return Mode::FighterDied(dead, killer);
+    match.After(info.ReliveDelay, [home = *home, &dead] { dead.Relive(home); });
+    if (killer && killer->seat) {
+      Award(*killer, 1);
+      AddScore(0, 1);
+    }
+    if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
+  }
+
+  Ref<IntGameResponse> ChangeWeapon(OwnHero hero, const IntRequest& req) {
+    auto& fighter = hero.fighter;
+    Require(info.DependWeaponList.contains(req.Val), ErrCode::WEAPON_NOT_EXIST);
+    if (fighter.weapon) match.Remove(*fighter.weapon);
+    fighter.ReceiveGear(req.Val);
+    return WithValue<IntGameResponse>(fighter.weapon->Id());
+  }
+
+ private:
+  void ShowExitTip() {
+    if (!info.CanShowExitTip || myTipIsShown) return;
+    myTipIsShown = true;
+    match.Announce<GameNoviceShowExitTipMsg>(MsgType::GAME_NOVICE_SHOW_EXIT_TIP,
+                                             [&](auto& msg) { msg.KillCount = match.Score(0); });
+  }
+
+  Map<int32_t, Pose> myHomes;  // where each dummy stands, by its id
+  Body* myGate = nullptr;
+  bool myTipIsShown = false;  // that one can leave by the gate
+};
+MODE(TrainingNovice)
+COMMAND(GAME_CHANGE_WEAPON, &TrainingNovice::ChangeWeapon)
+
+// The first lesson. A script of the client leads it: it moves the coach, brings things on, calls the foes and ends the
+// match. If no script has begun to after a while, the foes come by themselves, and beating them ends the match.
+class Guide : public ModeOf<GameGuide, GameInfoGuide> {
+ public:
+  using ModeOf::ModeOf;
+
+  void SpawnFighters() override {
+    Mode::SpawnFighters();
+    for (int32_t actionId : info.MeActionList) Hero().ApplyAction(actionId, Hero(), Hero().Pos());
+    for (auto& npc : info.NpcList) myCoaches.push_back(&AddNpc(npc));
+  }
+  void MatchStarted() override {
+    constexpr float kTimeForScript = 8;
+    match.After(kTimeForScript, [this] {
+      if (myHasScript) return;
+      CallFoes();
+      myHasScript = false;  // It hasn't been a script that called them.
+    });
+  }
+  int32_t LeadingFaction() const override { return 0; }
+
+  void FighterDied(Fighter& dead, Fighter* killer) override {
+    Mode::FighterDied(dead, killer);
+    if (dead.Faction() != 0) AddScore(0, 1);
+    constexpr float kTimeToSeeEnd = 1.5f;
+    if (!myHasScript && Survivors(/*faction=*/1) == 0) match.After(kTimeToSeeEnd, [this] { match.Finish(0); });
+  }
+
+  void CallFoes() {
+    myHasScript = true;
+    if (myFoesCame) return;
+    myFoesCame = true;
+    for (auto& npc : info.EnemyList) {
+      auto& foe = AddNpc(npc);
+      foe.SetRobotControl(true);
+      myBrought.push_back(&foe);
+    }
+  }
+
+  AIInfo SettingsOf(const Fighter& who) const override {
+    AIInfo settings{.AiType = CharacterAiType::Guide};
+    if (auto* npc = myNpcs.Get(who.Id()))
+      settings.StrategyInfoList = npc->AiStrategyList;
+    else if (who.seat)
+      settings.StrategyInfoList = info.MeAiStrategyList;
+    return settings;
+  }
+
+  // ---- what the script asks for
+
+  // Lets a fighter follow somebody, go somewhere, turn or throw. Without a type the player steers it again.
+  void Drive(const DriveAiRequest& req) {
+    auto& who = Named<Fighter>(req.CharacterId);
+    auto* leader = req.Type == AiStrategyType::GuideFollow ? &Named<Body>(req.FollowEntityId) : nullptr;
+    Vector3 place = Checked(leader ? req.Offset : req.TargetPos);  // relative to the leader, if there is one
+    Quaternion rot = Checked(req.TargetRot);
+    float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
+    who.SetRobotControl(false);
+    switch (req.Type) {
+      case AiStrategyType::GuideFollow:
+        Follow(who, *leader, place, pace, /*looksAtHim=*/req.LookFollower);
+        break;
+      case AiStrategyType::GuideMove:
+        if (who.GoTo(place, pace) && req.ShouldRotate) {
+          who.Doing(MyActionType::NavMove)->onEnd = [&who, rot](bool broken) {
+            if (!broken) Face(who, Ahead(rot));
+          };
+        }
+        break;
+      case AiStrategyType::GuideTurn:
+        Face(who, req.FixedRot ? Ahead(rot) : place - who.Pos());
+        break;
+      case AiStrategyType::GuideThrow:
+        who.ThrowOrPickUp({.rot = req.FixedRot ? rot : RotationTo(who.Pos(), place), .exact = true});
+        break;
+      default:
+        who.SetRobotControl(req.Type != AiStrategyType::None && !who.seat);
+    }
+  }
+
+  void SpawnEntity(const GuideSpawnEntityRequest& req) {
+    constexpr float kDropTime = 0.35f;
+    myHasScript = true;
+    Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
+    auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
+    auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
+    myBrought.push_back(&thing);
+    auto* arm = dynamic_cast<WeaponBody*>(&thing);
+    if (arm && taker) arm->GiveTo(*taker, /*picked=*/false);
+    if (arm && req.Drop)
+      arm->StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
+  }
+
+  Ref<IntGameResponse> SpawnWeapon(const WeaponSpawnRequest& req) {
+    Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
+    return WithValue<IntGameResponse>(match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos()).Id());
+  }
+
+  void Destroy(const DestroyEntityRequest& req) {
+    auto& thing = Named<Body>(req.EntityId);
+    Require(&thing != &Hero() && thing.IsKept(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
+    match.Remove(thing, req.Immediate);
+  }
+
+  void NoteProgress(const IntRequest& req) {
+    myHasScript = true;
+    myProgress = GuideGameProgressType(req.Val);
+    if (myProgress == GuideGameProgressType::Start) ClearYard();
+  }
+  void Step() override {
+    if (myProgress == GuideGameProgressType::Boom) KeepAngerFull(Hero());
+  }
+
+  // The player may skip the lesson before it has begun. It begins all the same, since only a match that has begun has a
+  // result, which leads him back to the lobby.
+  static void End(Match& match, Seat& seat) {
+    Require(match.info.GameType == GameType::Guide && !seat.isSpectator, ErrCode::GAME_WRONG);
+    FinishSoon(match);
+  }
+
+ private:
+  Fighter& Hero() const { return *match.seats[0].fighter; }
+
+  static void Face(Fighter& who, Vector3 dir) {
+    constexpr float kTurnTime = 0.5f;  // A player's turn goes on until he lets the stick go. This ends it here.
+    if (who.Turn(dir) == 0) who.match.After(kTurnTime, [&who] { who.EndAction(MyActionType::Turn); });
+  }
+
+  static void Follow(Fighter& who, const Body& leader, Vector3 offset, float pace, bool looksAtHim) {
+    constexpr float kNear = 1;
+    who.SetRobotControl(true);
+    who.robot->script = [=, &who, &leader] {
+      if (Distance(who.Pos(), leader.Pos() + offset) > kNear)
+        who.GoTo(leader.Pos() + offset, pace);
+      else if (looksAtHim && !who.Doing(MyActionType::NavMove))
+        Face(who, leader.Pos() - who.Pos());
+    };
+  }
+
+  // Ends the match as soon as the hero has been there for a second.
+  static void FinishSoon(Match& match) {
+    match.After(kStepTime, [&match] {
+      bool heroCame = match.game->Started && match.SecondsSince(match.game->RelativeStartTime) > 1;
+      if (heroCame)
+        match.Finish(0);
+      else
+        FinishSoon(match);
+    });
+  }
+
+  // A client that comes back begins its script anew. The script needs the coach to its end, so nobody can hurt him.
+  void ClearYard() {
+    for (auto* thing : std::exchange(myBrought, {})) match.Remove(*thing);
+    for (auto* coach : myCoaches) {
+      std::erase(match.fighters, coach);
+      std::erase(match.targets, coach);
+    }
+    myFoesCame = false;
+  }
+
+  // The thing of this id that the script names.
+  template <class T>
+  T& Named(int32_t entityId) {
+    myHasScript = true;
+    auto* body = dynamic_cast<T*>(match.Find(entityId));
+    Require(body && body->IsKept(), ErrCode::GAME_ENTITY_NOT_EXIST);
+    return *body;
+  }
+
+  Fighter& AddNpc(const GuideNpcInfo& npc) {
+    auto& fighter = match.Add<Fighter>(npc.CharacterClassId, StartAt(npc.Faction, npc.PosIndex), npc.Faction);
+    myNpcs[fighter.Id()] = &npc;
+    if (npc.DefaultWeaponClassId > 0) fighter.ReceiveGear(npc.DefaultWeaponClassId);
+    for (int32_t actionId : npc.ActionList) fighter.ApplyAction(actionId, fighter, fighter.Pos());
+    return fighter;
+  }
+
+  bool myHasScript = false;  // The client has asked for something, so a script leads the lesson.
+  bool myFoesCame = false;
+  GuideGameProgressType myProgress{};        // how far the script has come
+  Map<int32_t, const GuideNpcInfo*> myNpcs;  // by entity id
+  std::vector<Fighter*> myCoaches;
+  std::vector<Body*> myBrought;  // foes and things that the script has asked for
+};
+MODE(Guide)
+COMMAND(GAME_GUIDE_DRIVE_AI, &Guide::Drive)
+COMMAND(GAME_GUIDE_SPAWN_ENTITY, &Guide::SpawnEntity)
+COMMAND(GAME_GUIDE_ENEMY_APPEAR, &Guide::CallFoes)
+COMMAND(GAME_GUIDE_DESTROY_ENTITY, &Guide::Destroy)
+COMMAND(GAME_GUIDE_END_GAME, &Guide::End)
+COMMAND(GAME_GUIDE_RECORD_PROGRESS, &Guide::NoteProgress)
+COMMAND(GAME_FORCE_SPAWN_WEAPON, &Guide::SpawnWeapon)
+
+}  // namespace
+}  // namespace sim

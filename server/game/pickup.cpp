@@ -1,0 +1,221 @@
+#include "server/game/pickup.h"
+
+#include "model/accessory_mutex.h"
+#include "model/item_actions.h"
+#include "model/item_entities.h"
+#include "model/object_actions.h"
+#include "server/game/mode.h"
+#include "server/game/weapon_body.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+static bool Displaces(int32_t accessoryId, const Pickup* worn) {
+  return AccessoryMutexManager::GetBehaviour(worn->ClassId(), accessoryId) == AccessoryMutexBehaviour::Immediate;
+}
+
+bool ReplacesWornAccessory(const Fighter& fighter, int32_t accessoryId) {
+  return std::ranges::any_of(fighter.carried, [&](auto* worn) { return Displaces(accessoryId, worn); });
+}
+
+Vector3 BehindHim(const Fighter& fighter) {
+  constexpr float kOutOfReach = 2;
+  return fighter.match.ground.Nearest(fighter.Pos() - Ahead(fighter.Rot()) * kOutOfReach);
+}
+
+Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
+    : Body(match, classId, pos, rot), myFreeTime(match.Now()) {
+  if (auto item = entity.As<ItemEntity>()) item->Amount = item->ItemInfo()->Amount;
+  if (auto belt = entity.As<AccessoryBulletEntity>()) belt->Count = belt->AccessoryBulletInfo()->Count;
+}
+
+bool Pickup::CanBeTakenBy(const Fighter& fighter) const {
+  if (owner || isPlanted || fighter.HitRadius() <= 0 || !CanBeTouchedBy(fighter)) return false;
+  bool isTrap = LaidBy() && entity.As<ItemSkillEntity>();
+  if (isTrap) return true;
+  if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
+
+  auto item = entity.As<ItemEntity>();
+  if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
+  if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
+  bool hasGun = fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>();
+  return hasGun || !entity.As<ItemBulletEntity>();
+}
+
+bool Pickup::CanBeTouchedBy(const Fighter& fighter) const {
+  auto* maker = LaidBy();
+  if (!maker) return true;
+  switch (entity.To<ItemEntity>().ItemInfo()->TouchType) {
+    case ItemTouchType::Self:
+      return &fighter == maker;
+    case ItemTouchType::Enermy:
+      return fighter.IsFoeOf(*maker);
+    case ItemTouchType::Friend:
+      return !fighter.IsFoeOf(*maker);
+    default:
+      return true;
+  }
+}
+
+Fighter* Pickup::LaidBy() const {
+  auto item = entity.As<ItemEntity>();
+  return item && item->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(item->SourceInfo.Id)) : nullptr;
+}
+
+// Whether an item for the bag can go into this cell: it is empty, or holds others with which the item stacks.
+static bool Fits(const Fighter& fighter, const ItemEntity& item, int32_t cell) {
+  if (cell < 0 || cell >= fighter.self.GetProp(PropType::BagCapacity)) return false;
+  int32_t first = fighter.self.SelectInBag(cell);
+  if (first < 0) return true;
+  return item.ItemInfo()->Overlay && fighter.match.Find(first)->ClassId() == item._ClassID;
+}
+
+bool Pickup::GiveTo(Fighter& fighter, int32_t cell) {
+  if (!CanBeTakenBy(fighter)) return false;
+  auto item = entity.As<ItemEntity>();
+  bool goesIntoBag = item && item->ItemInfo()->InBag;
+  if (goesIntoBag && cell >= 0 && !Fits(fighter, *item, cell)) return false;
+
+  EndAction(Type::Drifting);
+  if (!item)
+    Wear(fighter);
+  else if (goesIntoBag)
+    Pack(fighter, cell >= 0 ? cell : fighter.self.FindBagIndex(*entity));
+  else
+    Use(fighter);
+  return true;
+}
+
+void Pickup::Use(Fighter& fighter) {
+  match.Announce<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [&](auto& msg) {
+    msg.CharacterId = fighter.Id();
+    msg.ItemId = Id();
+  });
+  TakeEffect(fighter);
+  auto& amount = entity.To<ItemEntity>().Amount;
+  bool isUsedUp = amount <= 1 || entity.As<ItemBulletEntity>();  // A pack of bullets is used at once.
+  if (isUsedUp) return match.Remove(*this);
+  --amount;
+  myFreeTime = match.Now();  // On the ground, nobody takes it again in the next moment.
+}
+
+// What an item does, by its kind.
+void Pickup::TakeEffect(Fighter& fighter) {
+  if (auto buff = entity.As<ItemPassiveBuffEntity>()) {
+    fighter.Gain([&settings = *buff->ItemPassiveBuffInfo()](auto& gain) {
+      gain.Hp = settings.Hp;
+      gain.ChangeHpType = ChangeHpType::HPItem;
+      gain.Exp = settings.Exp;
+      gain.Money = settings.Money;
+      gain.Level = settings.Level;
+      gain.Anger = settings.Anger;
+      gain.HpToExp = settings.HpToExp;
+      gain.Props = settings.PropDict;
+      gain.UseGlobalEffect = settings.UseGlobalEffect;
+      gain.EffectTrigger = settings.EffectTrigger;
+    });
+  } else if (auto gift = entity.As<ItemActionEntity>()) {
+    for (int32_t action : gift->ItemActionInfo()->ActionList) fighter.ApplyAction(action, fighter, Pos());
+  } else if (auto potion = entity.As<ItemBagActionEntity>()) {
+    fighter.ApplyAction(potion->BagActionInfo()->ActionId, fighter, Pos());
+  } else if (auto trap = entity.As<ItemSkillEntity>()) {
+    auto* layer = LaidBy();
+    (layer ? *layer : fighter).SetOffSkill(trap->ItemSkillInfo()->SkillId, Pos());
+  } else if (auto charm = entity.As<ItemSourceSkillEntity>()) {
+    fighter.SetOffSkill(charm->ItemSkillInfo()->SkillId, fighter.Pos());
+  } else if (fighter.weapon) {
+    fighter.weapon->Refill();
+  }
+}
+
+// It is his until this action ends. `undo` then takes back what the item or accessory has given him.
+void Pickup::Hold(Fighter& fighter, Action& action, std::function<void()> undo) {
+  owner = &fighter;
+  fighter.carried.push_back(this);
+  action.onEnd = [this, &fighter, undo](bool) {
+    owner = nullptr;
+    myFreeTime = match.Now();
+    std::erase(fighter.carried, this);
+    undo();
+    match.mode->PickupOwnerChanged(fighter, *this);
+  };
+  match.mode->PickupOwnerChanged(fighter, *this);
+}
+
+void Pickup::Wear(Fighter& fighter) {
+  for (auto* worn : std::vector(fighter.carried))
+    if (Displaces(ClassId(), worn)) worn->Drop(BehindHim(fighter));
+  auto& accessory = entity.To<AccessoryEntity>();
+  int32_t wearing = fighter.StartAction<WearAccessoryActionEntity>([&](auto& it) { it.AccessoryId = Id(); }).Cookie();
+  accessory.OwnerId = fighter.Id();
+  fighter.self.AccessoryList.push_back(Id());
+  fighter.self.AddAccessoryProp(Id(), accessory.AccessoryInfo()->PropDict);
+  auto& worn = StartAction<AccessoryWearedActionEntity>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.WearCookie = wearing;
+  });
+
+  // Some give statuses that last as long as they are worn.
+  List<int32_t> statusCookies = Empty;
+  if (auto* list = dynamic_cast<const AccessoryActionListInfo*>(accessory.AccessoryInfo().get())) {
+    for (int32_t actionId : list->ActionIds) {
+      auto* status = fighter.ApplyAction(actionId, fighter, fighter.Pos());
+      if (status) statusCookies.push_back(status->Cookie());
+    }
+  }
+  Hold(fighter, worn, [this, &fighter, &accessory, wearing, statusCookies] {
+    for (int32_t cookie : statusCookies) fighter.EndAction(cookie);
+    accessory.OwnerId = 0;
+    fighter.EndAction(wearing);
+    fighter.self.RemoveAccessoryProp(Id());
+    fighter.self.AccessoryList.Remove(Id());
+  });
+}
+
+void Pickup::Pack(Fighter& fighter, int32_t cell) {
+  fighter.self.AddToBag(*entity, cell);
+  auto& packed = StartAction<InBagActionEntity>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.BagIndex = cell;
+  });
+  if (auto charm = entity.As<ItemBagPassiveEntity>())
+    fighter.self.AddPassiveProp(Id(), charm->ItemPassiveBuffInfo()->PropDict);
+  Hold(fighter, packed, [this, &fighter, cell] {
+    fighter.self.RemovePassiveProp(Id());
+    fighter.self.RemoveInBag(cell, Id());
+  });
+}
+
+void Pickup::Drop(Vector3 at) {
+  Place(at);
+  EndAction(Type::AccessoryWeared, EndInfoHere());
+  EndAction(Type::EntityInBag, EndInfoHere());
+}
+
+void Pickup::Step() {
+  constexpr float kFallTime = 0.7f;
+  constexpr float kReach = 1;
+  if (owner) return Place(owner->Pos());
+  auto item = entity.As<ItemEntity>();
+  if (match.SecondsSince(myFreeTime) < std::max(kFallTime, item ? item->ItemInfo()->DelayTouch : 0)) return;
+
+  // The nearest one who has a use for it gets it.
+  auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
+  auto gap = [this](auto* fighter) { return Distance(Pos(), fighter->Pos()); };
+  std::vector<Fighter*> near;
+  for (auto* fighter : match.fighters)
+    if (gap(fighter) < kReach && fighter->Can(touch)) near.push_back(fighter);
+  std::ranges::sort(near, {}, gap);
+  for (auto* fighter : near)
+    if (GiveTo(*fighter)) return;
+}
+
+float Pickup::Appeal(const Fighter& robot) const {
+  if (!CanBeTakenBy(robot) || entity.As<ItemSkillEntity>() || ReplacesWornAccessory(robot, ClassId())) return 0;
+  auto buff = entity.As<ItemPassiveBuffEntity>();
+  if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
+  return entity.As<ItemEntity>() ? 6 : 16;
+}
+
+}  // namespace sim

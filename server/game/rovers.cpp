@@ -1,0 +1,179 @@
+#include "server/game/rovers.h"
+
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/moving_entities.h"
+#include "model/scene_entities.h"
+#include "server/game/fighter.h"
+
+namespace sim {
+namespace {
+
+template <class Entity, class Info>
+class Rover : public BodyOf<Entity, Info> {
+ public:
+  Rover(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf<Entity, Info>(match, classId, pos, rot) {
+    this->self.RelativeStartTime = match.Now();
+    match.targets.push_back(this);
+  }
+
+ protected:
+  // Puts it where it is on its track after so many seconds, and lets it hit those whom it meets there. `turnsBack`: at
+  // the end it goes back the same way.
+  void Roll(float trackTime, bool hurts, bool turnsBack = false) {
+    Roll(this->info.AnimationTrackName, this->info.SkillId, trackTime, hurts, turnsBack);
+  }
+  void Roll(const Text& trackName, int32_t skillId, float trackTime, bool hurts, bool turnsBack) {
+    auto& track = *AnimationManager::GetAnimationData(trackName);
+    float trackLength = track.GetTotalTime();
+    myTrackTime = std::fmod(trackTime, turnsBack ? 2 * trackLength : trackLength);
+    float timeOnTrack = trackLength - std::abs(trackLength - myTrackTime);
+    this->Place(track.Sample(timeOnTrack).pos);
+    if (hurts && !this->match.peace) HitFighters(SkillOf(skillId));
+  }
+
+  float myTrackTime = 0;  // seconds
+
+ private:
+  void HitFighters(const SkillInfo& skill) {
+    constexpr float kSecondsBetweenHits = 1;
+    auto& match = this->match;
+    auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
+    for (auto* fighter : std::vector(match.fighters)) {
+      if (fighter->HitRadius() <= 0 || fighter->Evades() || match.Now() < mySparedUntil[fighter->Id()]) continue;
+      if (!Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->HitRadius())) continue;
+      mySparedUntil[fighter->Id()] = match.Now() + ToMilliseconds(kSecondsBetweenHits);
+      for (int32_t status : step.StatusList) fighter->ApplyAction(status, *fighter, this->Pos());
+      fighter->Hurt(skill.AttackValue, {.body = this, .skill = &skill});
+    }
+  }
+
+  Map<int32_t, int32_t> mySparedUntil;  // by the fighter's id
+};
+
+// Beaten, it stands still for a while, and then rushes for as long.
+class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
+ public:
+  Patrol(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
+    self.Hp = info.MaxHp;
+    self.StartForward = true;
+  }
+  float HitRadius() const override { return self.Die ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+
+  void Step() override {
+    float seconds = match.SecondsSince(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
+    float speed = self.Rush ? info.RushSpeed : info.Speed;
+    if (!self.Die) Roll(self.StartTrackTime + seconds * speed, /*hurts=*/true, info.LoopType == PartolType::Pingpong);
+    if ((self.Die || self.Rush) && seconds >= info.DieTime) StartMoving(/*rush=*/self.Die);
+  }
+
+  void TakeBlow(const Blow& blow) override {
+    if (self.Die || match.peace) return;
+    int32_t damage = blow.DamageOrCure({});
+    AnnounceHit(blow, damage);
+    self.Hp -= damage;
+    if (self.Hp > 0) return;
+
+    self.Die = true;
+    self.Paused = true;
+    self.RelativeDieTime = match.Now();
+    self.Hp = info.MaxHp;
+    match.Announce<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
+                                             [&](auto& msg) { msg.EntityId = Id(); });
+    match.Announce<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE,
+                                            [&](auto& msg) { msg.EntityId = Id(); });
+  }
+
+ private:
+  void StartMoving(bool rush) {
+    self.Die = false;
+    self.Paused = false;
+    self.Rush = rush;
+    self.RelativeStartTime = match.Now();
+    self.StartTrackTime = myTrackTime;
+    match.Announce<PatrolSkillEntityMoveMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_MOVE, [&](auto& msg) {
+      msg.EntityId = Id();
+      msg.RelativeStartTime = match.Now();
+      msg.StartTrackTime = myTrackTime;
+      msg.StartForward = true;
+      msg.Rush = rush;
+    });
+  }
+};
+
+// Harmless until somebody strikes it: then it races for a while.
+class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
+ public:
+  Sweeper(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
+    self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp);
+    self.Speed = info.Speed;
+  }
+  float HitRadius() const override { return gone ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+
+  void Step() override {
+    constexpr float kRaceTime = 4;
+    float seconds = match.SecondsSince(self.RelativeStartTime);
+    bool races = self.Speed != info.Speed;
+    Roll(self.StartAnimTime + seconds * self.Speed, races);
+    if (races && seconds >= kRaceTime) ChangeSpeed(info.Speed);
+  }
+
+  void TakeBlow(const Blow& blow) override {
+    if (gone || match.peace) return;
+    int32_t damage = blow.DamageOrCure(info.PropDict);
+    AnnounceHit(blow, damage);
+    self.Hp -= damage;
+    if (self.Hp > 0)
+      ChangeSpeed(info.HitSpeed);
+    else
+      match.Remove(*this);
+  }
+
+ private:
+  void ChangeSpeed(float speed) {
+    self.RelativeStartTime = match.Now();
+    self.StartAnimTime = myTrackTime;
+    self.Speed = speed;
+    match.Announce<SweepRobotRestartMoveMsg>(MsgType::GAME_SWEEP_ROBOT_RESTART_MOVE, [&](auto& msg) {
+      msg.Id = Id();
+      msg.RelativeStartTime = match.Now();
+      msg.StartAnimTime = myTrackTime;
+      msg.Speed = speed;
+    });
+  }
+};
+
+// Struck, it runs through its track once.
+class Boulder : public Rover<BallEntity, BallInfo> {
+ public:
+  using Rover::Rover;
+  float HitRadius() const override { return self.Moving ? 0 : info.PhyRtBodyInfo->Radius; }
+
+  void Step() override {
+    float trackTime = match.SecondsSince(self.RelativeStartTime) * info.AnimSpeed;
+    self.Moving = self.Moving && trackTime < AnimationManager::GetAnimationData(info.TrackName)->GetTotalTime();
+    Roll(info.TrackName, info.SkillID, self.Moving ? trackTime : 0, /*hurts=*/self.Moving, /*turnsBack=*/false);
+  }
+
+  void TakeBlow(const Blow& blow) override {
+    AnnounceHit(blow, 0);
+    self.Moving = true;
+    self.RelativeStartTime = match.Now();
+    match.Announce<BallRollMsg>(MsgType::GAME_BALL_ROLL, [&](auto& msg) {
+      msg.Id = Id();
+      msg.RelativeStartTime = match.Now();
+    });
+  }
+};
+
+}  // namespace
+
+Body* SpawnRover(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
+  if (GameEntityManager::GetInfo<PatrolSkillInfo>(classId)) return &match.Add<Patrol>(classId, pos, rot);
+  if (GameEntityManager::GetInfo<SweepRobotInfo>(classId)) return &match.Add<Sweeper>(classId, pos, rot);
+  if (GameEntityManager::GetInfo<BallInfo>(classId)) return &match.Add<Boulder>(classId, pos, rot);
+  return nullptr;
+}
+
+}  // namespace sim

@@ -1,0 +1,606 @@
+#include "server/game/weapon_body.h"
+
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+#include "model/weapon_actions.h"
+#include "protocol/const.h"
+#include "server/game/areas.h"
+#include "server/game/content_ids.h"
+#include "server/game/drops.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+WeaponBody::WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+  Formula::CALC_WEAPON_PROP(self);
+  self.Quality = info.Quality;
+  LieAt(pos);
+
+  // It comes loaded, charged and whole.
+  if (auto gun = entity.As<WeaponWithBulletEntity>()) {
+    gun->Bullet = Formula::FLOAT_SCALE;
+    gun->Clip = gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0;
+    gun->ReloadCd = gun->BulletInfo()->ReloadCd;
+  }
+  if (auto charged = entity.As<WeaponChargeEntity>()) charged->Enegy = charged->ChargeInfo()->MaxEnegy;
+  if (auto shield = entity.As<WeaponShieldEntity>()) shield->ShieldQuality = shield->ShieldInfo()->ShieldQuality;
+  if (entity.As<WeaponBreakableEntity>()) match.targets.push_back(this);
+}
+
+// ---- what it is fit for
+
+bool WeaponBody::IsOnGround() const {
+  return !owner && !gone && !Doing(Type::WeaponFly) && !Doing(Type::Catched) && !Doing(Type::Disable);
+}
+
+float WeaponBody::Scale() const {
+  auto props = Props();
+  float size = Formula::WEAPON_SCALE(props, info.WeaponType);
+  return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
+}
+
+float WeaponBody::ThrowDist() const { return Formula::THROW_DIST(Props(), info.ThrowInfo.Dist) * Scale(); }
+
+bool WeaponBody::IsSpent() const {
+  auto gun = entity.As<WeaponWithBulletEntity>();
+  return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
+}
+
+bool WeaponBody::IsWhole() const {
+  for (auto type : {Type::WeaponPartFly, Type::WeaponPartFixed, Type::WeaponPartStay, Type::WeaponPartBack})
+    if (Doing(type)) return false;
+  return true;
+}
+
+bool WeaponBody::IsReady() const {
+  if (!IsWhole() || match.SecondsSince(self.RelativeLastSkillTime) < self.Cd) return false;
+  if (auto gun = entity.As<WeaponWithBulletEntity>()) return gun->Bullet > 0;
+  auto charged = entity.As<WeaponChargeEntity>();
+  return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
+}
+
+// The next strike of its combo; none when it has no more, or when too much time has passed since the last one.
+std::optional<WeaponComboSkillInfo> WeaponBody::NextOfCombo() const {
+  auto combo = entity.As<WeaponComboEntity>();
+  auto skills = combo ? combo->GetComboInfoList() : Empty;
+  if (myCombo >= skills.size() || match.SecondsSince(self.RelativeLastSkillTime) >= skills[myCombo].Time) return {};
+  return skills[myCombo];
+}
+
+int32_t WeaponBody::NextSkill() const {
+  // A kit can give the last bullet a skill of its own.
+  if (auto gun = entity.As<WeaponWithBulletEntity>()) {
+    int32_t lastBulletSkill = gun->TryGetLastBulletSkillId();
+    int32_t mostBullets = Formula::MAX_BULLET(gun->BulletInfo()->Bullet, Props());
+    int64_t bullets = int64_t{mostBullets} * gun->Bullet / Formula::FLOAT_SCALE;
+    if (lastBulletSkill > 0 && bullets == 1) return lastBulletSkill;
+  }
+  auto next = NextOfCombo();
+  return next ? next->SkillId : self.GetSkillId();
+}
+
+void WeaponBody::AdvanceCombo() { myCombo = NextOfCombo() ? myCombo + 1 : 0; }
+
+// ---- changing hands
+
+void WeaponBody::GiveTo(Fighter& fighter, bool picked) {
+  LeaveOwner();
+
+  // Make room in his hand.
+  if (auto* held = fighter.weapon) {
+    if (!fighter.spareWeapon && fighter.info.CanSpareWeapon && !held->IsBall())
+      held->Stow(fighter);
+    else
+      held->Drop(match.RandomPositionNear(fighter.Pos(), 1));
+  }
+  for (auto type : {Type::WeaponFly, Type::Drifting, Type::WeaponBelongFaction}) EndAction(type);
+
+  // One action runs on the fighter and one on the weapon. Each ends the other.
+  owner = &fighter;
+  lastOwner = &fighter;
+  fighter.weapon = this;
+  int32_t holding = fighter
+                        .StartAction<ArmWeaponActionEntity>([&](auto& it) {
+                          it.WeaponId = Id();
+                          it.IsPick = picked;
+                        })
+                        .Cookie();
+
+  // The fighter's own kits and skin are on it now.
+  self.UnloadKits();
+  Formula::CALC_WEAPON_PROP(self);
+  if (fighter.seat) {
+    auto& player = *fighter.seat->player;
+    self.LoadKits(player.WeaponKits.Get(ClassId()));
+    if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
+  }
+  fighter.self.Weapon = Id();
+  fighter.self.SetWeaponProp(self.PropDict);
+
+  auto& armed = StartAction<WeaponArmedActionEntity>([&](auto& it) {
+    it.CharacterId = fighter.Id();
+    it.ArmWeaponActionCookie = holding;
+  });
+  armed.onEnd = [this, &fighter, holding](bool) {
+    if (onAttackRelease) {
+      auto release = std::exchange(onAttackRelease, nullptr);
+      release(nullptr);
+    }
+    EndAll();
+    owner = nullptr;
+    fighter.weapon = nullptr;
+    fighter.self.Weapon = -1;
+    myFreeTime = match.Now();
+    fighter.EndAction(holding);
+    fighter.self.RemoveWeaponProp();
+  };
+  if (picked && fighter.seat && !IsBall()) fighter.seat->data->RecordWeaponPick(ClassId());
+}
+
+void WeaponBody::Stow(Fighter& fighter) {
+  LeaveOwner();
+  if (fighter.spareWeapon) fighter.spareWeapon->Drop(match.RandomPositionNear(fighter.Pos(), 1));
+  owner = &fighter;
+  lastOwner = &fighter;
+  fighter.spareWeapon = this;
+  fighter.self.SpareWeapon = Id();
+  int32_t carrying = fighter.StartAction<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
+  auto& spared = StartAction<WeaponSparedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); });
+  spared.onEnd = [this, &fighter, carrying](bool) {
+    owner = nullptr;
+    fighter.spareWeapon = nullptr;
+    fighter.self.SpareWeapon = -1;
+    myFreeTime = match.Now();
+    fighter.EndAction(carrying);
+  };
+}
+
+void WeaponBody::LeaveOwner() {
+  EndAction(Type::WeaponArmed, EndInfoHere());
+  EndAction(Type::WeaponSpared, EndInfoHere());
+}
+
+void WeaponBody::LieAt(Vector3 place) {
+  Place(match.ground.Nearest(place) + info.GroundOffset);
+  Face(Facing(Ahead(Rot())) * Quaternion::Euler(info.GroundRotation));
+}
+
+void WeaponBody::Drop(Vector3 at) {
+  auto* dropper = owner;
+  LieAt(at);
+  LeaveOwner();
+  if (dropper) Hop(*dropper, at);
+}
+
+void WeaponBody::Hop(const Fighter& from, Vector3 to) {
+  constexpr float kHopTime = 0.35f;
+  LieAt(to);
+  StartAction<WeaponDropActionEntity>([&](auto& it) { it.SourceId = from.Id(); }, kHopTime);
+}
+
+// ---- flying
+
+void WeaponBody::Throw(const Aim& aim, float lob) {
+  constexpr float kThrowTime = 0.3f;
+  auto& thrower = *lastOwner;
+  thrower.Face(aim.rot);
+  thrower.StartAction<ThrowWeaponActionEntity>(
+      [&](auto& it) {
+        it.Pos = thrower.Pos();
+        it.Rot = aim.rot;
+        it.ThrowAnimation = info.ThrowInfo.ThrowAnimation;
+      },
+      kThrowTime);
+  Place(thrower.Pos());
+  if (lob > 0) return Lob(thrower, aim.rot, lob);
+  Fly(thrower, aim.rot, ThrowDist(), /*back=*/false);
+}
+
+void WeaponBody::Lob(Fighter& kicker, Quaternion rot, float length) {
+  constexpr float kSpeed = 13;
+  Vector3 from = kicker.Pos();
+  auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
+    it.SourceEntityId = kicker.Id();
+    it.TrackName = "football2";
+    it.TrackLength = Const::STANDARD_TRACK_LENGTH;
+    it.StartPos = from + info.GroundOffset;
+    it.Rot = rot;
+    it.StartRot = Quaternion::Identity();
+    it.Dist = std::max(1.f, Distance(from, match.ground.Reach(from, from + Ahead(rot) * length)));
+    it.Speed = kSpeed;
+    it.Duration = it.Dist / kSpeed;
+    it.RotSpeed = info.ThrowInfo.RotSpeed;
+  });
+  StartAction(flight).onStep = [this, flight](float seconds) {
+    auto pose = PoseAt(*flight, seconds, 0);
+    Place(pose.pos);
+    if (!pose.over) return false;
+    LieAt(pose.pos);
+    EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
+    return true;
+  };
+}
+
+// It ends at a wall, or at the first foe unless it goes through him or bounces on to the next one. A weapon that
+// returns then flies back to the thrower.
+void WeaponBody::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck) {
+  auto& throwInfo = info.ThrowInfo;
+  bool pierces = back || Formula::PENETRATE(Props(), throwInfo.Penetrate);
+  bool returns = !back && (throwInfo.ReboundActionId > 0 || self.IsThrowReturnBack());
+  Vector3 from = match.ground.Nearest(Pos());
+  float braking = back || returns ? 0 : throwInfo.BrakingDist * Scale();
+  float flightLength = back ? length : Distance(from, match.ground.Reach(from, from + Ahead(rot) * (length + braking)));
+  auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
+    it.SourceEntityId = thrower.Id();
+    it.TargetId = back ? thrower.Id() : 0;
+    it.TrackName = throwInfo.Track;
+    it.TrackLength = throwInfo.TrackLength;
+    it.UseTrackTime = throwInfo.UseTrackTime;
+    it.TrackScaleAxisY = throwInfo.TrackScaleAxisY;
+    it.StartPos = from + Vector3{0, throwInfo.Offset.y, 0};
+    it.Rot = rot;
+    it.StartRot = Quaternion::Euler(throwInfo.Rotation);
+    it.Speed = Formula::THROW_SPEED(Props(), throwInfo.Speed);
+    it.RotSpeed = throwInfo.RotSpeed;
+    it.BrakingDist = std::min(braking, flightLength / 2);
+    it.BrakingSpeedRate = throwInfo.BrakingSpeedRate;
+    it.Dist = flightLength - it.BrakingDist;
+    it.Duration = flightLength / it.Speed;
+    it.Cost = back ? 0 : Wear();
+  });
+  auto& fly = StartAction(flight);
+  fly.onEnd = [this, flight](bool) {
+    self.Quality -= flight->Cost;
+    myFreeTime = match.Now();
+  };
+
+  fly.onStep = [=, this, &thrower, &throwInfo, struck = std::move(struck)](float seconds) mutable {
+    if (back) flight->Rot = RotationTo(from, thrower.Pos());  // The thrower may walk on.
+    auto pose = PoseAt(*flight, seconds, throwInfo.Offset.y);
+    Place(pose.pos);
+    Face(rot);
+    if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) {
+      LeavePortal(flight, *exit);
+      return false;
+    }
+
+    bool hit = StrikeInFlight(thrower, flight->StartPos, back, struck);
+    bool isHome = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
+    bool isCaught = !FindAction(flight->Cookie);  // Somebody whom it has struck may have taken it.
+    bool ends = pose.over || isHome || (hit && !pierces);
+    if (isCaught || !ends) return false;
+
+    LieAt(pose.pos);
+    EndAction(flight->Cookie, /*broken=*/false, EndInfoHere());
+    bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
+    auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr;
+    bool breaks = !IsBall() && (self.Quality <= 0 || IsSpent());
+    if (next)
+      Fly(thrower, RotationTo(Pos(), next->Pos()), length, /*back=*/false, struck);
+    else if (returns && !breaks && thrower.Alive())
+      Fly(thrower, RotationTo(Pos(), thrower.Pos()), 2 * length, /*back=*/true);
+    else
+      EndFlight(thrower, isHome);
+    return true;
+  };
+}
+
+bool WeaponBody::StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck) {
+  int32_t skillId = back ? self.ThrowReturnSkill() : self.GetThrowSkillId();
+  if (skillId <= 0) return false;
+  float size = Formula::THROW_WEAPON_SCALE(Props(), SkillScale(thrower, SkillOf(skillId), this));
+  Blow blow{.source = thrower, .skill = SkillOf(skillId), .from = from, .weapon = this, .size = size};
+  return !Strike(blow, Pos(), Rot(), &struck).empty();
+}
+
+// It breaks if it is worn out, or is caught if it has come back to a free hand. Else it stays where it has come down.
+void WeaponBody::EndFlight(Fighter& thrower, bool isHome) {
+  constexpr float kCatchTime = 0.25f;
+  if (!IsBall() && (self.Quality <= 0 || IsSpent())) return Break(thrower);
+  bool canCatch = thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon);
+  if (!isHome || !thrower.Alive() || thrower.weapon || !canCatch) return;
+  thrower.StartAction(New<CatchWeaponActionEntity>(), kCatchTime);
+  GiveTo(thrower, /*picked=*/false);
+}
+
+// It has flown into a portal, and flies on from its exit for what is left of its way.
+void WeaponBody::LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
+  float wayLeft = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
+  wayLeft = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * wayLeft));
+  flight->Dist = std::max(0.f, wayLeft - flight->BrakingDist);
+  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
+  flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
+  flight->RelativeStartTime = match.Now();
+  Place(exit);
+  ShowAction(Filled<TransferActionEntity>([&](auto& it) {
+    it.Pos = exit;
+    it.ActionList = {flight};
+  }));
+}
+
+// A kit can spread the cost of one throw over several.
+int32_t WeaponBody::Wear() const {
+  auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
+  return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
+}
+
+Fighter* WeaponBody::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
+  Fighter* next = nullptr;
+  for (auto* foe : match.fighters) {
+    bool wasStruck = std::ranges::find(struck, foe) != struck.end();
+    float gap = Distance(Pos(), foe->Pos());
+    if (foe->HitRadius() <= 0 || !foe->IsFoeOf(thrower) || wasStruck || gap >= within) continue;
+    next = foe;
+    within = gap;
+  }
+  return next;
+}
+
+// ---- breaking
+
+void WeaponBody::Break(Fighter& by) {
+  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) by.SetOffSkill(skill, Flat(Pos()), this);
+  SpillContent(*this);
+  if (info.IsSceneWeapon)
+    BringAnother();
+  else
+    match.Remove(*this);
+}
+
+// A weapon that belongs to the map is there again after a while: a plane brings it.
+void WeaponBody::BringAnother() {
+  constexpr float kTimeAway = 25;
+  constexpr float kTimeOfFlight = 3;
+  StartAction(New<DisableActionEntity>());
+  match.After(kTimeAway, [this] {
+    if (gone) return;
+    ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.EffectId = Ids().BringWeapon; }));
+    match.After(kTimeOfFlight, [this] {
+      if (gone) return;
+      self.Quality = info.Quality;
+      ShowAction(Filled<ReliveActionEntity>([](auto& it) { it.HpPercent = 1; }));
+      EndAction(Type::Disable);
+    });
+  });
+}
+
+float WeaponBody::HitRadius() const { return IsOnGround() ? info.PhyInfo.To<PhyCircleInfo>().Radius : 0; }
+
+void WeaponBody::TakeBlow(const Blow& blow) {
+  if (gone || match.peace) return;
+  int32_t damage = std::min(blow.DamageOrCure(BattleProps()), self.Quality);
+  AnnounceHit(blow, damage);
+  LoseQuality(damage, blow.source);
+}
+
+void WeaponBody::Hurt(int32_t attack, const Hazard& by) {
+  int32_t damage = std::min(by.DamageTo(BattleProps(), attack), self.Quality);
+  AnnounceHit(by, damage);
+  LoseQuality(damage, *lastOwner);
+}
+
+const PropMap& WeaponBody::BattleProps() const {
+  return entity.To<WeaponBreakableEntity>().WeaponBreakableInfo()->BattlePropDict;
+}
+
+void WeaponBody::LoseQuality(int32_t damage, Fighter& breaker) {
+  self.Quality -= damage;
+  if (self.Quality <= 0) Break(breaker);
+}
+
+// ---- statuses, nets and covers
+
+void WeaponBody::ApplyAction(int32_t actionId) {
+  auto status = NewAction(actionId).As<StatusActionEntity>();
+  if (!status) throw AccessError("a weapon can't have the action " + std::to_string(actionId));
+  auto& action = StartAction(status, Formula::GetTime(Props(), status->ActionType, status->Time, 1));
+  auto fuse = status.As<WeaponTimeBoomActionEntity>();
+  if (!fuse) return;
+  action.onEnd = [this, fuse](bool broken) {
+    if (broken) return;
+    match.After(0, [this, fuse] {
+      lastOwner->SetOffSkill(fuse->BoomSkillId, Flat(Pos()), this);
+      match.Remove(*this);
+    });
+  };
+}
+
+bool WeaponBody::CanBeTakenBy(const Fighter& fighter) const {
+  auto* mark = Doing(Type::WeaponBelongFaction);
+  return IsOnGround() && info.CanPick &&
+         (!mark || mark->record.To<WeaponBelongFactionActionEntity>().BelongFaction == fighter.Faction());
+}
+
+// The other weapon is carried along until the net's owner throws it, or the net itself leaves his hand.
+void WeaponBody::Catch(WeaponBody& other) {
+  auto& held = StartAction<WeaponCatchActionEntity>([&](auto& it) {
+    it.ActionType = Type::WeaponCatchOther;
+    it.CatchedEntityId = other.Id();
+  });
+  int32_t holding = held.Cookie();
+  held.onEnd = [&other](bool) { other.EndAction(Type::Catched, other.EndInfoHere()); };
+  auto& inside = other.StartAction<CatchedByWeaponActionEntity>([&](auto& it) {
+    it.CatchWeaponId = Id();
+    it.CatchCookie = holding;
+  });
+  inside.onStep = [this, &other](float) {
+    other.Place(Pos());
+    return false;
+  };
+  inside.onEnd = [this, &other, holding](bool) {
+    other.myFreeTime = match.Now();
+    std::erase(caught, &other);
+    EndAction(holding);
+  };
+  caught.push_back(&other);
+}
+
+// While he hides in the weapon, its owner walks more slowly. Either of the two actions ends the other.
+Action& WeaponBody::Cover(const Ref<CoveredActionEntity>& hiding) {
+  auto& fighter = *owner;
+  hiding->WeaponId = Id();
+  auto& covered = fighter.StartAction(hiding);
+  int32_t speedChange = fighter.info.CoveredSpeed + Formula::GetWeaponKitProp(&self, PropType::CoverAdditionMoveSpeed);
+  fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, speedChange}});
+  covered.onEnd = [this, &fighter, hiding](bool) {
+    fighter.self.RemoveActionProp(hiding->Cookie);
+    EndAction(Type::WeaponCover);
+  };
+  StartAction<WeaponCoverActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).onEnd = [&fighter](bool) {
+    fighter.EndAction(Type::Covered);
+  };
+  return covered;
+}
+
+void WeaponBody::StartAiming() {
+  auto& fighter = *owner;
+  fighter.StartAction<AimActionEntity>([&](auto& it) { it.WeaponId = Id(); }).onEnd = [this](bool) {
+    EndAction(Type::WeaponAim);
+  };
+  StartAction<WeaponAimActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).onEnd = [&fighter](bool) {
+    fighter.EndAction(Type::Aim);
+  };
+}
+
+// ---- cool-downs, bullets and charges
+
+void WeaponBody::StartCoolDown(float seconds) {
+  seconds = Formula::CD(Props(), seconds);
+  float secondsLeft = self.Cd - match.SecondsSince(self.RelativeLastSkillTime);
+  if (seconds < secondsLeft || seconds <= 0) return;
+  self.RelativeLastSkillTime = match.Now();
+  self.Cd = seconds;
+}
+
+void WeaponBody::SetBullets(int32_t clip, int32_t bullet) {
+  auto& gun = entity.To<WeaponWithBulletEntity>();
+  gun.Clip = clip;
+  gun.Bullet = bullet;
+  match.Announce<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [&](auto& msg) {
+    msg.WeaponId = Id();
+    msg.Clip = clip;
+    msg.Bullet = bullet;
+  });
+}
+
+bool WeaponBody::IsEmpty() const {
+  auto gun = entity.As<WeaponWithBulletEntity>();
+  return gun && gun->Bullet == 0;
+}
+
+// Clients reckon the same, so that their bar of bullets moves smoothly.
+int32_t WeaponBody::BulletsFiredIn(float seconds) const {
+  auto gun = entity.As<WeaponWithBulletEntity>();
+  if (!gun || gun->BulletType() != BulletCostType::Multi) return 0;
+  auto settings = gun->BulletInfo();
+  float firingTime = seconds - settings->BulletCostDelay;
+  return firingTime < 0 ? 0 : static_cast<int32_t>(static_cast<float>(settings->BulletCostSpeed) * firingTime) + 1;
+}
+
+void WeaponBody::SpendBullets(int32_t bullets) {
+  auto& gun = entity.To<WeaponWithBulletEntity>();
+  int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
+  if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
+  gun.Bullet = 0;
+  myIsEmpty = true;
+}
+
+void WeaponBody::ReloadIfEmpty() {
+  if (IsSpent()) EndAction(Type::WeaponAim);
+  if (!myIsEmpty) return;
+  myIsEmpty = false;
+  auto& gun = entity.To<WeaponWithBulletEntity>();
+
+  // Clients show the reload when they hear that the magazine is empty. They must have seen the shot end before, or its
+  // cool-down would take the place of the reload. So they are told with the next step.
+  match.After(0, [this, &gun] {
+    if (!gone) SetBullets(gun.Clip, gun.Bullet);
+  });
+  StartCoolDown(gun.ReloadCd);
+  match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
+    if (!gone && gun.Bullet == 0)
+      SetBullets(Formula::CLIP_COST(1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
+  });
+}
+
+bool WeaponBody::Refill() {
+  auto gun = entity.As<WeaponWithBulletEntity>();
+  myIsEmpty = false;  // The shot that has emptied it may still go on.
+  if (!gun) return false;
+  SetBullets(gun->BulletInfo()->Clip > 0 ? Formula::FLOAT_SCALE : 0, Formula::FLOAT_SCALE);
+  return true;
+}
+
+int32_t WeaponBody::Energy() const {
+  auto& charged = entity.To<WeaponChargeEntity>();
+  return charged.CalcEnegy(match.SecondsSince(charged.RelativeEnegyUpdateTime));
+}
+
+void WeaponBody::Discharge() {
+  auto& charged = entity.To<WeaponChargeEntity>();
+  charged.Enegy = std::max(0, Energy() - charged.ChargeInfo()->SkillEnegy);
+  charged.RelativeEnegyUpdateTime = match.Now();
+  match.Announce<WeaponEnegyMsg>(MsgType::GAME_WEAPON_ENEGY, [&](auto& msg) {
+    msg.WeaponId = Id();
+    msg.Enegy = charged.Enegy;
+  });
+}
+
+// ---- shields
+
+// A shield takes what comes from ahead while its owner's hands are free.
+bool WeaponBody::TryBlock(Vector3 from, int32_t damage) {
+  constexpr float kLeastCosine = 0.35f;  // of the angle between its owner's view and the blow
+  auto shield = entity.As<WeaponShieldEntity>();
+  if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
+  if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kLeastCosine) return false;
+
+  // Its strength comes back with time. When it is used up, the shield is broken for a while, and as good as new then.
+  float rest = match.SecondsSince(shield->RelativeLastDamageTime);
+  int32_t strengthLeft = std::max(0, shield->CalcQuality(rest, Props()) - damage);
+  shield->ShieldQuality = strengthLeft > 0 ? strengthLeft : shield->CalcMaxQuality(Props());
+  shield->RelativeLastDamageTime = match.Now();
+  float pause = strengthLeft > 0 ? shield->ShieldInfo()->BeenAttackCD : shield->ShieldInfo()->BrokenCD;
+
+  // On the clients, the end of a swing would shorten the pause. So a swing that is nearly over ends now.
+  for (auto type : {Type::SkillEnd, Type::MovableSkillEnd}) {
+    auto* swing = owner->Doing(type);
+    if (swing && swing->record.To<SkillActionEntity>().SkillClassId == self.GetSkillId())
+      owner->EndAction(swing->Cookie(), /*broken=*/false);
+  }
+  StartCoolDown(pause);
+  match.Announce<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD, [&](auto& msg) {
+    msg.WeaponId = Id();
+    msg.Quality = strengthLeft;
+    msg.CD = pause;
+  });
+  return true;
+}
+
+// ---- each step, and robots
+
+void WeaponBody::Refresh() {
+  if (owner && owner->weapon == this) self.Scale = Scale();
+}
+
+void WeaponBody::Step() {
+  if (owner) Place(owner->Pos());
+  Body::Step();
+
+  // What somebody has left behind vanishes after a while.
+  float lifeTime = info.DestroyTime * match.info.WeaponDestroyTimeFactor;
+  bool wasUsed = myFreeTime >= 0;
+  if (wasUsed && lifeTime > 0 && IsOnGround() && match.SecondsSince(myFreeTime) > lifeTime) match.Remove(*this);
+}
+
+float WeaponBody::Appeal(const Fighter& robot) const {
+  if (!CanBeTakenBy(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
+  if (!robot.weapon) return 14;
+  bool wantsSpare = !robot.spareWeapon && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId();
+  return wantsSpare ? 7 : 0;
+}
+
+}  // namespace sim

@@ -1,0 +1,94 @@
+#pragma once
+// A weapon in a match: in a hand, on a back, flying, or lying about for anybody to take.
+//
+//   match.Add<WeaponBody>(classId, place, rot).GiveTo(fighter, /*picked=*/false);
+
+#include "model/character_actions.h"
+#include "model/weapon_entities.h"
+#include "server/game/fighter.h"
+
+struct WeaponFlyActionEntity;
+
+namespace sim {
+
+class WeaponBody : public BodyOf<WeaponEntity, WeaponInfo> {
+ public:
+  WeaponBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+
+  Fighter* owner = nullptr;      // who has it in his hand or on his back
+  Fighter* lastOwner = nullptr;  // the same, or who had it last; null if nobody ever had
+  // Set while a weapon is charged, and called when the attack button is let go: with its aim, or null to give up.
+  std::function<void(const Aim*)> onAttackRelease;
+
+  bool IsOnGround() const;
+  bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
+  bool IsSpent() const;     // It can only be thrown.
+  bool IsWhole() const;     // No part of it is in the air.
+  bool IsReady() const;     // to strike or shoot: cooled down and loaded
+  float Scale() const;      // how many times as large as authored it is in its owner's hand
+  float ThrowDist() const;  // how far it flies before it brakes, in metres
+  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
+  int32_t NextSkill() const;  // the skill of its next strike: strikes in quick succession make a combo
+
+  // ---- changing hands
+
+  // Puts it into a hand. What was there goes to the back, or to the ground. `picked` only matters for what is shown and
+  // counted: the fighter has taken it up from the ground.
+  void GiveTo(Fighter& fighter, bool picked);
+  void Stow(Fighter& fighter);  // onto his back
+  void LeaveOwner();
+  void Drop(Vector3 at);
+  void Hop(const Fighter& from, Vector3 to);  // It flies a short way and lies there.
+  void Throw(const Aim& aim, float lob = 0);  // flat; or in a high arc of this length, in metres
+
+  void ApplyAction(int32_t actionId);               // a status of Config/Game/actions.json
+  bool CanBeTakenBy(const Fighter& fighter) const;  // from the ground
+  void Catch(WeaponBody& other);                    // for a net: takes the other weapon in
+  std::vector<WeaponBody*> caught;                  // what is in the net; the last one is thrown first
+
+  // ---- using it
+
+  Action& Cover(const Ref<CoveredActionEntity>& hiding);  // Its owner hides in it.
+  void StartAiming();                                     // Its owner stands still and aims it.
+  void AdvanceCombo();
+  void StartCoolDown(float seconds);  // The properties of owner and weapon may shorten it.
+  bool IsEmpty() const;               // It is a gun, and its magazine is used up.
+  // How many bullets a gun costs that fires for so many seconds without a break; 0 for one that pays by the shot.
+  int32_t BulletsFiredIn(float seconds) const;
+  void SpendBullets(int32_t bullets);
+  void ReloadIfEmpty();                         // once a shot is over, if it was the last one
+  bool Refill();                                // false when it takes no bullets
+  void Discharge();                             // takes the energy that a charged strike costs
+  bool TryBlock(Vector3 from, int32_t damage);  // A shield takes a blow in its owner's place. False when it can't.
+
+  float HitRadius() const override;  // above 0 only for one that can be broken and lies on the ground
+  void TakeBlow(const Blow& blow) override;
+  void Hurt(int32_t attack, const Hazard& by);  // while its owner hides in it
+  void Step() override;
+  void Refresh() override;
+  float Appeal(const Fighter& robot) const override;
+
+ private:
+  // `back`: it returns to the thrower. `struck` are those whom it has hit before.
+  void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> struck = {});
+  bool StrikeInFlight(Fighter& thrower, Vector3 from, bool back, std::vector<Body*>& struck);  // whether it has hit
+  void EndFlight(Fighter& thrower, bool isHome);
+  Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
+  void LeavePortal(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
+  void Lob(Fighter& kicker, Quaternion rot, float length);
+  const PropMap& BattleProps() const;  // of one that can be broken
+  void LoseQuality(int32_t damage, Fighter& breaker);
+  void Break(Fighter& by);
+  void BringAnother();
+  int32_t Wear() const;  // how much of its quality a throw costs
+  std::optional<WeaponComboSkillInfo> NextOfCombo() const;
+  void LieAt(Vector3 place);
+  void SetBullets(int32_t clip, int32_t bullet);  // both in fixed point: what is left in reserve and in the magazine
+  int32_t Energy() const;                         // of one that is charged
+
+  int32_t myFreeTime = -1;  // when it last left a hand; -1: it has never been in one
+  size_t myCombo = 0;       // how many strikes of a combo have been done
+  bool myIsEmpty = false;   // The magazine is empty, and the next one follows when the shot is over.
+};
+
+}  // namespace sim

@@ -1,0 +1,49 @@
+#include "account/screens/credit_score_panel.h"
+
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(CreditScorePanel)
+
+void CreditScorePanel::Init(int32_t score) {
+  myOutsideScore = true;
+  RefreshUI(score);
+}
+
+void CreditScorePanel::Enabled() {
+  if (myOutsideScore) return;
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CreditScorePanel::OnPlayerUpdate);
+  OnPlayerUpdate();
+}
+
+void CreditScorePanel::OnPlayerUpdate() {
+  auto& player = MeManager::MainPlayer();
+  if (!player || myOutsideScore) return;
+  player->OnPlayerItemUpdate.Add(this, [this](Player& changed, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (type == PlayerItemType::CreditScore && !myOutsideScore) RefreshUI(changed.CreditScore());
+  });
+  RefreshUI(player->CreditScore());
+}
+
+void CreditScorePanel::RefreshUI(int32_t score) {
+  constexpr int32_t kHighScore = 90;    // from here on, matches bring more keys
+  constexpr int32_t kNormalScore = 60;  // below this, the player is barred from matches for a time
+  constexpr int32_t kExtraKeys = 2;
+  StopRoutines();
+  for (auto& label : myScoreTexts) label->text = ToText(score);
+  Parts::Show(myHighScoreObjs, score >= kHighScore);
+  Parts::Show(myNormalScoreObjs, score >= kNormalScore && score < kHighScore);
+  Parts::Show(myLowScoreObjs, score < kNormalScore);
+  if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormalScore);
+  if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
+  // Only the player's own ban is known, so nothing is counted down for another player.
+  if (myBanText && !myOutsideScore && score < kNormalScore && IsActive()) Run(CountDownBanTime());
+}
+
+Routine CreditScorePanel::CountDownBanTime() {
+  while (auto player = MeManager::MainPlayer()) {
+    auto left = static_cast<int64_t>(TimeManager::CalTimeRemain(player->CreditScoreUnbanTime));
+    myBanText->text = LanguageManager::GetText(myBanTextKey, ToText(left / 3600, "D2"), ToText(left / 60 % 60, "D2"),
+                                               ToText(left % 60, "D2"));
+    co_await Seconds(1);
+  }
+}

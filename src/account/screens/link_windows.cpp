@@ -1,0 +1,121 @@
+// The windows that block the screen while a link to the servers is being made: at the login, and after an outage.
+
+#include "account/screens/login_panel.h"
+#include "model/game.h"
+#include "net/connect_manager.h"
+#include "net/my_tav_network.h"
+#include "net/tav_network.h"
+#include "spectating/game_playback_manager.h"
+
+// "Connecting": stays open until the login under way has succeeded or failed.
+class ConnectPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(ConnectPanel, Component)
+
+ private:
+  void HandleOnLoginSuccess();
+};
+
+// "Connection lost": stays open until the broken link stands again, or there is nothing more to wait for.
+class ReconnectPanel : public Component {
+ public:
+  void Created() override;
+  COMPONENT(ReconnectPanel, Component)
+
+ private:
+  void TryClose();
+};
+
+// Opens the ReconnectPanel when a link that its scene needs is lost. In a match it also opens when the server has been
+// silent for some seconds, although the link isn't known to be broken: the player would see his hero run on, and later
+// be put back.
+class ReconnectPanelHandler : public Component {
+ public:
+  void Started() override;
+  void EachFrame() override;
+  COMPONENT(ReconnectPanelHandler, Component, myHandlePlayerReconnect, myHandleGameReconnect)
+
+ private:
+  void TryPopupReconnectPanel();
+  bool myHandlePlayerReconnect = false;  // whether the scene needs the link to the player server
+  bool myHandleGameReconnect = false;    // whether it needs the link to the game server
+  bool myIsSilent = false;               // the game server is silent, and the panel open because of that
+  int myQuietFrames = 0;                 // frames since the game server has been silent for too long
+};
+
+static bool IsMatchOver() {
+  auto& game = MeManager::MainGame();
+  return game && game->End;
+}
+
+REGISTER_COMPONENT(ConnectPanel)
+REGISTER_COMPONENT(ReconnectPanel)
+REGISTER_COMPONENT(ReconnectPanelHandler)
+
+void ConnectPanel::Created() {
+  auto& links = *ConnectManager::Instance();
+  links.OnConnectPlayerSuccess.Add(this, &ConnectPanel::HandleOnLoginSuccess);
+  links.OnAnyLoginFailed.Add(this, [this](int32_t, const Ref<ResponseData>&) { HandleOnLoginSuccess(); });
+}
+
+void ConnectPanel::OnOpen() {
+  using enum ConnectStatus;
+  auto status = ConnectManager::Instance()->Status;
+  if (status == NoneLink || status == AAALinked || status == Success) HandleOnLoginSuccess();
+}
+
+void ConnectPanel::HandleOnLoginSuccess() { WindowManager::Instance()->Close(WindowName::CONNECT_PANEL); }
+
+void ReconnectPanel::Created() {
+  auto& links = *ConnectManager::Instance();
+  for (auto* linked : {&links.OnConnectPlayerSuccess, &links.OnReConnectPlayerSuccess, &links.OnConnectGameSuccess,
+                       &links.OnReConnectGameSuccess})
+    linked->Add(this, &ReconnectPanel::TryClose);
+  links.OnAnyConnectGameFailed.Add(this, [this](int32_t) { TryClose(); });  // there is nothing more to wait for
+}
+
+void ReconnectPanel::TryClose() {
+  auto& links = *ConnectManager::Instance();
+  bool needsGameLink = links.GameStatus != GameConnectStatus::NoneLink && !IsMatchOver();
+  if (links.GameStatus == GameConnectStatus::Success || (links.Status == ConnectStatus::Success && !needsGameLink))
+    WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
+}
+
+void ReconnectPanelHandler::Started() {
+  auto& links = *ConnectManager::Instance();
+  if (myHandlePlayerReconnect) {
+    if (links.Status != ConnectStatus::Success && MeManager::MainPlayer()) TryPopupReconnectPanel();
+    links.OnPlayerLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
+  }
+  if (myHandleGameReconnect && !GamePlaybackManager::Instance()->IsGamePlayback) {  // a replay has no link
+    if (links.GameStatus != GameConnectStatus::Success && MeManager::MainGame()) TryPopupReconnectPanel();
+    links.OnGameLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
+    // Once the match is over nobody minds its link, and only the player server can lead back into the lobby.
+    if (!myHandlePlayerReconnect)
+      links.OnPlayerLinkError.Add(this, [this] {
+        if (IsMatchOver()) TryPopupReconnectPanel();
+      });
+  }
+}
+
+void ReconnectPanelHandler::EachFrame() {
+  constexpr double kPatience = 4;  // seconds
+  if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
+  auto& game = MeManager::MainGame();
+  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->SecondsSinceLastMessage() > kPatience;
+  myQuietFrames = quiet ? myQuietFrames + 1 : 0;
+  bool silent = myQuietFrames > 2;  // after a long frame there may be much to read yet
+  if (silent == myIsSilent) return;
+  myIsSilent = silent;
+  if (silent)
+    TryPopupReconnectPanel();
+  else
+    WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
+}
+
+void ReconnectPanelHandler::TryPopupReconnectPanel() {
+  if (!LoginPanel::Instance()) WindowManager::Open<ReconnectPanel>();
+}

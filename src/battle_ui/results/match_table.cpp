@@ -1,0 +1,101 @@
+#include "battle_ui/results/match_table.h"
+
+#include "account/me.h"
+#include "account/screens/player_icon.h"
+#include "battle_ui/hud_utils.h"
+#include "model/game_complete.h"
+#include "ui/layout/free_size.h"
+#include "ui/lists/scroll_grid.h"
+
+REGISTER_COMPONENT(CompleteDataItem)
+REGISTER_COMPONENT(GameCompleteDataPanel)
+REGISTER_COMPONENT(GameCompleteDataPanelWrap)
+
+using Result = GameCompleteManager;
+
+static bool IsOwn(const CharacterCompleteInfo& info) { return info.PlayerId == Me().Id; }
+
+void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
+  if (!myNameColor) myNameColor = myName->color;
+  myName->text = info.Name;
+  myName->color = IsOwn(info) ? mySelfNameColor : *myNameColor;
+  if (myIcon) myIcon->Fill(info.PlayerId, info.Icon, {}, info.Name);
+  myGender->sprite = myGenderList[info.Gender == GenderType::Male ? 0 : 1];
+
+  auto columns = [](bool shown, std::initializer_list<std::pair<Weak<Label>, int32_t>> cells) {
+    for (auto& [label, count] : cells) {
+      Parts::Show(label, shown);
+      ShowNumber(label, count);
+    }
+  };
+  bool ball = info.GameType == GameType::TeamBall;
+  columns(!ball, {{myKillCount, info.KillCount},
+                  {myDieCount, info.DieCount},
+                  {myHelpCount, info.HelpCount},
+                  {myKillFriendCount, info.KillFriendCount}});
+  columns(ball, {{myBallPointCount, info.BallPointCount},
+                 {myBallAssistCount, info.BallAssistCount},
+                 {myBallStealCount, info.BallStealCount},
+                 {myBallOlongCount, info.BallOlongCount}});
+  columns(info.GameType == GameType::TeamMine,
+          {{myCoinCount, info.CoinCount}, {myTotalCoinCount, info.TotalCoinCount}});
+  columns(info.GameType == GameType::TeamC4,
+          {{myPlaceC4Count, info.PlaceC4Count}, {myDisposeC4Count, info.DisposeC4Count}});
+
+  bool mvp = Result::Mvp.contains(info.PlayerId);
+  myMvpScore->node->Parent()->SetActive(mvp);
+  myScore->node->Parent()->SetActive(!mvp);
+  ShowNumber(mvp ? myMvpScore : myScore, info.Score);
+  if (myFreeSizeRow) myFreeSizeRow->ResizeTree();
+}
+
+void GameCompleteDataPanel::Created() {
+  myWinScrollGrid->OnFillItem.Add(this,
+                                  [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myWinCharacters[i]); });
+  myLoseScrollGrid->OnFillItem.Add(
+      this, [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myLoseCharacters[i]); });
+}
+
+static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side) {
+  constexpr int kRowsInView = 4;
+  std::ranges::stable_sort(side, std::greater(), [](auto& one) { return one->Score; });
+  grid.Init(prefab, side.Count());
+  grid.MyScrollRect()->SetNormalizedPosition({0, 1});
+  grid.MyScrollRect()->vertical = side.Count() > kRowsInView;
+}
+
+void GameCompleteDataPanel::OnOpen() {
+  int32_t own = Result::MeCharacter->Faction;
+  Parts::Show(myWinText, Result::Win);
+  Parts::Show(myLoseTextt, !Result::Win);
+  for (auto& [faction, score] : Result::FactionScore) ShowNumber(faction == own ? myWinScore : myLoseScore, score);
+
+  auto type = Result::CompleteGameInfo->GameType;
+  Parts::Show(myCoinObjs, type == GameType::TeamMine);
+  Parts::Show(myC4Objs, type == GameType::TeamC4);
+  Parts::Show(myBallObjs, type == GameType::TeamBall);
+  for (auto* headers : {&myKillObj, &myDieObj, &myAssitObj, &myKillFriendObj})
+    Parts::Show(*headers, type != GameType::TeamBall);
+
+  myWinCharacters.clear();
+  myLoseCharacters.clear();
+  for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
+  Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
+  Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters);
+  bool rivals = !myLoseCharacters.empty();  // monsters have neither rows nor a score
+  Parts::Show(myWinScore, rivals);
+  Parts::Show(myLoseScore, rivals);
+  myLoseScrollGrid->MyScrollRect()->node->SetActive(rivals);
+}
+
+void GameCompleteDataPanel::ShowOwnRow() {
+  OnOpen();
+  for (auto& one : std::exchange(myWinCharacters, {}))
+    if (IsOwn(*one)) myWinCharacters.push_back(one);
+  Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
+  Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
+  myLoseScrollGrid->MyScrollRect()->node->SetActive(false);
+}
+
+void GameCompleteDataPanelWrap::Started() { myPanel->ShowOwnRow(); }
+void GameCompleteDataPanelWrap::OnOpen() { myPanel->ShowOwnRow(); }

@@ -1,0 +1,72 @@
+#include "battle_ui/results/result_buttons.h"
+
+#include "analytics/records.h"
+#include "battle_ui/hud_utils.h"
+#include "engine/draw/screen.h"
+#include "guilds/screens/waiting_bars.h"
+#include "model/game_complete.h"
+#include "spectating/observe_requests.h"
+#include "sprays/screens/share_panels.h"
+#include "teams/game_lists.h"
+
+REGISTER_COMPONENT(SaveRecordBtn)
+REGISTER_COMPONENT(ShareMVPBtn)
+
+using Result = GameCompleteManager;
+
+// ---- the recording
+
+void SaveRecordBtn::Created() {
+  auto list = GameListManager::GetGameListConfig(Result::GameListType);
+  myBtn->OnClick.Add(this, &SaveRecordBtn::BtnClickHandler);
+  Parts::Show(myBtn, list && list->RecordGame);
+}
+
+void SaveRecordBtn::BtnClickHandler() {
+  OperGaMaSaveGameRecordSelf::DoOperation(Result::GameId, Result::GameFingerprint, true, [] {
+    MessageDialog::PopupEx(LanguageManager::GetText("save_record_success"));
+  });
+}
+
+// ---- the picture
+
+class ShareMVPPanel : public SharePreview {
+ public:
+  void Init(const Bitmap& picture);
+  COMPONENT(ShareMVPPanel, SharePreview, myShareType)
+
+ private:
+  void Send(const Bitmap& picture) override;
+  ShareType myShareType = ShareType::MVP;
+};
+REGISTER_COMPONENT(ShareMVPPanel)
+
+void ShareMVPPanel::Init(const Bitmap& picture) {
+  RenderPicture(*myRenderObj, 1280, 720).Get<RenderPlayerIdObj>()->Init(New<Texture>(picture), ShareType::MVP);
+}
+
+void ShareMVPPanel::Send(const Bitmap& picture) {
+  SharePanel::Share(picture.Jpeg(), picture.Scaled(128, 128).Jpeg(), myShareType, "0");
+}
+
+void ShareMVPBtn::Created() {
+  myBtn->OnClick.Add(this, [this] { Run(Capture()); });
+}
+
+Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
+  int width = std::min({1920, screenWidth, screenHeight * 16 / 9}), height = width * 9 / 16;
+  return {static_cast<float>((screenWidth - width) / 2), static_cast<float>((screenHeight - height) / 2),
+          static_cast<float>(width), static_cast<float>(height)};
+}
+
+Routine ShareMVPBtn::Capture() {
+  Parts::Show(myHideObjs, false);
+  Parts::Show(TopWaitPanel::Instance(), false);
+  co_await FrameDrawn();
+  Rect area = CaptureArea(Screen::Width(), Screen::Height());
+  auto picture = Screen::TakeScreenshot().Part(static_cast<int>(area.x), static_cast<int>(area.y),
+                                               static_cast<int>(area.width), static_cast<int>(area.height));
+  Parts::Show(myHideObjs, true);
+  Parts::Show(TopWaitPanel::Instance(), true);
+  WindowManager::Open<ShareMVPPanel>(myWindowName)->Init(picture);
+}

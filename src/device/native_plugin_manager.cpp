@@ -1,0 +1,15 @@
+#include "device/native_plugin_manager.h"
+
+#include "core/log.h"
+#include "engine/register.h"
+#include "engine/ui/graphic.h"
+
+REGISTER_COMPONENT(NativePluginManager)
+
+void NativePluginManager::Created() { SetInstance(); }
+
+void DebugUtil::ShowMsg(const Text& data) {
+  LogUtils::Info("LoginCallback success1 : {}", data);
+  for (auto* name : {"showMsgText", "showMsgText2"})
+    if (auto node = World::Find(name); node && node->Get<Label>()) node->Get<Label>()->text = data;
+}

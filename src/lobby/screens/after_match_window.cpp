@@ -1,0 +1,28 @@
+#include "lobby/screens/after_match_window.h"
+
+#include "lobby/lobby_ui_root.h"
+#include "model/game_complete.h"
+#include "model/records.h"
+
+// Opens that window when the player comes back into the lobby. Does nothing if the mode of the last match has none.
+class LobbyGameCompleteUIManager : public LobbyUIBase {
+ public:
+  COMPONENT(LobbyGameCompleteUIManager, LobbyUIBase, myGameTypes, myPanels)
+
+ private:
+  void OnRootUIReady() override;
+  List<GameType> myGameTypes;
+  List<Text> myPanels;  // the window of each type
+};
+
+REGISTER_COMPONENT(LobbyGameCompletePopupWindow)
+REGISTER_COMPONENT(LobbyGameCompleteUIManager)
+
+void LobbyGameCompletePopupWindow::Init(const Ref<::GameCompleteData>& data) { OnDataInited(GameCompleteData = data); }
+
+void LobbyGameCompleteUIManager::OnRootUIReady() {
+  auto data = GameCompleteManager::OtherData.As<GameCompleteData>();
+  GameCompleteManager::ClearData();
+  int type = data ? myGameTypes.IndexOf(data->GameType) : -1;
+  if (type >= 0) WindowManager::Open<LobbyGameCompletePopupWindow>(myPanels[type])->Init(data);
+}

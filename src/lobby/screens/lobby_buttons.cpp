@@ -1,0 +1,40 @@
+// What the lobby's buttons need beyond opening a window.
+
+#include "account/me.h"
+#include "account/screens/player_detail_panel.h"
+#include "progression/function_limits.h"
+#include "ui/player_ui_base.h"
+#include "ui/windows/window_buttons.h"
+
+// Opens the settings, which are a tab of the player's own page.
+class LobbySettingBtn : public WindowBtn {
+ public:
+  COMPONENT(LobbySettingBtn, WindowBtn)
+
+ private:
+  void Click() override;
+};
+
+// Hides its node from a new player until the function behind it is open to him.
+class FunctionOpenUI : public PlayerUIBase {
+ public:
+  COMPONENT(FunctionOpenUI, PlayerUIBase, myFunction)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void Refresh() { node->SetActive(!FunctionLimitManager::IsLimit(&Me(), myFunction)); }
+  FunctionType myFunction{};
+};
+
+REGISTER_COMPONENT(LobbySettingBtn)
+REGISTER_COMPONENT(FunctionOpenUI)
+
+void FunctionOpenUI::HandlePlayerUpdate() {
+  Refresh();
+  auto changed = [this](auto&&...) { Refresh(); };
+  Me().OnLevelUpdate.Add(this, changed);
+  Me().OnRankUpdate.Add(this, changed);
+  Me().OnGameDataUpdate.Add(this, changed);
+}
+
+void LobbySettingBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::SETTING); }

@@ -1,0 +1,19 @@
+// Lies over a scene, and tells which character a tap is on.
+
+#include "battle/objects/my_character.h"
+#include "engine/camera.h"
+#include "engine/physics.h"
+
+class SceneInputPanel : public Component, public IClickHandler {
+ public:
+  void OnPointerClick(PointerEvent& event) override;
+  COMPONENT(SceneInputPanel, Component)
+};
+
+REGISTER_COMPONENT(SceneInputPanel)
+
+void SceneInputPanel::OnPointerClick(PointerEvent& event) {
+  auto hit = Physics::Raycast(Camera::Main()->View().ScreenRay(event.position), 1000, Layers::Mask({"Character"}));
+  if (auto character = hit ? hit->collider->node->Get<MyCharacter>() : nullptr)
+    MyEventManager::OnClickCharacter(character.get());
+}

@@ -1,0 +1,28 @@
+// The button with which the player leaves a private duel as long as nobody has come to face him.
+
+#include "battle_ui/entry/game_prepare_ui.h"
+#include "model/game.h"
+
+class ExitPrivateGameBtn : public Component {
+ public:
+  virtual void ButtonClickHandler();
+  void Enabled() override;
+  COMPONENT(ExitPrivateGameBtn, Component, myButton)
+
+ private:
+  Weak<Button> myButton;
+};
+
+REGISTER_COMPONENT(ExitPrivateGameBtn)
+
+void ExitPrivateGameBtn::Enabled() {
+  myButton->OnClick.Add(this, &ExitPrivateGameBtn::ButtonClickHandler);
+  auto& game = MeManager::MainGame();
+  if (!game || !game->IsPrivate()) return node->SetActive(false);
+  if (game->GameListType != GameListType::Solo && game->GameListType != GameListType::Guild) return;
+  auto& players = MeManager::Instance()->GamePlayerList;
+  myButton->node->SetActive(
+      std::ranges::all_of(players, [&](auto& one) { return one->Faction == players[0]->Faction; }));
+}
+
+void ExitPrivateGameBtn::ButtonClickHandler() { ExitGameBtn::Leave(myButton); }

@@ -1,0 +1,69 @@
+#include "settings/screens/network_diagnosis_page.h"
+
+#include "net/network_acc.h"
+#include "ui/dialogs/prompts.h"
+
+REGISTER_COMPONENT(RevezaRow)
+REGISTER_COMPONENT(RevezaPage)
+
+Color RevezaRow::Status2Color(int32_t status) {
+  const Color colors[] = {{0.35f, 0.83f, 0.37f, 1}, {1, 0.82f, 0.2f, 1}, {1, 0.33f, 0.3f, 1}};
+  return status >= 0 && status < 3 ? colors[status] : Color{0.5f, 0.5f, 0.5f, 1};
+}
+
+void RevezaRow::Show(int32_t status, const Text& value, const Text& desc) {
+  myStatusImage->color = Status2Color(status);
+  myJumpText->text = value;
+  myDescText->text = desc;
+}
+
+Text RevezaPage::GetJumpNetwork(int32_t kind) {
+  constexpr const char* kNames[] = {"none", "2G", "3G", "4G", "wifi"};
+  return kind >= 0 && kind < 5 ? kNames[kind] : "unknow";
+}
+
+void RevezaPage::Enabled() {
+  myStartBtn->OnClick.Add(this, &RevezaPage::OnStartReveza);
+  for (auto* row : myWifiRoot->GetAll<RevezaRow>()) row->Show(-1, "", LanguageManager::GetText("等待检测"));
+  myWifiRoot->SetActive(true);
+  my4GRoot->SetActive(false);
+  myJumpNetworkText->text = LanguageManager::GetText("未知");
+  ShowStart(NetworkAcc::Instance() && NetworkAcc::Instance()->AccEnable(), "开始检测");
+}
+
+void RevezaPage::Disabled() {
+  myLastQueryCookie = "";
+  if (auto acc = NetworkAcc::Instance()) acc->AbandonQuery();
+}
+
+void RevezaPage::ShowStart(bool possible, std::string_view caption) {
+  UIUtils::EnableButton(*myStartBtn, possible);
+  myStartText->text = LanguageManager::GetText(caption);
+}
+
+void RevezaPage::OnStartReveza() {
+  if (!myLastQueryCookie.empty()) return Prompts::Tell("查询中...");
+  LogUtils::Info("start kartin!!!");
+  myLastQueryCookie = NetworkAcc::Instance()->QueryReveza(
+      {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
+  if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
+  ShowStart(false, "检测中...");
+}
+
+void RevezaPage::OnGetResult(const RevezaRet& ret) {
+  if (!IsActive() || myLastQueryCookie.empty() || ret.tag != myLastQueryCookie) return;
+  myLastQueryCookie = "";
+  ShowStart(true, "开始检测");
+  if (ret.flag != 0) return Prompts::Tell("诊断结果: {0}", ret.desc);
+  myJumpNetworkText->text = GetJumpNetwork(ret.jump_network);
+  bool wifi = ret.jump_network == RevezaRet::kWifi;
+  if (!wifi && ret.jump_network != RevezaRet::kMobile) return;
+  myWifiRoot->SetActive(wifi);
+  my4GRoot->SetActive(!wifi);
+  auto rows = (wifi ? myWifiRoot : my4GRoot)->GetAll<RevezaRow>();
+  rows.at(0)->Show(ret.direct_status, Format("{0}ms", ret.jump_direct), ret.direct_desc);
+  rows.at(1)->Show(ret.export_status, Format("{0}ms", ret.jump_export), ret.export_desc);
+  if (!wifi) return;
+  rows.at(2)->Show(ret.terminal_status, LanguageManager::GetText("{0}台", ret.jump_terminal), ret.terminal_desc);
+  rows.at(3)->Show(ret.router_status, Format("{0}ms", ret.jump_router), ret.router_desc);
+}

@@ -1,0 +1,54 @@
+// Parts of windows that the content no longer has. Templates and scripts can still use them.
+
+#include "account/me.h"
+#include "social/friends_manager.h"
+#include "ui/parts.h"
+
+// Offers the gender that the player doesn't have.
+class ChooseSexBox : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(ChooseSexBox, Component, myFemale, myMale, myCloseBtn)
+
+ private:
+  Weak<Button> myFemale, myMale, myCloseBtn;
+};
+
+void ChooseSexBox::Enabled() {
+  for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
+    Parts::Show(button, Me().Gender != gender);
+    button->OnClick.Add(this, [this, chosen = gender] {
+      Me().ChangeGender(chosen);
+      node->SetActive(false);
+    });
+  }
+  myCloseBtn->OnClick.Add(this, [this] { node->SetActive(false); });
+}
+
+// The base of what is turned page by page.
+class PageUI : public Component {
+ public:
+  void NextPage() { ShowPage(myPage = std::min(GetMaxPage(), myPage + 1)); }
+  void PrevPage() { ShowPage(myPage = std::max(1, myPage - 1)); }
+  int32_t GetPage() const { return myPage; }
+  MESSAGES(NextPage, PrevPage)
+  COMPONENT(PageUI, Component)
+
+ protected:
+  virtual int32_t GetMaxPage() const { return 1; }
+  virtual void ShowPage(int32_t) {}
+
+ private:
+  int32_t myPage = 1;
+};
+
+// Tells scripts which list a tab is for.
+class FriendStateToken : public Component {
+ public:
+  FriendState myState{};
+  COMPONENT(FriendStateToken, Component, myState)
+};
+
+REGISTER_COMPONENT(ChooseSexBox)
+REGISTER_COMPONENT(PageUI)
+REGISTER_COMPONENT(FriendStateToken)

@@ -1,0 +1,24 @@
+#include "ui/texts/hyperlink.h"
+
+#include "engine/ui/graphic.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/texts/ugui_text.h"
+
+REGISTER_COMPONENT(Hyperlink)
+
+void Hyperlink::Created() {
+  myLink->color = myNormalColor;
+  UGUIEventListener::Get(*node).onClick.Add(this, &Hyperlink::LinkClickHandler);
+  EachFrame();
+}
+
+void Hyperlink::EachFrame() {
+  myUnderline->color = myLink->color;
+  if (myUnderlinedText == myLink->text) return;
+  myUnderlinedText = myLink->text;
+  float one = TextLayout::Advance('_', myUnderline->Style({}));
+  float count = one > 0 ? UGUIText::GetSize(*myLink, myUnderlinedText, 10).x / one : 0;
+  myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
+}
+
+void Hyperlink::LinkClickHandler(Node&) { myLink->color = myUnderline->color = myReadColor; }

@@ -1,0 +1,37 @@
+#include "ui/widgets/grid_values.h"
+
+#include <algorithm>
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(GridSlider)
+REGISTER_COMPONENT(GridSelector)
+
+void GridSlider::Created() {
+  auto& pips = mySlot->Children();
+  while (myValue < MaxValue() && pips[static_cast<size_t>(myValue)]->IsActiveSelf()) ++myValue;
+}
+
+void GridSlider::SetValue(int value) {
+  value = std::clamp(value, 0, MaxValue());
+  auto pips = mySlot->Children();
+  for (int i = std::min(value, myValue); i < std::min(std::max(value, myValue), MaxValue()); ++i)
+    pips[static_cast<size_t>(i)]->SetActive(i < value);
+  myValue = value;
+}
+
+void GridSelector::Created() {
+  if (!mySlot) mySlot = node;
+  for (auto* child : std::vector(mySlot->Children())) child->SetActive(false);
+}
+
+void GridSelector::SetValue(int value) {
+  auto show = [&](bool shown) {
+    auto& children = mySlot->Children();
+    if (myValue >= 0 && myValue < static_cast<int>(children.size()))
+      children[static_cast<size_t>(myValue)]->SetActive(shown);
+  };
+  show(false);
+  myValue = value;
+  show(true);
+}

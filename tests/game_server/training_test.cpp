@@ -1,0 +1,106 @@
+// What the training ground has and other maps lack: a bag, a helper to steer, a pit, and toys to break.
+
+#include "game_server/fixture.h"
+#include "model/item_entities.h"
+#include "protocol/req_type.h"
+#include "server/game/pickup.h"
+#include "server/game/scenery.h"
+#include "server/game/weapon_body.h"
+
+namespace {
+
+struct TrainingGround : GameServerTest {
+  void SetUp() override {
+    ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(5)));
+    StopRobots();
+  }
+  template <class T = GameRequestData>
+  int32_t Ask(int32_t type, auto&& fill) {
+    auto request = New<T>();
+    fill(*request);
+    std::optional<int32_t> answer;
+    GameNetUtils::GameRPC(type, request, [&](int32_t errCode) { answer = errCode; });
+    WaitUntil([&] { return bool(answer); }, 1);
+    return answer.value_or(0);
+  }
+  int32_t Ask(int32_t type) {
+    return Ask(type, [](auto&) {});
+  }
+};
+
+TEST_F(TrainingGround, WhatIsInTheBagStacksAndIsUsedAsOftenAsItSays) {
+  constexpr int32_t kPotion = 572, kTrap = 574;
+  auto& me = MyFighter();
+  for (int32_t item : {kPotion, kPotion, kTrap}) me.ReceiveGear(item);
+  auto& bag = me.self.Bag;
+  ASSERT_EQ(bag.size(), 2u);
+  EXPECT_EQ(bag.at(0)->Entities.size(), 2u);
+  auto uses = [&](int32_t cell) {
+    Ask<IntRequest>(ReqType::GAME_BAG_CLICK, [&](auto& req) { req.Val = cell; });
+    Wait(0.5);
+  };
+  uses(0);
+  EXPECT_EQ(bag.at(0)->Entities.size(), 1u);
+  uses(1);
+  EXPECT_TRUE(bag.contains(1)) << "there are two traps in it";
+  uses(1);
+  EXPECT_FALSE(bag.contains(1));
+
+  auto& potion = Mine().Spawn(kPotion, me.Pos());
+  auto picks = [&](int32_t cell) {
+    return Ask<PickToBagRequest>(ReqType::GAME_BAG_PICK, [&](auto& req) {
+      req.Index = cell;
+      req.EntityId = potion.Id();
+    });
+  };
+  EXPECT_EQ(picks(99), ErrCode::BAG_FULL);
+  EXPECT_EQ(picks(1), 0);
+  EXPECT_EQ(me.self.SelectInBag(1), potion.Id());
+}
+
+TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
+  constexpr int32_t kLever = 12004, kGun = 312;
+  auto& me = MyFighter();
+  me.SetOffSkill(kLever, me.Pos());
+  ASSERT_TRUE(WaitUntil([&] { return me.puppet; }, 2));
+  auto& helper = *me.puppet;
+  for (int32_t type :
+       {ReqType::GAME_FALL, ReqType::GAME_SWITCH_WEAPON, ReqType::GAME_STOP_TURN, ReqType::GAME_CATCH_WEAPON,
+        ReqType::GAME_BTN_AIM_EXIT, ReqType::GAME_RIDE_END, ReqType::GAME_DROP_CHARACTER})
+    Ask(type);
+  Ask<CatchCharacterRequest>(ReqType::GAME_CATCH_CHARACTER, [&](auto& req) { req.CharacterId = me.Id(); });
+  Ask<IntRequest>(ReqType::GAME_CHANGE_WEAPON, [&](auto& req) { req.Val = kGun; });
+  ASSERT_TRUE(me.weapon);
+  EXPECT_EQ(me.weapon->ClassId(), kGun);
+  EXPECT_FALSE(helper.weapon);
+
+  ASSERT_EQ(me.puppet, &helper);
+  EXPECT_FALSE(me.Can(MyActionType::Move));
+  helper.Hurt(helper.self.Hp());
+  Wait(0.3);
+  EXPECT_FALSE(me.puppet);
+  EXPECT_TRUE(me.Can(MyActionType::Move));
+  EXPECT_FALSE(Shown(me).ActionHandler->IsCurrentActionType(MyActionType::Control));
+  Wait(5);  // Nobody stands it up again.
+  EXPECT_TRUE(helper.gone);
+}
+
+TEST_F(TrainingGround, APitTakesWhatLiesInItAndASnowmanBreaks) {
+  constexpr int32_t kHammer = 311, kSnowman = 1700;
+  Vector3 pit{13, 0, 3};
+  auto& me = MyFighter();
+  auto& hammer = Mine().Spawn(kHammer, pit);
+  auto& toy = Mine().Add<sim::Toy>(kSnowman, pit, me);
+  auto& other = Mine().Add<sim::Toy>(kSnowman, me.Pos() + Vector3{0, 0, 1}, me);
+  Wait(0.5);
+  EXPECT_FALSE(hammer.gone);
+  Wait(1);
+  EXPECT_TRUE(hammer.gone && toy.gone);
+
+  sim::Blow blow{me, sim::SkillOf(31101), 0, me.Pos()};  // 600, as much as it holds
+  ASSERT_GT(other.HitRadius(), 0);
+  other.TakeBlow(blow);
+  EXPECT_TRUE(other.gone);
+}
+
+}  // namespace
