@@ -1,4 +1,5 @@
 #include "engine/draw/gltf_reader.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw_fixture.h"
 #include "engine/renderer.h"
@@ -142,6 +143,55 @@ TEST_F(Staging, ACameraFillsItsPartOfItsTarget) {
   ExpectColor(image, 10, 20, Pixel());
   ExpectColor(image, 30, 20, kRed);
   ExpectColor(Screen::TakeScreenshot(), 30, 20, kBlack);
+}
+
+TEST_F(Staging, WhileTheCameraStandsStillOnlyWhatChangesIsDrawnAndLooksTheSame) {
+  camera.position = {0, 6, -9};
+  camera.rotation = Quaternion::Euler(35, 0, 0);
+  camera.background = kBlue;
+  Lighting sun{.shadowSize = 512};
+  auto toon = Paint("Toon", kRed), ground = Paint("Lit", kGreen),
+       glass = Paint("Transparent", Color(kWhite).WithAlpha(0.5f));
+  SceneDrawer reference;
+  CameraView toTexture = camera;
+  toTexture.target = Texture::Target(200, 100, /*samples=*/0);
+  int fewestCalls = 1000, mostCalls = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    auto drawAll = [&](SceneDrawer& drawer, const CameraView& view) {
+      auto draw = [&](const Ref<Mesh>& mesh, Vector3 at, Vector3 size, const Ref<Material>& material) {
+        drawer.Draw(mesh, Matrix4::Transform(at, Quaternion::Identity(), size), {&material, 1});
+      };
+      drawer.Begin(view, sun);
+      draw(Mesh::Plane(), {}, {30, 1, 30}, ground);
+      bool isMoving = frame > 10 && frame < 30;
+      float way = 0.15f * float(std::clamp(frame - 10, 0, 20));
+      draw(Mesh::Sphere(), {way - 3, 1 + way, 0}, {1, 1, 1}, toon);
+      if (frame > 35 && frame < 40) draw(Mesh::Box(), {2, 0.5f, -1}, {1, 1, 1}, toon);  // comes and goes
+      draw(Mesh::Capsule(), {3, 1, 2}, {1, 1, 1}, frame < 45 ? toon : glass);
+      auto dot = [](Painter& painter) { painter.Box({-0.5f, -0.5f, 1, 1}, {kWhite, 0.5f}); };
+      if (isMoving) drawer.Paint(Matrix4::Transform({way, 2, 0}), dot);
+      drawer.End();
+    };
+    if (frame == 50) ground->SetColor("_Color", kWhite);
+    drawAll(reference, toTexture);
+    Screen::Clear({0, 0, 0, 1});
+    DrawQuality::drawCalls = 0;
+    drawAll(stage, camera);
+    fewestCalls = std::min(fewestCalls, DrawQuality::drawCalls);
+    mostCalls = std::max(mostCalls, DrawQuality::drawCalls);
+    Screen::Present();
+    Bitmap wanted = toTexture.target->Read(), image = Screen::TakeScreenshot();
+    int different = 0;
+    for (int y = 0; y < 100; ++y) {
+      for (int x = 0; x < 200; ++x) {
+        Pixel a = wanted.At(x, y), b = image.At(x, y);
+        different += std::abs(a.r - b.r) + std::abs(a.g - b.g) + std::abs(a.b - b.b) > 12;
+      }
+    }
+    EXPECT_LE(different, 20) << "in frame " << frame;
+  }
+  EXPECT_GT(mostCalls, 5);
+  EXPECT_EQ(fewestCalls, 0);
 }
 
 // One triangle, corners at (0, 0), (1, 0) and (0, 1) in the file's axes, 2 above the parent's place.

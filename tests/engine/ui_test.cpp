@@ -147,6 +147,28 @@ TEST_F(UI, ADragOfTheListEndsThePressOfItsButton) {
   EXPECT_EQ(Heard(), "button:up button:click button:exit ");
 }
 
+TEST_F(UI, ATapReachesWhatItPressedUnlessThatIsGone) {
+  auto* button = Box("button", canvas, {0, 0}, {100, 50});
+  button->Add<Presses>();
+  auto* cover = Box("cover", canvas, {0, 0}, {1280, 720});
+  auto isClicked = [&](const std::function<void()>& meanwhile) {
+    cover->SetActive(false);
+    button->SetActive(true);
+    Heard();
+    Input::Press(Middle(*button));
+    meanwhile();
+    World::RunFrame(0.1);
+    Input::Release();
+    return Heard().find("click") != std::string::npos;
+  };
+  EXPECT_TRUE(isClicked([&] { cover->SetActive(true); }));
+  EXPECT_FALSE(isClicked([&] {
+    cover->SetActive(true);
+    Input::Move(Middle(*button) + Vector2{0, 20});
+  }));
+  EXPECT_FALSE(isClicked([&] { button->SetActive(false); }));
+}
+
 TEST_F(UI, TouchesFindTheTopmostThatCatchesThem) {
   auto* low = Box("low", canvas, {0, 0}, {200, 200});
   auto* high = Box("high", canvas, {0, 0}, {100, 100});

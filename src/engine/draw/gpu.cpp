@@ -1,5 +1,7 @@
 #include "engine/draw/gpu.h"
 
+#include <unordered_map>
+
 #include "core/error.h"
 
 Texture* Gpu::ourTarget = nullptr;
@@ -12,7 +14,7 @@ Vector2 Gpu::SizeOf(const Texture* target) {
 
 void Gpu::SetTarget(Texture* target, const Rect& part) {
   if (target)
-    needsRedraw = true;
+    NoteChange(*target);
   else
     Screen::DrawWaiting();
   Point(target, part);
@@ -49,8 +51,29 @@ void Gpu::ShowPicture() {
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
-void Gpu::Forget(Texture* target) {
-  if (ourTarget != target) return;
+void Gpu::Clear(const Rect& part, const std::optional<Color>& color) {
+  glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
+  glDepthMask(true);
+  if (color) glClearColor(color->r * color->a, color->g * color->a, color->b * color->a, color->a);
+  glClear(GL_DEPTH_BUFFER_BIT | (color ? GL_COLOR_BUFFER_BIT : 0));
+}
+
+static auto& LastChanges() {
+  static auto& changes = *new std::unordered_map<const Texture*, uint64_t>;
+  return changes;
+}
+void Gpu::NoteChange(const Texture& texture) {
+  static uint64_t last = 0;
+  LastChanges()[&texture] = ++last;
+}
+uint64_t Gpu::LastChange(const Texture* texture) {
+  auto found = LastChanges().find(texture);
+  return found == LastChanges().end() ? 0 : found->second;
+}
+
+void Gpu::Forget(Texture* texture) {
+  LastChanges().erase(texture);
+  if (ourTarget != texture) return;
   ourTarget = nullptr;
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
 }
@@ -96,5 +119,10 @@ uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
   int done = 0;
   glGetProgramiv(program, GL_LINK_STATUS, &done);
   check(done, glGetProgramInfoLog, program);
+  // The program needs its shaders no more, and they hold memory as long as they are attached.
+  uint32_t shaders[2];
+  GLsizei count = 0;
+  glGetAttachedShaders(program, 2, &count, shaders);
+  for (GLsizei i = 0; i < count; ++i) glDetachShader(program, shaders[i]);
   return program;
 }

@@ -4,8 +4,10 @@
 #include <GLES3/gl3.h>
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 
+#include "engine/draw/changed_parts.h"
 #include "engine/draw/screen.h"
 
 struct Sheet;
@@ -14,14 +16,25 @@ struct Gpu {
   // What is drawn from now on goes into this part of a texture's pixels, or of the screen's when it is null.
   static void SetTarget(Texture* target, const Rect& part);
   static void SetTarget(Texture* target) { SetTarget(target, {0, 0, SizeOf(target).x, SizeOf(target).y}); }
+  static void Point(Texture* target, const Rect& part);  // SetTarget, without drawing what is waiting for the screen
   static Vector2 SizeOf(const Texture* target);
   // Takes over what is on the sheet. It is drawn on the screen when something else is about to be drawn, or at the end
   // of the frame.
   static void QueueSheet(Sheet& sheet);
-  // The same sheets may look different from before, as a texture or the window has changed.
-  static inline bool needsRedraw = true;
-  static void Resolve();                               // To be called before the present target is read.
-  static void Forget(Texture* target);                 // To be called when a target is destroyed.
+  // A picture that stands behind all sheets of this frame, and what is new in it since the last one. It saves time only
+  // without a graphics card, and comes before anything else is drawn in a frame; TakesBackground tells whether it is
+  // so.
+  static void SetBackground(const Ref<Texture>& picture, const ChangedParts& changed);
+  static bool TakesBackground();
+  static inline bool needsRedraw = true;  // The same sheets may look different from before, as the window has changed.
+  static void Resolve();                  // To be called before the present target is read.
+  // For the scissor test, which the caller switches on: wipes the depth of a rectangle, and its colours when there is
+  // one. Nothing outside of the rectangle is drawn from then on.
+  static void Clear(const Rect& part, const std::optional<Color>& color);
+  static void Forget(Texture* texture);            // To be called when a texture is destroyed.
+  static void NoteChange(const Texture& texture);  // To be called when its pixels change.
+  // Another number after each change of the texture's pixels. 0 for null.
+  static uint64_t LastChange(const Texture* texture);
   static void Bind(int unit, const Texture* texture);  // null stands for a white one
 
   // Compiles a program, and returns its name for OpenGL. The attributes get the numbers 0, 1 and so on. An error has
@@ -31,8 +44,7 @@ struct Gpu {
 
  private:
   friend struct Screen;
-  static void Point(Texture* target, const Rect& part);  // SetTarget, without drawing what is waiting
-  static void ShowPicture();                             // copies ourPicture to the window
+  static void ShowPicture();  // copies ourPicture to the window
   static Texture* ourTarget;
   static Ref<Texture>& ourPicture;  // what the screen shows, when it isn't drawn straight into a window
 };

@@ -22,6 +22,12 @@ Mesh* FineEnough(Mesh* mesh, float pixels) {
   return mesh;
 }
 
+// See KeptScene. It is never destroyed, as the context may end before it.
+Ref<Texture>& KeptPicture() {
+  static auto& picture = *new Ref<Texture>;
+  return picture;
+}
+
 // Items of the same kind can be drawn at once.
 template <class Item>
 auto KindOf(const Item& item) {
@@ -42,6 +48,11 @@ void SceneDrawer::Begin(const CameraView& camera, const Lighting& light) {
   if (myLight.shadowSize > 0) AimSun();
   for (auto* items : {&mySolid, &myFronts, &myTransparent, &myCasters}) items->clear();
   myPaints.clear();
+  bool fillsScreen = !camera.target && camera.viewport == Rect{0, 0, 1, 1} && camera.clear == ClearFlags::Color;
+  myMayBeKept = fillsScreen && Gpu::TakesBackground();
+  if (!myMayBeKept) return;
+  myKeptScene.Begin(camera, light);
+  StartPainter();
 }
 
 // Aims the sun's view at a ball around what the camera sees. A ball stays as large when the camera turns, and it is
@@ -110,10 +121,17 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
               .outline = look.outline,
               .color = look.color,
               .toWorld = toWorld};
-    bool isSolid = shader.blend == Blend::Opaque;
-    if (casts && isSolid) myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 4));
+    bool isSolid = shader.blend == Blend::Opaque, isCaster = casts && isSolid;
     bool keepsShape = shader.shape.empty();  // Otherwise it may reach out of its bounds.
-    if (keepsShape && !CameraView::IsInPicture(myWorldToPicture, bounds)) continue;
+    bool isInPicture = !keepsShape || CameraView::IsInPicture(myWorldToPicture, bounds);
+    if (!isInPicture && !isCaster) continue;
+    Ref<Mesh> casting(FineEnough(mesh.get(), pixels / 4));
+    if (myMayBeKept) {
+      bool isNew = isInPicture ? item.mesh->myChanged : casting->myChanged;
+      item.area = myKeptScene.AddBody(*mesh, isNew, toWorld, material, own, look.color, isCaster);
+    }
+    if (isCaster) myCasters.emplace_back(item).mesh = casting;
+    if (!isInPicture) continue;
     auto& items = isSolid ? mySolid : shader.frontOnly ? myFronts : myTransparent;
     items.push_back(std::move(item));
   }
@@ -121,10 +139,18 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
 
 void SceneDrawer::Paint(const Matrix4& toWorld, std::function<void(Painter&)> paint, int order) {
   if (!Screen::IsDrawing()) return;
+  Rect area;
+  if (myMayBeKept) {  // Only what is painted tells whether it has changed.
+    myPainter.Reset(toWorld);
+    Guard([&] { paint(myPainter); });
+    area = myKeptScene.AddPainted(myPainter.mySheet);
+    myPainter.mySheet.Clear();
+  }
   myTransparent.push_back({.order = order,
                            .distance = myView.TransformPoint(toWorld.Position()).z,
                            .toWorld = toWorld,
-                           .paint = myPaints.size()});
+                           .paint = myPaints.size(),
+                           .area = area});
   myPaints.push_back(std::move(paint));
 }
 
@@ -150,42 +176,80 @@ void SceneDrawer::CastShadows() {
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, map, 0);
   }
   glBindTexture(GL_TEXTURE_2D, 0);  // It can't be read while it is drawn into.
-  glViewport(0, 0, size, size);
   glDepthMask(true);
   glClear(GL_DEPTH_BUFFER_BIT);
+  // The outermost pixels stay empty, so that there is no shadow beyond the map either.
+  glViewport(1, 1, size - 2, size - 2);
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(1, 1, size - 2, size - 2);
   DrawAll(myCasters, ShaderProgram::kDepth, mySun);
+  glDisable(GL_SCISSOR_TEST);
   glActiveTexture(GL_TEXTURE0 + kShadowUnit);
   glBindTexture(GL_TEXTURE_2D, map);
 }
 
 void SceneDrawer::End() {
   if (!Screen::IsDrawing()) return;
-  for (auto* items : {&mySolid, &myFronts, &myCasters})
-    std::ranges::sort(*items, {}, [](const Item& item) { return std::pair(KindOf(item), item.distance); });
-  std::ranges::stable_sort(myTransparent, {}, [](const Item& item) { return std::pair(item.order, -item.distance); });
-  if (myCasters.empty()) myLight.shadowSize = 0;
-  if (myLight.shadowSize > 0) CastShadows();
-
-  Rect part = myCamera.PixelArea();
-  Gpu::SetTarget(myCamera.target.get(), part);
-  glDepthMask(true);
-  if (myCamera.clear != ClearFlags::Nothing) {
-    Color sky = myCamera.background;
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
-    glClearColor(sky.r * sky.a, sky.g * sky.a, sky.b * sky.a, sky.a);
-    glClear(GL_DEPTH_BUFFER_BIT | (myCamera.clear == ClearFlags::Color ? GL_COLOR_BUFFER_BIT : 0));
-    glDisable(GL_SCISSOR_TEST);
+  std::optional<ChangedParts> changed;
+  if (myMayBeKept) {
+    Ref<Texture>& picture = KeptPicture();
+    changed = myKeptScene.FindChanges(/*hasPicture=*/bool(picture));
+    if (!changed) picture = nullptr;
+    if (changed && !picture) picture = Texture::Target(Screen::Width(), Screen::Height(), /*samples=*/0);
   }
+  bool isSame = changed && changed->IsEmpty();
+  if (!isSame) {
+    for (auto* items : {&mySolid, &myFronts, &myCasters})
+      std::ranges::sort(*items, {}, [](const Item& item) { return std::pair(KindOf(item), item.distance); });
+    std::ranges::stable_sort(myTransparent, {}, [](const Item& item) { return std::pair(item.order, -item.distance); });
+    if (changed) std::erase_if(myCasters, [&](auto& caster) { return !changed->Touches(caster.area); });
+    if (myCasters.empty()) myLight.shadowSize = 0;
+    if (myLight.shadowSize > 0) CastShadows();
+  }
+
+  if (changed) {
+    DrawKept(*changed);
+  } else {
+    Rect part = myCamera.PixelArea();
+    Gpu::SetTarget(myCamera.target.get(), part);
+    if (myCamera.clear != ClearFlags::Nothing) {
+      glEnable(GL_SCISSOR_TEST);
+      Gpu::Clear(part, myCamera.clear == ClearFlags::Color ? std::optional(myCamera.background) : std::nullopt);
+      glDisable(GL_SCISSOR_TEST);
+    }
+    DrawPicture();
+  }
+  for (auto* items : {&mySolid, &myFronts, &myTransparent, &myCasters}) items->clear();
+  myPaints.clear();
+}
+
+// Draws the changed parts of the picture that is kept, and shows it behind the user interface.
+void SceneDrawer::DrawKept(const ChangedParts& changed) {
+  const Ref<Texture>& picture = KeptPicture();
+  if (!changed.IsEmpty()) {
+    myCamera.target = picture;
+    Gpu::Point(picture.get(), myCamera.PixelArea());
+    glEnable(GL_SCISSOR_TEST);
+    for (const Rect& part : changed.Rects()) {
+      myPart = &part;
+      Gpu::Clear(part, myCamera.background);
+      DrawPicture();
+    }
+    glDisable(GL_SCISSOR_TEST);
+    myPart = nullptr;
+  }
+  Gpu::SetBackground(picture, changed);
+}
+
+// Draws what the camera sees into the target that is set.
+void SceneDrawer::DrawPicture() {
   DrawAll(mySolid, kColorPass, myWorldToPicture);
   DrawAll(mySolid, ShaderProgram::kOutline, myWorldToPicture);
   // The depth comes first, so that afterwards only the nearest surface passes the test.
   for (uint32_t pass : {uint32_t(ShaderProgram::kDepth), kColorPass, uint32_t(ShaderProgram::kOutline)})
     DrawAll(myFronts, pass, myWorldToPicture);
 
-  myPainter.Start(myWorldToPicture, myCamera.target, part, /*inWorld=*/true);
-  myPainter.myRight = {myView.At(0, 0), myView.At(0, 1), myView.At(0, 2)};
-  myPainter.myUp = {myView.At(1, 0), myView.At(1, 1), myView.At(1, 2)};
+  StartPainter();
   for (auto item = myTransparent.begin(); item != myTransparent.end();) {
     auto endOfMeshes = std::find_if(item, myTransparent.end(), [](const Item& one) { return !one.mesh; });
     if (endOfMeshes != item) {
@@ -194,13 +258,23 @@ void SceneDrawer::End() {
       item = endOfMeshes;
     } else {
       myPainter.Reset(item->toWorld);
-      Guard([&] { myPaints[item->paint](myPainter); });
+      if (IsInPart(*item)) Guard([&] { myPaints[item->paint](myPainter); });
       ++item;
     }
   }
   myPainter.End();
-  for (auto* items : {&mySolid, &myFronts, &myTransparent, &myCasters}) items->clear();
-  myPaints.clear();
+}
+
+bool SceneDrawer::IsInPart(const Item& item) const {
+  if (!myPart) return true;
+  Rect both = item.area.Intersection(*myPart);
+  return both.width > 0 && both.height > 0;
+}
+
+void SceneDrawer::StartPainter() {
+  myPainter.Start(myWorldToPicture, myCamera.target, myCamera.PixelArea(), /*inWorld=*/true);
+  myPainter.myRight = {myView.At(0, 0), myView.At(0, 1), myView.At(0, 2)};
+  myPainter.myUp = {myView.At(1, 0), myView.At(1, 1), myView.At(1, 2)};
 }
 
 void SceneDrawer::DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera) {
@@ -247,8 +321,9 @@ void SceneDrawer::SetValues(const Item& item, uint32_t pass, const Matrix4& came
   glUniform3fv(program.lightColor, 1, &myLight.color.r);
   glUniform3fv(program.ambientColor, 1, &myLight.ambient.r);
 
-  // From the world to the texture of the shadow map, where all counts from 0 to 1.
-  Matrix4 toTexture = Matrix4::Transform({0.5f, 0.5f, 0.5f}, Quaternion::Identity(), {0.5f, 0.5f, 0.5f});
+  // From the world to the texture of the shadow map, where all counts from 0 to 1. Its outermost pixels stay empty.
+  float half = 0.5f - 1 / static_cast<float>(std::max(myLight.shadowSize, 1));
+  Matrix4 toTexture = Matrix4::Transform({0.5f, 0.5f, 0.5f}, Quaternion::Identity(), {half, half, 0.5f});
   Matrix4 toShadow = toTexture * mySun;
   glUniform1i(program.shadowMap, kShadowUnit);
   glUniform1f(program.shadowStrength, myLight.shadowStrength);
@@ -305,7 +380,7 @@ void SceneDrawer::DrawAlike(std::span<const Item> items, uint32_t pass, const Ma
   copies.clear();
   for (const Item& item : items) {
     auto row = [&m = item.toWorld.m](int i) { return Color{m[i], m[i + 4], m[i + 8], m[i + 12]}; };
-    if (!isOutline || item.outline) copies.push_back({row(0), row(1), row(2), item.color});
+    if ((!isOutline || item.outline) && IsInPart(item)) copies.push_back({row(0), row(1), row(2), item.color});
   }
   if (copies.empty()) return;
 

@@ -10,17 +10,9 @@
 #include <span>
 
 #include "engine/draw/camera_view.h"
+#include "engine/draw/kept_scene.h"
 #include "engine/draw/mesh.h"
 #include "engine/draw/painter.h"
-
-struct Lighting {
-  Vector3 direction{-0.4f, -0.8f, 0.45f};  // in which the sun shines
-  Color color{0.75f, 0.73f, 0.68f, 1};     // of the sun
-  Color ambient{0.47f, 0.46f, 0.55f, 1};   // light from all sides
-  int shadowSize = 0;                      // pixels on each side of the shadow map; 0 for no shadows
-  float shadowStrength = 1;                // 0..1: how much of the sun a shadow takes away
-  float haze = 0;                          // 0..1: how much of the background lies over what is far away
-};
 
 // What may differ among bodies that are drawn at once.
 struct MeshLook {
@@ -55,13 +47,18 @@ class SceneDrawer {
     Color color;
     Matrix4 toWorld;
     size_t paint = 0;  // index in myPaints
+    Rect area;         // of the screen, that it may change; only for scenes that may be kept
   };
+  void StartPainter();
+  void DrawPicture();
+  void DrawKept(const ChangedParts& changed);
   void AimSun();
   void CastShadows();
   // `pass` is ShaderProgram::kOutline, kDepth, or 0 for the usual colours. `camera` leads from the world to the
   // picture.
   void DrawAll(std::span<const Item> items, uint32_t pass, const Matrix4& camera);
   void DrawAlike(std::span<const Item> items, uint32_t pass, const Matrix4& camera);
+  bool IsInPart(const Item& item) const;
   void SetValues(const Item& item, uint32_t pass, const Matrix4& camera);
 
   CameraView myCamera;
@@ -76,4 +73,8 @@ class SceneDrawer {
   std::vector<Item> myCasters;      // cast shadows
   std::vector<std::function<void(Painter&)>> myPaints;
   Painter myPainter;
+
+  bool myMayBeKept = false;  // whether the picture may stay for the next frames, so that only parts are drawn anew
+  KeptScene myKeptScene;
+  const Rect* myPart = nullptr;  // that is being drawn anew; null for the whole picture
 };

@@ -28,6 +28,7 @@ int ourPictureSamples = 0;  // with which the picture in memory was made
 struct Sheets {
   std::vector<Sheet> all;
   size_t count = 0;
+  std::vector<uint64_t> textureChanges;  // Gpu::LastChange for each batch of each sheet
   // Takes over what is on the sheet, which is then empty and goes on where it was.
   void Add(Sheet& sheet) {
     if (count == all.size()) all.emplace_back();
@@ -39,27 +40,39 @@ struct Sheets {
     sheet.pixelsPerUnit = taken.pixelsPerUnit;
     sheet.Clear();
   }
+  // To be called before they are compared.
+  void NoteTextures() {
+    textureChanges.clear();
+    for (size_t i = 0; i < count; ++i)
+      for (auto& batch : all[i].batches) textureChanges.push_back(Gpu::LastChange(batch.texture.get()));
+  }
   bool operator==(const Sheets& other) const {
-    return count == other.count && std::equal(all.begin(), all.begin() + ptrdiff_t(count), other.all.begin());
+    return count == other.count && textureChanges == other.textureChanges &&
+           std::equal(all.begin(), all.begin() + ptrdiff_t(count), other.all.begin());
   }
 };
 // These are never destroyed, as the context isn't.
 Sheets& ourWaiting = *new Sheets;  // to be drawn
 Sheets& ourShown = *new Sheets;    // drawn last
 
-// The rectangle of pixels in which two pictures differ. Nothing when shapes have come or gone, so that it can't be
-// told.
-std::optional<Rect> Difference(const Sheets& before, const Sheets& now, Vector2 screenSize) {
+// The parts in which two pictures differ. Nothing when shapes have come or gone, so that it can't be told.
+std::optional<ChangedParts> Compare(const Sheets& before, const Sheets& now, Vector2 screenSize) {
   if (before.count != now.count) return {};
-  Vector2 lowerLeft = screenSize, upperRight{0, 0};
+  ChangedParts parts(screenSize);
+  size_t batchesBefore = 0;  // on the sheets that have been compared
   for (size_t i = 0; i < before.count; ++i) {
     const Sheet &a = before.all[i], &b = now.all[i];
     bool hasSameShapes = a.projection == b.projection && a.batches == b.batches && a.indices == b.indices &&
                          a.vertices.size() == b.vertices.size();
     if (!hasSameShapes) return {};
+    size_t batch = 0;
     for (size_t first = 0; first + 2 < a.indices.size(); first += 3) {  // triangle by triangle
+      while (batch + 1 < b.batches.size() && b.batches[batch + 1].firstIndex <= first) ++batch;
+      size_t number = batchesBefore + batch;
+      bool hasNewTexture = before.textureChanges[number] != now.textureChanges[number];
       auto differs = [&](size_t index) { return a.vertices[a.indices[index]] != b.vertices[b.indices[index]]; };
-      if (!differs(first) && !differs(first + 1) && !differs(first + 2)) continue;
+      if (!hasNewTexture && !differs(first) && !differs(first + 1) && !differs(first + 2)) continue;
+      Vector2 lowerLeft = screenSize, upperRight{0, 0};
       for (auto* sheet : {&a, &b}) {
         for (size_t index = first; index < first + 3; ++index) {
           Vector3 place = sheet->projection.TransformPoint(sheet->vertices[sheet->indices[index]].position);
@@ -68,10 +81,17 @@ std::optional<Rect> Difference(const Sheets& before, const Sheets& now, Vector2 
           upperRight = {std::max(upperRight.x, pixel.x), std::max(upperRight.y, pixel.y)};
         }
       }
+      parts.Add(Rect::Between(lowerLeft, upperRight).Grown(1));
     }
+    batchesBefore += a.batches.size();
   }
-  return Rect::Between(lowerLeft, upperRight).Grown(1);
+  return parts;
 }
+
+// Behind the sheets of this frame, see Gpu::SetBackground, and behind those of the last one. Empty for a plain colour.
+Ref<Texture>& ourBackground = *new Ref<Texture>;
+Ref<Texture>& ourShownBackground = *new Ref<Texture>;
+ChangedParts& ourBackgroundChanges = *new ChangedParts;  // since it was last shown
 
 std::optional<Color> ourClearColor;  // to which the screen still has to be cleared
 bool ourHasOthers = false;           // In this frame not only the user interface has drawn on the screen.
@@ -156,6 +176,7 @@ bool Screen::OpenInMemory(int width, int height) {
 void Screen::Close() {
   if (ourWindow) SDL_HideWindow(ourWindow);
   ourWaiting = ourShown = {};
+  ourBackground = ourShownBackground = nullptr;
   ourClearColor = {};
   Gpu::ourPicture = nullptr;
   ourOpen = false;
@@ -168,6 +189,7 @@ void Screen::Resize(int width, int height) {
   if (!ourOpen) return;
   Gpu::ourPicture = nullptr;
   Gpu::ourPicture = Texture::Target(width, height, ourPictureSamples = ourSamples);
+  RequestRedraw();
 }
 
 bool Screen::IsSoftware() { return ourSoftware; }
@@ -188,8 +210,12 @@ void Screen::Clear(Color color) {
     picture = nullptr;
     RequestRedraw();
   }
-  if (!picture && inMemory) picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
+  if (!picture && inMemory) {
+    picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
+    RequestRedraw();
+  }
   ourClearColor = color;
+  ourBackground = nullptr;
   ourHasOthers = false;
 }
 
@@ -197,40 +223,79 @@ void Screen::RequestRedraw() { Gpu::needsRedraw = true; }
 
 void Gpu::QueueSheet(Sheet& sheet) { ourWaiting.Add(sheet); }
 
+bool Gpu::TakesBackground() {
+  return ourSoftware && ourSamples == 0 && ourClearColor && !ourBackground && ourWaiting.count == 0 && !ourHasOthers;
+}
+
+void Gpu::SetBackground(const Ref<Texture>& picture, const ChangedParts& changed) {
+  ourBackground = picture;
+  ourBackgroundChanges.Add(changed);
+}
+
+static Rect WholeScreen() { return {0, 0, float(Screen::Width()), float(Screen::Height())}; }
+
+// Drawn like the other sheets, as copying many small parts would take longer.
+static void DrawBackground() {
+  Sheet sheet;
+  sheet.pixelsPerUnit = {float(Screen::Width()), float(Screen::Height())};
+  sheet.projection = Matrix4::Orthographic({0, 0, 1, 1}, -1, 1);
+  Sheet::Vertex corners[4] = {};
+  for (size_t i = 0; i < 4; ++i) {
+    Vector2 place{i == 2 || i == 3 ? 1.f : 0.f, i == 1 || i == 2 ? 1.f : 0.f};
+    corners[i].position = {place.x, place.y, 0};
+    corners[i].uv = place;
+    corners[i].color = Pixel(255, 255, 255);
+    corners[i].textured = 1;
+  }
+  sheet.Add(corners, ourBackground);
+  sheet.Draw();
+}
+
+// Draws a part of the background and of the sheets. They stay, so that others can follow.
+static void DrawFrame(const Rect& part) {
+  glEnable(GL_SCISSOR_TEST);
+  if (ourClearColor) Gpu::Clear(part, ourBackground ? std::nullopt : ourClearColor);
+  if (ourClearColor && ourBackground) DrawBackground();
+  for (size_t i = 0; i < ourWaiting.count; ++i) ourWaiting.all[i].Draw();
+  glDisable(GL_SCISSOR_TEST);
+}
+
+// What has been waiting is now what the screen shows.
+static void FinishFrame() {
+  ourClearColor = {};
+  std::swap(ourWaiting, ourShown);
+  ourWaiting.count = 0;
+  ourShownBackground = ourBackground;
+  ourBackgroundChanges = ChangedParts();
+}
+
 void Screen::DrawWaiting() {
   ourHasOthers = true;
   if (!ourClearColor && ourWaiting.count == 0) return;
-  Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
-  if (ourClearColor) {
-    glClearColor(ourClearColor->r * ourClearColor->a, ourClearColor->g * ourClearColor->a,
-                 ourClearColor->b * ourClearColor->a, ourClearColor->a);
-    glDepthMask(GL_TRUE);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  }
-  ourClearColor = {};
-  for (size_t i = 0; i < ourWaiting.count; ++i) ourWaiting.all[i].Draw();
-  std::swap(ourWaiting, ourShown);
-  ourWaiting.count = 0;
+  Gpu::Point(nullptr, WholeScreen());
+  DrawFrame(WholeScreen());
+  FinishFrame();
 }
 
 void Screen::Present() {
   if (!ourOpen) return;
   ourWasInterfaceOnly = !ourHasOthers;
-  bool hasChanged = Gpu::needsRedraw || ourHasOthers || !(ourWaiting == ourShown);
+  ourWaiting.NoteTextures();
+  bool isSameKind = !Gpu::needsRedraw && !ourHasOthers && ourBackground == ourShownBackground;
+  bool hasChanged = !isSameKind || !ourBackgroundChanges.IsEmpty() || !(ourWaiting == ourShown);
   if (hasChanged) {
     // With the last picture at hand, only what has changed is drawn anew.
-    std::optional<Rect> changedPart;
-    if (!Gpu::needsRedraw && !ourHasOthers && Gpu::ourPicture)
-      changedPart = Difference(ourShown, ourWaiting, {float(ourWidth), float(ourHeight)});
+    std::optional<ChangedParts> parts;
+    if (isSameKind && Gpu::ourPicture) parts = Compare(ourShown, ourWaiting, {float(ourWidth), float(ourHeight)});
     Gpu::needsRedraw = ourHasOthers;  // What others draw isn't known, so that the next frame can't be compared with it.
-    Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
-    if (changedPart) {
-      glEnable(GL_SCISSOR_TEST);
-      glScissor(int(std::floor(changedPart->x)), int(std::floor(changedPart->y)),
-                int(std::ceil(changedPart->width)) + 1, int(std::ceil(changedPart->height)) + 1);
+    if (parts) {
+      parts->Add(ourBackgroundChanges);
+      Gpu::Point(nullptr, WholeScreen());
+      for (const Rect& part : parts->Rects()) DrawFrame(part);
+      FinishFrame();
+    } else {
+      DrawWaiting();
     }
-    DrawWaiting();
-    glDisable(GL_SCISSOR_TEST);
     if (ourWindow && Gpu::ourPicture) Gpu::ShowPicture();
     if (ourWindow) SDL_GL_SwapWindow(ourWindow);
   }
@@ -242,6 +307,7 @@ Bitmap Screen::TakeScreenshot() {
   if (Gpu::ourPicture) return Gpu::ourPicture->Read();
   Bitmap image(ourWidth, ourHeight);
   if (!ourOpen) return image;
+  Gpu::Point(nullptr, {0, 0, float(ourWidth), float(ourHeight)});
   glReadPixels(0, 0, ourWidth, ourHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
   return image;
 }

@@ -26,7 +26,7 @@ out vec3 local;          // the position within the mesh
 out vec3 inShadow;       // the position in the shadow map
 out vec2 uv;
 out vec4 tint;
-out vec2 sunAndHaze;  // how much the surface faces the sun (-1 to 1), and how much haze lies before it
+out vec3 light;  // how much the surface faces the sun and the sky, -1 to 1, and how much haze lies before it
 invariant gl_Position;
 
 void main() {
@@ -54,10 +54,12 @@ void main() {
 #endif
   gl_Position = camera * vec4(world, 1.0);
 
-  float nearGround = clamp(1.0 - abs(world.y), 0.0, 1.0);
-  float groundShade = 0.25 * (1.0 - normal.y) * nearGround;  // Sides grow darker towards the ground.
   float hazeByDistance = (gl_Position.w - 15.0) * 0.032 * haze.a;
-  sunAndHaze = vec2(dot(normal, -lightDirection) - groundShade, hazeByDistance);
+  light = vec3(dot(normal, -lightDirection), normal.y, hazeByDistance);
+#ifdef TWO_TONE
+  float nearGround = clamp(1.0 - abs(world.y), 0.0, 1.0);
+  light.x -= 0.25 * (1.0 - normal.y) * nearGround;  // Sides grow darker towards the ground.
+#endif
 })";
 
 constexpr const char* kFragmentCode = R"(
@@ -70,7 +72,7 @@ uniform float shadowStrength, saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
 in vec4 tint;
-in vec2 sunAndHaze;
+in vec3 light;
 out vec4 result;
 
 void main() {
@@ -83,14 +85,13 @@ void main() {
 #elif defined(LIT)
   float shadow = 0.0;
 #ifdef SHADOWS
-  bool isOnMap = all(lessThan(abs(inShadow - 0.5), vec3(0.5)));
-  if (isOnMap) shadow = shadowStrength * (1.0 - texture(shadowMap, inShadow));
+  shadow = shadowStrength * (1.0 - texture(shadowMap, inShadow));
 #endif
 #ifdef TWO_TONE
   // The two tones are light and shade, with a short way from one to the other.
-  float sun = clamp(sunAndHaze.x * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow);
+  float sun = clamp(light.x * 2.5 + 0.4, 0.0, 1.0) * (1.0 - shadow);
   // Above 0 the colour is moved towards white, below 0 towards its own square. Both keep the hue.
-  float brightness = 0.35 * sunAndHaze.x + 0.2 * sun - 0.37;
+  float brightness = 0.35 * light.x + 0.2 * sun - 0.37;
   color.rgb *= (1.0 + brightness) - brightness * color.rgb;
   color.rgb *= shadeColor + sunColor * sun;
 #ifdef HIGHLIGHTS
@@ -99,15 +100,15 @@ void main() {
   glow += sun * _Gloss * clamp((mirrorsSun - 0.975) * 250.0, 0.0, 1.0);
 #endif
 #else
-  vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
-  float sun = dot(facing, -lightDirection) * 0.5 + 0.5;  // soft: the light reaches round the sides
+  vec2 facing = gl_FrontFacing ? light.xy : -light.xy;
+  float sun = facing.x * 0.5 + 0.5;  // soft: the light reaches round the sides
   shadow *= smoothstep(0.5, 0.65, sun);                  // Sides that face away are dark already.
   color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * sun * sun * (1.0 - shadow);
 #endif
 #endif
   color.rgb += glow;
 #if defined(TWO_TONE) || defined(OUTLINE)
-  color.rgb += (haze.rgb - color.rgb) * clamp(sunAndHaze.y, 0.0, haze.a);
+  color.rgb += (haze.rgb - color.rgb) * clamp(light.z, 0.0, haze.a);
 #endif
 #ifdef SATURATED
   float grey = dot(color.rgb, vec3(0.3, 0.59, 0.11));

@@ -85,16 +85,15 @@ Ref<Texture> Texture::Target(int width, int height, int samples) {
     buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   }
   buffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
-  Gpu::SetTarget(texture.get());
+  Gpu::Point(texture.get(), {0, 0, float(width), float(height)});
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT);
-  Gpu::SetTarget(nullptr);
   return texture;
 }
 
 Texture::~Texture() {
   if (!myName) return;
-  if (myFrame) Gpu::Forget(this);
+  Gpu::Forget(this);
   glDeleteTextures(1, &myName);
   glDeleteFramebuffers(1, &myFrame);
   glDeleteFramebuffers(1, &myDrawFrame);
@@ -107,7 +106,7 @@ void Texture::Update(const Bitmap& image, int x, int y) {
   bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
   myOpaque = MultiplyByOpacity(inside) && (whole || myOpaque);
-  Gpu::needsRedraw = true;
+  Gpu::NoteChange(*this);
   glBindTexture(GL_TEXTURE_2D, myName);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE, inside.Data());
   if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
@@ -115,7 +114,7 @@ void Texture::Update(const Bitmap& image, int x, int y) {
 
 void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
   if (!myName) return;
-  Gpu::needsRedraw = true;
+  Gpu::NoteChange(*this);
   glBindTexture(GL_TEXTURE_2D, myName);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RED, GL_UNSIGNED_BYTE, rows);

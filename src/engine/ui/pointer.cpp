@@ -155,7 +155,11 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool isCancelled
   Node* under = event.over.get();
   CallHandlers(event.pressed, &IPressHandler::OnPointerUp, event);
   if (!isCancelled) {
-    bool isClick = event.pressed && event.pressed == FindHandler<IClickHandler>(under);
+    // A tap reaches what it pressed even when something has come over that meanwhile, as while the game waits for an
+    // answer. Whoever moves away before he lets go wants no click.
+    bool isTap = (event.position - event.pressPosition).Length() < dragThreshold;
+    Node* clicked = FindHandler<IClickHandler>(isTap && event.pressed ? event.pressed.get() : under);
+    bool isClick = event.pressed && event.pressed == clicked && event.pressed->IsActive();
     if (isClick) {
       Clicks::OnAnyClick(*event.pressed);
       CallHandlers(event.pressed, &IClickHandler::OnPointerClick, event);

@@ -1,0 +1,30 @@
+#pragma once
+// The parts of a picture that have to be drawn anew, as small squares.
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/draw/geometry.h"
+
+class ChangedParts {
+ public:
+  explicit ChangedParts(Vector2 pictureSize = {});
+  void Add(const Rect& pixels);
+  void Add(const ChangedParts& others);  // of a picture of the same size
+  bool IsEmpty() const;
+  bool Touches(const Rect& pixels) const;
+  // A few rectangles that hold all of the squares. They are as small as they can be, and may overlap.
+  std::vector<Rect> Rects() const;
+
+ private:
+  struct Squares {  // that a rectangle touches
+    size_t firstRow, endRow;
+    uint64_t columns;  // a bit for each
+  };
+  Squares SquaresOf(const Rect& pixels) const;
+  Rect RectOf(const Squares& squares) const;
+
+  Vector2 mySize;
+  float mySquare;                // pixels on each side of a square
+  std::vector<uint64_t> myRows;  // from the lowest; a bit for each square that has changed
+};
