@@ -40,10 +40,12 @@ class ReconnectPanelHandler : public Component {
 
  private:
   void TryPopupReconnectPanel();
+  void WatchPlayerLinkAfterMatch();
   bool myHandlePlayerReconnect = false;  // whether the scene needs the link to the player server
   bool myHandleGameReconnect = false;    // whether it needs the link to the game server
   bool myIsSilent = false;               // the game server is silent, and the panel open because of that
   int myQuietFrames = 0;                 // frames since the game server has been silent for too long
+  bool myHasToldPlayerLink = false;      // The player knows already that the link to the player server is lost.
 };
 
 static bool IsMatchOver() {
@@ -93,15 +95,20 @@ void ReconnectPanelHandler::Started() {
   if (myHandleGameReconnect && !GamePlaybackManager::Instance()->IsGamePlayback) {  // a replay has no link
     if (links.GameStatus != GameConnectStatus::Success && MeManager::MainGame()) TryPopupReconnectPanel();
     links.OnGameLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
-    // Once the match is over nobody minds its link, and only the player server can lead back into the lobby.
-    if (!myHandlePlayerReconnect)
-      links.OnPlayerLinkError.Add(this, [this] {
-        if (IsMatchOver()) TryPopupReconnectPanel();
-      });
   }
 }
 
+// While a match runs, only its own link matters. Once the match is over, only the player server can lead back into the
+// lobby, so the player is told when that link is lost.
+void ReconnectPanelHandler::WatchPlayerLinkAfterMatch() {
+  bool isWatched = myHandleGameReconnect && IsMatchOver() && !GamePlaybackManager::Instance()->IsGamePlayback;
+  bool isLost = isWatched && MeManager::MainPlayer() && ConnectManager::Instance()->Status != ConnectStatus::Success;
+  if (isLost && !myHasToldPlayerLink) TryPopupReconnectPanel();
+  myHasToldPlayerLink = isLost;
+}
+
 void ReconnectPanelHandler::EachFrame() {
+  WatchPlayerLinkAfterMatch();
   constexpr double kPatience = 4;  // seconds
   if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
   auto& game = MeManager::MainGame();
