@@ -43,6 +43,9 @@ class TeamService : public Service {
   // Whether a tournament keeps the player from joining a team of the wanted type: he is signed up, or plays in it.
   bool IsBlockedByTournament(int32_t playerId, GameListType wanted = GameListType::Private) const;
 
+  // The record by which a player's team knows him.
+  static Ref<TeamPlayerInfo> MakeMember(const Player& player);
+
   // ---- for the requests
 
   void SetReady(Team& team, int32_t playerId, bool isReady);
@@ -63,7 +66,6 @@ class TeamService : public Service {
   void Step() override;
 
  private:
-  static Ref<TeamPlayerInfo> MakeMember(const Player& player);
   void Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member, int32_t faction);
   void FillHall();
   void Unpublish(const Team& team);
