@@ -18,6 +18,7 @@
 #include "net/net_runner.h"
 #include "net/tav_network.h"
 #include "server/game/match.h"
+#include "server/guilds.h"
 #include "server/mail.h"
 #include "server/service.h"
 #include "shop/records.h"
