@@ -114,10 +114,10 @@ static int32_t RunningSeason(const Player& player) {
   return SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
 }
 
+static int32_t SeasonOfToday() { return SeasonManager::CalcSeason(DateTime::Now(), 0).Id; }
+
 // A player who has come into a later season while the clock was ahead would stay there until it has begun and ended.
-void ProgressionService::LeaveLaterSeason(Player& player) {
-  player.Season = std::min(player.Season, SeasonManager::CalcSeason(DateTime::Now(), 0).Id);
-}
+void ProgressionService::LeaveLaterSeason(Player& player) { player.Season = std::min(player.Season, SeasonOfToday()); }
 
 void ProgressionService::BeginSeason(Player& player, int32_t season) {
   AddToHistory(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
@@ -152,7 +152,7 @@ void ProgressionService::Step() {
   int32_t week = RunningWeek();
   for (auto& [id, player] : server->Players()) {
     if (LocalServer::IsSamplePlayer(id)) {
-      if (isNewDay || RunningSeason(*player) != player->Season) UpdateSamplePlayer(server->GetPlayer(id));
+      if (isNewDay || player->Season != SeasonOfToday()) UpdateSamplePlayer(server->GetPlayer(id));
     } else if (player->Week != week) {
       server->GetPlayer(id).Week = week;
       server->GetPlayer(id).ClearWeekGameScore();

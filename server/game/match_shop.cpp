@@ -30,7 +30,7 @@ void Shop::DrawGoods() {
   auto& self = entity.To<AutoStoreEntity>();
   auto* inType = dynamic_cast<const AutoStoreInTypeInfo*>(&info);
   int32_t goods = inType && inType->Catalog > 0
-                      ? DrawFromCatalog(inType->Catalog, inType->WeightPostfix)
+                      ? DrawFromCatalog(match, inType->Catalog, inType->WeightPostfix)
                       : match.RandomId(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
   self.GoodsIndex = info.EntityIdList.IndexOf(goods);
   if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;

@@ -62,7 +62,7 @@ class WeaponPad : public WeaponStand<WeaponSpawnEntity, WeaponSpawnInfo> {
  private:
   int32_t NextClassId() override {
     auto* inType = dynamic_cast<const WeaponSpawnInTypeInfo*>(&info);
-    if (inType && inType->Catalog > 0) return DrawFromCatalog(inType->Catalog, inType->WeightPostfix);
+    if (inType && inType->Catalog > 0) return DrawFromCatalog(match, inType->Catalog, inType->WeightPostfix);
     if (!info.SpawnInOrder || info.WeaponIds.empty()) return match.RandomId(info.WeaponIds, info.Weights);
     int32_t classId = info.WeaponIds[myOffers % info.WeaponIds.size()];
     ++myOffers;
@@ -79,7 +79,7 @@ class Armoury : public WeaponStand<WeaponSpawnCatalogEntity, WeaponSpawnCatalogI
 
  private:
   int32_t NextClassId() override {
-    return DrawFromCatalog(match.RandomId(info.Catalogs, info.Weights), info.WeightPostfix);
+    return DrawFromCatalog(match, match.RandomId(info.Catalogs, info.Weights), info.WeightPostfix);
   }
   void Prepare(Body& weapon) override {
     if (info.Faction >= 0)
@@ -184,12 +184,14 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
 
 }  // namespace
 
-int32_t DrawFromCatalog(int32_t catalog, const Text& weightPostfix) {
+int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix) {
   [[maybe_unused]] static const bool loaded = [] {
     EntityWeightManager::Init();
     return true;
   }();
-  return EntityWeightManager::Select(catalog, weightPostfix, EntityLimitManager::MaxLimitLevel);
+  // The match draws, so that the same seed brings the same things.
+  auto ids = EntityWeightManager::GetIdByCatalog(catalog, weightPostfix, EntityLimitManager::MaxLimitLevel);
+  return match.RandomId(ids, EntityWeightManager::GetWeights(catalog, weightPostfix, ids));
 }
 
 // ---- what appears by itself

@@ -14,7 +14,7 @@ Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 void StartSpawning(Match& match);  // From now on things appear as the game's SpawnList says.
 
 // A class id from a catalog of Config/entity_weight.csv, by the weights of the column that the postfix names.
-int32_t DrawFromCatalog(int32_t catalog, const Text& weightPostfix);
+int32_t DrawFromCatalog(Match& match, int32_t catalog, const Text& weightPostfix);
 
 // Something that a player has put down for the fun of it. It vanishes after a while.
 class Toy : public BodyOf<GameToyEntity, GameToyInfo> {

@@ -76,6 +76,13 @@ List<int32_t> EntityWeightManager::GetIdByCatalog(int32_t catalog, std::string_v
   return GetSelector(catalog, postfix, level).GetAvailableIdList();
 }
 List<int32_t> EntityWeightManager::GetCatalogIds(int32_t catalog) { return sCatalogs.at(catalog).ids; }
+List<int32_t> EntityWeightManager::GetWeights(int32_t catalog, std::string_view postfix, const List<int32_t>& ids) {
+  auto& content = sCatalogs.at(catalog);
+  auto& weights = content.weights.at(postfix);
+  List<int32_t> found = Empty;
+  for (int32_t id : ids) found.push_back(weights[static_cast<size_t>(content.ids.IndexOf(id))]);
+  return found;
+}
 int32_t EntityWeightManager::GetCatalog(int32_t id) {
   for (auto& [catalog, content] : sCatalogs)
     if (catalog != -1 && content.ids.contains(id)) return catalog;

@@ -10,7 +10,9 @@ struct EntityWeightManager {
   static int32_t Select(int32_t catalog, std::string_view postfix, int32_t level);  // -1 when nothing is allowed
   static List<int32_t> GetIdByCatalog(int32_t catalog, std::string_view postfix, int32_t level);  // that can be drawn
   static List<int32_t> GetCatalogIds(int32_t catalog);                                            // all of them
-  static int32_t GetCatalog(int32_t id);                                                          // -1 when none has it
+  // The weight of each of these ids, for those who draw by chances of their own.
+  static List<int32_t> GetWeights(int32_t catalog, std::string_view postfix, const List<int32_t>& ids);
+  static int32_t GetCatalog(int32_t id);  // -1 when none has it
 
   static const WeightRandomSelector& GetSelector(int32_t catalog, std::string_view postfix, int32_t level);
   // With `limitIds`, weapons that it lacks are left out.

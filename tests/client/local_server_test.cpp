@@ -179,7 +179,7 @@ TEST_F(Server, TheRecordOfAReportedMatchOutlastsIt) {
     LocalServer before(0, folder);
     before.Players();
     for (auto* id : {&reported, &other}) {
-      auto& match = before.Get<GameService>().CreateMatch({.gameClassId = 1});
+      auto& match = before.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{101}}});
       *id = match.game->Id;
       while (!match.game->Started) match.Step();
       if (id == &reported) ask(before, ReqType::GAME_RECORD_SAVE, List<int32_t>{reported, 0, 0});  // it still runs

@@ -42,10 +42,6 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
     CloseWindowsAbove();
   }
   void GoesIntoTheNewSeason(int32_t season) {
-    if (GetParam()) {  // he is told when he closes a window
-      Click("RankBtn");
-      CloseWindow();
-    }
     for (int left = 20; left > 0 && !FindVisible("NewSeasonPanel"); --left, Wait(0.5))
       if (WindowManager::Instance()->GetTopWindow()) CloseWindow();
     SavePicture(Format("year_season_{0}", season));

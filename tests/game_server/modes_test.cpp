@@ -107,8 +107,8 @@ struct WholeWay : EveryMode {
       EXPECT_FLOAT_EQ(FindVisible("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());
     } else if (match.game.As<GameMonsterDefence>()) {
       EXPECT_GT(match.Score(0), 0);
-      EXPECT_EQ(FindVisible("Waves/Fill")->rect->Width(),
-                FindVisible("Waves/Grid")->rect->Width() / 5 * float(match.Score(0)));
+      auto& waves = *Ptr(GameUI::Instance()->node->Find("Waves"));  // They are hidden by now.
+      EXPECT_EQ(waves.Find("Fill")->rect->Width(), waves.Find("Grid")->rect->Width() / 5 * float(match.Score(0)));
     } else if (match.game.As<GameSoloInTurn>()) {
       EXPECT_EQ(CountGrey("SelfSlot"), count(false));
       EXPECT_EQ(CountGrey("OtherSlot"), match.Score(own));

@@ -275,7 +275,7 @@ TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
   Click("RewardBtn");
   Click("ConfirmBtn");
   EXPECT_TRUE(WaitUntil([] { return Shown<BulletMsg>("Text").size() == 1 && Shown<AwardMsg>("Name").size() == 1; }, 3));
-  EXPECT_EQ(MailedTo(video->MainPlayerId, voucher), 1);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(voucher), 0) << "it has been given";
   Click("GameObserveUI/ExitBtn");
   ASSERT_TRUE(IsInLobby());
 

@@ -180,6 +180,8 @@ TEST(Dependences, FollowFromWhatTheSettingsName) {
       {config + "Entity/Skill_31.json", R"({"ClassId": 31, "EffectId": 7})"},
       {skill, R"({"ActionList": [5]})"},
       {config + "Game/actions.json", R"({"5": {"Class": "Status", "Record": {"EffectID": 8}}})"},
+      {config + "entity_weight.csv", "int,int\ncatalog,class_id\n"},
+      {config + "weapon_kits.csv", "int\nid\n"},
       {config + "Game/FreeFight_1.json", R"({"ClassId": 1, "WeaponIdList": [3]})"},
       {"Bundles/Prefabs/Weapon/3", "{}"},
       {"Bundles/Prefabs/Trigger/7", "{}"},

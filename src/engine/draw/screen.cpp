@@ -254,6 +254,7 @@ static void DrawBackground() {
 // Draws a part of the background and of the sheets. They stay, so that others can follow.
 static void DrawFrame(const Rect& part) {
   glEnable(GL_SCISSOR_TEST);
+  glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
   if (ourClearColor) Gpu::Clear(part, ourBackground ? std::nullopt : ourClearColor);
   if (ourClearColor && ourBackground) DrawBackground();
   for (size_t i = 0; i < ourWaiting.count; ++i) ourWaiting.all[i].Draw();

@@ -200,8 +200,8 @@ TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
   EXPECT_EQ(offered.size(), 2u);
   SavePicture("catalogue_pad");
   Put(pad.Pos());
-  Wait(1.5);
-  EXPECT_GT(Shown(MyFighter()).Weapon, 0);
+  auto& onServer = pad.entity.To<AutoStoreInTypeEntity>();
+  EXPECT_TRUE(WaitUntil([&] { return onServer.GoodsClassId == 0; }, 1)) << "he has taken them";
 }
 
 TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) {

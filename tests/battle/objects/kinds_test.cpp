@@ -18,7 +18,8 @@ struct ObjectKinds : ArenaTest {
     for (auto& file : ResouceUtils::LoadLines("AssetBundles/Config/Entity/entity_list.txt"))
       if (!file.starts_with("Skill_") && !file.starts_with("WeaponSkin_"))
         ids.push_back(std::stoi(file.substr(file.find('_') + 1)));
-    std::erase_if(ids, [](int32_t id) { return GameEntityManager::GetEntityInfo(id)->ServiceOnly; });
+    constexpr int32_t kServersOwn[] = {1401, 1402};  // places of monsters that no client is told of
+    std::erase_if(ids, [&](int32_t id) { return std::ranges::count(kServersOwn, id) > 0; });
     return ids;
   }
   static std::multiset<std::string> ActiveNodes() {  // effects that have ended lie switched off in their pool
