@@ -20,6 +20,7 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
   if (req.Val == Op::Competition)
     return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
       for (auto& video : rep.GameList = ofType(LiveType::Competition))
+        // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
         if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0)
           rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
             it.NodeLevel = level;

@@ -35,7 +35,7 @@ class SnowBallService : public Service {
   int32_t Join(Player& player, const IntArrayRequest& req) {
     Open(RequireRunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
     Require(!saved.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
-    saved.paidDays[player.Id] = DateTime::Now().TotalDays();
+    saved.paidDays[player.Id] = DateTime::Now().TotalDays();  // The first reward comes tomorrow.
     return Enter(player.Id).Faction;
   }
 

@@ -343,7 +343,8 @@ class TournamentService : public Service {
 
   // ---- its course
 
-  // Called again and again from when something is due until it is done.
+  // Called again and again from when something is due until it is done. The games of a round are those for the slots
+  // from `round` to `2 * round - 1`.
   void Advance(Tournament& cup) {
     if (cup.round == 0) return EndSignUpOrPause(cup);
     if (!cup.isPlaying) {
@@ -394,7 +395,7 @@ class TournamentService : public Service {
     if (!entered.empty()) Begin(cup, entered);
   }
 
-  // Puts the teams that have signed up into the first slots, and sample teams into the others.
+  // Puts the teams that have signed up into the lowest slots of the tree, and sample teams into those that are left.
   void Begin(Tournament& cup, const List<Ref<Team>>& entered) {
     cup.slots = {};
     cup.teams.clear();
@@ -418,7 +419,7 @@ class TournamentService : public Service {
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
       TellStart(*entered[n], MsgType::PLAYER_COMPETITION_START);
       server->Get<TeamService>().Dismiss(entered[n]);
-      SaveResultOfLosing(cup, myLastTeamId);
+      SaveResultOfLosing(cup, myLastTeamId);  // They get at least that if the server ends before the tournament.
     }
   }
 

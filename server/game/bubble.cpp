@@ -73,9 +73,9 @@ void Bubble::Trap(Fighter& foe) {
   });
   foe.Place(match.ground.Nearest(Pos()));
   float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, 1);
-  foe.StartAction(status, seconds).onEnd = [this, &foe](bool broken) {
+  foe.StartAction(status, seconds).onEnd = [this, &foe](bool isBreak) {
     match.Remove(*this);
-    if (broken) return;
+    if (isBreak) return;  // Somebody has freed him. Only a bubble that lasts to its end hurts when it bursts.
     foe.AnnouncePose();
     foe.TakeBlow({myCaster, SkillOf(info.BrokenSkillId), 0, myCaster.Pos()});
   };

@@ -149,6 +149,7 @@ void WeaponBody::Stow(Fighter& fighter) {
   fighter.self.SpareWeapon = Id();
   int32_t carrying = fighter.StartAction<SpareWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(); }).Cookie();
   auto& spared = StartAction<WeaponSparedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); });
+  // The weapon leaves his back again: he has thrown, dropped or exchanged it.
   spared.onEnd = [this, &fighter, carrying](bool) {
     owner = nullptr;
     fighter.spareWeapon = nullptr;

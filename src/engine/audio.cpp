@@ -37,6 +37,7 @@ struct Voice {
 };
 
 constexpr float kCenterGain = 1.68f;  // makes up for what the library takes off a sound that comes from straight ahead
+constexpr float kHeadroom = 0.63f;    // 4 dB less, so that a scuffle with all its sounds at once isn't clipped
 
 struct Device {
   ALCdevice* device = nullptr;
@@ -160,7 +161,7 @@ bool Start(ALCdevice* device, const ALCint* format) {
   }
   alcMakeContextCurrent(context);
   alDistanceModel(AL_NONE);
-  alListenerf(AL_GAIN, kCenterGain);
+  alListenerf(AL_GAIN, kCenterGain * kHeadroom);
   sDevice.device = device;
   sDevice.context = context;
   sDevice.inMemory = format != nullptr;

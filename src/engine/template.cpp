@@ -152,13 +152,20 @@ class Reader {
   }
 
   // Sets a member that refers to a part of the template but isn't among the component's `json`.
+  // It takes the nearest node below that has the member's name, without "my", and is of the right kind. A list takes
+  // the children of that node.
   void FindByName(Component& component, const Member& member, const Json& json) const {
     if (!member.type->hasSceneReferences) return;
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
     if (member.type->kind == ValueKind::Struct)
       for (auto& inner : member.type->members())
-        FindByName(component, {inner.name, inner.type, member.offset + inner.offset, 0, member.isOptional}, json);
+        FindByName(component,
+                   {.name = inner.name,
+                    .type = inner.type,
+                    .offset = member.offset + inner.offset,
+                    .isOptional = member.isOptional},
+                   json);
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from

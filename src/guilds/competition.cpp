@@ -319,8 +319,8 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
     callback(rep, 0);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
-                          MakeQuery(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy), callback,
-                          answered);
+                          MakeQuery(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy),
+                          /*onError=*/callback, /*onSuccess=*/answered);
 }
 
 void OperPlayerCompetitionQuery::QueryTop(int32_t competitionId, Callback<void(const Ref<CompGroupResult>&)> callback) {

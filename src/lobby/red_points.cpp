@@ -129,7 +129,7 @@ void LobbyUIRedPoint::CheckNewSystemMessage() {
   int64_t newest = std::ranges::max(lines, {}, [](auto& line) { return line->Time; })->Time;
   Text key = ChatManager::GetSystemMessageTimeKey();
   if (newest > ToNumber<int64_t>(KeyValueStore::GetText(key)).value_or(-1))
-    RedPointManager::Instance()->SetTrigger(RedPointTrigger::SystemMessage, true, true);
+    RedPointManager::Instance()->SetTrigger(RedPointTrigger::SystemMessage, /*value=*/true, /*save=*/true);
   KeyValueStore::SetText(key, ToText(newest));
 }
 

@@ -14,6 +14,7 @@ void OperBagDrop::DoOperation(int32_t index, GameCallback callback) {
   GameNetUtils::GameRPC(ReqType::GAME_BAG_DROP, index, IgnoreError, callback);
 }
 
+// Asks to pick up the thing `entityId` into the bag's cell `index`.
 void OperBagPick::DoOperation(int32_t index, int32_t entityId, GameCallback callback) {
   auto request = New<PickToBagRequest>();
   request->Index = index;

@@ -138,6 +138,7 @@ void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_
   req->CouponIndex = couponIndex;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_DAILY_PRODUCT, req, ShowBuyError, [=](const PlayerRewardResponse& rep) {
     auto& player = Me();
+    // The price comes off by a push of its own, PLAYER_COST.
     if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1, DCSourceOperate::CouponUseCost);
     player.Award(rep.CollectionList, DCSourceOperate::DailyProduct);
     auto rule = DailyProductManager::GetSlotConfig(dailyProductType, slot, TimeManager::GetDateTime());

@@ -20,6 +20,7 @@
 #include "server/game/match.h"
 #include "server/guilds.h"
 #include "server/mail.h"
+#include "server/news.h"
 #include "server/service.h"
 #include "shop/records.h"
 #include "startup/console_initializer.h"
@@ -64,13 +65,17 @@ Sums SumsOf(LocalServer& server) {
     sums.strays += player->GuildId != 0 && !(guild && guild->IsMember(id));
     sums.guilds += guild && guild->IsCaptain(id);
   }
+  auto addItems = [&](const Reward& items) {
+    sums.money += items.Get(static_cast<int32_t>(PlayerItemType::Money));
+    sums.diamonds += items.Get(static_cast<int32_t>(PlayerItemType::Diamond));
+    sums.chests += items.Get(kWoodenChest);
+  };
   for (auto& [id, letters] : server.Get<MailService>().saved.Boxes)
-    for (auto& letter : letters) {
-      if (letter.state != MailState::None && letter.state != MailState::Read) continue;
-      sums.money += letter.mail->ItemDict.Get(static_cast<int32_t>(PlayerItemType::Money));
-      sums.diamonds += letter.mail->ItemDict.Get(static_cast<int32_t>(PlayerItemType::Diamond));
-      sums.chests += letter.mail->ItemDict.Get(kWoodenChest);
-    }
+    for (auto& letter : letters)
+      if (letter.state == MailState::None || letter.state == MailState::Read) addItems(letter.mail->ItemDict);
+  for (auto& [id, unheard] : server.Get<NewsService>().saved.Unheard)
+    for (auto& news : unheard)
+      if (!news.AreItemsGiven) addItems(news.Items);  // He gets them when he hears the news.
   return sums;
 }
 

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr float kLoudest = 5040;  // of a tone with peaks at 8000: all sounds are 4 dB softer than their clips
+
 Ref<AudioClip> Tone(float seconds) {
   auto clip = New<AudioClip>();
   for (int i = 0; i < seconds * 44100; ++i) clip->samples.push_back(static_cast<int16_t>(8000 * std::sin(i * 0.06)));
@@ -52,7 +54,7 @@ TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
   source->Play();
   World::RunFrame(0.033);  // the tap comes before the frame's clock moves on
   auto samples = Audio::Mix(0.03);
-  EXPECT_NEAR(*std::ranges::max_element(samples), 8000, 400) << "flat sounds are as loud as their clip";
+  EXPECT_NEAR(*std::ranges::max_element(samples), kLoudest, 400) << "a flat sound loses nothing else";
   World::RunFrame(0.033);
   EXPECT_FALSE(source->IsPlaying());
 }
@@ -62,14 +64,14 @@ TEST_F(Sounds, TheSameClipIsNotHeardTwiceAtOnce) {
   auto *one = Source(), *other = Source();
   other->clip = one->clip;
   other->Play();
-  EXPECT_NEAR(Heard().x, 8000, 400);
+  EXPECT_NEAR(Heard().x, kLoudest, 400);
   World::RunFrame(0.05);
   auto* later = Source();
   later->clip = one->clip;
   later->Play();
   Heard();
   one->Stop();
-  EXPECT_NEAR(Heard().x, 8000, 400);
+  EXPECT_NEAR(Heard().x, kLoudest, 400);
 }
 
 TEST_F(Sounds, PlaceAndGroupDecideWhatIsHeard) {

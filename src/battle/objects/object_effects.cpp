@@ -47,10 +47,10 @@ void AnimationEffect::OnStep() {
 // ---- coming and drifting
 
 void AppearEffect::Play() {
-  auto usual =
+  auto commonEffect =
       node->Get<Weapon>() ? &TriggerManager::myDefWeaponAppearTrigger : &TriggerManager::myDefCharacterAppearTrigger;
-  TriggerManager::ExecuteTrigger(myAppearTrigger ? myAppearTrigger : TriggerManager::GetGlobalPrefab(usual), node,
-                                 node);
+  auto prefab = myAppearTrigger ? myAppearTrigger : TriggerManager::GetGlobalPrefab(commonEffect);
+  TriggerManager::ExecuteTrigger(prefab, /*source=*/node, /*target=*/node);
   myIsPlaying = true;
   After(myAnimTime, [this] { EndPlay(); });
 }

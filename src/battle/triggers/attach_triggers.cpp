@@ -226,7 +226,7 @@ void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 void AttachObjectTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
-  if (IsRunning()) EachFrame();
+  if (IsRunning()) EachFrame();  // so that the object stands in its place from its first picture on
 }
 
 void AttachObjectTrigger::CreateCommonObject() {

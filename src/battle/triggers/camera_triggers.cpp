@@ -70,7 +70,7 @@ void CameraSettingTrigger::OnTriggerFadeout(float time) {
 }
 
 void CameraSettingTrigger::OnTriggerEnd() {
-  if (!run.holds) return;
+  if (!run.holds) return;  // The match's camera never got this effect's setting.
   run.holds = false;
   if (!MatchCamera()) return;
   MatchCamera()->myTempSetting.reset();

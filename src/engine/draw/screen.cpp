@@ -40,7 +40,7 @@ struct Sheets {
     sheet.pixelsPerUnit = taken.pixelsPerUnit;
     sheet.Clear();
   }
-  // To be called before they are compared.
+  // To be called before these sheets are compared with those of the last frame.
   void NoteTextures() {
     textureChanges.clear();
     for (size_t i = 0; i < count; ++i)

@@ -206,6 +206,7 @@ void CelebrationEverydayRewardPanel::Browse(int32_t by) {
   Refresh1();
 }
 
+// Shows the gift of the day `currentIndex`, whether it is claimed or not.
 void CelebrationEverydayRewardPanel::Refresh1() {
   auto& cfg = Config<EverydayRewardConfig>();
   if (!cfg.RewardIds.HasIndex(currentIndex))

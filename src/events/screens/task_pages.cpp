@@ -243,11 +243,12 @@ void CelebrationTaskPanel::RefreshImpl() {
   for (auto& task : Me().Tasks)
     if (task->Info() && Lists(*task)) tasks.push_back(task);
   List<CelebrationTaskItem*> items;
-  UIUtils::InitListItems(tasks, *myTaskParent, *myTaskItemPrefab, true, [&](Node& child, int index, auto& task) {
-    auto& item = *items.emplace_back(&*child.Get<CelebrationTaskItem>());
-    item.SetPanel(*this, index);
-    item.Init(task);
-  });
+  UIUtils::InitListItems(tasks, *myTaskParent, *myTaskItemPrefab, /*deleteRedundantChildren=*/true,
+                         [&](Node& child, int index, auto& task) {
+                           auto& item = *items.emplace_back(&*child.Get<CelebrationTaskItem>());
+                           item.SetPanel(*this, index);
+                           item.Init(task);
+                         });
   bool byClass = myOrderType == "order_by_task_class_id";
   std::ranges::sort(items, {}, [&](auto* item) { return byClass ? item->myTaskData->TaskClassId : item->mySortScore; });
   for (auto* item : items) item->node->SetAsLastSibling();

@@ -153,7 +153,7 @@ void GameTrainingExitUI::Started() {
   auto gate = World::FindComponent<Exit>();
   Parts::Show(mySign, bool(gate));
   if (!gate) return;
-  myFollow = gate->node;
+  myFollow = gate->node;  // whom the marker at the edge points at
   if (mySign) mySign->SetAttachObject(gate->node);
 }
 
