@@ -75,7 +75,7 @@ void Bubble::Trap(Fighter& foe) {
   float seconds = Formula::GetTime(myProps, status->ActionType, info.LifeTime, 1);
   foe.StartAction(status, seconds).onEnd = [this, &foe](bool isBreak) {
     match.Remove(*this);
-    if (isBreak) return;  // Somebody has freed him. Only a bubble that lasts to its end hurts when it bursts.
+    if (isBreak) return;  // It has ended early. Only a bubble that lasts to its end hurts when it bursts.
     foe.AnnouncePose();
     foe.TakeBlow({myCaster, SkillOf(info.BrokenSkillId), 0, myCaster.Pos()});
   };

@@ -84,7 +84,7 @@ Ref<DeviceData> OperLogin::MakeDeviceData() {
   return data;
 }
 
-// Simulators of phones name this processor. The servers treat their players apart.
+// Tells the servers whether the game runs on a simulator. This processor counts as the sign of one.
 void OperLogin::HandleDeviceData(DeviceData& data) {
   std::string_view processor = data.ProcessorType;
   processor.remove_prefix(std::min(processor.find_first_not_of(" \t\r\n"), processor.size()));

@@ -226,7 +226,7 @@ void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
 void AttachObjectTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myGEnable && GetPrefab())) return;
   PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
-  if (IsRunning()) EachFrame();  // so that the object stands in its place from its first picture on
+  if (IsRunning()) EachFrame();  // The frame in which it starts counts, too.
 }
 
 void AttachObjectTrigger::CreateCommonObject() {

@@ -133,8 +133,8 @@ void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, i
   if (IsActive()) PlayEffects();
 }
 
-// A new rank begins with no stars, so those of the old one drop when the player rises. When he falls, he comes to the
-// upper end of the rank below, whose stars fill up.
+// When the player rises, the new rank begins with fewer stars than the old one had, so the surplus ones drop. When he
+// falls, he comes to the upper end of the rank below, whose stars fill up.
 void RankChangePanel::PlayEffects() {
   StopRoutines();
   int32_t after = Ranks::CalcRemainScore(CurRank, CurScore);

@@ -19,7 +19,8 @@ Node& IdleItems::TakeOrCreate(const Node& shape, Node& parent, bool tell) {
   return *item;
 }
 
-// A row on which a finger lies isn't taken: its click would be lost. It comes again when the finger is lifted.
+// A row on which a finger lies isn't taken back, as its tap could then reach another item. It is destroyed once the
+// finger is lifted (engine/ui/clicks.h).
 void IdleItems::GiveBack(Node& item, bool tell) {
   if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; }) ||
       Clicks::KeepIfPressed(item))
