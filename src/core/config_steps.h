@@ -1,5 +1,5 @@
 #pragma once
-// The configuration tables load once a run, in the one fixed order that stands in the source file, since some
+// The configuration tables load once a run, in the one fixed order that stands in client/config_order.cpp, since some
 // managers derive their data from others. A manager fills its own step in its source file:
 //
 //   CONFIG_STEP(BossManager)  // calls BossManager::Init() at its place in the list
