@@ -10,6 +10,8 @@ KIT = {}
 WAVY = [(reach * math.cos(a), reach * math.sin(a)) for a in (math.tau * i / 30 for i in range(30))
         for reach in [0.45 + 0.04 * math.sin(3 * a + 1) + 0.027 * math.sin(5 * a)]]
 mesh('Blob', {'extrude': [three(point) for point in WAVY]})
+mesh('Leafy', {'extrude': [[-0.5, 0], [-0.52, 0.5]] + [three((0.2 * (bump - 2) + 0.1 * math.sin(a), 0.84 + 0.16 * math.cos(a)))
+                                                       for bump in range(5) for a in (-1.3, -0.65, 0, 0.65, 1.3)] + [[0.52, 0.5], [0.5, 0]]})
 mesh('Roof', {'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4})
 
 
@@ -46,8 +48,8 @@ for name, (parts, room) in {
     'Crate': ([block(WOOD, (0, 0.7, 0), (1.6, 1.4, 1.6)), *[block('#B8814C', (x, 0.7, 0), (0.05, 1.41, 1.61), outline=False) for x in (-0.4, 0, 0.4)],
                *both(lambda side: block(BARK, (0, 0.7, 0.5 * side), (1.62, 1.42, 0.2), outline=False))], solid(1.6, 1.6)),
     'Barrel': ([rod(RED, (0, 0.55, 0), (1, 1.1, 1)), hoop(CREAM, (0, 0.55, 0), (1.1, 0.6, 1.1))], solid(1)),
-    'Hedge': ([block(LEAF, (0, 0.42, 0), (5, 0.84, 1.5))] + [ball((LEAF, '#50B85B')[i % 2], (i - 2, 0.7, 0), (1.24, 0.84, 1.56)) for i in range(5)] + [
-        spot('#6CCB66', (x, 1.06, z), (size, 0.14, size * 0.6)) for x, z, size in ((-1.9, 0.2, 0.6), (-0.9, 0.25, 0.5), (0.1, 0.2, 0.6), (1.1, 0.25, 0.5), (2, 0.2, 0.5))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
+    'Hedge': ([part('Bundles/Meshes/Leafy', LEAF, ZERO, (5, 1.12, 1.5))] + [spot('#5CC45F', (x, 1.04, z), (size, 0.12, size * 0.6)) for x, z, size in (
+        (-1.9, -0.25, 0.8), (-1, 0.3, 0.7), (0.1, 0.2, 0.8), (1.1, -0.3, 0.8), (2, 0.3, 0.6))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
         (PINK, -1.6, 0.2), (WHITE, -0.4, -0.3), (GOLD, 0.7, 0.3), (PINK, 1.7, -0.2))], solid(5, 1.5)),
     'Planter': ([block(CREAM, (0, 0.35, 0), (2.4, 0.7, 1.4)), ball(LEAF, (0, 0.75, 0), (2, 0.9, 1.1)), spot(PINK, (0.4, 1.15, 0), 0.28)], solid(2.4, 1.4)),
     'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part(ROOF, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
