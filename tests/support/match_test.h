@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "battle/control/me_manager.h"
 #include "core/time_manager.h"
 #include "engine/world.h"
 #include "model/character_entity.h"
@@ -13,10 +14,9 @@
 #include "model/level_tables.h"
 #include "model/records.h"
 #include "model/scene.h"
-#include "net/me_manager.h"
 #include "net/push.h"
 #include "protocol/records.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 #include "support/content.h"
 #include "support/core.h"
 
