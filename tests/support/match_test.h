@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "battle/control/me_manager.h"
 #include "core/time_manager.h"
 #include "engine/world.h"
 #include "model/character_entity.h"
@@ -14,6 +13,7 @@
 #include "model/level_tables.h"
 #include "model/records.h"
 #include "model/scene.h"
+#include "net/me_session.h"
 #include "net/push.h"
 #include "protocol/records.h"
 #include "protocol/register_records.h"
@@ -78,7 +78,7 @@ struct MatchTest : testing::Test {
   ProjectContent content;
   LogLines logged;
   TestClock clock{DateTime::FromMilliseconds(63'900'000'000'000)};
-  MeManager* me = nullptr;
+  MeSession* me = nullptr;
   TavNetwork playerNetwork, gameNetwork;
 
   void SetUp() override {
@@ -91,7 +91,7 @@ struct MatchTest : testing::Test {
     GameManager::Init();
     NumericalManager::Init();
     Push::RegisterAll(playerNetwork, gameNetwork);
-    me = (new Node("Session"))->Add<MeManager>();
+    me = (new Node("Session"))->Add<MeSession>();
     me->SetPlayer(New<Player>());
     me->PlayerId = 1;
   }
