@@ -111,7 +111,18 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   }
   if (candidates.empty()) return false;
   AddSeat(RandomId(candidates, weights), faction, teamId, /*isRealPlayer=*/false);
+  CompleteHeart(seats.back());
   return true;
+}
+
+// Two win moves make a heart together. If the only mate of this robot has the left half, the robot shows the right one.
+void Match::CompleteHeart(Seat& robot) {
+  constexpr int32_t kLeftHalf = 6002;
+  constexpr int32_t kRightHalf = 6003;
+  if (info.FactionPlayerCount[robot.Faction()] != 2) return;
+  for (auto& mate : seats)
+    if (mate.Faction() == robot.Faction() && mate.player->WinActionId == kLeftHalf)
+      robot.player->WinActionId = kRightHalf;
 }
 
 static void CopyPlayer(Player& player, GamePlayerInfo& info) {

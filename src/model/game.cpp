@@ -166,6 +166,7 @@ void Game::CopyResult(const PlayerGameCompleteMsg& result) const {
   using Result = GameCompleteManager;
   Result::GameFingerprint = result.Fingerprint;
   Result::GameId = Id;
+  Result::GameCookie = me->GameCookie;
   Result::Win = result.Win;
   Result::WinFaction = result.WinFaction;
   Result::RewardList = result.RewardList;

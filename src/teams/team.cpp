@@ -1,5 +1,4 @@
-// The seats of a team: who sits where, who leads, and who may start. These are the methods of Team and TeamRow, which
-// model/team.h declares.
+// The seats of a team: who sits where, who leads, and who may start.
 
 #include "teams/team.h"
 

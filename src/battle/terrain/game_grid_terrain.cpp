@@ -49,6 +49,8 @@ GridTerrainType GameGridTerrain::GetTerrainType(int32_t grid) const {
   return entity ? entity->Info->Type : GridTerrainType::None;
 }
 
+// Grass must hear of changes near it, but not of all on the map. So each square of AreaSize world units has an event of
+// its own, which is made when it is first asked for. This returns that of the square in which the cell `grid` lies.
 GameGridTerrain::Change& GameGridTerrain::OnAreaUpdated(int32_t grid) {
   auto& area = myGridTerrainUpdatedDict[Grid2NewSizeGrid(grid, AreaSize)];
   if (!area) area = New<Area>();
@@ -68,7 +70,8 @@ void GameGridTerrain::UpdateGrid(int32_t grid, int32_t classId) {
   ClearGrid(grid);
   if (!CreateGridTerrainEntity(grid, classId)) return;
   OnGridTerrainUpdated(grid);
-  OnAreaUpdated(grid)(grid);
+  auto& tellArea = OnAreaUpdated(grid);
+  tellArea(grid);
 }
 
 void GameGridTerrain::ClearGrid(const List<int32_t>& grids) {

@@ -64,6 +64,7 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
   bool taken = bool(playerInfo), isMe = taken && playerInfo->PlayerId == MyId();
   Parts::Show(myEmpytObj, !taken);
   Parts::Show(myPlayerImage, taken);
+  Parts::Show(myFigure, taken);
   Parts::Show(mySelfNameText, isMe);
   Parts::Show(myNameText, taken && !isMe);
   Parts::Show(myMeObj, isMe);
@@ -97,6 +98,21 @@ void TeamCharacterItem::RefreshReady() {
     Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);
   else
     Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
+  if (myFigure) ShowFigure();
+}
+
+// The team doesn't tell which hero a member plays. So it is the one on his icon, or else any, but always the same one.
+void TeamCharacterItem::ShowFigure() {
+  constexpr int32_t kHeroCount = 4;
+  constexpr std::string_view kHeroIcon = "PlayerIcon/pi";  // followed by the hero's number; higher numbers are signs
+  std::string_view icon = myPlayerInfo->Icon;
+  auto hero = static_cast<int32_t>(static_cast<uint32_t>(myPlayerInfo->PlayerId) % kHeroCount);
+  if (icon.starts_with(kHeroIcon) && icon.size() == kHeroIcon.size() + 1) {
+    int32_t number = icon.back() - '0';
+    if (number >= 0 && number < kHeroCount) hero = number;
+  }
+  bool cheers = myReadyObj && myReadyObj->IsActiveSelf();
+  myFigure->sprite = ResourceManager::LoadSprite(Format("team/hero{0}{1}", hero, cheers ? "_cheers" : ""));
 }
 
 void TeamBubble::Set(int32_t playerId, const Text& text) {
