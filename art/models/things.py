@@ -63,6 +63,10 @@ for name, parts in {
                  [block(GREEN, (0, 2.5, 0), (3, 0.5, 0.6)), patch(GREEN, (0, 0.03, 0), 1.8, mesh='Disc')],
     'Grass/1800': [ball(color, (x, 0.35, z), (1.7, 1.4, 1.7)) for color, x, z in (
         (LEAF, 0, 1.1), (GREEN, 1.1, 0.35), (LEAF, 0.7, -0.95), (GREEN, -0.7, -0.95), (LEAF, -1.1, 0.35), (GREEN, 0, 0))],
+    # Sown in a match: a low bush with flowers.
+    'Grass/1801': [ball(color, (x, 0.3, z), (1.5, 1.1, 1.5)) for color, x, z in (
+        ('#9BE05A', 0, 0.8), (LEAF, 0.8, 0), ('#9BE05A', 0, -0.8), (LEAF, -0.8, 0))] +
+                  [ball(PINK, (x, 0.78, z), 0.24) for x, z in ((0.75, 0.35), (-0.7, 0.3), (0.1, -0.7), (0.05, 0.95))],
     'Fixture/1900': [block(WOOD, (0, 0.5, 0), 1), box(BARK, (0, 0.5, 0), (1.03, 1.03, 0.2), outline=False),
                      box(BARK, (0, 0.5, 0), (0.2, 1.04, 1.03), outline=False)],
     'WeaponSpawn/1500': [rod(STEEL, (0, 0.05, 0), (1.5, 0.1, 1.5)), patch(GOLD, (0, 0.11, 0), 1.2, mesh='Ring')],
@@ -114,6 +118,7 @@ for name, parts in {
     'Item/572': [ball(PURPLE, (0, 0.25, 0), 0.45), rod(WOOD, (0, 0.52, 0), 0.16)],
     'Item/573': [cone(SKY, (0, 0.3, 0), 0.5, ALONG)],
     'Item/574': [block(SKY, (0, 0.25, 0), (0.6, 0.35, 0.6)), dome(RED, (0, 0.42, 0), 0.3)],
+    'Item/576': [ball(WOOD, (0, 0.24, 0), (0.5, 0.48, 0.5)), cone(LEAF, (-0.1, 0.6, 0), (0.14, 0.3, 0.14), (0, 0, 25)), cone(GREEN, (0.1, 0.6, 0), (0.14, 0.3, 0.14), (0, 0, -25))],
     'Accessory/9010': [dome(STEEL, (0, 0.15, 0), 0.65), hoop(IRON, (0, 0.15, 0), (0.72, 0.3, 0.72))],
     'Fixture/1910': [block(STEEL, (0, 0.5, 0), (2, 1, 0.6))],
     'Fixture/1911': [rod(RED, (0, 0.5, 0), (0.85, 1, 0.85)), hoop(GOLD, (0, 0.5, 0), (0.92, 0.5, 0.92))],

@@ -3,8 +3,8 @@
 #include <chrono>
 
 #include "account/me.h"
+#include "battle/control/me_manager.h"
 #include "battle/match/my_game.h"
-#include "net/me_manager.h"
 #include "pictures.h"
 #include "server/game/game_service.h"
 
