@@ -3,6 +3,7 @@
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "collection/screens/character_detail.h"
+#include "collection/screens/item_parts.h"
 #include "events/screens/event_page.h"
 #include "events/screens/lucky_draw.h"
 #include "lobby/lobby_ui_root.h"
@@ -322,9 +323,8 @@ void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& l
 }
 
 void CelebrationGrowthFundPanel::AskToBuy() {
-  Text question =
-      LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
-                               LanguageManager::GetText(NameOf(Fund().Currency)), TextOrItself(myInfo->Name));
+  Text question = LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
+                                           ItemParts::NameInSentence(Fund().Currency), TextOrItself(myInfo->Name));
   auto buy = [cel = myInfo] {
     OperPlayerBuyGrowthFund::DoOperation(
         cel, [] { Prompts::Tell("buy_growth_fund_success"); },
