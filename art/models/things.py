@@ -14,7 +14,12 @@ def hammer(head, ends, shaft):
 
 
 model('Weapon/311', thing('Model', hammer(RED, STEEL, WOOD)))
-model('Weapon/6700', thing('Model', hammer(PINK, WHITE, WHITE)))
+
+# Of two lollipops and a roll of striped candy.
+model('Weapon/6700', thing('Model', rod(WHITE, (0, 0, 0.3), (0.1, 0.85, 0.1), ALONG), [rod(PINK, (0, 0, 0.02 + 0.2 * i), (0.105, 0.09, 0.105), ALONG, False) for i in range(4)],
+                           rod('#FFC2DC', (0, 0, 0.78), (0.34, 0.5, 0.34)), [rod(PINK, (0, y, 0.78), (0.345, 0.07, 0.345), outline=False) for y in (-0.13, 0, 0.13)],
+                           both(lambda end: [rod(PINK, (0, 0.29 * end, 0.78), (0.6, 0.13, 0.6)), rod(WHITE, (0, 0.3 * end, 0.78), (0.15, 0.16, 0.15), outline=False),
+                                             *[box(WHITE, (0, 0.295 * end, 0.78), (0.085, 0.14, 0.56), (0, 60 * i, 0), False) for i in range(3)]]), blade_trail(1)))
 model('Weapon/312', thing('Model', block(ORANGE, (0, -0.05, 0), (0.12, 0.3, 0.14)), pill(GOLD, (0, 0.14, 0.2), (0.24, 0.62, 0.24), ALONG),
                           rod(PINK, (0, 0.14, 0.54), (0.32, 0.14, 0.32), ALONG), ball(SKY, (0, 0.33, 0.08), 0.24)))
 model('Weapon/313', thing('Model', node('Lid', dome(STEEL, ZERO, (0.95, 0.3, 0.95), ALONG), hoop(IRON, ZERO, (1, 0.4, 1), ALONG),

@@ -8,12 +8,13 @@
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/robot_info.h"
-#include "model/team.h"
 #include "protocol/const.h"
 #include "server/game/fighter.h"
 #include "server/game/match_shop.h"
 #include "server/game/mode.h"
 #include "server/game/terrain.h"
+#include "server/teams.h"
+#include "teams/team.h"
 
 namespace sim {
 
@@ -125,19 +126,10 @@ void Match::CompleteHeart(Seat& robot) {
 }
 
 static void CopyPlayer(Player& player, GamePlayerInfo& info) {
-  info.PlayerId = player.Id;
-  info.Name = player.Name;
-  info.Icon = player.Icon;
-  info.Gender = player.Gender;
-  info.Title = player.Title;
-  info.Level = player.Level;
-  info.Rank = player.Rank;
-  info.Score = player.Score();
-  info.Season = player.Season;
+  CopyProfile(player, info);
   info.WinActionId = player.WinActionId;
   info.LoseActionId = player.LoseActionId;
   info.MVPActionId = player.MVPActionId;
-  info.GuildId = player.GuildId;
   info.CreditScore = player.CreditScore();
   info.IsGM = player.IsGM;
   info.AutoAim = player.AutoAim;

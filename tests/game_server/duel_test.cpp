@@ -239,13 +239,14 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
     return bool(mark);
   };
   auto reachOf = [](int32_t skill) -> float {  // of what strikes around the hero, and of arrows
-    for (auto& step : sim::SkillOf(skill).TriggerList)
+    for (auto& step : sim::SkillOf(skill).TriggerList) {
       if (auto arrow = step.As<StInfoShootArrow>()) {
         return static_cast<float>(arrow->MaxDist);
       } else if (auto hit = step.As<HitInfoDefault>()) {
         if (auto circle = hit->PhyInfo.As<PhyCircleInfo>()) return circle->Center.y + circle->Radius;
         return hit->PhyInfo.To<PhyRectInfo>().Center.y + hit->PhyInfo.To<PhyRectInfo>().Hy;
       }
+    }
     return 0;
   };
   int marks = expect(10000, reachOf(10000));

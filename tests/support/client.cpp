@@ -7,6 +7,7 @@
 #include <chrono>
 #include <thread>
 
+#include "battle/control/me_manager.h"
 #include "core/language_manager.h"
 #include "core/random_utils.h"
 #include "engine/camera.h"
@@ -16,7 +17,6 @@
 #include "engine/ui/node_rect.h"
 #include "events/controllers.h"
 #include "net/framed_connection.h"
-#include "net/me_manager.h"
 #include "net/net_clock.h"
 #include "net/net_hooks.h"
 #include "net/net_runner.h"
@@ -100,6 +100,7 @@ Player& ClientTest::MeOnServer() { return server.GetPlayer(Me().Id); }
 // ---- time
 
 // However busy the machine is, a thread that has something to do (a connect, a download, a load) counts as running.
+// Those that draw in place of a graphics card don't count, as they bring no messages.
 static bool OtherThreadsRest() {
   static DIR* threads = opendir("/proc/self/task");
   rewinddir(threads);
@@ -110,6 +111,7 @@ static bool OtherThreadsRest() {
     if (file < 0) continue;
     read(file, line, sizeof(line) - 1);
     close(file);
+    if (std::strstr(line, "(llvmpipe-")) continue;
     if (std::strstr(line, ") R") || std::strstr(line, ") D")) return false;
   }
   return true;
@@ -123,9 +125,10 @@ void LetMessagesArrive() {
     bool rest = OtherThreadsRest();
     if (NetRunner::PollAll()) {
       while (NetRunner::PollAll()) continue;
-    } else if (rest && (travelling <= 0 || --patience == 0)) {
+    } else if (rest && (travelling <= 0 || patience == 0)) {
       break;
     } else {
+      if (rest) --patience;
       std::this_thread::sleep_for(50us);
     }
   }

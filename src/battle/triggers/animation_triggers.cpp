@@ -132,11 +132,12 @@ void AnimationTrigger::OnTriggerStart() {
       *run.animator, {.by = this, .speed = SpeedScale(), .forcePlay = myForcePlay, .enabled = !mySourceCharacter()});
   CrossFade(state, myUseWeaponPostfix, myTransitionTime,
             (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
-  if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
+  if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
       run.keptSeen = model;
     }
+  }
   run.animator->Step(0);
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength

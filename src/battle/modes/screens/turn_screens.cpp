@@ -96,11 +96,13 @@ void GameSoloInTurnUI::Init() {
     auto player = GamePlayerInfo::Find(playerId);
     if (!player) continue;
     bool own = player->Faction == MeManager::Faction();
-    for (int32_t classId : lineUp)
-      if (classId > 0)
+    for (int32_t classId : lineUp) {
+      if (classId > 0) {
         AddCopy(own ? *mySelfPrefab : *myOtherPrefab, own ? *mySelfSlot : *myOtherSlot)
             .Get<SoloPlayerItem>()
             ->Init(playerId, classId);
+      }
+    }
   }
   if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
