@@ -196,8 +196,8 @@ REGISTER_COMPONENT(GMPanel)
 
 void GMPanel::Started() {
   myDestroyBtn->OnClick.Add(this, &GMPanel::AskToDestroy);
-  myGameListBtn->OnClick.Add(this, [] { OpenGameList(false); });
-  myTimeExceedBtn->OnClick.Add(this, [] { OpenGameList(true); });
+  myGameListBtn->OnClick.Add(this, [] { OpenGameList(/*onlyTimeExceed=*/false); });
+  myTimeExceedBtn->OnClick.Add(this, [] { OpenGameList(/*onlyTimeExceed=*/true); });
   myGaMaInfoListBtn->OnClick.Add(this, [] {
     OperGMPlayerQueryLobbyGaMaInfo::DoOperation(
         [](const LobbyGaMaInfoResponse& rep) { WindowManager::Open<GMGaMaInfoListPanel>()->Init(rep); },
