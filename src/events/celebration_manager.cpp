@@ -2,7 +2,7 @@
 
 #include "analytics/records.h"
 #include "core/config_steps.h"
-#include "core/register.h"
+#include "core/register_class.h"
 #include "core/table.h"
 #include "core/to_number.h"
 

@@ -37,12 +37,14 @@ static Ptr<const CouponInfo> CouponAt(int32_t index) {
 // The indexes of those that he can use for one of the prices.
 static List<int32_t> FittingCoupons(const CollectionInfo& product, const Prices& prices) {
   List<int32_t> fitting;
-  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon))
-    for (int32_t index : indexes)
+  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon)) {
+    for (int32_t index : indexes) {
       if (auto coupon = CouponAt(index);
           coupon && prices.contains(coupon->PlayerItemType) &&
           coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0)
         fitting.push_back(index);
+    }
+  }
   return fitting;
 }
 
@@ -192,11 +194,12 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   myPriceDict.clear();
   myBtnGrid->DestroyChildren();
   auto& offered = currency.empty() ? kUsualCurrencies : currency;
-  for (size_t i = 0; i < offered.size(); ++i)
+  for (size_t i = 0; i < offered.size(); ++i) {
     if (int32_t price = FullPrice(offered[i]); price >= 1) {
       myPriceDict[offered[i]] = price;
       AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
     }
+  }
   myCouponIndex = BestCoupon();
   UpdateCouponUI();
 
