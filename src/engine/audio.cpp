@@ -47,7 +47,7 @@ class Stream {
       alSourceUnqueueBuffers(channel, 1, &myFreeBuffers.back());
     }
 
-    while (!myFreeBuffers.empty()) {
+    for (int i = 0; i < kMostAtOnce && !myFreeBuffers.empty(); ++i) {
       auto samples = Next(loops);
       if (samples.empty()) break;
       ALuint buffer = myFreeBuffers.back();
@@ -64,7 +64,9 @@ class Stream {
   }
 
  private:
-  static constexpr int kBuffers = 8;
+  // Music goes on while a scene is loaded, which can hold up a frame for seconds.
+  static constexpr int kBuffers = 24;
+  static constexpr int kMostAtOnce = 6;          // buffers that one frame fills, so that decoding doesn't hold it up
   static constexpr float kBufferLength = 0.25f;  // seconds
 
   std::vector<int16_t> Next(bool loops) {
