@@ -1,13 +1,20 @@
 """The chests that are opened before the player's eyes. The lid turns around its back edge."""
 
 
+def band(color, at, size):
+    """With a drawn line on both sides, as there is no outline where it grows out of the planks."""
+    x, y, z = size
+    line = (x + 0.07, y - 0.045, z - 0.045) if y > x else (x - 0.045, y + 0.07, z - 0.045)
+    return [block(INK, at, line, outline=False), block(color, at, size)]
+
+
 def chest(name, planks, bands, jewel):
     lid = node('Lid', block(planks, (0, 0.24, 0.6), (1.8, 0.52, 1.2)),
-               both(lambda side: block(bands, (0.58 * side, 0.25, 0.6), (0.26, 0.6, 1.28))),
-               block(bands, (0, 0.04, 1.22), (0.42, 0.46, 0.14)), ball(jewel, (0, 0.04, 1.3), 0.24), at=(0, 0.85, -0.6))
+               both(lambda side: band(bands, (0.58 * side, 0.25, 0.6), (0.26, 0.6, 1.28))),
+               block(INK, (0, 0.04, 1.2), (0.5, 0.54, 0.12), outline=False), block(bands, (0, 0.04, 1.22), (0.42, 0.46, 0.14)), ball(jewel, (0, 0.04, 1.3), 0.24), at=(0, 0.85, -0.6))
     model('Chest/' + name, thing(name, node(
-        'Body', block(planks, (0, 0.43, 0), (1.7, 0.86, 1.12)), block(bands, (0, 0.78, 0), (1.8, 0.16, 1.2)),
-        both(lambda side: block(bands, (0.58 * side, 0.41, 0), (0.26, 0.86, 1.2))),
+        'Body', block(planks, (0, 0.43, 0), (1.7, 0.86, 1.12)), band(bands, (0, 0.78, 0), (1.8, 0.16, 1.2)),
+        both(lambda side: band(bands, (0.58 * side, 0.41, 0), (0.26, 0.86, 1.2))),
         [spot(GOLD, (x, 0.88, z), (0.6, 0.3, 0.6)) for x, z in ((-0.45, 0.1), (0, -0.1), (0.45, 0.1))], lid, node('EffectSlot', at=(0, 0.9, 0)), turn=(12, -22, 0))))
 
 

@@ -73,7 +73,7 @@ landmark('Mushroom', rod(CREAM, (0, 1.1, 0), (2.1, 2.2, 2.1)), rod('#E5D3B4', (0
          box(BARK, (0, 0.75, -1), (0.9, 1.5, 0.2)), ball(GOLD, (0.26, 0.75, -1.14), 0.14), box(SKY, (0.75, 1.2, -0.78), (0.45, 0.5, 0.2), (0, -42, 0)),
          ball(RED, (2.4, 0.5, -1.2), (1.1, 0.7, 1.1)), rod(CREAM, (2.4, 0.2, -1.2), (0.4, 0.5, 0.4)))
 
-PUMPKIN = [ball((ORANGE, '#F08327')[i % 2], (0.72 * math.sin(math.tau * (i + 0.5) / 6), 1.05, 0.72 * math.cos(math.tau * (i + 0.5) / 6)), (1.7, 2.3, 1.7)) for i in range(6)] + [
+PUMPKIN = [ball(ORANGE, (0, 1.05, 0), (3.1, 2.4, 3.1)), *[hoop('#E87A22', (0, 1.05, 0), (3.14, 0.9, 2.44), (90, 60 * i, 0)) for i in range(3)],
     rod(LEAF, (0, 2.35, 0), (0.32, 0.7, 0.32), (0, 0, 12)), ball(LEAF, (0.6, 2.15, -0.3), (1, 0.12, 0.6), (0, 20, -14))]
 landmark('Pumpkins', node('Large', PUMPKIN, scale=1.25), node('Small', PUMPKIN, at=(2.4, 0, -1.1), scale=0.5),
          lying('#A87446', 0, -0.5, 8, 5, level=2))

@@ -347,7 +347,7 @@ chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CR
       put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
       grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack',), 1.6, *mirrored((0, 8), (15, 0))),
       grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
-      seen('Windmill', -21, 17.6, 0.95), seen('Mushroom', 21, 17.4), seen('Pumpkins', -28.6, -9.5), seen('Hives', 28.6, -9.5), [{**hut, **SHADELESS} for hut in put('Hut', (-7.4, 20, 1.1), (8.4, 20, 1.1), (13.6, 21, 0.9))],
+      seen('Windmill', -21, 17.6, 0.95), seen('Mushroom', 21, 17.4), seen('Pumpkins', -28, -9.5, 0.75), seen('Hives', 28.6, -9.5), [{**hut, **SHADELESS} for hut in put('Hut', (-7.4, 20, 1.1), (8.4, 20, 1.1), (13.6, 21, 0.9))],
       put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
       put('Fountain', (27.5, 3, 0.6)),
       put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),

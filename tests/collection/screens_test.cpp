@@ -94,6 +94,21 @@ TEST_F(Collecting, ABoughtHeroIsChosenAndStandsInTheLobby) {
   EXPECT_EQ(MeOnServer().CharacterClassId, 103);
 }
 
+TEST_F(Collecting, ANewHeroTellsHisSkillAndIsChosenAtOnce) {
+  Click("HeroesBtn");
+  OpenHero(103);
+  Click("Actions/UnlockBtn");
+  Click("BuyConfirmPanel/Money");
+  ASSERT_TRUE(WaitFor("CollectionRewardDialog/ChooseBtn"));
+  Look("new_hero");
+  EXPECT_EQ(TextOf("CollectionRewardDialog/SkillName"), "消失的兔子");
+  Click("CollectionRewardDialog/ChooseBtn");
+  Wait(0.5);
+  EXPECT_FALSE(IsOpen("CollectionRewardDialog"));
+  EXPECT_EQ(MeOnServer().CharacterClassId, 103);
+  EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("collection_equiped"));
+}
+
 TEST_F(Collecting, ALookOnLoanIsWornRunsOutAndCanBeBoughtForGood) {
   constexpr int32_t kLook = 2000;
   auto inLobby = [] { return World::Find("Hero")->GetBelow<UIModel>()->myClassId; };

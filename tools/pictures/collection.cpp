@@ -31,6 +31,13 @@ static void ShowRewards(size_t count, std::string_view window = T::DescribedName
 }
 
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
+PICTURE(CollectionRewardDialogHero) {
+  EnterLobbyOnline();
+  auto hero = New<ChestRewardData>();
+  hero->Id = 102;
+  hero->Amount = 1;
+  WindowManager::Open<CollectionRewardDialog>()->Init({hero});
+}
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
 PICTURE(MuchCollectionRewardDialog) {
   EnterLobbyOnline();

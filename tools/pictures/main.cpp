@@ -1,5 +1,6 @@
 // Pictures of windows, to look at what a player will see; kHelp below tells how.
-// The windows of a running match have no samples: the tests that play one save them (`SavePicture`, with PICTURES set).
+// Of matches there is one on each map (matches.cpp). What else is seen in them is saved by the tests that play one
+// (`SavePicture`, with PICTURES set).
 
 #include <cstdio>
 #include <filesystem>

@@ -111,6 +111,9 @@ void CharacterDetailPanel::Enabled() {
 
 void CharacterDetailPanel::HandlePlayerUpdate() {
   Me().OnCollectionActive.Add(this, &CharacterDetailPanel::MainPlayer_OnCollectionActive);
+  Me().OnCollectionEquip.Add(this, [this](auto&&...) {
+    if (IsActive() && myCharacterId != 0) UpdateStatus();
+  });
   if (!IsActive() || myLevelUpPanel->myClassId == 0) return;
   UpdateStatus();
   myLevelUpPanel->Init(myLevelUpPanel->myClassId);
