@@ -92,6 +92,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
   });
 }
 
+// The other one has got a good status. It isn't shared, but an effect between the two tells of it.
 void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
   Share(ActionStartStep, "ActionStart", [&] {
     auto* status = action.As<IStatusAction>();

@@ -34,6 +34,8 @@ static void SetCulling(MyCharacter& character, Animator::Culling culling) {
   if (controller && controller->myAnimator) controller->myAnimator->culling = culling;
 }
 
+// Keeps the look of a character in the grass right while he changes: he uses a skill that shows him, takes another
+// weapon, or gets another body for a while (`myTmpBody`). `rim` is the colour of the line around who is half hidden.
 void GrassLooks::Watch(const Character& entity) {
   auto character = entity->ObjectAs<MyCharacter>().get();
   if (!character) return;
