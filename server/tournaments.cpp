@@ -238,7 +238,8 @@ class TournamentService : public Service {
 
   Ref<CompetitionPlayerStatusResponse> StatusOf(const Player& player) {
     auto rep = New<CompetitionPlayerStatusResponse>();
-    if ((rep->CompetitionId = SignedUpFor(player.Id)) != 0) rep->Status = PlayerCompetitionStatus::SignUp;
+    rep->CompetitionId = SignedUpFor(player.Id);
+    if (rep->CompetitionId != 0) rep->Status = PlayerCompetitionStatus::SignUp;
     for (auto& [id, cup] : myCups) {
       if (cup.TeamOf(player.Id) != 0) {
         rep->Status = PlayerCompetitionStatus::Started;
@@ -251,9 +252,9 @@ class TournamentService : public Service {
 
   Ref<CompetitionStatusResponse> StatusOf(const Tournament& cup) {
     auto rep = New<CompetitionStatusResponse>();
-    rep->Status = cup.round > 0  ? CompetitionStatus::Started
-                  : cup.isClosed ? CompetitionStatus::Close
-                                 : CompetitionStatus::SignUp;
+    rep->Status = CompetitionStatus::SignUp;
+    if (cup.isClosed) rep->Status = CompetitionStatus::Close;
+    if (cup.round > 0) rep->Status = CompetitionStatus::Started;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;
     rep->GameClassId = cup.info->GetGameId(0);
     rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);  // with the sample players of the other teams
@@ -301,6 +302,7 @@ class TournamentService : public Service {
     auto& group = *(rep->Group = New<CompGroupInfo>());
     group.Level = level;
     group.Index = index;
+    // The group's tree, row by row from its winner down to the teams that begin.
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
