@@ -1,10 +1,10 @@
 #include "server/game/game_service.h"
 
 #include "model/game_manager.h"
-#include "model/team.h"
 #include "net/net_clock.h"
 #include "server/game/match.h"
 #include "teams/records.h"
+#include "teams/team.h"
 
 SERVICE(GameService)
 

@@ -20,13 +20,15 @@ List<OwnedEntry> OwnedEntry::ListOf(const Player& player, CollectionType type) {
 
   auto& marks = *CollectionNewMarkManager::Instance();
   List<OwnedEntry> fresh = Empty, marked, others;
-  for (int32_t id : ids)
+  for (int32_t id : ids) {
     for (int32_t index : byId.at(id)) {
       OwnedEntry entry{player.GetCollectionData(index), marks.IsNewCollection(index), player.IsCollectionLocked(index),
                        type == CollectionType::Decoration && player.DecorationsInUse.contains(id)};
       if (!entry.Data || worn.contains(index)) continue;
-      (entry.IsNew ? fresh : entry.IsLock || entry.IsMark ? marked : others).push_back(std::move(entry));
+      auto& rest = entry.IsLock || entry.IsMark ? marked : others;
+      (entry.IsNew ? fresh : rest).push_back(std::move(entry));
     }
+  }
   for (auto* group : {&marked, &others})
     fresh.insert(fresh.end(), std::make_move_iterator(group->begin()), std::make_move_iterator(group->end()));
   return fresh;
@@ -36,9 +38,9 @@ List<OwnedEntry> OwnedEntry::ListOf(const Player& player, CollectionType type) {
 
 KitRating RateKit(const Player& player, const WeaponKitInfo& kit) {
   auto against = [&](const WeaponKitInfo& worn) {
-    return worn.Quality() < kit.Quality()    ? KitRating::Up
-           : worn.Quality() == kit.Quality() ? KitRating::Equal
-                                             : KitRating::Down;
+    if (worn.Quality() < kit.Quality()) return KitRating::Up;
+    if (worn.Quality() == kit.Quality()) return KitRating::Equal;
+    return KitRating::Down;
   };
   auto& slots = player.GetWearedKitsByWeapon(kit.FitWeapon);
   for (int32_t index : slots)

@@ -227,7 +227,11 @@ ViewPropMap WeaponKitManager::CalcWeaponFinalProps(int32_t weaponId, const List<
   auto kits = KitsOf(kitList);
   auto replacing = std::ranges::find_if(kits, [](auto& kit) { return bool(kit->GetReplaceViewProps()); });
   auto own = ViewPropsManager::GetInfo(weaponId);
-  ViewPropMap props = replacing != kits.end() ? *(*replacing)->GetReplaceViewProps() : own ? own->PropDict : Empty;
+  ViewPropMap props = Empty;
+  if (replacing != kits.end())
+    props = *(*replacing)->GetReplaceViewProps();
+  else if (own)
+    props = own->PropDict;
   Map<ViewPropType, float> sums;
   for (auto& kit : kits)
     for (auto& [type, value] : kit->CalcAdditionViewProps(props)) sums[type] += value;
@@ -272,11 +276,12 @@ Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const Player& 
 void WeaponSkinManager::Init() {
   SkinWeaponDict.clear();
   WeaponSkinsDIct.clear();
-  for (int32_t id : GameEntityManager::WeaponSkinIdList)
+  for (int32_t id : GameEntityManager::WeaponSkinIdList) {
     if (auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(id)) {
       SkinWeaponDict[id] = skin->WeaponClassId;
       WeaponSkinsDIct[skin->WeaponClassId].push_back(id);
     }
+  }
 }
 
 List<int32_t> WeaponSkinManager::GetOwnSkins(const Player& player, int32_t weaponId) {

@@ -8,7 +8,7 @@
 REGISTER_COMPONENT(ActivityManager)
 
 static void Wake(bool) { ActivityManager::Instance(); }
-static const bool sStarts = App::OnStart(0, [] { MyEventManager::OnPlayerConnect.Add(Wake); });
+static const bool sStarts = App::OnStart(App::FirstScene, [] { MyEventManager::OnPlayerConnect.Add(Wake); });
 
 // ---- one activity
 
@@ -26,11 +26,12 @@ bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& di
 }
 
 void ActivityGetResponse::OnAfterDeserialize() {
-  for (auto& activity : std::exchange(Activities, Empty))
+  for (auto& activity : std::exchange(Activities, Empty)) {
     Guard([&] {
       activity->Init();
       Activities.push_back(activity);
     });
+  }
 }
 
 // ---- prices
@@ -60,10 +61,11 @@ int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activi
 
 bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
   if (!activity.IsRunning(now)) return false;
-  for (int32_t packageId : activity.PackageData)
+  for (int32_t packageId : activity.PackageData) {
     if (auto package = CollectionPackageManager::GetInfo(packageId))
       for (auto& [id, count] : package->Collections)
         if (!player.ExistCollection(id)) return true;
+  }
   return activity.ActivityType != ActivityType::CollectionPackage;
 }
 

@@ -118,7 +118,7 @@ void AdRewardManager::DoShowAd(AdPlacement placement) {
 }
 
 void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation operation) {
-  if (operation == AdUserOperation::GivenReward)
+  if (operation == AdUserOperation::GivenReward) {
     return OperPlayerAdOperation::DoOperation(placement, operation,
                                               {this,
                                                [this] {
@@ -129,6 +129,7 @@ void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation ope
                                                  RewardDidCallback = true;
                                                  CurrentAdItem.reset();
                                                }});
+  }
   OperPlayerAdOperation::DoOperation(placement, operation);
   if (operation == AdUserOperation::CloseRewrad) {
     AdDidClosed = true;
@@ -142,9 +143,11 @@ void AdRewardManager::DoAdReward() {
   WatchAdRewardDialog::Popup(item.Type, item.Amount, [item, player = MeManager::MainPlayer()] {
     using enum AdRewardItemType;
     if (item.Type == BlackCoin) return;
-    auto type = item.Type == KeyPool ? PlayerItemType::KeyPool
-                : item.Type == Money ? PlayerItemType::Money
-                                     : PlayerItemType::Diamond;
+    auto type = PlayerItemType::Diamond;
+    if (item.Type == KeyPool)
+      type = PlayerItemType::KeyPool;
+    else if (item.Type == Money)
+      type = PlayerItemType::Money;
     player->AwardPlayerItem(type, item.Amount, DCSourceOperate::RewardAd);
   });
 }

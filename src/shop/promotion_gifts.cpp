@@ -85,10 +85,13 @@ void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool
 static bool IsNewPeriod(const LimitTimePromotionGiftInfo& info, int64_t lastTime, int64_t timeNow) {
   auto periodOf = [&](int64_t time) {
     DateTime date = TimeManager::ToServerLocalDateTime(time);
-    int64_t within = info.IsDaily()     ? date.TotalDays()
-                     : info.IsWeekly()  ? TimeUtil::GetWeekOfYear(date)
-                     : info.IsMonthly() ? date.Month()
-                                        : 0;
+    int64_t within = 0;  // of the year
+    if (info.IsDaily())
+      within = date.TotalDays();
+    else if (info.IsWeekly())
+      within = TimeUtil::GetWeekOfYear(date);
+    else if (info.IsMonthly())
+      within = date.Month();
     return std::pair(date.Year(), within);
   };
   return periodOf(timeNow) > periodOf(lastTime);

@@ -68,6 +68,7 @@ struct SoundTrigger : SoundBase {
   bool myForcePlay = false;     // plays the sound however far away it is
   bool myIgnoreRepeat = false;  // held back if the same sound has just played, as all sounds of the group "hit" are
   int32_t myAuthoredPriority = 0;
+  float myAuthoredPitch = 1;
   void Created() override;
   void OnTriggerStart() override;
   void Attach_OnPositionSet();
@@ -82,6 +83,7 @@ void SoundTrigger::Created() {
   SetUp(myAudioMixerGroupName);
   if (!myAudioSource) return;
   myAuthoredPriority = myAudioSource->priority;
+  myAuthoredPitch = myAudioSource->pitch;
   if (!myUseDefault3DSetting) return;
   myAudioSource->spatialBlend = 1;
   myAudioSource->rolloff = AudioRolloff::Linear;
@@ -91,10 +93,11 @@ void SoundTrigger::Created() {
 
 void SoundTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myAudioSource && (myAudioSource->clip || !myClips.empty()))) return;
-  if (!myClips.empty())
+  if (!myClips.empty()) {
     myAudioSource->clip =
         myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
                                                       : WeightRandomSelector(myWeights).SelectIndexByWeight())];
+  }
   if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
   LogUtils::Info("SoundTrigger without positionTrigger, skill:{}", std::max(0, myParentClassID()));
   EndAndDestroy();
@@ -108,6 +111,8 @@ void SoundTrigger::Attach_OnPositionSet() {
                      (!once || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
     return;
   myAudioSource->priority = Priority(dist);
+  // What is heard again and again sounds a little different each time.
+  if (!myAudioSource->loop) myAudioSource->pitch = myAuthoredPitch * RandomUtils::Range(0.94f, 1.06f);
   Play();
 }
 
@@ -186,9 +191,8 @@ REGISTER_COMPONENT(CharacterSoundIndTrigger)
 
 void CharacterSoundIndTrigger::OnTriggerStart() {
   auto model = mySource()->Get<UIModel>();
-  auto* voice = mySourceCharacter() ? mySourceCharacter()->mySoundAgent.get()
-                : model             ? model->mySoundAgent.get()
-                                    : nullptr;
+  auto* voice = model ? model->mySoundAgent.get() : nullptr;
+  if (mySourceCharacter()) voice = mySourceCharacter()->mySoundAgent.get();
   if (voice && (myPrecent >= 1 || RandomUtils::Range(0.f, 1.f) <= myPrecent)) voice->PlaySound(myClip, myPriority);
   EndAndDestroy();
 }

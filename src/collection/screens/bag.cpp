@@ -162,11 +162,12 @@ void PlayerBagPanel::RefrashDetailItem() {
 }
 
 void PlayerBagPanel::ShowLock(int32_t entryIndex, bool locked) {
-  for (int i = 0; currentBagGroup && i < currentBagGroup->Count(); ++i)
+  for (int i = 0; currentBagGroup && i < currentBagGroup->Count(); ++i) {
     if (auto& entry = currentBagGroup->InfoList[i]; entry.Data->Index == entryIndex) {
       entry.IsLock = locked;
       if (auto* cell = CellAt(i)) cell->ShowLock(locked);
     }
+  }
   RefrashDetailItem();
 }
 

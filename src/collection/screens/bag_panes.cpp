@@ -183,11 +183,12 @@ void UsableBagDetailItem::UseBtnClickHandler() {
 }
 
 void UsableBagDetailItem::Use() {
-  if (collectionInfo->CollectionType == CollectionType::AffectPropItem)
+  if (collectionInfo->CollectionType == CollectionType::AffectPropItem) {
     return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), [id = myInfo.Id(), refresh = RefreshCallback()] {
       WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
       refresh();
     });
+  }
   OperPlayerUseUsableItem::DoOperation(EntryIndex(), [refresh = RefreshCallback()](const PlayerRewardResponse& rep) {
     Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);

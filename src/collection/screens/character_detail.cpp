@@ -156,10 +156,11 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   co_await NextFrame();
 
   List<int32_t> ids = {ItemParts::InfoOf(characterId).CharacterId};
-  for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
+  for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) {
     if (skin->CharacterId == ids[0] &&
         (!CollectionLimitManager::OnlyShowWhileGet(skin->Id) || Me().ExistCollection(skin->Id)))
       ids.push_back(skin->Id);
+  }
   for (int i = 0; i < ids.Count(); ++i) {
     if (!mySkinUnitList.HasIndex(i))
       mySkinUnitList.push_back(UIUtils::Instantiate(*mySkinUnit, *myGrid)->Get<SkinUnit>());

@@ -46,11 +46,15 @@ static void ShowProduct(const DrawingInfo& info) {
 
 void TimeSpanUI::Init(float seconds) {
   auto whole = ClampTo<int64_t>(seconds);
-  Text unit = whole >= 86400  ? LanguageManager::GetText(myDayStr, whole / 86400)
-              : whole >= 3600 ? LanguageManager::GetText(myHourStr, whole / 3600)
-              : whole >= 60   ? LanguageManager::GetText(myMinuteStr, whole / 60)
-              : whole >= 0    ? LanguageManager::GetText(mySecondStr, whole + 1)
-                              : Text();
+  Text unit;
+  if (whole >= 86400)
+    unit = LanguageManager::GetText(myDayStr, whole / 86400);
+  else if (whole >= 3600)
+    unit = LanguageManager::GetText(myHourStr, whole / 3600);
+  else if (whole >= 60)
+    unit = LanguageManager::GetText(myMinuteStr, whole / 60);
+  else if (whole >= 0)
+    unit = LanguageManager::GetText(mySecondStr, whole + 1);
   myTimeText->text = LanguageManager::GetText(myStr, unit);
 }
 
@@ -151,11 +155,12 @@ void DrawingItem::OnUpdateStatus() {
   myLockObj->SetActive(myStatus == ConditionNotFit);
   myCostParent->SetActive(AsksForCost());
   myCostSlot->DestroyChildren();
-  if (AsksForCost())
+  if (AsksForCost()) {
     for (auto& [type, amount] : myInfo->Cost) {
       auto& shape = Me().GetPlayerItem(type) < amount ? myCostFailedPrefab : myCostSuccessPrefab;
       UIUtils::Instantiate(*shape, *myCostSlot)->Get<PlayerItemUI>()->Init(type, amount);
     }
+  }
   myProgressObj->SetActive(myStatus == Making);
   if (myStatus == Making && IsActive()) Run(myProgress, ShowProgress());
   Select(mySelected);

@@ -7,6 +7,11 @@
 
 REGISTER_COMPONENT(RewardModel)
 
+Text ItemParts::NameInSentence(PlayerItemType currency) {
+  Text key = Format("in_sentence.{0}", NameOf(currency));
+  return LanguageManager::HasText(key) ? LanguageManager::GetText(key) : Name(currency);
+}
+
 void ItemParts::ShowIcon(const Weak<Picture>& part, const Text& sprite) {
   if (!sprite.empty()) Parts::SetSprite(part, sprite);
 }

@@ -12,6 +12,8 @@ struct ItemParts {
   static const CollectionInfo& InfoOf(int32_t id) { return *CollectionManager::GetCollectionInfo(id); }
   static Text Name(int32_t id) { return LanguageManager::GetText(InfoOf(id).Name); }
   static Text Name(PlayerItemType currency) { return LanguageManager::GetText(NameOf(currency)); }
+  // As it is called within a sentence: "diamonds", where the item's name is "Diamonds".
+  static Text NameInSentence(PlayerItemType currency);
 
   static void ShowIcon(const Weak<Picture>& part, const Text& sprite);
   static void ShowIcon(const Weak<Picture>& part, int32_t id) { ShowIcon(part, InfoOf(id).Icon); }

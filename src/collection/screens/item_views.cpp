@@ -10,7 +10,7 @@ REGISTER_COMPONENT(CollectionItemUI)
 REGISTER_COMPONENT(CollectionItemManager)
 REGISTER_COMPONENT(PlayerItemUI)
 
-static const bool sStarts = App::OnStart(0, [] {
+static const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::ShowCollectionItem = [](Node& slot, int32_t id, int32_t count) {
     CollectionItemManager::Instance()->ShowIn(slot, id, count);
   };
@@ -53,17 +53,20 @@ void CollectionItemUI::Init(const CollectionInfo& info, int32_t count, bool show
 
 void CollectionItemUI::ShowIcon() {
   using enum CollectionType;
-  if (myDefScales.empty())
+  if (myDefScales.empty()) {
     for (auto& image : myImage) {
       myDefScales.push_back(image->node->LocalScale());
       myDefPos.push_back(image->node->LocalPosition());
     }
+  }
   auto type = myInfo->CollectionType;
   bool pose = type == WinAction || type == LoseAction || type == MVPAction, kept = type == Chest && !myInfo->CanGive;
+  float scale = pose ? 1.05f : 1;
+  if (kept) scale = 0.95f;
   auto sprite = ResourceManager::LoadSprite(GetIcon(*myInfo, myCount));
   for (size_t i = 0; i < myImage.size(); ++i) {
     auto& image = *myImage[i];
-    image.node->SetLocalScale(myDefScales[i] * (pose ? 1.05f : kept ? 0.95f : 1));
+    image.node->SetLocalScale(myDefScales[i] * scale);
     image.node->SetLocalPosition(myDefPos[i] + Vector3{kept ? 6.f : 0, 0, 0});
     image.color = {};
     image.sprite = sprite;

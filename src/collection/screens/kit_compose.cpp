@@ -154,12 +154,13 @@ void KitComposePanel::Created() {
   myFastForwardBtn->OnClick.Add(this, &KitComposePanel::HandleFastforwardClick);
   myScrollGrid->OnFillItem.Add(this, &KitComposePanel::OnFillItem);
   myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
-  for (auto& slot : myMatSlots)
+  for (auto& slot : myMatSlots) {
     myMatItems.emplace_back(UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>())
         ->OnClick.Add(this, [this](WeaponKitItem& cell) {
           cell.node->SetActive(false);
           Insert(cell.myData, false);
         });
+  }
   myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
   myProductItem->myBtn->SetEnabled(false);
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {
@@ -324,11 +325,12 @@ void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
 void WeaponKitBookPanel::Created() {
   myScrollGrid->OnFillItem.Add(this, &WeaponKitBookPanel::OnFillItem);
   List<Ptr<const WeaponKitInfo>> kits;
-  for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::WeaponKit))
+  for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::WeaponKit)) {
     if (auto kit = WeaponKitManager::GetInfo(info->Id))
       kits.push_back(kit);
     else
       LogUtils::Error("WeaponKit in Collection but not in WeaponKit:{}", info->Id);
+  }
   Sort(kits, [](auto& a, auto& b) { return WeaponKitManager::IsBefore(a->ClassId, b->ClassId); });
   myDefaultTab = &AddTab("all", "all", {});
   myKitDict["all"] = kits;

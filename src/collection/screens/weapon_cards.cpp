@@ -134,7 +134,9 @@ void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool freeRedPoin
 
 void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide) {
   myInfo = info;
-  Parts::SetText(myKitName, !info ? Text("") : hide ? Text("???") : ItemParts::Name(info->ClassId));
+  Text name = "";
+  if (info) name = hide ? Text("???") : ItemParts::Name(info->ClassId);
+  Parts::SetText(myKitName, name);
   Parts::SetText(myKitDes, !info || hide ? Text("") : info->GetDesc());
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
   Parts::Show(myKitIcon, info && !hide);

@@ -3,6 +3,7 @@
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
 #include "collection/screens/character_detail.h"
+#include "collection/screens/item_parts.h"
 #include "events/screens/event_page.h"
 #include "events/screens/lucky_draw.h"
 #include "lobby/lobby_ui_root.h"
@@ -74,11 +75,13 @@ REGISTER_COMPONENT(CelebrationChargeRewardPanel)
 
 void CelebrationChargeRewardPanel::RefreshImpl() {
   auto& steps = Ladder().Rewards;
-  for (auto& marks : {myParent1, myParent2, myParent3})
-    if (marks->Children().size() != steps.size())
+  for (auto& marks : {myParent1, myParent2, myParent3}) {
+    if (marks->Children().size() != steps.size()) {
       return LogUtils::Error(
           "CelebrationChargeRewardPanel: L != this.Parent1.childCount || L != this.Parent2.childCount || "
           "L != this.Parent3.childCount");
+    }
+  }
   if (!std::exchange(inited, true))
     for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
   auto info = State<PlayerChargeRewardInfo>();
@@ -320,9 +323,8 @@ void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& l
 }
 
 void CelebrationGrowthFundPanel::AskToBuy() {
-  Text question =
-      LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
-                               LanguageManager::GetText(NameOf(Fund().Currency)), TextOrItself(myInfo->Name));
+  Text question = LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
+                                           ItemParts::NameInSentence(Fund().Currency), TextOrItself(myInfo->Name));
   auto buy = [cel = myInfo] {
     OperPlayerBuyGrowthFund::DoOperation(
         cel, [] { Prompts::Tell("buy_growth_fund_success"); },

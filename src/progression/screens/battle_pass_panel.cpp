@@ -48,10 +48,11 @@ RewardEntries BattleRewardItem::EntriesOf(int32_t level) {
 void BattleRewardItem::Created() {
   myGetBtn->OnClick.Add(
       this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
-  for (int i = 0; i < myRewardUnits.Count(); ++i)
+  for (int i = 0; i < myRewardUnits.Count(); ++i) {
     myRewardUnits[i]->node->Get<Toggle>()->OnValueChanged.Add(this, [this, i](bool) {
       if (!myShowing) OnSelectReward(myBattleLevel, i);
     });
+  }
 }
 
 void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t selectIndex) {
@@ -129,8 +130,8 @@ void BattlePassPanel::Created() {
   });
   myScrollGrid->OnVisibleItemUpdate.Add(this, &BattlePassPanel::OnVisibleItemUpdate);
   Connect(*myNextRewardItem);
-  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(true, 0); });
-  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(false, 1); });
+  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/true, 0); });
+  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/false, 1); });
   myGetAllBtn->OnClick.Add(this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(0); }); });
   MyEventManager::OnBattleRewardRecived.Add(this, &BattlePassPanel::UpdateState);
   myBattleToggle->OnValueChanged.Add(this, [this](bool on) {
@@ -212,8 +213,18 @@ void BattlePassPanel::OnGetBattleTaskExp(int32_t exp, Vector3 pos) {
 
 int32_t BattlePassPanel::LevelAt(int index) const { return index + 1 + (myCrossSplitLevel ? FirstPageLength() : 0); }
 
+// Sets as much room between the levels as it takes for the view to end with a whole one.
+void BattlePassPanel::FitLevelsIntoView() {
+  constexpr float kLeastSpace = 6;
+  float width = myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
+  float level = myScrollGrid->cellSize.x;
+  float count = std::floor((width + kLeastSpace) / (level + kLeastSpace));
+  if (count > 1) myScrollGrid->spacing.x = (width - count * level) / (count - 1);
+}
+
 void BattlePassPanel::ShowPage(bool second, float position) {
   myCrossSplitLevel = second;
+  FitLevelsIntoView();
   myScrollGrid->Init(*myItemPrefab, second ? TrackLength() - FirstPageLength() : FirstPageLength());
   Layout::RebuildNow(myScrollGrid->node);
   myScrollGrid->MyScrollRect()->SetNormalizedPosition(0, position);
@@ -224,10 +235,11 @@ void BattlePassPanel::ShowPage(bool second, float position) {
 // Scrolls the track to the first level with a reward that can be claimed, or else to the player's level, and selects
 // its first reward.
 void BattlePassPanel::RefreshScrollGrid() {
-  if (!myScrollGrid->IsActive())
+  if (!myScrollGrid->IsActive()) {
     return After(0, [this] {
       if (myScrollGrid->IsActive()) Enabled();
     });
+  }
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
   mySelectLevel = mySelectIndex = 0;

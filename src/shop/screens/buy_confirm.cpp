@@ -37,12 +37,14 @@ static Ptr<const CouponInfo> CouponAt(int32_t index) {
 // The indexes of those that he can use for one of the prices.
 static List<int32_t> FittingCoupons(const CollectionInfo& product, const Prices& prices) {
   List<int32_t> fitting;
-  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon))
-    for (int32_t index : indexes)
+  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon)) {
+    for (int32_t index : indexes) {
       if (auto coupon = CouponAt(index);
           coupon && prices.contains(coupon->PlayerItemType) &&
           coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0)
         fitting.push_back(index);
+    }
+  }
   return fitting;
 }
 
@@ -72,7 +74,7 @@ void CouponItem::Init(int32_t index) {
   ItemParts::ShowIcon(myImage, entry->Id);
   myDiscountText->text = ItemParts::Name(entry->Id);
   myMinPriceText->text = LanguageManager::GetText("CouponItem.MinPrice", CouponInfo->MinPrice,
-                                                  ItemParts::Name(CouponInfo->PlayerItemType));
+                                                  ItemParts::NameInSentence(CouponInfo->PlayerItemType));
   myTimeText->text = "";
   if (auto expiry = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)) {
     DateTime local = expiry->ExpireTime.AddMilliseconds(expiry->ExpireTime.LocalOffset());
@@ -146,9 +148,9 @@ void SelectCouponPanel::UpdateBuyInfo() {
   myCurItemType = leading ? leading->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
   int32_t full = myPriceDict.at(myCurItemType);
   int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
-  myBuyInfoText->text =
-      LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price, ItemParts::Name(myCurItemType));
-  myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::Name(myCurItemType));
+  myBuyInfoText->text = LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price,
+                                                 ItemParts::NameInSentence(myCurItemType));
+  myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::NameInSentence(myCurItemType));
 }
 
 // It closes first: the confirmation goes either way, and may leave a question of its own on top.
@@ -192,11 +194,12 @@ void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, c
   myPriceDict.clear();
   myBtnGrid->DestroyChildren();
   auto& offered = currency.empty() ? kUsualCurrencies : currency;
-  for (size_t i = 0; i < offered.size(); ++i)
+  for (size_t i = 0; i < offered.size(); ++i) {
     if (int32_t price = FullPrice(offered[i]); price >= 1) {
       myPriceDict[offered[i]] = price;
       AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
     }
+  }
   myCouponIndex = BestCoupon();
   UpdateCouponUI();
 
@@ -254,8 +257,8 @@ void BuyConfirmPanel::UpdateCouponUI() {
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::SetText(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
   int32_t price = myPriceDict.at(coupon->PlayerItemType), after = PriceIn(coupon->PlayerItemType);
-  myCouponText->text =
-      LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after, ItemParts::Name(coupon->PlayerItemType));
+  myCouponText->text = LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after,
+                                                ItemParts::NameInSentence(coupon->PlayerItemType));
 }
 
 void BuyConfirmPanel::HandleCouponClicked() {
@@ -331,8 +334,8 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
     return LanguageManager::HasText(own) ? own : Format("buy_chest_voucher_confirm_text_{0}", line);
   };
   int64_t price = int64_t{ActivityManager::Instance()->GetPrice(voucherId, myUseCurrency)} * myBuyCount;
-  myText1->text =
-      LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price, ItemParts::Name(myUseCurrency), myBuyCount);
+  myText1->text = LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price,
+                                           ItemParts::NameInSentence(myUseCurrency), myBuyCount);
   myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
   ItemParts::ShowIcon(myIcon, voucherId);
   if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });

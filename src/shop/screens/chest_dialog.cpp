@@ -41,7 +41,8 @@ void ChestRewardDialog::DoShowChestOpenResult(int32_t chestId, const Rewards& re
 Text ChestRewardDialog::GetChestOpenBtnText(int32_t chestId, bool isBag) {
   auto chest = FindOrLog(chestId, "GetChestOpenBtnText");
   bool isVoucher = chest && chest->SubType == ChestSubType::Voucher;
-  return LanguageManager::GetText(!isVoucher ? "open_chest" : isBag ? "use_chest" : "confirm");
+  if (!isVoucher) return LanguageManager::GetText("open_chest");
+  return LanguageManager::GetText(isBag ? "use_chest" : "confirm");
 }
 
 void ChestRewardDialog::Open(int32_t chestId, int32_t count, Callback<void()> opened) {

@@ -441,8 +441,8 @@ Routine NiuDanRewardPanel::Show() {
   Play(myOpenSound);
   co_await Seconds(myStartAnimationDuration);
   List<Weak<Node>> slots;
-  UIUtils::InitListItems(myRewardList, *myRewardParent, *myRewardParent->Children().at(0), false,
-                         [&](Node& slot, int, auto&) { slots.push_back(&slot); });
+  UIUtils::FillList(*myRewardParent->Children().at(0), myRewardList,
+                    [&](Node& slot, auto&) { slots.push_back(&slot); });
   for (size_t i = 0; i < slots.size(); ++i) {
     Run(RollBallAndShowItem(myRewardList[i], slots[i]));
     co_await Seconds(myBallInterval);

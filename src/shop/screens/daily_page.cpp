@@ -222,10 +222,11 @@ void DailyProductPanel::AddCell(const Text& type, const SlotRule& rule) {
   if (id == 0) return;
   auto& info = ItemParts::InfoOf(id);
   bool isSold = rule.SellLimit && Me().DailyProductSellState.Get(type).contains(rule.SlotId);
-  if (isSold || !DailyProductManager::IsOnSaleTo(Me(), info))
+  if (isSold || !DailyProductManager::IsOnSaleTo(Me(), info)) {
     return ItemParts::ShowCopy(isSold ? mySelloutPrefab : myExistPrefab, myGrid)
         ->Get<DailyProductSelloutUI>()
         ->Init(id);
+  }
   auto& cell = *ItemParts::ShowCopy(myPrefab, myGrid);
   cell.Get<ProductUnit>()->Init(id, rule.CurrencyOf(id), false, count);
   cell.Get<BuyDailyProductBtn>()->Init(type, rule.SlotId, rule.CurrencyOf(id));

@@ -49,9 +49,12 @@ void PromotionGiftBtn::SetCount(int32_t c) {
 Routine PromotionGiftBtn::CountDownLeftTime() {
   for (;;) {
     int64_t left = std::max<int64_t>(0, TimeSpan{myExpireTime.ticks - TimeManager::GetDateTime().ticks}.TotalSeconds());
-    myMiniteText->text = left >= 3600 ? LanguageManager::GetText("TimeSpanUI.hour", left / 3600)
-                         : left >= 60 ? LanguageManager::GetText("TimeSpanUI.minute", left / 60)
-                                      : LanguageManager::GetText("TimeSpanUI.second", left);
+    if (left >= 3600)
+      myMiniteText->text = LanguageManager::GetText("TimeSpanUI.hour", left / 3600);
+    else if (left >= 60)
+      myMiniteText->text = LanguageManager::GetText("TimeSpanUI.minute", left / 60);
+    else
+      myMiniteText->text = LanguageManager::GetText("TimeSpanUI.second", left);
     co_await Seconds(left > 0 ? 1 : 0);
     if (left == 0) co_return node->SetActive(false);
   }
@@ -186,7 +189,7 @@ void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::SetText(myTitl
 
 void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
   auto reward = RewardConfigManager::GetReward(rewardId);
-  auto fill = [this](Node& item, int, auto& entry) {
+  auto fill = [this](Node& item, auto& entry) {
     if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
     auto* view =
         item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
@@ -194,7 +197,7 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
     view->Get<CollectionItemUI>()->Init(entry.first, entry.second, true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };
-  UIUtils::InitListItems(reward ? *reward : Reward(), *myRewardParent, *myRewardParent->Children().at(0), true, fill);
+  UIUtils::FillList(*myRewardParent->Children().at(0), reward ? *reward : Reward(), fill);
 }
 
 void PromotionGiftBannerBase::SetLeftSeconds(bool hasLeftTime, int32_t leftSeconds) {

@@ -78,7 +78,12 @@ void KeyPoolInfoPanel::RefreshUI() {
   Parts::SetText(myAwardLimitText, ToText(FirstMark()));
   myRecoverText->text =
       ToText(full ? 0 : Me().GetProp(fast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2));
-  myRecoverText->color = fast ? myNormalColor : full ? myFullColor : myOverflowColor;
+  if (fast)
+    myRecoverText->color = myNormalColor;
+  else if (full)
+    myRecoverText->color = myFullColor;
+  else
+    myRecoverText->color = myOverflowColor;
   myBuyKeyPoolAmountText->text = LanguageManager::GetText("KeyPoolInfoPanel.buy_amount", Formula::BUY_KEY_POOL_AMOUNT);
   myBuyKeyPoolCostText->text = ToText(Formula::BUY_KEY_POOL_COST);
 }

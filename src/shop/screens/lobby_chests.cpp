@@ -278,11 +278,12 @@ REGISTER_COMPONENT(PlayerChestModel)
 void PlayerChestModel::Created() {
   SetInstance();
   myOpenBtn->OnClick.Add(this, &PlayerChestModel::HandleOnOpenClick);
-  for (auto& button : {myDisableBtn, myProgressBtn})
+  for (auto& button : {myDisableBtn, myProgressBtn}) {
     button->OnClick.Add(this, [this] {
       PlayAnimation(myClickAnim);
       myMemoObj->Show();
     });
+  }
 }
 
 void PlayerChestModel::Started() {

@@ -24,10 +24,14 @@ REGISTER_COMPONENT(ProductChestBtn)
 // A price stands on its currency's colour: gold on orange, diamonds on blue.
 static void ShowCurrency(const Weak<Node>& price, PlayerItemType currency) {
   auto box = price ? price->Get<Picture>() : nullptr;
-  if (box && box->box != BoxStyle::Slot)
-    box->box = currency == PlayerItemType::Money     ? BoxStyle::Button
-               : currency == PlayerItemType::Diamond ? BoxStyle::ButtonBlue
-                                                     : BoxStyle::ButtonQuiet;
+  if (box && box->box != BoxStyle::Slot) {
+    if (currency == PlayerItemType::Money)
+      box->box = BoxStyle::Button;
+    else if (currency == PlayerItemType::Diamond)
+      box->box = BoxStyle::ButtonBlue;
+    else
+      box->box = BoxStyle::ButtonQuiet;
+  }
 }
 
 void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count) {
@@ -240,9 +244,8 @@ void ProductVoucherChestUnit::Init(int32_t productId) {
   Parts::SetText(myDescText, LanguageManager::GetText(ItemParts::InfoOf(myChestId).Desc));
   myItemUI->Init(myChestId, 1, true);
   auto& chest = *ChestManager::GetChestInfo(myChestId);
-  myListUI->Clear();
-  for (int32_t count : chest.OpenCounts.empty() ? List<int32_t>{1} : chest.OpenCounts)
-    myListUI->Instantiate()->Get<ProductChestBtn>()->Init(chest, count);
+  UIUtils::FillList(*myListUI, chest.OpenCounts.empty() ? List<int32_t>{1} : chest.OpenCounts,
+                    [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
   if (auto offer = node->Get<ProductChestUnit>()) offer->Init(productId);
   if (auto frame = node->Get<ProductQuality>()) frame->Init(myChestId);
 }
@@ -262,8 +265,9 @@ REGISTER_COMPONENT(BuyChestPanel)
 
 void BuyChestPanel::Started() {
   if (myChildListUI) myChildListUI->Clear();
-  for (auto& [id, offer] : ShopManager::ChestDict)
+  for (auto& [id, offer] : ShopManager::ChestDict) {
     (myPrefab ? ItemParts::ShowCopy(myPrefab, myGrid) : myChildListUI->Instantiate())
         ->Get<ProductVoucherChestUnit>()
         ->Init(id);
+  }
 }
