@@ -194,8 +194,8 @@ def room(rate):
     chance = np.random.default_rng(1)
     seconds = np.arange(int(1.3 * rate)) / rate
     claps = chance.standard_normal((2, len(seconds))) * np.exp(-seconds / 0.22) * np.minimum(1, seconds / 0.015)
-    hertz = np.fft.rfftfreq(len(seconds), 1 / rate)
-    soft = 1 / (1 + (hertz / 3500) ** 2) * (hertz / 250) ** 2 / (1 + (hertz / 250) ** 2)  # neither hisses nor booms
+    pitches = np.fft.rfftfreq(len(seconds), 1 / rate)
+    soft = 1 / (1 + (pitches / 3500) ** 2) * (pitches / 250) ** 2 / (1 + (pitches / 250) ** 2)  # neither hisses nor booms
     claps = np.fft.irfft(np.fft.rfft(claps) * soft, len(seconds))
     return claps / np.sqrt(np.sum(claps ** 2, axis=1, keepdims=True))
 
@@ -210,8 +210,8 @@ def in_room(sides, rate, wet):
 def loudness(sides, rate, whole):
     """In decibels, as from a phone, which plays little below 450 Hz: the whole, or its loudest tenth of a second."""
     count = sides.shape[1]
-    bend = 1j * np.fft.rfftfreq(count, 1 / rate) / 450
-    heard = np.fft.irfft(np.fft.rfft(sides) * bend ** 2 / (1 + 1.41 * bend + bend ** 2), count)
+    pitches = 1j * np.fft.rfftfreq(count, 1 / rate) / 450
+    heard = np.fft.irfft(np.fft.rfft(sides) * pitches ** 2 / (1 + 1.41 * pitches + pitches ** 2), count)
     power = np.mean(heard ** 2, axis=0)
     if whole:
         return 10 * math.log10(np.mean(power))

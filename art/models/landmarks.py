@@ -11,7 +11,7 @@ landmark(
     'Windmill', block(CREAM, (0, 1.5, 0), (3.9, 3, 3.9)), block(CREAM, (0, 3.4, 0), (3.2, 2.4, 3.2)),
     cone(RED, (0, 5.3, 0), (4, 1.7, 4)),
     box(BARK, (0, 0.8, -1.95), (1, 1.6, 0.3)), ball(SKY, (0, 2.9, -1.6), (0.7, 0.8, 0.3)),
-    turning(9, ball(GOLD, ZERO, 0.6), [node('Sail', box(WHITE, (0.35, 1.9, 0), (0.8, 2.8, 0.06)), box(BARK, (0, 1.6, -0.04), (0.14, 3.4, 0.1)),
+    turning(16, ball(GOLD, ZERO, 0.6), [node('Sail', box(WHITE, (0.35, 1.9, 0), (0.8, 2.8, 0.06)), box(BARK, (0, 1.6, -0.04), (0.14, 3.4, 0.1)),
                                             turn=(0, 0, 90 * i)) for i in range(4)],
             at=(0, 4.1, -2.1)))
 
