@@ -42,7 +42,7 @@ void ASavedRequest(benchmark::State& state) {
 }
 BENCHMARK(ASavedRequest)->Arg(10)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMicrosecond);
 
-// The copy that is made each hour, while everybody waits.
+// The copy that is made each hour, on a thread of its own.
 void TheHourlyCopy(benchmark::State& state) {
   SavingServer server(state.range(0));
   for (auto _ : state) server.many->SavedIn()->MakeCopy();

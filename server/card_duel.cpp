@@ -85,9 +85,10 @@ struct Duel {
         pool.Add(mustBePlayable && card.TaskClassId > 0 ? 0 : card.Rate);
       }
       auto& drawn = *YearMonsterManager::GetCardCfg(settings.CardPool[pool.SelectIndexByWeight()]);
-      auto task = std::ranges::find_if(player.Tasks, [&](auto& one) { return one->TaskClassId == drawn.TaskClassId; });
-      side.Cards.emplace_back(New<YearMonsterCard>())
-          ->Set(drawn.Id, task == player.Tasks.end() ? 0 : (*task)->TaskId, false);
+      // Until the player has done the card's task, or has paid for the card, he can't play it.
+      auto task = std::ranges::find_if(player.Tasks, [&](auto& it) { return it->TaskClassId == drawn.TaskClassId; });
+      int32_t taskId = task == player.Tasks.end() ? 0 : (*task)->TaskId;
+      side.Cards.emplace_back(New<YearMonsterCard>())->Set(drawn.Id, taskId, /*ava=*/false);
     }
   }
 
@@ -97,7 +98,7 @@ struct Duel {
     auto& played = *YearMonsterManager::GetCardCfg(card.Id);
     card.SetEmpty();
     steps->Add(YMStep::Play, {isMonsters, played.Id});
-    bool attacks = played.Type < YearMonsterSkillType::Defence;
+    bool attacks = played.Type < YearMonsterSkillType::Defence;  // The kinds of attacks come first.
     bool onMonster = attacks != isMonsters;
     auto& target = onMonster ? *game->Monster : *game->Me;
     if (attacks) {
@@ -150,7 +151,7 @@ static void BuyCard(LocalServer& server, Player& player, const IntArrayRequest& 
   Require(!Celebration_YearMonster::CanPlay(player, card));
   TakeCurrency(player, PlayerItemType::Diamond, YearMonsterManager::GetCardCfg(card.Id)->Diamond,
                Source::Cele_YearMonster);
-  card.Ava = true;
+  card.Ava = true;  // He can play it now, whatever its task says.
   duel.Save();
 }
 ANSWER(PLAYER_YEAR_MONTER_BUY_CARD, BuyCard)

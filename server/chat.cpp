@@ -27,6 +27,7 @@ class ChatService : public Service {
  public:
   void Started() override {
     for (auto& line : std::exchange(saved.Lines, {})) saved.PrivateLines[line->Id] = line;
+    // Whoever comes first doesn't find an empty chat: three of the sample players have said something.
     constexpr uint32_t kFirstWorldChannel = 1;
     for (int n = 0; n < 3; ++n)
       Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
@@ -73,6 +74,8 @@ class ChatService : public Service {
     Require(player.IsGM || next <= LocalServer::Now(), ErrCode::PLAYER_MESSAGE_COOL_DOWN);
     next = LocalServer::Now() + Channels::GetChannelById(channel)->Cooldown * 1000;
     Say(player, channel, IllegalWordManager::FiltrateSensitiveWord(req.Content));
+
+    // One of the sample players who hear the channel answers.
     server->Get<DelayService>().RunSoon([this, channel, answer = AnswerTo(req.Content)] {
       for (auto& [id, other] : server->Players())
         if (LocalServer::IsSamplePlayer(id) && Hears(*other, channel)) return Say(*other, channel, answer);

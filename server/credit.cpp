@@ -97,12 +97,14 @@ class CreditService : public Service {
   void RewardForPlaying(PlayerResult& result) {
     constexpr auto kItem = static_cast<int32_t>(PlayerItemType::CreditScore);
     auto rule = RuleFor(result.player, result.match, CreditScoreRuleType::CompleteGame);
+    // The table tells what each deed costs. Playing to the end has a cost below 0.
     int32_t gain = rule ? std::min(-rule->BaseCost, kFullScore - result.player.CreditScore()) : 0;
     if (gain > 0) result.msg.RewardList.push_back(Give(result.player, {{kItem, gain}}, DCSourceOperate::GameEnd)[0]);
   }
 
+  // Reports can come before the end of a match and after it. Those from before are judged now.
   void JudgeReportsOf(const MatchResult& match) {
-    constexpr size_t kMostMatches = 100;
+    constexpr size_t kMostMatches = 100;  // about which reports are still taken
     auto& played = myMatches[match.gameId] = {match.order.listType, match.info->ClassId, {}};
     for (auto& line : match.lines) played.sides[line.player->PlayerId] = line.player->Faction;
     for (auto& [complaint, reports] : myReports)
@@ -135,7 +137,7 @@ class CreditService : public Service {
     }
   }
 
-  // `reasonKey` names the text of the mail that tells him.
+  // Takes some of the player's credit score. `reasonKey` names the text of the mail that tells him why.
   void Punish(Player& player, int32_t cost, const Text& reasonKey, DCSourceOperate source = DCSourceOperate::GameEnd) {
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", reasonKey);
     cost = std::min(cost, player.CreditScore());

@@ -1,9 +1,13 @@
 #include "server/database.h"
 
+#include <fcntl.h>
 #include <fmt/chrono.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <chrono>
+#include <cstring>
 
 #include "core/enctrypt_util.h"
 #include "core/error.h"
@@ -134,6 +138,13 @@ void Database::Open() {
   Run(mySqlite,
       "CREATE TABLE IF NOT EXISTS entry"
       " (part BLOB NOT NULL, key BLOB NOT NULL, value BLOB NOT NULL, checksum BLOB NOT NULL, UNIQUE (part, key))");
+  sqlite3_wal_hook(
+      mySqlite,
+      [](void* database, sqlite3*, const char*, int pages) {
+        static_cast<Database*>(database)->myJournalPages = pages;
+        return SQLITE_OK;
+      },
+      this);
   int pages = 0, copied = 0;
   sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &copied);
   if (pages < expectedPages)
@@ -194,21 +205,39 @@ fs::path Database::SetFileAside() const {
   return aside;
 }
 
-void Database::MakeCopy() {
+void Database::EmptyJournal() {
   std::lock_guard lock(myMutex);
+  myJournalPages = 0;  // If this fails, as on a full disk, the next write counts them anew.
+  sqlite3_wal_checkpoint_v2(mySqlite, nullptr, SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+}
+
+// Returns once the file has reached the disk.
+static void Flush(const fs::path& path) {
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  bool isFlushed = file >= 0 && fsync(file) == 0;
+  if (file >= 0) close(file);
+  if (!isFlushed) throw DatabaseError(std::strerror(errno));
+}
+
+void Database::MakeCopy() {
   auto unfinished = fs::path(myCopy) += ".new";
   std::error_code error;
   fs::remove(unfinished, error);
   sqlite3* copy = nullptr;
   try {
     if (sqlite3_open(unfinished.c_str(), &copy) != SQLITE_OK) Throw(copy);
-    auto* backup = sqlite3_backup_init(copy, "main", mySqlite, "main");
-    if (!backup) Throw(copy);
-    constexpr int kAllPages = -1;
-    sqlite3_backup_step(backup, kAllPages);
-    if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
+    Run(copy, "PRAGMA synchronous = OFF");  // Nobody shall wait for the disk while the file is locked.
+    {
+      std::lock_guard lock(myMutex);
+      auto* backup = sqlite3_backup_init(copy, "main", mySqlite, "main");
+      if (!backup) Throw(copy);
+      constexpr int kAllPages = -1;
+      sqlite3_backup_step(backup, kAllPages);
+      if (sqlite3_backup_finish(backup) != SQLITE_OK) Throw(copy);
+    }
     RequireSoundPages(copy);
     sqlite3_close(std::exchange(copy, nullptr));
+    Flush(unfinished);
     fs::rename(unfinished, myCopy);
   } catch (const std::exception& failure) {
     sqlite3_close(copy);

@@ -9,6 +9,7 @@
 // A good copy of the file lies beside it. If the file is damaged, it is set aside under another name, the copy takes
 // its place, and the log tells since when changes are lost. Any thread may use a database.
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <mutex>
@@ -45,8 +46,13 @@ class Database {
   // Moves a row that nobody can read any more into the part "unreadable PART".
   void SetRowAside(std::string_view part, std::string_view key);
 
+  // ---- What has to wait for the disk. On a thread of its own it holds up nobody who reads, and writers hardly ever.
+
   // Renews the copy, unless the file turns out to be damaged.
   void MakeCopy();
+  // Each write makes the journal longer. It begins anew once its changes have been taken over into the file.
+  bool HasLongJournal() const { return myJournalPages >= 1000; }
+  void EmptyJournal();
 
   uint64_t leastRoom = 4 << 20;  // bytes: with less on the disk nothing is written any more
 
@@ -60,6 +66,7 @@ class Database {
 
   std::filesystem::path myFile, myCopy;
   std::recursive_mutex myMutex;
+  std::atomic<int> myJournalPages = 0;
   sqlite3* mySqlite = nullptr;
   std::string myFailure;     // of the last write, or empty
   bool myIsFailing = false;  // as the log was told

@@ -23,13 +23,17 @@ class GuildService : public Service {
     constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
     constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
                                         "Sideways to victory!"};
-    constexpr int32_t kSize = 4, kFirstId = LocalServer::kFirstSampleId + 4;
+    constexpr int32_t kMembers = 4;                                    // of each of these guilds
+    constexpr int32_t kFirstMember = LocalServer::kFirstSampleId + 4;  // The first four sample players are in none.
     for (int32_t n = saved.Guilds.Count(); n < std::ssize(kNames); ++n) {
-      auto guild = Make(kNames[n], server->GetPlayer(kFirstId + n * kSize + 1));
+      int32_t first = kFirstMember + n * kMembers;
+      auto guild = Make(kNames[n], /*founder=*/server->GetPlayer(first + 1));
       guild->Icon = Format("TeamIcon/{0}", n + 2);
-      guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);
+      guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);  // Each kind is there.
       guild->Notice = kNotices[n];
-      for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
+      Seat(*guild, first, Role::ViceCaptain);
+      Seat(*guild, first + 2, Role::Member);
+      Seat(*guild, first + 3, Role::Member);
     }
     // Whoever still waits since the last run is admitted now.
     for (auto& [id, guild] : saved.Guilds) {
@@ -261,6 +265,7 @@ class GuildService : public Service {
     guild.AllowMemberInvite = req.AllowMemberInvite;
   }
 
+  // The guilds that still have members and for which `wanted` is true, without their lists of members.
   Ref<GuildListResponse> Listed(std::function<bool(const Guild&)> wanted) {
     auto rep = New<GuildListResponse>();
     for (auto& [id, guild] : saved.Guilds)
@@ -268,9 +273,11 @@ class GuildService : public Service {
     return rep;
   }
 
+  // Guilds that all have left stay in the list without members, so that no id comes again.
   Ref<Guild> Make(const Text& name, const Player& founder) {
+    constexpr int32_t kFirstId = 1001;
     auto guild = New<Guild>();
-    guild->Id = 1001 + saved.Guilds.Count();
+    guild->Id = kFirstId + saved.Guilds.Count();
     guild->Name = name;
     guild->CreatePlayerId = founder.Id;
     guild->CreateTime = DateTime::Now();
@@ -278,6 +285,7 @@ class GuildService : public Service {
     return saved.Guilds[guild->Id] = guild;
   }
 
+  // Makes the player a member, whatever the guild's rules are.
   void Seat(Guild& guild, int32_t playerId, GuildMemberType role) {
     guild.Members[playerId] = role;
     guild.MemberCount = guild.Members.Count();
@@ -320,6 +328,7 @@ class GuildService : public Service {
     for (int32_t id : guild->MemberIds()) server->PushTo(id, MsgType::PLAYER_GUILD_UPDATE, WithRecord(guild));
   }
 
+  // Sends mail about the guild. `key` names its title; the text has the same key with "_text" behind it.
   void Write(int32_t playerId, const std::string& key, const Guild& guild) {
     server->Get<MailService>().Send(playerId, MailSender::System, key, key + "_text\n— " + guild.Name);
   }

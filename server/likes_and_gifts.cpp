@@ -9,6 +9,7 @@
 #include "server/relations.h"
 #include "server/rewards.h"
 
+// `likes` is -1 when one is taken back. Nothing happens for a robot.
 static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
   if (auto liked = server.FindPlayer(playerId))
     server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, WithValue<GameIntMsg>(liked->LikedCount += likes));
@@ -33,9 +34,9 @@ class ResultLikes : public Service {
  public:
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
-      constexpr size_t kKept = 100;
+      constexpr size_t kMostMatches = 100;
       for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);
-      if (myMatches.size() > kKept) myMatches.erase(myMatches.begin());
+      if (myMatches.size() > kMostMatches) myMatches.erase(myMatches.begin());
     });
   }
 
@@ -58,7 +59,7 @@ class ResultLikes : public Service {
     Set<int32_t> players;
     std::set<std::pair<int32_t, int32_t>> given;  // pairs of the player who likes, and the liked one
   };
-  std::map<int32_t, Likes> myMatches;  // by id, the last ones
+  std::map<int32_t, Likes> myMatches;  // by id; only the latest
 };
 
 }  // namespace
@@ -75,6 +76,7 @@ static bool IsGift(const Player& player, const PlayerCollectionData& entry) {
   return info.CanGive && isOfKind && !isLent && !player.DecorationsInUse.contains(entry.Id);
 }
 
+// The items come to the other player by mail. The request lists them by their indexes in the bag.
 static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,
                       const PlayerGiveRequest& req) {
   Require(!req.Collections.empty() && server.GetPlayer(req.PlayerId).Id != player.Id, ErrCode::PLAYER_GIFT_EMPTY);

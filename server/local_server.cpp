@@ -55,12 +55,22 @@ void LocalServer::Update() {
   if (!myDatabase || !myHasStarted) return;
 
   constexpr int64_t kSaveEvery = 10'000;
-  constexpr int64_t kCopyEvery = 3'600'000;
   bool hasPushed = std::exchange(myHasPushed, false);  // What a player was told that he has must outlast a crash.
   if (hasPushed || std::abs(Now() - mySaveTime) >= kSaveEvery) Save();
-  if (std::abs(Now() - myCopyTime) < kCopyEvery) return;
-  myCopyTime = Now();
-  myDatabase->MakeCopy();
+}
+
+// On a thread of its own, as running matches must not wait for the disk.
+void LocalServer::MaintainDatabase() {
+  constexpr int64_t kCopyEvery = 3'600'000;
+  bool isCopyDue = std::abs(Now() - myCopyTime) >= kCopyEvery;
+  if (!isCopyDue && !myDatabase->HasLongJournal()) return;
+  bool isBusy = myMaintenance.valid() && myMaintenance.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+  if (isBusy) return;
+  if (isCopyDue) myCopyTime = Now();
+  myMaintenance = std::async(std::launch::async, [this, isCopyDue] {
+    myDatabase->EmptyJournal();
+    if (isCopyDue) myDatabase->MakeCopy();
+  });
 }
 
 // ---- players
@@ -157,6 +167,7 @@ static std::string RowsName(std::string_view part, std::string_view member) {
   return fmt::format("{}.{}", part, member);
 }
 
+// The rows that may have changed since the last save, or all of them.
 std::vector<Database::Row> LocalServer::CollectRows(bool all) {
   std::vector<Database::Row> rows;
   for (auto& part : SavedParts()) {
@@ -167,7 +178,10 @@ std::vector<Database::Row> LocalServer::CollectRows(bool all) {
       auto take = [&, name = RowsName(part.name, member)](Bytes key, Bytes value) {
         rows.push_back({name, TextOf(key), TextOf(value)});
       };
-      all ? saved.CollectAllRows(take) : saved.CollectRows(take);
+      if (all)
+        saved.CollectAllRows(take);
+      else
+        saved.CollectRows(take);
     });
   }
   return rows;
@@ -212,6 +226,7 @@ bool LocalServer::Save() {
   for (auto& part : SavedParts())
     VisitSavedRows(*part.type, part.object, [](std::string_view, SavedRows& saved) { saved.RowsWereSaved(); });
   SendHeldReplies();
+  Guard([this] { MaintainDatabase(); });
   return true;
 }
 
@@ -232,6 +247,7 @@ void LocalServer::ReadPart(const SavedPart& part, WireReader& in) {
 
 // What can't be read, as after a change of its class, is set aside and told. The rest is still of use.
 void LocalServer::Load() {
+  // Hands each row of the part to `read`, with its key.
   auto load = [&](const std::string& part, auto read) {
     std::vector<std::string> unreadable;
     myDatabase->Read(part, [&](std::string_view key, std::string_view value) {
@@ -246,6 +262,7 @@ void LocalServer::Load() {
     for (auto& key : unreadable) myDatabase->SetRowAside(part, key);
   };
   if (!myDatabase->HasPart("players")) TakeOverEarlierFiles();
+
   for (auto& part : SavedParts()) {
     load(std::string(part.name), [&](std::string_view, WireReader& in) { ReadPart(part, in); });
     VisitSavedRows(*part.type, part.object, [&](std::string_view member, SavedRows& saved) {
@@ -274,7 +291,10 @@ void LocalServer::TakeOverEarlierFiles() {
     bool isPlayers = part.object == &myPlayers;  // They were a map of their own.
     files.Read(std::string(part.name), [&](std::string_view bytes) {
       WireReader in(BytesOf(bytes));
-      isPlayers ? Codec<PlayerMap>::Read(in, myPlayers.All) : ReadPart(part, in);
+      if (isPlayers)
+        Codec<PlayerMap>::Read(in, myPlayers.All);
+      else
+        ReadPart(part, in);
     });
   }
 }

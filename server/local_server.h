@@ -9,6 +9,7 @@
 // full disk, requests that would change something are refused.
 
 #include <filesystem>
+#include <future>
 #include <typeindex>
 
 #include "account/player.h"
@@ -81,6 +82,7 @@ class LocalServer : public ServerFront {
   void Load();
   static void ReadPart(const SavedPart& part, WireReader& in);
   void TakeOverEarlierFiles();
+  void MaintainDatabase();
   template <class F>
   void EachService(F step) const;
 
@@ -91,4 +93,5 @@ class LocalServer : public ServerFront {
   bool myHasStarted = false;
   int64_t mySaveTime = 0;  // of the last save, and of the last copy of the database
   int64_t myCopyTime = 0;
+  std::future<void> myMaintenance;  // of the database; the server's end waits for it
 };

@@ -29,9 +29,13 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
 }
 
 void MailService::PlayerCreated(Player& player) {
+  constexpr int32_t kChest = 5000;
   if (LocalServer::IsSamplePlayer(player.Id)) return;
   Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
-  Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", {{1, 500}, {5, 20}, {5000, 1}});
+  const Reward welcomeGift{{static_cast<int32_t>(PlayerItemType::Money), 500},
+                           {static_cast<int32_t>(PlayerItemType::Diamond), 20},
+                           {kChest, 1}};
+  Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", welcomeGift);
 }
 
 void MailService::Step() {

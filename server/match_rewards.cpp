@@ -20,8 +20,9 @@ class MatchRewards : public Service {
   }
 
  private:
-  // A card of his is lost in place of the stars.
-  int32_t Protected(Player& player, int32_t stars) {
+  // A player who would lose stars loses one of his protect cards instead, if he has any. Gives back by how much his
+  // stars still change: `stars`, or 0 when a card was used.
+  int32_t ProtectStars(Player& player, int32_t stars) {
     constexpr int32_t kCard = AwardManager::kProtectScoreCardId;
     if (stars >= 0 || player.Score() <= Const::PROTECT_RANK_STAR || !player.ExistCollection(kCard)) return stars;
     TakeItems(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
@@ -29,70 +30,108 @@ class MatchRewards : public Service {
     return 0;
   }
 
+  // Whoever has left a ranked match before its end loses a star, if the match would have cost him any.
   void FineLeavers(const MatchResult& match) {
     if (match.order.listType != GameListType::Ranking || !match.info->InGameRecord) return;
-    for (auto& line : match.lines)
-      if (auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr)
-        if (Protected(*player, Formula::AWARD_SCORE(line.rank, false, line.win)) < 0) TakeStar(*server, *player);
-  }
-
-  // By how much the others' ranks are above those of his own side: their average, and the highest.
-  static std::pair<int32_t, int32_t> RankOffset(const MatchResult& match, int32_t faction) {
-    int32_t count[2]{}, sum[2]{}, most[2]{};
     for (auto& line : match.lines) {
-      bool own = line.player->Faction == faction;
-      ++count[own];
-      sum[own] += line.player->Rank;
-      most[own] = std::max(most[own], line.player->Rank);
+      auto player = line.hasLeft ? server->FindPlayer(line.player->PlayerId) : nullptr;
+      if (!player) continue;
+      int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/false, line.win);
+      if (ProtectStars(*player, stars) < 0) TakeStar(*server, *player);
     }
-    if (count[0] == 0) return {};
-    return {sum[0] / count[0] - sum[1] / count[1], most[0] - most[1]};
   }
 
+  // How much higher the ranks of the other sides are than those of the player's own.
+  struct RankOffset {
+    int32_t average = 0;
+    int32_t highest = 0;
+  };
+  static RankOffset CompareRanks(const MatchResult& match, int32_t ownFaction) {
+    struct Ranks {
+      int32_t count = 0;
+      int32_t sum = 0;
+      int32_t highest = 0;
+    };
+    Ranks own, others;
+    for (auto& line : match.lines) {
+      auto& ranks = line.player->Faction == ownFaction ? own : others;
+      ++ranks.count;
+      ranks.sum += line.player->Rank;
+      ranks.highest = std::max(ranks.highest, line.player->Rank);
+    }
+    if (others.count == 0) return {};
+    return {others.sum / others.count - own.sum / own.count, others.highest - own.highest};
+  }
+
+  // Gives one player what he has earned. The message with his result carries it to his client.
   void Pay(PlayerResult& result) {
     server->Get<AccountService>().RecordMatch(result);
     auto& [player, match, line, msg] = result;
-    auto type = match.order.listType;
     if (!match.IsCounted()) return;
 
     Reward items = Empty;
-    auto add = [&](PlayerItemType item, int32_t amount) { items[static_cast<int32_t>(item)] = amount; };
-    add(PlayerItemType::Exp, Formula::AWARD_EXP(line.rank, true, line.win));
-    if (type == GameListType::Ranking)
-      add(PlayerItemType::Score, Protected(player, Formula::AWARD_SCORE(line.rank, true, line.win)));
-
-    // Of his hidden rank neither a card nor a new season takes anything back, so robots go by it.
-    auto hidden = New<PlayerAwardItemMsg>();
-    hidden->SourceOperate = DCSourceOperate::GameEnd;
-    hidden->AwardDict = {{PlayerItemType::HideScore, Formula::AWARD_HIDE_SCORE(line.rank, true, line.win, line.mvp)}};
-    player.AwardPlayerItem(hidden->AwardDict, hidden->SourceOperate);
-    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, hidden);
-
-    if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>()) {
-      auto level = BossManager::GetInfo(boss->BossId)->Level;
-      auto prize = Formula::AWARD_ITEM_BOSS(true, line.win, line.mvp, msg.GameScore, level);
-      add(PlayerItemType::Money, prize.money);
-      add(PlayerItemType::Diamond, prize.diamond);
-      add(PlayerItemType::Essences, prize.essences);
-    } else {
-      int32_t factions = match.info->FactionPlayerCount.Count(), credit = player.CreditScore();
-      auto [average, most] = RankOffset(match, line.player->Faction);
-      bool earns = player.Key() < Const::KEY_NO_GAIN;
-      auto keys = match.info->CompleteType == GameCompleteType::Chiji
-                      ? Formula::AWARD_KEY_CHIJI(line.rank, earns, line.win, line.mvp, factions, credit)
-                      : Formula::AWARD_KEY(line.rank, earns, line.win, line.mvp, msg.GameScore, most, average, credit);
-      if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
-        msg.KeyReason = keys.reason;
-        int32_t pooled = server->Get<ShopService>().TakeFromKeyPool(player, keys.total);
-        if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
-        add(PlayerItemType::Key, keys.total + pooled);
-      }
-      int32_t medals = player.Medal() + Formula::AWARD_MEDAL(line.rank, true, line.win, line.mvp);
-      add(PlayerItemType::Medal,
-          std::max(0, player.ClampPlayerItem(0, medals, PlayerItemType::Medal) - player.Medal()));
+    items[static_cast<int32_t>(PlayerItemType::Exp)] = Formula::AWARD_EXP(line.rank, /*end=*/true, line.win);
+    if (match.order.listType == GameListType::Ranking) {
+      int32_t stars = Formula::AWARD_SCORE(line.rank, /*end=*/true, line.win);
+      items[static_cast<int32_t>(PlayerItemType::Score)] = ProtectStars(player, stars);
     }
+    RaiseHiddenScore(player, line);
+
+    if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>())
+      AddPrizeOfBoss(result, boss->BossId, items);
+    else
+      AddKeysAndMedals(result, items);
     MultiplyMatchRewards(result, items);
     for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) msg.RewardList.push_back(row);
+  }
+
+  // The strength of robots follows the hidden score. It changes with each match that counts, and neither a card nor a
+  // new season takes anything back.
+  void RaiseHiddenScore(Player& player, const MatchResult::Line& line) {
+    auto msg = New<PlayerAwardItemMsg>();
+    msg->SourceOperate = DCSourceOperate::GameEnd;
+    msg->AwardDict = {
+        {PlayerItemType::HideScore, Formula::AWARD_HIDE_SCORE(line.rank, /*end=*/true, line.win, line.mvp)}};
+    player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
+    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, msg);
+  }
+
+  static void AddPrizeOfBoss(const PlayerResult& result, int32_t bossId, Reward& items) {
+    auto level = BossManager::GetInfo(bossId)->Level;
+    auto prize = Formula::AWARD_ITEM_BOSS(/*end=*/true, result.line.win, result.line.mvp, result.msg.GameScore, level);
+    items[static_cast<int32_t>(PlayerItemType::Money)] = prize.money;
+    items[static_cast<int32_t>(PlayerItemType::Diamond)] = prize.diamond;
+    items[static_cast<int32_t>(PlayerItemType::Essences)] = prize.essences;
+  }
+
+  void AddKeysAndMedals(PlayerResult& result, Reward& items) {
+    auto& [player, match, line, msg] = result;
+
+    // Only the first matches of a day bring keys.
+    if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
+      auto keys = KeysFor(result);
+      msg.KeyReason = keys.reason;
+      int32_t pooled = server->Get<ShopService>().TakeFromKeyPool(player, keys.total);
+      if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
+      items[static_cast<int32_t>(PlayerItemType::Key)] = keys.total + pooled;
+    }
+
+    // A player can't have more medals than a certain number; what goes beyond it is lost.
+    int32_t medals = player.Medal() + Formula::AWARD_MEDAL(line.rank, /*end=*/true, line.win, line.mvp);
+    int32_t possibleMedals = player.ClampPlayerItem(0, medals, PlayerItemType::Medal);
+    items[static_cast<int32_t>(PlayerItemType::Medal)] = std::max(0, possibleMedals - player.Medal());
+  }
+
+  static Formula::Keys KeysFor(const PlayerResult& result) {
+    auto& [player, match, line, msg] = result;
+    bool hasRoom = player.Key() < Const::KEY_NO_GAIN;  // A player with too many keys gets none, as if he had left.
+    if (match.info->CompleteType == GameCompleteType::Chiji) {
+      int32_t factions = match.info->FactionPlayerCount.Count();
+      return Formula::AWARD_KEY_CHIJI(line.rank, /*end=*/hasRoom, line.win, line.mvp, factions, player.CreditScore());
+    }
+    auto offset = CompareRanks(match, line.player->Faction);
+    return Formula::AWARD_KEY(line.rank, /*end=*/hasRoom, line.win, line.mvp, msg.GameScore, offset.highest,
+                              offset.average, player.CreditScore());
   }
 };
 SERVICE(MatchRewards)

@@ -15,7 +15,8 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
   player->DataEndCount = level > 1 ? 10 : 0;  // Some buttons come only after a few matches.
-  int32_t stars = PlayerRankManager::GetRankStartScore(rank) + (rank > 1);
+  int32_t stars = PlayerRankManager::GetRankStartScore(rank);
+  if (rank > 1) ++stars;
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
                       {PlayerItemType::Score, stars},
@@ -29,15 +30,15 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
 }
 
 Ref<Player> MakeNewPlayer(bool isNewcomer) {
-  if (isNewcomer) return Make("", 1, 1);
-  auto player = Make("Ann", 12, 9);
-  player->MaxRank = 11;
+  if (isNewcomer) return Make("", /*level=*/1, /*rank=*/1);
+  auto player = Make("Ann", /*level=*/12, /*rank=*/9);
+  player->MaxRank = 11;  // in an earlier season
   player->LikedCount = 34;
   return player;
 }
 
 Ref<Player> MakeStaffPlayer() {
-  auto player = Make("Staff", 30, 9);
+  auto player = Make("Staff", /*level=*/30, /*rank=*/9);
   player->IsGM = true;
   return player;
 }
@@ -51,6 +52,7 @@ Ref<Player> MakeSamplePlayer(int32_t id) {
   constexpr const char* kNames[LocalServer::kSampleCount] = {"Ben",  "Cleo",  "Dario", "Elif", "Finn", "Greta", "Hugo",
                                                              "Iris", "Jonas", "Kira",  "Liam", "Mona", "Nico",  "Olga",
                                                              "小虎", "糖糖",  "阿飞",  "桃子", "大熊", "星星"};
+  // All values follow from the player's number, so that they differ, and are the same on each new server.
   int32_t number = id - LocalServer::kFirstSampleId;
   int32_t level = 8 + number * 7 % 33;
   auto player = Make(kNames[number], level, RankOfSamplePlayer(id));

@@ -16,7 +16,7 @@ Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Tex
   notice->NoticeType = type;
   notice->Title = title;
   notice->Content = content;
-  notice->Duration = 600;
+  notice->Duration = 600;  // seconds until it is shown again
   notice->StartTime = LocalServer::Now() - kDay;
   notice->EndTime = LocalServer::Now() + kDay;
   return notice;
@@ -86,7 +86,8 @@ static void TakeAnswers(LocalServer& server, Call& call, Player& player, const P
   // He may have risen further before he answers.
   Require(req.QuestionnaireId == kQuestionnaireId && player.Level >= kQuestionnaireLevel);
   bool isFirstTime = player.AnswerQuestionnaire(req.QuestionnaireId);  // else the player asks again after a lost link
-  if (!isFirstTime || req.Answers.empty()) return;
+  bool hasDeclined = req.Answers.empty();
+  if (!isFirstTime || hasDeclined) return;
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = MakeQuestionnaire()->Award;
   msg->Notify = true;

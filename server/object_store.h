@@ -74,6 +74,8 @@ class ObjectStore {
     return saved ? Text(*saved) : Text();
   }
 
+  // A request is an address, a query and its signature: "/images/a.png?X-Amz-Date=…&X-Amz-Signature=…". The signature
+  // covers all that stands before it.
   WebServer::Answer Serve(const WebServer::Request& request) {
     std::lock_guard lock(myMutex);
     constexpr std::string_view kSigned = "&X-Amz-Signature=";
@@ -86,7 +88,8 @@ class ObjectStore {
     auto query = request.path.substr(mark + 1, signature - mark - 1);
     size_t date = query.find(kDated);
     if (date == query.npos) return {403, "undated"};
-    auto time = query.substr(date + kDated.size(), 16);
+    constexpr size_t kDateSize = 16;
+    auto time = query.substr(date + kDated.size(), kDateSize);
     auto expected = MyOSSClient::Signature(mySecret, time, request.method, request.Header("Host"), path, query);
     if (request.path.substr(signature + kSigned.size()) != expected) return {403, "a wrong signature"};
 
@@ -116,7 +119,8 @@ class ObjectStore {
   // The image in the size that `process` asks for. What is no image comes back as it is, behind the text of `process`.
   static std::string Processed(const std::string& bytes, const std::string& process) {
     try {
-      auto side = [&](const char* name) { return std::stoi(process.substr(process.find(name) + 5)); };
+      // The text has ",w_" and the width, ",h_" and the height; commas are written as "%2C".
+      auto side = [&](std::string_view name) { return std::stoi(process.substr(process.find(name) + name.size())); };
       return Bitmap::Decode(bytes).Scaled(side("%2Cw_"), side("%2Ch_")).Png();
     } catch (const std::exception&) {
       return process + ' ' + bytes;

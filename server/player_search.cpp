@@ -56,7 +56,7 @@ static float Distance(const PlayerLocation& a, const PlayerLocation& b) {
 
 // Some sample players are near everybody. Real ones are where they were when they last asked this.
 static auto GetNear(RelationService& relations, Player& player, const PlayerGetLocationNearRequest& req) {
-  constexpr float kNear = 50'000;
+  constexpr float kNear = 50'000;  // metres
   Require(bool(req.Location));
   auto rep = New<PlayerGetLocationNearResponse>();
   auto add = [&](int32_t id, float distance) {
@@ -64,9 +64,14 @@ static auto GetNear(RelationService& relations, Player& player, const PlayerGetL
     near.PlayerId = id;
     near.Distance = distance;
   };
-  for (int32_t n = 1; n <= 10; ++n) add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(n * 7 % 11 * 190 + 35));
-  for (auto& [id, place] : relations.locations)
-    if (float distance = Distance(*place, *req.Location); id != player.Id && distance < kNear) add(id, distance);
+  for (int32_t n = 1; n <= 10; ++n) {
+    int32_t metres = 35 + 190 * (n * 7 % 11);  // different for each of them
+    add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(metres));
+  }
+  for (auto& [id, place] : relations.locations) {
+    float distance = Distance(*place, *req.Location);
+    if (id != player.Id && distance < kNear) add(id, distance);
+  }
   std::ranges::sort(rep->NearList, {}, [](auto& near) { return near->Distance; });
   relations.locations[player.Id] = req.Location;
   return rep;

@@ -84,10 +84,12 @@ static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNa
   RequireNoError(TextUtils::CheckLength(req.Name));
   Require(IllegalWordManager::IsValidName(req.Name), ErrCode::PLAYER_NAME_ILLEGAL);
   for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
+  // The first name is free, any other one costs a card.
   bool isFirstName = player.Name.empty();
-  if (!isFirstName)
+  if (!isFirstName) {
     Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
             ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
+  }
   player.Name = req.Name;
   if (isFirstName) {
     server.Get<EventService>().OfferRecall(player);

@@ -28,8 +28,8 @@ class ProgressionService : public Service {
   void Step() override;
 
   struct Saved {
-    SavedMap<int32_t, List<Ref<PlayerRankHistoryInfo>>> History =
-        Empty;  // by player: his best ranks, the oldest season first
+    // By player: his best rank of each season, the oldest season first.
+    SavedMap<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;
     DESCRIBE(Saved, History)
   } saved;
 
@@ -102,7 +102,8 @@ void ProgressionService::PlayerCreated(Player& player) {
 }
 
 void ProgressionService::AfterMatch(PlayerResult& result) {
-  constexpr int32_t kForPlaying = 5, kForWinning = 10;
+  constexpr int32_t kForPlaying = 5;
+  constexpr int32_t kForWinning = 10;
   if (!result.match.IsCounted() || result.line.hasLeft) return;
   Reward exp{{static_cast<int32_t>(PlayerItemType::BattleExp), result.line.win ? kForWinning : kForPlaying}};
   for (auto& row : Give(result.player, exp, Source::GameEnd)) result.msg.RewardList.push_back(row);
@@ -201,10 +202,12 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
 }
 ANSWER(PLAYER_UPDATE_SEASON, UpdateSeason)
 
+// Gives the reward of the rank whose number the request carries.
 static auto ClaimRank(Player& player, const IntRequest& req) {
   int32_t rank = req.Val;
   auto offer = RankReward::ForPlayer(player, rank);
   bool isReached = rank >= 1 && rank <= player.GetSeasonMaxRank();
+  // The reward for reaching a rank for the first time can be claimed whenever that was, the others once a season.
   Require(isReached && offer.reward && (offer.first || !player.SeasonRankRewardSet.contains(rank)));
   player.MarkRankRewart(rank);
   player.MarkSeasonRankReward(rank);

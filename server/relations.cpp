@@ -50,13 +50,15 @@ void RelationService::UpdateFollowCounts(Player& player) {
 }
 
 bool RelationService::SetFollow(int32_t followerId, int32_t followedId, bool follows) {
-  Require(followerId != followedId && server->FindPlayer(followedId) && Follows(followerId, followedId) != follows);
+  bool isChange = Follows(followerId, followedId) != follows;
+  Require(followerId != followedId && server->FindPlayer(followedId) && isChange);
   if (follows)
     saved.Followed[followerId][followedId] = LocalServer::Now();
   else
     saved.Followed[followerId].erase(followedId);
   for (int32_t id : {followerId, followedId}) UpdateFollowCounts(server->GetPlayer(id));
 
+  // The followed player's client adds the follower's record to its lists, or removes him by his id.
   Ref<GSerializable> msg = WithValue<GameIntMsg>(followerId);
   if (follows) msg = WithRecord(MakeItem(server->ReadPlayer(followerId), LocalServer::Now()));
   bool isMutual = Follows(followedId, followerId);

@@ -10,8 +10,6 @@
 
 // ---- publishers' accounts
 
-// ---- the session
-
 namespace {
 
 // Links a phone number or a publisher's account to the player, who then can log in by it. A publisher's account may be

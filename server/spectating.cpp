@@ -73,10 +73,12 @@ static LiveType LiveTypeOf(const Match& match) {
 GameService& SpectatingService::Games() const { return server->Get<GameService>(); }
 
 void SpectatingService::Started() {
+  for (auto& video : std::exchange(saved.Recorded, {})) saved.Recordings[video->RowId] = video;
   ForgetOldVideos();
-  for (auto& video : saved.Recorded) {
-    video->BulletMsgs = saved.Echoes[video->GameId].Comments;
-    video->Likes = saved.Echoes[video->GameId].Likes;
+  for (int64_t rowId : RecordingIds()) {
+    auto& video = *saved.Recordings.at(rowId);
+    video.BulletMsgs = saved.Echoes[video.GameId].Comments;
+    video.Likes = saved.Echoes[video.GameId].Likes;
   }
   Games().OnMatchFinished.Add(this, &SpectatingService::Record);
   Games().OnPlayerLeft.Add(this, [this](int32_t playerId) { myViewers.erase(playerId); });
@@ -151,22 +153,28 @@ void SpectatingService::Recommend(Match& match) {
 
 // ---- recording
 
-SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool(const LVGameInfo&)>& fits) const {
+List<int64_t> SpectatingService::RecordingIds() const {
+  List<int64_t> rowIds = Empty;
+  for (auto& entry : saved.Recordings) rowIds.push_back(entry.first);
+  std::ranges::sort(rowIds, std::greater());
+  return rowIds;
+}
+
+SpectatingService::Videos SpectatingService::FindVideos(const std::function<bool(const LVGameInfo&)>& fits) {
   Videos found = Empty;
-  for (auto& video : saved.Recorded)
-    if (fits(*video)) found.push_back(video);
+  for (int64_t rowId : RecordingIds())
+    if (fits(*saved.Recordings.Read(rowId))) found.push_back(saved.Recordings.Get(rowId));
   return found;
 }
 
-SpectatingService::Videos SpectatingService::FindListedVideos(
-    const std::function<bool(const LVGameInfo&)>& fits) const {
+SpectatingService::Videos SpectatingService::FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) {
   return FindVideos([&](const LVGameInfo& video) {
     bool isListed = myRecent.contains(video.GameId) || IsSavedByPlayers(video);
     return isListed && fits(video);
   });
 }
 
-LVGameInfo& SpectatingService::RequireVideo(int64_t rowId, const Player& viewer) const {
+LVGameInfo& SpectatingService::RequireVideo(int64_t rowId, const Player& viewer) {
   auto found = FindVideos([&](auto& video) { return video.RowId == rowId && MaySee(viewer, video); });
   Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
   return *found[0];
@@ -217,19 +225,21 @@ void SpectatingService::SaveAsEvidence(int32_t gameId) {
 void SpectatingService::ForgetOldVideos() {
   constexpr size_t kMostUnsaved = 30;
   size_t unsaved = 0;
-  saved.Recorded = FindVideos([&](auto& video) {
+  for (int64_t rowId : RecordingIds()) {
+    auto& video = *saved.Recordings.Read(rowId);
     bool isSaved = IsSavedByPlayers(video);
     if (!isSaved && myRecent.contains(video.GameId)) {
       ++unsaved;
       if (unsaved > kMostUnsaved) myRecent.erase(video.GameId);
     }
-    if (isSaved || myRecent.contains(video.GameId) || IsEvidence(video)) return true;
+    if (isSaved || myRecent.contains(video.GameId) || IsEvidence(video)) continue;
     saved.Echoes.erase(video.GameId);
     server->Storage().Remove(video.FileName);
-    return false;
-  });
+    saved.Recordings.erase(rowId);
+  }
   for (int32_t gameId : Set<int32_t>(saved.Reported)) {
-    bool isRecorded = std::ranges::any_of(saved.Recorded, [&](auto& video) { return video->GameId == gameId; });
+    bool isRecorded =
+        std::ranges::any_of(saved.Recordings, [&](auto& entry) { return entry.second->GameId == gameId; });
     if (!isRecorded && !Games().Find(gameId)) saved.Reported.erase(gameId);
   }
 }
@@ -246,7 +256,7 @@ void SpectatingService::Record(const MatchResult& result) {
   video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
   video->FileName = result.replayName;
   video->FileSize = result.replaySize;
-  saved.Recorded.insert(saved.Recorded.begin(), video);
+  saved.Recordings[video->RowId] = video;
   myRecent.Add(video->GameId);
   if (IsEvidence(*video)) UpdateSavedFile(*video);
   SaveReactions(*video);

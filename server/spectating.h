@@ -37,11 +37,11 @@ class SpectatingService : public Service {
 
   // ---- recorded
 
-  Videos FindVideos(const std::function<bool(const LVGameInfo&)>& fits) const;
+  Videos FindVideos(const std::function<bool(const LVGameInfo&)>& fits);  // the newest first
   // The same among those that everybody finds in the hall.
-  Videos FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits) const;
+  Videos FindListedVideos(const std::function<bool(const LVGameInfo&)>& fits);
   // Refuses the request unless there is such a recording and the viewer may see it.
-  LVGameInfo& RequireVideo(int64_t rowId, const Player& viewer) const;
+  LVGameInfo& RequireVideo(int64_t rowId, const Player& viewer);
   // What was hidden or played in a private room is for those who played in it.
   static bool MaySee(const Player& viewer, const LVGameInfo& video);
   // Saves the comments and likes of a recorded match. Needed after each change of them.
@@ -62,16 +62,18 @@ class SpectatingService : public Service {
   };
   struct Saved {
     int64_t LastRowId = 0;
-    Videos Recorded;  // the newest first
-    SavedMap<int32_t, List<Text>>
-        SavedVideos;  // by player: the fingerprints of the matches that he has saved, the oldest first
-    SavedMap<int32_t, Reactions> Echoes;  // by game
-    SavedSet<int32_t> Welcomed;           // players who have had their first vouchers
-    Set<int32_t> Reported;                // games whose recordings are kept as evidence
-    DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported)
+    Videos Recorded;  // Earlier versions have saved the recorded matches here.
+    // By player: the fingerprints of the matches that he has saved, the oldest first.
+    SavedMap<int32_t, List<Text>> SavedVideos;
+    SavedMap<int32_t, Reactions> Echoes;                    // by game
+    SavedSet<int32_t> Welcomed;                             // players who have had their first vouchers
+    Set<int32_t> Reported;                                  // games whose recordings are kept as evidence
+    SavedMap<int64_t, Ref<LVGameInfo>> Recordings = Empty;  // by RowId; a later match has a higher one
+    DESCRIBE(Saved, LastRowId, Recorded, SavedVideos, Echoes, Welcomed, Reported, Recordings)
   } saved;
 
  private:
+  List<int64_t> RecordingIds() const;  // the newest first
   bool IsSavedByPlayers(const LVGameInfo& video) const;
   bool IsEvidence(const LVGameInfo& video) const;
   void UpdateSavedFile(const LVGameInfo& video);

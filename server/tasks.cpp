@@ -16,6 +16,7 @@ static Ref<TaskData> FindTask(const Player& player, int32_t TaskData::* key, int
   return found == player.Tasks.end() ? nullptr : *found;
 }
 
+// The task has been done so many times more.
 static void Count(TaskData& task, int32_t times) {
   if (task.TaskState != TaskState::Working) return;
   task.CompletedTimes = std::min(task.CompletedTimes + times, task.Info()->CompleteTimes());
@@ -70,8 +71,10 @@ bool TaskService::AddDueDailies(Player& player) {
 // Tasks that the player has already stay as they are. This runs at each connect, so that he also gets new ones of the
 // table.
 void TaskService::AddSeasonTasks(Player& player) {
-  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly))
-    if (info->Season == player.Season || info->Season < 0) Add(player, *info);
+  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly)) {
+    bool isOfAnySeason = info->Season < 0;
+    if (isOfAnySeason || info->Season == player.Season) Add(player, *info);
+  }
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
 }
 

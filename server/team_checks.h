@@ -18,8 +18,8 @@ Ref<TeamRow> OpenRow(const Team& team, int32_t faction);
 
 Ref<Team> RequireTeamOf(TeamService& teams, const Player& player);      // the player has a team
 Ref<Team> RequireIdleTeamOf(TeamService& teams, const Player& player);  // he has one that isn't in its match
-Ref<Team> RequireTeamLedBy(TeamService& teams,
-                           const Player& player);  // he leads one that isn't in its match, or his row
+// … he leads one that isn't in its match, or his row of it.
+Ref<Team> RequireTeamLedBy(TeamService& teams, const Player& player);
 // … the leader may change this row. Only where rows have leaders he may not change all.
 void RequireRowLedBy(const Team& team, const Player& leader, const Ref<TeamRow>& row);
 // … the game is in this list.

@@ -32,6 +32,7 @@ void CopyProfile(const Player& player, GamePlayerInfo& info) {
   info.GuildId = player.GuildId;
 }
 
+// Copies what the members of a team see of each other.
 static void Describe(TeamPlayerInfo& member, const Player& player) {
   CopyProfile(player, member);
   member.CharacterClassId = player.CharacterClassId;
@@ -67,13 +68,14 @@ Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
 
   // A private team has a row for each side of its game, any other only its own side. Where each player is a side of his
   // own, all wait in one row.
-  auto& sides = game->FactionPlayerCount;
+  constexpr int32_t kMostInOneRow = 10;
+  auto& sides = game->FactionPlayerCount;  // the number of players by side
   bool eachAlone = sides.size() > 2;
   int32_t rows = team->IsPrivate() && !eachAlone ? sides.Count() : 1;
   for (int32_t faction = 0; faction < rows; ++faction) {
     auto& row = team->RowList.emplace_back(New<TeamRow>());
     row->Faction = faction;
-    row->PlayerCount = team->IsPrivate() && eachAlone ? std::min(game->MaxPlayerCount, 10) : sides[faction];
+    row->PlayerCount = team->IsPrivate() && eachAlone ? std::min(game->MaxPlayerCount, kMostInOneRow) : sides[faction];
   }
   return team;
 }
@@ -199,7 +201,7 @@ MatchOrder TeamService::OrderFor(const Team& team) const {
       // A robot is played as the sample player whose part it has, unless that one has come himself.
       int32_t sampleId = member->PlayerId - kFirstRobotId;
       int32_t id = member->IsRobot && !team.FindPlayerInfo(sampleId) ? sampleId : member->PlayerId;
-      order.seats.push_back({id, eachAlone ? -1 : row->Faction, team.Id});
+      order.seats.push_back({.playerId = id, .faction = eachAlone ? -1 : row->Faction, .teamId = team.Id});
       if (IsRealPlayer(*member)) realPlayers.push_back(member->PlayerId);
     }
   }
@@ -277,8 +279,8 @@ void TeamService::ReturnFromMatch(Team& team) {
 // ---- a lost link
 
 void TeamService::KeepSeat(int32_t playerId) {
-  constexpr int64_t kTime = 30'000;
-  myAway[playerId] = LocalServer::Now() + kTime;
+  constexpr int64_t kTimeToComeBack = 30'000;
+  myAway[playerId] = LocalServer::Now() + kTimeToComeBack;
 }
 
 void TeamService::PlayerDisconnected(Player& player) {
@@ -312,23 +314,26 @@ void TeamService::PlayerConnected(Player& player, bool isReconnect) {
 // ---- what happens by itself
 
 void TeamService::UpdateCountDown(const Team& team) {
-  constexpr int64_t kTime = 5000;
+  constexpr int64_t kTimeToStart = 5000;
   myStarts.erase(team.Id);
-  if (std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; }))
-    myStarts[team.Id] = LocalServer::Now() + kTime;
+  bool isComplete = std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; });
+  if (isComplete) myStarts[team.Id] = LocalServer::Now() + kTimeToStart;
 }
 
 void TeamService::Step() {
-  constexpr int64_t kInterval = 2000;
+  // Count-downs that are over.
   for (auto& [id, start] : Map(myStarts)) {
     if (LocalServer::Now() < start) continue;
     myStarts.erase(id);
     auto team = Find(id);
     if (team && !Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   }
-  if (LocalServer::Now() < myNextLook) return;
-  myNextLook = LocalServer::Now() + kInterval;
 
+  constexpr int64_t kTimeBetweenLooks = 2000;  // for all that follows
+  if (LocalServer::Now() < myNextLook) return;
+  myNextLook = LocalServer::Now() + kTimeBetweenLooks;
+
+  // Whoever hasn't come back in time loses his seat, but not while his team is in its match.
   for (auto& [playerId, until] : Map(myAway)) {
     auto team = TeamOf(playerId);
     if (team && (team->Status != TeamStatus::Idle || LocalServer::Now() < until)) continue;
@@ -336,6 +341,8 @@ void TeamService::Step() {
     if (team) Drop(playerId);
   }
 
+  // New names and ranks of members are seen by who joins from now on. A team whose players have all left their match
+  // doesn't wait for its end.
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
     for (auto& member : team->Members())

@@ -241,7 +241,8 @@ class TournamentService : public Service {
 
   Ref<CompetitionPlayerStatusResponse> StatusOf(const Player& player) {
     auto rep = New<CompetitionPlayerStatusResponse>();
-    if ((rep->CompetitionId = SignedUpFor(player.Id)) != 0) rep->Status = PlayerCompetitionStatus::SignUp;
+    rep->CompetitionId = SignedUpFor(player.Id);
+    if (rep->CompetitionId != 0) rep->Status = PlayerCompetitionStatus::SignUp;
     for (auto& [id, cup] : myCups) {
       if (cup.TeamOf(player.Id) != 0) {
         rep->Status = PlayerCompetitionStatus::Started;
@@ -307,6 +308,7 @@ class TournamentService : public Service {
     auto& group = *(rep->Group = New<CompGroupInfo>());
     group.Level = level;
     group.Index = index;
+    // The group's tree, row by row from its winner down to the teams that begin.
     for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {

@@ -103,8 +103,8 @@ Ref<GSerializable> ServerFront::LogIn(Call& call) {
 Ref<GSerializable> ServerFront::Connect(Call& call) {
   auto& req = call.msg.data.To<PMConnectRequest>();
   auto* account = myAccounts.Find(req.PlayerId);
-  Require(account,
-          ErrCode::PLAYER_CONN_INCORRECT);  // The server has been started anew, so the player must log in again.
+  // After a new start the server knows nobody, and the player must log in again.
+  Require(account, ErrCode::PLAYER_CONN_INCORRECT);
   Require(account->cookie == req.Cookie, ErrCode::PLAYER_COOKIE_ERROR);
   account->peer = call.peer;
   BindLink(call.peer, req.PlayerId);
@@ -147,7 +147,10 @@ void ServerFront::AnswerRequest(NetPeer& peer, const NetCore::NetMessage& msg, i
     for (auto& step : after) Guard(step);
   };
   bool canAnswer = !changesPlayers || refusal || SaveChanges(call);
-  canAnswer ? reply() : myHeldReplies.push_back(reply);
+  if (canAnswer)
+    reply();
+  else
+    myHeldReplies.push_back(reply);
 }
 
 Ref<GSerializable> ServerFront::Dispatch(Call& call) {
