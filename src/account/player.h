@@ -164,7 +164,8 @@ struct Player : MySerializable {
   int64_t CreateTime = 0, UnbanTime = 0, BlockChatTime = 0;
   Text BanReason = "", BlockChatReason = "";
   Map<int32_t, int32_t> CollectionLockDict = Empty;
-  Map<int32_t, List<Ref<ChestAdditionRewardPlayerInfo>>> ChestAdditionRewardDict = Empty;
+  Map<int32_t, List<Ref<ChestAdditionRewardPlayerInfo>>> ChestAdditionRewardDict =
+      Empty;  // only the real servers use it
   Map<AdPlacement, Ref<ABTestConfig>> ABTestConfigDict = Empty;
   List<Ref<PlayerBriefInfo>> FollowInfoList, FansInfoList;
 
