@@ -40,11 +40,12 @@ void RunningActions(benchmark::State& state) {
   EnterMatch();
   std::vector<ActionAgent*> agents;
   for (int32_t id = 1; id <= kHeroes; ++id) {
-    for (int32_t cookie : {1, 2, 3})
+    for (int32_t cookie : {1, 2, 3}) {
       BareMatch::StartAction<StatusActionEntity>(id, cookie, [](auto& a) {
         a.ActionType = MyActionType::Status;
         a.Time = 1e6f;
       });
+    }
     BareMatch::StartAction<ChargeProtectActionEntity>(id, 4, [](auto& a) {
       a.Time = a.ChargeTime = 1e6f;
       a.MaxProtectValue = 9;
@@ -56,11 +57,12 @@ void RunningActions(benchmark::State& state) {
     agents.push_back(ActionAgentOf(FindObject(id)));
     state.counters["actions"] += agents.back()->Actions().Count();
   }
-  for (auto _ : state)
+  for (auto _ : state) {
     for (auto* agent : agents) {
       agent->EachFrame();
       agent->LateFrame();
     }
+  }
 }
 BENCHMARK(RunningActions)->Unit(benchmark::kMicrosecond);
 

@@ -7,6 +7,8 @@
 #include <msgpack.hpp>
 
 #include "core/record.h"
+#include "model/game_player.h"
+#include "progression/task_data.h"
 #include "support/content.h"
 
 template <class T>
@@ -26,11 +28,11 @@ using Stock = typename StockOf<std::remove_cvref_t<T>>::type;
 
 #include "account/player.h"
 #include "account/records.h"
+#include "battle/terrain/game_grid_terrain.h"
 #include "client/register_records.h"
 #include "lobby/records.h"
 #include "model/game.h"
 #include "model/game_manager.h"
-#include "model/grid_terrain.h"
 #include "model/records.h"
 #include "progression/records.h"
 #include "protocol/mp_serializer.h"

@@ -5,7 +5,7 @@
 #include <list>
 
 #include "core/event.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 

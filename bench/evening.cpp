@@ -61,11 +61,12 @@ struct Evening : BenchClient {
 
 void TwentyMatches(benchmark::State& state) {
   Evening evening;
-  for (auto _ : state)
+  for (auto _ : state) {
     for (int match = 1; match <= 20; ++match) {
       if (!evening.PlaysAMatch()) return state.SkipWithError("he doesn't get through a match");
       if (match % 6 == 2) state.counters[fmt::format("heap_MB_{:02}", match)] = evening.HeapMB();
     }
+  }
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   state.counters["most_resident_MB"] = static_cast<double>(usage.ru_maxrss) / 1e3;

@@ -27,7 +27,8 @@ Bytes Written(const GSerializable& record) {
 
 Ref<GameEntity> MakeEntity(int32_t id) {
   constexpr int32_t weapons[] = {311, 312, 313, 314};
-  auto entity = GameEntityManager::CreateGameEntity(id <= 10 ? 100 + id % 4 : id % 3 ? weapons[id % 4] : 560);
+  int32_t item = id % 3 ? weapons[id % 4] : 560;
+  auto entity = GameEntityManager::CreateGameEntity(id <= 10 ? 100 + id % 4 : item);
   entity->Id = id;
   entity->_Pos = {static_cast<float>(id % 40) - 20, 0, static_cast<float>(id % 20) - 10};
   entity->_Rot = Quaternion::Identity();

@@ -26,11 +26,12 @@ void ReplayOfThreeMinutes(benchmark::State& state) {
   });
   auto& playback = *GamePlaybackManager::Instance();
   if (!session.WaitUntil([&] { return playback.IsGamePlayback; })) return state.SkipWithError("no replay");
-  for (auto _ : state)
+  for (auto _ : state) {
     while (playback.IsGamePlayback) {
       session.clock.Advance(BenchClient::kFrameMs);
       App::RunFrame(BenchClient::kFrameMs / 1000.0);
     }
+  }
   state.counters["seconds played"] = static_cast<double>(playback.GameDuration) / 1000;
 }
 BENCHMARK(ReplayOfThreeMinutes)->Unit(benchmark::kMillisecond)->Iterations(1);

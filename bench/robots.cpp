@@ -42,11 +42,12 @@ void RobotsPlay(benchmark::State& state) {
     longestStand = std::max(longestStand, watched.longestStand);
   }
   double life = sums["life"];
-  for (auto& [what, sum] : sums)
+  for (auto& [what, sum] : sums) {
     if (what == "standing" || what == "armed" || what == "with a second weapon")
       state.counters[what] = sum / life;
     else if (!what.starts_with("skill"))
       state.counters[what] = sum / static_cast<double>(state.iterations());
+  }
   state.counters["longest stand"] = longestStand;
 }
 BENCHMARK(RobotsPlay)

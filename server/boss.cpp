@@ -23,7 +23,8 @@ class BossService : public Service {
     int32_t winner = 0;                           // 0 until it is decided
     RewardRows rewards;                           // as the winner's client books them
     int64_t end = 0;                              // when the roll is over, whoever has joined
-    DESCRIBE(Roll, data, results, due, contenders, waitsUntil, winner, rewards, end)
+    Set<int32_t> uninformed;                      // players who had no game link at the end, and so know of no roll
+    DESCRIBE(Roll, data, results, due, contenders, waitsUntil, winner, rewards, end, uninformed)
   };
   struct Saved {
     Map<int32_t, Roll> Rolls = Empty;  // by the id of their match
@@ -37,10 +38,7 @@ class BossService : public Service {
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RequireRollOf(player, req);
     if (roll.winner != 0) return server->PushTo(player.Id, kPush, StateOf(roll));
-    for (int32_t id : roll.data->PlayerList) {
-      bool joinsNow = id == player.Id || LocalServer::IsSamplePlayer(id);
-      if (joinsNow && !roll.results.contains(id)) AskToThrow(roll, id, Config().FirstWaitTime);
-    }
+    Add(roll, player.Id);
     SendState(roll);
   }
 
@@ -59,7 +57,12 @@ class BossService : public Service {
     }
     for (auto& [id, roll] : Map(saved.Rolls)) {
       if (LocalServer::Now() < roll.end) continue;
-      if (roll.winner == 0) SendPrizeByMail(roll);
+      if (roll.winner == 0) {
+        // Nobody has joined in time, as when all have closed the game after the match. One of them still gets the
+        // prize.
+        List<int32_t> players(roll.data->PlayerList.begin(), roll.data->PlayerList.end());
+        SendPrizeByMail(roll, players[RandomUtils::Below(players.Count())]);
+      }
       saved.Rolls.erase(id);
     }
   }
@@ -86,7 +89,20 @@ class BossService : public Service {
     if (player.ActiveBoss(record->BossId))
       server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, WithValue<IntMsg>(record->BossId));
     bool hasPrize = outcome->Win && match.order.costId > 0;
-    if (hasPrize) outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
+    if (!hasPrize) return;
+    outcome->RollData = OpenRoll(match, *BossManager::GetInfo(record->BossId));
+    if (line.hasLink) return;
+    auto& roll = saved.Rolls.at(match.gameId);
+    roll.uninformed.Add(player.Id);
+    Add(roll, player.Id);  // He lets his time go by, and has the number drawn for him.
+  }
+
+  // Asks the player to throw, and with him the sample players.
+  void Add(Roll& roll, int32_t playerId) {
+    for (int32_t id : roll.data->PlayerList) {
+      bool joinsNow = id == playerId || LocalServer::IsSamplePlayer(id);
+      if (joinsNow && !roll.results.contains(id)) AskToThrow(roll, id, Config().FirstWaitTime);
+    }
   }
 
   // The roll of a match, which all its players share. The prize is the ticket of the next row in the table: the next
@@ -155,16 +171,16 @@ class BossService : public Service {
       for (int32_t id : contenders) AskToThrow(roll, id, Config().RerollWaitTime);
     } else {
       roll.winner = best;
-      roll.rewards = Give(server->GetPlayer(roll.winner), roll.data->RewardDict, DCSourceOperate::BossRoll);
+      if (roll.uninformed.contains(best))
+        SendPrizeByMail(roll, best);
+      else
+        roll.rewards = Give(server->GetPlayer(best), roll.data->RewardDict, DCSourceOperate::BossRoll);
     }
     SendState(roll);
   }
 
-  // Nobody has joined in time, as when all have closed the game after the match. One of its players still gets the
-  // prize.
-  void SendPrizeByMail(const Roll& roll) {
-    List<int32_t> players(roll.data->PlayerList.begin(), roll.data->PlayerList.end());
-    int32_t winner = players[RandomUtils::Below(players.Count())];
+  // For a winner whose client shows no roll.
+  void SendPrizeByMail(const Roll& roll, int32_t winner) {
     server->Get<MailService>().Send(winner, MailSender::System, "mail_boss_prize", "mail_boss_prize_text",
                                     roll.data->RewardDict);
   }
@@ -176,9 +192,10 @@ class BossService : public Service {
     msg->RewardList = roll.rewards;
     return msg;
   }
-  // To all who have joined.
+  // To all who have joined by themselves.
   void SendState(const Roll& roll) {
-    for (auto& [id, result] : roll.results) server->PushTo(id, kPush, StateOf(roll));
+    for (auto& [id, result] : roll.results)
+      if (!roll.uninformed.contains(id)) server->PushTo(id, kPush, StateOf(roll));
   }
 };
 SERVICE(BossService)

@@ -3,6 +3,7 @@
 
 #include "events/event_requests.h"
 #include "events/year_monster.h"
+#include "progression/task_data.h"
 #include "server/events.h"
 
 using Source = DCSourceOperate;

@@ -1,7 +1,6 @@
 #include "server/challenges.h"
 
 #include "guilds/records.h"
-#include "model/team.h"
 #include "server/account.h"
 #include "server/bans.h"
 #include "server/game/match.h"
@@ -10,6 +9,7 @@
 #include "server/sample_replies.h"
 #include "server/teams.h"
 #include "teams/records.h"
+#include "teams/team.h"
 
 SERVICE(ChallengeService)
 

@@ -3,6 +3,8 @@
 
 #include "server/chat.h"
 
+#include <ranges>
+
 #include "core/illegal_words.h"
 #include "progression/season_manager.h"
 #include "server/relations.h"
@@ -24,6 +26,7 @@ constexpr int32_t kMostPrivateLines = 200;  // that are saved between two player
 class ChatService : public Service {
  public:
   void Started() override {
+    for (auto& line : std::exchange(saved.Lines, {})) saved.PrivateLines[line->Id] = line;
     constexpr uint32_t kFirstWorldChannel = 1;
     for (int n = 0; n < 3; ++n)
       Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), kFirstWorldChannel, kGreetings[n]);
@@ -99,12 +102,11 @@ class ChatService : public Service {
     auto rep = New<PlayerChatPrivateQueryResponse>();
     auto& log = rep->MsgLog;
     size_t bytes = 0;
-    for (size_t i = saved.Lines.size(); i-- > 0;) {
-      auto& line = saved.Lines[i];
-      if (!IsBetween(*line, player.Id, req.Val)) continue;
-      bytes += line->Content.size() + kBytesBesideText;
-      if (bytes > kMostBytes || log.Count() == kMostPrivateLines) break;
-      log.push_back(line);
+    for (int64_t id : std::views::reverse(LinesBetween(player.Id, req.Val))) {
+      auto& line = *saved.PrivateLines.Read(id);
+      bytes += line.Content.size() + kBytesBesideText;
+      if (bytes > kMostBytes) break;
+      log.push_back(New<PlayerChatPrivateChatInfo>(line));
     }
     std::reverse(log.begin(), log.end());
     return rep;
@@ -113,7 +115,7 @@ class ChatService : public Service {
   // The number of unread lines by the player who has written them.
   auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
-    for (auto& line : saved.Lines)
+    for (auto& [id, line] : saved.PrivateLines)
       if (line->Sender == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
         ++rep->Dict[line->From];
     return rep;
@@ -128,22 +130,29 @@ class ChatService : public Service {
   }
 
   void Read(Player& player, const IntRequest& req) {
-    for (auto& line : saved.Lines) line->IsRead |= line->Sender == player.Id && line->From == req.Val;
+    for (auto& [id, line] : saved.PrivateLines)
+      if (line->Sender == player.Id && line->From == req.Val && !line->IsRead) saved.PrivateLines.at(id)->IsRead = true;
   }
 
   struct Saved {
-    List<Ref<PlayerChatPrivateChatInfo>> Lines;  // private ones, the oldest first
+    List<Ref<PlayerChatPrivateChatInfo>> Lines;  // Earlier versions have saved the private lines here.
     SavedMap<uint32_t, ChatLines> GuildLogs;     // by channel
     SavedMap<int32_t, uint32_t> Worlds = Empty;  // by player: which of the world's channels he hears
-    DESCRIBE(Saved, Lines, GuildLogs, Worlds)
+    SavedMap<int64_t, Ref<PlayerChatPrivateChatInfo>> PrivateLines;  // by id; a later line has a higher one
+    DESCRIBE(Saved, Lines, GuildLogs, Worlds, PrivateLines)
   } saved;
 
  private:
   uint32_t WorldChannelOf(const Player& player) const { return saved.Worlds.Get(player.Id, 1); }
 
-  // `Sender` is the line's receiver: the client looks there for who is to read it.
-  static bool IsBetween(const PlayerChatPrivateChatInfo& line, int32_t playerId, int32_t otherId) {
-    return std::minmax(line.From, line.Sender) == std::minmax(playerId, otherId);
+  // The ids of all private lines between two players, the oldest first. The receiver of a line stands in its `Sender`:
+  // the client looks there for who is to read it.
+  List<int64_t> LinesBetween(int32_t playerId, int32_t otherId) const {
+    List<int64_t> ids = Empty;
+    for (auto& [id, line] : saved.PrivateLines)
+      if (std::minmax(line->From, line->Sender) == std::minmax(playerId, otherId)) ids.push_back(id);
+    std::ranges::sort(ids);
+    return ids;
   }
 
   // An error code, or 0 when the player may write to the other one.
@@ -224,13 +233,15 @@ class ChatService : public Service {
   }
 
   Ref<PlayerChatPrivateChatInfo> Write(int32_t from, int32_t to, const Text& content) {
-    auto isBetween = [&](auto& line) { return IsBetween(*line, from, to); };
-    if (std::ranges::count_if(saved.Lines, isBetween) >= kMostPrivateLines)
-      saved.Lines.erase(std::ranges::find_if(saved.Lines, isBetween));
-    auto lastId = saved.Lines.empty() ? 0 : saved.Lines.back()->Id;
+    int64_t lastId = 0;
+    for (auto& entry : saved.PrivateLines) lastId = std::max(lastId, entry.first);
+    auto earlier = LinesBetween(from, to);
+    if (earlier.Count() >= kMostPrivateLines) saved.PrivateLines.erase(earlier[0]);
+
     auto msg = New<PlayerChatPrivateRecieveMsg>();
-    auto& line = *(msg->Info = saved.Lines.emplace_back(New<PlayerChatPrivateChatInfo>()));
+    auto& line = *(msg->Info = New<PlayerChatPrivateChatInfo>());
     line.Id = lastId + 1;
+    saved.PrivateLines[line.Id] = msg->Info;
     line.From = from;
     line.Sender = to;
     line.Content = content;

@@ -32,10 +32,11 @@ class GuildService : public Service {
       for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
     }
     // Whoever still waits since the last run is admitted now.
-    for (auto& [id, guild] : saved.Guilds)
+    for (auto& [id, guild] : saved.Guilds) {
       for (int32_t applicant : guild->Applicants)
         if (LocalServer::IsSamplePlayer(guild->CaptainId()))
           AdmitSoon(saved.Guilds.at(id), server->GetPlayer(applicant));
+    }
   }
 
   // The player may have been put out of his guild while he was away.

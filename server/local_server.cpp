@@ -25,7 +25,7 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
   // Ann's quick login tells of no account, which spares her the binding before a purchase.
-  for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
+  for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID}) {
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
       if (!newPlayersAreBeginners && rep->ThirdpartyType == LoginType::FAST) return rep;
@@ -35,6 +35,7 @@ LocalServer::LocalServer(int port, std::filesystem::path folder, Start start)
       account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
+  }
   if (myDatabase && start == Start::AtOnce) StartOnce();
 }
 
@@ -102,9 +103,13 @@ Player& LocalServer::GetPlayer(int32_t id) {
 }
 
 Ref<Player> LocalServer::CreatePlayer(int32_t id) {
-  auto player = IsSamplePlayer(id) ? MakeSamplePlayer(id)
-                : id == kStaffId   ? MakeStaffPlayer()
-                                   : MakeNewPlayer(newPlayersAreBeginners);
+  Ref<Player> player;
+  if (IsSamplePlayer(id))
+    player = MakeSamplePlayer(id);
+  else if (id == kStaffId)
+    player = MakeStaffPlayer();
+  else
+    player = MakeNewPlayer(newPlayersAreBeginners);
   player->Id = id;
   bool taken = std::ranges::any_of(myPlayers.All, [&](auto& other) { return other.second->Name == player->Name; });
   if (taken && !player->Name.empty()) player->Name += std::to_string(id);

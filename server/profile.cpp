@@ -1,7 +1,6 @@
 // Players' profiles: how others see them, and what each changes of his own.
 
 #include "core/illegal_words.h"
-#include "model/team.h"
 #include "progression/leaderboards.h"
 #include "protocol/text_utils.h"
 #include "server/account.h"
@@ -13,6 +12,7 @@
 #include "server/teams.h"
 #include "server/tournaments.h"
 #include "sprays/records.h"
+#include "teams/team.h"
 
 // ---- how others see a player
 

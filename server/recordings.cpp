@@ -17,17 +17,20 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
   auto ofType = [&](LiveType type) {
     return service.FindListedVideos([&](auto& video) { return video.LiveType == type; });
   };
-  if (req.Val == Op::Competition)
+  if (req.Val == Op::Competition) {
     return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
-      for (auto& video : rep.GameList = ofType(LiveType::Competition))
+      for (auto& video : rep.GameList = ofType(LiveType::Competition)) {
         // The spectators' reactions to a game are kept with its place in the tournament, which is -1 outside of one.
-        if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0)
+        if (int32_t level = service.saved.Echoes[video->GameId].NodeLevel; level >= 0) {
           rep.CompInfos[video->RowId] = Filled<CompVideoInfo>([&](auto& it) {
             it.NodeLevel = level;
             it.GameId = video->GameId;
             it.RowId = video->RowId;
           });
+        }
+      }
     });
+  }
   if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
   auto best = service.FindListedVideos([](auto& video) {
     bool isPublic = video.LiveType != LiveType::None && video.LiveType != LiveType::PrivateLive;

@@ -116,10 +116,11 @@ static bool AddFollow(RelationService& relations, DelayService& delays, Player& 
                       const PlayerFollowRequest& req) {
   Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
-  if (LocalServer::IsSamplePlayer(req.PlayerId))
+  if (LocalServer::IsSamplePlayer(req.PlayerId)) {
     delays.RunSoon([&relations, sample = req.PlayerId, id = player.Id] {
       if (relations.Follows(id, sample) && !relations.Follows(sample, id)) relations.SetFollow(sample, id, true);
     });
+  }
   return relations.SetFollow(player.Id, req.PlayerId, true);
 }
 ANSWER(PLAYER_ADD_FOLLOW, AddFollow)

@@ -2,12 +2,12 @@
 // Also who hasn't followed an invitation, and who keeps a seat that somebody has asked for. A client sends nothing when
 // its player refuses either, so that is told after a while in which nothing has happened.
 
-#include "model/team.h"
 #include "protocol/req_type.h"
 #include "server/chat.h"
 #include "server/teams.h"
 #include "social/chat.h"
 #include "teams/records.h"
+#include "teams/team.h"
 
 namespace {
 

@@ -8,12 +8,13 @@
 
 using Source = DCSourceOperate;
 using Scores = Map<int32_t, int32_t>;  // by player
-struct SnowBattle {
+// The battle of another event than the present one. Its members are those of SnowBallService::Saved.
+struct PausedBattle {
   SBAreas areas;
   Map<int32_t, Ref<SBPlayer>> players;
-  Map<Text, Scores> thrown;        // by the area's name: what each player has thrown there
-  Map<int32_t, int64_t> paidDays;  // by player: the last day for which he has got his rewards; -1 after the final one
-  DESCRIBE(SnowBattle, areas, players, thrown, paidDays)
+  Map<Text, Scores> thrown;
+  Map<int32_t, int64_t> paidDays;
+  DESCRIBE(PausedBattle, areas, players, thrown, paidDays)
 };
 
 class SnowBallService : public Service {
@@ -25,10 +26,15 @@ class SnowBallService : public Service {
   static constexpr int32_t kRivalsEveryMs = 15'000;
 
  public:
-  struct Saved : SnowBattle {
-    int32_t event = 0;                // the id of the event whose battle this is
-    Map<int32_t, SnowBattle> others;  // the battles of other events of this type, by their ids
-    DESCRIBE_DERIVED(Saved, SnowBattle, event, others)
+  struct Saved {
+    SBAreas areas;
+    SavedMap<int32_t, Ref<SBPlayer>> players;
+    SavedMap<Text, Scores> thrown;  // by the area's name: what each player has thrown there
+    // By player: the last day for which he has got his rewards; -1 after the final one.
+    SavedMap<int32_t, int64_t> paidDays;
+    int32_t event = 0;                       // the id of the event whose battle this is
+    SavedMap<int32_t, PausedBattle> others;  // the battles of other events of this type, by their ids
+    DESCRIBE(Saved, areas, players, thrown, paidDays, event, others)
   } saved;
 
   // Draws the faction for which the player will throw.
@@ -134,8 +140,8 @@ class SnowBallService : public Service {
     myEvent = cel;
     int32_t lastEvent = std::exchange(saved.event, celId);
     if (lastEvent != 0 && lastEvent != celId) {
-      SnowBattle& battle = saved;
-      saved.others[lastEvent] = std::exchange(battle, saved.others.Get(celId));
+      saved.others[lastEvent] = PauseBattle();
+      ResumeBattle(saved.others.Get(celId));
       saved.others.erase(celId);
     }
 
@@ -153,11 +159,32 @@ class SnowBallService : public Service {
 
     // A new battle: the sample players join, and each faction has begun beside its home.
     for (int32_t i = 0; i < LocalServer::kSampleCount; ++i) Enter(LocalServer::kFirstSampleId + i);
-    for (auto& [id, player] : saved.players) {
-      auto& first = *myHomes[player->Faction]->ValidNeighbors[0];
-      Hit(first, *player);
+    for (auto& entry : saved.players) {
+      auto& player = *saved.players.at(entry.first);
+      auto& first = *myHomes[player.Faction]->ValidNeighbors[0];
+      Hit(first, player);
       if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;
     }
+  }
+
+  // Leaves no battle behind.
+  PausedBattle PauseBattle() {
+    PausedBattle battle;
+    battle.areas = std::exchange(saved.areas, {});
+    MoveEntries(saved.players, battle.players);
+    MoveEntries(saved.thrown, battle.thrown);
+    MoveEntries(saved.paidDays, battle.paidDays);
+    return battle;
+  }
+  void ResumeBattle(PausedBattle battle) {
+    saved.areas = battle.areas;
+    MoveEntries(battle.players, saved.players);
+    MoveEntries(battle.thrown, saved.thrown);
+    MoveEntries(battle.paidDays, saved.paidDays);
+  }
+  static void MoveEntries(auto& from, auto& to) {
+    for (auto& entry : from) to[entry.first] = from.at(entry.first);
+    from.clear();
   }
 
   // The factions are filled in turn.

@@ -447,7 +447,7 @@ void StaffService::Step() {
   myNextInsight = LocalServer::Now() + kEveryMs;
   // After the switch is off, the staff's clients get one empty list, which takes the marks away.
   myShowsInsight = shows;
-  for (auto* match : server->Get<GameService>().Matches())
+  for (auto* match : server->Get<GameService>().Matches()) {
     for (auto& seat : match->seats) {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
       auto places = New<PosDictMsg>();
@@ -465,6 +465,7 @@ void StaffService::Step() {
       match->SendTo(&seat, MsgType::GAME_DEBUG_POS_DICT, places);
       match->SendTo(&seat, MsgType::GAME_DEBUG_COLLIDER_INFO, New<ColliderInfoMsg>());
     }
+  }
 }
 
 }  // namespace

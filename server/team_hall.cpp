@@ -1,11 +1,11 @@
 // The hall: the list of teams that look for players. Some of the sample players always do.
 
 #include "core/illegal_words.h"
-#include "model/team.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/text_utils.h"
 #include "server/team_checks.h"
 #include "teams/game_lists.h"
+#include "teams/team.h"
 
 void TeamService::Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req) {
   int32_t faction = HasRowLeaders(*team) ? team->FindSeat(leader.Id).row->Faction : -1;

@@ -16,10 +16,11 @@
 static int32_t CheckJoin(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
   if (server.Get<TeamService>().IsBlockedByTournament(player.Id, team.GameType))
     return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
-  if (auto cup = team.UserData.As<TeamCompetitionData>())
+  if (auto cup = team.UserData.As<TeamCompetitionData>()) {
     return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
                ? 0
                : ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR;
+  }
   if (team.GameType != GameListType::Guild) return 0;
   for (auto& row : team.RowList) {
     if (auto leader = server.FindPlayer(row->RowLeaderId);

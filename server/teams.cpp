@@ -19,22 +19,26 @@ static constexpr int32_t kFirstRobotId = 2'000'000;
 
 // ---- members
 
+void CopyProfile(const Player& player, GamePlayerInfo& info) {
+  info.PlayerId = player.Id;
+  info.Name = player.Name;
+  info.Icon = player.Icon;
+  info.Gender = player.Gender;
+  info.Level = player.Level;
+  info.Rank = player.Rank;
+  info.Score = player.Score();
+  info.Season = player.Season;
+  info.Title = player.Title;
+  info.GuildId = player.GuildId;
+}
+
 static void Describe(TeamPlayerInfo& member, const Player& player) {
-  member.Name = player.Name;
-  member.Icon = player.Icon;
-  member.Gender = player.Gender;
+  CopyProfile(player, member);
   member.CharacterClassId = player.CharacterClassId;
-  member.Level = player.Level;
-  member.Rank = player.Rank;
-  member.Score = player.Score();
-  member.Season = player.Season;
-  member.Title = player.Title;
-  member.GuildId = player.GuildId;
 }
 
 Ref<TeamPlayerInfo> TeamService::MakeMember(const Player& player) {
   auto member = New<TeamPlayerInfo>();
-  member->PlayerId = player.Id;
   Describe(*member, player);
   member->Ready = LocalServer::IsSamplePlayer(player.Id);
   return member;

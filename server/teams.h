@@ -3,15 +3,18 @@
 // are ready at once. teams.cpp has what happens by itself, team_requests.cpp what the members ask for, and
 // team_hall.cpp the list of teams that look for players.
 
-#include "model/team.h"
 #include "server/service.h"
 #include "teams/records.h"
+#include "teams/team.h"
 
 struct MatchOrder;
 struct MatchResult;
 namespace sim {
 class Match;
 }
+
+// Fills in what the others in a team or a match see of a player, such as name, level and rank.
+void CopyProfile(const Player& player, GamePlayerInfo& info);
 
 class TeamService : public Service {
  public:

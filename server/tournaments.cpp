@@ -60,7 +60,10 @@ struct Tournament {
   // below it two groups on level 1.
   int32_t Levels() const { return info->Id == CompetitionManager::kPeakId ? 2 : 1; }
   // The number of games that a team must win in a group of this level.
-  int32_t Height(int32_t level) const { return Levels() == 1 ? Depth(kTeams) : level == 0 ? 1 : Depth(kTeams) - 1; }
+  int32_t Height(int32_t level) const {
+    if (Levels() == 1) return Depth(kTeams);
+    return level == 0 ? 1 : Depth(kTeams) - 1;
+  }
   // The furthest slot that the team has reached.
   int32_t SlotOf(int32_t teamId) const {
     return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
@@ -251,9 +254,12 @@ class TournamentService : public Service {
 
   Ref<CompetitionStatusResponse> StatusOf(const Tournament& cup) {
     auto rep = New<CompetitionStatusResponse>();
-    rep->Status = cup.round > 0  ? CompetitionStatus::Started
-                  : cup.isClosed ? CompetitionStatus::Close
-                                 : CompetitionStatus::SignUp;
+    if (cup.round > 0)
+      rep->Status = CompetitionStatus::Started;
+    else if (cup.isClosed)
+      rep->Status = CompetitionStatus::Close;
+    else
+      rep->Status = CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000;
     rep->GameClassId = cup.info->GetGameId(0);
     rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);  // with the sample players of the other teams

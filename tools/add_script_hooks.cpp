@@ -199,7 +199,8 @@ class File {
     size_t at = tokens.size() - 1;
     if (c == '(' || c == '[' || c == '{') open.push_back(at);
     if (c != ')' && c != ']' && c != '}') return;
-    if (open.empty() || tokens[open.back()].text[0] != (c == ')' ? '(' : c == ']' ? '[' : '{'))
+    constexpr std::string_view kOpening = "([{", kClosing = ")]}";
+    if (open.empty() || tokens[open.back()].text[0] != kOpening[kClosing.find(c)])
       Fail(tokens[at].line, "this bracket was never opened");
     tokens[at].matchingBracket = open.back();
     tokens[open.back()].matchingBracket = at;
@@ -443,12 +444,13 @@ class Source {
     if (first == "extern" && myTokens[start + 2] == "{") return start + 3;
     if (first == "namespace" && myTokens[start + 1] == "{" && !myCallsOnly) return start + 2;
     if (myTokens[start + 1] == ":") return start + 2;  // public: and the like
-    if (first == "class" || first == "struct")
+    if (first == "class" || first == "struct") {
       if (auto scope = ReadScope(myTokens, start, owner); scope.body != 0) {
         size_t end = myTokens[scope.body].matchingBracket;
         Declarations(scope.body + 1, end, scope.name);
         return end + 1;
       }
+    }
     bool alone = first == "template" || first == "namespace" || first == "friend", isMethod = false;
     for (size_t i = first == "template" ? SkipAngles(myTokens, start + 1) + 1 : start;; ++i) {
       auto& token = myTokens[i];
@@ -540,12 +542,13 @@ class Source {
     }
     if (method.isBuilder) method.result = "void";
     if (method.result.empty()) method.result = Result(start, owner);
-    for (auto& parameter : method.parameters)
+    for (auto& parameter : method.parameters) {
       if (parameter.name.empty()) {
         parameter.name = "given" + std::to_string(&parameter - method.parameters.data()) + "_";
         auto& last = myTokens[parameter.end - 1];
         myHooks.push_back({myFile.OffsetOf(last) + last.text.size(), " " + parameter.name});
       }
+    }
     // Within its class a method that only scripts call would be left out.
     if (!inside.empty() && !method.isBuilder && !method.isVirtual)
       myHooks.push_back({myFile.OffsetOf(myTokens[start]), "[[gnu::used]] "});
@@ -594,12 +597,13 @@ class Source {
     bool alike = std::all_of(first, last, [&](auto& other) {
       return other.second.isStatic == first->second.isStatic && other.second.isVirtual == first->second.isVirtual;
     });
-    for (auto at = first; at != last; ++at)
+    for (auto at = first; at != last; ++at) {
       if (alike || PlainTypes(ReadParameters(*at->second.file, at->second.open)) == PlainTypes(method.parameters)) {
         method.isStatic = at->second.isStatic;
         method.isVirtual = at->second.isVirtual;
         return;
       }
+    }
     myFile.Fail(method.line, "no declaration of " + method.name + " has these types");
   }
 

@@ -44,31 +44,43 @@ def hero(class_id, color, shoes, hat, wide=0.5, brow=0, smile=0.34, more=[]):
 
 
 def cap(color, band):
-    return [dome(color, (0, -0.02, 0), (0.8, 0.62, 0.78)), hoop(band, ZERO, (0.86, 0.7, 0.84))]
+    return [dome(color, (0, -0.02, 0), (0.8, 0.62, 0.78)), hoop(band, ZERO, (0.86, 0.7, 0.84)), seam(0.9, -0.075, 0.88)]
+
+
+def seam(width, high=0, depth=None):
+    """The lower edge of a hat, as a drawn line: there is no outline where bodies grow out of each other."""
+    return rod(INK, (0, high, 0), (width, 0.035, depth or width), outline=False)
 
 
 MOUSTACHE = both(lambda side: spot('#4A2A20', (0.12 * side, 0.48, 0.52), (0.28, 0.11, 0.12), (0, 12 * side, -14 * side)))
 hero(100, ORANGE, '#B5532A', [rod(CREAM, (0, 0.12, 0), (0.62, 0.28, 0.62)), rod('#FFB866', (0, 0.03, 0), (0.64, 0.06, 0.64), outline=False),
-                              ball(WHITE, (0, 0.42, 0), (0.5, 0.5, 0.62))] +
+                              seam(0.69, 0.005), ball(WHITE, (0, 0.42, 0), (0.5, 0.52, 0.66))] +
      both(lambda side: ball(WHITE, (0.24 * side, 0.34, 0), (0.42, 0.42, 0.6))), brow=-10)
 hero(101, SKY, BLUE, cap(RED, WHITE) + [ball(WHITE, (0, 0.34, 0), 0.17)], wide=0.46, smile=0.32)
-hero(102, PURPLE, '#5E3AB0', cap(ORANGE, ORANGE)[:1] + [ball('#FFB04A', (0, 0.02, 0.32), (0.74, 0.1, 0.6))], wide=0.58, brow=8, more=MOUSTACHE)
+hero(102, PURPLE, '#5E3AB0', cap(ORANGE, ORANGE)[:1] + [seam(0.84, -0.03, 0.82), ball('#FFB04A', (0, 0.02, 0.32), (0.74, 0.1, 0.6))], wide=0.58, brow=8, more=MOUSTACHE)
 hero(103, PINK, '#B02560', [rod(NIGHT, (0, 0.04, 0), (0.86, 0.06, 0.86)), rod(NIGHT, (0, 0.28, 0), (0.52, 0.46, 0.52)),
                             rod(GOLD, (0, 0.13, 0), (0.54, 0.1, 0.54), outline=False)] +
      both(lambda side: ball(WHITE, (0.11 * side, 0.66, 0), (0.13, 0.42, 0.08), (0, 0, -10 * side))), wide=0.45, brow=22, smile=0.3)
-hero(2000, '#FF7A45', RED, [ball(WOOD, (0, 0.2, 0), (0.46, 0.44, 0.56))] +
-     both(lambda side: ball(WOOD, (0.3 * side, 0.1, 0), (0.42, 0.3, 0.42), (0, 0, -35 * side))), brow=14,
-     more=[block(RED, (0, 0.4, -0.48), (1.2, 0.8, 0.08), (14, 0, 0)), hoop(RED, (0, 0.69, 0), (1.02, 1.6, 0.93))])
-hero(2010, TEAL, WHITE, cap(WHITE, RED) + both(lambda side: hoop(GOLD, (0.15 * side, 0.14, 0.33), (0.26, 0.4, 0.26), (60, 0, 0))),
-     wide=0.46, brow=14, smile=0.28,  # with jets on his back, and a scarf
-     more=both(lambda side: [pill(STEEL, (0.21 * side, 0.52, -0.5), (0.3, 0.76, 0.3)), cone(ORANGE, (0.21 * side, 0.06, -0.5), (0.24, 0.3, 0.24), (180, 0, 0))]) +
-     [hoop(RED, (0, 0.18, 0), (0.84, 0.8, 0.8)), block(RED, (0.5, 0.24, -0.3), (0.2, 0.12, 0.6), (0, 50, 12))])
-hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.66, brow=18,
-     more=[hoop(WHITE, (0, 0.16, 0), (1.16, 0.9, 1.08)), block(GOLD, (0, 0.04, 0.55), (0.36, 0.26, 0.06))] +
-     both(lambda side: pill(WHITE, (0.28 * side, 0.06, 0.53), (0.07, 0.22, 0.07))))
-hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06)),
-                            ball(WHITE, (0.5, 0.36, -0.1), (0.62, 0.2, 0.16), (0, 0, 40))],
-     wide=0.45, brow=22, smile=0.28,  # with an eye-patch, a belt and the tails of a coat
+
+# The costumes. Bran's has a croissant, a mask and a cape.
+hero(2000, ORANGE, RED, [seam(0.5, 0.03), ball('#F7C070', (0, 0.22, 0), (0.44, 0.46, 0.5))] + both(lambda side: [
+    ball('#E99E48', (0.27 * side, 0.17, 0), (0.36, 0.42, 0.46), (0, 0, -18 * side)), ball('#F7C070', (0.48 * side, 0.06, 0.02), (0.32, 0.34, 0.38), (0, 0, -40 * side)),
+    ball('#E99E48', (0.64 * side, -0.08, 0.05), (0.22, 0.26, 0.28))]), brow=-6,
+     more=[block(RED, (0, 0.36, -0.5), (1.44, 0.86, 0.08), (14, 0, 0)), hoop(RED, (0, 0.69, 0), (1.03, 1.7, 0.95))])
+# A helmet with its visor up, and a scarf.
+hero(2010, SKY, BLUE, [dome(WHITE, (0, -0.08, 0), (0.94, 0.8, 0.9)), dome(RED, (0, -0.08, 0), (0.28, 0.86, 0.96), outline=False),
+                       ball(NIGHT, (0, 0.1, 0.1), (0.98, 0.24, 0.88), (-8, 0, 0)), seam(0.97, -0.09, 0.93)] +
+     both(lambda side: [ball(WHITE, (0.43 * side, -0.24, -0.02), (0.16, 0.52, 0.5)), ball(GOLD, (0.5 * side, 0.02, 0.08), 0.16)]), wide=0.46, smile=0.28,
+     more=[hoop(RED, (0, 0.18, 0), (0.84, 0.8, 0.8)), block(RED, (0.5, 0.24, -0.3), (0.2, 0.12, 0.6), (0, 50, 12))])
+# A tied-up tuft, and the belt of his sport.
+hero(2020, PURPLE, '#5E3AB0', [dome(INK, (0, -0.04, 0), (0.92, 0.46, 0.88)), hoop(GOLD, (0, 0.2, 0), (0.24, 0.6, 0.24)), ball(NIGHT, (0, 0.36, 0), (0.28, 0.34, 0.3))],
+     wide=0.66, brow=18, more=[{**piece, 'position': [piece['position'][0], 0.46, 0.6]} for piece in MOUSTACHE] + [hoop(RED, (0, 0.2, 0), (1.2, 1.5, 1.12)), block(RED, (0, 0.06, 0.57), (0.42, 0.36, 0.07))] +
+     both(lambda side: box('#B83A3A', (0.08 * side, 0.06, 0.61), (0.03, 0.32, 0.01), outline=False)))
+# A hat with a ship on it, an eye-patch, a belt and the tails of a coat.
+hero(2030, PINK, INK, [dome(NIGHT, (0, 0, 0), (1.14, 0.8, 0.56)), hoop(GOLD, ZERO, (1.1, 0.4, 0.7)), spot(WHITE, (0, 0.23, 0.23), (0.2, 0.19, 0.07)),
+                       spot(WHITE, (0, 0.13, 0.25), (0.11, 0.1, 0.06)), *both(lambda side: spot(INK, (0.045 * side, 0.23, 0.265), 0.05)),
+                       rod(INK, (0, 0.6, 0), (0.05, 0.5, 0.05)), cone(WHITE, (0.14, 0.62, 0), (0.24, 0.36, 0.06)), cone(GOLD, (-0.12, 0.58, 0), (0.18, 0.28, 0.06))],
+     wide=0.45, brow=22, smile=0.28,
      more=[spot(INK, (0.17, 0.69, 0.41), (0.3, 0.33, 0.1), (-12, 18, 0)), hoop(INK, (0, 0.72, 0), (0.9, 0.16, 0.82), (0, 0, -12)),
            hoop(INK, (0, 0.13, 0), (0.8, 0.7, 0.74)), block(GOLD, (0, 0.13, 0.36), (0.18, 0.15, 0.06))] +
      both(lambda side: block(NIGHT, (0.24 * side, 0.2, -0.42), (0.4, 0.6, 0.08), (16, -10 * side, 6 * side))))

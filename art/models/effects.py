@@ -124,6 +124,12 @@ effect('Target', spin(2, node('Ring', scale=2.6, MeshRenderer=flat('wave', PURPL
 effect('Star', moving({'position': [[0, [-1.5, 6, 0]], [0.3, [0, 0.3, 0]]]}, flash('star', WHITE, 1.1, 0.32, []), trail(GOLD, 0.5, 0.15)),
        burst('pow', WHITE, 1, 1.7, 0.25, 0, POP, delay=0.3, at=(0, 0.4, 0)), burst('star', WHITE, 6, 0.35, 0.45, 5, angle=80, delay=0.3, gravity=12))
 
+effect('Thundercloud', spin(2, node('Ring', scale=3, MeshRenderer=flat('wave', BLUE)), at=(0, 0.06, 0)),
+       stream('puff', '#57608C', 16, 1.5, 0.8, 0.5, POP, angle=90, radius=0.75, at=(0, 2.5, 0)),
+       stream('bubble', SKY, 14, 0.22, 0.45, 5, [], angle=4, radius=0.9, turn=DOWN, at=(0, 2.3, 0)))
+effect('Lightning', flash('bolt', WHITE, 2.3, 0.22, [0.9, 1, 0.9], at=(0, 1.2, 0)), wave(GOLD, 3, 0.35),
+       burst('spark', '#FFF2A8', 9, 0.4, 0.35, 6, angle=80, gravity=9, at=(0, 0.2, 0)))
+
 # ---- statuses, from the feet; the stars from the top of the head
 effect('Stun', spin(0.9, [node('Arm', halo('star', WHITE, 0.42, (0, 0, 0.5)), turn=(0, turn, 0)) for turn in (0, 120, 240)], at=(0, 0.3, 0)))
 effect('Shield', moving({'scale': [[0, 1], [0.5, 1.06], [1, 1]]}, flash('bubble', '#7FDBFF', 2.1, 3600, []), loop=True, at=(0, 0.6, 0)))

@@ -1,4 +1,5 @@
 """Landmarks and other large things beyond the fences. Near the far side of a map no more than 4 units of their height are seen."""
+import math
 
 
 def landmark(name, *parts):
@@ -63,3 +64,69 @@ landmark('PalmIsle', lying('#D9F4FF', 0, 0, 8.6, 7, level=3), lying(SAND, 0, 0, 
 landmark('Board', both(lambda side: rod(IRON, (3.4 * side, 1.6, 0), (0.4, 3.2, 0.4))), block(NIGHT, (0, 4, 0), (10, 3, 0.8)),
          box(BLUE, (-2.4, 4, -0.4), (4, 2.2, 0.1)), box(RED, (2.4, 4, -0.4), (4, 2.2, 0.1)),
          [spot(WHITE, (x, 4.4 - 0.8 * i, -0.5), 0.3) for x in (-2.4, 2.4) for i in range(2)], [ball(GOLD, (x, 5.7, 0), 0.5) for x in (-4, -2, 0, 2, 4)])
+
+# ---- what tells the corners of a map from each other
+
+landmark('Mushroom', rod(CREAM, (0, 1.1, 0), (2.1, 2.2, 2.1)), rod('#E5D3B4', (0, 1.95, 0), (3.3, 0.2, 3.3)), dome(RED, (0, 2, 0), (4.6, 3.8, 4.6)),
+         [spot(WHITE, (2.24 * math.cos(rise) * math.sin(a), 2 + 1.86 * math.sin(rise), -2.24 * math.cos(rise) * math.cos(a)), size, (-90 + 60 * rise, 0, 0))
+          for a, rise, size in ((0, 0.5, 0.9), (1.1, 0.4, 0.8), (-1.15, 0.45, 0.85), (0.6, 1, 0.6), (-0.6, 1.05, 0.7), (2.2, 0.7, 0.8), (-2.2, 0.6, 0.7))],
+         box(BARK, (0, 0.75, -1), (0.9, 1.5, 0.2)), ball(GOLD, (0.26, 0.75, -1.14), 0.14), box(SKY, (0.75, 1.2, -0.78), (0.45, 0.5, 0.2), (0, -42, 0)),
+         ball(RED, (2.4, 0.5, -1.2), (1.1, 0.7, 1.1)), rod(CREAM, (2.4, 0.2, -1.2), (0.4, 0.5, 0.4)))
+
+PUMPKIN = [ball((ORANGE, '#F08327')[i % 2], (0.75 * math.sin(math.tau * i / 8), 1.05, 0.75 * math.cos(math.tau * i / 8)), (1.5, 2.3, 1.5)) for i in range(8)] + [
+    rod(LEAF, (0, 2.35, 0), (0.32, 0.7, 0.32), (0, 0, 12)), ball(LEAF, (0.6, 2.15, -0.3), (1, 0.12, 0.6), (0, 20, -14))]
+landmark('Pumpkins', node('Large', PUMPKIN, scale=1.25), node('Left', PUMPKIN, at=(-2.5, 0, -0.9), scale=0.6), node('Right', PUMPKIN, at=(2.3, 0, -1.3), scale=0.45),
+         lying('#A87446', 0, -0.5, 8, 5, level=2))
+
+landmark('Hives', [made for x, z, grown in ((0, 0, 1), (-2.3, -0.6, 0.72), (2.2, -0.9, 0.62)) for made in [
+    node('Hive', rod(WOOD, (0, 0.25, 0), (2.3, 0.5, 2.3)), [ball((GOLD, '#F2B22E')[i % 2], (0, 0.85 + 0.5 * i, 0), (wide, 0.8, wide)) for i, wide in
+         enumerate((2.2, 2.4, 2.1, 1.5, 0.8))], spot(INK, (0, 1.2, -1.14), (0.6, 0.6, 0.2)), at=(x, 0, z), scale=grown)]],
+    turning(5, [ball((GOLD, INK)[i % 2], (1.9 * math.sin(i * 1.26), 0.3 * math.sin(i * 2.1), 1.9 * math.cos(i * 1.26)), 0.26) for i in range(5)],
+            at=(0, 2.6, 0), axis=(0, 1, 0)))
+
+for name, color in (('Gold', GOLD), ('Blue', SKY), ('Red', PINK), ('Green', GREEN)):
+    landmark('Tower' + name, rod(BRICK, (0, 0.3, 0), (2.9, 0.6, 2.9)), rod(CREAM, (0, 1.8, 0), (2.4, 2.6, 2.4)), rod(BRICK, (0, 3.1, 0), (2.8, 0.3, 2.8)),
+             cone(color, (0, 4.1, 0), (3.3, 1.8, 3.3)), ball(GOLD, (0, 5.1, 0), 0.36), box(NIGHT, (0, 1.9, -1.16), (0.5, 0.9, 0.16)),
+             box(color, (0, 1.3, -1.24), (0.8, 0.16, 0.3)))
+    landmark('Lights' + name, rod(IRON, (0, 2.4, 0), (0.3, 4.8, 0.3)), block(NIGHT, (0, 5, 0), (2.6, 1.3, 0.4), (25, 0, 0)),
+             [spot('#FFF6C4', (x, 5 + y, -0.22 - 0.3 * y), 0.42) for x in (-0.8, 0, 0.8) for y in (-0.28, 0.28)],
+             box(color, (0, 3, -0.2), (1.2, 2, 0.08)), box(WHITE, (0, 3, -0.25), (1.2, 0.3, 0.08)))
+
+landmark('Whale', ball('#3F74DE', (0, 0.2, 0), (6.4, 3.4, 3.4)), ball('#E8F4FF', (-0.9, -0.1, -0.5), (4.4, 2.2, 2.9)),
+         spot(INK, (-2, 0.75, -1.22), 0.3), spot(WHITE, (-2.05, 0.84, -1.34), 0.1), ball('#2F5FC4', (-0.2, 0.1, -1.8), (1.4, 0.3, 0.9), (0, 30, -10)),
+         ball('#3F74DE', (3.1, 0.9, 0), (1.9, 0.9, 0.9), (0, 0, 40)), both(lambda side: ball('#3F74DE', (3.9, 1.8, 0.6 * side), (0.8, 0.3, 1.4), (0, 30 * side, 20))),
+         rod('#BFEAFF', (-0.8, 2.3, 0), (0.2, 1, 0.2)), both(lambda side: ball('#D9F4FF', (-0.8 + 0.45 * side, 2.9, 0), (0.8, 0.4, 0.5), (0, 0, -25 * side))),
+         lying('#D9F4FF', 0.2, -0.2, 9, 5.4, level=3))
+
+landmark('Submarine', pill(GOLD, (0, 0.5, 0), (2.6, 6.4, 2.6), (0, 0, 90)), rod(GOLD, (0.2, 1.9, 0), (1.5, 1.4, 1.5)), rod(ORANGE, (0.2, 2.6, 0), (1.7, 0.2, 1.7)),
+         rod(STEEL, (0.5, 3.1, 0), (0.16, 1.1, 0.16)), pill(STEEL, (0.3, 3.6, 0), (0.2, 0.6, 0.2), (0, 0, 90)),
+         [made for x in (-1.8, -0.5, 0.8) for made in (spot(ORANGE, (x, 0.8, -1.18), (0.86, 0.86, 0.3)), spot('#BFEAFF', (x, 0.8, -1.28), (0.6, 0.6, 0.2)))],
+         both(lambda side: block(RED, (3, 0.6 + 0.7 * side, 0), (0.7, 0.9, 0.2))), lying('#D9F4FF', 0, -0.1, 9, 4.6, level=3))
+
+landmark('Lookout', both(lambda side: [rod(WOOD, (1 * side, 1.2, z), (0.2, 2.6, 0.2), (0, 0, 6 * side)) for z in (-0.8, 0.8)]), block(WOOD, (0, 2.2, 0), (2.6, 0.2, 2.4)),
+         block(WHITE, (0, 2.9, 0.4), (2, 1.3, 1.4)), box(SKY, (0, 3, -0.34), (1.2, 0.6, 0.1)), part(ROOF, RED, (0, 3.5, 0.3), (3.8, 1.1, 3.6), (0, 45, 0)),
+         hoop(RED, (0, 2.35, -1.3), (0.8, 0.6, 0.8), ALONG), [box(WOOD, (0, 0.4 + 0.45 * i, -1.15 + 0.1 * i), (0.9, 0.1, 0.2)) for i in range(4)])
+
+landmark('Totem', [block(color, (0, 0.6 + 1.15 * i, 0), (1.7 - 0.12 * i, 1.2, 1.5 - 0.12 * i)) for i, color in enumerate((TEAL, ORANGE, PURPLE))],
+         [made for i in range(3) for made in (*both(lambda side: [spot(WHITE, (0.36 * side, 0.75 + 1.15 * i, -0.74 + 0.06 * i), 0.42),
+                                                                  spot(INK, (0.34 * side, 0.75 + 1.15 * i, -0.9 + 0.06 * i), 0.2)]),
+                                              box((CREAM, RED, GOLD)[i], (0, 0.3 + 1.15 * i, -0.74 + 0.06 * i), (0.9, 0.2, 0.1)))],
+         both(lambda side: block(GOLD, (1.2 * side, 3.1, 0), (1.2, 0.5, 0.2), (0, 0, 24 * side))), cone(RED, (0, 3.9, 0), (1.1, 0.7, 1.1)))
+
+landmark('Surfboards', [made for x, color, band, lean in ((-1.1, PINK, WHITE, 9), (0, SKY, GOLD, 0), (1.1, GOLD, RED, -9)) for made in [
+    node('Board', ball(color, (0, 1.5, 0), (0.9, 3.2, 0.16), outline=False), box(band, (0, 1.5, 0), (0.2, 2.7, 0.18)), at=(x, 0, 0), turn=(8, 0, lean))]])
+
+landmark('Castle', [made for x, z, high, color in ((-1.2, 0, 1.6, RED), (1.2, 0, 1.6, SKY), (0, 0.7, 2.5, GOLD)) for made in (
+    rod('#D9A45C', (x, high / 2, z), (1.3, high, 1.3)), rod('#E8BC78', (x, high, z), (1.5, 0.24, 1.5)), cone(color, (x, high + 0.6, z), (1.3, 1, 1.3)))],
+    block('#D9A45C', (0, 0.5, -0.1), (2.6, 1, 1)), spot(BARK, (0, 0.3, -0.62), (0.6, 0.9, 0.1)))
+
+landmark('IceCream', cone('#E0A458', (0, 1.3, 0), (2.2, 2.8, 2.2), (180, 0, 0)), [ball(color, place, 2) for color, place in (
+    (PINK, (-0.65, 3, 0)), ('#BFF0DC', (0.65, 3, 0.1)), (CREAM, (0, 4, 0)))], ball(RED, (0, 5.1, 0), 0.6), rod(BRICK, (0, 0.15, 0), (2.2, 0.3, 2.2)))
+
+landmark('Candies', [made for x, z, high, color in ((0, 0, 3, RED), (-1.7, -0.4, 2.1, TEAL), (1.6, -0.5, 2.3, PURPLE)) for made in (
+    rod(WHITE, (x, high / 2, z), (0.2, high, 0.2)), rod(color, (x, high + 0.6, z), (2, 0.4, 2), ALONG), rod(WHITE, (x, high + 0.6, z), (1.4, 0.44, 1.4), ALONG),
+    rod(color, (x, high + 0.6, z), (0.8, 0.48, 0.8), ALONG))])
+
+landmark('Balloons', block(WOOD, (0, 0.4, 0), (1.3, 0.8, 1.3)), [made for i, (x, y, color) in enumerate((
+    (-1.2, 3.6, RED), (0, 4.4, GOLD), (1.2, 3.7, SKY), (-0.5, 3, GREEN), (0.6, 2.8, PINK))) for made in (
+        ball(color, (x, y, 0.3 * (i % 2)), (1.2, 1.4, 1.2)), rod(INK, (x / 2, y / 2 + 0.2, 0), (0.04, y - 1, 0.04), (0, 0, -14 * x)))])

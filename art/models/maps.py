@@ -10,6 +10,8 @@ KIT = {}
 WAVY = [(reach * math.cos(a), reach * math.sin(a)) for a in (math.tau * i / 30 for i in range(30))
         for reach in [0.45 + 0.04 * math.sin(3 * a + 1) + 0.027 * math.sin(5 * a)]]
 mesh('Blob', {'extrude': [three(point) for point in WAVY]})
+mesh('Leafy', {'extrude': [[-0.5, 0], [-0.52, 0.5]] + [three((0.2 * (bump - 2) + 0.1 * math.sin(a), 0.84 + 0.16 * math.cos(a)))
+                                                       for bump in range(5) for a in (-1.3, -0.65, 0, 0.65, 1.3)] + [[0.52, 0.5], [0.5, 0]]})
 mesh('Roof', {'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4})
 
 
@@ -19,25 +21,39 @@ def solid(width, depth=None, high=1.5):
 
 
 SHADELESS = {'ModelRenderer': {'castShadows': False}}  # for what there is much of
+
+
+def tree(leaf, light):
+    return [rod(BARK, (0, 0.6, 0), (0.45, 1.2, 0.45)), ball(leaf, (0, 1.9, 0), (2.1, 1.8, 2.1)), ball(light, (0.35, 2.6, -0.2), 1.3)], solid(0.8)
+
+
+def pine(leaf, light):
+    return [rod(BARK, (0, 0.3, 0), (0.4, 0.6, 0.4)), cone(leaf, (0, 1.4, 0), (2, 1.8, 2)), cone(light, (0, 2.4, 0), 1.4)], solid(1.2)
+
+
+def tent(color):
+    """Its sides are no steeper than the camera's look, so it hides nobody who stands behind it."""
+    return [block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), cone(BARK, (0, 0.7, -1.4), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)] + [
+        part(ROOF, shade, (0, 2.2 + 0.04 * i - 1.8 * size, 0), (4.5 * size, 1.8 * size, 4.5 * size), (0, 45, 0))
+        for i, (shade, size) in enumerate(((color, 1), (WHITE, 0.66), (color, 0.36)))], solid(3.2, 3.2, 3)
+
+
 for name, (parts, room) in {
-    'Tree': ([rod(BARK, (0, 0.6, 0), (0.45, 1.2, 0.45)), ball(LEAF, (0, 1.9, 0), (2.1, 1.8, 2.1)), ball(GREEN, (0.35, 2.6, -0.2), 1.3)], solid(0.8)),
-    'Pine': ([rod(BARK, (0, 0.3, 0), (0.4, 0.6, 0.4)), cone('#2F9468', (0, 1.4, 0), (2, 1.8, 2)), cone('#3FAE78', (0, 2.4, 0), 1.4)], solid(1.2)),
+    'Tree': tree(LEAF, GREEN), 'TreePink': tree('#F08FB8', '#FFB6D2'), 'TreeGold': tree('#F2983A', '#FFC04D'), 'TreeDeep': tree('#1F9A86', '#3DBFA0'),
+    'Pine': pine('#2F9468', '#3FAE78'), 'PinePink': pine('#C8699E', '#E48CB9'), 'PineGold': pine('#D9722E', '#F0983F'), 'PineDeep': pine('#1E7F8C', '#35A3A8'),
+    'Tent': tent(RED), 'TentPink': tent(PURPLE), 'TentGold': tent(ORANGE), 'TentDeep': tent(TEAL),
     'Palm': ([rod(WOOD, (0.15, 1.4, 0), (0.35, 2.8, 0.35), (0, 0, -6))] +
              [node('Leaf', ball(LEAF, (0, -0.15, 0.8), (0.7, 0.2, 1.8), (22, 0, 0)), at=(0.3, 2.9, 0), turn=(0, 72 * i, 0)) for i in range(5)], solid(0.6)),
     'Rock': ([block(STONE, (0, 0.45, 0), (1.7, 1.2, 1.5), (8, 25, 6)), block(STONE, (0.7, 0.2, -0.5), 0.7, (0, 60, 12))], solid(1.9)),
     'Crate': ([block(WOOD, (0, 0.7, 0), (1.6, 1.4, 1.6)), *[block('#B8814C', (x, 0.7, 0), (0.05, 1.41, 1.61), outline=False) for x in (-0.4, 0, 0.4)],
                *both(lambda side: block(BARK, (0, 0.7, 0.5 * side), (1.62, 1.42, 0.2), outline=False))], solid(1.6, 1.6)),
     'Barrel': ([rod(RED, (0, 0.55, 0), (1, 1.1, 1)), hoop(CREAM, (0, 0.55, 0), (1.1, 0.6, 1.1))], solid(1)),
-    'Hedge': ([block(LEAF, (0, 0.55, 0), (5, 1.1, 1.5))] + [spot('#5CBF5C', (x, 1.06, z), (size, 0.12, size * 0.6)) for x, z, size in (
-        (-1.9, -0.25, 0.8), (-1, 0.3, 0.7), (0.2, 0.2, 0.9), (1.2, -0.3, 0.8), (2, 0.3, 0.6))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
+    'Hedge': ([part('Bundles/Meshes/Leafy', LEAF, ZERO, (5, 1.12, 1.5))] + [spot('#5CC45F', (x, 1.04, z), (size, 0.12, size * 0.6)) for x, z, size in (
+        (-1.9, -0.25, 0.8), (-1, 0.3, 0.7), (0.1, 0.2, 0.8), (1.1, -0.3, 0.8), (2, 0.3, 0.6))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
         (PINK, -1.6, 0.2), (WHITE, -0.4, -0.3), (GOLD, 0.7, 0.3), (PINK, 1.7, -0.2))], solid(5, 1.5)),
     'Planter': ([block(CREAM, (0, 0.35, 0), (2.4, 0.7, 1.4)), ball(LEAF, (0, 0.75, 0), (2, 0.9, 1.1)), spot(PINK, (0.4, 1.15, 0), 0.28)], solid(2.4, 1.4)),
     'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part(ROOF, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
              *both(lambda side: box(BARK, (0, 0.7, 1.58 * side), (0.9, 1.4, 0.1)))], solid(3.2, 3.2, 3)),
-    # Its sides are no steeper than the camera's look, so it hides nobody who stands behind it.
-    'Tent': ([block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), cone(BARK, (0, 0.7, -1.4), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)] +
-             [part(ROOF, color, (0, 2.2 + 0.04 * i - 1.8 * size, 0), (4.5 * size, 1.8 * size, 4.5 * size), (0, 45, 0))
-              for i, (color, size) in enumerate(((RED, 1), (WHITE, 0.66), (RED, 0.36)))], solid(3.2, 3.2, 3)),
     'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'), patch('#8AD2F8', (0, 0.53, 0), 2.8, mesh='Ring'), patch('#8AD2F8', (0, 1.52, 0), 1, mesh='Ring'),
                   rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))],
                   solid(4)),
@@ -103,6 +119,16 @@ mesh('Daisies', {'flat': [moved(DAISY, x + a, z + b, size) for x, z in spread(4,
 mesh('Ripples', {'flat': [moved(ripple(whim.uniform(0.8, 2), 0.09), x, z) for x, z in spread(14, SQUARE, 2)]})
 
 
+mesh('Blossoms', {'flat': [moved(DAISY, x, z, whim.uniform(1.7, 2.4)) for x, z in spread(26, 4, 0.55) if math.hypot(x, z) < 1.75]})
+
+
+def bed(color, light, x, z, turn=0):
+    """Of flowers that all have one colour, in turned earth."""
+    return [lying('#A9764A', x, z, 4.7, 3.6, turn, 2), lying('#5FB04C', x, z, 4.1, 3, turn, 3),
+            *[part('Bundles/Meshes/Blossoms', shade, (x, 0.0015 * level, z), (1, 1, 0.72), (0, turn + out, 0), False)
+              for shade, out, level in ((color, 0, 5), (light, 140, 4))]]
+
+
 def repeated(kind, width, depth, light, dark):
     """One drawn pattern in two colours over the whole ground."""
     return [part('Bundles/Meshes/' + kind, color, (x + out, 0.0015, z + out), 1, outline=False) for color, out in ((light, 0), (dark, 6))
@@ -110,7 +136,7 @@ def repeated(kind, width, depth, light, dark):
 
 
 FAR = {'ModelRenderer': {'castShadows': False, 'materials': ['Bundles/Materials/Far']}}
-BASE = {'ModelRenderer': {'materials': ['Bundles/Materials/Base']}}
+BASE = {'ModelRenderer': {'materials': ['Bundles/Materials/Base', 'Bundles/Materials/Sea']}}
 
 
 def behind(pieces):
@@ -125,23 +151,52 @@ def ground(width, depth, color, around, patches=(), size=7, kind='Lawn'):
     """Of one colour, with wavy patches of others here and there, and plain land or water around it."""
     far = 40
     spots, room = [], 0.85 * size
-    if kind == 'Lawn':
+    if kind in ('Lawn', 'Quarters'):
         patches = ()  # it has its stripes
     for _ in range(patches and round(9 * width * depth / size ** 2) or 0):
         x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
         if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
             spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
-    rows = {'Lawn': 'Blades', 'Sand': 'Ripples'}.get(kind)
+    rows = {'Lawn': 'Blades', 'Quarters': 'Blades', 'Sand': 'Ripples'}.get(kind)
     if rows:
         spots += repeated(rows, width, depth, mixed(color, WHITE, 0.25), mixed(color, mixed(color, INK, 0.3), 0.6))
-        if kind == 'Lawn':
+        if kind != 'Sand':
             spots += repeated('Daisies', width, depth, '#FFFFFF', '#FFE27A')
     # It reaches under the land on its far side: of what is alike the nearest is drawn first, by its middle.
     stripes = round(width / 3) if kind == 'Lawn' else 1
-    return node('Ground', thing('Patches', spots, **LATE), [patch(mixed(color, ('#FFFFFF', '#2B8A3A')[i % 2], 0.07 * (stripes > 1)), ((i + 0.5) * width / stripes - width / 2, 0, far / 2),
-                                  width / stripes, depth + far) for i in range(stripes)], both(lambda side: [
-        patch(around, (0, 0.0005, (depth + far) / 2 * side), width + 2 * far, far), patch(around, ((width + far) / 2 * side, 0, 0), far, depth)]),
+    land = [patch(mixed(color, ('#FFFFFF', '#2B8A3A')[i % 2], 0.07 * (stripes > 1)), ((i + 0.5) * width / stripes - width / 2, 0, far / 2),
+                  width / stripes, depth + far) for i in range(stripes)]
+    return node('Ground', thing('Patches', spots, **LATE), land if kind != 'Quarters' else quarters(width, depth), both(lambda side: [
+        beyond(around, 0, (depth + far) / 2 * side, width + 2 * far, far, 0.0005), beyond(around, (width + far) / 2 * side, 0, far, depth)]),
         NavGround={'size': [width, 0, depth]}, **BASE)
+
+
+def beyond(color, x, z, width, depth, high=0):
+    """Plain land, or the sea, which has a material of its own."""
+    made = patch(WHITE if color == WATER else color, (x, high, z), width, depth)
+    made['ModelPart'].update({'slot': 1} if color == WATER else {})
+    return made
+
+
+# What tells the quarters of a large map from each other: its ground, and the kind of its trees and tents.
+QUARTERS = {(-1, -1): ('#8AD65C', ''), (1, -1): ('#62C98C', 'Deep'), (-1, 1): ('#D3CF62', 'Gold'), (1, 1): ('#A9DC84', 'Pink')}
+
+
+def quarter(x, z):
+    return QUARTERS[1 if x > 0 else -1, 1 if z > 0 else -1][1]
+
+
+def quarters(width, depth, size=3, change=7):
+    """Mown stripes in the colours of the quarters, which pass into each other within so many units."""
+    def weight(at):
+        return min(max(0.5 + at / change / 2, 0), 1)
+
+    def color(x, z):
+        west, east = (mixed(QUARTERS[side, -1][0], QUARTERS[side, 1][0], weight(z)) for side in (-1, 1))
+        return mixed(west, east, weight(x))
+    rows = [-depth / 2, *range(-change, change + 1, 2), depth / 2]
+    return [patch(mixed(color(x, (z + to_z) / 2), ('#FFFFFF', '#2B8A3A')[round(x // size) % 2], 0.07), (x, 0, (z + to_z) / 2), size, to_z - z)
+            for x in (size * (i + 0.5) - width / 2 for i in range(round(width / size))) for z, to_z in zip(rows, rows[1:])]
 
 
 def curve(points, pieces=5):
@@ -190,17 +245,22 @@ def rim(width, depth, step, out=0):
             [(x * side, -z + 2 * z * i / along) for i in range(1, along) for side in (-1, 1)])
 
 
-def wall(width, depth, color, posts, high=0.7, at=ZERO):
+def wall(width, depth, color, posts, high=0.7, at=ZERO, shade=None):
+    """With the shade at its foot, in that colour."""
     rails = both(lambda side: [box(color, (0, high * 0.6, (depth / 2 + 0.2) * side), (width, high * 0.5, 0.2)),
                                box(color, ((width / 2 + 0.2) * side, high * 0.6, 0), (0.2, high * 0.5, depth))])
-    return thing('Wall', rails, [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in rim(width, depth, 4, 0.2)], at=at)
+    foot = shade and both(lambda side: [tile(shade, 0, (depth / 2 - 0.3) * side, width, 0.6, level=2),
+                                        tile(shade, (width / 2 - 0.3) * side, 0, 0.6, depth - 1.2, level=2)])
+    return [thing('Wall', rails, [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in rim(width, depth, 4, 0.2)], at=at),
+            *([paint(foot)] if shade else [])]
 
 
-def wood(name, width, depth, step=5, under=True, gap=0):
-    """Around the fence, with undergrowth, but for a gap in the middle of its far side."""
+def wood(name, width, depth, step=5, under=True, gap=0, free=()):
+    """Around the fence, with undergrowth, but for a gap in the middle of its far side, and for what stands in the places `free`."""
     trees = [use('Kit/' + name, **FAR, at=(x + chance.uniform(-1, 1), 0, z + chance.uniform(-0.5, 0.5)), scale=chance.uniform(0.9, 1.3))
              for x, z in rim(width, depth, step, 4)]
-    trees = [tree for tree in trees if tree['position'][2] < depth / 2 or abs(tree['position'][0]) > gap]
+    trees = [tree for tree in trees if (tree['position'][2] < depth / 2 or abs(tree['position'][0]) > gap) and
+             all(math.dist(tree['position'][::2], place) > 3.6 for place in free)]
     return trees + [piece for tree in trees * under for piece in undergrowth(tree['position'][0], tree['position'][2], width, depth)]
 
 
@@ -274,29 +334,36 @@ def chart(name, *pieces):
 
 
 EARTH, SAND_EDGE = '#B98A5A', '#DFC07E'
-chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CREAM, WOOD), wood('Tree', 48, 28), strewn(26, 46, 26),
+chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CREAM, WOOD, shade='#6DBF49'), wood('Tree', 48, 28, free=[(-21, 18), (21, 18), (-28.6, -9.5), (28.6, -9.5)]), strewn(26, 46, 26),
       paint(path(SAND, SAND_EDGE, 2.2, (-18, 0), (-11, 1.2), (0, 0), (11, -1.2), (18, 0)), path(SAND, SAND_EDGE, 1.5, (0, 3), (1.4, 8), (0.6, 14)),
             path(SAND, SAND_EDGE, 1.5, (0, -3), (-1.4, -8), (-0.6, -14)),
             [made for x in (-18, 0, 18) for made in clearing(SAND, SAND_EDGE, x, 0, 9, x)],
             strips('#E9CB86', 0.7, 5, [(3.1 * math.sin(i * math.pi / 12), 3.1 * math.cos(i * math.pi / 12)) for i in range(25)]),
+            bed('#FF8A3C', GOLD, -19.6, 9.6, -30), bed(RED, '#FF9C92', 19.6, 9.6, 30), bed('#FFD23F', '#FFF0A0', -19.6, -9.6, 30), bed(PURPLE, '#C9B0FF', 19.6, -9.6, -30),
             [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
       put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
       grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack',), 1.6, *mirrored((0, 8), (15, 0))),
       grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
-      seen('Windmill', -9, 18.6, 0.9), [{**hut, **SHADELESS} for hut in put('Hut', (8.4, 20, 1.1), (13.6, 21, 0.9))],
+      seen('Windmill', -21, 17.6, 0.95), seen('Mushroom', 21, 17.4), seen('Pumpkins', -28.6, -9.5), seen('Hives', 28.6, -9.5), [{**hut, **SHADELESS} for hut in put('Hut', (-7.4, 20, 1.1), (8.4, 20, 1.1), (13.6, 21, 0.9))],
       put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
       put('Fountain', (27.5, 3, 0.6)),
       put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
       thing('Fields', lying('#7FCB5E', -30, 8, 14, 10), lying('#C9D96A', 6, 26, 22, 8), lying('#7FCB5E', -12, 19, 12, 6, level=2)))
 
-chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6, 'Slabs'), wall(24, 32, BRICK, CREAM, 0.9), wood('Pine', 24, 32, 4, gap=9),
+chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6, 'Slabs'), wall(24, 32, BRICK, CREAM, 0.9, shade='#D2B893'), wood('Pine', 24, 32, 4, gap=9, free=[(x, z) for x in (-15, 15) for z in (-13.4, 17.4)]),
       paint(both(lambda side: [tile(BRICK, 0, 15 * side, 22.6, 0.5, level=3), tile(BRICK, 11 * side, 0, 0.5, 30.4, level=3)]),
             [tile(whim.choice(('#F1E2C8', '#DDC7A2', '#E9D0B0')), x + 1.8 * (z % 2) + 1.8, 3 * z + 1.5, 3.6, 3, level=1) for z in range(-4, 4)
              for x in (-9.9, -6.3, -2.7, 0.9, 4.5) if whim.random() < 0.4],
             [tile('#D3BC96', 0, z, 21.6, 0.07, level=2) for z in range(-12, 13, 3)],
             [tile('#D3BC96', x + 1.8 * (z % 2), 3 * z + 1.5, 0.07, 3, level=2) for z in range(-5, 5) for x in (-9.9, -6.3, -2.7, 0.9, 4.5, 8.1)],
             disc(BRICK, 0, 0, 7.6, 4, 'Ring'), star('#E9A07C', 0, 0, 3.6, 5), star(GOLD, 0, 0, 1.6, 6),
-            [made for x, z in mirrored((7.5, 11)) for made in [disc('#F3E6CE', x, z, 3.4, 3), *star('#8FC7C0', x, z, 1.7, 4)]]),
+            [disc('#F3E6CE', x, z, 4.4, 3) for x, z in mirrored((7.5, 11))], [disc(color, x, z, 4.4, 4, 'Ring') for x, z, color in (
+                (-7.5, 11, GOLD), (7.5, 11, '#6FC0EE'), (-7.5, -11, '#F58FB6'), (7.5, -11, '#7CCB7E'))],
+            star(GOLD, -7.5, 11, 1.7, 5), disc('#FFE9A8', -7.5, 11, 1.2, 6),
+            disc('#6FC0EE', 7.5, 11, 2.2, 5), disc('#F3E6CE', 8.1, 11.3, 1.7, 6),
+            tile('#F58FB6', -7.5, -11.2, 1.3, turn=45, level=5), both(lambda side: disc('#F58FB6', -7.5 + 0.46 * side, -10.74, 1.3, 5)),
+            [disc('#7CCB7E', 7.5 + 0.56 * x, -11 + 0.56 * z, 1.2, 5) for x in (-1, 1) for z in (-1, 1)]),
+      [seen('Tower' + color, x, z) for color, x, z in (('Gold', -15, 17.4), ('Blue', 15, 17.4), ('Red', -15, -13.4), ('Green', 15, -13.4))],
       put('Planter', *mirrored((5, 3.5))), put('Lamp', *mirrored((11, 7))), put('Barrel', *mirrored((10.5, 4))),
       grown('Tuft', *mirrored((10.6, 14.4)), around=0.5), beside(('Sack',), 1.4, (-5, 3.5), (5, -3.5)), beside(('Sack', 'Box'), 1, *mirrored((10.5, 4))),
       grown('Flowers', *mirrored((11, 10.6)), around=0.4),
@@ -318,8 +385,8 @@ def bunting(length, high=2.1, flags=1.1):
 
 
 # The training ground: a bowling lane, a hut's posts, and a pen whose gate has to be broken.
-chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD9C', '#DCCB86'), 7, 'Sand'), wall(40, 32, TEAL, CREAM, 0.9),
-      put('Tree', *rim(40, 32, 6, 4)),
+chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD9C', '#DCCB86'), 7, 'Sand'), wall(40, 32, TEAL, CREAM, 0.9, shade='#D9C08C'),
+      put('Tree', *[place for place in rim(40, 32, 6, 4) if all(math.dist(place, corner) > 3.6 for corner in ((19, 20), (-24.6, -11), (24.6, -11)))]),
       paint(tile('#C98A52', -14, 2.5, 3, 13.6, level=2), tile(WOOD, -14, 2.5, 2.4, 13, level=3),
             [tile('#C98A52', -14, 2.5 + z, 2.4, 0.08, level=4) for z in range(-5, 6, 2)],
             [tile(WHITE, -14, z, 0.8, turn=45, level=5) for z in (-1, 2, 5)],
@@ -329,7 +396,7 @@ chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD
       fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
       [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))],
       put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), beside(('Sack',), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
-      seen('Wheel', 26.5, 3, 0.9, 90), seen('BigTop', -9, 21, 0.8),
+      seen('Wheel', 26.5, 3, 0.9, 90), seen('BigTop', -17, 21, 0.8), seen('Balloons', 19, 20), seen('IceCream', -24.6, -11, 0.9), seen('Candies', 24.6, -11),
       put('Tent', (3, 19.4), (9, 19.4), (-24.4, 11.5), (-24.4, 0), (24.4, 11.5), (24.4, -5.7)),
       [thing('Bunting', bunting(9), at=(x, 0, 16.9)) for x in (-15, -5, 5, 15)],
       both(lambda side: [thing('Bunting', bunting(10), at=(21 * side, 0, z), turn=(0, 90, 0)) for z in (-10, 0, 10)]),
@@ -363,10 +430,10 @@ chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8, 'Sla
             [tile(BARK, 0, z, 2 * (4.2 ** 2 - z * z) ** 0.5, 0.07, level=6) for z in (-3, -2, -1, 0, 1, 2, 3)],
             [lying('#9FC7E8', x, z, size, size * 0.6, 40 * x, 3) for x, z,
              size in ((-12, 7, 2.6), (13, -6.6, 2.2), (3, -11, 2), (-18, -3, 1.8), (19, 3.6, 2.4))]),
-      put('Tent', *mirrored((19, 12.5))), put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
+      [piece for kind, place in zip(('', 'Gold', 'Pink', 'Deep'), mirrored((19, 12.5))) for piece in put('Tent' + kind, place)], put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
       put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), put('Boat', (-12.4, 18.4), (19, 19), (3, -19), turn=90),
       seen('Lighthouse', 30, 8, 0.9), seen('Ship', -2, 20.6), seen('Crane', -19, 18, 0.8, -20), seen('Crane', 13, 18, 0.8, 200),
-      put('Boat', (-28, 4), (-28.5, -8), (28, -9)),
+      seen('Whale', -29.6, -9, 1, 20), seen('Submarine', 29.4, -9.6), put('Boat', (-28, 4)),
       seen('Buoy', -27, 11), seen('Buoy', 14, 19.4), seen('Buoy', 26.6, -2), seen('Buoy', -9, -18.6),
       beside(('Sack', 'Box', 'Sack'), 1.6, *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))), beside(('Box', 'Sack'), 3.2, *mirrored((19, 12.5))))
 
@@ -398,7 +465,8 @@ CUP = thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85
             both(lambda side: hoop(GOLD, (0.75 * side, 1.7, 0), (0.7, 0.6, 0.7), ALONG)))
 
 
-chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE), both(goal), wood('Lamp', 22, 36, 8, False), CUP,
+chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE, shade='#57AE49'), both(goal), wood('Lamp', 22, 36, 8, False, free=[(x, z) for x in (-14.6, 14.6) for z in (-18.4, 22)]), CUP,
+      [seen('Lights' + color, x, z) for color, x, z in (('Gold', -14.8, 22), ('Green', 14.8, 22), ('Blue', -15, -18.4), ('Red', 15, -18.4))],
       paint([tile('#61BC50', 0, z, 24, 4) for z in range(-18, 19, 8)],
             both(lambda side: [tile('#D9825F', 16.3 * side, 0, 8, 54), tile('#D9825F', 0, 23.6 * side, 25, 6.8)]),
             [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)],
@@ -427,7 +495,7 @@ chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7, 'Sand'),
       put('Parasol', (-19, -9), (13, -13.5)), grown('Pebbles', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8), around=1.5),
       beside(('Stone',), 1.7, (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8)), grown('Tuft', (-19, 6), (-18.5, -4), (-9, 14), (8, 14), (19, 7), around=0.7),
       put('Starfish', (-4, -8), (9.6, -5), (-15, 3), (3.4, 6.4), (16, 11), (-6, 11.6), scale=1.2), waves(40, 30, 3.4),
-      seen('Wreck', 1.5, 19.6, 0.9, 8), seen('PalmIsle', -25.5, 3), put('Palm', (-25.8, 3.4, 1.2), (-24.4, 2.2, 0.9)), seen('PalmIsle', 25.8, 12),
+      seen('Wreck', 1.5, 19.6, 0.9, 8), seen('Lookout', -21, 16.4), seen('Totem', 21, 16.2), seen('Castle', -21.6, -14), seen('Surfboards', 21.8, -14.4, 1.1), seen('PalmIsle', -25.5, 3), put('Palm', (-25.8, 3.4, 1.2), (-24.4, 2.2, 0.9)), seen('PalmIsle', 25.8, 12),
       put('Palm', (26, 12, 1.3)), put('Rock', (24.5, -6, 1.3), (26.4, -7.4), (-14, 19.5, 1.3), (-24, -10)),
       put('Boat', (14, 20), (-16, -18.6), turn=70))
 
@@ -442,11 +510,18 @@ def scattered(name, count, room):
         if math.hypot(x, z) > 7 and max(x, z) > -22 and all(math.hypot(x - a, z - b) > room for a, b in taken):
             taken.append((x, z))
             places.append((x, z))
-    return put(name, *places)
+    kinds = {place: name + quarter(*place) for place in places}
+    return [piece for place, kind in kinds.items() for piece in put(kind if kind in KIT else name, place)]
 
 
-chart('Island', ground(72, 72, '#7FCB66', WATER, ('#76C05C', '#8DD673', '#9BD96A'), 11), in_view(strewn(50, 70, 70)),
-      [in_view(put(name, *[(whim.uniform(-34, 34), whim.uniform(-34, 34)) for _ in range(count)])) for name,
+def beside_camp(pieces):
+    """Nothing grows out of its planks."""
+    return [piece for piece in pieces if max(abs(piece['position'][0] + 30), abs(piece['position'][2] + 30)) > 5.4]
+
+
+
+chart('Island', ground(72, 72, '#7FCB66', WATER, kind='Quarters'), in_view(beside_camp(strewn(50, 70, 70))),
+      [in_view(beside_camp(put(name, *[(whim.uniform(-34, 34), whim.uniform(-34, 34)) for _ in range(count)]))) for name,
        count in (('Tuft', 130), ('Flowers', 40), ('Pebbles', 40))],
       paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 7.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5, 2 - level)],
             path(SAND, SAND_EDGE, 2.4, (-25, -25), (-12.9, -5.1), (-4.2, -0.4), (0, 0), (2.8, 2.6), (7.4, 7), (27, 26)),

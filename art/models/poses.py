@@ -82,6 +82,13 @@ def cheering(height):
             0.5: dict(tall=0.78, mouth=1.4), 0.65: dict(mouth=1.4, **WIDE), 0.8: {}}
 
 
+def half_heart(side):
+    """He leans towards who stands beside him, and both bow an arm so that the two make a heart. `side`: -1 or 1, his near one."""
+    near, far = ('left', 'right') if side > 0 else ('right', 'left')
+    held = {near: (0.3 * side, 0.75, 0), far: (-0.05 * side, -0.05, 0.05), 'mouth': 1.5, 'lean': (0, 0, -12 * side)}
+    return loop({0: {}, 0.45: dict(tall=1.06, turn=(0, 0, -4 * side)), 0.9: {}}, held=held)
+
+
 def struggling(*next):
     def kick(side):
         return dict(turn=(-15, 0, 12 * side), footR=(0, 0.05, 0.25 * side), footL=(0, 0.05, -0.25 * side),
@@ -153,6 +160,7 @@ STATES = {
     'dieLeft': dying(0, 90), 'dieRight': dying(0, -90), 'dieExplosive': dying(-450, 0, 2.4),
     'win': loop(cheering(0.7)),
     'complete': loop(cheering(0.25)),
+    'half_heart_left': half_heart(1), 'half_heart_right': half_heart(-1),
     # He sobs, and doesn't bow, for the camera looks down on him.
     'lose': loop({0: {}, 0.2: dict(tall=0.84, jolt=1.04), 0.4: {}, 0.6: dict(tall=0.84, jolt=1.04), 0.8: {}, 1.3: dict(lean=(-3, 9, 0)),
                   1.8: dict(lean=(-3, -9, 0)), 2.2: {}}, held=dict(armR=(60, 0, 0), right=(-0.1, 0.1, 0.3), left=(0.1, -0.26, 0.06), **SORROW)),

@@ -14,7 +14,12 @@ def hammer(head, ends, shaft):
 
 
 model('Weapon/311', thing('Model', hammer(RED, STEEL, WOOD)))
-model('Weapon/6700', thing('Model', hammer(PINK, WHITE, WHITE)))
+
+# Of two lollipops and a roll of striped candy.
+model('Weapon/6700', thing('Model', rod(WHITE, (0, 0, 0.3), (0.1, 0.85, 0.1), ALONG), [rod(PINK, (0, 0, 0.02 + 0.2 * i), (0.105, 0.09, 0.105), ALONG, False) for i in range(4)],
+                           rod('#FFC2DC', (0, 0, 0.78), (0.34, 0.5, 0.34)), [rod(PINK, (0, y, 0.78), (0.345, 0.07, 0.345), outline=False) for y in (-0.13, 0, 0.13)],
+                           both(lambda end: [rod(PINK, (0, 0.29 * end, 0.78), (0.6, 0.13, 0.6)), rod(WHITE, (0, 0.3 * end, 0.78), (0.15, 0.16, 0.15), outline=False),
+                                             *[box(WHITE, (0, 0.295 * end, 0.78), (0.085, 0.14, 0.56), (0, 60 * i, 0), False) for i in range(3)]]), blade_trail(1)))
 model('Weapon/312', thing('Model', block(ORANGE, (0, -0.05, 0), (0.12, 0.3, 0.14)), pill(GOLD, (0, 0.14, 0.2), (0.24, 0.62, 0.24), ALONG),
                           rod(PINK, (0, 0.14, 0.54), (0.32, 0.14, 0.32), ALONG), ball(SKY, (0, 0.33, 0.08), 0.24)))
 model('Weapon/313', thing('Model', node('Lid', dome(STEEL, ZERO, (0.95, 0.3, 0.95), ALONG), hoop(IRON, ZERO, (1, 0.4, 1), ALONG),
@@ -58,6 +63,10 @@ for name, parts in {
                  [block(GREEN, (0, 2.5, 0), (3, 0.5, 0.6)), patch(GREEN, (0, 0.03, 0), 1.8, mesh='Disc')],
     'Grass/1800': [ball(color, (x, 0.35, z), (1.7, 1.4, 1.7)) for color, x, z in (
         (LEAF, 0, 1.1), (GREEN, 1.1, 0.35), (LEAF, 0.7, -0.95), (GREEN, -0.7, -0.95), (LEAF, -1.1, 0.35), (GREEN, 0, 0))],
+    # Sown in a match: a low bush with flowers.
+    'Grass/1801': [ball(color, (x, 0.3, z), (1.5, 1.1, 1.5)) for color, x, z in (
+        ('#9BE05A', 0, 0.8), (LEAF, 0.8, 0), ('#9BE05A', 0, -0.8), (LEAF, -0.8, 0))] +
+                  [ball(PINK, (x, 0.78, z), 0.24) for x, z in ((0.75, 0.35), (-0.7, 0.3), (0.1, -0.7), (0.05, 0.95))],
     'Fixture/1900': [block(WOOD, (0, 0.5, 0), 1), box(BARK, (0, 0.5, 0), (1.03, 1.03, 0.2), outline=False),
                      box(BARK, (0, 0.5, 0), (0.2, 1.04, 1.03), outline=False)],
     'WeaponSpawn/1500': [rod(STEEL, (0, 0.05, 0), (1.5, 0.1, 1.5)), patch(GOLD, (0, 0.11, 0), 1.2, mesh='Ring')],
@@ -109,6 +118,7 @@ for name, parts in {
     'Item/572': [ball(PURPLE, (0, 0.25, 0), 0.45), rod(WOOD, (0, 0.52, 0), 0.16)],
     'Item/573': [cone(SKY, (0, 0.3, 0), 0.5, ALONG)],
     'Item/574': [block(SKY, (0, 0.25, 0), (0.6, 0.35, 0.6)), dome(RED, (0, 0.42, 0), 0.3)],
+    'Item/576': [ball(WOOD, (0, 0.24, 0), (0.5, 0.48, 0.5)), cone(LEAF, (-0.1, 0.6, 0), (0.14, 0.3, 0.14), (0, 0, 25)), cone(GREEN, (0.1, 0.6, 0), (0.14, 0.3, 0.14), (0, 0, -25))],
     'Accessory/9010': [dome(STEEL, (0, 0.15, 0), 0.65), hoop(IRON, (0, 0.15, 0), (0.72, 0.3, 0.72))],
     'Fixture/1910': [block(STEEL, (0, 0.5, 0), (2, 1, 0.6))],
     'Fixture/1911': [rod(RED, (0, 0.5, 0), (0.85, 1, 0.85)), hoop(GOLD, (0, 0.5, 0), (0.92, 0.5, 0.92))],

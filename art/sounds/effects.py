@@ -8,4 +8,5 @@ sound('effect/freeze', notes('bell', 'E7 B6 G7 D7', 0.04, hold=4, volume=0.2) + 
 sound('effect/fire', noise(900, 0.5, to=2500, volume=0.35, attack=0.05))
 sound('effect/puff', noise(1400, 0.18, to=300, volume=0.35) + tone('sine', 420, 0.08, to=160, volume=0.3))
 sound('effect/crack', beats(noise(2600, 0.05), 'x x . x', 0.04) + tone('triangle', 420, 0.15, to=180, volume=0.3))
+sound('effect/lightning', noise(3200, 0.06, to=900) + noise(700, 0.4, to=160, start=0.04, volume=0.7))
 sound('effect/star', tone('sine', 1800, 0.3, to=500, volume=0.2) + notes('bell', 'C6 G6', 0.04, start=0.3, hold=4, volume=0.3))

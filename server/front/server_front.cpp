@@ -196,11 +196,12 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   put(tag);
   put(session);
   frame.Append(payload.data(), payload.size());
-  if (fault == None)
+  if (fault == None) {
     return Delay(myDelayedOutput, [peer, bytes = std::vector(frame.Written().begin(), frame.Written().end())] {
       ++FramedConnection::FramesOnTheWay;
       peer->SendBytes(bytes);
     });
+  }
   peer->SendBytes(frame.Written().first(frame.Size() - (fault == CutOff)));
   if (fault == CutOff) peer->Close();
 }

@@ -73,7 +73,8 @@ class ServerFront {
   void Announce(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is online
   // Whether the player has a link to the player server. One that has broken without a word counts for up to 30 seconds.
   bool IsOnline(int32_t playerId) const;
-  // Whether something has come over that link in the last seconds.
+  // Whether something has come over that link in the last seconds. Ask this, not IsOnline, before a push that comes
+  // only once and would be kept for later otherwise.
   bool HasLiveLink(int32_t playerId) const;
   // When something has last come over that link, by NetClock; 0 without a link.
   double LastHeard(int32_t playerId) const;

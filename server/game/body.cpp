@@ -34,7 +34,6 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
   if (!type) throw AccessError("no action has the id " + std::to_string(actionId));
   auto action = Ref<GSerializable>(static_cast<GSerializable*>(type->create())).As<ActionEntity>();
-  SkipMapsInJson skipMaps;  // Members that are maps keep their defaults.
   MembersFromJson(*entry->Find("Record"), type->Members(), action.get());
   action->ActionId = actionId;
   return action;
@@ -163,12 +162,13 @@ void Body::EndAction(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
-  if (!action->told)
+  if (!action->told) {
     match.Announce<ActionEndMsg>(MsgType::GAME_ACTION_END, [&](auto& msg) {
       msg.EntityId = Id();
       msg.EndInfo = info;
       msg.Isbreak = broken;
     });
+  }
   RemoveAction(*action, broken);
 }
 

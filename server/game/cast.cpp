@@ -103,11 +103,14 @@ void Cast::Steer(Vector3 target) {
 void Cast::LetRobotAim() {
   constexpr float kInterval = 0.1f;  // seconds, as a player's client sends it
   constexpr float kSight = 14;
-  constexpr float kPace = 0.5f;  // of the speed that a player could have
+  constexpr float kPace = 0.5f;      // of the speed that a player could have
+  constexpr float kFingerSpeed = 6;  // world units per second, for a target that follows a button at once
   if (!myCaster.robot || !IsAimedBy(myCaster) || match.SecondsSince(myAimTime) < kInterval) return;
   auto* foe = myCaster.NearestFoe(kSight);
   if (!foe) return;
-  Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kPace * kInterval));
+  float speed = info.SkillAimSpeed > 0 ? info.SkillAimSpeed : kFingerSpeed;
+  float way = std::min(speed * kPace * kInterval, Distance(self.TargetPos, foe->Pos()));
+  Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * way);
   myAimTime = match.Now();
 }
 

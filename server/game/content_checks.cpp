@@ -50,7 +50,7 @@ bool IsHeeded(WeaponKitParamType param) {
 }
 
 void FindVainKits(List<Text>& vainNames) {
-  for (auto& [weapon, kits] : WeaponKitManager::KitsByWeapon())
+  for (auto& [weapon, kits] : WeaponKitManager::KitsByWeapon()) {
     for (auto& kit : kits) {
       for (auto& [param, value] : kit->Params)
         if (!IsHeeded(param))
@@ -58,6 +58,7 @@ void FindVainKits(List<Text>& vainNames) {
       for (auto& [param, value] : kit->SkillParams)
         vainNames.push_back(fmt::format("kit {}: no match heeds {}", kit->ClassId, NameOf(param)));
     }
+  }
 }
 
 class Search {

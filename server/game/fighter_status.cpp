@@ -116,7 +116,10 @@ Action* Fighter::Undergo(const Ref<ActionEntity>& record, Fighter& source, Vecto
   }
   if (auto level = record.As<AdditionPropLevelActionEntity>()) {
     auto& action = StartAction(level, level->Time);
-    self.SetActionProp(action.Cookie(), *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType));
+    PropMap props = *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType);
+    auto* health = level->PropDict.Find(PropType::HPAdditionScale);
+    if (health && level->Level > 0) props[PropType::HPAdditionScale] = *health;
+    self.SetActionProp(action.Cookie(), props);
     action.onEnd = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
     return &action;
   }
@@ -165,9 +168,7 @@ Action& Fighter::WearOff(const Ref<AdditionPropActionEntity>& fading) {
     float newShare = fading->PercentAt(seconds);
     if (newShare == share) return share == fading->TargetPercent;
     share = newShare;
-    PropMap props = Empty;
-    NumericalManager::CalcPercentProp(fading->LevelType, fading->MinLevel, fading->MaxLevel, share, props);
-    self.SetAdditionActionProp(fading->LevelType, fading->Cookie, props);
+    self.SetAdditionActionProp(fading->LevelType, fading->Cookie, NumericalManager::PropsOfAddition(*fading, share));
     return false;
   };
   action.onEnd = [this, fading](bool) { self.RemoveAdditionActionProp(fading->LevelType, fading->Cookie); };

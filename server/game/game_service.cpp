@@ -1,9 +1,10 @@
 #include "server/game/game_service.h"
 
 #include "model/game_manager.h"
-#include "model/team.h"
+#include "net/net_clock.h"
 #include "server/game/match.h"
 #include "teams/records.h"
+#include "teams/team.h"
 
 SERVICE(GameService)
 
@@ -105,6 +106,7 @@ ANSWER(PLAYER_RESUME_GAME, &GameService::Resume)
 
 void GameService::Leave(int32_t playerId) {
   auto* match = MatchByTicket(playerId);
+  myHeldResults.erase(playerId);  // His client has no match any more, and needs neither.
   if (!myTickets.erase(playerId)) return;
   if (match) match->Leave(*match->SeatOf(playerId));
   OnPlayerLeft(playerId);
@@ -141,14 +143,18 @@ void GameService::LinkLost(const NetPeer& peer) {
 // ---- results
 
 void GameService::SendPlayerResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own) {
-  if (server->HasLiveLink(playerId)) return server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, own);
-  myHeldResults[playerId].own = own;
+  auto& held = myHeldResults[playerId];
+  held.own = own;
+  if (!server->HasLiveLink(playerId)) return;
+  server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, own);
+  held.sentAt = NetClock::Now();
 }
 
 void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome) {
   constexpr int64_t kLongestWait = 15'000;  // milliseconds
   // A player who is out has got his own result before, unless it waits for him. The others get theirs after this.
-  bool ownResultWaits = myHeldResults.contains(seat.Id());
+  auto* heldBefore = myHeldResults.Find(seat.Id());
+  bool ownResultWaits = heldBefore && !heldBefore->sentAt;
   if (!seat.hasFinished) ownResultWaits = seat.isRealPlayer && !server->HasLiveLink(seat.Id());
   if (!ownResultWaits || !seat.link) return match.SendTo(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
   auto& held = myHeldResults[seat.Id()];
@@ -157,23 +163,34 @@ void GameService::SendMatchOutcome(Match& match, const sim::Seat& seat, const Re
 }
 
 void GameService::SendHeldResult(int32_t playerId, bool withOwn) {
-  if (!myHeldResults.contains(playerId)) return;
-  auto held = myHeldResults.Get(playerId);
-  myHeldResults.erase(playerId);
+  auto& held = myHeldResults.at(playerId);
+  if (withOwn && held.own) {
+    server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, held.own);
+    held.sentAt = NetClock::Now();
+  }
   auto* match = MatchByTicket(playerId);
-  if (!match) return;  // He has left, and needs neither.
-  if (withOwn && held.own) server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, held.own);
-  if (held.outcome) match->SendTo(match->SeatOf(playerId), MsgType::GAME_GAME_COMPLETE, held.outcome);
+  if (held.outcome && match) match->SendTo(match->SeatOf(playerId), MsgType::GAME_GAME_COMPLETE, held.outcome);
+  held.outcome = nullptr;
 }
 
-void GameService::PlayerReconnecting(Player& player) { SendHeldResult(player.Id, /*withOwn=*/true); }
+void GameService::PlayerReconnecting(Player& player) {
+  if (myHeldResults.contains(player.Id)) SendHeldResult(player.Id, /*withOwn=*/true);
+}
+
+void GameService::SendDueResults() {
+  constexpr double kSecondsToArrive = 1;
+  for (auto& [playerId, held] : Map(myHeldResults)) {
+    bool wasHeard = held.sentAt && server->LastHeard(playerId) > *held.sentAt + kSecondsToArrive;
+    bool canBeSent = !held.sentAt && server->HasLiveLink(playerId);
+    bool isOverdue = held.outcome && LocalServer::Now() > held.due;
+    if (canBeSent || isOverdue) SendHeldResult(playerId, /*withOwn=*/canBeSent);
+    // His client shows an overdue outcome without the own result, and forgets the match.
+    if (wasHeard || (isOverdue && !canBeSent)) myHeldResults.erase(playerId);
+  }
+}
 
 void GameService::Step() {
-  for (auto& [playerId, held] : Map(myHeldResults)) {
-    bool canHear = server->HasLiveLink(playerId);
-    bool isOverdue = held.outcome && LocalServer::Now() > held.due;
-    if (canHear || isOverdue) SendHeldResult(playerId, /*withOwn=*/canHear);
-  }
+  SendDueResults();
   for (auto* match : Matches()) {
     bool works = Guard([&] { match->CatchUp(LocalServer::Now()); });
     if (!works) match->Finish(sim::kDraw);

@@ -62,6 +62,7 @@ struct MatchResult {
     bool win = false;
     bool mvp = false;      // the best player of the match
     bool hasLeft = false;  // before the end
+    bool hasLink = false;  // a link to the match, over which his client follows it up to the result
     int32_t rank = 0;      // of his side, from 1
     float longestIdleTime = 0,
           totalTimeWithoutLink = 0;  // the longest that he did nothing, and all that he had no link
@@ -136,13 +137,17 @@ class GameService : public Service {
     int32_t gameId = 0;
     int32_t cookie = 0;  // a secret number
   };
-  // What waits for a player whose player link is broken.
+  // What a player has still to hear of the end.
   struct HeldResult {
     Ref<PlayerGameCompleteMsg> own;  // null while it hasn't been made
-    Ref<GameCompleteMsg> outcome;    // null while the match goes on
+    Ref<GameCompleteMsg> outcome;    // null while the match goes on, or once it is sent
     int64_t due = 0;                 // The outcome waits no longer than until this time.
+    // When `own` was sent, by NetClock. It is kept until his client has been heard after that, as nobody notices at
+    // once that a link has died.
+    std::optional<double> sentAt;
   };
   void SendHeldResult(int32_t playerId, bool withOwn);
+  void SendDueResults();
   Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
   Match* MatchByTicket(int32_t playerId) const;  // null without a ticket
 

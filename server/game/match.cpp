@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "battle/terrain/game_grid_terrain.h"
 #include "core/random_utils.h"
 #include "model/game_manager.h"
 #include "model/status_actions.h"

@@ -210,6 +210,7 @@ class Match {
   void FillSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool isRealPlayer);
   bool AddRobot(int32_t faction, int32_t teamId = 0);  // returns false when all sample players have a seat already
+  void CompleteHeart(Seat& robot);
   std::optional<int32_t> WantedRobotRank(int32_t faction) const;  // none while there are no real players
   void SetRobotRank(Seat& seat);
   int32_t ChooseRobotHero(const Seat& seat);

@@ -161,20 +161,26 @@ static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
 }
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
-static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
-  // The button may have steered a skill that is already running.
+// The button of this slot was let go. If it has steered a skill that is running, the others are told, and there is
+// nothing more to do: returns true.
+static bool EndSteering(Fighter& fighter, int32_t slot) {
   for (auto* cast : fighter.match.All<Cast>()) {
-    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex)) {
-      fighter.match.Announce<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
-      return 0;
-    }
+    if (!cast->IsAimedBy(fighter) || cast->ClassId() != fighter.SkillIn(slot)) continue;
+    fighter.match.Announce<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); });
+    return true;
   }
+  return false;
+}
+
+static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
+  if (EndSteering(fighter, req.SkillIndex)) return 0;
   if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_SKILL_UP, SkillUp)
 
 static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
+  if (EndSteering(fighter, req.SkillIndex) || CastsOnPress(fighter, req.SkillIndex)) return 0;
   if (req.Cancel) return ErrCode::SKILL_CANCELED;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
 }

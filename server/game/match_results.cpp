@@ -162,6 +162,7 @@ MatchResult Match::MakeResult(int32_t winFaction) {
                             .data = seat.data,
                             .win = wins,
                             .hasLeft = seat.hasLeft && !seat.hasFinished,
+                            .hasLink = bool(seat.link),
                             .rank = wins ? 1 : std::max(bestRankOfOthers, mode->RankOf(seat.Faction())),
                             .longestIdleTime = seat.longestIdleTime,
                             .totalTimeWithoutLink = seat.totalTimeWithoutLink});
@@ -224,8 +225,7 @@ void Match::SendResult(Seat& seat, const MatchResult& result) {
 
   // Without a game link his client has no match any more, and ignores a result. It only needs to book what he has won.
   // If his player link is gone as well, he gets a new record with the next one, in which that is booked already.
-  if (service.server->HasLiveLink(seat.Id()))
-    PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
+  PushRewards(*service.server, seat.Id(), msg->RewardList, DCSourceOperate::GameEnd);
 }
 
 // ---- the end

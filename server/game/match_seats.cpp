@@ -8,12 +8,13 @@
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/robot_info.h"
-#include "model/team.h"
 #include "protocol/const.h"
 #include "server/game/fighter.h"
 #include "server/game/match_shop.h"
 #include "server/game/mode.h"
 #include "server/game/terrain.h"
+#include "server/teams.h"
+#include "teams/team.h"
 
 namespace sim {
 
@@ -110,23 +111,25 @@ bool Match::AddRobot(int32_t faction, int32_t teamId) {
   }
   if (candidates.empty()) return false;
   AddSeat(RandomId(candidates, weights), faction, teamId, /*isRealPlayer=*/false);
+  CompleteHeart(seats.back());
   return true;
 }
 
+// Two win moves make a heart together. If the only mate of this robot has the left half, the robot shows the right one.
+void Match::CompleteHeart(Seat& robot) {
+  constexpr int32_t kLeftHalf = 6002;
+  constexpr int32_t kRightHalf = 6003;
+  if (info.FactionPlayerCount[robot.Faction()] != 2) return;
+  for (auto& mate : seats)
+    if (mate.Faction() == robot.Faction() && mate.player->WinActionId == kLeftHalf)
+      robot.player->WinActionId = kRightHalf;
+}
+
 static void CopyPlayer(Player& player, GamePlayerInfo& info) {
-  info.PlayerId = player.Id;
-  info.Name = player.Name;
-  info.Icon = player.Icon;
-  info.Gender = player.Gender;
-  info.Title = player.Title;
-  info.Level = player.Level;
-  info.Rank = player.Rank;
-  info.Score = player.Score();
-  info.Season = player.Season;
+  CopyProfile(player, info);
   info.WinActionId = player.WinActionId;
   info.LoseActionId = player.LoseActionId;
   info.MVPActionId = player.MVPActionId;
-  info.GuildId = player.GuildId;
   info.CreditScore = player.CreditScore();
   info.IsGM = player.IsGM;
   info.AutoAim = player.AutoAim;

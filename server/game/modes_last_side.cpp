@@ -289,13 +289,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
       }
     }
 
-    if (moved->Id.size() == 1)
+    if (moved->Id.size() == 1) {
       match.Announce<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE, [&](auto& msg) {
         msg.Id = moved->Id[0];
         msg.Pos = moved->Pos[0];
       });
-    else if (!moved->Id.empty())
+    } else if (!moved->Id.empty()) {
       match.Announce(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
+    }
   }
 
   // Each circle lies within the one before. The poison waits for PosionDelay seconds, and then moves to the new circle

@@ -193,7 +193,7 @@ bool Robot::Act(Fighter& foe, float gap) {
 
 bool Robot::TrySkills(Fighter& foe, float gap) {
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
-    int32_t id = me.info.GetSkill(slot);
+    int32_t id = me.SkillIn(slot);
     if (id > 0 && Suits(SkillOf(id), gap) && me.UseSkill(slot, AimAt(foe)) == 0) return true;
   }
   return false;
@@ -292,7 +292,7 @@ bool Robot::Flee(const Fighter& foe, const Body* loot) {
 
   Vector3 refuge = Refuge(foe, loot);
   for (int32_t slot = 0; slot < me.info.AllSkillList.Count(); ++slot) {
-    int32_t id = me.info.GetSkill(slot);
+    int32_t id = me.SkillIn(slot);
     if (id <= 0 || Distance(me.Pos(), refuge) <= 3) continue;
     auto type = SkillOf(id).AiInfo.AiType;
     bool carriesItAlong = type == SkillAiType::Motuoche || type == SkillAiType::Chongzhuang;

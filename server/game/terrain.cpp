@@ -1,5 +1,6 @@
 #include "server/game/terrain.h"
 
+#include "battle/terrain/game_grid_terrain.h"
 #include "model/character_actions.h"
 #include "server/game/content_ids.h"
 #include "server/game/fighter.h"
@@ -45,14 +46,15 @@ void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
 }
 
 void Terrain::Change(const Map<int32_t, int32_t>& cells) {
-  if (cells.size() == 1)
+  if (cells.size() == 1) {
     myMatch.Announce<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED, [&](auto& msg) {
       msg.Grid = cells.begin()->first;
       msg.ClassId = cells.begin()->second;
     });
-  else if (!cells.empty())
+  } else if (!cells.empty()) {
     myMatch.Announce<GameGridTerrainUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_UPDATED,
                                                 [&](auto& msg) { msg.UpdatedDict = cells; });
+  }
 
   // Fire spreads from each new cell to its neighbours. Cells of a class that doesn't last end together.
   Map<int32_t, List<int32_t>> cellsByClass = Empty;

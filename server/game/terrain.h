@@ -2,7 +2,7 @@
 // The cells of a match's grid, in games that have one. Each cell has a class of Config/GridTerrain or is bare ground.
 // Grass hides, fire hurts and spreads, and other classes give the status that they name.
 
-#include "model/grid_terrain.h"
+#include "model/grid_math.h"
 #include "model/grid_terrain_info.h"
 #include "server/game/match.h"
 

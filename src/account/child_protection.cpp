@@ -179,9 +179,12 @@ void ChildProtectDialog::Init(int32_t errCode) {
   myText->text = byAccount ? LanguageManager::GetErrText(errCode)
                            : LanguageManager::GetText(uncertified ? HowToVerify() : "child_protect_limit");
   myVerifyBtn->node->SetActive(byAccount || (uncertified && SDKUtils::IsOrvell()));
-  myVerifyBtn->node->GetBelow<Label>(true)->text = LanguageManager::GetText(mustBind    ? "bind"
-                                                                            : byAccount ? "upgrade_account"
-                                                                                        : "id_verify");
+  std::string_view key = "id_verify";
+  if (mustBind)
+    key = "bind";
+  else if (byAccount)
+    key = "upgrade_account";
+  myVerifyBtn->node->GetBelow<Label>(true)->text = LanguageManager::GetText(key);
   if (myFreeSize) myFreeSize->Resize();
 }
 

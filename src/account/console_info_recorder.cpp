@@ -1,10 +1,10 @@
 #include "account/console_info_recorder.h"
 
 #include "account/player.h"
+#include "battle/control/me_manager.h"
 #include "engine/app.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/game_complete.h"
-#include "net/me_manager.h"
 #include "net/net_hooks.h"
 #include "progression/award_manager.h"
 #include "progression/function_limits.h"
@@ -12,7 +12,7 @@
 
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 
-static const bool sStarts = App::OnStart(-10, [] {
+static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::PreparePlayer = [](const Ref<Player>& player) {
     player->LoadCommonEmoji();
     ConsoleInfoRecorder::Instance()->HandlePlayerUpdate(*player);

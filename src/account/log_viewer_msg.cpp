@@ -1,7 +1,7 @@
 #include "account/log_viewer_msg.h"
 
 #include "core/log.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "protocol/text_utils.h"
 

@@ -4,6 +4,7 @@
 #include "account/player.h"
 #include "account/saved_logins.h"
 #include "analytics/records.h"
+#include "battle/control/me_manager.h"
 #include "core/json.h"
 #include "core/language_manager.h"
 #include "core/to_number.h"
@@ -13,7 +14,6 @@
 #include "engine/app.h"
 #include "guilds/records.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
 #include "net/my_event_manager.h"
 #include "protocol/req_type.h"
 #include "startup/client_config_manager.h"
@@ -31,7 +31,7 @@ static Text RoleReport(const Player& player) {
       .ToString();
 }
 
-static const bool sStarts = App::OnStart(-10, [] {
+static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::Login = OperLogin::DoOperation;
   NetHooks::LoginByCookie = OperLoginByCookie::DoOperation;
   NetHooks::LoginByPlayerId = OperLoginByPlayerId::DoOperation;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "account/player.h"
-#include "net/me_manager.h"
+#include "battle/control/me_manager.h"
 
 // The record of the player at this client. Throws while nobody is logged in.
 inline Player& Me() { return *MeManager::MainPlayer(); }

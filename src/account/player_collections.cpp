@@ -46,7 +46,7 @@ Map<int32_t, int32_t> Player::CalcAmountDict(const List<CollectionType>& types) 
 
 void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate source) {
   Map<PlayerItemType, int32_t> items = Empty;
-  for (auto& row : rewards)
+  for (auto& row : rewards) {
     Guard([&] {
       if (row->Agiotage != 0)
         items[row->ItemType] = ClampTo<int32_t>(items[row->ItemType] + int64_t{row->Agiotage});
@@ -55,6 +55,7 @@ void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate so
       else
         ActiveCollection(row->Index, row->Id, row->Amount, row->ParamDict, source);
     });
+  }
   AwardPlayerItem(items, source);
 }
 

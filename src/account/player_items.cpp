@@ -152,10 +152,11 @@ void Player::Init() {
 
 void Player::CalcProp() {
   PropDict = Const::DEF_PLAYER_PROP;
-  for (auto& [id, times] : CompleteDrawingDict)
+  for (auto& [id, times] : CompleteDrawingDict) {
     if (auto drawing = DrawingManager::GetDrawingInfo(id))
       for (auto& [type, amount] : drawing->PlayerProp)
         PropDict[type] = ClampTo<int32_t>(PropDict.Get(type) + int64_t{amount} * times);
+  }
 }
 
 void Player::SetRank(int32_t rank) {

@@ -33,9 +33,10 @@ GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) cons
   // player goes on to the next step, after two bad ones he goes back.
   if (last == First || last == Second || last == Third) {
     if (PlayCount > 4) return Normal;
-    if (last == First) return bad ? First : good ? Second : Third;
-    if (last == Second) return bad ? (twice ? First : Second) : good ? Third : Normal;
-    return bad ? (twice ? Second : Third) : Normal;
+    GameStyle stepBefore = last == Third ? Second : First;
+    if (bad) return twice ? stepBefore : last;
+    if (last == First) return good ? Second : Third;
+    return last == Second && good ? Third : Normal;
   }
   // Later on, a player who has lost too many matches in a row gets easier opponents once (Compensate). Players of
   // higher ranks have to bear more losses before that.

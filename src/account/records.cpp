@@ -1,7 +1,7 @@
 #include "account/records.h"
 
 #include "account/player.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterAccountRecords() {
   RegisterRecords<

@@ -10,7 +10,7 @@
 
 static constexpr std::string_view kBetween = "###";
 
-static const bool sStarts = App::OnStart(-10, [] {
+static const bool sStarts = App::OnStart(App::Services, [] {
   NetHooks::SaveCookie = [](const Text& id, const Text& type, const Text& cookie) {
     Cookie::SetLastLoginType(type);
     Cookie::SaveCookie(id, type, cookie);

@@ -6,13 +6,13 @@
 #include "account/me.h"
 #include "account/player.h"
 #include "account/saved_logins.h"
+#include "battle/control/me_manager.h"
 #include "core/json.h"
 #include "core/language_manager.h"
 #include "core/to_number.h"
 #include "device/device_manager.h"
 #include "engine/app.h"
-#include "engine/register.h"
-#include "net/me_manager.h"
+#include "engine/register_component.h"
 #include "protocol/err_code.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
@@ -43,7 +43,7 @@ constexpr std::pair<std::string_view, std::string_view> myMarketPackageDict[] = 
 
 Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
 
-const bool sStarts = App::OnStart(0, [] {
+const bool sStarts = App::OnStart(App::FirstScene, [] {
   UpdateGameBtn::StoreUrl = [] {
     bool inStore = SDKUtils::IsTapTap() && DeviceManager::Instance().IsTapTapInstalled();
     return inStore ? Text(kTapTapApp) : ChannelManager::UpdateUrl();

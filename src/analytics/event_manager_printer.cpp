@@ -1,7 +1,7 @@
 // Has the listeners of the client's events printed by the script that knows how. For developers.
 
 #include "engine/component.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/my_event_manager.h"
 
 class EventManagerPrinter : public Component {

@@ -2,7 +2,7 @@
 
 #include "core/format.h"
 #include "core/time_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/graphic.h"
 #include "net/connection_requests.h"
 #include "net/my_event_manager.h"

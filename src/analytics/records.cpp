@@ -1,6 +1,6 @@
 #include "analytics/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterAnalyticsRecords() {
   RegisterRecords<LogStartGameRequest, LogPickWeaponRequest, DeviceData, DCFeedbackReq, PlayerDCOperateRequest,

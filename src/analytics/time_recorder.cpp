@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "account/player.h"
+#include "battle/control/me_manager.h"
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/game.h"
 #include "net/connection_requests.h"
-#include "net/me_manager.h"
 #include "net/my_event_manager.h"
 
 REGISTER_COMPONENT(TimeRecorder)

@@ -1,6 +1,6 @@
 #pragma once
 // For all features. A change of any of these compiles the whole client again: only what is settled belongs here.
-#include "account/player.h"
+#include "account/me.h"
 #include "core/json_utils.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"

@@ -2,6 +2,7 @@
 
 #include "account/records.h"
 #include "analytics/records.h"
+#include "battle/terrain/game_grid_terrain.h"
 #include "collection/records.h"
 #include "engine/app.h"
 #include "events/records.h"
@@ -18,7 +19,7 @@
 #include "sprays/records.h"
 #include "teams/records.h"
 
-static const bool sStarts = App::OnStart(-20, RegisterAllRecords);
+static const bool sStarts = App::OnStart(App::Records, RegisterAllRecords);
 
 void RegisterAllRecords() {
   static bool areRegistered = false;  // threads of connections may be reading them by now
@@ -26,6 +27,7 @@ void RegisterAllRecords() {
   RegisterProtocolRecords();
   RegisterNetRecords();
   RegisterModelRecords();
+  RegisterTerrainRecords();
   RegisterAccountRecords();
   RegisterAnalyticsRecords();
   RegisterCollectionRecords();

@@ -21,19 +21,20 @@ CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {
   auto json = Json::Parse(text);
   for (auto& [name, value] : json.AsObject()) {
     auto known = std::find_if(std::begin(kClasses), std::end(kClasses), [&](auto& c) { return c.first == name; });
-    if (!value.IsObject())
+    if (!value.IsObject()) {
       LogUtils::Error("DeserializeCollectionParamDict, jObj == null, key: {}", name);
-    else if (known == std::end(kClasses))
+    } else if (known == std::end(kClasses)) {
       LogUtils::Error("DeserializeCollectionParamDict, !sDeserializeMethod.TryGetValue({}, ...)", name);
-    else if (!known->second)
+    } else if (!known->second) {
       LogUtils::Error("DeserializeCollectionParamDict, fun == null, key: {}", name);
-    else
+    } else {
       try {
         auto param = RecordFromJson(value, *known->second).As<CollectionParam>();
         params[param->GetParamType()] = param;
       } catch (const std::exception& error) {
         LogUtils::Error("DeserializeCollectionParamDict, ex: {}", error.what());
       }
+    }
   }
   return params;
 }

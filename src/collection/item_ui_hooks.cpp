@@ -26,7 +26,7 @@ static std::optional<CollectionLook> FindCollection(int32_t id) {
   return look;
 }
 
-static const bool sStarts = App::OnStart(0, [] {
+static const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::FindCollection = FindCollection;
   UiHooks::FindPrice = [](int32_t id, PlayerItemType currency) {
     auto info = CollectionManager::GetCollectionInfo(id);

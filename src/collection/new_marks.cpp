@@ -8,7 +8,7 @@ REGISTER_COMPONENT(CollectionNewMark)
 REGISTER_COMPONENT(CollectionListNewMark)
 REGISTER_COMPONENT(CollectionTypesNewMark)
 
-static const bool sStarts = App::OnStart(0, [] {
+static const bool sStarts = App::OnStart(App::FirstScene, [] {
   Player::OnNewCollection = [](int32_t index) {
     if (auto marks = CollectionNewMarkManager::Instance()) marks->AddNewCollections(index);
   };

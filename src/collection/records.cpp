@@ -1,6 +1,6 @@
 #include "collection/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterCollectionRecords() {
   RegisterRecords<CollectionParamExpireTime, SelectableItemParam, PlayerCharacterActiveRequest,

@@ -10,11 +10,12 @@ CONFIG_STEP(WeaponSkinManager)
 void WeaponSkinManager::Init() {
   SkinWeaponDict.clear();
   WeaponSkinsDIct.clear();
-  for (int32_t id : GameEntityManager::WeaponSkinIdList)
+  for (int32_t id : GameEntityManager::WeaponSkinIdList) {
     if (auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(id)) {
       SkinWeaponDict[id] = skin->WeaponClassId;
       WeaponSkinsDIct[skin->WeaponClassId].push_back(id);
     }
+  }
 }
 
 List<int32_t> WeaponSkinManager::GetOwnSkins(const Player& player, int32_t weaponId) {

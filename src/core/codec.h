@@ -407,10 +407,11 @@ struct Codec<List<T>> {
     type.at = [](void* list, size_t i) -> void* { return &(*static_cast<List<T>*>(list))[i]; };
     type.append = [](void* list) -> void* { return &static_cast<List<T>*>(list)->emplace_back(); };
     type.hasSceneReferences = TypeOf<T>->hasSceneReferences;
-    if constexpr (TypeOf<T>->hasSceneReferences)
+    if constexpr (TypeOf<T>->hasSceneReferences) {
       type.visitSceneReferences = [](void* list, auto visit, void* context) {
         for (auto& item : *static_cast<List<T>*>(list)) TypeOf<T>->visitSceneReferences(&item, visit, context);
       };
+    }
   }
   static void Write(WireWriter& out, const List<T>& value) {
     if (value.IsAbsent()) return out.Nil();

@@ -15,9 +15,9 @@
 //   };
 //
 // RECORD is for records, components and entities, whose actual class is found at run time. They are known by their
-// ClassInfo, and registered once (core/register.h). On the wire a record is the array of its members: `Gap` in the list
-// leaves a place free there, and members behind `OffWire` never travel. A template may lack the parts behind `Optional`
-// (engine/component.h).
+// ClassInfo, and registered once (core/register_class.h). On the wire a record is the array of its members: `Gap` in
+// the list leaves a place free there, and members behind `OffWire` never travel. A template may lack the parts behind
+// `Optional` (engine/component.h).
 
 #include <atomic>
 #include <cstddef>
@@ -132,7 +132,7 @@ struct ClassInfo {
   void* (*create)() = nullptr;   // null for an abstract class
   bool polymorphic = false;      // A member declared with this class is sent with the code of its actual class.
   const void* traits = nullptr;  // what an upper layer adds, as the ComponentTraits of components
-  uint16_t typeCode = 0;         // on the wire; 0 for none, see protocol/register.h
+  uint16_t typeCode = 0;         // on the wire; 0 for none, see protocol/register_records.h
 
   // All members, those of the base classes first.
   const std::vector<Member>& Members() const { return MemberLists().members; }

@@ -117,6 +117,6 @@ bool KeyValueStore::Save() {
   std::error_code error;
   fs::create_directories(file.parent_path(), error);  // If it fails, writing fails, too.
   Json settings(Json::Object(store->values.begin(), store->values.end()));
-  store->changed = !WriteFile(file, settings.ToString(true) + '\n', PowerLoss::MustBeSurvived);
+  store->changed = !WriteFile(file, settings.ToString(/*indented=*/true) + '\n', PowerLoss::MustBeSurvived);
   return !store->changed;
 }

@@ -8,4 +8,4 @@
 
 #include "core/callback.h"
 #include "core/event.h"
-#include "core/register.h"
+#include "core/register_class.h"

@@ -3,7 +3,7 @@
 #include "core/codec.h"
 #include "core/log.h"
 #include "core/record.h"
-#include "core/register.h"
+#include "core/register_class.h"
 
 // ---- records on the wire
 

@@ -1,28 +1,12 @@
 #pragma once
-// Small helpers for amounts, maps and times.
+// The ground of the match, the time left of a thing as a text, and maps that are authored as two lists.
 
 #include <functional>
-#include <string_view>
 
 #include "core/containers.h"
 #include "core/date_time.h"
 #include "core/numbers.h"
 #include "core/vector.h"
-
-struct CommonUtils {
-  // The length of a text for limits of names: 1 for a Latin letter, 2 for a Chinese character, 4 for a smiley.
-  static int GetByteCount(std::string_view text);
-
-  // Adds the amounts of `source` to those of `target`.
-  template <class K>
-  static void MergeIntDict(Map<K, int32_t>& target, const Map<K, int32_t>& source) {
-    if (target.IsAbsent()) {
-      target = source;
-    } else {
-      for (auto& [key, amount] : source) target[key] = ClampTo<int32_t>(int64_t{target[key]} + amount);
-    }
-  }
-};
 
 struct Utils {
   // The match sets here how high its ground is. ToGround gives the point of the ground below or above `pos`; without a

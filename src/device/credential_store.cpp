@@ -85,8 +85,9 @@ void CredentialStore::SetIfProtected(std::string_view key, std::string_view secr
 
 void CredentialStore::Delete(std::string_view key) {
   RemoveFromSettings(key);
-  if (sDesktop)
+  if (sDesktop) {
     CallKeyring([&](GError** error) {
       return secret_password_clear_sync(&kSchema, nullptr, error, "key", std::string(key).c_str(), nullptr);
     });
+  }
 }

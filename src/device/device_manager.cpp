@@ -19,7 +19,7 @@
 #include "engine/draw/bitmap.h"
 #include "engine/draw/screen.h"
 #include "engine/files.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "net/net_hooks.h"
 #include "startup/client_config_manager.h"
@@ -27,7 +27,7 @@
 
 REGISTER_COMPONENT(DeviceManagerCallback)
 
-static const bool sStarts = App::OnStart(-10, [] {
+static const bool sStarts = App::OnStart(App::Services, [] {
   ClientConfigManager::InitDevice = [](const AppIdConfig& appIds) { DeviceManager::Instance().Init(appIds); };
   NetHooks::DeviceId = [] { return DeviceManager::Instance().GetDeviceId(); };
 });
@@ -156,7 +156,9 @@ List<Text> SplitResult(const Text& result) {
 
 std::optional<bool> Flag(Text text) {
   for (char& c : text) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-  return text == "true" ? std::optional(true) : text == "false" ? std::optional(false) : std::nullopt;
+  if (text == "true") return true;
+  if (text == "false") return false;
+  return std::nullopt;
 }
 
 using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, const Text& data)>;

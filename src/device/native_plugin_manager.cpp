@@ -1,7 +1,7 @@
 #include "device/native_plugin_manager.h"
 
 #include "core/log.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/graphic.h"
 
 REGISTER_COMPONENT(NativePluginManager)

@@ -6,7 +6,7 @@
 #include "core/log.h"
 #include "device/device_manager.h"
 #include "engine/app.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "net/net_hooks.h"
 #include "startup/client_config_manager.h"
@@ -16,7 +16,7 @@
 
 REGISTER_COMPONENT(OrvellSdkCallBack)
 
-static const bool sStarts = App::OnStart(-10, [] {
+static const bool sStarts = App::OnStart(App::Services, [] {
   ClientConfigManager::SdkProperty = [](std::string_view name) {
     return OrvellSdk::Instance().GetProperties(ValueOf<PropEnum>(name).value());
   };

@@ -8,7 +8,7 @@
 
 #include "device/device_manager.h"
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(TestPing)
 

@@ -6,7 +6,7 @@
 #include "core/codec.h"
 #include "engine/frame_time.h"
 #include "engine/node.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/ui/node_rect.h"
 

@@ -22,10 +22,10 @@
 namespace {
 
 struct StartStep {
-  int order;
+  App::StartPhase phase;
   std::function<void()> call;
 };
-std::vector<StartStep>& StartSteps() {  // by order
+std::vector<StartStep>& StartSteps() {  // by phase
   static std::vector<StartStep> steps;
   return steps;
 }
@@ -198,10 +198,10 @@ App::Options App::Options::Read(int count, char** words) {
   return options;
 }
 
-bool App::OnStart(int order, std::function<void()> call) {
+bool App::OnStart(StartPhase phase, std::function<void()> call) {
   auto& steps = StartSteps();
-  auto isBefore = [](int order, auto& step) { return order < step.order; };
-  steps.insert(std::upper_bound(steps.begin(), steps.end(), order, isBefore), {order, std::move(call)});
+  auto isBefore = [](StartPhase phase, auto& step) { return phase < step.phase; };
+  steps.insert(std::upper_bound(steps.begin(), steps.end(), phase, isBefore), {phase, std::move(call)});
   return true;
 }
 void App::Quit() { sRuns = false; }

@@ -3,8 +3,10 @@
 //
 //   int main(int count, char** words) { return App::Run(App::Options::Read(count, words)); }
 //
-// Other sources have their own steps run at the start:
-//   static const bool sStarts = App::OnStart(100, [] { ... });
+// Other sources have steps of their own run when the program opens. Nobody reads the variable; it is there so that the
+// step is known before main begins:
+//
+//   static const bool sStarts = App::OnStart(App::Services, [] { ... });
 
 #include <functional>
 #include <string>
@@ -37,7 +39,9 @@ struct App {
 
   static inline int targetFrameRate = 30;
   static inline std::string title = "Arena";
-  // Adds a step that runs when the program opens. Those of a lower order run first. Always true.
-  static bool OnStart(int order, std::function<void()> step);
+  // In this order the phases of the start follow each other: all records become known; the layers below can ask for the
+  // device, for accounts and the like; the first scene is loaded, together with what serves it; tools begin their work.
+  enum StartPhase { Records, Services, FirstScene, Tools };
+  static bool OnStart(StartPhase phase, std::function<void()> step);  // always true
   static MulAction<bool> OnFocus;  // raised when the window gets (true) or loses the focus
 };

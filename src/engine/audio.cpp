@@ -6,7 +6,7 @@
 
 #include "engine/camera.h"
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(AudioSource)
 REGISTER_COMPONENT(AudioListener)

@@ -5,7 +5,7 @@
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw/screen.h"
 #include "engine/layers.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 

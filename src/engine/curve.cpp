@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 float AnimationCurve::Evaluate(float time) const {
   if (keys.empty()) return time;

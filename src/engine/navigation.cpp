@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 
 REGISTER_COMPONENT(NavAgent)

@@ -8,7 +8,7 @@
 #include <numbers>
 
 #include "engine/navigation.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(NavShape)
 REGISTER_COMPONENT(NavGround)

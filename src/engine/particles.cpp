@@ -7,7 +7,7 @@
 #include "engine/camera.h"
 #include "engine/draw/painter.h"
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(ParticleSystem)
 REGISTER_COMPONENT(ParticleRenderer)

@@ -1,5 +1,5 @@
 #pragma once
 // For the engine and everything above it.
 #include "core/pch.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"

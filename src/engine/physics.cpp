@@ -1,6 +1,6 @@
 #include "engine/physics.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(Collider)
 REGISTER_COMPONENT(BoxCollider)

@@ -3,7 +3,7 @@
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw/text_layout.h"
 #include "engine/layers.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(Renderer)
 REGISTER_COMPONENT(MeshRenderer)

@@ -101,12 +101,13 @@ int Log(lua_State* L) {
 int Search(lua_State* L) {
   return FromScript(L, [&] {
     std::string module = luaL_checkstring(L, 1);
-    for (auto& loader : static_cast<LuaEnv*>(lua_touserdata(L, lua_upvalueindex(1)))->Loaders())
+    for (auto& loader : static_cast<LuaEnv*>(lua_touserdata(L, lua_upvalueindex(1)))->Loaders()) {
       if (auto chunk = loader(module)) {
         if (luaL_loadbufferx(L, chunk->data(), chunk->size(), module.c_str(), "t") != LUA_OK)
           throw ScriptError(lua_tostring(L, -1));
         return 1;
       }
+    }
     lua_pushfstring(L, "no package has the script '%s'", module.c_str());
     return 1;
   });

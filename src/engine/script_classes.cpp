@@ -9,7 +9,7 @@
 #include <unordered_map>
 
 #include "engine/node.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 namespace {
 
@@ -70,10 +70,11 @@ const Entry* Find(const std::type_info& type) {
 template <class F>
 auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
   if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return ask(*one->__base_type, 0);
-  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
+  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type)) {
     for (unsigned i = 0; i < many->__base_count; ++i)
       if (auto& base = many->__base_info[i]; !base.__is_virtual_p())
         if (auto answer = ask(*base.__base_type, base.__offset())) return answer;
+  }
   return nullptr;
 }
 
@@ -81,11 +82,12 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   if (auto* entry = Find(type))
     if (auto found = entry->methods.find(name); found != entry->methods.end()) return &found->second;
   // A static method of an extension counts as one of the class that its first parameter has.
-  for (auto* extension : All().extensions)
+  for (auto* extension : All().extensions) {
     if (auto found = extension->methods.find(name); found != extension->methods.end()) {
       auto* first = found->second.overloads[0]->types[1];
       if (first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type)) return &found->second;
     }
+  }
   return AskBases(ScriptClass::FullType(type),
                   [&](const std::type_info& base, ptrdiff_t) { return FindMethods(base, name); });
 }
@@ -370,9 +372,9 @@ int HotFix(lua_State* L) {
     if (!lua_isnil(L, 3)) luaL_checktype(L, 3, LUA_TFUNCTION);
     std::erase(name, ' ');
     bool found = false;
-    if (auto entry = All().byName.find(owner); entry != All().byName.end())
+    if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
       if (auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
-          methods != entry->second.methods.end())
+          methods != entry->second.methods.end()) {
         for (auto* method : methods->second.overloads) {
           std::string full(NameAndTypesOf(*method));
           std::erase(full, ' ');
@@ -385,6 +387,8 @@ int HotFix(lua_State* L) {
           }
           luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
         }
+      }
+    }
     if (!found) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));
     return 0;
   });

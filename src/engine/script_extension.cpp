@@ -3,7 +3,7 @@
 
 #include "engine/frame_time.h"
 #include "engine/node.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 struct NodeExtension {
   static Text Name(const Node& node);

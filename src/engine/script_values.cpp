@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "engine/node.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/script_classes.h"
 
 namespace {
@@ -451,9 +451,9 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* address, Scrip
       }
       return lua_pushnil(L);
     case HookType::Enum:
-      return lua_pushinteger(L, type.size == 1   ? *static_cast<int8_t*>(address)
-                                : type.size == 2 ? *static_cast<int16_t*>(address)
-                                                 : *static_cast<int32_t*>(address));
+      if (type.size == 1) return lua_pushinteger(L, *static_cast<int8_t*>(address));
+      if (type.size == 2) return lua_pushinteger(L, *static_cast<int16_t*>(address));
+      return lua_pushinteger(L, *static_cast<int32_t*>(address));
     case HookType::String:
       return PushText(L, *static_cast<std::string*>(address));
     case HookType::View:

@@ -1,7 +1,7 @@
 #include "engine/spring_bone.h"
 
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(SpringBone)
 

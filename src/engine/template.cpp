@@ -2,7 +2,7 @@
 
 #include "engine/draw/gltf_reader.h"
 #include "engine/layers.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/theme.h"
@@ -140,13 +140,14 @@ class Reader {
     } reading;
     sReading = component.node;
     auto& info = component.GetClass();
-    for (auto& [name, value] : json.AsObject())
+    for (auto& [name, value] : json.AsObject()) {
       Step(value, [&, &name = name, &value = value] {
         auto* member = info.FindMember(name);
         if (!member && name == "enabled") return component.SetEnabled(value.AsBool());
         if (!member) throw JsonError(std::string(info.name) + " has no member " + name);
         member->type->fromJson(value, member->AddressIn(&component));
       });
+    }
     for (auto& member : info.Members())
       if (!json.Find(member.name)) FindByName(component, member, json);
   }
@@ -158,14 +159,16 @@ class Reader {
     if (!member.type->hasSceneReferences) return;
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
-    if (member.type->kind == ValueKind::Struct)
-      for (auto& inner : member.type->members())
+    if (member.type->kind == ValueKind::Struct) {
+      for (auto& inner : member.type->members()) {
         FindByName(component,
                    {.name = inner.name,
                     .type = inner.type,
                     .offset = member.offset + inner.offset,
                     .isOptional = member.isOptional},
                    json);
+      }
+    }
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from
@@ -175,12 +178,14 @@ class Reader {
     if (known) return;
     // The nearest one that is of the right kind.
     std::vector<Node*> level{component.node}, below;
-    for (; !level.empty(); level = std::exchange(below, {}))
-      for (auto* above : level)
+    for (; !level.empty(); level = std::exchange(below, {})) {
+      for (auto* above : level) {
         for (auto* node : above->Children()) {
           if (node->name == name && Link(component, member, *node, list)) return;
           below.push_back(node);
         }
+      }
+    }
     // What code makes for itself, above all in tests, has no path and may be a mere piece.
     bool isWhole = mySource.find('/') != mySource.npos;
     if (!member.isOptional && isWhole)

@@ -2,7 +2,7 @@
 
 #include "engine/draw/painter.h"
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(LineRenderer)
 REGISTER_COMPONENT(TrailRenderer)

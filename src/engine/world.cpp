@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world_lists.h"
 
 WorldLists::Pass WorldLists::eachFrame;

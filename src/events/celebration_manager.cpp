@@ -2,7 +2,7 @@
 
 #include "analytics/records.h"
 #include "core/config_steps.h"
-#include "core/register.h"
+#include "core/register_class.h"
 #include "core/table.h"
 #include "core/to_number.h"
 
@@ -98,11 +98,12 @@ void SellConfig::Init() { SellProductList = ReadRows<SellProductInfo>("AssetBund
 
 void ChargeRewardConfig::Check() const {
   size_t count = 0;
-  for (auto& item : Rewards)
+  for (auto& item : Rewards) {
     if (count == 0)
       count = item.RewardIds.size();
     else if (count != item.RewardIds.size())
       LogUtils::Error("ChargeRewardConfig count != item.RewardIds.Count");
+  }
 }
 
 // ---- asking it

@@ -5,7 +5,7 @@
 #include "events/event_requests.h"
 #include "events/event_rules.h"
 #include "events/year_monster.h"
-#include "model/game_player.h"
+#include "progression/task_data.h"
 #include "startup/channel_manager.h"
 
 namespace {

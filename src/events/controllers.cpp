@@ -53,10 +53,11 @@ void CelebrationControllerBase::UpdateRedOnItemChange() {
   myFollowsItems = true;
   auto& player = MeManager::MainPlayer();
   if (!player) return;
-  for (auto* changed : {&player->OnCollectionActive, &player->OnCollectionRemove})
+  for (auto* changed : {&player->OnCollectionActive, &player->OnCollectionRemove}) {
     changed->Add(this, [this](Player&, int32_t, const CollectionInfo& item, int32_t) {
       if (item.CollectionType == CollectionType::Celebration) UpdateRed();
     });
+  }
 }
 
 static Text NewFlagKey(int32_t celId) { return Format("celnew_{0}_{1}", Me().Id, celId); }
@@ -109,10 +110,11 @@ CelebrationTotalController::Controllers CelebrationTotalController::GetShowContr
 
 Celebrations CelebrationTotalController::FindAllNiuDanCeles() const {
   Celebrations found;
-  for (auto& controller : myControllers)
+  for (auto& controller : myControllers) {
     if (controller->GetClass().name == "CelebrationNiuDanController" &&
         CelebrationManager::IsActive(*controller->myInfo, Celebration_Common::Now()))
       found.push_back(controller->myInfo);
+  }
   return found;
 }
 

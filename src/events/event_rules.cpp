@@ -20,11 +20,12 @@ template <class Step, class Got>
 static EventProgress ProgressOfSteps(const List<Step>& steps, int32_t Step::* threshold, int32_t count,
                                      const Got& got) {
   auto progress = AllLocked(steps.size());
-  for (int32_t i = 0; i < steps.Count(); ++i)
+  for (int32_t i = 0; i < steps.Count(); ++i) {
     if (got.contains(i))
       progress.statuses[i] = RewardStatus::Claimed;
     else if (count >= steps[i].*threshold)
       progress.statuses[i] = RewardStatus::Claimable;
+  }
   return progress;
 }
 

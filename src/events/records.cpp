@@ -1,6 +1,6 @@
 #include "events/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterEventsRecords() {
   RegisterRecords<

@@ -91,12 +91,13 @@ int32_t Celebration_SnowBall::CanThrow(const SBArea& area, const SBArea& homeAre
 
 bool Celebration_SnowBall::IsLinked(const SBArea& area, const SBArea& homeArea, int64_t now) {
   List<const SBArea*> reached{&homeArea};
-  for (size_t next = 0; next < reached.size(); ++next)
+  for (size_t next = 0; next < reached.size(); ++next) {
     for (auto& neighbor : reached[next]->ValidNeighbors) {
       if (neighbor.get() == &area) return true;
       if (neighbor->IsOccupiedByFaction(homeArea.Faction, now) && !reached.contains(neighbor.get()))
         reached.push_back(neighbor.get());
     }
+  }
   return false;
 }
 

@@ -3,7 +3,6 @@
 #include "core/config_steps.h"
 #include "core/resouce_utils.h"
 #include "events/celebration_manager.h"
-#include "model/game_player.h"
 #include "progression/task_manager.h"
 
 CONFIG_STEP(YearMonsterManager)

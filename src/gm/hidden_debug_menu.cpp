@@ -5,7 +5,7 @@
 #include "core/config_steps.h"
 #include "core/crazy_key_inputer.h"
 #include "device/device_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/template.h"
 #include "gm/debug_requests.h"
 #include "ui/windows/window_manager.h"

@@ -131,7 +131,8 @@ class ImageItem : public CheckedImage {
   }
   void Started() override {
     mySprayWallToggle->OnValueChanged.Add(this, [this](bool on) {
-      myBG->color = on ? kGood : Illegal ? kBad : kNeutral;
+      myBG->color = Illegal ? kBad : kNeutral;
+      if (on) myBG->color = kGood;
     });
     myPassBtn->OnClick.Add(this, [this] { Ask(ImageState::Pass); });
     myBlockBtn->OnClick.Add(this, [this] { Ask(ImageState::Block); });
@@ -228,18 +229,20 @@ void ImageReviewPanel::PassAll() {
     bool up;
   };
   std::vector<Verdict> verdicts;
-  for (auto* item : ImageList())
+  for (auto* item : ImageList()) {
     if (item->myToggle->IsOn() && !item->Data->FileName.empty())
       if (auto factor = ReadFactor(*item->myScoreText))
         verdicts.push_back({item->Data, *factor, item->mySprayWallToggle->IsOn()});
+  }
   myPassing += std::ssize(verdicts);
-  for (auto& [image, factor, up] : verdicts)
+  for (auto& [image, factor, up] : verdicts) {
     OperImageReview::DoOperation(
         image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
         {this, [this, name = image->FileName](int32_t errCode) {
            IsReviewed(errCode) ? Drop(name) : LogUtils::Info("Pass Failed:{}", LanguageManager::GetErrorCode(errCode));
            if (--myPassing == 0) ShowPage(CurrentPage);
          }});
+  }
 }
 
 // ---- the top of the wall

@@ -29,6 +29,7 @@ static void DestroyGame(int32_t gameId, Callback<void()> done) {
       gameId, std::move(done), [] { TellLines({"销毁失败", "请检查游戏ID是否正确", "或者确认游戏是否存在"}); });
 }
 
+// Opens the list of running matches: all of them, or only those that last longer than they should.
 static void OpenGameList(bool onlyTimeExceed);
 
 template <class Row>
@@ -125,8 +126,9 @@ void GMGameListPanel::Init(const LobbyGameListResponse& response, bool onlyTimeE
 }
 
 static void OpenGameList(bool onlyTimeExceed) {
+  constexpr int32_t kFirstPage = 0;
   OperPlayerRequestGameList::DoOperation(
-      0, onlyTimeExceed,
+      kFirstPage, onlyTimeExceed,
       [](const LobbyGameListResponse& rep, bool exceeded) {
         WindowManager::Open<GMGameListPanel>()->Init(rep, exceeded);
       },
@@ -196,8 +198,8 @@ REGISTER_COMPONENT(GMPanel)
 
 void GMPanel::Started() {
   myDestroyBtn->OnClick.Add(this, &GMPanel::AskToDestroy);
-  myGameListBtn->OnClick.Add(this, [] { OpenGameList(false); });
-  myTimeExceedBtn->OnClick.Add(this, [] { OpenGameList(true); });
+  myGameListBtn->OnClick.Add(this, [] { OpenGameList(/*onlyTimeExceed=*/false); });
+  myTimeExceedBtn->OnClick.Add(this, [] { OpenGameList(/*onlyTimeExceed=*/true); });
   myGaMaInfoListBtn->OnClick.Add(this, [] {
     OperGMPlayerQueryLobbyGaMaInfo::DoOperation(
         [](const LobbyGaMaInfoResponse& rep) { WindowManager::Open<GMGaMaInfoListPanel>()->Init(rep); },
@@ -211,7 +213,7 @@ void GMPanel::ConfirmBtnClickHandler() {
   auto game = InputToNumber<int32_t>(GameId->GetText());
   auto player = InputToNumber<int32_t>(PlayerId->GetText());
   if (game || player)
-    Watch(game.value_or(0), player.value_or(0));
+    Watch(game.value_or(0), player.value_or(0));  // 0 leaves it open: one of the two is enough.
   else
     Blink();
 }

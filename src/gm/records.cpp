@@ -1,6 +1,6 @@
 #include "gm/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterGMRecords() {
   RegisterRecords<GMRequestData, GMPlayerForceDestroyGameRequest, PlayerGMBlockChatRequest, GMStringArrayRequest,

@@ -11,7 +11,7 @@ CONFIG_STEP(GuideManager)
 
 static List<Guide> sGuides, sRepeating;
 
-static void StartDueGuides(GuideEvent ge, int32_t val) { GuideManager::TryDoGuide(ge, val, false); }
+static void StartDueGuides(GuideEvent ge, int32_t val) { GuideManager::TryDoGuide(ge, val, /*onlyRepeat=*/false); }
 
 static void FollowPlayer() {
   auto& player = MeManager::MainPlayer();
@@ -20,7 +20,7 @@ static void FollowPlayer() {
   player->OnRankUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Rank, me.Rank); });
   player->OnLevelUpdate.Add(+[](Player& me) { StartDueGuides(GuideEvent::Level, me.Level); });
   GuideManager::OnResetGuide();
-  GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, true);
+  GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, /*onlyRepeat=*/true);
 }
 
 static void StartMatchGuides() {

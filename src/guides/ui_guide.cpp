@@ -152,7 +152,8 @@ void UIGuideBehaviour::Destroyed() { Close(); }
 void UIGuideBehaviour::Do() {
   if (myRunning) return;
   myRunning = true;
-  if (++myRunCount >= myRunTimes && myRunTimes > 0 && myEvent) myEvent->OnFire.Remove(this, &UIGuideBehaviour::Do);
+  ++myRunCount;
+  if (myRunCount >= myRunTimes && myRunTimes > 0 && myEvent) myEvent->OnFire.Remove(this, &UIGuideBehaviour::Do);
   if (myCondition && !myCondition->Check()) return Close();
   if (myDelay > 0)
     Run(myWait, DelayDo());

@@ -7,9 +7,9 @@
 #include "guilds/screens/competition_results.h"
 #include "model/game.h"
 #include "model/game_info.h"
-#include "model/team.h"
 #include "protocol/req_type.h"
 #include "startup/my_scene_manager.h"
+#include "teams/team.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
@@ -107,11 +107,12 @@ void CompetitionStateManager::UpdateAllState() {
   GroupBriefLists = Absent;
   CompetitionStatusDict.clear();
   Result = nullptr;
-  if (MeManager::MainPlayer())
+  if (MeManager::MainPlayer()) {
     Query::QueryPlayerStatus({this, [this] {
                                 OnPlayerUpdate();
                                 CatchUp();
                               }});
+  }
 }
 
 // The player is connected again. What the server has told while the link was lost never came, so it is asked for here:
@@ -159,7 +160,7 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
   TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
   if (PlayerStatus == PlayerCompetitionStatus::Started) {
     Callback<void()> showResult{this, &CompetitionStateManager::PopResult};
-    return OpenOwnGroup(true, [showResult](int32_t) { showResult(); }, showResult);
+    return OpenOwnGroup(/*withHierarchy=*/true, [showResult](int32_t) { showResult(); }, showResult);
   }
   if (PlayerStatus == PlayerCompetitionStatus::SignUp)
     WindowManager::Open<CompetitionPreparePanel>()->Init(CompetitionId);
@@ -187,7 +188,7 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
     if (Result && Result->Result->IsEnd) PopResult();
     Result = nullptr;
   };
-  Query::QueryCompetitionSubIndex(0, 0, true, {this, answered});
+  Query::QueryCompetitionSubIndex(0, 0, /*includeHierarchy=*/true, {this, answered});
 }
 
 void CompetitionStateManager::PopResult() {
@@ -195,10 +196,14 @@ void CompetitionStateManager::PopResult() {
   if (!shown) return;
   auto& result = *shown->Result;
   std::string_view window = result.IsWin() ? W::COMPETITION_WIN_PANEL : W::COMPETITION_LOSE_PANEL;
-  if (result.CompetitionId == CompetitionManager::kPeakId && result.GroupLevel == 0 && result.IsEnd)
-    window = result.NodeLevel == 0   ? W::COMPETITION_CHAPION_PANEL
-             : result.NodeLevel == 1 ? W::COMPETITION_RUNNERUP_PANEL
-                                     : W::COMPETITION_RESULTTOP_PANEL;
+  if (result.CompetitionId == CompetitionManager::kPeakId && result.GroupLevel == 0 && result.IsEnd) {
+    if (result.NodeLevel == 0)
+      window = W::COMPETITION_CHAPION_PANEL;
+    else if (result.NodeLevel == 1)
+      window = W::COMPETITION_RUNNERUP_PANEL;
+    else
+      window = W::COMPETITION_RESULTTOP_PANEL;
+  }
   auto panel = WindowManager::Open<CompetitionResultPanel>(window);
   panel->Init(result, shown->RewardList);
   if (auto finalists = panel->node->GetBelow<CompetitionResultUI>())

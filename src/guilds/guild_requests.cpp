@@ -1,11 +1,11 @@
 #include "guilds/guild_requests.h"
 
 #include "account/me.h"
-#include "model/team.h"
 #include "protocol/req_type.h"
 #include "social/screens/change_name_panel.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
+#include "teams/team.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
@@ -154,10 +154,12 @@ PLAYER_PUSH(PLAYER_GUILD_INVITE_UPDATE, MsgPlayerGuildInviteUpdate)
 
 // ---- challenges
 
-static void Challenge(int32_t reqType, const List<int32_t>& terms, int32_t offline, const Callback<void()>& callback) {
-  auto refused = [offline](const Ref<ResponseData>& rep, int32_t errCode) {
+// `errWhenAway` is the error that is shown when nobody is there to be challenged.
+static void Challenge(int32_t reqType, const List<int32_t>& terms, int32_t errWhenAway,
+                      const Callback<void()>& callback) {
+  auto refused = [errWhenAway](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode == ErrCode::PLAYER_BAN_GAME) return ErrUtils::ShowBanWindow(errCode, rep);
-    ShowError(errCode == ErrCode::AAA_PLAYER_NOT_EXIST ? offline : errCode);
+    ShowError(errCode == ErrCode::AAA_PLAYER_NOT_EXIST ? errWhenAway : errCode);
   };
   GameNetUtils::PlayerRPC(reqType, terms, refused, callback);
 }

@@ -1,5 +1,5 @@
+#include "core/common_utils.h"
 #include "core/illegal_words.h"
-#include "core/utils.h"
 #include "guilds/records.h"
 
 void CompTeamInfo::AddPlayer(const Ref<CompPlayerInfo>& player) {

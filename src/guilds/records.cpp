@@ -1,6 +1,6 @@
 #include "guilds/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterGuildsRecords() {
   RegisterRecords<PlayerCompetitonResult, CompGiveupVoteInfo, CompGiveupVoteInfoRequest, CompGiveupVoteInfoMsg,

@@ -49,10 +49,11 @@ static bool Meets(const Player& player, QuestionnaireConditionType type, int32_t
 }
 
 Ref<Questionnaire> FindOpenQuestionnaire(const Player& player) {
-  for (auto& one : player.AllQuestionnaires)
+  for (auto& one : player.AllQuestionnaires) {
     if (!player.CompletedQuestionnaires.contains(one->QuestionnaireId) &&
         Meets(player, one->ConditionType, one->ConditionValue))
       return one;
+  }
   return nullptr;
 }
 

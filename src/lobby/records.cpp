@@ -1,6 +1,6 @@
 #include "lobby/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterLobbyRecords() {
   RegisterRecords<LobbyLoginRequest, LobbyExitGameRequest, LobbyKickoutGameRequest, LobbyLoseConnectionRequest,

@@ -58,11 +58,12 @@ void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save)
 
 void RootRedPoint::ValueChanged() {
   bool mark = false, isNew = false;
-  for (auto& point : myPoints)
+  for (auto& point : myPoints) {
     if (auto badge = point ? point->Get<IRedPoint>() : nullptr; badge && badge->CanShow()) {
       mark |= badge->GetRedPointType() == RedPointType::Mark;
       isNew |= badge->GetRedPointType() == RedPointType::New;
     }
+  }
   myObj->SetActive(myCanShow && mark);
   Parts::Show(myNewObj, myCanShow && isNew && !mark);
 }

@@ -179,13 +179,14 @@ static Map<int32_t, Map<Text, Text>> sPostfixes;  // by model and screen
 
 void UIModelPostfixManger::Init() {
   sPostfixes.clear();
-  for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/ui_model.csv"))
+  for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/ui_model.csv")) {
     CsvUtils::GuardRow(cells, [&] {
       Map<Text, Text> byScreen;
       for (auto column : cells.AllColumns())
         if (column != "id" && cells.Has(column)) byScreen[Text(column)] = cells.At<Text>(column);
       sPostfixes[cells.At<int32_t>("id")] = std::move(byScreen);
     });
+  }
 }
 
 Text UIModelPostfixManger::GetPostfix(int32_t id, std::string_view scene) {

@@ -31,10 +31,11 @@ template <class Type>
 void Load(std::string_view path, Rules<Type>& rules) {
   for (auto& [from, cells] : CsvUtils::OpenCSV<Type>(path, "from")) {
     auto& row = rules[from];
-    for (auto column : cells.FilledColumns())
+    for (auto column : cells.FilledColumns()) {
       if (column != "from")
         CsvUtils::GuardRow(cells,
                            [&] { row[NewType<Type>(cells, column)] = cells.template At<ActionBehaviour>(column); });
+    }
   }
 }
 

@@ -48,7 +48,7 @@ constexpr float kTrackLength = Const::STANDARD_TRACK_LENGTH;
 // The pose of something that flies straight ahead, or on a track that is stretched to the length of its flight.
 template <class Record>
 PathPose FlightPose(const Record& record, float speed, float time) {
-  if (record.MaxLength < kNoLength) return MakePose(record.StartPos, record.Rot, true);
+  if (record.MaxLength < kNoLength) return MakePose(record.StartPos, record.Rot, /*over=*/true);
   float distance = speed * time, scale = record.MaxLength / kTrackLength;
   if (auto track = FindTrack(record.TrackName))
     return PoseOnTrack(*track, distance / scale, record.StartPos, record.Rot, scale);
@@ -74,7 +74,7 @@ PathPose PoseAt(const KnockBackActionEntity& record, float time) {
     length = (record.Dir * record.Length).Length();
     speed = length / record.Length * record.Speed;
   }
-  if (record.MaxLength < kNoLength || speed <= 0) return MakePose(record.Pos, Quaternion::Identity(), true);
+  if (record.MaxLength < kNoLength || speed <= 0) return MakePose(record.Pos, Quaternion::Identity(), /*over=*/true);
   float distance = speed * time, braking = record.MaxLength - length;
   bool over = false;
   if (distance >= length && record.AccelerateLength > kNoLength && braking > kNoLength) {
@@ -87,7 +87,7 @@ PathPose PoseAt(const KnockBackActionEntity& record, float time) {
 }
 
 PathPose PoseAt(const LinearFlyActionEntity& record, float time) {
-  if (record.Length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, record.Rot, true);
+  if (record.Length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, record.Rot, /*over=*/true);
   float distance = record.Speed * time;
   if (auto track = FindTrack(record.TrackAnim)) {
     PathPose pose = PoseOnTrack(*track, distance / record.Length, record.Pos, record.Rot, record.Length / kTrackLength);
@@ -167,7 +167,7 @@ PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose&
   Vector3 last = record.UseStandardEndPos ? Const::STANDARD_TRACK_END_POS : track->Sample(track->GetTotalTime()).pos;
   float length = (last - first).Length();
   Pose pose = track->Sample(time * record.Speed);
-  if (length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, pose.rot, true);
+  if (length < kNoLength || record.Speed <= 0) return MakePose(record.Pos, pose.rot, /*over=*/true);
   Quaternion turn = Quaternion::FromToRotation(last - first, record.Pos - start);
   float scale = (record.Pos - start).Length() / length;
   return MakePose(start + turn * ((pose.pos - first) * scale), turn * pose.rot,
@@ -197,7 +197,7 @@ PathPose PoseAt(const DriftingActionEntity& record, float time) {
 // The object starts at rest and gets faster and faster.
 PathPose PoseAt(const SkillTransferActionEntity& record, float time) {
   Vector3 start = record.BeginPos + record.StartOffset;
-  if (record.MoveTime <= 0) return MakePose(start, record.Rot, true);
+  if (record.MoveTime <= 0) return MakePose(start, record.Rot, /*over=*/true);
   StraightPath way(start, record.Pos + record.TargetOffset);
   float part = std::max(0.f, time - record.MoveDelay) / record.MoveTime;
   return MakePose(start + way.OffsetAfter(way.length * part * part), record.Rot, part >= 1);
@@ -214,7 +214,7 @@ PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height) {
   PathPose pose;
   auto track = FindTrack(record.TrackName);
   if (record.Speed <= 0 || (track && (record.Dist < kNoLength || record.TrackLength < kNoLength))) {
-    pose = MakePose(record.StartPos, record.Rot, true);
+    pose = MakePose(record.StartPos, record.Rot, /*over=*/true);
   } else if (track) {
     pose = PoseOnTrack(*track, record.UseTrackTime ? time : time * record.Speed / record.Dist, record.StartPos,
                        record.Rot, record.Dist / record.TrackLength, record.TrackScaleAxisY);
@@ -313,5 +313,5 @@ PathPose PoseAt(const BubbleScaleActionEntity& record, float time, const Pose& o
 }
 PathPose PoseAt(const FireballChargeActionEntity& record, float time, const Pose& owner) {
   return PoseOnOwner(owner, record.Offset, record.StartScale,
-                     std::min(record.MaxScale, 1 + time * record.ScalePerSecond), false);
+                     std::min(record.MaxScale, 1 + time * record.ScalePerSecond), /*over=*/false);
 }

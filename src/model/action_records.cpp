@@ -6,7 +6,7 @@
 #include "model/source_info_codec.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterActions() {
   RegisterRecords<

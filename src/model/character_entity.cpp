@@ -234,11 +234,12 @@ void CharacterEntity::MergeSkillProps(int32_t skillId, const PropMap& props) { A
 int32_t CharacterEntity::FindBagIndex(const GameEntity& entity) const {
   int32_t capacity = GetProp(PropType::BagCapacity);
   auto* item = dynamic_cast<const ItemEntity*>(&entity);
-  if (item && item->ItemInfo() && item->ItemInfo()->Overlay)
+  if (item && item->ItemInfo() && item->ItemInfo()->Overlay) {
     for (int32_t index = 0; index < capacity; ++index) {
       auto first = Game()->GetEntity(SelectInBag(index));
       if (first && first->_ClassID == entity._ClassID) return index;
     }
+  }
   for (int32_t index = 0; index < capacity; ++index)
     if (!Bag.contains(index)) return index;
   return -1;

@@ -7,7 +7,7 @@
 #include "model/skill_info.h"
 #include "model/store_info.h"
 #include "model/weapon_info.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 PropMap ToPropDict(const List<PropType>& keys, const List<int32_t>& values) {
   PropMap props = Empty;

@@ -7,7 +7,7 @@
 #include "model/source_info_codec.h"
 #include "model/spawn_entities.h"
 #include "model/weapon_entities.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 // A bag travels as a list of its cells.
 template <>

@@ -45,12 +45,14 @@ void EntityWeightManager::Init() {
   };
   for (auto& cells : rows) add(-1, cells);
   for (auto& cells : rows) add(cells.At<int32_t>("catalog"), cells);
-  for (auto column : columns)
-    for (auto& [catalog, content] : sCatalogs)
+  for (auto column : columns) {
+    for (auto& [catalog, content] : sCatalogs) {
       for (auto& [level, limited] : EntityLimitManager::LimitDict) {
         auto postfix = column.substr(kWeight.size());
         sSelectors[ToKey(catalog, postfix, level)] = GenerateSelector(catalog, postfix, level);
       }
+    }
+  }
 }
 WeightRandomSelector EntityWeightManager::GenerateSelector(int32_t catalog, std::string_view postfix, int32_t level,
                                                            const List<int32_t>* limitIds) {

@@ -175,10 +175,11 @@ Map<int32_t, PropType>& PropsOf() {
 template <class E>
 void FindPropsOf() {
   auto& props = PropsOf<E>();
-  for (auto& [name, type] : EnumNames::Of(EnumList(E())).Entries())
+  for (auto& [name, type] : EnumNames::Of(EnumList(E())).Entries()) {
     for (auto& [suffix, ext] : EnumNames::Of(EnumList(PropExt())).Entries())
       if (auto prop = Formula::TryParsePropType(std::string(name).append(suffix)))
         props[TypeKey(static_cast<E>(type), static_cast<PropExt>(ext))] = *prop;
+  }
 }
 template <class E>
 std::optional<PropType> PropOf(E type, PropExt ext) {

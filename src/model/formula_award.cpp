@@ -52,7 +52,10 @@ Formula::Keys Formula::AWARD_KEY_CHIJI(int32_t rank, bool end, bool, bool mvp, i
   return keys;
 }
 int32_t Formula::AWARD_SCORE(int32_t, bool end, bool win) { return end && win ? 1 : -1; }
-int32_t Formula::AWARD_HIDE_SCORE(int32_t, bool end, bool win, bool) { return !end ? 0 : win ? 1 : -1; }
+int32_t Formula::AWARD_HIDE_SCORE(int32_t, bool end, bool win, bool) {
+  if (!end) return 0;
+  return win ? 1 : -1;
+}
 int32_t Formula::AWARD_EXP(int32_t, bool end, bool) { return end ? 40 : 0; }
 int32_t Formula::AWARD_MEDAL(int32_t, bool end, bool win, bool mvp) {
   return end ? (win ? Const::WIN_MEDAL : Const::LOSE_MEDAL) + (mvp ? Const::MVP_MEDAL : 0) : 0;
@@ -109,7 +112,11 @@ int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killF
   float x = (above ? (value - middle) * 0.5f / spread + 0.5f : (value - worst) * 0.5f / spread) - 0.5f;
   // Small differences around the average count more than those at the ends.
   float sign = x > 0 ? 1.f : -1.f, size = std::abs(x);
-  float y = size < 0.1f ? 2 * x : size < 0.3f ? sign * (size + 0.1f) : sign * ((size - 0.3f) * 0.5f + 0.4f);
+  float y = sign * ((size - 0.3f) * 0.5f + 0.4f);
+  if (size < 0.1f)
+    y = 2 * x;
+  else if (size < 0.3f)
+    y = sign * (size + 0.1f);
   return ClampTo<int16_t>((y + 0.5f) * 120);
 }
 float Formula::CalcKdaKill(int32_t kill, int32_t help) {

@@ -9,11 +9,10 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
-#include "model/grid_terrain.h"
 #include "model/match_hooks.h"
 #include "model/records.h"
 #include "model/scene.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/net_hooks.h"
 #include "protocol/const.h"
 
@@ -24,7 +23,7 @@
   NetHooks::RunWhenGameApplied = [](const Ref<Game>& game, std::function<void()> step) {
     game->Applyed ? step() : game->AddDelayMessage(std::move(step));
   };
-  Utils::GroundHeight = [] { return MeManager::MainGame() ? MeManager::MainGame()->Info()->GroundHeight : 0; };
+  Utils::GroundHeight = [] { return MeSession::MainGame() ? MeSession::MainGame()->Info()->GroundHeight : 0; };
   return true;
 }();
 
@@ -50,7 +49,7 @@ void Game::OnAfterDeserialize() {
   if (GameToyRecorder) GameToyRecorder->Init(myPointer);
   if (!info->EnableGridTerrain) return;
   if (!GridTerrain) throw AccessError("a match without its grid terrain");
-  GridTerrain->Info = GameManager::GetGameGridTerrainInfo(_ClassID);
+  MatchHooks::PrepareGridTerrain(GridTerrain, _ClassID);
 }
 
 bool Game::IsPrivate() const {
@@ -58,7 +57,7 @@ bool Game::IsPrivate() const {
   return GameListType == Private || GameListType == Solo || GameListType == Guild;
 }
 
-bool Game::IsMainGame() const { return MeManager::MainGame() == this; }
+bool Game::IsMainGame() const { return MeSession::MainGame() == this; }
 MatchScene* Game::Scene() const { return IsMainGame() ? MatchScene::Current() : nullptr; }
 
 Ref<GSerializable> Game::GetPart(const ClassInfo& type) const {
@@ -96,9 +95,9 @@ void Game::Apply() {
         Guard([&] { object->PlayActions(New<ActionHandler>()); });
     for (auto& entry : myEntityDict) Guard([&] { BindObject(entry.second, *scene); });
     for (int32_t id : scene->IDList())
-      if (!HasEntity(id)) Guard([&] { scene->DestroyGameObject(id, true); });
+      if (!HasEntity(id)) Guard([&] { scene->DestroyGameObject(id, /*immediate=*/true); });
   }
-  if (GridTerrain && IsMainGame()) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
+  if (GridTerrain && IsMainGame()) Guard([&] { MatchHooks::ApplyGridTerrain(GridTerrain); });
   for (auto& entry : Map(myEntityDict)) Guard([&] { entry.second->Apply(); });
   if (End) StartGameEndActions();  // the result has come before the scene was there
 
@@ -113,7 +112,7 @@ void Game::BindObject(const Ref<GameEntity>& entity, MatchScene& scene) {
       object->SetEntity(entity);
       return object->Start();
     }
-    scene.DestroyGameObject(entity->Id, true);
+    scene.DestroyGameObject(entity->Id, /*immediate=*/true);
   }
   scene.InstantiateGameObject(*entity);
 }
@@ -162,11 +161,12 @@ void Game::Complete(const PlayerGameCompleteMsg& result) {
 
 // GameCompleteManager outlives the match, so the result screens take everything from there.
 void Game::CopyResult(const PlayerGameCompleteMsg& result) const {
-  auto me = MeManager::Instance();
+  auto me = MeSession::Instance();
 
   using Result = GameCompleteManager;
   Result::GameFingerprint = result.Fingerprint;
   Result::GameId = Id;
+  Result::GameCookie = me->GameCookie;
   Result::Win = result.Win;
   Result::WinFaction = result.WinFaction;
   Result::RewardList = result.RewardList;
@@ -191,12 +191,13 @@ void Game::CopyResult(const PlayerGameCompleteMsg& result) const {
   if (!me->IsObserve && !me->CharacterEntity) LogUtils::Error("MainCharacterEntity == null");
 
   Result::EndCharacterList = Empty;
-  for (auto& player : me->GamePlayerList)
+  for (auto& player : me->GamePlayerList) {
     Guard([&] {
       auto line = GetCompleteInfo(*player, result.OtherData);
       Result::EndCharacterList.push_back(line);
       if (player->PlayerId == me->PlayerId) Result::MeCharacter = line;
     });
+  }
 }
 
 void Game::StartGameEndActions() {
@@ -227,7 +228,7 @@ void Game::ClearListener() {
   OnRemoveEntity.Clear();
   if (FactionScoreRecorder) FactionScoreRecorder->ClearListener();
   if (PlayerDataHandler) PlayerDataHandler->ClearListener();
-  if (GridTerrain && IsMainGame()) MatchHooks::ClearGridTerrainListener(*GridTerrain);
+  if (GridTerrain && IsMainGame()) MatchHooks::ClearGridTerrainListener(GridTerrain);
 }
 
 // ---- entities, areas and marks
@@ -257,7 +258,3 @@ void Game::RemoveMiniMapEnt(int32_t id) {
   myMiniMapEntDict.erase(id);
   OnMiniMapEntRemove(id);
 }
-
-// ---- toys
-
-Game& GameToyRecorder::Game() const { return *Ptr(myGame->game); }

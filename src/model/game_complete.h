@@ -35,6 +35,7 @@ struct CharacterCompleteInfo : RefCounted {
 
 struct GameCompleteManager {
   static inline int32_t GameId = 0;
+  static inline int32_t GameCookie = 0;  // by which the session was let into that match; the next match has another
   static inline Text GameFingerprint;
   static inline bool Win = false;
   static inline int32_t WinFaction = 0;

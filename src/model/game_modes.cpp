@@ -6,12 +6,12 @@
 #include "model/item_entities.h"
 #include "model/scene_entities.h"
 #include "model/store_info.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 
 // ---- bouts: between them the player gains no anger
 
 static void StopMainCharacterAnger(const Game& game, bool stop) {
-  if (auto character = MeManager::MainCharacterEntity(); character && game.IsMainGame()) character->SetStopAnger(stop);
+  if (auto character = MeSession::MainCharacterEntity(); character && game.IsMainGame()) character->SetStopAnger(stop);
 }
 
 void GameTeamMatch::StartMatch(int32_t relativeStartTime) {
@@ -158,14 +158,14 @@ GameChiji::Circle GameChiji::GetSafeCircle(float seconds) const {
 
 void GameChiji::OnGameStarted() {
   if (!IsMainGame()) return;
-  for (auto& player : MeManager::Instance()->GamePlayerList)
+  for (auto& player : MeSession::Instance()->GamePlayerList)
     GameCompleteManager::StartGameCharacterList.push_back(New<CharacterCompleteInfo>(*player, Info()->GameType));
   FactionCount = CalcTotalFactionCount();
 }
 
 int32_t GameChiji::CalcTotalFactionCount() const {
   Set<int32_t> factions;
-  for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
+  for (auto& player : MeSession::Instance()->GamePlayerList) factions.Add(player->Faction);
   return factions.Count();
 }
 

@@ -1,17 +1,11 @@
 #include "model/game_player.h"
 
 #include "core/numbers.h"
-#include "core/time_manager.h"
 #include "model/character_entity.h"
-#include "model/game.h"
-#include "model/game_entity_manager.h"
-#include "model/item_info.h"
-#include "model/weapon_info.h"
-#include "net/me_manager.h"
-#include "protocol/err_code.h"
+#include "net/me_session.h"
 
 Ref<GamePlayerInfo> GamePlayerInfo::Find(int32_t playerId) {
-  if (auto me = MeManager::Instance())
+  if (auto me = MeSession::Instance())
     for (auto& player : me->GamePlayerList)
       if (player->PlayerId == playerId) return player;
   return nullptr;
@@ -62,48 +56,4 @@ void GamePlayerDataHandler::ClearListener() {
   OnGameDataAdd.Clear();
   OnGameDataRemove.Clear();
   OnGameDataUpdated.Clear();
-}
-
-// ---- scores
-
-void FactionScore::UpdateFactionScore(int32_t faction, int32_t score) {
-  FactionScoreDict[faction] = score;
-  OnFactionScoreUpdated(faction, score);
-}
-
-// ---- toys
-
-void GameToyRecorder::UseToy(int32_t playerId, int32_t toyId) {
-  UseGameToyDict[playerId][toyId] = Game().GetRelativeTime();
-}
-
-void GameToyRecorder::UseToy(int32_t playerId, int32_t toyId, int32_t entityId) {
-  GameToyEntityDict[playerId][toyId].push_back(entityId);
-}
-
-int64_t GameToyRecorder::GetLastUseToyTime(int32_t playerId, int32_t toyId) const {
-  auto* toys = UseGameToyDict.Find(playerId);
-  auto* time = toys ? toys->Find(toyId) : nullptr;
-  return time ? Game().ToAbsoluteTime(*time) : 0;
-}
-
-bool GameToyRecorder::IsToyInCD(int32_t playerId, int32_t toyId) const {
-  auto toy = GameEntityManager::GetInfo<GameToyInfo>(toyId);
-  return toy && TimeManager::CalcTimeElapsed(GetLastUseToyTime(playerId, toyId)) < toy->CD;
-}
-
-int32_t GameToyRecorder::CanUseToy(int32_t playerId, int32_t toyId) {
-  auto* info = GameEntityManager::GetEntityInfo(toyId).get();
-  if (dynamic_cast<const GameToyInfo*>(info)) return IsToyInCD(playerId, toyId) ? ErrCode::GAME_TOY_IN_CD : 0;
-
-  auto* weapon = dynamic_cast<const WeaponInfo*>(info);
-  if (!weapon || !weapon->ToyInfo) return ErrCode::GAME_TOY_LIMIT_GAME;  // the id isn't a toy's
-  auto& toy = *weapon->ToyInfo;
-  if (toy.ExcludeGames.contains(Game()._ClassID)) return ErrCode::GAME_TOY_LIMIT_GAME;
-  auto* toys = GameToyEntityDict.Find(playerId);
-  auto* entities = toys ? toys->Find(toyId) : nullptr;
-  if (!entities) return 0;
-  entities->erase(std::remove_if(entities->begin(), entities->end(), [&](int32_t id) { return !Game().HasEntity(id); }),
-                  entities->end());
-  return toy.MaxCountPerPerson > 0 && entities->Count() >= toy.MaxCountPerPerson ? ErrCode::GAME_TOY_LIMIT_COUNT : 0;
 }

@@ -10,6 +10,8 @@
 #include "core/math_utils.h"
 #include "core/numbers.h"
 #include "core/resouce_utils.h"
+#include "model/character_actions.h"
+#include "model/formula.h"
 
 CONFIG_STEP(NumericalManager)
 
@@ -115,6 +117,19 @@ void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, i
     float from = static_cast<float>(value);
     levelProp[key] = ClampTo<int32_t>(from + static_cast<float>(to.at(key) - value) * part);
   }
+}
+PropMap NumericalManager::PropsOfAddition(const AdditionPropActionEntity& addition, float percent) {
+  PropMap props = Empty;
+  CalcPercentProp(addition.LevelType, addition.MinLevel, addition.MaxLevel, percent, props);
+  if (addition.PropDict.IsAbsent()) return props;
+
+  auto* attack = props.Find(PropType::AttackScale);
+  if (attack && props.contains(PropType::BuffDamageScale))
+    *attack = ClampTo<int32_t>(static_cast<float>(*attack) *
+                               Formula::GetFloatProp(addition.PropDict, PropType::BuffDamageScale));
+  bool grows = addition.Speed > 0 && addition.StartPercent <= addition.TargetPercent;
+  if (auto* hp = addition.PropDict.Find(PropType::HPAdditionScale); hp && grows) props[PropType::HPAdditionScale] = *hp;
+  return props;
 }
 NumericalManager::Levels NumericalManager::GetMinMaxPropLevel(std::string_view cfgKey) {
   auto* table = PropTable(fmt::format("_{}", cfgKey), "Level prop Cfg file not exist: ");

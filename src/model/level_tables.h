@@ -4,6 +4,8 @@
 #include "core/ref.h"
 #include "model/prop_dict.h"
 
+struct AdditionPropActionEntity;
+
 struct NumericalManager {
   static void Init();
 
@@ -23,6 +25,8 @@ struct NumericalManager {
   // Additions that grow have tables of their own, whose keys begin with "_"; here they are given without it.
   // Fills in what lies between the lower and the higher level; without a table nothing changes.
   static void CalcPercentProp(std::string_view cfgKey, int32_t minLv, int32_t maxLv, float percent, PropMap& levelProp);
+  // What such an addition gives when it has grown to `percent`, 0..1.
+  static PropMap PropsOfAddition(const AdditionPropActionEntity& addition, float percent);
   static Levels GetMinMaxPropLevel(std::string_view cfgKey);
 
   static int32_t GetWeaponUpgradeExp(int32_t level);  // to the next level; out of reach at the last one

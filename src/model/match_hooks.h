@@ -18,6 +18,8 @@ struct MatchHooks {
   static inline Callback<void(int32_t id)> NotifyCommonEmoji;              // the player has used it
   static inline Callback<Ptr<const WeaponKit>(int32_t id)> FindWeaponKit;
 
-  // battle: the cells over the ground
-  static inline Callback<void(GameGridTerrain&)> ApplyGridTerrain, ClearGridTerrainListener;
+  // battle: the cells over the ground. The first may be called by a link's thread.
+  using GridTerrain = Ref<GameGridTerrain>;
+  static inline Callback<void(const GridTerrain&, int32_t gameClassId)> PrepareGridTerrain;
+  static inline Callback<void(const GridTerrain&)> ApplyGridTerrain, ClearGridTerrainListener;
 };

@@ -22,7 +22,7 @@ static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
 GAME_PUSH(GAME_WAIT_COUNT_DOWN, MsgWaitCountDown)
 
 static void MsgWaitCountDownEnd() {
-  auto& game = *MeManager::MainGame();
+  auto& game = *MeSession::MainGame();
   game.RelativeWaitCountTime = 0;
   game.OnWaitCountdownEnd();
 }
@@ -82,7 +82,7 @@ GAME_PUSH(GAME_ENTITY_LIST_APPEAR, MsgGameEntityListAppear)
 
 // Handled at once, even before the match is applied, as it fills the match.
 static void MsgGameEntityAdd(const EntityListAppearMsg& msg) {
-  auto& game = *MeManager::MainGame();
+  auto& game = *MeSession::MainGame();
   for (auto& entity : msg.EntityList) {
     if (!entity) continue;
     if (game.HasEntity(entity->Id))
@@ -168,16 +168,16 @@ GAME_PUSH(GAME_MINIMAP_DISAPPEAR, MsgMinimapDisappear)
 
 static void MsgGamePlayerAdd(const PlayerListMsg& msg) {
   for (auto& player : msg.PlayerList)
-    if (player) MeManager::Instance()->AddGamePlayer(player);
+    if (player) MeSession::Instance()->AddGamePlayer(player);
 }
 GAME_PUSH(GAME_PLAYER_ADD, MsgGamePlayerAdd)
 
 static void MsgGamePlayerRemove(const GameIntMsg& msg) {
   auto player = GamePlayerInfo::Find(msg.Val);
   if (!player) return LogUtils::Error("Game player not found, playerId: {}", msg.Val);
-  if (!MeManager::MainGame()->Started) return MeManager::Instance()->RemoveGamePlayer(player);
+  if (!MeSession::MainGame()->Started) return MeSession::Instance()->RemoveGamePlayer(player);
   player->Leave = true;
-  MeManager::Instance()->FirePlayerLeave(player);
+  MeSession::Instance()->FirePlayerLeave(player);
 }
 GAME_PUSH(GAME_PLAYER_REMOVE, MsgGamePlayerRemove)
 
@@ -200,7 +200,7 @@ static void MsgGameChangeCharacterStart(Game&, const GameIntMsg& msg) {
   auto player = FindOrLog(msg.Val, "MsgGameChangeCharacterStart");
   if (player && !player->SelectingCharacter) {
     player->SelectingCharacter = true;
-    MeManager::Instance()->OnSelectCharacterStart(player);
+    MeSession::Instance()->OnSelectCharacterStart(player);
   }
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER_START, MsgGameChangeCharacterStart)
@@ -217,7 +217,7 @@ static void MsgGameChangeCharacter(Game& game, const GameIntListMsg& msg) {
     duel->AddLineUp(player->PlayerId);
     duel->SetLineUp(player->PlayerId, slot, classId);
   }
-  MeManager::Instance()->OnSelectCharacter(player, classId, experienceCard, slot);
+  MeSession::Instance()->OnSelectCharacter(player, classId, experienceCard, slot);
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER, MsgGameChangeCharacter)
 
@@ -226,7 +226,7 @@ static void MsgGameChangeCharacterEnd(Game&, const GameIntMsg& msg) {
   if (!player) return;
   player->SelectingCharacter = false;
   player->SelectedCharacter = true;
-  MeManager::Instance()->OnSelectCharacterEnd(player);
+  MeSession::Instance()->OnSelectCharacterEnd(player);
 }
 GAME_PUSH(GAME_CHANGE_CHARACTER_END, MsgGameChangeCharacterEnd)
 
@@ -294,12 +294,12 @@ GAME_PUSH(GAME_GAME_COMPLETE, MsgGameComplete)
 // This comes from the player's own server as soon as it knows the result. The player may have left the match by then,
 // or logged out.
 static Ref<Game> GameOf(std::string_view handler) {
-  if (!MeManager::MainPlayer()) {
+  if (!MeSession::MainPlayer()) {
     LogUtils::Error("{} while MainPlayer is null", handler);
     return nullptr;
   }
-  if (!MeManager::MainGame()) LogUtils::Error("{} while MainGame is null", handler);
-  return MeManager::MainGame();
+  if (!MeSession::MainGame()) LogUtils::Error("{} while MainGame is null", handler);
+  return MeSession::MainGame();
 }
 
 static void MsgPlayerGameComplete(const PlayerGameCompleteMsg& msg) {

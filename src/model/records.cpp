@@ -1,6 +1,6 @@
 #include "model/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterModelRecords() {
   RegisterMatch();

@@ -27,10 +27,11 @@ void AsioSocket::Send(Bytes head, Bytes body) {
     myOutbox.insert(myOutbox.end(), head.begin(), head.end());
     myOutbox.insert(myOutbox.end(), body.begin(), body.end());
   }
-  if (first)
+  if (first) {
     asio::post(myContext, OwningHandler([this] {
                  if (IsConnected()) Write();
                }));
+  }
 }
 
 void AsioSocket::TakeOutbox(std::vector<uint8_t>& bytes) {
@@ -78,7 +79,7 @@ void AsioSocket::HandleReceived(size_t size) {
   myFilled += size;
   bool full = myFilled == myBuffer.size();
   auto owner = myOwner.lock();
-  int64_t done = owner ? owner->OnData({myBuffer.data(), myFilled}) : -1;
+  int64_t done = owner ? owner->OnData({myBuffer.data(), myFilled}) : -1;  // in bytes; -1 for what nobody can read
   if (done < 0) return Fail();
   myFilled -= static_cast<size_t>(done);
   std::memmove(myBuffer.data(), myBuffer.data() + done, myFilled);

@@ -1,9 +1,9 @@
 #include "net/connect_manager.h"
 
 #include "core/language_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connection_requests.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/my_tav_network.h"
 #include "net/net_hooks.h"
 #include "protocol/err_code.h"
@@ -53,9 +53,9 @@ void ConnectManager::UnlinkGame(bool resetErrCount) {
 }
 
 void ConnectManager::EndSession() {
-  UnlinkPlayer(true);
-  UnlinkGame(true);
-  MeManager::Instance()->ResetAll();
+  UnlinkPlayer(/*resetErrCount=*/true);
+  UnlinkGame(/*resetErrCount=*/true);
+  MeSession::Instance()->ResetAll();
 }
 
 bool ConnectManager::TakeNextAttempt(LinkAttempts& attempts, bool hadSuccess) {
@@ -79,8 +79,8 @@ static double TimeToNextAttempt(double lastAttemptTime) {
 
 void ConnectManager::LinkAAA(int32_t errCount) {
   bool hadSession = Status != ConnectStatus::NoneLink;
-  UnlinkAAA(false);
-  if (hadSession) MeManager::Instance()->ResetAll();
+  UnlinkAAA(/*resetErrCount=*/false);
+  if (hadSession) MeSession::Instance()->ResetAll();
   myPlayerLinkAttempts.errCount = errCount;
   Status = ConnectStatus::LinkAAA;
   Connect(PlayerNetwork(), NetHooks::ServerIp(), NetHooks::ServerPort(), &ConnectManager::AAALinkMade,
@@ -94,7 +94,7 @@ void ConnectManager::AAALinkMade() {
 }
 
 void ConnectManager::AAALinkLost() {
-  if (!TakeNextAttempt(myPlayerLinkAttempts, false)) {
+  if (!TakeNextAttempt(myPlayerLinkAttempts, /*hadSuccess=*/false)) {
     EndSession();
     return OnAAALinkFailed();
   }
@@ -135,7 +135,7 @@ void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerial
     EndSession();
     return OnLoginError(errCode, reply.As<ResponseData>());
   }
-  auto& me = *MeManager::Instance();
+  auto& me = *MeSession::Instance();
   me.PlayerServerIp = rep->Ip;
   me.PlayerServerPort = rep->Port;
   me.PlayerManagerHandle = rep->ManagerHandle;
@@ -168,7 +168,7 @@ void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> fa
   auto& connect = *ConnectManager::Instance();
   bool linked = connect.Status != ConnectStatus::NoneLink;
   if (linked && connect.Status != ConnectStatus::LinkAAA) return StopWaitingAndCall(mySucessHandler);
-  if (!linked) connect.UnlinkAAA(true);
+  if (!linked) connect.UnlinkAAA(/*resetErrCount=*/true);
   connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
   connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
   if (!linked) connect.LinkAAA(0);
@@ -183,10 +183,10 @@ void PrelinkOperation::StopWaitingAndCall(Callback<void()> handler) {
 // ---- the player link
 
 void ConnectManager::LinkPlayer() {
-  UnlinkPlayer(false);
+  UnlinkPlayer(/*resetErrCount=*/false);
   myPlayerLinkAttempts.lastAttemptTime = FrameTime::realNow;
   Status = ConnectStatus::LinkPlayer;
-  auto& me = *MeManager::Instance();
+  auto& me = *MeSession::Instance();
   Connect(PlayerNetwork(), me.PlayerServerIp, me.PlayerServerPort, &ConnectManager::PlayerLinkMade,
           &ConnectManager::PlayerLinkLost);
   OnLinkPlayer(myPlayerLinkAttempts.errCount);
@@ -196,7 +196,7 @@ void ConnectManager::PlayerLinkMade() {
   Status = ConnectStatus::PlayerLinked;
   OnPlayerLinked();
 
-  auto& me = *MeManager::Instance();
+  auto& me = *MeSession::Instance();
   bool isReconnect = bool(me.Player());
   Status = isReconnect ? ConnectStatus::ReConnectPlayer : ConnectStatus::ConnectPlayer;
   (isReconnect ? OnReConnectPlayer : OnConnectPlayer)();
@@ -230,12 +230,12 @@ void ConnectManager::PlayerLinkLost() {
 // ---- the game link
 
 void ConnectManager::LinkGame(bool isRelink) {
-  UnlinkGame(false);
+  UnlinkGame(/*resetErrCount=*/false);
   if (!isRelink) myGameLinkAttempts.errCount = 0;
   myGameLinkAttempts.lastAttemptTime = FrameTime::realNow;
   myIsGameRelink = isRelink;
   GameStatus = GameConnectStatus::Linking;
-  auto& me = *MeManager::Instance();
+  auto& me = *MeSession::Instance();
   Connect(GameNetwork(), me.GameServerIp, me.GameServerPort, &ConnectManager::GameLinkMade,
           &ConnectManager::GameLinkLost);
   OnLinkGame(myGameLinkAttempts.errCount);
@@ -245,15 +245,15 @@ void ConnectManager::GameLinkMade() {
   GameStatus = GameConnectStatus::Linked;
   OnGameLinked();
 
-  auto& me = *MeManager::Instance();
+  auto& me = *MeSession::Instance();
   bool isReconnect = myIsGameRelink;
   GameStatus = isReconnect ? GameConnectStatus::Reconnecting : GameConnectStatus::Connecting;
   (isReconnect ? OnReConnectGame : OnConnectGame)();
   auto answered = [=, this, cookie = myGameLinkAttempts.cookie](const Ref<ResponseData>&, int32_t errCode) {
     if (cookie != myGameLinkAttempts.cookie) return;
     if (errCode != 0) {
-      MeManager::Instance()->ResetGame();
-      UnlinkGame(true);
+      MeSession::Instance()->ResetGame();
+      UnlinkGame(/*resetErrCount=*/true);
       return (isReconnect ? OnReConnectGameError : OnConnectGameError)(errCode);
     }
     GameStatus = GameConnectStatus::Success;
@@ -265,12 +265,13 @@ void ConnectManager::GameLinkMade() {
 
 void ConnectManager::GameLinkLost() {
   auto before = std::exchange(GameStatus, GameConnectStatus::NoneLink);
-  if (!MeManager::MainGame() || !NetHooks::CanReconnect(MeManager::MainGame()))
+  if (!MeSession::MainGame() || !NetHooks::CanReconnect(MeSession::MainGame()))
     return OnGameLinkDropped(before != GameConnectStatus::Linking);
   if (!TakeNextAttempt(myGameLinkAttempts, before == GameConnectStatus::Success)) {
     EndSession();
     return OnGameLinkFailed();
   }
-  Retry(myGameLinkAttempts, TimeToNextAttempt(myGameLinkAttempts.lastAttemptTime), [this] { LinkGame(true); });
+  Retry(myGameLinkAttempts, TimeToNextAttempt(myGameLinkAttempts.lastAttemptTime),
+        [this] { LinkGame(/*isRelink=*/true); });
   OnGameLinkError();
 }

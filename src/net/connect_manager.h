@@ -63,7 +63,7 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   void UnlinkAAA(bool resetErrCount);
   void UnlinkPlayer(bool resetErrCount);
   void UnlinkGame(bool resetErrCount);
-  void EndSession();  // ends both links and clears MeManager
+  void EndSession();  // ends both links and clears MeSession
 
   // ---- links
   Event<int32_t> OnLinkAAA, OnLinkPlayer, OnLinkGame;  // An attempt begins; how many have failed before.

@@ -13,7 +13,7 @@ static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
     TimeManager::HandleServerTime(msg.Time);
   else
     LogUtils::Error("MsgPlayerConnect server time is 0");
-  auto me = MeManager::Instance();
+  auto me = MeSession::Instance();
   me->ResetPlayer();
   me->PlayerHandle = msg.Handle;
   me->SetPlayer(msg.Player);
@@ -30,14 +30,14 @@ static void MsgLoginReplace() {
 PLAYER_PUSH(PLAYER_LOGIN_REPLACE, MsgLoginReplace)
 
 static void MsgPlayerKickout() {
-  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerKickout while MainPlayer is null");
+  if (!MeSession::MainPlayer()) return LogUtils::Error("MsgPlayerKickout while MainPlayer is null");
   ConnectManager::Instance()->EndSession();
   MyEventManager::OnPlayerKickout();
 }
 PLAYER_PUSH(PLAYER_KICK_OUT, MsgPlayerKickout)
 
 static void MsgPlayerServerVersionUpdate(const StringMsg& msg) {
-  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerServerVersionUpdate while MainPlayer is null");
-  MeManager::Instance()->SetServerVersion(msg.Val);
+  if (!MeSession::MainPlayer()) return LogUtils::Error("MsgPlayerServerVersionUpdate while MainPlayer is null");
+  MeSession::Instance()->SetServerVersion(msg.Val);
 }
 PLAYER_PUSH(PLAYER_SERVER_VERSION_UPDATE, MsgPlayerServerVersionUpdate)

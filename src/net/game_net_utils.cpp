@@ -2,7 +2,7 @@
 
 #include "core/time_manager.h"
 #include "net/connect_manager.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
 #include "net/net_clock.h"
@@ -36,7 +36,7 @@ static Outcome StampTime(int32_t reqType, const Ref<RequestData>& req, Outcome c
   return [=, sent = NetClock::Now()](const Ref<GSerializable>& rep, int32_t errCode) {
     Guard([&] { MyEventManager::OnPing(static_cast<int64_t>((NetClock::Now() - sent) * 1000)); });
     auto reply = rep.As<GameResponseData>();
-    if (reply && !MeManager::Instance()->IsWatchingVideo) {
+    if (reply && !MeSession::Instance()->IsWatchingVideo) {
       if (reply->NowTime != 0)
         TimeManager::HandleServerTime(reply->NowTime);
       else
@@ -52,7 +52,7 @@ static TavNetwork* NetworkOf() {
 }
 template <auto Handle>
 static int32_t SessionHandle() {
-  return MeManager::Instance() ? (*MeManager::Instance()).*Handle : -1;
+  return MeSession::Instance() ? (*MeSession::Instance()).*Handle : -1;
 }
 template <int32_t Handle>
 static int32_t Fixed() {
@@ -65,12 +65,12 @@ constexpr auto kAnnounced = Route::RaiseRpcEvents;
 constinit const Route GameNetUtils::LogRPC{kPlayerNetwork, Fixed<Const::LOCAL_LOG_HANDLE>, KeepCallback};
 constinit const Route GameNetUtils::AAARPC{kPlayerNetwork, Fixed<Const::AAA_HANDLE>, kAnnounced};
 constinit const Route GameNetUtils::LQRPC{kPlayerNetwork, Fixed<Const::LQ_HANDLE>, kAnnounced};
-constinit const Route GameNetUtils::PlayerManagerRpc{kPlayerNetwork, SessionHandle<&MeManager::PlayerManagerHandle>,
+constinit const Route GameNetUtils::PlayerManagerRpc{kPlayerNetwork, SessionHandle<&MeSession::PlayerManagerHandle>,
                                                      kAnnounced};
-constinit const Route GameNetUtils::PlayerRPC{kPlayerNetwork, SessionHandle<&MeManager::PlayerHandle>, kAnnounced};
-constinit const Route GameNetUtils::GameManagerRpc{kGameNetwork, SessionHandle<&MeManager::GameManagerHandle>,
+constinit const Route GameNetUtils::PlayerRPC{kPlayerNetwork, SessionHandle<&MeSession::PlayerHandle>, kAnnounced};
+constinit const Route GameNetUtils::GameManagerRpc{kGameNetwork, SessionHandle<&MeSession::GameManagerHandle>,
                                                    kAnnounced};
-constinit const Route GameNetUtils::GameRPC{kGameNetwork, SessionHandle<&MeManager::GameHandle>, StampTime};
+constinit const Route GameNetUtils::GameRPC{kGameNetwork, SessionHandle<&MeSession::GameHandle>, StampTime};
 
 Outcome Route::Either(OutcomeCallback onError, OutcomeCallback onSuccess) {
   return [=](const Ref<GSerializable>& rep, int32_t errCode) {
@@ -84,7 +84,7 @@ void Route::Send(int32_t reqType, const Ref<RequestData>& req, OutcomeCallback c
   int32_t service = handle();
   if (!targetNetwork || service < 0) return CallOrLog(callback, reqType, nullptr, NetError::ERR_UNCONNECTED);
   if (retryOnce) {
-    auto later = [=, player = MeManager::Instance()->PlayerId] {
+    auto later = [=, player = MeSession::Instance()->PlayerId] {
       PlayerRPCRetryManager::Instance()->PushReq(reqType, req, callback, player);
     };
     if (ConnectManager::Instance()->Status != ConnectStatus::Success) return later();

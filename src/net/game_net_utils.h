@@ -8,7 +8,7 @@
 //
 //   void OperPlayerLike::DoOperation(int32_t playerId, Callback<void()> callback) {
 //     GameNetUtils::PlayerRPC(ReqType::PLAYER_LIKE, playerId, ShowError, [=] {
-//       MeManager::MainPlayer()->LikePlayer(playerId);
+//       MeSession::MainPlayer()->LikePlayer(playerId);
 //       callback();
 //     });
 //   }
@@ -17,15 +17,18 @@
 // - its code;
 // - what it sends: a record, a plain value for the generic record that carries one, {} for a bare RequestData, or
 //   nullptr for no record at all. The servers know each request in one of these forms;
-// - what an error does: ShowError shows its text, Silent nothing, or a function of one's own;
+// - what an error does: ShowError shows its text, IgnoreError does nothing, or a function of one's own;
 // - what is done on success. As its parameters it names what it wants of the reply: `const IntResponse& rep`
-//   (without one the reply is broken, which is logged), `const Ref<IntResponse>& rep` (may be none) or
-//   `int32_t errCode`.
+//   (without one the reply is broken, which is logged), `const Ref<IntResponse>& rep` (may be null) or
+//   `int32_t errCode` (0 for success).
 //
-//   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_LEAVE, {}, Silent, callback);
+//   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_LEAVE, {}, IgnoreError, callback);
 //   GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_CARNIVAL_TICKET, {}, ShowError,
 //                           [=](const IntResponse& rep) { callback(rep.Val); });
-//   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, request, callback);  // one function for every outcome
+//
+// Where only one function is given, it is called for errors and success alike:
+//
+//   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, request, callback);
 
 #include "net/handler_arguments.h"
 #include "net/net_hooks.h"

@@ -96,8 +96,9 @@ bool Kcp::ReceiveDatagram(Bytes datagram, uint32_t now) {
   // Segments that were sent before the newest one, and still haven't arrived, may be lost.
   for (uint32_t number = myFirstOnTheWay; mySettings.fastResend > 0 && Distance(number, newest.number) > 0; ++number) {
     auto& out = myOutgoing[number - myFirstOnTheWay];
-    if (!out.arrived && Distance(out.sentAt, newest.time) >= 0 && ++out.overtaken >= mySettings.fastResend)
-      myOvertaken = true;
+    if (out.arrived || Distance(out.sentAt, newest.time) < 0) continue;
+    ++out.overtaken;
+    if (out.overtaken >= mySettings.fastResend) myOvertaken = true;
   }
   return isSound;
 }

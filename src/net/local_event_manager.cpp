@@ -1,6 +1,6 @@
 #include "net/local_event_manager.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(LocalEventManager)
 

@@ -4,9 +4,9 @@
 
 #include "core/time_manager.h"
 #include "engine/app.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/net_clock.h"
 #include "net/push.h"
 #include "net/records.h"
@@ -16,10 +16,10 @@
 REGISTER_COMPONENT(MyTavNetwork)
 
 static void SendLog(LogType type, std::string_view text) {
-  auto& player = MeManager::MainPlayer();
+  auto& player = MeSession::MainPlayer();
   auto log = New<LogRequest>();
   log->LogType = type;
-  log->PlayerId = player ? MeManager::Instance()->PlayerId : 0;
+  log->PlayerId = player ? MeSession::Instance()->PlayerId : 0;
   if (player) log->Name = NetHooks::PlayerName(player);
   log->Msg = text;
   log->Version = NetHooks::Version();
@@ -77,12 +77,12 @@ void MyTavNetwork::Destroyed() {
 
 // A match that was watched may have fixed the game network to TCP.
 void MyTavNetwork::OnSceneLoaded(const std::string& scene) {
-  if (scene == "NewLobby") GameNetwork->ModeOverride = -1;
+  if (scene == "NewLobby") GameNetwork->ModeOverride = TavNetwork::TryKcp;
 }
 
 bool MyTavNetwork::CheckServerLogCount() {
   constexpr int32_t kMaxErrorLines = 21;
-  auto me = MeManager::Instance();
+  auto me = MeSession::Instance();
   if (!me || (!me->Game() && !me->Player())) return false;
   int32_t& count = me->Game() ? me->GameLogCount : me->PlayerLogCount;
   return count < kMaxErrorLines && ++count;

@@ -4,9 +4,9 @@
 #include "core/json_utils.h"
 #include "core/language_manager.h"
 #include "engine/app.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connect_manager.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "net/net_hooks.h"
 
@@ -33,7 +33,7 @@ bool NetworkAcc::AccEnable() const { return GlobalOpen && NetHooks::CanAccelerat
 void NetworkAcc::Created() {
   SetInstance();
   ConnectManager::Instance()->OnLoginSuccess.Add(this, [this] {
-    if (AccEnable()) Sdk->SetUserName(std::to_string(MeManager::Instance()->PlayerId));
+    if (AccEnable()) Sdk->SetUserName(std::to_string(MeSession::Instance()->PlayerId));
   });
   MyEventManager::OnConnectGame.Add(this, [this](const std::string& ip, int32_t port, int32_t id) {
     if (AccEnable()) Sdk->StartSpeed(ip, port, std::to_string(id));
@@ -56,7 +56,7 @@ Text NetworkAcc::QueryReveza(RevezaCallback callback) {
   if (myQuerying) return Empty;
   myQuerying = true;
   auto now = DateTime::Now();
-  Text tag = std::to_string(MeManager::Instance()->PlayerId) +
+  Text tag = std::to_string(MeSession::Instance()->PlayerId) +
              now.AddMilliseconds(now.LocalOffset()).ToString("@yyyy-MM-dd_HH:mm:ss");
   Sdk->QueryReveza(tag);
   return tag;

@@ -1,9 +1,9 @@
 #include "net/player_rpc_retry_manager.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 
 REGISTER_COMPONENT(PlayerRPCRetryManager)
 
@@ -17,7 +17,7 @@ void PlayerRPCRetryManager::PushReq(int32_t reqType, const Ref<RequestData>& dat
 }
 
 void PlayerRPCRetryManager::ReconnectPlayerSuccessHandler() {
-  int32_t player = MeManager::Instance()->PlayerId;
+  int32_t player = MeSession::Instance()->PlayerId;
   std::erase_if(ReqTaskQueue, [&](auto& task) { return task.PlayerId != player; });
   TryDequeueTask();
 }

@@ -10,10 +10,10 @@ std::vector<Push>& Push::All() {
 void Push::Receive(const Ref<GSerializable>& data) const {
   auto step = [run = run, data] { Guard([&] { run(data); }); };
   if (needs == AppliedGame) {
-    if (MeManager::MainGame()) return NetHooks::RunWhenGameApplied(MeManager::MainGame(), step);
+    if (MeSession::MainGame()) return NetHooks::RunWhenGameApplied(MeSession::MainGame(), step);
     LogUtils::Error("MsgGameBase while not in game, msg type: {} msg:{}", data ? data->GetClass().name : "",
                     FormatMsgId(code));
-  } else if (needs == MainPlayer && !MeManager::MainPlayer()) {
+  } else if (needs == MainPlayer && !MeSession::MainPlayer()) {
     LogUtils::Error("{} while MainPlayer is null", name);
   } else {
     step();

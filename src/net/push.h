@@ -16,7 +16,7 @@
 // GAME_PUSH is for what the game server sends. Recorded matches are played through the same handlers.
 
 #include "net/handler_arguments.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/tav_network.h"
 #include "protocol/msg_type.h"
 
@@ -41,9 +41,9 @@ struct Push {
   template <class P>
   static decltype(auto) Argument(const Ref<GSerializable>& data) {
     if constexpr (std::is_same_v<P, Player&>)
-      return *MeManager::MainPlayer();
+      return *MeSession::MainPlayer();
     else if constexpr (std::is_same_v<P, Game&>)
-      return *MeManager::MainGame();
+      return *MeSession::MainGame();
     else
       return ArgumentFrom<P>(data);
   }
@@ -53,9 +53,10 @@ template <auto Handler>
 struct PushHandler;
 template <class... A, void (*Handler)(A...)>
 struct PushHandler<Handler> {
-  static constexpr Push::Needs needs = (std::is_same_v<A, Game&> || ...)     ? Push::AppliedGame
-                                       : (std::is_same_v<A, Player&> || ...) ? Push::MainPlayer
-                                                                             : Push::Nothing;
+  static constexpr Push::Needs needs = [] {
+    if ((std::is_same_v<A, Game&> || ...)) return Push::AppliedGame;
+    return (std::is_same_v<A, Player&> || ...) ? Push::MainPlayer : Push::Nothing;
+  }();
   static const ClassInfo* Record() {
     const ClassInfo* record = nullptr;
     ((record = std::is_const_v<std::remove_reference_t<A>> ? RecordClassOf<A>() : record), ...);

@@ -1,6 +1,6 @@
 #include "net/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterNetRecords() {
   RegisterRecords<AAALoginResponse, PMConnectResponse, PlayerConnectMsg, LogRequest, DCIntervalTimeReq, PMAliveResponse,

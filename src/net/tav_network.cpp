@@ -27,8 +27,8 @@ bool TavNetwork::PrepareToConnect() {
 void TavNetwork::Connect() {
   int mode = myNetConfig.dpMode;
   if (mode != 0 && mode != 1) {
-    myKcpTesting = ModeOverride != 0 && ModeOverride != 1;
-    mode = ModeOverride != 0;
+    myKcpTesting = ModeOverride == TryKcp;
+    mode = ModeOverride != Tcp;
   }
   myClient = CreateClient(mode == 1);
   myConnecting = true;
@@ -45,7 +45,7 @@ void TavNetwork::Close() {
   auto client = std::exchange(myClient, nullptr);
   auto waiting = std::exchange(myRpcNet, {});
   myConnecting = myKcpTesting = false;
-  if (ModeOverride == 1) ModeOverride = -1;
+  if (ModeOverride == Kcp) ModeOverride = TryKcp;
   client.reset();
   waiting.Destroy();
 }
@@ -76,7 +76,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
   switch (msg.msgType()) {
     case MsgType::CONNECTED:
       myConnecting = false;
-      if (myKcpTesting) ModeOverride = 1;
+      if (myKcpTesting) ModeOverride = Kcp;
       myKcpTesting = false;
       if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;
@@ -103,7 +103,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
 
 void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageListener& listener) {
   bool testing = myKcpTesting;
-  if (testing) ModeOverride = 0;
+  if (testing) ModeOverride = Tcp;
   Close();
   if (testing) {
     if (!myConnecting) Connect();

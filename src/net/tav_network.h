@@ -46,9 +46,10 @@ class TavNetwork {
   // Told after the network closed itself: the connection was lost or refused; the connect took too long.
   NetCore::MessageListener CloseListener, ErrorListener;
 
-  // What NetConfig::dpMode 2 means at present. -1: try KCP, and TCP if that doesn't get through. 0: TCP, as KCP has
-  // failed. 1: KCP, as it has worked.
-  int32_t ModeOverride = -1;
+  // What NetConfig::dpMode 2 means at present: to try KCP, and TCP if that doesn't get through; or the one of them that
+  // has worked.
+  enum Mode : int32_t { TryKcp = -1, Tcp = 0, Kcp = 1 };
+  int32_t ModeOverride = TryKcp;
 
  protected:
   // Tests put a scripted client in its place.

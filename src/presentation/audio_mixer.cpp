@@ -1,6 +1,6 @@
 #include "presentation/audio_mixer.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "presentation/follow_camera.h"
 #include "settings/setting_manager.h"
 

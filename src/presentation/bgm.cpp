@@ -1,7 +1,7 @@
 #include "presentation/bgm.h"
 
 #include "core/random_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/buttons.h"
 
 REGISTER_COMPONENT(BgmManager)
@@ -25,7 +25,7 @@ void BgmManager::Play(const Ref<AudioClip>& clip, float volume, float fadeoutTim
 }
 
 void BgmManager::ResumeDef() {
-  Play(myDef.clip, myDef.volume, myDef.fadeoutTime, myDef.fadeinTime, myDef.loop, myDef.group, false);
+  Play(myDef.clip, myDef.volume, myDef.fadeoutTime, myDef.fadeinTime, myDef.loop, myDef.group, /*def=*/false);
 }
 
 void BgmManager::Resume(float fadeinTime) {
@@ -103,7 +103,7 @@ void ButtonBgm::Created() {
 }
 
 void ButtonBgm::HandleOnClick() {
-  if (auto player = BgmManager::Instance()) player->Play(myClip, myVolume, 0, 0, false, myGroup, myDef);
+  if (auto player = BgmManager::Instance()) player->Play(myClip, myVolume, 0, 0, /*loop=*/false, myGroup, myDef);
 }
 
 void UIBgm::Play() {

@@ -8,7 +8,7 @@
 #include "engine/draw/scene_drawer.h"
 #include "engine/draw/screen.h"
 #include "engine/files.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 
 REGISTER_COMPONENT(FitScreenFOV)

@@ -1,6 +1,6 @@
 #include "presentation/effect_budget.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(LodLimited)
 
@@ -15,7 +15,9 @@ void ERenderLimiter::OnRem(int32_t refCount) { myCount -= refCount; }
 int32_t ERenderLimiter::GetAllowState() const {
   constexpr int32_t LEVEL_DATA[3][2] = {{12, 17}, {8, 12}, {5, 8}};
   auto& [less, least] = LEVEL_DATA[std::clamp(Level, 0, 2)];
-  return myCount < less ? 0 : myCount < least ? 1 : 2;
+  if (myCount < less) return 0;
+  if (myCount < least) return 1;
+  return 2;
 }
 
 void LodLimited::Enabled() {

@@ -1,14 +1,14 @@
 #include "presentation/follow_camera.h"
 
+#include "battle/control/me_manager.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "core/math_utils.h"
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/character_entity.h"
 #include "model/game_modes.h"
-#include "net/me_manager.h"
 #include "settings/setting_manager.h"
 #include "ui/layout/free_size.h"
 
@@ -206,10 +206,11 @@ Vector3 FollowCameraControllerFootball::GetFollowPos() {
   Vector3 position = FollowCameraController::GetFollowPos();
   auto game = MeManager::MainGame().As<GameTeamBall>();
   if (!game || !game->Started || myTempSetting) return position;
-  if (!myBall)
+  if (!myBall) {
     for (auto& [id, entity] : game->EntityDict())
       if (entity->_ClassID == game->InfoTeamBall()->BallClassID)
         if (auto ball = entity->ObjectAs<MyGameObject>()) myBall = ball->node;
+  }
   if (!myBall || !myBall->IsActive()) return position;
   Vector3 towardsBall = (myBall->Position() - position) * 0.5f;
   towardsBall.y = 0;

@@ -1,9 +1,9 @@
 #include "presentation/lighting.h"
 
-#include "engine/register.h"
+#include "battle/control/me_manager.h"
+#include "engine/register_component.h"
 #include "model/game.h"
 #include "model/game_info.h"
-#include "net/me_manager.h"
 #include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
 

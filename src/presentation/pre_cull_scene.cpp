@@ -1,6 +1,6 @@
 #include "presentation/pre_cull_scene.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "presentation/pre_cull_scene.h"
 #include "presentation/visual_field.h"
@@ -54,11 +54,12 @@ void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
 }
 
 void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
-  for (int32_t id : ids)
+  for (int32_t id : ids) {
     if (auto object = std::exchange(myShown[static_cast<size_t>(id)], nullptr)) {
       object->SetActive(false);
       myPools[Text(object->name)].push_back(object);
     }
+  }
 }
 
 void PreCullSceneLm::ApplyBakedLight(Node& object, const SceneItem& item) {

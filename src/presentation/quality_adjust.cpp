@@ -9,7 +9,7 @@
 #include "engine/camera.h"
 #include "engine/draw/quality.h"
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "presentation/effect_budget.h"
 #include "presentation/lighting.h"
 #include "presentation/shadows.h"
@@ -32,7 +32,7 @@ bool SetClamped(E& level, E wanted, E last) {
   return std::exchange(level, wanted) != wanted;
 }
 
-const bool sStarts = App::OnStart(0, [] {
+const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::RaiseFrameRate = [](int32_t id) {
     if (auto quality = QualityAdjust::Instance()) quality->RequestDynamicFramerate(id);
   };

@@ -1,7 +1,7 @@
 #include "presentation/shader_effect.h"
 
 #include "engine/particles.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "presentation/lighting.h"
 #include "startup/preload_manager.h"
 
@@ -83,10 +83,11 @@ void ShaderEffectHelper::NotifyCreated(const Ref<ShaderEffect>& se) {
   if (!data) data = &myData.emplace_back(RendererData{se->myRender});
   if (data->mySrcMats.empty()) data->mySrcMats = data->shown = se->myRender->materials;
   bool switchShader = data->ses.empty() || data->ses.back()->Kind() != se->Kind();
-  if (se->myGroupID != -1)
+  if (se->myGroupID != -1) {
     std::erase_if(data->ses, [&](auto& older) {
       return older->myDestroyed = older->Kind() == se->Kind() && older->myGroupID == se->myGroupID;
     });
+  }
   data->ses.push_back(se);
   Apply(*data, switchShader);
 }
@@ -109,7 +110,7 @@ void ShaderEffectHelper::NotifyParamsChanged(const Ref<ShaderEffect>& se) {
   if (!HasRenderer(se)) return;
   auto* data = Find(*se);
   if (!data || data->ses.empty()) return LogUtils::Error("se in data error!!!{}", se->Kind());
-  if (data->ses.back() == se) Apply(*data, false);
+  if (data->ses.back() == se) Apply(*data, /*switchShader=*/false);
 }
 
 // ---- the kinds
@@ -316,10 +317,11 @@ Routine FlashObjectManager::Rotate() {
 void FlashObjectManager::Flash(RenderNode& group) {
   for (auto& [flash, animator] : group.flashes)
     if (flash->myRender) flash->Recreate();
-  if (group.flashes.empty())
+  if (group.flashes.empty()) {
     for (auto& renderer : group.renders)
       if (renderer && !renderer->GetClass().IsKindOf(ClassOf<ParticleRenderer>()))
         group.flashes.emplace_back(FlashObject::Create(renderer), renderer->node->Add<Animator>());
+  }
   for (auto& [flash, animator] : group.flashes) {
     if (!animator) continue;
     animator->table = myAnimatorController;

@@ -1,6 +1,6 @@
 #include "presentation/ui_sound.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/clicks.h"
 #include "ui/controls/choice_fields.h"
 #include "ui/controls/press_buttons.h"
@@ -63,10 +63,8 @@ class PlainClickSounds : public Component {
     auto widget = clicked.Get<Selectable>();
     if (!widget || !widget->IsInteractable() || clicked.Get<ButtonSound>() || clicked.Get<ToggleSound>()) return;
     bool closes = clicked.name.starts_with("Close") || clicked.name.starts_with("Back");
-    SoundManagerClick::Instance()->Play(!clicked.Get<Button>() ? myToggle
-                                        : closes               ? myCloseButton
-                                                               : myButton,
-                                        myVolume);
+    auto& button = closes ? myCloseButton : myButton;
+    SoundManagerClick::Instance()->Play(clicked.Get<Button>() ? button : myToggle, myVolume);
   }
   Ref<AudioClip> myButton, myCloseButton, myToggle;
   float myVolume = 1;
@@ -128,10 +126,11 @@ void ButtonSound::Created() {
 }
 
 void ToggleSound::Created() {
-  if (auto toggle = node->Get<Toggle>())
+  if (auto toggle = node->Get<Toggle>()) {
     toggle->OnValueChanged.Add(this, [this](bool on) {
       if (on || !myOnlyPlayWhileOn) PlayClick();
     });
+  }
 }
 
 void ModelButtonSound::Created() {

@@ -1,7 +1,7 @@
 #include "presentation/uv_animation.h"
 
 #include "core/math_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(UVAnimation)
 

@@ -1,6 +1,6 @@
 #include "presentation/visible_judger.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(VisibleJudger)
 

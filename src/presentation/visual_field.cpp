@@ -1,7 +1,7 @@
 #include "presentation/visual_field.h"
 
 #include "engine/camera.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(VisualFieldManager)
 
@@ -121,7 +121,7 @@ void VisualFieldManager::LateFrame() {
 // Who is called gets a copy of the ids, and may change anything meanwhile.
 void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, const Block& but,
                                      VisualCallback VisualSystem::* callback) {
-  for (int32_t z = cells.middle.z - cells.reach.z; z <= cells.middle.z + cells.reach.z; ++z)
+  for (int32_t z = cells.middle.z - cells.reach.z; z <= cells.middle.z + cells.reach.z; ++z) {
     for (int32_t x = cells.middle.x - cells.reach.x; x <= cells.middle.x + cells.reach.x; ++x) {
       auto* system = but.Contains({x, z}) ? nullptr : myVisualSystemDict.Find(visualIndex);
       if (!system) continue;
@@ -129,4 +129,5 @@ void VisualFieldManager::ReportCells(int32_t visualIndex, const Block& cells, co
       if (ids != system->VisualObjDict.end() && !ids->second.empty())
         Guard([call = system->*callback, copy = ids->second] { call(copy); });
     }
+  }
 }

@@ -36,10 +36,11 @@ void AwardManager::RecordPreUnlessMatchWaits() {
 }
 
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
-  for (auto& reward : rewardList)
+  for (auto& reward : rewardList) {
     if (auto info = CollectionManager::GetCollectionInfo(reward->Id);
         info && info->CollectionType == CollectionType::PlayerItem)
       itemDict[static_cast<PlayerItemType>(reward->Id)] += reward->Amount;
+  }
 }
 
 void AwardManager::ChangeMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {

@@ -28,7 +28,7 @@ static const Track& TrackOf(int32_t season) {
 void BattleRewardManager::Init() {
   constexpr std::string_view RewardKeyPrefix = "reward_season_";
   sTracks.clear();
-  for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv"))
+  for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/battle_reward.csv")) {
     CsvUtils::GuardRow(cells, [&] {
       for (auto column : cells.FilledColumns()) {
         if (!column.starts_with(RewardKeyPrefix)) continue;
@@ -39,6 +39,7 @@ void BattleRewardManager::Init() {
         sTracks[*season].byId.Add(slot.Id, slot);
       }
     });
+  }
   for (auto& [season, track] : sTracks)
     for (auto& [id, slot] : track.byId) track.byLevel[slot.Level].push_back(&slot);
 }

@@ -88,7 +88,7 @@ void FunctionOpenManager::Init() { ForEachPlayer<WatchFunctions>(); }
 // A function is announced only if `value` is exactly its limit. If a player leaps over that value, as by two levels at
 // once, the function opens without a word.
 void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value) {
-  for (auto& [type, limits] : sLimits)
+  for (auto& [type, limits] : sLimits) {
     for (auto& [index, limit] : limits) {
       if (type > FunctionType::Game || !Counts(type) || limit.Condition != condition || limit.Val != value) continue;
       LimitFunction function{type, index};
@@ -97,6 +97,7 @@ void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value
       NewGameFunctionList.push_back(function);
       OnGameFunctionOpen(function);
     }
+  }
 }
 
 CONFIG_STEP(EntityUnlockManager)

@@ -14,6 +14,7 @@ ENUM(LimitCondition, GameCount, Rank, Level)
 // class id, for all others 0. With a null player everything is locked.
 struct FunctionLimitManager {
   static void Init();
+  // All that begin with "Is" tell whether the function is still locked for the player.
   static bool IsLimit(const Player* player, FunctionType functionType, int32_t index = 0);
   // The number of matches, the rank or the level with which the function opens; 0 if it is always open.
   static int32_t GetLimitVal(FunctionType functionType, int32_t index = 0);

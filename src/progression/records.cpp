@@ -1,9 +1,10 @@
 #include "progression/records.h"
 
-#include "protocol/register.h"
+#include "progression/task_data.h"
+#include "protocol/register_records.h"
 
 void RegisterProgressionRecords() {
-  RegisterRecords<PlayerRewardTimesUpdateMsg, PlayerAwardResponse, PlayerAwardItemMsg, PlayerAwardMsg,
+  RegisterRecords<TaskData, PlayerRewardTimesUpdateMsg, PlayerAwardResponse, PlayerAwardItemMsg, PlayerAwardMsg,
                   PlayerAwardRequest, PlayerRewardResponse, PlayerRewardResponse2, PlayerRewardMsg,
                   PlayerGetRankHistoryResponse, PlayerRankHistoryInfo, RankTopUpdateRequest, PlayerSeasonUpdateResponse,
                   PlayerTaskExtraInfoMsg, PlayerGameTaskResultRequest, PlayerTaskUpdateMsg,

@@ -45,6 +45,8 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
   Guard([&] { AddOnce(sPacks, name, std::move(pack)); });
 }
 
+// Besides the packs of the table there are these, whose names the rules of rewards use: all items of a type and
+// quality, and the same for unique and normal kits, the kits of a weapon, and coupons.
 void AddMadePacks() {
   using Type = CollectionType;
   auto nameOf = RewardRuleManager::GetPackName;
@@ -60,13 +62,15 @@ void AddMadePacks() {
       AddPack<RewardPackWeaponKitByWeapon>(kits + std::to_string(weapon), Type::WeaponKit, quality,
                                            [id = weapon](auto& pack) { pack.WeaponId = id; });
   }
-  for (auto type : RewardRuleManager::CouponTypes)
-    for (int32_t discount : RewardRuleManager::CouponDiscounts)
+  for (auto type : RewardRuleManager::CouponTypes) {
+    for (int32_t discount : RewardRuleManager::CouponDiscounts) {
       AddPack<RewardPackCoupon>(fmt::format("Coupon_{}_{}", NameOf(type), discount), Type::Coupon,
                                 CollectionQuality::Blue, [&](auto& pack) {
                                   pack.DiscountValue = discount;
                                   pack.ColType = type;
                                 });
+    }
+  }
 }
 
 template <class Selector, class K>

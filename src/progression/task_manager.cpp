@@ -90,30 +90,16 @@ int32_t TaskManager::GetTitleTaskTitleId(const TaskInfo& task) {
 
 // ---- a player's tasks
 
-Ptr<const TaskInfo> TaskData::Info() const { return _Info ? _Info.get() : TaskManager::GetTaskInfo(TaskClassId); }
-void TaskData::SetInfo(const TaskInfo& info) { _Info = std::make_shared<const TaskInfo>(info); }
-
-bool TaskData::CanGetReward() const {
-  if (TaskState != ::TaskState::Working) return TaskState == ::TaskState::Completed;
-  return Info() && CompletedTimes >= Info()->CompleteTimes();
-}
-
-bool TaskData::IsComplete() const { return TaskState == ::TaskState::Received || CanGetReward(); }
-
-bool TaskData::TryGetAddtionParam(const Text& key, Text& param) const {
-  param = AdditionParams.Get(key);
-  return AdditionParams.contains(key);
-}
-
 List<Ref<TaskData>> TaskManager::TasksOf(const Player& player, TaskType type) {
   static Set<int32_t> sUnknown;
   List<Ref<TaskData>> tasks;
-  for (auto& task : player.Tasks)
+  for (auto& task : player.Tasks) {
     if (auto info = task->Info()) {
       if (info->TaskType == type) tasks.push_back(task);
     } else if (sUnknown.Add(task->TaskClassId)) {
       LogUtils::Error("There is no task {}", task->TaskClassId);
     }
+  }
   return tasks;
 }
 

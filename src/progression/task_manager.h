@@ -4,10 +4,10 @@
 #include "core/callback.h"
 #include "core/json.h"
 #include "core/table.h"
+#include "progression/task_data.h"
 
 struct ChestRewardData;
 struct Player;
-struct TaskData;
 
 ENUM(TaskType, BattleDaily, BattleWeekly, PlayerNovice, RewardTest, Title, Return, Celebration)
 ENUM(TaskDifficultType, Easy, Medium, Hard, Hell)

@@ -3,7 +3,7 @@
 #include "core/language_manager.h"
 #include "core/time_manager.h"
 #include "protocol/err_code.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void GameResponseData::OnBeforeSerialize() { NowTime = TimeManager::GetTime(); }
 void LobbyResponseData::OnBeforeSerialize() { NowTime = TimeManager::GetTime(); }

@@ -1,7 +1,7 @@
 #include "protocol/text_utils.h"
 
+#include "core/common_utils.h"
 #include "core/string_util.h"
-#include "core/utils.h"
 #include "protocol/const.h"
 #include "protocol/err_code.h"
 

@@ -9,7 +9,7 @@ REGISTER_COMPONENT(ActivityManager)
 
 // The first call of Instance() makes the manager, which then lives on. That is done at the first login.
 static void MakeManager(bool) { ActivityManager::Instance(); }
-static const bool sStarts = App::OnStart(0, [] { MyEventManager::OnPlayerConnect.Add(MakeManager); });
+static const bool sStarts = App::OnStart(App::FirstScene, [] { MyEventManager::OnPlayerConnect.Add(MakeManager); });
 
 // ---- one activity
 

@@ -1,6 +1,6 @@
 #include "shop/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterShopRecords() {
   RegisterRecords<ActivityData, ActivityGetResponse, PlayerCreateOrderRequest, PlayerCheckiOSIAPRequest,

@@ -24,12 +24,14 @@ static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
 CONFIG_STEP(AccusationManager)
 void AccusationManager::Init() {
   sRules.clear();
-  for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile))
-    for (auto* postfix : {"", kTournament})
+  for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile)) {
+    for (auto* postfix : {"", kTournament}) {
       CsvUtils::GuardRow(row, [&] {
         auto rule = ReadRule(row, postfix);
         sRules[postfix].Add(rule.Type, rule);
       });
+    }
+  }
 }
 
 Text AccusationManager::GetPostfix(GameListType e) { return e == GameListType::Competition ? kTournament : ""; }

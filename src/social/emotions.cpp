@@ -56,7 +56,7 @@ void EmotionManager::OnEmotion(MyCharacter* character, int32_t emotionId) {
     emote.Get<GifEmotionItem>()->Init(emotionId);
   else
     emote.Get<Picture>()->sprite = GetSprite(emotionId);
-  BubbleDialogManager::Instance()->PopupComplexDialog(emote, *character->node, false);
+  BubbleDialogManager::Instance()->PopupComplexDialog(emote, *character->node, /*instantiate=*/false);
 }
 
 void GifEmotionItem::Init(int32_t emotionId) {

@@ -133,7 +133,7 @@ void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
 }
 
 void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info) {
-  RefreshListsWith(info->From, true);
+  RefreshListsWith(info->From, /*sort=*/true);
   AddStrangerToFans(info->From);
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(info->From)) OnGuildPrivateMsg();
 }
@@ -169,14 +169,14 @@ PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
 void FriendsManager::Online(int32_t playerId, bool online) {
   PlayerInfoManager::InfoCache.MarkStale(playerId);
   StatusOf(playerId).Online = online;
-  RefreshListsWith(playerId, true);
+  RefreshListsWith(playerId, /*sort=*/true);
 }
 
 void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId) {
   auto& status = StatusOf(playerId);
   status.SetStatus(playerStatus, value);
   status.GameClassId = gameId;
-  RefreshListsWith(playerId, false);
+  RefreshListsWith(playerId, /*sort=*/false);
 }
 
 // ---- Orders. The list begins with the smallest key. `~number` is the key for "the largest number first": unlike

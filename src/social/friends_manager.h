@@ -34,7 +34,7 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   void Online(int32_t playerId, bool online);
   void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId);
   void RefreshFriendsStates();
-  int64_t GetMinFollowTime() const;
+  int64_t GetMinFollowTime() const;              // of the fans that are loaded; INT64_MAX without any
   void GetFans(Callback<void()> callback = {});  // loads the next hundred
   void FireFriendUpdate(FriendState state);
 

@@ -53,9 +53,11 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
     location->Longtitude = fix.longitude;
     location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).TotalMilliseconds() + fix.time;
   } else {
-    auto* why = fix.state == Fix::Disabled ? "Location.disabled"
-                : fix.state == Fix::Failed ? "Location.failed"
-                                           : "Location.timeout";
+    std::string_view why = "Location.timeout";
+    if (fix.state == Fix::Disabled)
+      why = "Location.disabled";
+    else if (fix.state == Fix::Failed)
+      why = "Location.failed";
     Prompts::Tell(why);
   }
   callback(location);

@@ -11,14 +11,23 @@ Text PlayerText::CleanUp(std::string_view text, int length) {
     std::string_view bytes = rest.substr(0, rest.size() - text.size());
     bool broken = bytes.size() == 1 && static_cast<uint8_t>(bytes[0]) > 0x7F;
     bool control = character < U' ' && !(character == U'\n' && length == kMaxLetterLength);
-    tame += broken ? "?" : control ? " " : bytes;
+    if (control) bytes = " ";
+    if (broken) bytes = "?";
+    tame += bytes;
   }
   return tame;
 }
 
 Text PlayerText::Escape(std::string_view text) {
   Text plain = Empty;
-  for (char& c : std::string(text)) plain += c == '<' ? "＜" : c == '>' ? "＞" : std::string_view(&c, 1);
+  for (char c : text) {
+    if (c == '<')
+      plain += "＜";
+    else if (c == '>')
+      plain += "＞";
+    else
+      plain += c;
+  }
   return plain;
 }
 

@@ -1,6 +1,6 @@
 #include "social/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 #include "protocol/text_utils.h"
 
 void RegisterSocialRecords() {

@@ -4,7 +4,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "engine/files.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/game.h"
 #include "model/game_manager.h"
 #include "model/records.h"

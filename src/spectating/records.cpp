@@ -1,6 +1,6 @@
 #include "spectating/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterSpectatingRecords() {
   RegisterRecords<LVGameInfo, LVPlayerInfo, BulletMsgInfo, LVGameInfoListResponse, Competition_LVGameInfoListResponse,

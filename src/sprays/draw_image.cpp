@@ -82,10 +82,15 @@ Color TextureUtils::Convert2RGB(int h, float s, float v) {
 TextureUtils::Hsv TextureUtils::Convert2HSV(Color color) {
   float r = color.r, g = color.g, b = color.b;
   float max = std::max({r, g, b}), d = max - std::min({r, g, b});
-  float h = d == 0     ? 0
-            : r == max ? 60 * (g - b) / d + (g < b ? 360 : 0)
-            : g == max ? 60 * (b - r) / d + 120
-                       : 60 * (r - g) / d + 240;
+  float h = 0;  // degrees
+  if (d == 0)
+    h = 0;
+  else if (r == max)
+    h = 60 * (g - b) / d + (g < b ? 360 : 0);
+  else if (g == max)
+    h = 60 * (b - r) / d + 120;
+  else
+    h = 60 * (r - g) / d + 240;
   return {static_cast<int>(h), max == 0 ? 0 : d / max, max};
 }
 

@@ -5,7 +5,7 @@
 #include "core/string_util.h"
 #include "core/to_number.h"
 #include "engine/files.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 namespace fs = std::filesystem;
 

@@ -1,6 +1,6 @@
 #include "sprays/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 
 void RegisterSpraysRecords() {
   RegisterRecords<ImageInfo, SprayRequest, SprayMsg, PlayerSprayStateMsg, SprayListResponse,

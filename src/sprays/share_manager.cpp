@@ -8,7 +8,7 @@
 #include "core/string_util.h"
 #include "core/to_number.h"
 #include "device/permissions.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "events/celebration_manager.h"
 #include "events/event_requests.h"
 #include "protocol/req_type.h"

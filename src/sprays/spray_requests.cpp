@@ -43,7 +43,10 @@ void OperPlayerModifySprayPrice::DoOperation(const Text& fileName, int32_t price
   req->Price = price;
   req->ForSale = forSale;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_MODIFY_SPRAY_PRICE, req, callback, [=] {
-    if (auto image = Me().GetImageInfo(fileName); image && (image->ForSale = forSale)) image->Price = price;
+    if (auto image = Me().GetImageInfo(fileName)) {
+      image->ForSale = forSale;
+      if (forSale) image->Price = price;
+    }
     callback(0);
   });
 }

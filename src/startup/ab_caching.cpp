@@ -68,5 +68,5 @@ bool ABCaching::Save(const ABMetaNodes& nodes) {
     if (file.length == 0) return false;
     index.myFiles.push_back(file);
   }
-  return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).ToString(true));
+  return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).ToString(/*indented=*/true));
 }

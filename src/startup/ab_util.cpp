@@ -28,12 +28,14 @@ bool ABUtil::IsPackageName(std::string_view name) {
 
 std::string ABUtil::Path2AssetBundleName(std::string_view path) {
   std::string name = LowerPath(path.substr(kAssetRoot.size()));
-  for (char& c : name) c = c == '/' ? '-' : c == '.' ? '=' : c;
+  std::ranges::replace(name, '/', '-');
+  std::ranges::replace(name, '.', '=');
   return name;
 }
 
 std::string ABUtil::AloneABName2RelativePath(std::string name) {
-  for (char& c : name) c = c == '-' ? '/' : c == '=' ? '.' : c;
+  std::ranges::replace(name, '-', '/');
+  std::ranges::replace(name, '=', '.');
   return name;
 }
 

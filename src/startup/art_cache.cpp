@@ -3,7 +3,7 @@
 #include "core/json_utils.h"
 #include "engine/draw/atlas.h"
 #include "engine/draw/gltf_reader.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(SpriteProxyLoader)
 REGISTER_COMPONENT(FontProxyLoader)

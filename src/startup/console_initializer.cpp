@@ -5,7 +5,7 @@
 #include "core/config_steps.h"
 #include "core/language_manager.h"
 #include "engine/app.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/net_hooks.h"
 #include "protocol/err_code.h"
 #include "startup/assets_by_path.h"
@@ -17,7 +17,7 @@
 REGISTER_COMPONENT(ConsoleInitializerLaunch)
 REGISTER_COMPONENT(ConsoleInitializer)
 
-static const bool sStarts = App::OnStart(0, [] {
+static const bool sStarts = App::OnStart(App::FirstScene, [] {
   Scenes::Init();
   Scenes::Load("Launch");
 });

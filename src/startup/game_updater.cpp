@@ -1,7 +1,7 @@
 #include "startup/game_updater.h"
 
 #include "core/language_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "startup/ab_caching.h"
 #include "startup/assets_by_path.h"
 #include "startup/lua_hot_fixer.h"

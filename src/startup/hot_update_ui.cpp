@@ -1,7 +1,7 @@
 #include "startup/hot_update_ui.h"
 
 #include "core/language_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "startup/channel_manager.h"
 #include "startup/version_manager.h"
 
@@ -43,7 +43,7 @@ void HotUpdateUI::Created() {
 void HotUpdateUI::StartUpdate(GameUpdater::LoadStrategy loadStrategy) {
   ShowText("Launch.loading");
   mySlider->SetValue(0);
-  myUpdater->StartUpdate(ChannelManager::CurrentServer().assetBundleUrlAndroid, loadStrategy, true);
+  myUpdater->StartUpdate(ChannelManager::CurrentServer().assetBundleUrlAndroid, loadStrategy, /*useHotFix=*/true);
 }
 
 void HotUpdateUI::OnSuccess() {
@@ -54,7 +54,8 @@ void HotUpdateUI::OnSuccess() {
 }
 
 void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack) {
-  if (downloadCount == 0 || ChannelManager::CurrentServer().disableHotFix) return feedBack->FeedBack(true);
+  if (downloadCount == 0 || ChannelManager::CurrentServer().disableHotFix)
+    return feedBack->FeedBack(/*continueDownload=*/true);
   auto* notice = ChannelManager::CurrentServer().showUpdateConfirm ? HotFixNotice() : nullptr;
   if (!notice) return AllowDownload(feedBack);
   UpdateNotice question = *notice;
@@ -63,12 +64,12 @@ void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, F
   myHotfixNoticeDialog->node->SetActive(true);
   myHotfixNoticeDialog->Init(question);
   myHotfixNoticeDialog->OnConfirm.Add(this, [this, feedBack] { AllowDownload(feedBack); });
-  myHotfixNoticeDialog->OnClose.Add(this, [feedBack] { feedBack->FeedBack(false); });
+  myHotfixNoticeDialog->OnClose.Add(this, [feedBack] { feedBack->FeedBack(/*continueDownload=*/false); });
 }
 
 void HotUpdateUI::AllowDownload(const FeedBack& feedBack) {
   ShowText("Launch.updating");
-  feedBack->FeedBack(true);
+  feedBack->FeedBack(/*continueDownload=*/true);
 }
 
 void HotUpdateUI::ShowText(std::string_view key) { mySliderText->text = LanguageManager::GetText(key); }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(LaunchAnimBg)
 

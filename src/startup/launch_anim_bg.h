@@ -10,6 +10,8 @@ class LaunchAnimBg : public Component {
 
  private:
   Weak<Node> myForeground;
+  // Width by height: a screen as wide as myMaxRatio shows the figures in full size, one of myBaseRatio or narrower at
+  // myBaseScale.
   float myMaxRatio = 1.7778f, myBaseRatio = 1.3333f, myBaseScale = 0.75f;
-  Vector3 myBasePos{0, 1, 0};
+  Vector3 myBasePos{0, 1, 0};  // the point of the picture that stays in its place when the figures get smaller
 };

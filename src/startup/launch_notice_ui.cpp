@@ -1,7 +1,7 @@
 #include "startup/launch_notice_ui.h"
 
 #include "core/language_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(LaunchNoticeUI)
 REGISTER_COMPONENT(LaunchUpdateUI)

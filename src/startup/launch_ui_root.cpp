@@ -1,7 +1,7 @@
 #include "startup/launch_ui_root.h"
 
 #include "core/language_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "protocol/err_code.h"
 #include "protocol/text_utils.h"
 #include "startup/channel_manager.h"

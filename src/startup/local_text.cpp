@@ -1,7 +1,7 @@
 #include "startup/local_text.h"
 
 #include "core/language_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/template.h"
 #include "engine/ui/graphic.h"

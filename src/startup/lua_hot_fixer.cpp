@@ -1,7 +1,7 @@
 #include "startup/lua_hot_fixer.h"
 
 #include "core/resouce_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "startup/simple_encrypt.h"
 

@@ -2,9 +2,9 @@
 
 #include <unistd.h>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connect_manager.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "net/net_hooks.h"
 #include "protocol/err_code.h"
@@ -83,7 +83,7 @@ void MySceneManager::OnAnyConnectGameFailed(int32_t) {
 
 void MySceneManager::OnPlayerConnect(bool enterLobby) {
   auto& scene = World::SceneName();
-  if (enterLobby && !MeManager::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();
+  if (enterLobby && !MeSession::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();
 }
 
 void MySceneManager::OnSplashShow() {

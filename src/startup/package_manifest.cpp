@@ -28,7 +28,7 @@ Ref<PackageManifest> PackageManifest::ReadSigned(const AssetPackage& package) {
 }
 
 std::string PackageManifest::Build(const List<PackageInfo>& packages, const std::string& privateKey) {
-  std::string list = Codec<List<PackageInfo>>::ToJson(packages).ToString(true);
+  std::string list = Codec<List<PackageInfo>>::ToJson(packages).ToString(/*indented=*/true);
   std::string signature = Signature::Sign(list, privateKey);
   return AssetPackage::Build({{kList, std::move(list)}, {kSignature, std::move(signature)}});
 }

@@ -1,7 +1,7 @@
 #include "startup/scripted_behaviour.h"
 
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "startup/lua_hot_fixer.h"
 
 REGISTER_COMPONENT(ScriptedBehaviour)

@@ -1,6 +1,6 @@
 #include "startup/select_server_msg.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "startup/channel_manager.h"
 
 REGISTER_COMPONENT(ServerItemUI)

@@ -1,6 +1,6 @@
 #include "startup/update_game_btn.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/buttons.h"
 #include "engine/web.h"
 

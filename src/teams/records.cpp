@@ -1,20 +1,21 @@
 #include "teams/records.h"
 
-#include "protocol/register.h"
+#include "protocol/register_records.h"
+#include "teams/team.h"
 
 void RegisterTeamsRecords() {
-  RegisterRecords<TeamPublishInfoClient, TeamPublishInfo, PlayerInviteJoinTeamMsg, TeamKickMsg, TeamPlayerLeaveMsg,
-                  TeamPlayerJoinMsg, TeamPlayerSitMsg, TeamPlayerSwitchMsg, TeamPlayerAskSitMsg, TeamPlayerReadyMsg,
-                  TeamTransferMsg, TeamCreateMsg, TeamDismissMsg, TeamAddAudienceFactionMsg,
-                  TeamRemoveAudienceFactionMsg, TeamAudienceEnterLiveMsg, PlayerTeamAddRobotRequest,
-                  PlayerTeamCreateRequest, PlayerTeamInviteRequest, PlayerTeamJoinRequest, PlayerTeamKickRequest,
-                  PlayerTeamSitRequest, PlayerTeamSwitchRequest, PlayerTeamTransferRequest, PlayerTeamReadyRequest,
-                  TeamResponse, TeamPublishInfoResponse, TeamPlayerPublishRequest, TeamPlayerGetPublishDataRequest,
-                  PlayerExitGameResponse, PlayerStartGameRequest, PlayerGameListRequest, PlayerInviteJoinTeamRequest,
-                  PlayerRobotTeamJoinRequest, PlayerGamePlayerInfoRequest, PlayerGamePlayerInfoResponse,
-                  TeamAddRobotRequest, TeamCreateRequest, TeamInviteRequest, TeamKickRequest, TeamKickServiceRequest,
-                  TeamPlayerLeaveRequest, TeamPlayerJoinRequest, TeamPlayerSitRequest, TeamPlayerSwitchRequest,
-                  TeamPlayerReadyRequest, TeamStartGameRequest, TeamTransferRequest, TeamSetStatusRequest,
-                  TeamUpdatePlayerInfoInGameReqeust, PlayerChallengeMsg, ChallengeAcceptRequest, PlayerChallengeRequest,
-                  TeamCompetitionClearRequest>();
+  RegisterRecords<Team, TeamPlayerInfo, TeamRow, TeamData, TeamCompetitionData, TeamPublishInfoClient, TeamPublishInfo,
+                  PlayerInviteJoinTeamMsg, TeamKickMsg, TeamPlayerLeaveMsg, TeamPlayerJoinMsg, TeamPlayerSitMsg,
+                  TeamPlayerSwitchMsg, TeamPlayerAskSitMsg, TeamPlayerReadyMsg, TeamTransferMsg, TeamCreateMsg,
+                  TeamDismissMsg, TeamAddAudienceFactionMsg, TeamRemoveAudienceFactionMsg, TeamAudienceEnterLiveMsg,
+                  PlayerTeamAddRobotRequest, PlayerTeamCreateRequest, PlayerTeamInviteRequest, PlayerTeamJoinRequest,
+                  PlayerTeamKickRequest, PlayerTeamSitRequest, PlayerTeamSwitchRequest, PlayerTeamTransferRequest,
+                  PlayerTeamReadyRequest, TeamResponse, TeamPublishInfoResponse, TeamPlayerPublishRequest,
+                  TeamPlayerGetPublishDataRequest, PlayerExitGameResponse, PlayerStartGameRequest,
+                  PlayerGameListRequest, PlayerInviteJoinTeamRequest, PlayerRobotTeamJoinRequest,
+                  PlayerGamePlayerInfoRequest, PlayerGamePlayerInfoResponse, TeamAddRobotRequest, TeamCreateRequest,
+                  TeamInviteRequest, TeamKickRequest, TeamKickServiceRequest, TeamPlayerLeaveRequest,
+                  TeamPlayerJoinRequest, TeamPlayerSitRequest, TeamPlayerSwitchRequest, TeamPlayerReadyRequest,
+                  TeamStartGameRequest, TeamTransferRequest, TeamSetStatusRequest, TeamUpdatePlayerInfoInGameReqeust,
+                  PlayerChallengeMsg, ChallengeAcceptRequest, PlayerChallengeRequest, TeamCompetitionClearRequest>();
 }

@@ -2,7 +2,7 @@
 
 #include "core/to_number.h"
 #include "guilds/screens/competition_entry.h"
-#include "model/team.h"
+#include "teams/team.h"
 #include "teams/team_requests.h"
 
 REGISTER_COMPONENT(TeamManager)

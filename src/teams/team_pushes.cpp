@@ -1,9 +1,9 @@
 // What the server tells of the player's team: each push changes the session's team, then tells the lobby.
 
 #include "lobby/lobby_ui_root.h"
-#include "model/team.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
+#include "teams/team.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
 

@@ -2,14 +2,14 @@
 
 #include "account/me.h"
 #include "account/player.h"
+#include "battle/control/me_manager.h"
 #include "core/language_manager.h"
 #include "lobby/records.h"
 #include "model/game.h"
-#include "model/team.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
 #include "protocol/req_type.h"
+#include "teams/team.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
@@ -201,7 +201,7 @@ void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
       return callback(errCode);
     }
     MeManager::Instance()->ResetGame();
-    ConnectManager::Instance()->UnlinkGame(true);
+    ConnectManager::Instance()->UnlinkGame(/*resetErrCount=*/true);
     callback(errCode);
   });
 }

@@ -1,17 +1,17 @@
 #include "ui/player_ui_base.h"
 
-#include "engine/register.h"
-#include "net/me_manager.h"
+#include "engine/register_component.h"
+#include "net/me_session.h"
 
 REGISTER_COMPONENT(PlayerUIBase)
 
 void PlayerUIBase::Started() {
   MeManager_OnPlayerUpdate();
-  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
+  if (auto me = MeSession::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
 }
 
 void PlayerUIBase::MeManager_OnPlayerUpdate() {
-  if (!MeManager::MainPlayer()) return;
+  if (!MeSession::MainPlayer()) return;
   try {
     if (!myInited) Init();
     myInited = true;

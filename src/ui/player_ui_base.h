@@ -4,7 +4,7 @@
 // The base of whatever shows data of the player who is logged in:
 //
 //   class MoneyText : public PlayerUIBase {
-//     void HandlePlayerUpdate() override { myText->text = ToText(MeManager::MainPlayer()->Money); }
+//     void HandlePlayerUpdate() override { myText->text = ToText(MeSession::MainPlayer()->Money); }
 //     …
 class PlayerUIBase : public Component {
  public:

@@ -191,13 +191,13 @@ void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Margins& fr
 }
 
 void UIUtils::SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame) {
-  Wrap(outer, inner, align, frame, true, true);
+  Wrap(outer, inner, align, frame, /*width=*/true, /*height=*/true);
 }
 void UIUtils::SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame) {
-  Wrap(outer, inner, align, frame, false, true);
+  Wrap(outer, inner, align, frame, /*width=*/false, /*height=*/true);
 }
 void UIUtils::SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Margins& frame) {
-  Wrap(outer, inner, align, frame, true, false);
+  Wrap(outer, inner, align, frame, /*width=*/true, /*height=*/false);
 }
 
 void UIUtils::Align(Node& source, const Node& target, PosType posType, float distance) {

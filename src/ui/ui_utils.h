@@ -1,12 +1,14 @@
 #pragma once
-// What screens do with nodes. Lists first: a list shows one child an item, copies of a hidden one:
+// What screens do with nodes. Lists first: a list shows one row for each item, all of them copies of a hidden one.
 //
 //   UIUtils::FillList(*myMailItem, mails, [](MailItem& row, const Ref<Mail>& mail) { row.Init(mail); });
+//   UIUtils::FillList(*myLine, texts, [](Node& row, const Text& text) { row.Get<Label>()->text = text; });
 
 #include "core/callback.h"
 #include "core/containers.h"
 #include "engine/node.h"
 #include "engine/ui/layout.h"
+#include "ui/lists/child_list_ui.h"
 #include "ui/texts/ui_texts.h"
 
 class Button;
@@ -49,8 +51,9 @@ struct UIUtils : UITexts {
     for (auto* child : children) child->SetAsLastSibling();
   }
 
-  // Calls initChild(child, index, item) for each item of a list or a map, with the child that is to show it.
-  // Children that are there are used again; those left over are hidden, or destroyed when that is asked for.
+  // What FillList does, for a shape that may lie elsewhere than in the list `parent`. Calls initChild(child, index,
+  // item) for each item of a list or a map, with the child that is to show it. Children that are there are used again;
+  // those left over are hidden, or destroyed when that is asked for.
   template <class Items, class F>
   static void InitListItems(const Items& data, Node& parent, Node& childTemplate, bool deleteRedundantChildren,
                             F initChild) {
@@ -66,11 +69,22 @@ struct UIUtils : UITexts {
     }
     rows.End(deleteRedundantChildren && !data.empty());
   }
-  // The usual way: the hidden row lies in the list itself. fill(row, item)
+  // Calls fill(row, item) for each item of a list or a map. `shape` is the hidden row, which lies in the list itself,
+  // or a component of it: then `fill` gets that component of each row.
+  template <class Items, class F>
+  static void FillList(Node& shape, const Items& data, F fill) {
+    InitListItems(data, *shape.Parent(), shape, /*deleteRedundantChildren=*/false,
+                  [&](Node& row, int, auto& item) { fill(row, item); });
+  }
   template <class Row, class Items, class F>
-  static void FillList(Row& row, const Items& data, F fill) {
-    InitListItems(data, *row.node->Parent(), *row.node, false,
-                  [&](Node& child, int, auto& item) { fill(*child.Get<Row>(), item); });
+  static void FillList(Row& shape, const Items& data, F fill) {
+    FillList(*shape.node, data, [&](Node& row, auto& item) { fill(*row.Get<Row>(), item); });
+  }
+  // The same for a list whose template names its rows.
+  template <class Items, class F>
+  static void FillList(ChildListUI& list, const Items& data, F fill) {
+    list.Clear();
+    for (auto& item : data) fill(*list.Instantiate(), item);
   }
 
   // ---- pictures

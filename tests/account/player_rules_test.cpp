@@ -1,5 +1,5 @@
-#include "model/game_player.h"
 #include "player_fixture.h"
+#include "progression/task_data.h"
 #include "protocol/const.h"
 #include "protocol/err_code.h"
 #include "social/records.h"

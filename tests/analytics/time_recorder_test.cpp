@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "battle/control/me_manager.h"
 #include "core/codec.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "model/game.h"
-#include "net/me_manager.h"
 
 namespace {
 

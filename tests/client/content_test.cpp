@@ -29,12 +29,14 @@ TEST(Content, EveryTableLoads) {
     EXPECT_EQ(character->CharacterId, character->Id);
 
   // A pose that is a hero's own is his in every costume.
-  for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction})
-    for (auto& pose : CollectionManager::GetCollectionsByType(type))
+  for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction}) {
+    for (auto& pose : CollectionManager::GetCollectionsByType(type)) {
       for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) {
         auto& own = CompleteActionManager::GetInfo(pose->Id)->myIndividualTrigger;
         EXPECT_EQ(own.Get(skin->Id), own.Get(skin->CharacterId)) << pose->Id << " " << skin->Id;
       }
+    }
+  }
 }
 
 struct WholeClient : ClientTest {};
@@ -42,20 +44,21 @@ struct WholeClient : ClientTest {};
 // Whoever adds a weapon or an item hears of a name or a picture that he has forgotten.
 TEST_F(WholeClient, EveryThingThatPlayersPickUpHasANameAndAPicture) {
   ASSERT_TRUE(EnterLobby());
-  for (auto* ids : {&GameEntityManager::WeaponIdList, &GameEntityManager::ItemIdList})
+  for (auto* ids : {&GameEntityManager::WeaponIdList, &GameEntityManager::ItemIdList}) {
     for (int32_t id : *ids) {
       auto info = GameEntityManager::GetEntityInfo(id);
       ASSERT_TRUE(info) << id;
       EXPECT_TRUE(info->Name.empty() || LanguageManager::HasText(info->Name)) << id << ": " << info->Name;
       EXPECT_TRUE(info->Icon.empty() || ResourceManager::LoadSprite(info->Icon)) << id << ": " << info->Icon;
     }
+  }
 }
 
 // Reading one logs the components, members, nodes and assets that it names in vain.
 TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
   ASSERT_TRUE(EnterLobby());
   int count = 0;
-  for (auto* folder : {"Bundles/Prefabs/", "Scenes/"})
+  for (auto* folder : {"Bundles/Prefabs/", "Scenes/"}) {
     for (auto& path : ResourcesManager::Instance().PathsBelow(folder)) {
       auto found = Template::Find(path);
       ASSERT_TRUE(found) << path;
@@ -63,15 +66,17 @@ TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
       for (auto* text : found->Root()->GetAll<LocalText>(true))
         EXPECT_TRUE(text->key.empty() || LanguageManager::HasText(text->key)) << path << ": " << text->key;
     }
+  }
   EXPECT_GT(count, 50);
 }
 
 int LinksOf(const Member& member, Component& component) {
   int count = 0;
-  if (member.type->hasSceneReferences)
+  if (member.type->hasSceneReferences) {
     member.type->visitSceneReferences(
         member.AddressIn(&component), [](WeakBase& link, void* count) { *static_cast<int*>(count) += link.WasSet(); },
         &count);
+  }
   return count;
 }
 

@@ -5,9 +5,9 @@
 
 #include "account/player.h"
 #include "account/player_requests.h"
+#include "battle/control/me_manager.h"
 #include "engine/ui/graphic.h"
 #include "model/formula.h"
-#include "net/me_manager.h"
 #include "net/push.h"
 #include "startup/lua_hot_fixer.h"
 #include "support/client.h"
@@ -147,8 +147,10 @@ List<std::string> MethodsOf(const std::string& path) {
     if (open == line.npos || inTemplate || text.starts_with("friend ") || text.starts_with("template <") ||
         line.find("constexpr ") < open || line.find("operator") < open)
       continue;
-    for (int depth = 0; end < line.size(); ++end)
-      if (depth += line[end] == '(' ? 1 : line[end] == ')' ? -1 : 0; depth == 0) break;
+    for (int depth = 0; end < line.size(); ++end) {
+      depth += (line[end] == '(') - (line[end] == ')');
+      if (depth == 0) break;
+    }
     if (end == line.size()) continue;
     auto rest = text.substr(end + 1 - indent);
     for (std::string_view word : {" const", " noexcept", " override", " final"})

@@ -7,6 +7,7 @@
 #include "core/time_manager.h"
 #include "model/game_manager.h"
 #include "protocol/mp_serializer.h"
+#include "protocol/serialize_type.h"
 #include "support/core.h"
 
 namespace {

@@ -6,6 +6,8 @@
 #include "core/enctrypt_util.h"
 #include "events/celebration_manager.h"
 #include "server/events.h"
+#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/local_server.h"
 #include "server/news.h"
 #include "server/object_store.h"
@@ -159,6 +161,19 @@ TEST_F(Saving, ADaysGainsAndUnheardNewsOutlastTheServer) {
     auto& unheard = news.saved.Unheard.at(playerId);
     ASSERT_EQ(unheard.size(), 1u);
     EXPECT_EQ(unheard[0].Items, (Reward{{1, 100}}));
+  }
+}
+
+// By the style of the last matches the server chooses how strong the robots of the next one are.
+TEST_F(Saving, APlayersStyleOutlastsTheServer) {
+  for (auto style : {GameStyle::First, GameStyle::Second}) {
+    LocalServer server(0, folder);
+    int32_t playerId = server.logins.LogIn(phone);
+    if (!server.FindPlayer(playerId)) server.CreatePlayer(playerId);
+    auto& match = server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{playerId, 0}}});
+    EXPECT_EQ(match.SeatOf(playerId)->player->Style, style);
+    while (!match.game->Started) match.Step();
+    match.Finish(0);
   }
 }
 

@@ -11,13 +11,13 @@
 #include "engine/draw/screen.h"
 #include "game_server/fixture.h"
 #include "guilds/records.h"
-#include "model/team.h"
 #include "net/net_clock.h"
 #include "protocol/mp_serializer.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/guilds.h"
 #include "server/teams.h"
+#include "teams/team.h"
 
 namespace {
 
@@ -31,10 +31,11 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
 
   static std::vector<Node*> ReachedButtons() {
     std::vector<Node*> reached;
-    for (auto* root : World::Roots())
+    for (auto* root : World::Roots()) {
       for (auto* button : root->GetAll<Selectable>())
         if (button->node->IsActive() && button->IsInteractable() && IsTouchable(*button->node))
           reached.push_back(button->node);
+    }
     return reached;
   }
 
@@ -161,7 +162,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
 
   // One answer in six comes late, never, as a refusal, damaged, full of nonsense, or with the end of its link.
   void SpoilAnswers() {
-    for (auto& [code, answer] : server.answers)
+    for (auto& [code, answer] : server.answers) {
       answer = [this, code, proper = answer](ServerFront::Call& call) {
         using enum ServerFront::Fault;
         static constexpr ServerFront::Fault kFaults[] = {Late, Late, Late,      Missing,
@@ -173,6 +174,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         server.MisbehaveOnce(code, fault);
         return fault == None ? call.Fail(ErrCode::REQUEST_ERROR) : proper(call);
       };
+    }
   }
 
   // The record that the answer to such a request reads: without one, it names what it misses.

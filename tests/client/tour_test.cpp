@@ -70,6 +70,36 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     return WaitForScene("NewLobby") && (Wait(1), true);
   }
 
+  // What stands in a panel, a group or a row stays in it, at least by its middle; lists that scroll aside. A window
+  // that has grown a row too many is found by that.
+  static void ExpectAllInTheirBoxes(Node& window) {
+    constexpr float kOverhang = 4;  // pixels
+    for (auto* part : window.GetAll<Graphic>()) {
+      auto* label = dynamic_cast<Label*>(part);
+      bool counts = label ? !label->text.empty() : bool(part->node->Get<Selectable>());
+      auto* box = counts && part->node->rect ? BoxAround(*part->node) : nullptr;
+      if (!box) continue;
+      auto corners = box->rect->WorldCorners();
+      Vector2 first = Canvas::ToScreen(corners[0]), last = Canvas::ToScreen(corners[2]), middle = CenterOf(*part->node);
+      auto isBetween = [](float value, float one, float other) {
+        return value > std::min(one, other) - kOverhang && value < std::max(one, other) + kOverhang;
+      };
+      EXPECT_TRUE(isBetween(middle.x, first.x, last.x) && isBetween(middle.y, first.y, last.y))
+          << PathOf(*part->node) << " hangs out of " << PathOf(*box);
+    }
+  }
+
+  // Null where a list scrolls, or nothing of that kind is around it.
+  static Node* BoxAround(const Node& node) {
+    for (auto* above = node.Parent(); above && above->rect && !above->Get<Mask>(); above = above->Parent()) {
+      auto picture = above->Get<Picture>();
+      if (!picture || !picture->IsEnabled() || picture->sprite) continue;
+      if (picture->box == BoxStyle::Panel || picture->box == BoxStyle::Group || picture->box == BoxStyle::Row)
+        return above;
+    }
+    return nullptr;
+  }
+
   // Buttons before tabs, then those that lead away, and those that close the window last. The duel that every player's
   // card offers is left to its own test: it would take him away from the middle of most tours.
   Node* NextButton(Node& within) {
@@ -82,7 +112,9 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
       if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node))) continue;
       if (Top() ? within.name == "SoloChallengePanel" && node->name == "Btn" : std::ranges::count(kEntries, node->name))
         continue;
-      int place = std::regex_search(node->name, closes) ? 3 : std::regex_search(node->name, leaves) ? 2 : tab;
+      int place = tab;
+      if (std::regex_search(node->name, leaves)) place = 2;
+      if (std::regex_search(node->name, closes)) place = 3;
       if (IsReached(*button) && place < first) {
         first = place;
         next = node;
@@ -156,8 +188,10 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
       Enter();
       continue;
     }
-    if (mySeen.insert(Top()->name).second)
+    if (mySeen.insert(Top()->name).second) {
       SavePicture(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
+      ExpectAllInTheirBoxes(*Top());
+    }
     if (auto* button = tired ? nullptr : NextButton(*Top()))
       Press(*button);
     else

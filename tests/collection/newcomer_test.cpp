@@ -46,10 +46,11 @@ struct StartingOut : CollectionTest {
   }
   void Draw(int32_t ruleId) {
     auto rule = RewardRuleManager::GetRewardRule(ruleId);
-    if (auto* packs = dynamic_cast<const RewardRule*>(rule.get()))
+    if (auto* packs = dynamic_cast<const RewardRule*>(rule.get())) {
       for (auto& [name, weight] : packs->Weights)
         for (auto& item : RewardRuleManager::GetCollectionListByPackage(name))
           if (RewardRuleManager::GetRewardPack(name)->FilterCollection(*item)) Get(item->Id);
+    }
     if (auto* rewards = dynamic_cast<const RewardRuleConfig*>(rule.get()))
       for (auto& [id, weight] : rewards->ConfigDict) GetFixed(id);
   }
@@ -67,10 +68,11 @@ struct StartingOut : CollectionTest {
     using enum PlayerItemType;
     for (auto earned : {Score, Exp, Medal, Chest, Key, KeyPool, CreditScore}) Get(static_cast<int32_t>(earned));
     for (int32_t level = 1; level <= 50; ++level) Get(PlayerLevelManager::GetLevelAward(level));
-    for (int32_t rank = 1; rank <= PlayerRankManager::MaxRank; ++rank)
+    for (int32_t rank = 1; rank <= PlayerRankManager::MaxRank; ++rank) {
       for (int32_t id : {Formula::RANK_TO_FIRST_RANK_AWARD_ID(rank), Formula::RANK_TO_SEASON_RANK_AWARD_ID(rank),
                          Formula::RANK_TO_SEASON_AWARD_ID(rank)})
         GetFixed(id);
+    }
     for (auto& slot : BattleRewardManager::GetRewards(0))
       if (!slot->IsAddition) Get(slot->Reward);
     for (auto& [id, task] : TaskManager::GetAllTasks()) Get(task.Reward);
@@ -100,23 +102,26 @@ struct StartingOut : CollectionTest {
       if (auto box = SelectableItemManager::GetInfo(id)) Get(box->SelectDict);
       if (auto random = RandomRewardManager::GetInfo(id)) Draw(random->RewardRule);
     }
-    for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::Chest))
+    for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::Chest)) {
       if (auto chest = ChestManager::GetChestInfo(info->Id);
           chest && (got.contains(chest->Id) || (chest->OpenByCost && CanPay(chest->Cost)))) {
         Get(chest->Id);
         GetFixed(chest->RewardConfig);
         for (int32_t rule : chest->RewardRules) Draw(rule);
       }
+    }
     for (auto& [id, drawing] : DrawingManager::All())
       if (drawing.ProductId > 0) Get(drawing.ProductId);
-    for (auto& type : DailyProductManager::ProductTypeList)
-      for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot)
+    for (auto& type : DailyProductManager::ProductTypeList) {
+      for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot) {
         if (auto rule = DailyProductManager::GetSlotConfig(type, slot, DateTime::Now())) {
           if (rule->AlwaysSell)
             for (auto& [id, count] : rule->Reward) Buy(id);
           else if (got.contains(static_cast<int32_t>(rule->Currency)))
             Draw(rule->RewardRule);
         }
+      }
+    }
     Buy(OperPlayerChangeGuildName::kCardId);
     // The pages that sell all of a kind.
     using enum CollectionType;
@@ -137,12 +142,13 @@ TEST_F(StartingOut, OneCanGetAndFindAllThatTheContentHolds) {
   while (std::exchange(grows, false)) GoesOn();
 
   Set<CollectionType> marked;
-  for (auto* folder : {"Bundles/Prefabs/UI/Lobby/", "Bundles/Prefabs/NewUI/PlayerBagPanel"})
+  for (auto* folder : {"Bundles/Prefabs/UI/Lobby/", "Bundles/Prefabs/NewUI/PlayerBagPanel"}) {
     for (auto& path : ResourcesManager::Instance().PathsBelow(folder)) {
       auto window = Template::Find(path);
       for (auto* mark : window->Root()->GetAll<CollectionTypesNewMark>(true))
         for (auto type : mark->myRewardTypes) marked.Add(type);
     }
+  }
 
   Set<std::string_view> missing, unseen, unpayable;
   for (int at = 0; at <= static_cast<int>(CollectionType::WeaponSkin); ++at) {

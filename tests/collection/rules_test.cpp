@@ -14,7 +14,7 @@
 #include "collection/weapon_kit_manager.h"
 #include "collection_fixture.h"
 #include "core/resouce_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/template.h"
 #include "engine/ui/node_rect.h"
 #include "lobby/ui_models.h"

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "core/pool.h"
-#include "core/register.h"
+#include "core/register_class.h"
 
 namespace {
 

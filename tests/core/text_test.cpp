@@ -4,7 +4,7 @@
 
 #include "core/illegal_words.h"
 #include "core/language_manager.h"
-#include "core/register.h"
+#include "core/register_class.h"
 #include "core/string_util.h"
 #include "core/text_manager.h"
 #include "core/utils.h"

@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "core/common_utils.h"
 #include "core/concurrent_queue.h"
 #include "core/config_const_manager.h"
 #include "core/config_singleton.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
 #include "engine/world.h"

@@ -34,12 +34,13 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
     SDL_PushEvent(&event);
   };
   auto press = [&](int x, int y) {
-    for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP})
+    for (auto type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP}) {
       push(type, [&](SDL_Event& event) {
         event.button.button = SDL_BUTTON_LEFT;
         event.button.x = x;
         event.button.y = y;
       });
+    }
   };
   press(120, 80);
   push(SDL_TEXTINPUT, [](SDL_Event& event) { std::strcpy(event.text.text, "好"); });

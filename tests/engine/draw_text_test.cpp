@@ -147,12 +147,14 @@ struct Writing : Drawing {
   // The smallest rectangle around all pixels that aren't black.
   static Rect Ink(const Bitmap& image) {
     Vector2 min{1000, 1000}, max{-1, -1};
-    for (int y = 0; y < image.Height(); ++y)
-      for (int x = 0; x < image.Width(); ++x)
+    for (int y = 0; y < image.Height(); ++y) {
+      for (int x = 0; x < image.Width(); ++x) {
         if (image.At(x, y).r > 40 || image.At(x, y).g > 40) {
           min = {std::min(min.x, float(x)), std::min(min.y, float(y))};
           max = {std::max(max.x, x + 1.f), std::max(max.y, y + 1.f)};
         }
+      }
+    }
     return Rect::Between(min, max);
   }
 };

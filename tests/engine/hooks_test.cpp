@@ -35,12 +35,13 @@ struct HooksTool : testing::Test {
     }
     std::istringstream copy(ReadFile(folder / "out"));
     std::string line, found;
-    for (int number = -1; std::getline(copy, line); ++number)  // two lines come first
+    for (int number = -1; std::getline(copy, line); ++number) {  // two lines come first
       for (size_t at = 0; (at = line.find("_{0, HookFlags", at)) != line.npos;) {
         size_t name = line.find('"', at) + 1;
         at = line.find('"', name);
         found += std::to_string(number) + " " + line.substr(name, at - name) + "\n";
       }
+    }
     return found;
   }
 };

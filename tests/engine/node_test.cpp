@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "support/core.h"
 

@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "core/script_hooks.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/buttons.h"
 #include "engine/ui/slider.h"
 #include "engine/world.h"

@@ -2,7 +2,7 @@
 
 #include "engine/draw/screen.h"
 #include "engine/input.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 
@@ -289,11 +289,12 @@ TEST_F(UI, DropDownsOfferTheirOptions) {
   ASSERT_TRUE(choice->IsOpen());
   World::RunFrame(0.1);
   auto rows = node->Child("Template")->GetAll<Toggle>();  // the copy bears the template's name
-  for (auto* child : node->Children())
+  for (auto* child : node->Children()) {
     if (child->IsActive()) {
       auto open = child->GetAll<Toggle>();
       if (!open.empty()) rows = open;
     }
+  }
   ASSERT_EQ(rows.size(), 3u);
   Tap(*rows[2]->node);
   EXPECT_EQ(Heard(), "2 ");

@@ -4,6 +4,7 @@
 #include "events/year_monster.h"
 #include "events_fixture.h"
 #include "guilds/competition.h"
+#include "progression/task_data.h"
 #include "protocol/req_type.h"
 #include "server/mail.h"
 
@@ -66,13 +67,14 @@ TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
 TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
   ASSERT_TRUE(EnterLobby());
   Weak pointer = new Node("Pointer");
-  for (auto param : {LuckyDrawUtil::Param{30, 16, 0.6f, 10}, {30, 16, 0, 0}})
+  for (auto param : {LuckyDrawUtil::Param{30, 16, 0.6f, 10}, {30, 16, 0, 0}}) {
     for (int32_t cells : {6, 0}) {
       RoutineSlot spin;
       CelebrationTotalController::Instance()->Run(spin, LuckyDrawUtil::RotatePointer(pointer, 4, cells, param));
       ASSERT_TRUE(WaitUntil([&] { return !spin.IsRunning(); }, 20));
       EXPECT_NEAR(pointer->Up().x, cells ? -0.866 : 0, 0.03);
     }
+  }
 }
 
 TEST_F(EventGames, WhatIsAskedAgainAndAgainKeepsQuietAboutALostLink) {

@@ -8,6 +8,7 @@
 #include "lobby/notices.h"
 #include "model/formula.h"
 #include "model/game_complete.h"
+#include "progression/task_data.h"
 #include "protocol/req_type.h"
 #include "server/account.h"
 #include "server/game/match.h"

@@ -105,28 +105,76 @@ TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
             0.3f);
 }
 
+// The lucky potion may give a hero another skill for a while: a thundercloud that follows the finger on its button.
 TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
-  auto& whirl = const_cast<SkillInfo&>(sim::SkillOf(10001));
-  whirl.AimInSkill = whirl.NeedAim = whirl.IsSkillDown = true;
-  whirl.SkillAimMaxDist = 3;
-  whirl.MaxAimDist = 9;
-  Line(100, 9);
+  constexpr int32_t kOtherSkill = 189, kThundercloud = 10014;
+  constexpr float kReach = 6 - 0.02f;
+  Line(100, 4);
+  foe->Place(me->Pos() - Vector3{0, 0, 6});
+  foe->AnnouncePose();
+  me->ApplyAction(kOtherSkill, *me, me->Pos());
   int releases = 0;
   LocalEventManager::Instance()->OnSkillAimUp.Add(this, [&](SkillScenario*, bool) { ++releases; });
-  auto& control = *MyControlManager::Instance();
-  control.OnSkillDown(nullptr, 0);
   Wait(0.2);
-  auto& cast = *Mine().All<sim::Cast>().at(0);
+
+  auto icon = [] { return FindVisible("NormalSkillBtn/Image")->Get<Picture>()->sprite; };
+  EXPECT_EQ(icon(), ResourceManager::LoadSprite("skill/10014"));
+  Vector2 button = CenterOf(*FindVisible("NormalSkillBtn"));
+  Input::Press(button);
+  Wait(0.4);
+  ASSERT_EQ(Mine().All<sim::Cast>().size(), 1u) << "it begins with the press";
+  auto& cast = *Mine().All<sim::Cast>()[0];
+  EXPECT_EQ(cast.ClassId(), kThundercloud);
+  EXPECT_LT(sim::Distance(cast.self.TargetPos, me->Pos()), 0.1f) << "and above his own head";
   for (float side : {1.f, -1.f}) {
-    control.OnSkillDrag({0, 0, 900 * side}, 0);
-    Step();
-    control.OnSkillDrag({0, 0, 900 * side}, 0);
+    Input::Move(button + Vector2{0, 300 * side});
     Wait(0.3);
-    EXPECT_NEAR(cast.self.TargetPos.z, me->Pos().z + 3 * side, 0.05f);
+    EXPECT_NEAR(cast.self.TargetPos.z, me->Pos().z + kReach * side, 0.05f) << "it follows one move of the finger";
+    EXPECT_EQ(MainGame().GetEntity(cast.Id()).To<SkillEntity>().TargetPos.z, cast.self.TargetPos.z);
   }
-  control.OnSkillUp(nullptr, 0, true, false);
-  Wait(2);
+  SavePicture("thundercloud");
+  Input::Release();
+  Wait(2.5);
   EXPECT_EQ(releases, 1);
+  EXPECT_GT(Lost(*foe), 0);
+  EXPECT_TRUE(Mine().All<sim::Cast>().empty()) << "letting go doesn't begin another";
+  Wait(7);
+  EXPECT_EQ(icon(), ResourceManager::LoadSprite("skill/10010")) << "his own again";
+}
+
+TEST_F(Duel, RageStrikesHarderAndWearsOff) {
+  constexpr int32_t kRage = 186;
+  Line(101, 4);
+  me->ApplyAction(kRage, *me, me->Pos());
+  auto attack = [&] { return me->self.GetProp(PropType::AttackScale); };
+  Wait(0.05);
+  EXPECT_NEAR(attack(), 10000 + 4000 * 1.25, 60) << "the fifth level's 4000, times the rage's own 1.25";
+  Wait(5);
+  EXPECT_NEAR(attack(), 10000 + 2000 * 1.25, 120);
+  Wait(5.2);
+  EXPECT_EQ(attack(), 10000);
+}
+
+TEST_F(Duel, AnAimThatLastsTooLongIsCastByItselfAndItsMarkStaysUntilThen) {
+  constexpr int32_t kMika = 101, kDelivery = 10002;
+  Line(kMika, 6);
+  auto mark = [] { return World::FindActive("Circle/Middle") != nullptr; };
+  auto casts = [&] { return Mine().All<sim::Cast>().size(); };
+  Input::Press(CenterOf(*FindVisible("CharacterSkillBtn")));
+  Wait(5.8);
+  EXPECT_EQ(casts(), 0u);
+  EXPECT_TRUE(mark());
+  SavePicture("long_aim");
+  Wait(0.45);
+  ASSERT_EQ(casts(), 1u) << "after six seconds";
+  EXPECT_EQ(Mine().All<sim::Cast>()[0]->ClassId(), kDelivery);
+  EXPECT_TRUE(mark()) << "until the parcel lands";
+  SavePicture("long_aim_cast");
+  Wait(0.6);
+  EXPECT_FALSE(mark());
+  Input::Release();
+  Wait(2);
+  EXPECT_EQ(casts(), 0u);
 }
 
 TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
@@ -191,13 +239,14 @@ TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
     return bool(mark);
   };
   auto reachOf = [](int32_t skill) -> float {  // of what strikes around the hero, and of arrows
-    for (auto& step : sim::SkillOf(skill).TriggerList)
+    for (auto& step : sim::SkillOf(skill).TriggerList) {
       if (auto arrow = step.As<StInfoShootArrow>()) {
         return static_cast<float>(arrow->MaxDist);
       } else if (auto hit = step.As<HitInfoDefault>()) {
         if (auto circle = hit->PhyInfo.As<PhyCircleInfo>()) return circle->Center.y + circle->Radius;
         return hit->PhyInfo.To<PhyRectInfo>().Center.y + hit->PhyInfo.To<PhyRectInfo>().Hy;
       }
+    }
     return 0;
   };
   int marks = expect(10000, reachOf(10000));

@@ -73,8 +73,8 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
                 {100, "BtnB", 346},
                 {100, "BtnB", 349},
                 {101, "BtnA", 311}};
-  for (auto& [hero, button, weapon] : skills)
-    for (float size : kGrown)
+  for (auto& [hero, button, weapon] : skills) {
+    for (float size : kGrown) {
       for (bool within : {true, false}) {
         SCOPED_TRACE(fmt::format("{} {} {} at {}, {}", hero, button, weapon, size, within ? "within" : "outside"));
         Line(hero, 20, weapon);
@@ -96,6 +96,8 @@ TEST_F(Marks, WhatIsMarkedIsHit) {
         EXPECT_FALSE(IsHit(other)) << "beside it";
         Mine().Remove(other);
       }
+    }
+  }
 }
 
 }  // namespace

@@ -144,9 +144,8 @@ struct WholeWay : EveryMode {
         EXPECT_EQ(FindVisible("GameOwnDataPanel")->GetAll<CompleteDataItem>().size(), 1u);
         CloseWindow();
       }
-      Click(FindVisible("CloseMvpBtn")           ? "CloseMvpBtn"
-            : FindVisible("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn"
-                                                 : "CloseBtn");
+      auto* button = FindVisible("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn";
+      Click(FindVisible("CloseMvpBtn") ? "CloseMvpBtn" : button);
     }
     return closed;
   }

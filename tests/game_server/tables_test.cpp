@@ -34,7 +34,7 @@ TEST_F(MatchTables, EveryNameLeadsSomewhereAndStrikesWindUpUntilTheyHit) {
 
 TEST_F(MatchTables, WhatEasesAModeEasesItsRankedMatchesToo) {
   ASSERT_TRUE(EnterLobby());
-  for (int32_t game : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList)
+  for (int32_t game : GameListManager::GetGameListConfig(GameListType::Ranking)->GameList) {
     for (auto style : {GameStyle::First, GameStyle::Second, GameStyle::Third, GameStyle::Compensate}) {
       auto mates = [&](GameListType list) {
         return GameRobotManager::GetInfo(game, list, style, 10, 0)->FactionRobotInfos[0].RankAdd;
@@ -42,6 +42,7 @@ TEST_F(MatchTables, WhatEasesAModeEasesItsRankedMatchesToo) {
       EXPECT_GT(mates(GameListType::Ranking), 0) << game;
       EXPECT_EQ(mates(GameListType::Ranking), mates(GameListType::Joy)) << game;
     }
+  }
 }
 
 // The server counts down the one, clients draw the bar by the other.

@@ -58,6 +58,25 @@ TEST_F(TrainingGround, WhatIsInTheBagStacksAndIsUsedAsOftenAsItSays) {
   EXPECT_EQ(me.self.SelectInBag(1), potion.Id());
 }
 
+TEST_F(TrainingGround, SeedsGrowABushThatHidesTheirOwnSideForAWhile) {
+  constexpr int32_t kSeeds = 576;
+  auto& me = MyFighter();
+  auto& dummy = **std::ranges::find_if(Mine().fighters, [&](auto* other) { return other->IsFoeOf(me); });
+  me.Place({-6, 0, -9});
+  dummy.Place({-5.5f, 0, -9});
+  for (auto* fighter : {&me, &dummy}) fighter->AnnouncePose();
+  me.ReceiveGear(kSeeds);
+  Ask<IntRequest>(ReqType::GAME_BAG_CLICK, [](auto& req) { req.Val = 0; });
+  Wait(1);
+  SavePicture("sown_bush");
+  EXPECT_TRUE(me.Doing(MyActionType::GrassHide));
+  EXPECT_FALSE(dummy.Doing(MyActionType::GrassHide));
+  Wait(14.2);
+  SavePicture("bush_fades");
+  Wait(0.6);
+  EXPECT_FALSE(me.Doing(MyActionType::GrassHide)) << "after 15 seconds, and half a second to fade";
+}
+
 TEST_F(TrainingGround, WhoSteersAHelperKeepsWhatIsHisAndIsFreeWhenItFalls) {
   constexpr int32_t kLever = 12004, kGun = 312;
   auto& me = MyFighter();

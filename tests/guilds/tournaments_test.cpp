@@ -6,6 +6,7 @@
 #include "protocol/req_type.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/news.h"
 #include "server/teams.h"
 #include "social/chat.h"
 #include "social/fixture.h"
@@ -15,6 +16,7 @@
 namespace {
 
 struct Tournaments : SocialTest {
+  using SocialTest::SocialTest;
   GameService& games = server.Get<GameService>();
 
   void SignUp(const std::string& cup) {
@@ -229,9 +231,48 @@ TEST_F(Tournaments, TheResultWaitsForWhoseLinkIsSilent) {
   games.MatchOf(Me().Id)->Finish(1);
   server.Update();
   server.DropConnections();
-  EXPECT_TRUE(WaitForScene("NewLobby") && WaitFor("CompetitionLosePanel"));
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  LobbyManager::ExitToLobby();
+  EXPECT_TRUE(WaitFor("CompetitionLosePanel"));
   EXPECT_GE(Me().Money(), money + 200);
   EXPECT_EQ(Me().Money(), MeOnServer().Money());
+}
+
+TEST_F(Tournaments, WhoStillLooksAtHisResultWhenTheNextGameBeginsCanComeBackIntoThatGame) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  games.MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  EndOtherGames();
+  EnterGame();
+  auto& seat = *games.MatchOf(Me().Id)->SeatOf(Me().Id);
+  server.DropGameConnections();
+  ASSERT_TRUE(WaitUntil([&] { return !seat.link; }, 5));
+  EXPECT_TRUE(WaitUntil([&] { return bool(seat.link); }, 40));
+  EXPECT_TRUE(MeManager::MainGame());
+}
+
+struct TournamentsOnDisk : Tournaments {
+  TournamentsOnDisk() : Tournaments(OnDisk) {}
+};
+
+// The server is killed after his first win. The place that he has reached brings 500 gold and a chest.
+TEST_F(TournamentsOnDisk, ACupThatEndsWithTheServerPaysForThePlaceReached) {
+  SignUp("Cup100");
+  Begin();
+  EnterGame();
+  Win();
+  EndOtherGames();
+  server.Save();
+  std::filesystem::copy(dataFolder / "server", dataFolder / "killed");
+  for (int start = 0; start < 2; ++start) {
+    LocalServer later(0, dataFolder / "killed");
+    auto& unheard = later.Get<NewsService>().saved.Unheard.at(Me().Id);
+    auto isResult = [](auto& news) { return news.Type == MsgType::PLAYER_COMPETITION_RESULT; };
+    ASSERT_EQ(std::ranges::count_if(unheard, isResult), 1);
+    EXPECT_EQ(std::ranges::find_if(unheard, isResult)->Items, (Reward{{1, 500}, {5000, 1}}));
+  }
 }
 
 TEST_F(Tournaments, WhoLeavesHisGameLosesIt) {

@@ -184,11 +184,12 @@ TEST_P(LobbyWithoutReplies, IsUsable) {
                           server.receivedRequests.end());
   ASSERT_GT(asked.size(), 5u);
   Restart();
-  for (int32_t code : asked)
+  for (int32_t code : asked) {
     if (GetParam())
       server.MisbehaveOnce(code, ServerFront::Missing);
     else
       server.answers[code] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+  }
   ExpectError("");  // several tell their failure to the log
   ASSERT_TRUE(WaitFor("EnterBtn"));
   CloseWindowsAbove();

@@ -354,12 +354,13 @@ TEST_F(Matches, CountsAreReplacedWhole) {
   handler->OnGameDataAdd.Add(this, [&](auto& data) { heard += fmt::format("+{} ", data.KillCount); });
   handler->OnGameDataUpdated.Add(
       this, [&](auto& old, auto& data) { heard += fmt::format("{}>{} ", old.KillCount, data.KillCount); });
-  for (int32_t kills : {2, 5})
+  for (int32_t kills : {2, 5}) {
     Receive<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) {
       msg.CharacterGameData = New<GamePlayerData>();
       msg.CharacterGameData->PlayerId = 1;
       msg.CharacterGameData->KillCount = kills;
     });
+  }
   EXPECT_EQ(heard, "+2 2>5 ");
 }
 

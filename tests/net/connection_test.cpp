@@ -81,12 +81,13 @@ TEST_P(Connections, CarryRequestsRepliesAndPushes) {
     peer.Push(11000, Said("news"));
   };
   std::string text(60'000, 'x');
-  for (int i = 0; i < 20; ++i)
+  for (int i = 0; i < 20; ++i) {
     network.RPC(210, 1000, Said(text + std::to_string(i)), [&, i](auto& reply, int32_t errcode) {
       EXPECT_EQ(errcode, 7);
       EXPECT_EQ(reply.template To<StringMsg>().Val, text + std::to_string(i));
       heard += std::to_string(i) + ' ';
     });
+  }
   std::string expected;
   for (int i = 0; i < 20; ++i) expected += std::to_string(i) + " news ";
   EXPECT_TRUE(UntilHeard(expected)) << heard;

@@ -71,7 +71,9 @@ TEST_P(KcpOverLine, BothStreamsArriveWhole) {
       }
       for (auto& datagram : ends[i].Flush(now)) {
         EXPECT_LE(datagram.size(), static_cast<size_t>(line.settings.mtu));
-        for (int copies = chance(line.lost) ? 0 : chance(line.doubled) ? 2 : 1; copies > 0; --copies)
+        int copies = 0;
+        if (!chance(line.lost)) copies = chance(line.doubled) ? 2 : 1;
+        for (; copies > 0; --copies)
           onTheWay.emplace(ms + 20 + static_cast<int>(random() % 20), std::pair(1 - i, datagram));
       }
     }

@@ -8,11 +8,11 @@
 #include "engine/world.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
 #include "net/net_clock.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 #include "protocol/req_type.h"
 #include "server/front/server_front.h"
 #include "support/core.h"
@@ -33,7 +33,7 @@ struct Game : MySerializable {
 };
 
 struct Session : testing::Test {
-  MeManager* me = nullptr;
+  MeSession* me = nullptr;
   MyTavNetwork* networks = nullptr;
   Weak<ConnectManager> connect;
   LogLines logged;
@@ -55,7 +55,7 @@ struct Session : testing::Test {
     NetHooks::ShowError = {};
     NetHooks::ClearAllCookie = {};
     auto* node = new Node("Session");
-    me = node->Add<MeManager>();
+    me = node->Add<MeSession>();
     networks = node->Add<MyTavNetwork>();
     connect = ConnectManager::Instance();
   }

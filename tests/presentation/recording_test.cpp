@@ -1,7 +1,7 @@
 // What the player hears, from the title to the lobby after a match, recorded and measured.
 
 #include "engine/audio.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "game_server/fixture.h"
 
 namespace {

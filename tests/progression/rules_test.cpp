@@ -20,12 +20,16 @@ TEST(Ranks, FollowTheScore) {
     EXPECT_EQ(Ranks::CalcRankByScore(score, true), rising) << score;
     EXPECT_EQ(Ranks::CalcRankByScore(score, false), falling) << score;
   }
-  for (auto [rank, grade, place, stars, score, held] :
-       {std::array{1, 1, 1, 3, 2, 2}, {2, 1, 2, 3, 3, 0}, {3, 2, 1, 4, 25, 19}, {0, 0, 0, 0, 5, 0}, {9, 0, 0, 4, 5, 0}})
+  for (auto [rank, grade, place, stars, score, held] : {std::array{1, 1, 1, 3, 2, 2},
+                                                        {2, 1, 2, 3, 3, 0},
+                                                        {3, 2, 1, 4, 25, 19},
+                                                        {0, 0, 0, 0, 5, 0},
+                                                        {9, 0, 0, 4, 5, 0}}) {
     EXPECT_EQ((std::array{Ranks::CalcGradeByRank(rank), Ranks::CalcRemainRank(rank), Ranks::GetRankScore(rank),
                           Ranks::CalcRemainScore(rank, score)}),
               (std::array{grade, place, stars, held}))
         << rank;
+  }
 }
 
 struct Seasons : testing::Test {
@@ -53,10 +57,11 @@ TEST_F(Seasons, LevelsBeyondTheLastTakeAMillion) {
                                             {20'669, 159, 129, 130},
                                             {20'670, 160, 0, 1'000'000},
                                             {1'020'669, 160, 999'999, 1'000'000},
-                                            {1'020'670, 161, 0, 1'000'000}})
+                                            {1'020'670, 161, 0, 1'000'000}}) {
     EXPECT_EQ((std::array{SeasonManager::GetBattleLevel(exp, 0), SeasonManager::GetCurrentBattleLevelExp(exp, 0),
                           SeasonManager::GetBattleExpPerLvel(exp, 0)}),
               (std::array{level, within, needed}));
+  }
   EXPECT_EQ(SeasonManager::GetBattleLevel(500, 2), 0);
 }
 

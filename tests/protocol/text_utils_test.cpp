@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/utils.h"
+#include "core/common_utils.h"
 #include "protocol/const.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "support/client.h"
 
 struct SocialTest : ClientTest {
+  using ClientTest::ClientTest;
   void SetUp() override { ASSERT_TRUE(EnterLobby()); }
 
   void Type(std::string_view field, std::string_view text) {

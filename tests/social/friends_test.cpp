@@ -163,6 +163,30 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
   EXPECT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));
 }
 
+TEST_F(Friends, SeeWhatEachOtherDoes) {
+  OtherClient bob(*this, "bob");
+  OperPlayerFollowAdd::DoOperation(bob.id);
+  auto isSeen = [&](PlayerStatus activity) {
+    return WaitUntil(
+        [&] {
+          auto status = FriendsManager::Instance()->GetStatus(bob.id);
+          return status && status->Online && status->GetStatus() == activity;
+        },
+        5);
+  };
+  EXPECT_TRUE(isSeen(PlayerStatus::None));
+  auto room = New<PlayerTeamCreateRequest>();
+  room->GameClassId = 1;
+  EXPECT_EQ(bob.SendRequest(ReqType::PLAYER_TEAM_CREATE, room).errCode, 0);
+  EXPECT_TRUE(isSeen(PlayerStatus::InTeam));
+  bob.SendRequest(ReqType::PLAYER_TEAM_LEAVE);
+  EXPECT_TRUE(isSeen(PlayerStatus::None));
+  bob.SendRequest(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+  EXPECT_TRUE(isSeen(PlayerStatus::InCompetition));
+  server.Get<GameService>().CreateMatch({.gameClassId = 1, .seats = {{bob.id}}});
+  EXPECT_TRUE(isSeen(PlayerStatus::InGame));
+}
+
 TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   OtherClient bob(*this, "bob");
   Click("FriendsBtn");

@@ -593,10 +593,11 @@ TEST_F(DamagedReplays, WithChangedBytesCanBeLeftAndHarmNoLaterMatch) {
     std::mt19937 chance(round);
     std::string changed = stream;
     if (round % 2 == 0) changed[chance() % stream.size()] = static_cast<char>(chance());
-    for (int i = 0; i < round % 2 * 30; ++i)  // real numbers become huge, infinite or none
+    for (int i = 0; i < round % 2 * 30; ++i) {  // real numbers become huge, infinite or none
       if (size_t at = stream.find('\xca', chance() % stream.size());
           at < stream.size() - 5 && (stream[at + 1] & 0x7c) == 0x40)
         changed.replace(at + 1, 2, std::array{"\x7e\x01", "\xd0\x01", "\x7f\x80", "\x7f\xc0"}[chance() % 4]);
+    }
     Play(Packed(changed));
     if (Playback().IsGamePlayback) {
       ASSERT_TRUE(WaitFor("GameObserveUI"));

@@ -4,7 +4,6 @@
 #include "device/cpu_level_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/renderer.h"
-#include "model/team.h"
 #include "protocol/req_type.h"
 #include "server/game/fighter.h"
 #include "server/images.h"
@@ -24,6 +23,7 @@
 #include "sprays/spray_requests.h"
 #include "support/client_match.h"
 #include "support/other_match_client.h"
+#include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/windows/window_manager.h"
@@ -438,11 +438,12 @@ TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
 
 TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
   ASSERT_TRUE(EnterLobby());
-  for (auto* player : {&Me(), &MeOnServer()})
+  for (auto* player : {&Me(), &MeOnServer()}) {
     for (auto [name, type] : {std::pair("remote_own.png", ImageType::Spray), {"remote_photo.png", ImageType::Photo}}) {
       player->AddImage(name, type, ImageState::Pass, 0, 0)->Time = LocalServer::Now();
       server.Storage().Put(name, Bitmap(16, 16, {255, 0, 0}).Png());
     }
+  }
   Click("SpraysBtn");
   Click("ModifyPriceBtn2");
   Click("SaleToggle");

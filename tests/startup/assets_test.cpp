@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/json_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "startup/art_cache.h"
 #include "startup/preload_manager.h"

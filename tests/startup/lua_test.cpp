@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/world.h"
 #include "startup/lua_hot_fixer.h"
 #include "startup/scripted_behaviour.h"
@@ -33,7 +33,7 @@ TEST(SimpleEncrypt, DecodeUndoesEncodeOfEveryLength) {
 
 // A quarter of the bytes at each end, and at most 100, are mixed in pairs: a change there reaches both of a pair.
 TEST(SimpleEncrypt, MixesTheOuterPairsOnly) {
-  for (auto [length, mixed] : {std::pair{8, 2}, {9, 2}, {1000, 100}})
+  for (auto [length, mixed] : {std::pair{8, 2}, {9, 2}, {1000, 100}}) {
     for (int i = 0; i < length / 2; ++i) {
       std::string plain(static_cast<size_t>(length), 'a'), changed = plain;
       changed[static_cast<size_t>(i)] = '\x9e';
@@ -42,6 +42,7 @@ TEST(SimpleEncrypt, MixesTheOuterPairsOnly) {
       auto other = static_cast<size_t>(length - 1 - i);
       EXPECT_EQ(plain[other] != changed[other], i < mixed) << length << " " << i;
     }
+  }
 }
 
 struct LuaScripts : testing::Test {

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <thread>
 
+#include "battle/control/me_manager.h"
 #include "core/language_manager.h"
 #include "core/random_utils.h"
 #include "engine/camera.h"
@@ -16,7 +17,6 @@
 #include "engine/ui/node_rect.h"
 #include "events/controllers.h"
 #include "net/framed_connection.h"
-#include "net/me_manager.h"
 #include "net/net_clock.h"
 #include "net/net_hooks.h"
 #include "net/net_runner.h"
@@ -123,9 +123,10 @@ void LetMessagesArrive() {
     bool rest = OtherThreadsRest();
     if (NetRunner::PollAll()) {
       while (NetRunner::PollAll()) continue;
-    } else if (rest && (travelling <= 0 || --patience == 0)) {
+    } else if (rest && (travelling <= 0 || patience == 0)) {
       break;
     } else {
+      if (rest) --patience;
       std::this_thread::sleep_for(50us);
     }
   }

@@ -24,9 +24,10 @@ inline std::string CollectionTable(const std::vector<TestItem>& items) {
     for (size_t at = 0; (at = text.find('"', at)) != text.npos; at += 2) text.insert(at, 1, '"');
     return '"' + text + '"';
   };
-  for (auto& item : items)
+  for (auto& item : items) {
     table += fmt::format("{0},item_{0},{1},{2},{3},{4},{5},0,0,Money,false,0,Money,{6},1,1,0,true,true,true,true,{7}\n",
                          item.id, item.type, item.quality, item.character, quoted(item.countQuality),
                          quoted(item.price), item.drop, item.overlap);
+  }
   return table;
 }

@@ -13,10 +13,10 @@
 #include "model/level_tables.h"
 #include "model/records.h"
 #include "model/scene.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/push.h"
 #include "protocol/records.h"
-#include "protocol/register.h"
+#include "protocol/register_records.h"
 #include "support/content.h"
 #include "support/core.h"
 
@@ -78,7 +78,7 @@ struct MatchTest : testing::Test {
   ProjectContent content;
   LogLines logged;
   TestClock clock{DateTime::FromMilliseconds(63'900'000'000'000)};
-  MeManager* me = nullptr;
+  MeSession* me = nullptr;
   TavNetwork playerNetwork, gameNetwork;
 
   void SetUp() override {
@@ -91,7 +91,7 @@ struct MatchTest : testing::Test {
     GameManager::Init();
     NumericalManager::Init();
     Push::RegisterAll(playerNetwork, gameNetwork);
-    me = (new Node("Session"))->Add<MeManager>();
+    me = (new Node("Session"))->Add<MeSession>();
     me->SetPlayer(New<Player>());
     me->PlayerId = 1;
   }

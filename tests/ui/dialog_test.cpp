@@ -54,7 +54,7 @@ TEST_F(Dialogs, RunOneActionHoweverTheyClose) {
        [&] { WatchAdRewardDialog::Popup({}, 1, Note("got")); },
        {{"CloseBtn", "got (open) "}, {"escape", "got (open) "}}},
   };
-  for (auto& [name, open, presses] : cases)
+  for (auto& [name, open, presses] : cases) {
     for (auto& [press, expected] : presses) {
       open();
       if (press == "outside")
@@ -69,6 +69,7 @@ TEST_F(Dialogs, RunOneActionHoweverTheyClose) {
       windows->CloseAll();
       Heard();
     }
+  }
   EXPECT_EQ(OwnErrors(log), std::vector<std::string>());
 }
 

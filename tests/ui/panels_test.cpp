@@ -1,5 +1,5 @@
 #include "net/connect_manager.h"
-#include "net/me_manager.h"
+#include "net/me_session.h"
 #include "net/my_event_manager.h"
 #include "startup/my_scene_manager.h"
 #include "ui/dialogs/mini_dialog.h"
@@ -42,7 +42,7 @@ struct Panels : WindowTest {
 };
 
 TEST_F(Panels, FollowThePlayerRecord) {
-  auto* me = (new Node("Session"))->Add<MeManager>();
+  auto* me = (new Node("Session"))->Add<MeSession>();
   (new Node("Early"))->Add<PlayerPanel>();
   World::RunFrame(0.1);
   EXPECT_EQ(Heard(), "");

@@ -100,9 +100,9 @@ TEST_F(Grid, OnlyCellsInTheViewHaveItems) {
 // have items.
 TEST_F(Grid, AgreesWithAGridOfRealChildren) {
   constexpr int kCount = 37;
-  for (bool horizontal : {false, true})
-    for (auto* corner : {"UpperLeft", "UpperRight", "LowerLeft", "LowerRight"})
-      for (auto* axis : {"Horizontal", "Vertical"})
+  for (bool horizontal : {false, true}) {
+    for (auto* corner : {"UpperLeft", "UpperRight", "LowerLeft", "LowerRight"}) {
+      for (auto* axis : {"Horizontal", "Vertical"}) {
         for (auto* constraint : {"FixedColumnCount", "FixedRowCount", "Flexible"}) {
           SCOPED_TRACE(fmt::format("{} {} {} {}", horizontal, corner, axis, constraint));
           std::string settings = fmt::format(
@@ -136,6 +136,9 @@ TEST_F(Grid, AgreesWithAGridOfRealChildren) {
           real->Destroy();
           list->Destroy();
         }
+      }
+    }
+  }
 }
 
 TEST_F(Grid, AnotherCountKeepsWhatIsSeen) {
@@ -158,7 +161,7 @@ TEST_F(Grid, AnotherCountKeepsWhatIsSeen) {
 }
 
 TEST_F(Grid, CentresACellFromEveryCorner) {
-  for (bool horizontal : {false, true})
+  for (bool horizontal : {false, true}) {
     for (auto* corner : {"UpperLeft", "UpperRight", "LowerLeft", "LowerRight"}) {
       Open({300, 300},
            fmt::format(R"({{"constraint": "{}", "constraintCount": 1, "startCorner": "{}"}})",
@@ -173,6 +176,7 @@ TEST_F(Grid, CentresACellFromEveryCorner) {
       grid->CenterItem(1);  // all fits: nothing moves
       EXPECT_NEAR(horizontal ? grid->node->rect->Position().x : grid->node->rect->Position().y, 0, 0.1) << corner;
     }
+  }
 }
 
 TEST_F(Grid, ItemsComeFromOneTemplateOrFromTheScreen) {

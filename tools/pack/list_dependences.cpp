@@ -114,10 +114,11 @@ Lister::Lister(const Files& assets) {
   };
   for (auto& row : CsvUtils::Parse(read("AssetBundles/Config/entity_weight.csv"), "entity_weight.csv"))
     myCatalogs[row.At<int32_t>("catalog")].push_back(row.At<int32_t>("class_id"));
-  for (auto& row : CsvUtils::Parse(read("AssetBundles/Config/weapon_kits.csv"), "weapon_kits.csv"))
+  for (auto& row : CsvUtils::Parse(read("AssetBundles/Config/weapon_kits.csv"), "weapon_kits.csv")) {
     for (auto* column : {"param", "skill_param"})
       if (row.Has(column))
         myKits.emplace_back(row.At<int32_t>("id"), Json::Parse(row.CellText(column), "weapon_kits.csv"));
+  }
   if (auto text = read("Bundles/Prefabs/TriggerManager"); !text.empty()) {
     Json manager = Json::Parse(text, "TriggerManager");
     for (auto& id : manager.at("TriggerManager").at("myStatusTriggerList").AsArray())

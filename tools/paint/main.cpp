@@ -15,7 +15,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/input.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/template.h"
 #include "engine/world.h"
@@ -123,6 +123,6 @@ int main(int count, char** words) {
   }
   sFolder = std::filesystem::path(words[1]).lexically_normal().string();
   if (sFolder.ends_with('/')) sFolder.pop_back();
-  App::OnStart(1000, OpenMap);
+  App::OnStart(App::Tools, OpenMap);
   return App::Run(App::Options::Read(count - 1, words + 1));
 }

@@ -68,11 +68,12 @@ static void EnterWithItems() {
 
 static const bool sPages = [] {
   for (auto* name : {"CharacterListPanel", "CollectionPanel", "PlayerBagPanel", "WeaponListPanel", "AllWeaponKitPanel",
-                     "InstitutePanel", "InstituteNewPanel", "KitComposeInfoPanel"})
+                     "InstitutePanel", "InstituteNewPanel", "KitComposeInfoPanel"}) {
     Pictures::Add(name, [name] {
       EnterWithItems();
       WindowManager::Instance()->Popup(name);
     });
+  }
   return true;
 }();
 

@@ -10,7 +10,7 @@
 #include "engine/app.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
@@ -76,11 +76,12 @@ int DrawSheets(const std::vector<std::string>& names, int width, int height) {
   auto name = names.begin();
   for (int sheet = 1; name != names.end(); ++sheet) {
     std::vector<std::pair<std::string, Ref<Texture>>> cells;
-    for (; cells.size() < kColumns * kLines && name != names.end(); ++name)
+    for (; cells.size() < kColumns * kLines && name != names.end(); ++name) {
       failed += !Guard([&] {
         cells.emplace_back(
             *name, New<Texture>(TakePicture(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
       });
+    }
     auto lines = static_cast<float>((cells.size() + kColumns - 1) / kColumns);
     Rect area{0, 0, kCell * kColumns, high * lines};
     auto target = Texture::Target(static_cast<int>(area.width), static_cast<int>(area.height));
@@ -139,13 +140,15 @@ int main(int count, char** words) {
   TimeManager::HandleServerTime(DateTime::Now().TotalMilliseconds(), true);
   LoadBuiltInContent();
   int failed = 0;
-  if (sheets)
+  if (sheets) {
     failed = DrawSheets(names, options.width, options.height);
-  else
-    for (auto& name : names)
+  } else {
+    for (auto& name : names) {
       failed += !Guard([&] {
         failed += !TakePicture(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png");
       });
+    }
+  }
   App::Close();
   return failed > 0;
 }

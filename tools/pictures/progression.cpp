@@ -1,7 +1,7 @@
 // Ranks, seasons, the battle pass, tasks and leaderboards.
 
+#include "battle/control/me_manager.h"
 #include "battle_ui/results/award_panel.h"
-#include "net/me_manager.h"
 #include "pictures.h"
 #include "progression/award_manager.h"
 #include "progression/screens/rank_panels.h"

@@ -34,12 +34,13 @@ auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>(
 // Windows that a few clicks lead to, from where the first step has brought him.
 bool AddWindowsBehind(void (*first)(),
                       std::initializer_list<std::pair<const char*, std::vector<const char*>>> windows) {
-  for (auto& [name, clicks] : windows)
+  for (auto& [name, clicks] : windows) {
     Pictures::Add(name, [first, path = clicks] {
       first();
       for (auto* click : path) Click(click);
       RunFor(0.4);
     });
+  }
   return true;
 }
 
@@ -79,7 +80,7 @@ void EnterWithGuildInvitations() {
 
 void EnterWithTournamentResults() {
   EnterLobbyOnline();
-  for (int32_t id : {CompetitionManager::kRegularId, CompetitionManager::kPeakId})
+  for (int32_t id : {CompetitionManager::kRegularId, CompetitionManager::kPeakId}) {
     for (auto* results : {&Me().CompetitionData->LastDict, &Me().CompetitionData->BestDict}) {
       auto& result = *((*results)[id] = New<PlayerCompResult>());
       result.CompId = id;
@@ -88,6 +89,7 @@ void EnterWithTournamentResults() {
       result.Players = {Me().Id, 101, 102};
       result.NodeLevel = results == &Me().CompetitionData->LastDict ? 2 : 0;
     }
+  }
   Click("TournamentBtn");
 }
 

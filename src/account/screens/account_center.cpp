@@ -2,7 +2,7 @@
 
 #include "core/json.h"
 #include "device/orvell_sdk.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/my_event_manager.h"
 #include "ui/dialogs/confirm_panel.h"
 #include "ui/dialogs/prompts.h"

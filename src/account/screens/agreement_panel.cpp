@@ -1,7 +1,7 @@
 #include "account/screens/agreement_panel.h"
 
 #include "core/key_value_store.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(AgreementPanel)
 

@@ -4,14 +4,14 @@
 #include "account/saved_logins.h"
 #include "account/screens/login_queue_panel.h"
 #include "account/sdk_utils.h"
+#include "battle/control/me_manager.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "device/device_manager.h"
 #include "device/permissions.h"
 #include "engine/app.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connection_requests.h"
-#include "net/me_manager.h"
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
 #include "protocol/err_code.h"
@@ -60,11 +60,12 @@ void LoginPanel::Started() {
   connect.OnLoginQueueError.Add(this, &LoginPanel::Instance_OnLoginQueueError);
   connect.OnAnyConnectGameFailed.Add(this, &LoginPanel::Instance_OnAnyConnectGameFailed);
   MyEventManager::OnPlayerConnect.Add(this, &LoginPanel::MyEventManager_OnPlayerConnect);
-  for (auto* thrownOut : {&MyEventManager::OnLoginReplace, &MyEventManager::OnPlayerKickout})
+  for (auto* thrownOut : {&MyEventManager::OnLoginReplace, &MyEventManager::OnPlayerKickout}) {
     thrownOut->Add(this, [this] {
       CloseWindow(WindowName::LOGIN_DIALOG);
       ShowLoginBtn();
     });
+  }
   OrvellSdk::Instance().LoginEvent.Clear();
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
 

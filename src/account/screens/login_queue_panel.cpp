@@ -3,7 +3,7 @@
 #include "core/language_manager.h"
 #include "core/numbers.h"
 #include "engine/frame_time.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(LoginQueuePanel)

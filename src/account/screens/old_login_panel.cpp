@@ -1,9 +1,9 @@
 #include "account/records.h"
 #include "account/saved_logins.h"
 #include "account/screens/login_panel.h"
+#include "battle/control/me_manager.h"
 #include "device/device_manager.h"
-#include "engine/register.h"
-#include "net/me_manager.h"
+#include "engine/register_component.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(OldLoginPanel)

@@ -6,7 +6,7 @@
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "core/to_number.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/seconds_passed.h"
 #include "net/game_net_utils.h"
 #include "protocol/const.h"

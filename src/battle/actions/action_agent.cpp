@@ -2,7 +2,7 @@
 
 #include "battle/actions/skill_actions.h"
 #include "battle/objects/my_game_object.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/action_mutex.h"
 
 REGISTER_COMPONENT(ActionAgent)

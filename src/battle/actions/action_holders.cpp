@@ -1,6 +1,6 @@
 // Holders let designers author and inspect records on templates. No running match reads them.
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/character_actions.h"
 #include "model/item_actions.h"
 #include "model/object_actions.h"

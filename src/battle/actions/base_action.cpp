@@ -3,7 +3,6 @@
 #include "battle/actions/action_kit.h"
 #include "battle/objects/items.h"
 #include "core/enum_names.h"
-#include "core/utils.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 // Whether it ends or is dropped, its effect ends and the view that it has turned comes back. Once that has been told,
 // it listens to nothing any more, and a Weak of it reads as none.
 
+#include "battle/control/me_manager.h"
 #include "battle/triggers/effect_handle.h"
 #include "core/event.h"
 #include "model/action_entity.h"
-#include "net/me_manager.h"
 
 class Accessory;
 class ActionAgent;

@@ -3,10 +3,10 @@
 #include "battle/actions/action_kit.h"
 #include "battle/actions/skill_actions.h"
 #include "battle/objects/regions.h"
+#include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/grid_terrain_entity.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "engine/animator.h"
-#include "model/grid_terrain.h"
 
 void HideAction::StartImpl() {
   StatusAction::StartImpl();
@@ -94,11 +94,13 @@ bool RoofHideAction::IsUnderRoof(const CharacterEntity& character, int32_t roofI
 
 List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
   List<Ref<CharacterEntity>> others;
-  if (auto& game = MeManager::MainGame())
-    for (auto& [id, entity] : game->EntityDict())
+  if (auto& game = MeManager::MainGame()) {
+    for (auto& [id, entity] : game->EntityDict()) {
       if (auto other = entity.As<CharacterEntity>();
           other && entity != myObject->myEntity && IsUnderRoof(*other, roofId))
         others.push_back(other);
+    }
+  }
   return others;
 }
 
@@ -135,7 +137,8 @@ void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();
   auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
-  if (++entity.HideWeaponCount != 1 || !weapon) return;
+  ++entity.HideWeaponCount;
+  if (entity.HideWeaponCount != 1 || !weapon) return;
   myCharacter->EndPickWeaponTrigger();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   entity.RemoveWeaponProp();

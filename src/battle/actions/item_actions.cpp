@@ -203,7 +203,8 @@ void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action)
 
 void BubbleScaleAction::UpdateImpl() {
   auto* character = FindObject<MyCharacter>(myBubbleScaleEntity->SourceId);
-  if ((myShouldEnd = !character)) return;
+  myShouldEnd = !character;
+  if (!character) return;
   PathPose pose = PoseAt(*myBubbleScaleEntity, SecondsSinceStart(), PoseOf(*character->node));
   ObjectNode()->SetPosition(pose.pos);
   ObjectNode()->SetLocalScale(pose.scale);
@@ -212,6 +213,7 @@ void BubbleScaleAction::UpdateImpl() {
 
 void FireballChargeAction::UpdateImpl() {
   auto* owner = FindObject<MyCharacter>(myAction->Owner);
-  if ((myShouldEnd = !owner)) return;
+  myShouldEnd = !owner;
+  if (!owner) return;
   PlaceScaled(*myObject, PoseAt(*myAction, SecondsSinceStart(), PoseOf(*owner->node)));
 }

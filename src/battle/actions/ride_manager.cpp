@@ -3,7 +3,7 @@
 #include "battle/actions/action_kit.h"
 #include "battle/actions/action_requests.h"
 #include "battle/actions/ride_actions.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(RideManager)
 
@@ -11,10 +11,11 @@ void RideManager::Created() { SetInstance(); }
 
 void RideManager::Started() {
   if (MeManager::MainCharacter()) UpdateAllCanRide();
-  if (auto me = MeManager::Instance())
+  if (auto me = MeManager::Instance()) {
     me->OnCharacterUpdated.Add(this, [this](auto&, auto& now) {
       if (now) UpdateAllCanRide();
     });
+  }
 }
 
 void RideManager::UpdateAllCanRide() { OperUpdateCanRide::DoOperation({this, &RideManager::SetMounts}); }

@@ -235,14 +235,7 @@ void AdditionPropAction::UpdateImpl() {
   float percent = record.PercentAt(SecondsSinceStart());
   if (percent == myPrePercent) return;
   myPrePercent = percent;
-  PropMap props = Empty;
-  NumericalManager::CalcPercentProp(record.LevelType, record.MinLevel, record.MaxLevel, percent, props);
-  auto* attack = props.Find(PropType::AttackScale);
-  if (attack && !record.PropDict.IsAbsent() && props.contains(PropType::BuffDamageScale))
-    *attack = ClampTo<int32_t>(static_cast<float>(*attack) *
-                               Formula::GetFloatProp(record.PropDict, PropType::BuffDamageScale));
-  bool grows = (record.StartPercent > record.TargetPercent ? -record.Speed : record.Speed) > 0;
-  if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && grows) props[PropType::HPAdditionScale] = *hp;
+  auto props = NumericalManager::PropsOfAddition(record, percent);
   myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
 }
 void AdditionPropAction::Release() {

@@ -7,12 +7,14 @@
 
 static const Route& GameRPC = GameNetUtils::GameRPC;
 
+// Behind `IgnoreError` stands what is called on success only. A callback without it is called for every outcome.
+
 static Ref<GameRequestData> NewPlainRequest() { return New<GameRequestData>(); }
 
 // ---- the stick
 
 void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t acc, float startSpd, int32_t dec,
-                           float nSpd, const Vector3& nDir, ErrorCallback callback) {
+                           float nSpd, const Vector3& nDir, OutcomeCallback callback) {
   auto req = New<MoveRequest>();
   req->StartPos = startPos;
   req->Dir = dir;
@@ -32,7 +34,7 @@ void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec,
   GameRPC(ReqType::GAME_STOP, req, IgnoreError, callback);
 }
 
-void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, ErrorCallback callback) {
+void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, OutcomeCallback callback) {
   auto req = New<TurnRequest>();
   req->Dir = dir;
   req->SourceRot = sourceRot;
@@ -161,7 +163,7 @@ void OperBtnActionUp::DoOperation(GameCallback callback) {
 // ---- skills
 
 void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos,
-                               ErrorCallback callback) {
+                               Callback<void()> callback) {
   auto req = New<AimRequest>();
   req->SkillId = skillId;
   req->AimCenter = centerPos;
@@ -170,7 +172,7 @@ void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const 
 }
 
 void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
-                                    const Quaternion& targetRot, ErrorCallback callback) {
+                                    const Quaternion& targetRot, Callback<void()> callback) {
   auto req = New<SkillIndicateRequest>();
   req->SkillId = skillId;
   req->IndicateId = indicateId;
@@ -179,7 +181,7 @@ void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const V
   GameRPC(ReqType::GAME_SKILL_INDICATE, req, IgnoreError, callback);
 }
 
-void OperSkillIndicateEnd::DoOperation(ErrorCallback callback) {
+void OperSkillIndicateEnd::DoOperation(Callback<void()> callback) {
   GameRPC(ReqType::GAME_SKILL_INDICATE_END, nullptr, IgnoreError, callback);
 }
 

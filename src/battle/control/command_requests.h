@@ -1,24 +1,24 @@
 #pragma once
 // The player's commands in a match. `pos` is where his character stands, `inputPos` his finger on the screen.
-// A callback hears only of success, unless a comment says otherwise.
+// A callback is called on success only; behind the words "every outcome" it is also called with an error.
 
 #include "model/item_requests.h"
 
 struct DriveAiRequest;
 
-using ErrorCallback = Callback<void(int32_t errCode)>;
+using OutcomeCallback = Callback<void(int32_t errCode)>;  // 0: success
 
 // ---- the stick
 
 struct OperMove {  // every outcome
   static void DoOperation(const Vector3& startPos, const Vector3& dir, int32_t acc, float startSpd, int32_t dec,
-                          float nSpd, const Vector3& nDir, ErrorCallback callback = {});
+                          float nSpd, const Vector3& nDir, OutcomeCallback callback = {});
 };
 struct OperStop {
   static void DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback = {});
 };
 struct OperTurn {  // every outcome
-  static void DoOperation(const Vector3& dir, const Quaternion& sourceRot, ErrorCallback callback = {});
+  static void DoOperation(const Vector3& dir, const Quaternion& sourceRot, OutcomeCallback callback = {});
 };
 struct OperStopTurn {
   static void DoOperation(GameCallback callback = {});
@@ -79,14 +79,14 @@ struct OperBtnActionUp {
 
 struct OperSkillAim {  // `skillId` is that of the running skill's entity
   static void DoOperation(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos,
-                          ErrorCallback callback = {});
+                          Callback<void()> callback = {});
 };
 struct OperSkillIndicate {
   static void DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos, const Quaternion& targetRot,
-                          ErrorCallback callback = {});
+                          Callback<void()> callback = {});
 };
 struct OperSkillIndicateEnd {
-  static void DoOperation(ErrorCallback callback = {});
+  static void DoOperation(Callback<void()> callback = {});
 };
 struct OperEndSkill {
   static void DoOperation(int32_t actionCookie, Callback<void()> callback = {});

@@ -34,10 +34,11 @@ static Vector3 AtMost(const Vector3& offset, float length) {
 void JoyStick::Created() { myDirection->SetActive(false); }
 
 void JoyStick::Started() {
-  if (auto visibility = JoystickVibible::Instance())
+  if (auto visibility = JoystickVibible::Instance()) {
     visibility->OnVisibleUpdate.Add(this, [this](bool visible) {
       if (!visible) Release();
     });
+  }
 }
 
 void JoyStick::Disabled() { Release(); }
@@ -185,10 +186,11 @@ void JoystickVibible::UpdateVisible() {
   if (myVisible == visible) return;
   myVisible = visible;
   myContent->SetActive(visible);
-  if (auto control = MyControlManager::Instance())
+  if (auto control = MyControlManager::Instance()) {
     for (auto key : {KeyCode::A, KeyCode::S, KeyCode::W, KeyCode::D, KeyCode::LeftArrow, KeyCode::DownArrow,
                      KeyCode::UpArrow, KeyCode::RightArrow})
       visible ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);
+  }
   OnVisibleUpdate(visible);
 }
 

@@ -6,6 +6,7 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
+#include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_lookup.h"
 #include "battle_ui/hud/aim_handler.h"
 #include "battle_ui/hud/skill_panel.h"
@@ -271,6 +272,8 @@ void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillInde
 
 Routine MyControlManager::DelaySkillUp(float time, int32_t index) {
   co_await Seconds(time);
+  // The button is still held, so it can't take away its mark itself.
+  if (auto marks = IndicateManager::Instance()) marks->HideIndicate();
   MyControlManager_OnSkillUp(nullptr, index, false, false);
 }
 

@@ -19,7 +19,9 @@
   MySceneManager::EndedGame = [] {
     using enum MySceneManager::Ended;
     auto info = GameCompleteManager::CompleteGameInfo;
-    return !info ? None : info->GameType == GameType::Guide ? Guide : Other;
+    if (!info) return None;
+    if (info->GameType == GameType::Guide) return Guide;
+    return Other;
   };
   MatchHooks::MainPlayerLevel = [] { return Me().Level; };
   MatchHooks::NotifyCommonEmoji = [](int32_t id) { Me().NotifyCommonEmoji(id); };
@@ -110,7 +112,7 @@ static void ChooseTransport(bool live) {
   if (before) mode = *std::exchange(before, std::nullopt);
   if (!live) return;
   LogUtils::Debug("enter live, change game network to TCP!");
-  before = std::exchange(mode, 0);
+  before = std::exchange(mode, int32_t{TavNetwork::Tcp});
 }
 
 void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {

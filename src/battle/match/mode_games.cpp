@@ -15,8 +15,8 @@
 #include "battle_ui/mini_map/mini_map.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
 #include "engine/draw/quality.h"
-#include "model/team.h"
 #include "startup/preload_manager.h"
+#include "teams/team.h"
 
 REGISTER_COMPONENT(MyGameTeamArena)
 REGISTER_COMPONENT(MyGameTeamMine)
@@ -221,9 +221,9 @@ void MyGameBall::OnDefenceSuccess(int32_t characterId) {
 void MyGameBall::EachFrame() {
   if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto carrierPosition = myBall->myOwner->node->Position();
-  size_t quarter = carrierPosition.x == 0 || carrierPosition.z == 0 ? 0
-                   : carrierPosition.x > 0                          ? (carrierPosition.z > 0 ? 0 : 1)
-                                                                    : (carrierPosition.z < 0 ? 2 : 3);
+  size_t quarter = 0;
+  if (carrierPosition.x > 0 && carrierPosition.z < 0) quarter = 1;
+  if (carrierPosition.x < 0 && carrierPosition.z != 0) quarter = carrierPosition.z < 0 ? 2 : 3;
   if (quarter >= myMonsterGroup.size()) return;
   for (auto* fan : myMonsterGroup[quarter]->Children())
     if (auto animator = fan->Get<Animator>())
@@ -234,11 +234,12 @@ void MyGameBall::EachFrame() {
 
 void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
-  if (game.InfoTeamC4()->CanRelive)
+  if (game.InfoTeamC4()->CanRelive) {
     OnCharacterAppear.Add(this, [this, &game](const Character& character) {
       character->ObjectAs<MyCharacter>()->OnRelive.Add(
           this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
     });
+  }
   if (MeManager::MainCharacter()) UpdateCamera();
   MeManager::Instance()->OnCharacterUpdated.Add(this, [this](auto&, auto& character) {
     if (character) UpdateCamera();

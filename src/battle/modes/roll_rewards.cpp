@@ -56,11 +56,12 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
   }
   WinPlayer = msg.WinPlayer;
   RewardList = msg.RewardList;
-  if (!unknown.empty())
+  if (!unknown.empty()) {
     OperPlayerGetInfo::DoOperation(unknown, {this, [this](const OperPlayerGetInfo::Infos& infos) {
                                                for (auto& info : infos) PlayerInfoDict[info->Id] = info;
                                                OnRollUpdated();
                                              }});
+  }
   OnRollUpdated();
 }
 

@@ -7,7 +7,7 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "core/random_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(AnimationControllerBase)
 
@@ -39,7 +39,9 @@ void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t i
 void AnimationControllerBase::ResetAnimatorState() { UpdateAnimatorState({}, 0); }
 
 bool AnimationControllerBase::HasParam(const Text& param, Kind kind) const {
-  return (kind == Kind::Bool ? myParamBool : kind == Kind::Integer ? myParamInt : myParamFloat).contains(param);
+  if (kind == Kind::Bool) return myParamBool.contains(param);
+  if (kind == Kind::Integer) return myParamInt.contains(param);
+  return myParamFloat.contains(param);
 }
 
 float AnimationControllerBase::GetParam(const Text& param, Kind kind) const {
@@ -199,7 +201,10 @@ Text AnimationController::AnimName(const Text& animName) const {
 
 int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
   float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
-  return std::cos(yaw) >= C1 ? 0 : std::cos(yaw) <= C2 ? 1 : std::sin(yaw) > S1 ? 2 : 3;
+  if (std::cos(yaw) >= C1) return 0;
+  if (std::cos(yaw) <= C2) return 1;
+  if (std::sin(yaw) > S1) return 2;
+  return 3;
 }
 
 bool AnimationController::RunInDir() const {

@@ -6,7 +6,7 @@
 #include "battle/objects/weapon.h"
 #include "core/utils.h"
 #include "engine/physics.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "engine/spring_bone.h"
 #include "presentation/bone_parts.h"

@@ -1,7 +1,7 @@
 #include "battle/objects/character_face.h"
 
 #include "core/random_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "startup/assets_by_path.h"
 

@@ -3,7 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "core/random_utils.h"
 #include "engine/audio.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/game_info.h"
 
 REGISTER_COMPONENT(SoundAgent)
@@ -99,7 +99,9 @@ void MoveSoundAgent::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) 
 }
 
 void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
-  if (myNotIdleCount >= 1 && !IsIdle(action) && --myNotIdleCount == 0) Run(DelayTalk());
+  if (myNotIdleCount < 1 || IsIdle(action)) return;
+  --myNotIdleCount;
+  if (myNotIdleCount == 0) Run(DelayTalk());
 }
 
 Routine MoveSoundAgent::DelayTalk() {

@@ -1,7 +1,7 @@
 #include "battle/objects/entity_holders.h"
 
 #include "battle/objects/record_holders.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "model/game_entity_manager.h"
 

@@ -3,7 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/entity_holders.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/track.h"
 #include "presentation/visible_judger.h"
 

@@ -3,7 +3,7 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/entity_holders.h"
 #include "core/enum_names.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/game_entity_manager.h"
 #include "startup/preload_manager.h"
 #include "startup/template_asset.h"

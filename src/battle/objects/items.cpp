@@ -5,7 +5,7 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 
 [[maybe_unused]] static const bool sRegistered =
@@ -55,7 +55,10 @@ void Item::SetVisible(bool visible) {
 int32_t Item::GetAmount() const { return myItemEntity()->Amount; }
 
 void Item::UpdateAmount() {
-  if (auto& amount = myItemEntity()->Amount; amount >= 1 && --amount >= 1) OnAmountUpdated(this);
+  auto& amount = myItemEntity()->Amount;
+  if (amount < 1) return;
+  --amount;
+  if (amount >= 1) OnAmountUpdated(this);
 }
 
 void Item::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {

@@ -3,7 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/animation_controller.h"
 #include "engine/navigation.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/character_actions.h"
 #include "model/formula.h"
 

@@ -3,7 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "engine/physics.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/action_mutex.h"
 
 REGISTER_COMPONENT(MoveProphet)

@@ -2,7 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/entity_holders.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/track.h"
 
 [[maybe_unused]] static const bool sRegistered =

@@ -11,7 +11,7 @@
 #include "battle/objects/weapon.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/scroll_view.h"
 #include "model/character_actions.h"
 #include "model/formula.h"

@@ -5,7 +5,7 @@
 #include "battle/objects/object_effects.h"
 #include "battle/terrain/grid_terrain_objects.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "model/formula.h"
 #include "model/track.h"

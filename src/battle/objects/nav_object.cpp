@@ -1,7 +1,7 @@
 #include "battle/objects/nav_object.h"
 
 #include "engine/navigation.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(NavObject)
 

@@ -5,7 +5,7 @@
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(AnimationEffect)
 REGISTER_COMPONENT(AppearEffect)

@@ -3,7 +3,7 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "settings/setting_manager.h"
 

@@ -9,7 +9,7 @@
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_manager.h"
 #include "core/utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/visible_judger.h"

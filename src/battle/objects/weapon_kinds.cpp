@@ -8,7 +8,7 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/triggers/trigger_manager.h"
 #include "core/utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/renderer.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"

@@ -116,13 +116,14 @@ void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateIn
   myCancelRegion = region;
   if (!skill || !indicate || (skill->IsSkillDown && !force)) return;
   myIndicateUnit = New<IndicateUnit>(*Hero(), *skill, *indicate, region);
-  if (indicate->DelayChangeIndicate > 0 && indicate->ChangeIndicateId > 0)
+  if (indicate->DelayChangeIndicate > 0 && indicate->ChangeIndicateId > 0) {
     After(indicate->DelayChangeIndicate, [=, this, btn = myBtn, asked = myCurrentSkillId] {
       HideIndicate(true);
       myBtn = btn;
       myCurrentSkillId = asked;
       Show(skill, IndicateInfoManager::GetIndicateInfo(indicate->ChangeIndicateId), region, force);
     });
+  }
   EachFrame();
 }
 

@@ -99,6 +99,7 @@ void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
   myAim.justDown = false;
   myAim.dragging = myAim.dirty = true;
   UpdateAimPos();
+  myAim.dirty = true;  // The control manager brings its aim point up to date only later in this frame.
 }
 
 void SkillAimManager::OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, bool cancel) {

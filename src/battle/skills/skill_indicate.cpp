@@ -25,12 +25,13 @@ CONFIG_STEP(IndicateInfoManager)
 void IndicateInfoManager::Init() {
   const std::string folder = "AssetBundles/Config/Indicate/";
   sInfos.clear();
-  for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt"))
+  for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt")) {
     Guard([&] {
       auto info = JsonUtils::FromJson<SkillIndicateInfo>(ResouceUtils::LoadText(folder + name));
       info.ClassId = ToNumber<int32_t>(std::string_view(name).substr(0, name.find('.'))).value();
       sInfos.Add(info.ClassId, info);
     });
+  }
 }
 
 Ptr<const SkillIndicateInfo> IndicateInfoManager::GetIndicateInfo(int32_t id) { return sInfos.Find(id); }
@@ -170,7 +171,11 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
   auto distScale = Formula::GetControlDistScale(mySkill.ClassId, props);
   bool moves = myInfo.DragType == IndicateDragType::Move;
-  float size = reach.radius > 0 ? reach.radius : moves ? mySkill.AimHitRadius : myInfo.Radius;
+  float size = myInfo.Radius;
+  if (reach.radius > 0)
+    size = reach.radius;
+  else if (moves)
+    size = mySkill.AimHitRadius;
 
   Weak<Node> main = custom(myInfo.IndicateName, shop.myRangeSmallIndicate), track;
   Vector3 scale = Uniform(size), oblong{myInfo.Size.x, 1, myInfo.Size.y}, offset = myInfo.Offset;
@@ -299,9 +304,12 @@ void IndicateUnit::UpdateIndicatePos(bool smooth) {
 void IndicateUnit::UpdateIndicateScale() {
   if (!myCharacter) return;
   auto& weapon = myCharacter->myEquipAgent->myWeapon;
-  UpdateIndicateScale(myInfo.SkillType == IndicateSkillType::Character ? myCharacter->GetScale()
-                      : weapon                                         ? weapon->GetScale()
-                                                                       : 1);
+  float scale = 1;
+  if (myInfo.SkillType == IndicateSkillType::Character)
+    scale = myCharacter->GetScale();
+  else if (weapon)
+    scale = weapon->GetScale();
+  UpdateIndicateScale(scale);
 }
 
 void IndicateUnit::UpdateIndicateScale(float scale) {

@@ -127,7 +127,11 @@ void SPPositionTarget::DoUpdatePos() {
   auto& skill = *mySkillScenario;
   auto &source = skill.mySource, &target = skill.mySkillTarget;
   Vector3 from = source->Position();
-  Vector3 base = myRelativeToSource ? from : target ? target->Position() : skill.mySkillEntity()->TargetPos;
+  Vector3 base = skill.mySkillEntity()->TargetPos;
+  if (myRelativeToSource)
+    base = from;
+  else if (target)
+    base = target->Position();
   Quaternion aim = !target || target == source ? source->Rotation() : LookLevel(target->Position() - from);
 
   myTargetPos = base + aim * myOffset;

@@ -1,24 +1,32 @@
-// The match's grid on the client: its cells, their objects, and what the game server tells of them.
+#include "battle/terrain/game_grid_terrain.h"
 
 #include "battle/match/my_game.h"
 #include "battle/objects/my_character.h"
 #include "battle/terrain/grid_terrain_entity.h"
 #include "battle/terrain/grid_terrain_objects.h"
+#include "model/game_manager.h"
 #include "model/match_hooks.h"
 #include "presentation/visual_field.h"
+#include "protocol/register_records.h"
+
+void RegisterTerrainRecords() { RegisterRecords<GameGridTerrain>(); }
 
 [[maybe_unused]] static const bool sHooks = [] {
-  MatchHooks::ApplyGridTerrain = [](GameGridTerrain& terrain) { terrain.Apply(); };
-  MatchHooks::ClearGridTerrainListener = [](GameGridTerrain& terrain) { terrain.ClearListener(); };
+  MatchHooks::PrepareGridTerrain = [](const MatchHooks::GridTerrain& terrain, int32_t gameClassId) {
+    terrain->Info = GameManager::GetGameGridTerrainInfo(gameClassId);
+  };
+  MatchHooks::ApplyGridTerrain = [](const MatchHooks::GridTerrain& terrain) { terrain->Apply(); };
+  MatchHooks::ClearGridTerrainListener = [](const MatchHooks::GridTerrain& terrain) { terrain->ClearListener(); };
   return true;
 }();
 
 void GameGridTerrain::Apply() {
   if (myApplied || !Info) return;
-  if (MyGame::Instance() && MyGame::Instance()->UseLocalVisualField)
+  if (MyGame::Instance() && MyGame::Instance()->UseLocalVisualField) {
     myVisualSystemIndex = VisualFieldManager::Instance()->RegisterVisualSystem(
         {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldIn(grids); }},
         {Lifetime.CurrentOwner(), [this](const Set<int32_t>& grids) { OnVisualFieldOut(grids); }});
+  }
 
   // Cells that the server has sent already stay as they are.
   auto stage = [this](const List<int32_t>& grids, const List<int32_t>& classIds) {
@@ -41,6 +49,8 @@ GridTerrainType GameGridTerrain::GetTerrainType(int32_t grid) const {
   return entity ? entity->Info->Type : GridTerrainType::None;
 }
 
+// Grass must hear of changes near it, but not of all on the map. So each square of AreaSize world units has an event of
+// its own, which is made when it is first asked for. This returns that of the square in which the cell `grid` lies.
 GameGridTerrain::Change& GameGridTerrain::OnAreaUpdated(int32_t grid) {
   auto& area = myGridTerrainUpdatedDict[Grid2NewSizeGrid(grid, AreaSize)];
   if (!area) area = New<Area>();
@@ -60,7 +70,8 @@ void GameGridTerrain::UpdateGrid(int32_t grid, int32_t classId) {
   ClearGrid(grid);
   if (!CreateGridTerrainEntity(grid, classId)) return;
   OnGridTerrainUpdated(grid);
-  OnAreaUpdated(grid)(grid);
+  auto& tellArea = OnAreaUpdated(grid);
+  tellArea(grid);
 }
 
 void GameGridTerrain::ClearGrid(const List<int32_t>& grids) {
@@ -105,19 +116,21 @@ void GameGridTerrain::CreateGridTerrainObject(GridTerrainEntity& entity) {
 }
 
 void GameGridTerrain::OnVisualFieldIn(const Set<int32_t>& grids) {
-  for (int32_t grid : grids)
+  for (int32_t grid : grids) {
     if (auto entity = GetTerrain(grid)) {
       CreateGridTerrainObject(*entity);
       entity->Refresh();
     }
+  }
 }
 
 void GameGridTerrain::OnVisualFieldOut(const Set<int32_t>& grids) {
-  for (int32_t grid : grids)
+  for (int32_t grid : grids) {
     if (auto entity = GetTerrain(grid); entity && entity->Info->ByVisual) {
       entity->ResetObject();
       GameGridTerrainObjectManager::Instance()->DestroyGridTerrainObject(grid);
     }
+  }
 }
 
 void GameGridTerrain::OpenShadow() {
@@ -259,7 +272,7 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
   Set<int32_t> visited{Grid};
   See(character);
   std::vector<Vector3> reached{origin};
-  for (size_t i = 0; i < reached.size(); ++i)
+  for (size_t i = 0; i < reached.size(); ++i) {
     for (auto step : GameGridTerrain::Beside) {
       Vector3 next = reached[i] + step * terrain.Info->GridSize;
       int32_t grid = terrain.Vector2Grid(next);
@@ -269,6 +282,7 @@ void GridTerrainGrassEntity::SpreadView(const CharacterEntity& character) {
         grass->See(character);
       }
     }
+  }
   for (int32_t grid : std::exchange(ViewVisited[character.Id], visited))
     if (!visited.contains(grid)) RemoveSeerFrom(character.Id, grid);
 }

@@ -45,10 +45,11 @@ void GrassLooks::Watch(const Character& entity) {
     if (before) SetState(*before, GrassState::Show, look.rim);
     if (now) SetState(*now, look.state, look.rim);
   });
-  if (character->myBodyAgent)
+  if (character->myBodyAgent) {
     character->myBodyAgent->OnBodyChanged.Add(this, [this](MyCharacter* owner, MyBody* body) {
       if (body && owner->myBodyAgent->myTmpBody == body) OnTmpBody(*owner);
     });
+  }
 }
 
 void GrassLooks::Forget(const Character& entity) {

@@ -3,6 +3,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/nav_object.h"
+#include "battle/terrain/game_grid_terrain.h"
 #include "battle/terrain/map_editor_tools.h"
 #include "battle/terrain/nav_object_manager.h"
 #include "battle/triggers/trigger_manager.h"
@@ -64,10 +65,11 @@ void GridTerrainGrass::Show() { SetFade(false); }
 void GridTerrainGrass::SetFade(bool fade) {
   if (!myCanFade || myFade == fade) return;
   myFade = fade;
-  if (myTransparentList.empty())
+  if (myTransparentList.empty()) {
     for (auto& renderer : myRenderers)
       if (renderer && !renderer->node->Get<ParticleSystem>())
         myTransparentList.push_back(TransparentObject::Create(renderer));
+  }
   Run(myFading, DoFade());
 }
 

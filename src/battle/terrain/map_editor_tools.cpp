@@ -85,11 +85,13 @@ void AutoSpawnGroup::Init() {
   myPhyList = AllInScene<MyPhyInfo>();
   myPosList.clear();
   auto inWall = [this](Cell cell) { return IsInWall(cell); };
-  for (int32_t x = 0; x < myWidth; ++x)
-    for (int32_t y = 0; y < myHeight; ++y)
+  for (int32_t x = 0; x < myWidth; ++x) {
+    for (int32_t y = 0; y < myHeight; ++y) {
       myPosList.push_back(inWall({x, y})                                ? Ground::Wall
                           : std::ranges::any_of(Beside({x, y}), inWall) ? Ground::NextToWall
                                                                         : Ground::Free);
+    }
+  }
   LogUtils::Debug("Init Grids Complete");
 }
 
@@ -211,10 +213,11 @@ void GridTerrainTouchPlane::EachFrame() {
   if (!myInfo) return;
   if (auto camera = Camera::Main()) {
     bool erases = Input::IsRightButtonHeld();
-    if (erases || Input::IsPointerHeld())
+    if (erases || Input::IsPointerHeld()) {
       if (auto hit =
               Physics::Raycast(camera->View().ScreenRay(Input::PointerPosition()), 1000, Layers::Mask({"GridTerrain"})))
         erases ? ClearTerrain(hit->point) : DrawTerrain(hit->point);
+    }
     auto held = [](KeyCode key) { return Input::IsKeyHeld(key) ? 1.f : 0.f; };
     Vector3 way{held(KeyCode::D) - held(KeyCode::A), 0, held(KeyCode::W) - held(KeyCode::S)};
     camera->node->SetPosition(camera->node->Position() + way * (myConfig->myCameraMoveSpeed * FrameTime::delta));

@@ -3,7 +3,7 @@
 // cells. None of it takes part in a match.
 
 #include "engine/world.h"
-#include "model/grid_terrain.h"
+#include "model/grid_math.h"
 
 class MyPhyInfo;
 

@@ -12,9 +12,10 @@
 // animator is as it was before the first.
 struct AnimatorOverrides : Component {
   struct Override {
-    const Component* by;
-    float speed = 1;  // a factor
-    bool forcePlay = false, enabled = false;
+    const Component* by;     // who asks for it, and will take it back
+    float speed = 1;         // a factor
+    bool forcePlay = false;  // The animation goes on while no camera sees it.
+    bool enabled = false;    // The animator is switched on, if it was off.
   };
   static void Add(Animator& animator, Override wish);
   static void Remove(const Weak<Animator>& animator, const Component* by);
@@ -64,15 +65,17 @@ void AnimatorOverrides::Apply(Animator& animator) {
 // Plays a state on the source, of whatever kind that is.
 struct StatePlayer : BaseTrigger {
   Text myStateName;
-  float myTransitionTime = -1;  // seconds; below 0: the usual ones
-  float myFastForwardTime = 0;
-  bool myUseWeaponPostfix = true, myForcePlay = false, myMutex = true;
+  float myTransitionTime = -1;     // seconds; below 0: the usual ones
+  float myFastForwardTime = 0;     // seconds of the state that are left out
+  bool myUseWeaponPostfix = true;  // It plays the state that goes with the weapon in hand, as "idle_gun" for "idle".
+  bool myForcePlay = false;        // as in AnimatorOverrides
+  bool myMutex = true;             // It ends an AnimationTrigger that runs on the same source.
   int32_t myLayer = 0;
   struct {
     Weak<Animator> animator;
-    Weak<ModelRenderer> keptSeen;
-    float late = 0;
-    bool finished = false;
+    Weak<ModelRenderer> keptSeen;  // the source's model while it is animated off the screen, too; else null
+    float late = 0;                // seconds by which the effect has begun too late on this client
+    bool finished = false;         // The state has been played to its end.
   } run;
   void CrossFade(const Text& state, bool postfix, float transition, float offset);
   void PlayDefault(const Text& state, bool postfix);
@@ -124,14 +127,17 @@ void AnimationTrigger::OnTriggerStart() {
   Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!KeepRunningIf(bool(run.animator))) return;
-  AnimatorOverrides::Add(*run.animator, {this, SpeedScale(), myForcePlay, !mySourceCharacter()});
+  // The animators of characters are always on; those of other things may be off.
+  AnimatorOverrides::Add(
+      *run.animator, {.by = this, .speed = SpeedScale(), .forcePlay = myForcePlay, .enabled = !mySourceCharacter()});
   CrossFade(state, myUseWeaponPostfix, myTransitionTime,
             (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
-  if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
+  if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr) {
     if (!model->updateWhenOffscreen) {
       model->updateWhenOffscreen = true;
       run.keptSeen = model;
     }
+  }
   run.animator->Step(0);
   if (!myAutoDestroy || !IsRunning()) return;
   After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
@@ -172,7 +178,7 @@ void AnimationDurationTrigger::OnTriggerStart() {
   if (!mySourceCharacter()) run.animator->SetEnabled(true);
   SetParameter(*this, run.animator, myParameterName, true);
   if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
-  AnimatorOverrides::Add(*run.animator, {this, mySpeed * SpeedScale(), myForcePlay});
+  AnimatorOverrides::Add(*run.animator, {.by = this, .speed = mySpeed * SpeedScale(), .forcePlay = myForcePlay});
   if (myTransitionTime == 0) run.animator->Step(0.02f);
 }
 
@@ -319,7 +325,8 @@ REGISTER_COMPONENT(ScaleAnimationTimeTrigger)
 void ScaleAnimationTimeTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   float time = Param<float>("status_time").value_or(0);
-  if (KeepRunningIf(bool(run.animator)) && time > 0) AnimatorOverrides::Add(*run.animator, {this, myOriginTime / time});
+  if (KeepRunningIf(bool(run.animator)) && time > 0)
+    AnimatorOverrides::Add(*run.animator, {.by = this, .speed = myOriginTime / time});
 }
 
 struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {

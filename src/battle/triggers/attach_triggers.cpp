@@ -92,7 +92,11 @@ void AttachToBoneTrigger::Place(Pose bone) {
   if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
   if (myMoveLerpSpeed > 0)
     bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
-  float factor = myUseSkillScale ? run.skillScale : myScaleByParent ? bone.scale.x : 1;
+  float factor = 1;
+  if (myUseSkillScale)
+    factor = run.skillScale;
+  else if (myScaleByParent)
+    factor = bone.scale.x;
   Vector3 offset = myOffset + Param<Vector3>("addition_offset").value_or(Vector3());
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
   if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {

@@ -145,7 +145,8 @@ void RepeatTrigger::EachFrame() {
   if (!run.begun || run.elapsed < run.interval) return;
   StartChild(myTrigger, OwnParent(), run.elapsed - run.interval);
   BeginInterval();
-  if (++run.started > myRepeatTime && myRepeatTime >= 0) EndAndDestroy();
+  ++run.started;
+  if (run.started > myRepeatTime && myRepeatTime >= 0) EndAndDestroy();
 }
 
 void RepeatTrigger::BeginInterval() {

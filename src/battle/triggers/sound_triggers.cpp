@@ -91,10 +91,11 @@ void SoundTrigger::Created() {
 
 void SoundTrigger::OnTriggerStart() {
   if (!KeepRunningIf(myAudioSource && (myAudioSource->clip || !myClips.empty()))) return;
-  if (!myClips.empty())
+  if (!myClips.empty()) {
     myAudioSource->clip =
         myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
                                                       : WeightRandomSelector(myWeights).SelectIndexByWeight())];
+  }
   if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
   LogUtils::Info("SoundTrigger without positionTrigger, skill:{}", std::max(0, myParentClassID()));
   EndAndDestroy();
@@ -186,9 +187,8 @@ REGISTER_COMPONENT(CharacterSoundIndTrigger)
 
 void CharacterSoundIndTrigger::OnTriggerStart() {
   auto model = mySource()->Get<UIModel>();
-  auto* voice = mySourceCharacter() ? mySourceCharacter()->mySoundAgent.get()
-                : model             ? model->mySoundAgent.get()
-                                    : nullptr;
+  auto* voice = model ? model->mySoundAgent.get() : nullptr;
+  if (mySourceCharacter()) voice = mySourceCharacter()->mySoundAgent.get();
   if (voice && (myPrecent >= 1 || RandomUtils::Range(0.f, 1.f) <= myPrecent)) voice->PlaySound(myClip, myPriority);
   EndAndDestroy();
 }

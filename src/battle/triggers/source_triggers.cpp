@@ -101,7 +101,8 @@ void CharacterTurnTriggerTrigger::EachFrame() {
   Vector3 ahead = mySource()->Forward();
   float right = Vector3::Cross(run.ahead, ahead).y;
   bool straight = std::abs(right) < 1e-6f && Vector3::Dot(run.ahead, ahead) > 0;
-  auto chosen = straight ? myStraightTrigger : right < 0 ? myLeftYawTrigger : myRightYawTrigger;
+  auto chosen = right < 0 ? myLeftYawTrigger : myRightYawTrigger;
+  if (straight) chosen = myStraightTrigger;
   if (run.chosen == chosen) return;
   run.chosen = chosen;
   run.child.End();

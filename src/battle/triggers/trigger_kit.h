@@ -13,7 +13,7 @@
 #include "battle/triggers/position_trigger.h"
 #include "battle/triggers/trigger_helper.h"
 #include "battle/triggers/trigger_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 #define TRIGGER(Class, Base, ...)  \
   void OnTriggerReset() override { \

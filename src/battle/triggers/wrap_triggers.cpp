@@ -53,13 +53,12 @@ REGISTER_COMPONENT(WrapBase)
 
 void WrapBase::OnTriggerStart() {
   Choice wrap = Choose();
-  if (wrap.child)
-    run.child =
-        TriggerManager::ExecuteTrigger(*wrap.child, wrap.source.value_or(mySource()), wrap.target.value_or(myTarget()),
-                                       myParentObject(), wrap.param ? wrap.param : myParam(),
-                                       wrap.parent == Self  ? this
-                                       : wrap.parent == Own ? OwnParent()
-                                                            : OwnParentElseSelf());
+  if (wrap.child) {
+    BaseTrigger* parent = wrap.parent == Own ? OwnParent() : OwnParentElseSelf();
+    run.child = TriggerManager::ExecuteTrigger(
+        *wrap.child, wrap.source.value_or(mySource()), wrap.target.value_or(myTarget()), myParentObject(),
+        wrap.param ? wrap.param : myParam(), wrap.parent == Self ? this : parent);
+  }
   if (wrap.child ? wrap.endsAfterChild : wrap.endsWithout) EndAndDestroy();
 }
 

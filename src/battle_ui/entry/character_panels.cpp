@@ -195,12 +195,13 @@ int32_t SelectMultiCharacterPanel::CurrentSkin() const {
 void SelectMultiCharacterPanel::Created() {
   CharacterChoicePanel::Created();
   mySlotSelecter->OnToggleSelected.Add(this, [this](MyToggle* toggle) { SelectSlot(mySlotToggles.IndexOf(toggle)); });
-  for (int32_t slot = 0; slot < myUnSelectBtns.Count(); ++slot)
+  for (int32_t slot = 0; slot < myUnSelectBtns.Count(); ++slot) {
     myUnSelectBtns[slot]->OnClick.Add(this, [this, slot] {
       mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
       mySkinToggle->SetOn(false);
       CharacterToggleChangeHandler(nullptr);
     });
+  }
 }
 
 void SelectMultiCharacterPanel::Enabled() {

@@ -9,9 +9,9 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "model/game_modes.h"
-#include "model/team.h"
 #include "presentation/effect_parts.h"
 #include "presentation/follow_camera.h"
+#include "teams/team.h"
 #include "ui/texts/ugui_text.h"
 
 REGISTER_COMPONENT(AttachNameUI)

@@ -35,6 +35,7 @@ void AttachToObjUI::UpdatePosition() {
   Vector3 targetPosition = myAttachObject->Position();
   if (myAttachAABB && myAttachRenderer)
     targetPosition = myAttachRenderer->node->ToWorld(myAttachRenderer->LocalBounds().center);
+  // An offset on the screen is always the same length there. One in the world shrinks with the distance.
   if (myUseUIOffset) return node->SetPosition(UIUtils::WorldToUIPos(targetPosition) + myOffset);
   Vector3 offset = myOffset;
   if (auto camera = FollowCameraController::Instance(); camera && (offset.x != 0 || offset.z != 0))

@@ -115,7 +115,7 @@ void CommonEmojiHandler::Init() {
 void CommonEmojiHandler::Refresh() {
   // Items that are there already are used again.
   auto before = std::exchange(myEmojiDict, {});
-  for (auto& ids : {Me().CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
+  for (auto& ids : {Me().CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})}) {
     for (int32_t id : ids) {
       if (myEmojiDict.contains(id)) continue;
       auto* item = before.Get(id) ? before.at(id).get() : AddItem(id);
@@ -126,6 +126,7 @@ void CommonEmojiHandler::Refresh() {
       myEmojiDict[id] = item;
       item->node->SetAsLastSibling();
     }
+  }
   for (auto& [id, item] : before)
     if (item && !myEmojiDict.contains(id)) item->node->Destroy();
 }

@@ -76,7 +76,9 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
   if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // There is none outside of a match.
 
-  // In a match the toy can be aimed by a drag. While it cools down, drags do nothing.
+  // In a match the toy can be aimed by a drag. MyControlManager turns the drag into a place on the ground, from
+  // OnBtnGameToyDown to OnBtnGameToyUp. A tap comes as HandleOnClick instead. While the toy cools down, drags do
+  // nothing.
   myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) {
     if (!IsCooling()) MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId);
   });
@@ -92,7 +94,7 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
       UseToy(controls->GetAimPos());
       myPanel->Close();
     }
-    controls->OnBtnGameToyUp(&e, mySkillId);
+    controls->OnBtnGameToyUp(&e, mySkillId);  // ends the aim
     IndicateManager::Instance()->HideIndicate();
   });
   if (IsActive()) Enabled();
@@ -102,6 +104,7 @@ void GameToyItem::HandleOnClick() {
   if (MeManager::MainCharacter() && !IsCooling()) UseToy(Ahead(mySkillId));
 }
 
+// Asks the server to put the toy there. When it has done so, the toy begins to cool down.
 void GameToyItem::UseToy(Vector3 targetPos) {
   OperGameToy::DoOperation(myId, targetPos, [id = myId](auto&, int32_t errCode) {
     if (errCode == 0 && MeManager::MainGame()) MeManager::MainGame()->GameToyRecorder->UseToy(Me().Id, id);

@@ -296,7 +296,12 @@ void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
   double& last = myLastHpDriftTimeDict[character.myEntity->Id];
   last = std::max(last, FrameTime::now);  // It is later than now if further numbers wait for their turn.
   bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;  // more than 30%
-  ShowDrift(character, hp, MeManager::MainCharacter() == &character ? kOwn : heavy ? kHeavy : Color());
+  Color color = Color();
+  if (MeManager::MainCharacter() == &character)
+    color = kOwn;
+  else if (heavy)
+    color = kHeavy;
+  ShowDrift(character, hp, color);
 }
 
 void GameUIRoot::ShowDrift(MyCharacter& character, int32_t value, Color color) {

@@ -57,6 +57,15 @@ void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
   myCharacter = character;
   mySkillIndex = index;
   ShowSkill();
+
+  // Some statuses put another skill into a slot while they last.
+  auto showOther = [this](Node*, BaseAction& action, auto...) {
+    if (action.As<ICharacterSkillAction>()) ShowSkill();
+  };
+  mySubscriptions.Clear();
+  mySubscriptions.Add(character->myActionAgent->OnActionStart, this, showOther);
+  mySubscriptions.Add(character->myActionAgent->OnActionEnd, this, showOther);
+
   auto events = LocalEventManager::Instance();
   if (!events) return;
   events->OnSkillUpdate.Add(this, [this](MyCharacter* changed, int32_t slot) {

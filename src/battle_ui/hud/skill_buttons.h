@@ -42,6 +42,7 @@ class CharacterSkillBtn : public Component {
   Weak<MyCharacter> myCharacter;
   Text myTempIcon;      // an icon that an effect has set in place of the skill's own; empty: none
   bool myDown = false;  // a finger holds the button
+  Subscriptions mySubscriptions;
 };
 
 // What the attack button shows without a weapon.

@@ -158,13 +158,14 @@ void AwardPanel::PlayMedals() {
   int32_t medals = AmountOf(PlayerItemType::Medal);
   for (int32_t i = 0; i < std::min({medals, myMedals.Count(), myMedalDelays.Count()}); ++i)
     After(myMedalDelays[i], [this, i] { myMedals[i]->SetActive(true); });
-  for (int32_t i = 0; i < std::min({medals, myMedalEffects.Count(), myMedalEffectDelays.Count()}); ++i)
+  for (int32_t i = 0; i < std::min({medals, myMedalEffects.Count(), myMedalEffectDelays.Count()}); ++i) {
     After(myMedalEffectDelays[i], [this, effect = myMedalEffects[i]] {
       Parts::Show(effect, true);
       if (effect)
         for (auto* particles : effect->GetAll<ParticleSystem>()) particles->Play();
       if (myMedalSound) myMedalSound->Play();
     });
+  }
 }
 
 Routine AwardPanel::FillExp() {

@@ -139,6 +139,9 @@ void GameCompleteUI::ShowWithMvp(std::string_view windowName) {
 }
 
 void GameCompleteUI::Destroyed() {
-  if (auto me = MeManager::Instance()) me->GameManagerHandle = me->GameNodeId = -1;
+  // In a cup the next match may begin while the result is still shown. The session then has that match's values, which
+  // must stay, or the player couldn't come back into it after a lost link.
+  auto me = MeManager::Instance();
+  if (me && me->GameCookie == Result::GameCookie) me->GameManagerHandle = me->GameNodeId = -1;
   Result::Clear();
 }

@@ -155,7 +155,7 @@ void ChestBagDetailItem::Created() {
 
 void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   CelebrationBagDetailItem::Init(panel, info);
-  myOpenBtnText->text = ChestRewardDialog::GetChestOpenBtnText(info.Id(), true);
+  myOpenBtnText->text = ChestRewardDialog::GetChestOpenBtnText(info.Id(), /*isBag=*/true);
 }
 
 void ChestBagDetailItem::OpenBtnClickHandler() {

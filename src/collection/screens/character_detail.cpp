@@ -197,9 +197,9 @@ float CharacterDetailPanel::ScrollPositionOf(int32_t selected, int32_t count) {
 }
 
 void CharacterDetailPanel::Select(SkinUnit& unit) {
-  if (mySelectedSkin) mySelectedSkin->UpdateSelected(false);
+  if (mySelectedSkin) mySelectedSkin->UpdateSelected(/*selected=*/false);
   mySelectedSkin = &unit;
-  unit.UpdateSelected(true);
+  unit.UpdateSelected(/*selected=*/true);
 }
 
 void CharacterDetailPanel::SkinUnit_OnClick(SkinUnit& unit) {

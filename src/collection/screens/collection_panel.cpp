@@ -162,7 +162,8 @@ void CollectionPanel::Select(CollectionType type) {
 
   auto& preview = myShowPanelDict[type];
   if (!preview)
-    preview = UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, true)->Get<CollectionShowPanel>();
+    preview =
+        UIUtils::Instantiate(*myPanelTemplates[typeIndex], *myPanelSlot, /*resize=*/true)->Get<CollectionShowPanel>();
   myShowPanel = preview;
   myItemListPanel->Init(type);  // This chooses an item, which the preview then shows.
   if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);
@@ -229,9 +230,9 @@ void CollectionItemListPanel::UpdateContent() {
 }
 
 void CollectionItemListPanel::Select(CollectionItem& item) {
-  if (myItem) myItem->DoSelect(false);
+  if (myItem) myItem->DoSelect(/*b=*/false);
   myItem = &item;
-  if (item.DoSelect(true)) CollectionPanel::Instance()->SelectItem(item);
+  if (item.DoSelect(/*b=*/true)) CollectionPanel::Instance()->SelectItem(item);
 }
 
 void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {

@@ -163,11 +163,12 @@ void DrawingItem::OnUpdateStatus() {
   myLockObj->SetActive(myStatus == ConditionNotFit);
   myCostParent->SetActive(AsksForCost());
   myCostSlot->DestroyChildren();
-  if (AsksForCost())
+  if (AsksForCost()) {
     for (auto& [type, amount] : myInfo->Cost) {
       auto& shape = Me().GetPlayerItem(type) < amount ? myCostFailedPrefab : myCostSuccessPrefab;
       UIUtils::Instantiate(*shape, *myCostSlot)->Get<PlayerItemUI>()->Init(type, amount);
     }
+  }
   myProgressObj->SetActive(myStatus == Making);
   if (myStatus == Making && IsActive()) Run(myProgress, ShowProgress());
   Select(mySelected);

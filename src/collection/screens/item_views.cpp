@@ -10,7 +10,7 @@ REGISTER_COMPONENT(CollectionItemUI)
 REGISTER_COMPONENT(CollectionItemManager)
 REGISTER_COMPONENT(PlayerItemUI)
 
-static const bool sStarts = App::OnStart(0, [] {
+static const bool sStarts = App::OnStart(App::FirstScene, [] {
   UiHooks::ShowCollectionItem = [](Node& slot, int32_t id, int32_t count) {
     CollectionItemManager::Instance()->ShowIn(slot, id, count);
   };

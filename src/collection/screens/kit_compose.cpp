@@ -354,11 +354,12 @@ void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
 void WeaponKitBookPanel::Created() {
   myScrollGrid->OnFillItem.Add(this, &WeaponKitBookPanel::OnFillItem);
   List<Ptr<const WeaponKitInfo>> kits;
-  for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::WeaponKit))
+  for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::WeaponKit)) {
     if (auto kit = WeaponKitManager::GetInfo(info->Id))
       kits.push_back(kit);
     else
       LogUtils::Error("WeaponKit in Collection but not in WeaponKit:{}", info->Id);
+  }
 
   // The tabs stand in the order of the best kits.
   Sort(kits, [](auto& a, auto& b) { return WeaponKitManager::IsBefore(a->ClassId, b->ClassId); });

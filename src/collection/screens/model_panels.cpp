@@ -114,10 +114,11 @@ void CollectionModels::Place(UIModel& model, int32_t classID, int32_t slotIndex)
 void CollectionModels::Disabled() { TryUnloadModel(); }
 
 void CollectionModels::TryUnloadModel() {
-  for (auto& [classId, model] : Map(myModelDict))
+  for (auto& [classId, model] : Map(myModelDict)) {
     if (!myIdList.contains(classId)) {
       Unload(classId, model ? model->node : nullptr);
       myModelDict.erase(classId);
     }
+  }
   LuaHotFixer::Instance().GC();
 }

@@ -23,11 +23,12 @@ REGISTER_COMPONENT(AffectPropItemRewardPanel)
 
 List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards) {
   List<Ref<ChestRewardData>> known;
-  for (auto& reward : rewards)
+  for (auto& reward : rewards) {
     if (reward && CollectionManager::GetCollectionInfo(reward->Id))
       known.push_back(reward);
     else
       LogUtils::Error("info == null, id: {}", reward ? reward->Id : 0);
+  }
   return known;
 }
 

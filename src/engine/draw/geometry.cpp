@@ -4,12 +4,13 @@
 
 Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
   Matrix4 result;
-  for (int column = 0; column < 4; ++column)
+  for (int column = 0; column < 4; ++column) {
     for (int row = 0; row < 4; ++row) {
       float sum = 0;
       for (int i = 0; i < 4; ++i) sum += a.At(row, i) * b.At(i, column);
       result.At(row, column) = sum;
     }
+  }
   return result;
 }
 

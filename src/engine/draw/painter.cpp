@@ -240,12 +240,13 @@ void Painter::TiledPicture(const Rect& rect, const Ref<Sprite>& sprite, Color co
     return Picture(rect, sprite, color);
   Vertex pen = MakePen(sprite->texture, color);
   Rect uv = sprite->TextureRect();
-  for (float y = rect.y; y < rect.Top(); y += height)
+  for (float y = rect.y; y < rect.Top(); y += height) {
     for (float x = rect.x; x < rect.Right(); x += width) {
       Vector2 part{std::min(1.f, (rect.Right() - x) / width), std::min(1.f, (rect.Top() - y) / height)};
       Quad({x, y, width * part.x, height * part.y}, {uv.x, uv.y, uv.width * part.x, uv.height * part.y}, pen,
            pen.color);
     }
+  }
 }
 
 // The part of a rectangle that `share` says, where a whole rectangle goes from 0 to 1.

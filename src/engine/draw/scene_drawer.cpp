@@ -132,8 +132,8 @@ void SceneDrawer::Draw(const Ref<Mesh>& mesh, const Matrix4& toWorld, std::span<
     }
     if (isCaster) myCasters.emplace_back(item).mesh = casting;
     if (!isInPicture) continue;
-    auto& items = isSolid ? mySolid : shader.frontOnly ? myFronts : myTransparent;
-    items.push_back(std::move(item));
+    auto& seeThrough = shader.frontOnly ? myFronts : myTransparent;
+    (isSolid ? mySolid : seeThrough).push_back(std::move(item));
   }
 }
 

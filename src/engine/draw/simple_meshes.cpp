@@ -29,12 +29,13 @@ void AddTriangle(Mesh& mesh, uint32_t a, uint32_t b, uint32_t c) {
 // The vertices added last are a grid: column after column, with so many rows each. Adds the triangles between them.
 void AddGrid(Mesh& mesh, uint32_t columns, uint32_t rows) {
   auto first = static_cast<uint32_t>(mesh.vertices.size()) - columns * rows;
-  for (uint32_t column = 0; column + 1 < columns; ++column)
+  for (uint32_t column = 0; column + 1 < columns; ++column) {
     for (uint32_t row = 0; row + 1 < rows; ++row) {
       uint32_t here = first + column * rows + row, next = here + rows;
       AddTriangle(mesh, here, here + 1, next + 1);
       AddTriangle(mesh, here, next + 1, next);
     }
+  }
 }
 
 // Makes a round body in five levels, of which each has the next coarser one. `make` gets how many corners a circle has.
@@ -230,16 +231,18 @@ Ref<Mesh> MakeByName(std::string_view name) {  // empty for an unknown name
     return Rounded([](Profile& profile, uint32_t sides) { AddArc(profile, {}, 0.5f, -0.5f, 0.5f, sides / 2); });
   if (name == "Torus")
     return Rounded([](Profile& profile, uint32_t sides) { AddArc(profile, {0.4f, 0}, 0.1f, -1, 1, sides / 4 + 3); });
-  if (name == "Capsule")
+  if (name == "Capsule") {
     return Rounded([](Profile& profile, uint32_t sides) {
       AddArc(profile, {0, -0.5f}, 0.5f, -0.5f, 0, (sides + 2) / 4);
       AddArc(profile, {0, 0.5f}, 0.5f, 0, 0.5f, (sides + 2) / 4);
     });
-  if (name == "Hemisphere")
+  }
+  if (name == "Hemisphere") {
     return Rounded([](Profile& profile, uint32_t sides) {
       profile = Smoothed({{0, 0}, {0.5f, 0}});
       AddArc(profile, {}, 0.5f, 0, 0.5f, (sides + 2) / 4);
     });
+  }
   return {};
 }
 

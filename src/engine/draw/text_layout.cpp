@@ -273,10 +273,11 @@ void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   std::vector<hb_feature_t> features{feature("liga", 0, start, end), feature("clig", 0, start, end)};
   auto isLatin = [&](size_t i) { return i < end && myCharacters[i].code > ' ' && myCharacters[i].code < 0x250; };
   // Chinese fonts have wide quotation marks. Beside Latin letters the narrow ones are taken.
-  for (size_t i = start; i < end; ++i)
+  for (size_t i = start; i < end; ++i) {
     if (myCharacters[i].code >= 0x2018 && myCharacters[i].code <= 0x201F &&
         (isLatin(i + 1) || (i > start && isLatin(i - 1))))
       features.push_back(feature("pwid", 1, i, i + 1));
+  }
   hb_buffer_clear_contents(buffer);
   hb_buffer_set_content_type(buffer, HB_BUFFER_CONTENT_TYPE_UNICODE);
   for (size_t i = start; i < end; ++i)

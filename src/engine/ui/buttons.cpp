@@ -1,6 +1,6 @@
 #include "engine/ui/buttons.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/canvas.h"
 
 REGISTER_COMPONENT(Selectable)

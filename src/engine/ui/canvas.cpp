@@ -4,7 +4,7 @@
 
 #include "engine/draw/painter.h"
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/pointer.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/node_rect.h"
 

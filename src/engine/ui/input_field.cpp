@@ -7,7 +7,7 @@
 
 #include "engine/frame_time.h"
 #include "engine/input.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/node_rect.h"
 

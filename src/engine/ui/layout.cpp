@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(UIElement)

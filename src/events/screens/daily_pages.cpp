@@ -202,7 +202,8 @@ void CelebrationEverydayRewardPanel::ShowBackground() {}
 void CelebrationEverydayRewardPanel::Browse(int32_t by) {
   int32_t days = Config<EverydayRewardConfig>().RewardIds.Count();
   currentIndex += by;
-  currentIndex = currentIndex < 0 ? days - 1 : currentIndex >= days ? 0 : currentIndex;
+  if (currentIndex < 0) currentIndex = days - 1;
+  if (currentIndex >= days) currentIndex = 0;
   Refresh1();
 }
 

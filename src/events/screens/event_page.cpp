@@ -92,7 +92,7 @@ void CelebrationRulePanel::InitText(const Text& content) {
 
 List<Weak<Node>> CelebrationRulePanel::InitPrizes(const List<Prize>& prizes) {
   List<Weak<Node>> grids;
-  UIUtils::InitListItems(prizes, *myRewardPrefab->Parent(), *myRewardPrefab, true, [&](Node& row, int, auto& prize) {
+  UIUtils::FillList(*myRewardPrefab, prizes, [&](Node& row, auto& prize) {
     LabelOf(row.Child("text")).text = prize.caption;
     ShowItemsInGrid(*grids.emplace_back(row.Child("grid")), RewardOf(prize.rewardId));
   });
@@ -149,7 +149,7 @@ void event_page::ShowItems(Node& parent, const Reward& items, CollectionItemUI& 
 }
 
 void event_page::ShowItemsInGrid(Node& grid, const Reward& items) {
-  UIUtils::InitListItems(items, grid, ChildAt(&grid, 0), false, [](Node& cell, int, auto& item) {
+  UIUtils::FillList(ChildAt(&grid, 0), items, [](Node& cell, auto& item) {
     ShowBareItem(*cell.Child("Icon"), item.first, item.second);
     LabelOf(cell.Child("Amount")).text = ToText(item.second);
     cell.Child("Amount")->SetActive(item.second > 1);

@@ -127,13 +127,14 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
   myCelPageBtnPool.CacheAllGetItems();
   myCelPageBtns.clear();
   myNoticePanel->node->SetActive(false);
-  if (myIsNotice)
+  if (myIsNotice) {
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
       auto& button = *(myNoticePageBtns[notice->Id] = myNoticePageBtnPool.GetItem());
       button.node->SetSiblingIndex(0);
       button.InitNotice(notice->Id, TextOrItself(notice->Title), select);
       button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
     }
+  }
   for (auto& event : events) {
     auto& button = *(myCelPageBtns[event->myCelebrationId] = myCelPageBtnPool.GetItem());
     button.node->SetAsLastSibling();

@@ -161,13 +161,14 @@ void CelebrationExchangeListPanel::RefreshImpl() {
     item.SetActive(true);
     item.Get<CelebrationExchangeListPanelItem>()->Set(*this, id);
   };
-  if (myParent1)
+  if (myParent1) {
     UIUtils::InitListItems(ids, *myParent1, *myPrefab, true, fill);
-  else
+  } else {
     for (int32_t i = 0; i < ids.Count(); ++i) {
       ChildAt(myParent2, i).DestroyChildren();
       fill(*UIUtils::Instantiate(*myPrefab, ChildAt(myParent2, i)), i, ids[i]);
     }
+  }
   Parts::SetText(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
 }
 
@@ -190,7 +191,7 @@ void CelebrationExchangeListPanel2::RefreshImpl() {
   int32_t owned = Me().GetCollectionAmount(CostOf(ids[0]).first);
   myCount->text = ToText(owned);
   List<int32_t> needs;
-  UIUtils::InitListItems(ids, *myParent, ChildAt(myParent, 0), false, [&](Node& entry, int, int32_t id) {
+  UIUtils::FillList(ChildAt(myParent, 0), ids, [&](Node& entry, int32_t id) {
     int32_t need = needs.emplace_back(CostOf(id).second);
     LabelOf(entry.Child("Count")).text = ToText(need);
     InitItem(entry, id, owned >= need);

@@ -46,7 +46,11 @@ void CarnivalRewardItem::Init(int32_t index, const CarnivalRewardConfig& cfg, in
 
 void CarnivalRewardItem::Refresh(int32_t ticketCount, bool hasGet) {
   bool reached = ticketCount >= myCfg.TicketCount;
-  int32_t status = hasGet ? RewardStatus::Claimed : reached ? RewardStatus::Claimable : RewardStatus::Locked;
+  int32_t status = RewardStatus::Locked;
+  if (hasGet)
+    status = RewardStatus::Claimed;
+  else if (reached)
+    status = RewardStatus::Claimable;
   ShowStatus(status, myCannotGetObj, myCanGetObj, myHasGetObj);
   myPercentText->color = reached ? myReachedColor : myNotReachColor;
 }

@@ -171,11 +171,12 @@ void CelebrationRollDicePanel::OnClick() {
 }
 
 Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex) {
-  for (int32_t round = 0; round < myDiceAniCount; ++round)
+  for (int32_t round = 0; round < myDiceAniCount; ++round) {
     for (auto& frame : myDiceAni) {
       myDiceImg->sprite = frame;
       co_await Seconds(myDiceAniInterval);
     }
+  }
   if (CelebrationUtils::CheckIndex(int64_t{rollResult} - 1, myDice.size(), "a die's face"))
     myDiceImg->sprite = myDice[rollResult - 1];
   co_await Seconds(0.5);

@@ -74,11 +74,13 @@ REGISTER_COMPONENT(CelebrationChargeRewardPanel)
 
 void CelebrationChargeRewardPanel::RefreshImpl() {
   auto& steps = Ladder().Rewards;
-  for (auto& marks : {myParent1, myParent2, myParent3})
-    if (marks->Children().size() != steps.size())
+  for (auto& marks : {myParent1, myParent2, myParent3}) {
+    if (marks->Children().size() != steps.size()) {
       return LogUtils::Error(
           "CelebrationChargeRewardPanel: L != this.Parent1.childCount || L != this.Parent2.childCount || "
           "L != this.Parent3.childCount");
+    }
+  }
   if (!std::exchange(inited, true))
     for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
   auto info = State<PlayerChargeRewardInfo>();

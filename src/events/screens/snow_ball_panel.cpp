@@ -57,7 +57,12 @@ void SnowBallPanelItem::Refresh() {
   myFactionIcon->sprite = BattlePanel().GetFactionIcon(area.Faction);
   bool occupied = BattlePanel().IsOccupied(area);
   float share = static_cast<float>(area.Score) / static_cast<float>(std::max(Const::SNOW_BALL_OCCUPY_SCORE, 1));
-  myFactionIcon->fillAmount = occupied ? 1 : area.Score < 1 ? 0 : std::clamp(share, 0.1f, 1.f);
+  if (occupied)
+    myFactionIcon->fillAmount = 1;
+  else if (area.Score < 1)
+    myFactionIcon->fillAmount = 0;
+  else
+    myFactionIcon->fillAmount = std::clamp(share, 0.1f, 1.f);
   if (occupied || area.OccTime <= 0) {
     StopTween();
     SnowBallPanel::SetBright(*myFactionIcon, occupied);

@@ -101,7 +101,13 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
     myName->text = SnowBallPanel::GetFactionName(area.Faction) + LanguageManager::GetText("大本营");
     myScore->text = LanguageManager::GetText("占领区域数：") + ToText(yielding.Count());
   } else {
-    auto* state = area.Faction == -1 ? "未占领：" : occupied ? "已占领：" : area.OccTime <= 0 ? "争夺中：" : "稳定中：";
+    std::string_view state = "稳定中：";
+    if (area.Faction == -1)
+      state = "未占领：";
+    else if (occupied)
+      state = "已占领：";
+    else if (area.OccTime <= 0)
+      state = "争夺中：";
     myName->text = SnowBallConfig::GetName(area.x, area.y);
     myScore->text = Format("{0}{1}/{2}", LanguageManager::GetText(state), area.Score, Const::SNOW_BALL_OCCUPY_SCORE);
   }
@@ -181,10 +187,12 @@ void SnowBallCurrentInfo::Refresh() {
   });
   if (mine == entries.end()) return ShowItemsInGrid(*myRewardGrid, {});
   int32_t from = (*mine)[0], to = (*mine)[1];
-  myRankDesc->text = !ranked || to == -1 ? LanguageManager::GetText("当前贡献度排名榜外最终奖励预览")
-                     : from == to
-                         ? LanguageManager::GetText("当前贡献度第{0}名最终奖励预览", from + 1)
-                         : LanguageManager::GetText("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
+  if (!ranked || to == -1)
+    myRankDesc->text = LanguageManager::GetText("当前贡献度排名榜外最终奖励预览");
+  else if (from == to)
+    myRankDesc->text = LanguageManager::GetText("当前贡献度第{0}名最终奖励预览", from + 1);
+  else
+    myRankDesc->text = LanguageManager::GetText("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
   ShowItemsInGrid(*myRewardGrid, RewardOf((*mine)[2]));
 }
 
@@ -194,11 +202,12 @@ Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {
   List<Prize> prizes;
   for (auto& entry : CelebrationManager::GetInfo(celId)->Config<SnowBallConfig>().FinalRewards) {
     int32_t from = entry[0], to = entry[1];
-    prizes.push_back({LanguageManager::GetText(from == to  ? "第{0}名"
-                                               : from < to ? "第{0}名至第{1}名"
-                                                           : "{0}名以后",
-                                               from + 1, to + 1),
-                      entry[2]});
+    std::string_view key = "{0}名以后";
+    if (from == to)
+      key = "第{0}名";
+    else if (from < to)
+      key = "第{0}名至第{1}名";
+    prizes.push_back({LanguageManager::GetText(key, from + 1, to + 1), entry[2]});
   }
   panel->InitPrizes(prizes);
   return panel;

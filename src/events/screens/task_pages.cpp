@@ -6,7 +6,6 @@
 #include "collection/screens/item_parts.h"
 #include "core/to_number.h"
 #include "events/screens/event_page.h"
-#include "model/game_player.h"
 #include "progression/task_manager.h"
 #include "ui/widgets/item_widgets.h"
 
@@ -72,7 +71,7 @@ void CelebrationTaskItem::RefreshBasic() {
   Parts::SetText(myName, LanguageManager::GetText(Info().Name));
   myDesc->text = TextOrItself(Info().Desc);
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
-  UIUtils::InitListItems(Info().Reward, *parent, ChildAt(parent, 0), true, [&](Node& slot, int, auto& item) {
+  UIUtils::FillList(ChildAt(parent, 0), Info().Reward, [&](Node& slot, auto& item) {
     myRewardParentEx ? InitItemEx(slot, item.first, item.second)
                      : slot.Get<RewardItem>()->SetReward(item.first, item.second);
   });
@@ -80,13 +79,22 @@ void CelebrationTaskItem::RefreshBasic() {
 
 void CelebrationTaskItem::RefreshProgress(int32_t p, bool rewardGot, bool canGet) {
   myProgress->text = OutOf(rewardGot ? Info().CompleteTimes() : p, Info().CompleteTimes());
-  int32_t status = rewardGot ? RewardStatus::Claimed : canGet ? RewardStatus::Claimable : RewardStatus::Locked;
+  int32_t status = RewardStatus::Locked;
+  if (rewardGot)
+    status = RewardStatus::Claimed;
+  else if (canGet)
+    status = RewardStatus::Claimable;
   bool shares = myShareBtn && Info().ContentType == "Share";
   ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinishGo);
   Parts::Show(myShareBtn, shares && status == RewardStatus::Locked);
   if (shares) Parts::Show(myCannotGetRewardGo, false);
   if (myBg) myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
-  mySortScore = (rewardGot ? 1'000'000 : canGet ? 0 : 100'000) + myTaskData->TaskClassId;
+  // What can be claimed comes first, then what is still to be done.
+  mySortScore = myTaskData->TaskClassId;
+  if (rewardGot)
+    mySortScore += 1'000'000;
+  else if (!canGet)
+    mySortScore += 100'000;
 }
 
 void CelebrationTaskItem::InitItemEx(Node& slot, int32_t id, int32_t amount) {
@@ -118,9 +126,12 @@ REGISTER_COMPONENT(CelebrationTaskItem850)
 void CelebrationTaskItem850::Init(const Ref<TaskData>& task) {
   CelebrationTaskItem::Init(task);
   auto& heroes = Info().CharacterIds;
-  myAnswer->text = !task->IsComplete() ? LanguageManager::GetText("答案：？？？")
-                   : heroes.empty()    ? LanguageManager::GetText("答案：全部英雄")
-                                       : Text(LanguageManager::GetText("答案：") + ItemParts::Name(heroes[0]));
+  if (!task->IsComplete())
+    myAnswer->text = LanguageManager::GetText("答案：？？？");
+  else if (heroes.empty())
+    myAnswer->text = LanguageManager::GetText("答案：全部英雄");
+  else
+    myAnswer->text = Text(LanguageManager::GetText("答案：") + ItemParts::Name(heroes[0]));
 }
 
 // A saying, whose words light up as the player collects them.
@@ -183,7 +194,7 @@ void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
   for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) allList.push_back(hero->Id);
   std::ranges::sort(allList);
   myProgressText->text = OutOf(counted.Count(), allList.Count());
-  UIUtils::InitListItems(allList, *myParent, ChildAt(myParent, 0), true, [&](Node& entry, int, int32_t id) {
+  UIUtils::FillList(ChildAt(myParent, 0), allList, [&](Node& entry, int32_t id) {
     for (bool counts : {false, true}) {
       Node* name = entry.Child(counts ? "Name1" : "Name0").get();
       LabelOf(name).text = ItemParts::Name(id);

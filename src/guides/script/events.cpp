@@ -131,7 +131,7 @@ class ControlPickEvent : public GuideEventBase {
   void OnPickUp(const PointerEvent*, bool canceled) {
     MyControlManager::Instance()->AddBtnEvent();
     MyControlManager::Instance()->OnBtnAUp.Remove(this, &ControlPickEvent::OnPickUp);
-    MeManager::Instance()->DoThrowBtnUp(MeManager::MainCharacter()->node->Rotation(), false, canceled);
+    MeManager::Instance()->DoThrowBtnUp(MeManager::MainCharacter()->node->Rotation(), /*drag=*/false, canceled);
     Fire();
   }
 };
@@ -152,7 +152,7 @@ class ControlThrowEvent : public GuideEventBase {
     auto& panel = *SkillPanel::Instance();
     myListening.Add(panel.OnBtnADown, this, [] { SetCanceled(true); });
     myListening.Add(panel.OnBtnAMove, this, [=, this](Node*, PointerEvent& drag) {
-      float aimed = Heading(MyControlManager::Instance()->GetCurRotation(&drag, true) * Vector3{0, 0, 1});
+      float aimed = Heading(MyControlManager::Instance()->GetCurRotation(&drag, /*isDrag=*/true) * Vector3{0, 0, 1});
       canThrow = std::abs(std::remainder(aimed - wanted, 360.f)) <= myAngleRange;
       SetCanceled(!canThrow);
     });
@@ -208,7 +208,7 @@ class SpeekEvent : public GuideEventBase {
 
  private:
   void StartImpl() override {
-    if (auto events = LocalEventManager::Instance())
+    if (auto events = LocalEventManager::Instance()) {
       events->OnSpeekEmoji({&*ObjectAt(myPath),
                             myEmoji,
                             LanguageManager::TextOrItself(myMsg),
@@ -216,6 +216,7 @@ class SpeekEvent : public GuideEventBase {
                             mySkipTime,
                             myDisappearTime,
                             {this, [this] { Fire(); }}});
+    }
   }
   Text myPath, myMsg;
   Ref<Sprite> myEmoji;
@@ -251,7 +252,11 @@ class WaitWeaponEvent : public PollingEvent {
     auto hero = MeManager::MainCharacter();
     if (!hero) return false;
     auto& hands = *hero->myEquipAgent;
-    Weak<Weapon> weapon = !mySpareWeapon ? hands.myWeapon : hands.myWeapon ? nullptr : hands.mySpareWeapon;
+    Weak<Weapon> weapon = hands.mySpareWeapon;
+    if (!mySpareWeapon)
+      weapon = hands.myWeapon;
+    else if (hands.myWeapon)
+      weapon = nullptr;
     if (!weapon || (myWeaponClassId > 0 && weapon->myClassId() != myWeaponClassId)) return false;
     Fire();
     return true;

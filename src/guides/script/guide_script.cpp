@@ -26,8 +26,8 @@ static Node* FindActive(const std::vector<Node*>& nodes, std::string_view path, 
     if (!node->IsActive() || node->IsDoomed()) continue;
     Node* found = nullptr;
     if (node->name == path.substr(0, end))
-      found = end == path.npos ? node : FindActive(node->Children(), path.substr(end + 1), false);
-    if (!found && anywhere) found = FindActive(node->Children(), path, true);
+      found = end == path.npos ? node : FindActive(node->Children(), path.substr(end + 1), /*anywhere=*/false);
+    if (!found && anywhere) found = FindActive(node->Children(), path, /*anywhere=*/true);
     if (found) return found;
   }
   return nullptr;

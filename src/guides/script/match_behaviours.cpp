@@ -79,7 +79,7 @@ class AutoTurnBehaviour : public GuideBehaviourBase {
  private:
   void DoBehaviourImpl() override { MyControlManager::Instance()->OnBtnADown.Add(this, &AutoTurnBehaviour::Turn); }
   void Turn(const PointerEvent*) {
-    auto other = NearestOtherCharacter(false);
+    auto other = NearestOtherCharacter(/*onlyLiving=*/false);
     if (!other) return;
     Vector3 dir = other->node->Position() - MeManager::MainCharacter()->node->Position();
     LogUtils::Debug("turn:({}, {}, {})", dir.x, dir.y, dir.z);
@@ -110,7 +110,7 @@ class LongAttackBehaviour : public GuideBehaviourBase {
   void DoBehaviourImpl() override {
     SkillPanel::Instance()->OnBtnBDown.Add(this, [this](PointerEvent&) {
       auto panel = SkillPanel::Instance();
-      IndicateManager::Instance()->ShowIndicate(mySkillId, panel->myBtnA, panel->myCancelRegion, true);
+      IndicateManager::Instance()->ShowIndicate(mySkillId, panel->myBtnA, panel->myCancelRegion, /*force=*/true);
     });
     myEndEvent->OnFire.Add(this, [this] { SkillPanel::Instance()->OnBtnBDown.RemoveAll(this); });
   }

@@ -183,12 +183,12 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
   COMPONENT(DestroyObjBehaviour, GuideBehaviourBase, mySourcePath, myIsTrigger, myWaitSource, myLoop)
 
  private:
-  void DoBehaviourImpl() override { myWaitSource ? Run(Watch()) : Remove(ObjectAt(mySourcePath), false); }
+  void DoBehaviourImpl() override { myWaitSource ? Run(Watch()) : Remove(ObjectAt(mySourcePath), /*immediate=*/false); }
   Routine Watch() {
     while (myLoop) {
       auto source = ObjectAt(mySourcePath);
       co_await NextFrame();
-      if (source && source != myPreSource) Remove(myPreSource = source, true);
+      if (source && source != myPreSource) Remove(myPreSource = source, /*immediate=*/true);
     }
   }
   void Remove(const Weak<Node>& object, bool immediate) const {

@@ -151,14 +151,14 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 }
 
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
-  if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
+  if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/false);
   auto answered = [this](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode != 0) {
       Prompts::CloseWindowOf(*this);
       ErrUtils::ShowBanWindow(errCode, rep);
     }
   };
-  OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, answered});
+  OperPlayerSoloChallengeResponse::DoOperation(challengerId, /*accept=*/true, {this, answered});
 }
 
 class GuildChallengAcceptPanel : public ChallengeAcceptPanel {
@@ -191,7 +191,7 @@ static bool IsChildWarned() {
 static void MsgPlayerSoloChallenge(Player&, const PlayerChallengeMsg& msg) {
   if (IsChildWarned()) return;
   if (!ChallengeAcceptPanel::IsBetweenMatches())
-    return OperPlayerSoloChallengeResponse::DoOperation(msg.PlayerInfo->Id, false);
+    return OperPlayerSoloChallengeResponse::DoOperation(msg.PlayerInfo->Id, /*accept=*/false);
   WindowManager::Open<SoloChallengAcceptPanel>()->Init(msg.PlayerInfo, msg.GameClassId, msg.IsLive);
 }
 PLAYER_PUSH(PLAYER_BE_CHALLENGED, MsgPlayerSoloChallenge)
@@ -199,7 +199,7 @@ PLAYER_PUSH(PLAYER_BE_CHALLENGED, MsgPlayerSoloChallenge)
 static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg) {
   if (IsChildWarned()) return;
   if (!ChallengeAcceptPanel::IsBetweenMatches())
-    return OperPlayerGuildChallengeResponse::DoOperation(msg.PlayerId, false);
+    return OperPlayerGuildChallengeResponse::DoOperation(msg.PlayerId, /*accept=*/false);
   WindowManager::Open<GuildChallengAcceptPanel>()->Init(msg.Guild, msg.PlayerCount, msg.IsLive, msg.PlayerId);
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)

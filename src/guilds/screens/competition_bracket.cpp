@@ -137,14 +137,14 @@ void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t leve
   myLevel = level;
   myIndex = index;
   Parts::Show(myIndexBtn, EffectiveId() == CompetitionManager::kPeakId);
-  Query(true);
+  Query(/*first=*/true);
 }
 
 void CompetitionGroupPanel::EachFrame() {
   constexpr float kInterval = 5;  // seconds
   if (!myPolls) return;
   myUpdateTime += FrameTime::delta;
-  if (myUpdateTime >= kInterval) Query(false);
+  if (myUpdateTime >= kInterval) Query(/*first=*/false);
 }
 
 void CompetitionGroupPanel::Query(bool first) {
@@ -302,7 +302,8 @@ void CompetitionIndexPanel::Created() {
   myBackItem->AddListener(this, &CompetitionIndexPanel::OnBackClick);
   myGameBtn->OnClick.Add(this, [this] {
     CompetitionStateManager::OpenOwnGroup(
-        true, [close = Prompts::WindowCloser(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
+        /*withHierarchy=*/true,
+        [close = Prompts::WindowCloser(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
   });
 }
 

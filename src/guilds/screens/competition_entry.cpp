@@ -2,13 +2,12 @@
 
 #include "account/me.h"
 #include "collection/screens/item_views.h"
+#include "core/common_utils.h"
 #include "core/resouce_utils.h"
 #include "core/string_util.h"
-#include "core/utils.h"
 #include "core/value_in.h"
 #include "engine/ui/node_rect.h"
 #include "guilds/screens/competition_bracket.h"
-#include "model/team.h"
 #include "progression/reward_tables.h"
 #include "progression/task_manager.h"
 #include "social/player_text.h"
@@ -16,6 +15,7 @@
 #include "social/screens/player_row.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/team_hall.h"
+#include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
@@ -96,7 +96,7 @@ void GameCompetitionItem::Click() {
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
   if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       Competition().CompetitionId == myCompetitionId)
-    return CompetitionStateManager::OpenOwnGroup(false, ShowError);
+    return CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
   if (myStatus == Close || myCompetitionId == CompetitionManager::kRegularId)
     return Popup("CompetitionHistroyPanel", myCompetitionId);
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeakId, 0, 0);
@@ -116,7 +116,8 @@ void CompetitionPreparePanel::Created() {
   FollowTeam(this, &CompetitionPreparePanel::TeamChanged);
   mySignUpBtn->OnClick.Add(this, [this] {
     Callback<void()> done{this, &CompetitionPreparePanel::Refresh};
-    myRequest.Run([&] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, done); }, mySignUpBtn);
+    myRequest.Run([&] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, /*needConfirm=*/true, done); },
+                  mySignUpBtn);
   });
   myCancelSignUpBtn->OnClick.Add(this, [] { OperPlayerTeamLeave::DoOperation(); });
   myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });
@@ -137,7 +138,7 @@ void CompetitionPreparePanel::TeamChanged() {
 }
 
 void CompetitionPreparePanel::Refresh() {
-  Competition().RefreshCompetitionStatus(myCompetitionId, true);
+  Competition().RefreshCompetitionStatus(myCompetitionId, /*force=*/true);
   bool signedUp = bool(CompetitionTeam());
   Parts::Show(myTeamUI, signedUp);
   Parts::Show(myCancelSignUpBtn, signedUp);
@@ -197,14 +198,17 @@ void CompetitionPrepareTeamUI::Created() {
   myPublishBtn->OnClick.Add(this, [] {
     auto team = CompetitionTeam();
     if (!team) return;
-    if (team->GetPlayerCount(true, true) >= team->GetMaxPlayerCount(true)) return ShowError(ErrCode::TEAM_FULL);
+    if (team->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) >=
+        team->GetMaxPlayerCount(/*includeAudience=*/true))
+      return ShowError(ErrCode::TEAM_FULL);
     WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)->Init(*team);
   });
   myExitBtn->OnClick.Add(this, [] {
     if (!CompetitionTeam()) return;
-    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); }, CompetitionTeam()->GetPlayerCount(false, true) > 1
-                                                                 ? "确定退出当前队伍？"
-                                                                 : "确定退出队伍并取消报名？");
+    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); },
+                 CompetitionTeam()->GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/true) > 1
+                     ? "确定退出当前队伍？"
+                     : "确定退出队伍并取消报名？");
   });
 }
 
@@ -249,7 +253,8 @@ void CompetitionRulePanel::Started() {
   int stage = 0;
   for (auto& [name, ids] : info->RewardDict) {
     auto& tasks = ValueIn(info->TaskDict, name);
-    if (++stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
+    ++stage;
+    if (stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
     for (int i = 0; stage == 1 && i < ids.Count(); ++i)
       AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.HasIndex(i) ? tasks[i] : 0);
   }
@@ -290,8 +295,8 @@ void CompetitionRulePanel::AddReward(std::string_view label, int32_t rewardId, i
   if (auto reward = RewardConfigManager::GetReward(rewardId)) items = *reward;
   if (auto task = taskId > 0 ? TaskManager::GetTaskInfo(taskId) : nullptr)
     CommonUtils::MergeIntDict(items, task->Reward);
-  auto& grid = *Add(*myReward, label).Child("grid");
-  UIUtils::InitListItems(items, grid, *grid.Children()[0], false, [](Node& slot, int, auto& item) {
+  auto& firstSlot = *Add(*myReward, label).Child("grid")->Children()[0];
+  UIUtils::FillList(firstSlot, items, [](Node& slot, auto& item) {
     CollectionItemManager::Instance()->ShowIn(slot, item.first, item.second);
   });
 }
@@ -310,7 +315,7 @@ void CompetitionStartDialog::Created() {
   myLateBtn->OnClick.Add(this, Prompts::WindowCloser(*this));
   myGoBtn->OnClick.Add(this, [this] {
     Prompts::CloseWindowOf(*this);
-    CompetitionStateManager::OpenOwnGroup(true, ShowError);
+    CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/true, ShowError);
   });
 }
 

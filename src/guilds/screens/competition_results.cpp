@@ -127,16 +127,18 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
 }
 
 void CompetitionResultUI::Created() {
-  if (myGameRecordBtn)
+  if (myGameRecordBtn) {
     myGameRecordBtn->OnClick.Add(this, [] {
       ObserveHallPanel::sLastPanelName = "Competition";
       ObserveHallPanel::OpenLastPanel();
     });
-  if (myTopBtn)
+  }
+  if (myTopBtn) {
     myTopBtn->OnClick.Add(this, [] {
       TopPanel::ShowCompetitionTop = true;
       WindowManager::Open<TopPanel>();
     });
+  }
 }
 
 void CompetitionResultUI::Enabled() {
@@ -168,8 +170,11 @@ class CompetitionVoteItem : public PlayerRow {
 void CompetitionVoteItem::Init(const Ref<PlayerBriefInfo>& playerInfo, bool agree) {
   Show(playerInfo);
   bool away = !playerInfo->Status->Online;
-  myVoteState->text = LanguageManager::GetText(away ? "离线" : agree ? "同意" : "反对");
-  myVoteBg->color = away ? myOfflineBgColor : agree ? myAgreeBgColor : myRefuseBgColor;
+  myVoteState->text = LanguageManager::GetText(agree ? "同意" : "反对");
+  myVoteBg->color = agree ? myAgreeBgColor : myRefuseBgColor;
+  if (!away) return;
+  myVoteState->text = LanguageManager::GetText("离线");
+  myVoteBg->color = myOfflineBgColor;
 }
 
 void CompetitionExitVotePanel::Created() {

@@ -69,10 +69,10 @@ void GuildModifierUI::Init(const Guild& guild) {
   myGuildIcon->Init(guild.Icon);
   myNotice->SetText(PlayerText::CleanUp(guild.Notice, PlayerText::kMaxNoticeLength));
   CountNotice(myNotice->GetText());
-  (guild.JoinLimitType == Invite   ? myInviteToggle
-   : guild.JoinLimitType == Closed ? myCloseToggle
-                                   : myOpenToggle)
-      ->SetOn(true);
+  auto chosen = myOpenToggle;
+  if (guild.JoinLimitType == Invite) chosen = myInviteToggle;
+  if (guild.JoinLimitType == Closed) chosen = myCloseToggle;
+  chosen->SetOn(true);
   myAllowChallengeToggle->SetOn(guild.AllowChallenge);
   myAllowMemberInviteToggle->SetOn(guild.AllowMemberInvite);
 }
@@ -83,7 +83,12 @@ Ref<Guild> GuildModifierUI::Values() const {
   guild->Name = PlayerText::Trim(myGuildNameInput->GetText());
   guild->Icon = myGuildIcon->IconName;
   guild->Notice = PlayerText::CleanUp(myNotice->GetText(), PlayerText::kMaxNoticeLength);  // without line breaks
-  guild->JoinLimitType = myCloseToggle->IsOn() ? Closed : myInviteToggle->IsOn() ? Invite : Open;
+  if (myCloseToggle->IsOn())
+    guild->JoinLimitType = Closed;
+  else if (myInviteToggle->IsOn())
+    guild->JoinLimitType = Invite;
+  else
+    guild->JoinLimitType = Open;
   guild->AllowChallenge = myAllowChallengeToggle->IsOn();
   guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
   return guild;

@@ -53,19 +53,24 @@ void GuildInfoUI::OpenDetail() {
 void GuildInfoItem::Created() {
   GuildInfoUI::Created();
   if (myAgreeBtn)
-    myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, true); });
+    myAgreeBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/true); });
   if (myRefuseBtn)
-    myRefuseBtn->OnClick.Add(this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, false); });
+    myRefuseBtn->OnClick.Add(this,
+                             [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, /*enter=*/false); });
 }
 
 void GuildInfoItem::Init(const Ref<Guild>& guild) {
   GuildInfoUI::Init(guild);
   myMemberCount->text = Format("{0}/{1}", guild->MemberCount, Guild::kMaxMembers);
   bool closed = guild->MemberCount < 1 || guild->JoinLimitType == GuildJoinLimitType::Closed;
-  if (myLimitType)
-    myLimitType->color = closed                                             ? myCloseColor
-                         : guild->JoinLimitType == GuildJoinLimitType::Open ? myOpenColor
-                                                                            : myInviteColor;
+  if (myLimitType) {
+    if (closed)
+      myLimitType->color = myCloseColor;
+    else if (guild->JoinLimitType == GuildJoinLimitType::Open)
+      myLimitType->color = myOpenColor;
+    else
+      myLimitType->color = myInviteColor;
+  }
 }
 
 void GuildInfoItem::FillList(const Guilds& guilds) {

@@ -4,9 +4,9 @@
 #include "guilds/guild_requests.h"
 #include "guilds/screens/competition_entry.h"
 #include "model/game.h"
-#include "model/team.h"
 #include "social/screens/player_row.h"
 #include "startup/my_scene_manager.h"
+#include "teams/team.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
@@ -150,7 +150,8 @@ void TopWaitUIInCompetition::Click() {
   if (World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
   if (state.PlayerStatus == PlayerCompetitionStatus::SignUp)
     WindowManager::Open<CompetitionPreparePanel>()->Init(state.CompetitionId);
-  if (state.PlayerStatus == PlayerCompetitionStatus::Started) CompetitionStateManager::OpenOwnGroup(false, ShowError);
+  if (state.PlayerStatus == PlayerCompetitionStatus::Started)
+    CompetitionStateManager::OpenOwnGroup(/*withHierarchy=*/false, ShowError);
 }
 
 // The last minute of a tournament's match.

@@ -162,10 +162,11 @@ REGISTER_COMPONENT(LobbyRobotMutexAnimationState)
 REGISTER_COMPONENT(LobbyRobotOpenScreenState)
 REGISTER_COMPONENT(LobbyRobotSoundState)
 
+// A new player, whom the robot still has to ask for a name.
 static bool IsNameless() { return MeManager::MainPlayer() && Me().Name.empty(); }
 
 void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
-  RobotEmoji::Instance()->ShowEmoji(myEmoji, false);
+  RobotEmoji::Instance()->ShowEmoji(myEmoji, /*autoHide=*/false);
   RobotEmoji::Instance()->Block();
   RobotLight::Instance()->SetEmojiEffect(myEmojiEffect);
 }
@@ -173,7 +174,7 @@ void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
 void LobbyRobotEmojiState::OnStateExit(Animator& animator, StateInfo, int) {
   if (!animator.IsActive()) return;  // The scene is being left, and the other parts may be gone already.
   RobotEmoji::Instance()->Unblock();
-  RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_NORMAL, true);
+  RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_NORMAL, /*autoHide=*/true);
   RobotLight::Instance()->SetEmojiEffect(nullptr);
 }
 
@@ -347,7 +348,8 @@ bool RobotHead::Taps::CountTap(int32_t needed, float seconds) {
 }
 
 void RobotHead::HandleOnClick() {
-  if (myAngry.CountTap(myAngryCount, myAngryTime)) RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, true);
+  if (myAngry.CountTap(myAngryCount, myAngryTime))
+    RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, /*autoHide=*/true);
   if (!myStun.CountTap(myStunCount, myStunTime)) return;
   myAngry = {};
   RobotAnimator::Instance()->PlayAnimation(myStunAnim, myAnimLayer);
@@ -373,7 +375,8 @@ bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
 void RobotEmoji::ShowEmoji(std::string_view emoji, bool autoHide) {
   if (!ShowCell(emoji, {})) return;
   StopRoutines();
-  if (autoHide && emoji != EMOJI_NORMAL) After(myHideEmojiDelay, [this] { ShowEmoji(EMOJI_NORMAL, true); });
+  if (autoHide && emoji != EMOJI_NORMAL)
+    After(myHideEmojiDelay, [this] { ShowEmoji(EMOJI_NORMAL, /*autoHide=*/true); });
 }
 
 void RobotEmoji::ShowEmoji(std::string_view emoji, Vector2 offset) { ShowCell(emoji, offset); }
@@ -442,7 +445,7 @@ void RobotLight::SetTopLight(bool anim) { SetScreen(myScreenTopLight, anim); }
 void RobotLight::SetButtonLB(Prefab prefab, bool anim) { Replace(myButtonLbObj, prefab, *myBoneLB, anim); }
 void RobotLight::SetButtonRB(Prefab prefab, bool anim) { Replace(myButtonRbObj, prefab, *myBoneRB, anim); }
 void RobotLight::LightConfirmButton(bool on) { SetButtonRB(on ? myConsoleRbPrefab : myConsoleRbOffPrefab, on); }
-void RobotLight::SetEmojiEffect(Prefab prefab) { Replace(myLightEmoji, prefab, *myBoneHead, true); }
+void RobotLight::SetEmojiEffect(Prefab prefab) { Replace(myLightEmoji, prefab, *myBoneHead, /*anim=*/true); }
 
 void RobotLight::SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim) {
   SetButtonLB(lbPrefab, anim);
@@ -473,7 +476,7 @@ void RobotLight::PlayLightAnimation(std::string_view anim) {
 }
 
 void RobotLight::AddScreenEffect(Node& source, Prefab prefab) {
-  Replace(myScreenEffectDict[&source], prefab, *myBoneScreen, true);
+  Replace(myScreenEffectDict[&source], prefab, *myBoneScreen, /*anim=*/true);
 }
 
 void RobotLight::RemoveScreenEffect(Node& source) {

@@ -225,7 +225,8 @@ bool RobotTalkText::Type() {
   if (myRepeatLastIndex < 1) return true;
   if (myTalkLastIndex == 0) {
     myTime = 0;
-    if (++myRepeat > myRepeatCount && myRepeatCount >= 1 && !std::exchange(myTalkEnd, true)) {
+    ++myRepeat;
+    if (myRepeat > myRepeatCount && myRepeatCount >= 1 && !std::exchange(myTalkEnd, true)) {
       myTalkStart = false;
       TalkEnd();
       return false;
@@ -290,7 +291,7 @@ void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->StopEditing();
-  StopRepeat(true);
+  StopRepeat(/*truncate=*/true);
 }
 
 void RobotInputNameText::Prepare() {
@@ -330,7 +331,8 @@ void RobotInputNameText::Submit() {
   Text name = PlayerText::Trim(myInputField->GetText());
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
-    return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
+    return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {},
+                             /*clear=*/true);
   Me().ChangeName(name, {this, &RobotInputNameText::HandleNameAccepted}, {this, &RobotInputNameText::HandleRefusal});
 }
 
@@ -345,7 +347,7 @@ void RobotInputNameText::HandleRefusal(int32_t errCode) {
     HandleNameAccepted();
   };
   if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD) return OperPlayerGetInfo::DoOperation(Me().Id, {this, known});
-  Console->LogError(LanguageManager::GetErrText(errCode), {}, true);
+  Console->LogError(LanguageManager::GetErrText(errCode), {}, /*clear=*/true);
 }
 
 void RobotInputNameText::HandleNameAccepted() {
@@ -383,7 +385,7 @@ void RobotCommandInputText::HandleCommand(const Text& typed) {
   auto command = std::ranges::find(myCommandList, line, &RobotCommand::Command);
   if (command == myCommandList.end())
     Console->LogError(LanguageManager::GetText("console_command_error", typed), {Console.get(), &RobotConsole::Output},
-                      false);
+                      /*clear=*/false);
   else if (command->Output)
     Console->OutputResult(*command->Output, {this, [this, answered = *command] { Run(MoveRobot(answered)); }});
   else

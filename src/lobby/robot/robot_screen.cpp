@@ -207,11 +207,13 @@ void RobotScreenCamera::Started() {
 void RobotScreenCamera::EnableCamera(RobotScreenCameraFlag flag) { SetFlags(_flag & ~(1 << static_cast<int>(flag))); }
 void RobotScreenCamera::DisableCamera(RobotScreenCameraFlag flag) { SetFlags(_flag | 1 << static_cast<int>(flag)); }
 
+// `flags` has a bit for each RobotScreenCameraFlag that is set.
 void RobotScreenCamera::SetFlags(int32_t flags) {
   _flag = flags;
-  myCamera->SetEnabled(flags == 0);
-  myPages->alpha = flags == 0;
-  myScreen->Get<Renderer>()->SetEnabled(flags == 0);
+  bool isOn = flags == 0;
+  myCamera->SetEnabled(isOn);
+  myPages->alpha = isOn ? 1 : 0;
+  myScreen->Get<Renderer>()->SetEnabled(isOn);
 }
 
 // ---- a finger on the screen
@@ -270,7 +272,7 @@ void RobotScreenButton::EndStare() {
   myStaring = myShake = false;
   StopRoutines();
   if (auto eyes = RobotEmoji::Instance(); eyes && myShakeCount < myShakeTimes)
-    eyes->ShowEmoji(RobotEmoji::EMOJI_NORMAL, true);
+    eyes->ShowEmoji(RobotEmoji::EMOJI_NORMAL, /*autoHide=*/true);
 }
 
 // ---- the modes
@@ -287,7 +289,7 @@ void RobotGameSelector::Init() {
   // A new player's robot shows its console first.
   if (!Me().Name.empty()) Select(myIndex, myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
-  myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, false); });
+  myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, /*animate=*/false); });
   CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });
   if (auto root = LobbyUIRoot::Instance()) root->OnRootUIReady.Add(this, &RobotGameSelector::ShowCompetitionTip);
 }
@@ -333,8 +335,8 @@ void RobotGameSelector::Select(int32_t index, bool animate) {
 void RobotGameSelector::OnBtnClick(RobotKey key) {
   if (myRobotController->myStartConsole) return;
   int32_t count = myModeList.Count();
-  if (key == RobotKey::LT) Select((myIndex + count - 1) % count, false);
-  if (key == RobotKey::RT) Select((myIndex + 1) % count, false);
+  if (key == RobotKey::LT) Select((myIndex + count - 1) % count, /*animate=*/false);
+  if (key == RobotKey::RT) Select((myIndex + 1) % count, /*animate=*/false);
   if (key == RobotKey::RB) OpenGames();
 }
 

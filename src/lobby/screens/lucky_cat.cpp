@@ -3,7 +3,6 @@
 #include "account/me.h"
 #include "events/event_rules.h"
 #include "lobby/screens/lobby_scene.h"
-#include "model/game_player.h"
 #include "progression/battle_pass.h"
 #include "progression/task_manager.h"
 #include "shop/monthly_rewards.h"

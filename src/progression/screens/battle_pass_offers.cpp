@@ -62,8 +62,8 @@ class BuyBattlePassPanel : public Component {
 REGISTER_COMPONENT(BuyBattlePassPanel)
 
 void BuyBattlePassPanel::Created() {
-  myBuyPassBtn->OnClick.Add(this, [this] { Offer(false); });
-  myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(true); });
+  myBuyPassBtn->OnClick.Add(this, [this] { Offer(/*buyLevel=*/false); });
+  myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(/*buyLevel=*/true); });
   MeManager::Instance()->OnPlayerUpdate.Add(this, [this] {  // the reply that he has bought it may have been lost
     if (IsActive() && Me().HasBattlePass) Prompts::CloseWindowOf(*this);
   });

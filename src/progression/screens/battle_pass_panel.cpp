@@ -49,10 +49,11 @@ RewardEntries BattleRewardItem::EntriesOf(int32_t level) {
 void BattleRewardItem::Created() {
   myGetBtn->OnClick.Add(
       this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
-  for (int i = 0; i < myRewardUnits.Count(); ++i)
+  for (int i = 0; i < myRewardUnits.Count(); ++i) {
     myRewardUnits[i]->node->Get<Toggle>()->OnValueChanged.Add(this, [this, i](bool) {
       if (!myShowing) OnSelectReward(myBattleLevel, i);
     });
+  }
 }
 
 void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t selectIndex) {
@@ -130,8 +131,8 @@ void BattlePassPanel::Created() {
   });
   myScrollGrid->OnVisibleItemUpdate.Add(this, &BattlePassPanel::OnVisibleItemUpdate);
   Connect(*myNextRewardItem);
-  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(true, 0); });
-  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(false, 1); });
+  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/true, 0); });
+  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(/*second=*/false, 1); });
   myGetAllBtn->OnClick.Add(this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(0); }); });
   MyEventManager::OnBattleRewardRecived.Add(this, &BattlePassPanel::UpdateState);
   myBattleToggle->OnValueChanged.Add(this, [this](bool on) {
@@ -225,10 +226,11 @@ void BattlePassPanel::ShowPage(bool second, float position) {
 // Scrolls the track to the first level with a reward that can be claimed, or else to the player's level, and selects
 // its first reward.
 void BattlePassPanel::RefreshScrollGrid() {
-  if (!myScrollGrid->IsActive())
+  if (!myScrollGrid->IsActive()) {
     return After(0, [this] {
       if (myScrollGrid->IsActive()) Enabled();
     });
+  }
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
   mySelectLevel = mySelectIndex = 0;

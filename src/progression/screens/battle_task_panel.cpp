@@ -2,7 +2,6 @@
 
 #include "account/me.h"
 #include "lobby/red_points.h"
-#include "model/game_player.h"
 #include "progression/screens/battle_pass_panel.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
@@ -58,9 +57,12 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myProgress->SetValue(static_cast<float>(task->CompletedTimes) /
                        static_cast<float>(std::max(1, info.CompleteTimes())));
   myTaskExp->text = ToText(Exp() * ChannelManager::CurrentServer().taskRewardFactor);
-  myTaskState->text = LanguageManager::GetText(received  ? "battle_task_received"
-                                               : expired ? "battle_task_expired"
-                                                         : "battle_task_working");
+  std::string_view key = "battle_task_working";
+  if (received)
+    key = "battle_task_received";
+  else if (expired)
+    key = "battle_task_expired";
+  myTaskState->text = LanguageManager::GetText(key);
   myBgImage->color = myNormalColor;
   if (expired) myBgImage->color = myExpiredColor;
   if (received) myBgImage->color = myReceivedColor;

@@ -35,7 +35,8 @@ void RankStarComplex::Init(int32_t rank, int32_t allScore) {
   myStarParent3->SetActive(!huge && places == 3);
   myStarParent4->SetActive(!huge && places == 4);
   myStarParent5->SetActive(!huge && places != 3 && places != 4);
-  for (auto& slot : places == 3 ? myStarSlots3 : places == 4 ? myStarSlots4 : myStarSlots5) {
+  auto& slots = places == 4 ? myStarSlots4 : myStarSlots5;
+  for (auto& slot : places == 3 ? myStarSlots3 : slots) {
     bool earned = stars-- > 0;
     if (earned && slot->Children().empty()) ItemParts::ShowCopy(myStarPrefab, slot);
     if (!slot->Children().empty()) slot->Children()[0]->SetActive(earned);
@@ -125,11 +126,16 @@ void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, i
   PreScore = preScore;
   CurScore = curScore;
   myInited = true;
-  Title->text = LanguageManager::GetText(curRank < preRank     ? "rank_down"
-                                         : curRank > preRank   ? "rank_up"
-                                         : curScore < preScore ? "score_down"
-                                         : curScore > preScore ? "score_up"
-                                                               : "score_protect");
+  std::string_view key = "score_protect";
+  if (curRank < preRank)
+    key = "rank_down";
+  else if (curRank > preRank)
+    key = "rank_up";
+  else if (curScore < preScore)
+    key = "score_down";
+  else if (curScore > preScore)
+    key = "score_up";
+  Title->text = LanguageManager::GetText(key);
   if (IsActive()) PlayEffects();
 }
 
@@ -422,7 +428,7 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
   auto end = startOf(season + 1, -1);  // the last season has none
   myTimeText->text = end.empty() ? end : startOf(season, 1) + " - " + end;
-  int32_t byScore = Ranks::CalcRankByScore(score, true), shown = rank == byScore + 1 ? rank : byScore;
+  int32_t byScore = Ranks::CalcRankByScore(score, /*scoreUp=*/true), shown = rank == byScore + 1 ? rank : byScore;
   myRankSetter->SetRank(shown, Me().Season);  // another season's would show as none
   myRankStar->Init(shown, score, Me().Season);
 }

@@ -68,7 +68,7 @@ class SeasonAwardPillar : public Component {
     myGotObj->SetActive(grade == BestGrade());
     mySlot->DestroyChildren();
     auto& [id, count] = *AwardOf(grade)->begin();
-    CollectionItemManager::Instance()->InstantiateModel(id, *mySlot, count, false);
+    CollectionItemManager::Instance()->InstantiateModel(id, *mySlot, count, /*showRedPoint=*/false);
   }
   COMPONENT(SeasonAwardPillar, Component, mySlot, myGradeText, myEmblem, myGotObj)
 
@@ -83,7 +83,7 @@ void SeasonAwardPanel::Init() {
   List<int32_t> grades;
   for (int32_t grade = 1; grade <= PlayerRankManager::MaxGrade; ++grade)
     if (auto award = AwardOf(grade); award && !award->empty()) grades.push_back(grade);
-  UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, false,
+  UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, /*deleteRedundantChildren=*/false,
                          [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
   RankAwardPanel::ScrollToCell(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }

@@ -392,7 +392,7 @@ void ChestMultiRewardPanel::OnChestReady() { Parts::Show(myChestCountObj, myChes
 
 void ChestMultiRewardPanel::OpenChest(bool) {
   Parts::Show(myChestCountObj, false);
-  ChestOpeningPanel::OpenChest(true);
+  ChestOpeningPanel::OpenChest(/*multi=*/true);
 }
 
 // Shows a wave of cards: they fly to their places face down, and are then turned over one by one.
@@ -468,8 +468,8 @@ Routine NiuDanRewardPanel::Show() {
   Play(myOpenSound);
   co_await Seconds(myStartAnimationDuration);
   List<Weak<Node>> slots;
-  UIUtils::InitListItems(myRewardList, *myRewardParent, *myRewardParent->Children().at(0), false,
-                         [&](Node& slot, int, auto&) { slots.push_back(&slot); });
+  UIUtils::FillList(*myRewardParent->Children().at(0), myRewardList,
+                    [&](Node& slot, auto&) { slots.push_back(&slot); });
   for (size_t i = 0; i < slots.size(); ++i) {
     Run(RollBallAndShowItem(myRewardList[i], slots[i]));
     co_await Seconds(myBallInterval);

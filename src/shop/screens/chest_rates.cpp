@@ -82,9 +82,9 @@ List<Text> RewardRatePanel::Sorted(const ChestManager::Rates& rates) const {
 void ChestRewardRatePanel::Init(int32_t chestId) {
   myItemUI->Init(chestId, /*count=*/1, /*showRedPoint=*/true);
   auto rates = ChestManager::CalcChestRewardRate(chestId);
-  myListUI->Clear();
-  for (auto& name : Sorted(rates))
-    myListUI->Instantiate()->Get<ChestRewardRateItem>()->Init(name, rates.at(name), ColorOf(name));
+  UIUtils::FillList(*myListUI, Sorted(rates), [&](Node& row, auto& name) {
+    row.Get<ChestRewardRateItem>()->Init(name, rates.at(name), ColorOf(name));
+  });
 }
 
 void NiuDanRewardRatePanel::Init(int32_t chestId, const List<Text>& goldPackNames, const List<Text>& purplePackNames) {
@@ -114,13 +114,13 @@ void NiuDanRewardRatePanel::InitGoldOrPurpleGrid(const ChestManager::Rates& rate
   auto& first = *prizes.begin()->second;
   spliter.GetBelow<Label>()->text =
       LanguageManager::GetText(Format("niudan_rate_title_{0}_{1}", first.CollectionType, first.Quality));
-  UIUtils::InitListItems(prizes, grid, *grid.Children().at(0), false, [&](Node& row, int, auto& prize) {
+  UIUtils::FillList(*grid.Children().at(0), prizes, [&](Node& row, auto& prize) {
     row.Get<ChestRewardRateItem2>()->Init(prize.second->Id, rateDict.at(prize.first), ColorOf(prize.first));
   });
 }
 
 void NiuDanRewardRatePanel::InitOther(const ChestManager::Rates& rateDict, const List<Text>& keys, Node& grid) {
-  UIUtils::InitListItems(keys, grid, *grid.Children().at(0), false, [&](Node& row, int, auto& name) {
+  UIUtils::FillList(*grid.Children().at(0), keys, [&](Node& row, auto& name) {
     row.Get<ChestRewardRateItem>()->Init(name, rateDict.at(name), ColorOf(name));
   });
 }

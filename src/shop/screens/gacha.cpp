@@ -59,14 +59,14 @@ void NiuDanWKDisplay::Init(int32_t celId) {
   constexpr int32_t kBitsOfPosType = 3;
   myGoldKit->Init(gold, static_cast<UIUtils::PosType>(myGoldDescPosType & kBitsOfPosType));
   Collections purple;
-  for (auto& name : config.PurplePacks)
+  for (auto& name : config.PurplePacks) {
     if (auto items = RewardRuleManager::GetCollectionListByPackage(name); items.size() == 1)
       purple.push_back(items[0]);
     else
       LogUtils::Error("colList.Count != 1");
-  UIUtils::InitListItems(
-      purple, *myPurpleKitParent, *myPurpleKitParent->Children().at(0), false,
-      [](Node& view, int, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
+  }
+  UIUtils::FillList(*myPurpleKitParent->Children().at(0), purple,
+                    [](Node& view, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
 }
 
 bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
@@ -113,8 +113,8 @@ void BuyNiuDanSubPanel::Init(int32_t celId) {
   auto& config = ConfigOf(myCelId = celId);
   auto& chest = *ChestManager::GetChestInfo(config.ChestId);
   myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(celId)->TimeDesc);
-  UIUtils::InitListItems(chest.OpenCounts, *myOpenBtnParent, *myOpenBtnParent->Children().at(0), true,
-                         [&](Node& button, int, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
+  UIUtils::FillList(*myOpenBtnParent->Children().at(0), chest.OpenCounts,
+                    [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
   if (!InitBaoDi(chest)) LogUtils::Error("InitBaoDi failed!");
   if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
 }
@@ -175,7 +175,7 @@ void BuyNiuDanPanel::Enabled() {
 
   cel2Btn.clear();
   myBtns->SetActive(events.size() > 1);
-  UIUtils::InitListItems(events, *myBtns, *myBtns->Children().at(0), false, [this](Node& button, int, auto& event) {
+  UIUtils::FillList(*myBtns->Children().at(0), events, [this](Node& button, auto& event) {
     button.GetBelow<Label>()->text = ToText(event->ID);
     button.Get<Button>()->OnClick.Add(this, [this, id = event->ID] { CenterOnSub(id); });
     cel2Btn[event->ID] = button.Get<Button>();

@@ -218,7 +218,7 @@ void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::SetText(myTitl
 void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
   // Some banners have cells of their own for the items, others make the usual views.
   auto reward = RewardConfigManager::GetReward(rewardId);
-  auto fill = [this](Node& item, int, auto& entry) {
+  auto fill = [this](Node& item, auto& entry) {
     if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
     auto* view =
         item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
@@ -227,7 +227,7 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
     view->Get<CollectionItemUI>()->Init(id, count, /*showRedPoint=*/true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();
   };
-  UIUtils::InitListItems(reward ? *reward : Reward(), *myRewardParent, *myRewardParent->Children().at(0), true, fill);
+  UIUtils::FillList(*myRewardParent->Children().at(0), reward ? *reward : Reward(), fill);
 }
 
 void PromotionGiftBannerBase::SetLeftSeconds(bool hasLeftTime, int32_t leftSeconds) {

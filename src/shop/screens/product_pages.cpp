@@ -67,15 +67,16 @@ void BuyHeroPanel::Refresh() {
     for (auto& info : CollectionManager::GetCollectionsByType(type))
       if (!info->Price.empty() && ItemState::CanBuyNow(*info)) offers.push_back(info);
   Sort(offers, [&](auto& a, auto& b) { return isOwned(a) < isOwned(b); });
-  UIUtils::InitListItems(offers, *myGrid, *myPrefab, false, [&](Node& cell, int, auto& info) {
-    auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
-    bool isCheaper = ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1;
-    cell.Get<ProductUnit>()->Init(info->Id, currency, /*recommend=*/isCheaper, /*count=*/1);
-    cell.Get<BuyProductBtn>()->Init(info->Id);
-    cell.Get<Button>()->interactable = !isOwned(info);
-    cell.Child("Prices")->SetActive(!isOwned(info));
-    cell.Child("HaveObj")->SetActive(isOwned(info));
-  });
+  UIUtils::InitListItems(
+      offers, *myGrid, *myPrefab, /*deleteRedundantChildren=*/false, [&](Node& cell, int, auto& info) {
+        auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
+        bool isCheaper = ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1;
+        cell.Get<ProductUnit>()->Init(info->Id, currency, /*recommend=*/isCheaper, /*count=*/1);
+        cell.Get<BuyProductBtn>()->Init(info->Id);
+        cell.Get<Button>()->interactable = !isOwned(info);
+        cell.Child("Prices")->SetActive(!isOwned(info));
+        cell.Child("HaveObj")->SetActive(isOwned(info));
+      });
   myNextPrices.Set(*this, ActivityManager::Instance()->NextChange(), [this] { Refresh(); });
 }
 
@@ -103,9 +104,8 @@ void ProductVoucherChestUnit::Init(int32_t productId) {
   Parts::SetText(myDescText, LanguageManager::GetText(ItemParts::InfoOf(myChestId).Desc));
   myItemUI->Init(myChestId, /*count=*/1, /*showRedPoint=*/true);
   auto& chest = *ChestManager::GetChestInfo(myChestId);
-  myListUI->Clear();
-  for (int32_t count : chest.OpenCounts.empty() ? List<int32_t>{1} : chest.OpenCounts)
-    myListUI->Instantiate()->Get<ProductChestBtn>()->Init(chest, count);
+  UIUtils::FillList(*myListUI, chest.OpenCounts.empty() ? List<int32_t>{1} : chest.OpenCounts,
+                    [&](Node& button, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
   if (auto offer = node->Get<ProductChestUnit>()) offer->Init(productId);
   if (auto frame = node->Get<ProductQuality>()) frame->Init(myChestId);
 }

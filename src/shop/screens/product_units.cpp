@@ -23,10 +23,14 @@ REGISTER_COMPONENT(ProductChestBtn)
 // A price stands on its currency's colour: gold on orange, diamonds on blue.
 static void ShowCurrency(const Weak<Node>& price, PlayerItemType currency) {
   auto box = price ? price->Get<Picture>() : nullptr;
-  if (box && box->box != BoxStyle::Slot)
-    box->box = currency == PlayerItemType::Money     ? BoxStyle::Button
-               : currency == PlayerItemType::Diamond ? BoxStyle::ButtonBlue
-                                                     : BoxStyle::ButtonQuiet;
+  if (box && box->box != BoxStyle::Slot) {
+    if (currency == PlayerItemType::Money)
+      box->box = BoxStyle::Button;
+    else if (currency == PlayerItemType::Diamond)
+      box->box = BoxStyle::ButtonBlue;
+    else
+      box->box = BoxStyle::ButtonQuiet;
+  }
 }
 
 void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count) {
@@ -130,7 +134,8 @@ void ProductChestUnit::ShowFixedRewards(const ChestInfo& chest) {
     ItemParts::ShowIcon(line.Get<Picture>(), id);
   };
   auto rewards = RewardConfigManager::GetReward(chest.RewardConfig);
-  UIUtils::InitListItems(rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab, true, fillLine);
+  UIUtils::InitListItems(rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab,
+                         /*deleteRedundantChildren=*/true, fillLine);
 }
 
 void ProductChestUnit::BuyHandler() { WindowManager::Open<BuyChestConfirmPanel>()->Init(myProductId); }

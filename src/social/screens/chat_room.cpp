@@ -36,7 +36,7 @@ class WorldChannelUnit : public Component {
 void WorldChannelUnit::Init(uint32_t channelId, int32_t count) {
   bool current = channelId == ChatManager::Instance()->WorldChannel();
   myName->text = LineName(channelId);
-  myName->color = myColors[count < 400 ? 0 : count < 600 ? 1 : 2];
+  myName->color = myColors[(count >= 400) + (count >= 600)];
   if (myBG) myBG->color = myName->color;
   mySelected->SetActive(current);
   myBtn->OnClick.Add(this, [=] {
@@ -203,7 +203,8 @@ void PrivateChatContent::ShowLog() {
                  bool own = line->PlayerId == me.Id;
                  line->Name = PlayerText::CleanName(own ? me.Name : partner->Name);
                  line->Icon = own ? me.Icon : partner->Icon;
-                 line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
+                 auto partnersGender = partner->Male ? GenderType::Male : GenderType::Female;
+                 line->Gender = own ? me.Gender : partnersGender;
                  return line;
                });
 }

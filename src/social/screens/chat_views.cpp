@@ -319,10 +319,11 @@ void DefaultChatBtn::Created() {
     windows.IsWindowPopup(WindowName::CHAT_ROOM_PANEL) ? windows.Close(WindowName::CHAT_ROOM_PANEL) : Open();
     if (myAnimator) myAnimator->Play("click");
   });
-  if (auto chat = ChatManager::Instance())
+  if (auto chat = ChatManager::Instance()) {
     chat->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines&) {
       if (myAnimator && IsActive() && Hears(channel)) myAnimator->Play("talk");
     });
+  }
 }
 
 List<uint32_t> DefaultChatBtn::CommonChannels() {

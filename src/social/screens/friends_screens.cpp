@@ -63,7 +63,8 @@ int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
   auto* top = WindowManager::Instance()->GetTopWindow();
   auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
   auto pages = node->GetAbove<FriendsPageControl>();
-  auto partner = talk ? talk->myPlayerInfo : pages ? pages->SelectedPlayer() : nullptr;
+  auto partner = pages ? pages->SelectedPlayer() : nullptr;
+  if (talk) partner = talk->myPlayerInfo;
   return partner && partner->Id == myPlayerId ? 0 : chat.GetUnreadCount(myPlayerId);
 }
 
@@ -88,13 +89,14 @@ int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
 void FriendsUnit::Created() {
   if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
   if (myChatBtn) myChatBtn->OnClick.Add(this, &FriendsUnit::OpenChat);
-  if (myFollowBtn)
+  if (myFollowBtn) {
     myFollowBtn->OnClick.Add(this, [this] {
       Follow({myShown.CurrentOwner(), [this] {
                 Parts::Show(myFollowBtn, false);
                 Parts::Show(myRelationObj, true);
               }});
     });
+  }
 }
 
 void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
@@ -336,7 +338,8 @@ void TeamFriendsBar::Started() {
 }
 
 void TeamFriendsBar::Show(Node* tab) {
-  myPageUI->ShowFriends(myGuildTab == tab ? GuildMember : myFollowTab == tab ? Follower : Both);
+  auto others = myFollowTab == tab ? Follower : Both;
+  myPageUI->ShowFriends(myGuildTab == tab ? GuildMember : others);
 }
 
 class TeamFriendBarWrap : public Component {
@@ -350,7 +353,7 @@ class TeamFriendBarWrap : public Component {
 };
 
 void TeamFriendBarWrap::Created() {
-  if (!myObj) myObj = UIUtils::Instantiate(*myPrefab, *myParent, true);
+  if (!myObj) myObj = UIUtils::Instantiate(*myPrefab, *myParent, /*resize=*/true);
   myPageUI = myObj->GetBelow<FriendsPageControl>(true);
 }
 

@@ -40,13 +40,15 @@ void SendGiftItem::Init(int32_t collectionId, bool selected, bool enabled, Callb
 List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {
   constexpr int32_t kMostOfOne = 999;
   List<int32_t> units = Empty;
-  for (auto type : {CollectionType::Chest, CollectionType::Celebration, CollectionType::Decoration})
-    for (auto& [id, indexes] : player.FindCollectionsByType(type))
+  for (auto type : {CollectionType::Chest, CollectionType::Celebration, CollectionType::Decoration}) {
+    for (auto& [id, indexes] : player.FindCollectionsByType(type)) {
       for (int32_t index : indexes) {
         bool inUse = type == CollectionType::Decoration && player.DecorationsInUse.contains(id);
         if (CollectionManager::GetCollectionInfo(id)->CanGive && !inUse)
           std::fill_n(std::back_inserter(units), std::min(player.GetCollectionData(index)->Count, kMostOfOne), index);
       }
+    }
+  }
   return units;
 }
 

@@ -8,7 +8,7 @@
 #include "battle/objects/my_character.h"
 #include "collection/collection_manager.h"
 #include "collection/screens/item_parts.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/game.h"
 #include "model/game_player.h"
 #include "progression/screens/rank_setter.h"

@@ -1,6 +1,6 @@
 #include "spectating/screens/live_widgets.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/character_entity.h"
 #include "model/character_info.h"
 #include "model/game_info.h"

@@ -2,7 +2,7 @@
 
 #include "account/me.h"
 #include "core/input_to_number.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "guilds/records.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"

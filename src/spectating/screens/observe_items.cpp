@@ -5,7 +5,7 @@
 #include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "engine/files.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "guilds/guild_caches.h"
 #include "guilds/records.h"
 #include "guilds/screens/guild_screens.h"
@@ -148,11 +148,12 @@ void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab t
     ShowTags();
   }
   if (info->LiveType == LiveType::Match) ShowOpponents();
-  if (info->LiveType == LiveType::Competition)
+  if (info->LiveType == LiveType::Competition) {
     for (int32_t faction : {0, 1}) {
       Parts::Show(myPlayerLists[faction], true);
       myPlayerLists[faction]->Init(faction, info->Players);
     }
+  }
 }
 
 void ObserveListPanelItem::InitCompetition(const CompVideoInfo& compVideoInfo) {
@@ -175,7 +176,11 @@ void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
   auto& info = *myGameInfo;
   Text text = myIsLive ? "" : Format("RowId {0} ", info.RowId);
   text += LanguageManager::GetText("游戏ID {0}  {1} ", info.GameId, LanguageManager::GetEnumName(info.GameListType));
-  int32_t id = byPlayer ? myLiveObservePlayerId : info.LiveType == LiveType::Recommend ? info.MainPlayerId : 0;
+  int32_t id = 0;
+  if (byPlayer)
+    id = myLiveObservePlayerId;
+  else if (info.LiveType == LiveType::Recommend)
+    id = info.MainPlayerId;
   if (id > 0) text += "\n" + LanguageManager::GetText("玩家ID {0} ", id);
   if (auto player = info.GetPlayerById(id); player && id > 0) text += LanguageManager::GetEnumName(player->Style);
   myRowId->text = text;

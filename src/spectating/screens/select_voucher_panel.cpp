@@ -2,7 +2,7 @@
 
 #include "account/me.h"
 #include "collection/collection_manager.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "shop/chest_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"

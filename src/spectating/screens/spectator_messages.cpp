@@ -4,7 +4,7 @@
 #include "account/screens/player_icon.h"
 #include "collection/collection_manager.h"
 #include "core/random_utils.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "social/player_text.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"

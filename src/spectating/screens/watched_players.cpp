@@ -3,7 +3,7 @@
 #include "account/me.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/character_entity.h"
 #include "model/character_info.h"
 #include "model/game.h"

@@ -1,6 +1,6 @@
 #include "sprays/screens/color_picker.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "sprays/draw_image.h"
 
 REGISTER_COMPONENT(ColorTape)

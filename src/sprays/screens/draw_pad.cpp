@@ -1,6 +1,6 @@
 #include "sprays/screens/draw_pad.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "protocol/const.h"
 
 class TransparentBGWrap : public Component {

@@ -1,7 +1,7 @@
 #include "sprays/screens/draw_panel.h"
 
 #include "engine/input.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "sprays/local_image_manager.h"
 #include "sprays/screens/color_picker.h"
 #include "sprays/screens/draw_pad.h"
@@ -94,16 +94,18 @@ class DrawToolBar : public Component {
 REGISTER_COMPONENT(DrawToolBar)
 
 void DrawToolBar::Created() {
-  for (auto [button, event] : {std::pair(myPenBtn, &OnPen), std::pair(myEraserBtn, &OnEraser)})
+  for (auto [button, event] : {std::pair(myPenBtn, &OnPen), std::pair(myEraserBtn, &OnEraser)}) {
     UGUIEventListener::Get(*button).onPress.Add(this, [=, this](Node&, bool down, PointerEvent&) {
       if (!myIsMoveMode) (*event)(down);
     });
+  }
   for (auto [button, event] :
        {std::pair(myUndoBtn, &OnUndo), std::pair(myRedoBtn, &OnRedo), std::pair(myFillBtn, &OnFill),
-        std::pair(myCancelBtn, &OnCancel), std::pair(myClearBtn, &OnClear)})
+        std::pair(myCancelBtn, &OnCancel), std::pair(myClearBtn, &OnClear)}) {
     button->OnClick.Add(this, [=, this] {
       if (!myIsMoveMode) (*event)();
     });
+  }
   myScaleBtn->OnClick.Add(this, &DrawToolBar::ScaleClick);
   myShowGridBtn->OnClick.Add(this, [this] { OnToggleGrid(); });
   mySaveBtn->OnClick.Add(this, [this] { OnSave(); });

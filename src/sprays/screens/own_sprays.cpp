@@ -2,7 +2,7 @@
 
 #include "account/me.h"
 #include "account/screens/player_icon.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "sprays/local_image_manager.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"

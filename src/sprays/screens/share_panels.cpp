@@ -8,7 +8,7 @@
 #include "collection/collection_manager.h"
 #include "core/random_utils.h"
 #include "engine/draw/screen.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"
 #include "sprays/screens/spray_items.h"
@@ -28,11 +28,12 @@ void SharePanel::Created() {
   for (auto [button, channel] :
        {std::pair(myWeixinSessionBtn, ShareChannel::WX_SESSSION),
         std::pair(myWeixinTimelineBtn, ShareChannel::WX_TIMELINE), std::pair(myQQFriendBtn, ShareChannel::QQFRIEND),
-        std::pair(myQZoneBtn, ShareChannel::QZONE)})
+        std::pair(myQZoneBtn, ShareChannel::QZONE)}) {
     button->OnClick.Add(this, [=, this] {
       std::exchange(myChooseCallback, {})(Text(channel));
       Prompts::CloseWindowOf(*this);
     });
+  }
 }
 
 void SharePanel::Share(std::string image, std::string thumb, ShareType shareType, const Text& data) {
@@ -138,10 +139,11 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
   myShareType = ShareType::Hero;
   myShareData = ToText(characterId);
   auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
-  if (ShareManager::ShareSkins.contains(characterId))
+  if (ShareManager::ShareSkins.contains(characterId)) {
     return RenderPicture(*myRenderObj2, kHeroWidth, kHeroHeight)
         .Get<RenderCharacterObj>()
         ->Init(picture, characterId, myShareType);
+  }
   auto& shape = ShareManager::ShareSkins2.contains(characterId) ? *myRenderObj3 : *myRenderObj;
   RenderPicture(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>()->Init(picture, myShareType);
 }

@@ -3,7 +3,7 @@
 #include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "protocol/const.h"
 #include "social/player_text.h"
 #include "sprays/local_image_manager.h"

@@ -2,8 +2,8 @@
 
 #include "model/game_info.h"
 #include "model/game_manager.h"
-#include "model/team.h"
 #include "progression/function_limits.h"
+#include "teams/team.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(GameIconConfig)

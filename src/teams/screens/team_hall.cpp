@@ -6,7 +6,6 @@
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
-#include "model/team.h"
 #include "progression/player_rank_manager.h"
 #include "progression/screens/rank_setter.h"
 #include "social/player_text.h"
@@ -14,6 +13,7 @@
 #include "teams/screens/game_cards.h"
 #include "teams/screens/invitations.h"
 #include "teams/screens/team_panel.h"
+#include "teams/team.h"
 #include "teams/team_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
@@ -71,11 +71,13 @@ void TeamFilterPanelItem::Created() {
 
 List<int32_t> TeamFilterPanel::CalcValidGameClassIds(const List<GameListType>& gameListTypes) {
   List<int32_t> valid = Empty;
-  for (auto type : gameListTypes)
-    for (int32_t id : GameListManager::GetGameListConfig(type)->GameList)
+  for (auto type : gameListTypes) {
+    for (int32_t id : GameListManager::GetGameListConfig(type)->GameList) {
       if (auto info = GameManager::GetGameInfo(id);
           info && info->GameType != GameType::TrainingNovice && !valid.contains(id))
         valid.push_back(id);
+    }
+  }
   return valid;
 }
 

@@ -4,7 +4,6 @@
 #include "account/screens/player_icon.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
-#include "model/team.h"
 #include "protocol/text_utils.h"
 #include "social/player_text.h"
 #include "social/screens/chat_views.h"
@@ -13,6 +12,7 @@
 #include "teams/screens/game_cards.h"
 #include "teams/screens/invitations.h"
 #include "teams/screens/team_hall.h"
+#include "teams/team.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -64,6 +64,7 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
   bool taken = bool(playerInfo), isMe = taken && playerInfo->PlayerId == MyId();
   Parts::Show(myEmpytObj, !taken);
   Parts::Show(myPlayerImage, taken);
+  Parts::Show(myFigure, taken);
   Parts::Show(mySelfNameText, isMe);
   Parts::Show(myNameText, taken && !isMe);
   Parts::Show(myMeObj, isMe);
@@ -97,6 +98,21 @@ void TeamCharacterItem::RefreshReady() {
     Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);
   else
     Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
+  if (myFigure) ShowFigure();
+}
+
+// The team doesn't tell which hero a member plays. So it is the one on his icon, or else any, but always the same one.
+void TeamCharacterItem::ShowFigure() {
+  constexpr int32_t kHeroCount = 4;
+  constexpr std::string_view kHeroIcon = "PlayerIcon/pi";  // followed by the hero's number; higher numbers are signs
+  std::string_view icon = myPlayerInfo->Icon;
+  auto hero = static_cast<int32_t>(static_cast<uint32_t>(myPlayerInfo->PlayerId) % kHeroCount);
+  if (icon.starts_with(kHeroIcon) && icon.size() == kHeroIcon.size() + 1) {
+    int32_t number = icon.back() - '0';
+    if (number >= 0 && number < kHeroCount) hero = number;
+  }
+  bool cheers = myReadyObj && myReadyObj->IsActiveSelf();
+  myFigure->sprite = ResourceManager::LoadSprite(Format("team/hero{0}{1}", hero, cheers ? "_cheers" : ""));
 }
 
 void TeamBubble::Set(int32_t playerId, const Text& text) {
@@ -221,13 +237,13 @@ void TeamPanel::Created() {
   node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { HandleOnClose(); });
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { CloseSubMenu(); });
   myStartBtn->OnClick.Add(this, &TeamPanel::HandleOnStart);
-  myReadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(true); });
-  myUnreadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(false); });
+  myReadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(/*ready=*/true); });
+  myUnreadyBtn->OnClick.Add(this, [] { OperPlayerTeamReady::DoOperation(/*ready=*/false); });
   myPublishRoomIDBtn->OnClick.Add(this, &TeamPanel::PublishRoomIDBtnClickHandler);
   myInviteBtn->OnClick.Add(this, &TeamPanel::InviteBtnClickHandler);
   myExitBtn->OnClick.Add(this, &TeamPanel::OnExitClick);
   myRowCompleteBtn->OnClick.Add(this, &TeamPanel::OnRowCompleteClick);
-  myRowUnCompleteBtn->OnClick.Add(this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
+  myRowUnCompleteBtn->OnClick.Add(this, [] { OperPlayerTeamRowComplete::DoOperation(/*complete=*/false); });
   for (size_t i = 0; i < myAddRobotBtnList.size(); ++i)
     if (myAddRobotBtnList[i]) myAddRobotBtnList[i]->OnClick.Add(this, [this, i] { AddRobot(i); });
 }
@@ -493,7 +509,8 @@ void TeamPanel::AddRobot(size_t button) {
 }
 
 void TeamPanel::PublishRoomIDBtnClickHandler() {
-  if (myTeam->GetPlayerCount(true, true) >= myTeam->GetMaxPlayerCount(true))
+  if (myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) >=
+      myTeam->GetMaxPlayerCount(/*includeAudience=*/true))
     return MessageDialog::Popup(ErrCode::TEAM_FULL);
   WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)->Init(*myTeam);
 }
@@ -513,11 +530,11 @@ void TeamPanel::AudienceBtnClickHandler() {
 void TeamPanel::OnExitClick() { Prompts::Ask({this, &TeamPanel::DoClose}, "msg_leave_team"); }
 
 void TeamPanel::OnRowCompleteClick() {
-  Prompts::Ask([] { OperPlayerTeamRowComplete::DoOperation(true); }, "msg_team_row_complete");
+  Prompts::Ask([] { OperPlayerTeamRowComplete::DoOperation(/*complete=*/true); }, "msg_team_row_complete");
 }
 
 void TeamPanel::HandleOnClose() {
-  if (!myTeam || myTeam->GetPlayerCount(true, true) <= 1) return DoClose();
+  if (!myTeam || myTeam->GetPlayerCount(/*includeAudience=*/true, /*includeRobot=*/true) <= 1) return DoClose();
   bool ofGuild = myTeam->GameType == GameListType::Guild;
   if (ofGuild && !LeadsRow(*myTeam)) return Close();
   Prompts::Ask({this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel}, myCloseText);

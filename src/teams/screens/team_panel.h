@@ -33,10 +33,12 @@ class TeamCharacterItem : public Component {
   void SetTitle();
   void RefreshReady();
   COMPONENT(TeamCharacterItem, Component, myPlayerImage, myNameText, mySelfNameText, myShowDotLen, myLeaderObj,
-            myEmpytObj, Optional, myTitleText, myMeObj, myRobotObj, myReadyObj, myReadCover)
+            myEmpytObj, Optional, myTitleText, myMeObj, myRobotObj, myReadyObj, myReadCover, myFigure)
 
  private:
+  void ShowFigure();
   Weak<RemoteIcon> myPlayerImage;
+  Weak<Picture> myFigure;  // the hero who stands there for the member
   Weak<Label> myNameText, mySelfNameText, myTitleText;
   int32_t myShowDotLen = 0;  // Names with more characters are shortened; 0 shows all in full.
   Weak<Node> myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover;

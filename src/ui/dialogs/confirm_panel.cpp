@@ -1,6 +1,6 @@
 #include "ui/dialogs/confirm_panel.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(ConfirmPanel)
 

@@ -8,7 +8,7 @@
 REGISTER_COMPONENT(MessageDialog)
 
 static const bool sShowsErrors =
-    App::OnStart(0, [] { NetHooks::ShowError = [](int32_t errCode) { MessageDialog::Popup(errCode); }; });
+    App::OnStart(App::FirstScene, [] { NetHooks::ShowError = [](int32_t errCode) { MessageDialog::Popup(errCode); }; });
 
 void MessageDialog::PopupEx(std::string_view msg) { Popup(WindowName::MESSAGE_DIALOG_EX, msg); }
 

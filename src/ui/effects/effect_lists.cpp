@@ -24,11 +24,12 @@ std::vector<UGUITweener*> TweenList::Tweeners() const {
     if (isNew(entry.get())) {
       found.push_back(entry.get());
     } else if (entry) {  // named before, so it stands for the node's next tween
-      for (auto& component : entry->node->Components())
+      for (auto& component : entry->node->Components()) {
         if (auto* one = dynamic_cast<UGUITweener*>(component.get()); isNew(one)) {
           found.push_back(one);
           break;
         }
+      }
     }
   }
   return found;

@@ -44,8 +44,8 @@ static float Ease(TweenMethod method, bool steep, float v) {
   return v;
 }
 
-void UGUITweener::PlayForward() { Play(true); }
-void UGUITweener::PlayReverse() { Play(false); }
+void UGUITweener::PlayForward() { Play(/*forward=*/true); }
+void UGUITweener::PlayReverse() { Play(/*forward=*/false); }
 void UGUITweener::ResetToStart() { Reset(0); }
 void UGUITweener::ResetToEnd() { Reset(1); }
 void UGUITweener::Created() {
@@ -99,7 +99,7 @@ void UGUITweener::ResetToBeginning() { Reset(mAmountPerDelta < 0 ? 1 : 0); }
 void UGUITweener::Reset(float factor) {
   SetStarted(false);
   mFactor = factor;
-  Sample(factor, false);
+  Sample(factor, /*isFinished=*/false);
 }
 
 void UGUITweener::Step() {
@@ -120,12 +120,12 @@ void UGUITweener::Step() {
   } else if (duration == 0 || mFactor > 1 || mFactor < 0) {  // played once, and at its end
     return Finish();
   }
-  Sample(mFactor, false);
+  Sample(mFactor, /*isFinished=*/false);
 }
 
 void UGUITweener::Finish() {
   mFactor = std::clamp(mFactor, 0.f, 1.f);
-  Sample(mFactor, true);
+  Sample(mFactor, /*isFinished=*/true);
   if (duration == 0 || (mFactor == 1 && mAmountPerDelta > 0) || (mFactor == 0 && mAmountPerDelta < 0)) {
     SetEnabled(false);
     SetStarted(false);  // a hidden one isn't told

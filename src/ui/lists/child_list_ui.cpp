@@ -1,6 +1,6 @@
 #include "ui/lists/child_list_ui.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/clicks.h"
 #include "ui/layout/free_size.h"
 

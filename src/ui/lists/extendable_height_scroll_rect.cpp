@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(ExtendableHeightScrollRect)

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(FreeSizeScrollRect)
@@ -55,7 +55,7 @@ bool FreeSizeScrollRect::IsEndCompleteOverVisible() const {
 }
 
 Node& FreeSizeScrollRect::AddItem(int itemIndex, int index) {
-  Node& item = myCachedItems.TakeOrCreate(*myItemPrefab, *Content(), false);
+  Node& item = myCachedItems.TakeOrCreate(*myItemPrefab, *Content(), /*tell=*/false);
   myUsedItems.insert(myUsedItems.begin() + itemIndex, &item);
   Guard([&] { OnFillData(item, index); });
   Center(*item.rect, item.rect->Height());
@@ -83,7 +83,7 @@ void FreeSizeScrollRect::AddItemEnd(bool init) {
 void FreeSizeScrollRect::RemoveItem(size_t itemIndex) {
   Node& item = *myUsedItems[itemIndex];
   myUsedItems.RemoveAt(itemIndex);
-  myCachedItems.GiveBack(item, false);
+  myCachedItems.GiveBack(item, /*tell=*/false);
 }
 
 bool FreeSizeScrollRect::RemoveHiddenStart() {
@@ -99,7 +99,11 @@ bool FreeSizeScrollRect::RemoveHiddenEnd() {
 
 void FreeSizeScrollRect::Place(Node& item, float y) const {
   float left = (Content()->rect->Width() - item.rect->Width()) / 2;
-  float x = myItemAlignment == HorAlignment::Center ? 0 : myItemAlignment == HorAlignment::Left ? -left : left;
+  float x = left;
+  if (myItemAlignment == HorAlignment::Center)
+    x = 0;
+  else if (myItemAlignment == HorAlignment::Left)
+    x = -left;
   item.SetLocalPosition({x, y, 0});
 }
 
@@ -160,19 +164,20 @@ void FreeSizeScrollRect::Clear() {
 
 void FreeSizeScrollRect::Init(int count) {
   if (!myItemPrefab && !Content()->Children().empty()) myItemPrefab = Content()->Children()[0];
-  for (auto& component : Content()->Components())  // nobody else lays out the content
+  for (auto& component : Content()->Components()) {  // nobody else lays out the content
     if (auto* element = dynamic_cast<UIElement*>(component.get());
         element && element->GetArrangeTarget() != ArrangeTarget::Nothing)
       element->SetEnabled(false);
+  }
   Clear();
   ResetContent();
   myCount = std::max(0, count);
   myStartIndex = myEndIndex = myAlignBottom ? myCount : 0;
   if (myAlignBottom)
-    while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart(true);
+    while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart(/*init=*/true);
   else
-    while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd(true);
-  UpdateRect(true);
+    while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd(/*init=*/true);
+  UpdateRect(/*init=*/true);
 }
 
 void FreeSizeScrollRect::AddContentEnd(int count) {
@@ -191,7 +196,7 @@ void FreeSizeScrollRect::RemoveContentBegin(int count) {
   if (removed && myUsedItems.empty()) return Init(myCount);  // nothing of what was seen is left
   myStartIndex -= count;
   myEndIndex -= count;
-  if (removed) UpdateRect(false);
+  if (removed) UpdateRect(/*init=*/false);
 }
 
 void FreeSizeScrollRect::InsertConent(int index) {
@@ -215,7 +220,7 @@ void FreeSizeScrollRect::InsertConent(int index) {
     ++myStartIndex;
     ++myEndIndex;
   }
-  UpdateRect(false);
+  UpdateRect(/*init=*/false);
 }
 
 void FreeSizeScrollRect::RemoveContent(int index) {
@@ -235,7 +240,7 @@ void FreeSizeScrollRect::RemoveContent(int index) {
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
     if (myUsedItems.empty()) return Init(myCount);  // it alone filled the view
   }
-  UpdateRect(false);
+  UpdateRect(/*init=*/false);
 }
 
 void FreeSizeScrollRect::SetVisibleLength(float length) {
@@ -243,7 +248,7 @@ void FreeSizeScrollRect::SetVisibleLength(float length) {
   node->rect->SetHeight(length);
   MoveContent(-grown / 2);  // what is at the lower edge stays there
   while (grown > 0 && myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
-  UpdateRect(false);
+  UpdateRect(/*init=*/false);
 }
 
 void FreeSizeScrollRect::EditorResizeTree() {
@@ -270,12 +275,12 @@ void FreeSizeScrollRect::EachFrame() {
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
     if (myEndIndex != myCount && !IsDragging()) RemoveHiddenStart();
   }
-  if (start != myStartIndex || end != myEndIndex) UpdateRect(false);
+  if (start != myStartIndex || end != myEndIndex) UpdateRect(/*init=*/false);
 }
 
 void FreeSizeScrollRect::OnEndDrag(PointerEvent& event) {
   ScrollView::OnEndDrag(event);
   bool removed = RemoveHiddenEnd();
   removed |= RemoveHiddenStart();
-  if (removed) UpdateRect(false);
+  if (removed) UpdateRect(/*init=*/false);
 }

@@ -36,7 +36,7 @@ void IdleItems::Clear(bool destroy) {
   myItems.clear();
 }
 
-void ScrollItemPool::CacheItem(Node& item) { myCacheItems.GiveBack(item, true); }
+void ScrollItemPool::CacheItem(Node& item) { myCacheItems.GiveBack(item, /*tell=*/true); }
 void ScrollItemPool::Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
 
 void ScrollItemPool::SetMyItemPrefab(Node& itemPrefab) {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/input.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 
 REGISTER_COMPONENT(PinchableScrollRect)

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 
@@ -57,7 +57,7 @@ void ContentSizeFitGrid::Arrange(int axis) {
 
 // ---- a grid of which only the visible part exists
 
-void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, false); }
+void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, /*clear=*/false); }
 
 void ScrollGrid::Arrange(int axis) {
   StretchCells();
@@ -68,11 +68,12 @@ void ScrollGrid::Arrange(int axis) {
 }
 
 ScrollView* ScrollGrid::MyScrollRect() {
-  for (auto* above = node; !myScrollRect && above; above = above->Parent())
+  for (auto* above = node; !myScrollRect && above; above = above->Parent()) {
     if (auto view = above->Get<ScrollView>(); view && view->Content() == node) {
       myScrollRect = view;
       view->OnValueChanged.Add(this, &ScrollGrid::OnScroll);
     }
+  }
   return myScrollRect.get();
 }
 
@@ -109,7 +110,7 @@ void ScrollGrid::SetMyCount(int count) {
 }
 
 void ScrollGrid::RefreshGrid() {
-  if (auto* view = MyScrollRect()) UpdateVisibleItems(view->NormalizedPosition(), true);
+  if (auto* view = MyScrollRect()) UpdateVisibleItems(view->NormalizedPosition(), /*clear=*/true);
 }
 
 void ScrollGrid::Clear() {

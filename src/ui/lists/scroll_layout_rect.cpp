@@ -1,6 +1,6 @@
 #include "ui/lists/scroll_layout_rect.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(ScrollLayoutRect)
 

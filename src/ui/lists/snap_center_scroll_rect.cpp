@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 #include "engine/ui/scroll_view.h"
 
@@ -66,7 +66,9 @@ float SnapCenterScrollRect::CalculateOffset(float delta) {
   };
   float first = inView(half - children.front()->rect->Size()[myPosId] / 2);
   float last = inView(-half + children.back()->rect->Size()[myPosId] / 2);
-  return first < 0 ? -first : last > 0 ? -last : 0;
+  if (first < 0) return -first;
+  if (last > 0) return -last;
+  return 0;
 }
 
 void SnapCenterScrollRect::CenterOn(int index, bool force) {
@@ -114,7 +116,7 @@ void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
 void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {
   if (myDragging || !event.IsPrimary()) return;
   myListener = myClick = true;
-  CenterOn(GetClosestIndex(myContent->rect->ScreenToLocal(event.position)[myPosId]), false);
+  CenterOn(GetClosestIndex(myContent->rect->ScreenToLocal(event.position)[myPosId]), /*force=*/false);
 }
 
 // ---- by itself

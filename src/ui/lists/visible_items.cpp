@@ -25,10 +25,11 @@ void VisibleItems::ShowItems(const std::vector<int>& indices, bool clear) {
   for (auto& [index, item] : kept) myVisibleItems.erase(index);
   CacheAllItems();
   myVisibleItems = std::move(kept);
-  for (int index : entering)
+  for (int index : entering) {
     Guard([&] {
       if (auto* item = GetItem(index)) myVisibleItems[index] = item;
     });
+  }
   if (!entering.empty()) PlaceItems();
   OnVisibleItemUpdate();
 }

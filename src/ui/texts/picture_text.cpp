@@ -127,6 +127,11 @@ bool MixedText::AddNamed(std::string_view content) {
   Text path = myAtlasData + "/" + name;
   if (!ResourceManager::GetSpriteNamesFromAtlas(myAtlasData).contains(ABUtil::LowerPath(path))) return false;
   auto sprite = ResourceManager::LoadSprite(path);
-  AddPicture(sprite, size < 0 ? sprite->rect.height : size > 0 ? size : Style({}).size, Proportion(sprite));
+  float height = Style({}).size;
+  if (size < 0)
+    height = sprite->rect.height;
+  else if (size > 0)
+    height = size;
+  AddPicture(sprite, height, Proportion(sprite));
   return true;
 }

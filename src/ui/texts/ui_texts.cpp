@@ -6,7 +6,6 @@
 #include "core/string_util.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/node_rect.h"
-#include "ui/texts/time_format_util.h"
 #include "ui/texts/ugui_text.h"
 
 // ---- measures
@@ -108,40 +107,4 @@ Text UITexts::SpanToString(TimeSpan span, std::string_view hour, std::string_vie
 Text UITexts::DayToString(int32_t day) {
   constexpr const char* kDays[] = {"日", "一", "二", "三", "四", "五", "六"};
   return day >= 0 && day < 7 ? LanguageManager::GetText(kDays[day]) : ToText(day);
-}
-
-Text TimeFormatUtil::FillZero(int32_t value) { return Format(value > 9 ? "{0}" : "0{0}", value); }
-
-Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
-  int32_t hours = input / HOUR, minutes = input / MINUTE - hours * 60;
-  Text shown = Empty;
-  auto add = [&](int32_t part) {
-    if (!shown.empty()) shown += ':';
-    shown += autoZero ? FillZero(part) : ToText(part);
-  };
-  if (hours != 0) add(hours);
-  if (hours != 0 || minutes != 0) add(minutes);
-  add(input % MINUTE);
-  return shown;
-}
-
-Text TimeFormatUtil::Second2String2(int32_t input, std::string_view format) {
-  int32_t hours = input / HOUR;
-  const std::pair<char, int32_t> parts[] = {{'h', hours}, {'m', input / MINUTE - hours * 60}, {'s', input % MINUTE}};
-  Text shown(format);
-  for (auto& [letter, part] : parts)
-    for (size_t length : {2, 1}) {
-      Text value = length == 2 ? FillZero(part) : ToText(part);
-      for (size_t at = 0; (at = shown.find(std::string(length, letter), at)) != Text::npos; at += value.size())
-        shown.replace(at, length, value);
-    }
-  return shown;
-}
-
-Text TimeFormatUtil::GetTimeSpanFormat(TimeSpan timeSpan) {
-  int32_t days = timeSpan.Days(), hours = timeSpan.Hours(), minutes = timeSpan.Minutes(), seconds = timeSpan.Seconds();
-  if (days >= 1) return LanguageManager::GetText("time_format_day_hour", days, hours);
-  if (hours >= 1) return LanguageManager::GetText("time_format_hour_minute", hours, minutes);
-  if (minutes >= 1) return LanguageManager::GetText("time_format_minte_second", minutes, seconds);
-  return LanguageManager::GetText("time_format_second", seconds);
 }

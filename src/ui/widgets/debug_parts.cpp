@@ -1,6 +1,6 @@
 #include "ui/widgets/debug_parts.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "engine/ui/node_rect.h"
 #include "ui/controls/ugui_event_listener.h"
 

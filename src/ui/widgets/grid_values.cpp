@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(GridSlider)
 REGISTER_COMPONENT(GridSelector)

@@ -1,6 +1,6 @@
 #include "ui/widgets/script_data.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(ScriptData)
 

@@ -1,6 +1,6 @@
 #include "ui/windows/popup_window.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "ui/lists/scroll_companions.h"
 #include "ui/ui_hooks.h"
 #include "ui/ui_unique_id.h"

@@ -1,6 +1,6 @@
 #include "ui/windows/user_operate_block_manager.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connect_manager.h"
 #include "net/my_event_manager.h"
 
@@ -32,7 +32,9 @@ void UserOperateBlockManager::AddBlock() {
   if (myBlockCount++ == 0) OnBlockerStart();
 }
 void UserOperateBlockManager::RemoveBlock() {
-  if (myBlockCount > 0 && --myBlockCount == 0) OnBlockerEnd();
+  if (myBlockCount == 0) return;
+  --myBlockCount;
+  if (myBlockCount == 0) OnBlockerEnd();
 }
 void UserOperateBlockManager::ResetBlock() {
   myBlockCount = 0;

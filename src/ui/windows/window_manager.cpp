@@ -7,7 +7,7 @@
 #include "core/language_manager.h"
 #include "engine/app.h"
 #include "engine/input.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/my_event_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"

@@ -103,7 +103,7 @@ TEST_F(ActionKinds, TwoWhoShareCuresCopyEachOnce) {
 }
 
 TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
-  for (int32_t id : {kHero, kEnemy})
+  for (int32_t id : {kHero, kEnemy}) {
     StartAction<MoveActionEntity>(id, 1, [=](auto& walk) {
       walk.UserMove = true;
       walk.StartPos = FindObject(id)->node->Position();
@@ -111,6 +111,7 @@ TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
       walk.Speed = 20000;
       walk.RelativeStartTime -= 500;
     });
+  }
   Wait(1);
   EndAction(kEnemy, 1);
   Wait(0.5);
@@ -153,12 +154,13 @@ TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight)
   };
   StartAction(kEnemy, flight({}));
   Wait(1);
-  for (int32_t id : {kHero, kEnemy})
+  for (int32_t id : {kHero, kEnemy}) {
     StartAction<TransferActionEntity>(id, 3, [&](auto& portal) {
       portal.ActionType = MyActionType::Status;
       portal.Pos = {9, 0, 9};
       portal.ActionList = {flight({20, 0, 0})};
     });
+  }
   Wait(1);
   EXPECT_TRUE(IsAt(hero->node, {9, 0, 9}));
   EXPECT_TRUE(IsAt(enemy->node, {20, 0, 3}));
@@ -510,10 +512,11 @@ struct Joining : ActionKinds, testing::WithParamInterface<bool> {
       auto* object = FindObject<ActionObject>(id);
       if (!object) continue;
       auto& look = looks[id] = {object->node->Position(), object->myActionAgent->Actions().size(), {object->Visible()}};
-      if (auto c = entity.As<CharacterEntity>())
+      if (auto c = entity.As<CharacterEntity>()) {
         look.numbers.insert(look.numbers.end(),
                             {c->Hp(), c->GetProp(PropType::MaxHp), c->Anger, c->GetEnegy(), c->AdditionLevel,
                              c->Shield(), c->Weapon, c->AccessoryList.Count(), c->GetProp(PropType::AttackScale)});
+      }
     }
     return looks;
   }

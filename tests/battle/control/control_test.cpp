@@ -45,7 +45,7 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
     float most = Hero()->myCharacterEntity()->GetSpeed() * kPerFrame * 1.1f;
     ASSERT_TRUE(RunTo({-8, 0, -1}));
     Wait(1);
-    for (int round = 0; round < 4; ++round)
+    for (int round = 0; round < 4; ++round) {
       for (auto [key, way] : {std::pair{KeyCode::D, Way(1, 0)},
                               {KeyCode::W, Way(0, 1)},
                               {KeyCode::A, Way(-1, 0)},
@@ -60,6 +60,7 @@ TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
         Input::SetKeyHeld(key, false);
         if (round % 2) Wait(0.4);
       }
+    }
     auto rest = Here();
     Wait(2);
     EXPECT_LT(Vector3::Distance(Here(), rest), 0.01f);

@@ -141,6 +141,18 @@ TEST_F(CutOff, HisResultWaitsForHim) {
   EXPECT_EQ(Me().Money(), MeOnServer().Money());
 }
 
+// The link has just died, and nobody knows it yet.
+TEST_F(CutOff, AResultThatGoesIntoADeadLinkIsSentAgain) {
+  ASSERT_TRUE(EnterMatch({.gameClassId = 1, .seed = 1}));
+  StopRobots();
+  server.MisbehaveOnce(MsgType::PLAYER_GAME_COMPLETE, ServerFront::Missing);
+  MatchOnServer().Finish(HeroOnServer().Faction());
+  server.DropPlayerConnections();
+  ASSERT_TRUE(WaitForScene("GameComplete"));
+  EXPECT_FALSE(GameCompleteManager::RewardList.empty());
+  EXPECT_EQ(Me().Exp(), MeOnServer().Exp());
+}
+
 // Long before the link counts as lost.
 TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
   ASSERT_TRUE(EnterMatch());

@@ -134,6 +134,19 @@ TEST_F(BossChallenge, APrizeForWhichNobodyRollsComesByMail) {
   EXPECT_EQ(mail.ItemDict, (Reward{{kNextTicket, 1}}));
 }
 
+TEST_F(BossChallenge, WhoseLinkIsDownAtTheEndStillTakesPartAndGetsHisPrizeByMail) {
+  ASSERT_TRUE(
+      EnterMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = false}));
+  auto& seat = *Mine().SeatOf(Me().Id);
+  server.DropGameConnections();
+  while (seat.link) server.Update();
+  Mine().Finish(0);
+  ASSERT_TRUE(WaitForScene("NewLobby"));
+  auto hasPrize = [&](auto& letter) { return letter.mail->ItemDict == Reward{{kNextTicket, 1}}; };
+  auto& mailboxes = std::as_const(server.Get<MailService>().saved.Boxes);
+  EXPECT_TRUE(WaitUntil([&] { return std::ranges::any_of(*mailboxes.Find(Me().Id), hasPrize); }, 20));
+}
+
 TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
   ASSERT_NO_FATAL_FAILURE(Challenge(true, false));
   Wait(4);

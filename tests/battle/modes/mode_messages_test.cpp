@@ -5,13 +5,13 @@
 #include "battle/modes/mode_requests.h"
 #include "battle/objects/character_agents.h"
 #include "battle/objects/stores.h"
+#include "battle/terrain/game_grid_terrain.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "engine/camera.h"
 #include "game_server/fixture.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
-#include "model/grid_terrain.h"
 #include "net/local_event_manager.h"
 #include "net/my_tav_network.h"
 #include "progression/award_manager.h"
@@ -132,12 +132,13 @@ TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
   });
   ExpectError("a listener fails");
   auto update = New<GamePlayerMineDataUpdateMsg>();
-  for (auto& seat : Mine().seats)
+  for (auto& seat : Mine().seats) {
     update->MineDataList.push_back(Filled<GamePlayerMineData>([&](auto& it) {
       it.PlayerId = seat.Id();
       it.Faction = seat.Faction();
       it.MineCount = 1 + seat.Faction();
     }));
+  }
   Receive(MsgType::GAME_MINE_DATA_UPDATE, update);
   EXPECT_EQ(std::pair(mines.GetFactionMine(0), mines.GetFactionMine(1)), std::pair(1, 2));
   Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // of another mode
@@ -322,11 +323,12 @@ TEST_F(ModeMessages, MonsterKillsAreCountedAndOnlyChallengesAreFiled) {
   EXPECT_TRUE(game->MonsterKillRecorder->DataDict.empty());
 
   auto added = New<PlayerBossChallengeDataAddMsg>();
-  for (int32_t boss : {1, 2})
+  for (int32_t boss : {1, 2}) {
     added->DataList.push_back(Filled<BossChallengeData>([&](auto& it) {
       it.BossId = boss;
       it.BossGameType = boss == 2 ? BossGameType::Challenge : static_cast<BossGameType>(9);
     }));
+  }
   ExpectError("not of a challenge, boss: 1");
   server.PushTo(Me().Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
   Wait(0.2);

@@ -252,6 +252,15 @@ TEST_P(LostWhileDead, SeesHowLongItIsUntilHeIsBack) {
 INSTANTIATE_TEST_SUITE_P(, LostWhileDead, testing::Values(std::pair(4, "DieCountdown"), std::pair(12, "MeRelivePanel")),
                          [](auto& info) { return info.param.second; });
 
+TEST_F(ModeScreens, TheLawnHasAHammerNowAndThenAndTheMapShowsIt) {
+  ASSERT_TRUE(EnterLobby() && EnterMatch(OrderOf(11)));
+  StopRobots();
+  Wait(1);
+  EXPECT_FALSE(FindVisible("WeaponPoint")) << "the ball has no such mark";
+  ASSERT_TRUE(WaitUntil([] { return FindVisible("WeaponPoint"); }, 21));
+  SavePicture("lawn_hammer");
+}
+
 TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(EnterLobby() && EnterMatchScene(OrderOf(11)));
   std::set<Text> heard;

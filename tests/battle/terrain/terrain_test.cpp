@@ -53,7 +53,10 @@ struct Meadow : ArenaTest {
   }
   std::string SeenThrough(int cells) {
     std::string row;
-    for (int x = 0; x < cells; ++x) row += !Cell(x) ? '-' : Cell(x)->IsSeenThrough() ? 'o' : '#';
+    for (int x = 0; x < cells; ++x) {
+      char seen = Cell(x) && Cell(x)->IsSeenThrough() ? 'o' : '#';
+      row += Cell(x) ? seen : '-';
+    }
     return row;
   }
 };

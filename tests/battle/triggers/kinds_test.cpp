@@ -3,7 +3,7 @@
 #include "battle/objects/move_agent.h"
 #include "core/random_utils.h"
 #include "effects.h"
-#include "engine/register.h"
+#include "engine/register_component.h"
 
 REGISTER_COMPONENT(MarkTrigger)
 
@@ -160,10 +160,11 @@ struct Kinds : EffectTest {
     std::string text =
         fmt::format("{} roots, camera {} {} {} {} {}", World::Roots().size(), Eye()->myTempSetting.has_value(),
                     Eye()->myOffset.Length(), Eye()->Pause, Eye()->myAllowSmoothMove, bool(Eye()->myObserve));
-    for (auto& character : {hero, enemy})
+    for (auto& character : {hero, enemy}) {
       text += fmt::format(" hero {} {} {} {}", character->IsHideAttachUI(), character->OnFadeUpdated.Count(),
                           character->myAttachAgent->getBone("Head")->LocalScale().x,
                           skill ? skill->OnActionEnd.Count() : 9);
+    }
     for (Weak<MyGameObject> object : std::initializer_list<Weak<MyGameObject>>{hero, enemy, weapon}) {
       text += fmt::format(" {} {} {} {}", object->Visible(), object->OnVisibleUpdated.Count(),
                           object->OnDestroyEvent.Count(), Place(*object->node));

@@ -295,11 +295,12 @@ TEST_F(Effects, ABulletThatIsTransferredFliesOnBesideItsOldWay) {
   auto run = Play(R"("TrackTrigger": {"mySpeed": 5, "myFollowTarget": false, "myTrackEndTrigger": "@Mark/a"})");
   shot.RegistNamedTrigger("bullet", run);
   Wait(0.3);
-  for (int32_t id : {99, skill->Id})  // the first has ended
+  for (int32_t id : {99, skill->Id}) {  // the first has ended
     BareMatch::Receive(MsgType::GAME_TRANSFER_BULLET, BareMatch::MakeRecord<TransferBulletMsg>([&](auto& msg) {
                          msg.SkillId = id;
                          msg.Pos = run->node->Position() + Vector3{4, 0, 0};
                        }));
+  }
   Wait(1);
   ASSERT_EQ(Marks(), "a");
   EXPECT_AT(*marks[0].run->myParam->Get<Vector3>("hit_pos"), 4, 0, 5);

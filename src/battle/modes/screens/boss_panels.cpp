@@ -370,6 +370,6 @@ void BossListPanel::UpdateUI() {
     if (id == boss.BaseId) bosses.push_back(&boss);
   }
   std::ranges::sort(bosses, {}, [&](auto* boss) { return std::pair(!open.contains(boss->Id), boss->Id); });
-  myListUI->Clear();
-  for (auto* boss : bosses) myListUI->Instantiate()->Get<BossListItem>()->Init(*boss, open.contains(boss->Id));
+  UIUtils::FillList(*myListUI, bosses,
+                    [&](Node& row, auto* boss) { row.Get<BossListItem>()->Init(*boss, open.contains(boss->Id)); });
 }

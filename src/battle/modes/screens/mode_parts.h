@@ -1,9 +1,9 @@
 #pragma once
 // What the screens of several modes have in common.
 
+#include "battle/control/me_manager.h"
 #include "battle_ui/hud/game_ui.h"
 #include "model/game_modes.h"
-#include "net/me_manager.h"
 
 class ArenaObserveUI;
 class CountdownUI;

@@ -35,6 +35,7 @@ void SoloPlayerItem::Init(int32_t playerId, int32_t characterClassId) {
   myPlayerId = playerId;
   myCharacterId = characterClassId;
   ShowHead(characterClassId);
+  // The hero enters only when his turn comes, or he is there already.
   mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &SoloPlayerItem::MainGame_OnAddEntity);
   for (auto& character : AllCharacters()) MainGame_OnAddEntity(character);
 }
@@ -47,7 +48,7 @@ void SoloPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
 }
 
 void SoloPlayerItem::CharacterDieHandler() {
-  mySubscriptions.Clear();
+  mySubscriptions.Clear();  // He doesn't come back, so nothing more can happen to this row.
   ShowDead(true);
 }
 
@@ -95,11 +96,13 @@ void GameSoloInTurnUI::Init() {
     auto player = GamePlayerInfo::Find(playerId);
     if (!player) continue;
     bool own = player->Faction == MeManager::Faction();
-    for (int32_t classId : lineUp)
-      if (classId > 0)
+    for (int32_t classId : lineUp) {
+      if (classId > 0) {
         AddCopy(own ? *mySelfPrefab : *myOtherPrefab, own ? *mySelfSlot : *myOtherSlot)
             .Get<SoloPlayerItem>()
             ->Init(playerId, classId);
+      }
+    }
   }
   if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
   game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
@@ -163,6 +166,7 @@ void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
   mySubscriptions.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
 }
 
+// Ends all that Init and Follow listen to, as the row is about to show another player.
 void GameGuildPlayerItem::Clear() {
   mySubscriptions.Clear();
   myCharacterEntity = nullptr;

@@ -1,7 +1,8 @@
 #pragma once
-// For the source file of a component: REGISTER_COMPONENT(QuitDialog).
+// How templates name what a component refers to: nodes and other components by their place in the tree, assets by their
+// path. None of them is ever sent.
 
-#include "core/register.h"
+#include "core/codec.h"
 #include "engine/animator.h"
 #include "engine/audio_clip.h"
 #include "engine/curve.h"
@@ -9,7 +10,6 @@
 #include "engine/node.h"
 #include "engine/template.h"
 
-// References to nodes and components are authored in templates, never sent.
 template <class T>
 struct Codec<Weak<T>> {
   static constexpr auto kind = ValueKind::Scene;
@@ -74,5 +74,3 @@ template <>
 struct Codec<AnimationCurve> : Codec<CurveKeys> {
   static void FromJson(const Json& json, AnimationCurve& value) { value = AnimationCurve::Read(json); }
 };
-
-#define REGISTER_COMPONENT(Class) [[maybe_unused]] static const bool sRegistered##Class = RegisterClasses<Class>();

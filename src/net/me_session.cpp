@@ -1,62 +1,62 @@
-#include "net/me_manager.h"
+#include "net/me_session.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "net/connect_manager.h"
 #include "net/connection_requests.h"
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
 #include "net/net_hooks.h"
 
-REGISTER_COMPONENT(MeManager)
+REGISTER_COMPONENT(MeSession)
 
-bool MeManager::HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
-Ref<PlayerStatusParam> MeManager::GetPlayerStatusParam(PlayerStatus status) const {
+bool MeSession::HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
+Ref<PlayerStatusParam> MeSession::GetPlayerStatusParam(PlayerStatus status) const {
   return myPlayerStatusParams.Get(status);
 }
-void MeManager::FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
+void MeSession::FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
 
-void MeManager::Created() {
+void MeSession::Created() {
   SetInstance();
-  OnPlayerUpdate.Add(this, &MeManager::MeManager_OnPlayerUpdate);
+  OnPlayerUpdate.Add(this, &MeSession::MeManager_OnPlayerUpdate);
 }
 
-void MeManager::MeManager_OnPlayerUpdate() {
+void MeSession::MeManager_OnPlayerUpdate() {
   NetHooks::PreparePlayer(myPlayer);
   myPlayerStatus.clear();
   myPlayerStatusParams.clear();
   OnPlayerStatusUpdate();
 }
 
-const Ref<Player>& MeManager::MainPlayer() {
+const Ref<Player>& MeSession::MainPlayer() {
   static const Ref<::Player> none;
   return Instance() ? Instance()->myPlayer : none;
 }
 
-const Ref<Game>& MeManager::MainGame() {
+const Ref<Game>& MeSession::MainGame() {
   static const Ref<::Game> none;
   return Instance() ? Instance()->myGame : none;
 }
 
-void MeManager::SetPlayer(Ref<::Player> player) {
+void MeSession::SetPlayer(Ref<::Player> player) {
   if (player == myPlayer) return;
   myPlayer = std::move(player);
   PlayerLogCount = 0;
   if (myPlayer) OnPlayerUpdate();
 }
 
-void MeManager::SetGame(Ref<::Game> game) {
+void MeSession::SetGame(Ref<::Game> game) {
   if (game == myGame) return;
   myGame = std::move(game);
   GameLogCount = 0;
 }
 
-void MeManager::SetServerVersion(const Text& version) {
+void MeSession::SetServerVersion(const Text& version) {
   if (version == myServerVersion) return;
   myServerVersion = version;
   OnServerVersionUpdated();
 }
 
-void MeManager::SetGuild(const Ref<::Guild>& guild) {
+void MeSession::SetGuild(const Ref<::Guild>& guild) {
   int32_t before = NetHooks::GuildId(myGuild), now = NetHooks::GuildId(guild);
   if (before != now && before > 0) {
     NetHooks::SubscribeGuild(before, false);
@@ -72,13 +72,13 @@ void MeManager::SetGuild(const Ref<::Guild>& guild) {
   MyEventManager::OnGuildUpdate(myGuild);
 }
 
-void MeManager::SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param) {
+void MeSession::SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param) {
   myPlayerStatus.Add(status);
   myPlayerStatusParams[status] = param;
   OnPlayerStatusUpdate();
 }
 
-void MeManager::CancelPlayerStatus(PlayerStatus status) {
+void MeSession::CancelPlayerStatus(PlayerStatus status) {
   myPlayerStatus.erase(status);
   myPlayerStatusParams.erase(status);
   OnPlayerStatusUpdate();
@@ -86,13 +86,13 @@ void MeManager::CancelPlayerStatus(PlayerStatus status) {
 
 // ---- characters
 
-void MeManager::SetMyCharacter(const Character& character) {
+void MeSession::SetMyCharacter(const Character& character) {
   if (character == myCharacter) return;
   Character before = std::exchange(myCharacter, character);
   OnCharacterUpdated(before, character);
 }
 
-void MeManager::SetMyMoveCharacter(const Character& character) {
+void MeSession::SetMyMoveCharacter(const Character& character) {
   if (character == myMoveCharacter || (character && character == myCharacter)) return;
   Character before = MyMoveCharacter();
   myMoveCharacter = character;
@@ -100,20 +100,20 @@ void MeManager::SetMyMoveCharacter(const Character& character) {
   OnMoveCharacterUpdated();
 }
 
-void MeManager::SetMyControlCharacter(const Character& character) {
+void MeSession::SetMyControlCharacter(const Character& character) {
   if (character == myControlCharacter || (character && character == myCharacter)) return;
   Character before = MyControlCharacter();
   myControlCharacter = character;
   OnControlCharacterUpdated(before, MyControlCharacter());
 }
 
-void MeManager::SetMyObCharacter(const Character& character) {
+void MeSession::SetMyObCharacter(const Character& character) {
   if (character == myObCharacter) return;
   myObCharacter = character;
   OnObCharacterUpdated();
 }
 
-Ref<MeManager::FollowInfo> MeManager::FollowEntity(int32_t playerId, int32_t entityId) {
+Ref<MeSession::FollowInfo> MeSession::FollowEntity(int32_t playerId, int32_t entityId) {
   auto info = New<FollowInfo>();
   info->playerId = playerId;
   info->entityId = entityId;
@@ -122,7 +122,7 @@ Ref<MeManager::FollowInfo> MeManager::FollowEntity(int32_t playerId, int32_t ent
   return info;
 }
 
-void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
+void MeSession::UnfollowEntity(Ref<FollowInfo>& identity) {
   auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
   if (!list) return;
   list->Remove(identity);
@@ -130,14 +130,14 @@ void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
   OnFollowEntityUpdated();
 }
 
-int32_t MeManager::GetFollowEntity(int32_t playerId) const {
+int32_t MeSession::GetFollowEntity(int32_t playerId) const {
   auto* list = followDict.Find(playerId);
   return list && !list->empty() ? list->back()->entityId : 0;
 }
 
 // ---- ends
 
-void MeManager::Logout() {
+void MeSession::Logout() {
   Guard([&] {
     OperPlayerLogout::DoOperation();
     ConnectManager::Instance()->EndSession();
@@ -146,13 +146,13 @@ void MeManager::Logout() {
   });
 }
 
-void MeManager::ResetAll() {
+void MeSession::ResetAll() {
   ResetPlayer();
   ResetPlayerConn();
   ResetGame();
 }
 
-void MeManager::ResetPlayer() {
+void MeSession::ResetPlayer() {
   PlayerHandle = -1;
   SetPlayer(nullptr);
   Team = nullptr;
@@ -161,14 +161,14 @@ void MeManager::ResetPlayer() {
   OnPlayerReset();
 }
 
-void MeManager::ResetPlayerConn() {
+void MeSession::ResetPlayerConn() {
   PlayerServerIp = Empty;
   PlayerServerPort = 0;
   PlayerManagerHandle = -1;
   PlayerId = 0;
 }
 
-void MeManager::ResetGame() {
+void MeSession::ResetGame() {
   if (myGame) {
     auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
     MyEventManager::OnDisconnectGame(server.ip, server.port);
@@ -178,17 +178,17 @@ void MeManager::ResetGame() {
   GameServerPort = 0;
 }
 
-void MeManager::AddGamePlayer(const Ref<GamePlayerInfo>& info) {
+void MeSession::AddGamePlayer(const Ref<GamePlayerInfo>& info) {
   GamePlayerList.push_back(info);
   OnGamePlayerAdd(info);
 }
 
-void MeManager::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
+void MeSession::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
   GamePlayerList.Remove(info);
   OnGamePlayerRemove(info);
 }
 
-void MeManager::ResetGameContent() {
+void MeSession::ResetGameContent() {
   SetGame(nullptr);
   GamePlayerList = Empty;
   CharacterEntity = nullptr;
@@ -199,10 +199,9 @@ void MeManager::ResetGameContent() {
   Store = nullptr;
   followDict.clear();
   StopRoutines();
-  myCommands = {};
 }
 
-void MeManager::ClearListener() {
+void MeSession::ClearListener() {
   OnCharacterUpdated.Clear();
   OnAimSkillResponse.Clear();
   OnCharacterSkillUpResponse.Clear();

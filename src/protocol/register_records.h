@@ -3,7 +3,7 @@
 //
 //   void RegisterTeamRecords() { RegisterRecords<TeamData, TeamCreateRequest>(); }
 
-#include "core/register.h"
+#include "core/register_class.h"
 #include "protocol/serialize_type.h"
 
 template <class... T>

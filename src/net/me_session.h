@@ -5,7 +5,6 @@
 #include "engine/world.h"
 #include "protocol/enums.h"
 
-class BaseAction;
 class ManualStore;
 class MyCharacter;
 struct AccountData;
@@ -24,11 +23,12 @@ struct PlayerStatusParam : RefCounted {
 
 // The session: who plays, on which servers and in which match. The object is there from the login scene on.
 //
-//   if (auto& me = MeManager::MainPlayer()) …         // the player's record; none before the login
-//   if (auto& game = MeManager::MainGame()) …         // the match; none in the lobby
+//   if (auto& me = MeSession::MainPlayer()) …         // the player's record; none before the login
+//   if (auto& game = MeSession::MainGame()) …         // the match; none in the lobby
 //
-// The records themselves are defined in the layers above this one, which therefore only knows their names.
-class MeManager : public SceneInstance<MeManager> {
+// The records themselves are defined in the layers above this one, which therefore only knows their names. The features
+// know the session as MeManager (battle/control/me_manager.h), which adds what the player does in a match.
+class MeSession : public SceneInstance<MeSession> {
  public:
   // Each is none while there is no such thing, or no session object.
   static const Ref<::Player>& MainPlayer();
@@ -43,8 +43,8 @@ class MeManager : public SceneInstance<MeManager> {
   static int32_t MainObservePlayerId() { return Instance() ? Instance()->ObservePlayerId : -1; }
 
   static inline bool IsGuest = true;  // The player has logged in without an account of his own.
-  static inline bool LastWinFootball =
-      false;  // The last match was a won ball game, which the lobby offers to share once.
+  // The last match was a won ball game, which the lobby offers to share once.
+  static inline bool LastWinFootball = false;
 
   // ---- the player server. A handle is the address of a service there; below 0 the client knows none.
   Text PlayerServerIp;
@@ -110,10 +110,8 @@ class MeManager : public SceneInstance<MeManager> {
   void SetMyControlCharacter(const Character& character);
   const Character& MyObCharacter() const { return myObCharacter; }  // the character that a spectator watches
   void SetMyObCharacter(const Character& character);
-  MulAction<const Character&, const Character&> OnCharacterUpdated,
-      OnControlCharacterUpdated;  // the last one, the new one
-  MulAction<const Character&, const Character&>
-      OnMoveCharacterChange;  // likewise; raised before OnMoveCharacterUpdated
+  // Each is raised with the last character and the new one, OnMoveCharacterChange before OnMoveCharacterUpdated.
+  MulAction<const Character&, const Character&> OnCharacterUpdated, OnControlCharacterUpdated, OnMoveCharacterChange;
   MulAction<> OnMoveCharacterUpdated, OnObCharacterUpdated;
 
   // The server has answered an aimed attack: its reply, which may be none, and the error code.
@@ -129,47 +127,6 @@ class MeManager : public SceneInstance<MeManager> {
   void UnfollowEntity(Ref<FollowInfo>& identity);
   int32_t GetFollowEntity(int32_t playerId) const;  // 0: the camera follows his character
   MulAction<> OnFollowEntityUpdated;
-
-  // These look into the match's records: model/me_in_match.cpp.
-  Ref<GamePlayerInfo> FindGamePlayer(int32_t playerId) const;  // none when he isn't in the match
-  bool IsMeCharacter(const Ref<::CharacterEntity>& character) const;
-  static int32_t Faction();  // the player's side; for a spectator that of the player whom he watches
-
-  // ---- the stick. The character moves at once, and the server is told at most ten times a second.
-  // These and the buttons are in battle/control/me_commands.cpp; without a character they do nothing.
-  void TryMove(const Vector3& dir);  // The stick is held. A character that can't move turns.
-  void Stop();                       // The stick was let go.
-  bool CanMove() const;
-  void Move(const Vector3& dir);
-  void Slide();
-  void TryTurn(const Vector3& dir);
-  void Turn(const Vector3& dir);
-  void StopTurn();
-  void SecondaryMove(const Vector3& dir);
-  void SecondaryMoveEnd();
-  void ChangeMoveCharacter(const Character& preChar,
-                           const Character& curChar);  // The new one goes on as the last one ran.
-  bool TryMoving() const { return myCommands.tryMoving; }
-
-  // ---- the buttons, for the control character. `inputPos` is the finger's place on the screen, in pixels.
-  void DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos);
-  void DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos);
-  void DoAttackBtnUp(const Quaternion& rot, bool drag, bool canceled, const Vector3& inputPos);
-  void DoAttackBtnAimUp(const Vector3& targetPos, bool canceled, bool isDrag, bool isLongPress);
-  void DoSkillBtnDown(const Quaternion& rot, int32_t skillIndex);
-  void DoSkillBtnUp(const Quaternion& rot, int32_t skillIndex, bool drag, bool canceled);
-  void DoSkillBtnAimUp(const Vector3& targetPos, int32_t skillIndex, bool isDrag, bool cancel);
-  void DoThrowBtnDown(const Quaternion& rot);
-  void DoThrowBtnUp(const Quaternion& rot, bool drag, bool canceled);
-  void DoActionBtnDown();
-  void DoActionBtnUp();
-  void DoAimAttackBtnDown();
-  void DoAimAttackBtnUp();
-  void DoAimExit();
-  bool TrySwitchWeapon();
-  void Aim(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos);  // of a running skill
-  void DoSkillIndicate(int32_t skillId, int32_t indicateId, const Vector3& pos, const Quaternion& rot);
-  void DoSkillIndicateEnd();
 
   // ---- watching a match
   bool IsObserve = false, IsWatchingLive = false;
@@ -191,7 +148,7 @@ class MeManager : public SceneInstance<MeManager> {
   void ResetPlayer();
   void ResetPlayerConn();
   void ResetGame();
-  void ResetGameContent();
+  virtual void ResetGameContent();
   void ClearListener();
 
   // How many error lines were sent to the servers: outside of matches since the last player record came, and in this
@@ -199,36 +156,9 @@ class MeManager : public SceneInstance<MeManager> {
   int32_t PlayerLogCount = 0, GameLogCount = 0;
 
   void Created() override;
-  COMPONENT(MeManager, Component)
+  COMPONENT(MeSession, Component)
 
  private:
-  // Sends requests of one kind no more than ten times a second. Of those that come sooner only the newest goes out
-  // later.
-  struct Throttle {
-    double sentAt = 0;  // seconds
-    std::function<void()> newest;
-    RoutineSlot wait;
-  };
-  // What the player has begun with the stick and the buttons. It ends with the match.
-  struct Commands {
-    Throttle move, turn;
-    Vector3 lastMoveDirection;
-    int32_t lastMoveSpeed = 0;
-    bool tryMoving = false, attackBtnDown = false;
-    Quaternion attackBtnRot;
-    Vector3 attackBtnPos;
-    RoutineSlot resume, attackRetry;
-  };
-  void SendThrottled(Throttle& throttle, std::function<void()> request);
-  Routine SendLater(Throttle& throttle, double delay);
-  void SetListening(const Character& character, bool listen);
-  void HandleOnPropUpdated();
-  void HandleOnActionStart(BaseAction& action);
-  void HandleOnActionEnd();
-  Routine DelayTryMove();
-  Routine DelayCastAttackBtnDown();
-  Commands myCommands;
-
   void MeManager_OnPlayerUpdate();
   Ref<::Player> myPlayer;
   Ref<::Game> myGame;

@@ -1,9 +1,9 @@
-// The seats of a team: who sits where, who leads, and who may start. These are the methods of Team and TeamRow, which
-// model/team.h declares.
+// The seats of a team: who sits where, who leads, and who may start.
+
+#include "teams/team.h"
 
 #include "model/game_info.h"
 #include "model/game_manager.h"
-#include "model/team.h"
 #include "teams/game_lists.h"
 
 bool Team::IsPrivate() const {
@@ -14,12 +14,13 @@ Ptr<const GameListConfig> Team::GameListConfig() const { return GameListManager:
 
 GameStyle Team::Style() const {
   std::optional<GameStyle> common;
-  if (!IsPrivate())
+  if (!IsPrivate()) {
     for (auto& member : Members()) {
       if (member->IsRobot) continue;
       if (common && common != member->Style) return GameStyle::Normal;
       common = member->Style;
     }
+  }
   return common.value_or(GameStyle::Normal);
 }
 
@@ -156,16 +157,16 @@ void Team::SetAudience(bool open) {
 // ---- ready and in the match
 
 void Team::SetAllInGame(bool inGame) {
-  for (auto& member : Members(false)) member->InGame = inGame;
+  for (auto& member : Members(/*includeAudience=*/false)) member->InGame = inGame;
 }
 
 bool Team::IsAllInGame() const {
-  return GetPlayerCount(false, false) > 0 &&
-         std::ranges::all_of(Members(false), [](auto& member) { return member->InGame; });
+  return GetPlayerCount(/*includeAudience=*/false, /*includeRobot=*/false) > 0 &&
+         std::ranges::all_of(Members(/*includeAudience=*/false), [](auto& member) { return member->InGame; });
 }
 
 bool Team::IsAllReady() const {
-  return std::ranges::all_of(Members(false),
+  return std::ranges::all_of(Members(/*includeAudience=*/false),
                              [&](auto& member) { return member->Ready || member->PlayerId == TeamLeaderId; });
 }
 

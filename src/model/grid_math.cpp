@@ -1,4 +1,4 @@
-#include "model/grid_terrain.h"
+#include "model/grid_math.h"
 
 #include "core/numbers.h"
 

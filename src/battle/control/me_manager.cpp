@@ -1,4 +1,4 @@
-// What the session makes of the stick and the buttons. Only movement is foreseen; all else waits for the server.
+#include "battle/control/me_manager.h"
 
 #include "battle/actions/action_agent.h"
 #include "battle/actions/action_requests.h"
@@ -11,11 +11,33 @@
 #include "net/local_event_manager.h"
 #include "presentation/follow_camera.h"
 
+REGISTER_COMPONENT(MeManager)
+
 static constexpr double kOperInterval = 0.1;  // seconds between two moves, two turns, or two tries of an attack
 static constexpr float kFixedPoint = 10000;
 static constexpr float kEndless = 10000;    // world units: farther than any map
 static constexpr float kOwnTurnSpeed = -1;  // the character turns as fast as its properties say
 static constexpr float kTiny = 0.00001f;
+
+// ---- the player in the match
+
+Ref<GamePlayerInfo> MeManager::FindGamePlayer(int32_t playerId) const { return GamePlayerInfo::Find(playerId); }
+
+bool MeManager::IsMeCharacter(const Ref<::CharacterEntity>& character) const {
+  return character->IsPlayer && character->PlayerID == PlayerId;
+}
+
+int32_t MeManager::Faction() {
+  auto& me = *Instance();
+  return me.CharacterEntity ? me.CharacterEntity->Faction : me.MeFaction;
+}
+
+void MeManager::ResetGameContent() {
+  MeSession::ResetGameContent();
+  myCommands = {};
+}
+
+// ---- the stick
 
 void MeManager::SendThrottled(Throttle& throttle, std::function<void()> request) {
   double elapsed = FrameTime::now - throttle.sentAt;
@@ -34,8 +56,6 @@ Routine MeManager::SendLater(Throttle& throttle, double delay) {
   std::exchange(throttle.newest, {})();
 }
 
-// ---- the stick
-
 void MeManager::TryMove(const Vector3& dir) {
   if (!MyMoveCharacter()) return;
   myCommands.tryMoving = true;
@@ -46,7 +66,7 @@ void MeManager::TryMove(const Vector3& dir) {
 
 bool MeManager::CanMove() const {
   return MyMoveCharacter() && MyMoveCharacter()->myActionAgent->CanDoAction(MyActionType::Move) &&
-         !(myCharacter && myCharacter->myActionAgent->IsCurrentActionType(MyActionType::BeenRide));
+         !(MyCharacter() && MyCharacter()->myActionAgent->IsCurrentActionType(MyActionType::BeenRide));
 }
 
 // Ends a move that the client has foreseen and the server has refused. Moves that the server has started have cookies

@@ -1,8 +1,9 @@
 // The rules of seating, and when the lobby offers which game.
 
+#include "teams/team.h"
+
 #include "core/resouce_utils.h"
 #include "core/time_manager.h"
-#include "model/team.h"
 #include "support/client.h"
 #include "teams/game_lists.h"
 

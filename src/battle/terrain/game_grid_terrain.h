@@ -1,33 +1,19 @@
 #pragma once
-// The square cells over the ground, of which each may hold one terrain: oil, fire, water, ice, grass …
+// The grid of a match on the client: what each cell holds, the objects that show it, and who hears of its changes.
 
 #include <array>
 
 #include "core/callback.h"
 #include "core/event.h"
-#include "model/game_info.h"
+#include "model/grid_math.h"
 #include "protocol/message_bases.h"
 
 class GridTerrainEntity;
 class MyGridTerrain;
 
-// A cell is named by its grid key: X in the upper half and Z in the lower, a negative one as 0x4000 + |v|.
-struct GridMath {
-  Ptr<const GameGridTerrainInfo> Info;
+void RegisterTerrainRecords();
 
-  static int32_t Coordinate2Grid(const Vector3& coordinate);
-  static Vector3 Grid2Coordinate(int32_t grid);  // (X, 0, Z)
-  Vector3 Vector2Coordinate(const Vector3& pos, float size) const;
-  int32_t Vector2Grid(const Vector3& pos, float size) const;
-  int32_t Vector2Grid(const Vector3& pos) const { return Vector2Grid(pos, Info->GridSize); }
-  Vector3 Grid2Vector(int32_t grid, float size) const;  // the cell's centre
-  Vector3 Grid2Vector(int32_t grid) const { return Grid2Vector(grid, Info->GridSize); }
-  Vector3 Vector2GridPos(const Vector3& pos) const;  // the centre of the cell that holds it
-  int32_t Grid2NewSizeGrid(int32_t grid, float size) const { return Vector2Grid(Grid2Vector(grid), size); }
-};
-
-// A match's grid. The server sends the first cells before the match is applied, and every change after that.
-// All but the arithmetic is the client's, in battle/terrain/game_grid_terrain.cpp.
+// The server sends the first cells before the match is applied, and every change after that.
 struct GameGridTerrain : MySerializable, GridMath {
   RECORD(GameGridTerrain, MySerializable)
 

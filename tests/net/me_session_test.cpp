@@ -1,8 +1,8 @@
 // What the session object holds besides its connections.
 
-#include "net/me_manager.h"
+#include "net/me_session.h"
 
-#include "engine/register.h"
+#include "engine/register_component.h"
 #include "session.h"
 
 struct Guild : RefCounted {
@@ -54,13 +54,13 @@ TEST_F(Me, AMountIsMovedInPlaceOfThePlayersOwnCharacter) {
   me->SetMyCharacter(own);
   me->SetMyMoveCharacter(own);
   me->SetMyMoveCharacter(mount);
-  EXPECT_EQ(NameOf(MeManager::MainMoveCharacter()), "mount");
+  EXPECT_EQ(NameOf(MeSession::MainMoveCharacter()), "mount");
   me->SetMyMoveCharacter(nullptr);
   me->SetMyMoveCharacter(nullptr);
   EXPECT_EQ(heard, "own>mount mount>own ");
   me->SetMyMoveCharacter(mount);
   delete mount->node;
-  EXPECT_EQ(NameOf(MeManager::MainMoveCharacter()), "own");
+  EXPECT_EQ(NameOf(MeSession::MainMoveCharacter()), "own");
 }
 
 TEST_F(Me, TheCameraFollowsTheLastRegistration) {
